@@ -1,0 +1,241 @@
+// The object `ombrel` that every page sees: it names what the core answers and pushes, and decides nothing.
+
+import type { EventName, PushedEvents } from '../src/shared/contract/events.ts'
+import type { Channel, Requests } from '../src/shared/contract/requests.ts'
+
+/** How requests and events travel between a page and the core. */
+export interface Transport {
+  ask(channel: string, args: unknown[]): Promise<unknown>
+  listen(channel: string, listener: (...payload: unknown[]) => void): () => void
+  /** A one-way message. */
+  tell(channel: string): void
+  /** The path on disk of a file that the page got from a drop or a file picker. */
+  pathForFile(file: File): string
+}
+
+type Answer<C extends Channel> = Promise<Awaited<ReturnType<Requests[C]>>>
+
+export function createBridge(transport: Transport) {
+  const ask = <C extends Channel>(channel: C, ...args: Parameters<Requests[C]>) =>
+    transport.ask(channel, args) as Answer<C>
+  const request =
+    <C extends Channel>(channel: C) =>
+    (...args: Parameters<Requests[C]>) =>
+      ask(channel, ...args)
+  /** An event with a payload. */
+  const pushed =
+    <E extends EventName>(event: E) =>
+    (listener: (payload: PushedEvents[E][0]) => void) =>
+      transport.listen(event, (payload) => listener(payload as PushedEvents[E][0]))
+  /** An event that only says that something changed. */
+  const signal = (event: EventName) => (listener: () => void) => transport.listen(event, () => listener())
+
+  return {
+    startup: {
+      status: request('startup:status'),
+      onChanged: pushed('startup-changed'),
+    },
+    daemon: {
+      status: request('daemon:status'),
+      identity: request('daemon:identity'),
+    },
+    update: {
+      state: request('update:state'),
+      relaunch: request('update:relaunch'),
+      onState: pushed('update:state'),
+    },
+    meetings: {
+      list: request('meetings:list'),
+      openActions: request('meetings:openActions'),
+      setActionChecked: (id: string, key: string, checked: boolean) =>
+        ask('meetings:setActionChecked', { id, key, checked }),
+      saveMinutes: request('meetings:saveMinutes'),
+      onSummaryUpdated: pushed('meetings:summaryUpdated'),
+    },
+    recording: {
+      stop: request('recording:stop'),
+      onUpdate: pushed('recording:update'),
+    },
+    live: {
+      open: request('live:open'),
+    },
+    tools: {
+      usage: request('gateway:usage'),
+      openWeb: request('gateway:openWeb'),
+      connect: request('gateway:connect'),
+      connections: request('tools:connections'),
+      connectProviders: request('tools:connectProviders'),
+      connectionScopes: request('tools:connectionScopes'),
+      expiredConnections: request('tools:expiredConnections'),
+      disconnect: request('tools:disconnect'),
+      skills: request('tools:skills'),
+      disabledSkills: request('tools:disabledSkills'),
+      setSkillEnabled: request('tools:setSkillEnabled'),
+      saveCredential: request('tools:saveCredential'),
+    },
+    assist: {
+      chat: request('assist:chat'),
+    },
+    bot: {
+      openTerminal: request('bot:openTerminal'),
+      openUrl: request('bot:openUrl'),
+      revealLog: request('bot:revealLog'),
+    },
+    calendar: {
+      upcoming: request('calendar:upcoming'),
+      record: request('calendar:record'),
+    },
+    home: {
+      captureStats: request('home:captureStats'),
+    },
+    todos: {
+      list: request('todos:list'),
+      add: request('todos:add'),
+      setDone: (id: string, done: boolean) => ask('todos:setDone', { id, done }),
+      delete: request('todos:delete'),
+      update: (id: string, text: string) => ask('todos:update', { id, text }),
+      setDue: (id: string, date: string | null) => ask('todos:setDue', { id, date }),
+      remind: request('todos:remind'),
+      onChanged: signal('todos:changed'),
+    },
+    data: {
+      getErrorReports: request('data:getErrorReports'),
+      setErrorReports: request('data:setErrorReports'),
+    },
+    avatar: {
+      pick: request('bot:pickAvatarImage'),
+      image: request('bot:avatarImage'),
+      onChanged: signal('avatar:changed'),
+    },
+    snap: {
+      start: request('snap:start'),
+    },
+    palette: {
+      hide: request('palette:hide'),
+    },
+    settings: {
+      get: request('settings:get'),
+      setDefaultLanguage: request('settings:setDefaultLanguage'),
+      setMeetingLanguagePromptSkipped: request('settings:setMeetingLanguagePromptSkipped'),
+      getDictation: request('settings:getDictation'),
+      setDictation: request('settings:setDictation'),
+      getUiLanguage: request('settings:getUiLanguage'),
+      setUiLanguage: request('settings:setUiLanguage'),
+      getAssistant: request('settings:getAssistant'),
+      setAssistant: request('settings:setAssistant'),
+      getWhoIsSpeaking: request('settings:getWhoIsSpeaking'),
+      setWhoIsSpeaking: request('settings:setWhoIsSpeaking'),
+      getRecordingConsent: request('settings:getRecordingConsent'),
+      setRecordingConsent: request('settings:setRecordingConsent'),
+    },
+    consent: {
+      info: request('consent:info'),
+      onPayload: pushed('consent:payload'),
+    },
+    dictation: {
+      trigger: request('dictation:trigger'),
+      setInteractive: request('dictation:setInteractive'),
+    },
+    wiki: {
+      getCaptureWiki: request('wiki:getCaptureWiki'),
+      setCaptureWiki: (wiki: string) => ask('wiki:setCaptureWiki', { wiki }),
+      read: request('wiki:read'),
+      asset: request('wiki:asset'),
+      search: request('wiki:search'),
+      openFile: request('wiki:openFile'),
+      pathForFile: (file: File) => transport.pathForFile(file),
+    },
+    agents: {
+      list: request('agents:list'),
+    },
+    clipboard: {
+      write: request('clipboard:write'),
+    },
+    google: {
+      status: request('google:status'),
+      proxy: request('google:proxy'),
+      setProxy: request('google:setProxy'),
+    },
+    team: {
+      get: request('team:get'),
+      create: (name: string, autoJoinDomain?: string) => ask('team:create', { name, autoJoinDomain }),
+      join: request('team:join'),
+      peek: request('team:peek'),
+      revokeInvite: request('team:revokeInvite'),
+      members: (q: string, offset: number) => ask('team:members', { q, offset }),
+      update: request('team:update'),
+      invite: request('team:invite'),
+      setRole: (userId: string, role: string) => ask('team:setRole', { userId, role }),
+      remove: request('team:remove'),
+      leave: request('team:leave'),
+      onJoinLink: pushed('team:join-link'),
+    },
+    win: {
+      /** The main window's page tells that its listeners are in place. */
+      ready: () => transport.tell('renderer-ready'),
+      focusMain: request('win:focusMain'),
+      restartDaemon: request('daemon:restart'),
+      openMeeting: request('win:openMeeting'),
+      hidePopover: request('win:hidePopover'),
+      setPopoverHeight: request('win:setPopoverHeight'),
+      openHandoff: request('win:openHandoff'),
+      onOpenChat: signal('open-chat'),
+      onChatPreset: (listener: (text: string) => void) =>
+        transport.listen('chat-preset', (text) =>
+          listener(text === undefined || text === null ? '' : String(text)),
+        ),
+      onOpenMeeting: pushed('open-meeting'),
+      onOpenMeetingShare: pushed('open-meeting-share'),
+      onOpenHandoff: pushed('open-handoff'),
+      onRecordingNotice: pushed('recording:notice'),
+      onPermissionNudge: pushed('permissions:nudge'),
+    },
+    dialog: {
+      pickFiles: request('dialog:pickFiles'),
+    },
+    notes: {
+      getOffer: request('notes:getOffer'),
+      setOffer: request('notes:setOffer'),
+    },
+    share: {
+      onOpenShared: signal('open-shared'),
+    },
+    account: {
+      login: request('account:login'),
+      logout: request('account:logout'),
+      deleteAccount: request('account:delete'),
+      syncKeyStatus: request('account:syncKeyStatus'),
+      takeSwitchNotice: request('account:takeSwitchNotice'),
+      onPhase: pushed('account:phase'),
+      onConnectionsChanged: signal('connections-changed'),
+    },
+    heartbeat: {
+      get: request('heartbeat:get'),
+      set: request('heartbeat:set'),
+    },
+    onboarding: {
+      complete: request('onboarding:complete'),
+      needsRegate: request('onboarding:needsRegate'),
+    },
+    permissions: {
+      status: request('permissions:status'),
+      auxStatus: request('permissions:auxStatus'),
+      accessibilityStatus: request('permissions:accessibilityStatus'),
+      requestMic: request('permissions:requestMic'),
+      requestScreen: request('permissions:requestScreen'),
+      requestSystemAudio: request('permissions:requestSystemAudio'),
+      requestAccessibility: request('permissions:requestAccessibility'),
+      requestInputMonitoring: request('permissions:requestInputMonitoring'),
+      requestAutomation: request('permissions:requestAutomation'),
+      openPane: request('permissions:openPane'),
+    },
+    banner: {
+      info: request('banner:info'),
+      openChat: request('banner:openChat'),
+      openNotes: request('banner:openNotes'),
+      onPayload: pushed('banner:payload'),
+    },
+  }
+}
+
+export type Ombrel = ReturnType<typeof createBridge>

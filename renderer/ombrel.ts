@@ -1,0 +1,8 @@
+import type { Ombrel } from '../bridge/ombrel.ts'
+
+declare global {
+  var ombrel: Ombrel
+}
+
+/** The only way from a page to the core; the window's bridge script puts it there before the page runs. */
+export const ombrel: Ombrel = globalThis.ombrel

@@ -1,0 +1,14 @@
+// The hosted services that Ombrel talks to. Each address is a setting of the environment, read once at start.
+
+function setting(name: string, hosted: string): string {
+  return (process.env[name] || hosted).replace(/\/+$/, '')
+}
+
+/** Language models, usage, sync, sharing, team and error reports; also the sign-in page. */
+export const GATEWAY_URL = setting('OMBREL_AI_GATEWAY_URL', 'https://gateway.ombrel.app')
+/** Help, release notes, terms and the page that connects outside services. */
+export const SITE_URL = setting('OMBREL_SITE_URL', 'https://ombrel.app')
+/** The backend that keeps the credentials of outside services. */
+export const VAULT_URL = setting('OMBREL_VAULT_URL', 'https://vault.ombrel.app')
+/** The backend's public key. It is no secret, and the backend refuses requests without it. */
+export const VAULT_PUBLIC_KEY = setting('OMBREL_VAULT_KEY', '')

@@ -1,0 +1,26 @@
+import { desktop } from '../../platform/desktop.ts'
+import { SITE_URL } from './addresses.ts'
+
+const OPENABLE = new Set(['http:', 'https:', 'mailto:'])
+
+/** Opens a web or mail address in the user's application for it; anything else is dropped without a word. */
+export function openExternalSafe(url: string): void {
+  const address = URL.parse(url)
+  if (!address || !OPENABLE.has(address.protocol)) return
+  desktop.open.link(address.href).catch((error) => console.warn('[windows] could not open a link:', error))
+}
+
+/** Opens a page of the product's web site, given by its path or its whole address; other sites stay closed. */
+export function openWebFlow(pathOrUrl: string): void {
+  const address = URL.parse(pathOrUrl, `${SITE_URL}/`)
+  if (address && isOnSite(address)) openExternalSafe(address.href)
+}
+
+function isOnSite(address: URL): boolean {
+  const site = new URL(SITE_URL)
+  if (address.origin === site.origin) return true
+  return (
+    address.protocol === 'https:' &&
+    (address.hostname === site.hostname || address.hostname.endsWith(`.${site.hostname}`))
+  )
+}

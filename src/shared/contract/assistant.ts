@@ -1,0 +1,14 @@
+// The assistant: one-shot model answers and its picture.
+
+export interface ChatMessage {
+  role: 'system' | 'user' | 'assistant' | 'tool'
+  content: unknown
+  [field: string]: unknown
+}
+
+export interface AssistantRequests {
+  'assist:chat': (messages: ChatMessage[], options?: { fast?: boolean }) => string
+  'bot:pickAvatarImage': () => { ok: boolean }
+  /** The user's own picture as a data URL, empty without one. */
+  'bot:avatarImage': () => string
+}

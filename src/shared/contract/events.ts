@@ -1,0 +1,18 @@
+// The one table of the events that the core pushes to pages, each with its payload.
+
+import type { DictationEvents } from './dictation.ts'
+import type { MeetingEvents } from './meetings.ts'
+import type { RecordingEvents } from './recording.ts'
+import type { SettingsEvents } from './settings.ts'
+import type { SystemEvents } from './system.ts'
+import type { TaskEvents } from './tasks.ts'
+
+export interface PushedEvents
+  extends SystemEvents,
+    MeetingEvents,
+    RecordingEvents,
+    DictationEvents,
+    TaskEvents,
+    SettingsEvents {}
+
+export type EventName = keyof PushedEvents

@@ -1,0 +1,12 @@
+// Knowledge pages, search, snaps and the palette.
+
+export interface KnowledgeRequests {
+  'wiki:getCaptureWiki': () => string
+  'wiki:setCaptureWiki': (input: { wiki?: string }) => void
+  'wiki:read': (page: { wiki: string; relPath: string }) => { content: string }
+  'wiki:asset': (page: { wiki: string; relPath: string }) => string
+  'wiki:search': (input: { query: string }) => { wiki: string; relPath: string; title: string }[]
+  'wiki:openFile': (page: { wiki: string; relPath: string }) => void
+  'snap:start': () => void
+  'palette:hide': () => void
+}

@@ -1,0 +1,31 @@
+// The one table of the requests that a page can make of the core. Bridge, handlers and pages take their types
+// from it: a new request is one line in its family here, one in the bridge and one handler.
+
+import type { AssistantRequests } from './assistant.ts'
+import type { ConnectionRequests } from './connections.ts'
+import type { DictationRequests } from './dictation.ts'
+import type { KnowledgeRequests } from './knowledge.ts'
+import type { MeetingRequests } from './meetings.ts'
+import type { RecordingRequests } from './recording.ts'
+import type { SettingsRequests } from './settings.ts'
+import type { SharingRequests } from './sharing.ts'
+import type { SystemRequests } from './system.ts'
+import type { TaskRequests } from './tasks.ts'
+import type { requestsToCome } from './to-come.ts'
+
+export interface Requests
+  extends SystemRequests,
+    MeetingRequests,
+    SharingRequests,
+    RecordingRequests,
+    DictationRequests,
+    KnowledgeRequests,
+    AssistantRequests,
+    TaskRequests,
+    SettingsRequests,
+    ConnectionRequests {}
+
+export type Channel = keyof Requests
+
+/** Requests that the core answers: all of the table but those that are still to come. */
+export type AnsweredChannel = Exclude<Channel, (typeof requestsToCome)[number]>

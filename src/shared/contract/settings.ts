@@ -1,0 +1,130 @@
+// Settings, the account and the team.
+
+/** The settings file as it stands; a missing key means its default. */
+export type DesktopSettings = Record<string, unknown>
+
+export interface DictationSettings {
+  enabled: boolean
+  language: string
+  fixHotkey: string
+  askHotkey: string
+  toggleHotkey: string
+  journal: boolean
+  translateTarget: string
+}
+
+export interface WhoIsSpeakingSettings {
+  enabled: boolean
+  /** The user's own name in meetings. */
+  selfName: string
+  appleReminders: boolean
+}
+
+export interface RecordingConsentSettings {
+  consentNotice: boolean
+  consentEveryTime: boolean
+  consentAcknowledged: boolean
+  readScreen: boolean
+  autoDetect: boolean
+  calendarNudge: boolean
+}
+
+export interface AssistantSettings {
+  defaultAgent: string
+  agentTeam: boolean
+  quotaPolicy: string
+  personaTone: string
+  addressAs: string
+  personaNotes: string
+  avatar: string
+}
+
+export interface UiLanguage {
+  setting: 'zh' | 'en' | 'auto'
+  effective: 'zh' | 'en'
+}
+
+/** The usage record as the gateway gives it. */
+export interface Usage {
+  providers?: Record<string, { used?: number; limit?: number; unit?: string } | undefined>
+}
+
+export interface AccountResult {
+  ok: boolean
+  /** Refused: a recording or a summary is under way. */
+  busy?: boolean
+  /** A newer sign-in attempt took the place of this one. */
+  cancelled?: boolean
+  /** The application starts again in a moment, in another data space. */
+  relaunching?: boolean
+}
+
+export type SignInPhase = 'browser' | 'settling' | 'done' | 'failed'
+
+export type TeamResult<T = Record<string, unknown>> =
+  { ok: true; value: T } | { ok: false; error: string; code?: string }
+
+export interface TeamView {
+  team?: { name: string; members_count?: number; auto_join_domain?: string | null } | null
+  me?: { role: string } | null
+  members?: TeamMember[]
+  members_more?: boolean
+  pending?: { id: string; email: string; expires_at?: string }[]
+  invite_url?: string
+  auto_join?: { name: string; admins?: string[] }
+}
+
+export interface TeamMember {
+  user_id: string
+  email: string
+  role: string
+  joined_at?: string
+}
+
+export interface TeamMembersPage {
+  items: TeamMember[]
+  total: number
+  more: boolean
+}
+
+export interface SettingsRequests {
+  'settings:get': () => DesktopSettings
+  'settings:setDefaultLanguage': (language: string) => void
+  'settings:setMeetingLanguagePromptSkipped': (skip: boolean) => void
+  'settings:getDictation': () => DictationSettings
+  'settings:setDictation': (patch: Partial<DictationSettings>) => DictationSettings
+  'settings:getUiLanguage': () => UiLanguage
+  'settings:setUiLanguage': (value: string) => UiLanguage
+  'settings:getAssistant': () => AssistantSettings
+  'settings:setAssistant': (patch: Partial<AssistantSettings>) => AssistantSettings
+  'settings:getWhoIsSpeaking': () => WhoIsSpeakingSettings
+  'settings:setWhoIsSpeaking': (patch: Partial<WhoIsSpeakingSettings>) => WhoIsSpeakingSettings
+  'settings:getRecordingConsent': () => RecordingConsentSettings
+  'settings:setRecordingConsent': (patch: Partial<RecordingConsentSettings>) => RecordingConsentSettings
+  'data:getErrorReports': () => boolean
+  'data:setErrorReports': (on: boolean) => void
+  'gateway:usage': () => Usage | null
+  'gateway:openWeb': (pathOrUrl: string) => void
+  'gateway:connect': (appId: string) => void
+  'account:login': () => AccountResult
+  'account:logout': () => AccountResult
+  'account:delete': () => { ok: boolean; message?: string }
+  'account:syncKeyStatus': () => { present: boolean; kid?: string }
+  'account:takeSwitchNotice': () => string | null
+  'team:get': () => TeamResult<TeamView>
+  'team:create': (input: { name: string; autoJoinDomain?: string }) => TeamResult<TeamView>
+  'team:join': (linkOrToken: string) => TeamResult
+  'team:peek': (linkOrToken: string) => TeamResult
+  'team:revokeInvite': (id: string) => TeamResult
+  'team:members': (input: { q: string; offset: number }) => TeamResult<TeamMembersPage>
+  'team:update': (patch: Record<string, unknown>) => TeamResult<TeamView>
+  'team:invite': (emails: string[]) => TeamResult
+  'team:setRole': (input: { userId: string; role: string }) => TeamResult
+  'team:remove': (userId: string) => TeamResult
+  'team:leave': () => TeamResult
+}
+
+export interface SettingsEvents {
+  'account:phase': [phase: SignInPhase]
+  'avatar:changed': []
+}

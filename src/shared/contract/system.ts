@@ -1,0 +1,97 @@
+// The application itself: start-up, the local service, updates, permissions, windows.
+
+export interface StartupStatus {
+  complete: boolean
+  /** Present only when start-up ended with a failure. */
+  error?: string
+}
+
+export interface DaemonStatus {
+  reachable: boolean
+  baseUrl?: string
+  pid?: number
+  error?: string
+}
+
+export interface Identity {
+  signedIn: boolean
+  userId?: string
+  email?: string
+}
+
+export interface UpdateState {
+  phase: 'idle' | 'downloading' | 'staging' | 'ready' | 'error'
+  /** The running version. */
+  current: string
+  /** The version that is being downloaded, staged or ready. */
+  version?: string
+  error?: string
+  /** A path on the product's web site. */
+  notesUrl?: string
+}
+
+export type RelaunchStatus = 'not-ready' | 'deferred' | 'staging' | 'quitting'
+
+export interface AuxiliaryPermissions {
+  accessibility: 'granted' | 'denied'
+  inputMonitoring: 'granted' | 'denied' | 'undetermined'
+  automation: 'granted' | 'denied' | 'undetermined' | 'not_running'
+}
+
+/** The words that the assist helper prints; a grant it said nothing about is absent. */
+export interface CaptureGrants {
+  mic?: string
+  screen?: string
+  audio?: string
+}
+
+export type PermissionsStatus = CaptureGrants & AuxiliaryPermissions
+
+export type PermissionPane = 'mic' | 'screen' | 'audio' | 'input' | 'automation' | 'ax'
+
+/** What the Tools & Agents dialog needs to finish handing work to an agent. */
+export type HandoffContext = Record<string, unknown>
+
+export interface SystemRequests {
+  'startup:status': () => StartupStatus
+  'daemon:status': () => DaemonStatus
+  'daemon:identity': () => Identity
+  'daemon:restart': () => void
+  'update:state': () => UpdateState
+  'update:relaunch': () => { status: RelaunchStatus }
+  'onboarding:complete': () => void
+  'onboarding:needsRegate': () => boolean
+  'permissions:status': () => PermissionsStatus
+  'permissions:auxStatus': () => AuxiliaryPermissions
+  'permissions:accessibilityStatus': () => { accessibility: 'granted' | 'denied' }
+  'permissions:requestMic': () => CaptureGrants
+  'permissions:requestScreen': () => CaptureGrants
+  'permissions:requestSystemAudio': () => CaptureGrants
+  'permissions:requestAccessibility': () => { accessibility: 'granted' | 'system_settings_opened' }
+  'permissions:requestInputMonitoring': () => { inputMonitoring: AuxiliaryPermissions['inputMonitoring'] }
+  'permissions:requestAutomation': () => { automation: AuxiliaryPermissions['automation'] }
+  'permissions:openPane': (pane: PermissionPane) => void
+  'win:focusMain': () => void
+  'win:openMeeting': (id: string) => void
+  'win:openHandoff': (context: HandoffContext) => void
+  'win:hidePopover': () => void
+  'win:setPopoverHeight': (height: number) => void
+  'clipboard:write': (text: string) => void
+  'bot:openUrl': (url: string) => void
+  'bot:openTerminal': () => void
+  'bot:revealLog': (path?: string) => void
+}
+
+export interface SystemEvents {
+  'startup-changed': [status: StartupStatus]
+  'connections-changed': []
+  'update:state': [state: UpdateState]
+  'permissions:nudge': [text: string]
+  'open-chat': []
+  'chat-preset': [text: string]
+  'open-shared': []
+  'open-meeting': [id: string]
+  'open-meeting-share': [id: string]
+  'open-handoff': [context: HandoffContext]
+  'team:join-link': [token: string]
+}
