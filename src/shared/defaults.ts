@@ -1,0 +1,142 @@
+// The defaults, fixed titles and word lists that the core and the pages must agree on.
+
+import type {
+  AssistantSettings,
+  DictationSettings,
+  RecordingConsentSettings,
+  WhoIsSpeakingSettings,
+} from './contract/settings.ts'
+import { errMsg } from './text.ts'
+
+/** The title of a recording that was started without one. */
+export const MANUAL_START_TITLE = 'Untitled meeting - started directly'
+
+/** A meeting that was noticed in one of these applications is titled "<application> meeting". */
+export const BANNER_MEETING_APPS = ['Lark', 'Feishu', 'Zoom', 'Microsoft Teams', 'FaceTime', 'Google Meet']
+
+const PLACEHOLDER_TITLES = new Set([
+  '',
+  MANUAL_START_TITLE,
+  'Untitled meeting',
+  'Untitled note',
+  'Meeting',
+  ...BANNER_MEETING_APPS.map((app) => `${app} meeting`),
+])
+
+/** Whether nobody chose this title, so that a better one may take its place. */
+export function isAutoMeetingTitle(title: string): boolean {
+  return PLACEHOLDER_TITLES.has(title.trim())
+}
+
+/** The first word of the error of a start that the user refused. */
+export const START_CANCELLED_PREFIX = 'cancelled:'
+
+/** Whether a recording did not start because the user refused it, which needs no message. */
+export function isStartCancelled(error: unknown): boolean {
+  // On its way to a page an error gets the name of the request in front: "Error invoking …: Error: cancelled: …".
+  return /(?:^|:\s+)cancelled:/.test(errMsg(error))
+}
+
+/** Stands in a page for a stored secret; sent back unchanged, it keeps the stored one. */
+export const MCP_KEEP_SECRET = '••••••••'
+
+export const BOT_MEMORY_TYPES = [
+  'user',
+  'preference',
+  'instruction',
+  'person',
+  'org',
+  'project',
+  'decision',
+  'routine',
+  'commitment',
+  'event',
+  'lesson',
+  'fact',
+] as const
+
+/** Automatic tidying keeps these: they don't expire, change their type or end in an entry of another type. */
+export const PROTECTED_MEMORY_TYPES = ['user', 'preference', 'instruction', 'person'] as const
+
+export const BOT_MEMORY_TOPICS = ['work', 'people', 'life', 'family', 'health', 'money', 'ombrel'] as const
+
+/** The states of a memory entry of the type "project". */
+export const PROJECT_STATES = ['active', 'paused', 'done'] as const
+
+export const WHO_IS_SPEAKING_DEFAULTS: WhoIsSpeakingSettings = {
+  enabled: true,
+  selfName: '',
+  appleReminders: true,
+}
+
+export const RECORDING_CONSENT_DEFAULTS: RecordingConsentSettings = {
+  consentNotice: true,
+  consentEveryTime: false,
+  consentAcknowledged: false,
+  readScreen: true,
+  autoDetect: true,
+  calendarNudge: true,
+}
+
+/** Reads the consent settings so that a malformed value never silences the notice. */
+export function resolveRecordingConsentSettings(
+  raw: Record<string, unknown> | null | undefined,
+): RecordingConsentSettings {
+  return {
+    consentNotice: raw?.consentNotice !== false,
+    consentEveryTime: raw?.consentEveryTime === true,
+    consentAcknowledged: raw?.consentAcknowledged === true,
+    readScreen: raw?.readScreen !== false,
+    autoDetect: raw?.autoDetect !== false,
+    calendarNudge: raw?.calendarNudge !== false,
+  }
+}
+
+/** Whether the card before a recording is due: once, then only for those who ask for it every time. */
+export function consentCardDue(settings: RecordingConsentSettings): boolean {
+  return settings.consentNotice && (settings.consentEveryTime || !settings.consentAcknowledged)
+}
+
+export const DICTATION_DEFAULTS: DictationSettings = {
+  enabled: true,
+  language: 'mixed',
+  fixHotkey: 'fn',
+  askHotkey: 'right_option',
+  toggleHotkey: 'control',
+  journal: true,
+  translateTarget: 'auto',
+}
+
+const TRANSLATE_TARGETS = new Map([
+  ['en', 'natural, idiomatic English'],
+  ['zh', 'natural Simplified Chinese (简体中文)'],
+  ['ja', 'natural Japanese (日本語)'],
+  ['ko', 'natural Korean (한국어)'],
+  ['fr', 'natural French'],
+  ['de', 'natural German'],
+  ['es', 'natural Spanish'],
+  ['pt', 'natural Portuguese'],
+  ['ru', 'natural Russian'],
+])
+
+/** The words that ask a model for a language; null means "between Chinese and English, by the text's own". */
+export function translateTargetName(code: string): string | null {
+  return TRANSLATE_TARGETS.get(code) ?? null
+}
+
+export const ASSISTANT_DEFAULTS: AssistantSettings = {
+  defaultAgent: 'auto',
+  agentTeam: true,
+  quotaPolicy: 'switch',
+  personaTone: 'casual',
+  addressAs: '',
+  personaNotes: '',
+  avatar: 'dicebear:openPeeps:a3-openPeeps-2',
+}
+
+export const PERSONA_TONES = [
+  { tone: 'warm', label: 'Warm' },
+  { tone: 'casual', label: 'Casual' },
+  { tone: 'polished', label: 'Polished' },
+  { tone: 'sassy', label: 'Sassy' },
+]

@@ -1,0 +1,51 @@
+/** Whether a text holds Chinese characters: the test that chooses the language of replies. */
+export function hasCjk(text: string): boolean {
+  return /[\u4e00-\u9fff]/.test(text)
+}
+
+export function errMsg(error: unknown): string {
+  return error instanceof Error ? error.message : String(error)
+}
+
+export function pad2(value: number): string {
+  return String(value).padStart(2, '0')
+}
+
+/** YYYY-MM-DD in local time. */
+export function localDateStamp(date = new Date()): string {
+  return `${date.getFullYear()}-${pad2(date.getMonth() + 1)}-${pad2(date.getDate())}`
+}
+
+/** When a calendar event starts; null when its text is no date. */
+export function eventLocalDate(start: string): Date | null {
+  const text = start.trim()
+  // A bare date would be read as midnight in UTC, which is the day before in America.
+  const date = new Date(/^\d{4}-\d{2}-\d{2}$/.test(text) ? `${text}T00:00` : text)
+  return Number.isNaN(date.getTime()) ? null : date
+}
+
+/** Whether a text names a person or a thing: Latin names as whole words, others anywhere. */
+export function mentionsName(text: string, name: string): boolean {
+  const sought = name.trim().toLowerCase()
+  if (sought.length < 2) return false
+  const searched = text.toLowerCase()
+  if (!/^[\x20-\x7e]+$/.test(sought)) return searched.includes(sought)
+  const literal = sought.replace(/[\\^$.*+?()[\]{}|]/g, '\\$&')
+  return new RegExp(`(?<![a-z0-9])${literal}(?![a-z0-9])`).test(searched)
+}
+
+/** At most `length` characters, the last of them "…" when something was cut off. */
+export function clip(text: string, length: number): string {
+  return text.length <= length ? text : `${text.slice(0, length - 1)}…`
+}
+
+/** What the titles of a recurring meeting have in common: "Design sync (week 3)" gives "design sync". */
+export function seriesKey(title: string): string {
+  return title
+    .toLowerCase()
+    .replace(/\(.*?\)|\[.*?\]/g, ' ')
+    .replace(/#\d+|week\s*\d+|第\s*\d+\s*[周期次]/g, ' ')
+    .replace(/\b\d{1,4}(?:[/.-]\d{1,2}){0,2}\b/g, ' ')
+    .replace(/[^\p{L}\p{N}]+/gu, ' ')
+    .trim()
+}
