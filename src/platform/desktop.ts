@@ -141,7 +141,8 @@ export interface Notice {
 export interface UpdateFacility {
   check(): Promise<void>
   quitAndInstall(): void
-  on(event: 'available' | 'downloaded', listener: (version: string) => void): void
+  /** Without the version where the facility doesn't know it. */
+  on(event: 'available' | 'downloaded', listener: (version?: string) => void): void
   on(event: 'staged' | 'quit-for-update', listener: () => void): void
   on(event: 'failed', listener: (error: Error) => void): void
 }
@@ -264,10 +265,10 @@ export interface Desktop {
     show(notice: Notice): void
   }
   readonly clipboard: {
-    writeText(text: string): void
-    readText(): string
+    writeText(text: string): Promise<void>
+    readText(): Promise<string>
     /** PNG bytes. */
-    writeImage(png: Uint8Array): void
+    writeImage(png: Uint8Array): Promise<void>
   }
   /** Seals texts so that only this application on this machine can read them. */
   readonly keychain: {
