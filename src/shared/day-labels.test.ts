@@ -1,0 +1,31 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { clockTime, dayLabel, longDate, monthYear, shortDate } from './day-labels.ts'
+
+beforeEach(() => {
+  vi.useFakeTimers({ now: new Date(2026, 8, 29, 10, 0) })
+})
+afterEach(() => {
+  vi.useRealTimers()
+})
+
+test.each([
+  [new Date(2026, 8, 29, 0, 0), 'Today'],
+  [new Date(2026, 8, 28, 23, 50), 'Yesterday'],
+  [new Date(2026, 8, 27, 23, 50), 'September 27'],
+  [new Date(2026, 9, 1), 'October 1'],
+  [new Date(2025, 11, 31), 'December 31, 2025'],
+])('%s is %s', (date, label) => {
+  expect(dayLabel(date.getTime())).toBe(label)
+})
+
+test('writes dates and times, and stays calm without one', () => {
+  expect(shortDate('2026-09-29T09:05:00Z')).toBe('Sep 29')
+  expect([shortDate(''), shortDate('soon')]).toEqual(['—', '—'])
+  expect(longDate()).toBe('Tuesday, Sep 29')
+  expect(monthYear(new Date())).toBe('September 2026')
+  expect([clockTime('2026-09-29T09:05:00Z'), clockTime('2026-09-29T00:30:00Z')]).toEqual([
+    '9:05 a.m.',
+    '12:30 a.m.',
+  ])
+  expect([clockTime('2026-09-29T12:00:00Z'), clockTime('soon')]).toEqual(['12:00 p.m.', ''])
+})

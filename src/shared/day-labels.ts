@@ -1,0 +1,45 @@
+// How pages write days and times.
+
+import { pad2 } from './text.ts'
+
+const write = (date: Date, parts: Intl.DateTimeFormatOptions) => date.toLocaleDateString('en-US', parts)
+
+function parsed(iso: string | undefined): Date | null {
+  const date = new Date(iso || Number.NaN)
+  return Number.isNaN(date.getTime()) ? null : date
+}
+
+/** "Today", "Yesterday", "September 29", or with its year when that is not this one. */
+export function dayLabel(ts: number): string {
+  const date = new Date(ts)
+  const now = new Date()
+  if (date.toDateString() === now.toDateString()) return 'Today'
+  const yesterday = new Date(now.getFullYear(), now.getMonth(), now.getDate() - 1)
+  if (date.toDateString() === yesterday.toDateString()) return 'Yesterday'
+  const thisYear = date.getFullYear() === now.getFullYear()
+  return write(date, { month: 'long', day: 'numeric', ...(!thisYear && { year: 'numeric' }) })
+}
+
+/** "Sep 29"; a dash without a date. */
+export function shortDate(iso: string | undefined): string {
+  const date = parsed(iso)
+  return date ? write(date, { month: 'short', day: 'numeric' }) : '—'
+}
+
+/** "Tuesday, Sep 29". */
+export function longDate(date = new Date()): string {
+  return write(date, { weekday: 'long', month: 'short', day: 'numeric' })
+}
+
+/** "9:05 a.m."; empty without a date. */
+export function clockTime(iso: string | undefined): string {
+  const date = parsed(iso)
+  if (!date) return ''
+  const hours = date.getHours()
+  return `${hours % 12 || 12}:${pad2(date.getMinutes())} ${hours < 12 ? 'a.m.' : 'p.m.'}`
+}
+
+/** "September 2026". */
+export function monthYear(date: Date): string {
+  return write(date, { month: 'long', year: 'numeric' })
+}

@@ -1,0 +1,92 @@
+import { describe, expect, test } from 'vitest'
+import { daysFromToday, dueDate, dueLabel } from './due-dates.ts'
+
+const tuesday = new Date(2026, 8, 29, 10, 0)
+
+describe('dueDate', () => {
+  test.each([
+    ['明天开会', '2026-09-30', undefined],
+    ['后天交报告', '2026-10-01', undefined],
+    ['大后天出差', '2026-10-02', undefined],
+    ['Call Ann back tomorrow', '2026-09-30', undefined],
+    ['今晚8点跑步', '2026-09-29', '20:00'],
+    ['明晚约8点吃饭', '2026-09-30', '20:00'],
+    ['明早8点的车', '2026-09-30', '08:00'],
+    ['周五交周报', '2026-10-02', undefined],
+    ['周一例会', '2026-10-05', undefined],
+    ['下周三 review', '2026-10-07', undefined],
+    ['下个礼拜天休息', '2026-10-11', undefined],
+    ['Friday demo', '2026-10-02', undefined],
+    ['next Monday sync', '2026-10-05', undefined],
+    ['Lunch on fri', '2026-10-02', undefined],
+    ['Buy sun cream Friday', '2026-10-02', undefined],
+    ['10月3日续签', '2026-10-03', undefined],
+    ['9月28日的会', '2026-09-28', undefined],
+    ['9月1日的会', '2027-09-01', undefined],
+    ['Oct 12 flight', '2026-10-12', undefined],
+    ['Sept. 30th: rent', '2026-09-30', undefined],
+    ['Dentist 10/7', '2026-10-07', undefined],
+    ['3号交房租', '2026-10-03', undefined],
+    ['3点开会', '2026-09-29', '15:00'],
+    ['9点站会', '2026-09-30', '09:00'],
+    ['明天中午12点半', '2026-09-30', '12:30'],
+    ['tomorrow 4pm with Ben', '2026-09-30', '16:00'],
+    ['tomorrow 12:05 am', '2026-09-30', '00:05'],
+  ])('%s', (text, date, time) => {
+    const reading = dueDate(text, tuesday)
+    expect([reading?.date, reading?.time]).toEqual([date, time])
+  })
+
+  test('names the words that fixed the day', () => {
+    expect(dueDate('明天下午3点半开会', tuesday)).toEqual({ date: '2026-09-30', time: '15:30', hint: '明天' })
+    expect(dueDate('11:15 standup', tuesday)?.hint).toBe('time only')
+  })
+
+  test.each([
+    '更新简历',
+    'Update the résumé',
+    '坐5号线去3号楼',
+    'fri',
+    'Plan next month',
+    'Maybe 2 tickets',
+    'Decide 3 names',
+    'Ship version 13/45',
+    '',
+  ])('reads no day out of "%s"', (text) => {
+    expect(dueDate(text, tuesday)).toBeNull()
+  })
+
+  test('next week begins tomorrow on a Sunday', () => {
+    expect(dueDate('下周一开会', new Date(2026, 9, 4, 20, 0))?.date).toBe('2026-10-05')
+  })
+})
+
+describe('dueLabel', () => {
+  test.each([
+    ['2026-09-30', undefined, true, '明天', false],
+    ['2026-10-02', '15:00', false, 'Fri 10/2 15:00', false],
+    ['2026-10-05', undefined, false, 'Mon 10/5', false],
+    ['2026-10-04', undefined, true, '周日 10/4', false],
+    ['2026-10-06', undefined, false, '10/6', false],
+    ['2026-09-29', '09:30', false, 'Today 09:30', true],
+    ['2026-09-29', '10:30', false, 'Today 10:30', false],
+    ['2026-09-29', undefined, false, 'Today', false],
+    ['2026-09-28', '09:00', false, '1d overdue · 9/28', true],
+    ['2026-09-27', undefined, true, '已过 2 天 · 9/27', true],
+    ['2026-9-30', undefined, false, '2026-9-30', false],
+  ])('%s %s', (date, time, cjk, text, overdue) => {
+    expect(dueLabel(date, time, cjk, tuesday)).toMatchObject({ text, overdue })
+  })
+
+  test('counts a day of 23 or 25 hours as one', () => {
+    const zone = process.env.TZ
+    process.env.TZ = 'Europe/Berlin'
+    try {
+      expect(daysFromToday('2026-10-26', new Date(2026, 9, 24, 23, 30))).toBe(2)
+      expect(daysFromToday('2026-03-30', new Date(2026, 2, 28, 0, 30))).toBe(2)
+      expect(dueDate('后天', new Date(2026, 9, 24, 23, 30))?.date).toBe('2026-10-26')
+    } finally {
+      process.env.TZ = zone
+    }
+  })
+})

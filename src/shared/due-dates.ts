@@ -1,0 +1,200 @@
+// Due days and times of notes: read out of free text, in Chinese and English, and written as short labels.
+
+import { localDateStamp, pad2 } from './text.ts'
+
+export interface DueReading {
+  /** YYYY-MM-DD, local. */
+  date: string
+  /** HH:MM, only when the text names a time. */
+  time?: string
+  /** The words that fixed the day, or "time only". */
+  hint: string
+}
+
+export interface DueBadge {
+  text: string
+  overdue: boolean
+  /** Whole days from today, negative in the past; not a number for a date of another form. */
+  days: number
+}
+
+interface DayRule {
+  pattern: RegExp
+  day: (match: RegExpExecArray, today: Date) => Date | null
+}
+
+const DAY_MS = 24 * 60 * 60 * 1000
+
+const WEEKDAYS = ['sun', 'mon', 'tue', 'wed', 'thu', 'fri', 'sat']
+const WEEKDAY = '(?:sun|mon|tues?|wed(?:s|nes)?|thu(?:rs?)?|fri|sat(?:ur)?)'
+const CHINESE_WEEKDAYS = '日一二三四五六'
+const CHINESE_WEEKDAY = '(?:周|星期|礼拜)([日天一二三四五六])'
+const MONTHS = ['jan', 'feb', 'mar', 'apr', 'may', 'jun', 'jul', 'aug', 'sep', 'oct', 'nov', 'dec']
+const MONTH =
+  '(jan(?:uary)?|feb(?:ruary)?|mar(?:ch)?|apr(?:il)?|may|june?|july?|aug(?:ust)?|sept?(?:ember)?|oct(?:ober)?|nov(?:ember)?|dec(?:ember)?)'
+
+// The first rule whose pattern is found decides the day, even when it then gives none.
+const DAY_RULES: DayRule[] = [
+  { pattern: /大后天/, day: (_, today) => addDays(today, 3) },
+  { pattern: /后天|\bday after tomorrow\b/i, day: (_, today) => addDays(today, 2) },
+  { pattern: /明[天日早晚儿]|\btomorrow\b/i, day: (_, today) => addDays(today, 1) },
+  { pattern: /今[天日晚早儿]|\b(?:today|tonight)\b/i, day: (_, today) => today },
+  {
+    pattern: new RegExp(`下个?${CHINESE_WEEKDAY}`),
+    day: (match, today) => weekdayOfNextWeek(chineseWeekday(match[1]!), today),
+  },
+  {
+    pattern: new RegExp(`[这本]?${CHINESE_WEEKDAY}`),
+    day: (match, today) => comingWeekday(chineseWeekday(match[1]!), today),
+  },
+  {
+    pattern: new RegExp(`\\bnext\\s+(${WEEKDAY})(?:day)?\\b`, 'i'),
+    day: (match, today) => weekdayOfNextWeek(englishWeekday(match[1]!), today),
+  },
+  // A bare "sat" or "sun" is more often a word than a day: the full name, "this" or "on" makes it one.
+  {
+    pattern: new RegExp(`\\b(?:(?:this|on)\\s+(${WEEKDAY})(?:day)?|(${WEEKDAY})day)\\b`, 'i'),
+    day: (match, today) => comingWeekday(englishWeekday(match[1] ?? match[2]!), today),
+  },
+  {
+    pattern: /(\d+)\s*月\s*(\d+)\s*[日号]?/,
+    day: (match, today) => monthAndDay(Number(match[1]), Number(match[2]), today),
+  },
+  {
+    pattern: new RegExp(`\\b${MONTH}\\.?\\s+(\\d{1,2})(?:st|nd|rd|th)?\\b`, 'i'),
+    day: (match, today) =>
+      monthAndDay(MONTHS.indexOf(match[1]!.slice(0, 3).toLowerCase()) + 1, Number(match[2]), today),
+  },
+  {
+    pattern: /(?:^|[^\d/])(\d{1,2})\/(\d{1,2})(?![\d/])/,
+    day: (match, today) => monthAndDay(Number(match[1]), Number(match[2]), today),
+  },
+  // "5号线" and "3号楼" are a line and a building, not days.
+  {
+    pattern: /(?:^|[^\d月])(\d{1,2})\s*号(?![线楼房室栋座位])/,
+    day: (match, today) => dayOfMonth(Number(match[1]), today),
+  },
+]
+
+/** The due day, and time if any, that a note names; null when it names neither. */
+export function dueDate(text: string, now = new Date()): DueReading | null {
+  const today = startOfDay(now)
+  const { day, hint } = findDay(text.trim(), today)
+  const time = findTime(text, hint)
+  if (day) return { date: localDateStamp(day), ...(time && { time }), hint }
+  if (!time) return null
+  const passed = at(today, time) <= now
+  return { date: localDateStamp(passed ? addDays(today, 1) : today), time, hint: 'time only' }
+}
+
+function findDay(text: string, today: Date): { day: Date | null; hint: string } {
+  for (const { pattern, day } of DAY_RULES) {
+    const match = pattern.exec(text)
+    if (match) return { day: day(match, today), hint: match[0].trim() }
+  }
+  return { day: null, hint: '' }
+}
+
+const CLOCK =
+  /(凌晨|早上|早|上午|中午|下午|傍晚|晚上|晚)?\s*(?<!\d)(\d{1,2})\s*(?:[:：]\s*(\d{2})(?!\d|\s*[ap]m\b)|点\s*(?:(半|一刻|三刻)|(\d{1,2})\s*分?)?)/i
+const TWELVE_HOURS = /(?<!\d)(\d{1,2})(?::(\d{2}))?\s*([ap])m\b/i
+const QUARTERS: Record<string, number> = { 半: 30, 一刻: 15, 三刻: 45 }
+
+function findTime(text: string, dayWord: string): string | null {
+  const clock = CLOCK.exec(text)
+  if (clock) {
+    const [, written, hour, colonMinutes, quarter, minutes] = clock
+    const part = written ?? (dayWord.includes('晚') ? '晚' : '')
+    const isColonForm = colonMinutes !== undefined
+    return clockTime(
+      inTheDay(Number(hour), part, isColonForm),
+      quarter ? QUARTERS[quarter]! : Number(colonMinutes ?? minutes ?? 0),
+    )
+  }
+  const english = TWELVE_HOURS.exec(text)
+  if (!english) return null
+  const afternoon = english[3]!.toLowerCase() === 'p'
+  return clockTime((Number(english[1]) % 12) + (afternoon ? 12 : 0), Number(english[2] ?? 0))
+}
+
+/** The hour on the 24-hour clock of an hour that was written after a word such as "下午". */
+function inTheDay(hour: number, part: string, isColonForm: boolean): number {
+  if (/下午|傍晚|晚/.test(part)) return hour < 12 ? hour + 12 : hour
+  if (part === '中午') return hour < 11 ? hour + 12 : hour
+  // "3点开会" without a word for the part of the day is a meeting in the afternoon.
+  if (!part && !isColonForm && hour >= 1 && hour <= 6) return hour + 12
+  return hour
+}
+
+function clockTime(hour: number, minute: number): string | null {
+  return hour <= 23 && minute <= 59 ? `${pad2(hour)}:${pad2(minute)}` : null
+}
+
+const DATE_FORM = /^(\d{4})-(\d{2})-(\d{2})$/
+
+export function daysFromToday(date: string, now = new Date()): number {
+  const parts = DATE_FORM.exec(date)
+  if (!parts) return Number.NaN
+  return daysBetween(startOfDay(now), new Date(Number(parts[1]), Number(parts[2]) - 1, Number(parts[3])))
+}
+
+/** What a note shows of its due day; `cjk` chooses the Chinese words. */
+export function dueLabel(date: string, time: string | undefined, cjk: boolean, now = new Date()): DueBadge {
+  const days = daysFromToday(date, now)
+  const parts = DATE_FORM.exec(date)
+  const short = parts ? `${Number(parts[2])}/${Number(parts[3])}` : date
+  const clock = time ? ` ${time}` : ''
+
+  if (days < 0) {
+    return { text: cjk ? `已过 ${-days} 天 · ${short}` : `${-days}d overdue · ${short}`, overdue: true, days }
+  }
+  if (days === 0) {
+    const overdue = time ? at(startOfDay(now), time) < now : false
+    return { text: (cjk ? '今天' : 'Today') + clock, overdue, days }
+  }
+  if (days === 1) return { text: (cjk ? '明天' : 'Tomorrow') + clock, overdue: false, days }
+  if (days <= 6) {
+    const weekday = addDays(startOfDay(now), days).getDay()
+    const name = cjk ? `周${CHINESE_WEEKDAYS[weekday]}` : capitalised(WEEKDAYS[weekday]!)
+    return { text: `${name} ${short}${clock}`, overdue: false, days }
+  }
+  return { text: short + clock, overdue: false, days }
+}
+
+const capitalised = (word: string) => word[0]!.toUpperCase() + word.slice(1)
+
+const englishWeekday = (word: string) => WEEKDAYS.indexOf(word.slice(0, 3).toLowerCase())
+const chineseWeekday = (character: string) => Math.max(0, CHINESE_WEEKDAYS.indexOf(character))
+
+/** The next day with this weekday, today included. */
+const comingWeekday = (weekday: number, today: Date) => addDays(today, (weekday - today.getDay() + 7) % 7)
+
+/** Weeks begin on Monday: on a Sunday, next week begins tomorrow. */
+const weekdayOfNextWeek = (weekday: number, today: Date) =>
+  addDays(today, 7 - ((today.getDay() + 6) % 7) + ((weekday + 6) % 7))
+
+function monthAndDay(month: number, day: number, today: Date): Date | null {
+  if (month < 1 || month > 12 || day < 1 || day > 31) return null
+  const thisYear = new Date(today.getFullYear(), month - 1, day)
+  // A day of last week was meant as such; anything older is next year's.
+  return daysBetween(thisYear, today) > 7 ? new Date(today.getFullYear() + 1, month - 1, day) : thisYear
+}
+
+function dayOfMonth(day: number, today: Date): Date | null {
+  if (day < 1 || day > 31) return null
+  const thisMonth = new Date(today.getFullYear(), today.getMonth(), day)
+  return thisMonth < today ? new Date(today.getFullYear(), today.getMonth() + 1, day) : thisMonth
+}
+
+const startOfDay = (date: Date) => new Date(date.getFullYear(), date.getMonth(), date.getDate())
+
+const addDays = (date: Date, days: number) =>
+  new Date(date.getFullYear(), date.getMonth(), date.getDate() + days)
+
+/** Rounded, because a day is 23 or 25 hours long when the clocks change. */
+const daysBetween = (from: Date, to: Date) => Math.round((to.getTime() - from.getTime()) / DAY_MS)
+
+function at(day: Date, time: string): Date {
+  const [hour, minute] = time.split(':').map(Number)
+  return new Date(day.getFullYear(), day.getMonth(), day.getDate(), hour, minute)
+}
