@@ -1,0 +1,90 @@
+import { desktop } from '../../platform/desktop.ts'
+import type { Usage } from '../../shared/contract/settings.ts'
+import { GATEWAY_URL } from './addresses.ts'
+import { daemonFetch } from './local-service.ts'
+
+/** The account's token for the gateway, asked of the local service at each use; empty when signed out. */
+export async function getJwt(refresh = false): Promise<string> {
+  const response = refresh
+    ? await daemonFetch('/v1/auth/jwt/refresh', { method: 'POST' })
+    : await daemonFetch('/v1/auth/jwt')
+  if (!response.ok) {
+    await response.body?.cancel()
+    return ''
+  }
+  const reply = (await response.json()) as { jwt?: string }
+  return reply.jwt ?? ''
+}
+
+/** Sends a request to the gateway with the account's token; the caller checks the status. */
+export async function gatewayFetch(
+  path: string,
+  init: RequestInit = {},
+  retry = true,
+  timeoutMs = 10_000,
+): Promise<Response> {
+  const headers = await withToken(init.headers)
+  headers.set('X-Ombrel-Version', desktop.application.version)
+  headers.set('X-Ombrel-Platform', process.platform)
+  const response = await fetch(GATEWAY_URL + path, {
+    ...init,
+    headers,
+    signal: AbortSignal.timeout(timeoutMs),
+  })
+  if (response.status !== 401 || !retry) return response
+  await renewToken(response)
+  return gatewayFetch(path, init, false, timeoutMs)
+}
+
+/** The same for a request that its caller may cancel. Limit and cancellation hold until the reply is read. */
+export async function gatewayFetchAbortable(
+  path: string,
+  init: RequestInit,
+  timeoutMs: number,
+  cancelled?: AbortSignal,
+  retry = true,
+): Promise<Response> {
+  const limit = new AbortController()
+  setTimeout(() => limit.abort(new Error('timeout')), timeoutMs).unref()
+  const signal = cancelled ? AbortSignal.any([cancelled, limit.signal]) : limit.signal
+
+  const headers = await withToken(init.headers)
+  const response = await fetch(GATEWAY_URL + path, { ...init, headers, signal })
+  if (response.status !== 401 || !retry) return response
+  await renewToken(response)
+  return gatewayFetchAbortable(path, init, timeoutMs, cancelled, false)
+}
+
+async function withToken(given: RequestInit['headers']): Promise<Headers> {
+  const headers = new Headers(given)
+  const token = await getJwt()
+  if (token) headers.set('Authorization', `Bearer ${token}`)
+  return headers
+}
+
+async function renewToken(refused: Response): Promise<void> {
+  await refused.body?.cancel()
+  await getJwt(true)
+}
+
+/** What the account has used of its allowances, as the gateway reports it; null when it can't be asked. */
+export async function getUsage(): Promise<Usage | null> {
+  try {
+    const response = await gatewayFetch('/v1/usage')
+    return response.ok ? ((await response.json()) as Usage) : null
+  } catch {
+    return null
+  }
+}
+
+/** The user's own name, empty when the account has none. It only tells which speaker of a meeting is the user. */
+export async function accountDisplayName(): Promise<string> {
+  try {
+    const payload = (await getJwt()).split('.')[1] ?? ''
+    const { user_metadata: profile } = JSON.parse(Buffer.from(payload, 'base64url').toString('utf8'))
+    const names = [profile.full_name, profile.name, profile.user_name, profile.preferred_username]
+    return names.find((name) => typeof name === 'string' && name.trim())?.trim() ?? ''
+  } catch {
+    return ''
+  }
+}

@@ -1,0 +1,117 @@
+import { readFile } from 'node:fs/promises'
+import type { DaemonStatus, Identity } from '../../shared/contract/system.ts'
+import { errMsg } from '../../shared/text.ts'
+import { dataPath } from './data-folder.ts'
+
+interface Endpoint {
+  /** The origin alone: paths are the callers'. */
+  baseUrl: string
+  token: string
+  pid: number
+}
+
+const DAEMON_TIMEOUT_MS = 10_000
+const HEALTH_TIMEOUT_MS = 3000
+
+let cached: Endpoint | null = null
+/** A service that restarts or is slow must not look like a sign-out, so the last account stays known. */
+let lastIdentity: Identity | null = null
+
+/** The address and token that the local service wrote at its latest start. */
+export async function readEndpoint(): Promise<Endpoint> {
+  const written = parseEndpoint(await readFile(dataPath('daemon.endpoint.json'), 'utf8'))
+  if (!written?.http?.url || !written.http.token)
+    throw new Error('endpoint file missing http.url / http.token')
+  return { baseUrl: new URL(written.http.url).origin, token: written.http.token, pid: written.pid }
+}
+
+function parseEndpoint(text: string): { pid: number; http?: { url?: string; token?: string } } | null {
+  try {
+    return JSON.parse(text)
+  } catch {
+    // The parser's own message quotes the text around the fault, which may be the token.
+    throw new SyntaxError('endpoint file is not valid JSON')
+  }
+}
+
+async function resolve(force = false): Promise<Endpoint> {
+  if (force || !cached) cached = await readEndpoint()
+  return cached
+}
+
+/**
+ * Sends a request to the local service and answers whatever it answers. A service that restarted on another port or
+ * with another token is found again within the call.
+ */
+export async function daemonFetch(path: string, init: RequestInit = {}, retry = true): Promise<Response> {
+  const endpoint = await resolve()
+  const headers = new Headers(init.headers)
+  headers.set('Authorization', `Bearer ${endpoint.token}`)
+  const signal = init.signal ?? AbortSignal.timeout(DAEMON_TIMEOUT_MS)
+  const mayRepeat = retry && isReplayable(init.body)
+
+  let response: Response
+  try {
+    response = await fetch(endpoint.baseUrl + path, { ...init, headers, signal })
+  } catch (error) {
+    if (!mayRepeat || signal.aborted || gaveUpWaiting(error)) throw error
+    await resolve(true)
+    return daemonFetch(path, init, false)
+  }
+  if (response.status !== 401 || !mayRepeat) return response
+  await response.body?.cancel()
+  await resolve(true)
+  return daemonFetch(path, init, false)
+}
+
+function isReplayable(body: RequestInit['body']): boolean {
+  return (
+    body === undefined ||
+    body === null ||
+    typeof body === 'string' ||
+    body instanceof Uint8Array ||
+    body instanceof ArrayBuffer ||
+    body instanceof URLSearchParams
+  )
+}
+
+/** The runtime has its own limit of five minutes for an answer, whatever the caller allows. */
+function gaveUpWaiting(error: unknown): boolean {
+  const cause = error instanceof Error ? (error.cause as { code?: unknown } | undefined) : undefined
+  return cause?.code === 'UND_ERR_HEADERS_TIMEOUT'
+}
+
+export async function getDaemonStatus(): Promise<DaemonStatus> {
+  try {
+    const { baseUrl, pid } = await resolve(true)
+    const response = await fetch(`${baseUrl}/health`, { signal: AbortSignal.timeout(HEALTH_TIMEOUT_MS) })
+    await response.body?.cancel()
+    if (!response.ok) return { reachable: false, baseUrl, pid, error: `health ${response.status}` }
+    return { reachable: true, baseUrl, pid }
+  } catch (error) {
+    cached = null
+    const message = errMsg(error)
+    return {
+      reachable: false,
+      error: message.includes('ENOENT') ? 'daemon not running (no endpoint file)' : message,
+    }
+  }
+}
+
+/** Only the service's clear word signs the user out; any failure keeps the account that was last known. */
+export async function getIdentity(): Promise<Identity> {
+  try {
+    const response = await daemonFetch('/v1/me')
+    if (response.status === 401) lastIdentity = null
+    if (!response.ok) {
+      await response.body?.cancel()
+      return lastIdentity ?? { signedIn: false }
+    }
+    const me = (await response.json()) as { signed_in?: unknown; user_id?: string; email?: string }
+    const identity = { signedIn: Boolean(me.signed_in), userId: me.user_id, email: me.email }
+    lastIdentity = identity.signedIn ? identity : null
+    return identity
+  } catch {
+    return lastIdentity ?? { signedIn: false }
+  }
+}

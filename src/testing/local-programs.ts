@@ -1,0 +1,69 @@
+// One small server in the place of the local service and the gateway. Import it before any module that talks to
+// them: the gateway's address is read at import.
+
+import { mkdirSync, writeFileSync } from 'node:fs'
+import { createServer, type IncomingHttpHeaders } from 'node:http'
+import type { AddressInfo } from 'node:net'
+import { homedir } from 'node:os'
+import { join } from 'node:path'
+import { text } from 'node:stream/consumers'
+import { beforeEach } from 'vitest'
+
+export interface Asked {
+  /** Method and path, as in "GET /v1/me". */
+  route: string
+  headers: IncomingHttpHeaders
+  body: string
+}
+
+interface Answer {
+  status?: number
+  /** A text goes out as it is, anything else as JSON. */
+  body?: unknown
+}
+
+type Answers = Answer | ((asked: Asked) => Answer | Promise<Answer>)
+
+/** What the programs were asked since the test began. */
+export const requests: Asked[] = []
+const answers = new Map<string, Answers[]>()
+
+const server = createServer(async (request, response) => {
+  const asked = {
+    route: `${request.method} ${request.url}`,
+    headers: request.headers,
+    body: await text(request),
+  }
+  requests.push(asked)
+  const planned = answers.get(asked.route.replace(/\?.*/, '')) ?? [{ status: 404 }]
+  const next = planned.length > 1 ? planned.shift()! : planned[0]!
+  const { status = 200, body = '' } = typeof next === 'function' ? await next(asked) : next
+  response.writeHead(status).end(typeof body === 'string' ? body : JSON.stringify(body))
+})
+await new Promise<void>((ready) => server.listen(0, '127.0.0.1', ready))
+server.unref()
+
+export const programsUrl = `http://127.0.0.1:${(server.address() as AddressInfo).port}`
+process.env.OMBREL_AI_GATEWAY_URL = programsUrl
+
+/** Says what a route answers, one after the other; the last answer stays. Other routes answer 404. */
+export function answer(route: string, ...planned: Answers[]): void {
+  answers.set(route, planned)
+}
+
+/** Writes the file in which the local service says where it listens. */
+export function writeEndpoint(url = `${programsUrl}/mcp`, token = 'service-token'): void {
+  mkdirSync(join(homedir(), '.ombrel'), { recursive: true })
+  const endpoint = { pid: 42, started_at: new Date().toISOString(), http: { url, token } }
+  writeFileSync(join(homedir(), '.ombrel', 'daemon.endpoint.json'), JSON.stringify(endpoint))
+}
+
+/** Every test starts with a running service, a signed-in account and nothing asked yet. Needs a fresh home. */
+export function useLocalPrograms(): void {
+  beforeEach(() => {
+    requests.length = 0
+    answers.clear()
+    answer('GET /v1/auth/jwt', { body: { jwt: 'gateway-token' } })
+    writeEndpoint()
+  })
+}
