@@ -1,0 +1,101 @@
+// Bundles the core, the pages and the desktops into dist/. Nothing is built again while its sources stay the same.
+
+import { readdirSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { build as bundle, type InlineConfig } from 'vite'
+
+const root = join(import.meta.dirname, '..')
+const stamp = join(root, 'dist', '.built')
+const SOURCES = ['src', 'bridge', 'renderer', 'vite.config.ts', 'package-lock.json', 'scripts/build.ts']
+
+export async function build(): Promise<void> {
+  const state = sourceState()
+  if (readStamp() === state) return
+  rmSync(join(root, 'dist'), { recursive: true, force: true })
+  await Promise.all([
+    pages(),
+    core('src/desk.ts', 'core'),
+    deskPage('main'),
+    deskPage('frame'),
+    ...electron(),
+  ])
+  writeFileSync(stamp, state)
+}
+
+function pages(): Promise<unknown> {
+  return bundle({ configFile: join(root, 'vite.config.ts'), logLevel: 'error' })
+}
+
+/** One file with everything in it starts faster than a hundred modules. */
+function core(entry: string, folder: string, external: string[] = []): Promise<unknown> {
+  return script({
+    ssr: { noExternal: true, external },
+    build: {
+      ssr: entry,
+      target: 'node24',
+      outDir: `dist/${folder}`,
+      rolldownOptions: { output: { entryFileNames: 'ombrel.js', codeSplitting: false } },
+    },
+  })
+}
+
+/** Scripts that run before the modules of a page. */
+function deskPage(name: string): Promise<unknown> {
+  return script({
+    build: {
+      target: 'es2022',
+      outDir: 'dist/desk',
+      emptyOutDir: false,
+      lib: {
+        entry: `src/platform/desk/page/${name}.ts`,
+        formats: ['iife'],
+        name: 'desk',
+        fileName: () => `${name}.js`,
+      },
+    },
+  })
+}
+
+function electron(): Promise<unknown>[] {
+  const preload = (name: string) =>
+    script({
+      build: {
+        target: 'es2022',
+        outDir: 'dist/electron',
+        emptyOutDir: false,
+        lib: { entry: `src/platform/electron/${name}.ts`, formats: ['cjs'], fileName: () => `${name}.cjs` },
+        rolldownOptions: { external: ['electron'] },
+      },
+    })
+  return [
+    core('src/electron.ts', 'electron-core', ['electron']),
+    preload('preload'),
+    preload('catcher-preload'),
+  ]
+}
+
+function script(config: InlineConfig): Promise<unknown> {
+  return bundle({ root, configFile: false, logLevel: 'error', publicDir: false, ...config })
+}
+
+/** The names and times of all sources: any change of them makes a new build. */
+function sourceState(): string {
+  const files = SOURCES.flatMap((source) => {
+    const path = join(root, source)
+    if (!statSync(path).isDirectory()) return [path]
+    return readdirSync(path, { recursive: true, withFileTypes: true })
+      .filter((entry) => entry.isFile() && !entry.name.includes('.test.'))
+      .map((entry) => join(entry.parentPath, entry.name))
+  })
+  return files.map((file) => `${file} ${statSync(file).mtimeMs}`).join('\n')
+}
+
+function readStamp(): string | null {
+  try {
+    return readFileSync(stamp, 'utf8')
+  } catch {
+    return null
+  }
+}
+
+if (import.meta.main) await build()

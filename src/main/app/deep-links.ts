@@ -1,0 +1,92 @@
+// Links of the scheme `ombrel`: from the menu-bar agent, from web pages and from a second launch's command line.
+
+import { desktop, type Rectangle } from '../../platform/desktop.ts'
+import { runningWork } from '../foundation/running-work.ts'
+import { destroyLiveWindow, showLiveWindow } from '../windows/live-window.ts'
+import { focusMainWindow, getMainWindow, sendToMainWindow } from '../windows/main-window.ts'
+import { trayRectToDip } from '../windows/places.ts'
+import { togglePopover } from '../windows/popover.ts'
+
+const SCHEME = 'ombrel://'
+const TRAY_TOGGLE = 'ombrel://tray/toggle'
+const JOIN_TOKEN = /^[\w-]{16,128}$/
+
+/** A link that arrived before the desktop was ready; a later one takes its place. */
+let parkedLink: string | null = null
+
+export function isDeepLink(text: string): boolean {
+  return text.startsWith(SCHEME)
+}
+
+export function handleDeepLink(url: string): void {
+  if (!isDeepLink(url)) return
+  if (!desktop.application.isReady()) {
+    parkedLink = url
+    return
+  }
+  const link = URL.parse(url)
+  if (!link) {
+    focusMainWindow()
+    return
+  }
+  switch (`${link.host}${link.pathname}`) {
+    case 'tray/toggle':
+      void toggleFromTray(trayBounds(link.searchParams))
+      return
+    case 'setup/google':
+      sendToMainWindow('open-chat')
+      sendToMainWindow('chat-preset', '/setup google')
+      return
+    case 'team/join':
+    case 'team/join/': {
+      const token = link.searchParams.get('token') ?? ''
+      if (JOIN_TOKEN.test(token)) sendToMainWindow('team:join-link', token)
+      else focusMainWindow()
+      return
+    }
+  }
+  focusMainWindow()
+  if (link.host === 'tray') return
+  if (link.host === 'shared') sendToMainWindow('open-shared')
+  // A browser sign-in or connect flow returns here.
+  else getMainWindow()?.send('connections-changed')
+}
+
+/** The menu-bar agent started the application: the popover opens, not the main window. */
+export function isTrayLaunch(): boolean {
+  return parkedLink?.startsWith(TRAY_TOGGLE) ?? false
+}
+
+export function handleParkedLink(): void {
+  const link = parkedLink
+  parkedLink = null
+  if (link) handleDeepLink(link)
+}
+
+function trayBounds(query: URLSearchParams): Rectangle | undefined {
+  const read = (name: string) => {
+    const value = Number(query.get(name))
+    return Number.isFinite(value) ? value : 0
+  }
+  const icon = { x: read('x'), y: read('y'), width: read('w'), height: read('h') }
+  return icon.width > 0 && icon.height > 0 ? trayRectToDip(icon, desktop.screen) : undefined
+}
+
+/** During a meeting the icon leads to the live window, otherwise to the popover. */
+async function toggleFromTray(bounds: Rectangle | undefined): Promise<void> {
+  const isBusy = () => runningWork.isRecording() || runningWork.isStartInFlight()
+  let session: unknown
+  try {
+    session = await runningWork.activeSession()
+  } catch {
+    if (isBusy()) showLiveWindow(bounds)
+    else togglePopover(bounds)
+    return
+  }
+  if (session || isBusy()) {
+    showLiveWindow(bounds)
+    return
+  }
+  destroyLiveWindow()
+  togglePopover(bounds)
+}

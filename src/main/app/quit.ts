@@ -1,0 +1,57 @@
+import { spawnSync } from 'node:child_process'
+import { desktop, type QuitAttempt } from '../../platform/desktop.ts'
+import { runningWork } from '../foundation/running-work.ts'
+import { beginQuit, resetQuitting } from '../windows/quitting.ts'
+
+const COMMAND_MS = 5000
+
+let isConfirmed = false
+let isAsking = false
+
+/** Registers what happens on the way out, in its order. */
+export function watchQuit(): void {
+  desktop.on('before-quit', beginQuit)
+  desktop.updates.on('quit-for-update', beginQuit)
+  desktop.on('before-quit', guardMinutes)
+  desktop.on('will-quit', () => desktop.shortcuts.unregisterAll())
+}
+
+/** A quit in the middle of a summary asks first; the summary would otherwise wait for the next start. */
+function guardMinutes(attempt: QuitAttempt): void {
+  if (isConfirmed || !runningWork.isFinalizing()) {
+    stopMenuBarAgent()
+    return
+  }
+  attempt.prevent()
+  if (!isAsking) void askToWait()
+}
+
+async function askToWait(): Promise<void> {
+  isAsking = true
+  const answer = await desktop.dialogs.ask({
+    kind: 'question',
+    message: 'Ombrel is still writing a meeting summary.',
+    detail:
+      'It usually takes under a minute. If you quit now, the summary is finished the next time Ombrel opens.',
+    buttons: ['Wait', 'Quit anyway'],
+    defaultButton: 0,
+    cancelButton: 0,
+  })
+  isAsking = false
+  if (answer === 1) {
+    isConfirmed = true
+    desktop.application.quit()
+  } else {
+    resetQuitting()
+  }
+}
+
+/** A running recording outlives the application, and its icon in the menu bar with it. */
+function stopMenuBarAgent(): void {
+  if (process.platform !== 'darwin' || runningWork.isRecording()) return
+  const run = (program: string, args: string[]) =>
+    spawnSync(program, args, { stdio: 'ignore', timeout: COMMAND_MS })
+  const uid = process.getuid?.()
+  if (uid !== undefined) run('launchctl', ['bootout', `gui/${uid}/app.ombrel.ombrel.tray`])
+  run('pkill', ['-x', 'ombrel-tray'])
+}

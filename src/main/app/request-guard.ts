@@ -1,0 +1,50 @@
+// Every request of a page passes here: the core answers its own pages only, and of a failure only the message crosses.
+
+import { type AskingPage, desktop } from '../../platform/desktop.ts'
+import { errMsg } from '../../shared/text.ts'
+import { isClickCatcher } from '../windows/popover.ts'
+
+const URL_CHARS = 120
+
+let hasWarnedOfForeignPage = false
+
+export function handle(channel: string, handler: (page: AskingPage, args: unknown[]) => unknown): void {
+  desktop.requests.handle(channel, async (page, args) => {
+    if (!isTrustedSender(page)) {
+      if (!hasWarnedOfForeignPage) {
+        hasWarnedOfForeignPage = true
+        console.warn(`[ipc] refused ${channel} from an untrusted frame: ${page.url.slice(0, URL_CHARS)}`)
+      }
+      throw new Error("That didn't go through — try again from Ombrel.")
+    }
+    try {
+      return await handler(page, args)
+    } catch (error) {
+      const message = errMsg(error)
+      console.error(`[ipc] ${channel} failed: ${message}`)
+      throw new Error(message)
+    }
+  })
+}
+
+export function guardNavigation(): void {
+  desktop.requests.guardNavigation((url) => {
+    if (isTrustedRendererUrl(url)) return true
+    console.warn(`[windows] blocked navigation to ${url.slice(0, URL_CHARS)}`)
+    return false
+  })
+}
+
+function isTrustedSender(page: AskingPage): boolean {
+  if (isTrustedRendererUrl(page.url)) return true
+  return page.url.startsWith('data:') && isClickCatcher(page.window)
+}
+
+function isTrustedRendererUrl(url: string): boolean {
+  if (!url) return false
+  if (url.startsWith(desktop.requests.pagesAddress)) return true
+  const developmentServer = desktop.application.isPackaged
+    ? null
+    : URL.parse(process.env.OMBREL_DEV_SERVER ?? '')
+  return developmentServer !== null && URL.parse(url)?.origin === developmentServer.origin
+}

@@ -1,0 +1,35 @@
+import type { Requests } from '../../../shared/contract/requests.ts'
+import { handle } from '../request-guard.ts'
+import { assistantHandlers } from './assistant.ts'
+import { connectionHandlers } from './connections.ts'
+import { dictationHandlers } from './dictation.ts'
+import type { HandlersOf } from './handlers.ts'
+import { knowledgeHandlers } from './knowledge.ts'
+import { meetingHandlers } from './meetings.ts'
+import { recordingHandlers } from './recording.ts'
+import { settingsHandlers } from './settings.ts'
+import { sharingHandlers } from './sharing.ts'
+import { systemHandlers } from './system.ts'
+import { taskHandlers } from './tasks.ts'
+
+const handlers: HandlersOf<Requests> = {
+  ...systemHandlers,
+  ...meetingHandlers,
+  ...sharingHandlers,
+  ...recordingHandlers,
+  ...dictationHandlers,
+  ...knowledgeHandlers,
+  ...assistantHandlers,
+  ...taskHandlers,
+  ...settingsHandlers,
+  ...connectionHandlers,
+}
+
+/** Makes every request answerable. It runs before the first window opens, so no page finds a channel without answer. */
+export function registerRequests(): void {
+  for (const [channel, handler] of Object.entries(handlers)) {
+    handle(channel, (page, args) =>
+      typeof handler === 'function' ? handler(...args) : handler.forPage(page, ...args),
+    )
+  }
+}

@@ -1,0 +1,9 @@
+import type { TaskRequests } from '../../../shared/contract/tasks.ts'
+import { getHeartbeatSettings, setHeartbeatSettings } from '../../foundation/settings.ts'
+import type { HandlersOf } from './handlers.ts'
+import { record } from './untrusted.ts'
+
+export const taskHandlers: HandlersOf<TaskRequests> = {
+  'heartbeat:get': () => getHeartbeatSettings(),
+  'heartbeat:set': (patch) => setHeartbeatSettings(record(patch)),
+}

@@ -1,0 +1,112 @@
+// The order in which Ombrel starts. Windows, requests and timers never wait for the local service; what needs it runs
+// once its own start-up has succeeded.
+
+import { existsSync } from 'node:fs'
+import { join } from 'node:path'
+import { desktop } from '../../platform/desktop.ts'
+import { ensureUserSpaces, reconcileUserSpace } from '../foundation/account-space.ts'
+import { connectionsChanged } from '../foundation/connect-flow.ts'
+import { flushQueuedReports } from '../foundation/error-reports.ts'
+import { installFileLogging } from '../foundation/file-log.ts'
+import { getIdentity } from '../foundation/local-service.ts'
+import { runningWork } from '../foundation/running-work.ts'
+import { signInPhase } from '../foundation/sign-in.ts'
+import { finishStartup, getStartupStatus } from '../foundation/startup-status.ts'
+import { bootstrapBackend } from '../foundation/supervision.ts'
+import { liveWindowJustFocused, warmLiveWindow } from '../windows/live-window.ts'
+import { createMainWindow, focusMainWindow, mainPageReady } from '../windows/main-window.ts'
+import { togglePaletteWindow } from '../windows/palette-window.ts'
+import { isPopoverVisible } from '../windows/popover.ts'
+import { pushToAll } from '../windows/push.ts'
+import { handleDeepLink, handleParkedLink, isDeepLink, isTrayLaunch } from './deep-links.ts'
+import { initGatedHelpers } from './helpers-gate.ts'
+import { nudgeSpotlight, publishBundlePath, relocateToApplications } from './placement.ts'
+import { watchQuit } from './quit.ts'
+import { guardNavigation } from './request-guard.ts'
+import { registerRequests } from './requests/register.ts'
+import { initAutoUpdater } from './updater.ts'
+
+const WARM_LIVE_WINDOW_MS = 4000
+
+export async function start(): Promise<void> {
+  installFileLogging()
+  ensureUserSpaces()
+  desktop.application.registerLinkScheme('ombrel')
+  desktop.on('open-url', handleDeepLink)
+  if (relocateToApplications()) return desktop.application.exit(0)
+  if (!desktop.application.takeSingleInstanceLock()) return desktop.application.exit(0)
+  desktop.on('second-instance', (commandLine) => {
+    const link = commandLine.find(isDeepLink)
+    if (link) handleDeepLink(link)
+    else focusMainWindow()
+  })
+  desktop.on('all-windows-closed', () => {
+    if (process.platform !== 'darwin') desktop.application.quit()
+  })
+  watchQuit()
+  tellPages()
+  await desktop.application.whenReady()
+  open()
+}
+
+/** Connects what happens in the rooms below with the pages that show it. */
+function tellPages(): void {
+  signInPhase.on((phase) => pushToAll('account:phase', phase))
+  connectionsChanged.on(() => pushToAll('connections-changed'))
+}
+
+function open(): void {
+  showDevelopmentIcon()
+  registerRequests()
+  guardNavigation()
+  desktop.requests.onMessage('renderer-ready', (page) => mainPageReady(page.window))
+  registerShortcut('palette', 'CommandOrControl+Shift+Space', togglePaletteWindow)
+  nudgeSpotlight()
+  publishBundlePath()
+  if (!isTrayLaunch()) createMainWindow()
+  void startBackend()
+  initGatedHelpers()
+  initAutoUpdater()
+  handleParkedLink()
+  desktop.on('activate', () => {
+    if (!isPopoverVisible() && !liveWindowJustFocused()) focusMainWindow()
+  })
+}
+
+async function startBackend(): Promise<void> {
+  try {
+    await bootstrapBackend()
+    finishStartup()
+    runWithBackend()
+  } catch (error) {
+    console.error('[bootstrap] error:', error)
+    finishStartup(error)
+  }
+  pushToAll('startup-changed', getStartupStatus())
+  pushToAll('connections-changed')
+}
+
+/** The jobs that need the local service. */
+function runWithBackend(): void {
+  void followAccount()
+  flushQueuedReports()
+  setTimeout(warmLiveWindow, WARM_LIVE_WINDOW_MS).unref()
+}
+
+/** The data folder belongs to the signed-in account; a meeting that runs is never moved into another one. */
+async function followAccount(): Promise<void> {
+  const identity = await getIdentity()
+  const session = await runningWork.activeSession().catch(() => null)
+  const isBusy = runningWork.isFinalizing() || session !== null
+  if (reconcileUserSpace(identity, { allowSwitch: !isBusy }) === 'adopted') pushToAll('connections-changed')
+}
+
+function registerShortcut(area: string, keys: string, action: () => void): void {
+  if (desktop.shortcuts.isRegistered(keys) || desktop.shortcuts.register(keys, action)) return
+  console.error(`[${area}] could not register ${keys} (taken by another app?)`)
+}
+
+function showDevelopmentIcon(): void {
+  const icon = join(desktop.application.applicationFolder, 'build', 'icon.png')
+  if (!desktop.application.isPackaged && existsSync(icon)) desktop.application.setDockIcon(icon)
+}

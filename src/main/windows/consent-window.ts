@@ -1,0 +1,59 @@
+import type { DesktopWindow } from '../../platform/desktop.ts'
+import type { ConsentPayload } from '../../shared/contract/recording.ts'
+import { openPanel } from './page-window.ts'
+import { CONSENT, consentPlace } from './places.ts'
+import { workAreaUnderPointer } from './work-area.ts'
+
+let consentWindow: DesktopWindow | null = null
+let payload: ConsentPayload | null = null
+
+export interface ConsentShowing {
+  focus: boolean
+  /** The user closed the notice; not called when the core takes it away. */
+  onClosed: () => void
+}
+
+export function showConsentWindow(shown: ConsentPayload, { focus, onClosed }: ConsentShowing): void {
+  payload = shown
+  if (consentWindow) {
+    consentWindow.send('consent:payload', payload)
+    present(consentWindow, focus)
+    return
+  }
+  const window = openPanel({
+    route: 'consent',
+    ...CONSENT,
+    ...consentPlace(workAreaUnderPointer()),
+    minimizable: false,
+    maximizable: false,
+    level: 'screen-saver',
+  })
+  window.on('closed', () => {
+    consentWindow = null
+    payload = null
+    onClosed()
+  })
+  window.on('ready-to-show', () => present(window, focus))
+  consentWindow = window
+}
+
+export function getConsentNoticePayload(): ConsentPayload | null {
+  return payload
+}
+
+export function closeConsentWindow(): void {
+  const window = consentWindow
+  payload = null
+  consentWindow = null
+  window?.forgetCloseListeners()
+  window?.close()
+}
+
+function present(window: DesktopWindow, focus: boolean): void {
+  if (!focus) {
+    window.showInactive()
+    return
+  }
+  window.show()
+  window.focus()
+}

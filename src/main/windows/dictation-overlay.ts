@@ -1,0 +1,41 @@
+import type { DesktopWindow } from '../../platform/desktop.ts'
+import { openPanel } from './page-window.ts'
+import { DICTATION, dictationPlace } from './places.ts'
+import { workAreaUnderPointer } from './work-area.ts'
+
+let overlay: DesktopWindow | null = null
+
+export function showDictationOverlay(): void {
+  const window = ensureOverlay()
+  window.setBounds({ ...DICTATION, ...dictationPlace(workAreaUnderPointer()) })
+  if (!window.isVisible()) window.showInactive()
+}
+
+export function hideDictationOverlay(): void {
+  setDictationInteractive(false)
+  overlay?.hide()
+}
+
+/** The overlay takes clicks only while the pointer is over its controls; elsewhere they reach what lies below. */
+export function setDictationInteractive(interactive: boolean): void {
+  overlay?.setClickThrough(!interactive)
+}
+
+function ensureOverlay(): DesktopWindow {
+  if (overlay) return overlay
+  const window = openPanel({
+    route: 'dictation',
+    ...DICTATION,
+    shadow: false,
+    movable: false,
+    focusable: false,
+    acceptFirstMouse: true,
+    level: 'screen-saver',
+  })
+  window.setClickThrough(true)
+  window.on('closed', () => {
+    overlay = null
+  })
+  overlay = window
+  return window
+}

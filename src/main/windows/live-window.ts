@@ -1,0 +1,84 @@
+// The window of the running meeting. Its page keeps notes and scroll positions, so closing only hides it.
+
+import type { DesktopWindow, Rectangle } from '../../platform/desktop.ts'
+import { openPageWindow, SURFACE_BG } from './page-window.ts'
+import { LIVE, livePlace } from './places.ts'
+import { isQuitting } from './quitting.ts'
+import { workAreaAt } from './work-area.ts'
+
+/** Showing the window also activates the application, which must not bring the main window forward. */
+const LIVE_SELF_ACTIVATE_MS = 1500
+const WARM_AGAIN_MS = 1500
+
+let liveWindow: DesktopWindow | null = null
+let isNeverShown = false
+let selfActivateUntil = 0
+
+export function showLiveWindow(bounds?: Rectangle | null, options: { focus?: boolean } = {}): void {
+  const window = ensureLive(bounds)
+  // After its first showing it stays wherever the user put it.
+  if (isNeverShown && bounds) window.setBounds(livePlace(workAreaAt(bounds)))
+  isNeverShown = false
+  if (options.focus === false) {
+    window.showInactive()
+    return
+  }
+  selfActivateUntil = Date.now() + LIVE_SELF_ACTIVATE_MS
+  window.show()
+  window.focus()
+}
+
+export function hideLiveWindow(): void {
+  liveWindow?.hide()
+}
+
+export function isLiveWindowVisible(): boolean {
+  return liveWindow?.isVisible() ?? false
+}
+
+export function liveWindowJustFocused(): boolean {
+  return Date.now() < selfActivateUntil
+}
+
+/** Ends the window with its page's state; the next meeting finds a fresh one ready. */
+export function destroyLiveWindow(): void {
+  if (!liveWindow) return
+  liveWindow.destroy()
+  liveWindow = null
+  setTimeout(warmLiveWindow, WARM_AGAIN_MS).unref()
+}
+
+/** Loads the window's page ahead of time, so that the first meeting shows at once. */
+export function warmLiveWindow(): void {
+  if (isQuitting() || liveWindow) return
+  ensureLive(null)
+  isNeverShown = true
+}
+
+function ensureLive(bounds: Rectangle | null | undefined): DesktopWindow {
+  if (liveWindow && !liveWindow.isDestroyed()) return liveWindow
+  const window = openPageWindow(SURFACE_BG, {
+    route: 'live',
+    title: 'Ombrel',
+    ...LIVE,
+    ...livePlace(workAreaAt(bounds)),
+    minWidth: 380,
+    minHeight: 520,
+    frame: false,
+    resizable: true,
+    movable: true,
+    fullscreenable: false,
+  })
+  window.on('close', (event) => {
+    if (isQuitting()) return
+    event.prevent()
+    window.hide()
+  })
+  window.on('closed', () => {
+    if (liveWindow === window) liveWindow = null
+  })
+  window.on('console-error', (message) => console.error('[live renderer]', message))
+  window.on('gone', (reason) => console.error('[live renderer] process gone:', reason))
+  liveWindow = window
+  return window
+}

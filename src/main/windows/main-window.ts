@@ -1,0 +1,85 @@
+import { type DesktopWindow, desktop } from '../../platform/desktop.ts'
+import type { EventName, PushedEvents } from '../../shared/contract/events.ts'
+import { CANVAS_BG, openPageWindow } from './page-window.ts'
+
+const DOCK_SWEEP_MS = 60_000
+const CONSOLE_CHARS = 600
+
+let mainWindow: DesktopWindow | null = null
+/** The page has said that its listeners are in place. */
+let isPageReady = false
+/** What the core pushed while the page was loading, in the order of arrival. */
+let heldEvents: { event: EventName; payload: unknown[] }[] = []
+let dockSweep: NodeJS.Timeout | null = null
+
+export function createMainWindow(): DesktopWindow {
+  isPageReady = false
+  startDockSweep()
+  const window = openPageWindow(CANVAS_BG, {
+    route: '',
+    title: 'Ombrel',
+    width: 1180,
+    height: 875,
+    minWidth: 920,
+    minHeight: 600,
+    show: true,
+    windowButtons: { x: 16, y: 18 },
+  })
+  window.on('closed', () => {
+    if (mainWindow === window) mainWindow = null
+  })
+  window.on('load-start', () => {
+    isPageReady = false
+  })
+  window.on('console-error', (message) => console.error(`[renderer] ${message.slice(0, CONSOLE_CHARS)}`))
+  window.on('gone', (reason) => console.error('[renderer] process gone:', reason))
+  mainWindow = window
+  return window
+}
+
+export function getMainWindow(): DesktopWindow | null {
+  return mainWindow
+}
+
+export function focusMainWindow(): void {
+  if (mainWindow && !mainWindow.isDestroyed()) {
+    mainWindow.show()
+    mainWindow.focus()
+  } else {
+    createMainWindow()
+  }
+  desktop.application.showDockIcon()
+}
+
+/** Brings the main window forward and pushes an event that its page acts on. */
+export function sendToMainWindow<E extends EventName>(event: E, ...payload: PushedEvents[E]): void {
+  focusMainWindow()
+  sendToMainWindowQuiet(event, ...payload)
+}
+
+/** Without a main window the event is dropped; while its page loads the event waits. */
+export function sendToMainWindowQuiet<E extends EventName>(event: E, ...payload: PushedEvents[E]): void {
+  if (!mainWindow || mainWindow.isDestroyed()) return
+  if (isPageReady) mainWindow.send(event, ...payload)
+  else heldEvents.push({ event, payload })
+}
+
+/** The page of a window reports that it listens; only the main window's own report counts. */
+export function mainPageReady(window: DesktopWindow | null): void {
+  if (!mainWindow || window !== mainWindow) return
+  isPageReady = true
+  const held = heldEvents
+  heldEvents = []
+  for (const { event, payload } of held) mainWindow.send(event, ...payload)
+}
+
+/** Floating panels can take the dock icon with them; the user would lose the way back to the main window. */
+function startDockSweep(): void {
+  if (process.platform !== 'darwin' || dockSweep) return
+  dockSweep = setInterval(() => {
+    if (desktop.application.isDockIconVisible() !== false) return
+    console.log('[windows] Dock icon was gone — restored')
+    desktop.application.showDockIcon()
+  }, DOCK_SWEEP_MS)
+  dockSweep.unref()
+}

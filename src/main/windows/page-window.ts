@@ -1,0 +1,61 @@
+import { type DesktopWindow, desktop, type WindowOptions } from '../../platform/desktop.ts'
+import { openExternalSafe } from '../foundation/links.ts'
+
+interface Background {
+  dark: string
+  light: string
+}
+
+/** The main window's background, which is its first paint. */
+export const CANVAS_BG: Background = { dark: '#181613', light: '#EDEAE3' }
+export const SURFACE_BG: Background = { dark: '#211E1A', light: '#FCFBF9' }
+
+function inCurrentAppearance(background: Background): string {
+  return desktop.screen.isDark() ? background.dark : background.light
+}
+
+/** A window whose background follows the system's appearance and whose links open in the browser. */
+export function openPageWindow(background: Background, options: WindowOptions): DesktopWindow {
+  const window = desktop.windows.create({ ...options, background: inCurrentAppearance(background) })
+  const unfollow = desktop.on('appearance-changed', () =>
+    window.setBackground(inCurrentAppearance(background)),
+  )
+  window.on('closed', unfollow)
+  window.on('open-link', openExternalSafe)
+  return window
+}
+
+/** A transparent panel that draws its own shape. It has no links to follow. */
+export function openPanel(options: WindowOptions): DesktopWindow {
+  const window = desktop.windows.create({
+    panel: true,
+    frame: false,
+    transparent: true,
+    resizable: false,
+    fullscreenable: false,
+    background: '#00000000',
+    ...options,
+  })
+  logPanel(options.route || 'popover catcher')
+  return window
+}
+
+/** Panels once made the dock icon disappear; the line tells an error report whether it is still there. */
+export function logPanel(label: string): void {
+  if (process.platform !== 'darwin') return
+  const visible = desktop.application.isDockIconVisible()
+  const dock = visible === null ? '?' : visible ? 'visible' : 'hidden'
+  console.log(`[windows] ${label} window created (panel) · dock ${dock}`)
+}
+
+/** Runs the action now, or once the window's page can hear a push. */
+export function whenLoaded(window: DesktopWindow, action: () => void): void {
+  if (!window.isLoading()) {
+    action()
+    return
+  }
+  const forget = window.on('load-end', () => {
+    forget()
+    action()
+  })
+}

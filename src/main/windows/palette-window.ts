@@ -1,0 +1,35 @@
+import type { DesktopWindow } from '../../platform/desktop.ts'
+import { openPanel, whenLoaded } from './page-window.ts'
+import { PALETTE, palettePlace } from './places.ts'
+import { workAreaUnderPointer } from './work-area.ts'
+
+let palette: DesktopWindow | null = null
+
+export function togglePaletteWindow(): void {
+  const window = ensurePalette()
+  if (window.isVisible()) {
+    window.hide()
+    return
+  }
+  window.setBounds(palettePlace(workAreaUnderPointer()))
+  whenLoaded(window, () => {
+    window.send('palette:show')
+    window.show()
+    window.focus()
+  })
+}
+
+export function hidePaletteWindow(): void {
+  palette?.hide()
+}
+
+function ensurePalette(): DesktopWindow {
+  if (palette) return palette
+  const window = openPanel({ route: 'palette', ...PALETTE, acceptFirstMouse: true, level: 'pop-up-menu' })
+  window.on('blur', () => window.hide())
+  window.on('closed', () => {
+    palette = null
+  })
+  palette = window
+  return window
+}
