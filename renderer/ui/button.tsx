@@ -1,0 +1,59 @@
+// An action with a word on it. One primary button a view at most; the rest are secondary (outlined) or quiet (bare).
+// `accent` is for what is alive or waits for the user, such as starting or ending a recording.
+
+import type { ComponentProps, ReactNode } from 'react'
+import { classes } from './classes.ts'
+import { Spinner } from './spinner.tsx'
+
+const VARIANTS = {
+  primary: 'bg-ink text-surface hover:bg-ink/85 active:bg-ink/75',
+  secondary: 'border border-line bg-card text-ink shadow-card hover:bg-ink/4 active:bg-ink/8',
+  quiet: 'text-muted hover:bg-ink/6 hover:text-ink active:bg-ink/10',
+  accent: 'bg-accent text-on-accent hover:bg-accent/88 active:bg-accent/78',
+  danger: 'border border-line bg-card text-danger shadow-card hover:bg-danger/8 active:bg-danger/14',
+}
+
+const SIZES = {
+  sm: 'h-6 gap-1 rounded-md px-2 text-sm',
+  md: 'h-7.5 gap-1.5 rounded-md px-3 text-base',
+  lg: 'h-10 gap-2 rounded-lg px-4 text-lg',
+}
+
+interface ButtonProps extends ComponentProps<'button'> {
+  variant?: keyof typeof VARIANTS
+  size?: keyof typeof SIZES
+  icon?: ReactNode
+  /** Shows a spinner in the icon's place and takes no presses; the label should say what runs. */
+  busy?: boolean
+}
+
+export function Button({
+  variant = 'secondary',
+  size = 'md',
+  icon,
+  busy = false,
+  disabled,
+  className,
+  children,
+  ...rest
+}: ButtonProps) {
+  return (
+    <button
+      type="button"
+      {...rest}
+      disabled={disabled || busy}
+      aria-busy={busy || undefined}
+      className={classes(
+        'inline-flex max-w-full shrink-0 items-center justify-center font-medium whitespace-nowrap',
+        'transition-colors disabled:pointer-events-none',
+        !busy && 'disabled:opacity-45',
+        VARIANTS[variant],
+        SIZES[size],
+        className,
+      )}
+    >
+      {busy ? <Spinner /> : icon}
+      <span className="truncate">{children}</span>
+    </button>
+  )
+}

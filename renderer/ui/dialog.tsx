@@ -1,0 +1,69 @@
+// A question or a task that has to be finished before the user goes on. It gives the focus back when it closes.
+
+import { X } from 'lucide-react'
+import { Dialog as Parts } from 'radix-ui'
+import type { ReactNode } from 'react'
+import { classes } from './classes.ts'
+import { IconButton } from './icon-button.tsx'
+
+const WIDTHS = { sm: 'max-w-100', md: 'max-w-140', lg: 'max-w-220' }
+
+interface DialogProps {
+  open: boolean
+  /** Escape, the close button, or a press outside. */
+  onClose: () => void
+  title: string
+  description?: ReactNode
+  width?: keyof typeof WIDTHS
+  children?: ReactNode
+  /** The buttons, the one that goes on last. */
+  footer?: ReactNode
+  className?: string
+}
+
+export function Dialog({
+  open,
+  onClose,
+  title,
+  description,
+  width = 'sm',
+  children,
+  footer,
+  className,
+}: DialogProps) {
+  return (
+    <Parts.Root open={open} onOpenChange={(next) => !next && onClose()}>
+      <Parts.Portal>
+        <Parts.Overlay className="no-drag fixed inset-0 z-dialog grid animate-fade place-items-center overflow-y-auto bg-black/30 p-6">
+          <Parts.Content
+            // Without a description the library would warn about the missing one.
+            {...(description ? {} : { 'aria-describedby': undefined })}
+            onPointerDownOutside={keepOpenForToasts}
+            className={classes(
+              'relative flex max-h-[calc(100vh-48px)] w-full animate-appear flex-col rounded-xl bg-surface shadow-dialog outline-none',
+              WIDTHS[width],
+              className,
+            )}
+          >
+            <header className="py-4.5 pr-12 pb-3 pl-5">
+              <Parts.Title className="text-lg font-semibold text-ink">{title}</Parts.Title>
+              {description && (
+                <Parts.Description className="mt-1 text-base text-muted">{description}</Parts.Description>
+              )}
+            </header>
+            {children && <div className="min-h-0 flex-1 overflow-y-auto px-5 pb-5">{children}</div>}
+            {footer && (
+              <footer className="flex justify-end gap-2 border-t border-line px-5 py-3">{footer}</footer>
+            )}
+          </Parts.Content>
+        </Parts.Overlay>
+      </Parts.Portal>
+    </Parts.Root>
+  )
+}
+
+// A toast lies above the dialog and answers what the user did in it: pressing its button doesn't mean "close".
+function keepOpenForToasts(event: CustomEvent<{ originalEvent: PointerEvent }>) {
+  const target = event.detail.originalEvent.target
+  if (target instanceof Element && target.closest('[data-toast]')) event.preventDefault()
+}

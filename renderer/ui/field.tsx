@@ -1,0 +1,99 @@
+// One line (TextField) or several (TextArea) typed by the user, with its label, a hint and what is wrong with it.
+
+import { type ComponentProps, type ReactNode, useId } from 'react'
+import { classes } from './classes.ts'
+
+interface Labelled {
+  label: string
+  /** The label is only for screen readers, because the place already says what belongs here. */
+  hideLabel?: boolean
+  hint?: ReactNode
+  /** Takes the hint's place and marks the field. */
+  error?: string | null
+}
+
+const BOX =
+  'w-full rounded-md border border-line bg-card px-2.5 text-base text-ink shadow-card transition-colors ' +
+  'hover:border-ink/25 focus:border-ink/45 focus:outline-3 focus:outline-offset-0 focus:outline-ink/10 ' +
+  'disabled:opacity-50 aria-invalid:border-danger aria-invalid:focus:outline-danger/15'
+
+export function TextField({
+  label,
+  hideLabel,
+  hint,
+  error,
+  icon,
+  className,
+  ...input
+}: Labelled & ComponentProps<'input'> & { icon?: ReactNode }) {
+  const id = useId()
+  return (
+    <Frame {...{ id, label, hideLabel, hint, error, className }}>
+      <span className="relative block">
+        {icon && (
+          <span className="pointer-events-none absolute inset-y-0 left-2.5 flex items-center text-faint">
+            {icon}
+          </span>
+        )}
+        <input
+          type="text"
+          {...input}
+          id={id}
+          aria-invalid={error ? true : undefined}
+          aria-describedby={error || hint ? `${id}-note` : undefined}
+          className={classes(BOX, 'h-7.5', !!icon && 'pl-8')}
+        />
+      </span>
+    </Frame>
+  )
+}
+
+/** Grows with its text; `rows` is the least it shows. */
+export function TextArea({
+  label,
+  hideLabel,
+  hint,
+  error,
+  className,
+  rows = 3,
+  ...area
+}: Labelled & ComponentProps<'textarea'>) {
+  const id = useId()
+  return (
+    <Frame {...{ id, label, hideLabel, hint, error, className }}>
+      <textarea
+        rows={rows}
+        {...area}
+        id={id}
+        aria-invalid={error ? true : undefined}
+        aria-describedby={error || hint ? `${id}-note` : undefined}
+        className={classes(BOX, 'field-sizing-content block max-h-80 resize-none py-1.5')}
+        style={{ minHeight: `calc(${rows} * var(--text-base--line-height) + 14px)` }}
+      />
+    </Frame>
+  )
+}
+
+function Frame({
+  id,
+  label,
+  hideLabel,
+  hint,
+  error,
+  className,
+  children,
+}: Labelled & { id: string; className?: string; children: ReactNode }) {
+  return (
+    <div className={classes('min-w-0', className)}>
+      <label htmlFor={id} className={hideLabel ? 'sr-only' : 'mb-1.5 block text-sm font-medium text-ink'}>
+        {label}
+      </label>
+      {children}
+      {(error || hint) && (
+        <p id={`${id}-note`} className={classes('mt-1.5 text-sm', error ? 'text-danger' : 'text-muted')}>
+          {error || hint}
+        </p>
+      )}
+    </div>
+  )
+}

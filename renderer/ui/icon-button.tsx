@@ -1,0 +1,36 @@
+// An action whose icon everybody knows, where a word would be too much: close, more, copy. Else use a Button.
+
+import type { ComponentProps, ReactNode } from 'react'
+import { classes } from './classes.ts'
+
+const SIZES = { sm: 'size-6 rounded-sm', md: 'size-7.5 rounded-md', lg: 'size-9 rounded-md' }
+
+interface IconButtonProps extends Omit<ComponentProps<'button'>, 'children'> {
+  /** What it does: its name for a screen reader, and its tooltip. */
+  label: string
+  icon: ReactNode
+  size?: keyof typeof SIZES
+  /** For a button that switches something on and off. */
+  pressed?: boolean
+}
+
+export function IconButton({ label, icon, size = 'md', pressed, className, ...rest }: IconButtonProps) {
+  return (
+    <button
+      type="button"
+      title={label}
+      {...rest}
+      aria-label={label}
+      aria-pressed={pressed}
+      className={classes(
+        'inline-flex shrink-0 items-center justify-center text-muted transition-colors',
+        'hover:bg-ink/6 hover:text-ink active:bg-ink/10 data-[state=open]:bg-ink/8 data-[state=open]:text-ink',
+        'disabled:pointer-events-none disabled:opacity-45 aria-pressed:bg-ink/8 aria-pressed:text-ink',
+        SIZES[size],
+        className,
+      )}
+    >
+      {icon}
+    </button>
+  )
+}

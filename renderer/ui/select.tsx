@@ -1,0 +1,81 @@
+// One of a handful or more of fixed choices. For two to four short ones, Segments shows them all at once.
+
+import { Check, ChevronsUpDown } from 'lucide-react'
+import { Select as Parts } from 'radix-ui'
+import { classes } from './classes.ts'
+
+interface SelectProps<Value extends string> {
+  /** What is chosen here, for a screen reader; the visible text beside it belongs to the screen. */
+  label: string
+  value: Value
+  options: readonly { value: Value; label: string }[]
+  onChange: (value: Value) => void
+  disabled?: boolean
+  /** Shown while `value` is none of the options. */
+  placeholder?: string
+  className?: string
+}
+
+export function Select<Value extends string>({
+  label,
+  value,
+  options,
+  onChange,
+  disabled,
+  placeholder,
+  className,
+}: SelectProps<Value>) {
+  // Choices go by their position, because the library takes an empty value ("automatic") for "nothing chosen".
+  const chosen = options.findIndex((option) => option.value === value)
+  return (
+    <Parts.Root
+      value={chosen < 0 ? '' : String(chosen)}
+      onValueChange={(position) => {
+        const option = options[Number(position)]
+        if (position !== '' && option) onChange(option.value)
+      }}
+      disabled={disabled}
+    >
+      <Parts.Trigger
+        aria-label={label}
+        className={classes(
+          'inline-flex h-7.5 max-w-full min-w-0 items-center justify-between gap-2 rounded-md border border-line bg-card pr-1.5 pl-2.5',
+          'text-base text-ink shadow-card transition-colors hover:bg-ink/4 disabled:opacity-50 data-placeholder:text-faint',
+          className,
+        )}
+      >
+        <span className="truncate">
+          <Parts.Value placeholder={placeholder} />
+        </span>
+        <ChevronsUpDown size={13} className="shrink-0 text-faint" aria-hidden />
+      </Parts.Trigger>
+      <Parts.Portal>
+        <Parts.Content
+          position="popper"
+          sideOffset={4}
+          collisionPadding={8}
+          className="z-menu max-h-(--radix-select-content-available-height) min-w-(--radix-select-trigger-width) max-w-80 animate-appear overflow-hidden rounded-lg bg-card p-1 shadow-float"
+        >
+          <Parts.Viewport>
+            {options.map((option, position) => (
+              <Parts.Item
+                key={option.value}
+                value={String(position)}
+                className="flex h-7 items-center gap-2 rounded-md pr-3 pl-2 text-base text-ink outline-none data-highlighted:bg-ink/7"
+              >
+                <span className="w-3.5 shrink-0">
+                  <Parts.ItemIndicator>
+                    <Check size={14} aria-hidden />
+                  </Parts.ItemIndicator>
+                </span>
+                <span className="truncate">
+                  <Parts.ItemText>{option.label}</Parts.ItemText>
+                </span>
+              </Parts.Item>
+            ))}
+          </Parts.Viewport>
+        </Parts.Content>
+      </Parts.Portal>
+    </Parts.Root>
+  )
+}

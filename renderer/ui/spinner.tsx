@@ -1,0 +1,33 @@
+// Something runs for a few seconds and its length is unknown. What loads for the first time gets a Skeleton instead.
+
+import { classes } from './classes.ts'
+
+/** Decorative without a `label`: the text beside it then has to say what is going on. */
+export function Spinner({
+  size = 14,
+  label,
+  className,
+}: {
+  size?: number
+  label?: string
+  className?: string
+}) {
+  return (
+    <svg
+      viewBox="0 0 16 16"
+      width={size}
+      height={size}
+      fill="none"
+      stroke="currentColor"
+      strokeWidth="2"
+      strokeLinecap="round"
+      role={label ? 'img' : undefined}
+      aria-label={label}
+      aria-hidden={label ? undefined : true}
+      className={classes('shrink-0 animate-spin', className)}
+    >
+      <circle cx="8" cy="8" r="6.5" strokeOpacity="0.2" />
+      <path d="M8 1.5A6.5 6.5 0 0 1 14.5 8" />
+    </svg>
+  )
+}
