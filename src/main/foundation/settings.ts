@@ -1,0 +1,341 @@
+// The user's settings, shared by every account of this machine. Each feature reads its own through a getter, which
+// supplies the default and cleans what is stored; no other module parses the file.
+
+import { statSync } from 'node:fs'
+import { desktop } from '../../platform/desktop.ts'
+import type {
+  DesktopSettings,
+  DictationSettings,
+  RecordingConsentSettings,
+  UiLanguage,
+  WhoIsSpeakingSettings,
+} from '../../shared/contract/settings.ts'
+import type { HeartbeatSettings } from '../../shared/contract/tasks.ts'
+import {
+  DICTATION_DEFAULTS,
+  RECORDING_CONSENT_DEFAULTS,
+  resolveRecordingConsentSettings,
+  WHO_IS_SPEAKING_DEFAULTS,
+} from '../../shared/defaults.ts'
+import { knownFields, record, text, texts } from '../../shared/untrusted.ts'
+import { dataPath } from './data-folder.ts'
+import { stateFile } from './state-file.ts'
+
+const file = stateFile<DesktopSettings>(
+  () => dataPath('desktop-settings.json'),
+  (stored) => stored,
+)
+
+/** The settings as they stand; a missing key means its default. */
+export function getSettings(): DesktopSettings {
+  return file.read()
+}
+
+export function saveSettings(next: DesktopSettings): void {
+  quietly(() => file.write(next))
+}
+
+/** What the user chose: a failed write is an error with a sentence for them. */
+function choose(changes: DesktopSettings): void {
+  file.change((settings) => Object.assign(settings, changes))
+}
+
+function chooseWithin(group: string, changes: object): void {
+  file.change((settings) => {
+    settings[group] = { ...record(settings[group]), ...changes }
+  })
+}
+
+/** What Ombrel notes for itself: a failed write must not stop the work that it belongs to. */
+function note(changes: DesktopSettings): void {
+  quietly(() => choose(changes))
+}
+
+function quietly(write: () => void): void {
+  try {
+    write()
+  } catch {
+    // The store has logged it.
+  }
+}
+
+// Languages
+
+export function getUiLanguage(): UiLanguage['setting'] {
+  const { uiLanguage } = getSettings()
+  return uiLanguage === 'zh' || uiLanguage === 'en' ? uiLanguage : 'auto'
+}
+
+export function setUiLanguage(language: string): void {
+  choose({ uiLanguage: language === 'zh' || language === 'en' ? language : 'auto' })
+}
+
+/** The interface language in effect: "auto" follows the system. */
+export function resolveUiLanguage(): UiLanguage['effective'] {
+  const setting = getUiLanguage()
+  if (setting !== 'auto') return setting
+  return /^zh/i.test(desktop.application.locale()) ? 'zh' : 'en'
+}
+
+/** The language that meetings are usually held in; null while the user has not said. */
+export function getDefaultLanguage(): string | null {
+  const { defaultLanguage } = getSettings()
+  return typeof defaultLanguage === 'string' && defaultLanguage.trim() ? defaultLanguage : null
+}
+
+export function setDefaultLanguage(language: string): void {
+  choose({ defaultLanguage: language })
+}
+
+export function setMeetingLanguagePromptSkipped(skip: boolean): void {
+  choose({ meetingLanguagePromptSkipped: skip })
+}
+
+// Recording and dictation
+
+export function getRecordingConsentSettings(): RecordingConsentSettings {
+  return resolveRecordingConsentSettings(getSettings())
+}
+
+export function setRecordingConsentSettings(
+  patch: Partial<RecordingConsentSettings>,
+): RecordingConsentSettings {
+  choose(knownFields(RECORDING_CONSENT_DEFAULTS, patch))
+  return getRecordingConsentSettings()
+}
+
+export function getDictationSettings(): DictationSettings {
+  return { ...DICTATION_DEFAULTS, ...knownFields(DICTATION_DEFAULTS, getSettings().dictation) }
+}
+
+export function setDictationSettings(patch: Partial<DictationSettings>): DictationSettings {
+  const merged = { ...getDictationSettings(), ...knownFields(DICTATION_DEFAULTS, patch) }
+  chooseWithin('dictation', merged)
+  return merged
+}
+
+export function getWhoIsSpeakingSettings(): WhoIsSpeakingSettings {
+  return {
+    ...WHO_IS_SPEAKING_DEFAULTS,
+    ...knownFields(WHO_IS_SPEAKING_DEFAULTS, getSettings().whoIsSpeaking),
+  }
+}
+
+export function setWhoIsSpeakingSettings(patch: Partial<WhoIsSpeakingSettings>): WhoIsSpeakingSettings {
+  const merged = { ...getWhoIsSpeakingSettings(), ...knownFields(WHO_IS_SPEAKING_DEFAULTS, patch) }
+  chooseWithin('whoIsSpeaking', merged)
+  return merged
+}
+
+/** The user's own name in meetings; empty while unknown. */
+export function getSelfName(): string {
+  return getWhoIsSpeakingSettings().selfName.trim()
+}
+
+// Calendars and Google
+
+export function getCalendarSource(): 'apple' | 'google' | 'off' {
+  const { source } = record(getSettings().calendar)
+  return source === 'apple' || source === 'google' ? source : 'off'
+}
+
+export function setCalendarSource(source: 'apple' | 'google' | 'off'): void {
+  chooseWithin('calendar', { source })
+}
+
+/** The ids of the Google calendars that count; none means the main one. */
+export function getGoogleCalendars(): string[] {
+  return texts(record(getSettings().calendar).googleCalendars)
+}
+
+export function setGoogleCalendars(ids: string[]): void {
+  chooseWithin('calendar', { googleCalendars: ids })
+}
+
+/** The proxy for requests to Google; empty when none or an unusable one is set. */
+export function getGoogleProxy(): string {
+  const proxy = text(record(getSettings().google).proxy).trim()
+  return /^(?:https?|socks5h?):\/\/\S+$/.test(proxy) ? proxy : ''
+}
+
+export function setGoogleProxy(proxy: string): void {
+  chooseWithin('google', { proxy: proxy.trim().slice(0, 200) })
+}
+
+// Knowledge and sharing
+
+/** The wiki that captures go to. */
+export function getKnowledgeWiki(): string {
+  const wiki = text(getSettings().knowledgeWiki).trim()
+  return isWikiName(wiki) && isFolder(dataPath('wiki', wiki)) ? wiki : 'default'
+}
+
+export function setKnowledgeWiki(wiki: string): void {
+  choose({ knowledgeWiki: wiki })
+}
+
+/** A plain folder name: anything else could lead the captures out of the folder of the wikis. */
+function isWikiName(name: string): boolean {
+  return /^[^./\\][^/\\]*$/.test(name)
+}
+
+function isFolder(path: string): boolean {
+  return statSync(path, { throwIfNoEntry: false })?.isDirectory() ?? false
+}
+
+export function getSemanticSearchEnabled(): boolean {
+  return record(getSettings().semanticSearch).enabled !== false
+}
+
+export function setSemanticSearchEnabled(enabled: boolean): void {
+  choose({ semanticSearch: { enabled } })
+}
+
+/** Whether Ombrel offers to send a meeting's notes to its invitees. */
+export function getNotesOffer(): boolean {
+  return getSettings().notesOffer !== false
+}
+
+export function setNotesOffer(on: boolean): void {
+  choose({ notesOffer: on })
+}
+
+export function getShareSenderName(): string {
+  return text(getSettings().shareSenderName).trim()
+}
+
+export function setShareSenderName(name: string): void {
+  choose({ shareSenderName: name.trim().slice(0, 80) })
+}
+
+// The assistant's heartbeat: what it does unasked
+
+export const HEARTBEAT_DEFAULTS: HeartbeatSettings = {
+  enabled: true,
+  intervalMin: 30,
+  quietStart: 23,
+  quietEnd: 8,
+}
+
+export function getHeartbeatSettings(): HeartbeatSettings {
+  const settings = { ...HEARTBEAT_DEFAULTS, ...knownFields(HEARTBEAT_DEFAULTS, getSettings().heartbeat) }
+  return { ...settings, intervalMin: Math.min(240, Math.max(15, settings.intervalMin)) }
+}
+
+export function setHeartbeatSettings(patch: Record<string, unknown>): HeartbeatSettings {
+  chooseWithin('heartbeat', patch)
+  return getHeartbeatSettings()
+}
+
+export function getFollowUpsSetting(): 'off' | 'shadow' | 'live' {
+  const { enabled, followUps } = record(getSettings().heartbeat)
+  if (enabled === false) return 'off'
+  return followUps === 'shadow' || followUps === 'live' ? followUps : 'off'
+}
+
+/** Whether follow-ups may look into the user's mail. */
+export function getFollowUpsMailSetting(): boolean {
+  const forced = process.env.OMBREL_FOLLOWUPS_MAIL?.trim()
+  if (forced === '0' || forced === '1') return forced === '1'
+  const settings = getSettings()
+  const { enabled, followUpsMail } = record(settings.heartbeat)
+  return enabled !== false && followUpsMail !== false && record(settings.assistant).agentTeam !== false
+}
+
+// Skills and AI applications
+
+// Meetings, the wiki and document conversion need these, whatever the settings say.
+const CORE_SKILLS = new Set(['note-taker', 'wiki', 'markitdown'])
+
+export function getDisabledSkills(): string[] {
+  return texts(getSettings().disabledSkills).filter((id) => !CORE_SKILLS.has(id))
+}
+
+export function setSkillEnabled(id: string, enabled: boolean): string[] {
+  const disabled = listed(getDisabledSkills(), id, !enabled)
+  choose({ disabledSkills: disabled })
+  return disabled
+}
+
+/** The AI applications that Ombrel has connected to itself once without being asked. */
+export function getAutoWiredAgents(): string[] {
+  return texts(getSettings().autoWiredAgents)
+}
+
+export function markAgentAutoWired(id: string): void {
+  const wired = getAutoWiredAgents()
+  if (!wired.includes(id)) note({ autoWiredAgents: [...wired, id] })
+}
+
+/** The AI applications that the user has disconnected, which must stay so. */
+export function getDisconnectedAgents(): string[] {
+  return texts(getSettings().disconnectedAgents)
+}
+
+export function setAgentDisconnected(id: string, disconnected: boolean): void {
+  const agents = getDisconnectedAgents()
+  if (agents.includes(id) !== disconnected) choose({ disconnectedAgents: listed(agents, id, disconnected) })
+}
+
+function listed(ids: string[], id: string, isIn: boolean): string[] {
+  const others = ids.filter((other) => other !== id)
+  return isIn ? [...others, id] : others
+}
+
+// The application itself
+
+export function getErrorReports(): boolean {
+  return getSettings().errorReports !== false
+}
+
+export function setErrorReports(on: boolean): void {
+  choose({ errorReports: on })
+}
+
+export function getOnboarded(): boolean {
+  return getSettings().onboarded === true
+}
+
+export function setOnboarded(): void {
+  choose({ onboarded: true })
+}
+
+/** The application that the capture permissions were last checked for. */
+export function getPermissionsIdentity(): string | undefined {
+  const { permissionsIdentity } = getSettings()
+  return typeof permissionsIdentity === 'string' ? permissionsIdentity : undefined
+}
+
+export function setPermissionsIdentity(id: string): void {
+  note({ permissionsIdentity: id })
+}
+
+/** Keeps one text for the page that opens after the restart of an account switch. */
+export function setAccountSwitchNotice(notice: string | null): void {
+  note({ accountSwitchNotice: notice || undefined })
+}
+
+export function takeAccountSwitchNotice(): string | null {
+  const notice = text(getSettings().accountSwitchNotice)
+  if (notice) setAccountSwitchNotice(null)
+  return notice || null
+}
+
+/** Since when the user picks the action items that become to-dos: the moment of the first question. */
+export function actionPickSince(): number {
+  const { actionPickSince: since } = getSettings()
+  if (typeof since === 'number' && since > 0) return since
+  const now = Date.now()
+  note({ actionPickSince: now })
+  return now
+}
+
+// Markers of earlier versions, which kept them here.
+
+export function getDefaultRoutinesSeeded(): boolean {
+  return getSettings().defaultRoutinesSeeded === true
+}
+
+export function getSecretaryRoutinesSeeded(): boolean {
+  return getSettings().secretaryRoutinesSeeded === true
+}

@@ -1,0 +1,78 @@
+// The one store for what modules keep in JSON files. The file is the truth: every read parses it, so an outside edit,
+// another account's space and another home folder are seen at once, and no caller holds what another one changes.
+// Reading and writing are synchronous: changes can't overlap, and none is under way when the application quits.
+
+import { copyFileSync, readFileSync } from 'node:fs'
+import { record } from '../../shared/untrusted.ts'
+import { writeJsonAtomicSync } from './atomic-write.ts'
+
+export interface StateFile<State> {
+  read(): State
+  /** Replaces the whole state. Throws a sentence for the user when it can't be stored. */
+  write(state: State): void
+  /** Stores what `edit` has changed in the state by the time it returns. Throws as `write` does. */
+  change<Result>(edit: (state: State) => Result): Result
+}
+
+/**
+ * `check` makes the state of the object that the file holds, and of an empty one while there is no file. A damaged
+ * file reads as empty too; the first write keeps it beside the new one as `<name>.bad-<ms>`.
+ */
+export function stateFile<State extends object>(
+  path: () => string,
+  check: (stored: Record<string, unknown>) => State,
+): StateFile<State> {
+  return {
+    read: () => check(storedIn(path()) ?? {}),
+    write: (state) => replace(path(), state, storedIn(path()) === null),
+    change(edit) {
+      const stored = storedIn(path())
+      const state = check(stored ?? {})
+      const result = edit(state)
+      replace(path(), state, stored === null)
+      return result
+    },
+  }
+}
+
+// Some files are read many times a minute, and the log needs one line about a damaged one.
+const complainedAbout = new Set<string>()
+
+/** Null when the file is damaged; a missing one holds nothing yet. */
+function storedIn(path: string): Record<string, unknown> | null {
+  try {
+    const stored = JSON.parse(readFileSync(path, 'utf8'))
+    if (stored !== null && record(stored) === stored) return stored
+    throw new Error('it holds no object')
+  } catch (error) {
+    if ((error as NodeJS.ErrnoException).code === 'ENOENT') return {}
+    if (!complainedAbout.has(path)) console.warn(`[state] ${path} can't be read:`, error)
+    complainedAbout.add(path)
+    return null
+  }
+}
+
+function replace(path: string, state: object, isDamaged: boolean): void {
+  try {
+    if (isDamaged) copyFileSync(path, `${path}.bad-${Date.now()}`)
+    writeJsonAtomicSync(path, state)
+    complainedAbout.delete(path)
+  } catch (error) {
+    console.warn(`[state] ${path} can't be written:`, error)
+    throw new Error(whyNotSaved(error), { cause: error })
+  }
+}
+
+function whyNotSaved(error: unknown): string {
+  switch ((error as NodeJS.ErrnoException).code) {
+    case 'ENOSPC':
+    case 'EDQUOT':
+      return "Couldn't save that — the disk is full."
+    case 'EACCES':
+    case 'EPERM':
+    case 'EROFS':
+      return "Couldn't save that — Ombrel isn't allowed to write to its data folder."
+    default:
+      return "Couldn't save that — Ombrel's data folder can't be written to."
+  }
+}

@@ -1,0 +1,41 @@
+// Reads values that come from outside: what pages send, and what files and other programs hold.
+
+/** An absent value is the empty text. */
+export function text(value: unknown, absent = ''): string {
+  return value === undefined || value === null ? absent : String(value)
+}
+
+/** The text itself, or nothing when the page sent anything else. */
+export function onlyText(value: unknown): string | undefined {
+  return typeof value === 'string' ? value : undefined
+}
+
+export function flag(value: unknown): boolean {
+  return value === true
+}
+
+export function number(value: unknown): number {
+  const read = Number(value)
+  return Number.isFinite(read) ? read : 0
+}
+
+export function list(value: unknown): unknown[] {
+  return Array.isArray(value) ? value : []
+}
+
+export function texts(value: unknown): string[] {
+  return list(value).filter((item) => typeof item === 'string')
+}
+
+export function record(value: unknown): Record<string, unknown> {
+  return typeof value === 'object' && value !== null && !Array.isArray(value)
+    ? (value as Record<string, unknown>)
+    : {}
+}
+
+/** The fields of a record that `defaults` has too, each only when it is of the same kind there. */
+export function knownFields<Fields extends object>(defaults: Fields, value: unknown): Partial<Fields> {
+  const sent = record(value)
+  const known = Object.entries(defaults).filter(([key, usual]) => typeof sent[key] === typeof usual)
+  return Object.fromEntries(known.map(([key]) => [key, sent[key]])) as Partial<Fields>
+}
