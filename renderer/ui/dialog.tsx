@@ -55,6 +55,15 @@ export function Dialog({
             {footer && (
               <footer className="flex justify-end gap-2 border-t border-line px-5 py-3">{footer}</footer>
             )}
+            {/* Last, so that the focus starts in the dialog's own content. */}
+            <Parts.Close asChild>
+              <IconButton
+                label="Close"
+                size="sm"
+                icon={<X size={15} />}
+                className="absolute top-4 right-3.5"
+              />
+            </Parts.Close>
           </Parts.Content>
         </Parts.Overlay>
       </Parts.Portal>
