@@ -1,0 +1,203 @@
+import {
+  app,
+  BrowserWindow,
+  ClipboardItem,
+  clipboard,
+  dialog,
+  globalShortcut,
+  type IpcMainEvent,
+  type IpcMainInvokeEvent,
+  ipcMain,
+  Notification,
+  nativeTheme,
+  net,
+  type OpenDialogOptions,
+  powerMonitor,
+  powerSaveBlocker,
+  safeStorage,
+  screen,
+  shell,
+  systemPreferences,
+} from 'electron'
+import type { AskingPage, Desktop, DesktopEvents, DesktopWindow } from '../desktop.ts'
+import { PAGES_ADDRESS } from './pages.ts'
+import { createRelay } from './relay.ts'
+import { updates } from './updates.ts'
+import { openWindow, windowOf } from './window.ts'
+
+const events = createRelay<DesktopEvents>()
+
+/** A notification that nothing refers to is collected, and its click with it. */
+const shownNotifications = new Set<Notification>()
+
+app.on('before-quit', (event) =>
+  events.emit('before-quit', {
+    get prevented() {
+      return event.defaultPrevented
+    },
+    prevent: () => event.preventDefault(),
+  }),
+)
+app.on('will-quit', () => events.emit('will-quit'))
+app.on('quit', (_event, exitCode) => events.emit('quit', exitCode))
+app.on('open-url', (event, url) => {
+  event.preventDefault()
+  events.emit('open-url', url)
+})
+app.on('second-instance', (_event, commandLine) => events.emit('second-instance', commandLine))
+app.on('activate', () => events.emit('activate'))
+app.on('window-all-closed', () => events.emit('all-windows-closed'))
+app.on('browser-window-focus', (_event, native) => {
+  const window = windowOf(native)
+  if (window) events.emit('window-focus', window)
+})
+nativeTheme.on('updated', () => events.emit('appearance-changed'))
+powerMonitor.on('suspend', () => events.emit('suspend'))
+powerMonitor.on('resume', () => events.emit('resume'))
+powerMonitor.on('lock-screen', () => events.emit('screen-locked'))
+powerMonitor.on('unlock-screen', () => events.emit('screen-unlocked'))
+
+export const electronDesktop: Desktop = {
+  application: {
+    version: app.getVersion(),
+    isPackaged: app.isPackaged,
+    resourcesFolder: process.resourcesPath,
+    applicationFolder: app.getAppPath(),
+    executable: app.getPath('exe'),
+    locale: () => app.getLocale(),
+    isReady: () => app.isReady(),
+    whenReady: () => app.whenReady(),
+    takeSingleInstanceLock: () => app.requestSingleInstanceLock(),
+    releaseSingleInstanceLock: () => app.releaseSingleInstanceLock(),
+    isInApplicationsFolder: () => app.isInApplicationsFolder(),
+    registerLinkScheme: (scheme) => void app.setAsDefaultProtocolClient(scheme),
+    setDockIcon: (path) => app.dock?.setIcon(path),
+    isDockIconVisible: () => app.dock?.isVisible() ?? null,
+    showDockIcon: () => void app.dock?.show(),
+    quit: () => app.quit(),
+    exit: (code) => app.exit(code),
+    relaunch: () => app.relaunch(),
+  },
+  on: events.on,
+
+  windows: {
+    create: openWindow,
+    all: () =>
+      BrowserWindow.getAllWindows()
+        .map(windowOf)
+        .filter((window) => window !== null),
+  },
+  requests: {
+    handle: (channel, handler) =>
+      ipcMain.handle(channel, (event, ...args: unknown[]) => handler(askingPage(event), args)),
+    onMessage: (channel, listener) => void ipcMain.on(channel, (event) => listener(askingPage(event))),
+    guardNavigation(isAllowed) {
+      app.on('web-contents-created', (_event, page) => {
+        page.on('will-frame-navigate', (attempt) => {
+          if (!isAllowed(attempt.url)) attempt.preventDefault()
+        })
+      })
+    },
+    pagesAddress: PAGES_ADDRESS,
+  },
+
+  screen: {
+    primary: () => screen.getPrimaryDisplay(),
+    all: () => screen.getAllDisplays(),
+    nearest: (point) => screen.getDisplayNearestPoint(point),
+    pointer: () => screen.getCursorScreenPoint(),
+    isDark: () => nativeTheme.shouldUseDarkColors,
+  },
+  shortcuts: {
+    register: (keys, action) => globalShortcut.register(keys, action),
+    isRegistered: (keys) => globalShortcut.isRegistered(keys),
+    unregister: (keys) => globalShortcut.unregister(keys),
+    unregisterAll: () => globalShortcut.unregisterAll(),
+  },
+  open: {
+    link: (url) => shell.openExternal(url),
+    path: (path) => shell.openPath(path),
+    reveal: (path) => shell.showItemInFolder(path),
+  },
+  dialogs: {
+    async ask({ message, detail, buttons, defaultButton, cancelButton, kind }) {
+      const answer = await dialog.showMessageBox({
+        message,
+        detail,
+        buttons,
+        defaultId: defaultButton,
+        cancelId: cancelButton,
+        type: kind,
+      })
+      return answer.response
+    },
+    async openFiles({ title, filters, multiple, folders, mayCreateFolder, button, parent }) {
+      const options: OpenDialogOptions = {
+        title,
+        // macOS shows no title on its file dialogs.
+        message: title,
+        filters,
+        buttonLabel: button,
+        properties: [
+          folders ? 'openDirectory' : 'openFile',
+          ...(multiple ? (['multiSelections'] as const) : []),
+          ...(mayCreateFolder ? (['createDirectory'] as const) : []),
+        ],
+      }
+      const owner = nativeWindow(parent)
+      const answer = await (owner ? dialog.showOpenDialog(owner, options) : dialog.showOpenDialog(options))
+      return answer.filePaths
+    },
+    async saveFile({ name, filters, parent }) {
+      const options = { defaultPath: name, filters }
+      const owner = nativeWindow(parent)
+      const answer = await (owner ? dialog.showSaveDialog(owner, options) : dialog.showSaveDialog(options))
+      return answer.canceled ? null : answer.filePath
+    },
+  },
+  notifications: {
+    isSupported: () => Notification.isSupported(),
+    show({ title, body, onClick }) {
+      const notification = new Notification({ title, body })
+      shownNotifications.add(notification)
+      notification.on('click', () => onClick?.())
+      notification.on('close', () => shownNotifications.delete(notification))
+      notification.show()
+    },
+  },
+  clipboard: {
+    writeText: (text) => clipboard.writeText(text),
+    readText: () => clipboard.readText(),
+    writeImage: (png) =>
+      clipboard.write([new ClipboardItem({ 'image/png': new Blob([png], { type: 'image/png' }) })]),
+  },
+  keychain: {
+    isAvailable: () => safeStorage.isEncryptionAvailable(),
+    seal: (text) => safeStorage.encryptString(text),
+    unseal: (sealed) => safeStorage.decryptString(Buffer.from(sealed)),
+  },
+  power: {
+    keepAwake() {
+      const blocker = powerSaveBlocker.start('prevent-app-suspension')
+      return () => void powerSaveBlocker.stop(blocker)
+    },
+    idleSeconds: () => powerMonitor.getSystemIdleTime(),
+    isOnline: () => net.isOnline(),
+  },
+  isTrustedForAccessibility: (prompt) => systemPreferences.isTrustedAccessibilityClient(prompt),
+  updates,
+}
+
+function nativeWindow(window: DesktopWindow | null | undefined): BrowserWindow | null {
+  return window ? BrowserWindow.fromId(window.id) : null
+}
+
+function askingPage({ sender, senderFrame }: IpcMainEvent | IpcMainInvokeEvent): AskingPage {
+  return {
+    url: senderFrame?.url ?? '',
+    window: windowOf(BrowserWindow.fromWebContents(sender)),
+    send(channel, ...payload) {
+      if (!sender.isDestroyed()) sender.send(channel, ...payload)
+    },
+  }
+}
