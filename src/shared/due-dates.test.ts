@@ -1,4 +1,4 @@
-import { describe, expect, test } from 'vitest'
+import { describe, expect, test, vi } from 'vitest'
 import { daysFromToday, dueDate, dueLabel } from './due-dates.ts'
 
 const tuesday = new Date(2026, 8, 29, 10, 0)
@@ -79,14 +79,10 @@ describe('dueLabel', () => {
   })
 
   test('counts a day of 23 or 25 hours as one', () => {
-    const zone = process.env.TZ
-    process.env.TZ = 'Europe/Berlin'
-    try {
-      expect(daysFromToday('2026-10-26', new Date(2026, 9, 24, 23, 30))).toBe(2)
-      expect(daysFromToday('2026-03-30', new Date(2026, 2, 28, 0, 30))).toBe(2)
-      expect(dueDate('后天', new Date(2026, 9, 24, 23, 30))?.date).toBe('2026-10-26')
-    } finally {
-      process.env.TZ = zone
-    }
+    vi.stubEnv('TZ', 'Europe/Berlin')
+    expect(daysFromToday('2026-10-26', new Date(2026, 9, 24, 23, 30))).toBe(2)
+    expect(daysFromToday('2026-03-30', new Date(2026, 2, 28, 0, 30))).toBe(2)
+    expect(dueDate('后天', new Date(2026, 9, 24, 23, 30))?.date).toBe('2026-10-26')
+    vi.unstubAllEnvs()
   })
 })

@@ -1,0 +1,45 @@
+import { expect, test } from 'vitest'
+import { friendlyError, ipcReason, startErrorText } from './error-text.ts'
+
+const wrapped = (message: string) => new Error(`Error invoking remote method 'meetings:delete': ${message}`)
+
+test.each([
+  [
+    wrapped('Error: A meeting is being recorded — end it first, then restart. '),
+    'A meeting is being recorded — end it first, then restart.',
+  ],
+  [wrapped('TypeError: x is undefined'), 'TypeError: x is undefined'],
+  ['plain text', 'plain text'],
+  [{ message: 'no error' }, ''],
+])('the reason of %s', (error, reason) => {
+  expect(ipcReason(error)).toBe(reason)
+})
+
+test.each([
+  [wrapped('Error: The page is gone.'), 'The page is gone.'],
+  [wrapped('Error: ENOENT: no such file'), 'Sorry.'],
+  [new Error('Cannot read /Users/ada/notes.md'), 'Sorry.'],
+  [new Error('failed at read (file.ts:12)'), 'failed at read (file.ts:12)'],
+  [new Error('failed at file.ts:12'), 'Sorry.'],
+  [new Error('x'.repeat(140)), 'x'.repeat(140)],
+  [new Error('x'.repeat(141)), 'Sorry.'],
+  [undefined, 'Sorry.'],
+])('a user can read %s', (error, text) => {
+  expect(friendlyError(error, 'Sorry.')).toBe(text)
+})
+
+test.each([
+  ["offline: you're offline — Ombrel needs a connection", /^You're offline/],
+  ['mcp ombrel__call: [Errno 13] Permission denied', /couldn't create this meeting's folder/],
+  ["You're already recording — the live window is open.", /^You're already recording/],
+  ['HTTP 401', /^You're signed out/],
+  ['python venv missing', /one-time download/],
+  ['The operation timed out', /didn't answer in time/],
+  ['fetch failed', /still starting/],
+  ['microphone denied', /^Allow the microphone/],
+  ["Couldn't open the device", /^Couldn't open the device$/],
+  ['boom', /^Couldn't start: boom$/],
+  ['', /^Couldn't start — try again.$/],
+])('a recording that did not start because of "%s"', (message, text) => {
+  expect(startErrorText(wrapped(`Error: ${message}`))).toMatch(text)
+})

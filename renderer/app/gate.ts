@@ -1,0 +1,17 @@
+import type { AppState } from './store.ts'
+
+type Known = Pick<
+  AppState,
+  'startupComplete' | 'authChecked' | 'daemon' | 'identity' | 'everSignedIn' | 'onboarded'
+>
+
+/** What the main window shows. */
+export function gate(app: Known): 'starting' | 'sign-in' | 'onboarding' | 'frame' {
+  const { signedIn } = app.identity
+  const { reachable } = app.daemon
+  if (!app.startupComplete || !app.authChecked) return 'starting'
+  // A service that is down can't say who is signed in: whoever used Ombrel before keeps working meanwhile.
+  if (!signedIn && (reachable || !app.everSignedIn)) return 'sign-in'
+  if (reachable && signedIn && !app.onboarded) return 'onboarding'
+  return 'frame'
+}

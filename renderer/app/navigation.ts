@@ -1,0 +1,95 @@
+// Which view and which dialogs the main window shows, and what one screen leaves for the next to act on.
+
+import type { StateCreator } from 'zustand'
+import type { HandoffContext } from '../../src/shared/contract/system.ts'
+import type { AppState } from './store.ts'
+
+export type View =
+  'home' | 'chat' | 'todos' | 'meetings' | 'history' | 'wiki' | 'workspaces' | 'settings' | 'admin'
+
+export type ToolsTab = 'tools' | 'agents'
+
+// The screen that acts on a seed clears it.
+export interface Navigation {
+  view: View
+  /** The meeting that the Meetings view shows in detail. */
+  selectedMeetingId: string | null
+  /** A text that the meeting's detail should look for. */
+  meetingSearchHint: string | null
+  /** The meeting whose send sheet should open. */
+  shareMeetingSeed: string | null
+  wikiSearchSeed: string | null
+  /** "shared" for the pages that others share with the user. */
+  wikiScopeSeed: string | null
+  wikiFocus: { wiki: string; relPath: string } | null
+  /** A message that the Chat view should send as the user's. */
+  chatPrefill: { text: string; images?: string[] } | null
+  /** A team invitation that the user has yet to confirm. */
+  pendingJoinToken: string | null
+  toolsOpen: boolean
+  toolsTab: ToolsTab
+  /** A tool that the Tools & Agents dialog should start to connect. */
+  toolsConnect: string | null
+  handoff: HandoffContext | null
+  /** The dialog that sets up a recording. */
+  setupOpen: boolean
+
+  setView(view: View): void
+  openMeeting(id: string, hint?: string): void
+  openMeetingShare(id: string): void
+  closeMeeting(): void
+  sendToChat(text: string, images?: string[]): void
+  clearChatPrefill(): void
+  openWikiPage(wiki: string, relPath: string): void
+  clearWikiFocus(): void
+  openWikiSearch(query: string): void
+  setToolsOpen(open: boolean, options?: { tab?: ToolsTab; connect?: string; handoff?: HandoffContext }): void
+  setSetupOpen(open: boolean): void
+  setPendingJoinToken(token: string | null): void
+}
+
+export const createNavigation: StateCreator<AppState, [], [], Navigation> = (set) => ({
+  view: 'home',
+  selectedMeetingId: null,
+  meetingSearchHint: null,
+  shareMeetingSeed: null,
+  wikiSearchSeed: null,
+  wikiScopeSeed: null,
+  wikiFocus: null,
+  chatPrefill: null,
+  pendingJoinToken: null,
+  toolsOpen: false,
+  toolsTab: 'tools',
+  toolsConnect: null,
+  handoff: null,
+  setupOpen: false,
+
+  setView: (view) => set({ view, selectedMeetingId: null }),
+  openMeeting: (id, hint) =>
+    set({ view: 'meetings', selectedMeetingId: id, meetingSearchHint: hint ?? null }),
+  openMeetingShare: (id) =>
+    set({ view: 'meetings', selectedMeetingId: id, meetingSearchHint: null, shareMeetingSeed: id }),
+  closeMeeting: () => set({ selectedMeetingId: null }),
+  sendToChat: (text, images) =>
+    set({
+      view: 'chat',
+      selectedMeetingId: null,
+      chatPrefill: images?.length ? { text, images } : { text },
+    }),
+  clearChatPrefill: () => set({ chatPrefill: null }),
+  openWikiPage: (wiki, relPath) =>
+    set({ view: 'wiki', selectedMeetingId: null, wikiFocus: { wiki, relPath } }),
+  clearWikiFocus: () => set({ wikiFocus: null }),
+  openWikiSearch: (query) => set({ view: 'wiki', selectedMeetingId: null, wikiSearchSeed: query }),
+  setToolsOpen: (open, options) => {
+    const wish = open ? options : undefined
+    set({
+      toolsOpen: open,
+      toolsTab: wish?.tab ?? 'tools',
+      toolsConnect: wish?.connect ?? null,
+      handoff: wish?.handoff ?? null,
+    })
+  },
+  setSetupOpen: (setupOpen) => set({ setupOpen }),
+  setPendingJoinToken: (pendingJoinToken) => set({ pendingJoinToken }),
+})

@@ -1,0 +1,132 @@
+// What the main window knows about the core, the local service, the account, its team and the running recording.
+
+import type { StateCreator } from 'zustand'
+import type { RecordingUpdate } from '../../src/shared/contract/recording.ts'
+import type { TeamView } from '../../src/shared/contract/settings.ts'
+import type { DaemonStatus, Identity, UpdateState } from '../../src/shared/contract/system.ts'
+import { ombrel } from '../ombrel.ts'
+import { readFlag, writeFlag } from './flags.ts'
+import type { AppState } from './store.ts'
+
+const SIGNED_IN = 'ombrel.signedIn'
+const ONBOARDED = 'ombrel.onboarded'
+const REGATE = 'ombrel.regate'
+
+const SIGNED_OUT: Identity = { signedIn: false }
+
+export interface Session {
+  startupComplete: boolean
+  daemon: DaemonStatus
+  identity: Identity
+  /** The connection was looked at once, so `daemon` and `identity` mean something. */
+  authChecked: boolean
+  /** Somebody was signed in when the local service last answered; it holds while the service is down. */
+  everSignedIn: boolean
+  onboarded: boolean
+  /** The onboarding is shown once more, because a grant has changed. */
+  regate: boolean
+  team: { name: string; role: string } | null
+  live: RecordingUpdate | null
+  update: UpdateState | null
+
+  refreshStartup(): Promise<void>
+  refreshConnection(): Promise<void>
+  refreshTeam(): Promise<void>
+  setTeamFromView(teamView: TeamView): void
+  markSignedOut(): void
+  regateOnboarding(): void
+  completeOnboarding(): void
+  refreshUpdate(): Promise<void>
+  /** The subscriptions answer the function that ends them. */
+  subscribeLive(): () => void
+  subscribeStartup(): () => void
+  subscribeUpdate(): () => void
+}
+
+export const createSession: StateCreator<AppState, [], [], Session> = (set, get) => ({
+  startupComplete: false,
+  daemon: { reachable: false },
+  identity: SIGNED_OUT,
+  authChecked: false,
+  everSignedIn: readFlag(SIGNED_IN),
+  onboarded: readFlag(ONBOARDED),
+  regate: readFlag(REGATE),
+  team: null,
+  live: null,
+  update: null,
+
+  async refreshStartup() {
+    const { complete } = await ombrel.startup.status()
+    set({ startupComplete: complete })
+    if (complete) await get().refreshConnection()
+  },
+
+  async refreshConnection() {
+    const daemon = await ombrel.daemon.status()
+    const identity = daemon.reachable ? await ombrel.daemon.identity() : SIGNED_OUT
+    if (daemon.reachable) writeFlag(SIGNED_IN, identity.signedIn)
+
+    // Records that say the same stay the same objects: this runs every few seconds, and nothing should redraw.
+    const known = get()
+    const identityChanged = differs(identity, known.identity)
+    set({
+      daemon: differs(daemon, known.daemon) ? daemon : known.daemon,
+      identity: identityChanged ? identity : known.identity,
+      everSignedIn: daemon.reachable ? identity.signedIn : known.everSignedIn,
+      authChecked: true,
+    })
+    if (identityChanged) void get().refreshTeam()
+  },
+
+  async refreshTeam() {
+    if (!get().identity.signedIn) {
+      if (get().team) set({ team: null, view: get().view === 'admin' ? 'home' : get().view })
+      return
+    }
+    const answer = await ombrel.team.get().catch(() => null)
+    if (answer?.ok) get().setTeamFromView(answer.value)
+  },
+
+  setTeamFromView({ team: its, me }) {
+    const team = its && me ? { name: its.name, role: me.role } : null
+    if (!differs(team, get().team)) return
+    const mayAdminister = team?.role === 'admin'
+    set({ team, view: get().view === 'admin' && !mayAdminister ? 'settings' : get().view })
+  },
+
+  markSignedOut() {
+    writeFlag(SIGNED_IN, false)
+    set({ identity: SIGNED_OUT, everSignedIn: false })
+  },
+
+  regateOnboarding() {
+    writeFlag(ONBOARDED, false)
+    writeFlag(REGATE, true)
+    set({ onboarded: false, regate: true })
+  },
+
+  completeOnboarding() {
+    writeFlag(ONBOARDED, true)
+    writeFlag(REGATE, false)
+    // The main window tells the core again at its next start.
+    ombrel.onboarding.complete().catch(() => {})
+    set({ onboarded: true, regate: false })
+  },
+
+  async refreshUpdate() {
+    const update = await ombrel.update.state().catch(() => null)
+    if (update) set({ update })
+  },
+
+  subscribeLive: () => ombrel.recording.onUpdate((live) => set({ live })),
+
+  subscribeStartup: () =>
+    ombrel.startup.onChanged(({ complete }) => {
+      set({ startupComplete: complete })
+      if (complete) void get().refreshConnection()
+    }),
+
+  subscribeUpdate: () => ombrel.update.onState((update) => set({ update })),
+})
+
+const differs = (one: unknown, other: unknown) => JSON.stringify(one) !== JSON.stringify(other)

@@ -1,0 +1,44 @@
+// A core for tests of page code: the real bridge, with answers that the test gives.
+
+import { createBridge } from '../../bridge/ombrel.ts'
+import type { EventName, PushedEvents } from '../../src/shared/contract/events.ts'
+import type { Requests } from '../../src/shared/contract/requests.ts'
+
+type Answers = {
+  [C in keyof Requests]?: (
+    ...args: Parameters<Requests[C]>
+  ) => ReturnType<Requests[C]> | Promise<ReturnType<Requests[C]>>
+}
+
+/** Puts the bridge on the page. Import the page's modules afterwards: they take it when they load. */
+export function installFakeCore(answers: Answers) {
+  const asked: string[] = []
+  const listeners = new Map<string, Set<(...payload: unknown[]) => void>>()
+
+  const ombrel = createBridge({
+    async ask(channel, args) {
+      asked.push(channel)
+      const answer = answers[channel as keyof Requests] as ((...args: unknown[]) => unknown) | undefined
+      if (!answer) throw new Error(`Error invoking remote method '${channel}': Error: no answer`)
+      return answer(...args)
+    },
+    listen(channel, listener) {
+      const those = listeners.get(channel) ?? new Set()
+      listeners.set(channel, those.add(listener))
+      return () => those.delete(listener)
+    },
+    tell: (channel) => void asked.push(channel),
+    pathForFile: (file) => `/picked/${file.name}`,
+  })
+  Object.assign(globalThis, { window: Object.assign(new EventTarget(), { ombrel }) })
+
+  return {
+    /** Change them at any time. */
+    answers,
+    /** The requests made, oldest first. */
+    asked,
+    push<E extends EventName>(event: E, ...payload: PushedEvents[E]) {
+      for (const listener of listeners.get(event) ?? []) listener(...payload)
+    },
+  }
+}

@@ -1,0 +1,36 @@
+// Why a recording did not start, in words for the user. The messages come from the local service, the recorder's
+// set-up and the system, and most of them were written for developers.
+
+const TEXTS: [about: RegExp, text: string | ((message: string) => string)][] = [
+  [/already (?:recording|starting)/i, (message) => message],
+  [
+    /\[errno \d+\]|\.ombrel\/data\//i,
+    "Ombrel couldn't create this meeting's folder on your Mac — quit and reopen Ombrel, then try again.",
+  ],
+  [
+    /background service/i,
+    "Ombrel's background service isn't running — quit and reopen Ombrel, then try again.",
+  ],
+  [/^offline/i, "You're offline — Ombrel needs a connection to transcribe. Reconnect and start again."],
+  [/sign|auth|identity|401|403/i, "You're signed out — sign in and try again."],
+  [
+    /\buv\b|venv|python|runtime/i,
+    "Ombrel couldn't finish setting up its recorder (a one-time download) — check your connection and try again.",
+  ],
+  [
+    /time ?out|timed ?out|abort|didn't answer/i,
+    "Ombrel's recorder didn't answer in time — try again in a moment.",
+  ],
+  [/http|reach|connect|econn|fetch|offline|endpoint/i, 'Ombrel is still starting — try again in a moment.'],
+  [
+    /mic|screen|permission|capture|tcc|grant|helper/i,
+    'Allow the microphone and system audio (Settings → Privacy & permissions), then try again.',
+  ],
+  [/^(?:couldn't|recording didn't|ombrel)/i, (message) => message.slice(0, 160)],
+  [/./s, (message) => `Couldn't start: ${message.slice(0, 90)}`],
+]
+
+export function startFailureText(message: string): string {
+  const text = TEXTS.find(([about]) => about.test(message))?.[1] ?? "Couldn't start — try again."
+  return typeof text === 'string' ? text : text(message)
+}
