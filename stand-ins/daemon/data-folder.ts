@@ -1,0 +1,23 @@
+import { mkdirSync, readFileSync, renameSync, writeFileSync } from 'node:fs'
+import { homedir } from 'node:os'
+import { dirname, join } from 'node:path'
+
+export function inData(...parts: string[]): string {
+  return join(homedir(), '.ombrel', ...parts)
+}
+
+export function readJson<T>(file: string): T | null {
+  try {
+    return JSON.parse(readFileSync(file, 'utf8'))
+  } catch {
+    return null
+  }
+}
+
+/** Whole or not at all: the application may read the file at any moment. */
+export function writeWhole(file: string, text: string, mode = 0o644): void {
+  mkdirSync(dirname(file), { recursive: true })
+  const half = `${file}.${process.pid}.new`
+  writeFileSync(half, text, { mode })
+  renameSync(half, file)
+}

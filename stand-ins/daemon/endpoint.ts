@@ -1,0 +1,70 @@
+import { execFileSync } from 'node:child_process'
+import { rmSync } from 'node:fs'
+import { setTimeout as wait } from 'node:timers/promises'
+import { inData, readJson, writeWhole } from './data-folder.ts'
+import { log } from './log.ts'
+
+interface Endpoint {
+  pid: number
+  started_at: string
+  http: { url: string; token: string }
+}
+
+const FILE = () => inData('daemon.endpoint.json')
+const CHECK_MS = 1000
+const END_WAIT_MS = 3000
+
+export function readEndpoint(): Endpoint | null {
+  return readJson<Endpoint>(FILE())
+}
+
+/**
+ * Makes this process the one service of the data folder, and ends it when another one took its place, the folder
+ * is gone, or the process on whose behalf it runs has ended.
+ */
+export async function claimDataFolder(
+  url: string,
+  token: string,
+  onLost: (why: string) => void,
+): Promise<void> {
+  const older = readEndpoint()
+  if (older && older.pid !== process.pid) await endService(older.pid)
+  const endpoint: Endpoint = { pid: process.pid, started_at: new Date().toISOString(), http: { url, token } }
+  writeWhole(FILE(), JSON.stringify(endpoint, null, 2), 0o600)
+
+  const owner = Number(process.env.OMBREL_STAND_IN_OWNER)
+  setInterval(() => {
+    if (readEndpoint()?.pid !== process.pid) onLost('the endpoint file no longer names this process')
+    else if (owner && !isAlive(owner)) onLost(`process ${owner} has ended`)
+  }, CHECK_MS).unref()
+}
+
+export function leaveDataFolder(): void {
+  if (readEndpoint()?.pid === process.pid) rmSync(FILE(), { force: true })
+}
+
+async function endService(pid: number): Promise<void> {
+  // The number may belong to another program by now, which must not be touched.
+  if (!isAlive(pid) || !commandLine(pid).includes('ombrel-daemon')) return
+  log(`ending the older service, process ${pid}`)
+  process.kill(pid)
+  const patience = Date.now() + END_WAIT_MS
+  while (isAlive(pid) && Date.now() < patience) await wait(20)
+  if (isAlive(pid)) process.kill(pid, 'SIGKILL')
+}
+
+function commandLine(pid: number): string {
+  try {
+    return execFileSync('ps', ['-o', 'command=', '-p', String(pid)], { encoding: 'utf8' })
+  } catch {
+    return ''
+  }
+}
+
+function isAlive(pid: number): boolean {
+  try {
+    return process.kill(pid, 0)
+  } catch (error) {
+    return (error as NodeJS.ErrnoException).code === 'EPERM'
+  }
+}

@@ -1,0 +1,52 @@
+import { randomBytes } from 'node:crypto'
+import { writeFileSync } from 'node:fs'
+import { createScript } from '../scripting.ts'
+import { type Gatekeeper, json, serve } from '../serving.ts'
+import { accountRoutes } from './account.ts'
+import { claimDataFolder, leaveDataFolder } from './endpoint.ts'
+import { log } from './log.ts'
+
+const [program = 'ombrel-daemon', mode] = process.argv.slice(2)
+
+if (mode === '--daemon') await runService()
+else {
+  console.error('usage: ombrel-daemon --daemon | --mcp-stdio | --version')
+  process.exitCode = 2
+}
+
+async function runService(): Promise<void> {
+  lookLikeTheService()
+  const token = randomBytes(24).toString('base64url')
+  const script = createScript(process.env.OMBREL_STAND_IN_SECRET)
+
+  const gatekeeper: Gatekeeper = async (request, response) => {
+    const open = request.path === '/health' || request.path.startsWith('/stand-in/')
+    if (!open && request.headers.authorization !== `Bearer ${token}`) {
+      return json({ error: 'unauthorized', message: 'The token is wrong.' }, 401)
+    }
+    return script(request, response)
+  }
+
+  const routes = {
+    'GET /health': () => json({ ok: true, python_ready: true }),
+    'GET /v1/note-taker/audio/active': () => json({ sessions: [] }),
+    ...accountRoutes,
+  }
+  const server = await serve(routes, gatekeeper)
+
+  function end(why: string): void {
+    log(`ending: ${why}`)
+    leaveDataFolder()
+    process.exit()
+  }
+  for (const signal of ['SIGTERM', 'SIGINT'] as const) process.on(signal, () => end(signal))
+  await claimDataFolder(`${server.url}/mcp`, token, end)
+  log(`listening on ${server.url}`)
+}
+
+// Other programs find the service by its name and check it by its command line; both would say "node".
+function lookLikeTheService(): void {
+  process.title = `${program} --daemon`
+  const name = process.env.OMBREL_DAEMON_TITLE || 'ombrel-daemon'
+  if (process.platform === 'linux') writeFileSync('/proc/self/comm', name)
+}

@@ -1,0 +1,33 @@
+import { accountRoutes } from './gateway/account.ts'
+import { completionRoutes } from './gateway/completions.ts'
+import { signInPage } from './gateway/sign-in-page.ts'
+import { openMemory } from './gateway/state.ts'
+import { createScript } from './scripting.ts'
+import { type Server, serve } from './serving.ts'
+
+// The hosted side of Ombrel in one small program: the gateway with its language models, the web site and the
+// vault of credentials. Run it with: node stand-ins/gateway.ts
+
+export interface GatewayOptions {
+  port?: number
+  /** Lets whoever knows it tell the gateway what to answer. */
+  secret?: string
+  /** Keeps teams, connections and usage over restarts. */
+  memoryFile?: string
+}
+
+export function startGateway({ port, secret, memoryFile }: GatewayOptions = {}): Promise<Server> {
+  const memory = openMemory(memoryFile)
+  const routes = { ...accountRoutes(memory), ...signInPage, ...completionRoutes }
+  return serve(routes, createScript(secret), port)
+}
+
+if (import.meta.main) {
+  const {
+    OMBREL_STAND_IN_SECRET: secret,
+    OMBREL_GATEWAY_MEMORY: memoryFile,
+    OMBREL_GATEWAY_PORT,
+  } = process.env
+  const { url } = await startGateway({ port: Number(OMBREL_GATEWAY_PORT ?? 8790), secret, memoryFile })
+  console.log(`Gateway, web site and vault: ${url}`)
+}

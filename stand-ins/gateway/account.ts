@@ -1,0 +1,84 @@
+import { createHash } from 'node:crypto'
+import { json, type Reply, type Request, type Routes } from '../serving.ts'
+import { type Account, accountFor, issueToken, readToken } from '../tokens.ts'
+import type { HostedMemory } from './state.ts'
+
+const YEAR_MS = 365 * 24 * 3_600_000
+
+/** Answers only a request that carries a token which still holds. */
+export function signedIn(
+  answer: (account: Account, request: Request, ...parts: string[]) => Reply | Promise<Reply>,
+): (request: Request, ...parts: string[]) => Reply | Promise<Reply> {
+  return (request, ...parts) => {
+    const account = readToken((request.headers.authorization ?? '').replace(/^Bearer /, ''))
+    if (!account || account.expiresAt < Date.now()) {
+      return json({ error: 'unauthorized', message: 'Sign in first.' }, 401)
+    }
+    return answer(account, request, ...parts)
+  }
+}
+
+export function accountRoutes({ state, save }: HostedMemory): Routes {
+  function usageOf(account: Account) {
+    const month = new Date().toISOString().slice(0, 7)
+    const used = state.usage[account.userId]
+    return used?.month === month ? used : { month, seconds: 0, meetings: 0 }
+  }
+
+  return {
+    'GET /health': () => json({ ok: true }),
+
+    'POST /auth/sign-in': ({ fields }) => {
+      const { name, email } = fields
+      if (typeof name !== 'string' || !name.trim()) return json({ message: 'Tell us your name.' }, 400)
+      if (typeof email !== 'string' || !/^[^\s@]+@[^\s@]+$/.test(email.trim())) {
+        return json({ message: 'That is no e-mail address.' }, 400)
+      }
+      return json(session(accountFor(name, email)))
+    },
+    'POST /auth/refresh': ({ fields }) => {
+      const account = readToken(String(fields.refresh_token ?? ''))
+      if (!account || account.expiresAt < Date.now()) return json({ message: 'The session has ended.' }, 401)
+      return json(session(account))
+    },
+
+    'GET /v1/usage': signedIn((account) => {
+      const { seconds, meetings } = usageOf(account)
+      return json({
+        providers: {
+          deepgram: { used: seconds, limit: null, unit: 'seconds' },
+          'ombrel-note': { used: meetings, limit: null, unit: 'meetings' },
+        },
+      })
+    }),
+    // The local service tells how long it listened; the hosted transcription would know by itself.
+    'POST /v1/transcribed': signedIn((account, { fields }) => {
+      const used = usageOf(account)
+      const seconds = used.seconds + Math.max(0, Number(fields.seconds) || 0)
+      state.usage[account.userId] = { ...used, seconds, meetings: used.meetings + 1 }
+      save()
+      return json({ ok: true })
+    }),
+
+    'GET /v1/sync/key': signedIn((account) => {
+      const key = createHash('sha256').update(`sync key of ${account.userId}`).digest()
+      const kid = createHash('sha256').update(key).digest('hex').slice(0, 16)
+      return json({ key_b64: key.toString('base64'), kid })
+    }),
+    'POST /v1/errors/report': signedIn(() => json({ ok: true })),
+    'DELETE /v1/account': signedIn((account) => {
+      delete state.connections[account.userId]
+      delete state.usage[account.userId]
+      for (const team of state.teams) {
+        team.members = team.members.filter((member) => member.user_id !== account.userId)
+      }
+      state.teams = state.teams.filter((team) => team.members.length > 0)
+      save()
+      return json({ ok: true })
+    }),
+  }
+}
+
+function session(account: Account) {
+  return { token: issueToken(account), refresh_token: issueToken(account, YEAR_MS) }
+}

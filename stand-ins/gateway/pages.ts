@@ -1,0 +1,60 @@
+// The look of every page that the stand-in shows in a browser.
+
+const STYLE = `
+  :root { color-scheme: light dark; --paper: #f7f4ee; --card: #fffdf9; --ink: #23201c; --muted: #7a736a;
+    --line: #e5dfd4; --accent: #c2603f; }
+  @media (prefers-color-scheme: dark) {
+    :root { --paper: #1b1917; --card: #262320; --ink: #f0ebe3; --muted: #a39b90; --line: #3a3631; --accent: #df7d5b; }
+  }
+  * { box-sizing: border-box; }
+  body { margin: 0; min-height: 100vh; display: grid; place-items: center; padding: 24px; background: var(--paper);
+    color: var(--ink); font: 15px/1.55 -apple-system, 'Segoe UI', system-ui, sans-serif; }
+  main { width: min(100%, var(--width, 400px)); background: var(--card); border: 1px solid var(--line);
+    border-radius: 18px; padding: 32px; box-shadow: 0 12px 40px rgb(0 0 0 / 7%); }
+  .mark { display: flex; align-items: center; gap: 9px; font-weight: 600; margin-bottom: 26px; }
+  .mark::before { content: ''; width: 15px; height: 15px; border-radius: 50% 50% 50% 0; background: var(--accent); }
+  h1 { margin: 0 0 8px; font-size: 23px; line-height: 1.25; letter-spacing: -0.01em; }
+  h2 { margin: 26px 0 4px; font-size: 16px; }
+  p { margin: 0 0 12px; color: var(--muted); overflow-wrap: anywhere; }
+  a { color: var(--accent); }
+  label { display: block; margin-top: 16px; font-size: 13px; font-weight: 600; }
+  input { display: block; width: 100%; margin-top: 6px; padding: 11px 13px; border: 1px solid var(--line);
+    border-radius: 10px; background: var(--paper); color: inherit; font: inherit; }
+  button { width: 100%; margin-top: 22px; padding: 12px; border: 0; border-radius: 10px; background: var(--ink);
+    color: var(--card); font: inherit; font-weight: 600; cursor: pointer; }
+  button.quiet { margin-top: 8px; background: none; color: var(--muted); }
+  button:disabled { opacity: 0.55; cursor: default; }
+  :focus-visible { outline: 2px solid var(--accent); outline-offset: 2px; }
+  .problem { min-height: 1.5em; margin: 12px 0 0; color: var(--accent); font-size: 14px; }
+  [hidden] { display: none; }
+`
+
+export function page(title: string, body: string, { width = 400, script = '' } = {}): string {
+  return `<!doctype html>
+<html lang="en">
+<head>
+<meta charset="utf-8">
+<meta name="viewport" content="width=device-width">
+<title>${escapeHtml(title)} · Ombrel</title>
+<style>${STYLE}</style>
+</head>
+<body>
+<main style="--width: ${width}px">
+<div class="mark">Ombrel</div>
+${body}
+</main>
+${script && `<script type="module">${script}</script>`}
+</body>
+</html>`
+}
+
+export function escapeHtml(text: string): string {
+  const names: Record<string, string> = {
+    '&': '&amp;',
+    '<': '&lt;',
+    '>': '&gt;',
+    '"': '&quot;',
+    "'": '&#39;',
+  }
+  return text.replace(/[&<>"']/g, (character) => names[character]!)
+}

@@ -1,0 +1,105 @@
+import { type Gatekeeper, json, type Reply, type Request } from './serving.ts'
+
+// A test tells a stand-in what to answer next and reads what it was asked, under /stand-in/ and only with the
+// secret that the test chose at the start. Without a secret these paths do not exist.
+
+export interface NextReply {
+  /** The start of the path that this reply is for. */
+  path: string
+  method?: string
+  /** Only for a request whose body holds this text. */
+  having?: string
+  status?: number
+  headers?: Record<string, string>
+  json?: unknown
+  text?: string
+  base64?: string
+  delayMs?: number
+  /** "pass" gives the ordinary answer (after the delay), "hang" none, "reset" drops the connection. */
+  does?: 'answer' | 'pass' | 'hang' | 'reset'
+  /** How many requests get it: 1 unless given, 0 for all that follow. */
+  times?: number
+}
+
+export interface AskedRequest {
+  method: string
+  path: string
+  query: string
+  headers: Record<string, string>
+  body: string
+}
+
+const KEPT_REQUESTS = 2000
+// Taken at load: the test that runs this server may replace the clock later.
+const startTimer = setTimeout
+
+export function createScript(secret: string | undefined): Gatekeeper {
+  let next: NextReply[] = []
+  let asked: AskedRequest[] = []
+
+  function control(request: Request): Reply | null {
+    switch (`${request.method} ${request.path}`) {
+      case 'POST /stand-in/next':
+        next.push(request.fields as unknown as NextReply)
+        return json({ ok: true })
+      case 'DELETE /stand-in/next':
+        next = []
+        return json({ ok: true })
+      case 'GET /stand-in/asked': {
+        const start = request.query.get('path') ?? ''
+        return json(asked.filter((one) => one.path.startsWith(start)))
+      }
+      case 'DELETE /stand-in/asked':
+        asked = []
+        return json({ ok: true })
+      default:
+        return null
+    }
+  }
+
+  function take(request: Request): NextReply | undefined {
+    const found = next.find(
+      (reply) =>
+        request.path.startsWith(reply.path) &&
+        (!reply.method || reply.method === request.method) &&
+        (!reply.having || request.body.includes(reply.having)),
+    )
+    if (found?.times === 0) return found
+    if (found) found.times = (found.times ?? 1) - 1
+    if (found?.times === 0) next.splice(next.indexOf(found), 1)
+    return found
+  }
+
+  return async (request, response) => {
+    if (request.path.startsWith('/stand-in/')) {
+      const allowed = secret && request.headers['x-stand-in-secret'] === secret
+      return allowed ? control(request) : json({ error: 'not found' }, 404)
+    }
+    if (!secret) return null
+    asked.push({
+      method: request.method,
+      path: request.path,
+      query: request.query.toString(),
+      headers: request.headers as Record<string, string>,
+      body: request.body.toString('utf8'),
+    })
+    if (asked.length > KEPT_REQUESTS) asked.shift()
+
+    const reply = take(request)
+    if (!reply) return null
+    if (reply.delayMs) await new Promise((resolve) => startTimer(resolve, reply.delayMs))
+    if (reply.does === 'pass') return null
+    if (reply.does === 'hang') return 'taken'
+    if (reply.does === 'reset') {
+      response.destroy()
+      return 'taken'
+    }
+    return scriptedReply(reply)
+  }
+}
+
+function scriptedReply({ status, headers, json: value, text, base64 }: NextReply): Reply {
+  if (value !== undefined)
+    return { ...json(value, status), headers: { 'Content-Type': 'application/json', ...headers } }
+  return { status, headers, body: base64 === undefined ? (text ?? '') : Buffer.from(base64, 'base64') }
+}

@@ -1,0 +1,59 @@
+import { afterEach, beforeEach, expect, test } from 'vitest'
+import { useFreshHome } from '../src/testing/fresh-home.ts'
+import { startDaemon, type TestDaemon, type TestGateway, testGateway, tokenOf } from './testing.ts'
+
+useFreshHome()
+
+let gateway: TestGateway
+let daemon: TestDaemon
+beforeEach(async () => {
+  gateway = await testGateway()
+  daemon = await startDaemon({ gatewayUrl: gateway.url })
+})
+afterEach(async () => {
+  await daemon.stop()
+  await gateway.close()
+})
+
+function ask(path: string, init: RequestInit = {}, token = daemon.token) {
+  return fetch(daemon.url + path, { ...init, headers: { Authorization: `Bearer ${token}` } })
+}
+
+test('an account signs in, gets tokens that the gateway takes, and signs out', async () => {
+  expect((await ask('/v1/me', {}, 'wrong')).status).toBe(401)
+  expect((await ask('/v1/me')).status).toBe(401)
+
+  const ended = tokenOf({ name: 'Maya', email: 'maya@northpine.example' }, -1000)
+  const refresh_token = tokenOf()
+  await ask('/v1/auth/session', { method: 'POST', body: JSON.stringify({ token: ended, refresh_token }) })
+  expect(await (await ask('/v1/me')).json()).toMatchObject({
+    signed_in: true,
+    email: 'maya@northpine.example',
+  })
+
+  const { jwt } = (await (await ask('/v1/auth/jwt')).json()) as { jwt: string }
+  const usage = (token: string) =>
+    fetch(`${gateway.url}/v1/usage`, { headers: { Authorization: `Bearer ${token}` } })
+  expect((await usage(ended)).status).toBe(401)
+  expect((await usage(jwt)).status).toBe(200)
+
+  expect(await (await ask('/v1/auth/logout', { method: 'POST' })).json()).toEqual({ accounts: 0 })
+  expect((await ask('/v1/auth/jwt')).status).toBe(401)
+})
+
+test('a second service for the same folder ends the first', async () => {
+  const second = await startDaemon()
+  await expect(fetch(`${daemon.url}/health`)).rejects.toThrow()
+  expect((await fetch(`${second.url}/health`)).status).toBe(200)
+  await second.stop()
+})
+
+test('replies are scripted once each and every request is remembered', async () => {
+  await gateway.next({ path: '/health', status: 503, text: 'busy' })
+  await gateway.next({ path: '/health', does: 'reset' })
+  expect((await fetch(`${gateway.url}/health`)).status).toBe(503)
+  await expect(fetch(`${gateway.url}/health`)).rejects.toThrow()
+  expect((await fetch(`${gateway.url}/health?t=1`)).status).toBe(200)
+  expect(await gateway.asked('/health')).toHaveLength(3)
+  expect((await fetch(`${gateway.url}/stand-in/asked`)).status).toBe(404)
+})

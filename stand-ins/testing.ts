@@ -1,0 +1,142 @@
+import { spawn } from 'node:child_process'
+import { randomUUID } from 'node:crypto'
+import { setTimeout as wait } from 'node:timers/promises'
+import { readEndpoint } from './daemon/endpoint.ts'
+import { startGateway } from './gateway.ts'
+import type { AskedRequest, NextReply } from './scripting.ts'
+import { accountFor, issueToken } from './tokens.ts'
+
+// What tests use of the stand-ins. Addresses of hosted services are read once by the application, so a test sets
+// `gateway.environment` on process.env before it imports the modules that it tests.
+
+/** Tells a stand-in what comes next and reads what it was asked. */
+export interface Scripted {
+  /** The next matching requests get this reply instead of the ordinary one. */
+  next(reply: NextReply): Promise<void>
+  /** Takes back every reply that was not used and forgets what was asked. */
+  reset(): Promise<void>
+  asked(path?: string): Promise<AskedRequest[]>
+}
+
+export interface TestGateway extends Scripted {
+  url: string
+  environment: Record<string, string>
+  /** The next model call (only one whose messages hold `having`, when given) is answered with this text. */
+  say(content: string, having?: string): Promise<void>
+  close(): Promise<void>
+}
+
+export interface TestDaemon extends Scripted {
+  pid: number
+  url: string
+  token: string
+  stop(): Promise<void>
+}
+
+export interface DaemonOptions {
+  /** How much faster than real time a meeting runs. */
+  pace?: number
+  gatewayUrl?: string
+}
+
+export const person = { name: 'Maya Lindqvist', email: 'maya@northpine.example' }
+
+// One secret a test process: the service that the application starts by itself then knows it too.
+const secret = randomUUID()
+const START_MS = 10_000
+const program = new URL('ombrel-daemon', import.meta.url).pathname
+
+export async function testGateway(): Promise<TestGateway> {
+  const { url, close } = await startGateway({ secret })
+  const scripted = script(() => url)
+  return {
+    ...scripted,
+    url,
+    environment: {
+      OMBREL_AI_GATEWAY_URL: url,
+      OMBREL_SITE_URL: url,
+      OMBREL_VAULT_URL: url,
+      OMBREL_VAULT_KEY: 'public-key',
+    },
+    say: (content, having) =>
+      scripted.next({
+        path: '/v1/',
+        having: having ?? '"messages"',
+        json: { choices: [{ message: { role: 'assistant', content }, finish_reason: 'stop' }] },
+      }),
+    close,
+  }
+}
+
+/** A token as the gateway issues it after a sign-in; one that has ended with a negative life. */
+export function tokenOf({ name, email } = person, livesMs?: number): string {
+  return issueToken(accountFor(name, email), livesMs)
+}
+
+/** The environment in which the application under test starts the stand-in as its local service. */
+export function daemonEnvironment({ pace = 1, gatewayUrl }: DaemonOptions = {}): Record<string, string> {
+  return {
+    OMBREL_DAEMON_BIN: program,
+    OMBREL_DAEMON_TITLE: `omb-${process.pid}`,
+    OMBREL_STAND_IN_PACE: String(pace),
+    OMBREL_STAND_IN_SECRET: secret,
+    OMBREL_STAND_IN_OWNER: String(process.pid),
+    ...(gatewayUrl && { OMBREL_AI_GATEWAY_URL: gatewayUrl }),
+  }
+}
+
+/** Starts a local service for the present home folder and waits until it serves. */
+export async function startDaemon(options: DaemonOptions = {}): Promise<TestDaemon> {
+  const env = { ...process.env, ...daemonEnvironment(options) }
+  const child = spawn(program, ['--daemon'], { env, stdio: ['ignore', 'inherit', 'inherit'] })
+  for (const end = Date.now() + START_MS; readEndpoint()?.pid !== child.pid; await wait(10)) {
+    if (child.exitCode !== null || Date.now() > end) throw new Error('The local service did not start.')
+  }
+  return runningDaemon()
+}
+
+/** The service that serves the present home folder, whoever started it. */
+export function runningDaemon(): TestDaemon {
+  const endpoint = readEndpoint()
+  if (!endpoint) throw new Error('No local service runs for this home folder.')
+  const { origin } = new URL(endpoint.http.url)
+  return {
+    ...script(() => origin),
+    pid: endpoint.pid,
+    url: origin,
+    token: endpoint.http.token,
+    async stop() {
+      try {
+        process.kill(endpoint.pid)
+        for (;;) {
+          await wait(10)
+          process.kill(endpoint.pid, 0)
+        }
+      } catch {
+        // It has ended.
+      }
+    },
+  }
+}
+
+function script(origin: () => string): Scripted {
+  async function control(method: string, path: string, body?: unknown) {
+    const answer = await fetch(`${origin()}/stand-in/${path}`, {
+      method,
+      headers: { 'X-Stand-In-Secret': secret, 'Content-Type': 'application/json' },
+      body: JSON.stringify(body),
+    })
+    if (!answer.ok) throw new Error(`The stand-in answered ${answer.status}: ${await answer.text()}`)
+    return answer.json()
+  }
+  return {
+    async next(reply) {
+      await control('POST', 'next', reply)
+    },
+    async reset() {
+      await control('DELETE', 'next')
+      await control('DELETE', 'asked')
+    },
+    asked: (path = '') => control('GET', `asked?path=${encodeURIComponent(path)}`) as Promise<AskedRequest[]>,
+  }
+}

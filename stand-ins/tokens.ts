@@ -1,0 +1,53 @@
+import { createHash } from 'node:crypto'
+
+// The gateway's tokens have the form that the hosted ones have (three parts, the second readable), and nothing
+// secret: whoever types a name is that person. Both the gateway and the local service read them.
+
+export interface Account {
+  userId: string
+  email: string
+  name: string
+}
+
+const HOUR_MS = 3_600_000
+
+export function accountFor(name: string, email: string): Account {
+  const address = email.trim().toLowerCase()
+  const id = createHash('sha256').update(address).digest('hex')
+  const userId = [id.slice(0, 8), id.slice(8, 12), id.slice(12, 16), id.slice(16, 20), id.slice(20, 32)].join(
+    '-',
+  )
+  return { userId, email: address, name: name.trim() }
+}
+
+export function issueToken(account: Account, livesMs = HOUR_MS): string {
+  const now = Date.now()
+  const claims = {
+    sub: account.userId,
+    email: account.email,
+    iat: Math.floor(now / 1000),
+    exp: Math.floor((now + livesMs) / 1000),
+    user_metadata: { full_name: account.name },
+  }
+  return [encode({ alg: 'none', typ: 'JWT' }), encode(claims), 'stand-in'].join('.')
+}
+
+/** The account that a token names, or null for a text that is none. */
+export function readToken(token: string): (Account & { expiresAt: number }) | null {
+  try {
+    const claims = JSON.parse(Buffer.from(token.split('.')[1] ?? '', 'base64url').toString('utf8'))
+    if (typeof claims.sub !== 'string' || typeof claims.email !== 'string') return null
+    return {
+      userId: claims.sub,
+      email: claims.email,
+      name: String(claims.user_metadata?.full_name ?? ''),
+      expiresAt: Number(claims.exp ?? 0) * 1000,
+    }
+  } catch {
+    return null
+  }
+}
+
+function encode(value: unknown): string {
+  return Buffer.from(JSON.stringify(value)).toString('base64url')
+}
