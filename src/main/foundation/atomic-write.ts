@@ -28,12 +28,12 @@ export async function writeJsonAtomic(path: string, value: unknown): Promise<voi
 }
 
 /** For callers whose change must be on the disk when they return. */
-export function writeJsonAtomicSync(path: string, value: unknown): void {
+export function writeJsonAtomicSync(path: string, value: unknown, mode?: number): void {
   const text = JSON.stringify(value, null, 2)
   mkdirSync(dirname(path), { recursive: true })
   const temporary = temporaryName(path)
   try {
-    writeFileSync(temporary, text)
+    writeFileSync(temporary, text, { mode })
     try {
       renameSync(temporary, path)
     } catch (error) {

@@ -40,7 +40,8 @@ function choose(changes: DesktopSettings): void {
   file.change((settings) => Object.assign(settings, changes))
 }
 
-function chooseWithin(group: string, changes: object): void {
+/** Changes some keys of a record in the settings; an undefined value removes its key. */
+export function changeGroup(group: string, changes: object): void {
   file.change((settings) => {
     settings[group] = { ...record(settings[group]), ...changes }
   })
@@ -110,7 +111,7 @@ export function getDictationSettings(): DictationSettings {
 
 export function setDictationSettings(patch: Partial<DictationSettings>): DictationSettings {
   const merged = { ...getDictationSettings(), ...knownFields(DICTATION_DEFAULTS, patch) }
-  chooseWithin('dictation', merged)
+  changeGroup('dictation', merged)
   return merged
 }
 
@@ -123,7 +124,7 @@ export function getWhoIsSpeakingSettings(): WhoIsSpeakingSettings {
 
 export function setWhoIsSpeakingSettings(patch: Partial<WhoIsSpeakingSettings>): WhoIsSpeakingSettings {
   const merged = { ...getWhoIsSpeakingSettings(), ...knownFields(WHO_IS_SPEAKING_DEFAULTS, patch) }
-  chooseWithin('whoIsSpeaking', merged)
+  changeGroup('whoIsSpeaking', merged)
   return merged
 }
 
@@ -140,7 +141,7 @@ export function getCalendarSource(): 'apple' | 'google' | 'off' {
 }
 
 export function setCalendarSource(source: 'apple' | 'google' | 'off'): void {
-  chooseWithin('calendar', { source })
+  changeGroup('calendar', { source })
 }
 
 /** The ids of the Google calendars that count; none means the main one. */
@@ -149,7 +150,7 @@ export function getGoogleCalendars(): string[] {
 }
 
 export function setGoogleCalendars(ids: string[]): void {
-  chooseWithin('calendar', { googleCalendars: ids })
+  changeGroup('calendar', { googleCalendars: ids })
 }
 
 /** The proxy for requests to Google; empty when none or an unusable one is set. */
@@ -159,7 +160,7 @@ export function getGoogleProxy(): string {
 }
 
 export function setGoogleProxy(proxy: string): void {
-  chooseWithin('google', { proxy: proxy.trim().slice(0, 200) })
+  changeGroup('google', { proxy: proxy.trim().slice(0, 200) })
 }
 
 // Knowledge and sharing
@@ -223,7 +224,7 @@ export function getHeartbeatSettings(): HeartbeatSettings {
 }
 
 export function setHeartbeatSettings(patch: Record<string, unknown>): HeartbeatSettings {
-  chooseWithin('heartbeat', patch)
+  changeGroup('heartbeat', patch)
   return getHeartbeatSettings()
 }
 

@@ -16,20 +16,34 @@ export interface StateFile<State> {
 
 /**
  * `check` makes the state of the object that the file holds, and of an empty one while there is no file. A damaged
- * file reads as empty too; the first write keeps it beside the new one as `<name>.bad-<ms>`.
+ * file reads as empty too; the first write keeps it beside the new one as `<name>.bad-<ms>`. `mode` is for files that
+ * only the user may read.
  */
 export function stateFile<State extends object>(
   path: () => string,
   check: (stored: Record<string, unknown>) => State,
+  mode?: number,
 ): StateFile<State> {
+  function replace(state: State, isDamaged: boolean): void {
+    const target = path()
+    try {
+      if (isDamaged) copyFileSync(target, `${target}.bad-${Date.now()}`)
+      writeJsonAtomicSync(target, state, mode)
+      complainedAbout.delete(target)
+    } catch (error) {
+      console.warn(`[state] ${target} can't be written:`, error)
+      throw new Error(whyNotSaved(error), { cause: error })
+    }
+  }
+
   return {
     read: () => check(storedIn(path()) ?? {}),
-    write: (state) => replace(path(), state, storedIn(path()) === null),
+    write: (state) => replace(state, storedIn(path()) === null),
     change(edit) {
       const stored = storedIn(path())
       const state = check(stored ?? {})
       const result = edit(state)
-      replace(path(), state, stored === null)
+      replace(state, stored === null)
       return result
     },
   }
@@ -42,25 +56,20 @@ const complainedAbout = new Set<string>()
 function storedIn(path: string): Record<string, unknown> | null {
   try {
     const stored = JSON.parse(readFileSync(path, 'utf8'))
-    if (stored !== null && record(stored) === stored) return stored
-    throw new Error('it holds no object')
+    if (record(stored) === stored) return stored
+    complain(path, 'it holds no object')
   } catch (error) {
-    if ((error as NodeJS.ErrnoException).code === 'ENOENT') return {}
-    if (!complainedAbout.has(path)) console.warn(`[state] ${path} can't be read:`, error)
-    complainedAbout.add(path)
-    return null
+    const { code } = error as NodeJS.ErrnoException
+    if (code === 'ENOENT') return {}
+    // The parser's own message quotes the file, which may hold what doesn't belong in a log.
+    complain(path, code ?? 'it holds no JSON')
   }
+  return null
 }
 
-function replace(path: string, state: object, isDamaged: boolean): void {
-  try {
-    if (isDamaged) copyFileSync(path, `${path}.bad-${Date.now()}`)
-    writeJsonAtomicSync(path, state)
-    complainedAbout.delete(path)
-  } catch (error) {
-    console.warn(`[state] ${path} can't be written:`, error)
-    throw new Error(whyNotSaved(error), { cause: error })
-  }
+function complain(path: string, why: string): void {
+  if (!complainedAbout.has(path)) console.warn(`[state] ${path} is damaged: ${why}`)
+  complainedAbout.add(path)
 }
 
 function whyNotSaved(error: unknown): string {

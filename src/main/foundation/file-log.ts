@@ -1,0 +1,38 @@
+import { appendFileSync, mkdirSync, renameSync, statSync } from 'node:fs'
+import { format } from 'node:util'
+import { dataPath } from './data-folder.ts'
+
+const MAX_BYTES = 5 * 1024 * 1024
+
+/** Writes every log line of the core to `logs/main.log` as well. Whatever runs before it is not in the file. */
+export function installFileLogging(): void {
+  for (const level of ['log', 'warn', 'error'] as const) {
+    const toTerminal = console[level]
+    console[level] = (...args: unknown[]) => {
+      toTerminal(...args)
+      writeLine(level, args)
+    }
+  }
+}
+
+// At once, so that the file holds the last line before a crash.
+function writeLine(level: string, args: unknown[]): void {
+  try {
+    const path = dataPath('logs', 'main.log')
+    mkdirSync(dataPath('logs'), { recursive: true })
+    rotateIfNeeded(path)
+    appendFileSync(path, `${new Date().toISOString()} [${level}] ${format(...args)}\n`)
+  } catch {
+    // The line stands in the terminal, and a failure to log must not stop what logged it.
+  }
+}
+
+function rotateIfNeeded(path: string): void {
+  const size = statSync(path, { throwIfNoEntry: false })?.size ?? 0
+  if (size < MAX_BYTES) return
+  try {
+    renameSync(path, `${path}.1`)
+  } catch {
+    // Then the full file goes on growing: better than no log.
+  }
+}
