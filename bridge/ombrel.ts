@@ -109,9 +109,11 @@ export function createBridge(transport: Transport) {
     },
     snap: {
       start: request('snap:start'),
+      onAsk: pushed('snap:ask'),
     },
     palette: {
       hide: request('palette:hide'),
+      onOpenPage: pushed('palette:openPage'),
     },
     settings: {
       get: request('settings:get'),

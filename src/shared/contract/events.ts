@@ -1,6 +1,7 @@
 // The one table of the events that the core pushes to pages, each with its payload.
 
 import type { DictationEvents } from './dictation.ts'
+import type { KnowledgeEvents } from './knowledge.ts'
 import type { MeetingEvents } from './meetings.ts'
 import type { RecordingEvents } from './recording.ts'
 import type { SettingsEvents } from './settings.ts'
@@ -12,6 +13,7 @@ export interface PushedEvents
     MeetingEvents,
     RecordingEvents,
     DictationEvents,
+    KnowledgeEvents,
     TaskEvents,
     SettingsEvents {}
 

@@ -10,3 +10,9 @@ export interface KnowledgeRequests {
   'snap:start': () => void
   'palette:hide': () => void
 }
+
+export interface KnowledgeEvents {
+  /** A message for the chat: text, or text with pictures as data URLs. */
+  'snap:ask': [ask: string | { text: string; images?: string[] }]
+  'palette:openPage': [page: { wiki: string; relPath: string }]
+}
