@@ -1,0 +1,67 @@
+import { expect, test } from 'vitest'
+import type { WindowOptions } from '../desktop.ts'
+import { createDesk } from './desk.ts'
+
+const MAIN: WindowOptions = { route: '', width: 1180, height: 875, minWidth: 920, minHeight: 600, show: true }
+const PANEL: WindowOptions = { route: 'popover', width: 360, height: 262, panel: true, level: 'pop-up-menu' }
+
+test('a higher level stays above, and the focus goes back to the window behind a hidden panel', () => {
+  const desk = createDesk()
+  const panel = desk.windows.create(PANEL)
+  const main = desk.windows.create(MAIN)
+  const seen: string[] = []
+  panel.on('blur', () => seen.push('panel blurred'))
+  main.on('focus', () => seen.push('main focused'))
+  panel.show()
+  main.moveToTop()
+  expect(desk.windows.all()).toEqual([main, panel])
+
+  panel.hide()
+  expect(seen).toEqual(['panel blurred', 'main focused'])
+  expect(main.isFocused()).toBe(true)
+})
+
+test('a window that refuses to close keeps the application running', () => {
+  const desk = createDesk()
+  const main = desk.windows.create(MAIN)
+  const release = main.on('close', (event) => event.prevent())
+  desk.application.quit()
+  expect(main.isDestroyed()).toBe(false)
+  expect(desk.seat.ending()).toBeNull()
+
+  release()
+  desk.application.relaunch()
+  desk.application.quit()
+  expect(main.isDestroyed()).toBe(true)
+  expect(desk.seat.ending()).toEqual({ exitCode: 0, startsAgain: true })
+})
+
+test('a page makes requests and hears events until it is loaded again', async () => {
+  const desk = createDesk()
+  const main = desk.windows.create(MAIN)
+  desk.requests.handle('greet', (page, [name]) => {
+    page.send('greeted')
+    return `${page.url} ${name}`
+  })
+  const first = desk.seat.openPage(main)
+  expect(await first.ask('greet', 'Ada')).toBe(`${desk.requests.pagesAddress}index.html Ada`)
+  expect(first.received).toEqual([['greeted']])
+
+  const second = desk.seat.openPage(main)
+  main.send('open-chat')
+  await first.ask('greet', 'Ada')
+  expect(first.received).toEqual([['greeted']])
+  expect(second.received).toEqual([['open-chat']])
+})
+
+test('windows keep to a small display, panels stand where the core puts them', () => {
+  const desk = createDesk()
+  const main = desk.windows.create(MAIN)
+  const panel = desk.windows.create({ ...PANEL, x: 1072, y: 36 })
+  expect(panel.bounds()).toEqual({ x: 1072, y: 36, width: 360, height: 262 })
+
+  const workArea = { x: 0, y: 28, width: 480, height: 772 }
+  desk.seat.arrange([{ id: 1, bounds: { x: 0, y: 0, width: 480, height: 800 }, workArea, scaleFactor: 1 }])
+  expect(main.bounds()).toEqual(workArea)
+  expect(panel.bounds()).toEqual({ x: 120, y: 36, width: 360, height: 262 })
+})

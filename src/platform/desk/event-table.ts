@@ -1,0 +1,25 @@
+type Listener = (...args: never[]) => void
+
+export interface EventTable<Events extends Record<keyof Events, Listener>> {
+  on<E extends keyof Events>(event: E, listener: Events[E]): () => void
+  emit<E extends keyof Events>(event: E, ...args: Parameters<Events[E]>): void
+  forget(...events: (keyof Events)[]): void
+}
+
+export function createEventTable<Events extends Record<keyof Events, Listener>>(): EventTable<Events> {
+  const listeners = new Map<keyof Events, Set<Listener>>()
+  return {
+    on(event, listener) {
+      const those = listeners.get(event) ?? new Set()
+      listeners.set(event, those.add(listener))
+      return () => those.delete(listener)
+    },
+    emit(event, ...args) {
+      for (const listener of [...(listeners.get(event) ?? [])])
+        (listener as (...args: unknown[]) => void)(...args)
+    },
+    forget(...events) {
+      for (const event of events) listeners.delete(event)
+    },
+  }
+}

@@ -1,0 +1,49 @@
+import type { Display, Point, Rectangle } from '../desktop.ts'
+
+export const MENU_BAR_HEIGHT = 28
+
+export function displayOf(width: number, height: number, scaleFactor = 1): Display {
+  return {
+    id: 1,
+    bounds: { x: 0, y: 0, width, height },
+    workArea: { x: 0, y: MENU_BAR_HEIGHT, width, height: height - MENU_BAR_HEIGHT },
+    scaleFactor,
+  }
+}
+
+/** Moves a rectangle into an area and makes it smaller only when it does not fit at all. */
+export function fitInto(area: Rectangle, wanted: Rectangle): Rectangle {
+  const width = Math.min(wanted.width, area.width)
+  const height = Math.min(wanted.height, area.height)
+  return {
+    x: clamp(wanted.x, area.x, area.x + area.width - width),
+    y: clamp(wanted.y, area.y, area.y + area.height - height),
+    width,
+    height,
+  }
+}
+
+export function centredIn(area: Rectangle, size: { width: number; height: number }): Rectangle {
+  return {
+    ...size,
+    x: Math.round(area.x + (area.width - size.width) / 2),
+    y: Math.round(area.y + (area.height - size.height) / 2),
+  }
+}
+
+export function nearestDisplay(displays: Display[], point: Point): Display {
+  return displays.reduce((nearest, display) =>
+    distance(display.bounds, point) < distance(nearest.bounds, point) ? display : nearest,
+  )
+}
+
+function distance(area: Rectangle, point: Point): number {
+  return Math.hypot(
+    point.x - clamp(point.x, area.x, area.x + area.width),
+    point.y - clamp(point.y, area.y, area.y + area.height),
+  )
+}
+
+function clamp(value: number, low: number, high: number): number {
+  return Math.min(Math.max(value, low), high)
+}

@@ -1,0 +1,38 @@
+// A browser page has no keychain. Texts are sealed with a key that lies in a file which only this user may read:
+// that keeps them out of backups and copies of single files, not from a program that runs as the same user.
+
+import { createCipheriv, createDecipheriv, randomBytes } from 'node:crypto'
+import { readFileSync, writeFileSync } from 'node:fs'
+import type { Desktop } from '../desktop.ts'
+import { deskPath } from './desk-folder.ts'
+
+const CIPHER = 'aes-256-gcm'
+const NONCE_BYTES = 12
+const TAG_BYTES = 16
+
+export const keyFileKeychain: Desktop['keychain'] = {
+  isAvailable: () => true,
+  seal(text) {
+    const nonce = randomBytes(NONCE_BYTES)
+    const cipher = createCipheriv(CIPHER, readKey(), nonce)
+    const body = Buffer.concat([cipher.update(text, 'utf8'), cipher.final()])
+    return Buffer.concat([nonce, cipher.getAuthTag(), body])
+  },
+  unseal(sealed) {
+    const nonce = sealed.subarray(0, NONCE_BYTES)
+    const decipher = createDecipheriv(CIPHER, readKey(), nonce, { authTagLength: TAG_BYTES })
+    decipher.setAuthTag(sealed.subarray(NONCE_BYTES, NONCE_BYTES + TAG_BYTES))
+    const body = sealed.subarray(NONCE_BYTES + TAG_BYTES)
+    return Buffer.concat([decipher.update(body), decipher.final()]).toString('utf8')
+  },
+}
+
+function readKey(): Buffer {
+  const path = deskPath('keychain.key')
+  try {
+    writeFileSync(path, randomBytes(32), { flag: 'wx', mode: 0o600 })
+  } catch (error) {
+    if ((error as NodeJS.ErrnoException).code !== 'EEXIST') throw error
+  }
+  return readFileSync(path)
+}
