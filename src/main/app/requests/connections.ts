@@ -1,0 +1,45 @@
+import type { ConnectionRequests } from '../../../shared/contract/connections.ts'
+import { flag, text } from '../../../shared/untrusted.ts'
+import { fetchConnectProviders } from '../../foundation/connect-flow.ts'
+import {
+  getDisabledSkills,
+  getGoogleProxy,
+  setGoogleProxy,
+  setSkillEnabled,
+} from '../../foundation/settings.ts'
+import { invalidateSkillCache, listInstalledSkills } from '../../foundation/skills.ts'
+import {
+  disconnectProvider,
+  getConnectionScopes,
+  getConnections,
+  getExpiredConnections,
+  saveCredential,
+} from '../../foundation/vault.ts'
+import { pushToAll } from '../../windows/push.ts'
+import type { HandlersOf } from './handlers.ts'
+
+export const connectionHandlers: HandlersOf<ConnectionRequests> = {
+  'tools:connections': () => getConnections(),
+  'tools:expiredConnections': () => getExpiredConnections(),
+  'tools:connectionScopes': () => getConnectionScopes(),
+  'tools:connectProviders': () => fetchConnectProviders(),
+  'tools:disconnect': async (provider) => {
+    const result = await disconnectProvider(text(provider))
+    if (result.ok) {
+      // Whether a skill is ready depends on what the vault holds.
+      invalidateSkillCache()
+      pushToAll('connections-changed')
+    }
+    return result
+  },
+  'tools:saveCredential': async (provider, credential) => {
+    const result = await saveCredential(text(provider), text(credential))
+    invalidateSkillCache()
+    return result
+  },
+  'tools:skills': () => listInstalledSkills(true),
+  'tools:disabledSkills': () => getDisabledSkills(),
+  'tools:setSkillEnabled': (id, enabled) => setSkillEnabled(text(id), flag(enabled)),
+  'google:proxy': () => getGoogleProxy(),
+  'google:setProxy': (proxy) => setGoogleProxy(text(proxy)),
+}

@@ -1,0 +1,75 @@
+import { readFileSync } from 'node:fs'
+import { daemonServiceInfo } from './daemon-agent.ts'
+import { daemonBinaryTime, isDaemonCommand } from './daemon-binary.ts'
+import { daemonLooksStale } from './daemon-health.ts'
+import { dataPath } from './data-folder.ts'
+import { delay } from './delay.ts'
+import { runCommand } from './system-command.ts'
+
+const END_POLLS = 15
+const END_POLL_MS = 400
+
+/** The process that the endpoint file names. */
+interface ServingProcess {
+  pid: number
+  /** Epoch milliseconds, not a number when unknown. */
+  startedAt: number
+  commandLine: string
+}
+
+/**
+ * Ends the process behind the endpoint file when it isn't the one that launchd supervises, or for the reason in `force`.
+ * Answers why it was ended, or null.
+ */
+export async function endEndpointProcess(
+  uid: string,
+  { force }: { force?: string } = {},
+): Promise<string | null> {
+  const serving = servingProcess()
+  if (!serving) return null
+  const reason =
+    force ??
+    daemonLooksStale(serving.commandLine, serving.startedAt, daemonBinaryTime() ?? 0, {
+      endpoint: serving.pid,
+      launchd: daemonServiceInfo(uid).pid,
+    })
+  if (!reason) return null
+  console.warn(`[backend] ${reason} (pid ${serving.pid}) — ending it`)
+  await end(serving.pid)
+  return reason
+}
+
+/** Ends the process behind the endpoint file, whoever started it. */
+export async function endServingProcess(): Promise<void> {
+  const serving = servingProcess()
+  if (serving) await end(serving.pid)
+}
+
+/** Null when there is none, or when its id now belongs to another program. */
+function servingProcess(): ServingProcess | null {
+  const written = readEndpointFile()
+  // Signalling 0 or a negative id would end whole groups of processes.
+  if (!Number.isInteger(written?.pid) || written.pid <= 1) return null
+  const commandLine = runCommand('ps', '-o', 'command=', '-p', String(written.pid)).output.trim()
+  if (!isDaemonCommand(commandLine)) return null
+  return { pid: written.pid, startedAt: Date.parse(written.started_at), commandLine }
+}
+
+function readEndpointFile() {
+  try {
+    return JSON.parse(readFileSync(dataPath('daemon.endpoint.json'), 'utf8'))
+  } catch {
+    return null
+  }
+}
+
+/** Asks the process to end and waits for it, 6 s at most. */
+async function end(pid: number): Promise<void> {
+  try {
+    process.kill(pid, 'SIGTERM')
+  } catch {}
+  for (let poll = 0; poll < END_POLLS; poll++) {
+    await delay(END_POLL_MS)
+    if (!runCommand('ps', '-o', 'pid=', '-p', String(pid)).output.trim()) return
+  }
+}

@@ -1,0 +1,34 @@
+import { existsSync, writeFileSync } from 'node:fs'
+import { dataPath } from './data-folder.ts'
+import { describeAgent, installedText, userId } from './launch-agent.ts'
+import { runCommand } from './system-command.ts'
+
+const LABEL = 'app.ombrel.ombrel.tray'
+const INSTALLED_APPLICATION = '/Applications/Ombrel.app'
+
+/**
+ * Has launchd keep the menu-bar agent running. It starts again after a crash alone: its own "Quit" boots the agent out.
+ */
+export function ensureTrayAgent(): void {
+  const uid = userId()
+  const program = dataPath('bin', 'ombrel-tray')
+  if (process.platform !== 'darwin' || !uid) return
+  if (!existsSync(program) || !existsSync(INSTALLED_APPLICATION)) return
+
+  const agent = describeAgent({
+    label: LABEL,
+    programArguments: [program],
+    throttleSeconds: 10,
+    logName: 'tray-launchd.log',
+  })
+  if (installedText(agent) === agent.text) {
+    runCommand('launchctl', 'bootstrap', `gui/${uid}`, agent.file)
+    return
+  }
+  runCommand('launchctl', 'bootout', `gui/${uid}/${LABEL}`)
+  runCommand('launchctl', 'bootout', `user/${uid}/${LABEL}`)
+  writeFileSync(agent.file, agent.text)
+  const bootstrap = runCommand('launchctl', 'bootstrap', `gui/${uid}`, agent.file)
+  if (bootstrap.status !== 0) runCommand('launchctl', 'kickstart', '-k', `gui/${uid}/${LABEL}`)
+  console.log('[backend] tray LaunchAgent installed')
+}
