@@ -1,0 +1,146 @@
+import type {
+  AccountResult,
+  SettingsRequests,
+  TeamResult,
+  UiLanguage,
+} from '../../../shared/contract/settings.ts'
+import { openConnect } from '../../foundation/connect-flow.ts'
+import { dropQueuedReports } from '../../foundation/error-reports.ts'
+import { gatewayFetch, getUsage } from '../../foundation/gateway.ts'
+import { openWebFlow } from '../../foundation/links.ts'
+import { getAssistantSettings, setAssistantSettings } from '../../foundation/persona.ts'
+import {
+  getDictationSettings,
+  getErrorReports,
+  getRecordingConsentSettings,
+  getSettings,
+  getUiLanguage,
+  getWhoIsSpeakingSettings,
+  resolveUiLanguage,
+  setDefaultLanguage,
+  setErrorReports,
+  setMeetingLanguagePromptSkipped,
+  setRecordingConsentSettings,
+  setUiLanguage,
+  setWhoIsSpeakingSettings,
+  takeAccountSwitchNotice,
+} from '../../foundation/settings.ts'
+import { accountBusy, login, logout } from '../../foundation/sign-in.ts'
+import { ensureSyncKey, syncKeyStatus } from '../../foundation/sync-key.ts'
+import {
+  createTeam,
+  getTeam,
+  inviteToTeam,
+  joinTeam,
+  leaveTeam,
+  peekTeam,
+  removeMember,
+  revokeInvite,
+  setMemberRole,
+  teamMembers,
+  updateTeam,
+} from '../../foundation/team.ts'
+import { sendToMainWindowQuiet } from '../../windows/main-window.ts'
+import { pushToAll } from '../../windows/push.ts'
+import type { HandlersOf } from './handlers.ts'
+import { flag, number, onlyText, record, text, texts } from './untrusted.ts'
+
+export const settingsHandlers: HandlersOf<SettingsRequests> = {
+  'settings:get': getSettings,
+  'settings:setDefaultLanguage': (language) => setDefaultLanguage(text(language)),
+  'settings:setMeetingLanguagePromptSkipped': (skip) => setMeetingLanguagePromptSkipped(flag(skip)),
+  'settings:getDictation': getDictationSettings,
+  'settings:getUiLanguage': uiLanguage,
+  'settings:setUiLanguage': (language) => {
+    setUiLanguage(text(language))
+    return uiLanguage()
+  },
+  'settings:getAssistant': getAssistantSettings,
+  'settings:setAssistant': (patch) => {
+    const settings = setAssistantSettings(record(patch))
+    if ('avatar' in record(patch)) pushToAll('avatar:changed')
+    return settings
+  },
+  'settings:getWhoIsSpeaking': getWhoIsSpeakingSettings,
+  'settings:setWhoIsSpeaking': (patch) => setWhoIsSpeakingSettings(record(patch)),
+  'settings:getRecordingConsent': getRecordingConsentSettings,
+  'settings:setRecordingConsent': (patch) => setRecordingConsentSettings(record(patch)),
+
+  'data:getErrorReports': getErrorReports,
+  'data:setErrorReports': async (on) => {
+    setErrorReports(flag(on))
+    if (!flag(on)) await dropQueuedReports()
+  },
+
+  'gateway:usage': getUsage,
+  'gateway:openWeb': (pathOrUrl) => openWebFlow(text(pathOrUrl)),
+  'gateway:connect': (appId) => openConnect(text(appId)),
+
+  'account:login': () => unlessBusy(login),
+  'account:logout': () => unlessBusy(logout),
+  'account:delete': deleteAccount,
+  'account:syncKeyStatus': async () => {
+    await ensureSyncKey().catch(() => null)
+    return syncKeyStatus()
+  },
+  'account:takeSwitchNotice': takeAccountSwitchNotice,
+
+  'team:get': getTeam,
+  'team:create': (input) => {
+    const { name, autoJoinDomain } = record(input)
+    return createTeam(text(name), text(autoJoinDomain) || undefined)
+  },
+  'team:join': async (linkOrToken) => tellTeamChanged(await joinTeam(onlyText(linkOrToken) ?? '')),
+  'team:peek': (linkOrToken) => peekTeam(onlyText(linkOrToken) ?? ''),
+  'team:revokeInvite': (id) => revokeInvite(text(id)),
+  'team:members': (input) => teamMembers(text(record(input).q), number(record(input).offset)),
+  'team:update': (patch) => updateTeam(record(patch)),
+  'team:invite': (emails) => inviteToTeam(texts(emails)),
+  'team:setRole': (input) => setMemberRole(text(record(input).userId), text(record(input).role)),
+  'team:remove': (userId) => removeMember(text(userId)),
+  'team:leave': async () => tellTeamChanged(await leaveTeam()),
+}
+
+function uiLanguage(): UiLanguage {
+  return { setting: getUiLanguage(), effective: resolveUiLanguage() }
+}
+
+async function unlessBusy(change: () => Promise<AccountResult>): Promise<AccountResult> {
+  if (await accountBusy()) return { ok: false, busy: true }
+  const result = await change()
+  pushToAll('connections-changed')
+  return result
+}
+
+async function deleteAccount(): Promise<{ ok: boolean; message?: string }> {
+  if (await accountBusy()) {
+    return { ok: false, message: 'Ombrel is still signing in — try again in a moment.' }
+  }
+  let response: Response
+  try {
+    response = await gatewayFetch('/v1/account', { method: 'DELETE' }, false, 60_000)
+  } catch {
+    return {
+      ok: false,
+      message: "Couldn't reach Ombrel's server — check your connection and try again.",
+    }
+  }
+  if (!response.ok) return { ok: false, message: await whyNotDeleted(response) }
+  await logout().catch(() => null)
+  pushToAll('connections-changed')
+  return { ok: true }
+}
+
+async function whyNotDeleted(response: Response): Promise<string> {
+  const { message } = record(await response.json().catch(() => null))
+  if (typeof message === 'string' && message) return message
+  return response.status === 401
+    ? 'Please sign in again, then try once more.'
+    : "Ombrel's server couldn't finish that just now — nothing was changed. Try again in a few minutes."
+}
+
+/** The page reads the team and the account again; the window stays where it is. */
+function tellTeamChanged(result: TeamResult): TeamResult {
+  if (result.ok) sendToMainWindowQuiet('connections-changed')
+  return result
+}

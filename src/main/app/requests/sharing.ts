@@ -1,0 +1,9 @@
+import type { SharingRequests } from '../../../shared/contract/sharing.ts'
+import { getNotesOffer, setNotesOffer } from '../../foundation/settings.ts'
+import type { HandlersOf } from './handlers.ts'
+import { flag } from './untrusted.ts'
+
+export const sharingHandlers: HandlersOf<SharingRequests> = {
+  'notes:getOffer': getNotesOffer,
+  'notes:setOffer': (on) => setNotesOffer(flag(on)),
+}
