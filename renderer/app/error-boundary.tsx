@@ -1,0 +1,72 @@
+// A screen that fails while it is drawn takes neither its window nor the other screens with it.
+
+import { Component, type ErrorInfo, type ReactNode } from 'react'
+import { Button } from '../ui/button.tsx'
+
+interface ErrorBoundaryProps {
+  /** What failed, as the user would call it: "the live window". */
+  label: string
+  /** One line in the place of a card, for small windows. */
+  compact?: boolean
+  children: ReactNode
+}
+
+interface ErrorBoundaryState {
+  error: Error | null
+}
+
+export class ErrorBoundary extends Component<ErrorBoundaryProps, ErrorBoundaryState> {
+  override state: ErrorBoundaryState = { error: null }
+
+  static getDerivedStateFromError(thrown: unknown): ErrorBoundaryState {
+    return { error: thrown instanceof Error ? thrown : new Error(String(thrown)) }
+  }
+
+  override componentDidCatch(thrown: unknown, { componentStack }: ErrorInfo) {
+    const { error } = ErrorBoundary.getDerivedStateFromError(thrown)
+    console.error(`[renderer] ${this.props.label} failed to render: ${error?.message}${componentStack ?? ''}`)
+  }
+
+  // New children may well be sound. An error that these very children have just thrown stays, else it would go round.
+  override componentDidUpdate(before: ErrorBoundaryProps, { error }: ErrorBoundaryState) {
+    if (error && error === this.state.error && before.children !== this.props.children) this.retry()
+  }
+
+  retry = () => this.setState({ error: null })
+
+  override render() {
+    const { error } = this.state
+    const { label, compact, children } = this.props
+    if (!error) return children
+    if (compact) {
+      return (
+        <button
+          type="button"
+          title={error.message}
+          onClick={this.retry}
+          className="no-drag m-2 rounded-lg bg-surface px-3 py-2 text-sm text-muted shadow-float hover:text-ink"
+        >
+          This part couldn't be shown — tap to try again
+        </button>
+      )
+    }
+    return (
+      <div className="grid h-full place-items-center p-6">
+        <section className="no-drag max-w-100 rounded-xl border border-line bg-card p-6 text-center shadow-card">
+          <h2 className="text-lg font-semibold text-ink">
+            {label.charAt(0).toUpperCase() + label.slice(1)} couldn't be shown
+          </h2>
+          <p className="mt-1.5 text-balance text-muted">
+            Something in it didn't load as expected. Nothing is lost — the rest of Ombrel is still running.
+          </p>
+          <div className="mt-5 flex flex-wrap justify-center gap-2">
+            <Button onClick={this.retry}>Try again</Button>
+            <Button variant="quiet" onClick={() => window.location.reload()}>
+              Reload Ombrel
+            </Button>
+          </div>
+        </section>
+      </div>
+    )
+  }
+}

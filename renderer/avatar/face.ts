@@ -1,0 +1,93 @@
+// The face that the user picked for the assistant, ready to be drawn. One for the page: every avatar on it shows the
+// same and changes at the same moment.
+
+import { ASSISTANT_DEFAULTS } from '../../src/shared/defaults.ts'
+import { ombrel } from '../ombrel.ts'
+import { ANIMAL_AVATARS } from './animals.ts'
+
+export type Face =
+  | { kind: 'photo' | 'portrait' | 'animal'; src: string }
+  | { kind: 'emoji'; text: string }
+  | { kind: 'mark' }
+  /** Nothing is known yet: the moment before the page's first load has ended. */
+  | { kind: 'blank' }
+
+/** A screen of this page raises it after it saved another avatar; the core tells the other windows. */
+const AVATAR_CHANGED_EVENT = 'ombrel:avatar-changed'
+
+// The last portrait drawn, shared by all windows. Thanks to it the small ones never load the portrait generator.
+const PORTRAIT_KEY = 'ombrel.portrait'
+
+let portrait = rememberedPortrait()
+let face: Face = portrait ? { kind: 'portrait', src: portrait.src } : { kind: 'blank' }
+let loads = 0
+const watchers = new Set<() => void>()
+
+export const currentFace = () => face
+
+export function watchFace(onChange: () => void): () => void {
+  if (loads === 0) {
+    window.addEventListener(AVATAR_CHANGED_EVENT, load)
+    ombrel.avatar.onChanged(load)
+  }
+  watchers.add(onChange)
+  void load()
+  return () => watchers.delete(onChange)
+}
+
+async function load() {
+  const thisLoad = ++loads
+  const settings = await ombrel.settings.getAssistant().catch(() => null)
+  const loaded = await faceOf(settings?.avatar || ASSISTANT_DEFAULTS.avatar).catch(
+    (): Face => ({ kind: 'mark' }),
+  )
+  if (thisLoad !== loads) return
+  face = loaded
+  if (face.kind !== 'portrait') rememberPortrait(null)
+  for (const onChange of watchers) onChange()
+}
+
+async function faceOf(avatar: string): Promise<Face> {
+  if (avatar === 'logo') return faceOf(ASSISTANT_DEFAULTS.avatar)
+  if (avatar.startsWith('dicebear:')) return { kind: 'portrait', src: await drawPortrait(avatar) }
+  if (avatar.startsWith('emoji:')) return { kind: 'emoji', text: avatar.slice('emoji:'.length) }
+  if (avatar === 'image') return pictureFace('photo', await ombrel.avatar.image())
+  const [, animal] = /^asset:animal:(.*)$/.exec(avatar) ?? []
+  return pictureFace('animal', ANIMAL_AVATARS.get(animal ?? ''))
+}
+
+function pictureFace(kind: 'photo' | 'animal', src: string | undefined): Face {
+  return src ? { kind, src } : { kind: 'mark' }
+}
+
+async function drawPortrait(avatar: string): Promise<string> {
+  if (portrait?.avatar === avatar) return portrait.src
+  const [, style = '', seed = 'ombrel'] = avatar.split(':')
+  const { generatedAvatarUri } = await import('./generated-avatar.ts')
+  const src = await generatedAvatarUri(style, seed)
+  rememberPortrait({ avatar, src })
+  return src
+}
+
+interface Portrait {
+  avatar: string
+  src: string
+}
+
+function rememberedPortrait(): Portrait | null {
+  try {
+    return JSON.parse(localStorage.getItem(PORTRAIT_KEY) ?? 'null')
+  } catch {
+    return null
+  }
+}
+
+function rememberPortrait(drawn: Portrait | null) {
+  portrait = drawn
+  try {
+    if (drawn) localStorage.setItem(PORTRAIT_KEY, JSON.stringify(drawn))
+    else localStorage.removeItem(PORTRAIT_KEY)
+  } catch {
+    // Without storage every page draws for itself.
+  }
+}
