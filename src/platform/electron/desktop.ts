@@ -19,13 +19,13 @@ import {
   shell,
   systemPreferences,
 } from 'electron'
+import { createEventTable } from '../desk/event-table.ts'
 import type { AskingPage, Desktop, DesktopEvents, DesktopWindow } from '../desktop.ts'
 import { PAGES_ADDRESS } from './pages.ts'
-import { createRelay } from './relay.ts'
 import { updates } from './updates.ts'
 import { openWindow, windowOf } from './window.ts'
 
-const events = createRelay<DesktopEvents>()
+const events = createEventTable<DesktopEvents>()
 
 /** A notification that nothing refers to is collected, and its click with it. */
 const shownNotifications = new Set<Notification>()

@@ -1,11 +1,11 @@
 import { autoUpdater } from 'electron'
+import { createEventTable } from '../desk/event-table.ts'
 import type { UpdateFacility } from '../desktop.ts'
-import { createRelay } from './relay.ts'
 
 /** The address of the release list; without one there are no updates. */
 const FEED = process.env.OMBREL_UPDATE_FEED
 
-const reports = createRelay<{
+const reports = createEventTable<{
   available: (version?: string) => void
   downloaded: (version?: string) => void
   staged: () => void

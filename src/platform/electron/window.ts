@@ -1,7 +1,7 @@
 import { BrowserWindow, type BrowserWindowConstructorOptions } from 'electron'
+import { createEventTable, type EventTable } from '../desk/event-table.ts'
 import type { DesktopWindow, WindowEvents, WindowOptions } from '../desktop.ts'
 import { BRIDGE_SCRIPT, CATCHER_SCRIPT, pageAddress } from './pages.ts'
-import { createRelay, type Relay } from './relay.ts'
 
 const windows = new WeakMap<BrowserWindow, DesktopWindow>()
 
@@ -89,15 +89,12 @@ function wrap(native: BrowserWindow): DesktopWindow {
       if (!native.isDestroyed()) native.webContents.send(channel, ...payload)
     },
     on: events.on,
-    forgetCloseListeners() {
-      events.forget('close')
-      events.forget('closed')
-    },
+    forgetCloseListeners: () => events.forget('close', 'closed'),
   }
 }
 
-function relayEvents(native: BrowserWindow): Relay<WindowEvents> {
-  const events = createRelay<WindowEvents>()
+function relayEvents(native: BrowserWindow): EventTable<WindowEvents> {
+  const events = createEventTable<WindowEvents>()
   native.on('close', (event) => events.emit('close', { prevent: () => event.preventDefault() }))
   native.on('closed', () => events.emit('closed'))
   native.on('show', () => events.emit('show'))

@@ -1,0 +1,100 @@
+import { spawn } from 'node:child_process'
+import { existsSync } from 'node:fs'
+import { resolve, sep } from 'node:path'
+import { desktop } from '../../../platform/desktop.ts'
+import type { SystemRequests } from '../../../shared/contract/system.ts'
+import { record, text } from '../../../shared/untrusted.ts'
+import { dataPath } from '../../foundation/data-folder.ts'
+import { openExternalSafe } from '../../foundation/links.ts'
+import { getDaemonStatus, getIdentity } from '../../foundation/local-service.ts'
+import {
+  automationStatus,
+  getAccessibilityStatus,
+  getPermissionsStatus,
+  inputMonitoringStatus,
+  openPrivacyPane,
+  type PrivacyPane,
+  requestAccessibility,
+  requestAutomation,
+  requestInputMonitoring,
+  requestMic,
+  requestScreen,
+  requestSystemAudio,
+} from '../../foundation/permissions.ts'
+import { runningWork } from '../../foundation/running-work.ts'
+import { getStartupStatus } from '../../foundation/startup-status.ts'
+import { restartDaemon } from '../../foundation/supervision.ts'
+import { focusMainWindow, sendToMainWindow } from '../../windows/main-window.ts'
+import { hidePopover, setPopoverHeight } from '../../windows/popover.ts'
+import { needsPermissionsRegate, onboardingCompleted } from '../helpers-gate.ts'
+import { getUpdateState, relaunchForUpdate } from '../updater.ts'
+import type { HandlersOf } from './handlers.ts'
+
+const PANES = new Map<unknown, PrivacyPane>([
+  ['mic', 'Microphone'],
+  ['screen', 'ScreenCapture'],
+  // System audio has no pane of its own.
+  ['audio', 'ScreenCapture'],
+  ['input', 'ListenEvent'],
+  ['automation', 'Automation'],
+])
+
+export const systemHandlers: HandlersOf<SystemRequests> = {
+  'startup:status': () => getStartupStatus(),
+  'daemon:status': () => getDaemonStatus(),
+  'daemon:identity': () => getIdentity(),
+  'daemon:restart': async () => {
+    if (runningWork.isRecordingConfirmed() || runningWork.isStartInFlight()) {
+      throw new Error('A meeting is being recorded — end it first, then restart.')
+    }
+    await restartDaemon({ requireReachable: true })
+  },
+
+  'update:state': () => getUpdateState(),
+  'update:relaunch': () => relaunchForUpdate(),
+
+  'onboarding:complete': () => onboardingCompleted(),
+  'onboarding:needsRegate': () => needsPermissionsRegate(),
+
+  'permissions:status': () => getPermissionsStatus(),
+  'permissions:auxStatus': async () => ({
+    ...getAccessibilityStatus(),
+    inputMonitoring: await inputMonitoringStatus(),
+    automation: await automationStatus(),
+  }),
+  'permissions:accessibilityStatus': () => getAccessibilityStatus(),
+  'permissions:requestMic': () => requestMic(),
+  'permissions:requestScreen': () => requestScreen(),
+  'permissions:requestSystemAudio': () => requestSystemAudio(),
+  'permissions:requestAccessibility': () => requestAccessibility(),
+  'permissions:requestInputMonitoring': () => requestInputMonitoring(),
+  'permissions:requestAutomation': () => requestAutomation(),
+  'permissions:openPane': (pane) => openPrivacyPane(PANES.get(pane) ?? 'Accessibility'),
+
+  'win:focusMain': () => focusMainWindow(),
+  'win:openMeeting': (id) => sendToMainWindow('open-meeting', text(id)),
+  'win:openHandoff': (context) => {
+    sendToMainWindow('open-handoff', record(context))
+    hidePopover()
+  },
+  'win:hidePopover': () => hidePopover(),
+  'win:setPopoverHeight': (height) => setPopoverHeight(Number(height)),
+
+  'clipboard:write': (value) => desktop.clipboard.writeText(text(value)),
+  'bot:openUrl': (url) => openExternalSafe(text(url)),
+  'bot:openTerminal': () => {
+    const opening = spawn('/usr/bin/open', ['-a', 'Terminal'], { stdio: 'ignore' })
+    opening.on('error', (error) => console.warn('[ipc] the Terminal could not be opened:', error))
+  },
+  'bot:revealLog': (path) => desktop.open.reveal(logFile(path)),
+}
+
+/** Pages may point at a file of the log folder and at nothing else. */
+function logFile(asked: unknown): string {
+  const logs = dataPath('logs')
+  if (typeof asked === 'string') {
+    const path = resolve(asked)
+    if (path.startsWith(logs + sep) && existsSync(path)) return path
+  }
+  return dataPath('logs', 'main.log')
+}
