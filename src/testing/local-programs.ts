@@ -1,5 +1,5 @@
-// One small server in the place of the local service and the gateway. Import it before any module that talks to
-// them: the gateway's address is read at import.
+// One small server in the place of the local service and the hosted services. Import it before any module that talks
+// to them: their addresses are read at import.
 
 import { mkdirSync, writeFileSync } from 'node:fs'
 import { createServer, type IncomingHttpHeaders } from 'node:http'
@@ -20,6 +20,8 @@ interface Answer {
   status?: number
   /** A text goes out as it is, anything else as JSON. */
   body?: unknown
+  /** The connection stays open after the body. */
+  neverEnds?: boolean
 }
 
 type Answers = Answer | ((asked: Asked) => Answer | Promise<Answer>)
@@ -37,14 +39,17 @@ const server = createServer(async (request, response) => {
   requests.push(asked)
   const planned = answers.get(asked.route.replace(/\?.*/, '')) ?? [{ status: 404 }]
   const next = planned.length > 1 ? planned.shift()! : planned[0]!
-  const { status = 200, body = '' } = typeof next === 'function' ? await next(asked) : next
-  response.writeHead(status).end(typeof body === 'string' ? body : JSON.stringify(body))
+  const { status = 200, body = '', neverEnds } = typeof next === 'function' ? await next(asked) : next
+  response.writeHead(status).write(typeof body === 'string' ? body : JSON.stringify(body))
+  if (!neverEnds) response.end()
 })
 await new Promise<void>((ready) => server.listen(0, '127.0.0.1', ready))
 server.unref()
 
 export const programsUrl = `http://127.0.0.1:${(server.address() as AddressInfo).port}`
 process.env.OMBREL_AI_GATEWAY_URL = programsUrl
+process.env.OMBREL_SITE_URL = programsUrl
+process.env.OMBREL_VAULT_URL = programsUrl
 
 /** Says what a route answers, one after the other; the last answer stays. Other routes answer 404. */
 export function answer(route: string, ...planned: Answers[]): void {

@@ -1,5 +1,6 @@
 import { desktop } from '../../platform/desktop.ts'
 import { GATEWAY_URL } from './addresses.ts'
+import { delay } from './delay.ts'
 
 const NET_CODES = new Set([
   'ENOTFOUND',
@@ -53,6 +54,6 @@ export async function waitForOnline(maxMs: number, stepMs = 3000): Promise<boole
   while (true) {
     if (isOnlineQuick() && (await probeGateway())) return true
     if (Date.now() >= deadline) return false
-    await new Promise((resume) => setTimeout(resume, stepMs))
+    await delay(stepMs)
   }
 }

@@ -1,0 +1,56 @@
+import { copyFile, mkdir, readFile, stat } from 'node:fs/promises'
+import { desktop } from '../../../platform/desktop.ts'
+import type { AssistantRequests, ChatMessage } from '../../../shared/contract/assistant.ts'
+import { flag, list, record } from '../../../shared/untrusted.ts'
+import { dataPath } from '../../foundation/data-folder.ts'
+import { assistChat } from '../../foundation/models.ts'
+import { setAssistantSettings } from '../../foundation/persona.ts'
+import { pushToAll } from '../../windows/push.ts'
+import type { HandlersOf } from './handlers.ts'
+
+const LARGEST_AVATAR_BYTES = 4 * 1024 * 1024
+
+export const assistantHandlers: HandlersOf<AssistantRequests> = {
+  'assist:chat': (messages, options) =>
+    assistChat(list(messages) as ChatMessage[], { fast: flag(record(options).fast) }),
+  'bot:pickAvatarImage': pickAvatarImage,
+  'bot:avatarImage': avatarImage,
+}
+
+/** The name stays whatever the format: readers look at the bytes. */
+function avatarPath(): string {
+  return dataPath('bot', 'avatar.png')
+}
+
+async function pickAvatarImage(): Promise<{ ok: boolean }> {
+  const [chosen] = await desktop.dialogs.openFiles({
+    title: 'Choose an avatar image',
+    filters: [{ name: 'Images', extensions: ['png', 'jpg', 'jpeg', 'webp'] }],
+  })
+  if (!chosen) return { ok: false }
+  if ((await stat(chosen)).size > LARGEST_AVATAR_BYTES) {
+    throw new Error('Image is larger than 4 MB — pick a smaller one.')
+  }
+  await mkdir(dataPath('bot'), { recursive: true })
+  await copyFile(chosen, avatarPath())
+  setAssistantSettings({ avatar: 'image' })
+  pushToAll('avatar:changed')
+  return { ok: true }
+}
+
+async function avatarImage(): Promise<string> {
+  try {
+    const image = await readFile(avatarPath())
+    return `data:${imageType(image)};base64,${image.toString('base64')}`
+  } catch {
+    return ''
+  }
+}
+
+function imageType(image: Buffer): string {
+  if (image.subarray(0, 3).equals(Buffer.from([0xff, 0xd8, 0xff]))) return 'image/jpeg'
+  if (image.toString('latin1', 0, 4) === 'RIFF' && image.toString('latin1', 8, 12) === 'WEBP') {
+    return 'image/webp'
+  }
+  return 'image/png'
+}

@@ -1,0 +1,38 @@
+import { randomBytes } from 'node:crypto'
+import { expect, test } from 'vitest'
+import { decryptFile, encryptFile, isEncrypted, itemKey } from './sync-envelope.ts'
+
+const account = Buffer.alloc(32, 7)
+const todos = itemKey(account, 'state', 'todos')
+
+test('the envelope is the one that the phone reads', () => {
+  const sealed = encryptFile(Buffer.from('{"todos":[]}'), 'todos.json', todos, Buffer.alloc(12, 9))
+  // Worked out apart from this code, with another implementation of HKDF and AES-GCM.
+  expect(sealed.toString('hex')).toBe(
+    '4f4d4231090909090909090909090909945d01f6515566932a0fbd315cedfd6f8f6934e1d9cf334b035bfaf8',
+  )
+})
+
+test.each([0, 1, 100_000])('%i bytes come back as they were', (size) => {
+  const plain = randomBytes(size)
+  const sealed = encryptFile(plain, 'meta.json', todos)
+  expect(sealed).toHaveLength(size + 32)
+  expect(decryptFile(sealed, 'meta.json', todos)).toEqual(plain)
+})
+
+test('an envelope opens with its own key and name only', () => {
+  const sealed = encryptFile(Buffer.from('minutes'), 'summary.md', itemKey(account, 'meetings', 'm1'))
+  const open = (blob: Buffer, name = 'summary.md', key = itemKey(account, 'meetings', 'm1')) =>
+    decryptFile(blob, name, key)?.toString() ?? null
+  expect(open(sealed)).toBe('minutes')
+
+  const damaged = Buffer.from(sealed)
+  damaged[17]! ^= 1
+  expect(open(damaged)).toBeNull()
+  expect(open(sealed, 'transcript.md')).toBeNull()
+  expect(open(sealed, 'summary.md', itemKey(account, 'clips', 'm1'))).toBeNull()
+  expect(open(sealed, 'summary.md', itemKey(account, 'meetings', 'm2'))).toBeNull()
+  expect(open(sealed, 'summary.md', itemKey(Buffer.alloc(32, 8), 'meetings', 'm1'))).toBeNull()
+  expect(open(Buffer.from('{"not": "an envelope", "at all": true}'))).toBeNull()
+  expect(isEncrypted(sealed.subarray(0, 18))).toBe(false)
+})

@@ -1,0 +1,50 @@
+// The envelope in which the Mac and the phone exchange files through the gateway, which can't open it:
+//   "OMB1" | 12 bytes nonce | ciphertext | 16 bytes tag
+// The phone's application reads and writes the same bytes.
+
+import { createCipheriv, createDecipheriv, createHash, hkdfSync, randomBytes } from 'node:crypto'
+
+const MAGIC = Buffer.from('OMB1')
+const NONCE_BYTES = 12
+const TAG_BYTES = 16
+const HEAD_BYTES = MAGIC.length + NONCE_BYTES
+
+/** Seals a file under its name: the envelope opens only for that name. */
+export function encryptFile(
+  plain: Uint8Array,
+  fileName: string,
+  key: Uint8Array,
+  nonce: Uint8Array = randomBytes(NONCE_BYTES),
+): Buffer {
+  const cipher = createCipheriv('aes-256-gcm', key, nonce)
+  cipher.setAAD(Buffer.from(fileName, 'utf8'))
+  return Buffer.concat([MAGIC, nonce, cipher.update(plain), cipher.final(), cipher.getAuthTag()])
+}
+
+/** Null for what is no envelope, was sealed with another key or for another name, or is damaged. */
+export function decryptFile(blob: Buffer, fileName: string, key: Uint8Array): Buffer | null {
+  if (!isEncrypted(blob)) return null
+  try {
+    const nonce = blob.subarray(MAGIC.length, HEAD_BYTES)
+    const decipher = createDecipheriv('aes-256-gcm', key, nonce, { authTagLength: TAG_BYTES })
+    decipher.setAAD(Buffer.from(fileName, 'utf8'))
+    decipher.setAuthTag(blob.subarray(-TAG_BYTES))
+    return Buffer.concat([decipher.update(blob.subarray(HEAD_BYTES, -TAG_BYTES)), decipher.final()])
+  } catch {
+    return null
+  }
+}
+
+export function isEncrypted(blob: Buffer): boolean {
+  return blob.length >= HEAD_BYTES + TAG_BYTES && blob.subarray(0, MAGIC.length).equals(MAGIC)
+}
+
+/** The key of one synced item, drawn from the account's key; all files of the item share it. */
+export function itemKey(syncKey: Uint8Array, kind: 'meetings' | 'clips' | 'state', id: string): Buffer {
+  return Buffer.from(hkdfSync('sha256', syncKey, '', `ombrel-sync-v1:${kind}/${id}`, 32))
+}
+
+/** Names a key without revealing it. */
+export function keyId(key: Uint8Array): string {
+  return createHash('sha256').update(key).digest('hex').slice(0, 16)
+}
