@@ -18,7 +18,7 @@ let cached: Endpoint | null = null
 let lastIdentity: Identity | null = null
 
 /** The address and token that the local service wrote at its latest start. */
-export async function readEndpoint(): Promise<Endpoint> {
+async function readEndpoint(): Promise<Endpoint> {
   const written = parseEndpoint(await readFile(dataPath('daemon.endpoint.json'), 'utf8'))
   if (!written?.http?.url || !written.http.token)
     throw new Error('endpoint file missing http.url / http.token')

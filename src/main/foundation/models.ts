@@ -5,15 +5,14 @@ import { dataPath } from './data-folder.ts'
 import { gatewayFetch, gatewayFetchAbortable } from './gateway.ts'
 
 const ASSIST_MODEL = 'deepseek-flash'
-export const ASSIST_VISION_MODEL = 'deepseek-flash'
 const ASSIST_FAST_MODEL = 'deepseek-flash'
 /** What makes a completion quick and cheap: the model does not think before it answers. */
-export const FAST_MODEL_FIELDS = { model: ASSIST_FAST_MODEL, thinking: { type: 'disabled' } }
+const FAST_MODEL_FIELDS = { model: ASSIST_FAST_MODEL, thinking: { type: 'disabled' } }
 
 const IN_HOUSE_PATH = '/v1/deepseek/chat/completions'
 const PREMIUM_PATH = '/v1/claude/chat/completions'
 
-export interface ChatCompletion {
+interface ChatCompletion {
   choices?: {
     message?: { content?: string | null; tool_calls?: ToolCall[] }
     finish_reason?: string
@@ -21,7 +20,7 @@ export interface ChatCompletion {
   usage?: Record<string, unknown>
 }
 
-export interface ToolCall {
+interface ToolCall {
   id: string
   type: 'function'
   function: { name: string; arguments: string }
@@ -68,14 +67,6 @@ export async function assistJson(
   messages: ChatMessage[],
   options: JsonOptions = {},
 ): Promise<Record<string, unknown>> {
-  return (await assistJsonWith(messages, options)).obj
-}
-
-/** The same, with the name of the engine that answered. */
-export async function assistJsonWith(
-  messages: ChatMessage[],
-  options: JsonOptions = {},
-): Promise<{ obj: Record<string, unknown>; engine: 'deepseek' }> {
   const model = options.fast
     ? FAST_MODEL_FIELDS
     : { model: ASSIST_MODEL, ...(options.noThink && { thinking: { type: 'disabled' } }) }
@@ -92,8 +83,7 @@ export async function assistJsonWith(
   const init = { method: 'POST', headers, body }
   const response = await gatewayFetch(IN_HOUSE_PATH, init, true, options.timeoutMs ?? 60_000)
   if (!response.ok) throw await refusal('assistJson', response)
-  const reply = (await response.json()) as ChatCompletion
-  return { obj: parseJsonLoose(contentOf(reply) ?? '{}'), engine: 'deepseek' }
+  return parseJsonLoose(contentOf((await response.json()) as ChatCompletion) ?? '')
 }
 
 /** The premium engine for minutes. It may decline: null sends the caller to its next engine. */
@@ -140,7 +130,7 @@ async function refusal(call: string, response: Response): Promise<Error> {
 const VENDOR_NAMES = /\b(?:deepseek|byteplus|deepgram|anthropic|openai|gemini|claude|nova-?\d[\w-]*)\b/gi
 
 /** Which vendors stand behind the assistant is no matter of the user's: their names become "AI". */
-export function scrubNames(text: string): string {
+function scrubNames(text: string): string {
   return text.replace(VENDOR_NAMES, 'AI')
 }
 

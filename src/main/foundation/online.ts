@@ -28,7 +28,7 @@ export function isNetworkError(error: unknown): boolean {
 }
 
 /** What the system believes, at no cost; true when it can't tell. */
-export function isOnlineQuick(): boolean {
+function isOnlineQuick(): boolean {
   try {
     return desktop.power.isOnline()
   } catch {
@@ -37,7 +37,7 @@ export function isOnlineQuick(): boolean {
 }
 
 /** Whether the gateway answers anything at all. */
-export async function probeGateway(timeoutMs = 4000): Promise<boolean> {
+async function probeGateway(timeoutMs = 4000): Promise<boolean> {
   try {
     const signal = AbortSignal.timeout(timeoutMs)
     const response = await fetch(`${GATEWAY_URL}/health?t=${Date.now()}`, { signal })

@@ -64,7 +64,7 @@ export async function mcpToolCall(
     throw error
   }
   const texts = (result?.content ?? []).filter(
-    (block) => block.type === 'text' && typeof block.text === 'string',
+    ({ type, text }) => type === 'text' && typeof text === 'string',
   )
   const text = texts
     .map((block) => block.text)
