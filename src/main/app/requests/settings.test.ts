@@ -1,0 +1,115 @@
+import { mkdirSync } from 'node:fs'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { createDesk, type TestPage } from '../../../platform/desk/desk.ts'
+import { useDesktop } from '../../../platform/desktop.ts'
+import { useFreshHome } from '../../../testing/fresh-home.ts'
+import { answer, requests, useLocalPrograms, writeEndpoint } from '../../../testing/local-programs.ts'
+import { dataPath } from '../../foundation/data-folder.ts'
+import { reportRunningWork } from '../../foundation/running-work.ts'
+import { getDefaultLanguage } from '../../foundation/settings.ts'
+import { createMainWindow, mainPageReady } from '../../windows/main-window.ts'
+import { registerRequests } from './register.ts'
+
+useFreshHome()
+useLocalPrograms()
+
+let page: TestPage
+beforeEach(() => {
+  const desk = createDesk({ locale: 'zh-CN' })
+  useDesktop(desk)
+  registerRequests()
+  const window = createMainWindow()
+  page = desk.seat.openPage(desk.windows.all()[0]!)
+  mainPageReady(window)
+  // A restart of the local service finds nothing to end and nothing to start.
+  process.env.OMBREL_DAEMON_BIN = dataPath('no-daemon')
+  for (const output of ['log', 'warn', 'error'] as const)
+    vi.spyOn(console, output).mockImplementation(() => {})
+})
+afterEach(() => {
+  delete process.env.OMBREL_DAEMON_BIN
+  reportRunningWork({ isRecording: () => false })
+  vi.restoreAllMocks()
+})
+
+const asked = (route: string) => requests.filter((request) => request.route.startsWith(route))
+
+test('a page changes the settings and hears what counts now', async () => {
+  expect(await page.ask('settings:setUiLanguage', 'fr')).toEqual({ setting: 'auto', effective: 'zh' })
+  expect(await page.ask('settings:setUiLanguage', 'en')).toEqual({ setting: 'en', effective: 'en' })
+  await page.ask('settings:setDefaultLanguage', 'ja')
+  expect(getDefaultLanguage()).toBe('ja')
+  expect(await page.ask('settings:setWhoIsSpeaking', { selfName: 'Kim', enabled: 'no' })).toEqual({
+    enabled: true,
+    selfName: 'Kim',
+    appleReminders: true,
+  })
+  expect(await page.ask('settings:get')).toMatchObject({ uiLanguage: 'en', defaultLanguage: 'ja' })
+  expect(await page.ask('wiki:setCaptureWiki')).toBeUndefined()
+  expect(await page.ask('wiki:getCaptureWiki')).toBe('default')
+})
+
+test('a change that cannot be stored fails with a sentence for the user', async () => {
+  mkdirSync(dataPath('desktop-settings.json'))
+  await expect(page.ask('notes:setOffer', false)).rejects.toThrow("Couldn't save that — Ombrel's data folder")
+})
+
+test('every window learns of a new face, and of nothing else that changes about the assistant', async () => {
+  await page.ask('settings:setAssistant', { addressAs: 'Captain' })
+  expect(page.received).toEqual([])
+  const { avatar } = (await page.ask('settings:getAssistant')) as { avatar: string }
+  await page.ask('settings:setAssistant', { avatar })
+  expect(page.received).toEqual([['avatar:changed']])
+})
+
+test('nothing happens to the account while a meeting is recorded', async () => {
+  reportRunningWork({ isRecording: () => true })
+  expect(await page.ask('account:login')).toEqual({ ok: false, busy: true })
+  expect(await page.ask('account:logout')).toEqual({ ok: false, busy: true })
+  expect(await page.ask('account:delete')).toMatchObject({ ok: false })
+  expect([requests, page.received]).toEqual([[], []])
+})
+
+test.each([
+  [
+    { status: 500 },
+    "Ombrel's server couldn't finish that just now — nothing was changed. Try again in a few minutes.",
+  ],
+  [{ status: 401 }, 'Please sign in again, then try once more.'],
+  [{ status: 409, body: { message: 'Hand over your team first.' } }, 'Hand over your team first.'],
+])('a refused deletion of the account leaves the user signed in: %j', async (refusal, message) => {
+  answer('DELETE /v1/account', refusal)
+  expect(await page.ask('account:delete')).toEqual({ ok: false, message })
+  expect(asked('DELETE /v1/account')).toHaveLength(1)
+  expect(asked('POST /v1/auth/logout')).toEqual([])
+})
+
+test('the user is signed out of a deleted account', async () => {
+  answer('DELETE /v1/account', {})
+  answer('POST /v1/auth/logout', { body: { accounts: 0 } })
+  answer('GET /health', {})
+  expect(await page.ask('account:delete')).toEqual({ ok: true })
+  expect(asked('POST /v1/auth/logout')).toHaveLength(1)
+  expect(page.received).toEqual([['connections-changed']])
+})
+
+test('an account is not deleted without a connection', async () => {
+  writeEndpoint('http://127.0.0.1:1')
+  expect(await page.ask('daemon:status')).toMatchObject({ reachable: false })
+  expect(await page.ask('account:delete')).toEqual({
+    ok: false,
+    message: "Couldn't reach Ombrel's server — check your connection and try again.",
+  })
+})
+
+test('the main window reads the team again after the user has joined one', async () => {
+  answer('POST /v1/org/join', { status: 404 }, { body: { role: 'member' } })
+  expect(await page.ask('team:join', 7)).toMatchObject({ ok: false })
+  expect(page.received).toEqual([])
+  expect(await page.ask('team:join', 'token')).toEqual({ ok: true, value: { role: 'member' } })
+  expect(page.received).toEqual([['connections-changed']])
+  expect(asked('POST /v1/org/join').map(({ body }) => JSON.parse(body).token)).toEqual(['', 'token'])
+
+  await page.ask('team:members', { q: 'kim', offset: 'all' })
+  expect(asked('GET /v1/org/members')[0]?.route).toContain('?q=kim&offset=0&')
+})
