@@ -1,9 +1,9 @@
 import type { DictationRequests } from '../../../shared/contract/dictation.ts'
+import { flag } from '../../../shared/untrusted.ts'
 import { closeBanner, getBannerPayload } from '../../windows/banner-window.ts'
 import { setDictationInteractive } from '../../windows/dictation-overlay.ts'
 import { sendToMainWindow } from '../../windows/main-window.ts'
 import type { HandlersOf } from './handlers.ts'
-import { flag } from './untrusted.ts'
 
 export const dictationHandlers: HandlersOf<DictationRequests> = {
   'banner:info': () => getBannerPayload(),

@@ -8,7 +8,7 @@ export interface PageHandler<C extends AnsweredChannel> {
   forPage(page: AskingPage, ...args: unknown[]): Answer<C>
 }
 
-/** What a page sends is unknown until it is checked: handlers read it with the functions of `untrusted.ts`. */
+/** What a page sends is unknown until it is checked: handlers read it with the functions of `shared/untrusted.ts`. */
 export type Handler<C extends AnsweredChannel> = ((...args: unknown[]) => Answer<C>) | PageHandler<C>
 
 /** The handlers of one family of the contract: the type-checker lists every request that has none. */

@@ -1,8 +1,8 @@
 import type { KnowledgeRequests } from '../../../shared/contract/knowledge.ts'
+import { record, text } from '../../../shared/untrusted.ts'
 import { getKnowledgeWiki, setKnowledgeWiki } from '../../foundation/settings.ts'
 import { hidePaletteWindow } from '../../windows/palette-window.ts'
 import type { HandlersOf } from './handlers.ts'
-import { record, text } from './untrusted.ts'
 
 export const knowledgeHandlers: HandlersOf<KnowledgeRequests> = {
   'wiki:getCaptureWiki': getKnowledgeWiki,

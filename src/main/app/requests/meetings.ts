@@ -2,9 +2,9 @@ import { writeFile } from 'node:fs/promises'
 import { desktop } from '../../../platform/desktop.ts'
 import type { MeetingRequests } from '../../../shared/contract/meetings.ts'
 import { DOC_EXTS } from '../../../shared/documents.ts'
+import { record, text } from '../../../shared/untrusted.ts'
 import { getMainWindow } from '../../windows/main-window.ts'
 import type { HandlersOf } from './handlers.ts'
-import { record, text } from './untrusted.ts'
 
 const NAME_CHARS = 120
 

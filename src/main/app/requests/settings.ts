@@ -4,6 +4,7 @@ import type {
   TeamResult,
   UiLanguage,
 } from '../../../shared/contract/settings.ts'
+import { flag, number, onlyText, record, text, texts } from '../../../shared/untrusted.ts'
 import { openConnect } from '../../foundation/connect-flow.ts'
 import { dropQueuedReports } from '../../foundation/error-reports.ts'
 import { gatewayFetch, getUsage } from '../../foundation/gateway.ts'
@@ -43,7 +44,6 @@ import {
 import { sendToMainWindowQuiet } from '../../windows/main-window.ts'
 import { pushToAll } from '../../windows/push.ts'
 import type { HandlersOf } from './handlers.ts'
-import { flag, number, onlyText, record, text, texts } from './untrusted.ts'
 
 export const settingsHandlers: HandlersOf<SettingsRequests> = {
   'settings:get': getSettings,
