@@ -34,7 +34,7 @@ export const START_CANCELLED_PREFIX = 'cancelled:'
 /** Whether a recording did not start because the user refused it, which needs no message. */
 export function isStartCancelled(error: unknown): boolean {
   // On its way to a page an error gets the name of the request in front: "Error invoking …: Error: cancelled: …".
-  return /(?:^|:\s+)cancelled:/.test(errMsg(error))
+  return new RegExp(`(?:^|:\\s+)${START_CANCELLED_PREFIX}`).test(errMsg(error))
 }
 
 /** Stands in a page for a stored secret; sent back unchanged, it keeps the stored one. */
