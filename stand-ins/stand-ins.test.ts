@@ -1,3 +1,6 @@
+import { readFileSync } from 'node:fs'
+import { basename, join } from 'node:path'
+import { setTimeout as wait } from 'node:timers/promises'
 import { afterEach, beforeEach, expect, test } from 'vitest'
 import { useFreshHome } from '../src/testing/fresh-home.ts'
 import { startDaemon, type TestDaemon, type TestGateway, testGateway, tokenOf } from './testing.ts'
@@ -56,4 +59,40 @@ test('replies are scripted once each and every request is remembered', async () 
   expect((await fetch(`${gateway.url}/health?t=1`)).status).toBe(200)
   expect(await gateway.asked('/health')).toHaveLength(3)
   expect((await fetch(`${gateway.url}/stand-in/asked`)).status).toBe(404)
+})
+
+async function callTool(name: string, given: Record<string, unknown>) {
+  const params = {
+    name: 'ombrel__call',
+    arguments: { skill_id: 'note-taker', tool_name: name, arguments: given },
+  }
+  const body = JSON.stringify({ jsonrpc: '2.0', id: 1, method: 'tools/call', params })
+  const { result } = (await (await ask('/mcp', { method: 'POST', body })).json()) as { result: ToolResult }
+  return JSON.parse(result.content[0]!.text)
+}
+
+interface ToolResult {
+  content: { text: string }[]
+}
+
+test('a meeting is played into its folder, with captions, and closed when it is stopped', async () => {
+  await daemon.stop()
+  daemon = await startDaemon({ pace: 100 })
+  const { session_id: id } = await callTool('start_session', { title: 'Pilot', language: 'en', wiki: 'work' })
+  expect(await callTool('start_session', {})).toEqual({ status: 'existing_session', session_id: id })
+
+  const events = await ask(`/v1/note-taker/${id}/audio/events`)
+  await wait(400)
+  await ask(`/v1/note-taker/${id}/audio/stop`, { method: 'POST' })
+  const heard = await events.text()
+  expect(heard).toContain('{"kind":"interim","channel":1,"text":"Morning.')
+  expect(heard).toContain('{"kind":"utterance","channel":0}')
+  expect(heard.endsWith('data: {"kind":"stopped"}\n\n')).toBe(true)
+
+  const data = join(process.env.HOME!, '.ombrel')
+  const record = JSON.parse(readFileSync(join(data, 'data/note-taking', id, 'session.json'), 'utf8'))
+  expect(record).toMatchObject({ title: 'Pilot', status: 'closed', ended_reason: 'stop_requested_0s' })
+  const page = readFileSync(join(data, 'wiki/work/raw/meetings', `${basename(id)}.md`), 'utf8')
+  expect(page).toMatch(/## mic {2}_\(00:12 – 00:16\)_\n\nWe can hear you\./)
+  expect(await (await ask('/v1/note-taker/audio/active')).json()).toEqual({ sessions: [] })
 })

@@ -30,12 +30,23 @@ export interface TestDaemon extends Scripted {
   pid: number
   url: string
   token: string
+  /** Answers the next call of this tool with the result, or with a failure. */
+  answerTool(tool: string, result: unknown): Promise<void>
+  failTool(tool: string, message: string): Promise<void>
+  /** Puts a sentence into the running meeting; "mic" is the user, "system" the far side. */
+  say(text: string, label?: string): Promise<void>
+  /** Ends the running meeting as if by itself, with the reason that its record then gives. */
+  endMeeting(reason: string): Promise<void>
+  /** Forgets the running meeting, whose record goes on saying that it runs. */
+  loseMeeting(): Promise<void>
   stop(): Promise<void>
 }
 
 export interface DaemonOptions {
   /** How much faster than real time a meeting runs. */
   pace?: number
+  /** The file in conversations/ that every meeting plays; "none" for one in which only the test speaks. */
+  conversation?: string
   gatewayUrl?: string
 }
 
@@ -48,7 +59,7 @@ const program = new URL('ombrel-daemon', import.meta.url).pathname
 
 export async function testGateway(): Promise<TestGateway> {
   const { url, close } = await startGateway({ secret })
-  const scripted = script(() => url)
+  const scripted = script(controlOf(url))
   return {
     ...scripted,
     url,
@@ -74,14 +85,19 @@ export function tokenOf({ name, email } = person, livesMs?: number): string {
 }
 
 /** The environment in which the application under test starts the stand-in as its local service. */
-export function daemonEnvironment({ pace = 1, gatewayUrl }: DaemonOptions = {}): Record<string, string> {
+export function daemonEnvironment({
+  pace = 1,
+  conversation = '',
+  gatewayUrl,
+}: DaemonOptions = {}): Record<string, string> {
   return {
     OMBREL_DAEMON_BIN: program,
     OMBREL_DAEMON_TITLE: `omb-${process.pid}`,
     OMBREL_STAND_IN_PACE: String(pace),
+    OMBREL_STAND_IN_CONVERSATION: conversation,
     OMBREL_STAND_IN_SECRET: secret,
     OMBREL_STAND_IN_OWNER: String(process.pid),
-    ...(gatewayUrl && { OMBREL_AI_GATEWAY_URL: gatewayUrl }),
+    ...(gatewayUrl && { OMBREL_AI_GATEWAY_URL: gatewayUrl, OMBREL_VAULT_URL: gatewayUrl }),
   }
 }
 
@@ -100,11 +116,22 @@ export function runningDaemon(): TestDaemon {
   const endpoint = readEndpoint()
   if (!endpoint) throw new Error('No local service runs for this home folder.')
   const { origin } = new URL(endpoint.http.url)
+  const control = controlOf(origin)
+  const scripted = script(control)
+  const replyToTool = (tool: string, result: unknown) =>
+    scripted.next({ path: '/mcp', having: `"${tool}"`, json: { jsonrpc: '2.0', id: 0, result } })
   return {
-    ...script(() => origin),
+    ...scripted,
     pid: endpoint.pid,
     url: origin,
     token: endpoint.http.token,
+    answerTool: (tool, result) =>
+      replyToTool(tool, { content: [{ type: 'text', text: JSON.stringify(result) }] }),
+    failTool: (tool, message) =>
+      replyToTool(tool, { content: [{ type: 'text', text: message }], isError: true }),
+    say: (text, label) => control('POST', 'say', { text, label }),
+    endMeeting: (reason) => control('POST', 'end', { reason }),
+    loseMeeting: () => control('POST', 'lose'),
     async stop() {
       try {
         process.kill(endpoint.pid)
@@ -119,24 +146,27 @@ export function runningDaemon(): TestDaemon {
   }
 }
 
-function script(origin: () => string): Scripted {
-  async function control(method: string, path: string, body?: unknown) {
-    const answer = await fetch(`${origin()}/stand-in/${path}`, {
+type Control = <Answer>(method: string, path: string, body?: unknown) => Promise<Answer>
+
+function controlOf(origin: string): Control {
+  return async (method, path, body) => {
+    const answer = await fetch(`${origin}/stand-in/${path}`, {
       method,
       headers: { 'X-Stand-In-Secret': secret, 'Content-Type': 'application/json' },
       body: JSON.stringify(body),
     })
     if (!answer.ok) throw new Error(`The stand-in answered ${answer.status}: ${await answer.text()}`)
-    return answer.json()
+    return answer.json() as never
   }
+}
+
+function script(control: Control): Scripted {
   return {
-    async next(reply) {
-      await control('POST', 'next', reply)
-    },
+    next: (reply) => control('POST', 'next', reply),
     async reset() {
       await control('DELETE', 'next')
       await control('DELETE', 'asked')
     },
-    asked: (path = '') => control('GET', `asked?path=${encodeURIComponent(path)}`) as Promise<AskedRequest[]>,
+    asked: (path = '') => control('GET', `asked?path=${encodeURIComponent(path)}`),
   }
 }

@@ -1,6 +1,6 @@
 import { json, type Routes } from '../serving.ts'
 import { readToken } from '../tokens.ts'
-import { inData, readJson, writeWhole } from './data-folder.ts'
+import { inStandIn, readJson, writeWhole } from './data-folder.ts'
 import { log } from './log.ts'
 
 interface Session {
@@ -11,7 +11,7 @@ interface Session {
 const RENEW_BEFORE_MS = 60_000
 
 // The first session is the active one; the others wait behind it until it signs out.
-const FILE = () => inData('daemon.accounts.json')
+const FILE = () => inStandIn('accounts.json')
 
 function sessions(): Session[] {
   return readJson<Session[]>(FILE()) ?? []
@@ -40,18 +40,47 @@ async function renew(): Promise<void> {
   const active = sessions()[0]
   if (!active?.refresh_token) return
   try {
-    const answer = await fetch(`${process.env.OMBREL_AI_GATEWAY_URL}/auth/refresh`, {
-      method: 'POST',
-      headers: { 'Content-Type': 'application/json' },
-      body: JSON.stringify({ refresh_token: active.refresh_token }),
-      signal: AbortSignal.timeout(5000),
-    })
-    if (!answer.ok) throw new Error(`status ${answer.status}`)
-    const renewed = (await answer.json()) as Session
+    const { refresh_token } = active
+    const renewed = (await ask(`${process.env.OMBREL_AI_GATEWAY_URL}/auth/refresh`, {
+      refresh_token,
+    })) as Session
     keep([renewed, ...sessions().slice(1)])
   } catch (error) {
     log(`the session could not be renewed: ${(error as Error).message}`, 'WARN')
   }
+}
+
+/** The hosted transcription counts what it hears; here the service says how much it was. */
+export async function reportUsage(seconds: number): Promise<void> {
+  const token = await gatewayToken()
+  const { OMBREL_AI_GATEWAY_URL: gateway } = process.env
+  if (!token || !gateway) return
+  await ask(`${gateway}/v1/transcribed`, { seconds }, token).catch((error: Error) => {
+    log(`the usage was not reported: ${error.message}`, 'WARN')
+  })
+}
+
+/** The providers whose credentials the vault holds for the account. */
+export async function connections(): Promise<string[]> {
+  const token = await gatewayToken()
+  const { OMBREL_VAULT_URL: vault } = process.env
+  if (!token || !vault) return []
+  const answer = await ask(`${vault}/functions/v1/credential-vault`, { action: 'status' }, token).catch(
+    () => null,
+  )
+  const { bindings = [] } = (answer ?? {}) as { bindings?: { provider: string; status: string }[] }
+  return bindings.filter((one) => one.status === 'active').map((one) => one.provider)
+}
+
+async function ask(address: string, body: unknown, token = ''): Promise<unknown> {
+  const answer = await fetch(address, {
+    method: 'POST',
+    headers: { 'Content-Type': 'application/json', Authorization: `Bearer ${token}` },
+    body: JSON.stringify(body),
+    signal: AbortSignal.timeout(5000),
+  })
+  if (!answer.ok) throw new Error(`status ${answer.status}`)
+  return answer.json()
 }
 
 const signedOut = () => json({ error: 'signed_out', message: 'Nobody is signed in.' }, 401)

@@ -6,6 +6,11 @@ export function inData(...parts: string[]): string {
   return join(homedir(), '.ombrel', ...parts)
 }
 
+/** What only the stand-ins know, beside the files that the real programs write as well. */
+export function inStandIn(name: string): string {
+  return inData('stand-in', name)
+}
+
 export function readJson<T>(file: string): T | null {
   try {
     return JSON.parse(readFileSync(file, 'utf8'))

@@ -1,8 +1,15 @@
 import { appendFileSync, mkdirSync } from 'node:fs'
 import { inData } from './data-folder.ts'
 
-export function log(message: string, level: 'INFO' | 'WARN' | 'ERROR' = 'INFO'): void {
+export function openLog(): void {
   mkdirSync(inData('logs'), { recursive: true })
+}
+
+export function log(message: string, level: 'INFO' | 'WARN' | 'ERROR' = 'INFO'): void {
   const line = { timestamp: new Date().toISOString(), level, fields: { message } }
-  appendFileSync(inData('logs', 'daemon.log'), `${JSON.stringify(line)}\n`)
+  try {
+    appendFileSync(inData('logs', 'daemon.log'), `${JSON.stringify(line)}\n`)
+  } catch {
+    // The data folder is being taken away; the service ends by itself in a moment.
+  }
 }

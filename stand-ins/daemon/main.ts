@@ -4,11 +4,16 @@ import { createScript } from '../scripting.ts'
 import { type Gatekeeper, json, serve } from '../serving.ts'
 import { accountRoutes } from './account.ts'
 import { claimDataFolder, leaveDataFolder } from './endpoint.ts'
-import { log } from './log.ts'
+import { log, openLog } from './log.ts'
+import { noteTakerRoutes } from './note-taker.ts'
+import { endRecording } from './recorder.ts'
+import { bridgeStdio } from './stdio.ts'
+import { toolRoutes } from './tools.ts'
 
 const [program = 'ombrel-daemon', mode] = process.argv.slice(2)
 
 if (mode === '--daemon') await runService()
+else if (mode === '--mcp-stdio') await bridgeStdio()
 else {
   console.error('usage: ombrel-daemon --daemon | --mcp-stdio | --version')
   process.exitCode = 2
@@ -16,6 +21,7 @@ else {
 
 async function runService(): Promise<void> {
   lookLikeTheService()
+  openLog()
   const token = randomBytes(24).toString('base64url')
   const script = createScript(process.env.OMBREL_STAND_IN_SECRET)
 
@@ -29,13 +35,15 @@ async function runService(): Promise<void> {
 
   const routes = {
     'GET /health': () => json({ ok: true, python_ready: true }),
-    'GET /v1/note-taker/audio/active': () => json({ sessions: [] }),
     ...accountRoutes,
+    ...noteTakerRoutes,
+    ...toolRoutes,
   }
   const server = await serve(routes, gatekeeper)
 
   function end(why: string): void {
     log(`ending: ${why}`)
+    endRecording('daemon_shutdown_0s')
     leaveDataFolder()
     process.exit()
   }

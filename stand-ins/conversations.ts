@@ -1,0 +1,114 @@
+import { readdirSync, readFileSync } from 'node:fs'
+
+// The sample meetings in conversations/. A file begins with its title, its language and one line a person (what
+// the transcript calls them, when not by name, and their address); then follow the words, one turn a line. An
+// empty line is a pause, and {+5} the date five working days from now.
+
+export interface Conversation {
+  id: string
+  title: string
+  /** "en", "zh" or "mixed". */
+  language: string
+  people: Person[]
+  utterances: Utterance[]
+}
+
+interface Person {
+  name: string
+  /** What the transcript heads this person's words with. */
+  label: string
+  email: string
+}
+
+export interface Utterance {
+  label: string
+  /** 0 is the microphone, 1 the far side. */
+  channel: number
+  startMs: number
+  endMs: number
+  text: string
+}
+
+const FOLDER = new URL('conversations/', import.meta.url)
+const WORD_MS = 400
+const CJK_CHARACTER_MS = 250
+const TURN_GAP_MS = 1000
+const PAUSE_MS = 3500
+/** A longer turn reaches the transcript in pieces, cut where a sentence ends. */
+const LONGEST_MS = 11_000
+
+export function listConversations(): Conversation[] {
+  return readdirSync(FOLDER)
+    .filter((name) => name.endsWith('.txt'))
+    .sort()
+    .map((name) => parse(name.replace('.txt', ''), readFileSync(new URL(name, FOLDER), 'utf8')))
+}
+
+function parse(id: string, text: string): Conversation {
+  const [head = '', ...body] = text.split('\n\n')
+  const [title = '', language = '', ...people] = head.split('\n').map((line) => line.split(/: (.*)/))
+  const everybody = people.map(([name = '', about = '']) => {
+    const email = /\S+@\S+/.exec(about)?.[0] ?? ''
+    return { name, label: about.replace(email, '').trim() || name, email }
+  })
+  const turns = body.join('\n\n').trim().split('\n')
+  return {
+    id,
+    title: title[1] ?? '',
+    language: language[1] ?? '',
+    people: everybody,
+    utterances: speak(turns, everybody),
+  }
+}
+
+function speak(turns: string[], people: Person[]): Utterance[] {
+  const utterances: Utterance[] = []
+  let clock = TURN_GAP_MS
+  for (const turn of turns) {
+    if (!turn) {
+      clock += PAUSE_MS
+      continue
+    }
+    const [name = '', words = ''] = turn.split(/: (.*)/)
+    const label = people.find((person) => person.name === name)?.label ?? name
+    for (const text of pieces(withDates(words))) {
+      const endMs = clock + spokenMs(text)
+      utterances.push({ label, channel: label === 'mic' ? 0 : 1, startMs: clock, endMs, text })
+      clock = endMs + TURN_GAP_MS / 2
+    }
+    clock += TURN_GAP_MS / 2
+  }
+  return utterances
+}
+
+export function spokenMs(text: string): number {
+  const characters = text.match(/\p{Script=Han}/gu)?.length ?? 0
+  const words = text.match(/[\p{L}\p{N}'’-]+/gu)?.filter((word) => !/\p{Script=Han}/u.test(word)).length ?? 0
+  return characters * CJK_CHARACTER_MS + words * WORD_MS
+}
+
+function pieces(turn: string): string[] {
+  const found: string[] = []
+  for (const { segment } of new Intl.Segmenter('en', { granularity: 'sentence' }).segment(turn)) {
+    const last = found.at(-1)
+    if (last && spokenMs(last + segment) < LONGEST_MS) found[found.length - 1] = last + segment
+    else found.push(segment)
+  }
+  return found.map((piece) => piece.trim())
+}
+
+function withDates(text: string): string {
+  const locale = /\p{Script=Han}/u.test(text) ? 'zh-CN' : 'en-US'
+  return text.replace(/\{\+(\d+)\}/g, (_, days) =>
+    workday(Number(days)).toLocaleDateString(locale, { month: 'long', day: 'numeric' }),
+  )
+}
+
+function workday(ahead: number): Date {
+  const day = new Date()
+  for (let left = ahead; left > 0; ) {
+    day.setDate(day.getDate() + 1)
+    if (day.getDay() % 6 !== 0) left--
+  }
+  return day
+}

@@ -1,0 +1,112 @@
+import { appendFileSync, existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs'
+import { basename, join } from 'node:path'
+import { inData, readJson, writeWhole } from './data-folder.ts'
+
+// The files of a meeting, as the application reads them while the meeting runs and afterwards.
+
+export interface MeetingRecord {
+  title: string
+  started_at: string
+  ended_at?: string
+  status: 'recording' | 'closed' | 'not_recording'
+  ended_reason?: string
+  mode: string
+  language: string
+  also_spoken?: string[]
+  summary_language?: string
+  wiki: string
+  participants: string[]
+}
+
+export function meetingFolder(id: string): string {
+  if (!/^[^./\\][^/\\]*(\/[^./\\][^/\\]*)?$/.test(id)) throw new Error(`That is no meeting: ${id}`)
+  return inData('data', 'note-taking', id)
+}
+
+/** Makes the folder of a meeting that begins now and answers its id. */
+export function createMeeting(record: MeetingRecord): string {
+  const now = new Date(record.started_at)
+  const day = `${now.getFullYear()}-${two(now.getMonth() + 1)}-${two(now.getDate())}`
+  const time = [now.getHours(), now.getMinutes(), now.getSeconds()].map(two).join('-')
+  const words = record.title.toLowerCase().match(/[a-z0-9]+/g) ?? ['meeting']
+  const name = `${day}/${time}_${words.join('-').slice(0, 40)}`
+  let id = name
+  for (let again = 2; existsSync(meetingFolder(id)); again++) id = `${name}-${again}`
+  mkdirSync(meetingFolder(id), { recursive: true })
+  writeRecord(id, record)
+  return id
+}
+
+export function writeRecord(id: string, record: MeetingRecord): void {
+  writeWhole(join(meetingFolder(id), 'session.json'), JSON.stringify(record, null, 2))
+}
+
+/** The application renames a meeting in this file, so it is read again before each change. */
+export function changeRecord(id: string, change: Partial<MeetingRecord>): MeetingRecord | null {
+  const record = readJson<MeetingRecord>(join(meetingFolder(id), 'session.json'))
+  if (!record) return null
+  const changed = { ...record, ...change }
+  writeRecord(id, changed)
+  return changed
+}
+
+export function appendToTranscript(
+  id: string,
+  block: { label: string; startMs: number; endMs: number; text: string },
+): void {
+  const times = `${clock(block.startMs)} – ${clock(block.endMs)}`
+  appendFileSync(
+    join(meetingFolder(id), 'transcript.md'),
+    `## ${block.label}  _(${times})_\n\n${block.text}\n\n`,
+  )
+}
+
+export function readTranscript(id: string): string {
+  const file = join(meetingFolder(id), 'transcript.md')
+  return existsSync(file) ? readFileSync(file, 'utf8') : ''
+}
+
+export function writeNotes(id: string, text: Buffer): boolean {
+  const folder = meetingFolder(id)
+  if (!existsSync(folder)) return false
+  writeFileSync(join(folder, 'notes.md'), text)
+  return true
+}
+
+/** The page by which the knowledge base finds the meeting. */
+export function writeSnapshotPage(id: string, record: MeetingRecord): void {
+  // The name may come from a model and becomes a folder here.
+  if (!/^[\p{L}\p{N}][\p{L}\p{N} _-]*$/u.test(record.wiki)) return
+  const title = record.title.replace(/\s+/g, ' ')
+  const page = [
+    '---',
+    `title: ${JSON.stringify(title)}`,
+    'type: meeting',
+    'source: note-taker',
+    `session_id: ${basename(id)}`,
+    `language: ${record.language}`,
+    `started_at: "${record.started_at}"`,
+    `ended_at: "${record.ended_at}"`,
+    'tags: [meeting]',
+    '---',
+    '',
+    `# ${title}`,
+    '',
+    '## Transcript',
+    '',
+    readTranscript(id).trim(),
+    '',
+  ]
+  writeWhole(inData('wiki', record.wiki, 'raw', 'meetings', `${basename(id)}.md`), page.join('\n'))
+}
+
+function clock(ms: number): string {
+  const seconds = Math.floor(ms / 1000)
+  const hours = Math.floor(seconds / 3600)
+  const rest = `${two(Math.floor(seconds / 60) % 60)}:${two(seconds % 60)}`
+  return hours ? `${hours}:${rest}` : rest
+}
+
+function two(value: number): string {
+  return String(value).padStart(2, '0')
+}

@@ -1,0 +1,186 @@
+import { type Conversation, listConversations, spokenMs, type Utterance } from '../conversations.ts'
+import { reportUsage } from './account.ts'
+import { log } from './log.ts'
+import {
+  appendToTranscript,
+  changeRecord,
+  createMeeting,
+  type MeetingRecord,
+  writeSnapshotPage,
+} from './meeting-files.ts'
+import { play } from './playing.ts'
+
+// Records nobody: a sample conversation is spoken into the meeting's folder, at real pace or faster.
+
+interface Recording {
+  id: string
+  record: MeetingRecord
+  startedAt: number
+  silenceSeconds: number
+  silence?: NodeJS.Timeout
+  listeners: Set<Listener>
+  stopPlaying: () => void
+}
+
+interface Listener {
+  send: (event: unknown) => void
+  end: () => void
+}
+
+export interface StartArguments {
+  title?: string
+  language?: string
+  wiki?: string
+  silence_timeout_secs?: number
+  also_spoken?: string[]
+  summary_language?: string
+}
+
+const pace = Number(process.env.OMBREL_STAND_IN_PACE) || 1
+
+let running: Recording | null = null
+let played = 0
+
+export function startRecording(wanted: StartArguments) {
+  if (running) return { status: 'existing_session', session_id: running.id }
+  const conversation = chooseConversation(wanted)
+  const others = conversation?.people.filter((person) => person.name !== 'me') ?? []
+  const record: MeetingRecord = {
+    title: wanted.title || 'Untitled meeting',
+    started_at: new Date().toISOString(),
+    status: 'recording',
+    mode: 'native',
+    language: wanted.language || 'en',
+    also_spoken: wanted.also_spoken,
+    summary_language: wanted.summary_language,
+    wiki: wanted.wiki || 'work',
+    participants: others.map((person) => person.name),
+  }
+  const recording: Recording = {
+    id: createMeeting(record),
+    record,
+    startedAt: Date.now(),
+    silenceSeconds: wanted.silence_timeout_secs ?? 900,
+    listeners: new Set(),
+    stopPlaying: () => {},
+  }
+  running = recording
+  log(`recording ${recording.id}, playing ${conversation?.id ?? 'nothing'}`)
+  listenForSilence(recording)
+  if (conversation) speak(recording, conversation)
+  return { status: 'recording', capture_mode: 'mic_and_system', session_id: recording.id }
+}
+
+/** The conversation with the meeting's title, else the next one in its language. */
+function chooseConversation({
+  title,
+  language = 'en',
+  also_spoken = [],
+}: StartArguments): Conversation | null {
+  const all = listConversations()
+  const named = process.env.OMBREL_STAND_IN_CONVERSATION
+  if (named) return all.find((one) => one.id === named) ?? null
+  const spoken = also_spoken.length ? 'mixed' : language.replace(/^yue/, 'zh').split('-')[0]
+  const inLanguage = all.filter((one) => one.language === spoken)
+  const fitting = inLanguage.length ? inLanguage : all.filter((one) => one.language === 'en')
+  return all.find((one) => one.title === title) ?? fitting[played++ % fitting.length] ?? null
+}
+
+function speak(recording: Recording, conversation: Conversation): void {
+  const begun = clockOf(recording)
+  recording.stopPlaying = play(conversation.utterances, () => clockOf(recording) - begun, pace, {
+    interim: (channel, text) => tell(recording, { kind: 'interim', channel, text }),
+    utterance: (spoken) =>
+      hear(recording, { ...spoken, startMs: spoken.startMs + begun, endMs: spoken.endMs + begun }),
+  })
+}
+
+/** The time on the meeting's clock, which runs at the chosen pace. */
+function clockOf(recording: Recording): number {
+  return (Date.now() - recording.startedAt) * pace
+}
+
+function hear(recording: Recording, spoken: Utterance): void {
+  try {
+    // The application reads the file as soon as it is told.
+    appendToTranscript(recording.id, spoken)
+  } catch (error) {
+    log(`the transcript cannot be written: ${(error as Error).message}`, 'ERROR')
+  }
+  tell(recording, { kind: 'utterance', channel: spoken.channel })
+  listenForSilence(recording)
+}
+
+function listenForSilence(recording: Recording): void {
+  clearTimeout(recording.silence)
+  const end = () => endRecording(`auto_silence_${recording.silenceSeconds}s`, 'auto_closed')
+  recording.silence = setTimeout(end, (recording.silenceSeconds * 1000) / pace)
+}
+
+function tell(recording: Recording, event: unknown): void {
+  for (const { send } of recording.listeners) send(event)
+}
+
+export function endRecording(reason: string, event = 'stopped'): void {
+  const ended = takeRecording()
+  if (!ended) return
+  const closed = { status: 'closed', ended_at: new Date().toISOString(), ended_reason: reason } as const
+  const record = changeRecord(ended.id, closed)
+  if (record) writeSnapshotPage(ended.id, record)
+  tell(ended, { kind: event })
+  for (const { end } of ended.listeners) end()
+  log(`ended ${ended.id}: ${reason}`)
+  reportUsage(clockOf(ended) / 1000)
+}
+
+/** The service forgets the meeting, whose record goes on saying that it runs. */
+export function loseRecording(): void {
+  for (const { end } of takeRecording()?.listeners ?? []) end()
+}
+
+function takeRecording(): Recording | null {
+  const taken = running
+  taken?.stopPlaying()
+  clearTimeout(taken?.silence)
+  running = null
+  return taken
+}
+
+export function activeMeeting() {
+  if (!running) return null
+  const { id, record } = running
+  return {
+    session_id: id,
+    title: record.title,
+    started_at: record.started_at,
+    language: record.language,
+    system_audio_ok: true,
+  }
+}
+
+/** Sends what is heard to the listener until the answered function is called. */
+export function listen(send: (event: unknown) => void, end: () => void): () => void {
+  const listener = { send, end }
+  const { listeners } = running!
+  listeners.add(listener)
+  return () => listeners.delete(listener)
+}
+
+/** From here on the people in the room speak this language. */
+export function switchLanguage(language: string): void {
+  if (!running || running.record.language === language) return
+  running.record = { ...running.record, language }
+  changeRecord(running.id, { language })
+  const conversation = chooseConversation({ language })
+  if (!conversation) return
+  running.stopPlaying()
+  speak(running, conversation)
+}
+
+/** A sentence that a test puts into the running meeting. */
+export function say(text: string, label: string): void {
+  if (!running) throw new Error('No meeting is being recorded.')
+  const endMs = clockOf(running)
+  const startMs = Math.max(0, endMs - spokenMs(text))
+  hear(running, { label, channel: label === 'mic' ? 0 : 1, startMs, endMs, text })
+}

@@ -1,0 +1,152 @@
+import { randomUUID } from 'node:crypto'
+import { listConversations } from '../../conversations.ts'
+import { account } from '../account.ts'
+import { inStandIn, readJson, writeWhole } from '../data-folder.ts'
+import type { Skill } from './skill.ts'
+
+interface CalendarEvent {
+  uid: string
+  summary: string
+  start_date: string
+  end_date: string
+  all_day: boolean
+  location?: string
+  url?: string
+  status: string
+}
+
+interface Planned {
+  /** The sample meeting that it is; its people are invited. Otherwise an appointment of the user's own. */
+  conversation?: string
+  summary?: string
+  daysAhead: number
+  /** Minutes since midnight; without them the event lasts the whole day. */
+  at?: number
+  minutes?: number
+  location?: string
+  url?: string
+}
+
+const DAY_MS = 86_400_000
+
+// Two meetings hang on the hour at which the service started: one is on now, one follows soon.
+const started = new Date()
+const lastHalfHour = started.getHours() * 60 + (started.getMinutes() < 30 ? 0 : 30)
+
+const PLAN: Planned[] = [
+  {
+    conversation: '1-harborline-pilot',
+    daysAhead: 0,
+    at: lastHalfHour,
+    minutes: 60,
+    url: 'https://meet.google.com/np-harborline',
+  },
+  {
+    conversation: '5-one-on-one-lena',
+    daysAhead: 0,
+    at: lastHalfHour + 120,
+    minutes: 30,
+    location: 'Kitchen',
+  },
+  {
+    conversation: '3-gate-outage',
+    daysAhead: 1,
+    at: 10 * 60,
+    minutes: 45,
+    url: 'https://zoom.us/j/4155550100',
+  },
+  { summary: 'Dentist', daysAhead: 1, at: 16 * 60 + 30, minutes: 45, location: 'Linden Street 12' },
+  {
+    conversation: '2-lanhai-review',
+    daysAhead: 2,
+    at: 9 * 60,
+    minutes: 60,
+    url: 'https://zoom.us/j/4155550101',
+  },
+  { conversation: '7-first-call-brightwater', daysAhead: 3, at: 11 * 60, minutes: 30 },
+  { summary: 'Depot day in Rotterdam', daysAhead: 4 },
+  { conversation: '4-shanghai-sync', daysAhead: 5, at: 8 * 60 + 30, minutes: 45 },
+]
+
+const createdFile = () => inStandIn('calendar.json')
+
+function allEvents(): CalendarEvent[] {
+  const samples = new Map(listConversations().map((one) => [one.id, one.title]))
+  const planned = PLAN.map(({ conversation, summary, daysAhead, at, minutes = 0, location, url }) => {
+    const start = new Date(
+      started.getFullYear(),
+      started.getMonth(),
+      started.getDate() + daysAhead,
+      0,
+      at ?? 0,
+    )
+    const end = new Date(start.getTime() + (at === undefined ? DAY_MS : minutes * 60_000))
+    const shown = (time: Date) => (at === undefined ? localDay(time) : time.toISOString())
+    return {
+      uid: `${conversation ?? summary}@${localDay(start)}`,
+      summary: (conversation && samples.get(conversation)) ?? summary ?? '',
+      start_date: shown(start),
+      end_date: shown(end),
+      all_day: at === undefined,
+      location,
+      url,
+      status: 'confirmed',
+    }
+  })
+  return [...planned, ...(readJson<CalendarEvent[]>(createdFile()) ?? [])]
+}
+
+function localDay(time: Date): string {
+  return time.toLocaleDateString('sv-SE')
+}
+
+function attendeesOf(uid: string) {
+  const conversation = listConversations().find((one) => uid.startsWith(`${one.id}@`))
+  const me = account()
+  return (conversation?.people ?? []).map(({ name, email }) => ({
+    display_name: name === 'me' ? (me?.name ?? '') : name,
+    email: name === 'me' ? (me?.email ?? '') : email,
+    participation_status: 'accepted',
+  }))
+}
+
+export const calendar: Skill = {
+  id: 'apple-calendar',
+  name: 'Apple Calendar',
+  tools: {
+    list_upcoming: {
+      about: 'Events of the next days. Arguments: days.',
+      run: ({ days }) => {
+        const now = Date.now()
+        const until = now + (Number(days) || 7) * DAY_MS
+        const events = allEvents()
+          .filter((event) => Date.parse(event.end_date) > now && Date.parse(event.start_date) < until)
+          .sort((a, b) => a.start_date.localeCompare(b.start_date))
+        return { events }
+      },
+    },
+    list_attendees: {
+      about: 'Who is invited to an event. Arguments: event_uid.',
+      run: ({ event_uid }) => ({ attendees: attendeesOf(String(event_uid)) }),
+    },
+    create_event: {
+      about: 'Puts an event into the calendar. Arguments: title, start, end, location, notes.',
+      run: ({ title, summary, start, start_date, end, end_date, location }) => {
+        const begins = String(start ?? start_date ?? '')
+        if (Number.isNaN(Date.parse(begins))) throw new Error('The event needs a start time.')
+        const event = {
+          uid: randomUUID(),
+          summary: String(title ?? summary ?? 'New event'),
+          start_date: begins,
+          end_date: String(end ?? end_date ?? new Date(Date.parse(begins) + 3_600_000).toISOString()),
+          all_day: !begins.includes('T'),
+          location: location as string | undefined,
+          status: 'confirmed',
+        }
+        const created = readJson<CalendarEvent[]>(createdFile()) ?? []
+        writeWhole(createdFile(), JSON.stringify([...created, event], null, 2))
+        return { created: event }
+      },
+    },
+  },
+}
