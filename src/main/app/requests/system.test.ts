@@ -1,0 +1,71 @@
+import { mkdirSync, writeFileSync } from 'node:fs'
+import { homedir } from 'node:os'
+import { join } from 'node:path'
+import { beforeEach, expect, test, vi } from 'vitest'
+import { createDesk, type Desk, type TestPage } from '../../../platform/desk/desk.ts'
+import { useDesktop } from '../../../platform/desktop.ts'
+import { useFreshHome } from '../../../testing/fresh-home.ts'
+import { reportRunningWork } from '../../foundation/running-work.ts'
+import { getMainWindow, mainPageReady } from '../../windows/main-window.ts'
+import { registerRequests } from './register.ts'
+
+useFreshHome()
+let desk: Desk
+let page: TestPage
+beforeEach(() => {
+  desk = createDesk()
+  useDesktop(desk)
+  registerRequests()
+  page = desk.seat.openPage(desk.windows.create({ route: 'popover', width: 360, height: 262, show: true }))
+})
+
+test('only files of the log folder are shown; for anything else the main log is', async () => {
+  const logs = join(homedir(), '.ombrel/logs')
+  mkdirSync(logs, { recursive: true })
+  for (const name of ['main.log', 'daemon.log']) writeFileSync(join(logs, name), '')
+  writeFileSync(join(homedir(), 'secret.txt'), '')
+  const asked = [
+    join(logs, 'daemon.log'),
+    join(logs, 'missing.log'),
+    join(logs, '../../secret.txt'),
+    join(homedir(), 'secret.txt'),
+    undefined,
+    { path: 'x' },
+  ]
+  for (const path of asked) await page.ask('bot:revealLog', path)
+  const main = join(logs, 'main.log')
+  expect(desk.seat.opened).toEqual([join(logs, 'daemon.log'), main, main, main, main, main])
+})
+
+test('pages open web and mail addresses and the panes of the system settings', async () => {
+  for (const url of ['https://ombrel.app/help', 'file:///etc/passwd', 'javascript:alert(1)', null]) {
+    await page.ask('bot:openUrl', url)
+  }
+  for (const pane of ['audio', 'input', 'constructor']) await page.ask('permissions:openPane', pane)
+  const privacy = 'x-apple.systempreferences:com.apple.preference.security?Privacy_'
+  expect(desk.seat.opened).toEqual([
+    'https://ombrel.app/help',
+    `${privacy}ScreenCapture`,
+    `${privacy}ListenEvent`,
+    `${privacy}Accessibility`,
+  ])
+})
+
+test.each([{ isRecordingConfirmed: () => true }, { isStartInFlight: () => true }])(
+  'the local service is not restarted under a meeting',
+  async (work) => {
+    vi.spyOn(console, 'error').mockReturnValue()
+    reportRunningWork({ isRecordingConfirmed: () => false, isStartInFlight: () => false, ...work })
+    await expect(page.ask('daemon:restart')).rejects.toThrow(
+      'A meeting is being recorded — end it first, then restart.',
+    )
+  },
+)
+
+test('work handed over from the popover reaches a main window that opens only now', async () => {
+  await page.ask('win:openHandoff', { agent: 'writer' })
+  const main = getMainWindow()!
+  const mainPage = desk.seat.openPage(desk.windows.all().find((window) => window.id === main.id)!)
+  mainPageReady(main)
+  expect(mainPage.received).toEqual([['open-handoff', { agent: 'writer' }]])
+})

@@ -1,0 +1,121 @@
+import { homedir } from 'node:os'
+import { join } from 'node:path'
+import { beforeEach, describe, expect, test } from 'vitest'
+import { createDesk, type Desk } from '../../platform/desk/desk.ts'
+import { useDesktop } from '../../platform/desktop.ts'
+import { useFreshHome } from '../../testing/fresh-home.ts'
+import { useMac, writeProgram } from '../../testing/mac.ts'
+import {
+  automationStatus,
+  getPermissionsStatus,
+  inputMonitoringStatus,
+  isMicGranted,
+  requestAccessibility,
+  requestMic,
+  requestScreen,
+  requestSystemAudio,
+} from './permissions.ts'
+
+const PANE = 'x-apple.systempreferences:com.apple.preference.security?Privacy_'
+
+useFreshHome()
+let desk: Desk
+beforeEach(() => {
+  desk = createDesk({ resourcesFolder: join(homedir(), 'resources') })
+  useDesktop(desk)
+})
+
+function writeAssistHelper(script: string): void {
+  writeProgram(join(homedir(), '.ombrel/bin/Ombrel-Assist.app/Contents/MacOS/Ombrel-Assist'), script)
+}
+
+function writeInputMonitor(script: string): void {
+  writeProgram(join(homedir(), 'resources/OmbrelInputMonitor'), script)
+}
+
+test('without its helpers the application knows only what it can read by itself', async () => {
+  expect(await getPermissionsStatus()).toEqual({
+    accessibility: 'granted',
+    inputMonitoring: 'undetermined',
+    automation: 'not_running',
+  })
+  expect(await requestMic()).toEqual({})
+  expect(await isMicGranted()).toBeNull()
+})
+
+test('what the assist helper printed counts, even when it failed afterwards', async () => {
+  writeAssistHelper(`
+    [ "$1" = --probe-status ] || exit 1
+    echo "starting"; echo "mic: undetermined"; echo "screen:"; echo "mic:  granted"; exit 3`)
+  expect(await getPermissionsStatus()).toMatchObject({ mic: 'granted' })
+  expect(await getPermissionsStatus()).not.toHaveProperty('screen')
+  expect(await isMicGranted()).toBe(true)
+  expect(await requestMic()).toEqual({})
+})
+
+describe('a grant that only the system settings can give opens them', () => {
+  test.each([
+    { grants: 'screen: granted', answer: { screen: 'granted' }, opened: [] },
+    {
+      grants: 'screen: denied',
+      answer: { screen: 'system_settings_opened' },
+      opened: [`${PANE}ScreenCapture`],
+    },
+  ])('$grants', async ({ grants, answer, opened }) => {
+    writeAssistHelper(`echo "${grants}"`)
+    expect(await requestScreen()).toEqual(answer)
+    expect(desk.seat.opened).toEqual(opened)
+  })
+
+  test('system audio, once it is refused', async () => {
+    writeAssistHelper('echo "audio: unknown"')
+    expect(await requestSystemAudio()).toEqual({ audio: 'unknown' })
+    expect(desk.seat.opened).toEqual([])
+    writeAssistHelper('echo "audio: denied"')
+    expect(await requestSystemAudio()).toEqual({ audio: 'denied' })
+    expect(desk.seat.opened).toEqual([`${PANE}ScreenCapture`])
+  })
+})
+
+test.each([
+  { chrome: 'granted', safari: 'denied', together: 'denied' },
+  { chrome: 'granted', safari: 'undetermined', together: 'granted' },
+  { chrome: 'not_running', safari: 'undetermined', together: 'undetermined' },
+  { chrome: 'not_running', safari: 'not_running', together: 'not_running' },
+])(
+  'automation of Chrome $chrome and of Safari $safari is $together',
+  async ({ chrome, safari, together }) => {
+    writeInputMonitor(`case "$1 $2" in
+    "--probe-automation com.google.Chrome") echo ${chrome} ;;
+    "--probe-automation com.apple.Safari") echo ${safari}; exit 1 ;;
+    *) echo not_running ;;
+  esac`)
+    expect(await automationStatus()).toBe(together)
+  },
+)
+
+test.each([
+  ['denied', 'denied'],
+  ['restricted', 'undetermined'],
+])('an input monitor that prints "%s" means "%s"', async (printed, word) => {
+  writeInputMonitor(`echo ${printed}; echo more`)
+  expect(await inputMonitoringStatus()).toBe(word)
+})
+
+describe('on macOS', () => {
+  useMac()
+
+  test('accessibility is asked for once, and the settings open', () => {
+    const prompts: boolean[] = []
+    useDesktop({
+      ...desk,
+      isTrustedForAccessibility(prompt) {
+        prompts.push(prompt)
+        return false
+      },
+    })
+    expect(requestAccessibility()).toEqual({ accessibility: 'system_settings_opened' })
+    expect(prompts).toEqual([false, true])
+    expect(desk.seat.opened).toEqual([`${PANE}Accessibility`])
+  })
+})
