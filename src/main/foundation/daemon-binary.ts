@@ -1,6 +1,5 @@
 import { spawn } from 'node:child_process'
 import { statSync } from 'node:fs'
-import { basename } from 'node:path'
 import { dataPath } from './data-folder.ts'
 
 /** The local service's executable. */
@@ -21,7 +20,7 @@ export function daemonBinaryTime(): number | null {
 
 /** Process ids are used again: a command line tells whether one is still the service's. */
 export function isDaemonCommand(commandLine: string): boolean {
-  return commandLine.includes(basename(daemonBinaryPath()))
+  return commandLine.includes(isInstalledDaemon() ? 'ombrel-daemon' : daemonBinaryPath())
 }
 
 /** Starts the service so that it outlives this process. What the system refuses only later is told to `failed`. */

@@ -4,7 +4,7 @@ import { join } from 'node:path'
 import { dataPath } from './data-folder.ts'
 
 /** A program that launchd keeps running for the user. */
-export interface LaunchAgent {
+interface LaunchAgent {
   label: string
   /** Its property list on the disk. */
   file: string

@@ -7,7 +7,7 @@ export interface SessionTokens {
   refreshToken?: string
 }
 
-export interface SignInListener {
+interface SignInListener {
   port: number
   tokens: Promise<SessionTokens>
 }

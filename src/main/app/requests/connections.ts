@@ -18,7 +18,7 @@ import {
 import { pushToAll } from '../../windows/push.ts'
 import type { HandlersOf } from './handlers.ts'
 
-export const connectionHandlers: HandlersOf<ConnectionRequests> = {
+export const connectionHandlers = {
   'tools:connections': () => getConnections(),
   'tools:expiredConnections': () => getExpiredConnections(),
   'tools:connectionScopes': () => getConnectionScopes(),
@@ -42,4 +42,4 @@ export const connectionHandlers: HandlersOf<ConnectionRequests> = {
   'tools:setSkillEnabled': (id, enabled) => setSkillEnabled(text(id), flag(enabled)),
   'google:proxy': () => getGoogleProxy(),
   'google:setProxy': (proxy) => setGoogleProxy(text(proxy)),
-}
+} satisfies HandlersOf<ConnectionRequests>

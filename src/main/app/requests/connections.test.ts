@@ -1,0 +1,36 @@
+import { expect, test } from 'vitest'
+import { createDesk } from '../../../platform/desk/desk.ts'
+import { useDesktop } from '../../../platform/desktop.ts'
+import { useFreshHome } from '../../../testing/fresh-home.ts'
+import { answer, requests, useLocalPrograms } from '../../../testing/local-programs.ts'
+import { installedSkillsNow } from '../../foundation/skills.ts'
+import { connectionHandlers } from './connections.ts'
+
+useFreshHome()
+useLocalPrograms()
+
+const VAULT = 'POST /functions/v1/credential-vault'
+
+test('skills are asked anew once the vault holds something else', async () => {
+  const desk = createDesk()
+  useDesktop(desk)
+  const page = desk.seat.openPage(desk.windows.create({ route: '', width: 100, height: 100 }))
+  const skills = JSON.stringify({ skills: [{ id: 'github', name: 'GitHub', status: 'needs_auth' }] })
+  answer('POST /mcp', { body: { result: { content: [{ type: 'text', text: skills }] } } })
+  const asksAnew = async () => {
+    const before = requests.filter(({ route }) => route === 'POST /mcp').length
+    await installedSkillsNow()
+    return requests.filter(({ route }) => route === 'POST /mcp').length > before
+  }
+  expect(await asksAnew()).toBe(true)
+
+  answer(VAULT, { status: 500 })
+  await connectionHandlers['tools:disconnect']('github')
+  expect([await asksAnew(), page.received]).toEqual([false, []])
+  await connectionHandlers['tools:saveCredential']('github', 'key')
+  expect(await asksAnew()).toBe(true)
+
+  answer(VAULT, {})
+  await connectionHandlers['tools:disconnect']('github')
+  expect([await asksAnew(), page.received]).toEqual([true, [['connections-changed']]])
+})
