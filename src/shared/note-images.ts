@@ -1,0 +1,43 @@
+// Pictures pasted into a meeting's notes are files in the meeting's folder. The notes refer to each with one line, and
+// these lines always stand together at the end, so that an editor can show the text alone.
+
+const NAME = 'images/note-[A-Za-z0-9_-]+\\.(?:png|jpg|jpeg|gif|webp)'
+const REFERENCE = new RegExp(`!\\[[^\\]]*\\]\\((${NAME})\\)`, 'g')
+const IMAGE_LINE = new RegExp(`^\\s*!\\[[^\\]]*\\]\\(${NAME}\\)\\s*$`)
+const IMAGES_AT_END = new RegExp(`\\n\\n(?:!\\[[^\\]]*\\]\\(${NAME}\\)\\n)+$`)
+
+/** The only paths that are read or written as a picture of the notes. */
+export const NOTE_IMAGE_REL_RE = /^images\/note-[A-Za-z0-9_-]{1,64}\.(?:png|jpg|jpeg|gif|webp)$/
+
+/** The paths of the pictures, in the order of the notes. */
+export function noteImageRefs(notes: string): string[] {
+  return distinct([...notes.matchAll(REFERENCE)].map(([, path]) => path!))
+}
+
+/** The notes for readers that see no pictures: prompts, e-mails, shared copies. */
+export function notesWithoutImages(notes: string): string {
+  return notes.replace(REFERENCE, '[image]')
+}
+
+export function noteImageMarkdown(path: string): string {
+  return `![image](${path})`
+}
+
+/** Takes stored notes apart into their text and the lines of their pictures. */
+export function splitNoteImages(notes: string): { text: string; images: string[] } {
+  const images = notes.split('\n').filter(isImageLine)
+  if (images.length === 0) return { text: notes, images }
+  const rest = notes.replace(IMAGES_AT_END, '').split('\n')
+  return {
+    text: rest.filter((line) => !isImageLine(line)).join('\n'),
+    images: images.map((line) => line.trim()),
+  }
+}
+
+/** Puts notes together as they are stored. */
+export function joinNoteImages(text: string, images: string[]): string {
+  return images.length === 0 ? text : `${text}\n\n${distinct(images).join('\n')}\n`
+}
+
+const isImageLine = (line: string) => IMAGE_LINE.test(line)
+const distinct = (items: string[]) => [...new Set(items)]

@@ -1,0 +1,50 @@
+import { list, onlyText, record } from './untrusted.ts'
+
+/** Somebody, or a room, that a calendar event invites. */
+export interface Invitee {
+  /** Empty when unknown. */
+  name: string
+  email?: string
+  /** The signed-in user. */
+  self?: true
+  resource?: true
+  declined?: true
+}
+
+const MOST_INVITEES = 60
+const EMAIL = /^[^\s@]+@[^\s@]+\.[^\s@]{2,}$/
+const ROOM_DOMAIN = '@resource.calendar.google.com'
+
+/** The invitees among the attendees of a calendar event, whatever calendar wrote them. */
+export function normalizeInvitees(attendees: unknown): Invitee[] {
+  return list(attendees).flatMap(asInvitee).slice(0, MOST_INVITEES)
+}
+
+function asInvitee(attendee: unknown): Invitee[] {
+  if (typeof attendee === 'string') return named(attendee.trim())
+  const entry = record(attendee)
+  const email = trimmed(entry.email).toLowerCase()
+  const isAddress = EMAIL.test(email)
+  const name = trimmed(entry.displayName) || trimmed(entry.display_name) || trimmed(entry.name)
+  if (!name && !isAddress) return []
+
+  const isRoom = entry.resource === true || (isAddress && email.endsWith(ROOM_DOMAIN))
+  const hasDeclined = [entry.responseStatus, entry.response_status].map(trimmed).includes('declined')
+  return [
+    {
+      name,
+      ...(isAddress && { email }),
+      ...(entry.self === true && { self: true }),
+      ...(isRoom && { resource: true }),
+      ...(hasDeclined && { declined: true }),
+    },
+  ]
+}
+
+/** Some calendars give only one text, which is an address or a name. */
+function named(text: string): Invitee[] {
+  if (!text) return []
+  return [EMAIL.test(text) ? { name: '', email: text.toLowerCase() } : { name: text }]
+}
+
+const trimmed = (value: unknown) => onlyText(value)?.trim() ?? ''

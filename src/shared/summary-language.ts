@@ -1,0 +1,78 @@
+// What the minutes prompt says about languages: the one or two that the user chose for the minutes, and those that were
+// spoken.
+
+import { list, onlyText } from './untrusted.ts'
+
+type SummaryLanguageChoice =
+  | { kind: 'meeting' }
+  | { kind: 'one'; code: string }
+  /** Two languages, `b` written under `a`. */
+  | { kind: 'both'; a: string; b: string }
+
+const ENGLISH_NAMES = new Map([
+  ['zh-Hans', 'Simplified Chinese'],
+  ['zh-Hant', 'Traditional Chinese'],
+  ['en', 'English'],
+  ['zh', 'Chinese'],
+  ['yue', 'Cantonese'],
+  ['ja', 'Japanese'],
+  ['ko', 'Korean'],
+  ['es', 'Spanish'],
+  ['fr', 'French'],
+  ['de', 'German'],
+  ['pt', 'Portuguese'],
+  ['it', 'Italian'],
+  ['ru', 'Russian'],
+  ['nl', 'Dutch'],
+  ['hi', 'Hindi'],
+  ['vi', 'Vietnamese'],
+  ['th', 'Thai'],
+  ['id', 'Indonesian'],
+  ['ms', 'Malay'],
+  ['tl', 'Filipino'],
+  ['fil', 'Filipino'],
+  ['ar', 'Arabic'],
+])
+
+/** Reads what a meeting stores: "" (as spoken), one code, or two joined by "+". */
+export function parseSummaryLanguage(stored: unknown): SummaryLanguageChoice {
+  const [a, b, ...more] = (onlyText(stored) ?? '').split('+').filter((code) => code)
+  if (a && !b) return { kind: 'one', code: a }
+  if (a && b && a !== b && more.length === 0) return { kind: 'both', a, b }
+  return { kind: 'meeting' }
+}
+
+export function englishName(code: string): string {
+  return ENGLISH_NAMES.get(code) ?? ENGLISH_NAMES.get(stem(code)) ?? code
+}
+
+function stem(code: string): string {
+  return code.split(/[-_]/)[0]!.trim().toLowerCase()
+}
+
+const DECISION = "\n\nLANGUAGE DECISION (the user's choice — it overrides the PRIMARY-language rule): "
+
+/** The block of the prompt that fixes the language; null when the minutes follow the meeting's own. */
+export function summaryLanguagePrompt(choice: SummaryLanguageChoice): string | null {
+  if (choice.kind === 'meeting') return null
+  if (choice.kind === 'one') {
+    return `${DECISION}write everything in ${englishName(choice.code)}: the title, the summary (headings, the quick recap, every bullet) and every string in action_items, waiting_on, follow_ups and remember. Keep people's names exactly as spoken, and product names, technical terms and numbers in their original form.`
+  }
+  const first = englishName(choice.a)
+  const second = englishName(choice.b)
+  return `${DECISION}the minutes are BILINGUAL, ${first} first and ${second} under it.
+- In the "summary" string, write the quick recap and every bullet in ${first}. Directly under each one, give the same content in ${second} as a Markdown quote line, indented to the text it translates: the recap's translation is a paragraph starting "> " right after it, a top-level bullet's translation is the next line starting with two spaces then "> ", a sub-bullet's with four spaces then "> ".
+- Make the same key words bold in both lines.
+- Put the [@mm:ss] anchor on the ${first} line only, none on the quote line.
+- Write each heading in both languages: "## ${first} heading / ${second} heading".
+- Write the title and every string in action_items, waiting_on, follow_ups and remember in ${first} only.
+- The LENGTH limits apply to the ${first} text; the ${second} lines come on top of them.`
+}
+
+/** Names the languages of a meeting that was held in several; empty for one. */
+export function spokenLanguagesLine(main: string | null, also: unknown): string {
+  const spoken = [main, ...list(also)].map((code) => stem(onlyText(code) ?? '')).filter((code) => code)
+  const names = [...new Set(spoken)].map(englishName)
+  if (names.length < 2) return ''
+  return `\n\nLanguages spoken: ${names.join(', ')} — mixed, often within a sentence; keep each quote, name and term in the language it was spoken.`
+}

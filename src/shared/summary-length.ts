@@ -1,0 +1,37 @@
+// How long the minutes should be, and whether they came back too short.
+
+import { anchorSeconds } from './summary-anchors.ts'
+
+const LONG_MEETING_MINUTES = 90
+/** From this length of transcript on, a summary has more to say than a recap. */
+const SECTIONS_MIN_TRANSCRIPT = 2000
+
+/** The line of the prompt that says how long the minutes may be; `minutes` is null when nobody knows. */
+export function lengthBudget(minutes: number | null): string {
+  const range =
+    minutes !== null && minutes > LONG_MEETING_MINUTES
+      ? ` — this meeting ran about ${Math.round(minutes)} minutes, so it may run to about 2,000 characters / 1,200 words when the substance warrants it`
+      : ", whatever the meeting's length"
+  return `\n\nLENGTH BUDGET (for the whole meeting, not per hour): when there was real discussion, the whole "summary" string, quick recap included, runs about 1,200–1,600 Chinese characters (English: 700–950 words)${range}. Never longer than about a third of the transcript (a few minutes of talk gets less), never padded, anchors not counted. The "## Key Discussion Points" section is never dropped to fit: merge minor topics and trim sub-bullets instead.`
+}
+
+/** How long a meeting ran, by the latest end that its transcript's headers name. */
+export function transcriptMinutes(transcript: string): number | null {
+  const ranges = transcript.matchAll(/_\([\d:\s]+[–-]\s*(\d+(?::\d+)?:\d{2})\s*\)_/g)
+  const ends = [...ranges].map(([, end]) => anchorSeconds(end!))
+  return ends.length > 0 ? ends.reduce((latest, end) => Math.max(latest, end)) / 60 : null
+}
+
+const TRANSCRIPT_LABEL = 'TRANSCRIPT:\n'
+
+/** Whether a model stopped after the recap although the meeting had more to it. */
+export function missingSections(summary: string, userContent: string): boolean {
+  // Notes and screen text stand before the transcript and may be long when little was said.
+  const label = userContent.lastIndexOf(TRANSCRIPT_LABEL)
+  const transcriptLength = userContent.length - (label < 0 ? 0 : label + TRANSCRIPT_LABEL.length)
+  return transcriptLength >= SECTIONS_MIN_TRANSCRIPT && summary.trim() !== '' && !/^##\s/m.test(summary)
+}
+
+/** Added to the system prompt when the model is asked again. */
+export const SECTIONS_RETRY_LINE =
+  '\n\nIMPORTANT: a previous answer ended the "summary" string after the quick recap. The "summary" string must contain the quick recap paragraph AND the "## Key Discussion Points" section with its topics, plus "## Decisions" / "## Open Questions" when there are any. Return the complete object.'
