@@ -84,6 +84,27 @@ export function MenuItem({ icon, children, onSelect, checked, disabled, danger, 
   )
 }
 
+/** Another control than a row, such as a Button. Pressing it leaves the menu open. */
+export function MenuControl({
+  children,
+  onSelect,
+  disabled,
+}: {
+  children: ReactElement
+  onSelect: () => void
+  disabled?: boolean
+}) {
+  const select = (event: Event) => {
+    event.preventDefault()
+    onSelect()
+  }
+  return (
+    <DropdownMenu.Item asChild disabled={disabled} onSelect={select}>
+      {children}
+    </DropdownMenu.Item>
+  )
+}
+
 export function MenuSeparator() {
   return <DropdownMenu.Separator className="mx-2 my-1 h-px bg-line" />
 }

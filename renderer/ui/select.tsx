@@ -13,6 +13,8 @@ interface SelectProps<Value extends string> {
   disabled?: boolean
   /** Shown while `value` is none of the options. */
   placeholder?: string
+  /** Without a frame, for a choice inside a row or a sentence. */
+  quiet?: boolean
   className?: string
 }
 
@@ -23,6 +25,7 @@ export function Select<Value extends string>({
   onChange,
   disabled,
   placeholder,
+  quiet,
   className,
 }: SelectProps<Value>) {
   // Choices go by their position, because the library takes an empty value ("automatic") for "nothing chosen".
@@ -39,8 +42,11 @@ export function Select<Value extends string>({
       <Parts.Trigger
         aria-label={label}
         className={classes(
-          'inline-flex h-7.5 max-w-full min-w-0 items-center justify-between gap-2 rounded-md border border-line bg-card pr-1.5 pl-2.5',
-          'text-base text-ink shadow-card transition-colors hover:bg-ink/4 disabled:opacity-50 data-placeholder:text-faint',
+          'inline-flex h-7.5 max-w-full min-w-0 items-center justify-between rounded-md text-base transition-colors',
+          'disabled:opacity-50 data-placeholder:text-faint',
+          quiet
+            ? 'gap-1 pr-1 pl-2 text-muted hover:bg-ink/6 hover:text-ink'
+            : 'gap-2 border border-line bg-card pr-1.5 pl-2.5 text-ink shadow-card hover:bg-ink/4',
           className,
         )}
       >

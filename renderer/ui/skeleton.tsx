@@ -4,5 +4,5 @@ import { classes } from './classes.ts'
 
 /** One block; its size and shape come from the class: <Skeleton className="h-4 w-40" />. */
 export function Skeleton({ className }: { className?: string }) {
-  return <div aria-hidden className={classes('animate-breathe rounded-md bg-ink/8', className)} />
+  return <span aria-hidden className={classes('block animate-breathe rounded-md bg-ink/8', className)} />
 }

@@ -1,0 +1,68 @@
+// The JSON object that the assistant writes into a "chart" block, checked and cut to what fits into a column of text.
+
+const MAX_CATEGORIES = 12
+const MAX_SERIES = 6
+
+export interface Series {
+  name: string
+  /** One for each label; null where the writer gave none. */
+  values: (number | null)[]
+}
+
+export interface ChartSpec {
+  type: 'bar' | 'line'
+  labels: string[]
+  series: Series[]
+  title?: string
+  unit?: string
+  truncatedNote?: string
+}
+
+export function parseSpec(raw: string): ChartSpec | null {
+  let written: Record<string, unknown> | null
+  try {
+    written = JSON.parse(raw)
+  } catch {
+    return null
+  }
+  const { type, labels, series, title, unit } = written ?? {}
+  if (type !== 'bar' && type !== 'line') return null
+  if (!Array.isArray(labels) || !Array.isArray(series) || !labels.length || !series.length) return null
+  if (!series.every(isSeries)) return null
+
+  const shown = labels.slice(0, MAX_CATEGORIES).map(String)
+  const all = series.map(({ name, values }) => ({ name, values: shown.map((_, at) => numberOf(values[at])) }))
+  if (!all.some(({ values }) => values.some((value) => value !== null))) return null
+
+  const dropped = labels.length - shown.length
+  return {
+    type,
+    labels: shown,
+    series: foldSeries(all),
+    ...(typeof title === 'string' && { title }),
+    ...(typeof unit === 'string' && { unit }),
+    ...(dropped > 0 && { truncatedNote: `+${dropped} more not shown` }),
+  }
+}
+
+function isSeries(value: unknown): value is { name: string; values: unknown[] } {
+  const { name, values } = (value ?? {}) as Record<string, unknown>
+  return typeof name === 'string' && Array.isArray(values)
+}
+
+function numberOf(value: unknown): number | null {
+  const number = typeof value === 'string' ? Number(value) : value
+  return typeof number === 'number' && Number.isFinite(number) ? number : null
+}
+
+/** More series than can be told apart become one, named "Other", that holds their sums. */
+function foldSeries(series: Series[]): Series[] {
+  if (series.length <= MAX_SERIES) return series
+  const kept = series.slice(0, MAX_SERIES - 1)
+  const folded = series.slice(MAX_SERIES - 1)
+  const sumAt = (at: number) => {
+    const values = folded.flatMap((one) => one.values[at] ?? [])
+    return values.length ? values.reduce((sum, value) => sum + value, 0) : null
+  }
+  return [...kept, { name: 'Other', values: kept[0]!.values.map((_, at) => sumAt(at)) }]
+}

@@ -1,0 +1,137 @@
+// A small chart that the assistant wrote into its text. What is no valid chart stays readable as code.
+
+import { type PointerEvent, useState } from 'react'
+import { createPortal } from 'react-dom'
+import { H, layOut, type Mark, PLOT, W } from './chart-layout.ts'
+import { barPath, fmt } from './chart-scale.ts'
+import { type ChartSpec, parseSpec, type Series } from './chart-spec.ts'
+import { PlainCode } from './code-block.tsx'
+
+const PALETTE = ['#2a78d6', '#eb6834', '#1baf7a', '#eda100', '#e87ba4', '#008300']
+const OTHER_GRAY = '#8A857C'
+
+export function ChartBlock({ raw }: { raw: string }) {
+  const spec = parseSpec(raw)
+  return spec ? <Chart spec={spec} /> : <PlainCode text={raw} />
+}
+
+function Chart({ spec }: { spec: ChartSpec }) {
+  const [tip, setTip] = useState<{ x: number; y: number; text: string } | null>(null)
+  const { type, series, title, unit, truncatedNote } = spec
+  const { ticks, categories, marks, barWidth, baseY } = layOut(spec)
+  // Two series may have the same name, but never the same colour.
+  const colors = series.map((_, nth) => seriesColor(nth, series))
+
+  const showTip = (event: PointerEvent, name: string, { category, value }: Mark) => {
+    const text = `${category} · ${name} · ${fmt(value)}${unit ? ` ${unit}` : ''}`
+    setTip({ x: event.clientX, y: event.clientY - 10, text })
+  }
+
+  return (
+    <figure className="my-4">
+      {(title || unit) && (
+        <figcaption className="mb-1 font-medium text-ink">
+          {title} {unit && <span className="font-normal text-muted">({unit})</span>}
+        </figcaption>
+      )}
+      {series.length > 1 && <Legend series={series} colors={colors} />}
+      <svg
+        viewBox={`0 0 ${W} ${H}`}
+        role="img"
+        aria-label={title || 'chart'}
+        fontSize={11}
+        className="block w-full"
+      >
+        {ticks.map(({ y, text }) => (
+          <g key={y}>
+            <path d={`M${PLOT.left},${y}H${PLOT.right}`} className="stroke-line" />
+            <text x={PLOT.left - 6} y={y} dy="0.35em" textAnchor="end" className="fill-muted">
+              {text}
+            </text>
+          </g>
+        ))}
+        {categories.map(({ x, text }) => (
+          <text key={x} x={x} y={PLOT.bottom + 16} textAnchor="middle" className="fill-muted">
+            {text}
+          </text>
+        ))}
+        {marks.map((ofSeries, nth) => (
+          <g key={colors[nth]} fill={colors[nth]} stroke={colors[nth]}>
+            {type === 'line' && (
+              <polyline points={ofSeries.map(({ x, y }) => `${x},${y}`).join(' ')} {...LINE} />
+            )}
+            {ofSeries.map(({ x, y }) =>
+              type === 'line' ? (
+                <circle key={x} cx={x} cy={y} r={4} strokeWidth={2} className="stroke-card" />
+              ) : (
+                <path key={x} d={barPath(x - barWidth / 2, barWidth, baseY, y)} stroke="none" />
+              ),
+            )}
+          </g>
+        ))}
+        {marks.map((ofSeries, nth) =>
+          ofSeries.map(
+            ({ x, value, labelY }) =>
+              labelY !== null && (
+                <text key={`${colors[nth]} ${x}`} x={x} y={labelY} textAnchor="middle" className="fill-ink">
+                  {fmt(value)}
+                </text>
+              ),
+          ),
+        )}
+        {/* Last, so that nothing lies over what the pointer looks for: it is larger than what one sees. */}
+        {marks.map((ofSeries, nth) =>
+          ofSeries.map((mark) => {
+            const target = {
+              fill: 'transparent',
+              onPointerMove: (event: PointerEvent) => showTip(event, series[nth]!.name, mark),
+              onPointerLeave: () => setTip(null),
+            }
+            return type === 'line' ? (
+              <circle key={`${colors[nth]} ${mark.x}`} cx={mark.x} cy={mark.y} r={10} {...target} />
+            ) : (
+              <rect
+                key={`${colors[nth]} ${mark.x}`}
+                x={mark.x - barWidth / 2 - 2}
+                y={PLOT.top}
+                width={barWidth + 4}
+                height={PLOT.bottom - PLOT.top}
+                {...target}
+              />
+            )
+          }),
+        )}
+      </svg>
+      {truncatedNote && <p className="text-sm text-faint">{truncatedNote}</p>}
+      {tip &&
+        createPortal(
+          <div
+            className="pointer-events-none fixed z-menu -translate-x-1/2 -translate-y-full rounded-md bg-ink px-2 py-1 text-sm whitespace-nowrap text-surface shadow-float"
+            style={{ left: tip.x, top: tip.y }}
+          >
+            {tip.text}
+          </div>,
+          document.body,
+        )}
+    </figure>
+  )
+}
+
+const LINE = { fill: 'none', strokeWidth: 2, strokeLinejoin: 'round', strokeLinecap: 'round' } as const
+
+function Legend({ series, colors }: { series: Series[]; colors: string[] }) {
+  return (
+    <ul className="mb-1 flex flex-wrap gap-x-4 text-sm text-muted">
+      {series.map(({ name }, nth) => (
+        <li key={colors[nth]} className="flex min-w-0 items-center gap-1.5">
+          <span className="size-2 shrink-0" style={{ background: colors[nth] }} />
+          <span className="truncate">{name}</span>
+        </li>
+      ))}
+    </ul>
+  )
+}
+
+function seriesColor(nth: number, series: Series[]): string {
+  return nth === 5 && series[nth]?.name === 'Other' ? OTHER_GRAY : PALETTE[nth % PALETTE.length]!
+}

@@ -1,0 +1,84 @@
+// Code, and values to be copied into another program.
+
+import { Check, Copy } from 'lucide-react'
+import { useEffect, useState } from 'react'
+import { ombrel } from '../ombrel.ts'
+import { Button } from '../ui/button.tsx'
+import { IconButton } from '../ui/icon-button.tsx'
+
+/** Without a button: the text of a block that was meant to become something else. */
+export function PlainCode({ text }: { text: string }) {
+  return (
+    <pre className="my-3 overflow-x-auto rounded-lg bg-ink/5 px-3.5 py-3 font-mono text-sm text-ink">
+      <code>{text}</code>
+    </pre>
+  )
+}
+
+export function CopyablePre({ text }: { text: string }) {
+  const [copied, copy] = useCopy(text.trim())
+  return (
+    <div className="group relative">
+      <PlainCode text={text} />
+      <IconButton
+        label="Copy"
+        size="sm"
+        icon={copied ? <Check size={14} /> : <Copy size={14} />}
+        onClick={copy}
+        className="absolute top-1.5 right-1.5 bg-surface opacity-0 group-hover:opacity-100 focus-visible:opacity-100"
+      />
+    </div>
+  )
+}
+
+const TEXTS = {
+  en: { copy: 'Copy', copied: 'Copied', into: '→' },
+  zh: { copy: '复制', copied: '已复制', into: '填到' },
+}
+
+interface CopyValueProps {
+  value: string
+  lang?: 'en' | 'zh'
+  /** Where the value goes in the other program. */
+  field?: string
+}
+
+export function CopyValue({ value, lang = 'en', field }: CopyValueProps) {
+  const [copied, copy] = useCopy(value)
+  const texts = TEXTS[lang]
+  return (
+    <div className="my-3 flex items-center gap-3 rounded-lg border border-line bg-card py-2 pr-2 pl-3">
+      <div className="min-w-0 flex-1">
+        {field && (
+          <p className="text-sm text-muted">
+            {texts.into} {field}
+          </p>
+        )}
+        <p title={value} className="truncate font-mono text-sm text-ink">
+          {value}
+        </p>
+      </div>
+      <Button size="sm" icon={copied && <Check size={13} />} onClick={copy} className="rounded-full">
+        {copied ? texts.copied : texts.copy}
+      </Button>
+    </div>
+  )
+}
+
+const COPIED_SHOWN_MS = 1600
+
+function useCopy(text: string): [copied: boolean, copy: () => void] {
+  const [copied, setCopied] = useState(false)
+  useEffect(() => {
+    if (!copied) return
+    const timer = setTimeout(() => setCopied(false), COPIED_SHOWN_MS)
+    return () => clearTimeout(timer)
+  }, [copied])
+  const copy = () =>
+    void ombrel.clipboard.write(text).then(
+      () => setCopied(true),
+      // The button then simply doesn't say "Copied".
+      () => {},
+    )
+  return [copied, copy]
+}

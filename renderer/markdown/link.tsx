@@ -1,0 +1,161 @@
+import { Paperclip } from 'lucide-react'
+import { type MouseEvent, type ReactNode, useContext, useEffect, useState } from 'react'
+import { createPortal } from 'react-dom'
+import { friendlyError } from '../app/error-text.ts'
+import { useApp } from '../app/store.ts'
+import { showActionToast } from '../app/toast.tsx'
+import { ombrel } from '../ombrel.ts'
+import { type LinkTarget, readLink } from './link-target.ts'
+import { loadPreview, type PagePreview } from './page-preview.ts'
+import { TextContext } from './text-context.ts'
+
+export function Link({ href = '', children }: { href?: string; children?: ReactNode }) {
+  const { assetBase, onTimeLink } = useContext(TextContext)
+  const target = readLink(href, assetBase)
+
+  switch (target.kind) {
+    case 'time':
+      if (!onTimeLink) return <span className="text-sm text-faint">{children}</span>
+      return (
+        <a
+          href={href}
+          title="Jump to this moment in the transcript"
+          onClick={inPage(() => onTimeLink(target.time))}
+          className="rounded-sm bg-ink/6 px-1 py-0.5 font-mono text-xs text-muted transition-colors hover:bg-ink/10 hover:text-ink"
+        >
+          {children}
+        </a>
+      )
+    case 'search':
+      return (
+        <KnowledgeLink
+          {...{ href, target }}
+          title="Find this in Knowledge"
+          onOpen={() => useApp.getState().openWikiSearch(target.query)}
+        >
+          {children}
+        </KnowledgeLink>
+      )
+    case 'page':
+      return (
+        <KnowledgeLink
+          {...{ href, target }}
+          title="Open this page"
+          onOpen={() => useApp.getState().openWikiPage(target.wiki, target.relPath)}
+        >
+          {children}
+        </KnowledgeLink>
+      )
+    case 'file':
+      return (
+        <a
+          href={href}
+          title="Open the original file"
+          onClick={inPage(() => void openFile(target))}
+          className="inline-flex max-w-full items-center gap-1 rounded-sm border border-line bg-card px-1.5 align-baseline text-base text-ink transition-colors hover:bg-ink/5"
+        >
+          <Paperclip size={12} className="shrink-0 text-faint" aria-hidden />
+          <span className="truncate">{children}</span>
+        </a>
+      )
+    case 'outside':
+      return (
+        <a
+          href={target.url}
+          target="_blank"
+          rel="noopener noreferrer"
+          onClick={(event) => event.stopPropagation()}
+          className="text-accent underline decoration-accent/40 underline-offset-2 hover:decoration-accent"
+        >
+          {children}
+        </a>
+      )
+    case 'inert':
+      return <span title={href}>{children}</span>
+  }
+}
+
+/** The click stays with the link: a summary around it would otherwise turn into its editor. */
+function inPage(open: () => void) {
+  return (event: MouseEvent) => {
+    event.preventDefault()
+    event.stopPropagation()
+    open()
+  }
+}
+
+async function openFile({ wiki, relPath }: { wiki: string; relPath: string }) {
+  try {
+    await ombrel.wiki.openFile({ wiki, relPath })
+  } catch (error) {
+    showActionToast(friendlyError(error, "Couldn't open that file."), 'error')
+  }
+}
+
+const HOVER_WAIT_MS = 250
+
+interface KnowledgeLinkProps {
+  href: string
+  target: LinkTarget
+  title: string
+  onOpen: () => void
+  children: ReactNode
+}
+
+function KnowledgeLink({ href, target, title, onOpen, children }: KnowledgeLinkProps) {
+  const [hovered, setHovered] = useState<DOMRect | null>(null)
+  const [preview, setPreview] = useState<PagePreview | null>(null)
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the target follows from the address
+  useEffect(() => {
+    if (!hovered) return
+    let left = false
+    const timer = setTimeout(async () => {
+      const loaded = await loadPreview(target)
+      if (!left) setPreview(loaded)
+    }, HOVER_WAIT_MS)
+    return () => {
+      left = true
+      clearTimeout(timer)
+      setPreview(null)
+    }
+  }, [hovered, href])
+
+  return (
+    <>
+      <a
+        href={href}
+        title={preview ? undefined : title}
+        onMouseEnter={(event) => setHovered(event.currentTarget.getBoundingClientRect())}
+        onMouseLeave={() => setHovered(null)}
+        onClick={inPage(() => {
+          setHovered(null)
+          onOpen()
+        })}
+        className="underline decoration-ink/40 decoration-dotted underline-offset-3 hover:decoration-ink"
+      >
+        {children}
+      </a>
+      {hovered && preview && createPortal(<PreviewCard link={hovered} preview={preview} />, document.body)}
+    </>
+  )
+}
+
+const CARD = { width: 320, gap: 6, margin: 8, room: 220 }
+
+function PreviewCard({ link, preview }: { link: DOMRect; preview: PagePreview }) {
+  const left = Math.max(CARD.margin, Math.min(link.left, window.innerWidth - CARD.width - 2 * CARD.margin))
+  const isAbove = link.bottom > window.innerHeight - CARD.room
+  const place = isAbove
+    ? { left, bottom: window.innerHeight - link.top + CARD.gap }
+    : { left, top: link.bottom + CARD.gap }
+  return (
+    <div
+      className="pointer-events-none fixed z-lightbox animate-fade rounded-lg bg-card px-3.5 py-3 shadow-float"
+      style={{ ...place, width: CARD.width }}
+    >
+      <p className="truncate font-medium text-ink">{preview.title}</p>
+      <p className="mt-1 line-clamp-6 text-sm text-muted">{preview.text || 'This page is empty so far.'}</p>
+    </div>
+  )
+}

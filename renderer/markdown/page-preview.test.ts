@@ -1,0 +1,42 @@
+import { expect, test, vi } from 'vitest'
+import { installFakeCore } from '../testing/fake-core.ts'
+
+const core = installFakeCore({})
+const { loadPreview } = await import('./page-preview.ts')
+
+test('previews the page itself, once for all links to it', async () => {
+  vi.useFakeTimers()
+  const content =
+    '---\ntags: [a]\n---\n# Supplier *onboarding*\n\n![map](map.png)\n## Steps\nThe **new** [process](x.md)\nfor [[Suppliers|them]].'
+  core.answers['wiki:read'] = () => ({ content })
+  const target = { kind: 'page', wiki: 'work', relPath: 'plans/onboarding.md' } as const
+
+  const previews = await Promise.all([loadPreview(target), loadPreview({ ...target })])
+  expect(previews[0]).toEqual({ title: 'Supplier *onboarding*', text: 'The new process for Suppliers.' })
+  expect(core.asked).toEqual(['wiki:read'])
+
+  core.answers['wiki:read'] = () => ({ content: '' })
+  vi.advanceTimersByTime(15_000)
+  expect(await loadPreview(target)).toEqual({ title: 'onboarding', text: '' })
+  vi.useRealTimers()
+})
+
+test('a search previews the page of that title, else the first that was found', async () => {
+  core.answers['wiki:read'] = ({ relPath }) => ({ content: `It is ${relPath}` })
+  core.answers['wiki:search'] = () => [
+    { wiki: 'work', relPath: 'first.md', title: 'Budget 2026' },
+    { wiki: 'work', relPath: 'second.md', title: 'Budget' },
+  ]
+  expect(await loadPreview({ kind: 'search', query: 'budget' })).toEqual({
+    title: 'Budget',
+    text: 'It is second.md',
+  })
+  expect(await loadPreview({ kind: 'search', query: 'money' })).toMatchObject({ title: 'Budget 2026' })
+})
+
+test('what gave no preview is asked again', async () => {
+  core.answers['wiki:search'] = () => []
+  expect(await loadPreview({ kind: 'search', query: 'later' })).toBeNull()
+  core.answers['wiki:search'] = () => [{ wiki: 'work', relPath: 'later.md', title: 'Later' }]
+  expect(await loadPreview({ kind: 'search', query: 'later' })).toMatchObject({ title: 'Later' })
+})

@@ -1,0 +1,61 @@
+// The first lines of the knowledge page that a link leads to.
+
+import { ombrel } from '../ombrel.ts'
+import type { LinkTarget } from './link-target.ts'
+
+export interface PagePreview {
+  title: string
+  /** Empty for a page without text. */
+  text: string
+}
+
+const PREVIEW_TTL_MS = 15_000
+const PREVIEW_LENGTH = 320
+
+const previews = new Map<string, { at: number; task: Promise<PagePreview | null> }>()
+
+/** Null when there is nothing to show. Links to the same place share one read for a while. */
+export function loadPreview(target: LinkTarget): Promise<PagePreview | null> {
+  const key = JSON.stringify(target)
+  const known = previews.get(key)
+  if (known && Date.now() - known.at < PREVIEW_TTL_MS) return known.task
+
+  const task = findPreview(target).catch(() => null)
+  const entry = { at: Date.now(), task }
+  previews.set(key, entry)
+  void task.then((preview) => {
+    if (!preview && previews.get(key) === entry) previews.delete(key)
+  })
+  return task
+}
+
+async function findPreview(target: LinkTarget): Promise<PagePreview | null> {
+  if (target.kind === 'page') {
+    if (!target.relPath) return null
+    return readPreview(target.wiki, target.relPath, target.relPath.replace(/^.*\/|\.md$/g, ''))
+  }
+  if (target.kind !== 'search') return null
+  const hits = await ombrel.wiki.search({ query: target.query })
+  const title = target.query.toLowerCase()
+  const hit = hits.find((one) => one.title.toLowerCase() === title) ?? hits[0]
+  return hit ? readPreview(hit.wiki, hit.relPath, hit.title) : null
+}
+
+async function readPreview(wiki: string, relPath: string, fallbackTitle: string): Promise<PagePreview> {
+  const { content } = await ombrel.wiki.read({ wiki, relPath })
+  const body = content.replace(/^---\r?\n(?:[\s\S]*?\n)?---(?:\r?\n|$)/, '')
+  const [, heading] = /^#[ \t]+(.+)$/m.exec(body) ?? []
+  return { title: heading?.trim() || fallbackTitle, text: previewText(body) }
+}
+
+function previewText(markdown: string): string {
+  return markdown
+    .replace(/^#{1,6}[ \t].*$/gm, '')
+    .replace(/!\[[^\]]*\]\([^)]*\)/g, '')
+    .replace(/\[\[([^\]|]+)(?:\|[^\]]*)?\]\]/g, '$1')
+    .replace(/\[([^\]]*)\]\([^)]*\)/g, '$1')
+    .replace(/[*_>`]/g, '')
+    .replace(/\s+/g, ' ')
+    .trim()
+    .slice(0, PREVIEW_LENGTH)
+}

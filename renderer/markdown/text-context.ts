@@ -1,0 +1,26 @@
+import { createContext } from 'react'
+
+/** The wiki and the folder in it that relative links and images of a text start from. */
+export interface AssetBase {
+  wiki: string
+  dir: string
+}
+
+/** What the parts of one rendered text need to know about it. */
+export interface TextContext {
+  lang: 'en' | 'zh'
+  assetBase?: AssetBase
+  /** Called with the time of a link into the transcript, such as "12:03". */
+  onTimeLink?: (time: string) => void
+  /** Gives the address to show for an image with a relative path. */
+  resolveImage?: (path: string) => Promise<string>
+  loadRemoteImages: boolean
+  /** The text is the summary of a meeting: its key figures stand out, and its quotes are its second language. */
+  boldFigures: boolean
+}
+
+export const TextContext = createContext<TextContext>({
+  lang: 'en',
+  loadRemoteImages: false,
+  boldFigures: false,
+})

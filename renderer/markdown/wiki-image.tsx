@@ -1,0 +1,82 @@
+import { type ReactNode, useContext, useEffect, useState } from 'react'
+import { ombrel } from '../ombrel.ts'
+import { Skeleton } from '../ui/skeleton.tsx'
+import { besidePage, relativePath } from './link-target.ts'
+import { TextContext } from './text-context.ts'
+
+interface ImageProps {
+  src?: string
+  alt?: string
+}
+
+export function WikiImage({ src = '', alt = '' }: ImageProps) {
+  const { loadRemoteImages } = useContext(TextContext)
+  const [, scheme] = /^(https?|data|blob):/i.exec(src) ?? []
+  if (!src) return <Placeholder label={alt} />
+  if (!scheme && !src.startsWith('/')) return <RelativeImage src={src} alt={alt} />
+  if (scheme?.startsWith('http') && !loadRemoteImages) return <RemoteImage src={src} alt={alt} />
+  return <Picture src={src} alt={alt} />
+}
+
+/** An image that lies beside the page or the notes it belongs to; the core says where it can be loaded from. */
+function RelativeImage({ src, alt }: Required<ImageProps>) {
+  const { assetBase, resolveImage } = useContext(TextContext)
+  const { wiki, dir } = assetBase ?? {}
+  const [url, setUrl] = useState<string | 'missing' | null>(null)
+
+  useEffect(() => {
+    let isGone = false
+    const show = (found: string) => !isGone && setUrl(found)
+    const found =
+      resolveImage?.(relativePath(src)) ??
+      (wiki !== undefined && dir !== undefined
+        ? ombrel.wiki.asset({ wiki, relPath: besidePage({ wiki, dir }, src) })
+        : null)
+    setUrl(null)
+    found?.then(show, () => show('missing'))
+    return () => {
+      isGone = true
+    }
+  }, [src, wiki, dir, resolveImage])
+
+  if (!assetBase && !resolveImage) return <Placeholder label={alt} />
+  if (url === 'missing') return <Placeholder label={`${alt || 'image'} (missing)`} />
+  return url ? <Picture src={url} alt={alt} /> : <Skeleton className="my-2 h-40" />
+}
+
+const TEXTS = {
+  en: { from: 'Image from', load: 'Load', elsewhere: 'another site' },
+  zh: { from: '图片来自', load: '点击加载', elsewhere: '外部网站' },
+}
+
+/** Loading it tells another site who reads the text, and when: it waits until the user asks for it. */
+function RemoteImage({ src, alt }: Required<ImageProps>) {
+  const { lang } = useContext(TextContext)
+  const [isAllowed, setAllowed] = useState(false)
+  if (isAllowed) return <Picture src={src} alt={alt} />
+  const { from, load, elsewhere } = TEXTS[lang]
+  const host = URL.canParse(src) ? new URL(src).host : elsewhere
+  return (
+    <button type="button" title={alt} onClick={() => setAllowed(true)} className={`${FRAME} hover:text-ink`}>
+      {from} {host} · {load}
+    </button>
+  )
+}
+
+const FRAME =
+  'inline-block max-w-full truncate rounded-md border border-dashed border-faint/60 px-2.5 py-1 align-middle text-sm text-muted'
+
+function Placeholder({ label }: { label: string }): ReactNode {
+  return <span className={FRAME}>📷 {label || 'image'}</span>
+}
+
+function Picture({ src, alt }: Required<ImageProps>) {
+  return (
+    <img
+      src={src}
+      alt={alt}
+      loading="lazy"
+      className="my-2 max-h-130 max-w-full rounded-lg border border-line"
+    />
+  )
+}
