@@ -1,5 +1,7 @@
 // The banner window, the calendar, the vocabulary and dictation.
 
+import type { Invitee } from '../notes.ts'
+
 export type BannerPayload =
   | { kind: 'meeting'; app: string }
   | { kind: 'reminder'; title: string; text: string }
@@ -15,12 +17,36 @@ export interface CalendarEvent {
   location?: string
   meetingUrl?: string
   allDay: boolean
+  /** Names, or addresses of those who have none. */
   attendees?: string[]
+  invitees?: Invitee[]
+  /** Only when several calendars are read. */
   calendarName?: string
 }
 
+export type CalendarSource = 'off' | 'apple' | 'google'
+
+/** A Google calendar that can be read beside the user's main one, which always is. */
+export interface CalendarChoice {
+  id: string
+  name: string
+  primary: boolean
+  on: boolean
+}
+
+/** A name or term that transcripts and minutes spell the user's way. */
+export interface VocabularyListItem {
+  term: string
+  /** In how many meetings it was said. */
+  meetings: number
+  lastSeen: string
+  manual?: true
+  /** Known well enough to correct what was heard. */
+  trusted: boolean
+}
+
 export interface UpcomingResult {
-  source: 'off' | 'apple' | 'google'
+  source: CalendarSource
   events: CalendarEvent[]
   /** A sentence for the user, or "not_connected". */
   error?: string
@@ -34,12 +60,20 @@ export interface DictationRequests {
   'banner:info': () => BannerPayload
   'banner:openChat': () => void
   'banner:openNotes': () => void
+  'calendar:getSource': () => CalendarSource
+  'calendar:setSource': (input: { source: CalendarSource }) => CalendarSource
   'calendar:upcoming': () => UpcomingResult
+  'calendar:refresh': () => UpcomingResult
+  'calendar:calendars': () => CalendarChoice[]
+  'calendar:setCalendars': (ids: string[]) => CalendarChoice[]
   'calendar:record': (input: { title: string; meetingUrl?: string }) => {
     ok: boolean
     cancelled?: boolean
     error?: string
   }
+  'vocab:list': () => VocabularyListItem[]
+  'vocab:add': (term: string) => boolean
+  'vocab:remove': (term: string) => boolean
   'dictation:setInteractive': (interactive: boolean) => void
   'dictation:trigger': (mode: DictationMode) => void
 }

@@ -1,5 +1,8 @@
 // Stored meetings: lists, one meeting, its minutes and its action items.
 
+import type { HandoffSlots } from '../handoff.ts'
+import type { Todo } from './tasks.ts'
+
 export interface MeetingListItem {
   id: string
   title: string
@@ -24,12 +27,93 @@ export interface MeetingListItem {
   notesShared?: true
 }
 
+/** One utterance. */
+export interface TranscriptSegment {
+  /** Where it was heard: "mic", "system", "Room", or a name. */
+  channel: string
+  /** Start and end on the meeting's clock, as in "00:02 – 00:09". */
+  time?: string
+  text: string
+  speaker?: string
+}
+
+/** What went wrong with a recording; a meeting without trouble has none. */
+export interface MeetingHealth {
+  micOnly: boolean
+  noMic: boolean
+  /** How often the transcript stood still. */
+  stalls: number
+  endedUnexpectedly: boolean
+  /** Ended by itself after a long silence. */
+  autoEnded: boolean
+  noAudio: boolean
+  endedAt?: string
+}
+
+/** The summary that counts, of the up to four that a meeting can have. */
+export interface ResolvedSummary {
+  summary?: string
+  actionItems: string[]
+  waitingOn: string[]
+  followUps: string[]
+  remember: string[]
+  /** "claude" is the local service's own summary, "deepseek" the one that the core had written. */
+  finalizeSource?: 'claude' | 'deepseek'
+  handoff?: HandoffSlots
+  summaryTooShort?: boolean
+  summaryDraft?: boolean
+}
+
+export interface MeetingRecord extends MeetingListItem, ResolvedSummary {
+  segments: TranscriptSegment[]
+  transcriptRaw: string
+  health?: MeetingHealth
+  /** What was read from the meeting's screen. */
+  screenText?: string
+}
+
+export interface MeetingSearchHit {
+  id: string
+  snippet: string
+}
+
 export interface OpenAction {
   meetingId: string
   meetingTitle: string
   startedAt?: string
   text: string
   key: string
+}
+
+/** A to-do that was made from an action item. */
+export interface PickedTodo {
+  id: string
+  done: boolean
+}
+
+/** What the user did with a meeting's action items; every record is by the items' keys. */
+export interface ActionPicks {
+  checked: Record<string, true>
+  todos: Record<string, PickedTodo>
+  /** Held before items were picked: all of them count as open. */
+  legacy: boolean
+}
+
+/** What questions asked in a meeting are searched in; nothing set means all of the user's knowledge. */
+export interface KnowledgeScope {
+  wiki?: string
+  /** Pages with any of these tags. */
+  tags?: string[]
+  /** These pages, whatever else is set. */
+  pages?: { wiki: string; relPath: string }[]
+}
+
+export interface RenameSpeakerResult {
+  /** A label such as "Others" got a name, which touches nothing but this meeting's transcript. */
+  generic: boolean
+  summaryRewritten: boolean
+  /** The new spelling holds in all meetings. */
+  global: boolean
 }
 
 /** What was captured in the last seven days. */
@@ -41,7 +125,18 @@ export interface CaptureStats {
 
 export interface MeetingRequests {
   'meetings:list': (limit?: number) => MeetingListItem[]
+  'meetings:get': (id: string) => MeetingRecord | null
+  'meetings:setTitle': (id: string, title: string) => void
+  'meetings:search': (input: { query: string }) => MeetingSearchHit[]
+  'meetings:delete': (id: string) => void
+  'meetings:renameSpeaker': (id: string, from: string, to: string) => RenameSpeakerResult
+  'meetings:knowledgeScope': (input: { id: string }) => KnowledgeScope | null
+  'meetings:setKnowledgeScope': (input: { id: string; scope: KnowledgeScope }) => void
   'meetings:openActions': () => OpenAction[]
+  'meetings:actionState': (id: string) => Record<string, true>
+  'meetings:actionPicks': (id: string) => ActionPicks
+  'meetings:addActionTodo': (input: { id: string; key: string }) => Todo | null
+  'meetings:removeActionTodo': (input: { id: string; key: string }) => void
   'meetings:setActionChecked': (input: { id: string; key: string; checked: boolean }) => void
   'meetings:saveMinutes': (input: { filename?: string; content: string }) => { saved: boolean }
   'home:captureStats': () => CaptureStats
