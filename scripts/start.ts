@@ -1,0 +1,60 @@
+// `npm start`: builds what has changed, puts small programs in the place of the hosted services and the local service
+// unless the environment names real ones, and starts Ombrel.
+
+import { spawn } from 'node:child_process'
+import { mkdtempSync, rmSync, writeFileSync } from 'node:fs'
+import { homedir, tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { startGateway } from '../stand-ins/gateway.ts'
+import { build } from './build.ts'
+
+const root = join(import.meta.dirname, '..')
+const inBrowser = process.platform !== 'darwin' || process.argv.includes('--browser')
+
+await build()
+const [program, ...commandLine] = inBrowser ? [process.execPath, 'dist/core/ombrel.js'] : ['electron', '.']
+const ombrel = spawn(program!, [...commandLine, ...process.argv.slice(2)], {
+  cwd: root,
+  env: { ...process.env, ...(await missingPrograms()) },
+  stdio: ['inherit', 'pipe', 'inherit'],
+})
+ombrel.stdout.on('data', (output: Buffer) => {
+  process.stdout.write(output)
+  const link = /^Ombrel is running at (\S+)/m.exec(output.toString())?.[1]
+  if (link) showInBrowser(link)
+})
+// Ombrel asks before it quits in the middle of something, so this process waits for its answer.
+for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.on(signal, () => ombrel.kill(signal))
+ombrel.on('exit', (code) => process.exit(code ?? 1))
+
+async function missingPrograms(): Promise<Record<string, string>> {
+  const environment: Record<string, string> = {}
+  if (!process.env.OMBREL_AI_GATEWAY_URL) {
+    const gateway = await startGateway({ memoryFile: join(homedir(), '.ombrel', 'hosted-services.json') })
+    environment.OMBREL_AI_GATEWAY_URL = gateway.url
+    environment.OMBREL_SITE_URL = gateway.url
+    environment.OMBREL_VAULT_URL = gateway.url
+    environment.OMBREL_VAULT_KEY = 'public-key'
+  }
+  if (!process.env.OMBREL_DAEMON_BIN) {
+    environment.OMBREL_DAEMON_BIN = join(root, 'stand-ins', 'ombrel-daemon')
+    environment.OMBREL_STAND_IN_OWNER = String(process.pid)
+    environment.OMBREL_RESOURCES = join(root, 'stand-ins', 'resources')
+  }
+  return environment
+}
+
+/** Every user of the machine can read command lines, so the link goes to the browser in a file of our own. */
+function showInBrowser(link: string): void {
+  const opener =
+    process.platform === 'darwin' ? 'open' : process.platform === 'win32' ? 'explorer' : 'xdg-open'
+  const hasDisplay = process.platform !== 'linux' || process.env.DISPLAY || process.env.WAYLAND_DISPLAY
+  if (!hasDisplay || process.env.CI) return
+  const folder = mkdtempSync(join(tmpdir(), 'ombrel-'))
+  const page = join(folder, 'ombrel.html')
+  writeFileSync(page, `<!doctype html><meta http-equiv="refresh" content="0; url=${link}">`, { mode: 0o600 })
+  spawn(opener, [page], { stdio: 'ignore', detached: true })
+    .on('error', () => {})
+    .unref()
+  process.on('exit', () => rmSync(folder, { recursive: true, force: true }))
+}
