@@ -53,11 +53,25 @@ export function createBridge(transport: Transport) {
       onSummaryUpdated: pushed('meetings:summaryUpdated'),
     },
     recording: {
+      start: request('recording:start'),
+      active: request('recording:active'),
+      starting: request('recording:starting'),
       stop: request('recording:stop'),
+      keepGoing: request('recording:keepGoing'),
+      setLanguage: request('recording:setLanguage'),
+      saveNotes: request('recording:saveNotes'),
+      readNotes: request('recording:readNotes'),
+      saveNoteImage: request('recording:saveNoteImage'),
+      noteImage: request('recording:noteImage'),
+      attachDocs: request('recording:attachDocs'),
       onUpdate: pushed('recording:update'),
+      onInterim: pushed('recording:interim'),
+      onAutoEnd: pushed('recording:autoEnd'),
     },
     live: {
       open: request('live:open'),
+      hide: request('live:hide'),
+      close: request('live:close'),
     },
     tools: {
       usage: request('gateway:usage'),
@@ -132,6 +146,8 @@ export function createBridge(transport: Transport) {
     },
     consent: {
       info: request('consent:info'),
+      decide: request('consent:decide'),
+      endRecording: request('consent:endRecording'),
       onPayload: pushed('consent:payload'),
     },
     dictation: {
