@@ -1,0 +1,51 @@
+import { expect, test } from 'vitest'
+import { lengthBudget, missingSections, transcriptMinutes } from './summary-length.ts'
+import { transcriptWithinBudget } from './transcript-budget.ts'
+
+test('a meeting is as long as the latest end in its transcript', () => {
+  const lengths = [
+    [
+      '## mic  _(00:00 – 00:07)_\n\nHi\n\n## system  _(16:40 – 17:05)_\n\nBye\n\n## mic  _(16:50)_',
+      17 + 5 / 60,
+    ],
+    ['## Room  _(1:02:10 - 1:35:00)_\n\nHi', 95],
+    ['## Room  _()_\n\nWe meet from 10:00 – 11:00', null],
+  ] as const
+  for (const [transcript, minutes] of lengths) expect(transcriptMinutes(transcript)).toBe(minutes)
+})
+
+test('only a meeting of more than 90 minutes gets more room', () => {
+  for (const minutes of [17, null, 90])
+    expect(lengthBudget(minutes)).toContain("whatever the meeting's length")
+  expect(lengthBudget(95.4)).toMatch(/about 95 minutes.*2,000 characters/)
+})
+
+test('a recap alone is too little for a long transcript only', () => {
+  const asked = (before: string, transcript: number) => `${before}TRANSCRIPT:\n${'x'.repeat(transcript)}`
+  expect(missingSections('We met.\n### Details', asked('', 2500))).toBe(true)
+  expect(missingSections('We met.', 'x'.repeat(2000))).toBe(true)
+  expect(missingSections('We met.\n## 讨论要点\n- a', asked('', 2500))).toBe(false)
+  expect(missingSections(' ', asked('', 2500))).toBe(false)
+  expect(missingSections('We met.', asked('s'.repeat(5000), 300))).toBe(false)
+})
+
+test('a long transcript loses its middle and no part of what is kept', () => {
+  const said = (count: number) =>
+    Array.from(
+      { length: count },
+      (_, at) => `## mic  _(${at}:00 – ${at}:30)_\n\n${`word${at} `.repeat(12)}end${at}\n`,
+    )
+  const text = said(200).join('\n')
+  const cut = transcriptWithinBudget(text, 6000)
+  const [head, tail] = cut.split(/\n\n\[…[^\]]*…\]\n/) as [string, string]
+
+  expect(cut.length).toBeLessThan(6300)
+  expect(text.startsWith(head) && text.endsWith(tail)).toBe(true)
+  expect(head).toMatch(/end\d+\n$/)
+  expect(tail).toMatch(/^\n## mic/)
+  expect(tail.length).toBeGreaterThan(head.length)
+
+  expect(transcriptWithinBudget(text, text.length)).toBe(text)
+  const unbroken = transcriptWithinBudget('x'.repeat(300), 100)
+  expect(unbroken.split(/\n[\s\S]*\n/).map(({ length }) => length)).toEqual([35, 65])
+})
