@@ -30,8 +30,12 @@ export function mentionsName(text: string, name: string): boolean {
   if (sought.length < 2) return false
   const searched = text.toLowerCase()
   if (!/^[\x20-\x7e]+$/.test(sought)) return searched.includes(sought)
-  const literal = sought.replace(/[\\^$.*+?()[\]{}|]/g, '\\$&')
-  return new RegExp(`(?<![a-z0-9])${literal}(?![a-z0-9])`).test(searched)
+  return new RegExp(`(?<![a-z0-9])${escapeRe(sought)}(?![a-z0-9])`).test(searched)
+}
+
+/** A text as the part of a regular expression that matches only this text. */
+export function escapeRe(text: string): string {
+  return text.replace(/[\\^$.*+?()[\]{}|]/g, '\\$&')
 }
 
 /** At most `length` characters, the last of them "…" when something was cut off. */

@@ -1,5 +1,13 @@
 // Knowledge pages, search, snaps and the palette.
 
+/** A person, project or thing that has a page in a wiki. */
+export interface KnowledgeEntity {
+  wiki: string
+  relPath: string
+  name: string
+  aliases: string[]
+}
+
 export interface KnowledgeRequests {
   'wiki:getCaptureWiki': () => string
   'wiki:setCaptureWiki': (input: { wiki?: string }) => void

@@ -1,0 +1,52 @@
+import { expect, test } from 'vitest'
+import { autoLinkEntities, linkCitations, segmentIndexAt } from './links.ts'
+
+const entity = (name: string, ...aliases: string[]) => ({
+  wiki: 'default',
+  relPath: `people/${name.toLowerCase()}.md`,
+  name,
+  aliases,
+})
+const toPage = (text: string, name: string) => `[${text}](#entity=default%2Fpeople%2F${name}.md)`
+
+test.each([
+  ['Ann met Ann.', `${toPage('Ann', 'ann')} met Ann.`],
+  ['Then Ann: yes.', `Then ${toPage('Ann', 'ann')}: yes.`],
+  ['昨天Ann和李华谈了', `昨天${toPage('Ann', 'ann')}和${toPage('李华', '%E6%9D%8E%E5%8D%8E')}谈了`],
+  ['Ask Ann Lee, not Ann', `Ask ${toPage('Ann Lee', 'ann')}, not Ann`],
+  ['`Ann` and ```\nAnn\n``` but Ann', `\`Ann\` and \`\`\`\nAnn\n\`\`\` but ${toPage('Ann', 'ann')}`],
+  ['Annual Ann_2 Ann/x x/Ann [Ann] @Ann Ann-Marie Ann.com', null],
+  ['[notes of Ann here](a.md) and [[what Ann said]]', null],
+  ['Read X and the Blog', null],
+])('links mentions in %j', (text, linked) => {
+  const entities = [entity('Ann', 'Ann Lee'), entity('李华'), entity('X'), entity('Blog')]
+  expect(autoLinkEntities(text, entities, 'default/people/blog.md')).toBe(linked ?? text)
+})
+
+test('no link lands in another one', () => {
+  const entities = [entity('Acme Pricing Team'), entity('Pricing')]
+  const team = '[Acme Pricing Team](#entity=default%2Fpeople%2Facme%20pricing%20team.md)'
+  expect(autoLinkEntities('Acme Pricing Team', entities)).toBe(team)
+  expect(autoLinkEntities('Acme Pricing Team on Pricing', entities)).toBe(
+    `${team} on ${toPage('Pricing', 'pricing')}`,
+  )
+})
+
+test('citations become searches', () => {
+  expect(linkCitations('see [[Q3 (draft)]] and [[预算]]')).toBe(
+    'see [Q3 (draft)](#wikisearch=Q3%20%28draft%29) and [预算](#wikisearch=%E9%A2%84%E7%AE%97)',
+  )
+  const others = `[[a]] [[two\nlines]] \`[[code]]\` [[${'x'.repeat(81)}]]`
+  expect(linkCitations(others)).toBe(others)
+})
+
+test('a moment belongs to the segment that had begun', () => {
+  const segments = ['00:00 – 00:04', '00:05 – 00:09', undefined, '12:03', '1:12:10-1:12:12'].map((time) => ({
+    time,
+  }))
+  const found = ['00:00', '00:06', '12:03', '12:04', '1:13:00', 'x'].map((anchor) =>
+    segmentIndexAt(segments, anchor),
+  )
+  expect(found).toEqual([0, 1, 3, 3, 4, -1])
+  expect(segmentIndexAt([], '00:01')).toBe(-1)
+})
