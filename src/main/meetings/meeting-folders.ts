@@ -1,0 +1,136 @@
+// Where the meetings lie, and the record that each of them keeps in `session.json`. The local service writes it while
+// it records; the core changes single fields and leaves the others alone.
+
+import { readFileSync } from 'node:fs'
+import { join } from 'node:path'
+import type { MeetingHealth } from '../../shared/contract/meetings.ts'
+import { isAutoSilenceEnd, isDeathStamp, isLiveStatus } from '../../shared/meeting-status.ts'
+import { number, onlyText, record, texts } from '../../shared/untrusted.ts'
+import { writeJsonAtomicSync } from '../foundation/atomic-write.ts'
+import { dataPath } from '../foundation/data-folder.ts'
+
+export function meetingsRoot(): string {
+  return dataPath('data', 'note-taking')
+}
+
+/** An id becomes a path, and pages, links and the assistant can all name one. */
+export function assertSafeId(id: string): void {
+  if (!id || id.includes('..') || /[\\\0]|^\//.test(id)) throw new Error(`unsafe session id rejected: ${id}`)
+}
+
+export function folderForId(id: string): string {
+  assertSafeId(id)
+  return join(meetingsRoot(), ...id.split('/'))
+}
+
+/** The name of the meeting's own folder, which also names its page in the wiki. */
+export function leafOf(id: string): string {
+  return id.slice(id.indexOf('/') + 1)
+}
+
+export function finalizeSidecarPath(id: string): string {
+  return join(folderForId(id), 'finalize.json')
+}
+
+/** Null when the file is missing, can't be read or holds no JSON. */
+export function readJson(path: string): unknown {
+  try {
+    return JSON.parse(readFileSync(path, 'utf8'))
+  } catch {
+    return null
+  }
+}
+
+/** What the core reads of `session.json`, under the names that the file gives it. */
+export interface SessionMeta {
+  title?: string
+  started_at?: string
+  ended_at?: string
+  status?: string
+  ended_reason?: string
+  mode?: string
+  kind?: string
+  language?: string
+  also_spoken: string[]
+  summary_language?: string
+  wiki?: string
+  participants: string[]
+}
+
+/** Null when the folder holds no readable record: then it is no meeting. */
+export function readSession(folder: string): SessionMeta | null {
+  const stored = readJson(join(folder, 'session.json'))
+  const session = record(stored)
+  if (session !== stored) return null
+  return {
+    title: onlyText(session.title),
+    started_at: onlyText(session.started_at),
+    ended_at: onlyText(session.ended_at),
+    status: onlyText(session.status),
+    ended_reason: onlyText(session.ended_reason),
+    mode: onlyText(session.mode),
+    kind: onlyText(session.kind),
+    language: onlyText(session.language),
+    also_spoken: texts(session.also_spoken),
+    summary_language: onlyText(session.summary_language),
+    wiki: onlyText(session.wiki),
+    participants: texts(session.participants),
+  }
+}
+
+export function isLive(session: SessionMeta): boolean {
+  return isLiveStatus(session.status) && !session.ended_at
+}
+
+/** Changes fields of a record and keeps all others; an undefined field goes. */
+export function changeSession(folder: string, fields: Partial<SessionMeta>): void {
+  const path = join(folder, 'session.json')
+  // Written before anybody else gets a turn, so that no two changes can undo each other.
+  writeJsonAtomicSync(path, { ...record(readJson(path)), ...fields })
+}
+
+/** Ends a running meeting's record. False when it had ended already or can't be changed. */
+export async function closeSessionOnDisk(id: string, reason: string): Promise<boolean> {
+  return changeSessionIf(id, isLive, {
+    status: 'closed',
+    ended_at: new Date().toISOString(),
+    ended_reason: reason,
+  })
+}
+
+/** Takes back that the recording was lost with the local service: it has come back and still records. */
+export async function reopenSessionOnDisk(id: string): Promise<boolean> {
+  const wasLost = (session: SessionMeta) =>
+    session.status === 'closed' && session.ended_reason === 'daemon_lost'
+  return changeSessionIf(id, wasLost, { status: 'recording', ended_at: undefined, ended_reason: undefined })
+}
+
+function changeSessionIf(
+  id: string,
+  condition: (session: SessionMeta) => boolean,
+  fields: Partial<SessionMeta>,
+): boolean {
+  try {
+    const folder = folderForId(id)
+    const session = readSession(folder)
+    if (!session || !condition(session)) return false
+    changeSession(folder, fields)
+    return true
+  } catch {
+    return false
+  }
+}
+
+export async function readMeetingHealth(folder: string, session: SessionMeta): Promise<MeetingHealth | null> {
+  const seen = record(readJson(join(folder, 'health.json')))
+  const health = {
+    micOnly: seen.systemAudioOk === false,
+    noMic: seen.micOk === false,
+    stalls: number(seen.stalls),
+    endedUnexpectedly: seen.endedUnexpectedly === true || isDeathStamp(session.ended_reason),
+    autoEnded: isAutoSilenceEnd(session.ended_reason),
+    noAudio: seen.noAudio === true,
+  }
+  const hadTrouble = Object.values(health).some(Boolean)
+  return hadTrouble ? { ...health, endedAt: onlyText(seen.endedAt) } : null
+}

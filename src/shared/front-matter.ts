@@ -1,0 +1,24 @@
+/** The block between two lines "---" that may open a Markdown page; its group is the text between them. */
+export const FRONTMATTER_RE = /^---\r?\n(?:([\s\S]*?)\r?\n)??---\r?(?:\n|$)/
+
+/** `head` is the whole block with its marker lines, so that `head + body` is the page again. */
+export function splitFrontmatter(page: string): { head: string; front: string; body: string } {
+  const [head = '', front = ''] = FRONTMATTER_RE.exec(page) ?? []
+  return { head, front, body: page.slice(head.length) }
+}
+
+export function stripFrontmatter(page: string): string {
+  return page.replace(FRONTMATTER_RE, '')
+}
+
+/** The text that a value of the front matter stands for, with or without quotes. */
+export function unquoteYaml(raw: string): string {
+  const value = raw.trim()
+  if (/^'.*'$/s.test(value)) return value.slice(1, -1)
+  if (!/^".*"$/s.test(value)) return value
+  try {
+    return JSON.parse(value)
+  } catch {
+    return value.slice(1, -1)
+  }
+}
