@@ -13,7 +13,7 @@ export function BotAvatar({ size = 16, className }: { size?: number; className?:
     <span
       className={classes(
         'inline-flex shrink-0 items-center justify-center overflow-hidden rounded-full',
-        face.kind !== 'photo' && 'bg-accent/12',
+        face.kind !== 'photo' && 'bg-accent/12 dark:bg-accent/35',
         className,
       )}
       style={{ width: size + 6, height: size + 6 }}

@@ -6,11 +6,12 @@ import { classes } from './classes.ts'
 import { Spinner } from './spinner.tsx'
 
 const VARIANTS = {
-  primary: 'bg-ink text-surface hover:bg-ink/85 active:bg-ink/75',
-  secondary: 'border border-line bg-card text-ink shadow-card hover:bg-ink/4 active:bg-ink/8',
-  quiet: 'text-muted hover:bg-ink/6 hover:text-ink active:bg-ink/10',
-  accent: 'bg-accent text-on-accent hover:bg-accent/88 active:bg-accent/78',
-  danger: 'border border-line bg-card text-danger shadow-card hover:bg-danger/8 active:bg-danger/14',
+  primary: 'bg-ink text-surface enabled:hover:bg-ink/85 enabled:active:bg-ink/75',
+  secondary: 'border border-line bg-card text-ink shadow-card enabled:hover:bg-ink/4 enabled:active:bg-ink/8',
+  quiet: 'text-muted enabled:hover:bg-ink/6 enabled:hover:text-ink enabled:active:bg-ink/10',
+  accent: 'bg-accent text-on-accent enabled:hover:bg-accent/88 enabled:active:bg-accent/78',
+  danger:
+    'border border-line bg-card text-danger shadow-card enabled:hover:bg-danger/8 enabled:active:bg-danger/14',
 }
 
 const SIZES = {
@@ -45,7 +46,7 @@ export function Button({
       aria-busy={busy || undefined}
       className={classes(
         'inline-flex max-w-full shrink-0 items-center justify-center font-medium whitespace-nowrap',
-        'transition-colors disabled:pointer-events-none',
+        'transition-colors',
         !busy && 'disabled:opacity-45',
         VARIANTS[variant],
         SIZES[size],

@@ -24,8 +24,8 @@ export function IconButton({ label, icon, size = 'md', pressed, className, ...re
       aria-pressed={pressed}
       className={classes(
         'inline-flex shrink-0 items-center justify-center text-muted transition-colors',
-        'hover:bg-ink/6 hover:text-ink active:bg-ink/10 data-[state=open]:bg-ink/8 data-[state=open]:text-ink',
-        'disabled:pointer-events-none disabled:opacity-45 aria-pressed:bg-ink/8 aria-pressed:text-ink',
+        'enabled:hover:bg-ink/6 enabled:hover:text-ink enabled:active:bg-ink/10 data-[state=open]:bg-ink/8 data-[state=open]:text-ink',
+        'disabled:opacity-45 aria-pressed:bg-ink/8 aria-pressed:text-ink',
         SIZES[size],
         className,
       )}

@@ -1,0 +1,76 @@
+import { AudioLines, Check, Globe, Keyboard, type LucideIcon, Mic, Monitor, Users } from 'lucide-react'
+import { Button } from '../ui/button.tsx'
+import { Chip } from '../ui/chip.tsx'
+import { classes } from '../ui/classes.ts'
+import type { PermissionRow } from './permission-rows.ts'
+
+const ICONS: Record<PermissionRow['id'], LucideIcon> = {
+  mic: Mic,
+  calls: AudioLines,
+  input: Keyboard,
+  speakers: Users,
+  slides: Monitor,
+  browsers: Globe,
+}
+
+interface PermRowProps extends PermissionRow {
+  compact: boolean
+  isRunning: boolean
+  isDisabled: boolean
+  isSkipped?: boolean
+  onPress: () => void
+  /** Set where the user may put the permission off. */
+  onSkip?: () => void
+}
+
+export function PermRow({ id, title, subtitle, hint, granted, cta, optional, ...row }: PermRowProps) {
+  const Icon = granted ? Check : ICONS[id]
+  const isUrgent = !optional && !row.isSkipped
+  return (
+    <li className="flex items-center gap-3">
+      <span
+        className={classes(
+          'grid size-9 shrink-0 place-items-center rounded-lg',
+          granted ? 'bg-success/12 text-success' : 'bg-ink/6 text-muted',
+        )}
+      >
+        <Icon size={17} aria-hidden />
+      </span>
+      <div className="min-w-0 flex-1">
+        <p className="font-medium text-ink">
+          {title}
+          {optional && <span className="ml-1.5 text-xs font-normal text-faint">optional</span>}
+        </p>
+        <p className={classes('text-sm text-pretty', hint && !granted ? 'text-ink' : 'text-muted')}>
+          {(!granted && hint) || subtitle}
+          {row.onSkip && !granted && (
+            <>
+              {' · '}
+              <button
+                type="button"
+                onClick={row.onSkip}
+                className="underline underline-offset-2 hover:text-ink"
+              >
+                Later
+              </button>
+            </>
+          )}
+        </p>
+      </div>
+      {granted ? (
+        <Chip tone="success">Allowed</Chip>
+      ) : (
+        <Button
+          size="sm"
+          variant={isUrgent ? 'primary' : 'secondary'}
+          busy={row.isRunning}
+          disabled={row.isDisabled}
+          onClick={row.onPress}
+          className={row.isSkipped ? 'text-muted' : undefined}
+        >
+          {row.isRunning ? 'Asking…' : cta}
+        </Button>
+      )}
+    </li>
+  )
+}

@@ -1,0 +1,110 @@
+// Shows what macOS is about to ask, so that the user knows the dialog when it comes.
+
+import type { ReactNode } from 'react'
+import { LiveWindowMock } from './live-window-mock.tsx'
+import { MacDialog, MacList } from './mac-mocks.tsx'
+import type { PermSummary } from './perm-summary.ts'
+
+const PRODUCT = '"Ombrel"'
+const RECORDING_APPS = { rows: ['Zoom', 'Ombrel', 'Google Chrome', 'Loom'], on: ['Zoom'] }
+
+export function PermissionGuide({ summary }: { summary: PermSummary | null }) {
+  if (!summary) return <Caption>What you'll see</Caption>
+  switch (summary.activeStep) {
+    case null:
+      return (
+        <Shell
+          cap="What happens next"
+          title="Nothing, until a call starts."
+          line="Then a small card offers to take notes. Ctrl+M records anything else."
+        >
+          <LiveWindowMock />
+        </Shell>
+      )
+    case 'mic':
+      return (
+        <Shell title="Click OK." line="Only while you record.">
+          <MacDialog
+            title={`${PRODUCT} Would Like to Access the Microphone`}
+            body="Ombrel transcribes your side of meetings and your dictation."
+            primary="OK"
+          />
+        </Shell>
+      )
+    case 'audio':
+      return (
+        <Shell title="Click Allow." line="The sound of the call. No video.">
+          <MacDialog
+            title={`${PRODUCT} Would Like Access to Record Your System Audio`}
+            body="Ombrel transcribes the other side of your calls. Audio only — no video."
+            primary="Allow"
+            badge
+          />
+        </Shell>
+      )
+    case 'screen':
+      return (
+        <Shell
+          title={`Turn on ${PRODUCT}.`}
+          line={
+            <>
+              {summary.tapMode ? 'Slides are read' : 'Read'} on this Mac by Apple's own text recognition.
+              <br />
+              No image is uploaded.
+            </>
+          }
+          note="Quit & Reopen if macOS asks"
+        >
+          <MacList
+            title={summary.tapMode ? 'Screen & System Audio Recording' : 'Screen Recording'}
+            {...RECORDING_APPS}
+          />
+        </Shell>
+      )
+    case 'ax':
+      return (
+        <Shell title={`Turn on ${PRODUCT}.`} line="Only for speaker names and dictation.">
+          <MacList
+            title="Accessibility"
+            rows={['Raycast', 'Ombrel', 'Zoom', '1Password']}
+            on={['Raycast', 'Zoom']}
+          />
+        </Shell>
+      )
+  }
+}
+
+interface ShellProps {
+  cap?: string
+  title: string
+  line: ReactNode
+  /** A small remark at the foot of the picture. */
+  note?: string
+  children: ReactNode
+}
+
+function Shell({ cap = "What you'll see", title, line, note, children }: ShellProps) {
+  return (
+    <div className="flex h-full flex-col">
+      <Caption>{cap}</Caption>
+      <h2 className="mt-6 text-xl font-semibold text-ink">{title}</h2>
+      <p className="mt-1.5 text-muted">{line}</p>
+      {/* A picture: nothing in it can be pressed or read out as if it were the real thing. */}
+      <div
+        aria-hidden
+        className="relative mt-6 grid min-h-50 flex-1 place-items-center rounded-lg border border-line bg-canvas px-4 py-12"
+      >
+        {children}
+        {note && (
+          <span className="absolute bottom-3.5 rounded-full bg-card px-3 py-1 text-sm text-muted shadow-card">
+            {note}
+          </span>
+        )}
+      </div>
+    </div>
+  )
+}
+
+function Caption({ children }: { children: string }) {
+  return <p className="flex h-8 items-center text-sm text-muted">{children}</p>
+}

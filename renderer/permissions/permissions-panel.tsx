@@ -1,0 +1,73 @@
+// The macOS permissions that Ombrel needs, each with what it is for and a way to give it.
+
+import { useEffect, useEffectEvent, useRef, useState } from 'react'
+import { ombrel } from '../ombrel.ts'
+import { PermRow } from './perm-row.tsx'
+import { type Permissions, type PermSummary, summarizePerm } from './perm-summary.ts'
+import { type PermissionRow, permissionRows, type RequestKind } from './permission-rows.ts'
+import { watchPermissions } from './permission-watch.ts'
+
+interface PermissionsPanelProps {
+  /** Told after every answer of the core; `isFirst` is true once, when the recording permissions are first known. */
+  onState?: (summary: PermSummary, isFirst: boolean) => void
+  /** For the onboarding: only what a meeting needs, in few words. */
+  compact?: boolean
+}
+
+const REQUESTS: Record<RequestKind, () => Promise<Permissions>> = {
+  mic: ombrel.permissions.requestMic,
+  audio: ombrel.permissions.requestSystemAudio,
+  screen: ombrel.permissions.requestScreen,
+  ax: ombrel.permissions.requestAccessibility,
+  input: ombrel.permissions.requestInputMonitoring,
+  automation: ombrel.permissions.requestAutomation,
+}
+
+export function PermissionsPanel({ onState, compact = false }: PermissionsPanelProps) {
+  const [perm, setPerm] = useState<Permissions | null>(null)
+  const [running, setRunning] = useState<RequestKind | null>(null)
+  const [requested, setRequested] = useState<ReadonlySet<RequestKind>>(new Set())
+  const [screenSkipped, setScreenSkipped] = useState(false)
+  const watch = useRef<ReturnType<typeof watchPermissions>>(null)
+
+  const report = useEffectEvent((status: Permissions, isFirst: boolean) =>
+    onState?.(summarizePerm(status, screenSkipped), isFirst),
+  )
+  useEffect(() => {
+    const started = watchPermissions({ onChange: setPerm, onStatus: report })
+    watch.current = started
+    return started.stop
+  }, [])
+
+  if (!perm) return null
+
+  async function press({ kind, pane }: PermissionRow) {
+    if (pane) return ombrel.permissions.openPane(pane)
+    setRunning(kind)
+    setRequested((before) => new Set(before).add(kind))
+    await watch.current?.request(REQUESTS[kind])
+    setRunning(null)
+  }
+
+  function skipScreen(known: Permissions) {
+    setScreenSkipped(true)
+    onState?.(summarizePerm(known, true), false)
+  }
+
+  return (
+    <ul className={compact ? 'space-y-4' : 'divide-y divide-line *:py-3.5'}>
+      {permissionRows(perm, { compact, requested, screenSkipped }).map((row) => (
+        <PermRow
+          key={row.id}
+          {...row}
+          compact={compact}
+          isRunning={running === row.kind}
+          isDisabled={running !== null}
+          isSkipped={row.optional && screenSkipped}
+          onPress={() => press(row)}
+          onSkip={compact && row.optional && !screenSkipped ? () => skipScreen(perm) : undefined}
+        />
+      ))}
+    </ul>
+  )
+}
