@@ -129,4 +129,6 @@ export const createSession: StateCreator<AppState, [], [], Session> = (set, get)
   subscribeUpdate: () => ombrel.update.onState((update) => set({ update })),
 })
 
+export const isRecording = (app: Session) => app.live?.state.recording ?? false
+
 const differs = (one: unknown, other: unknown) => JSON.stringify(one) !== JSON.stringify(other)

@@ -1,0 +1,19 @@
+import { useState } from 'react'
+
+/** The small tile of an outside application: its picture, or its first letter. */
+export function AppIcon({ name, logo, size = 24 }: { name: string; logo?: string; size?: number }) {
+  const [failed, setFailed] = useState(false)
+  const inner = Math.round(size * 0.62)
+  return (
+    <span
+      className="grid shrink-0 place-items-center rounded-sm border border-line bg-card font-semibold text-muted"
+      style={{ width: size, height: size, fontSize: inner * 0.6, lineHeight: 1 }}
+    >
+      {logo && !failed ? (
+        <img src={logo} alt={name} width={inner} height={inner} onError={() => setFailed(true)} />
+      ) : (
+        name.charAt(0).toUpperCase()
+      )}
+    </span>
+  )
+}

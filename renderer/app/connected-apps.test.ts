@@ -1,0 +1,28 @@
+import { expect, test } from 'vitest'
+import { TOOLS } from '../tools/catalogue.ts'
+import { connectedApps } from './connected-apps.ts'
+
+const shown = (providers: string[], google: Parameters<typeof connectedApps>[2] = null) =>
+  connectedApps(TOOLS, providers, google).map((app) => app.names)
+
+test('the tools of the Mac itself need no connection and share a tile', () => {
+  expect(shown([])).toEqual([['Apple Calendar', 'Apple Reminders']])
+})
+
+test('tools that share a credential share a tile, in the catalogue order', () => {
+  expect(shown(['firecrawl', 'notion', 'unheard-of'])).toEqual([
+    ['Notion'],
+    ['Apple Calendar', 'Apple Reminders'],
+    ['Tech Radar Search', 'Firecrawl', 'Reddit Search'],
+  ])
+})
+
+test('Google comes last, with the services that are switched on', () => {
+  expect(shown([], { signedIn: true, services: ['gmail', 'calendar'] }).at(-1)).toEqual([
+    'Google Calendar',
+    'Gmail',
+  ])
+  expect(connectedApps(TOOLS, [], { signedIn: true, services: ['chat'] }).at(-1)?.name).toBe('Google')
+  expect(shown([], { signedIn: true, services: [] })).toHaveLength(1)
+  expect(shown([], { signedIn: false, services: ['gmail'] })).toHaveLength(1)
+})

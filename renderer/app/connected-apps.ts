@@ -1,0 +1,37 @@
+import type { GoogleStatus } from '../../src/shared/contract/connections.ts'
+import type { ToolEntry } from '../tools/catalogue.ts'
+
+/** One tile of the sidebar: an outside service, with every tool that came with it. */
+export interface ConnectedApp {
+  key: string
+  name: string
+  logo?: string
+  names: string[]
+}
+
+// They work on the Mac without a connection.
+const LOCAL_PROVIDERS = ['apple-calendar', 'apple-reminders']
+
+export function connectedApps(
+  tools: readonly ToolEntry[],
+  providers: string[],
+  google: GoogleStatus | null,
+): ConnectedApp[] {
+  const apps = new Map<string, ConnectedApp>()
+  for (const { name, logo, vaultProvider } of tools) {
+    if (!vaultProvider) continue
+    if (!providers.includes(vaultProvider) && !LOCAL_PROVIDERS.includes(vaultProvider)) continue
+    const key = vaultProvider.startsWith('apple-') ? 'apple' : vaultProvider
+    const app = apps.get(key)
+    if (!app) apps.set(key, { key, name, logo, names: [name] })
+    else if (!app.names.includes(name)) app.names.push(name)
+  }
+  if (google?.signedIn && google.services.length) apps.set('google', googleApp(tools, google.services))
+  return [...apps.values()]
+}
+
+function googleApp(tools: readonly ToolEntry[], services: string[]): ConnectedApp {
+  const all = tools.filter((tool) => tool.engine === 'gws')
+  const names = all.filter((tool) => services.includes(tool.service!)).map((tool) => tool.name)
+  return { key: 'google', name: names[0] ?? 'Google', logo: all[0]?.logo, names }
+}

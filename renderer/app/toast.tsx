@@ -1,0 +1,50 @@
+// Short confirmations and failures at the bottom of the main window. Pages of other windows show none.
+
+import { useEffect, useState } from 'react'
+import { ToastPill } from '../ui/toast-pill.tsx'
+
+const ACTION_TOAST_EVENT = 'ombrel-action-toast'
+const SHOWN_MS = 2600
+const SHOWN_WITH_ACTION_MS = 7000
+
+interface ToastAction {
+  label: string
+  run: () => void
+}
+
+interface ActionToastDetail {
+  text: string
+  tone: 'success' | 'warning' | 'error'
+  action?: ToastAction
+}
+
+export function showActionToast(
+  text: string,
+  tone: ActionToastDetail['tone'] = 'success',
+  action?: ToastAction,
+): void {
+  const detail: ActionToastDetail = { text, tone, action }
+  window.dispatchEvent(new CustomEvent(ACTION_TOAST_EVENT, { detail }))
+}
+
+/** Shows the last toast that a screen raised; a new one takes its place at once. */
+export function ActionToast() {
+  const [toast, setToast] = useState<ActionToastDetail | null>(null)
+
+  useEffect(() => {
+    const show = (event: Event) => {
+      const { detail } = event as CustomEvent<ActionToastDetail>
+      if (detail.text) setToast(detail)
+    }
+    window.addEventListener(ACTION_TOAST_EVENT, show)
+    return () => window.removeEventListener(ACTION_TOAST_EVENT, show)
+  }, [])
+
+  useEffect(() => {
+    if (!toast) return
+    const timer = setTimeout(() => setToast(null), toast.action ? SHOWN_WITH_ACTION_MS : SHOWN_MS)
+    return () => clearTimeout(timer)
+  }, [toast])
+
+  return toast && <ToastPill text={toast.text} isError={toast.tone === 'error'} action={toast.action} />
+}

@@ -1,0 +1,27 @@
+import { useState } from 'react'
+import { ombrel } from '../ombrel.ts'
+import { ipcReason } from './error-text.ts'
+import { useApp } from './store.ts'
+
+/** Starts the background service again and looks at the connection afterwards, however it went. */
+export function useServiceRestart() {
+  const [isRestarting, setRestarting] = useState(false)
+  const [failure, setFailure] = useState<string | null>(null)
+
+  async function restart() {
+    setRestarting(true)
+    setFailure(null)
+    try {
+      await ombrel.win.restartDaemon()
+    } catch (error) {
+      setFailure(`Couldn't restart the background service: ${ipcReason(error) || 'unknown error'}`)
+    }
+    await useApp
+      .getState()
+      .refreshConnection()
+      .finally(() => setRestarting(false))
+  }
+
+  const label = isRestarting ? 'Restarting…' : failure ? 'Try again' : 'Restart background service'
+  return { restart, isRestarting, failure, label }
+}

@@ -1,0 +1,84 @@
+import { Check } from 'lucide-react'
+import { useEffect, useState } from 'react'
+import type { OpenAction } from '../../src/shared/contract/meetings.ts'
+import { hasScreen } from '../app/screens.tsx'
+import { isRecording } from '../app/session.ts'
+import { useApp } from '../app/store.ts'
+import { ombrel } from '../ombrel.ts'
+import { Button } from '../ui/button.tsx'
+import { ageLabel, isFresh } from './commitment-age.ts'
+import { markDone } from './commitments.ts'
+import { learn, useKnown } from './known.ts'
+import { Section } from './section.tsx'
+
+const COLLAPSED_COMMITMENTS = 5
+
+/** What the user promised in meetings and has not done yet. */
+export function Commitments() {
+  const items = useKnown((known) => known.commitments)
+  const recording = useApp(isRecording)
+  const [isExpanded, setExpanded] = useState(false)
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a recording that ends brings new ones
+  useEffect(() => {
+    const load = () => learn('commitments', ombrel.meetings.openActions())
+    load()
+    return ombrel.meetings.onSummaryUpdated(load)
+  }, [recording])
+
+  if (!items?.length) return null
+  const fresh = items.filter(isFresh)
+  const older = items.length - fresh.length
+  const hidden = fresh.length - COLLAPSED_COMMITMENTS
+  return (
+    <Section label="Commitments">
+      <ul>
+        {fresh.slice(0, isExpanded ? undefined : COLLAPSED_COMMITMENTS).map((item) => (
+          <CommitmentRow key={`${item.meetingId} ${item.key}`} item={item} />
+        ))}
+      </ul>
+      {older > 0 && (
+        <p className="mt-1.5 text-sm text-faint">
+          {older === 1
+            ? '1 older commitment live on their meeting pages.'
+            : `${older} older commitments live on their meeting pages.`}
+        </p>
+      )}
+      {hidden > 0 && (
+        <Button variant="quiet" size="sm" className="mt-1 -ml-2" onClick={() => setExpanded(!isExpanded)}>
+          {isExpanded ? 'Show less' : `Show ${hidden} more`}
+        </Button>
+      )}
+    </Section>
+  )
+}
+
+function CommitmentRow({ item }: { item: OpenAction }) {
+  const openMeeting = useApp((app) => app.openMeeting)
+  return (
+    <li className="flex items-start gap-3 border-t border-line py-2.5 first:border-t-0">
+      <button
+        type="button"
+        title="Mark done"
+        aria-label={`Mark done: ${item.text}`}
+        onClick={() => markDone(item)}
+        className="group mt-px grid size-4.5 shrink-0 place-items-center rounded-full border border-ink/30 transition-colors hover:border-success hover:bg-success/14 hover:text-success"
+      >
+        <Check size={11} aria-hidden className="opacity-0 group-hover:opacity-100" />
+      </button>
+      <button
+        type="button"
+        title="Open the meeting"
+        disabled={!hasScreen('meetings')}
+        onClick={() => openMeeting(item.meetingId)}
+        className="group min-w-0 flex-1 text-left"
+      >
+        <span className="line-clamp-2 wrap-anywhere text-ink">{item.text}</span>
+        <span className="mt-0.5 block truncate text-sm text-faint group-enabled:group-hover:text-muted">
+          {item.meetingTitle}
+          {item.startedAt && ` · ${ageLabel(item.startedAt)}`}
+        </span>
+      </button>
+    </li>
+  )
+}

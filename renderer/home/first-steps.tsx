@@ -1,0 +1,154 @@
+import { ArrowRight, Check, X } from 'lucide-react'
+import { useEffect, useState } from 'react'
+import { readFlag, writeFlag } from '../app/flags.ts'
+import { isRecording } from '../app/session.ts'
+import { useApp } from '../app/store.ts'
+import { ombrel } from '../ombrel.ts'
+import { classes } from '../ui/classes.ts'
+import { IconButton } from '../ui/icon-button.tsx'
+import { useKnown } from './known.ts'
+
+const DISMISS_KEY = 'ombrel.firstSteps.dismissed'
+const ASKED_KEY = 'ombrel.firstSteps.asked'
+
+interface Step {
+  title: string
+  hint: string
+  call: string
+  isDone: boolean
+  start: () => void
+}
+
+export function FirstSteps() {
+  const [isDismissed, setDismissed] = useState(() => readFlag(DISMISS_KEY))
+  const dismiss = () => {
+    writeFlag(DISMISS_KEY, true)
+    setDismissed(true)
+  }
+  return isDismissed ? null : <GettingStarted onDismiss={dismiss} />
+}
+
+function GettingStarted({ onDismiss }: { onDismiss: () => void }) {
+  const steps = useSteps()
+  const done = steps.filter((step) => step.isDone).length
+  if (done === steps.length) return null
+  return (
+    <section aria-label="Getting started" className="rounded-lg bg-canvas/55 p-4">
+      <header className="flex items-start justify-between">
+        <div>
+          <h2 className="text-lg font-semibold text-ink">Getting started</h2>
+          <p className="text-muted">
+            {done === 0
+              ? 'Ten minutes, and Ombrel has something to remember.'
+              : `${done} of ${steps.length} done.`}
+          </p>
+        </div>
+        <IconButton label="Hide" size="sm" icon={<X size={14} />} onClick={onDismiss} />
+      </header>
+      <ol className="mt-2.5">
+        {steps.map((step, position) => (
+          <StepRow key={step.title} step={step} number={position + 1} />
+        ))}
+      </ol>
+    </section>
+  )
+}
+
+function StepRow({ step, number }: { step: Step; number: number }) {
+  return (
+    <li>
+      <button
+        type="button"
+        disabled={step.isDone}
+        onClick={step.start}
+        className="group -mx-2 flex w-[calc(100%+16px)] items-center gap-3 rounded-md px-2 py-2 text-left transition-colors enabled:hover:bg-ink/4"
+      >
+        <span
+          className={classes(
+            'grid size-6 shrink-0 place-items-center rounded-full text-sm font-medium',
+            step.isDone ? 'bg-success/14 text-success' : 'bg-ink/7 text-muted',
+          )}
+        >
+          {step.isDone ? <Check size={13} aria-label="Done" /> : number}
+        </span>
+        <span className="min-w-0 flex-1">
+          <span
+            className={classes('block font-medium', step.isDone ? 'text-faint line-through' : 'text-ink')}
+          >
+            {step.title}
+          </span>
+          <span className="block text-sm text-muted">{step.hint}</span>
+        </span>
+        {!step.isDone && (
+          <span className="flex shrink-0 items-center gap-1 text-sm text-muted group-hover:text-ink">
+            {step.call}
+            <ArrowRight size={12} aria-hidden />
+          </span>
+        )}
+      </button>
+    </li>
+  )
+}
+
+/** None until the core has told how far the user is. */
+function useSteps(): Step[] {
+  const hasMeeting = useKnown((known) => known.hasMeeting)
+  const agents = useKnown((known) => known.agents)
+  const { setSetupOpen, sendToChat, setToolsOpen, setView } = useApp.getState()
+  const recording = useApp(isRecording)
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a recording that ends is the first meeting
+  useEffect(() => {
+    ombrel.meetings.list(1).then(
+      (meetings) => useKnown.setState({ hasMeeting: meetings.length > 0 }),
+      () => useKnown.setState({ hasMeeting: false }),
+    )
+    ombrel.agents
+      .list()
+      .catch(() => [])
+      .then((all) =>
+        useKnown.setState({
+          agents: {
+            installed: all.some((agent) => agent.installed),
+            connected: all.some((agent) => agent.connected),
+          },
+        }),
+      )
+  }, [recording])
+
+  if (hasMeeting === null || agents === null) return []
+  return [
+    {
+      title: 'Record a two-minute test',
+      hint: 'Talk to yourself about anything — a plan, a worry. End it and watch the summary land.',
+      call: 'Start',
+      isDone: hasMeeting,
+      start: () => setSetupOpen(true),
+    },
+    {
+      title: 'Ask about it',
+      hint: 'A question answered from your own words, with the source attached.',
+      call: 'Ask now',
+      isDone: readFlag(ASKED_KEY),
+      start: () => {
+        writeFlag(ASKED_KEY, true)
+        sendToChat('What did I say in my last meeting, and what should I do next?')
+      },
+    },
+    agents.installed
+      ? {
+          title: 'Give Claude Code or Cursor your memory',
+          hint: 'One click wires Ombrel in — your meetings and notes become tools they can use.',
+          call: 'Open',
+          isDone: agents.connected,
+          start: () => setToolsOpen(true, { tab: 'agents' }),
+        }
+      : {
+          title: 'Share a recap with someone',
+          hint: 'Open any meeting and click Share — they get a read-only page by email, no account needed.',
+          call: 'Open',
+          isDone: false,
+          start: () => setView('meetings'),
+        },
+  ]
+}

@@ -1,0 +1,37 @@
+import { expect, test } from 'vitest'
+import { captureLine, greeting, usageLine } from './header-lines.ts'
+
+test.each([
+  [4, 'Good evening'],
+  [5, 'Good morning'],
+  [11, 'Good morning'],
+  [12, 'Good afternoon'],
+  [17, 'Good afternoon'],
+  [18, 'Good evening'],
+])('at %i o’clock', (hour, words) => {
+  expect(greeting(hour, '')).toBe(words)
+  expect(greeting(hour, 'Ada')).toBe(`${words}, Ada`)
+})
+
+test('what the week brought', () => {
+  expect(captureLine({ meetings: 1, dictations: 0, journalEntries: 2 })).toBe(
+    'This week your Knowledge grew by 1 meeting · 2 journal entries.',
+  )
+  expect(captureLine({ meetings: 0, dictations: 0, journalEntries: 0 })).toBeNull()
+})
+
+test.each([
+  [0.04, '0'],
+  [0.05, '0.1'],
+  [3, '3'],
+  [9.94, '9.9'],
+  [9.96, '10'],
+  [12.4, '12'],
+])('%d hours are written %s', (hours, written) => {
+  const usage = { providers: { deepgram: { used: hours * 3600 }, 'ombrel-note': { used: 3 } } }
+  expect(usageLine(usage)).toBe(`This month: ${written} transcription hours · 3 meetings`)
+})
+
+test('usage without figures', () => {
+  expect(usageLine({})).toBe('This month: 0 transcription hours · 0 meetings')
+})

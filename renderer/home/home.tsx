@@ -1,0 +1,95 @@
+import { useEffect } from 'react'
+import { longDate } from '../../src/shared/day-labels.ts'
+import { isRecording } from '../app/session.ts'
+import { useApp } from '../app/store.ts'
+import { ombrel } from '../ombrel.ts'
+import { KeyCap } from '../ui/key-cap.tsx'
+import { Commitments } from './commitments-list.tsx'
+import { DictationCard } from './dictation-card.tsx'
+import { FirstSteps } from './first-steps.tsx'
+import { captureLine, greeting, usageLine } from './header-lines.ts'
+import { learn, useKnown } from './known.ts'
+import { OFFERED } from './offered.ts'
+import { RecentMeetings } from './recent-meetings.tsx'
+import { SnapCard } from './snap-card.tsx'
+import { StartCard } from './start-card.tsx'
+import { StickyPad } from './sticky-pad.tsx'
+
+export function Home() {
+  return (
+    <div className="@container h-full overflow-y-auto">
+      <div className="mx-auto flex max-w-250 flex-col gap-9 px-8 pt-9 pb-12 @3xl:px-12 @3xl:pt-12">
+        <Header />
+        <ActionCards />
+        {OFFERED.firstSteps && <FirstSteps />}
+        {OFFERED.pad && <StickyPad variant="strip" />}
+        {OFFERED.commitments && <Commitments />}
+        {OFFERED.recentMeetings && <RecentMeetings />}
+      </div>
+    </div>
+  )
+}
+
+function Header() {
+  const email = useApp((app) => app.identity.email)
+  const callName = useKnown((known) => known.callName)
+
+  useEffect(() => {
+    ombrel.settings.getAssistant().then(
+      ({ addressAs }) => addressAs.trim() && useKnown.setState({ callName: addressAs.trim() }),
+      () => {},
+    )
+  }, [])
+
+  return (
+    <header>
+      <h1 className="text-3xl font-semibold text-balance wrap-anywhere text-ink">
+        {greeting(new Date().getHours(), callName)}
+      </h1>
+      <p className="mt-1 text-read text-muted">
+        {longDate()}
+        {email && ` · ${email}`}
+      </p>
+      <div className="mt-3 text-base text-faint empty:hidden">
+        {OFFERED.captureLine && <CaptureStrip />}
+        <UsageStrip />
+      </div>
+    </header>
+  )
+}
+
+function CaptureStrip() {
+  const stats = useKnown((known) => known.stats)
+  const recording = useApp(isRecording)
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a recording that ends adds to the counts
+  useEffect(() => learn('stats', ombrel.home.captureStats()), [recording])
+  const line = stats && captureLine(stats)
+  return line && <p>{line}</p>
+}
+
+function UsageStrip() {
+  const usage = useKnown((known) => known.usage)
+  const recording = useApp(isRecording)
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a recording that ends adds to the usage
+  useEffect(() => learn('usage', ombrel.tools.usage()), [recording])
+  return usage && <p>{usageLine(usage)}</p>
+}
+
+function ActionCards() {
+  if (!OFFERED.recording && !OFFERED.dictation && !OFFERED.snap) return null
+  return (
+    <div>
+      <div className="grid gap-3 @xl:grid-cols-2 @4xl:grid-cols-[1fr_1.2fr_1fr]">
+        {OFFERED.recording && <StartCard />}
+        {OFFERED.dictation && <DictationCard />}
+        {OFFERED.snap && <SnapCard />}
+      </div>
+      {OFFERED.shortcuts && (
+        <p className="mt-3.5 text-center text-sm text-faint">
+          Two keys to remember: <KeyCap>Ctrl</KeyCap> to speak (+Shift translate · +Space ask) ·{' '}
+          <KeyCap>⌘⇧Space</KeyCap> for everything else.
+        </p>
+      )}
+    </div>
+  )
+}

@@ -1,0 +1,52 @@
+import { useEffect, useRef } from 'react'
+import { isSubmitEnter } from '../ui/submit-enter.ts'
+
+const LONGEST_NOTE = 200
+
+/** Where a note is written: Enter or leaving it saves, Escape gives up. */
+export function NoteBox({
+  text,
+  placeholder,
+  onType,
+  onSave,
+  onCancel,
+}: {
+  text: string
+  placeholder?: string
+  onType: (text: string) => void
+  onSave: () => void
+  onCancel: () => void
+}) {
+  const box = useRef<HTMLTextAreaElement>(null)
+  // The box loses the focus when it closes, which must not save once more, nor save what was given up.
+  const isSettled = useRef(false)
+  const settle = (how: () => void) => {
+    if (isSettled.current) return
+    isSettled.current = true
+    how()
+  }
+
+  useEffect(() => {
+    box.current?.focus()
+    box.current?.setSelectionRange(LONGEST_NOTE, LONGEST_NOTE)
+  }, [])
+
+  return (
+    <textarea
+      ref={box}
+      aria-label={placeholder ?? 'Edit the note'}
+      placeholder={placeholder}
+      maxLength={LONGEST_NOTE}
+      value={text}
+      onChange={(event) => onType(event.target.value)}
+      onKeyDown={(event) => {
+        if (event.key === 'Escape') settle(onCancel)
+        if (!isSubmitEnter(event) || event.shiftKey) return
+        event.preventDefault()
+        settle(onSave)
+      }}
+      onBlur={() => settle(onSave)}
+      className="field-sizing-content w-full resize-none bg-transparent wrap-anywhere text-ink outline-none"
+    />
+  )
+}

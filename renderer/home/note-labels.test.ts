@@ -1,0 +1,34 @@
+import { expect, test } from 'vitest'
+import type { Todo } from '../../src/shared/contract/tasks.ts'
+import { noteDue, stickyDate, stripNotes } from './note-labels.ts'
+
+const now = new Date(2026, 8, 29, 10, 0)
+const note = (id: number, more: Partial<Todo> = {}): Todo => ({
+  id: String(id),
+  text: 'Do it',
+  createdAt: id,
+  hue: 0,
+  source: 'manual',
+  ...more,
+})
+
+test('the strip shows the newest open notes and counts the others', () => {
+  const open = [1, 2, 3, 4].map((id) => note(id))
+  const others = [note(5, { doneAt: 1 }), note(6, { dueDate: '2026-09-26' })]
+  const overdue = note(7, { dueDate: '2026-09-27' })
+
+  expect(stripNotes([...open, ...others], now)).toMatchObject({ more: 0 })
+  const { shown, more } = stripNotes([...open, ...others, overdue], now)
+  expect([shown.map((todo) => todo.id), more]).toEqual([['7', '4', '3', '2'], 1])
+})
+
+test('a note speaks of its due day in its own language', () => {
+  expect(noteDue(note(1, { text: '交报告', dueDate: '2026-09-30' }), now)?.text).toBe('明天')
+  expect(noteDue(note(1, { dueDate: '2026-09-30' }), now)?.text).toBe('Tomorrow')
+  expect(noteDue(note(1), now)).toBeNull()
+})
+
+test('when it was written', () => {
+  expect(stickyDate(new Date(2026, 8, 29, 0, 5).getTime(), now)).toBe('today')
+  expect(stickyDate(new Date(2026, 8, 28, 23, 55).getTime(), now)).toBe('Sep 28')
+})

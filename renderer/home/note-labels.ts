@@ -1,0 +1,30 @@
+// What the sticky notes say about their due day, and which of them the strip on Home shows.
+
+import type { Todo } from '../../src/shared/contract/tasks.ts'
+import { shortDate } from '../../src/shared/day-labels.ts'
+import { type DueBadge, dueLabel } from '../../src/shared/due-dates.ts'
+import { localDateStamp } from '../../src/shared/text.ts'
+
+const CJK = /[\u3400-\u9fff]/
+
+/** In the language of the note itself; null without a due day. */
+export function noteDue({ dueDate, dueTime, text }: Todo, now: Date): DueBadge | null {
+  return dueDate ? dueLabel(dueDate, dueTime, CJK.test(text), now) : null
+}
+
+/** "today", else the day it was written: "Sep 29". */
+export function stickyDate(ts: number, now: Date): string {
+  const written = new Date(ts)
+  return localDateStamp(written) === localDateStamp(now) ? 'today' : shortDate(written.toISOString())
+}
+
+const STRIP_NOTES = 4
+const LONG_OVERDUE_DAYS = -3
+
+/** The newest open notes, without those that have been overdue for days. */
+export function stripNotes(todos: Todo[], now: Date): { shown: Todo[]; more: number } {
+  const eligible = todos
+    .filter((todo) => !todo.doneAt && (noteDue(todo, now)?.days ?? 0) > LONG_OVERDUE_DAYS)
+    .sort((one, other) => other.createdAt - one.createdAt)
+  return { shown: eligible.slice(0, STRIP_NOTES), more: Math.max(0, eligible.length - STRIP_NOTES) }
+}

@@ -1,0 +1,94 @@
+import { Bell, Calendar, CalendarClock, Check, X } from 'lucide-react'
+import { useState } from 'react'
+import type { Todo } from '../../src/shared/contract/tasks.ts'
+import { hasLanded } from '../../src/shared/contract/to-come.ts'
+import { Chip } from '../ui/chip.tsx'
+import { classes } from '../ui/classes.ts'
+import { IconButton } from '../ui/icon-button.tsx'
+import { NoteBox } from './note-box.tsx'
+import { noteDue, stickyDate } from './note-labels.ts'
+import { editNote, moveNoteToToday, remindOfNote, removeNote, toggleNote } from './pad.ts'
+
+export const NOTE_PAPER = ['bg-note-0', 'bg-note-1', 'bg-note-2', 'bg-note-3', 'bg-note-4']
+
+/** `isBrief` cuts a long text short until it is edited. */
+export function Note({ todo, now, isBrief }: { todo: Todo; now: Date; isBrief?: boolean }) {
+  const due = noteDue(todo, now)
+  const isDone = todo.doneAt !== undefined
+  const isPast = !isDone && due !== null && due.days < 0
+  return (
+    <article
+      className={classes(
+        'group flex min-h-28 min-w-0 flex-col items-start rounded-lg p-3 transition-opacity',
+        NOTE_PAPER[todo.hue],
+        isDone ? 'opacity-45' : isPast && 'opacity-70',
+      )}
+    >
+      {due && (
+        <Chip
+          tone={due.overdue && !isDone ? 'danger' : 'neutral'}
+          icon={<Calendar size={11} aria-hidden className="shrink-0" />}
+          title={[todo.dueDate, todo.dueTime].filter(Boolean).join(' ')}
+          className="mb-1.5"
+        >
+          {due.text}
+        </Chip>
+      )}
+      <NoteText todo={todo} isBrief={isBrief} />
+      <footer className="mt-auto flex h-8 w-full items-end justify-between text-xs text-muted">
+        <span title={todo.origin} className="min-w-0 truncate group-focus-within:hidden group-hover:hidden">
+          {todo.origin
+            ? `📎 ${todo.origin}`
+            : todo.source === 'chat'
+              ? 'via Ombrel'
+              : stickyDate(todo.createdAt, now)}
+        </span>
+        <span className="-mr-1.5 -mb-1.5 ml-auto flex opacity-0 group-focus-within:opacity-100 group-hover:opacity-100">
+          {isPast && (
+            <IconButton
+              size="sm"
+              label="Move to today"
+              icon={<CalendarClock size={14} />}
+              onClick={() => moveNoteToToday(todo)}
+            />
+          )}
+          {!isDone && due && !due.overdue && todo.dueTime && hasLanded('todos:remind') && (
+            <IconButton
+              size="sm"
+              label={`Remind me at ${todo.dueTime} (moves it off the pad)`}
+              icon={<Bell size={14} />}
+              onClick={() => remindOfNote(todo)}
+            />
+          )}
+          <IconButton
+            size="sm"
+            label={isDone ? 'Not done after all' : 'Done'}
+            icon={<Check size={14} />}
+            onClick={() => toggleNote(todo)}
+          />
+          <IconButton size="sm" label="Remove" icon={<X size={14} />} onClick={() => removeNote(todo)} />
+        </span>
+      </footer>
+    </article>
+  )
+}
+
+function NoteText({ todo, isBrief }: { todo: Todo; isBrief?: boolean }) {
+  /** null while nobody edits it. */
+  const [typed, setTyped] = useState<string | null>(null)
+  const look = 'w-full text-left whitespace-pre-wrap wrap-anywhere text-ink'
+
+  if (todo.doneAt) return <p className={`${look} line-through`}>{todo.text}</p>
+  if (typed === null) {
+    return (
+      <button type="button" title="Click to edit" onClick={() => setTyped(todo.text)} className={look}>
+        <span className={isBrief ? 'line-clamp-5' : ''}>{todo.text}</span>
+      </button>
+    )
+  }
+  const save = () => {
+    setTyped(null)
+    editNote(todo, typed)
+  }
+  return <NoteBox text={typed} onType={setTyped} onSave={save} onCancel={() => setTyped(null)} />
+}

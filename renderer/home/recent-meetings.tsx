@@ -1,0 +1,118 @@
+import { ChevronRight } from 'lucide-react'
+import { useEffect, useState } from 'react'
+import type { MeetingListItem } from '../../src/shared/contract/meetings.ts'
+import { shortDate } from '../../src/shared/day-labels.ts'
+import { hasScreen } from '../app/screens.tsx'
+import { isRecording } from '../app/session.ts'
+import { useApp } from '../app/store.ts'
+import { ombrel } from '../ombrel.ts'
+import { Button } from '../ui/button.tsx'
+import { Chip } from '../ui/chip.tsx'
+import { EmptyState } from '../ui/empty-state.tsx'
+import { Skeleton } from '../ui/skeleton.tsx'
+import { useKnown } from './known.ts'
+import { OFFERED } from './offered.ts'
+import { Section } from './section.tsx'
+import { TextLink } from './text-link.tsx'
+
+const SHOWN = 5
+
+export function RecentMeetings() {
+  const meetings = useKnown((known) => known.meetings)
+  const setView = useApp((app) => app.setView)
+  const recording = useApp(isRecording)
+  const [hasFailed, setFailed] = useState(false)
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a recording that begins or ends changes the list
+  useEffect(() => {
+    const load = () => {
+      ombrel.meetings.list(SHOWN).then(
+        (latest) => useKnown.setState({ meetings: latest }),
+        () => setFailed(true),
+      )
+    }
+    load()
+    return ombrel.meetings.onSummaryUpdated(load)
+  }, [recording])
+
+  return (
+    <Section
+      label="Recent meetings"
+      aside={hasScreen('meetings') && <TextLink onClick={() => setView('meetings')}>View all</TextLink>}
+    >
+      {meetings ? <MeetingList meetings={meetings} /> : hasFailed ? <Failure /> : <Loading />}
+    </Section>
+  )
+}
+
+function MeetingList({ meetings }: { meetings: MeetingListItem[] }) {
+  const setSetupOpen = useApp((app) => app.setSetupOpen)
+  if (!meetings.length) {
+    return (
+      <EmptyState
+        title="No meetings yet."
+        className="rounded-lg border border-dashed border-ink/15 py-8"
+        action={
+          <>
+            {OFFERED.recordingSetup && (
+              <Button onClick={() => setSetupOpen(true)}>Start meeting notes</Button>
+            )}
+            <p className="mt-3 text-sm text-muted">
+              Or press Ctrl+M anytime — Ombrel also offers to start when a call begins.
+            </p>
+          </>
+        }
+      />
+    )
+  }
+  return (
+    <ul>
+      {meetings.map((meeting) => (
+        <MeetingRow key={meeting.id} meeting={meeting} />
+      ))}
+    </ul>
+  )
+}
+
+function MeetingRow({ meeting }: { meeting: MeetingListItem }) {
+  const openMeeting = useApp((app) => app.openMeeting)
+  const isLive = meeting.status === 'recording' || meeting.status === 'starting'
+  return (
+    <li className="border-t border-line first:border-t-0">
+      <button
+        type="button"
+        disabled={!hasScreen('meetings')}
+        onClick={() => openMeeting(meeting.id)}
+        className="group flex h-11 w-full items-center gap-3 text-left"
+      >
+        <span className="w-14 shrink-0 text-sm text-faint tabular-nums">{shortDate(meeting.startedAt)}</span>
+        <span className="min-w-0 flex-1 truncate text-ink">{meeting.title}</span>
+        {isLive && <Chip tone="accent">● recording</Chip>}
+        <ChevronRight
+          size={14}
+          aria-hidden
+          className="shrink-0 text-faint transition-transform group-enabled:group-hover:translate-x-0.5 group-disabled:invisible"
+        />
+      </button>
+    </li>
+  )
+}
+
+function Failure() {
+  return <p className="py-3 text-muted">Couldn't load meetings — the backend may be offline.</p>
+}
+
+function Loading() {
+  return (
+    <div role="status" aria-label="Loading meetings">
+      {['52%', '43%', '34%'].map((width) => (
+        <div key={width} className="flex h-11 items-center gap-3">
+          <Skeleton className="h-3.5 w-14" />
+          <span style={{ width }}>
+            <Skeleton className="h-3.5 w-full" />
+          </span>
+        </div>
+      ))}
+    </div>
+  )
+}

@@ -1,0 +1,32 @@
+import { SquareDashedMousePointer } from 'lucide-react'
+import { useState } from 'react'
+import { ombrel } from '../ombrel.ts'
+import { Button } from '../ui/button.tsx'
+import { KeyCap } from '../ui/key-cap.tsx'
+import { ActionCard } from './action-card.tsx'
+
+export function SnapCard() {
+  const [isSnapping, setSnapping] = useState(false)
+
+  function snap() {
+    setSnapping(true)
+    const settled = () => setSnapping(false)
+    ombrel.snap.start().then(settled, settled)
+  }
+
+  return (
+    // The third card fills the second row where there are two columns.
+    <ActionCard title="Snap" icon={SquareDashedMousePointer} className="@xl:col-span-2 @4xl:col-span-1">
+      <p className="text-lg font-medium text-ink">Capture anything</p>
+      <p className="mt-0.5 text-muted">
+        Grab part of your screen — copy it, save it to Knowledge, or ask Ombrel about it.
+      </p>
+      <div className="mt-auto flex items-center gap-2 pt-4">
+        <Button disabled={isSnapping} onClick={snap}>
+          Take a snap
+        </Button>
+        <KeyCap>Ctrl S</KeyCap>
+      </div>
+    </ActionCard>
+  )
+}

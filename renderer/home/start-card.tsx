@@ -1,0 +1,122 @@
+import { Calendar, Video } from 'lucide-react'
+import { useEffect, useState } from 'react'
+import type { CalendarEvent } from '../../src/shared/contract/dictation.ts'
+import type { ActiveSession } from '../../src/shared/contract/recording.ts'
+import { pad2 } from '../../src/shared/text.ts'
+import { useApp } from '../app/store.ts'
+import { showActionToast } from '../app/toast.tsx'
+import { ombrel } from '../ombrel.ts'
+import { Button } from '../ui/button.tsx'
+import { KeyCap } from '../ui/key-cap.tsx'
+import { ActionCard } from './action-card.tsx'
+import { learn, useKnown } from './known.ts'
+import { OFFERED } from './offered.ts'
+import { todaysEvents } from './todays-events.ts'
+
+export function StartCard() {
+  const state = useApp((app) => app.live?.state)
+  useEffect(
+    () =>
+      learn(
+        'todayEvents',
+        ombrel.calendar.upcoming().then(({ events }) => todaysEvents(events)),
+      ),
+    [],
+  )
+  return (
+    <ActionCard title="Meetings" icon={Calendar}>
+      {state?.recording && state.session ? <Running session={state.session} /> : <Ready />}
+    </ActionCard>
+  )
+}
+
+function Running({ session }: { session: ActiveSession }) {
+  const [isStopping, setStopping] = useState(false)
+
+  async function stop() {
+    setStopping(true)
+    try {
+      await ombrel.recording.stop(session.id)
+    } catch {
+      showActionToast("Couldn't stop the recording — try again.", 'error')
+    }
+    setStopping(false)
+  }
+
+  return (
+    <>
+      <p className="flex items-center gap-2 text-sm font-medium text-accent">
+        <span className="size-2 animate-breathe rounded-full bg-accent" />
+        Recording now
+      </p>
+      <p className="mt-1 mb-4 line-clamp-3 text-lg font-medium wrap-anywhere text-ink">{session.title}</p>
+      <div className="mt-auto flex flex-wrap gap-2">
+        <Button variant="primary" title="Open the live window" onClick={() => void ombrel.live.open()}>
+          Open live notes
+        </Button>
+        <Button title="Stop recording" disabled={isStopping} onClick={stop}>
+          Stop
+        </Button>
+      </div>
+    </>
+  )
+}
+
+function Ready() {
+  const events = useKnown((known) => known.todayEvents)
+  const isReachable = useApp((app) => app.daemon.reachable)
+  const setSetupOpen = useApp((app) => app.setSetupOpen)
+  return (
+    <>
+      <p className="text-lg font-medium text-ink">Ready when you are</p>
+      <p className="mt-0.5 text-muted">Live transcript, notes, and a summary when it ends.</p>
+      {events.length > 0 && (
+        <ul className="mt-3 border-t border-line pt-1.5">
+          {events.map((event) => (
+            <UpcomingRow key={event.startISO + event.title} event={event} />
+          ))}
+        </ul>
+      )}
+      {OFFERED.recordingSetup && (
+        <div className="mt-auto pt-4">
+          <div className="flex items-center gap-2">
+            <Button
+              variant="primary"
+              disabled={!isReachable}
+              title={isReachable ? 'Start meeting notes' : 'Ombrel is still starting'}
+              onClick={() => setSetupOpen(true)}
+            >
+              Start meeting notes
+            </Button>
+            <KeyCap>Ctrl M</KeyCap>
+          </div>
+          {!isReachable && <p className="mt-2 text-sm text-muted">Backend offline — reconnecting…</p>}
+        </div>
+      )}
+    </>
+  )
+}
+
+function UpcomingRow({ event }: { event: CalendarEvent }) {
+  const { title, meetingUrl } = event
+  const start = new Date(event.startISO)
+  return (
+    <li className="flex h-8 items-center gap-2">
+      <span className="shrink-0 text-sm text-faint tabular-nums">
+        {pad2(start.getHours())}:{pad2(start.getMinutes())}
+      </span>
+      <span title={title} className="min-w-0 flex-1 truncate text-ink">
+        {title}
+      </span>
+      <Button
+        size="sm"
+        icon={meetingUrl && <Video size={12} aria-hidden />}
+        title={meetingUrl ? 'Open the call and start meeting notes' : 'Start meeting notes for this event'}
+        // Whatever keeps the core from recording, it says so itself.
+        onClick={() => void ombrel.calendar.record({ title, meetingUrl })}
+      >
+        Record
+      </Button>
+    </li>
+  )
+}

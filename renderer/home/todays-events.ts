@@ -1,0 +1,15 @@
+import type { CalendarEvent } from '../../src/shared/contract/dictation.ts'
+
+// An event that has just begun can still be joined.
+const JUST_BEGUN_MS = 10 * 60_000
+const MOST = 2
+
+/** The next events of today that a recording could be about. */
+export function todaysEvents(events: CalendarEvent[], now = new Date()): CalendarEvent[] {
+  const tomorrow = new Date(now.getFullYear(), now.getMonth(), now.getDate() + 1).getTime()
+  const isNext = ({ allDay, startISO }: CalendarEvent) => {
+    const start = Date.parse(startISO)
+    return !allDay && start > now.getTime() - JUST_BEGUN_MS && start < tomorrow
+  }
+  return events.filter(isNext).slice(0, MOST)
+}

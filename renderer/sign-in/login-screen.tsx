@@ -1,0 +1,141 @@
+import { Mail } from 'lucide-react'
+import { type ReactNode, useEffect, useRef, useState } from 'react'
+import type { SignInPhase } from '../../src/shared/contract/settings.ts'
+import { useApp } from '../app/store.ts'
+import { useServiceRestart } from '../app/use-service-restart.ts'
+import { BotAvatar } from '../avatar/bot-avatar.tsx'
+import { ombrel } from '../ombrel.ts'
+import { Button } from '../ui/button.tsx'
+import { classes } from '../ui/classes.ts'
+import { GitHubMark, GoogleMark } from './provider-marks.tsx'
+
+const SERVICE_POLL_MS = 2000
+
+export function LoginScreen() {
+  const isReachable = useApp((app) => app.daemon.reachable)
+  const refreshConnection = useApp((app) => app.refreshConnection)
+  const { signIn, isBusy, phase, outcome } = useSignIn()
+  const service = useServiceRestart()
+
+  useEffect(() => {
+    if (isReachable) return
+    const timer = setInterval(() => void refreshConnection(), SERVICE_POLL_MS)
+    return () => clearInterval(timer)
+  }, [isReachable, refreshConnection])
+
+  return (
+    <div className="drag-region h-full overflow-y-auto bg-canvas">
+      <main className="mx-auto flex min-h-full max-w-110 flex-col items-center justify-center px-6 py-12 text-center">
+        <BotAvatar size={58} />
+        <h1 className="mt-6 text-3xl font-semibold text-ink">
+          Hi, I'm <span className="text-accent">Om</span>brel
+        </h1>
+        <p className="mt-2 text-read text-balance text-muted">
+          Sign in and I'll keep your meetings, promises, and tools in one memory.
+        </p>
+
+        <div className="mt-8 flex w-65 flex-col items-center gap-3.5">
+          <Button
+            variant="primary"
+            size="lg"
+            className="w-full"
+            disabled={isBusy || !isReachable}
+            onClick={signIn}
+          >
+            Sign in with browser
+          </Button>
+          <div className="flex items-center gap-4 text-muted">
+            <GoogleMark size={14} />
+            <GitHubMark size={14} />
+            <Mail size={14} aria-hidden />
+          </div>
+        </div>
+
+        <p className="mt-5 text-sm text-muted">
+          By continuing, you agree to Ombrel's{' '}
+          <TextLink onClick={() => void ombrel.tools.openWeb('/terms')}>Terms</TextLink> and{' '}
+          <TextLink onClick={() => void ombrel.tools.openWeb('/privacy')}>Privacy Policy</TextLink>.
+        </p>
+        <p
+          role="status"
+          className={classes(
+            'mt-6 min-h-9.5 text-balance',
+            outcome === 'failed' && !isBusy ? 'text-accent' : 'text-muted',
+          )}
+        >
+          {statusText(isBusy, phase, outcome, isReachable)}
+        </p>
+        {isBusy && phase === 'browser' && (
+          <TextLink onClick={signIn}>No browser tab, or closed it? Try again</TextLink>
+        )}
+        {!isReachable && !isBusy && (
+          <>
+            <Button busy={service.isRestarting} onClick={service.restart}>
+              {service.label}
+            </Button>
+            {service.failure && (
+              <p role="status" className="mt-3 text-balance text-accent">
+                {service.failure}
+              </p>
+            )}
+          </>
+        )}
+
+        <p className="mt-10 max-w-90 text-xs text-balance text-faint">
+          Each Ombrel account you sign into on this Mac keeps its own meetings and notes. The first account to
+          sign in takes over anything recorded here before signing in.
+        </p>
+      </main>
+    </div>
+  )
+}
+
+type Outcome = 'failed' | 'recording' | null
+
+function useSignIn() {
+  const [isBusy, setBusy] = useState(false)
+  const [phase, setPhase] = useState<SignInPhase | null>(null)
+  const [outcome, setOutcome] = useState<Outcome>(null)
+  const attempts = useRef(0)
+
+  useEffect(() => ombrel.account.onPhase(setPhase), [])
+
+  /** While an attempt waits for the browser, another one takes its place. */
+  async function signIn() {
+    attempts.current += 1
+    const attempt = attempts.current
+    setBusy(true)
+    setOutcome(null)
+    setPhase('browser')
+    const answer = await ombrel.account.login().catch(() => null)
+    void useApp.getState().refreshConnection()
+    // What became of an attempt that was given up says nothing about the one that still runs.
+    if (attempt !== attempts.current) return
+    setBusy(false)
+    if (answer?.busy) setOutcome('recording')
+    else if (!answer?.ok && !answer?.cancelled) setOutcome('failed')
+  }
+
+  return { signIn, isBusy, phase, outcome }
+}
+
+function statusText(isBusy: boolean, phase: SignInPhase | null, outcome: Outcome, isReachable: boolean) {
+  if (isBusy && phase === 'settling') return 'Signed in — getting your workspace ready, a few seconds…'
+  if (isBusy) return 'Opening your browser to sign in… finish there and come back.'
+  if (outcome === 'recording') return 'A recording is in progress — finish it, then sign in.'
+  if (outcome === 'failed') return 'Sign-in didn’t complete — try again.'
+  if (!isReachable) return "Ombrel's background service is still starting — first launch can take a minute."
+  return 'Google, GitHub, or email — pick in the browser; you return here signed in.'
+}
+
+function TextLink({ onClick, children }: { onClick: () => void; children: ReactNode }) {
+  return (
+    <button
+      type="button"
+      onClick={onClick}
+      className="underline decoration-ink/25 underline-offset-2 hover:text-ink hover:decoration-ink/60"
+    >
+      {children}
+    </button>
+  )
+}

@@ -1,0 +1,81 @@
+// The outside tools that the assistant can reach, in the order in which they are shown.
+
+export interface ToolEntry {
+  name: string
+  /** The key of its credential in the vault; several tools may share one. */
+  vaultProvider?: string
+  /** Tools that come with the Google sign-in instead. */
+  engine?: 'gws'
+  service?: 'calendar' | 'docs' | 'sheets' | 'drive' | 'gmail'
+  /** The address of its picture. */
+  logo?: string
+}
+
+export const TOOLS: readonly ToolEntry[] = [
+  { name: 'Google Calendar', engine: 'gws', service: 'calendar' },
+  { name: 'Google Docs', engine: 'gws', service: 'docs' },
+  { name: 'Google Sheets', engine: 'gws', service: 'sheets' },
+  { name: 'Google Drive', engine: 'gws', service: 'drive' },
+  { name: 'Gmail', engine: 'gws', service: 'gmail' },
+  { name: 'Notion', vaultProvider: 'notion' },
+  { name: 'Airtable', vaultProvider: 'airtable' },
+  { name: 'Asana', vaultProvider: 'asana' },
+  { name: 'Wrike', vaultProvider: 'wrike' },
+  { name: 'Confluence', vaultProvider: 'confluence' },
+  { name: 'SharePoint', vaultProvider: 'microsoft-teams' },
+  { name: 'Outlook', vaultProvider: 'outlook' },
+  { name: 'Cal.com', vaultProvider: 'cal' },
+  { name: 'Jira', vaultProvider: 'jira' },
+  { name: 'Dropbox', vaultProvider: 'dropbox' },
+  { name: 'Zoom', vaultProvider: 'zoom' },
+  { name: 'ClickUp', vaultProvider: 'clickup' },
+  { name: 'monday.com', vaultProvider: 'monday' },
+  { name: 'Calendly', vaultProvider: 'calendly' },
+  { name: 'Intercom', vaultProvider: 'intercom' },
+  { name: 'Mercury', vaultProvider: 'mercury' },
+  { name: 'Ramp', vaultProvider: 'ramp' },
+  { name: 'Mixpanel', vaultProvider: 'mixpanel' },
+  { name: 'Apple Calendar', vaultProvider: 'apple-calendar' },
+  { name: 'Apple Reminders', vaultProvider: 'apple-reminders' },
+  { name: 'Tech Radar Search', vaultProvider: 'firecrawl' },
+  { name: 'Hacker News', vaultProvider: 'hackernews' },
+  { name: 'Wikipedia', vaultProvider: 'wikipedia' },
+  { name: 'Loom', vaultProvider: 'loom' },
+  { name: 'Attio', vaultProvider: 'attio' },
+  { name: 'Replicate', vaultProvider: 'replicate' },
+  { name: 'Trello', vaultProvider: 'trello' },
+  { name: 'Mailchimp', vaultProvider: 'mailchimp' },
+  { name: 'Datadog', vaultProvider: 'datadog' },
+  { name: 'Obsidian', vaultProvider: 'obsidian' },
+  { name: 'GitHub', vaultProvider: 'github' },
+  { name: 'Linear', vaultProvider: 'linear' },
+  { name: 'Vercel', vaultProvider: 'vercel' },
+  { name: 'Supabase', vaultProvider: 'supabase' },
+  { name: 'Figma', vaultProvider: 'figma' },
+  { name: 'Firecrawl', vaultProvider: 'firecrawl' },
+  { name: 'n8n', vaultProvider: 'n8n' },
+  { name: 'GitLab', vaultProvider: 'gitlab' },
+  { name: 'Sentry', vaultProvider: 'sentry' },
+  { name: 'Cloudflare', vaultProvider: 'cloudflare' },
+  { name: 'PostHog', vaultProvider: 'posthog' },
+  { name: 'PagerDuty', vaultProvider: 'pagerduty' },
+  { name: 'Slack', vaultProvider: 'slack' },
+  { name: 'Telegram', vaultProvider: 'telegram' },
+  { name: 'Discord', vaultProvider: 'discord' },
+  { name: 'Twilio', vaultProvider: 'twilio' },
+  { name: 'SendGrid', vaultProvider: 'sendgrid' },
+  { name: 'Resend', vaultProvider: 'resend' },
+  { name: 'Reddit', vaultProvider: 'reddit' },
+  { name: 'Perplexity', vaultProvider: 'perplexity' },
+  { name: 'X Search', vaultProvider: 'xai' },
+  { name: 'Reddit Search', vaultProvider: 'firecrawl' },
+  { name: 'Tavily', vaultProvider: 'tavily' },
+  { name: 'SerpApi', vaultProvider: 'serpapi' },
+  { name: 'ElevenLabs', vaultProvider: 'elevenlabs' },
+  { name: 'Seedream', vaultProvider: 'seedream' },
+  { name: 'Gamma', vaultProvider: 'gamma' },
+  { name: 'HubSpot', vaultProvider: 'hubspot' },
+  { name: 'Shopify', vaultProvider: 'shopify' },
+  { name: 'Stripe', vaultProvider: 'stripe' },
+  { name: 'Zendesk', vaultProvider: 'zendesk' },
+]
