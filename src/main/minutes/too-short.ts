@@ -1,0 +1,27 @@
+// A recording in which hardly anything was said has no minutes: a model would only pad them.
+
+/** Notes of this length make any meeting worth minutes. */
+const ENOUGH_NOTES_CHARS = 40
+const ENOUGH_SPEECH_CHARS = 160
+/** Chinese, Japanese and Korean say the same in half the characters. */
+const ENOUGH_CJK_SPEECH_CHARS = 80
+
+const CJK = /[\u3040-\u30ff\u4e00-\u9fff\uac00-\ud7af]/g
+
+export function tooShortToSummarize(transcript: string, notes: string): boolean {
+  if (notes.trim().length >= ENOUGH_NOTES_CHARS) return false
+  const spoken = spokenContent(transcript)
+  const cjkChars = spoken.match(CJK)?.length ?? 0
+  const enough = cjkChars > spoken.length / 4 ? ENOUGH_CJK_SPEECH_CHARS : ENOUGH_SPEECH_CHARS
+  return spoken.length < enough
+}
+
+/** What was said, without the transcript's headings and remarks. */
+export function spokenContent(transcript: string): string {
+  return transcript
+    .split('\n')
+    .filter((line) => !/^\s*[#_]/.test(line))
+    .join(' ')
+    .replace(/\s+/g, ' ')
+    .trim()
+}
