@@ -7,7 +7,7 @@ import type { AppState } from './store.ts'
 export type View =
   'home' | 'chat' | 'todos' | 'meetings' | 'history' | 'wiki' | 'workspaces' | 'settings' | 'admin'
 
-export type ToolsTab = 'tools' | 'agents'
+type ToolsTab = 'tools' | 'agents'
 
 // The screen that acts on a seed clears it.
 export interface Navigation {

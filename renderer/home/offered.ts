@@ -9,6 +9,7 @@ const snap = hasLanded('snap:start')
 export const OFFERED = {
   captureLine: hasLanded('home:captureStats'),
   recording: hasLanded('recording:stop'),
+  calendar: hasLanded('calendar:upcoming') && hasLanded('calendar:record'),
   recordingSetup: DIALOGS.setup !== undefined,
   dictation,
   snap,

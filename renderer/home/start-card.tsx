@@ -15,14 +15,11 @@ import { todaysEvents } from './todays-events.ts'
 
 export function StartCard() {
   const state = useApp((app) => app.live?.state)
-  useEffect(
-    () =>
-      learn(
-        'todayEvents',
-        ombrel.calendar.upcoming().then(({ events }) => todaysEvents(events)),
-      ),
-    [],
-  )
+  useEffect(() => {
+    if (!OFFERED.calendar) return
+    const today = ombrel.calendar.upcoming().then(({ events }) => todaysEvents(events))
+    learn('todayEvents', today)
+  }, [])
   return (
     <ActionCard title="Meetings" icon={Calendar}>
       {state?.recording && state.session ? <Running session={state.session} /> : <Ready />}
