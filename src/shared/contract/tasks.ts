@@ -11,6 +11,8 @@ export interface Todo {
   origin?: string
   dueDate?: string
   dueTime?: string
+  /** The user took away the due day that its words name. */
+  undated?: true
   /** Present while it is done. */
   doneAt?: number
   /** The meeting's action item that it was made from; both or neither. */

@@ -152,12 +152,6 @@ export const requestsToCome = [
   'workspaces:pickFolder',
   'workspaces:reveal',
   // to-dos, schedules and approvals
-  'todos:list',
-  'todos:add',
-  'todos:setDone',
-  'todos:delete',
-  'todos:update',
-  'todos:setDue',
   'bot:schedules',
   'bot:scheduleToggle',
   'bot:scheduleDelete',

@@ -1,9 +1,19 @@
 import type { TaskRequests } from '../../../shared/contract/tasks.ts'
-import { record } from '../../../shared/untrusted.ts'
+import { flag, record, text } from '../../../shared/untrusted.ts'
 import { getHeartbeatSettings, setHeartbeatSettings } from '../../foundation/settings.ts'
+import { addTodo, deleteTodo, listTodos, setTodoDone, setTodoDue, updateTodoText } from '../../tasks/todos.ts'
 import type { HandlersOf } from './handlers.ts'
 
 export const taskHandlers: HandlersOf<TaskRequests> = {
+  'todos:list': listTodos,
+  'todos:add': (words) => addTodo(text(words), 'manual'),
+  'todos:setDone': (input) => setTodoDone(text(record(input).id), flag(record(input).done)),
+  'todos:delete': (id) => deleteTodo(text(id)),
+  'todos:update': (input) => updateTodoText(text(record(input).id), text(record(input).text)),
+  'todos:setDue': (input) => {
+    const { id, date } = record(input)
+    return setTodoDue(text(id), date === null ? null : text(date))
+  },
   'heartbeat:get': () => getHeartbeatSettings(),
   'heartbeat:set': (patch) => setHeartbeatSettings(record(patch)),
 }

@@ -1,0 +1,170 @@
+import { mkdirSync, readFileSync, writeFileSync } from 'node:fs'
+import { dirname } from 'node:path'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { useBareDesktop } from '../../testing/bare-desktop.ts'
+import { useFreshHome } from '../../testing/fresh-home.ts'
+import { dataPath } from '../foundation/data-folder.ts'
+import { actionTicked, getActionState } from '../meetings/action-ticks.ts'
+import {
+  addTodo,
+  addTodoWithId,
+  deleteTodo,
+  dueSuffix,
+  findTodo,
+  listTodos,
+  setTodoDone,
+  setTodoDue,
+  todosChanged,
+  updateTodoText,
+} from './todos.ts'
+
+const pushed = vi.fn()
+useFreshHome()
+useBareDesktop({ windows: { all: () => [{ send: pushed }] as never } })
+beforeEach(() => {
+  vi.useFakeTimers({ now: new Date('2026-10-01T10:00:00') })
+  vi.spyOn(console, 'warn').mockImplementation(() => {})
+})
+afterEach(() => {
+  vi.useRealTimers()
+  vi.restoreAllMocks()
+  pushed.mockClear()
+})
+
+const MINUTE = 60_000
+const HOUR = 60 * MINUTE
+
+function writeFile(path: string, content: unknown): void {
+  mkdirSync(dirname(path), { recursive: true })
+  writeFileSync(path, JSON.stringify(content))
+}
+
+test('to-dos are kept, coloured in turn, and told to pages and sync', () => {
+  const changes = vi.fn()
+  const stop = todosChanged.on(changes)
+  const hues = ['a', 'b', 'c', 'd', 'e', 'f'].map((text) => {
+    vi.advanceTimersByTime(MINUTE)
+    return addTodo(text, 'manual').hue
+  })
+  stop()
+  expect(hues).toEqual([0, 1, 2, 3, 4, 0])
+  expect([changes, pushed].map(({ mock }) => mock.calls.length)).toEqual([6, 6])
+  expect(pushed).toHaveBeenCalledWith('todos:changed')
+  const stored = JSON.parse(readFileSync(dataPath('bot', 'todos.json'), 'utf8'))
+  expect(stored.todos.map(({ text }: { text: string }) => text)).toEqual(['a', 'b', 'c', 'd', 'e', 'f'])
+})
+
+test('the same words make no second open to-do', () => {
+  const first = addTodo('  Call Ann  ', 'chat', ` ${'x'.repeat(90)} `)
+  expect(first).toMatchObject({ text: 'Call Ann', source: 'chat', origin: 'x'.repeat(80) })
+  expect(addTodo('call ann', 'manual').id).toBe(first.id)
+  expect(pushed).toHaveBeenCalledTimes(1)
+
+  setTodoDone(first.id, true)
+  expect(addTodo('call ann', 'manual').id).not.toBe(first.id)
+  expect(addTodo('y'.repeat(250), 'manual').text).toHaveLength(200)
+  expect(() => addTodo('  ', 'manual')).toThrow('Empty todo text.')
+})
+
+test('a to-do that comes with its id comes once', () => {
+  const id = '0A1b2c3d-4e5f'
+  const todo = addTodoWithId(id, 'Buy milk', 1_000, 'iPhone', { meetingId: 'm1', actionKey: '' })
+  expect(todo).toMatchObject({ id, createdAt: 1_000, source: 'manual', origin: 'iPhone' })
+  expect(todo).not.toHaveProperty('meetingId')
+  expect(addTodoWithId(id, 'Other words')?.text).toBe('Buy milk')
+  expect(addTodoWithId('0a1b2c3d', 'Later', -5)?.createdAt).toBe(Date.now())
+  for (const bad of ['0a1b2c3', 'g0000000', '0a1b2c3d/..', 'a'.repeat(65)]) {
+    expect(addTodoWithId(bad, 'text')).toBeNull()
+  }
+  expect(addTodoWithId('00000000', ' ')).toBeNull()
+  expect(listTodos()).toHaveLength(2)
+})
+
+test('open to-dos come first, and what was done a day ago is gone', () => {
+  const [old, done, open, later] = ['old', 'done', 'open', 'later'].map((text) => {
+    vi.advanceTimersByTime(MINUTE)
+    return addTodo(text, 'manual').id
+  })
+  setTodoDone(old!, true)
+  vi.advanceTimersByTime(HOUR)
+  setTodoDone(done!, true)
+  expect(listTodos().map(({ id }) => id)).toEqual([open, later, done, old])
+
+  vi.advanceTimersByTime(23 * HOUR)
+  pushed.mockClear()
+  expect(listTodos().map(({ id }) => id)).toEqual([open, later, done])
+  listTodos()
+  expect(pushed).toHaveBeenCalledTimes(1)
+  setTodoDone(done!, false)
+  vi.advanceTimersByTime(48 * HOUR)
+  expect(listTodos()).toHaveLength(3)
+})
+
+test('new words move the due day unless they name the same one', () => {
+  const { id, dueDate } = addTodo('明天开会', 'manual')
+  expect(dueDate).toBe('2026-10-02')
+  setTodoDue(id, '2026-10-05')
+  expect(updateTodoText(id, '明天下午3点开会')).toMatchObject({ dueDate: '2026-10-05', dueTime: '15:00' })
+  expect(updateTodoText(id, '周五开会')).toMatchObject({ dueDate: '2026-10-02', text: '周五开会' })
+  expect(updateTodoText(id, '开会')?.dueDate).toBeUndefined()
+
+  pushed.mockClear()
+  expect(updateTodoText(id, ' 开会 ')?.text).toBe('开会')
+  expect([updateTodoText(id, ' '), updateTodoText('unknown', 'text')]).toEqual([null, null])
+  expect(pushed).not.toHaveBeenCalled()
+})
+
+test('a due day that was taken away does not come back from the words', () => {
+  const { id } = addTodo('Call Ann tomorrow at 3pm', 'manual')
+  expect(dueSuffix(setTodoDue(id, '2026-10-09')!)).toBe(' (for 2026-10-09 15:00)')
+  expect(setTodoDue(id, 'next week')?.dueDate).toBe('2026-10-09')
+  expect(dueSuffix(setTodoDue(id, null)!)).toBe('')
+  expect(dueSuffix(listTodos()[0]!)).toBe('')
+  expect(dueSuffix(setTodoDue(id, '2026-10-09')!)).toBe(' (for 2026-10-09)')
+  expect(setTodoDue('unknown', null)).toBeNull()
+})
+
+test('a file of another making is read as far as it makes sense', () => {
+  const whole = { id: 'a', text: 'Send it on Friday', createdAt: Date.now(), hue: 2, source: 'chat' }
+  writeFile(dataPath('bot', 'todos.json'), {
+    todos: [whole, { ...whole, id: 'b', dueDate: 'soon', dueTime: 9 }, { ...whole, hue: '2' }, null, 'text'],
+  })
+  expect(listTodos().map(({ id, dueDate }) => [id, dueDate])).toEqual([
+    ['a', '2026-10-02'],
+    ['b', '2026-10-02'],
+  ])
+})
+
+test('ticking the to-do of an action item ticks the item, as long as there is one', () => {
+  const meetingId = '2026-10-01/09-00-00_sync'
+  writeFile(dataPath('data', 'note-taking', ...meetingId.split('/'), 'session.json'), {})
+  addTodoWithId('00000001', 'Send the deck', undefined, 'Sync', { meetingId, actionKey: 'k1' })
+  addTodoWithId('00000002', 'Orphan', undefined, 'Gone', { meetingId: 'gone', actionKey: 'k2' })
+  const ticks = vi.fn()
+  const stop = actionTicked.on(ticks)
+
+  setTodoDone('00000001', true)
+  expect(getActionState(meetingId)).toEqual({ k1: true })
+  setTodoDone('00000001', false)
+  expect(getActionState(meetingId)).toEqual({})
+  setTodoDone('00000002', true)
+  stop()
+  expect(findTodo('orphan')?.doneAt).toBe(Date.now())
+  expect(ticks.mock.calls).toEqual([
+    [meetingId, 'k1', true],
+    [meetingId, 'k1', false],
+    ['gone', 'k2', true],
+  ])
+})
+
+test('a to-do is found by its id or by some of its words, an open one first', () => {
+  const done = addTodo('Send the deck to Ann', 'manual')
+  setTodoDone(done.id, true)
+  const open = addTodo('Print the deck', 'manual')
+  expect(findTodo(' DECK ')?.id).toBe(open.id)
+  expect(findTodo('to ann')?.id).toBe(done.id)
+  expect(findTodo(done.id)?.id).toBe(done.id)
+  expect([findTodo(' '), findTodo('milk')]).toEqual([null, null])
+  deleteTodo(open.id)
+  expect(findTodo('deck')?.id).toBe(done.id)
+})
