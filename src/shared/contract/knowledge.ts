@@ -1,5 +1,7 @@
 // Knowledge pages, search, snaps and the palette.
 
+import type { CaptureVia } from '../capture-vias.ts'
+
 /** A person, project or thing that has a page in a wiki. */
 export interface KnowledgeEntity {
   wiki: string
@@ -8,7 +10,27 @@ export interface KnowledgeEntity {
   aliases: string[]
 }
 
+export interface WikiPageMeta {
+  wiki: string
+  /** "wiki" for pages that the user or Ombrel wrote, "raw/" and a type for what was taken in, as in "raw/doc". */
+  section: string
+  /** From the wiki's folder on, with slashes. */
+  relPath: string
+  title: string
+  /** When it last changed, in milliseconds. */
+  mtime: number
+  source?: string
+  via?: CaptureVia
+  tags?: string[]
+}
+
 export interface KnowledgeRequests {
+  'wiki:list': () => WikiPageMeta[]
+  'wiki:wikis': () => string[]
+  'wiki:create': (input: { name: string }) => string
+  'wiki:newPage': (input: { wiki: string; title: string }) => string
+  'wiki:writeBody': (input: { wiki: string; relPath: string; body: string }) => void
+  'wiki:delete': (page: { wiki: string; relPath: string }) => void
   'wiki:getCaptureWiki': () => string
   'wiki:setCaptureWiki': (input: { wiki?: string }) => void
   'wiki:read': (page: { wiki: string; relPath: string }) => { content: string }

@@ -1,0 +1,74 @@
+// The user's knowledge is a set of wikis: each is a folder of Markdown pages, named by the folder.
+
+import { existsSync, mkdirSync, readdirSync } from 'node:fs'
+import { resolve, sep } from 'node:path'
+import { dataPath } from '../foundation/data-folder.ts'
+
+/** Holds the pages that other people shared with the user. */
+export const SHARED_WIKI = 'shared'
+
+export async function listWikiNames(): Promise<string[]> {
+  return foldersIn(dataPath('wiki')).sort()
+}
+
+/** The names of the real folders in a folder; none when it can't be read. */
+export function foldersIn(path: string): string[] {
+  try {
+    return readdirSync(path, { withFileTypes: true })
+      .filter((entry) => entry.isDirectory() && !entry.name.startsWith('.'))
+      .map((entry) => entry.name)
+  } catch {
+    return []
+  }
+}
+
+/** Makes a wiki and answers the name that it got. */
+export async function createWiki(wanted: string): Promise<string> {
+  const name = cleanWikiName(wanted)
+  if (!name) throw new Error('Wiki name cannot be empty')
+  if (name === SHARED_WIKI)
+    throw new Error(`"${name}" is where pages shared with you live — pick another name`)
+  if (existsSync(dataPath('wiki', name))) throw new Error(`A wiki named "${name}" already exists`)
+  mkdirSync(dataPath('wiki', name, 'wiki'), { recursive: true })
+  mkdirSync(dataPath('wiki', name, 'raw', 'doc'), { recursive: true })
+  return name
+}
+
+function cleanWikiName(wanted: string): string {
+  return wanted
+    .trim()
+    .normalize('NFKC')
+    .replace(/[^\p{L}\p{N}\- ]/gu, '')
+    .replace(/[\s-]+/g, '-')
+    .toLowerCase()
+    .slice(0, 24)
+    .replace(/^-|-$/g, '')
+}
+
+/** Refuses what is no plain folder name: wikis are named by pages, by meetings and by models. */
+export function assertWikiName(name: string): void {
+  if (!name || name === '.' || name === '..' || /[/\\\0]/.test(name)) throw new Error('Invalid wiki name')
+}
+
+/** The file of a page. Throws when the path is no page of that wiki. */
+export function resolveWikiPath(wiki: string, relPath: string): string {
+  assertWikiName(wiki)
+  if (!/\.md$/i.test(relPath)) throw new Error('Only .md pages can be accessed')
+  const folder = dataPath('wiki', wiki)
+  const path = resolve(folder, relPath)
+  const isInside = path.startsWith(folder + sep) && !relPath.split(/[/\\]/).includes('..')
+  if (!isInside || relPath.includes('\0')) throw new Error('Path escapes the wiki directory')
+  return path
+}
+
+/** A file name without its ending, made of a title. */
+export function slugify(title: string): string {
+  const slug = title
+    .normalize('NFKC')
+    .toLowerCase()
+    .replace(/[^\p{L}\p{N}]+/gu, '-')
+    .replace(/^-/, '')
+    .slice(0, 60)
+    .replace(/-$/, '')
+  return slug || `doc-${Date.now()}`
+}
