@@ -1,7 +1,10 @@
 import { accountRoutes } from './gateway/account.ts'
 import { completionRoutes } from './gateway/completions.ts'
 import { signInPage } from './gateway/sign-in-page.ts'
+import { siteRoutes } from './gateway/site.ts'
 import { openMemory } from './gateway/state.ts'
+import { teamRoutes } from './gateway/team.ts'
+import { vaultRoutes } from './gateway/vault.ts'
 import { createScript } from './scripting.ts'
 import { type Server, serve } from './serving.ts'
 
@@ -18,7 +21,14 @@ export interface GatewayOptions {
 
 export function startGateway({ port, secret, memoryFile }: GatewayOptions = {}): Promise<Server> {
   const memory = openMemory(memoryFile)
-  const routes = { ...accountRoutes(memory), ...signInPage, ...completionRoutes }
+  const routes = {
+    ...accountRoutes(memory),
+    ...teamRoutes(memory),
+    ...vaultRoutes(memory),
+    ...completionRoutes,
+    ...signInPage,
+    ...siteRoutes,
+  }
   return serve(routes, createScript(secret), port)
 }
 

@@ -1,28 +1,38 @@
 import { randomUUID } from 'node:crypto'
 import { json, type Reply, type Request, type Routes } from '../serving.ts'
 import { signedIn } from './account.ts'
+import { answerOf } from './answers/choose.ts'
+import { askModelServer } from './model-server.ts'
 
 interface Message {
   role: string
-  content: unknown
+  content: string | null | { type: string; text?: string }[]
 }
 
 export const completionRoutes: Routes = {
-  'POST /v1/deepseek/chat/completions': signedIn((_account, request) => complete(request)),
-  'POST /v1/claude/chat/completions': signedIn((_account, request) => complete(request)),
+  'POST /v1/(?:deepseek|claude)/chat/completions': signedIn((_account, request) => complete(request)),
 }
 
-function complete({ fields }: Request): Reply {
-  const messages = fields.messages as Message[]
-  return json({
-    id: randomUUID(),
-    choices: [
-      {
-        index: 0,
-        message: { role: 'assistant', content: fields.response_format ? '{}' : String(messages.length) },
-        finish_reason: 'stop',
-      },
-    ],
-    usage: {},
-  })
+function complete({ fields }: Request): Reply | Promise<Reply> {
+  if (!Array.isArray(fields.messages)) return json({ error: 'The request has no messages.' }, 400)
+  const server = process.env.OMBREL_MODEL_URL
+  if (server) return askModelServer(server, fields)
+
+  const said = (role: string) =>
+    (fields.messages as Message[])
+      .filter((message) => message.role === role)
+      .map(textOf)
+      .join('\n\n')
+  const asked = {
+    instructions: said('system'),
+    given: said('user'),
+    wantsJson: Boolean(fields.response_format),
+  }
+  const message = { role: 'assistant', content: answerOf(asked) }
+  return json({ id: randomUUID(), choices: [{ index: 0, message, finish_reason: 'stop' }], usage: {} })
+}
+
+function textOf({ content }: Message): string {
+  if (typeof content === 'string') return content
+  return (content ?? []).map((part) => part.text ?? '').join('\n')
 }

@@ -19,7 +19,7 @@ const STYLE = `
   a { color: var(--accent); }
   label { display: block; margin-top: 16px; font-size: 13px; font-weight: 600; }
   input { display: block; width: 100%; margin-top: 6px; padding: 11px 13px; border: 1px solid var(--line);
-    border-radius: 10px; background: var(--paper); color: inherit; font: inherit; }
+    border-radius: 10px; background: var(--paper); color: inherit; font: inherit; font-weight: 400; }
   button { width: 100%; margin-top: 22px; padding: 12px; border: 0; border-radius: 10px; background: var(--ink);
     color: var(--card); font: inherit; font-weight: 600; cursor: pointer; }
   button.quiet { margin-top: 8px; background: none; color: var(--muted); }

@@ -44,7 +44,6 @@ async function signIn(person) {
   const session = await answer.json()
   if (!answer.ok) return session.message
   localStorage.setItem('person', JSON.stringify(person))
-  localStorage.setItem('session', session.token)
   const port = Number(asked.get('port'))
   if (!port) return 'This page was not opened by Ombrel. Start the sign-in there.'
   const taken = await post('http://127.0.0.1:' + port + '/', { state: asked.get('state'), ...session })

@@ -1,0 +1,121 @@
+import { createServer } from 'node:http'
+import type { AddressInfo } from 'node:net'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { type TestGateway, testGateway, tokenOf } from './testing.ts'
+
+let gateway: TestGateway
+beforeEach(async () => {
+  gateway = await testGateway()
+})
+afterEach(async () => {
+  vi.unstubAllEnvs()
+  await gateway.close()
+})
+
+async function ask(
+  method: string,
+  path: string,
+  body?: unknown,
+  token = tokenOf(),
+): Promise<Record<string, unknown>> {
+  const headers = { Authorization: `Bearer ${token}`, 'Content-Type': 'application/json' }
+  const answer = await fetch(gateway.url + path, { method, headers, body: JSON.stringify(body) })
+  return { status: answer.status, ...((await answer.json()) as object) }
+}
+
+async function complete(instructions: string, given: string, more = {}) {
+  const messages = [
+    { role: 'system', content: instructions, cache: 'long' },
+    { role: 'user', content: given },
+  ]
+  const answer = await ask('POST', '/v1/deepseek/chat/completions', { messages, ...more })
+  return (answer.choices as { message: { content: string } }[])[0]!.message.content
+}
+
+const TRANSCRIPT = `TRANSCRIPT:
+## Ana  _(00:02 – 00:09)_
+
+Hi! Let's start with the price. Last week I said eighteen thousand euros for three months.
+
+## Tomas Berg  _(00:10 – 00:15)_
+
+That is too much. Let's go with sixteen thousand euros. I'll send you the written offer by January 6.
+
+## Ana  _(01:02 – 01:09)_
+
+Next, the start date. We start on January 13. I'll write the plan. Who looks after the weekends?
+
+## Tomas Berg  _(01:10 – 01:15)_
+
+That's still open.
+`
+
+test('minutes are written from the transcript, for the user that the instructions name', async () => {
+  const instructions = 'Return "action_items", "waiting_on" … THE USER: the lines headed "Ana" are the user.'
+  const reply = await complete(instructions, TRANSCRIPT, { response_format: { type: 'json_object' } })
+  const minutes = JSON.parse(reply)
+  expect(minutes.action_items).toEqual([{ title: 'Write the plan', kind: 'draft_email' }])
+  expect(minutes.waiting_on).toEqual(['Tomas Berg: send Ana the written offer by January 6 [@00:10]'])
+  expect(minutes.summary).toContain(
+    '## Key Discussion Points\n\n- **Price**: Go with sixteen thousand euros [@00:10]',
+  )
+  expect(minutes.summary).toContain('## Open Questions\n\n- Who looks after the weekends? [@01:02]')
+})
+
+test('questions about a meeting are answered with what was said and where', async () => {
+  const instructions = 'Answer briefly. End with ONE final line "SOURCES: " …'
+  expect(await complete(instructions, `${TRANSCRIPT}\nQUESTION: How much does it cost?`)).toBe(
+    "Tomas Berg: “Let's go with sixteen thousand euros.” (00:10)\nSOURCES: 00:10",
+  )
+  expect(await complete(instructions, `${TRANSCRIPT}\nQUESTION: Is there parking?`)).toMatch(/SOURCES: none$/)
+})
+
+test('completions go on to a model server in the form that such servers take', async () => {
+  const asked: Record<string, unknown>[] = []
+  const server = createServer(async (request, response) => {
+    if (request.url === '/v1/models') return response.end(JSON.stringify({ data: [{ id: 'small' }] }))
+    const body = JSON.parse((await request.toArray()).join(''))
+    asked.push(body)
+    if (body.response_format) return response.writeHead(400).end('no JSON mode')
+    response.end('{"choices":[{"message":{"content":"<think>hm</think>\\n{}"}}]}')
+  })
+  await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve))
+  vi.stubEnv('OMBREL_MODEL_URL', `http://127.0.0.1:${(server.address() as AddressInfo).port}/v1`)
+
+  const more = { thinking: { type: 'disabled' }, response_format: { type: 'json_object' } }
+  expect(await complete('Be brief.', 'Hello', more)).toBe('{}')
+  const messages = [
+    { role: 'system', content: 'Be brief.' },
+    { role: 'user', content: 'Hello' },
+  ]
+  expect(asked.at(-1)).toEqual({ messages, model: 'small' })
+  server.close()
+})
+
+test('a team is created, joined by its link and left', async () => {
+  const other = tokenOf({ name: 'Jonas', email: 'jonas@northpine.example' })
+  await ask('POST', '/v1/org', { name: 'Northpine' })
+  expect(await ask('POST', '/v1/org', { name: 'Again' })).toMatchObject({
+    status: 409,
+    error: 'already_in_team',
+  })
+  const { invite_url } = await ask('GET', '/v1/org')
+  const token = new URL(String(invite_url)).searchParams.get('token')
+  await ask('POST', '/v1/org/join', { token }, other)
+  expect(await ask('PATCH', '/v1/org', { name: 'Mine' }, other)).toMatchObject({
+    status: 403,
+    error: 'admin_only',
+  })
+  expect(await ask('POST', '/v1/org/leave')).toMatchObject({ status: 409, error: 'last_admin' })
+  expect(await ask('GET', '/v1/org/members?q=jonas')).toMatchObject({ total: 1, more: false })
+})
+
+test('the vault tells which services are connected', async () => {
+  const vault = (body: unknown) => ask('POST', '/functions/v1/credential-vault', body)
+  await vault({ action: 'store', provider: 'notion', access_token: 'key' })
+  expect(await vault({ action: 'status' })).toMatchObject({
+    bindings: [{ provider: 'notion', has_token: true }],
+  })
+  await vault({ action: 'disconnect', provider: 'notion' })
+  expect(await vault({ action: 'status' })).toMatchObject({ bindings: [] })
+})

@@ -1,0 +1,61 @@
+import { confirmCommitment, findCommitment } from './commitments.ts'
+import { readMeeting } from './meeting.ts'
+import { titleOf, writeMinutes } from './minutes.ts'
+import { answerQuestion } from './questions.ts'
+import { isChinese } from './speech.ts'
+
+/** What a model is asked, as far as the answer depends on it. */
+export interface Asked {
+  /** The system messages, joined. */
+  instructions: string
+  /** The user's messages, joined. */
+  given: string
+  wantsJson: boolean
+}
+
+interface Rule {
+  fits: (asked: Asked) => boolean
+  answer: (asked: Asked) => unknown
+}
+
+// Told apart by what the request asks for. The first rule that fits answers; a record becomes JSON text.
+const RULES: Rule[] = [
+  {
+    fits: ({ wantsJson, instructions }) => wantsJson && /action_items[\s\S]*waiting_on/.test(instructions),
+    answer: ({ instructions, given }) => writeMinutes(instructions, given),
+  },
+  {
+    fits: ({ instructions }) => instructions.startsWith('Name this meeting.'),
+    answer: ({ given }) => titleOf(readMeeting(given)),
+  },
+  {
+    fits: ({ instructions }) => instructions.startsWith('You extract ONE actionable commitment'),
+    answer: ({ instructions, given }) => findCommitment(instructions, given),
+  },
+  { fits: ({ given }) => given.includes('DRAFT: {'), answer: ({ given }) => confirmCommitment(given) },
+  {
+    fits: ({ given }) => given.includes('TRANSCRIPT:\n') && /QUESTION[A-Z ]*: /.test(given),
+    answer: answerAboutMeeting,
+  },
+  { fits: ({ wantsJson }) => wantsJson, answer: () => ({}) },
+  { fits: () => true, answer: admit },
+]
+
+export function answerOf(asked: Asked): string {
+  const answer = RULES.find((rule) => rule.fits(asked))!.answer(asked)
+  return typeof answer === 'string' ? answer : JSON.stringify(answer)
+}
+
+function answerAboutMeeting({ instructions, given }: Asked): string {
+  const at = given.lastIndexOf('QUESTION')
+  const [, question = ''] = /: (.*)/.exec(given.slice(at)) ?? []
+  const { text, sources } = answerQuestion(question, given.slice(0, at))
+  if (!instructions.includes('SOURCES: ')) return text
+  return `${text}\nSOURCES: ${sources.filter(Boolean).join(', ') || 'none'}`
+}
+
+function admit({ given }: Asked): string {
+  return isChinese(given)
+    ? '这里没有语言模型，我只会写会议纪要和回答关于会议的问题。把 OMBREL_MODEL_URL 设为一个模型服务的地址，就可以聊别的。'
+    : 'There is no language model here: I only write minutes and answer questions about meetings. Set OMBREL_MODEL_URL to the address of a model server to talk about anything else.'
+}

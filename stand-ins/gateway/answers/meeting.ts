@@ -1,0 +1,44 @@
+import { isDecision, isOpen, isPromise, isQuestion } from './kinds.ts'
+import { isChinese, isNamed, readSpeech, type Sentence } from './speech.ts'
+import { findTopics, type Topic } from './topics.ts'
+import { task } from './wording.ts'
+
+/** What a transcript holds, sorted. */
+export interface Meeting {
+  speech: Sentence[]
+  topics: Topic[]
+  /** Everybody who spoke and is known by name, in the order of their first words. */
+  people: string[]
+  chinese: boolean
+  decisions: Sentence[]
+  promises: Sentence[]
+  open: Sentence[]
+}
+
+const SHORTEST_TASK = 4
+const SHORTEST_OPEN = { chinese: 14, other: 42 }
+
+export function readMeeting(transcript: string): Meeting {
+  const speech = readSpeech(transcript)
+  return {
+    speech,
+    topics: findTopics(speech),
+    people: [...new Set(speech.map((one) => one.who))].filter(isNamed),
+    chinese: isChinese(speech.map((one) => one.text).join(' ')),
+    decisions: speech.filter(isDecision),
+    promises: speech.filter((one) => isPromise(one) && task(one).length >= SHORTEST_TASK),
+    open: openPoints(speech),
+  }
+}
+
+// "That's still open" says nothing by itself; the question beside it does.
+function openPoints(speech: Sentence[]): Sentence[] {
+  const points = speech.flatMap((one, index) => {
+    if (!isOpen(one)) return []
+    const shortest = isChinese(one.text) ? SHORTEST_OPEN.chinese : SHORTEST_OPEN.other
+    if (one.text.length >= shortest) return [one]
+    const beside = [speech[index + 1], ...speech.slice(Math.max(0, index - 4), index).reverse()]
+    return beside.find((other) => other && isQuestion(other)) ?? []
+  })
+  return [...new Set(points)]
+}

@@ -1,0 +1,135 @@
+import { dateText, dayIn } from './dates.ts'
+import { weight } from './kinds.ts'
+import { type Meeting, readMeeting } from './meeting.ts'
+import { companiesIn, namesIn } from './names.ts'
+import { isChinese, type Sentence } from './speech.ts'
+import type { Topic } from './topics.ts'
+import { anchor, lower, promise, statement, task, upper, voice, written } from './wording.ts'
+
+const ENGLISH = {
+  points: '## Key Discussion Points',
+  people: '## By person',
+  decisions: '## Decisions',
+  open: '## Open Questions',
+}
+const CHINESE = {
+  points: '## 讨论要点',
+  people: '## 每人要点',
+  decisions: '## 决定事项',
+  open: '## 待定事项',
+}
+
+const KINDS: [RegExp, string][] = [
+  [/\b(?:share|introduce)\b|分享/i, 'share'],
+  [/\b(?:send|write|mail)\b|发给|写/i, 'draft_email'],
+  [/\b(?:talk|meet|call|interview)\b|谈|约/i, 'schedule'],
+]
+const LASTING = [/\b(?:runs|sells|works for|she's the|he's the)\b/, /以前做|是.{0,6}(?:经理|总监|负责人)/]
+const MOST = { details: 3, tasksOfOne: 2, open: 4, facts: 3, terms: 25 }
+
+/** The minutes of a meeting, in the form that the instructions ask for and in the language that was spoken. */
+export function writeMinutes(instructions: string, given: string) {
+  const transcript = given.slice(given.lastIndexOf('TRANSCRIPT:\n') + 'TRANSCRIPT:\n'.length)
+  const meeting = readMeeting(transcript)
+  const { speech, open, decisions } = meeting
+  const user = userIn(instructions, meeting)
+  const own = meeting.promises.filter((one) => one.who === user)
+  const others = meeting.promises.filter((one) => one.who !== user)
+  const noted = [...given.matchAll(/^(?:- \[ \]|todo:?) +(.+)$/gim)].map((found) => found[1]!)
+
+  return {
+    title: titleOf(meeting),
+    summary: summaryOf(meeting, instructions.includes('GROUP MEETING (')),
+    action_items: [...noted, ...own.map(task)].map((title) => ({ title, kind: kindOf(title) })),
+    waiting_on: others.map((one) => promise(one) + anchor(one)),
+    follow_ups: open.slice(0, MOST.open).map(statement),
+    remember: speech
+      .filter((one) => LASTING.some((words) => words.test(one.text)))
+      .slice(0, MOST.facts)
+      .map(statement),
+    entities: companiesIn(speech)
+      .slice(0, MOST.facts)
+      .map((name) => ({ name, kind: 'company' })),
+    vocabulary: namesIn(speech)
+      .slice(0, MOST.terms)
+      .map((term) => ({ term, seen: term })),
+    handoff: {
+      ...(own[0] && { next: task(own[0]) }),
+      decisions: decisions.map((one) => written(one.text)),
+      actions: own.map((one) => ({ ref: task(one), owner: user, due: dueOf(one), needed: '' })),
+    },
+  }
+}
+
+// The instructions name the user after this label; without a name the transcript calls the user "You".
+function userIn(instructions: string, { people }: Meeting): string {
+  const labelled = instructions.split('THE USER').map((after) => after.slice(0, 200))
+  return people.find((name) => labelled.slice(1).some((text) => text.includes(name))) ?? 'You'
+}
+
+export function titleOf({ topics, speech, chinese }: Meeting): string {
+  const [company] = companiesIn(speech)
+  const names = topics.slice(0, 2).map((topic) => topic.name)
+  if (chinese) return [company, names.join('、')].filter(Boolean).join('：')
+  return upper([company, names.map(lower).join(' and ')].filter(Boolean).join(': '))
+}
+
+function summaryOf(meeting: Meeting, byPerson: boolean): string {
+  const heads = meeting.chinese ? CHINESE : ENGLISH
+  const { topics, decisions, open, people } = meeting
+  const bullets = (list: Sentence[]) => list.map((one) => `- ${statement(one)}`).join('\n')
+  const sections = [recapOf(meeting), heads.points, topics.map((topic) => pointOf(topic, meeting)).join('\n')]
+  if (byPerson) sections.push(heads.people, people.map((name) => personOf(name, meeting)).join('\n'))
+  if (decisions.length) sections.push(heads.decisions, bullets(decisions))
+  if (open.length) sections.push(heads.open, bullets(open.slice(0, MOST.open)))
+  return sections.join('\n\n')
+}
+
+/** The meeting in a few sentences. */
+export function recapOf({ speech, topics, decisions, promises, chinese }: Meeting): string {
+  const voices = [...new Set(speech.map((one) => voice(one.who, chinese)))]
+  const names = topics.map((topic) => topic.name)
+  const agreed = decisions.slice(0, 2).map((one) => written(one.text))
+  const next = promises.slice(0, 1).map(nextStep)
+  if (chinese) return [`${voices.join('、')}讨论了${names.join('、')}`, ...agreed, ...next, ''].join('。')
+  const list = new Intl.ListFormat('en')
+  const about = list.format(names.map((name) => `the ${lower(name)}`))
+  return `${[`${upper(list.format(voices))} talked about ${about}`, ...agreed, ...next].join('. ')}.`
+}
+
+function nextStep(one: Sentence): string {
+  const what = task(one)
+  return isChinese(what) ? `下一步，${promise(one)}` : `Next, ${voice(one.who)} will ${lower(what)}`
+}
+
+function pointOf({ name, speech }: Topic, { decisions, promises, open, chinese }: Meeting): string {
+  const heaviest = [...speech].sort((a, b) => weight(b) - weight(a))
+  const decided = speech.find((one) => decisions.includes(one))
+  const promised = speech.find((one) => promises.includes(one))
+  const landed = decided ?? promised ?? heaviest[0]
+  const told = new Set([...decisions, ...promises, ...open, landed])
+  const details = heaviest.filter((one) => weight(one) > 1 && !told.has(one)).slice(0, MOST.details)
+  const line = landed && (landed === promised ? promise(landed) + anchor(landed) : statement(landed))
+  return [
+    `- **${name}**${chinese ? '：' : ': '}${line ?? ''}`,
+    ...speech.filter((one) => details.includes(one)).map((one) => `  - ${statement(one)}`),
+  ].join('\n')
+}
+
+function personOf(name: string, { speech, promises }: Meeting): string {
+  const tasks = promises.filter((one) => one.who === name).map((one) => task(one) + anchor(one))
+  const said = speech.filter((one) => one.who === name).sort((a, b) => weight(b) - weight(a))
+  const items = tasks.length
+    ? tasks.slice(0, MOST.tasksOfOne)
+    : said.slice(0, 1).map((one) => written(one.text) + anchor(one))
+  return [`- **${name}**`, ...items.map((item) => `  - ${item}`)].join('\n')
+}
+
+function kindOf(title: string): string {
+  return KINDS.find(([words]) => words.test(title))?.[1] ?? 'open'
+}
+
+function dueOf({ text }: Sentence): string {
+  const day = dayIn(text)
+  return day ? dateText(day) : ''
+}

@@ -1,0 +1,97 @@
+import { isChinese, type Sentence } from './speech.ts'
+import { upper } from './wording.ts'
+
+// Cuts a conversation into its topics: where somebody names the next one, else where the words change.
+
+export interface Topic {
+  name: string
+  speech: Sentence[]
+}
+
+const NEXT_TOPIC = [
+  /\blet's (?:start|begin) with (?:the |your )?([^.,?]{3,40})[.,]/i,
+  /\blet's talk about (?:the |your )?([^.,?]{3,40})[.,]/i,
+  /^(?:okay, )?(?:next|first|last)(?: topic| thing| question)?, (?:the |our |my )?([^.,?]{3,40})[.,]/i,
+  /^then the (\w+(?: \w+)?)\.$/i,
+  /(?:^|，|。)(?:先说|接下来说|再说|最后是|最后说|最后一件事，|下一个是)([^。，？]{2,16})[。，]/,
+]
+const GOODBYE =
+  /\b(?:bye|thanks, (?:both|everyone)|that's all|anything else)\b|再见|谢谢大家|就到这里|就先这样/i
+/** Sentences a topic has at least when nobody names the topics. */
+const SHORTEST = 14
+
+export function findTopics(speech: Sentence[]): Topic[] {
+  const end = speech.findIndex((one, index) => index > speech.length * 0.7 && GOODBYE.test(one.text))
+  const business = end < 0 ? speech : speech.slice(0, end)
+  const named = business.flatMap((one, index) => {
+    const name = NEXT_TOPIC.map((pattern) => pattern.exec(one.text)?.[1]).find(Boolean)
+    return name ? [{ name, index }] : []
+  })
+  if (named.length > 1) {
+    return named.map(({ name, index }, at) => ({
+      name: upper(name),
+      speech: business.slice(index + 1, named[at + 1]?.index),
+    }))
+  }
+  return cutByWords(business)
+}
+
+function cutByWords(speech: Sentence[]): Topic[] {
+  const words = speech.map((one) => new Set(wordsOf(one.text)))
+  const cuts: number[] = [0]
+  const similarity = (at: number) => {
+    const before = new Set(words.slice(Math.max(0, at - 7), at).flatMap((set) => [...set]))
+    const after = words.slice(at, at + 7).flatMap((set) => [...set])
+    return after.filter((word) => before.has(word)).length / (after.length || 1)
+  }
+  const places = speech.map((_, at) => at).sort((a, b) => similarity(a) - similarity(b))
+  const wanted = Math.min(5, Math.floor(speech.length / SHORTEST))
+  for (const place of places) {
+    if (cuts.length >= wanted) break
+    if ([...cuts, speech.length].every((cut) => Math.abs(cut - place) >= SHORTEST / 2)) cuts.push(place)
+  }
+  cuts.sort((a, b) => a - b)
+  const parts = cuts.map((cut, index) => speech.slice(cut, cuts[index + 1]))
+  return parts.map((part) => ({ name: nameOf(part, speech), speech: part }))
+}
+
+/** The thing that this part speaks of more than the rest. */
+function nameOf(part: Sentence[], whole: Sentence[]): string {
+  const named = (speech: Sentence[], word: string) =>
+    speech.filter((one) => (isChinese(one.text) ? one.text.includes(word) : THING(word).test(one.text)))
+      .length
+  const score = (word: string) =>
+    (named(part, word) ** 2 / (named(whole, word) || 1)) * Math.min(word.length, 6)
+  const [best = ''] = [...new Set(part.flatMap((one) => wordsOf(one.text)))].sort(
+    (a, b) => score(b) - score(a),
+  )
+  return upper(best)
+}
+
+// An article before it is the cheapest sign of an English noun.
+const THING = (word: string) => new RegExp(`\\b(?:the|an?|our|your|their|my|this) (?:\\w+ )?${word}\\b`, 'i')
+
+const COMMON = new Set(
+  `about after again also always and anything are ask because been before but can could did didn does doing don
+  each else even every everybody everything for from get give going good got great had has have hear her here him
+  his how into isn its just know last let like look made make many maybe mean more most much must need never next
+  not nothing now off okay one only other our out over own people perfect really right said same say see she
+  should some somebody something still sure take talk tell than thank thanks that the their them then there these
+  they thing things think this those three time today two until use very want was way week well went were what
+  when where whether which while who why will with without work works would year yes you your i'll i'd i've it's
+  that's don't didn't can't they're we'll we're there's he's she's what's let's first send write today
+  tomorrow 我们 你们 他们 大家 一个 这个 那个 什么 怎么 可以 没有 不是 就是 还是 现在 今天 明天 昨天 时候 问题 觉得 知道
+  如果 因为 所以 但是 不过 然后 已经 一下 一次 两个 应该 需要 可能 上次 下周`.split(/\s+/),
+)
+const NUMBER = /^[\d一二两三四五六七八九十百千万]+$/
+const segmenter = new Intl.Segmenter('zh', { granularity: 'word' })
+
+export function wordsOf(text: string): string[] {
+  const shortest = isChinese(text) ? 2 : 3
+  return [...segmenter.segment(text.toLowerCase())]
+    .filter(
+      ({ segment, isWordLike }) =>
+        isWordLike && segment.length >= shortest && !COMMON.has(segment) && !NUMBER.test(segment),
+    )
+    .map(({ segment }) => segment.replace(/'s$/, ''))
+}

@@ -1,0 +1,74 @@
+import { isChinese, isNamed, type Sentence } from './speech.ts'
+
+// Turns spoken sentences into written ones, as far as that goes without understanding them.
+
+const FILLER = [
+  /^(?:okay|ok|well|yes|yeah|no|sure|right|great|good|perfect|fine|alright|oh|ah|hm|honestly|actually|exactly|sorry|thank you|thanks|of course|understood|agreed|so|then|and|but)[,.:!] /i,
+  /^(?:so|then|and|but|also) (?=\S)/i,
+  /^(?:let's|i think(?: that)?|i'd say|we decided:|we're agreed:|we agreed:) /i,
+  /^(?:好的?|嗯|对|哦|是的|明白|同意|没问题|太好了|哈哈|那|另外|还有|理解理解|可以|所以|但是)[，。！]/,
+  /^(?:那就|那我们|那|所以|但是)(?=\S)/,
+]
+const PERSONAL = /\b(?:I|I'm|I've|I'd|I'll|my|me|you|your)\b|[我你您]/i
+
+/** The sentence without its spoken beginning and end. */
+export function written(text: string): string {
+  let rest = text.replace(/[.。!！]$/, '')
+  for (let before = ''; before !== rest; ) {
+    before = rest
+    for (const filler of FILLER) rest = rest.replace(filler, '')
+  }
+  return upper(rest.replace(/^we start/i, 'Start'))
+}
+
+/** What somebody said, in their own words where these speak of themselves, with the place in the transcript. */
+export function statement(one: Sentence): string {
+  const text = written(one.text)
+  const own = PERSONAL.test(text) && isNamed(one.who)
+  if (!own) return text + anchor(one)
+  return (isChinese(text) ? `${one.who}：「${text}」` : `${one.who}: “${text}”`) + anchor(one)
+}
+
+/** What a promise is about: "I'll send you the list, and …" becomes "Send Tomas the list". */
+export function task({ text, who, before }: Sentence): string {
+  const english = /\bI(?:'ll| will|'m going to) (.+)/i.exec(text)?.[1]
+  const chinese = /我(?:来|负责|会|马上|去)?(.+)/.exec(text)?.[1]
+  const [first = ''] = (english ?? chinese ?? text).split(
+    /, (?:and|but|so|then|before)\b|。|；|，(?=[我不先但])/,
+  )
+  return written(first)
+    .replace(/\bboth of you\b/, 'everybody')
+    .replace(/\byou\b/, firstName(before, 'them'))
+    .replace(/\bme\b/, firstName(who, 'them'))
+    .replace(/您|你(?!们)/, firstName(before, '对方'))
+}
+
+/** A promise with the one who made it. */
+export function promise(one: Sentence): string {
+  const what = task(one)
+  if (isChinese(what)) return `${voice(one.who, true)}：${what}`
+  return `${upper(voice(one.who))}: ${lower(what)}`
+}
+
+/** How minutes name whoever a transcript header stands for. */
+export function voice(who: string, chinese = false): string {
+  if (isNamed(who)) return who
+  if (/^(?:you|mic)$/i.test(who)) return chinese ? '你' : 'you'
+  return chinese ? '对方' : 'the other participant'
+}
+
+export function anchor({ at }: Sentence): string {
+  return at ? ` [@${at}]` : ''
+}
+
+export function lower(text: string): string {
+  return text.charAt(0).toLowerCase() + text.slice(1)
+}
+
+export function upper(text: string): string {
+  return text.charAt(0).toUpperCase() + text.slice(1)
+}
+
+function firstName(who: string, otherwise: string): string {
+  return isNamed(who) ? who.split(' ')[0]! : otherwise
+}

@@ -1,0 +1,55 @@
+import { json, type Reply } from '../serving.ts'
+
+// With OMBREL_MODEL_URL, completions go on to a server that speaks the common chat-completions protocol, for
+// instance one that runs a model on this machine.
+
+interface Message {
+  [field: string]: unknown
+}
+
+interface Completion {
+  choices?: { message?: { content?: string | null } }[]
+}
+
+/** Reasoning models put their thoughts before the answer when the server does not part the two. */
+const THOUGHTS = /^\s*<think>[\s\S]*?<\/think>\s*/
+
+export async function askModelServer(address: string, asked: Record<string, unknown>): Promise<Reply> {
+  const base = address.replace(/\/+$|\/chat\/completions\/?$/, '')
+  try {
+    const { thinking, ...rest } = asked
+    const messages = (asked.messages as Message[]).map(({ cache, reasoning_content, ...message }) => message)
+    const body = { ...rest, messages, model: await modelName(base) }
+    let answer = await post(`${base}/chat/completions`, body)
+    if (answer.status === 400 && asked.response_format) {
+      // Some servers know no JSON mode; the instructions ask for JSON anyway.
+      answer = await post(`${base}/chat/completions`, { ...body, response_format: undefined })
+    }
+    if (!answer.ok) return { status: answer.status, body: await answer.text() }
+    const completion = (await answer.json()) as Completion
+    for (const { message } of completion.choices ?? []) {
+      if (message?.content) message.content = message.content.replace(THOUGHTS, '')
+    }
+    return json(completion)
+  } catch (error) {
+    const { message, cause } = error as Error
+    return json({ error: `The model server does not answer: ${(cause as Error)?.message ?? message}` }, 502)
+  }
+}
+
+async function modelName(base: string): Promise<string> {
+  if (process.env.OMBREL_MODEL_NAME) return process.env.OMBREL_MODEL_NAME
+  const answer = await fetch(`${base}/models`, { headers: headers() })
+  const { data = [] } = (await answer.json()) as { data?: { id: string }[] }
+  if (!data[0]) throw new Error('it offers no model')
+  return data[0].id
+}
+
+function post(address: string, body: unknown): Promise<Response> {
+  return fetch(address, { method: 'POST', headers: headers(), body: JSON.stringify(body) })
+}
+
+function headers(): Record<string, string> {
+  const { OMBREL_MODEL_KEY: key } = process.env
+  return { 'Content-Type': 'application/json', ...(key && { Authorization: `Bearer ${key}` }) }
+}

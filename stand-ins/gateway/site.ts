@@ -1,0 +1,75 @@
+import { html, json, type Routes } from '../serving.ts'
+import { escapeHtml, page } from './pages.ts'
+
+// The web site's pages that the application opens in a browser.
+
+const PAGES: Record<string, [title: string, text: string]> = {
+  '/': ['Ombrel', '<p>A personal meeting and work assistant for the desktop.</p>'],
+  '/help': [
+    'Help',
+    `<h2>Record a meeting</h2><p>Press Control+M, or choose Start in the menu bar. The live window shows the words as
+    they are said, and the minutes follow a moment after you end the meeting.</p>
+    <h2>Find something again</h2><p>Search in Meetings, or ask Ombrel in Chat.</p>
+    <h2>Dictate</h2><p>Hold the fn key in any application, speak, and let go.</p>`,
+  ],
+  '/download': ['Download', '<p>You run Ombrel from its source, so there is nothing to download here.</p>'],
+  '/terms': ['Terms', '<p>This page stands in the place of the terms of the hosted service.</p>'],
+  '/privacy': [
+    'Privacy',
+    '<p>This page stands in the place of the privacy notice. Here nothing leaves your machine.</p>',
+  ],
+  '/guides/network': [
+    'Network guide',
+    `<p>For the people who look after your network. Ombrel needs outgoing HTTPS and WebSocket connections on port 443
+    to its own addresses; a proxy must let WebSockets pass and must not cut connections that stay open.</p>`,
+  ],
+  '/join': [
+    'Join a team',
+    '<p>Open Ombrel, go to Settings, Team, and paste the address of this page there.</p>',
+  ],
+}
+
+const NAMES: Record<string, string> = {
+  github: 'GitHub',
+  notion: 'Notion',
+  slack: 'Slack',
+  twitter: 'Twitter',
+}
+
+const CONNECT_SCRIPT = `
+const asked = new URLSearchParams(location.search)
+for (const button of document.querySelectorAll('button')) {
+  button.addEventListener('click', () => {
+    const answer = new URLSearchParams({ state: asked.get('state') })
+    if (button.name === 'allow') answer.set('code', crypto.randomUUID())
+    else answer.set('error', 'access_denied')
+    location.href = 'http://127.0.0.1:' + Number(asked.get('port')) + '/callback?' + answer
+  })
+}`
+
+function connectPage(app: string, hasPort: boolean): string {
+  if (!app) return page('Connect', '<h1>Connect a service</h1><p>Choose the service in Ombrel.</p>')
+  const name = escapeHtml(NAMES[app] ?? app)
+  if (!hasPort) {
+    return page(
+      `Connect ${name}`,
+      `<h1>Connect ${name}</h1><p>Paste a key of ${name} into Ombrel instead.</p>`,
+    )
+  }
+  const question = `<h1>Connect ${name} to Ombrel?</h1>
+    <p>This stands in the place of ${name}’s own page. Nothing is sent there.</p>
+    <button name="allow">Allow</button><button name="refuse" class="quiet">Cancel</button>`
+  return page(`Connect ${name}`, question, { script: CONNECT_SCRIPT })
+}
+
+export const siteRoutes: Routes = {
+  ...Object.fromEntries(
+    Object.entries(PAGES).map(([path, [title, text]]) => [
+      `GET ${path}`,
+      () => html(page(title, `<h1>${title}</h1>${text}`, { width: 620 })),
+    ]),
+  ),
+  'GET /connect/?': ({ query }) => html(connectPage(query.get('app') ?? '', query.has('port'))),
+  'GET /connect/providers.json': () =>
+    json(Object.fromEntries(Object.keys(NAMES).map((provider) => [provider, true]))),
+}
