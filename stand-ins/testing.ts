@@ -1,6 +1,8 @@
 import { spawn } from 'node:child_process'
 import { randomUUID } from 'node:crypto'
+import { appendFileSync, mkdirSync } from 'node:fs'
 import { setTimeout as wait } from 'node:timers/promises'
+import { inStandIn, writeWhole } from './daemon/data-folder.ts'
 import { readEndpoint } from './daemon/endpoint.ts'
 import { startGateway } from './gateway.ts'
 import type { AskedRequest, NextReply } from './scripting.ts'
@@ -82,6 +84,29 @@ export async function testGateway(): Promise<TestGateway> {
 /** A token as the gateway issues it after a sign-in; one that has ended with a negative life. */
 export function tokenOf({ name, email } = person, livesMs?: number): string {
   return issueToken(accountFor(name, email), livesMs)
+}
+
+/** Does what the sign-in page does once the user typed a name; `link` is the page that the application opened. */
+export async function signInAt(link: string, who = person): Promise<Response> {
+  const asked = new URL(link).searchParams
+  const token = tokenOf(who)
+  return fetch(`http://127.0.0.1:${asked.get('port')}/`, {
+    method: 'POST',
+    headers: { 'Content-Type': 'application/json' },
+    body: JSON.stringify({ state: asked.get('state'), token, refresh_token: token }),
+  })
+}
+
+/** What the helpers in resources/ answer for: "mic", "screen", "audio", "input" and "automation". */
+export function setPermissions(words: Record<string, string>): void {
+  const lines = Object.entries(words).map(([name, word]) => `${name}: ${word}\n`)
+  writeWhole(inStandIn('permissions'), lines.join(''))
+}
+
+/** Lets a helper that runs until it is ended print a line, such as "mouseDown". */
+export function helperPrints(helper: string, line: string): void {
+  mkdirSync(inStandIn('.'), { recursive: true })
+  appendFileSync(inStandIn(helper), `${line}\n`)
 }
 
 /** The environment in which the application under test starts the stand-in as its local service. */

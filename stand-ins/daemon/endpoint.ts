@@ -1,5 +1,5 @@
 import { execFileSync } from 'node:child_process'
-import { rmSync } from 'node:fs'
+import { existsSync, rmSync } from 'node:fs'
 import { setTimeout as wait } from 'node:timers/promises'
 import { inData, readJson, writeWhole } from './data-folder.ts'
 import { log } from './log.ts'
@@ -34,7 +34,9 @@ export async function claimDataFolder(
 
   const owner = Number(process.env.OMBREL_STAND_IN_OWNER)
   setInterval(() => {
-    if (readEndpoint()?.pid !== process.pid) onLost('the endpoint file no longer names this process')
+    const named = readEndpoint()
+    if (!existsSync(FILE())) onLost('the endpoint file is gone')
+    else if (named && named.pid !== process.pid) onLost(`process ${named.pid} serves this data folder now`)
     else if (owner && !isAlive(owner)) onLost(`process ${owner} has ended`)
   }, CHECK_MS).unref()
 }

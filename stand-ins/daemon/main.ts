@@ -38,6 +38,8 @@ async function runService(): Promise<void> {
     ...accountRoutes,
     ...noteTakerRoutes,
     ...toolRoutes,
+    // The application offers to start the program that carries a meeting's sound. Here none is needed.
+    'GET /v1/assist/launcher': () => ({ events: () => () => {} }),
   }
   const server = await serve(routes, gatekeeper)
 

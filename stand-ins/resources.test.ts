@@ -1,0 +1,30 @@
+import { execFileSync, spawn } from 'node:child_process'
+import { once } from 'node:events'
+import { expect, test, vi } from 'vitest'
+import { useFreshHome } from '../src/testing/fresh-home.ts'
+import { helperPrints, setPermissions } from './testing.ts'
+
+useFreshHome()
+
+const resources = new URL('resources/', import.meta.url).pathname
+const run = (name: string, ...given: string[]) => execFileSync(resources + name, given, { encoding: 'utf8' })
+const ASSIST = 'bin/Ombrel-Assist.app/Contents/MacOS/Ombrel-Assist'
+
+test('a grant that was not decided yet is given when it is asked for, and a refused one stays refused', () => {
+  expect(run(ASSIST, '--probe-status')).toBe('mic: granted\nscreen: granted\naudio: granted\n')
+  setPermissions({ mic: 'undetermined', screen: 'denied', input: 'denied' })
+  expect(run(ASSIST, '--probe-status')).toContain('mic: undetermined')
+  expect(run(ASSIST, '--probe-mic')).toContain('mic: granted')
+  expect(run(ASSIST, '--probe-screen')).toContain('screen: denied')
+  expect(run('OmbrelInputMonitor', '--probe-input')).toBe('denied\n')
+})
+
+test('a helper that runs until it is ended prints what a test tells it', async () => {
+  const helper = spawn(`${resources}OmbrelClickAwayMonitor`)
+  const printed = once(helper.stdout, 'data')
+  const press = setInterval(() => helperPrints('OmbrelClickAwayMonitor', 'mouseDown'), 20)
+  expect(String(await printed)).toMatch(/^mouseDown\n/)
+  clearInterval(press)
+  helper.kill()
+  await vi.waitFor(() => expect(helper.signalCode).toBe('SIGTERM'))
+})
