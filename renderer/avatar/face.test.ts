@@ -26,6 +26,10 @@ test('every stored form gets its drawing', async () => {
   expect(await faceFor('logo')).toEqual(await portrait('openPeeps', 'a3-openPeeps-2'))
   expect(await faceFor('emoji:🦉')).toEqual({ kind: 'emoji', text: '🦉' })
   expect(await faceFor('image')).toEqual({ kind: 'photo', src: 'data:image/png;base64,AAAA' })
+  expect(await faceFor('asset:animal:owl')).toEqual({
+    kind: 'animal',
+    src: expect.stringContaining('animals/owl.png'),
+  })
   expect(await faceFor('asset:animal:unicorn')).toEqual({ kind: 'mark' })
 })
 
