@@ -23,6 +23,13 @@ export function folderForId(id: string): string {
   return join(meetingsRoot(), ...id.split('/'))
 }
 
+/** For changes: a file written for a deleted meeting would bring its folder back. */
+export function existingFolder(id: string): string {
+  const folder = folderForId(id)
+  if (!readSession(folder)) throw new Error('Meeting not found')
+  return folder
+}
+
 /** The name of the meeting's own folder, which also names its page in the wiki. */
 export function leafOf(id: string): string {
   return id.slice(id.indexOf('/') + 1)
@@ -30,6 +37,15 @@ export function leafOf(id: string): string {
 
 export function finalizeSidecarPath(id: string): string {
   return join(folderForId(id), 'finalize.json')
+}
+
+/** Empty when the file is missing or can't be read. */
+export function readText(path: string): string {
+  try {
+    return readFileSync(path, 'utf8')
+  } catch {
+    return ''
+  }
 }
 
 /** Null when the file is missing, can't be read or holds no JSON. */

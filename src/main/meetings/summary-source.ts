@@ -1,0 +1,87 @@
+// A meeting can have several summaries: the one that the user edited, the local service's, the core's, and the copies
+// in the wiki and in a text file. Everybody who reads or writes minutes goes by the choice that is made here.
+
+import { join } from 'node:path'
+import type { ResolvedSummary } from '../../shared/contract/meetings.ts'
+import { sanitizeHandoff } from '../../shared/handoff.ts'
+import { onlyText, record, texts } from '../../shared/untrusted.ts'
+import { assertSafeId, readJson, readText } from './meeting-folders.ts'
+import { findSummaryBlock, readSnapshot } from './snapshot-page.ts'
+import {
+  parseSummarySections,
+  type SummarySections,
+  stripEmbeddedActionSections,
+} from './summary-sections.ts'
+
+export async function resolveSummary(
+  wiki: string | undefined,
+  leaf: string,
+  folder: string,
+  id: string,
+): Promise<ResolvedSummary> {
+  assertSafeId(id)
+  const minutes = readMinutes(folder)
+  if (minutes?.userEdited) return editedByHand(minutes)
+  const isOwn = minutes && minutes.source !== 'claude' && onlyText(minutes.summary)?.trim()
+  const fromService = serviceSummary(folder) ?? (isOwn ? null : summaryOnPage(wiki, leaf))
+  if (fromService) return { ...fromService, remember: [], finalizeSource: 'claude' }
+  if (minutes) return ownMinutes(minutes)
+  return { ...parseSummarySections(readText(join(folder, 'meeting_summary.txt'))), remember: [] }
+}
+
+type Minutes = Record<string, unknown>
+
+function readMinutes(folder: string): Minutes | null {
+  const stored = readJson(join(folder, 'finalize.json'))
+  return record(stored) === stored ? (stored as Minutes) : null
+}
+
+function editedByHand(minutes: Minutes): ResolvedSummary {
+  return {
+    summary: onlyText(minutes.summary),
+    ...listsOf(minutes),
+    finalizeSource: minutes.source === 'claude' ? 'claude' : 'deepseek',
+  }
+}
+
+function ownMinutes(minutes: Minutes): ResolvedSummary {
+  const summary = onlyText(minutes.summary)
+  return {
+    summary: summary && (stripEmbeddedActionSections(summary) || undefined),
+    ...listsOf(minutes),
+    finalizeSource: 'deepseek',
+    // The slots were once a model's words: they are cleaned whenever they come from the disk.
+    handoff: minutes.handoff ? sanitizeHandoff(minutes.handoff) : undefined,
+    summaryTooShort: minutes.tooShort === true,
+    summaryDraft: minutes.draft === true,
+  }
+}
+
+function listsOf({ actionItems, waitingOn, followUps, remember }: Minutes) {
+  return {
+    actionItems: texts(actionItems),
+    waitingOn: texts(waitingOn),
+    followUps: texts(followUps),
+    remember: texts(remember),
+  }
+}
+
+/** What the local service's note taker wrote. */
+function serviceSummary(folder: string): SummarySections | null {
+  const file = record(readJson(join(folder, 'meeting_summary.json')))
+  const summary = stripEmbeddedActionSections(onlyText(file.summary) ?? '')
+  if (!summary.trim()) return null
+  const items = (value: unknown) => texts(value).filter((item) => item.trim())
+  return {
+    summary,
+    actionItems: items(file.action_items),
+    waitingOn: items(file.waiting_on),
+    followUps: items(file.follow_ups),
+  }
+}
+
+function summaryOnPage(wiki: string | undefined, leaf: string): SummarySections | null {
+  const block = wiki && findSummaryBlock(readSnapshot(wiki, leaf))
+  const sections = block ? parseSummarySections(block.inner) : null
+  return sections?.summary ? sections : null
+}
