@@ -3,7 +3,7 @@
 
 import type { KnowledgeEntity } from '../../src/shared/contract/knowledge.ts'
 import { anchorSeconds } from '../../src/shared/summary-anchors.ts'
-import { escapeRe } from '../../src/shared/text.ts'
+import { escapeRe, WORD_CHARACTER } from '../../src/shared/text.ts'
 
 const CODE = '```[\\s\\S]*?```|`[^`\\n]+`'
 const LINK = '\\[\\[[^[\\]\\n]+\\]\\]|\\[[^\\]\\n]*\\]\\([^)\\n]*\\)'
@@ -35,10 +35,11 @@ export function autoLinkEntities(markdown: string, entities: KnowledgeEntity[], 
   })
 }
 
-/** A name that is no part of a longer word, path or address. Chinese has no blanks around names. */
+/** A name that is no part of a longer word, of a path or of an address. */
 function standalone(form: string): RegExp {
-  const word = '\\p{Script=Latin}\\p{N}'
-  return new RegExp(`(?<![${word}[/.:#@_-])${escapeRe(form)}(?![${word}/_-]|\\]\\(|\\.[${word}])`, 'u')
+  const before = `(?<![${WORD_CHARACTER}\\[\\/.:#@_\\-])`
+  const after = `(?![${WORD_CHARACTER}\\/_\\-]|\\]\\(|\\.${WORD_CHARACTER})`
+  return new RegExp(before + escapeRe(form) + after, 'v')
 }
 
 /** Makes each citation, written [[like this]], a search for its text. */

@@ -53,3 +53,10 @@ export function seriesKey(title: string): string {
     .replace(/[^\p{L}\p{N}]+/gu, ' ')
     .trim()
 }
+
+/**
+ * The letters and digits that make a name part of a longer word, for a class of a regular expression with the flag "v".
+ * Chinese, Japanese, Korean and Thai write on right after a name, so a letter of theirs says nothing.
+ */
+export const WORD_CHARACTER =
+  '[[\\p{L}\\p{N}]--[\\p{Script=Han}\\p{Script=Hiragana}\\p{Script=Katakana}\\p{Script=Hangul}\\p{Script=Thai}]]'

@@ -1,11 +1,10 @@
 // Which action items of a meeting are done. An item is known by the key of its words.
 
-import { existsSync } from 'node:fs'
 import { join } from 'node:path'
 import { record } from '../../shared/untrusted.ts'
 import { createHook } from '../foundation/hook.ts'
 import { type StateFile, stateFile } from '../foundation/state-file.ts'
-import { folderForId } from './meeting-folders.ts'
+import { existingFolder, folderForId } from './meeting-folders.ts'
 
 const MAX_KEY_CHARS = 64
 
@@ -14,29 +13,24 @@ export const actionTicked = createHook<[meetingId: string, key: string, checked:
 
 /** The ticked items; the others are not in it. */
 export function getActionState(id: string): Record<string, true> {
-  return ticksOf(id).read().checked
+  return ticksIn(folderForId(id)).read().checked
 }
 
 export function setActionChecked(id: string, key: string, checked: boolean): void {
   const item = key.trim()
   if (!item || item.length > MAX_KEY_CHARS) throw new Error('invalid action item key')
-  if (!existsSync(join(folderForId(id), 'session.json'))) throw new Error('Meeting not found')
-  ticksOf(id).change((state) => {
+  ticksIn(existingFolder(id)).change((state) => {
     if (checked) state.checked[item] = true
     else delete state.checked[item]
   })
 }
 
-function ticksOf(id: string): StateFile<{ checked: Record<string, true> }> {
-  const path = join(folderForId(id), 'action-items.json')
+function ticksIn(folder: string): StateFile<{ checked: Record<string, true> }> {
   return stateFile(
-    () => path,
-    ({ checked }) => ({
-      checked: Object.fromEntries(
-        Object.entries(record(checked)).flatMap(([key, isTicked]) =>
-          isTicked === true ? [[key, isTicked]] : [],
-        ),
-      ),
-    }),
+    () => join(folder, 'action-items.json'),
+    ({ checked }) => {
+      const ticked = Object.entries(record(checked)).filter(([, isTicked]) => isTicked === true)
+      return { checked: Object.fromEntries(ticked) as Record<string, true> }
+    },
   )
 }

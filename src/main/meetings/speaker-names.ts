@@ -1,0 +1,131 @@
+// Who speaks in a transcript. The user can rename each speaker of a meeting; when that only corrects how a name is
+// spelt, the new spelling holds in all meetings, past and to come.
+
+import { join } from 'node:path'
+import type { RenameSpeakerResult, TranscriptSegment } from '../../shared/contract/meetings.ts'
+import { onlyText, texts } from '../../shared/untrusted.ts'
+import { dataPath } from '../foundation/data-folder.ts'
+import { type StateFile, stateFile } from '../foundation/state-file.ts'
+import { existingFolder, finalizeSidecarPath, folderForId, readSession } from './meeting-folders.ts'
+import { isSpellingFix, replaceName } from './name-spelling.ts'
+import { renamePersonPage } from './person-page.ts'
+import { writeSnapshotSummary } from './snapshot-page.ts'
+import { addVocabularyTerm } from './vocabulary.ts'
+
+const NAME_CHARS = 60
+const GENERIC = /^(?:you|others|speaker|audio|mic|system|room|me|我|对方|其他人)$/i
+
+type Names = Record<string, string>
+
+/** The names that the user gave the speakers of one meeting, by the labels that its page shows. */
+function namesOf(folder: string): StateFile<Names> {
+  return stateFile(() => join(folder, 'speaker-names.json'), onlyNames)
+}
+
+/** The right spellings of names that were heard wrongly, by the wrong ones in lower case. */
+const aliases = stateFile(() => dataPath('data', 'speaker-aliases.json'), onlyNames)
+
+/** Without a prototype: a label is looked up as it was heard. */
+function onlyNames(stored: Record<string, unknown>): Names {
+  const names = Object.entries(stored).filter(([, name]) => typeof name === 'string')
+  return Object.assign(Object.create(null), Object.fromEntries(names))
+}
+
+/** Names the speakers of a meeting as the user did; changes the segments themselves. */
+export function applySpeakerNames(folder: string, segments: TranscriptSegment[]): TranscriptSegment[] {
+  const names = namesOf(folder).read()
+  for (const segment of segments) segment.speaker = names[labelOf(segment)] || segment.speaker
+  return applyGlobalSpeakerAliases(segments)
+}
+
+/** The name that the meeting's page shows. */
+function labelOf({ speaker, channel }: TranscriptSegment): string {
+  if (speaker) return speaker
+  if (channel === 'mic') return 'You'
+  return channel === 'system' ? 'Others' : channel
+}
+
+/** Spells names right that were heard wrongly before; changes the segments themselves. */
+export function applyGlobalSpeakerAliases(segments: TranscriptSegment[]): TranscriptSegment[] {
+  const spellings = aliases.read()
+  for (const segment of segments) {
+    const heard = segment.speaker || (GENERIC.test(segment.channel) ? '' : segment.channel)
+    segment.speaker = spellings[heard.toLowerCase()] || segment.speaker
+  }
+  return segments
+}
+
+export async function renameSpeaker(id: string, from: string, to: string): Promise<RenameSpeakerResult> {
+  const heard = from.trim()
+  const name = to.trim().slice(0, NAME_CHARS)
+  nameLabels(existingFolder(id), heard, name)
+  quietly(() => addVocabularyTerm(name))
+
+  const isGeneric = GENERIC.test(heard) || !heard || !name || heard.toLowerCase() === name.toLowerCase()
+  if (isGeneric) return { generic: true, summaryRewritten: false, global: false }
+
+  const isFix = isSpellingFix(heard, name)
+  const isGlobal = isFix && quietly(() => addAlias(heard, name))
+  const summaryRewritten = await renameInMinutes(id, heard, name)
+  if (isFix) await renamePersonPage(heard, name).catch(warn)
+  return { generic: false, summaryRewritten, global: isGlobal }
+}
+
+function nameLabels(folder: string, from: string, to: string): void {
+  namesOf(folder).change((names) => {
+    const labels = Object.keys(names).filter((label) => names[label] === from)
+    for (const label of labels.length > 0 ? labels : [from]) names[label] = to
+  })
+}
+
+function addAlias(heard: string, name: string): void {
+  aliases.change((spellings) => {
+    for (const [other, spelling] of Object.entries(spellings)) {
+      if (spelling.toLowerCase() === heard.toLowerCase()) spellings[other] = name
+    }
+    spellings[heard.toLowerCase()] = name
+  })
+}
+
+const REWRITTEN = ['summary', 'actionItems', 'waitingOn', 'followUps', 'remember']
+
+/** True when the minutes named the speaker. */
+async function renameInMinutes(id: string, from: string, to: string): Promise<boolean> {
+  const file = stateFile(
+    () => finalizeSidecarPath(id),
+    (stored) => stored,
+  )
+  const minutes = file.read()
+  const renamed = { ...minutes }
+  for (const field of REWRITTEN) renamed[field] = renameIn(minutes[field], from, to)
+  if (JSON.stringify(renamed) === JSON.stringify(minutes)) return false
+
+  file.write({ ...renamed, renamedAt: new Date().toISOString() })
+  await writeSnapshotSummary(id, readSession(folderForId(id))?.wiki, {
+    summary: onlyText(renamed.summary),
+    actionItems: texts(renamed.actionItems),
+    waitingOn: texts(renamed.waitingOn),
+    followUps: texts(renamed.followUps),
+  }).catch(warn)
+  return true
+}
+
+function renameIn(value: unknown, from: string, to: string): unknown {
+  if (typeof value === 'string') return replaceName(value, from, to)
+  return Array.isArray(value) ? value.map((item) => renameIn(item, from, to)) : value
+}
+
+/** The new name already holds in its meeting; what follows from it may fail. */
+function quietly(work: () => unknown): boolean {
+  try {
+    work()
+    return true
+  } catch (error) {
+    warn(error)
+    return false
+  }
+}
+
+function warn(error: unknown): void {
+  console.warn('[speakers] a new name does not hold everywhere:', error)
+}

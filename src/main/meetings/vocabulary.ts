@@ -1,0 +1,170 @@
+// The names and terms of the user's own meetings, so that transcripts and minutes spell them as the user does. They come
+// from finished minutes, from renamed speakers and from the user's own hand.
+
+import type { VocabularyListItem } from '../../shared/contract/dictation.ts'
+import { record, text, texts } from '../../shared/untrusted.ts'
+import { dataPath } from '../foundation/data-folder.ts'
+import { stateFile } from '../foundation/state-file.ts'
+
+interface VocabularyTerm {
+  term: string
+  /** The latest meetings whose minutes named it, oldest first. */
+  meetings: string[]
+  lastSeen: string
+  /** Added by hand: always trusted, never dropped. */
+  manual?: true
+}
+
+const MAX_TERMS = 400
+const MAX_PER_MEETING = 40
+const MAX_MEETINGS = 20
+
+const file = stateFile<{ terms: Record<string, VocabularyTerm> }>(
+  () => dataPath('vocab', 'terms.json'),
+  ({ terms }) => {
+    const known = Object.entries(record(terms)).filter(([, entry]) => text(record(entry).term))
+    // Without a prototype, because developers do speak of a "constructor".
+    return { terms: Object.assign(Object.create(null), Object.fromEntries(known.map(asTerm))) }
+  },
+)
+
+function asTerm([key, stored]: [string, unknown]): [string, VocabularyTerm] {
+  const { term, meetings, lastSeen, manual } = record(stored)
+  return [
+    key,
+    {
+      term: text(term),
+      meetings: texts(meetings),
+      lastSeen: text(lastSeen),
+      ...(manual === true && { manual }),
+    },
+  ]
+}
+
+function keyOf(term: string): string {
+  return term.toLowerCase().replace(/\s+/g, ' ').trim()
+}
+
+const EVERYDAY = new Set(
+  [
+    'meeting|today|tomorrow|next week|project|team|client|customer|user|users|summary|action item|follow up',
+    'deadline|budget|plan|review|update|launch|demo',
+    '会议|今天|明天|下周|项目|团队|客户|用户|需求|方案|接口|数据|效果|流量|上线|发布|测试|开发|产品|功能|问题',
+    '进度|结果|分析|同步|确认|沟通|公司|老板',
+  ].flatMap((words) => words.split('|')),
+)
+
+/** The term in clean form; null for dates, amounts, addresses, everyday words and whole sentences. */
+export function usableVocabTerm(raw: string): string | null {
+  const term = raw.trim().replace(/\s+/g, ' ')
+  const isTooLong = /[\u3400-\u9fff]/.test(term) ? term.length > 12 : term.split(' ').length > 4
+  const isUnusable =
+    term.length < 2 ||
+    term.length > 30 ||
+    isTooLong ||
+    /^[\d\s:./%$¥€,-]+$/.test(term) ||
+    /^https?:|@/.test(term) ||
+    EVERYDAY.has(term.toLowerCase())
+  return isUnusable ? null : term
+}
+
+/**
+ * Notes the terms that the minutes of a meeting name, and answers those it took. A model also names what nobody said: a
+ * term counts only when it, or the words that it was heard as, stand in the transcript.
+ */
+export function recordMeetingVocabulary(
+  meetingId: string,
+  candidates: { term?: string; seen?: string }[],
+  transcript: string,
+): string[] {
+  const taken = groundedTerms(candidates, transcript.toLowerCase())
+  if (taken.size === 0) return []
+  const lastSeen = new Date().toISOString()
+  file.change(({ terms }) => {
+    for (const [key, term] of taken) {
+      const known = terms[key]
+      terms[key] = {
+        ...known,
+        term: known && !isBetterSpelt(term, known.term) ? known.term : term,
+        meetings: [...(known?.meetings ?? []).filter((id) => id !== meetingId), meetingId].slice(
+          -MAX_MEETINGS,
+        ),
+        lastSeen,
+      }
+    }
+    prune(terms)
+  })
+  return [...taken.values()]
+}
+
+function groundedTerms(candidates: { term?: string; seen?: string }[], said: string): Map<string, string> {
+  const taken = new Map<string, string>()
+  for (const { term: raw = '', seen = '' } of candidates) {
+    if (taken.size === MAX_PER_MEETING) break
+    const term = usableVocabTerm(raw)
+    if (!term || taken.has(keyOf(term))) continue
+    const heard = seen.trim().toLowerCase()
+    const isGrounded = said.includes(keyOf(term)) || (heard.length >= 2 && said.includes(heard))
+    if (isGrounded) taken.set(keyOf(term), term)
+  }
+  return taken
+}
+
+/** "Figma" is better than "figma", and nothing is better than "Figma". */
+function isBetterSpelt(term: string, known: string): boolean {
+  return /\p{Lu}/u.test(term) && !/\p{Lu}/u.test(known)
+}
+
+function prune(terms: Record<string, VocabularyTerm>): void {
+  const excess = Object.keys(terms).length - MAX_TERMS
+  if (excess <= 0) return
+  const oldest = Object.entries(terms)
+    .filter(([, { manual }]) => !manual)
+    .sort(([, a], [, b]) => byText(a.lastSeen, b.lastSeen))
+  for (const [key] of oldest.slice(0, excess)) delete terms[key]
+}
+
+const byText = (a: string, b: string) => (a < b ? -1 : a > b ? 1 : 0)
+
+/** Adds a term by the user's own hand; null when the text is no usable term. */
+export function addVocabularyTerm(raw: string): VocabularyTerm | null {
+  const term = usableVocabTerm(raw)
+  if (!term) return null
+  return file.change(({ terms }) => {
+    const key = keyOf(term)
+    const meetings = terms[key]?.meetings ?? []
+    const added: VocabularyTerm = { term, meetings, lastSeen: new Date().toISOString(), manual: true }
+    terms[key] = added
+    return added
+  })
+}
+
+/** False when there was no such term. */
+export function removeVocabularyTerm(raw: string): boolean {
+  if (!file.read().terms[keyOf(raw)]) return false
+  file.change(({ terms }) => delete terms[keyOf(raw)])
+  return true
+}
+
+/** Every term, the latest seen first. */
+function listVocabulary(): VocabularyTerm[] {
+  return Object.values(file.read().terms).sort((a, b) => byText(b.lastSeen, a.lastSeen))
+}
+
+/** The spellings that may correct what was heard. `entityNames` are names that the user's knowledge has pages for. */
+export function trustedVocabulary(entityNames: string[] = []): string[] {
+  const names = new Set(entityNames.map(keyOf))
+  return listVocabulary()
+    .filter(({ term, meetings, manual }) => manual || meetings.length >= 2 || names.has(keyOf(term)))
+    .map(({ term }) => term)
+}
+
+/** The vocabulary as the settings show it. */
+export function vocabularyItems(entityNames: string[] = []): VocabularyListItem[] {
+  const trusted = new Set(trustedVocabulary(entityNames))
+  return listVocabulary().map(({ meetings, ...entry }) => ({
+    ...entry,
+    meetings: meetings.length,
+    trusted: trusted.has(entry.term),
+  }))
+}
