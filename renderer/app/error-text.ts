@@ -18,10 +18,6 @@ export function friendlyError(error: unknown, fallback: string): string {
   return !reason || reason.length > LONGEST_SENTENCE || TECHNICAL.test(reason) ? fallback : reason
 }
 
-export function deleteErrorText(error: unknown): string {
-  return friendlyError(error, "Couldn't delete this meeting.")
-}
-
 /** Why a recording did not start. */
 export function startErrorText(error: unknown): string {
   return startFailureText(ipcReason(error).replace(/^mcp[^:]*:\s*/i, ''))
