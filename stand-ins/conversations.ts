@@ -104,8 +104,8 @@ function withDates(text: string): string {
   )
 }
 
-function workday(ahead: number): Date {
-  const day = new Date()
+export function workday(ahead: number, from = new Date()): Date {
+  const day = new Date(from)
   for (let left = ahead; left > 0; ) {
     day.setDate(day.getDate() + 1)
     if (day.getDay() % 6 !== 0) left--

@@ -96,3 +96,20 @@ test('a meeting is played into its folder, with captions, and closed when it is 
   expect(page).toMatch(/## mic {2}_\(00:12 – 00:16\)_\n\nWe can hear you\./)
   expect(await (await ask('/v1/note-taker/audio/active')).json()).toEqual({ sessions: [] })
 })
+
+test('a test speaks in a meeting of its own and lets the service forget it', async () => {
+  await daemon.stop()
+  daemon = await startDaemon({ conversation: 'none' })
+  await daemon.answerTool('start_session', { capture_mode: 'not_recording' })
+  expect(await callTool('start_session', {})).toEqual({ capture_mode: 'not_recording' })
+
+  const { session_id: id } = await callTool('start_session', { title: 'Quiet' })
+  await daemon.say('Hello there.', 'mic')
+  await daemon.loseMeeting()
+  expect(await (await ask('/v1/note-taker/audio/active')).json()).toEqual({ sessions: [] })
+  const folder = join(process.env.HOME!, '.ombrel/data/note-taking', id)
+  expect(readFileSync(join(folder, 'transcript.md'), 'utf8')).toMatch(
+    /^## mic {2}_\(.+\)_\n\nHello there\.\n\n$/,
+  )
+  expect(JSON.parse(readFileSync(join(folder, 'session.json'), 'utf8')).status).toBe('recording')
+})

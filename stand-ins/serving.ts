@@ -30,7 +30,6 @@ export type Routes = Record<string, (request: Request, ...parts: string[]) => Re
 export type Gatekeeper = (request: Request, response: ServerResponse) => Promise<Reply | 'taken' | null>
 
 export interface Server {
-  port: number
   url: string
   close(): Promise<void>
 }
@@ -78,10 +77,8 @@ export async function serve(routes: Routes, gatekeeper: Gatekeeper, port = 0): P
     server.once('error', reject)
     server.listen(port, '127.0.0.1', resolve)
   })
-  const taken = (server.address() as AddressInfo).port
   return {
-    port: taken,
-    url: `http://127.0.0.1:${taken}`,
+    url: `http://127.0.0.1:${(server.address() as AddressInfo).port}`,
     close: () =>
       new Promise((resolve) => {
         server.close(() => resolve())
@@ -125,7 +122,7 @@ function asRecord(body: Buffer): Record<string, unknown> {
   }
 }
 
-export function write(response: ServerResponse, reply: Reply): void {
+function write(response: ServerResponse, reply: Reply): void {
   if (!reply.events) {
     response.writeHead(reply.status ?? 200, { 'Cache-Control': 'no-store', ...reply.headers })
     response.end(reply.body ?? '')

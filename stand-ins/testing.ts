@@ -12,7 +12,7 @@ import { accountFor, issueToken } from './tokens.ts'
 // `gateway.environment` on process.env before it imports the modules that it tests.
 
 /** Tells a stand-in what comes next and reads what it was asked. */
-export interface Scripted {
+interface Scripted {
   /** The next matching requests get this reply instead of the ordinary one. */
   next(reply: NextReply): Promise<void>
   /** Takes back every reply that was not used and forgets what was asked. */
@@ -32,6 +32,8 @@ export interface TestDaemon extends Scripted {
   pid: number
   url: string
   token: string
+  /** Signs somebody in without the browser. */
+  signIn(who?: { name: string; email: string }): Promise<void>
   /** Answers the next call of this tool with the result, or with a failure. */
   answerTool(tool: string, result: unknown): Promise<void>
   failTool(tool: string, message: string): Promise<void>
@@ -52,7 +54,7 @@ export interface DaemonOptions {
   gatewayUrl?: string
 }
 
-export const person = { name: 'Maya Lindqvist', email: 'maya@northpine.example' }
+const person = { name: 'Maya Lindqvist', email: 'maya@northpine.example' }
 
 // One secret a test process: the service that the application starts by itself then knows it too.
 const secret = randomUUID()
@@ -84,17 +86,6 @@ export async function testGateway(): Promise<TestGateway> {
 /** A token as the gateway issues it after a sign-in; one that has ended with a negative life. */
 export function tokenOf({ name, email } = person, livesMs?: number): string {
   return issueToken(accountFor(name, email), livesMs)
-}
-
-/** Does what the sign-in page does once the user typed a name; `link` is the page that the application opened. */
-export async function signInAt(link: string, who = person): Promise<Response> {
-  const asked = new URL(link).searchParams
-  const token = tokenOf(who)
-  return fetch(`http://127.0.0.1:${asked.get('port')}/`, {
-    method: 'POST',
-    headers: { 'Content-Type': 'application/json' },
-    body: JSON.stringify({ state: asked.get('state'), token, refresh_token: token }),
-  })
 }
 
 /** What the helpers in resources/ answer for: "mic", "screen", "audio", "input" and "automation". */
@@ -150,6 +141,14 @@ export function runningDaemon(): TestDaemon {
     pid: endpoint.pid,
     url: origin,
     token: endpoint.http.token,
+    async signIn(who) {
+      const token = tokenOf(who)
+      await fetch(`${origin}/v1/auth/session`, {
+        method: 'POST',
+        headers: { Authorization: `Bearer ${endpoint.http.token}` },
+        body: JSON.stringify({ token, refresh_token: token }),
+      })
+    },
     answerTool: (tool, result) =>
       replyToTool(tool, { content: [{ type: 'text', text: JSON.stringify(result) }] }),
     failTool: (tool, message) =>

@@ -18,7 +18,7 @@ export interface MeetingRecord {
   participants: string[]
 }
 
-export function meetingFolder(id: string): string {
+function meetingFolder(id: string): string {
   if (!/^[^./\\][^/\\]*(\/[^./\\][^/\\]*)?$/.test(id)) throw new Error(`That is no meeting: ${id}`)
   return inData('data', 'note-taking', id)
 }
@@ -37,13 +37,17 @@ export function createMeeting(record: MeetingRecord): string {
   return id
 }
 
-export function writeRecord(id: string, record: MeetingRecord): void {
+/** The application renames meetings in this file, so it is read anew each time. */
+export function readRecord(id: string): MeetingRecord | null {
+  return readJson(join(meetingFolder(id), 'session.json'))
+}
+
+function writeRecord(id: string, record: MeetingRecord): void {
   writeWhole(join(meetingFolder(id), 'session.json'), JSON.stringify(record, null, 2))
 }
 
-/** The application renames a meeting in this file, so it is read again before each change. */
 export function changeRecord(id: string, change: Partial<MeetingRecord>): MeetingRecord | null {
-  const record = readJson<MeetingRecord>(join(meetingFolder(id), 'session.json'))
+  const record = readRecord(id)
   if (!record) return null
   const changed = { ...record, ...change }
   writeRecord(id, changed)
@@ -61,7 +65,7 @@ export function appendToTranscript(
   )
 }
 
-export function readTranscript(id: string): string {
+function readTranscript(id: string): string {
   const file = join(meetingFolder(id), 'transcript.md')
   return existsSync(file) ? readFileSync(file, 'utf8') : ''
 }

@@ -6,6 +6,7 @@ import {
   changeRecord,
   createMeeting,
   type MeetingRecord,
+  readRecord,
   writeSnapshotPage,
 } from './meeting-files.ts'
 import { play } from './playing.ts'
@@ -151,7 +152,7 @@ export function activeMeeting() {
   const { id, record } = running
   return {
     session_id: id,
-    title: record.title,
+    title: (readRecord(id) ?? record).title,
     started_at: record.started_at,
     language: record.language,
     system_audio_ok: true,

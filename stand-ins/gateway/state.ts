@@ -2,7 +2,7 @@ import { mkdirSync, readFileSync, renameSync, writeFileSync } from 'node:fs'
 import { dirname } from 'node:path'
 
 /** What the hosted services remember. With a file it outlives the program. */
-export interface HostedState {
+interface HostedState {
   /** By user id, then by provider. That there is a credential is all that is kept of it. */
   connections: Record<string, Record<string, { scopes: string[] }>>
   usage: Record<string, { month: string; seconds: number; meetings: number }>

@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto'
-import { listConversations } from '../../conversations.ts'
+import { listConversations, workday } from '../../conversations.ts'
 import { account } from '../account.ts'
 import { inStandIn, readJson, writeWhole } from '../data-folder.ts'
 import type { Skill } from './skill.ts'
@@ -19,6 +19,7 @@ interface Planned {
   /** The sample meeting that it is; its people are invited. Otherwise an appointment of the user's own. */
   conversation?: string
   summary?: string
+  /** Working days from today. */
   daysAhead: number
   /** Minutes since midnight; without them the event lasts the whole day. */
   at?: number
@@ -73,13 +74,8 @@ const createdFile = () => inStandIn('calendar.json')
 function allEvents(): CalendarEvent[] {
   const samples = new Map(listConversations().map((one) => [one.id, one.title]))
   const planned = PLAN.map(({ conversation, summary, daysAhead, at, minutes = 0, location, url }) => {
-    const start = new Date(
-      started.getFullYear(),
-      started.getMonth(),
-      started.getDate() + daysAhead,
-      0,
-      at ?? 0,
-    )
+    const start = workday(daysAhead, started)
+    start.setHours(0, at ?? 0, 0, 0)
     const end = new Date(start.getTime() + (at === undefined ? DAY_MS : minutes * 60_000))
     const shown = (time: Date) => (at === undefined ? localDay(time) : time.toISOString())
     return {

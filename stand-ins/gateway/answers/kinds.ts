@@ -4,6 +4,7 @@ import { isChinese, type Sentence } from './speech.ts'
 
 const PROMISE = [
   /\bI(?:'ll| will|'m going to) (?!take it\b|be\b|see\b|say\b|admit|think|miss|never)/i,
+  /\bremind me to |提醒我|记得/i,
   /我(?:来|负责|去|会(?!一起)|马上|再|[今明后]天|下?周.|\d+月)(?!就?要|面试|可以)/,
 ]
 const DECISION = [

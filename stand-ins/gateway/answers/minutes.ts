@@ -32,9 +32,13 @@ export function writeMinutes(instructions: string, given: string) {
   const transcript = given.slice(given.lastIndexOf('TRANSCRIPT:\n') + 'TRANSCRIPT:\n'.length)
   const meeting = readMeeting(transcript)
   const { speech, open, decisions } = meeting
+  if (!speech.length) return {}
   const user = userIn(instructions, meeting)
-  const own = meeting.promises.filter((one) => one.who === user)
-  const others = meeting.promises.filter((one) => one.who !== user)
+  // Whoever speaks in a voice note is the user.
+  const isNote = /MEETING TYPE: .*(?:voice note|memo)/i.test(instructions)
+  const isOwn = ({ who }: Sentence) => isNote || who === user
+  const own = meeting.promises.filter(isOwn)
+  const others = meeting.promises.filter((one) => !isOwn(one))
   const noted = [...given.matchAll(/^(?:- \[ \]|todo:?) +(.+)$/gim)].map((found) => found[1]!)
 
   return {
@@ -91,10 +95,14 @@ export function recapOf({ speech, topics, decisions, promises, chinese }: Meetin
   const names = topics.map((topic) => topic.name)
   const agreed = decisions.slice(0, 2).map((one) => written(one.text))
   const next = promises.slice(0, 1).map(nextStep)
-  if (chinese) return [`${voices.join('、')}讨论了${names.join('、')}`, ...agreed, ...next, ''].join('。')
+  if (chinese) {
+    const talked = voices.length > 1 ? `${voices.join('、')}讨论了` : '内容是'
+    return [talked + names.join('、'), ...agreed, ...next, ''].join('。')
+  }
   const list = new Intl.ListFormat('en')
+  const talked = voices.length > 1 ? `${upper(list.format(voices))} talked about` : 'This is about'
   const about = list.format(names.map((name) => `the ${lower(name)}`))
-  return `${[`${upper(list.format(voices))} talked about ${about}`, ...agreed, ...next].join('. ')}.`
+  return `${[`${talked} ${about}`, ...agreed, ...next].join('. ')}.`
 }
 
 function nextStep(one: Sentence): string {

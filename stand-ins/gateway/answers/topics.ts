@@ -55,21 +55,25 @@ function cutByWords(speech: Sentence[]): Topic[] {
   return parts.map((part) => ({ name: nameOf(part, speech), speech: part }))
 }
 
-/** The thing that this part speaks of more than the rest. */
+/** The thing that this part speaks of more than the rest; without one, how it begins. */
 function nameOf(part: Sentence[], whole: Sentence[]): string {
-  const named = (speech: Sentence[], word: string) =>
-    speech.filter((one) => (isChinese(one.text) ? one.text.includes(word) : THING(word).test(one.text)))
-      .length
-  const score = (word: string) =>
-    (named(part, word) ** 2 / (named(whole, word) || 1)) * Math.min(word.length, 6)
-  const [best = ''] = [...new Set(part.flatMap((one) => wordsOf(one.text)))].sort(
-    (a, b) => score(b) - score(a),
+  const uses = Map.groupBy(
+    part.flatMap((one) => wordsOf(one.text)),
+    (word) => word,
   )
-  return upper(best)
+  const frequent = [...uses.keys()].sort((a, b) => uses.get(b)!.length - uses.get(a)!.length).slice(0, 20)
+  const [best] = frequent
+    .map((word) => ({ word, here: naming(part, word), everywhere: naming(whole, word) }))
+    .filter(({ here }) => here > 0)
+    .sort((a, b) => b.here ** 2 / b.everywhere - a.here ** 2 / a.everywhere)
+  return upper(best?.word ?? /^\S+(?: \S+){0,3}/.exec(part[0]?.text ?? '')?.[0] ?? '')
 }
 
-// An article before it is the cheapest sign of an English noun.
-const THING = (word: string) => new RegExp(`\\b(?:the|an?|our|your|their|my|this) (?:\\w+ )?${word}\\b`, 'i')
+/** How many sentences use the word for a thing; in English an article is the cheapest sign of that. */
+function naming(speech: Sentence[], word: string): number {
+  const thing = new RegExp(`\\b(?:the|an?|our|your|their|my|this) (?:\\w+ )?${word}\\b`, 'i')
+  return speech.filter(({ text }) => (isChinese(text) ? text.includes(word) : thing.test(text))).length
+}
 
 const COMMON = new Set(
   `about after again also always and anything are ask because been before but can could did didn does doing don

@@ -31,8 +31,8 @@ export function statement(one: Sentence): string {
 
 /** What a promise is about: "I'll send you the list, and …" becomes "Send Tomas the list". */
 export function task({ text, who, before }: Sentence): string {
-  const english = /\bI(?:'ll| will|'m going to) (.+)/i.exec(text)?.[1]
-  const chinese = /我(?:来|负责|会|马上|去)?(.+)/.exec(text)?.[1]
+  const english = /\b(?:I(?:'ll| will|'m going to)|remind me to) (.+)/i.exec(text)?.[1]
+  const chinese = /(?:我(?:来|负责|会|马上|去)?|记得)(.+)/.exec(text)?.[1]
   const [first = ''] = (english ?? chinese ?? text).split(
     /, (?:and|but|so|then|before)\b|。|；|，(?=[我不先但])/,
   )
@@ -54,6 +54,8 @@ export function promise(one: Sentence): string {
 export function voice(who: string, chinese = false): string {
   if (isNamed(who)) return who
   if (/^(?:you|mic)$/i.test(who)) return chinese ? '你' : 'you'
+  // One microphone for a whole room tells nobody apart.
+  if (/^room$/i.test(who)) return chinese ? '有人' : 'somebody'
   return chinese ? '对方' : 'the other participant'
 }
 
