@@ -32,7 +32,7 @@ export function Segments<Value extends string>({
         <RadioGroup.Item
           key={option.value}
           value={option.value}
-          className="h-6.5 min-w-0 truncate rounded-sm px-3 text-base text-muted transition-colors hover:text-ink data-[state=checked]:bg-card data-[state=checked]:font-medium data-[state=checked]:text-ink data-[state=checked]:shadow-card"
+          className="h-6.5 min-w-0 truncate rounded-sm px-3 text-base text-muted transition-colors hover:text-ink data-[state=checked]:bg-card data-[state=checked]:font-medium data-[state=checked]:text-ink data-[state=checked]:shadow-card dark:data-[state=checked]:bg-ink/14"
         >
           {option.label}
         </RadioGroup.Item>
