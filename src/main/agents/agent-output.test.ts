@@ -1,0 +1,96 @@
+import { expect, test } from 'vitest'
+import { antigravityResult, claudeResult, claudeStreamResult, parseClaudeStreamLine } from './agent-output.ts'
+
+const calls = (...content: unknown[]) => JSON.stringify({ type: 'assistant', message: { content } })
+const call = (name: string, input: object) => ({ type: 'tool_use', name, input })
+const limit = (info: object) => JSON.stringify({ type: 'rate_limit_event', rate_limit_info: info })
+const full = {
+  unifiedWindows: { day: { utilization: 0.4, resetsAt: 5 }, week: { utilization: 1, resetsAt: 9 } },
+}
+
+test.each([
+  [calls(call('Read', { file_path: 'src/app.ts' })), [{ tool: 'Read', detail: 'src/app.ts' }]],
+  [
+    calls(
+      { type: 'text', text: 'Let me look.' },
+      call('Bash', { description: 'Run the tests', command: ' npm\n test ' }),
+      call('Odd', { limit: 3, where: 'docs' }),
+    ),
+    [
+      { tool: 'Bash', detail: 'npm test' },
+      { tool: 'Odd', detail: 'docs' },
+    ],
+  ],
+  [calls(call('Bash', { command: 'x'.repeat(250) })), [{ tool: 'Bash', detail: `${'x'.repeat(199)}…` }]],
+  [calls({ type: 'text', text: 'Only words' }), undefined],
+  ['not json', undefined],
+  ['{"type":"assistant"', undefined],
+])('steps of a stream line %#', (line, steps) => {
+  expect(parseClaudeStreamLine(line)).toEqual(steps ? { kind: 'steps', steps } : null)
+})
+
+test.each([
+  [limit({ status: 'rejected', resetsAt: 1793211000 }), 1793211000000],
+  [limit({ status: 'rejected', resetsAt: 5, ...full }), 9000],
+  [limit({ status: 'rejected' }), null],
+  [limit({ status: 'allowed', ...full }), undefined],
+  [limit({ status: 'allowed_warning', ...full }), undefined],
+  ['{"type":"rate_limit_event"}', undefined],
+])('a used-up limit %#', (line, resetsAt) => {
+  expect(parseClaudeStreamLine(line)).toEqual(resetsAt === undefined ? null : { kind: 'quota', resetsAt })
+})
+
+test.each([
+  [
+    'a whole stream',
+    [
+      '{"type":"system"}',
+      calls(call('Grep', { pattern: 'x' })),
+      '{"type":"result","subtype":"success","is_error":false,"result":" Found it. "}',
+    ].join('\n'),
+    { text: 'Found it.' },
+  ],
+  [
+    'an error without words',
+    '{"type":"result","subtype":"error_max_turns","is_error":true,"result":""}',
+    { text: '', error: 'Claude Code reported an error (error_max_turns).' },
+  ],
+  ['an older line', '{"result":"pong","is_error":false,"duration_api_ms":12}', { text: 'pong' }],
+  [
+    'a limit on the way',
+    `${limit({ status: 'rejected', resetsAt: 7 })}\n{"type":"result","result":"Partly done"}`,
+    { text: 'Partly done', quotaResetsAt: 7000 },
+  ],
+  ['no stream at all', 'plain words', null],
+])('the result of %s', (_, stream, result) => {
+  expect(claudeStreamResult(stream)).toEqual(result)
+})
+
+test('an error of Claude Code that has words reads as those words', () => {
+  const words = 'API Error: 400 version 2.1.251 or newer is required'
+  expect(claudeResult(JSON.stringify({ is_error: true, result: words }))).toEqual({ text: words })
+  expect(claudeResult('plain words')).toEqual({ text: 'plain words' })
+})
+
+const denial = (wanted: string) =>
+  `Antigravity stopped because the task needed a permission it cannot ask for in the background (${wanted}). Ask for something it can research and answer, or run it in a terminal.`
+
+test.each([
+  [{ status: 'SUCCESS', response: ' Done. ' }, { text: 'Done.' }],
+  [{ event: 'result', result: { status: 'SUCCESS', response: 'Done.' } }, { text: 'Done.' }],
+  [
+    { response: '', denied_actions: [{ action: 'command', display_name: 'RunCommand' }, {}] },
+    { text: '', error: denial('running a command'), denied: ['command:RunCommand'] },
+  ],
+  [
+    { denied_actions: [{ action: 'edit' }, { display_name: 'Browser' }] },
+    { text: '', error: denial('edit, Browser'), denied: ['edit', ':Browser'] },
+  ],
+  [{ status: 'FAILED' }, { text: '', error: 'Antigravity reported FAILED.' }],
+])('the answer of Antigravity %#', (envelope, result) => {
+  expect(antigravityResult(`Starting…\n${JSON.stringify(envelope)}`)).toEqual(result)
+})
+
+test('words that are no envelope are the answer', () => {
+  expect(antigravityResult('plain words')).toEqual({ text: 'plain words' })
+})

@@ -1,0 +1,94 @@
+// What a Claude Code run may use without asking: the web, the tools that the user has allowed Claude before, and in a
+// workspace what its level gives.
+
+import { chmodSync, mkdirSync, renameSync, writeFileSync } from 'node:fs'
+import { homedir } from 'node:os'
+import { join } from 'node:path'
+import { errMsg } from '../../shared/text.ts'
+import { record, texts } from '../../shared/untrusted.ts'
+import { daemonBinaryPath } from '../foundation/daemon-binary.ts'
+import { dataPath } from '../foundation/data-folder.ts'
+import { readJson } from '../meetings/meeting-folders.ts'
+import { OWN_SERVER, rulesForServers, usableClaudeServers } from './claude-servers.ts'
+import type { WorkspaceAccess } from './fence.ts'
+
+const PROJECT_COMMANDS = [
+  'npm test',
+  'npm run',
+  'npx',
+  'pnpm',
+  'yarn',
+  'bun',
+  'node',
+  'python3',
+  'python',
+  'pytest',
+  'uv run',
+  'cargo',
+  'go',
+  'swift',
+  'xcodebuild',
+  'make',
+  'git status',
+  'git diff',
+  'git log',
+]
+
+export function claudeScopeArgs(workspace?: WorkspaceAccess): string[] {
+  const home = homedir()
+  const userRules = ['settings.json', 'settings.local.json'].flatMap((name) => {
+    const { permissions } = record(readJson(join(home, '.claude', name)))
+    return texts(record(permissions).allow)
+  })
+  const servers = usableClaudeServers(readJson(join(home, '.claude.json')), userRules, home)
+  const scopeFile = writeScope(servers)
+  const serverRules = [
+    ...userRules.filter((rule) => rule.startsWith(`mcp__${OWN_SERVER}__`)),
+    ...rulesForServers(userRules, Object.keys(servers)),
+  ]
+  const allowed = [
+    'WebSearch',
+    'WebFetch',
+    ...(scopeFile ? serverRules : []),
+    ...(workspace ? claudeWorkspaceRules(workspace) : []),
+  ]
+  return [
+    '--strict-mcp-config',
+    ...(scopeFile ? ['--mcp-config', scopeFile] : []),
+    '--setting-sources',
+    'user',
+    '--allowedTools',
+    ...new Set(allowed),
+  ]
+}
+
+export function claudeWorkspaceRules({ path, level }: WorkspaceAccess): string[] {
+  // Two slashes in front of an absolute path mean the root of the disk and not that of the project.
+  const files = `//${path.replace(/\/+$/, '')}/**`
+  const rules = [`Read(${files})`]
+  if (level === 'read') return rules
+  rules.push(...['Edit', 'Write', 'MultiEdit', 'NotebookEdit'].map((tool) => `${tool}(${files})`))
+  if (level === 'edit') return rules
+  return [...rules, ...PROJECT_COMMANDS.flatMap((command) => [`Bash(${command} *)`, `Bash(${command})`])]
+}
+
+/**
+ * Tells Claude Code which tool servers there are. The settings of the user's servers may hold their tokens, so nobody
+ * else may read the file at any moment. Null when it can't be written: the run then goes without servers.
+ */
+function writeScope(servers: Record<string, unknown>): string | null {
+  const file = dataPath('cache', 'claude-mcp.json')
+  const own = { command: daemonBinaryPath(), args: ['--mcp-stdio'] }
+  const fresh = `${file}.${process.pid}`
+  try {
+    mkdirSync(dataPath('cache'), { recursive: true })
+    writeFileSync(fresh, JSON.stringify({ mcpServers: { ...servers, [OWN_SERVER]: own } }), { mode: 0o600 })
+    // A file that a crash left behind keeps its old mode.
+    chmodSync(fresh, 0o600)
+    renameSync(fresh, file)
+    return file
+  } catch (error) {
+    console.warn(`[agents] Claude Code runs without tool servers: ${errMsg(error)}`)
+    return null
+  }
+}

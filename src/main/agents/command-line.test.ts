@@ -1,0 +1,151 @@
+import { mkdirSync, readFileSync, statSync, symlinkSync, writeFileSync } from 'node:fs'
+import { homedir } from 'node:os'
+import { join } from 'node:path'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { useFreshHome } from '../../testing/fresh-home.ts'
+import { claudeWorkspaceRules } from './claude-scope.ts'
+import { argvFor } from './command-line.ts'
+import { fenced, fenceProfile, type WorkspaceAccess } from './fence.ts'
+import type { AgentId } from './find-agents.ts'
+import { readerArgs } from './reader.ts'
+
+useFreshHome()
+beforeEach(() => void vi.spyOn(console, 'warn').mockImplementation(() => {}))
+afterEach(() => vi.restoreAllMocks())
+
+const at = (level: WorkspaceAccess['level'], path = '/work/app'): WorkspaceAccess => ({ path, level })
+
+test.each<[AgentId, string, WorkspaceAccess | undefined, string | undefined, string[]]>([
+  ['gemini', '/opt/agy', undefined, undefined, ['-p', 'Go', '--output-format', 'json']],
+  [
+    'gemini',
+    '/opt/agy',
+    at('read'),
+    undefined,
+    ['-p', 'Go', '--output-format', 'json', '--add-dir', '/work/app'],
+  ],
+  [
+    'gemini',
+    'agy',
+    at('edit'),
+    '/logs/1.log',
+    '-p Go --output-format json --add-dir /work/app --mode accept-edits --log-file /logs/1.log.agy.log'.split(
+      ' ',
+    ),
+  ],
+  ['gemini', '/opt/gemini', at('run'), '/logs/1.log', ['-p', 'Go']],
+  ['codex', '/opt/codex', undefined, undefined, ['exec', 'Go']],
+  ['codex', '/opt/codex', at('read'), undefined, 'exec -C /work/app --sandbox read-only Go'.split(' ')],
+  ['codex', '/opt/codex', at('run'), undefined, 'exec -C /work/app --sandbox workspace-write Go'.split(' ')],
+  ['cursor', '/opt/cursor-agent', at('edit'), undefined, ['-p', 'Go', '--output-format', 'text']],
+  ['cursor', '/opt/cursor-agent', at('run'), undefined, ['-p', 'Go', '--output-format', 'text', '--force']],
+])('%s is started as %s', (id, executable, workspace, logPath, args) => {
+  expect(argvFor(id, executable, 'Go', workspace, logPath)).toEqual(args)
+})
+
+function write(path: string, value: unknown): void {
+  mkdirSync(join(homedir(), path, '..'), { recursive: true })
+  writeFileSync(join(homedir(), path), typeof value === 'string' ? value : JSON.stringify(value))
+}
+
+test('Claude Code gets the web, the servers that the user allowed, and nothing else without a workspace', () => {
+  const table = 'mcp__lumo__list_tables'
+  write('.claude/settings.json', { permissions: { allow: [table, 'Bash(rm *)', 'mcp__lumox__y', 7] } })
+  write('.claude/settings.local.json', {
+    permissions: { allow: ['mcp__home', table, 'mcp__ombrel__wiki__search'] },
+  })
+  const lumo = { url: 'https://lumo.example', headers: { Authorization: 'Bearer secret' } }
+  write('.claude.json', {
+    mcpServers: {
+      lumo,
+      unallowed: { command: 'x' },
+      ombrel: { command: 'old' },
+      home: { command: 'general' },
+    },
+    projects: { [homedir()]: { mcpServers: { home: { command: 'mine' } } } },
+  })
+
+  const scope = join(homedir(), '.ombrel/cache/claude-mcp.json')
+  expect(argvFor('claude', 'claude', 'Go')).toEqual([
+    ...[
+      '-p',
+      'Go',
+      '--output-format',
+      'stream-json',
+      '--verbose',
+      '--strict-mcp-config',
+      '--mcp-config',
+      scope,
+    ],
+    ...['--setting-sources', 'user', '--allowedTools', 'WebSearch', 'WebFetch'],
+    ...['mcp__ombrel__wiki__search', table, 'mcp__home'],
+  ])
+  const service = { command: join(homedir(), '.ombrel/bin/ombrel-daemon'), args: ['--mcp-stdio'] }
+  expect(JSON.parse(readFileSync(scope, 'utf8'))).toEqual({
+    mcpServers: { lumo, home: { command: 'mine' }, ombrel: service },
+  })
+  expect(statSync(scope).mode & 0o777).toBe(0o600)
+})
+
+test('without a place for its scope Claude Code keeps its limits and loses the servers', () => {
+  write('.claude/settings.json', { permissions: { allow: ['mcp__ombrel__wiki__search'] } })
+  write('.ombrel/cache', 'a file in the way')
+  expect(argvFor('claude', 'claude', 'Go', at('read', '/work/app/')).slice(5)).toEqual([
+    ...['--add-dir', '/work/app/', '--strict-mcp-config', '--setting-sources', 'user', '--allowedTools'],
+    ...['WebSearch', 'WebFetch', 'Read(///work/app/**)'],
+  ])
+})
+
+test('the level of a workspace decides what Claude Code may do in it', () => {
+  const count = (level: WorkspaceAccess['level']) => claudeWorkspaceRules(at(level)).length
+  expect([count('read'), count('edit'), count('run')]).toEqual([1, 5, 43])
+  expect(claudeWorkspaceRules(at('run'))).toContain('Bash(npm run *)')
+})
+
+test('a reader has no tools, and its task stands on no command line', () => {
+  expect(readerArgs('claude')).toEqual(expect.arrayContaining(['--tools', '', '--strict-mcp-config']))
+  expect(readerArgs('codex')).toEqual('exec --skip-git-repo-check --sandbox read-only -'.split(' '))
+  expect(() => readerArgs('gemini')).toThrow('Antigravity cannot run as a reader.')
+  expect(() => readerArgs('cursor')).toThrow('Cursor Agent cannot run as a reader.')
+})
+
+test('the tool servers of Codex are turned off for a reader, or it does not read', () => {
+  const servers =
+    '[mcp_servers.ombrel]\ncommand = "x"\n[mcp_servers.ombrel.env]\nA = "1"\n[mcp_servers.git-hub]\n'
+  write('.codex/config.toml', `model = "o"\n# mcp_servers are below\n${servers}`)
+  expect(readerArgs('codex').filter((argument) => argument.includes('mcp_servers'))).toEqual([
+    'mcp_servers.ombrel.enabled=false',
+    'mcp_servers.git-hub.enabled=false',
+  ])
+  write('.codex/config.toml', `${servers}[mcp_servers."my mail"]\n`)
+  expect(() => readerArgs('codex')).toThrow('Codex CLI cannot run as a reader.')
+})
+
+test('the fence leaves the workspace writable from the level "edit" on, under both of its paths', () => {
+  const real = join(homedir(), 'real "app"')
+  const link = join(homedir(), 'link')
+  mkdirSync(real)
+  symlinkSync(real, link)
+  const line = (path: string) => `(allow file-write* (subpath "${path.replaceAll('"', '\\"')}"))`
+
+  const profile = fenceProfile(at('edit', link)).split('\n')
+  expect(profile.slice(0, 5)).toEqual([
+    ...['(version 1)', '(allow default)', '(deny file-write*)'],
+    ...[line(link), line(real)],
+  ])
+  expect(fenceProfile(at('edit', real))).not.toContain(line(link))
+  expect(fenceProfile(at('read', link))).not.toContain(line(real))
+  expect(fenceProfile(at('read'), '/Users/m.l')).toContain(
+    '(allow file-write* (regex #"^/Users/m\\.l/\\.claude\\.json"))',
+  )
+})
+
+test('agents without a workspace, Codex, and whoever asks for it run without the fence', () => {
+  const open = { program: '/opt/agent', args: ['-p'] }
+  expect(fenced('claude', undefined, '/opt/agent', ['-p'])).toEqual(open)
+  expect(fenced('codex', at('edit'), '/opt/agent', ['-p'])).toEqual(open)
+  expect(fenced('claude', at('edit'), '/opt/agent', ['-p'], true)).toEqual(open)
+  vi.stubEnv('OMBREL_NO_FENCE', '1')
+  expect(fenced('claude', at('edit'), '/opt/agent', ['-p'])).toEqual(open)
+  vi.unstubAllEnvs()
+})

@@ -1,0 +1,219 @@
+import { existsSync, mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs'
+import { homedir } from 'node:os'
+import { join } from 'node:path'
+import { setTimeout as wait } from 'node:timers/promises'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { isReallyInstalled, writeAgent } from '../../testing/agents.ts'
+import { useFreshHome } from '../../testing/fresh-home.ts'
+import { writeProgram } from '../../testing/mac.ts'
+import { type AgentId, agentCommand, detectAgents, spawnPath } from './find-agents.ts'
+import { runAgent } from './run-agent.ts'
+import { pruneAgentLogs } from './run-log.ts'
+
+useFreshHome()
+beforeEach(() => void vi.spyOn(console, 'warn').mockImplementation(() => {}))
+afterEach(() => {
+  vi.useRealTimers()
+  vi.restoreAllMocks()
+})
+
+async function install(id: AgentId, script: string): Promise<void> {
+  writeAgent(agentCommand(id), script)
+  await detectAgents(true)
+}
+
+async function run(id: AgentId, options: Parameters<typeof runAgent>[3] = {}, task = 'Go') {
+  const chunks: string[] = []
+  const { done } = await runAgent(id, task, (text) => chunks.push(text), options)
+  return { chunks, answer: await done.catch((error: Error) => error) }
+}
+
+const failure = (message: string) => expect.objectContaining({ message })
+
+const hasOwnAgents = ['claude', 'agy', 'gemini', 'codex', 'cursor-agent'].some(isReallyInstalled)
+
+test.skipIf(hasOwnAgents)('agents are found where they install themselves', async () => {
+  writeAgent('gemini', '')
+  writeProgram(join(homedir(), '.claude/local/claude'), '')
+  const found = async () => (await detectAgents(true)).map(({ path }) => path?.replace(homedir(), '~'))
+  expect(await found()).toEqual(['~/.claude/local/claude', '~/.local/bin/gemini', undefined, undefined])
+  // Antigravity took the place of the Gemini program.
+  writeAgent('agy', '')
+  writeAgent('claude', '')
+  expect(await found()).toEqual(['~/.local/bin/claude', '~/.local/bin/agy', undefined, undefined])
+  await expect(runAgent('codex', 'Go', () => {})).rejects.toThrow(
+    'Codex CLI not found — install it or pick another agent in Settings.',
+  )
+})
+
+test('programs that Ombrel starts find what it finds itself', async () => {
+  expect((await spawnPath()).split(':')).toEqual(expect.arrayContaining(process.env.PATH!.split(':')))
+})
+
+test('Claude Code tells its steps as it works and its answer at the end', async () => {
+  const lines = [
+    '{"type":"assistant","message":{"content":[{"type":"tool_use","name":"Read","input":{"path":"a.ts"}}]}}',
+    '{"type":"rate_limit_event","rate_limit_info":{"status":"rejected","resetsAt":7}}',
+    'A warning of the runtime',
+    '{"type":"result","result":"Done — 完成"}',
+  ]
+  // The last line has no end.
+  await install('claude', `printf '%s' '${lines.join('\n')}'`)
+  const told: unknown[] = []
+  const { chunks, answer } = await run('claude', {
+    onStep: (...step) => told.push(step),
+    onQuota: (resetsAt) => told.push(resetsAt),
+  })
+  expect({ chunks, answer, told }).toEqual({
+    chunks: ['Done — 完成'],
+    answer: 'Done — 完成',
+    told: [['Read', 'a.ts'], 7000],
+  })
+})
+
+test('a reader gets its task on standard input, in an empty folder, and leaves no log', async () => {
+  const noted = `echo "$*" > "$HOME/args"; pwd > "$HOME/folder"; cat > "$HOME/task"`
+  await install('claude', `${noted}; echo '{"type":"result","result":"read"}'`)
+  const task = `The words of others ${'很长'.repeat(200_000)}`
+  const logPath = join(homedir(), '.ombrel/logs/agents/1.log')
+  expect((await run('claude', { bare: true, logPath }, task)).answer).toBe('read')
+
+  const note = (name: string) => readFileSync(join(homedir(), name), 'utf8')
+  expect(note('task')).toBe(task)
+  expect(note('args')).not.toContain('words of others')
+  expect(note('folder')).toMatch(/\.ombrel\/cache\/reader\n$/)
+  expect(existsSync(logPath)).toBe(false)
+})
+
+test('how a run ends is read from the answer, the exit code and the error output', async () => {
+  // Every agent gets its task as the second argument: here it is what the program does.
+  for (const id of ['claude', 'gemini', 'codex'] as const) await install(id, 'eval "$2"')
+  const endings: [AgentId, script: string, answerOrMessage: string][] = [
+    ['codex', 'echo " The answer "', 'The answer'],
+    ['codex', 'exit 0', ''],
+    ['codex', 'echo "Working"; echo "Not logged in" >&2; exit 1', 'Working'],
+    ['codex', 'echo "Not logged in" >&2; sleep 30', 'agent-needs-login'],
+    [
+      'codex',
+      'echo "Permission denied" >&2',
+      'Codex CLI stopped because the task needed a permission it cannot ask for in the background (running a command or editing files). Ask for something it can research and answer, or run it in a terminal.',
+    ],
+    [
+      'codex',
+      'printf "one\\ntwo\\nthree\\nfour" >&2; exit 3',
+      'Codex CLI exited with code 3 and no output. Last stderr: two three four',
+    ],
+    ['codex', 'kill -9 $$', 'Codex CLI exited with code null and no output.'],
+    ['gemini', 'echo "IneligibleTier" >&2; exit 1', 'gemini-cli-retired'],
+    ['claude', `echo '{"type":"system"}'`, ''],
+    [
+      'claude',
+      `echo '{"type":"result","is_error":true,"subtype":"error_max_turns"}'; exit 1`,
+      'Claude Code reported an error (error_max_turns).',
+    ],
+  ]
+  const seen = endings.map(async ([id, script]) => {
+    const { answer } = await run(id, {}, script)
+    return [id, script, answer instanceof Error ? answer.message : answer]
+  })
+  expect(await Promise.all(seen)).toEqual(endings)
+})
+
+test('Antigravity says only in its own log that nobody is signed in', async () => {
+  const logPath = join(homedir(), '.ombrel/logs/agents/1.log')
+  await install(
+    'gemini',
+    `echo "Print mode: not authenticated" > "${logPath}.agy.log"; echo '{"status":"ERROR"}'`,
+  )
+  expect((await run('gemini', { logPath })).answer).toEqual(failure('agent-needs-login'))
+  expect((await run('gemini')).answer).toEqual(failure('Antigravity reported ERROR.'))
+})
+
+test('at the end of its time an agent is stopped, and what it has said counts', async () => {
+  await install('cursor', 'echo "Half of it"; sleep 30')
+  expect((await run('cursor', { timeoutMs: 300 })).answer).toBe('Half of it')
+  await install('cursor', 'sleep 30')
+  expect((await run('cursor', { timeoutMs: 30 })).answer).toEqual(
+    failure('Cursor Agent timed out after 1 minutes. Try a smaller task, or run it in a terminal.'),
+  )
+})
+
+test('too much output is cut and ends the run', async () => {
+  await install('codex', 'head -c 600000 /dev/zero | tr "\\0" x; sleep 30')
+  const { chunks, answer } = await run('codex')
+  expect(answer).toBe(`${'x'.repeat(512 * 1024)}\n… [output truncated]`)
+  expect(chunks.join('')).toHaveLength(512 * 1024)
+})
+
+test('a program that an agent left running holds nothing up', async () => {
+  await install('codex', '(trap "" TERM; sleep 4) & echo "Started it"')
+  const started = Date.now()
+  expect((await run('codex')).answer).toBe('Started it')
+  expect(Date.now() - started).toBeLessThan(3000)
+})
+
+test('a cancelled agent that ignores the request to end is killed, with all that it started', async () => {
+  await install('codex', 'trap "" TERM; echo $$ > "$HOME/pid"; while :; do sleep 0.1; done')
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
+  const { done, cancel } = await runAgent('codex', 'Go', () => {})
+  const ended = done.catch((error: Error) => error.message)
+  const pidFile = join(homedir(), 'pid')
+  while (!existsSync(pidFile) || !readFileSync(pidFile, 'utf8')) await wait(10)
+  const isRunning = () => {
+    try {
+      return process.kill(Number(readFileSync(pidFile, 'utf8')), 0)
+    } catch {
+      return false
+    }
+  }
+
+  cancel()
+  await vi.advanceTimersByTimeAsync(4900)
+  await wait(100)
+  expect(isRunning()).toBe(true)
+  await vi.advanceTimersByTimeAsync(2100)
+  expect(await ended).toBe('Cancelled.')
+  while (isRunning()) await wait(10)
+})
+
+test('a run leaves a log that does not repeat the task', async () => {
+  const folder = join(homedir(), 'app')
+  mkdirSync(folder)
+  await install('codex', 'pwd; echo "hm" >&2')
+  const logPath = join(homedir(), '.ombrel/logs/agents/2026-12-01.log')
+  await run('codex', { logPath, workspace: { path: folder, level: 'read' } }, 'Look around')
+
+  const log = readFileSync(logPath, 'utf8')
+  expect(log.replaceAll(homedir(), '~')).toMatch(
+    new RegExp(
+      [
+        '^# Codex CLI run — \\d{4}-.*Z',
+        'agent: codex \\(~/.local/bin/codex\\)',
+        'fenced: no',
+        'cwd: ~/app \\(workspace level: read\\)',
+        'args: exec -C ~/app --sandbox read-only <task>',
+        'exit: 0 after \\d s',
+        'outcome: finished',
+        '',
+        '--- task \\(tail\\)',
+        'Look around',
+        '',
+        '--- stdout \\(last 4 KB\\)',
+        '~/app\\n',
+        '',
+        '--- stderr \\(last 4 KB\\)',
+        'hm\\n',
+        '$',
+      ].join('\n'),
+    ),
+  )
+})
+
+test('only the latest logs are kept', async () => {
+  const folder = join(homedir(), '.ombrel/logs/agents')
+  await pruneAgentLogs()
+  mkdirSync(folder, { recursive: true })
+  for (const day of [3, 1, 4, 2]) writeFileSync(join(folder, `2026-12-0${day}.log`), '')
+  await pruneAgentLogs(2)
+  expect(readdirSync(folder).sort()).toEqual(['2026-12-03.log', '2026-12-04.log'])
+})

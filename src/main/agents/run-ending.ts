@@ -1,0 +1,111 @@
+// Decides how a run of an agent ended, from all that is known of it: with an answer, or with a reason. Callers compare
+// the codes below and read numbers and words in some of the sentences, so none of them may change alone.
+
+import { type AgentResult, antigravityResult, claudeResult } from './agent-output.ts'
+import { type AgentId, agentDisplayName } from './find-agents.ts'
+
+export const AGENT_NEEDS_LOGIN = 'agent-needs-login'
+export const GEMINI_RETIRED = 'gemini-cli-retired'
+/** The caller may run the agent again without the fence. */
+export const FENCE_FAILED = 'fence-failed'
+
+/** What agents write to their error output when nobody is signed in. */
+export const LOGIN_WALL = new RegExp(
+  [
+    'not (?:logged|signed) in|not authenticated|login required',
+    'please (?:run|sign in|log in|authenticate)',
+    'unauthori[sz]ed|authentication (?:required|failed|needed)',
+    'no api key|invalid api key|oauth session expired|could not be refreshed',
+    'run.{0,24}(?:/login|login|auth)\\b',
+    'sign in (?:to|at) https?://',
+  ].join('|'),
+  'i',
+)
+const RETIRED_GEMINI = /IneligibleTier|no longer supported for Gemini|migrate to the Antigravity/i
+const FENCE_REFUSED_EXIT = 65
+
+export type StopReason = 'timeout' | 'cancel' | 'login'
+
+export interface EndedRun {
+  id: AgentId
+  stopReason?: StopReason
+  budgetMs: number
+  /** Null when a signal ended the program. */
+  exitCode: number | null
+  output: { plain: string; result: AgentResult | null; hasEvents: boolean }
+  /** The end of the error output. */
+  errors: string
+  /** The program is Antigravity's own and not the older one. */
+  isAgy: boolean
+  isFenced: boolean
+  /** Antigravity's own log says that nobody is signed in; the program itself doesn't. */
+  isSignedOut: boolean
+}
+
+/** `outcome` is for the run's log. */
+export type Ending = { outcome: string } & ({ answer: string } | { failure: string })
+
+export function endingOf(run: EndedRun): Ending {
+  if (run.stopReason) return stopped(run, run.stopReason)
+  const { text, error, denied } = answerOf(run)
+  if (error) {
+    if (denied) console.warn(`[agents] antigravity denied actions: ${denied.join(', ')}`)
+    if (run.isSignedOut) {
+      return { outcome: 'Antigravity is not signed in (its own log)', failure: AGENT_NEEDS_LOGIN }
+    }
+    return { outcome: denied ? `${error} — denied: ${denied.join(', ')}` : error, failure: error }
+  }
+  if (text) return { outcome: 'finished', answer: text }
+  return run.exitCode === 0 ? endedSilently(run) : failedSilently(run)
+}
+
+function stopped({ id, budgetMs, output }: EndedRun, reason: StopReason): Ending {
+  if (reason === 'cancel') return { outcome: 'cancelled', failure: 'Cancelled.' }
+  if (reason === 'login') {
+    return { outcome: 'stopped: the CLI asked for a sign-in', failure: AGENT_NEEDS_LOGIN }
+  }
+  const minutes = Math.round(budgetMs / 60_000)
+  const inHand = id === 'claude' ? (output.result?.text ?? '') : output.plain.trim()
+  if (inHand) {
+    console.warn(`[agents] ${id} hit the ${minutes}-minute budget with output in hand — using it`)
+    return { outcome: 'timed out with partial output', answer: inHand }
+  }
+  const failure = `${agentDisplayName(id)} timed out after ${Math.max(1, minutes)} minutes. Try a smaller task, or run it in a terminal.`
+  return { outcome: 'timed out', failure }
+}
+
+function answerOf({ id, output, isAgy }: EndedRun): AgentResult {
+  const text = output.plain.trim()
+  if (isAgy) return antigravityResult(text)
+  if (id !== 'claude') return { text }
+  // After events, whatever else was printed is no answer.
+  return output.result ?? (output.hasEvents ? { text: '' } : claudeResult(text))
+}
+
+function endedSilently({ id, errors }: EndedRun): Ending {
+  if (!/permission/i.test(errors)) return { outcome: 'finished with no output', answer: '' }
+  return {
+    outcome: 'stopped at a permission wall (stderr)',
+    failure: `${agentDisplayName(id)} stopped because the task needed a permission it cannot ask for in the background (running a command or editing files). Ask for something it can research and answer, or run it in a terminal.`,
+  }
+}
+
+function failedSilently({ id, exitCode, errors, isFenced }: EndedRun): Ending {
+  if (RETIRED_GEMINI.test(errors)) {
+    return { outcome: 'the retired Gemini CLI refused', failure: GEMINI_RETIRED }
+  }
+  if (isFenced && exitCode === FENCE_REFUSED_EXIT && /^sandbox-exec:/m.test(errors)) {
+    console.warn(`[agents] the fence profile was refused: ${lastLines(errors, 2)}`)
+    return { outcome: 'sandbox-exec refused the fence profile', failure: FENCE_FAILED }
+  }
+  if (LOGIN_WALL.test(errors)) {
+    return { outcome: 'the CLI is signed out (stderr)', failure: AGENT_NEEDS_LOGIN }
+  }
+  const outcome = `exited with code ${exitCode} and no output`
+  const said = errors && ` Last stderr: ${lastLines(errors, 3)}`
+  return { outcome, failure: `${agentDisplayName(id)} ${outcome}.${said}` }
+}
+
+function lastLines(text: string, count: number): string {
+  return text.trim().split('\n').slice(-count).join(' ').slice(0, 300)
+}

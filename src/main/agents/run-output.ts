@@ -1,0 +1,86 @@
+// Keeps what a running agent prints, within bounds, and tells its caller what can be told while it works.
+
+import {
+  type AgentResult,
+  type AgentStep,
+  claudeStreamResult,
+  parseClaudeStreamLine,
+} from './agent-output.ts'
+
+export interface RunOutput {
+  take(chunk: string): void
+  /** Reads a last line that has no end. */
+  finish(): void
+  /** All that was printed outside of a stream of events. */
+  plain: string
+  /** The answer at the end of a stream of events. */
+  result: AgentResult | null
+  /** Whether the agent has printed anything, events included. */
+  hasBegun(): boolean
+  hasEvents: boolean
+}
+
+const MOST_CHARS = 512 * 1024
+
+/** Claude Code's stream of events. */
+export function eventOutput(listeners: {
+  onStep?: (tool: string, detail: string) => void
+  onQuota?: (resetsAt: number | null) => void
+}): RunOutput {
+  let unfinished = ''
+
+  function takeLine(line: string): void {
+    const text = line.trim()
+    if (!text) return
+    if (!text.startsWith('{') || !text.endsWith('}')) {
+      output.plain = `${output.plain}${line}\n`.slice(-MOST_CHARS)
+      return
+    }
+    output.hasEvents = true
+    const event = parseClaudeStreamLine(text)
+    if (event?.kind === 'steps') for (const step of event.steps) tell(step)
+    if (event?.kind === 'quota') listeners.onQuota?.(event.resetsAt)
+    if (event?.kind === 'result') output.result = claudeStreamResult(text)
+  }
+  const tell = ({ tool, detail }: AgentStep) => listeners.onStep?.(tool, detail)
+
+  const output: RunOutput = {
+    plain: '',
+    result: null,
+    hasEvents: false,
+    hasBegun: () => output.hasEvents || output.plain !== '',
+    take(chunk) {
+      const lines = (unfinished + chunk).split('\n')
+      unfinished = lines.pop()!.slice(-MOST_CHARS)
+      for (const line of lines) takeLine(line)
+    },
+    finish() {
+      takeLine(unfinished)
+      unfinished = ''
+    },
+  }
+  return output
+}
+
+/** Everything that an agent prints is its answer. Too much of it is cut, and `onFull` may end the run. */
+export function textOutput(onChunk: (text: string) => void, onFull: () => void): RunOutput {
+  let isFull = false
+  const output: RunOutput = {
+    plain: '',
+    result: null,
+    hasEvents: false,
+    hasBegun: () => output.plain !== '',
+    take(chunk) {
+      if (isFull) return
+      const fitting = chunk.slice(0, MOST_CHARS - output.plain.length)
+      output.plain += fitting
+      if (fitting) onChunk(fitting)
+      if (fitting.length === chunk.length) return
+      isFull = true
+      output.plain += '\n… [output truncated]'
+      onFull()
+    },
+    finish() {},
+  }
+  return output
+}
