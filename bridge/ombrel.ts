@@ -1,6 +1,7 @@
 // The object `ombrel` that every page sees: it names what the core answers and pushes, and decides nothing.
 
 import type { EventName, PushedEvents } from '../src/shared/contract/events.ts'
+import type { KnowledgeScope } from '../src/shared/contract/meetings.ts'
 import type { Channel, Requests } from '../src/shared/contract/requests.ts'
 
 /** How requests and events travel between a page and the core. */
@@ -46,7 +47,15 @@ export function createBridge(transport: Transport) {
     },
     meetings: {
       list: request('meetings:list'),
+      renameSpeaker: request('meetings:renameSpeaker'),
+      knowledgeScope: (id: string) => ask('meetings:knowledgeScope', { id }),
+      setKnowledgeScope: (id: string, scope: KnowledgeScope) =>
+        ask('meetings:setKnowledgeScope', { id, scope }),
       openActions: request('meetings:openActions'),
+      actionState: request('meetings:actionState'),
+      actionPicks: request('meetings:actionPicks'),
+      addActionTodo: (id: string, key: string) => ask('meetings:addActionTodo', { id, key }),
+      removeActionTodo: (id: string, key: string) => ask('meetings:removeActionTodo', { id, key }),
       setActionChecked: (id: string, key: string, checked: boolean) =>
         ask('meetings:setActionChecked', { id, key, checked }),
       saveMinutes: request('meetings:saveMinutes'),
@@ -98,6 +107,11 @@ export function createBridge(transport: Transport) {
     calendar: {
       upcoming: request('calendar:upcoming'),
       record: request('calendar:record'),
+    },
+    vocab: {
+      list: request('vocab:list'),
+      add: request('vocab:add'),
+      remove: request('vocab:remove'),
     },
     home: {
       captureStats: request('home:captureStats'),
@@ -251,6 +265,8 @@ export function createBridge(transport: Transport) {
       info: request('banner:info'),
       openChat: request('banner:openChat'),
       openNotes: request('banner:openNotes'),
+      start: request('banner:start'),
+      dismiss: request('banner:dismiss'),
       onPayload: pushed('banner:payload'),
     },
   }

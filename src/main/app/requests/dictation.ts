@@ -1,8 +1,10 @@
 import type { DictationRequests } from '../../../shared/contract/dictation.ts'
-import { flag } from '../../../shared/untrusted.ts'
+import { flag, onlyText, record, text } from '../../../shared/untrusted.ts'
+import { addVocabularyTerm, removeVocabularyTerm, vocabularyItems } from '../../meetings/vocabulary.ts'
 import { closeBanner, getBannerPayload } from '../../windows/banner-window.ts'
 import { setDictationInteractive } from '../../windows/dictation-overlay.ts'
 import { sendToMainWindow } from '../../windows/main-window.ts'
+import { recordEvent, startFromBanner } from '../offered-starts.ts'
 import type { HandlersOf } from './handlers.ts'
 
 export const dictationHandlers: HandlersOf<DictationRequests> = {
@@ -16,5 +18,14 @@ export const dictationHandlers: HandlersOf<DictationRequests> = {
     if (shown.kind === 'notes') sendToMainWindow('open-meeting-share', shown.meetingId)
     closeBanner()
   },
+  'banner:start': () => startFromBanner(),
+  'banner:dismiss': () => closeBanner(),
+  'calendar:record': (event) => {
+    const { title, meetingUrl } = record(event)
+    return recordEvent({ title: text(title), meetingUrl: onlyText(meetingUrl) })
+  },
+  'vocab:list': () => vocabularyItems(),
+  'vocab:add': (term) => addVocabularyTerm(text(term)) !== null,
+  'vocab:remove': (term) => removeVocabularyTerm(text(term)),
   'dictation:setInteractive': (interactive) => setDictationInteractive(flag(interactive)),
 }

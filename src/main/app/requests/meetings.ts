@@ -2,13 +2,35 @@ import { writeFile } from 'node:fs/promises'
 import { desktop } from '../../../platform/desktop.ts'
 import type { MeetingRequests } from '../../../shared/contract/meetings.ts'
 import { DOC_EXTS } from '../../../shared/documents.ts'
-import { record, text } from '../../../shared/untrusted.ts'
+import { flag, record, text } from '../../../shared/untrusted.ts'
+import {
+  addActionTodo,
+  getActionPicks,
+  listOpenActions,
+  removeActionTodo,
+  tickActionItem,
+} from '../../meetings/action-items.ts'
+import { getActionState } from '../../meetings/action-ticks.ts'
+import { getKnowledgeScope, setKnowledgeScope } from '../../meetings/knowledge-scope.ts'
+import { renameSpeaker } from '../../meetings/speaker-names.ts'
 import { getMainWindow } from '../../windows/main-window.ts'
 import type { HandlersOf } from './handlers.ts'
 
 const NAME_CHARS = 120
 
 export const meetingHandlers: HandlersOf<MeetingRequests> = {
+  'meetings:renameSpeaker': (id, from, to) => renameSpeaker(text(id), text(from), text(to)),
+  'meetings:knowledgeScope': (input) => getKnowledgeScope(text(record(input).id)),
+  'meetings:setKnowledgeScope': (input) => setKnowledgeScope(text(record(input).id), record(input).scope),
+  'meetings:openActions': () => listOpenActions(12, 10, { picked: false }),
+  'meetings:actionState': (id) => getActionState(text(id)),
+  'meetings:actionPicks': (id) => getActionPicks(text(id)),
+  'meetings:addActionTodo': (input) => addActionTodo(text(record(input).id), text(record(input).key)),
+  'meetings:removeActionTodo': (input) => removeActionTodo(text(record(input).id), text(record(input).key)),
+  'meetings:setActionChecked': (input) => {
+    const { id, key, checked } = record(input)
+    tickActionItem(text(id), text(key), flag(checked))
+  },
   'meetings:saveMinutes': async (input) => {
     const { filename, content } = record(input)
     const name = text(filename, 'meeting')
