@@ -11,5 +11,6 @@ export default defineConfig({
     outDir: '../dist/page',
     emptyOutDir: true,
     target: 'es2024',
+    modulePreload: { polyfill: false },
   },
 })

@@ -5,7 +5,7 @@ import { ASSISTANT_DEFAULTS } from '../../src/shared/defaults.ts'
 import { ombrel } from '../ombrel.ts'
 import { ANIMAL_AVATARS } from './animals.ts'
 
-export type Face =
+type Face =
   | { kind: 'photo' | 'portrait' | 'animal'; src: string }
   | { kind: 'emoji'; text: string }
   | { kind: 'mark' }

@@ -30,7 +30,7 @@ export function watchPermissions({ onChange, onStatus }: Listeners) {
   }
 
   async function poll() {
-    if (isPolling) return
+    if (isPolling || isStopped) return
     isPolling = true
     polls++
     try {
