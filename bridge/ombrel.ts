@@ -47,6 +47,8 @@ export function createBridge(transport: Transport) {
     },
     meetings: {
       list: request('meetings:list'),
+      setSummary: request('meetings:setSummary'),
+      ensureFinalize: request('meetings:ensureFinalize'),
       renameSpeaker: request('meetings:renameSpeaker'),
       knowledgeScope: (id: string) => ask('meetings:knowledgeScope', { id }),
       setKnowledgeScope: (id: string, scope: KnowledgeScope) =>

@@ -116,6 +116,20 @@ export interface RenameSpeakerResult {
   global: boolean
 }
 
+/** How a meeting stands after a look at its minutes. */
+export interface FinalizeResult {
+  /** Where its summary comes from, as in `ResolvedSummary`; "none" when there is none yet. */
+  source: 'claude' | 'deepseek' | 'none'
+  /** New minutes were written. */
+  generated: boolean
+  /** They are a quick draft, and better ones are being written. */
+  draft?: true
+  /** Nothing was said in the recording, so it was deleted. */
+  discarded?: true
+  /** Why there are none: nobody is signed in, the gateway refuses for now, or something else failed. */
+  reason?: 'auth' | 'refused' | 'error'
+}
+
 /** What was captured in the last seven days. */
 export interface CaptureStats {
   meetings: number
@@ -127,6 +141,9 @@ export interface MeetingRequests {
   'meetings:list': (limit?: number) => MeetingListItem[]
   'meetings:get': (id: string) => MeetingRecord | null
   'meetings:setTitle': (id: string, title: string) => void
+  'meetings:setSummary': (id: string, summary: string) => void
+  /** Has minutes written where they are missing; `force` writes them again. */
+  'meetings:ensureFinalize': (id: string, options?: { force?: boolean }) => FinalizeResult
   'meetings:search': (input: { query: string }) => MeetingSearchHit[]
   'meetings:delete': (id: string) => void
   'meetings:renameSpeaker': (id: string, from: string, to: string) => RenameSpeakerResult
