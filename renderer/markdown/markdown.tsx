@@ -64,7 +64,9 @@ const COMPONENTS: Components = {
     </ol>
   ),
   li: ({ className, children }) => (
-    <li className={className?.includes('task-list-item') ? '-ml-5 list-none' : undefined}>{children}</li>
+    <li className={className?.includes('task-list-item') ? '-ml-5 list-none [&_ul]:ml-5' : undefined}>
+      {children}
+    </li>
   ),
   input: ({ checked }) => (
     <input type="checkbox" checked={checked} disabled className="mr-1.5 align-[-2px] accent-ink" />
