@@ -1,5 +1,6 @@
 // The object `ombrel` that every page sees: it names what the core answers and pushes, and decides nothing.
 
+import type { CalendarSource } from '../src/shared/contract/dictation.ts'
 import type { EventName, PushedEvents } from '../src/shared/contract/events.ts'
 import type { KnowledgeScope } from '../src/shared/contract/meetings.ts'
 import type { Channel, Requests } from '../src/shared/contract/requests.ts'
@@ -47,6 +48,10 @@ export function createBridge(transport: Transport) {
     },
     meetings: {
       list: request('meetings:list'),
+      get: request('meetings:get'),
+      setTitle: request('meetings:setTitle'),
+      search: (query: string) => ask('meetings:search', { query }),
+      delete: request('meetings:delete'),
       setSummary: request('meetings:setSummary'),
       ensureFinalize: request('meetings:ensureFinalize'),
       renameSpeaker: request('meetings:renameSpeaker'),
@@ -107,7 +112,12 @@ export function createBridge(transport: Transport) {
       revealLog: request('bot:revealLog'),
     },
     calendar: {
+      getSource: request('calendar:getSource'),
+      setSource: (source: CalendarSource) => ask('calendar:setSource', { source }),
       upcoming: request('calendar:upcoming'),
+      refresh: request('calendar:refresh'),
+      calendars: request('calendar:calendars'),
+      setCalendars: request('calendar:setCalendars'),
       record: request('calendar:record'),
     },
     vocab: {
@@ -171,6 +181,12 @@ export function createBridge(transport: Transport) {
       setInteractive: request('dictation:setInteractive'),
     },
     wiki: {
+      list: request('wiki:list'),
+      listWikis: request('wiki:wikis'),
+      create: request('wiki:create'),
+      newPage: request('wiki:newPage'),
+      writeBody: request('wiki:writeBody'),
+      delete: request('wiki:delete'),
       getCaptureWiki: request('wiki:getCaptureWiki'),
       setCaptureWiki: (wiki: string) => ask('wiki:setCaptureWiki', { wiki }),
       read: request('wiki:read'),

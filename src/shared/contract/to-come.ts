@@ -6,15 +6,10 @@ import type { AnsweredChannel, Channel } from './requests.ts'
 
 export const requestsToCome = [
   // meetings
-  'meetings:get',
-  'meetings:setTitle',
   'meetings:setSummary',
   'meetings:ensureFinalize',
-  'meetings:search',
   'home:captureStats',
   'habits:meetingDefaults',
-  'meetings:list',
-  'meetings:delete',
   // notes and sharing
   'notes:plan',
   'notes:pending',
@@ -47,12 +42,6 @@ export const requestsToCome = [
   'liveActions:detect',
   'liveActions:run',
   // banner, calendar, vocabulary and dictation
-  'calendar:getSource',
-  'calendar:setSource',
-  'calendar:upcoming',
-  'calendar:refresh',
-  'calendar:calendars',
-  'calendar:setCalendars',
   'dictation:state',
   'dictation:confirm',
   'dictation:cancel',
@@ -61,13 +50,8 @@ export const requestsToCome = [
   'dictation:trigger',
   'history:retry',
   // knowledge
-  'wiki:list',
-  'wiki:read',
   'wiki:asset',
   'wiki:search',
-  'wiki:writeBody',
-  'wiki:newPage',
-  'wiki:delete',
   'wiki:rename',
   'wiki:move',
   'wiki:setFrontmatter',
@@ -75,8 +59,6 @@ export const requestsToCome = [
   'wiki:linkMention',
   'wiki:entities',
   'wiki:graph',
-  'wiki:wikis',
-  'wiki:create',
   'wiki:semanticStatus',
   'wiki:evalRetrieval',
   'ai:sessions',

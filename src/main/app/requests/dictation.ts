@@ -1,5 +1,8 @@
 import type { DictationRequests } from '../../../shared/contract/dictation.ts'
-import { flag, onlyText, record, text } from '../../../shared/untrusted.ts'
+import { flag, onlyText, record, text, texts } from '../../../shared/untrusted.ts'
+import { getCalendarSource } from '../../foundation/settings.ts'
+import { freshGoogleCalendarChoices } from '../../google/google-calendars.ts'
+import { getUpcoming, setChosenCalendars, setSource } from '../../google/upcoming.ts'
 import { addVocabularyTerm, removeVocabularyTerm, vocabularyItems } from '../../meetings/vocabulary.ts'
 import { closeBanner, getBannerPayload } from '../../windows/banner-window.ts'
 import { setDictationInteractive } from '../../windows/dictation-overlay.ts'
@@ -20,6 +23,12 @@ export const dictationHandlers: HandlersOf<DictationRequests> = {
   },
   'banner:start': () => startFromBanner(),
   'banner:dismiss': () => closeBanner(),
+  'calendar:getSource': getCalendarSource,
+  'calendar:setSource': (input) => setSource(text(record(input).source)),
+  'calendar:upcoming': () => getUpcoming(),
+  'calendar:refresh': () => getUpcoming(true),
+  'calendar:calendars': freshGoogleCalendarChoices,
+  'calendar:setCalendars': (ids) => setChosenCalendars(texts(ids)),
   'calendar:record': (event) => {
     const { title, meetingUrl } = record(event)
     return recordEvent({ title: text(title), meetingUrl: onlyText(meetingUrl) })

@@ -1,0 +1,138 @@
+// Reads what calendars answer. They come in three forms: Google's own list, a list of plain records, or lines of text.
+
+import { googleEventSkipReason } from '../../shared/calendar-filters.ts'
+import type { CalendarEvent } from '../../shared/contract/dictation.ts'
+import { normalizeInvitees } from '../../shared/notes.ts'
+import { clip } from '../../shared/text.ts'
+import { list, onlyText, record } from '../../shared/untrusted.ts'
+
+const ERROR_CHARS = 160
+const MOST_ATTENDEES = 20
+
+/** The events of an answer, or a sentence about its failure; `unparsed` when nothing in it looks like an event. */
+export type CalendarAnswer = { events: CalendarEvent[]; unparsed?: true } | { error: string }
+
+export function readAnswer(answer: string): CalendarAnswer {
+  const value = parsed(answer)
+  const { error, items, events } = record(value)
+  if (typeof error === 'string') return { error: friendlyError(error) }
+  const entries = Array.isArray(items) ? items.map(flattened) : Array.isArray(events) ? events : value
+  if (Array.isArray(entries)) return { events: entries.flatMap(asEvent).sort(byStart) }
+  const lines = answer.split('\n').flatMap(eventInLine).sort(byStart)
+  return lines.length > 0 ? { events: lines } : { events: [], unparsed: true }
+}
+
+function parsed(answer: string): unknown {
+  try {
+    return JSON.parse(answer)
+  } catch {
+    return null
+  }
+}
+
+export function byStart(one: CalendarEvent, other: CalendarEvent): number {
+  if (one.startISO === other.startISO) return 0
+  return one.startISO < other.startISO ? -1 : 1
+}
+
+/** One of Google's entries in the form of the plain records. */
+function flattened(item: unknown): Record<string, unknown> {
+  const { id, summary, start, end, location, description, status, hangoutLink, htmlLink, attendees } =
+    record(item)
+  if (googleEventSkipReason(item)) return {}
+  const timeOf = ({ dateTime, date }: Record<string, unknown>) => firstText(dateTime, date)
+  return {
+    id,
+    summary,
+    start: timeOf(record(start)),
+    end: timeOf(record(end)),
+    location,
+    description,
+    status,
+    url: hangoutLink || htmlLink,
+    attendees,
+  }
+}
+
+function asEvent(entry: unknown): CalendarEvent[] {
+  const event = record(entry)
+  const startISO = firstText(event.start_date, event.start, event.startISO)
+  if (!startISO || event.status === 'cancelled') return []
+  const isAllDay = [event.all_day, event.allDay].find((value) => typeof value === 'boolean')
+  const attendees = list(event.attendees).flatMap(nameOf).slice(0, MOST_ATTENDEES)
+  const invitees = normalizeInvitees(event.attendees)
+  return [
+    {
+      id: firstText(event.uid, event.id),
+      title: firstText(event.summary, event.title) ?? '(No title)',
+      startISO,
+      endISO: firstText(event.end_date, event.end),
+      location: firstText(event.location),
+      meetingUrl: meetingLink([event.url, event.location, event.description].map(onlyText).join('\n')),
+      allDay: isAllDay ?? !startISO.includes('T'),
+      ...(attendees.length > 0 && { attendees }),
+      ...(invitees.length > 0 && { invitees }),
+    },
+  ]
+}
+
+function nameOf(attendee: unknown): string[] {
+  const { displayName, display_name, name, email } = record(attendee)
+  const shown = firstText(attendee, displayName, display_name, name, email)
+  return shown ? [shown] : []
+}
+
+/** The first of the values that is a text with something in it. */
+function firstText(...values: unknown[]): string | undefined {
+  return values.map((value) => onlyText(value)?.trim()).find((value) => value)
+}
+
+const STAMP = /\d{4}-\d{2}-\d{2}(?:[T ]\d{2}:\d{2}(?::\d{2}(?:\.\d+)?)?(?:Z|[+-]\d{2}:?\d{2})?)?/g
+const LINK = /https?:\/\/[^\s<>"')\]]+/gi
+const MEETING_HOST = /zoom\.us|meet\.google\.com|teams\.microsoft\.com|teams\.live\.com|webex\.com/i
+
+function eventInLine(line: string): CalendarEvent[] {
+  const [start, end] = [...line.matchAll(STAMP)].map(([stamp]) => stamp.replace(' ', 'T'))
+  const title = line
+    .replace(STAMP, ' ')
+    .replace(LINK, '')
+    .replace(/^[\s\-–—*•·:|,@]+|[\s\-–—*•·:|,@]+$/g, '')
+    .replace(/\s+/g, ' ')
+  if (!start || !title) return []
+  return [
+    { title, startISO: start, endISO: end, meetingUrl: meetingLink(line), allDay: !start.includes('T') },
+  ]
+}
+
+function meetingLink(text: string): string | undefined {
+  return text.match(LINK)?.find((link) => MEETING_HOST.test(link))
+}
+
+/** The skill is not there yet: the local service has just started. */
+export function isNotReady(message: string): boolean {
+  return /Skill '[^']*' not found|ombrel__use/i.test(message)
+}
+
+/** A sentence for the user, or the code "not_connected", on which pages offer to connect a calendar. */
+export function friendlyError(message: string): string {
+  if (isNotReady(message)) {
+    return "Ombrel's helper is still starting — this fills in by itself in a few seconds."
+  }
+  if (/not connected|isn't connected|connect it at|not authorized|sign[ -]in|logged in/i.test(message)) {
+    return 'not_connected'
+  }
+  const line = message.split('\n').find((text) => text.trim()) ?? ''
+  const reason = line
+    .trim()
+    .replace(/^Error:/i, '')
+    .replace(/Expected parameters.*/, '')
+    .trim()
+  return clip(reason || 'Unknown error', ERROR_CHARS)
+}
+
+/** What a refused call says, which may be wrapped in JSON. */
+export function refusal(answer: string): string {
+  const { error } = record(parsed(answer))
+  const { message } = record(error)
+  return firstText(error, message) ?? (error && typeof error === 'object' ? JSON.stringify(error) : answer)
+}

@@ -1,0 +1,218 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { useBareDesktop } from '../../testing/bare-desktop.ts'
+import { useFreshHome } from '../../testing/fresh-home.ts'
+import { answer, requests, useLocalPrograms } from '../../testing/local-programs.ts'
+import { freshGoogleCalendarChoices } from './google-calendars.ts'
+import { fetchEvents, getUpcoming, setChosenCalendars, setSource } from './upcoming.ts'
+
+useFreshHome()
+useBareDesktop()
+useLocalPrograms()
+beforeEach(() => {
+  vi.useFakeTimers({ now: new Date('2026-10-09T08:00:00Z'), toFake: ['Date'] })
+  vi.spyOn(console, 'log').mockImplementation(() => {})
+  vi.spyOn(console, 'warn').mockImplementation(() => {})
+})
+afterEach(() => {
+  vi.useRealTimers()
+  vi.restoreAllMocks()
+})
+
+const reply = (text: unknown, isError = false) => ({
+  body: {
+    result: {
+      isError,
+      content: [{ type: 'text', text: typeof text === 'string' ? text : JSON.stringify(text) }],
+    },
+  },
+})
+
+type SkillCall = {
+  skill_id: string
+  tool_name: string
+  arguments: { [name: string]: unknown; params?: Params }
+}
+type Params = Record<string, unknown>
+const callIn = (body: string): SkillCall => JSON.parse(body).params.arguments
+
+/** Google Calendar behind its skill: the calendars by their ids, each with its answer. */
+function playGoogle(calendars: unknown[], events: Record<string, ReturnType<typeof reply>>): void {
+  answer('POST /mcp', ({ body }) => {
+    const { resource, params } = callIn(body).arguments
+    return resource === 'calendarList' ? reply({ items: calendars }) : events[String(params?.calendarId)]!
+  })
+}
+
+const at = (time: string) => ({ dateTime: `2026-10-${time}:00Z` })
+
+test('Google events are read without those that the user does not attend', async () => {
+  const me = (responseStatus: string) => ({ email: 'me@a.example', self: true, responseStatus })
+  const bo = { displayName: 'Bo', email: 'Bo@a.example', responseStatus: 'declined' }
+  const timed = { start: at('10T09:00'), end: at('10T10:00') }
+  playGoogle([], {
+    primary: reply({
+      items: [
+        {
+          ...timed,
+          id: 'e1',
+          summary: 'Design review',
+          eventType: 'default',
+          attendees: [me('accepted'), bo],
+          htmlLink: 'https://calendar.example/e1',
+          description:
+            'Join <a href="https://us02web.zoom.us/j/1?pwd=x">here</a> or https://meet.google.com/a',
+        },
+        { start: { date: '2026-10-09' }, end: { date: '2026-10-10' } },
+        { ...timed, summary: 'Focus', eventType: 'focusTime' },
+        { ...timed, summary: 'Declined', attendees: [me('declined')] },
+        { ...timed, summary: 'Cancelled', status: 'cancelled' },
+        { start: at('10T09:00'), end: at('10T09:00'), summary: 'Cut-off' },
+        null,
+      ],
+    }),
+  })
+  setSource('google')
+  expect(await getUpcoming()).toEqual({
+    source: 'google',
+    events: [
+      { title: '(No title)', startISO: '2026-10-09', endISO: '2026-10-10', allDay: true },
+      {
+        id: 'e1',
+        title: 'Design review',
+        startISO: '2026-10-10T09:00:00Z',
+        endISO: '2026-10-10T10:00:00Z',
+        allDay: false,
+        meetingUrl: 'https://us02web.zoom.us/j/1?pwd=x',
+        attendees: ['me@a.example', 'Bo'],
+        invitees: [
+          { name: '', email: 'me@a.example', self: true },
+          { name: 'Bo', email: 'bo@a.example', declined: true },
+        ],
+      },
+    ],
+  })
+})
+
+test('chosen calendars join the main one, each event once', async () => {
+  const event = (summary: string, time: string) => ({ summary, start: at(time) })
+  const events: Record<string, ReturnType<typeof reply>> = {
+    'me@a.example': reply({ items: [event('Sync', '10T09:00')] }),
+    team: reply({ items: [event('Sync', '10T09:00'), event('Retro', '09T15:00')] }),
+    broken: reply('HTTP 500', true),
+  }
+  const calendars = [
+    { id: 'team', summary: 'Team', summaryOverride: 'My team' },
+    { id: 'hidden', selected: false },
+    { id: 'broken' },
+    { id: 'me@a.example', summary: 'me', primary: true },
+  ]
+  playGoogle(calendars, events)
+  setSource('google')
+  await freshGoogleCalendarChoices()
+  expect(await setChosenCalendars(['team', 'broken', 'team', 'gone', ''])).toEqual([
+    { id: 'me@a.example', name: 'My calendar', primary: true, on: true },
+    { id: 'team', name: 'My team', primary: false, on: true },
+    { id: 'broken', name: 'broken', primary: false, on: true },
+  ])
+  expect((await getUpcoming()).events.map(({ title, calendarName }) => [title, calendarName])).toEqual([
+    ['Retro', 'My team'],
+    ['Sync', 'My calendar'],
+  ])
+
+  events['me@a.example'] = reply({ error: { message: 'Calendar usage limits exceeded' } }, true)
+  expect(await getUpcoming(true)).toEqual({
+    source: 'google',
+    events: [],
+    error: 'Calendar usage limits exceeded',
+  })
+})
+
+test('an answer is asked for once in five minutes, a failure again at once', async () => {
+  const event = { uid: 'a', title: 'Sync', start_date: '2026-10-10T09:00', end_date: '2026-10-10T10:00' }
+  answer('POST /mcp', reply('Error: calendar is locked', true), reply([event]), reply({ events: [] }))
+  expect(setSource('apple')).toBe('apple')
+  expect((await getUpcoming()).error).toBe('calendar is locked')
+  expect((await getUpcoming()).events).toMatchObject([{ id: 'a', title: 'Sync', endISO: '2026-10-10T10:00' }])
+  vi.advanceTimersByTime(4 * 60_000)
+  expect((await getUpcoming()).events).toHaveLength(1)
+  vi.advanceTimersByTime(60_000)
+  expect((await getUpcoming(false, { maxAgeMs: 600_000 })).events).toHaveLength(1)
+  expect(await getUpcoming()).toEqual({ source: 'apple', events: [] })
+  expect(requests.map(({ body }) => callIn(body))).toEqual(
+    Array(3).fill({ skill_id: 'apple-calendar', tool_name: 'list_upcoming', arguments: { days: 7 } }),
+  )
+
+  expect(setSource('outlook')).toBe('off')
+  expect(await getUpcoming()).toEqual({ source: 'off', events: [] })
+  expect(requests).toHaveLength(3)
+})
+
+test('lines of text are read for their dates', async () => {
+  const lines = [
+    '• 2026-10-09 14:00 – 2026-10-09 15:00: Design   review, https://teams.microsoft.com/l/x',
+    '- 2026-10-08 | Holiday',
+    'Nothing else',
+    '2026-10-09',
+  ]
+  answer('POST /mcp', reply(lines.join('\n')), reply('No events.'))
+  setSource('apple')
+  expect(await fetchEvents(0.5)).toEqual({
+    source: 'apple',
+    events: [
+      { title: 'Holiday', startISO: '2026-10-08', allDay: true },
+      {
+        title: 'Design review',
+        startISO: '2026-10-09T14:00',
+        endISO: '2026-10-09T15:00',
+        allDay: false,
+        meetingUrl: 'https://teams.microsoft.com/l/x',
+      },
+    ],
+  })
+  expect(callIn(requests[0]!.body).arguments).toEqual({ days: 1 })
+  expect(await fetchEvents(7)).toEqual({ source: 'apple', events: [], unparsed: true })
+})
+
+test('a long look ahead stays within what Google gives', async () => {
+  playGoogle([], { primary: reply({ items: [] }) })
+  setSource('google')
+  await freshGoogleCalendarChoices()
+  requests.length = 0
+  expect(await fetchEvents(90)).toEqual({ source: 'google', events: [] })
+  expect(callIn(requests[0]!.body).arguments.params).toMatchObject({
+    timeMin: '2026-10-09T08:00:00.000Z',
+    timeMax: '2026-12-08T08:00:00.000Z',
+    maxResults: 900,
+  })
+})
+
+test.each([
+  [reply("Google isn't connected. Connect it at https://a.example", true), 'not_connected'],
+  [reply({ error: 'Please sign in first' }, true), 'not_connected'],
+  [reply({ error: 'You are not logged in' }), 'not_connected'],
+  [reply('Error: Expected parameters: days (number)', true), 'Unknown error'],
+  [reply(`\n  Error: ${'x'.repeat(300)}\nmore`, true), `${'x'.repeat(159)}…`],
+  [reply({ error: { code: 7 } }, true), '{"code":7}'],
+  [{ status: 500, body: 'broken' }, 'daemon MCP HTTP 500: broken'],
+])('a failure is told in a few words (%#)', async (failure, error) => {
+  answer('POST /mcp', failure)
+  setSource('apple')
+  expect(await getUpcoming()).toEqual({ source: 'apple', events: [], error })
+})
+
+test('a skill that is not there yet is asked once more', async () => {
+  vi.useFakeTimers({ shouldAdvanceTime: true, advanceTimeDelta: 500 })
+  answer('POST /mcp', reply("Skill 'apple-calendar' not found", true), reply([]))
+  setSource('apple')
+  const upcoming = getUpcoming()
+  await vi.waitFor(() => expect(console.log).toHaveBeenCalledWith(expect.stringContaining('retrying in 4s')))
+  await vi.advanceTimersByTimeAsync(4000)
+  expect(await upcoming).toEqual({ source: 'apple', events: [] })
+
+  answer('POST /mcp', reply('run ombrel__use first', true))
+  const later = getUpcoming(true)
+  await vi.waitFor(() => expect(requests).toHaveLength(3))
+  await vi.advanceTimersByTimeAsync(4000)
+  await vi.waitFor(() => expect(requests).toHaveLength(4))
+  expect((await later).error).toMatch(/still starting/)
+})
