@@ -6,8 +6,8 @@ import { join } from 'node:path'
 import type { MeetingHealth } from '../../shared/contract/meetings.ts'
 import { isAutoSilenceEnd, isDeathStamp, isLiveStatus } from '../../shared/meeting-status.ts'
 import { number, onlyText, record, texts } from '../../shared/untrusted.ts'
-import { writeJsonAtomicSync } from '../foundation/atomic-write.ts'
 import { dataPath } from '../foundation/data-folder.ts'
+import { stateFile } from '../foundation/state-file.ts'
 
 export function meetingsRoot(): string {
   return dataPath('data', 'note-taking')
@@ -98,11 +98,13 @@ export function isLive(session: SessionMeta): boolean {
   return isLiveStatus(session.status) && !session.ended_at
 }
 
-/** Changes fields of a record and keeps all others; an undefined field goes. */
+/** Changes fields of a record and keeps all others; an undefined field goes. Throws a sentence for the user. */
 export function changeSession(folder: string, fields: Partial<SessionMeta>): void {
-  const path = join(folder, 'session.json')
-  // Written before anybody else gets a turn, so that no two changes can undo each other.
-  writeJsonAtomicSync(path, { ...record(readJson(path)), ...fields })
+  const file = stateFile(
+    () => join(folder, 'session.json'),
+    (stored) => stored,
+  )
+  file.change((session) => Object.assign(session, fields))
 }
 
 /** Ends a running meeting's record. False when it had ended already or can't be changed. */

@@ -3,6 +3,8 @@ import { desktop } from '../../../platform/desktop.ts'
 import type { MeetingRequests } from '../../../shared/contract/meetings.ts'
 import { DOC_EXTS } from '../../../shared/documents.ts'
 import { flag, record, text } from '../../../shared/untrusted.ts'
+import { runningWork } from '../../foundation/running-work.ts'
+import { getNotesOffer } from '../../foundation/settings.ts'
 import {
   addActionTodo,
   getActionPicks,
@@ -12,6 +14,14 @@ import {
 } from '../../meetings/action-items.ts'
 import { getActionState } from '../../meetings/action-ticks.ts'
 import { getKnowledgeScope, setKnowledgeScope } from '../../meetings/knowledge-scope.ts'
+import { searchMeetings } from '../../meetings/meeting-search.ts'
+import {
+  deleteMeeting,
+  getMeeting,
+  listMeetings,
+  STILL_RECORDING,
+  setMeetingTitle,
+} from '../../meetings/meeting-store.ts'
 import { renameSpeaker } from '../../meetings/speaker-names.ts'
 import { getMainWindow } from '../../windows/main-window.ts'
 import type { HandlersOf } from './handlers.ts'
@@ -19,6 +29,18 @@ import type { HandlersOf } from './handlers.ts'
 const NAME_CHARS = 120
 
 export const meetingHandlers: HandlersOf<MeetingRequests> = {
+  'meetings:list': async (limit) => {
+    const meetings = await listMeetings(typeof limit === 'number' ? limit : undefined)
+    return getNotesOffer() ? meetings : meetings.map((meeting) => ({ ...meeting, invited: undefined }))
+  },
+  'meetings:get': (id) => getMeeting(text(id)),
+  'meetings:setTitle': (id, title) => setMeetingTitle(text(id), text(title)),
+  'meetings:search': (input) => searchMeetings(text(record(input).query)),
+  'meetings:delete': async (id) => {
+    const running = await runningWork.activeSession().catch(() => null)
+    if (running?.id === id) throw new Error(STILL_RECORDING)
+    await deleteMeeting(text(id))
+  },
   'meetings:renameSpeaker': (id, from, to) => renameSpeaker(text(id), text(from), text(to)),
   'meetings:knowledgeScope': (input) => getKnowledgeScope(text(record(input).id)),
   'meetings:setKnowledgeScope': (input) => setKnowledgeScope(text(record(input).id), record(input).scope),

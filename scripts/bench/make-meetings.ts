@@ -1,0 +1,104 @@
+// Fills a home folder with meetings as a few years of use leave them, the same ones at every run:
+// node scripts/bench/make-meetings.ts <home> [count]
+
+import { mkdirSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+
+const DAY_MS = 24 * 60 * 60 * 1000
+const NEWEST_DAY = Date.UTC(2026, 8, 30)
+const MEETINGS_A_DAY = 4
+const PEOPLE = ['Priya Nair', 'Tomás Herrera', 'Lena Vogel', '王小明', 'Sam Okafor']
+const SUBJECTS = [
+  'Design sync',
+  'Warehouse weekly',
+  'Interview',
+  'Budget review',
+  '季度规划',
+  'Customer call',
+]
+const SENTENCES = [
+  'I think we should move the beta by a week, since the importer still drops the last column.',
+  'Okay, then I will write to the warehouse today and ask for the new numbers.',
+  'Can we agree on who owns the migration before we talk about dates?',
+  'The second quote was lower, but it does not include the training.',
+  '下周三之前把合同发给法务，周五我们再对一次。',
+  'Nobody has looked at the support queue since Monday.',
+]
+
+/** Writes `count` meetings under `<home>/.ombrel` and answers their ids, newest first. */
+export function makeMeetings(home: string, count: number): string[] {
+  return Array.from({ length: count }, (_, number) => makeMeeting(home, number))
+}
+
+function makeMeeting(home: string, number: number): string {
+  const hour = 9 + 2 * (MEETINGS_A_DAY - 1 - (number % MEETINGS_A_DAY))
+  const start = NEWEST_DAY - Math.floor(number / MEETINGS_A_DAY) * DAY_MS + hour * 60 * 60 * 1000
+  const utterances = 60 + ((number * 37) % 300)
+  const startedAt = new Date(start).toISOString()
+  const id = `${startedAt.slice(0, 10)}/${startedAt.slice(11, 19).replaceAll(':', '-')}_meeting`
+  const folder = join(home, '.ombrel', 'data', 'note-taking', id)
+  const write = (name: string, content: unknown) =>
+    writeFileSync(
+      join(folder, name),
+      typeof content === 'string' ? content : JSON.stringify(content, null, 2),
+    )
+
+  mkdirSync(folder, { recursive: true })
+  write('session.json', {
+    title: `${pick(SUBJECTS, number)} ${number}`,
+    started_at: startedAt,
+    ended_at: new Date(start + utterances * 10_000).toISOString(),
+    status: 'closed',
+    ended_reason: 'stop_requested_0s',
+    language: 'en',
+    wiki: 'work',
+    participants: [pick(PEOPLE, number), pick(PEOPLE, number + 1)],
+  })
+  write('transcript.md', transcript(number, utterances))
+  if (number % 10 !== 9) write('finalize.json', minutes(number))
+  if (number % 3 === 0) write('invite.json', invite(number))
+  return id
+}
+
+function transcript(number: number, utterances: number): string {
+  const blocks = Array.from({ length: utterances }, (_, at) => {
+    const channel = (number + at) % 3 === 0 ? 'mic' : 'system'
+    const text = `${pick(SENTENCES, number + at)} ${pick(SENTENCES, number + at * 5 + 1)}`
+    return `## ${channel}  _(${clock(at * 10)} – ${clock(at * 10 + 9)})_\n\n${text}\n\n`
+  })
+  return blocks.join('')
+}
+
+function minutes(number: number) {
+  const points = Array.from(
+    { length: 12 },
+    (_, at) => `- ${pick(SENTENCES, number + at)} [@${clock(at * 60)}]`,
+  )
+  return {
+    source: 'deepseek',
+    summary: `## Key Discussion Points\n${points.join('\n')}\n\n## Decisions\n- ${pick(SENTENCES, number)}`,
+    actionItems: [`${pick(PEOPLE, number)} sends the new numbers`, 'Agree on the date of the migration'],
+    waitingOn: [],
+    followUps: ['Ask how the training went'],
+    remember: [],
+  }
+}
+
+function invite(number: number) {
+  const invitees = PEOPLE.map((name, at) => ({ name, email: `person${at}@example.com`, self: at === 0 }))
+  return { title: pick(SUBJECTS, number), invitees }
+}
+
+function clock(seconds: number): string {
+  const [minutes, rest] = [Math.floor(seconds / 60), seconds % 60]
+  return [minutes, rest].map((part) => String(part).padStart(2, '0')).join(':')
+}
+
+function pick<Item>(items: Item[], number: number): Item {
+  return items[number % items.length]!
+}
+
+if (import.meta.main) {
+  const [home = process.env.HOME!, count = '2000'] = process.argv.slice(2)
+  makeMeetings(home, Number(count))
+}

@@ -1,0 +1,219 @@
+// The meetings on disk. Nothing is cached: the local service, the phone import and the user's own tools write there
+// too.
+
+import { existsSync, readdirSync, statSync } from 'node:fs'
+import { rm } from 'node:fs/promises'
+import { join, sep } from 'node:path'
+import type { MeetingListItem, MeetingRecord } from '../../shared/contract/meetings.ts'
+import { errMsg } from '../../shared/text.ts'
+import { list, record } from '../../shared/untrusted.ts'
+import { givingWay } from '../foundation/give-way.ts'
+import { createHook } from '../foundation/hook.ts'
+import { deleteWikiPage } from '../knowledge/pages.ts'
+import {
+  changeSession,
+  closeSessionOnDisk,
+  folderForId,
+  isLive,
+  leafOf,
+  meetingsRoot,
+  readJson,
+  readMeetingHealth,
+  readSession,
+  readText,
+  type SessionMeta,
+} from './meeting-folders.ts'
+import { cleanScreenText, dropFrequentLines, hasCapture } from './screen-text.ts'
+import { retitleSnapshot, snapshotPath } from './snapshot-page.ts'
+import { applySpeakerNames } from './speaker-names.ts'
+import { mergeSpeakerSidecar } from './speaker-sidecar.ts'
+import { isEmptyStart, isOrphanedStart } from './stray-starts.ts'
+import { summaryGlance } from './summary-glance.ts'
+import { resolveSummary } from './summary-source.ts'
+import { parseTranscript } from './transcript.ts'
+
+/** A meeting is gone: what others keep about it goes with it. */
+export const meetingDeleted = createHook<[id: string]>()
+
+const DATE_FOLDER = /^\d{4}-\d{2}-\d{2}$/
+/** As the first versions named a meeting's folder, without one for the day. */
+const FLAT_FOLDER = /^\d{4}-\d{2}-\d{2}_\d{4}_[\da-f]+$/i
+
+/** The newest meetings first. */
+export async function listMeetings(limit = 200): Promise<MeetingListItem[]> {
+  const meetings: MeetingListItem[] = []
+  const giveWay = givingWay()
+  for (const id of newestIds()) {
+    if (meetings.length >= limit) break
+    const meeting = await summaryFromFolder(id, folderForId(id))
+    if (meeting) meetings.push(meeting)
+    await giveWay()
+  }
+  return meetings.sort((one, other) => compare(other.startedAt, one.startedAt))
+}
+
+function* newestIds(): Generator<string> {
+  const names = namesIn(meetingsRoot())
+  for (const day of names.filter((name) => DATE_FOLDER.test(name)))
+    for (const leaf of namesIn(join(meetingsRoot(), day))) yield `${day}/${leaf}`
+  yield* names.filter((name) => FLAT_FOLDER.test(name))
+}
+
+/** Names begin with the time, so the last ones are the newest. */
+function namesIn(folder: string): string[] {
+  try {
+    return readdirSync(folder).sort().reverse()
+  } catch {
+    return []
+  }
+}
+
+/** In the order of the characters, as dates and times are written. */
+function compare(one: string, other: string): number {
+  if (one === other) return 0
+  return one < other ? -1 : 1
+}
+
+/** Null when the folder holds no meeting, or a start that never recorded. */
+export async function summaryFromFolder(id: string, folder: string): Promise<MeetingListItem | null> {
+  // The phone import fills such a folder first and then gives it its name.
+  if (id.endsWith('.mobile-sync')) return null
+  const session = readSession(folder)
+  if (!session) return null
+  if (isEmptyStart(id, folder, session)) {
+    void removeEmptyStart(id, session)
+    return null
+  }
+  const transcript = statSync(join(folder, 'transcript.md'), { throwIfNoEntry: false })
+  const isOrphaned = isOrphanedStart(id, session, transcript?.mtimeMs)
+  if (isOrphaned && (await closeSessionOnDisk(id, 'orphaned_start'))) {
+    console.warn(`[sessions] ${id}: closed an orphaned "recording" session the daemon never listed`)
+    Object.assign(session, readSession(folder))
+  }
+  return {
+    ...listItem(id, folder, session),
+    hasTranscript: (transcript?.size ?? 0) > 0,
+    ...summaryGlance(folder),
+    ...invitation(folder),
+  }
+}
+
+function listItem(id: string, folder: string, session: SessionMeta) {
+  const { also_spoken, summary_language } = session
+  return {
+    id,
+    title: session.title || 'Untitled meeting',
+    startedAt: session.started_at ?? '',
+    endedAt: session.ended_at,
+    status: session.status || 'closed',
+    language: session.language,
+    ...(also_spoken.length > 0 && { alsoSpoken: also_spoken }),
+    ...(summary_language && { summaryLanguage: summary_language }),
+    wiki: session.wiki,
+    participants: session.participants,
+    folder,
+    mode: session.mode,
+    ...(session.kind === 'note' && { kind: session.kind }),
+  }
+}
+
+/** How many people the notes could go to, and whether the user wants to hear of it. */
+function invitation(folder: string): Pick<MeetingListItem, 'invited' | 'notesDismissed'> {
+  const invitees = list(readRareFile(folder, 'invite.json').invitees).map(record)
+  const invited = invitees.filter((one) => one.email && !one.self && !one.resource && !one.declined).length
+  if (invited === 0) return {}
+  const isDismissed = Boolean(readRareFile(folder, 'notes-prompt.json').dismissedAt)
+  return { invited, ...(isDismissed && { notesDismissed: true }) }
+}
+
+/** Looking first is much cheaper than a failed read, which counts in a list of thousands. */
+function readRareFile(folder: string, name: string): Record<string, unknown> {
+  const path = join(folder, name)
+  return existsSync(path) ? record(readJson(path)) : {}
+}
+
+const beingRemoved = new Set<string>()
+
+async function removeEmptyStart(id: string, session: SessionMeta): Promise<void> {
+  if (beingRemoved.has(id)) return
+  beingRemoved.add(id)
+  const reason = session.ended_reason || session.status
+  console.log(`[sessions] ${id}: a start that never recorded (${reason}) — removing the folder`)
+  try {
+    await deleteMeeting(id)
+  } catch (error) {
+    console.warn(`[sessions] ${id}: could not remove: ${errMsg(error)}`)
+  } finally {
+    beingRemoved.delete(id)
+  }
+}
+
+export async function getMeeting(id: string): Promise<MeetingRecord | null> {
+  const folder = folderForId(id)
+  const item = await summaryFromFolder(id, folder)
+  const session = item && readSession(folder)
+  if (!session) return null
+  const transcriptRaw = readText(join(folder, 'transcript.md'))
+  const segments = applySpeakerNames(folder, mergeSpeakerSidecar(folder, parseTranscript(transcriptRaw)))
+  const speakers = segments.flatMap(({ speaker }) => speaker || [])
+  const health = await readMeetingHealth(folder, session)
+  const screenText = readScreenText(folder)
+  return {
+    ...item,
+    participants: [...new Set([...item.participants, ...speakers])],
+    segments,
+    transcriptRaw,
+    ...(await resolveSummary(item.wiki, leafOf(id), folder, id)),
+    ...(health && { health }),
+    ...(screenText && { screenText }),
+  }
+}
+
+/** Empty when nothing readable was on the screen. */
+function readScreenText(folder: string): string {
+  const captured = readText(join(folder, 'screen-text.md'))
+  const readable = hasCapture(captured) ? dropFrequentLines(cleanScreenText(captured)) : ''
+  return hasCapture(readable) ? readable : ''
+}
+
+/** Does nothing for a blank title or a meeting that is gone. */
+export async function setMeetingTitle(id: string, wanted: string): Promise<void> {
+  const folder = folderForId(id)
+  const title = wanted.trim()
+  const session = readSession(folder)
+  if (!title || !session) return
+  changeSession(folder, { title })
+  if (!session.wiki) return
+  await retitleSnapshot(session.wiki, leafOf(id), title).catch((error) =>
+    console.warn(`[sessions] ${id}: Knowledge page not renamed: ${errMsg(error)}`),
+  )
+}
+
+/** A live record whose transcript stood still for so long belongs to no recording any more. */
+const ZOMBIE_IDLE_MS = 30 * 60_000
+
+export const STILL_RECORDING = 'This meeting is still recording — end it before deleting.'
+
+export async function deleteMeeting(id: string): Promise<void> {
+  const folder = folderForId(id)
+  if (!folder.startsWith(meetingsRoot() + sep)) throw new Error(`unsafe delete path rejected: ${id}`)
+  const session = readSession(folder)
+  if (!session) throw new Error('Meeting not found')
+  if (isLive(session) && !isZombie(folder)) throw new Error(STILL_RECORDING)
+  await rm(folder, { recursive: true, force: true })
+  await deleteSnapshots(id, session.wiki || 'default')
+  meetingDeleted.emit(id)
+}
+
+function isZombie(folder: string): boolean {
+  const transcript = statSync(join(folder, 'transcript.md'), { throwIfNoEntry: false })
+  return transcript !== undefined && Date.now() - transcript.mtimeMs > ZOMBIE_IDLE_MS
+}
+
+async function deleteSnapshots(id: string, wiki: string): Promise<void> {
+  for (const name of new Set([wiki, 'default'])) {
+    await deleteWikiPage(name, snapshotPath(leafOf(id))).catch((error) =>
+      console.warn(`[sessions] ${id}: Knowledge page not removed: ${errMsg(error)}`),
+    )
+  }
+}

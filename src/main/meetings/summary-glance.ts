@@ -1,0 +1,32 @@
+import { join } from 'node:path'
+import type { MeetingListItem } from '../../shared/contract/meetings.ts'
+import { stripAnchors } from '../../shared/summary-anchors.ts'
+import { clip } from '../../shared/text.ts'
+import { onlyText, record } from '../../shared/untrusted.ts'
+import { readJson } from './meeting-folders.ts'
+
+const PREVIEW_CHARS = 140
+
+/** What a list tells of a summary; cheaper than choosing among all that the meeting may have. */
+export function summaryGlance(folder: string): Pick<MeetingListItem, 'summaryState' | 'preview'> {
+  const minutes = record(readJson(join(folder, 'finalize.json')))
+  if (minutes.tooShort === true) return { summaryState: 'tooShort' }
+  const own = preview(minutes.summary)
+  if (own) return { summaryState: minutes.draft === true ? 'draft' : 'ready', ...own }
+  const service = preview(record(readJson(join(folder, 'meeting_summary.json'))).summary)
+  return service ? { summaryState: 'ready', ...service } : { summaryState: 'none' }
+}
+
+/** The first line that says something; null when there is no summary at all. */
+function preview(summary: unknown): { preview?: string } | null {
+  const markdown = onlyText(summary)?.trim()
+  if (!markdown) return null
+  for (const line of markdown.split('\n')) {
+    const text = stripAnchors(line)
+      .trim()
+      .replace(/^[-*]\s+/, '')
+      .replaceAll('**', '')
+    if (text && !/^(?:#|<!--|—$)/.test(text)) return { preview: clip(text, PREVIEW_CHARS) }
+  }
+  return {}
+}
