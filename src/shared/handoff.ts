@@ -13,7 +13,7 @@ export interface HandoffSlots {
   actions: HandoffAction[]
 }
 
-export interface HandoffAction {
+interface HandoffAction {
   /** The action item in other words. */
   ref: string
   owner: string

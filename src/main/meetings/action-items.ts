@@ -18,7 +18,7 @@ import { resolveSummary } from './summary-source.ts'
 /** Asks which commitments the user has heard of too often; listeners add "<meeting id>#<item key>". */
 export const askMutedCommitments = createHook<[muted: Set<string>]>()
 
-export interface ActionItemRow extends OpenAction {
+interface ActionItemRow extends OpenAction {
   /** Ticked, or its to-do is done. */
   done: boolean
   legacy: boolean

@@ -90,7 +90,7 @@ export function addTodo(words: string, source: Todo['source'], origin?: string):
 }
 
 /** The meeting's action item that a to-do is made from. */
-export interface ActionLink {
+interface ActionLink {
   meetingId: string
   actionKey: string
 }
@@ -127,10 +127,7 @@ function append(todos: Todo[], fields: Omit<Todo, 'hue'>, origin = ''): Todo {
 
 /** Neighbours on the pad differ in colour. */
 function nextHue(todos: Todo[]): number {
-  const latest = todos.reduce<Todo | null>(
-    (found, todo) => (found && found.createdAt >= todo.createdAt ? found : todo),
-    null,
-  )
+  const [latest] = todos.toSorted((a, b) => b.createdAt - a.createdAt)
   return latest ? (latest.hue + 1) % HUES : 0
 }
 
