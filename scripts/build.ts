@@ -1,29 +1,41 @@
 // Bundles the core, the pages and the desktops into dist/. Nothing is built again while its sources stay the same.
 
-import { readdirSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs'
+import { readdirSync, readFileSync, renameSync, rmSync, statSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { build as bundle, type InlineConfig } from 'vite'
 
 const root = join(import.meta.dirname, '..')
-const stamp = join(root, 'dist', '.built')
+const output = join(root, 'dist')
+/** A build that fails leaves the last good one in its place, and a running Ombrel with its files. */
+const unfinished = join(root, `dist-${process.pid}`)
+const STAMP = '.built'
 const SOURCES = ['src', 'bridge', 'renderer', 'vite.config.ts', 'package-lock.json', 'scripts/build.ts']
 
 export async function build(): Promise<void> {
   const state = sourceState()
   if (readStamp() === state) return
-  rmSync(join(root, 'dist'), { recursive: true, force: true })
-  await Promise.all([
-    pages(),
-    core('src/desk.ts', 'core'),
-    deskPage('main'),
-    deskPage('frame'),
-    ...electron(),
-  ])
-  writeFileSync(stamp, state)
+  try {
+    await Promise.all([
+      pages(),
+      core('src/desk.ts', 'core'),
+      deskPage('main'),
+      deskPage('frame'),
+      ...electron(),
+    ])
+    writeFileSync(join(unfinished, STAMP), state)
+    rmSync(output, { recursive: true, force: true })
+    renameSync(unfinished, output)
+  } finally {
+    rmSync(unfinished, { recursive: true, force: true })
+  }
 }
 
 function pages(): Promise<unknown> {
-  return bundle({ configFile: join(root, 'vite.config.ts'), logLevel: 'error' })
+  return bundle({
+    configFile: join(root, 'vite.config.ts'),
+    logLevel: 'error',
+    build: { outDir: join(unfinished, 'page') },
+  })
 }
 
 /** One file with everything in it starts faster than a hundred modules. */
@@ -33,7 +45,7 @@ function core(entry: string, folder: string, external: string[] = []): Promise<u
     build: {
       ssr: entry,
       target: 'node24',
-      outDir: `dist/${folder}`,
+      outDir: join(unfinished, folder),
       rolldownOptions: { output: { entryFileNames: 'ombrel.js', codeSplitting: false } },
     },
   })
@@ -44,7 +56,7 @@ function deskPage(name: string): Promise<unknown> {
   return script({
     build: {
       target: 'es2022',
-      outDir: 'dist/desk',
+      outDir: join(unfinished, 'desk'),
       emptyOutDir: false,
       lib: {
         entry: `src/platform/desk/page/${name}.ts`,
@@ -61,7 +73,7 @@ function electron(): Promise<unknown>[] {
     script({
       build: {
         target: 'es2022',
-        outDir: 'dist/electron',
+        outDir: join(unfinished, 'electron'),
         emptyOutDir: false,
         lib: { entry: `src/platform/electron/${name}.ts`, formats: ['cjs'], fileName: () => `${name}.cjs` },
         rolldownOptions: { external: ['electron'] },
@@ -92,7 +104,7 @@ function sourceState(): string {
 
 function readStamp(): string | null {
   try {
-    return readFileSync(stamp, 'utf8')
+    return readFileSync(join(output, STAMP), 'utf8')
   } catch {
     return null
   }
