@@ -49,7 +49,7 @@ function readTranscriptWith(pattern: RegExp, path: string): string {
     const bytes = readFileSync(path)
     // ASCII is found in the bytes as they are. Decoding a Chinese transcript takes much longer than reading it.
     const isAscii = /^[\x20-\x7e]*$/.test(pattern.source)
-    return isAscii && !pattern.test(bytes.latin1Slice()) ? '' : bytes.toString()
+    return isAscii && !pattern.test(bytes.toString('latin1')) ? '' : bytes.toString()
   } catch {
     return ''
   }

@@ -1,0 +1,120 @@
+import { existsSync, mkdirSync, rmSync, symlinkSync, utimesSync } from 'node:fs'
+import { afterEach, expect, test, vi } from 'vitest'
+import { useFreshHome } from '../../testing/fresh-home.ts'
+import { readData, writeData } from '../../testing/stored-meeting.ts'
+import { dataPath } from '../foundation/data-folder.ts'
+import { loadCorpus } from './corpus.ts'
+import { listWikiPages } from './page-list.ts'
+import { deleteWikiPage, newWikiPage, pagesChanged, readWikiPage, writePageBody } from './pages.ts'
+import { createWiki, listWikiNames, resolveWikiPath, slugify } from './wikis.ts'
+
+useFreshHome()
+afterEach(() => vi.useRealTimers())
+
+test('a new wiki gets a plain name and its folders', async () => {
+  expect(await listWikiNames()).toEqual([])
+  expect(await createWiki('  Team Notes!! ')).toBe('team-notes')
+  expect(await createWiki('ＡＢＣ 研究 -- a very long name indeed')).toBe('abc-研究-a-very-long-name')
+  expect(existsSync(dataPath('wiki', 'team-notes', 'raw', 'doc'))).toBe(true)
+  await expect(createWiki('team notes')).rejects.toThrow('A wiki named "team-notes" already exists')
+  await expect(createWiki('SHARED')).rejects.toThrow('"shared" is where pages shared with you live')
+  await expect(createWiki('!!!')).rejects.toThrow('Wiki name cannot be empty')
+  mkdirSync(dataPath('wiki', '.cache'))
+  writeData('wiki/file.md', '')
+  expect(await listWikiNames()).toEqual(['abc-研究-a-very-long-name', 'team-notes'])
+})
+
+test.each([
+  ['work', 'a.txt', 'Only .md pages'],
+  ['work', '../x.md', 'Path escapes'],
+  ['work', 'raw\\..\\x.md', 'Path escapes'],
+  ['work', '/etc/x.md', 'Path escapes'],
+  ['work', 'a\0.md', 'Path escapes'],
+  ['..', 'x.md', 'Invalid wiki name'],
+  ['', 'x.md', 'Invalid wiki name'],
+  ['a/b', 'x.md', 'Invalid wiki name'],
+])('no page of the wiki %j is at %j', (wiki, relPath, refusal) => {
+  expect(() => resolveWikiPath(wiki, relPath)).toThrow(refusal)
+})
+
+test('a title makes a file name', () => {
+  expect(slugify('Q3 — Plan: v 2!')).toBe('q3-plan-v-2')
+  expect(slugify(`${'a'.repeat(59)} b`)).toBe('a'.repeat(59))
+  expect(slugify('…!')).toMatch(/^doc-\d+$/)
+})
+
+test('the list has every page with what its beginning tells', async () => {
+  expect(await listWikiPages()).toEqual([])
+  const front = (lines: string, rest = '') => `---\n${lines}\n---\n${rest}`
+  const pages: [path: string, text: string, shown: object][] = [
+    ['work/wiki/a.md', front('title: A', 'Intro\n## C\n# B \n'), { section: 'wiki', title: 'B' }],
+    ['work/wiki/people/index.md', '## only a small heading', { section: 'wiki', title: 'index' }],
+    [
+      'work/raw/doc/a/Plan.MD',
+      front('source: "a \\"b\\".pdf"\nvia: "snap"\ntags: ["a", \'b\',]'),
+      { section: 'raw/doc', title: 'Plan', source: 'a "b".pdf', via: 'snap', tags: ['a', 'b'] },
+    ],
+    [
+      'home/raw/notes/x.md',
+      front('via: web\ntags:\n  - x\n  - y z\nother: 1'),
+      { title: 'x', tags: ['x', 'y z'] },
+    ],
+    ['home/raw/notes/y.md', front('tags:\n- x\nsource:'), { title: 'y' }],
+    ['home/raw/notes/z.md', front(`tags: [far]\nlong: ${'x'.repeat(9000)}`, '# Z'), { title: 'z' }],
+  ]
+  for (const [at, [path, text]] of pages.entries()) {
+    writeData(`wiki/${path}`, text)
+    utimesSync(dataPath('wiki', path), 1000 - at, 1000 - at)
+  }
+  for (const path of ['notes.md', 'raw/notes.md', 'wiki/index.md', 'wiki/log.md', 'wiki/.a.md', 'wiki/a.txt'])
+    writeData(`wiki/work/${path}`, '# Hidden')
+  symlinkSync(dataPath('wiki', 'work', 'wiki', 'a.md'), dataPath('wiki', 'home', 'raw', 'notes', 'link.md'))
+
+  const expected = pages.map(([path, , shown], at) => {
+    const [wiki, ...rest] = path.split('/')
+    return { wiki, section: 'raw/notes', relPath: rest.join('/'), mtime: (1000 - at) * 1000, ...shown }
+  })
+  expect(await listWikiPages()).toEqual(expected)
+})
+
+test('new pages get a free name, also where a page of that name would never be listed', async () => {
+  vi.useFakeTimers({ toFake: ['Date'], now: new Date('2026-10-01T08:00:00.000Z') })
+  expect(await newWikiPage('work', ' ')).toBe('wiki/untitled.md')
+  expect(await newWikiPage('work', 'Untitled')).toBe('wiki/untitled-2.md')
+  expect(await newWikiPage('work', 'Log')).toBe('wiki/log-2.md')
+  expect((await newWikiPage('work', 'x'.repeat(200))).length).toBe('wiki/.md'.length + 60)
+  await newWikiPage('work', 'Say "hi"')
+  expect(await readWikiPage('work', 'wiki/say-hi.md')).toEqual({
+    content: '---\ntitle: "Say \\"hi\\""\ncreated: "2026-10-01T08:00:00.000Z"\n---\n\n',
+  })
+  expect(await listWikiPages()).toHaveLength(5)
+  await expect(newWikiPage('..', 'x')).rejects.toThrow('Invalid wiki name')
+})
+
+test('a new body leaves the front matter as it is, and the next search reads it', async () => {
+  const front = '---\r\ntitle:   "A"\r\ncustom: [x]\r\n---\r\n'
+  writeData('wiki/work/wiki/a.md', `${front}old`)
+  utimesSync(dataPath('wiki/work/wiki/a.md'), 1000, 1000)
+  const contents = async () => (await loadCorpus()).map(({ content }) => content)
+  expect(await contents()).toEqual([`${front}old`])
+  await writePageBody('work', 'wiki/a.md', '# New\n\n \n')
+  expect(readData('wiki/work/wiki/a.md')).toBe(`${front}# New\n`)
+  expect(await contents()).toEqual([`${front}# New\n`])
+
+  await expect(writePageBody('work', 'wiki/a.MD', '')).rejects.toThrow('Only .md pages are writable')
+  await expect(writePageBody('work', 'wiki/none.md', '')).rejects.toThrow('ENOENT')
+  expect(existsSync(dataPath('wiki/work/wiki/none.md'))).toBe(false)
+})
+
+test('a deleted page is gone from the list, and deleting it twice is no failure', async () => {
+  const changed = vi.fn()
+  const forget = pagesChanged.on(changed)
+  writeData('wiki/work/wiki/a.md', 'x')
+  await deleteWikiPage('work', 'wiki/a.md')
+  await deleteWikiPage('work', 'wiki/a.md')
+  expect(await loadCorpus()).toEqual([])
+  expect(changed).toHaveBeenCalledTimes(2)
+  forget()
+  rmSync(dataPath('wiki'), { recursive: true })
+  expect(await listWikiPages()).toEqual([])
+})

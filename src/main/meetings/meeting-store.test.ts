@@ -1,0 +1,256 @@
+import { existsSync, mkdirSync, readdirSync, utimesSync, writeFileSync } from 'node:fs'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { useFreshHome } from '../../testing/fresh-home.ts'
+import { readData, storeMeeting, writeData } from '../../testing/stored-meeting.ts'
+import { dataPath } from '../foundation/data-folder.ts'
+import { noteActiveSessions } from './active-sessions.ts'
+import { closeSessionOnDisk, reopenSessionOnDisk } from './meeting-folders.ts'
+import { deleteMeeting, getMeeting, listMeetings, meetingDeleted, setMeetingTitle } from './meeting-store.ts'
+
+useFreshHome()
+
+const NOON = new Date('2026-09-16T12:00:00.000Z')
+beforeEach(() => {
+  vi.useFakeTimers({ toFake: ['Date'], now: NOON })
+  for (const output of ['log', 'warn'] as const) vi.spyOn(console, output).mockImplementation(() => {})
+})
+afterEach(() => {
+  vi.useRealTimers()
+  vi.restoreAllMocks()
+})
+
+const ID = '2026-09-16/10-00-00_sync'
+const folderOf = (id: string) => dataPath('data', 'note-taking', id)
+const recordOf = (id: string) => JSON.parse(readData(`data/note-taking/${id}/session.json`))
+const minutesAgo = (minutes: number) => new Date(NOON.getTime() - minutes * 60_000)
+const ids = async (limit?: number) => (await listMeetings(limit)).map(({ id }) => id)
+
+function writeTranscript(id: string, text: string, changedAt: Date): void {
+  const path = `${folderOf(id)}/transcript.md`
+  writeFileSync(path, text)
+  utimesSync(path, changedAt, changedAt)
+}
+
+test('the list has the newest meetings first and leaves out what is none', async () => {
+  expect(await listMeetings()).toEqual([])
+  storeMeeting('2026-09-14/09-00-00_old', { started_at: '2026-09-14T09:00:00.000Z' })
+  storeMeeting('2026-09-16/09-00-00_early', { started_at: '2026-09-16T09:00:00.000Z' })
+  storeMeeting(ID, {})
+  storeMeeting('2024-01-02_1015_a9F', { started_at: '2024-01-02T10:15:00.000Z' })
+  // What other programs, a half finished import or a crash leave behind.
+  storeMeeting('2026-09-16/11-00-00_phone.mobile-sync')
+  writeData('data/note-taking/2026-09-16/.DS_Store', 'x')
+  writeData('data/note-taking/2026-09-16/12-00-00_torn/session.json', '{"title": "Torn')
+  writeData('data/note-taking/2026-09-16/12-10-00_list/session.json', [])
+  writeData('data/note-taking/notes/session.json', {})
+  mkdirSync(folderOf('2026-09-16/12-20-00_empty'))
+  writeData('data/note-taking/2026-09-15', 'a file where a day should be')
+
+  const all = [ID, '2026-09-16/09-00-00_early', '2026-09-14/09-00-00_old', '2024-01-02_1015_a9F']
+  expect(await ids()).toEqual(all)
+  expect(await ids(2)).toEqual(all.slice(0, 2))
+})
+
+test('a listed meeting tells what its files hold', async () => {
+  const invitees = [
+    { email: 'a@example.com' },
+    { email: 'me@example.com', self: true },
+    { email: 'room@example.com', resource: true },
+    { email: 'no@example.com', declined: true },
+    { name: 'Without address' },
+  ]
+  const session = { kind: 'note', also_spoken: ['zh', 7], participants: ['Lena'], wiki: 'work' }
+  storeMeeting(ID, session, {
+    'transcript.md': '## mic  _(00:01 – 00:02)_\n\nHi\n',
+    'invite.json': { invitees },
+    'notes-prompt.json': { dismissedAt: NOON.toISOString() },
+  })
+  expect((await listMeetings())[0]).toEqual({
+    id: ID,
+    title: 'Sync',
+    startedAt: '2026-09-16T10:00:00.000Z',
+    status: 'closed',
+    alsoSpoken: ['zh'],
+    wiki: 'work',
+    participants: ['Lena'],
+    folder: folderOf(ID),
+    kind: 'note',
+    hasTranscript: true,
+    summaryState: 'none',
+    invited: 1,
+    notesDismissed: true,
+  })
+  // Wrong kinds of values in the record, as an outside program may write them.
+  storeMeeting(ID, { title: 5, started_at: null, participants: 'Lena', status: '' })
+  const odd = { title: 'Untitled meeting', startedAt: '', participants: [], status: 'closed' }
+  expect((await listMeetings())[0]).toMatchObject(odd)
+})
+
+const LONG = 'word '.repeat(40)
+test.each([
+  [{ tooShort: true }, { summary: 'Service' }, { summaryState: 'tooShort' }],
+  [
+    { draft: true, summary: '## Points\n\n- **Beta** in May [@00:10]' },
+    {},
+    { summaryState: 'draft', preview: 'Beta in May' },
+  ],
+  [{ summary: LONG }, {}, { summaryState: 'ready', preview: `${LONG.slice(0, 139)}…` }],
+  [{ summary: '## Points\n—\n<!-- x -->' }, { summary: 'Service' }, { summaryState: 'ready' }],
+  [{ summary: ' ' }, { summary: 'Service' }, { summaryState: 'ready', preview: 'Service' }],
+  ['torn {', 'torn {', { summaryState: 'none' }],
+])('minutes %j and the summary %j of the service show as %j', async (minutes, service, shown) => {
+  storeMeeting(ID, {}, { 'finalize.json': minutes, 'meeting_summary.json': service })
+  const { summaryState, preview } = (await listMeetings())[0]!
+  expect({ summaryState, preview }).toEqual({ preview: undefined, ...shown })
+})
+
+test('an opened meeting has its speakers, its summary, its trouble and what its screen showed', async () => {
+  storeMeeting(
+    ID,
+    { participants: ['Lena', 'Tom'], ended_reason: 'audio_lost_912s' },
+    {
+      'transcript.md': '## mic  _(00:01 – 00:02)_\n\nHi\n\n## system  _(00:03 – 00:04)_\n\nHello\n',
+      'speakers.json': { '00:03 – 00:04': 'Priya', _self: ['Lena'] },
+      'speaker-names.json': { You: 'Lena' },
+      'finalize.json': { summary: 'Beta in May', actionItems: ['Tom writes the plan'] },
+      'screen-text.md': '# On screen\n\n[00:05] Zoom\nDOERGOORSO\nMain Delivery\n',
+      'health.json': { systemAudioOk: true, micOk: false, stalls: 2, endedAt: NOON.toISOString() },
+    },
+  )
+  expect(await getMeeting(ID)).toMatchObject({
+    participants: ['Lena', 'Tom', 'Priya'],
+    segments: [
+      { channel: 'mic', speaker: 'Lena', text: 'Hi' },
+      { channel: 'system', speaker: 'Priya', text: 'Hello' },
+    ],
+    summary: 'Beta in May',
+    actionItems: ['Tom writes the plan'],
+    finalizeSource: 'deepseek',
+    screenText: '# On screen\n\n[00:05] Zoom\nMain Delivery\n',
+    health: { micOnly: false, noMic: true, stalls: 2, endedUnexpectedly: true, endedAt: NOON.toISOString() },
+  })
+  storeMeeting(
+    ID,
+    { ended_reason: 'stopped_0s' },
+    { 'health.json': { systemAudioOk: true, micOk: true }, 'screen-text.md': '[00:05] Zoom\nDOERGOORSO' },
+  )
+  const quiet = await getMeeting(ID)
+  expect(quiet).not.toHaveProperty('health')
+  expect(quiet).not.toHaveProperty('screenText')
+  expect(await getMeeting('2026-09-16/11-11-11_gone')).toBeNull()
+})
+
+test.each(['', '../../x', '2026-09-16/..', '/etc', 'a\\b', 'a\0'])(
+  'the id %j is refused by all that makes a path of it',
+  async (id) => {
+    const refusal = `unsafe session id rejected: ${id}`
+    await expect(getMeeting(id)).rejects.toThrow(refusal)
+    await expect(setMeetingTitle(id, 'x')).rejects.toThrow(refusal)
+    await expect(deleteMeeting(id)).rejects.toThrow(refusal)
+    expect(await closeSessionOnDisk(id, 'daemon_lost')).toBe(false)
+  },
+)
+
+test('a new title keeps the rest of the record and reaches the page in Knowledge', async () => {
+  const page = '---\ntitle: "Sync"\n---\n\n# Sync\n\n## Transcript\n\n# Sync\ntitle: no\n'
+  storeMeeting(ID, { wiki: 'work', unknown: { kept: 1 } })
+  writeData('wiki/work/raw/meetings/10-00-00_sync.md', page)
+  await setMeetingTitle(ID, '  ')
+  await setMeetingTitle(ID, ' Cost: $& "all"\r\nof it ')
+  expect(recordOf(ID)).toMatchObject({ title: 'Cost: $& "all"\r\nof it', unknown: { kept: 1 } })
+  expect(readData('wiki/work/raw/meetings/10-00-00_sync.md')).toBe(
+    '---\ntitle: "Cost: $& \\"all\\" of it"\n---\n\n# Cost: $& "all" of it\n\n## Transcript\n\n# Sync\ntitle: no\n',
+  )
+  storeMeeting(ID, { wiki: '../../data' })
+  await setMeetingTitle(ID, 'Other')
+  expect(recordOf(ID).title).toBe('Other')
+  await setMeetingTitle('2026-09-16/11-11-11_gone', 'x')
+  expect(existsSync(folderOf('2026-09-16/11-11-11_gone'))).toBe(false)
+})
+
+test('deleting takes the folder and the pages, and tells who keeps more about the meeting', async () => {
+  const gone = vi.fn()
+  const forget = meetingDeleted.on(gone)
+  const pages = ['work', 'default', 'other'].map((wiki) => `wiki/${wiki}/raw/meetings/10-00-00_sync.md`)
+  for (const page of pages) writeData(page, '# Sync')
+  storeMeeting(ID, { wiki: 'work' }, { 'images/a.png': 'x' })
+  storeMeeting('2026-09-16/11-00-00_next')
+  await deleteMeeting(ID)
+  expect(readdirSync(folderOf('2026-09-16'))).toEqual(['11-00-00_next'])
+  expect(pages.map((page) => existsSync(dataPath(page)))).toEqual([false, false, true])
+  expect(gone.mock.calls).toEqual([[ID]])
+  forget()
+
+  await expect(deleteMeeting(ID)).rejects.toThrow('Meeting not found')
+  await expect(deleteMeeting('2026-09-16')).rejects.toThrow('Meeting not found')
+  await expect(deleteMeeting('.')).rejects.toThrow('unsafe delete path rejected: .')
+})
+
+test('a running meeting is only deleted when its transcript stood still for half an hour', async () => {
+  storeMeeting(ID, { status: 'recording' })
+  await expect(deleteMeeting(ID)).rejects.toThrow('still recording')
+  writeTranscript(ID, '## mic\nHi', minutesAgo(10))
+  await expect(deleteMeeting(ID)).rejects.toThrow('still recording')
+  writeTranscript(ID, '## mic\nHi', minutesAgo(31))
+  await deleteMeeting(ID)
+  expect(existsSync(folderOf(ID))).toBe(false)
+})
+
+test('a record that says it runs is closed once the local service is known not to record it', async () => {
+  const start = (minutes: number) =>
+    storeMeeting(ID, { status: 'recording', started_at: minutesAgo(minutes).toISOString() })
+  const statusNow = async () => (await listMeetings())[0]!.status
+
+  start(16)
+  writeTranscript(ID, '## mic\nHi', minutesAgo(16))
+  vi.setSystemTime(minutesAgo(2))
+  noteActiveSessions([])
+  vi.setSystemTime(NOON)
+  expect(await statusNow()).toBe('recording')
+  noteActiveSessions([ID])
+  expect(await statusNow()).toBe('recording')
+  noteActiveSessions([])
+  start(1)
+  expect(await statusNow()).toBe('recording')
+  start(16)
+  writeTranscript(ID, '## mic\nHi', minutesAgo(1))
+  expect(await statusNow()).toBe('recording')
+  writeTranscript(ID, '## mic\nHi', minutesAgo(16))
+  expect((await listMeetings())[0]).toMatchObject({ status: 'closed', endedAt: NOON.toISOString() })
+  expect(recordOf(ID).ended_reason).toBe('orphaned_start')
+  expect(await ids()).toEqual([ID])
+})
+
+test.each([
+  ['nothing', {}, false],
+  ['an empty transcript and blank notes', { 'transcript.md': '# Sync\n', 'notes.md': ' \n' }, false],
+  ['an utterance', { 'transcript.md': '# Sync\n\n## mic\n\nHi\n' }, true],
+  ['notes', { 'notes.md': 'Ask about May' }, true],
+  ['pictures', { 'images/note-a.png': 'x' }, true],
+  ['documents', { 'context.md': '## plan.pdf' }, true],
+])('a start that never recorded and left %s: is it kept?', async (_, files, isKept) => {
+  storeMeeting(ID, { status: 'not_recording', started_at: minutesAgo(4).toISOString() }, files)
+  vi.setSystemTime(minutesAgo(1))
+  noteActiveSessions([])
+  vi.setSystemTime(NOON)
+  expect(await ids()).toEqual([ID])
+  noteActiveSessions([])
+  expect(await ids()).toEqual(isKept ? [ID] : [])
+  await vi.waitFor(() => expect(existsSync(folderOf(ID))).toBe(isKept))
+})
+
+test('a recording lost with the local service is taken up again when the service comes back', async () => {
+  storeMeeting(ID, { status: 'recording', extra: 1 })
+  expect(await closeSessionOnDisk(ID, 'daemon_lost')).toBe(true)
+  expect(recordOf(ID)).toMatchObject({ status: 'closed', ended_at: NOON.toISOString(), extra: 1 })
+  expect(await closeSessionOnDisk(ID, 'other')).toBe(false)
+  expect(await reopenSessionOnDisk(ID)).toBe(true)
+  expect(recordOf(ID)).toEqual({
+    title: 'Sync',
+    started_at: '2026-09-16T10:00:00.000Z',
+    status: 'recording',
+    extra: 1,
+  })
+  await closeSessionOnDisk(ID, 'daemon_lost_5s')
+  expect(await reopenSessionOnDisk(ID)).toBe(false)
+})

@@ -1,0 +1,120 @@
+import { expect, test } from 'vitest'
+import { FurnitureTracker, isAttendeeTile, isUiChrome } from './screen-furniture.ts'
+import { cleanScreenText, dropFrequentLines, isReadableScreenLine, lineKey } from './screen-text.ts'
+
+test('lines that differ in bullets, marks, spaces or case are the same line', () => {
+  expect(lineKey('• Get Monthly Order Detail')).toBe(lineKey('- get monthly  order Detail.'))
+  expect(lineKey('  Ticket   List -')).toBe('ticketlist')
+})
+
+test.each([
+  '• Get Monthly Order Detail',
+  'Ticket List -',
+  '- a Get Monthly Order Detail',
+  '* Main Delivery',
+  'Q3 revenue grew 12% year over year',
+  "Don't wait",
+  '下季度重点：仓库库存明细与盘点',
+  '[05:13] Zoom Meeting',
+])('%j is readable', (line) => {
+  expect(isReadableScreenLine(line)).toBe(true)
+})
+
+test.each([
+  '110e 02 000 dARES',
+  'DOERGOORSO',
+  'CO FIT#53',
+  '20 (23 19%18/1 $J...',
+  '8• 99298 M= 744:40',
+  '110% 02.040 ÷ 4115 AR 6811I',
+  'Inbox | Calendar | Design review',
+  'Inbox x Design review x Board',
+  '• order_detail |',
+  'a',
+  '— … —',
+  'Ready q7',
+])('%j is noise', (line) => {
+  expect(isReadableScreenLine(line)).toBe(false)
+})
+
+test('cleaning keeps the heading of the file and the captures that still say something', () => {
+  const document = `# On screen
+
+_Read from the meeting window._
+
+[00:05] Zoom
+DOERGOORSO
+Main Delivery
+Main Delivery
+
+[00:35] Zoom
+110e 02 000 dARES
+[01:05] Zoom
+Main Delivery
+Ticket List
+
+`
+  expect(cleanScreenText(document)).toBe(`# On screen
+
+_Read from the meeting window._
+
+[00:05] Zoom
+Main Delivery
+
+[01:05] Zoom
+Ticket List
+`)
+})
+
+test('what stands in more than a third of many captures is no content', () => {
+  const captures = (count: number) =>
+    Array.from({ length: count }, (_, at) => {
+      const template = `${at % 2 ? '•' : '-'} Quarterly Template`
+      const third = at < 3 ? '\nShown three times' : ''
+      return `[0${at}:00] Zoom\n${template}\nPoint number ${at} of the talk${third}`
+    }).join('\n\n')
+  expect(dropFrequentLines(captures(5))).toBe(captures(5))
+  const cleaned = dropFrequentLines(`# On screen\n\n${captures(9)}\n\n[09:30] Zoom\nquarterly template`)
+  expect(cleaned).toMatch(/^# On screen\n\n\[00:00\] Zoom\nPoint number 0/)
+  expect(cleaned).not.toMatch(/template|09:30/i)
+  expect(cleaned.match(/Point number/g)).toHaveLength(9)
+  expect(cleaned.match(/Shown three times/g)).toHaveLength(3)
+})
+
+test('controls, clocks and counters belong to the application', () => {
+  const chrome = [
+    'Mute',
+    'Share Screen.',
+    'To:',
+    'Chat (3)',
+    'Mute ⇧⌘A',
+    '⌘K',
+    '10:42',
+    '1:02:33',
+    '3 / 12',
+    '42',
+  ]
+  const others = ['12 participants', '8 人', '参会者（5）', ' ']
+  expect([...chrome, ...others].filter((line) => !isUiChrome(line))).toEqual([])
+  expect(['Share of the market', 'Mute the alarm (later)', '10:42 Standup'].filter(isUiChrome)).toEqual([])
+})
+
+test('a name under a picture is a tile, a name in a sentence is not', () => {
+  const isTile = (line: string) => isAttendeeTile(line, ['Lena Vogel', 'A'])
+  expect(['lena vogel', 'Lena Vogel (Host)', 'Lena  Vogel: muted'].every(isTile)).toBe(true)
+  expect(['Lena Vogels', 'Lena Vogel, who owns the migrations', 'A', ''].some(isTile)).toBe(false)
+})
+
+test('a line that stays while pages turn is furniture until it moves', () => {
+  const tracker = new FurnitureTracker()
+  const show = (page: number, titleAt = 0.1) => {
+    const points = [1, 2, 3, 4].map((at) => ({ text: `Page ${page} point ${at}`, x: 0.2, y: at / 10 }))
+    return tracker.observe([{ text: 'Quarterly review', x: titleAt, y: 0.05 }, ...points])
+  }
+  const hasTitle = (content: Set<string>) => content.has('quarterlyreview')
+  expect([show(1), show(1), show(1), show(2)].map(hasTitle)).toEqual([true, true, true, true])
+  const third = show(3)
+  expect(hasTitle(third)).toBe(false)
+  expect(third.size).toBe(4)
+  expect(hasTitle(show(4, 0.2))).toBe(true)
+})

@@ -1,0 +1,110 @@
+import { expect, test } from 'vitest'
+import { useFreshHome } from '../../testing/fresh-home.ts'
+import { storeMeeting, writeData } from '../../testing/stored-meeting.ts'
+import { folderForId } from './meeting-folders.ts'
+import { parseSummarySections, stripEmbeddedActionSections } from './summary-sections.ts'
+import { resolveSummary } from './summary-source.ts'
+
+useFreshHome()
+
+const ID = '2026-09-16/10-00-00_sync'
+const EDITED = {
+  userEdited: true,
+  source: 'claude',
+  summary: '## Action Items\n- mine',
+  actionItems: ['a', 1],
+}
+const SERVICE = { summary: 'From the service', action_items: ['b', ' '], waiting_on: 'nobody' }
+const ONLY_ACTIONS = { summary: '## Action Items\n- b' }
+const OWN = { source: 'deepseek', summary: 'Own\n## Action Items\n- c', handoff: { next: 'Ask Lena' } }
+const PAGE =
+  '# Sync\n\n<!-- ombrel:meeting-summary -->\n## Summary\nOn the page\n<!-- /ombrel:meeting-summary -->'
+const MIRROR = '## Summary\nMirror\n## Follow-ups\n- d'
+
+test.each([
+  [
+    'the user’s edit, untouched',
+    { 'finalize.json': EDITED, 'meeting_summary.json': SERVICE },
+    { summary: EDITED.summary, finalizeSource: 'claude', actionItems: ['a'] },
+  ],
+  [
+    'the service’s file',
+    { 'finalize.json': { ...EDITED, userEdited: false }, 'meeting_summary.json': SERVICE },
+    { summary: 'From the service', finalizeSource: 'claude', actionItems: ['b'], waitingOn: [] },
+  ],
+  [
+    'the core’s own, rather than the page',
+    { 'finalize.json': OWN, 'meeting_summary.json': ONLY_ACTIONS, page: PAGE },
+    { summary: 'Own', finalizeSource: 'deepseek', handoff: { next: 'Ask Lena' }, summaryDraft: false },
+  ],
+  [
+    'the page, when the core has no words of its own',
+    { 'finalize.json': { source: 'deepseek', summary: ' ' }, page: PAGE },
+    { summary: 'On the page', finalizeSource: 'claude' },
+  ],
+  [
+    'that there was too little to summarise',
+    { 'finalize.json': { tooShort: true }, 'meeting_summary.txt': MIRROR },
+    { summary: undefined, finalizeSource: 'deepseek', summaryTooShort: true },
+  ],
+  [
+    'the text file',
+    { 'finalize.json': 'torn {', 'meeting_summary.txt': MIRROR },
+    { summary: 'Mirror', followUps: ['d'] },
+  ],
+  ['nothing', {}, { summary: undefined, actionItems: [], waitingOn: [], followUps: [], remember: [] }],
+])('a meeting shows %s', async (_, { page, ...files }: Record<string, unknown>, shown) => {
+  storeMeeting(ID, {}, files)
+  if (page) writeData('wiki/work/raw/meetings/10-00-00_sync.md', page)
+  expect(await resolveSummary('work', '10-00-00_sync', folderForId(ID), ID)).toMatchObject(shown)
+})
+
+test('the page is never looked for outside the wikis', async () => {
+  storeMeeting(ID)
+  writeData('raw/meetings/10-00-00_sync.md', PAGE)
+  expect(await resolveSummary('..', '10-00-00_sync', folderForId(ID), ID)).not.toHaveProperty(
+    'finalizeSource',
+  )
+})
+
+test('the lists of a Markdown summary stand under their headings', () => {
+  const markdown = `before
+# Summary
+Beta in May.
+
+- Price is open
+## Action items
+- Tom writes the plan
+not a bullet
+* Lena calls
+-
+### Waiting on others
+- the bank
+## waiting on
+- Priya
+## Next steps
+- none of these
+## Summary
+And more.`
+  expect(parseSummarySections(markdown)).toEqual({
+    summary: 'Beta in May.\n\n- Price is open\nAnd more.',
+    actionItems: ['Tom writes the plan', 'Lena calls'],
+    waitingOn: ['Priya', 'the bank'],
+    followUps: [],
+  })
+})
+
+test.each([
+  ['## Action Items', true],
+  ['### **Action Items:** today', true],
+  ['## Follow-ups (by Friday)', true],
+  ['# 行动项', true],
+  ['## ACTIONS', true],
+  ['## Recommended actions', false],
+  ['## Risks', false],
+])('the section %j repeats the action items: %s', (heading, isRepeated) => {
+  const summary = `Intro\n\n${heading}\n- one\n\n## Later\n- two`
+  const kept = isRepeated ? 'Intro\n\n## Later\n- two' : summary
+  expect(stripEmbeddedActionSections(summary)).toBe(kept)
+  expect(stripEmbeddedActionSections('Action Items\n\n\n\n- one ')).toBe('Action Items\n\n\n\n- one ')
+})

@@ -1,0 +1,26 @@
+import { expect, test } from 'vitest'
+import { splitFrontmatter, stripFrontmatter, unquoteYaml } from './front-matter.ts'
+
+test.each([
+  ['---\ntitle: A\ntags: []\n---\nText\n', 'title: A\ntags: []', 'Text\n'],
+  ['---\r\ntitle: A\r\n---\r\nText', 'title: A', 'Text'],
+  ['---\n---\nText\n---\n', '', 'Text\n---\n'],
+  ['---\na: ---\n----\n---', 'a: ---\n----', ''],
+  ['Text\n---\na: b\n---\n', '', 'Text\n---\na: b\n---\n'],
+  ['---\nnever closed', '', '---\nnever closed'],
+])('%j is taken apart and put together again', (page, front, body) => {
+  const split = splitFrontmatter(page)
+  expect(split).toMatchObject({ front, body })
+  expect(split.head + split.body).toBe(page)
+  expect(stripFrontmatter(page)).toBe(body)
+})
+
+test.each([
+  [' plain ', 'plain'],
+  ['"a \\"b\\" \\u00e9"', 'a "b" é'],
+  ['"C:\\new\\x"', 'C:\\new\\x'],
+  ["'it''s'", "it''s"],
+  ['"', '"'],
+])('the value %j reads %j', (raw, value) => {
+  expect(unquoteYaml(raw)).toBe(value)
+})

@@ -1,0 +1,28 @@
+import { expect, test } from 'vitest'
+import { isAutoSilenceEnd, isCleanEnd, isDeathStamp } from './meeting-status.ts'
+
+test.each([
+  ['manual', 'clean'],
+  ['stopped_0s', 'clean'],
+  ['Stop_Requested_12s', 'clean'],
+  ['auto_silence_300s', 'clean'],
+  ['daemon_shutdown_0s', 'clean'],
+  ['orphaned_start', 'clean'],
+  ['start_failed', 'clean'],
+  ['daemon_lost', 'broken'],
+  ['stale', 'broken'],
+  ['daemon_unreachable_stale_transcript', 'broken'],
+  ['pcm_eof', 'broken'],
+  ['audio_lost_912s', 'broken'],
+  ['ws_closed', 'broken'],
+  ['asr_reconnect_exhausted', 'broken'],
+  ['helper_failed', 'broken'],
+  ['', 'unknown'],
+  [undefined, 'unknown'],
+])('an end with the reason %j is %s', (reason, kind) => {
+  expect([isCleanEnd(reason), isDeathStamp(reason)]).toEqual([kind === 'clean', kind === 'broken'])
+})
+
+test('a meeting that ended itself after a silence is told from one that was stopped', () => {
+  expect(['auto_silence_240s', 'manual'].map(isAutoSilenceEnd)).toEqual([true, false])
+})

@@ -1,0 +1,21 @@
+import { mkdirSync, readFileSync, writeFileSync } from 'node:fs'
+import { homedir } from 'node:os'
+import { dirname, join } from 'node:path'
+
+/** Writes a file of the data folder; anything but a text goes in as JSON. */
+export function writeData(path: string, content: unknown): void {
+  const file = join(homedir(), '.ombrel', path)
+  mkdirSync(dirname(file), { recursive: true })
+  writeFileSync(file, typeof content === 'string' ? content : JSON.stringify(content))
+}
+
+export function readData(path: string): string {
+  return readFileSync(join(homedir(), '.ombrel', path), 'utf8')
+}
+
+/** Puts a finished meeting on the disk, with what else its folder holds. */
+export function storeMeeting(id: string, session: object = {}, files: Record<string, unknown> = {}): void {
+  const record = { title: 'Sync', started_at: '2026-09-16T10:00:00.000Z', status: 'closed', ...session }
+  for (const [name, content] of Object.entries({ 'session.json': record, ...files }))
+    writeData(`data/note-taking/${id}/${name}`, content)
+}
