@@ -32,6 +32,10 @@ export function hideLiveWindow(): void {
   liveWindow?.hide()
 }
 
+export function hasLiveWindow(): boolean {
+  return liveWindow !== null
+}
+
 export function isLiveWindowVisible(): boolean {
   return liveWindow?.isVisible() ?? false
 }

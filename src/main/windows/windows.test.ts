@@ -1,0 +1,140 @@
+import { beforeEach, describe, expect, test, vi } from 'vitest'
+import { createDesk, type Desk } from '../../platform/desk/desk.ts'
+
+// Windows live as long as the application, so every test starts one of its own.
+let desk: Desk
+
+async function load<Module>(path: string): Promise<Module> {
+  return (await import(path)) as Module
+}
+
+beforeEach(async () => {
+  vi.resetModules()
+  desk = createDesk()
+  const { useDesktop } = await load<typeof import('../../platform/desktop.ts')>('../../platform/desktop.ts')
+  useDesktop(desk)
+})
+
+const openWindows = () => desk.windows.all().filter((window) => window.isVisible())
+const windowOf = (route: string) => desk.windows.all().find((window) => window.options.route === route)!
+
+describe('the main window', () => {
+  test('hears what was pushed while its page loaded, in order, and only once the page listens', async () => {
+    const main = await load<typeof import('./main-window.ts')>('./main-window.ts')
+    main.sendToMainWindowQuiet('open-chat')
+    main.createMainWindow()
+    const page = desk.seat.openPage(windowOf(''))
+    main.sendToMainWindow('open-chat')
+    main.sendToMainWindow('chat-preset', '/setup google')
+    expect(page.received).toEqual([])
+
+    main.mainPageReady(null)
+    expect(page.received).toEqual([])
+    main.mainPageReady(windowOf(''))
+    main.sendToMainWindowQuiet('connections-changed')
+    expect(page.received).toEqual([['open-chat'], ['chat-preset', '/setup google'], ['connections-changed']])
+
+    const reloaded = desk.seat.openPage(windowOf(''))
+    main.sendToMainWindowQuiet('open-shared')
+    expect(reloaded.received).toEqual([])
+    main.mainPageReady(windowOf(''))
+    expect(reloaded.received).toEqual([['open-shared']])
+  })
+
+  test('is made anew after the user closed it', async () => {
+    const main = await load<typeof import('./main-window.ts')>('./main-window.ts')
+    const first = main.createMainWindow()
+    first.close()
+    expect(main.getMainWindow()).toBeNull()
+    main.focusMainWindow()
+    expect(openWindows()).toHaveLength(1)
+  })
+})
+
+describe('the popover', () => {
+  test('goes when anything else is clicked, on every display', async () => {
+    const bounds = (x: number) => ({ x, y: 0, width: 1000, height: 800 })
+    const display = (id: number) => ({
+      id,
+      bounds: bounds(id * 1000),
+      workArea: bounds(id * 1000),
+      scaleFactor: 1,
+    })
+    desk.seat.arrange([display(0), display(1)])
+    const popover = await load<typeof import('./popover.ts')>('./popover.ts')
+
+    popover.togglePopover()
+    expect(openWindows()).toHaveLength(3)
+    const catcher = desk.windows.all().find((window) => popover.isClickCatcher(window))!
+    catcher.focus()
+    expect(openWindows()).toEqual([])
+    expect(desk.windows.all()).toHaveLength(1)
+
+    popover.togglePopover()
+    popover.togglePopover()
+    expect(popover.isPopoverVisible()).toBe(false)
+  })
+})
+
+describe('the live window', () => {
+  test('hides instead of closing, keeps its place, and closes for good when Ombrel quits', async () => {
+    const live = await load<typeof import('./live-window.ts')>('./live-window.ts')
+    const { beginQuit } = await load<typeof import('./quitting.ts')>('./quitting.ts')
+    live.warmLiveWindow()
+    expect(live.isLiveWindowVisible()).toBe(false)
+    live.showLiveWindow()
+    const window = windowOf('live')
+    window.setBounds({ x: 40, y: 50 })
+    window.close()
+    expect(window.isDestroyed()).toBe(false)
+    live.showLiveWindow({ x: 900, y: 0, width: 22, height: 24 })
+    expect(window.bounds()).toMatchObject({ x: 40, y: 50 })
+
+    beginQuit()
+    window.close()
+    expect(window.isDestroyed()).toBe(true)
+  })
+})
+
+describe('the consent notice', () => {
+  const showing = { mode: 'pending', title: 'Weekly', source: 'shortcut' } as const
+
+  test('reports a dismissal by the user and none by the core', async () => {
+    const consent = await load<typeof import('./consent-window.ts')>('./consent-window.ts')
+    const onClosed = vi.fn()
+    consent.showConsentWindow(showing, { focus: true, onClosed })
+    consent.closeConsentWindow()
+    expect(onClosed).not.toHaveBeenCalled()
+    expect(desk.windows.all()).toEqual([])
+
+    consent.showConsentWindow(showing, { focus: true, onClosed })
+    expect(consent.getConsentNoticePayload()).toEqual(showing)
+    windowOf('consent').close()
+    expect(onClosed).toHaveBeenCalledOnce()
+    expect(consent.getConsentNoticePayload()).toBeNull()
+  })
+})
+
+test('a second banner takes the place of the first without a new window', async () => {
+  const banner = await load<typeof import('./banner-window.ts')>('./banner-window.ts')
+  banner.showBanner({ kind: 'meeting', app: 'Zoom' })
+  const page = desk.seat.openPage(windowOf('banner'))
+  const reminder = { kind: 'reminder', title: 'Tea', text: 'It is ready' } as const
+  banner.showBanner(reminder)
+  expect(page.received).toEqual([['banner:payload', reminder]])
+  expect(desk.windows.all()).toHaveLength(1)
+  banner.closeBanner()
+  expect(banner.getBannerPayload()).toEqual({ kind: 'meeting', app: '' })
+})
+
+test('the palette hides when the user goes elsewhere', async () => {
+  const { togglePaletteWindow } = await load<typeof import('./palette-window.ts')>('./palette-window.ts')
+  const { createMainWindow } = await load<typeof import('./main-window.ts')>('./main-window.ts')
+  const main = createMainWindow()
+  togglePaletteWindow()
+  const page = desk.seat.openPage(windowOf('palette'))
+  expect(page.received).toEqual([['palette:show']])
+  expect(windowOf('palette').isVisible()).toBe(true)
+  main.focus()
+  expect(windowOf('palette').isVisible()).toBe(false)
+})
