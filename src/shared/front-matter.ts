@@ -1,5 +1,5 @@
 /** The block between two lines "---" that may open a Markdown page; its group is the text between them. */
-export const FRONTMATTER_RE = /^---\r?\n(?:([\s\S]*?)\r?\n)??---\r?(?:\n|$)/
+const FRONTMATTER_RE = /^---\r?\n(?:([\s\S]*?)\r?\n)??---\r?(?:\n|$)/
 
 /** `head` is the whole block with its marker lines, so that `head + body` is the page again. */
 export function splitFrontmatter(page: string): { head: string; front: string; body: string } {

@@ -23,7 +23,7 @@ import {
   readText,
   type SessionMeta,
 } from './meeting-folders.ts'
-import { cleanScreenText, dropFrequentLines, hasCapture } from './screen-text.ts'
+import { readScreenText } from './screen-text.ts'
 import { retitleSnapshot, snapshotPath } from './snapshot-page.ts'
 import { applySpeakerNames } from './speaker-names.ts'
 import { mergeSpeakerSidecar } from './speaker-sidecar.ts'
@@ -167,13 +167,6 @@ export async function getMeeting(id: string): Promise<MeetingRecord | null> {
     ...(health && { health }),
     ...(screenText && { screenText }),
   }
-}
-
-/** Empty when nothing readable was on the screen. */
-function readScreenText(folder: string): string {
-  const captured = readText(join(folder, 'screen-text.md'))
-  const readable = hasCapture(captured) ? dropFrequentLines(cleanScreenText(captured)) : ''
-  return hasCapture(readable) ? readable : ''
 }
 
 /** Does nothing for a blank title or a meeting that is gone. */

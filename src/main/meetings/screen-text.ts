@@ -2,9 +2,19 @@
 // recognition took for letters. Here is what a person would call readable, and how a finished meeting's text is
 // cleaned. The file is a list of captures: a header such as "[05:13] Zoom Meeting" and the lines that were new then.
 
+import { join } from 'node:path'
+import { readText } from './meeting-folders.ts'
+
 const CAPTURE = /^\[\d{2,3}:\d{2}\]/
 
-export function hasCapture(document: string): boolean {
+/** What was on the screen of a finished meeting; empty when nothing of it is readable. */
+export function readScreenText(folder: string): string {
+  const captured = readText(join(folder, 'screen-text.md'))
+  const readable = hasCapture(captured) ? dropFrequentLines(cleanScreenText(captured)) : ''
+  return hasCapture(readable) ? readable : ''
+}
+
+function hasCapture(document: string): boolean {
   return /\n\[\d{2,3}:\d{2}\]/.test(document)
 }
 
@@ -17,7 +27,7 @@ export function lineKey(text: string): string {
   return text.toLowerCase().replace(/[^\p{L}\p{N}]/gu, '')
 }
 
-// A word as people write it, with a bullet before it or a mark after it: "delivery", "It's", "GitHub", "ASAP".
+// A word as people write it, with a bullet before it or a mark after it: "delivery", "Don't", "GitHub", "ASAP".
 const WORD = /^[•–—*·-]*(?:[A-Z]?[a-z]{2,}(?:['’][a-z]+)?|(?:[A-Z][a-z]+)+|[A-Z]{2,6})[.,:;!?)]?$/
 
 export function isReadableScreenLine(text: string): boolean {
@@ -48,37 +58,35 @@ function count(text: string, pattern: RegExp): number {
   return text.match(pattern)?.length ?? 0
 }
 
+/** What stands above the first capture, and the captures: each is its header and its lines. */
+function takeApart(document: string): { heading: string[]; captures: string[][] } {
+  const blocks = document.split(/\n(?=\[\d{2,3}:\d{2}\])/).map((block) => block.split('\n'))
+  const isCapture = ([first]: string[]) => CAPTURE.test(first!)
+  return { heading: blocks.filter((block) => !isCapture(block)).flat(), captures: blocks.filter(isCapture) }
+}
+
 /** Keeps the readable lines, and the headers of those captures that still have one. */
 export function cleanScreenText(document: string): string {
-  const lines = document.split('\n')
-  const firstCapture = lines.findIndex((line) => CAPTURE.test(line))
-  const kept = firstCapture < 0 ? lines : lines.slice(0, firstCapture)
-  let header: string | null = null
+  const { heading, captures } = takeApart(document)
   let last = ''
-  for (const line of firstCapture < 0 ? [] : lines.slice(firstCapture)) {
-    if (CAPTURE.test(line)) {
-      header = line
-      continue
-    }
-    const text = line.trim()
-    if (text === last || !isReadableScreenLine(text)) continue
-    if (header !== null) kept.push('', header)
-    kept.push(text)
-    header = null
-    last = text
+  const isNews = (line: string) => {
+    if (line === last || !isReadableScreenLine(line)) return false
+    last = line
+    return true
   }
-  return `${kept
-    .join('\n')
-    .replace(/\n{3,}/g, '\n\n')
-    .trimEnd()}\n`
+  const cleaned = captures.flatMap(([header, ...lines]) => {
+    const news = lines.map((line) => line.trim()).filter(isNews)
+    return news.length > 0 ? ['', header, ...news] : []
+  })
+  const text = [...heading, ...cleaned].join('\n')
+  return `${text.replace(/\n{3,}/g, '\n\n').trimEnd()}\n`
 }
 
 const MIN_CAPTURES = 6
 
 /** Takes out the lines that stand in more than a third of all captures: a slide's frame, a window's labels. */
 export function dropFrequentLines(document: string): string {
-  const blocks = document.split(/\n(?=\[\d{2,3}:\d{2}\])/)
-  const captures = blocks.filter((block) => CAPTURE.test(block)).map((block) => block.split('\n'))
+  const { heading, captures } = takeApart(document)
   if (captures.length < MIN_CAPTURES) return document
 
   const seen = new Map<string, number>()
@@ -87,8 +95,7 @@ export function dropFrequentLines(document: string): string {
   const isRare = (line: string) => !lineKey(line) || seen.get(lineKey(line))! <= captures.length / 3
 
   const cleaned = captures
-    .map(([header, ...lines]) => [header!, ...lines.filter(isRare)])
-    .filter(([, ...lines]) => lines.some((line) => line.trim()))
-  const preamble = blocks.filter((block) => !CAPTURE.test(block))
-  return [...preamble, ...cleaned.map((lines) => lines.join('\n'))].join('\n')
+    .map(([header, ...lines]) => [header, ...lines.filter(isRare)])
+    .filter(([, ...lines]) => lines.some((line) => line?.trim()))
+  return [...heading, ...cleaned.flat()].join('\n')
 }
