@@ -14,8 +14,12 @@ export function meetingsRoot(): string {
 }
 
 /** An id becomes a path, and pages, links and the assistant can all name one. */
+export function isSafeId(id: string): boolean {
+  return id !== '' && !id.includes('..') && !/[\\\0]|^\//.test(id)
+}
+
 export function assertSafeId(id: string): void {
-  if (!id || id.includes('..') || /[\\\0]|^\//.test(id)) throw new Error(`unsafe session id rejected: ${id}`)
+  if (!isSafeId(id)) throw new Error(`unsafe session id rejected: ${id}`)
 }
 
 export function folderForId(id: string): string {

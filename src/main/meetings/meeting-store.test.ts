@@ -43,6 +43,7 @@ test('the list has the newest meetings first and leaves out what is none', async
   writeData('data/note-taking/2026-09-16/12-00-00_torn/session.json', '{"title": "Torn')
   writeData('data/note-taking/2026-09-16/12-10-00_list/session.json', [])
   writeData('data/note-taking/notes/session.json', {})
+  storeMeeting('2026-09-16/12-30-00_a..b')
   mkdirSync(folderOf('2026-09-16/12-20-00_empty'))
   writeData('data/note-taking/2026-09-15', 'a file where a day should be')
 

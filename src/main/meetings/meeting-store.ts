@@ -15,6 +15,7 @@ import {
   closeSessionOnDisk,
   folderForId,
   isLive,
+  isSafeId,
   leafOf,
   meetingsRoot,
   readJson,
@@ -45,6 +46,8 @@ export async function listMeetings(limit = 200): Promise<MeetingListItem[]> {
   const giveWay = givingWay()
   for (const id of newestIds()) {
     if (meetings.length >= limit) break
+    // Nobody could open it, and it must not keep the others from being listed.
+    if (!isSafeId(id)) continue
     const meeting = await summaryFromFolder(id, folderForId(id))
     if (meeting) meetings.push(meeting)
     await giveWay()

@@ -1,0 +1,67 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { createDesk, type TestPage } from '../../../platform/desk/desk.ts'
+import { useDesktop } from '../../../platform/desktop.ts'
+import { useFreshHome } from '../../../testing/fresh-home.ts'
+import { readData, storeMeeting } from '../../../testing/stored-meeting.ts'
+import { reportRunningWork } from '../../foundation/running-work.ts'
+import { setNotesOffer } from '../../foundation/settings.ts'
+import { createMainWindow } from '../../windows/main-window.ts'
+import { registerRequests } from './register.ts'
+
+useFreshHome()
+
+let page: TestPage
+beforeEach(() => {
+  const desk = createDesk()
+  useDesktop(desk)
+  registerRequests()
+  createMainWindow()
+  page = desk.seat.openPage(desk.windows.all()[0]!)
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+})
+afterEach(() => {
+  reportRunningWork({ activeSession: async () => null })
+  vi.restoreAllMocks()
+})
+
+const ID = '2026-09-16/10-00-00_sync'
+
+test('a page lists, opens, renames, finds and deletes meetings', async () => {
+  storeMeeting(
+    ID,
+    {},
+    { 'transcript.md': '## mic\n\nThe warehouse', 'invite.json': { invitees: [{ email: 'a@b.co' }] } },
+  )
+  expect(await page.ask('meetings:list')).toMatchObject([{ id: ID, invited: 1 }])
+  setNotesOffer(false)
+  expect(await page.ask('meetings:list', 5)).toMatchObject([{ id: ID, invited: undefined }])
+  await page.ask('meetings:setTitle', ID, 'Warehouse')
+  expect(await page.ask('meetings:get', ID)).toMatchObject({
+    title: 'Warehouse',
+    segments: [{ channel: 'mic' }],
+  })
+  expect(await page.ask('meetings:search', { query: 'warehouse' })).toMatchObject([{ id: ID }])
+  expect(await page.ask('meetings:search')).toEqual([])
+
+  reportRunningWork({ activeSession: async () => ({ id: ID, title: 'Warehouse' }) })
+  await expect(page.ask('meetings:delete', ID)).rejects.toThrow('This meeting is still recording')
+  reportRunningWork({ activeSession: () => Promise.reject(new Error('no service')) })
+  await page.ask('meetings:delete', ID)
+  expect(await page.ask('meetings:list')).toEqual([])
+  await expect(page.ask('meetings:get')).rejects.toThrow('unsafe session id rejected')
+})
+
+test('a page makes a wiki and writes in it', async () => {
+  const wiki = await page.ask('wiki:create', { name: 'Work' })
+  const relPath = await page.ask('wiki:newPage', { wiki, title: 'Plan' })
+  await page.ask('wiki:writeBody', { wiki, relPath, body: '# The plan' })
+  expect(await page.ask('wiki:list')).toMatchObject([
+    { wiki: 'work', relPath: 'wiki/plan.md', title: 'The plan' },
+  ])
+  expect(await page.ask('wiki:read', { wiki, relPath })).toEqual({
+    content: readData('wiki/work/wiki/plan.md'),
+  })
+  await page.ask('wiki:delete', { wiki, relPath })
+  expect([await page.ask('wiki:list'), await page.ask('wiki:wikis')]).toEqual([[], ['work']])
+  await expect(page.ask('wiki:read', 'x')).rejects.toThrow('Invalid wiki name')
+})
