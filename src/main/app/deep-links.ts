@@ -2,6 +2,7 @@
 
 import { desktop, type Rectangle } from '../../platform/desktop.ts'
 import { runningWork } from '../foundation/running-work.ts'
+import { dismissFailedStart } from '../recording/start-shell.ts'
 import { destroyLiveWindow, showLiveWindow } from '../windows/live-window.ts'
 import { focusMainWindow, getMainWindow, sendToMainWindow } from '../windows/main-window.ts'
 import { trayRectToDip } from '../windows/places.ts'
@@ -87,6 +88,7 @@ async function toggleFromTray(bounds: Rectangle | undefined): Promise<void> {
     showLiveWindow(bounds)
     return
   }
+  dismissFailedStart()
   destroyLiveWindow()
   togglePopover(bounds)
 }

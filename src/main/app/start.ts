@@ -10,9 +10,13 @@ import { connectionsChanged } from '../foundation/connect-flow.ts'
 import { flushQueuedReports } from '../foundation/error-reports.ts'
 import { installFileLogging } from '../foundation/file-log.ts'
 import { getIdentity } from '../foundation/local-service.ts'
-import { runningWork } from '../foundation/running-work.ts'
+import { reportRunningWork, runningWork } from '../foundation/running-work.ts'
 import { signInPhase } from '../foundation/sign-in.ts'
 import { finishStartup, getStartupStatus } from '../foundation/startup-status.ts'
+import { getActiveSession } from '../recording/active-session.ts'
+import { startLivePoll } from '../recording/live-poll.ts'
+import { isRecordingConfirmed } from '../recording/poll.ts'
+import { isRecording, isStartInFlight } from '../recording/recorder.ts'
 import { liveWindowJustFocused, warmLiveWindow } from '../windows/live-window.ts'
 import { createMainWindow, focusMainWindow, mainPageReady } from '../windows/main-window.ts'
 import { togglePaletteWindow } from '../windows/palette-window.ts'
@@ -21,6 +25,7 @@ import { pushToAll } from '../windows/push.ts'
 import { handleDeepLink, handleParkedLink, isDeepLink, isTrayLaunch } from './deep-links.ts'
 import { initGatedHelpers } from './helpers-gate.ts'
 import { nudgeSpotlight, publishBundlePath, relocateToApplications } from './placement.ts'
+import { quickRecord } from './quick-record.ts'
 import { watchQuit } from './quit.ts'
 import { guardNavigation } from './request-guard.ts'
 import { registerRequests } from './requests/register.ts'
@@ -45,6 +50,7 @@ export async function start(): Promise<void> {
   })
   watchQuit()
   tellPages()
+  reportRecording()
   await desktop.application.whenReady()
   open()
 }
@@ -53,6 +59,16 @@ export async function start(): Promise<void> {
 function tellPages(): void {
   signInPhase.on((phase) => pushToAll('account:phase', phase))
   connectionsChanged.on(() => pushToAll('connections-changed'))
+}
+
+/** What disturbs a meeting waits for its end: restarts, updates, another account. */
+function reportRecording(): void {
+  reportRunningWork({
+    activeSession: getActiveSession,
+    isRecording,
+    isRecordingConfirmed,
+    isStartInFlight,
+  })
 }
 
 function open(): void {
@@ -65,8 +81,10 @@ function open(): void {
   publishBundlePath()
   if (!isTrayLaunch()) createMainWindow()
   void startBackend()
+  startLivePoll()
   initGatedHelpers()
   initAutoUpdater()
+  registerQuickRecord()
   handleParkedLink()
   desktop.on('activate', () => {
     if (!isPopoverVisible() && !liveWindowJustFocused()) focusMainWindow()
@@ -99,6 +117,11 @@ async function followAccount(): Promise<void> {
   const session = await runningWork.activeSession().catch(() => null)
   const isBusy = runningWork.isFinalizing() || session !== null
   if (reconcileUserSpace(identity, { allowSwitch: !isBusy }) === 'adopted') pushToAll('connections-changed')
+}
+
+function registerQuickRecord(): void {
+  const keys = 'Control+M'
+  if (!desktop.shortcuts.register(keys, quickRecord)) console.error(`[shortcut] failed to register ${keys}`)
 }
 
 function registerShortcut(area: string, keys: string, action: () => void): void {

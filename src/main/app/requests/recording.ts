@@ -1,9 +1,76 @@
-import type { RecordingRequests } from '../../../shared/contract/recording.ts'
+import type {
+  MeetingType,
+  RecordingRequests,
+  RecordingSource,
+  RecordingStartOptions,
+} from '../../../shared/contract/recording.ts'
+import { flag, onlyText, record, text, texts } from '../../../shared/untrusted.ts'
+import { getActiveSession } from '../../recording/active-session.ts'
+import { decideConsentNotice } from '../../recording/consent-notice.ts'
+import { attachDocs } from '../../recording/documents.ts'
+import { readNoteImage, readNotes, saveNoteImage, saveNotes } from '../../recording/notes.ts'
+import { snoozeSilenceWrapUp } from '../../recording/silence-watch.ts'
+import { dismissFailedStart, startingShell } from '../../recording/start-shell.ts'
+import { setLanguage, startRecording, stopRecording } from '../../recording/start-stop.ts'
 import { getConsentNoticePayload } from '../../windows/consent-window.ts'
-import { showLiveWindow } from '../../windows/live-window.ts'
+import { destroyLiveWindow, hideLiveWindow, showLiveWindow } from '../../windows/live-window.ts'
+import { hidePopover } from '../../windows/popover.ts'
+import { meetingSetUp, userActed } from '../habits.ts'
 import type { HandlersOf } from './handlers.ts'
 
+const MEETING_TYPES: MeetingType[] = ['general', 'one_on_one', 'interview', 'sales', 'standup', 'memo']
+const SOURCES: RecordingSource[] = ['popover', 'setup', 'shortcut', 'banner', 'calendar', 'assistant']
+
 export const recordingHandlers: HandlersOf<RecordingRequests> = {
+  'recording:start': async (sent) => {
+    const options = readOptions(sent)
+    const started = await startRecording(options)
+    meetingSetUp.emit(options)
+    userActed.emit()
+    hidePopover()
+    return started
+  },
+  'recording:active': () => getActiveSession(),
+  'recording:starting': () => startingShell(),
+  'recording:stop': (id) => stopRecording(text(id)),
+  'recording:keepGoing': () => snoozeSilenceWrapUp(),
+  'recording:setLanguage': (id, language) => setLanguage(text(id), text(language)),
+  'recording:saveNotes': (id, notes) => saveNotes(text(id), text(notes)),
+  'recording:readNotes': (id) => readNotes(text(id)),
+  'recording:saveNoteImage': (id, dataUrl) => saveNoteImage(text(id), text(dataUrl)),
+  'recording:noteImage': (id, path) => readNoteImage(text(id), text(path)),
+  'recording:attachDocs': (id, paths) => attachDocs(text(id), texts(paths)),
+
   'live:open': () => showLiveWindow(),
+  'live:hide': () => {
+    dismissFailedStart()
+    hideLiveWindow()
+  },
+  'live:close': () => {
+    dismissFailedStart()
+    destroyLiveWindow()
+  },
+
   'consent:info': () => getConsentNoticePayload(),
+  'consent:decide': (ok, options) => {
+    const { everyTime } = record(options)
+    decideConsentNotice(flag(ok), { everyTime: typeof everyTime === 'boolean' ? everyTime : undefined })
+  },
+  'consent:endRecording': async (id) => {
+    await stopRecording(text(id))
+    decideConsentNotice(false)
+  },
+}
+
+function readOptions(sent: unknown): RecordingStartOptions {
+  const { title, language, wiki, alsoSpoken, summaryLanguage, meetingType, source } = record(sent)
+  return {
+    title: onlyText(title) || undefined,
+    language: onlyText(language) || undefined,
+    wiki: onlyText(wiki) || undefined,
+    alsoSpoken: texts(alsoSpoken),
+    summaryLanguage: onlyText(summaryLanguage),
+    meetingType: MEETING_TYPES.find((type) => type === meetingType),
+    source: SOURCES.find((one) => one === source),
+  }
 }

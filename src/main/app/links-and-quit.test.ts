@@ -1,0 +1,90 @@
+import { beforeEach, describe, expect, test, vi } from 'vitest'
+import { createDesk, type Desk } from '../../platform/desk/desk.ts'
+import type { RunningWork } from '../foundation/running-work.ts'
+
+let desk: Desk
+let report: (work: Partial<RunningWork>) => void
+
+beforeEach(async () => {
+  vi.resetModules()
+  desk = createDesk()
+  const { useDesktop } = await import('../../platform/desktop.ts')
+  useDesktop(desk)
+  report = (await import('../foundation/running-work.ts')).reportRunningWork
+})
+
+describe('a link of the scheme', () => {
+  const token = 'a'.repeat(16)
+  const cases: [link: string, events: unknown[][] | null][] = [
+    ['https://example.com/', null],
+    ['ombrel://[', []],
+    ['ombrel://tray/elsewhere', []],
+    ['ombrel://shared', [['open-shared']]],
+    ['ombrel://setup/google', [['open-chat'], ['chat-preset', '/setup google']]],
+    [`ombrel://team/join?token=${token}`, [['team:join-link', token]]],
+    [`ombrel://team/join/?token=${token}`, [['team:join-link', token]]],
+    [`ombrel://team/join?token=${token.slice(1)}`, []],
+    [`ombrel://team/join?token=${token}.`, []],
+    ['ombrel://auth/done', [['connections-changed']]],
+  ]
+  test.each(cases)('%s brings the main window forward with what it asks for', async (link, events) => {
+    const { handleDeepLink } = await import('./deep-links.ts')
+    const { createMainWindow, mainPageReady } = await import('../windows/main-window.ts')
+    const main = createMainWindow()
+    const page = desk.seat.openPage(desk.windows.all()[0]!)
+    mainPageReady(main)
+    main.hide()
+    handleDeepLink(link)
+    expect(main.isVisible()).toBe(events !== null)
+    expect(page.received).toEqual(events ?? [])
+  })
+
+  test('the menu-bar icon toggles the popover, and leads to the live window during a meeting', async () => {
+    const { handleDeepLink } = await import('./deep-links.ts')
+    const shown = () =>
+      desk.windows
+        .all()
+        .filter((window) => window.isVisible() && window.options.route)
+        .map((window) => window.options.route)
+    const click = async () => {
+      handleDeepLink('ombrel://tray/toggle?x=1000&y=0&w=22&h=24')
+      await new Promise((done) => setTimeout(done))
+    }
+    await click()
+    expect(shown()).toEqual(['popover'])
+    await click()
+    expect(shown()).toEqual([])
+    report({ isStartInFlight: () => true })
+    await click()
+    expect(shown()).toEqual(['live'])
+  })
+})
+
+describe('quitting while minutes are written', () => {
+  beforeEach(async () => {
+    const { watchQuit } = await import('./quit.ts')
+    watchQuit()
+    report({ isFinalizing: () => true })
+  })
+  const answer = async (button: number) => {
+    const question = desk.seat.dialogs()[0]!
+    if (question.kind === 'question') question.answer(button)
+    await new Promise((done) => setTimeout(done))
+  }
+
+  test('asks once, and "Wait" leaves Ombrel as it was', async () => {
+    const { isQuitting } = await import('../windows/quitting.ts')
+    desk.application.quit()
+    desk.application.quit()
+    expect(desk.seat.dialogs()).toHaveLength(1)
+    await answer(0)
+    expect(desk.seat.ending()).toBeNull()
+    expect(isQuitting()).toBe(false)
+  })
+
+  test('"Quit anyway" quits', async () => {
+    desk.application.quit()
+    await answer(1)
+    expect(desk.seat.ending()).toMatchObject({ exitCode: 0 })
+  })
+})

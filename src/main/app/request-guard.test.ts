@@ -1,0 +1,77 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import type { AskingPage, Desktop, DesktopWindow } from '../../platform/desktop.ts'
+
+type Handler = (page: AskingPage, args: unknown[]) => Promise<unknown>
+
+const PAGES = 'file:///Applications/Ombrel.app/renderer/'
+const catcher = {} as DesktopWindow
+const handlers = new Map<string, Handler>()
+let isAllowedAddress: (url: string) => boolean
+
+vi.mock('../windows/popover.ts', () => ({ isClickCatcher: (window: unknown) => window === catcher }))
+
+beforeEach(async () => {
+  vi.resetModules()
+  vi.spyOn(console, 'warn').mockImplementation(() => {})
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+  handlers.clear()
+  const desktop = {
+    application: { isPackaged: false },
+    requests: {
+      pagesAddress: PAGES,
+      handle: (channel: string, handler: Handler) => handlers.set(channel, handler),
+      guardNavigation: (decide: (url: string) => boolean) => {
+        isAllowedAddress = decide
+      },
+    },
+  }
+  const { useDesktop } = await import('../../platform/desktop.ts')
+  useDesktop(desktop as unknown as Desktop)
+})
+
+function ask(channel: string, url: string, window: DesktopWindow | null = null): Promise<unknown> {
+  return handlers.get(channel)!({ url, window, send: () => {} }, ['a', 1])
+}
+
+test('only the pages of the interface get an answer', async () => {
+  vi.stubEnv('OMBREL_DEV_SERVER', 'http://localhost:5173')
+  const { guardNavigation, handle } = await import('./request-guard.ts')
+  handle('todos:list', (_, args) => args)
+  guardNavigation()
+
+  const dataPage = 'data:text/html,<p>'
+  const cases: [string, DesktopWindow | null, boolean][] = [
+    [`${PAGES}index.html#live`, null, true],
+    ['http://localhost:5173/#live', null, true],
+    ['http://localhost:5174/', null, false],
+    ['https://example.com/', null, false],
+    ['file:///Applications/Other.app/renderer/index.html', null, false],
+    ['', null, false],
+    [dataPage, catcher, true],
+    [dataPage, null, false],
+  ]
+  for (const [url, window, isAnswered] of cases) {
+    const answer = ask('todos:list', url, window)
+    if (isAnswered) await expect(answer, url).resolves.toEqual(['a', 1])
+    else await expect(answer, url).rejects.toThrow("That didn't go through — try again from Ombrel.")
+  }
+  expect(console.warn, 'only the first refusal is logged').toHaveBeenCalledOnce()
+  expect(isAllowedAddress(`${PAGES}index.html`)).toBe(true)
+  expect(isAllowedAddress('https://example.com/')).toBe(false)
+  vi.unstubAllEnvs()
+})
+
+test('of a failure only the message reaches the page', async () => {
+  const { handle } = await import('./request-guard.ts')
+  handle('a:b', () =>
+    Promise.reject(Object.assign(new Error('The disk is full.'), { code: 'ENOSPC', token: 'x' })),
+  )
+  handle('c:d', () => {
+    throw 'plain words'
+  })
+  const failure = await ask('a:b', `${PAGES}index.html`).catch((error: Error) => error)
+  expect(failure).toEqual(new Error('The disk is full.'))
+  expect(Object.keys(failure as Error)).toEqual([])
+  expect(console.error).toHaveBeenCalledWith('[ipc] a:b failed: The disk is full.')
+  await expect(ask('c:d', `${PAGES}index.html`)).rejects.toThrow('plain words')
+})
