@@ -68,6 +68,11 @@ function baseOf(code: string): string {
   return code.toLowerCase().split(/[-_]/)[0]!
 }
 
+/** Whether a meeting in this language is transcribed as one stream, in which the microphone hears everybody. */
+export function isMonoTranscript(language = ''): boolean {
+  return ['zh', 'yue', 'en'].includes(baseOf(language.trim()))
+}
+
 /** The further languages that can be spoken beside the main one. */
 export function cleanExtras(codes: string[], main: string): string[] {
   const extras = codes.map(baseOf).filter((code) => code !== main && spoken(code))

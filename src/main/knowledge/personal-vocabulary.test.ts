@@ -1,0 +1,49 @@
+import { mkdirSync, writeFileSync } from 'node:fs'
+import { dirname } from 'node:path'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { useFreshHome } from '../../testing/fresh-home.ts'
+import { dataPath } from '../foundation/data-folder.ts'
+import { addVocabularyTerm } from '../meetings/vocabulary.ts'
+import { vocabularyPromptBlock } from './personal-vocabulary.ts'
+
+useFreshHome()
+
+// Every test comes an hour after the one before it, when nothing is remembered any more.
+let now = new Date(2026, 2, 1).getTime()
+beforeEach(() => {
+  now += 3_600_000
+  vi.useFakeTimers({ toFake: ['Date'], now })
+})
+afterEach(() => {
+  vi.useRealTimers()
+})
+
+function page(path: string, title: string, tags = ''): void {
+  const file = dataPath('wiki', 'work', path)
+  mkdirSync(dirname(file), { recursive: true })
+  writeFileSync(file, `---\ntags: [${tags}]\n---\n\n# ${title}\n`)
+}
+
+const terms = async () => (await vocabularyPromptBlock()).split('\n').at(-1)!.split(' · ')
+
+test('names what the user taught it, then what the pages are about', async () => {
+  addVocabularyTerm('Harborline')
+  page('wiki/pricing.md', 'Pricing Model', 'HARBORLINE, journal, Okta')
+  page('wiki/people/ana.md', 'Ana Ruiz', 'person, Lisbon')
+  page('raw/doc/x.md', 'Some document', '2026-03-01')
+  for (const title of ['Untitled 3', 'The long road', 'Journal 2026', 'A'.repeat(31)]) {
+    page(`wiki/${title}.md`, title)
+  }
+  const [first, ...others] = await terms()
+  expect(first).toBe('Harborline')
+  expect(others.sort()).toEqual(['Lisbon', 'Okta', 'Pricing Model'])
+})
+
+test('says nothing without a term, and looks again after five minutes', async () => {
+  expect(await vocabularyPromptBlock()).toBe('')
+  for (let number = 0; number < 50; number++) page(`wiki/${number}.md`, `Topic ${number}`)
+  vi.setSystemTime(now + 299_000)
+  expect(await vocabularyPromptBlock()).toBe('')
+  vi.setSystemTime(now + 300_000)
+  expect(await terms()).toHaveLength(40)
+})

@@ -1,0 +1,49 @@
+// The names and terms that matter most to the user. Speech recognition spells just these wrong, and a model that knows
+// them puts them right.
+
+import type { WikiPageMeta } from '../../shared/contract/knowledge.ts'
+import { trustedVocabulary } from '../meetings/vocabulary.ts'
+import { listWikiPages } from './page-list.ts'
+
+const MAX_TERMS = 40
+const CACHE_TTL_MS = 5 * 60_000
+
+let cached = { terms: [] as string[], builtAt: Number.NEGATIVE_INFINITY }
+
+/** For the end of a system prompt; empty when no term is known. */
+export async function vocabularyPromptBlock(): Promise<string> {
+  const terms = await personalVocabulary()
+  if (terms.length === 0) return ''
+  return `\n\nPERSONAL VOCABULARY — names and terms this user actually uses. When the transcript contains a similar-sounding or differently-spelled variant of one of these, correct it to the EXACT spelling below. Never force a match on unrelated words:\n${terms.join(' · ')}`
+}
+
+async function personalVocabulary(): Promise<string[]> {
+  if (Date.now() - cached.builtAt < CACHE_TTL_MS) return cached.terms
+  const candidates = [...trustedVocabulary(), ...(await listWikiPages()).flatMap(topicsOf)]
+  const terms = new Map<string, string>()
+  for (const term of candidates.map((candidate) => candidate.trim()).filter(isUsable)) {
+    if (!terms.has(term.toLowerCase())) terms.set(term.toLowerCase(), term)
+  }
+  cached = { terms: [...terms.values()].slice(0, MAX_TERMS), builtAt: Date.now() }
+  return cached.terms
+}
+
+/** Say what kind of page it is, not what it is about. */
+const KIND_TAGS = ['journal', 'snap', 'person', 'project', 'company']
+
+function topicsOf({ section, relPath, title, tags = [] }: WikiPageMeta): string[] {
+  const topics = tags.filter((tag) => !KIND_TAGS.includes(tag))
+  const isTopic = section === 'wiki' && !/^wiki\/(?:people|projects)\//.test(relPath)
+  return isTopic ? [...topics, title] : topics
+}
+
+/** Neither a number, a date or a time, nor a title that was never chosen, nor the beginning of a sentence. */
+function isUsable(term: string): boolean {
+  const isUnusable =
+    term.length < 2 ||
+    term.length > 30 ||
+    /^[\d\s:./-]+$/.test(term) ||
+    /^(?:untitled|screenshot|journal\b)/i.test(term) ||
+    /^(?:the|an?)\s/i.test(term)
+  return !isUnusable
+}

@@ -1,0 +1,156 @@
+import { mkdirSync, readFileSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { useFreshHome } from '../../testing/fresh-home.ts'
+import { dataPath } from '../foundation/data-folder.ts'
+import { setShareSenderName } from '../foundation/settings.ts'
+import { folderForId } from '../meetings/meeting-folders.ts'
+import { vocabularyItems } from '../meetings/vocabulary.ts'
+import { commitmentsMade, factsLearned, meetingNoted, sediment } from './filing.ts'
+import { type ParsedMinutes, parseFinalizeObj } from './reply.ts'
+
+useFreshHome()
+beforeEach(() => {
+  vi.useFakeTimers({ toFake: ['Date'] })
+})
+afterEach(() => {
+  vi.useRealTimers()
+})
+
+const ID = '2026-03-01/09-00-00_sync'
+const GATE = { name: 'Gate', kind: 'project' }
+
+/** Files minutes on a day of March 2026. */
+function file(day: number, reply: Record<string, unknown>, { title = 'Weekly sync', people = [''] } = {}) {
+  vi.setSystemTime(new Date(2026, 2, day, 10))
+  const minutes = parseFinalizeObj({ summary: 'All fine.', ...reply })!
+  sediment(
+    { id: ID, currentTitle: title, participants: people, transcript: 'The gate talks OAuth.' },
+    minutes,
+  )
+}
+
+const page = (path: string) => readFileSync(dataPath('wiki', 'default', 'wiki', path), 'utf8')
+const candidates = () => JSON.parse(readFileSync(dataPath('wiki', '.project-candidates.json'), 'utf8'))
+
+test('gives a person a page at the first meeting and a line at every further one', () => {
+  const summary = `Ana Ruiz and Tom agreed on the ${'very '.repeat(20)}long plan.\n\n## Decisions\n- Go [@01:10]`
+  file(
+    2,
+    { summary, title: 'Pilot plan' },
+    { title: 'Untitled meeting', people: [' Ana Ruiz ', 'Me', '我', '?!'] },
+  )
+  writeFileSync(
+    dataPath('wiki', 'default', 'wiki', 'people', 'ana-ruiz.md'),
+    page('people/ana-ruiz.md').trimEnd(),
+  )
+  file(3, { summary: 'Go [@01:10]\nnow' }, { people: ['Ana Ruiz'] })
+  expect(page('people/ana-ruiz.md')).toBe(`---
+tags: [person]
+---
+
+# Ana Ruiz
+
+Meetings with Ana Ruiz:
+
+- 2026-03-02 — Pilot plan: ${summary.slice(0, 100)}
+- 2026-03-03 — Weekly sync: Go now
+`)
+})
+
+test('writes pages for no more than the first eight people, and for no name that is too long', () => {
+  const people = ['N'.repeat(41), ...Array.from({ length: 8 }, (_, index) => `Person ${index}`)]
+  file(2, {}, { people })
+  expect(page('people/person-6.md')).toContain('# Person 6')
+  expect(() => page('people/person-7.md')).toThrow('ENOENT')
+  expect(() => page(`people/${'n'.repeat(41)}.md`)).toThrow('ENOENT')
+})
+
+test.each([
+  { days: [1, 8, 15], hasPage: true },
+  { days: [1, 8, 14], hasPage: false },
+  { days: [1, 8, 14, 20], hasPage: true },
+  { days: [1, 1, 15], hasPage: false },
+])('gives a project a page once it comes up over two weeks: $days', ({ days, hasPage }) => {
+  for (const day of days) file(day, { entities: [GATE] })
+  const lines = days.map((day) => `- 2026-03-${String(day).padStart(2, '0')} — Weekly sync: All fine.`)
+  if (hasPage) {
+    const head = '---\ntags: [project]\n---\n\n# Gate\n\nMeetings about Gate:\n\n'
+    expect(page('projects/gate.md')).toBe(`${head}${lines.join('\n')}\n`)
+    expect(candidates()).toEqual({})
+  } else {
+    const dates = [...new Set(lines.map((line) => line.slice(2, 12)))]
+    expect(candidates()).toEqual({ gate: { kind: 'project', dates, lines } })
+  }
+})
+
+test('keeps the last ten lines and the first kind of a project that waits for its page', () => {
+  for (let filing = 0; filing < 12; filing++) {
+    file(1, {
+      summary: `Filing ${filing}`,
+      entities: [{ name: 'Constructor', kind: filing ? '' : 'company' }],
+    })
+  }
+  const { kind, lines } = candidates().constructor
+  expect(kind).toBe('company')
+  expect(lines.map((line: string) => line.slice(-2).trim())).toEqual([...'23456789', '10', '11'])
+})
+
+test('adds a line to a project that has a page, and leaves the waiting ones alone', () => {
+  mkdirSync(dataPath('wiki', 'default', 'wiki', 'projects'), { recursive: true })
+  writeFileSync(dataPath('wiki', 'default', 'wiki', 'projects', 'gate.md'), '# Gate\n')
+  file(1, { summary: '', remember: ['x'], entities: [GATE] })
+  expect(page('projects/gate.md')).toBe('# Gate\n- 2026-03-01 — Weekly sync\n')
+  expect(candidates).toThrow('ENOENT')
+})
+
+test('tells vocabulary, memory, follow-ups and journal what they need to know', () => {
+  mkdirSync(folderForId(ID), { recursive: true })
+  writeFileSync(join(folderForId(ID), 'session.json'), '{"started_at":"2026-03-01T09:00:00Z"}')
+  setShareSenderName('Sam Vega')
+  const told: unknown[] = []
+  const stop = [
+    factsLearned.on((meeting, facts) => told.push({ meeting, facts })),
+    commitmentsMade.on(({ title }, { actionItems }: ParsedMinutes) => told.push({ title, actionItems })),
+    meetingNoted.on((icon, text) => told.push(`${icon} ${text}`)),
+  ]
+  file(1, {
+    action_items: ['Call'],
+    remember: ['Ana runs ops [@01:10]'],
+    vocabulary: ['OAuth', 'Kubernetes'],
+  })
+  file(1, { summary: '', remember: ['x'] })
+  for (const off of stop) off()
+
+  const meeting = {
+    id: ID,
+    title: 'Weekly sync',
+    startedAt: '2026-03-01T09:00:00Z',
+    participants: [''],
+    userName: 'Sam Vega',
+  }
+  expect(told).toEqual([
+    { meeting, facts: ['Ana runs ops [@01:10]'] },
+    { title: 'Weekly sync', actionItems: ['Call'] },
+    '🎙 Weekly sync — All fine.',
+    { meeting, facts: ['x'] },
+    '🎙 Weekly sync',
+  ])
+  expect(vocabularyItems().map(({ term }) => term)).toEqual(['OAuth'])
+})
+
+test('a step that fails keeps no other from its work', () => {
+  mkdirSync(dataPath('wiki', 'default', 'wiki'), { recursive: true })
+  writeFileSync(dataPath('wiki', 'default', 'wiki', 'people'), 'no folder')
+  const journal: string[] = []
+  const stop = [
+    commitmentsMade.on(() => {
+      throw new Error('no follow-ups today')
+    }),
+    meetingNoted.on((_, text) => journal.push(text)),
+  ]
+  file(1, { entities: [GATE] }, { people: ['Ana'] })
+  for (const off of stop) off()
+  expect(Object.keys(candidates())).toEqual(['gate'])
+  expect(journal).toEqual(['Weekly sync — All fine.'])
+})

@@ -1,0 +1,68 @@
+// Files what a meeting taught where it is looked for later. The minutes are written by then, so each step is best effort
+// and none keeps another from its work.
+
+import { isAutoMeetingTitle } from '../../shared/defaults.ts'
+import { stripAnchors } from '../../shared/summary-anchors.ts'
+import { createHook } from '../foundation/hook.ts'
+import { folderForId, readSession } from '../meetings/meeting-folders.ts'
+import { recordMeetingVocabulary } from '../meetings/vocabulary.ts'
+import type { FinalizeContext } from './finalize-context.ts'
+import { appendPersonPages, appendProjectPages } from './meeting-lines.ts'
+import type { ParsedMinutes } from './reply.ts'
+import { sidecarSelfNames, userNameFor } from './user-name.ts'
+
+export interface FiledMeeting {
+  id: string
+  title: string
+  startedAt?: string
+  participants: string[]
+  /** The user's own name there; empty while unknown. */
+  userName: string
+}
+
+/** What is worth remembering about people and work, still with its anchors. */
+export const factsLearned = createHook<[meeting: FiledMeeting, facts: string[]]>()
+
+/** Minutes in which somebody may have promised something. */
+export const commitmentsMade = createHook<[meeting: FiledMeeting, minutes: ParsedMinutes]>()
+
+/** A line for today's journal. */
+export const meetingNoted = createHook<[icon: string, text: string]>()
+
+const JOURNAL_CHARS = 80
+
+export function sediment(
+  context: Pick<FinalizeContext, 'id' | 'currentTitle' | 'participants' | 'transcript'>,
+  minutes: ParsedMinutes,
+): void {
+  const { id, currentTitle, participants, transcript } = context
+  const title = (isAutoMeetingTitle(currentTitle) && minutes.genTitle) || currentTitle
+  const summary = stripAnchors(minutes.summary).replace(/\s+/g, ' ')
+  const meeting = (): FiledMeeting => ({
+    id,
+    title,
+    startedAt: readSession(folderForId(id))?.started_at,
+    participants,
+    userName: userNameFor(id, sidecarSelfNames(id)),
+  })
+
+  attempt(() => {
+    const terms = recordMeetingVocabulary(id, minutes.vocabulary, transcript)
+    if (terms.length > 0) console.log(`[finalize] ${id}: vocabulary +${terms.length}`)
+  })
+  if (minutes.remember.length > 0) attempt(() => factsLearned.emit(meeting(), minutes.remember))
+  if (hasCommitments(minutes)) attempt(() => commitmentsMade.emit(meeting(), minutes))
+  attempt(() => appendPersonPages(title, participants, summary))
+  attempt(() => appendProjectPages(title, minutes.entities, summary))
+  attempt(() => meetingNoted.emit('🎙', summary ? `${title} — ${summary.slice(0, JOURNAL_CHARS)}` : title))
+}
+
+function hasCommitments({ summary, actionItems, waitingOn, followUps }: ParsedMinutes): boolean {
+  return summary !== '' || [actionItems, waitingOn, followUps].some((items) => items.length > 0)
+}
+
+function attempt(step: () => void): void {
+  try {
+    step()
+  } catch {}
+}

@@ -1,0 +1,43 @@
+// The transcript as the model reads it: every block is headed by who spoke and when, so that the minutes attribute what
+// was said and point back to it.
+
+import type { MeetingRecord, TranscriptSegment } from '../../shared/contract/meetings.ts'
+import { isMonoTranscript } from '../../shared/languages.ts'
+import { getSelfName } from '../foundation/settings.ts'
+
+/** Fewer blocks than this from the far side may be echoes: then everybody was heard through the microphone. */
+const MIN_FAR_SIDE = 3
+
+export function transcriptForModel(
+  meeting: Pick<MeetingRecord, 'language' | 'segments' | 'transcriptRaw'>,
+): string {
+  const { language, segments, transcriptRaw } = meeting
+  if (segments.length === 0) return transcriptRaw
+  const farSide = segments.filter(({ channel }) => channel !== 'mic' && channel !== 'Room')
+  const isMicUser = !isMonoTranscript(language) || farSide.length >= MIN_FAR_SIDE
+  const selfName = getSelfName().toLowerCase()
+
+  const labelOf = ({ speaker = '', channel }: TranscriptSegment) => {
+    const name = speaker.trim()
+    if (name) return name.toLowerCase() === selfName ? 'You' : name
+    if (channel === 'mic') return isMicUser ? 'You' : 'Speaker'
+    return channel === 'system' ? 'Others' : channel
+  }
+  return segments
+    .map((segment) => `## ${labelOf(segment)}  _(${segment.time ?? ''})_\n\n${segment.text}\n`)
+    .join('\n')
+}
+
+const HEADER = /^## (.*?)(?= {2}_\()/gm
+
+/** Who heads the blocks, each once. */
+export function speakersIn(transcript: string): string[] {
+  return [...new Set([...transcript.matchAll(HEADER)].map(([, speaker]) => speaker!))]
+}
+
+/** Puts `name` over the blocks of "You" and of everybody in `own`. */
+export function nameUser(transcript: string, own: string[], name: string): string {
+  const names = new Set(own.map((one) => one.toLowerCase()))
+  const isUser = (speaker: string) => speaker === 'You' || names.has(speaker.trim().toLowerCase())
+  return transcript.replace(HEADER, (header, speaker) => (isUser(speaker) ? `## ${name}` : header))
+}

@@ -1,0 +1,173 @@
+import { mkdirSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { expect, test } from 'vitest'
+import { useBareDesktop } from '../../testing/bare-desktop.ts'
+import { useFreshHome } from '../../testing/fresh-home.ts'
+import { setShareSenderName, setWhoIsSpeakingSettings } from '../foundation/settings.ts'
+import { folderForId } from '../meetings/meeting-folders.ts'
+import { minutesPrompt } from './prompt.ts'
+
+useFreshHome()
+useBareDesktop({ application: { locale: () => 'en-GB' } })
+
+const ID = '2026-03-01/09-00-00_sync'
+const ENGLISH = 'We agreed that the pilot starts in May and that it is paid for by the office. '
+
+const block = (speaker: string, text = 'Fine.', time = '00:01 – 00:09') =>
+  `## ${speaker}  _(${time})_\n\n${text}\n`
+
+interface Given {
+  transcript?: string
+  participants?: string[]
+  language?: string
+  files?: Record<string, unknown>
+}
+
+/** The prompt for a meeting whose folder holds these files. */
+function promptFor({ transcript = block('You'), participants = [], language, files = {} }: Given) {
+  mkdirSync(folderForId(ID), { recursive: true })
+  for (const [name, content] of Object.entries({ 'session.json': {}, ...files })) {
+    writeFileSync(
+      join(folderForId(ID), name),
+      typeof content === 'string' ? content : JSON.stringify(content),
+    )
+  }
+  return minutesPrompt(ID, transcript, language, participants)
+}
+
+const CAPTURES = `# Screen text
+
+[00:10] Figma
+Door access roadmap
+Ten doors are ready.
+Third line
+
+[01:10] Figma
+DOOR ACCESS ROADMAP
+Pilot rollout
+`
+
+test('gives the model all that belongs to a meeting, in a fixed order', async () => {
+  setShareSenderName('Sam “S” Vega')
+  const { system, user, transcript } = await promptFor({
+    transcript: [
+      block('You', ENGLISH.repeat(4)),
+      block('Ana'),
+      block('Room', 'Bye.', '1:31:00 – 1:40:00'),
+    ].join('\n'),
+    participants: [' Ana ', 'You', '我', '', 'Tom', 'Lea'],
+    files: {
+      'session.json': { also_spoken: ['zh'] },
+      'meeting-type.json': { type: 'sales' },
+      'context.md': `Price list${'.'.repeat(9000)}`,
+      'notes.md': 'Ask Tom ![x](images/note-1.png)\n',
+      'screen-text.md': CAPTURES,
+    },
+    language: 'en',
+  })
+  const order = (text: string) =>
+    [...text.matchAll(/\n\n([A-Z][A-Za-z -]+\w)(?=:| \()/g)].map(([, label]) => label)
+  expect(order(system.tail)).toEqual([
+    'MEETING TYPE',
+    'THE USER',
+    'GROUP MEETING',
+    'LANGUAGE DECISION',
+    'Languages spoken',
+    'LENGTH BUDGET',
+  ])
+  expect(order(`\n\n${user}`)).toEqual([
+    'ATTENDEES',
+    'IN-ROOM RECORDING',
+    'REFERENCE DOCUMENTS',
+    'MY NOTES',
+    'TERMS SEEN ON SCREEN',
+    'SCREEN TEXT',
+    'TRANSCRIPT',
+  ])
+  expect(system.tail).toContain('about 100 minutes')
+  expect(user).toMatch(/^ATTENDEES .*\nAna, Tom, Lea\n/)
+  expect(user).toContain(`:\nPrice list${'.'.repeat(7990)}\n\n`)
+  expect(user).toContain(':\nAsk Tom [image]\n\n')
+  expect(user).toContain(': Door access roadmap · Pilot rollout\n\n')
+  expect(user.endsWith(`\n\nTRANSCRIPT:\n${transcript}`)).toBe(true)
+  expect(transcript).toMatch(/^## Sam S Vega {2}_\(/)
+})
+
+test('the protocol is the same for every meeting and names what the meetings bring', async () => {
+  setShareSenderName('Sam')
+  const files = { 'notes.md': 'Call Tom', 'context.md': 'Prices', 'screen-text.md': CAPTURES }
+  const { system, user } = await promptFor({ participants: ['Ana'], files })
+  setShareSenderName('')
+  const other = await promptFor({ transcript: '大家好。', files: { 'meeting-type.json': { type: 'memo' } } })
+  expect(other.system.protocol).toBe(system.protocol)
+
+  const labels = [
+    'ATTENDEES',
+    'MY NOTES',
+    'SCREEN TEXT',
+    'REFERENCE DOCUMENTS',
+    'TRANSCRIPT',
+    'THE USER',
+    'LENGTH BUDGET',
+  ]
+  for (const label of labels) {
+    expect(system.protocol).toContain(label)
+    expect(`${system.tail}\n\n${user}`).toContain(`\n\n${label}`)
+  }
+})
+
+test('calls the user by the best name it knows', async () => {
+  const files = {
+    'speakers.json': { _self: [7, ' Sammy '] },
+    'invite.json': {
+      invitees: [{ name: 'Ana' }, { self: true, name: '' }, { self: true, name: 'Samuel Vega' }],
+    },
+  }
+  const transcript = block('SAMMY') + block('Ana')
+  const nameOver = async (given: Given) =>
+    (await promptFor({ transcript, ...given })).transcript.match(/^## (.+?) {2}_/)?.[1]
+
+  expect(await nameOver({ files: { 'speakers.json': files['speakers.json'] } })).toBe('Sammy')
+  expect(await nameOver({ files })).toBe('Samuel Vega')
+  setWhoIsSpeakingSettings({ selfName: 'Sam Vega' })
+  expect(await nameOver({ files })).toBe('Sam Vega')
+  setShareSenderName('S. Vega')
+  expect(await nameOver({ files })).toBe('S. Vega')
+})
+
+test('leaves the user of a voice note without a name', async () => {
+  setShareSenderName('Sam')
+  const { system, transcript } = await promptFor({ files: { 'meeting-type.json': { type: 'memo' } } })
+  expect(system.tail).toContain('MEETING TYPE: voice note')
+  expect(system.tail).not.toContain('THE USER')
+  expect(transcript).toBe(block('You'))
+})
+
+test.each([
+  { heard: ['You', 'Ana', 'Tom'], invited: [], people: 3 },
+  { heard: ['You', 'Speaker', 'Others', 'Ana'], invited: ['Ana', 'Tom'], people: 0 },
+  { heard: ['You', 'Ana', 'ana'], invited: ['me'], people: 0 },
+  { heard: ['You', 'Ana'], invited: ['Ana', 'Tom', 'Lea', 'Kim'], people: 4 },
+])(
+  'asks for a section by person from three people on: $heard and $invited',
+  async ({ heard, invited, people }) => {
+    const transcript = heard.map((speaker) => block(speaker)).join('\n')
+    const { system } = await promptFor({ transcript, participants: invited })
+    expect(system.tail.match(/GROUP MEETING \((\d+)/)?.[1]).toBe(people ? String(people) : undefined)
+  },
+)
+
+test.each([
+  [
+    'counted',
+    { transcript: `${ENGLISH.repeat(7)}${'好'.repeat(34)}` },
+    '(counted from the transcript: 88% English, 13% Chinese): write the summary in ENGLISH',
+  ],
+  ['of the recording', { language: 'ja' }, 'write the summary in "ja"'],
+  ['of the interface', { language: 'mixed' }, 'write the summary in "en"'],
+  ['chosen', { files: { 'session.json': { summary_language: 'en+zh-Hans' } } }, 'the minutes are BILINGUAL'],
+])('writes in the language %s', async (_, given: Given, decision) => {
+  const { system } = await promptFor(given)
+  expect(system.tail).toContain(decision)
+  expect(system.tail.match(/LANGUAGE DECISION|TIEBREAKER/g)).toHaveLength(1)
+})

@@ -1,0 +1,81 @@
+// What a model is asked for the minutes of one meeting: the protocol, which is the same for all, what is special about
+// this meeting, and the meeting itself.
+
+import { writeFile } from 'node:fs/promises'
+import { join } from 'node:path'
+import { spokenLanguagesLine } from '../../shared/summary-language.ts'
+import { lengthBudget, transcriptMinutes } from '../../shared/summary-length.ts'
+import { record } from '../../shared/untrusted.ts'
+import { createHook } from '../foundation/hook.ts'
+import { vocabularyPromptBlock } from '../knowledge/personal-vocabulary.ts'
+import { folderForId, readJson, readSession } from '../meetings/meeting-folders.ts'
+import { groupBlock } from './group-meeting.ts'
+import { languageDecision } from './language-decision.ts'
+import { meetingTypeBlock } from './meeting-types.ts'
+import { nameUser } from './model-transcript.ts'
+import { MINUTES_PROTOCOL } from './protocol.ts'
+import { userContent } from './user-content.ts'
+import { ownNames, userNameFor } from './user-name.ts'
+
+export interface MinutesPrompt {
+  system: {
+    /** The same text for every meeting: the gateway keeps what the model made of it. */
+    protocol: string
+    /** All that is special about this meeting; begins with an empty line. */
+    tail: string
+  }
+  user: string
+  /** As the model gets it, with the user's own lines under the user's name. */
+  transcript: string
+}
+
+/** Asks what the user taught the application about summaries; listeners add the blocks that say so. */
+export const askSummaryStyle = createHook<[blocks: string[]]>()
+
+/** `heard` is the transcript of `transcriptForModel`, `language` the one that the recording was set to. */
+export async function minutesPrompt(
+  id: string,
+  heard: string,
+  language: string | undefined,
+  participants: string[],
+): Promise<MinutesPrompt> {
+  const folder = folderForId(id)
+  const session = readSession(folder)
+  const { type } = record(readJson(join(folder, 'meeting-type.json')))
+  const own = await ownNames(id)
+  // Whoever talks in a voice note is the user, and needs no name.
+  const userName = type === 'memo' ? '' : userNameFor(id, own)
+  const transcript = nameUser(heard, own, userName || 'You')
+
+  const style: string[] = []
+  askSummaryStyle.emit(style)
+  const tail = [
+    meetingTypeBlock(type),
+    userName && userBlock(userName),
+    groupBlock(transcript, participants),
+    languageDecision(heard, session?.summary_language, language),
+    spokenLanguagesLine(language ?? null, session?.also_spoken),
+    ...style,
+    await vocabularyPromptBlock().catch(() => ''),
+    lengthBudget(transcriptMinutes(transcript)),
+  ].join('')
+
+  const prompt = {
+    system: { protocol: MINUTES_PROTOCOL, tail },
+    user: userContent(folder, transcript, participants),
+    transcript,
+  }
+  await dump(folder, prompt)
+  return prompt
+}
+
+function userBlock(name: string): string {
+  return `\n\nTHE USER: ${name}. The transcript blocks headed "${name}" are theirs, and the minutes are for them. Write about them in the third person, spelled exactly "${name}" in every language; this spelling wins over any other one of the same person in ATTENDEES or on screen. Never call them "you", "你", "the user" or "用户": the minutes must read the same when they are forwarded to a colleague. Under "## By person" their bullet is headed "${name}".`
+}
+
+/** For whoever works on the prompts. */
+async function dump(folder: string, { system, user }: MinutesPrompt): Promise<void> {
+  if (!process.env.OMBREL_FINALIZE_DUMP) return
+  const text = `${system.protocol}\n${system.tail}\n\n=====\n\n${user}`
+  await writeFile(join(folder, 'finalize-prompt.txt'), text).catch(() => {})
+}

@@ -1,0 +1,72 @@
+import { expect, test } from 'vitest'
+import { parseFinalizeObj } from './reply.ts'
+
+test('takes of each key what has the right type', () => {
+  const minutes = parseFinalizeObj({
+    title: ' Pilot planning ',
+    summary: 'Recap.\n\n## Decisions\n\n- Start in May\n\n## Key Discussion Points\n\n- **Scope**: ten doors',
+    action_items: [
+      { title: 'Send the deck', kind: 'draft_email' },
+      'Call the hotel',
+      { title: 'Still pending: sign-off' },
+      { title: 7 },
+      null,
+      ' ',
+    ],
+    waiting_on: ['Ana: price list [@01:10]', 3, ''],
+    follow_ups: 'Next meeting on Friday',
+    remember: ['Ana runs operations [@02:00]'],
+    entities: [
+      { name: ' ' },
+      { name: ' Harborline ', kind: 'company' },
+      { name: 'Door app', kind: 'person' },
+      'Gate',
+      { name: 'Kiosk' },
+      { name: 'Fourth' },
+    ],
+    vocabulary: ['Okta', { term: 'SCIM', seen: 'skim' }, { term: 'SSO', seen: 4 }, { seen: 'x' }, ' '],
+    handoff: { next: 'see https://example.com/x' },
+  })
+  expect(minutes).toEqual({
+    genTitle: 'Pilot planning',
+    summary: 'Recap.\n\n## Key Discussion Points\n\n- **Scope**: ten doors\n\n## Decisions\n\n- Start in May',
+    actionItems: ['Send the deck', 'Call the hotel'],
+    waitingOn: ['Ana: price list [@01:10]'],
+    followUps: ['Still pending: sign-off'],
+    remember: ['Ana runs operations [@02:00]'],
+    entities: [
+      { name: 'Harborline', kind: 'company' },
+      { name: 'Door app', kind: 'project' },
+      { name: 'Kiosk', kind: 'project' },
+    ],
+    vocabulary: [{ term: 'Okta' }, { term: 'SCIM', seen: 'skim' }, { term: 'SSO' }],
+    handoff: { decisions: [], emails: [], actions: [] },
+    hasHandoff: false,
+  })
+})
+
+test('writes a summary that came as a record as Markdown, the discussion first', () => {
+  const summary = {
+    decisions: ['Start in May'],
+    'Key Discussion Points': [{ title: 'Scope', text: 'ten doors' }],
+  }
+  expect(parseFinalizeObj({ summary })?.summary).toBe(
+    '## Key Discussion Points\n\n- Scope — ten doors\n\n## decisions\n\n- Start in May',
+  )
+})
+
+test.each([
+  ['nothing', {}, false],
+  ['a title and names', { title: 'Pilot', entities: [{ name: 'Gate' }], vocabulary: ['SSO'] }, false],
+  ['headings without a word under them', { summary: '## Decisions\n\n-' }, false],
+  ['facts alone', { remember: ['Ana runs operations'] }, true],
+  ['a status that came as an action item', { action_items: ['Pending: sign-off'] }, true],
+])('tells whether a reply holds minutes: %s', (_, reply, areMinutes) => {
+  expect(parseFinalizeObj(reply) !== null).toBe(areMinutes)
+})
+
+test('caps the terms that go to the vocabulary', () => {
+  const vocabulary = ['', ...Array.from({ length: 30 }, (_, index) => `Term ${index}`)]
+  const minutes = parseFinalizeObj({ summary: 'Recap.', vocabulary })
+  expect(minutes?.vocabulary.map(({ term }) => term)).toEqual(vocabulary.slice(1, 26))
+})

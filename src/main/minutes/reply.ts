@@ -1,0 +1,87 @@
+// Makes minutes of whatever object a model answered with. What has the wrong type is left out, piece by piece.
+
+import { triageActionItems } from '../../shared/action-triage.ts'
+import { type HandoffSlots, sanitizeHandoff } from '../../shared/handoff.ts'
+import { keyPointsFirst } from '../../shared/summary-anchors.ts'
+import { list, onlyText, record, texts } from '../../shared/untrusted.ts'
+import { summaryText } from '../meetings/summary-text.ts'
+
+export interface ParsedMinutes {
+  summary: string
+  actionItems: string[]
+  waitingOn: string[]
+  followUps: string[]
+  remember: string[]
+  entities: MeetingEntity[]
+  vocabulary: { term: string; seen?: string }[]
+  handoff: HandoffSlots
+  hasHandoff: boolean
+  /** What the model would call the meeting; may be empty. */
+  genTitle: string
+}
+
+/** A company, project or product that the meeting was about. */
+export interface MeetingEntity {
+  name: string
+  kind: 'project' | 'company'
+}
+
+const MAX_ENTITIES = 3
+const MAX_VOCABULARY = 25
+
+/** Null when the reply holds no minutes: a title, names and terms alone are none. */
+export function parseFinalizeObj(reply: Record<string, unknown>): ParsedMinutes | null {
+  const { tasks, moved } = triageActionItems(titlesOf(reply.action_items))
+  const handoff = sanitizeHandoff(reply.handoff)
+  const minutes: ParsedMinutes = {
+    summary: keyPointsFirst(summaryText(reply.summary)),
+    actionItems: tasks,
+    waitingOn: spoken(reply.waiting_on),
+    followUps: [...spoken(reply.follow_ups), ...moved],
+    remember: spoken(reply.remember),
+    entities: entitiesOf(reply.entities),
+    vocabulary: vocabularyOf(reply.vocabulary),
+    handoff,
+    hasHandoff: hasSlots(handoff),
+    genTitle: onlyText(reply.title)?.trim() ?? '',
+  }
+  const { summary, actionItems, waitingOn, followUps, remember } = minutes
+  const isEmpty = !summary && [actionItems, waitingOn, followUps, remember].every((items) => !items.length)
+  return isEmpty ? null : minutes
+}
+
+export function hasSlots({ next, research, decisions, emails, actions }: HandoffSlots): boolean {
+  return Boolean(next || research || decisions.length || emails.length || actions.length)
+}
+
+/** The items that are texts and say something. */
+export function spoken(value: unknown): string[] {
+  return texts(value).filter((item) => item.trim())
+}
+
+function titlesOf(items: unknown): string[] {
+  return spoken(list(items).map((item) => onlyText(item) ?? record(item).title))
+}
+
+function entitiesOf(items: unknown): MeetingEntity[] {
+  return list(items)
+    .map(record)
+    .map(
+      ({ name, kind }): MeetingEntity => ({
+        name: onlyText(name)?.trim() ?? '',
+        kind: kind === 'company' ? 'company' : 'project',
+      }),
+    )
+    .filter(({ name }) => name)
+    .slice(0, MAX_ENTITIES)
+}
+
+function vocabularyOf(items: unknown): ParsedMinutes['vocabulary'] {
+  return list(items)
+    .map((item) => {
+      const { term = item, seen } = record(item)
+      return { term: onlyText(term) ?? '', ...(typeof seen === 'string' && { seen }) }
+    })
+    .filter(({ term }) => term.trim())
+    .slice(0, MAX_VOCABULARY)
+}

@@ -1,0 +1,52 @@
+// Which language a text is mostly in: counted, because a model that is left to guess switches languages over a few names.
+
+interface LanguageVerdict {
+  /** Null for another language, and for a text too short to tell. */
+  dominant: 'en' | 'zh' | 'mixed' | null
+  /** From 0 to 1. */
+  enShare: number
+  /** How much text was counted: one for an English word, a half for a Chinese character. */
+  units: number
+}
+
+const DECISIVE = 0.7
+const MIN_UNITS = 40
+
+const SPEAKER_LABEL = /^\s*(?:##\s*)?[^:\n]{1,40}:\s*/gm
+const TIME_STAMP = /\[?\b\d{1,2}:\d{2}(?::\d{2})?\]?/g
+const LATIN_WORD = /[a-zß-ÿ][a-zß-ÿ'’-]+/gi
+const CHINESE = /[\u3400-\u4dbf\u4e00-\u9fff]/g
+const KANA_OR_HANGUL = /[\u3040-\u30ff\uac00-\ud7af]/g
+
+export function dominantLanguage(text: string): LanguageVerdict {
+  const spoken = text.replace(SPEAKER_LABEL, '').replace(TIME_STAMP, '')
+  const words = spoken.match(LATIN_WORD) ?? []
+  const chinese = spoken.match(CHINESE)?.length ?? 0
+  const otherCjk = spoken.match(KANA_OR_HANGUL)?.length ?? 0
+  const units = words.length + chinese / 2
+  const enShare = units && words.length / units
+
+  const verdict = (dominant: LanguageVerdict['dominant']) => ({ dominant, enShare, units })
+  if (units < MIN_UNITS || otherCjk > chinese * 0.2) return verdict(null)
+  if (enShare <= 1 - DECISIVE) return verdict('zh')
+  if (!isEnglish(words)) return verdict(null)
+  return verdict(enShare >= DECISIVE ? 'en' : 'mixed')
+}
+
+/** Whether Latin letters spell English, by the small words that every sentence needs. */
+function isEnglish(words: string[]): boolean {
+  const lower = words.map((word) => word.toLowerCase())
+  const [english, ...others] = SMALL_WORDS.map((known) => lower.filter((word) => known.has(word)).length)
+  return english! >= Math.max(3, words.length * 0.04) && others.every((count) => english! > count)
+}
+
+/** English, Spanish, French, German, Portuguese, Italian, Dutch. */
+const SMALL_WORDS = [
+  'the and to of in is that it for on with as was we you this are be have not at they but so if about what just',
+  'el la de que en los las un una por con para es se no del al como más pero sus lo está',
+  'le la les de des du et un une en est que qui pour dans ne pas ce sur au aux nous vous il',
+  'der die das und ist nicht ein eine zu den dem mit sich auf für von im es wir ich auch noch',
+  'os as de do da dos das que em um uma para com não se por mais ao nos',
+  'il la le di che un una per non in con sono del della gli lo anche come',
+  'de het een en van ik je dat niet op is te zijn met voor ook maar dan wij we',
+].map((words) => new Set(words.split(' ')))
