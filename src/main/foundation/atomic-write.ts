@@ -27,9 +27,12 @@ export async function writeJsonAtomic(path: string, value: unknown): Promise<voi
   await writeFileAtomic(path, JSON.stringify(value, null, 2))
 }
 
-/** For callers whose change must be on the disk when they return. */
 export function writeJsonAtomicSync(path: string, value: unknown, mode?: number): void {
-  const text = JSON.stringify(value, null, 2)
+  writeFileAtomicSync(path, JSON.stringify(value, null, 2), mode)
+}
+
+/** For callers whose change must be on the disk before anybody else reads the file. */
+export function writeFileAtomicSync(path: string, text: string, mode?: number): void {
   mkdirSync(dirname(path), { recursive: true })
   const temporary = temporaryName(path)
   try {

@@ -84,6 +84,13 @@ test.each([
   expect(await writeSnapshotSummary(ID, 'work', { ...summary, summary: ' ' })).toBe(false)
 })
 
+test('summary and screen text reach the page together', async () => {
+  writeData(PAGE, '# Sync')
+  await Promise.all([writeSnapshotSummary(ID, 'work', summary), writeSnapshotScreenText(ID, 'work', 'Main')])
+  expect(readData(PAGE)).toContain(BLOCK)
+  expect(readData(PAGE)).toContain('Main')
+})
+
 test('the text of the screen stands at the end and is replaced in its place', async () => {
   expect(await writeSnapshotScreenText(ID, 'work', 'Main Delivery')).toBe(false)
   writeData(PAGE, '# Sync\n\nText\n\n\n')

@@ -5,7 +5,7 @@ import { existsSync } from 'node:fs'
 import { join } from 'node:path'
 import { splitFrontmatter } from '../../shared/front-matter.ts'
 import { stripAnchors } from '../../shared/summary-anchors.ts'
-import { writeFileAtomic } from '../foundation/atomic-write.ts'
+import { writeFileAtomicSync } from '../foundation/atomic-write.ts'
 import { resolveWikiPath } from '../knowledge/wikis.ts'
 import {
   assertSafeId,
@@ -49,7 +49,7 @@ export async function ensureSnapshotFromFolder(id: string): Promise<boolean> {
   const session = readSession(folder)
   const file = session && snapshotFile(session.wiki || 'default', leafOf(id))
   if (!file || existsSync(file)) return false
-  await writeFileAtomic(file, newPage(session, leafOf(id), readText(join(folder, 'transcript.md'))))
+  writeFileAtomicSync(file, newPage(session, leafOf(id), readText(join(folder, 'transcript.md'))))
   return true
 }
 
@@ -84,7 +84,7 @@ function oneLine(title: string): string {
 
 export async function retitleSnapshot(wiki: string, leaf: string, title: string): Promise<void> {
   const line = oneLine(title)
-  await changePage(wiki, leaf, (page) => {
+  changePage(wiki, leaf, (page) => {
     const { head, body } = splitFrontmatter(page)
     return (
       head.replace(/^title:.*$/m, () => `title: ${JSON.stringify(line)}`) +
@@ -97,7 +97,7 @@ export async function retitleSnapshot(wiki: string, leaf: string, title: string)
 export async function writeSnapshotSummary(
   id: string,
   wiki: string | undefined,
-  sections: Omit<SummarySections, 'waitingOn'> & { waitingOn?: string[] },
+  sections: SummarySections,
 ): Promise<boolean> {
   assertSafeId(id)
   if (!sections.summary?.trim()) return false
@@ -112,8 +112,8 @@ export async function writeSnapshotSummary(
   })
 }
 
-function summaryBlock(sections: Parameters<typeof writeSnapshotSummary>[2]): string {
-  const bullets = (items: string[] = []) => items.map((item) => `- ${stripAnchors(item)}`).join('\n')
+function summaryBlock(sections: SummarySections): string {
+  const bullets = (items: string[]) => items.map((item) => `- ${stripAnchors(item)}`).join('\n')
   const blocks = [
     ['Summary', stripAnchors(sections.summary!).trim()],
     ['Action Items', bullets(sections.actionItems)],
@@ -141,17 +141,14 @@ export async function writeSnapshotScreenText(
   })
 }
 
-async function changePage(
-  wiki: string | undefined,
-  leaf: string,
-  edit: (page: string) => string,
-): Promise<boolean> {
+/** In one go: a summary, a screen text and a new title may reach the page at the same moment. */
+function changePage(wiki: string | undefined, leaf: string, edit: (page: string) => string): boolean {
   const file = snapshotFile(wiki || 'default', leaf)
   const page = file && readText(file)
   if (!page) return false
   const changed = edit(page)
   if (changed === page) return false
-  await writeFileAtomic(file, changed)
+  writeFileAtomicSync(file, changed)
   return true
 }
 
