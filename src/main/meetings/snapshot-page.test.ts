@@ -12,6 +12,7 @@ const PAGE = 'wiki/work/raw/meetings/10-00-00_phone-test.md'
 const summary = {
   summary: 'Pricing & costs. [@00:10]',
   actionItems: ['Call the $& bank [@00:20]'],
+  waitingOn: [],
   followUps: [],
 }
 const BLOCK = `<!-- ombrel:meeting-summary:start -->
