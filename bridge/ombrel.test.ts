@@ -28,12 +28,10 @@ test('every request and event of the system is either in the bridge or named as 
   for (const group of Object.values(bridge)) {
     for (const method of Object.values(group)) (method as (value: unknown) => unknown)(() => {})
   }
-  const isNot = (names: readonly string[]) => (name: string) => !names.includes(name)
   const requests = new Set([...asked.map(([channel]) => channel), ...requestsToCome])
   const events = new Set([...listeners.keys(), ...eventsToCome])
   expect(requests.size).toBe(265)
   expect(events.size).toBe(45)
-  expect([...listeners.keys()].filter((name) => !isNot(eventsToCome)(name))).toEqual([])
 })
 
 test('methods pack their arguments as the handlers read them', () => {

@@ -48,7 +48,7 @@ test('only the pages of the interface get an answer', async () => {
     ['file:///Applications/Other.app/renderer/index.html', null, false],
     ['', null, false],
     [dataPage, catcher, true],
-    [dataPage, null, false],
+    [dataPage, {} as DesktopWindow, false],
   ]
   for (const [url, window, isAnswered] of cases) {
     const answer = ask('todos:list', url, window)

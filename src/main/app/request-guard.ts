@@ -11,7 +11,7 @@ let hasWarnedOfForeignPage = false
 export function handle(channel: string, handler: (page: AskingPage, args: unknown[]) => unknown): void {
   desktop.requests.handle(channel, async (page, args) => {
     if (!isTrustedSender(page)) {
-      if (!hasWarnedOfForeignPage) {
+      if (!hasWarnedOfForeignPage && !isLateCatcher(page)) {
         hasWarnedOfForeignPage = true
         console.warn(`[ipc] refused ${channel} from an untrusted frame: ${page.url.slice(0, URL_CHARS)}`)
       }
@@ -38,6 +38,11 @@ export function guardNavigation(): void {
 function isTrustedSender(page: AskingPage): boolean {
   if (isTrustedRendererUrl(page.url)) return true
   return page.url.startsWith('data:') && isClickCatcher(page.window)
+}
+
+/** The first sign of a press closes a click catcher; its page may still ask for the same, which is no intrusion. */
+function isLateCatcher(page: AskingPage): boolean {
+  return page.url.startsWith('data:') && !page.window
 }
 
 function isTrustedRendererUrl(url: string): boolean {
