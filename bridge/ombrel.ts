@@ -105,8 +105,10 @@ export function createBridge(transport: Transport) {
     },
     assist: {
       chat: request('assist:chat'),
+      openAgent: request('assist:openAgent'),
     },
     bot: {
+      logExchange: request('bot:logExchange'),
       openTerminal: request('bot:openTerminal'),
       openUrl: request('bot:openUrl'),
       revealLog: request('bot:revealLog'),
@@ -246,8 +248,12 @@ export function createBridge(transport: Transport) {
     notes: {
       getOffer: request('notes:getOffer'),
       setOffer: request('notes:setOffer'),
+      plan: request('notes:plan'),
+      dismiss: request('notes:dismiss'),
+      onSent: pushed('notes:sent'),
     },
     share: {
+      status: (sourceKey: string) => ask('share:status', { sourceKey }),
       onOpenShared: signal('open-shared'),
     },
     account: {

@@ -11,9 +11,12 @@ export type WriteResult = { ok: true } | { ok: false; error: string }
 
 /** An AI application on this machine that can use Ombrel's own server. */
 export interface WiredApp {
+  id: string
   name: string
   installed: boolean
   connected: boolean
+  /** The one to take when several are connected. */
+  recommended: boolean
 }
 
 export interface GoogleStatus {

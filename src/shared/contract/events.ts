@@ -5,12 +5,14 @@ import type { KnowledgeEvents } from './knowledge.ts'
 import type { MeetingEvents } from './meetings.ts'
 import type { RecordingEvents } from './recording.ts'
 import type { SettingsEvents } from './settings.ts'
+import type { SharingEvents } from './sharing.ts'
 import type { SystemEvents } from './system.ts'
 import type { TaskEvents } from './tasks.ts'
 
 export interface PushedEvents
   extends SystemEvents,
     MeetingEvents,
+    SharingEvents,
     RecordingEvents,
     DictationEvents,
     KnowledgeEvents,
