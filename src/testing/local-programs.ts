@@ -22,6 +22,8 @@ interface Answer {
   body?: unknown
   /** The connection stays open after the body. */
   neverEnds?: boolean
+  /** The connection breaks before anything is said. */
+  cuts?: boolean
 }
 
 type Answers = Answer | ((asked: Asked) => Answer | Promise<Answer>)
@@ -39,7 +41,9 @@ const server = createServer(async (request, response) => {
   requests.push(asked)
   const planned = answers.get(asked.route.replace(/\?.*/, '')) ?? [{ status: 404 }]
   const next = planned.length > 1 ? planned.shift()! : planned[0]!
-  const { status = 200, body = '', neverEnds } = typeof next === 'function' ? await next(asked) : next
+  const planning = typeof next === 'function' ? await next(asked) : next
+  const { status = 200, body = '', neverEnds, cuts } = planning
+  if (cuts) return void response.destroy()
   response.writeHead(status).write(typeof body === 'string' ? body : JSON.stringify(body))
   if (!neverEnds) response.end()
 })

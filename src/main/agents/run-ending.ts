@@ -4,10 +4,10 @@
 import { type AgentResult, antigravityResult, claudeResult } from './agent-output.ts'
 import { type AgentId, agentDisplayName } from './find-agents.ts'
 
-export const AGENT_NEEDS_LOGIN = 'agent-needs-login'
-export const GEMINI_RETIRED = 'gemini-cli-retired'
+const AGENT_NEEDS_LOGIN = 'agent-needs-login'
+const GEMINI_RETIRED = 'gemini-cli-retired'
 /** The caller may run the agent again without the fence. */
-export const FENCE_FAILED = 'fence-failed'
+const FENCE_FAILED = 'fence-failed'
 
 /** What agents write to their error output when nobody is signed in. */
 export const LOGIN_WALL = new RegExp(

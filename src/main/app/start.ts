@@ -4,6 +4,7 @@
 import { existsSync } from 'node:fs'
 import { join } from 'node:path'
 import { desktop } from '../../platform/desktop.ts'
+import { pruneAgentLogs } from '../agents/run-log.ts'
 import { ensureUserSpaces, reconcileUserSpace } from '../foundation/account-space.ts'
 import { bootstrapBackend } from '../foundation/bootstrap.ts'
 import { connectionsChanged } from '../foundation/connect-flow.ts'
@@ -13,6 +14,9 @@ import { getIdentity } from '../foundation/local-service.ts'
 import { reportRunningWork, runningWork } from '../foundation/running-work.ts'
 import { signInPhase } from '../foundation/sign-in.ts'
 import { finishStartup, getStartupStatus } from '../foundation/startup-status.ts'
+import { isFinalizing } from '../meetings/finalize-state.ts'
+import { healShortSummaries, resumePendingSummaries } from '../minutes/catch-up.ts'
+import { backfillSnapshotSummaries } from '../minutes/snapshot-mirror.ts'
 import { getActiveSession } from '../recording/active-session.ts'
 import { startLivePoll } from '../recording/live-poll.ts'
 import { isRecordingConfirmed } from '../recording/poll.ts'
@@ -32,6 +36,8 @@ import { registerRequests } from './requests/register.ts'
 import { initAutoUpdater } from './updater.ts'
 
 const WARM_LIVE_WINDOW_MS = 4000
+const CATCH_UP_MS = 15_000
+const BACKFILL_MS = 20_000
 
 export async function start(): Promise<void> {
   installFileLogging()
@@ -68,12 +74,14 @@ function reportRecording(): void {
     isRecording,
     isRecordingConfirmed,
     isStartInFlight,
+    isFinalizing,
   })
 }
 
 function open(): void {
   showDevelopmentIcon()
   registerRequests()
+  setTimeout(() => backfillSnapshotSummaries().catch(() => {}), BACKFILL_MS).unref()
   guardNavigation()
   desktop.requests.onMessage('renderer-ready', (page) => mainPageReady(page.window))
   registerShortcut('palette', 'CommandOrControl+Shift+Space', togglePaletteWindow)
@@ -109,6 +117,14 @@ function runWithBackend(): void {
   void followAccount()
   flushQueuedReports()
   setTimeout(warmLiveWindow, WARM_LIVE_WINDOW_MS).unref()
+  setTimeout(catchUpOnMinutes, CATCH_UP_MS).unref()
+  void pruneAgentLogs()
+}
+
+/** Writes what the last run of the application could not. */
+async function catchUpOnMinutes(): Promise<void> {
+  await resumePendingSummaries().catch(() => {})
+  await healShortSummaries().catch(() => {})
 }
 
 /** The data folder belongs to the signed-in account; a meeting that runs is never moved into another one. */

@@ -7,4 +7,6 @@ export interface FinalizeContext {
   transcript: string
   /** A run names the meeting once: the polished minutes keep the draft's title. */
   titleSet: boolean
+  /** When the minutes were written that the run may replace; what the user writes after them stays. */
+  replaces?: string
 }

@@ -6,8 +6,6 @@ import type { AnsweredChannel, Channel } from './requests.ts'
 
 export const requestsToCome = [
   // meetings
-  'meetings:setSummary',
-  'meetings:ensureFinalize',
   'home:captureStats',
   'habits:meetingDefaults',
   // notes and sharing

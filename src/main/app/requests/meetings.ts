@@ -23,6 +23,8 @@ import {
   setMeetingTitle,
 } from '../../meetings/meeting-store.ts'
 import { renameSpeaker } from '../../meetings/speaker-names.ts'
+import { ensureFinalize } from '../../minutes/finalize.ts'
+import { setMeetingSummary } from '../../minutes/summary-edit.ts'
 import { getMainWindow } from '../../windows/main-window.ts'
 import type { HandlersOf } from './handlers.ts'
 
@@ -35,6 +37,9 @@ export const meetingHandlers: HandlersOf<MeetingRequests> = {
   },
   'meetings:get': (id) => getMeeting(text(id)),
   'meetings:setTitle': (id, title) => setMeetingTitle(text(id), text(title)),
+  'meetings:setSummary': (id, summary) => setMeetingSummary(text(id), text(summary)),
+  'meetings:ensureFinalize': (id, options) =>
+    ensureFinalize(text(id), { force: flag(record(options).force) }),
   'meetings:search': (input) => searchMeetings(text(record(input).query)),
   'meetings:delete': async (id) => {
     const running = await runningWork.activeSession().catch(() => null)

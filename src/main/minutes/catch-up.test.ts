@@ -1,0 +1,173 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { useBareDesktop } from '../../testing/bare-desktop.ts'
+import { useFreshHome } from '../../testing/fresh-home.ts'
+import { type Asked, answer, requests, useLocalPrograms } from '../../testing/local-programs.ts'
+import { answerInHouse, IN_HOUSE, PREMIUM, SECTIONS, saying, talk } from '../../testing/minutes.ts'
+import { readData, storeMeeting, writeData } from '../../testing/stored-meeting.ts'
+import { setErrorReports } from '../foundation/settings.ts'
+import { getMeeting } from '../meetings/meeting-store.ts'
+import { healShortSummaries, resumePendingSummaries } from './catch-up.ts'
+import { ensureFinalize } from './finalize.ts'
+import { clearSummaryPending, markSummaryPending, noticeFailure, readPending } from './pending.ts'
+import { setMeetingSummary } from './summary-edit.ts'
+import { draftReplaced, failureNoticed } from './summary-events.ts'
+
+const pushed: unknown[] = []
+const page = { send: (_: string, payload: unknown) => pushed.push(payload) }
+
+useFreshHome()
+useLocalPrograms()
+useBareDesktop({
+  application: { version: '1.2.3', locale: () => 'en-US' },
+  windows: { all: () => [page] as never },
+})
+
+const NOW = new Date('2026-12-05T12:00:00.000Z')
+const DAY_MS = 24 * 3_600_000
+const PENDING = 'data/pending-summaries.json'
+const noticed: string[] = []
+failureNoticed.on((notice) => noticed.push(notice))
+
+beforeEach(() => {
+  vi.stubEnv('OMBREL_FINALIZE_NO_CLI', '1')
+  vi.useFakeTimers({ toFake: ['Date'], now: NOW })
+  for (const output of ['log', 'warn', 'error'] as const) {
+    vi.spyOn(console, output).mockImplementation(() => {})
+  }
+  for (const seen of [pushed, noticed]) seen.length = 0
+  setErrorReports(false)
+})
+afterEach(() => {
+  vi.useRealTimers()
+  vi.unstubAllEnvs()
+  vi.restoreAllMocks()
+})
+
+/** A meeting of the present week, told apart by the only word that is its own. */
+function hold(
+  name: string,
+  minutes?: object,
+  { talks = 24, ...session }: Record<string, unknown> = {},
+): string {
+  const id = `2026-12-0${Math.min(4, name.length)}/10-00-00_${name}`
+  const files = {
+    'transcript.md': `${talk(Number(talks))}\n## mic  _(59:00 – 59:10)_\n\n${name}\n`,
+    ...(minutes && { 'finalize.json': minutes }),
+  }
+  storeMeeting(id, { title: name, ended_at: '2026-12-02T10:00:00.000Z', ...session }, files)
+  return id
+}
+
+const minutesOf = (id: string) => JSON.parse(readData(`data/note-taking/${id}/finalize.json`))
+const models = () => requests.filter(({ route }) => route === PREMIUM || route === IN_HOUSE)
+const wordIn = ({ body }: Asked) => /\\n\\n(\w+)\\n"/.exec(body)?.[1]
+
+test('a meeting waits since its first mark, and each kind of failure is told once', async () => {
+  const id = hold('budget')
+  markSummaryPending(id)
+  vi.setSystemTime(NOW.getTime() + 5000)
+  markSummaryPending(id)
+  for (const reason of ['error', 'error', 'auth'] as const) await noticeFailure(id, reason)
+  await noticeFailure('2026-12-01/gone', 'auth')
+  expect(readPending()[id]).toEqual({ since: NOW.getTime(), notified: 'auth' })
+  expect(noticed.map((notice) => /“.*?”.{20}/.exec(notice)?.[0])).toEqual([
+    '“budget” just now — probably',
+    "“budget” because you're sign",
+    "“your meeting” because you're sign",
+  ])
+  clearSummaryPending(id)
+  expect(Object.keys(readPending())).toEqual(['2026-12-01/gone'])
+})
+
+test('the next start writes what still waits, the oldest first, and gives up what waited too long', async () => {
+  const entries: [string, number, object][] = [
+    [hold('fresh'), 1, {}],
+    [hold('forgotten'), 3, { notified: 'error' }],
+    [hold('unsigned'), 10, { notified: 'auth' }],
+    // As an earlier version wrote a refusal.
+    [hold('refused'), 400, { notified: 'quota', quotaFailedAt: 1 }],
+    ['2026-12-01/deleted', 1, {}],
+  ]
+  const stored = entries.map(([id, days, rest]) => [id, { since: NOW.getTime() - days * DAY_MS, ...rest }])
+  writeData(PENDING, Object.fromEntries(stored))
+  answer(PREMIUM, saying({ summary: SECTIONS }))
+  await resumePendingSummaries()
+  expect(models().map(wordIn)).toEqual(['refused', 'unsigned', 'fresh'])
+  expect(readPending()).toEqual({})
+})
+
+test('a damaged list holds nobody up and is not thrown away', async () => {
+  writeData(PENDING, '{"2026-12-01/sync": {"sin')
+  await resumePendingSummaries()
+  markSummaryPending('2026-12-02/next')
+  expect(Object.keys(readPending())).toEqual(['2026-12-02/next'])
+  expect(readData(`${PENDING}.bad-${NOW.getTime()}`)).toContain('2026-12-01/sync')
+})
+
+test('a draft that a quit left behind is polished once it is ten minutes old', async () => {
+  const polished: string[] = []
+  draftReplaced.on((id) => polished.push(id))
+  const minutesAgo = (minutes: number) => new Date(NOW.getTime() - minutes * 60_000).toISOString()
+  const draft = { summary: 'Draft', draft: true, draftEngine: 'deepseek-pro-draft', source: 'deepseek' }
+  const id = hold('draft', { ...draft, generatedAt: minutesAgo(9) })
+  answerInHouse({ full: saying({ summary: SECTIONS }) })
+  expect(await ensureFinalize(id)).toEqual({ source: 'deepseek', generated: false })
+  hold('draft', { ...draft, generatedAt: minutesAgo(10) })
+  expect(await ensureFinalize(id)).toEqual({ source: 'deepseek', generated: false, draft: true })
+  await vi.waitFor(() => expect(polished).toEqual([id]))
+  expect(minutesOf(id).summary).toBe(SECTIONS)
+})
+
+const RECAP = {
+  summary: 'Only a recap.',
+  actionItems: ['Tell sales'],
+  source: 'deepseek',
+  generatedAt: '2026-12-02T11:00:00.000Z',
+}
+
+test('a recent summary without sections is rewritten once, and nothing else of the minutes', async () => {
+  const id = hold('short', RECAP)
+  const others = [
+    hold('edited', { ...RECAP, userEdited: true }),
+    hold('checked', { ...RECAP, lengthRule: 'total' }),
+    hold('early', { ...RECAP, generatedAt: '2026-11-29T15:59:59.000Z' }),
+    hold('phone', RECAP, { mode: 'ios' }),
+    hold('brief', RECAP, { talks: 5 }),
+    hold('sectioned', { ...RECAP, summary: SECTIONS }),
+  ]
+  const before = others.map(minutesOf)
+  answer(PREMIUM, saying({ summary: SECTIONS, action_items: ['Another task'], title: 'New title' }))
+  await healShortSummaries()
+  expect(minutesOf(id)).toEqual({
+    ...RECAP,
+    summary: SECTIONS,
+    lengthRule: 'total',
+    summaryRewriteTriedAt: NOW.toISOString(),
+  })
+  expect((await getMeeting(id))?.title).toBe('short')
+  expect(pushed).toEqual([{ id }])
+  await healShortSummaries()
+  expect(models()).toHaveLength(1)
+  expect(others.map(minutesOf)).toEqual(before)
+})
+
+test('a rewrite that is no better is not tried again; one that fails ends the repair until the next start', async () => {
+  const first = hold('aaaa', RECAP)
+  const second = hold('bb', RECAP)
+  answerInHouse({ full: { status: 503 } })
+  await healShortSummaries()
+  expect(new Set(models().map(wordIn))).toEqual(new Set(['aaaa']))
+  answer(PREMIUM, saying({ summary: 'Again a recap.' }))
+  await healShortSummaries()
+  for (const id of [first, second]) expect(minutesOf(id)).toMatchObject({ ...RECAP, lengthRule: 'total' })
+})
+
+test('what the user writes during the repair stays', async () => {
+  const id = hold('short', RECAP)
+  answer(PREMIUM, async () => {
+    await setMeetingSummary(id, 'My own words')
+    return saying({ summary: SECTIONS })
+  })
+  await healShortSummaries()
+  expect(minutesOf(id)).toMatchObject({ summary: 'My own words', userEdited: true })
+})

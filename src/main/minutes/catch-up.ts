@@ -1,0 +1,86 @@
+// What earlier runs of the application left undone: meetings that still wait for their minutes, and summaries that came
+// out too short.
+
+import type { MeetingRecord } from '../../shared/contract/meetings.ts'
+import { missingSections } from '../../shared/summary-length.ts'
+import { errMsg } from '../../shared/text.ts'
+import { onlyText } from '../../shared/untrusted.ts'
+import { beginFinalize, endFinalize } from '../meetings/finalize-state.ts'
+import { getMeeting, listMeetings } from '../meetings/meeting-store.ts'
+import { pendingExpired } from '../meetings/summary-text.ts'
+import { pushToAll } from '../windows/push.ts'
+import { ensureFinalize, isFinalizeInFlight, stillRecording } from './finalize.ts'
+import { rewrittenSummary } from './generate.ts'
+import { transcriptForModel } from './model-transcript.ts'
+import { clearSummaryPending, readPending } from './pending.ts'
+import { type FinalizeSidecar, readSidecarRaw, writeSidecar } from './sidecar.ts'
+import { mirrorSummaryToSnapshot } from './snapshot-mirror.ts'
+
+/** Tries the waiting meetings again, the oldest first and one at a time; gives up those that waited too long. */
+export async function resumePendingSummaries(): Promise<void> {
+  const pending = Object.entries(readPending())
+  for (const [id, entry] of pending) if (pendingExpired(entry)) clearSummaryPending(id)
+  const waiting = pending
+    .filter(([, entry]) => !pendingExpired(entry))
+    .sort(([, one], [, other]) => one.since - other.since)
+  for (const [id] of waiting) await ensureFinalize(id).catch(() => {})
+}
+
+/** From then on, until minutes carried their length rule, a budget per hour could leave short meetings a bare recap. */
+const SHORT_SUMMARY_FROM = Date.parse('2026-11-30T00:00+08:00')
+const FIRST_DAY = '2026-11-29'
+const CHECKED_MEETINGS = 500
+
+/** Rewrites, once each, the summaries that lack their sections. */
+export async function healShortSummaries(): Promise<void> {
+  for (const { id, mode } of await listMeetings(CHECKED_MEETINGS)) {
+    if (id.slice(0, FIRST_DAY.length) < FIRST_DAY || mode === 'ios' || isFinalizeInFlight(id)) continue
+    const minutes = readSidecarRaw(id)
+    if (!minutes || !isFromShortBudget(minutes)) continue
+    const meeting = await getMeeting(id)
+    if (!meeting || meeting.finalizeSource === 'claude' || stillRecording(meeting)) continue
+    if (!missingSections(String(minutes.summary), `TRANSCRIPT:\n${transcriptForModel(meeting)}`)) continue
+
+    console.log(
+      `[finalize] ${id}: summary has no sections (short-meeting budget) — rewriting the summary once`,
+    )
+    beginFinalize()
+    try {
+      await rewriteSummary(meeting, minutes)
+    } catch (error) {
+      const why = errMsg(error)
+      console.warn(`[finalize] short-summary rewrite stopped (${why}); next launch tries again`)
+      return
+    } finally {
+      endFinalize()
+    }
+  }
+}
+
+function isFromShortBudget(minutes: FinalizeSidecar): boolean {
+  const { userEdited, tooShort, draft, lengthRule, source, summary, generatedAt } = minutes
+  if (userEdited || tooShort || draft || lengthRule || source !== 'deepseek') return false
+  return Boolean(onlyText(summary)?.trim()) && Date.parse(String(generatedAt)) >= SHORT_SUMMARY_FROM
+}
+
+/** Changes the summary and nothing else, and only when nobody has changed the minutes while the model worked. */
+async function rewriteSummary(meeting: MeetingRecord, before: FinalizeSidecar): Promise<void> {
+  const { id } = meeting
+  const summary = await rewrittenSummary(meeting)
+  const minutes = readSidecarRaw(id)
+  if (!minutes || minutes.userEdited || minutes.draft) return
+  if (minutes.generatedAt !== before.generatedAt || minutes.renamedAt !== before.renamedAt) {
+    console.log(`[finalize] ${id}: summary changed during the rewrite — leaving it`)
+    return
+  }
+  const tried = { lengthRule: 'total', summaryRewriteTriedAt: new Date().toISOString() }
+  const rewritten = { ...minutes, ...(summary && { summary }), ...tried }
+  if (!writeSidecar(id, rewritten)) return
+  if (!summary) {
+    console.log(`[finalize] ${id}: rewrite still came back as the recap — not trying again`)
+    return
+  }
+  void mirrorSummaryToSnapshot(id, rewritten)
+  pushToAll('meetings:summaryUpdated', { id })
+  console.log(`[finalize] ${id}: summary rewritten (summary only)`)
+}

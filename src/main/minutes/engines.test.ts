@@ -1,0 +1,189 @@
+import { existsSync, readFileSync, writeFileSync } from 'node:fs'
+import { homedir } from 'node:os'
+import { join } from 'node:path'
+import { setTimeout as wait } from 'node:timers/promises'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { writeAgent } from '../../testing/agents.ts'
+import { useBareDesktop } from '../../testing/bare-desktop.ts'
+import { useFreshHome } from '../../testing/fresh-home.ts'
+import { answer, requests, useLocalPrograms } from '../../testing/local-programs.ts'
+import { answerInHouse, IN_HOUSE, PREMIUM, SECTIONS, saying, talk } from '../../testing/minutes.ts'
+import { readData, storeMeeting } from '../../testing/stored-meeting.ts'
+import { detectAgents } from '../agents/find-agents.ts'
+import { renameSpeaker } from '../meetings/speaker-names.ts'
+import { ensureFinalize } from './finalize.ts'
+import { setMeetingSummary } from './summary-edit.ts'
+import { draftReplaced } from './summary-events.ts'
+import { cliTimeoutMs, draftTimeoutMs, proTimeoutMs } from './time-limits.ts'
+
+useFreshHome()
+useLocalPrograms()
+useBareDesktop({
+  application: { version: '1.2.3', locale: () => 'en-US' },
+  windows: { all: () => [] },
+})
+
+// Each test has a meeting of its own: a polished pass may outlive the test that started it.
+let id = ''
+let meetings = 0
+const polished: string[] = []
+draftReplaced.on((meeting) => polished.push(meeting))
+
+beforeEach(async () => {
+  vi.stubEnv('OMBREL_FINALIZE_NO_CLI', '1')
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
+  for (const output of ['log', 'warn'] as const) vi.spyOn(console, output).mockImplementation(() => {})
+  id = `2026-12-02/10-00-0${meetings++}_sync`
+  const session = { title: 'Launch', ended_at: '2026-12-02T10:00:00.000Z' }
+  storeMeeting(id, session, { 'transcript.md': talk(24) })
+})
+afterEach(() => {
+  vi.useRealTimers()
+  vi.unstubAllEnvs()
+  vi.restoreAllMocks()
+})
+
+const minutes = () => JSON.parse(readData(`data/note-taking/${id}/finalize.json`))
+const asked = (route: string) => requests.filter((request) => request.route === route)
+const logged = () => vi.mocked(console.log).mock.calls.flat()
+const inHome = (name: string) => join(homedir(), name)
+
+/** Waits for what happens in the background, on the real clock. */
+async function until(holds: () => boolean): Promise<void> {
+  while (!holds()) await wait(5)
+}
+
+test('the premium model gets the protocol as a part of its own, and is asked again for missing sections', async () => {
+  answer(PREMIUM, saying({ summary: 'Only a recap.' }), saying({ summary: SECTIONS }))
+  expect(await ensureFinalize(id)).toEqual({ source: 'deepseek', generated: true })
+  expect(minutes().summary).toBe(SECTIONS)
+  const [first, second] = asked(PREMIUM).map(({ body }) => JSON.parse(body).messages)
+  expect(first).toMatchObject([{ role: 'system', cache: 'long' }, { role: 'system' }, { role: 'user' }])
+  expect(second[0]).toEqual(first[0])
+  expect(second[1].content).toContain('a previous answer ended the "summary" string after the quick recap')
+  expect(second[2]).toEqual(first[2])
+})
+
+test('when the second answer is no better, the first one stands', async () => {
+  answer(PREMIUM, saying({ summary: 'Only a recap.' }), { status: 503 })
+  await ensureFinalize(id)
+  expect(minutes().summary).toBe('Only a recap.')
+})
+
+test('a quick draft is there first, and polished minutes take its place', async () => {
+  let polish = () => {}
+  const thinking = new Promise<void>((resolve) => {
+    polish = resolve
+  })
+  answerInHouse({
+    draft: saying({ summary: 'A draft', title: 'Draft' }),
+    full: async () => {
+      await thinking
+      return saying({ summary: SECTIONS, waiting_on: ['Tom: numbers'] })
+    },
+  })
+  expect(await ensureFinalize(id)).toEqual({ source: 'deepseek', generated: true, draft: true })
+  expect(minutes()).toMatchObject({
+    summary: 'A draft',
+    draft: true,
+    finalTries: 0,
+    draftEngine: 'deepseek-pro-draft',
+  })
+  polish()
+  await until(() => polished.includes(id))
+  expect(minutes()).toMatchObject({ summary: SECTIONS, waitingOn: ['Tom: numbers'] })
+  expect(minutes()).not.toHaveProperty('draft')
+})
+
+test('after two polished passes without result the draft is kept as it is', async () => {
+  answerInHouse({ draft: saying({ summary: SECTIONS, follow_ups: ['Meet again'] }) })
+  await ensureFinalize(id)
+  await until(() => minutes().finalTries === 1)
+  await vi.advanceTimersByTimeAsync(89_000)
+  const triesBefore = asked(IN_HOUSE).length
+  await vi.advanceTimersByTimeAsync(1000)
+  await until(() => polished.includes(id))
+  expect(asked(IN_HOUSE)).toHaveLength(triesBefore + 1)
+  expect(minutes()).toMatchObject({ summary: SECTIONS, followUps: ['Meet again'] })
+  expect(minutes()).not.toHaveProperty('draft')
+  expect(logged()).toContain(`[finalize] ${id}: summary engine in-house-draft (kept)`)
+})
+
+test('without a draft all engines are asked, and a reply without summary once more', async () => {
+  answerInHouse({ full: saying({ summary: { Decisions: [] } }) })
+  expect(await ensureFinalize(id)).toEqual({ source: 'none', generated: false })
+  const [, first, second] = asked(IN_HOUSE).map(({ body }) => JSON.parse(body).messages)
+  expect(second[0].content).toContain(first[0].content)
+  expect(second[0].content).toContain('The "summary" field is required')
+})
+
+/** The user's own Claude Code, which goes on when the test lets it. */
+async function installClaude(answering: string): Promise<void> {
+  vi.stubEnv('OMBREL_FINALIZE_NO_CLI', '')
+  const wrapped = JSON.stringify({ type: 'result', result: answering }).replaceAll("'", "'\\''")
+  writeAgent(
+    'claude',
+    `echo "$*" > "$HOME/args"; cat > "$HOME/task"; touch "$HOME/works"
+     while [ ! -e "$HOME/go" ]; do sleep 0.02; done; printf '%s' '${wrapped}'`,
+  )
+  await detectAgents(true)
+}
+
+/** Lets the agent answer, and its run be settled. */
+async function letClaudeGoOn(hasSettled: () => boolean): Promise<void> {
+  writeFileSync(inHome('go'), '')
+  while (!hasSettled()) await vi.advanceTimersByTimeAsync(400).then(() => wait(5))
+}
+
+test('a coding agent polishes without tools, and gets the words of others on no command line', async () => {
+  await installClaude(`Here you are: ${JSON.stringify({ summary: SECTIONS })} Anything else?`)
+  answer(PREMIUM, saying({ summary: `Draft. ${SECTIONS}` }))
+  expect(await ensureFinalize(id)).toMatchObject({ draft: true })
+  expect(minutes()).toMatchObject({ draft: true, draftEngine: 'ombrel-pro' })
+  await letClaudeGoOn(() => polished.includes(id))
+  expect(minutes().summary).toBe(SECTIONS)
+
+  expect(readFileSync(inHome('task'), 'utf8')).toContain('the launch of the reporting module')
+  const args = readFileSync(inHome('args'), 'utf8')
+  expect(args).not.toContain('reporting module')
+  expect(args).toContain('--tools  --strict-mcp-config')
+  expect(asked(IN_HOUSE)).toEqual([])
+})
+
+test('a recap of the agent does not replace a draft with all its sections', async () => {
+  await installClaude('{"summary":"Only a recap."}')
+  answer(PREMIUM, saying({ summary: SECTIONS }))
+  await ensureFinalize(id)
+  await letClaudeGoOn(() => polished.includes(id))
+  expect(minutes().summary).toBe(SECTIONS)
+  expect(logged()).toContain(`[finalize] ${id}: summary engine in-house (pro) (kept)`)
+})
+
+test.each([
+  ['a summary', () => setMeetingSummary(id, 'My own words'), { summary: 'My own words', userEdited: true }],
+  [
+    'a name',
+    () => renameSpeaker(id, 'Maya', 'Maja'),
+    { summary: SECTIONS.replace('Maya', 'Maja'), draft: true },
+  ],
+])('%s that the user wrote while the agent worked stays', async (_, write, kept) => {
+  await installClaude(JSON.stringify({ summary: `Agent. ${SECTIONS}` }))
+  answer(PREMIUM, saying({ summary: SECTIONS }))
+  await ensureFinalize(id)
+  await until(() => existsSync(inHome('works')))
+  await write()
+  await letClaudeGoOn(() => logged().some((line) => /during the polished pass — keeping/.test(line)))
+  expect(minutes()).toMatchObject(kept)
+  expect(polished).not.toContain(id)
+})
+
+test.each([
+  [0, 3, 4, 1],
+  [15_000, 4, 5, 1.25],
+  [15_001, 5, 6, 1.25],
+  [60_000, 7, 8, 1.75],
+  [400_000, 10, 10, 3],
+])('a prompt of %i characters has its limits in minutes', (chars, ...limits) => {
+  const inMinutes = [proTimeoutMs, cliTimeoutMs, draftTimeoutMs].map((limit) => limit(chars) / 60_000)
+  expect(inMinutes).toEqual(limits)
+})

@@ -1,0 +1,129 @@
+// The models that can write minutes. All get the same prompt and are asked for the same JSON object; each failure but
+// that of the last one only sends the caller to the next.
+
+import { missingSections, SECTIONS_RETRY_LINE } from '../../shared/summary-length.ts'
+import { errMsg } from '../../shared/text.ts'
+import { detectAgents } from '../agents/find-agents.ts'
+import { runAgent } from '../agents/run-agent.ts'
+import { assistJson, assistJsonClaude } from '../foundation/models.ts'
+import { summaryText } from '../meetings/summary-text.ts'
+import type { MinutesPrompt } from './prompt.ts'
+import { cliTimeoutMs, draftTimeoutMs, proTimeoutMs } from './time-limits.ts'
+
+type Reply = Record<string, unknown>
+
+export interface EngineResult {
+  reply: Reply
+  engine: 'claude' | 'codex' | 'deepseek-pro'
+}
+
+const JSON_ONLY =
+  'Output ONLY the JSON object — no markdown fences, no commentary, no tool use. Do not read or write any files; everything you need is below.'
+
+const SUMMARY_RETRY_LINE =
+  '\n\nIMPORTANT: your previous answer had no "summary". The "summary" field is required: one non-empty Markdown string with the three sections of the protocol, written from the transcript. It must never be an object or an array.'
+
+/** The user's own coding agents that can write minutes, the better one first. */
+export async function cliChain(): Promise<('claude' | 'codex')[]> {
+  if (process.env.OMBREL_FINALIZE_NO_CLI === '1') return []
+  const found = (await detectAgents()).filter((agent) => agent.found).map(({ id }) => id)
+  return (['claude', 'codex'] as const).filter((id) => found.includes(id))
+}
+
+export async function cliFinalize({ system, user }: MinutesPrompt): Promise<EngineResult | null> {
+  const task = `${system.protocol}${system.tail}\n\n${JSON_ONLY}\n\n${user}`
+  for (const engine of await cliChain()) {
+    try {
+      const limits = { bare: true, timeoutMs: cliTimeoutMs(user.length) }
+      const answer = await (await runAgent(engine, task, () => {}, limits)).done
+      const reply = extractJsonObject(answer)
+      const summary = typeof reply?.summary === 'string' ? reply.summary.trim() : ''
+      if (reply && summary && !missingSections(summary, user)) return { reply, engine }
+      const start = answer.trimStart().startsWith('{') ? 'starts with {' : 'starts as prose'
+      const flaw = summary ? 'the recap without its sections' : 'no usable JSON'
+      const details = summary ? '' : ` (${answer.length} chars, ${start})`
+      console.warn(`[finalize] ${engine} returned ${flaw} — falling through${details}`)
+    } catch (error) {
+      console.warn(`[finalize] ${engine} failed (${errMsg(error)}) — falling through`)
+    }
+  }
+  return null
+}
+
+/** Agents like to say something before and after their answer. */
+function extractJsonObject(answer: string): Reply | null {
+  try {
+    const value: unknown = JSON.parse(answer.slice(answer.indexOf('{'), answer.lastIndexOf('}') + 1))
+    return typeof value === 'object' && value !== null ? (value as Reply) : null
+  } catch {
+    return null
+  }
+}
+
+/** The gateway's best model for minutes; null when it declines or has nothing to say. */
+export async function premiumFinalize({ system, user }: MinutesPrompt): Promise<Reply | null> {
+  const ask = (extra = '') =>
+    assistJsonClaude(
+      [
+        // The same for every meeting, so the gateway keeps what the model made of it.
+        { role: 'system', content: system.protocol, cache: 'long' },
+        { role: 'system', content: (system.tail + extra).trim() },
+        { role: 'user', content: user },
+      ],
+      { timeoutMs: proTimeoutMs(user.length) },
+    )
+  const reply = await ask()
+  if (!reply) return null
+  if (!summaryOf(reply)) {
+    console.warn('[finalize] premium summary engine returned no summary — next engine')
+    return null
+  }
+  if (isComplete(reply, user)) return reply
+  console.warn('[finalize] premium summary came back as the recap alone — asking once more')
+  const second = await ask(SECTIONS_RETRY_LINE)
+  return second && isComplete(second, user) ? second : reply
+}
+
+/** The last resort: its failure is the run's. */
+export async function inHouseFinalize({ system, user }: MinutesPrompt): Promise<EngineResult> {
+  const ask = (extra = '') =>
+    askInHouse(`${system.protocol}${system.tail}${extra}`, user, { timeoutMs: proTimeoutMs(user.length) })
+  const result = (reply: Reply): EngineResult => ({ reply, engine: 'deepseek-pro' })
+
+  const reply = await ask()
+  if (!summaryOf(reply)) {
+    console.warn('[finalize] in-house model returned no summary — retrying with the contract restated')
+    const second = await ask(SUMMARY_RETRY_LINE)
+    return result(summaryOf(second) ? second : reply)
+  }
+  if (isComplete(reply, user)) return result(reply)
+  console.warn('[finalize] in-house summary came back as the recap alone — asking once more')
+  const second = await ask(SECTIONS_RETRY_LINE).catch(() => null)
+  return result(second && isComplete(second, user) ? second : reply)
+}
+
+/** The in-house model without its thinking: minutes that the user can read soon. */
+export function quickDraft({ system, user }: MinutesPrompt): Promise<Reply> {
+  const options = { noThink: true, timeoutMs: draftTimeoutMs(user.length) }
+  return askInHouse(`${system.protocol}${system.tail}`, user, options)
+}
+
+function askInHouse(
+  system: string,
+  user: string,
+  options: { noThink?: boolean; timeoutMs: number },
+): Promise<Reply> {
+  const messages = [
+    { role: 'system' as const, content: system },
+    { role: 'user' as const, content: user },
+  ]
+  return assistJson(messages, { ...options, purpose: 'meeting' })
+}
+
+function summaryOf(reply: Reply): string {
+  return summaryText(reply.summary)
+}
+
+function isComplete(reply: Reply, user: string): boolean {
+  return summaryOf(reply) !== '' && !missingSections(summaryOf(reply), user)
+}

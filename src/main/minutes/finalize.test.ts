@@ -1,0 +1,291 @@
+import { existsSync } from 'node:fs'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { useBareDesktop } from '../../testing/bare-desktop.ts'
+import { useFreshHome } from '../../testing/fresh-home.ts'
+import { answer, requests, useLocalPrograms, writeEndpoint } from '../../testing/local-programs.ts'
+import { answerInHouse, IN_HOUSE, PREMIUM, SECTIONS, saying, talk } from '../../testing/minutes.ts'
+import { readData, storeMeeting, writeData } from '../../testing/stored-meeting.ts'
+import { dataPath } from '../foundation/data-folder.ts'
+import { setErrorReports } from '../foundation/settings.ts'
+import { isFinalizing } from '../meetings/finalize-state.ts'
+import { deleteMeeting, getMeeting, setMeetingTitle } from '../meetings/meeting-store.ts'
+import { ensureFinalize } from './finalize.ts'
+import { markSummaryPending, readPending } from './pending.ts'
+import { setMeetingSummary } from './summary-edit.ts'
+import { failureNoticed, summaryReady } from './summary-events.ts'
+
+const pushed: unknown[][] = []
+const page = { send: (...event: unknown[]) => pushed.push(event) }
+
+useFreshHome()
+useLocalPrograms()
+useBareDesktop({
+  application: { version: '1.2.3', locale: () => 'en-US' },
+  windows: { all: () => [page] as never },
+})
+
+const ID = '2026-12-02/10-00-00_sync'
+const FOLDER = `data/note-taking/${ID}`
+const NOW = new Date('2026-12-02T12:00:00.000Z')
+const noticed: string[] = []
+const ready: string[] = []
+failureNoticed.on((notice) => noticed.push(notice))
+summaryReady.on((id) => ready.push(id))
+
+beforeEach(() => {
+  vi.stubEnv('OMBREL_FINALIZE_NO_CLI', '1')
+  vi.useFakeTimers({ toFake: ['Date'], now: NOW })
+  for (const output of ['log', 'warn', 'error'] as const)
+    vi.spyOn(console, output).mockImplementation(() => {})
+  for (const seen of [pushed, noticed, ready]) seen.length = 0
+  setErrorReports(false)
+})
+afterEach(() => {
+  vi.useRealTimers()
+  vi.unstubAllEnvs()
+  vi.restoreAllMocks()
+})
+
+/** A meeting of an hour that ended two hours ago and waits for its minutes. */
+function hold(session: object = {}, files: Record<string, unknown> = {}): void {
+  const times = { started_at: '2026-12-02T09:00:00.000Z', ended_at: '2026-12-02T10:00:00.000Z' }
+  storeMeeting(
+    ID,
+    { title: 'Untitled meeting', ...times, ...session },
+    { 'transcript.md': talk(8), ...files },
+  )
+  markSummaryPending(ID)
+}
+
+const minutes = () => JSON.parse(readData(`${FOLDER}/finalize.json`))
+const asked = (route: string) => requests.filter((request) => request.route === route).length
+const REPLY = {
+  title: 'Launch plan',
+  summary: SECTIONS,
+  action_items: ['Tell sales'],
+  remember: ['Tom leads'],
+}
+
+test('a meeting gets its minutes, its title, and its summary in the wiki', async () => {
+  hold({ wiki: 'default' })
+  const snapshot = 'wiki/default/raw/meetings/10-00-00_sync.md'
+  writeData(snapshot, '# Untitled meeting\n')
+  answer(PREMIUM, saying(REPLY))
+
+  const run = ensureFinalize(ID)
+  expect(isFinalizing()).toBe(true)
+  expect(await run).toEqual({ source: 'deepseek', generated: true })
+  expect(isFinalizing()).toBe(false)
+  expect(Object.entries(minutes())).toEqual(
+    Object.entries({
+      summary: SECTIONS,
+      actionItems: ['Tell sales'],
+      waitingOn: [],
+      followUps: [],
+      remember: ['Tom leads'],
+      source: 'deepseek',
+      lengthRule: 'total',
+      generatedAt: NOW.toISOString(),
+    }),
+  )
+  expect(await getMeeting(ID)).toMatchObject({ title: 'Launch plan', finalizeSource: 'deepseek' })
+  await vi.waitFor(() => expect(readData(snapshot)).toMatch(/# Launch plan.*\*\*Launch\*\*: moved\n/s))
+  expect({ pending: readPending(), ready }).toEqual({ pending: {}, ready: [ID] })
+
+  expect(await ensureFinalize(ID)).toEqual({ source: 'deepseek', generated: false })
+  expect(asked(PREMIUM)).toBe(1)
+})
+
+test.each([
+  ['auth', { status: 401 }],
+  ['auth', { status: 403 }],
+  ['refused', { status: 429 }],
+  ['error', { status: 503 }],
+  ['error', { body: '<html>Bad gateway</html>' }],
+  ['error', { cuts: true }],
+])('no minutes: %s, when the gateway answers %o', async (reason, refusal) => {
+  hold({ title: 'Launch' })
+  answer(PREMIUM, refusal)
+  answer(IN_HOUSE, refusal)
+  expect(await ensureFinalize(ID)).toEqual({ source: 'none', generated: false, reason })
+  expect(existsSync(dataPath(FOLDER, 'finalize.json'))).toBe(false)
+  const why =
+    reason === 'auth'
+      ? "because you're signed out. Sign in and I'll finish it."
+      : "just now — probably a network hiccup. The recording is safe; I'll try again the next time Ombrel opens or you open the meeting."
+  await vi.waitFor(() => expect(noticed).toEqual([`I couldn't write the summary for “Launch” ${why}`]))
+  expect(readPending()[ID]).toMatchObject({ since: NOW.getTime(), notified: reason })
+
+  answer(IN_HOUSE, saying(REPLY))
+  const isLeftAlone = reason === 'refused'
+  expect((await ensureFinalize(ID)).generated).toBe(!isLeftAlone)
+  expect((await ensureFinalize(ID, { force: true })).generated).toBe(true)
+})
+
+test('a refusal is respected for six hours', async () => {
+  hold()
+  answer(IN_HOUSE, { status: 429 })
+  await ensureFinalize(ID)
+  answer(PREMIUM, saying(REPLY))
+  vi.setSystemTime(NOW.getTime() + 6 * 3_600_000 - 1)
+  expect(await ensureFinalize(ID)).toMatchObject({ reason: 'refused' })
+  vi.setSystemTime(NOW.getTime() + 6 * 3_600_000)
+  expect(await ensureFinalize(ID)).toMatchObject({ generated: true })
+})
+
+test('without the local service the meeting goes on waiting', async () => {
+  hold()
+  writeEndpoint('http://127.0.0.1:9/mcp')
+  expect(await ensureFinalize(ID)).toMatchObject({ source: 'none', reason: 'error' })
+  writeEndpoint()
+  answer(PREMIUM, saying(REPLY))
+  expect(await ensureFinalize(ID)).toMatchObject({ generated: true })
+  expect(readPending()).toEqual({})
+})
+
+/** Lets something happen while the model thinks. */
+function meanwhile(happens: () => Promise<unknown>): void {
+  answer(PREMIUM, async () => {
+    await happens()
+    return saying(REPLY)
+  })
+}
+
+test('a title typed while the model works stays', async () => {
+  hold()
+  meanwhile(() => setMeetingTitle(ID, 'My own title'))
+  await ensureFinalize(ID)
+  expect(await getMeeting(ID)).toMatchObject({ title: 'My own title', summary: SECTIONS })
+})
+
+test.each([{ force: false }, { force: true }])(
+  'a summary written while the model works stays: %o',
+  async (options) => {
+    hold(
+      {},
+      options.force ? { 'finalize.json': { summary: 'Old', generatedAt: '2026-12-02T11:00:00Z' } } : {},
+    )
+    meanwhile(() => setMeetingSummary(ID, ' My own words. '))
+    expect(await ensureFinalize(ID, options)).toEqual({ source: 'deepseek', generated: false })
+    expect(minutes()).toMatchObject({ summary: 'My own words.', userEdited: true })
+  },
+)
+
+test('only an explicit wish replaces what the user wrote', async () => {
+  const edited = { summary: 'Mine', userEdited: true, generatedAt: '2026-12-02T08:00:00Z' }
+  hold({}, { 'finalize.json': edited })
+  answer(PREMIUM, saying(REPLY))
+  expect(await ensureFinalize(ID)).toEqual({ source: 'deepseek', generated: false })
+  expect(await ensureFinalize(ID, { force: true })).toMatchObject({ generated: true })
+  expect(minutes().summary).toBe(SECTIONS)
+  expect(ready).toEqual([])
+})
+
+test('a meeting that is deleted while the model works does not come back', async () => {
+  hold()
+  meanwhile(() => deleteMeeting(ID))
+  expect(await ensureFinalize(ID)).toEqual({ source: 'none', generated: false })
+  expect(existsSync(dataPath(FOLDER))).toBe(false)
+  expect(existsSync(dataPath('wiki'))).toBe(false)
+  expect({ pending: readPending(), noticed }).toEqual({ pending: {}, noticed: [] })
+})
+
+test('callers share a run, and a forced one follows it', async () => {
+  hold()
+  answer(PREMIUM, saying({ ...REPLY, summary: `First. ${SECTIONS}` }), saying(REPLY))
+  const shared = [ensureFinalize(ID), ensureFinalize(ID)]
+  const forced = ensureFinalize(ID, { force: true })
+  const late = ensureFinalize(ID)
+  expect(await Promise.all([...shared, forced, late])).toEqual(
+    Array(4).fill({ source: 'deepseek', generated: true }),
+  )
+  expect({ asked: asked(PREMIUM), summary: minutes().summary }).toEqual({ asked: 2, summary: SECTIONS })
+})
+
+test('a summary from elsewhere and a running meeting are left alone', async () => {
+  hold({}, { 'meeting_summary.json': { summary: 'The note taker was here.' } })
+  expect(await ensureFinalize(ID, { force: true })).toEqual({ source: 'claude', generated: false })
+  hold({ status: 'recording', ended_at: undefined }, { 'meeting_summary.json': '' })
+  expect(await ensureFinalize(ID)).toEqual({ source: 'none', generated: false })
+  expect(asked(PREMIUM)).toBe(0)
+})
+
+test('a meeting that has just ended gets its last words first', async () => {
+  vi.useFakeTimers({ toFake: ['Date', 'setTimeout', 'clearTimeout'], now: NOW })
+  hold({ ended_at: new Date(NOW.getTime() - 1000).toISOString() }, { 'transcript.md': talk(1) })
+  answer(PREMIUM, saying(REPLY))
+  const run = ensureFinalize(ID)
+  await vi.advanceTimersByTimeAsync(3400)
+  writeData(`${FOLDER}/transcript.md`, `${talk(8)}\n## mic  _(08:00 – 08:04)_\n\nGoodbye then.\n`)
+  await vi.advanceTimersByTimeAsync(100)
+  expect(await run).toMatchObject({ generated: true })
+  expect(requests.find(({ route }) => route === PREMIUM)?.body).toContain('Goodbye then.')
+})
+
+const FEW_WORDS = '## mic  _(00:02 – 00:09)_\n\nHello? Can anybody hear me?\n'
+
+test('what is too short for minutes gets them once there are notes', async () => {
+  hold({}, { 'transcript.md': FEW_WORDS })
+  answerInHouse({ draft: saying(REPLY), full: saying(REPLY) })
+  expect(await ensureFinalize(ID)).toEqual({ source: 'none', generated: false })
+  expect(minutes()).toEqual({
+    summary: '',
+    actionItems: [],
+    followUps: [],
+    remember: [],
+    tooShort: true,
+    source: 'deepseek',
+    generatedAt: NOW.toISOString(),
+  })
+  writeData(`${FOLDER}/notes.md`, 'Call the landlord about the heating, again.')
+  expect((await ensureFinalize(ID)).generated).toBe(false)
+  vi.setSystemTime(NOW.getTime() + 11 * 60_000)
+  expect((await ensureFinalize(ID)).generated).toBe(true)
+})
+
+test('writing the minutes of few words again keeps the summary that is there', async () => {
+  const edited = {
+    summary: 'From notes that are gone',
+    userEdited: true,
+    generatedAt: '2026-12-02T11:00:00Z',
+  }
+  hold({}, { 'transcript.md': FEW_WORDS, 'finalize.json': edited })
+  expect(await ensureFinalize(ID, { force: true })).toEqual({ source: 'deepseek', generated: false })
+  expect(minutes()).toMatchObject({ summary: edited.summary, userEdited: true })
+})
+
+const ended = (time: string) => ({ ended_at: `2026-12-02T09:${time}.000Z` })
+
+test.each<[string, object, Record<string, unknown>]>([
+  ['nothing but a short hello', {}, {}],
+  [
+    'the title of its calendar event',
+    { title: ' weekly SYNC' },
+    { 'invite.json': { title: 'Weekly sync ' } },
+  ],
+  ['a note to oneself without a word', { kind: 'note', mode: 'ios' }, { 'transcript.md': '# Note\n' }],
+])('a recording with %s goes by itself', async (_, session, files) => {
+  hold({ ...ended('02:00'), ...session }, { 'transcript.md': FEW_WORDS, ...files })
+  expect(await ensureFinalize(ID)).toEqual({ source: 'none', generated: false, discarded: true })
+  expect(existsSync(dataPath(FOLDER))).toBe(false)
+  expect({ pushed, pending: readPending() }).toEqual({
+    pushed: [['meetings:summaryUpdated', { id: ID }]],
+    pending: {},
+  })
+})
+
+test.each<[string, object, Record<string, unknown>]>([
+  ['a title', { title: 'Budget' }, {}],
+  ['a participant', { participants: ['Tom'] }, {}],
+  ['a note', {}, { 'notes.md': 'Heating' }],
+  ['a picture', {}, { 'images/1.png': '' }],
+  ['a document', {}, { 'context.md': 'Agenda' }],
+  ['more than two minutes', ended('02:01'), {}],
+  ['minutes', {}, { 'finalize.json': { tooShort: true, generatedAt: NOW.toISOString() } }],
+  ['words that the phone recorded', { mode: 'ios' }, {}],
+  ['words to oneself', {}, { 'meeting-type.json': { type: 'memo' } }],
+])('a recording with %s stays', async (_, session, files) => {
+  hold({ ...ended('01:30'), ...session }, { 'transcript.md': FEW_WORDS, ...files })
+  expect(await ensureFinalize(ID)).not.toHaveProperty('discarded')
+  expect(existsSync(dataPath(FOLDER, 'transcript.md'))).toBe(true)
+})

@@ -1,0 +1,137 @@
+// The one way to a meeting's minutes. Whoever thinks that some may be missing asks here, as often as they like: a run
+// looks at the meeting and decides whether there is anything to do.
+
+import { existsSync, statSync } from 'node:fs'
+import { join } from 'node:path'
+import type { FinalizeResult, MeetingRecord } from '../../shared/contract/meetings.ts'
+import { isLiveStatus } from '../../shared/meeting-status.ts'
+import { errMsg } from '../../shared/text.ts'
+import { delay } from '../foundation/delay.ts'
+import { reportError } from '../foundation/error-reports.ts'
+import { beginFinalize, endFinalize } from '../meetings/finalize-state.ts'
+import { finalizeSidecarPath } from '../meetings/meeting-folders.ts'
+import { getMeeting } from '../meetings/meeting-store.ts'
+import { classifySummaryFailure } from '../meetings/summary-text.ts'
+import { generate, upgradeDraft } from './generate.ts'
+import { isOutdated, sidecarIsDraft } from './outdated.ts'
+import { clearSummaryPending, noticeFailure, readPending, updatePending } from './pending.ts'
+import { isStored, patchSidecar, readSidecarRaw } from './sidecar.ts'
+import { summaryReady } from './summary-events.ts'
+import { discardThrowaway, isThrowaway } from './throwaway.ts'
+
+/** The service still writes the last words when a recording has ended. */
+const TRANSCRIPT_FLUSH_MS = 4500
+/** A meeting that is said to run, but in which nobody has spoken for so long, is over. */
+const ZOMBIE_TRANSCRIPT_IDLE_MS = 30 * 60_000
+const REFUSAL_BACKOFF_MS = 6 * 60 * 60_000
+
+const NOTHING: FinalizeResult = { source: 'none', generated: false }
+const AS_THEY_ARE: FinalizeResult = { source: 'deepseek', generated: false }
+
+const inFlightById = new Map<string, Promise<FinalizeResult>>()
+
+/**
+ * Has minutes written where they are missing; `force` writes them again, in the place of the user's own too. A failure
+ * is a result with its reason. Callers at the same time share one run, except that a forced one has its own.
+ */
+export function ensureFinalize(id: string, { force = false } = {}): Promise<FinalizeResult> {
+  const running = inFlightById.get(id)
+  if (running && !force) return running
+  const run = runAfter(running, id, force).finally(() => {
+    if (inFlightById.get(id) === run) inFlightById.delete(id)
+  })
+  inFlightById.set(id, run)
+  return run
+}
+
+export function isFinalizeInFlight(id: string): boolean {
+  return inFlightById.has(id)
+}
+
+async function runAfter(
+  earlier: Promise<unknown> | undefined,
+  id: string,
+  force: boolean,
+): Promise<FinalizeResult> {
+  if (earlier) await earlier.catch(() => {})
+  beginFinalize()
+  try {
+    const result = await runFinalize(id, force)
+    if (result.source !== 'none') clearSummaryPending(id)
+    if (result.generated && !result.draft && !force) summaryReady.emit(id)
+    else if (result.reason) void noticeFailure(id, result.reason)
+    return result
+  } finally {
+    endFinalize()
+  }
+}
+
+async function runFinalize(id: string, force: boolean): Promise<FinalizeResult> {
+  const found = await getMeeting(id)
+  if (!found) return gone(id)
+  if (found.finalizeSource === 'claude') return { source: 'claude', generated: false }
+  if (stillRecording(found)) return NOTHING
+  const meeting = await withLastWords(found)
+
+  if (!force && !existsSync(finalizeSidecarPath(id)) && isThrowaway(meeting)) {
+    if (await discardThrowaway(meeting)) return { ...gone(id), discarded: true }
+  }
+
+  const minutes = readSidecarRaw(id)
+  if (minutes && !force && !isOutdated(minutes, meeting)) {
+    if (!sidecarIsDraft(minutes)) return AS_THEY_ARE
+    upgradeDraft(meeting).catch((error) =>
+      console.warn(`[finalize] draft upgrade failed ${id} ${errMsg(error)}`),
+    )
+    return { ...AS_THEY_ARE, draft: true }
+  }
+  const refusedAt = readPending()[id]?.refusedAt ?? Number.NEGATIVE_INFINITY
+  if (!force && Date.now() - refusedAt < REFUSAL_BACKOFF_MS) return { ...NOTHING, reason: 'refused' }
+  return writeMinutes(meeting, force || minutes !== null)
+}
+
+/** A run that is recovering wants something better than what is there. */
+async function writeMinutes(meeting: MeetingRecord, isRecovering: boolean): Promise<FinalizeResult> {
+  const { id } = meeting
+  try {
+    const written = await generate(meeting)
+    if (written) return { ...AS_THEY_ARE, generated: true, ...(written === 'draft' && { draft: true }) }
+  } catch (error) {
+    return failed(id, errMsg(error))
+  }
+  if (!isStored(id)) return gone(id)
+  // What could not be improved now is not tried again at once.
+  if (isRecovering) patchSidecar(id, { generatedAt: new Date().toISOString() })
+  const minutes = readSidecarRaw(id)
+  return minutes && (isRecovering || minutes.userEdited) ? AS_THEY_ARE : NOTHING
+}
+
+function failed(id: string, message: string): FinalizeResult {
+  if (!isStored(id)) return gone(id)
+  console.error(`ensureFinalize failed ${id} ${message}`)
+  const reason = classifySummaryFailure(message)
+  if (reason === 'refused') updatePending(id, { refusedAt: Date.now() })
+  if (reason === 'error') {
+    reportError('summary', /abort|timeout/i.test(message) ? 'timeout' : 'failed', message)
+  }
+  return { ...NOTHING, reason }
+}
+
+/** The meeting was deleted, possibly while its minutes were being written. */
+function gone(id: string): FinalizeResult {
+  clearSummaryPending(id)
+  return NOTHING
+}
+
+async function withLastWords(meeting: MeetingRecord): Promise<MeetingRecord> {
+  const sinceEnd = Date.now() - Date.parse(meeting.endedAt ?? '')
+  if (!(sinceEnd >= 0 && sinceEnd < TRANSCRIPT_FLUSH_MS)) return meeting
+  await delay(TRANSCRIPT_FLUSH_MS - sinceEnd)
+  return (await getMeeting(meeting.id)) ?? meeting
+}
+
+export function stillRecording({ endedAt, status, folder }: MeetingRecord): boolean {
+  if (endedAt || !isLiveStatus(status)) return false
+  const transcript = statSync(join(folder, 'transcript.md'), { throwIfNoEntry: false })
+  return !transcript || Date.now() - transcript.mtimeMs <= ZOMBIE_TRANSCRIPT_IDLE_MS
+}

@@ -1,0 +1,109 @@
+// Gets the minutes of one meeting written: first what the user can read within a minute or two, then something better
+// behind it.
+
+import { join } from 'node:path'
+import type { MeetingRecord } from '../../shared/contract/meetings.ts'
+import { missingSections } from '../../shared/summary-length.ts'
+import { errMsg } from '../../shared/text.ts'
+import { onlyText } from '../../shared/untrusted.ts'
+import { folderForId, readText } from '../meetings/meeting-folders.ts'
+import { summaryText } from '../meetings/summary-text.ts'
+import { cliChain, inHouseFinalize, premiumFinalize, quickDraft } from './engines.ts'
+import type { FinalizeContext } from './finalize-context.ts'
+import { transcriptForModel } from './model-transcript.ts'
+import { fullPass, startFinalStage } from './polish.ts'
+import { type MinutesPrompt, minutesPrompt } from './prompt.ts'
+import { type ParsedMinutes, parseFinalizeObj } from './reply.ts'
+import { readSidecarRaw, sidecarHasFinalSummary, writeSidecar } from './sidecar.ts'
+import { tooShortToSummarize } from './too-short.ts'
+import { applyResult } from './write-minutes.ts'
+
+/** False when nothing was written. Fails when the last engine does. */
+export async function generate(meeting: MeetingRecord): Promise<'final' | 'draft' | false> {
+  const { id } = meeting
+  if (isTooShort(meeting)) {
+    noteTooShort(id)
+    return false
+  }
+  const { context, prompt } = await prepare(meeting)
+
+  const premium = await premiumFinalize(prompt)
+  const best = premium && parseFinalizeObj(premium)
+  if (best?.summary) {
+    const canImprove = (await cliChain()).length > 0
+    if (!(await applyResult(context, best, 'ombrel-pro', { draft: canImprove }))) return false
+    if (canImprove) startFinalStage(context, prompt, 'cli')
+    return canImprove ? 'draft' : 'final'
+  }
+
+  const draft = await draftStage(prompt)
+  if (draft) {
+    if (!(await applyResult(context, draft, 'deepseek-pro-draft', { draft: true }))) return false
+    startFinalStage(context, prompt, 'full')
+    return 'draft'
+  }
+
+  console.log(`[finalize] ${id}: draft stage produced nothing — running the polished pass inline`)
+  const { reply, engine } = await fullPass(prompt)
+  const minutes = parseFinalizeObj(reply)
+  if (!minutes) return false
+  if (!minutes.summary && sidecarHasFinalSummary(id)) {
+    console.log(`[finalize] ${id}: regenerate returned no summary — keeping the existing one`)
+    return false
+  }
+  return (await applyResult(context, minutes, engine)) && 'final'
+}
+
+async function draftStage(prompt: MinutesPrompt): Promise<ParsedMinutes | null> {
+  try {
+    const minutes = parseFinalizeObj(await quickDraft(prompt))
+    return minutes?.summary ? minutes : null
+  } catch (error) {
+    console.warn(`[finalize] draft stage failed: ${errMsg(error)}`)
+    return null
+  }
+}
+
+/** Has better minutes written in the background for a draft that an earlier run of the application left behind. */
+export async function upgradeDraft(meeting: MeetingRecord): Promise<void> {
+  if (isTooShort(meeting)) return
+  const { context, prompt } = await prepare(meeting)
+  const isPremium = readSidecarRaw(meeting.id)?.draftEngine === 'ombrel-pro'
+  startFinalStage(context, prompt, isPremium ? 'cli' : 'full')
+}
+
+/** A new summary with its sections, without touching anything else of the minutes; null when none comes. */
+export async function rewrittenSummary(meeting: MeetingRecord): Promise<string | null> {
+  if (isTooShort(meeting)) return null
+  const { prompt } = await prepare(meeting)
+  const reply = (await premiumFinalize(prompt)) ?? (await inHouseFinalize(prompt)).reply
+  const summary = parseFinalizeObj(reply)?.summary
+  return summary && !missingSections(summary, prompt.user) ? summary : null
+}
+
+async function prepare(meeting: MeetingRecord): Promise<{ context: FinalizeContext; prompt: MinutesPrompt }> {
+  const { id, title, language, participants } = meeting
+  const replaces = onlyText(readSidecarRaw(id)?.generatedAt)
+  const prompt = await minutesPrompt(id, transcriptForModel(meeting), language, participants)
+  const { transcript } = prompt
+  return { context: { id, currentTitle: title, participants, transcript, titleSet: false, replaces }, prompt }
+}
+
+function isTooShort(meeting: MeetingRecord): boolean {
+  const notes = readText(join(folderForId(meeting.id), 'notes.md'))
+  return tooShortToSummarize(transcriptForModel(meeting), notes)
+}
+
+/** A summary that is there stays: it may be the user's, or come from notes that were deleted since. */
+function noteTooShort(id: string): void {
+  if (summaryText(readSidecarRaw(id)?.summary)) return
+  writeSidecar(id, {
+    summary: '',
+    actionItems: [],
+    followUps: [],
+    remember: [],
+    tooShort: true,
+    source: 'deepseek',
+    generatedAt: new Date().toISOString(),
+  })
+}

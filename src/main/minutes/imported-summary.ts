@@ -1,0 +1,21 @@
+import { getMeeting } from '../meetings/meeting-store.ts'
+import { sediment } from './filing.ts'
+import { transcriptForModel } from './model-transcript.ts'
+import { clearSummaryPending } from './pending.ts'
+import { draftFromSidecar, readSidecarRaw } from './sidecar.ts'
+import { mirrorSummaryToSnapshot } from './snapshot-mirror.ts'
+
+/** Keeps the summary that a meeting brought along from the phone; false when it brought none. */
+export async function adoptImportedSummary(id: string): Promise<boolean> {
+  const minutes = readSidecarRaw(id)
+  const brought = minutes && !minutes.tooShort ? draftFromSidecar(minutes) : null
+  const meeting = brought ? await getMeeting(id) : null
+  if (!brought || !meeting) return false
+  console.log(`[finalize] ${id}: keeping the iPhone's summary`)
+  void mirrorSummaryToSnapshot(id, { ...brought })
+  const { title, participants } = meeting
+  const context = { id, currentTitle: title, participants, transcript: transcriptForModel(meeting) }
+  sediment(context, brought)
+  clearSummaryPending(id)
+  return true
+}

@@ -1,0 +1,49 @@
+// Which minutes a run writes again without being asked to. What the user wrote is never among them.
+
+import { join } from 'node:path'
+import type { MeetingRecord } from '../../shared/contract/meetings.ts'
+import { onlyText } from '../../shared/untrusted.ts'
+import { readText } from '../meetings/meeting-folders.ts'
+import type { FinalizeSidecar } from './sidecar.ts'
+import { tooShortToSummarize } from './too-short.ts'
+
+const STALE_SIDECAR_MARGIN_MS = 60_000
+/** A run that failed to improve minutes leaves them alone for a while. */
+const GRACE_MS = 10 * 60_000
+
+/** Minutes of a meeting that went on after them, that has grown since, or that got none. */
+export function isOutdated(minutes: FinalizeSidecar, meeting: MeetingRecord): boolean {
+  if (minutes.userEdited) return false
+  return (
+    sidecarIsStale(minutes, meeting) ||
+    tooShortButContentGrew(minutes, meeting) ||
+    sidecarLacksSummary(minutes)
+  )
+}
+
+/** A draft whose polished pass ended without result, as when the application was quit meanwhile. */
+export function sidecarIsDraft(minutes: FinalizeSidecar): boolean {
+  return minutes.draft === true && !minutes.userEdited && isOld(minutes)
+}
+
+function sidecarIsStale(minutes: FinalizeSidecar, { endedAt = '' }: MeetingRecord): boolean {
+  return Date.parse(endedAt) - writtenAt(minutes) > STALE_SIDECAR_MARGIN_MS
+}
+
+function tooShortButContentGrew(minutes: FinalizeSidecar, meeting: MeetingRecord): boolean {
+  if (minutes.tooShort !== true || !isOld(minutes)) return false
+  return !tooShortToSummarize(meeting.transcriptRaw, readText(join(meeting.folder, 'notes.md')))
+}
+
+function sidecarLacksSummary(minutes: FinalizeSidecar): boolean {
+  return minutes.tooShort !== true && !onlyText(minutes.summary)?.trim() && isOld(minutes)
+}
+
+/** Also true for minutes without a readable time. */
+function isOld(minutes: FinalizeSidecar): boolean {
+  return !(Date.now() - writtenAt(minutes) < GRACE_MS)
+}
+
+function writtenAt({ generatedAt }: FinalizeSidecar): number {
+  return Date.parse(onlyText(generatedAt) ?? '')
+}

@@ -1,0 +1,103 @@
+// The polished pass: better minutes are written behind a draft that the user can already read, and take its place. When
+// none come, the draft becomes final.
+
+import { missingSections } from '../../shared/summary-length.ts'
+import { errMsg } from '../../shared/text.ts'
+import { onlyText } from '../../shared/untrusted.ts'
+import { cliFinalize, type EngineResult, inHouseFinalize } from './engines.ts'
+import type { FinalizeContext } from './finalize-context.ts'
+import type { MinutesPrompt } from './prompt.ts'
+import { type ParsedMinutes, parseFinalizeObj } from './reply.ts'
+import { draftFromSidecar, type FinalizeSidecar, patchSidecar, readSidecarRaw } from './sidecar.ts'
+import { notifySummaryUpdated } from './summary-events.ts'
+import { applyResult } from './write-minutes.ts'
+
+/** After a draft of the premium model only the user's coding agents can do better; otherwise all engines try. */
+export type PolishMode = 'cli' | 'full'
+
+const MAX_FINAL_TRIES = 2
+const FINAL_RETRY_DELAY_MS = 90_000
+
+const finalInFlight = new Map<string, Promise<void>>()
+
+/** Starts the pass in the background, unless one runs for this meeting. */
+export function startFinalStage(context: FinalizeContext, prompt: MinutesPrompt, mode: PolishMode): void {
+  const { id } = context
+  if (finalInFlight.has(id)) return
+  const pass = finalStage(context, prompt, mode)
+    .catch((error) => console.warn(`[finalize] ${id}: polished pass crashed: ${errMsg(error)}`))
+    .finally(() => finalInFlight.delete(id))
+  finalInFlight.set(id, pass)
+}
+
+async function finalStage(context: FinalizeContext, prompt: MinutesPrompt, mode: PolishMode): Promise<void> {
+  const { id } = context
+  const before = readSidecarRaw(id)
+  const answer = await polishedMinutes(id, prompt, mode)
+  const draft = readSidecarRaw(id)
+  if (!draft || wasTouched(id, draft, before)) return
+
+  if (answer && !isWorse(id, answer.minutes, draft, prompt)) {
+    if (await applyResult(context, answer.minutes, answer.engine)) notifySummaryUpdated(id)
+    return
+  }
+  const tries = (Number(before?.finalTries) || 0) + 1
+  if (mode === 'cli' || tries >= MAX_FINAL_TRIES) return keepDraft(context, draft)
+
+  patchSidecar(id, { finalTries: tries, generatedAt: new Date().toISOString() })
+  console.log(`[finalize] ${id}: polished pass retries in 90s (try ${tries + 1} of ${MAX_FINAL_TRIES})`)
+  setTimeout(() => startFinalStage(context, prompt, mode), FINAL_RETRY_DELAY_MS).unref()
+}
+
+async function polishedMinutes(
+  id: string,
+  prompt: MinutesPrompt,
+  mode: PolishMode,
+): Promise<{ minutes: ParsedMinutes; engine: string } | null> {
+  try {
+    const answer = mode === 'cli' ? await cliFinalize(prompt) : await fullPass(prompt)
+    const minutes = answer && parseFinalizeObj(answer.reply)
+    return minutes?.summary ? { minutes, engine: answer!.engine } : null
+  } catch (error) {
+    console.warn(`[finalize] ${id}: polished pass failed: ${errMsg(error)}`)
+    return null
+  }
+}
+
+/** The coding agents, then the in-house model, whose failure is thrown. */
+export async function fullPass(prompt: MinutesPrompt): Promise<EngineResult> {
+  return (await cliFinalize(prompt)) ?? inHouseFinalize(prompt)
+}
+
+/** What the user did to the draft during the pass counts more than what a model makes of the old one. */
+function wasTouched(id: string, draft: FinalizeSidecar, before: FinalizeSidecar | null): boolean {
+  if (draft.userEdited) {
+    console.log(`[finalize] ${id}: summary hand-edited during the polished pass — keeping the user's text`)
+    return true
+  }
+  if (!draft.renamedAt || draft.renamedAt === before?.renamedAt) return false
+  console.log(`[finalize] ${id}: a speaker was renamed during the polished pass — keeping the user's names`)
+  return true
+}
+
+function isWorse(
+  id: string,
+  minutes: ParsedMinutes,
+  draft: FinalizeSidecar,
+  { user }: MinutesPrompt,
+): boolean {
+  const present = onlyText(draft.summary)
+  const isWorse =
+    missingSections(minutes.summary, user) && Boolean(present) && !missingSections(present!, user)
+  if (isWorse) {
+    console.log(`[finalize] ${id}: polished pass came back as the recap alone — keeping the draft`)
+  }
+  return isWorse
+}
+
+async function keepDraft(context: FinalizeContext, draft: FinalizeSidecar): Promise<void> {
+  const minutes = draftFromSidecar(draft)
+  if (!minutes) return
+  const engine = draft.draftEngine === 'ombrel-pro' ? 'ombrel-pro' : 'deepseek-pro-draft'
+  if (await applyResult(context, minutes, `${engine} (kept)`)) notifySummaryUpdated(context.id)
+}

@@ -1,0 +1,72 @@
+// The minutes file of a meeting, `finalize.json`. It holds what the core had written, or what the user made of it.
+// Reading and writing never wait, so nothing that the user changes meanwhile can get lost between the two.
+
+import { existsSync } from 'node:fs'
+import { join } from 'node:path'
+import { sanitizeHandoff } from '../../shared/handoff.ts'
+import { onlyText, record } from '../../shared/untrusted.ts'
+import { type StateFile, stateFile } from '../foundation/state-file.ts'
+import { finalizeSidecarPath, folderForId, readJson } from '../meetings/meeting-folders.ts'
+import { summaryText } from '../meetings/summary-text.ts'
+import { hasSlots, type ParsedMinutes, spoken } from './reply.ts'
+
+/** As it stands on the disk; the fields are checked where they are used. */
+export type FinalizeSidecar = Record<string, unknown>
+
+/** Null when there is none, and for a damaged one. */
+export function readSidecarRaw(id: string): FinalizeSidecar | null {
+  const stored = readJson(finalizeSidecarPath(id))
+  return record(stored) === stored ? (stored as FinalizeSidecar) : null
+}
+
+export function isStored(id: string): boolean {
+  return existsSync(join(folderForId(id), 'session.json'))
+}
+
+/** Replaces the minutes whole. False when the meeting is gone: its folder must not come back. */
+export function writeSidecar(id: string, minutes: FinalizeSidecar): boolean {
+  if (!isStored(id)) return false
+  fileOf(id).write(minutes)
+  return true
+}
+
+/** Notes how a run went and keeps the minutes themselves. Nothing is lost when it fails. */
+export function patchSidecar(id: string, fields: FinalizeSidecar): void {
+  const minutes = readSidecarRaw(id)
+  try {
+    if (minutes) writeSidecar(id, { ...minutes, ...fields })
+  } catch {
+    // The store has logged it.
+  }
+}
+
+function fileOf(id: string): StateFile<FinalizeSidecar> {
+  return stateFile(
+    () => finalizeSidecarPath(id),
+    (stored) => stored,
+  )
+}
+
+export function sidecarHasFinalSummary(id: string): boolean {
+  const minutes = readSidecarRaw(id)
+  return minutes !== null && !minutes.draft && summaryText(minutes.summary) !== ''
+}
+
+/** What a draft holds, for the case that nothing better comes; null when it has no summary. */
+export function draftFromSidecar(minutes: FinalizeSidecar): ParsedMinutes | null {
+  const summary = onlyText(minutes.summary)?.trim()
+  if (!summary) return null
+  const handoff = sanitizeHandoff(minutes.handoff)
+  return {
+    summary,
+    actionItems: spoken(minutes.actionItems),
+    waitingOn: spoken(minutes.waitingOn),
+    followUps: spoken(minutes.followUps),
+    remember: spoken(minutes.remember),
+    handoff,
+    hasHandoff: hasSlots(handoff),
+    entities: [],
+    vocabulary: [],
+    genTitle: '',
+  }
+}

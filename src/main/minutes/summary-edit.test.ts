@@ -1,0 +1,85 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import { useBareDesktop } from '../../testing/bare-desktop.ts'
+import { useFreshHome } from '../../testing/fresh-home.ts'
+import { readData, storeMeeting, writeData } from '../../testing/stored-meeting.ts'
+import { getMeeting } from '../meetings/meeting-store.ts'
+import { factsLearned } from './filing.ts'
+import { adoptImportedSummary } from './imported-summary.ts'
+import { markSummaryPending, readPending } from './pending.ts'
+import { backfillSnapshotSummaries } from './snapshot-mirror.ts'
+import { setMeetingSummary } from './summary-edit.ts'
+import { summaryEdited } from './summary-events.ts'
+
+useFreshHome()
+useBareDesktop()
+beforeEach(() => void vi.spyOn(console, 'log').mockImplementation(() => {}))
+
+const ID = '2026-12-02/10-00-00_sync'
+const SNAPSHOT = 'wiki/work/raw/meetings/10-00-00_sync.md'
+const minutes = () => JSON.parse(readData(`data/note-taking/${ID}/finalize.json`))
+
+test('an edited summary keeps its lists, its origin and its place in the wiki', async () => {
+  const edits: string[][] = []
+  summaryEdited.on((...edit) => edits.push(edit))
+  const own = { summary: 'What was said', action_items: ['Call Tom'] }
+  storeMeeting(
+    ID,
+    { wiki: 'work' },
+    { 'meeting_summary.json': own, 'finalize.json': { handoff: { next: 'Go' } } },
+  )
+  writeData(SNAPSHOT, '# Sync\n')
+
+  await setMeetingSummary(ID, ' What was said\n')
+  await setMeetingSummary(ID, 'What was meant [@01:00]')
+  expect(minutes()).toMatchObject({
+    summary: 'What was meant [@01:00]',
+    actionItems: ['Call Tom'],
+    source: 'claude',
+    userEdited: true,
+  })
+  expect(minutes()).not.toHaveProperty('handoff')
+  expect(await getMeeting(ID)).toMatchObject({ summary: 'What was meant [@01:00]', finalizeSource: 'claude' })
+  expect(edits).toEqual([['What was said', 'What was meant [@01:00]']])
+  await vi.waitFor(() => expect(readData(SNAPSHOT)).toContain('What was meant\n'))
+})
+
+test('an edit of a meeting that is gone fails', async () => {
+  await expect(setMeetingSummary(ID, 'Words')).rejects.toThrow('Meeting not found')
+})
+
+test('a summary from the phone is kept word for word, and filed', async () => {
+  const facts: string[] = []
+  factsLearned.on((_, learned) => facts.push(...learned))
+  const brought = { summary: 'From the phone', remember: ['Tom leads'], actionItems: [7, 'Call'] }
+  storeMeeting(ID, { mode: 'ios' }, { 'finalize.json': brought })
+  markSummaryPending(ID)
+  expect(await adoptImportedSummary(ID)).toBe(true)
+  expect({ minutes: minutes(), facts, pending: readPending() }).toEqual({
+    minutes: brought,
+    facts: ['Tom leads'],
+    pending: {},
+  })
+})
+
+test.each([undefined, { summary: ' ' }, { summary: 'A', tooShort: true }, '{"summary":"A'])(
+  'the phone brought no summary with %o',
+  async (file) => {
+    storeMeeting(ID, { mode: 'ios' }, file === undefined ? {} : { 'finalize.json': file })
+    expect(await adoptImportedSummary(ID)).toBe(false)
+  },
+)
+
+test('pages in the wiki that miss their summary get it', async () => {
+  const hold = (name: string, session: object, file: object) => {
+    storeMeeting(`2026-12-02/${name}`, { wiki: 'work', ...session }, { 'finalize.json': file })
+    writeData(`wiki/work/raw/meetings/${name}.md`, `# ${name}\n`)
+  }
+  hold('done', {}, { summary: 'All agreed', followUps: ['Meet again [@02:00]'] })
+  hold('short', {}, { summary: '', tooShort: true })
+  hold('running', { status: 'recording', ended_at: undefined }, { summary: 'Too early' })
+  storeMeeting('2026-12-02/unwritten', { wiki: 'work' }, { 'finalize.json': { summary: 'No page' } })
+
+  expect([await backfillSnapshotSummaries(), await backfillSnapshotSummaries()]).toEqual([1, 0])
+  expect(readData('wiki/work/raw/meetings/done.md')).toMatch(/All agreed.*- Meet again\n/s)
+  expect(readData('wiki/work/raw/meetings/running.md')).toBe('# running\n')
+})

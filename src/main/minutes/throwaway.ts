@@ -1,0 +1,56 @@
+// A recording that was started by mistake: short, unnamed, and nothing in it. It goes without a question.
+
+import { existsSync } from 'node:fs'
+import { join } from 'node:path'
+import type { MeetingRecord } from '../../shared/contract/meetings.ts'
+import { isAutoMeetingTitle } from '../../shared/defaults.ts'
+import { errMsg } from '../../shared/text.ts'
+import { onlyText, record } from '../../shared/untrusted.ts'
+import { readJson, readText } from '../meetings/meeting-folders.ts'
+import { deleteMeeting } from '../meetings/meeting-store.ts'
+import { pushToAll } from '../windows/push.ts'
+import { spokenContent, tooShortToSummarize } from './too-short.ts'
+
+const DISCARD_MAX_MS = 2 * 60_000
+
+export function isThrowaway(meeting: MeetingRecord): boolean {
+  const { folder, participants, transcriptRaw } = meeting
+  const length = lengthOf(meeting)
+  if (!(length >= 0 && length <= DISCARD_MAX_MS)) return false
+  if (!isAutoMeetingTitle(meeting.title) && !hasCalendarTitle(meeting)) return false
+  if (participants.some((name) => name.trim())) return false
+  if (readText(join(folder, 'notes.md')).trim()) return false
+  if (['context.md', 'images'].some((name) => existsSync(join(folder, name)))) return false
+  // A note to oneself is short by nature, and one from the phone exists nowhere else any more.
+  if (isNote(meeting) && spokenContent(transcriptRaw)) return false
+  return tooShortToSummarize(transcriptRaw, '')
+}
+
+function lengthOf({ startedAt, endedAt = '' }: MeetingRecord): number {
+  return Date.parse(endedAt) - Date.parse(startedAt)
+}
+
+function hasCalendarTitle({ folder, title }: MeetingRecord): boolean {
+  const invited = onlyText(record(readJson(join(folder, 'invite.json'))).title)
+  return invited?.trim().toLowerCase() === title.trim().toLowerCase()
+}
+
+function isNote({ folder, kind, mode }: MeetingRecord): boolean {
+  const { type } = record(readJson(join(folder, 'meeting-type.json')))
+  return kind === 'note' || mode === 'ios' || type === 'memo'
+}
+
+/** False when it can't be deleted: then it is a meeting like any other. */
+export async function discardThrowaway(meeting: MeetingRecord): Promise<boolean> {
+  const { id } = meeting
+  try {
+    await deleteMeeting(id)
+  } catch (error) {
+    console.warn(`[finalize] could not discard a throwaway recording: ${errMsg(error)}`)
+    return false
+  }
+  const seconds = Math.round(lengthOf(meeting) / 1000)
+  console.log(`[finalize] discarded a throwaway recording (${seconds} s, nothing said)`)
+  pushToAll('meetings:summaryUpdated', { id })
+  return true
+}

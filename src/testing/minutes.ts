@@ -1,0 +1,39 @@
+// Plays the models that write minutes. Import it before any module that talks to the gateway.
+
+import { type Asked, answer } from './local-programs.ts'
+
+export const PREMIUM = 'POST /v1/claude/chat/completions'
+export const IN_HOUSE = 'POST /v1/deepseek/chat/completions'
+
+export type Reply = Record<string, unknown>
+
+/** A model's answer, as the gateway passes it on. */
+export function saying(reply: Reply | string) {
+  const content = typeof reply === 'string' ? reply : JSON.stringify(reply)
+  return { body: { choices: [{ message: { role: 'assistant', content } }] } }
+}
+
+/** The in-house model answers both the quick draft and the full pass. */
+export function answerInHouse(models: { draft?: Played; full?: Played }): void {
+  answer(IN_HOUSE, async (asked) => {
+    const played = asked.body.includes('"thinking"') ? models.draft : models.full
+    return typeof played === 'function' ? played(asked) : (played ?? { status: 503 })
+  })
+}
+
+type PlainAnswer = { status?: number; body?: unknown; cuts?: boolean }
+type Played = PlainAnswer | ((asked: Asked) => PlainAnswer | Promise<PlainAnswer>)
+
+/** A transcript of so many utterances, each of about a hundred characters. */
+export function talk(utterances: number): string {
+  const words =
+    'We agreed to move the launch of the reporting module to the second week of October, as planned.'
+  const at = (minute: number) => `${String(minute).padStart(2, '0')}:00`
+  return Array.from({ length: utterances }, (_, n) => {
+    const label = n % 2 ? 'system' : 'mic'
+    return `## ${label}  _(${at(n)} – ${at(n + 1)})_\n\n${words}\n`
+  }).join('\n')
+}
+
+export const SECTIONS =
+  'Maya and Tom planned the launch.\n\n## Key Discussion Points\n- **Launch**: moved [@01:00]'
