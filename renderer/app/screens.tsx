@@ -1,5 +1,5 @@
-// The views and dialogs of the main window. Whoever builds one gives it its screen here; until then it is left out of
-// the sidebar, and nothing offers to open it.
+// The views and dialogs of the main window. Whoever builds one gives it its screen here; until then the panel of a view
+// stays empty, and nothing offers to open a dialog.
 
 import {
   BookOpen,
