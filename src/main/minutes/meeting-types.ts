@@ -7,7 +7,7 @@ const RULES: Partial<Record<MeetingType, string>> = {
   interview:
     'interview. The key discussion points carry the evidence about the candidate: each skill they showed, with the question that brought it out. Add a "## Concerns" section. Under "## Decisions", give a one-line hire signal only when the interviewers stated one.',
   sales:
-    'sales. Put the weight on a "## Needs & pain points" and a "## Objections" section. Budget, timeline and who decides belong among the key discussion points. Next-step commitments name their owners.',
+    'sales. Put the weight on a "## Needs & pain points" section and a "## Objections" section. Budget, timeline and who decides belong among the key discussion points. Next-step commitments name their owners.',
   standup:
     'standup. Keep it terse: under "## By person" one line for each person (done, doing, blocked), and every blocker among the open questions. Short minutes are right here; the self-check\'s push for more does not apply.',
   memo: 'voice note. This is no meeting but a note that the user recorded alone: every line is the user, whatever its header says ("Room", "mic", "Speaker"). Write neutral, objective notes. Never use the first person (no I, me, my, we, 我, 我们), and never say "the speaker" or "the user": state each point directly, where natural without a subject. Key discussion points are the ideas worked through, decisions are what was settled, open questions are what was left open, and "action_items" is everything the note says will be done, all of it the user\'s. There are no attendees.',

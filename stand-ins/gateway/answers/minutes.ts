@@ -2,22 +2,10 @@ import { dateText, dayIn } from './dates.ts'
 import { weight } from './kinds.ts'
 import { type Meeting, readMeeting } from './meeting.ts'
 import { companiesIn, namesIn } from './names.ts'
+import { fromSample, sampleMinutes } from './samples.ts'
 import { isChinese, type Sentence } from './speech.ts'
 import type { Topic } from './topics.ts'
-import { anchor, lower, promise, statement, task, upper, voice, written } from './wording.ts'
-
-const ENGLISH = {
-  points: '## Key Discussion Points',
-  people: '## By person',
-  decisions: '## Decisions',
-  open: '## Open Questions',
-}
-const CHINESE = {
-  points: '## 讨论要点',
-  people: '## 每人要点',
-  decisions: '## 决定事项',
-  open: '## 待定事项',
-}
+import { anchor, heading, lower, promise, statement, task, upper, voice, written } from './wording.ts'
 
 const KINDS: [RegExp, string][] = [
   [/\b(?:share|introduce)\b|分享/i, 'share'],
@@ -31,32 +19,42 @@ const MOST = { details: 3, tasksOfOne: 2, open: 4, facts: 3, terms: 25 }
 export function writeMinutes(instructions: string, given: string) {
   const transcript = given.slice(given.lastIndexOf('TRANSCRIPT:\n') + 'TRANSCRIPT:\n'.length)
   const meeting = readMeeting(transcript)
-  const { speech, open, decisions } = meeting
+  const { speech, chinese } = meeting
   if (!speech.length) return {}
   const user = userIn(instructions, meeting)
-  // Whoever speaks in a voice note is the user.
-  const isNote = /MEETING TYPE: .*(?:voice note|memo)/i.test(instructions)
-  const isOwn = ({ who }: Sentence) => isNote || who === user
-  const own = meeting.promises.filter(isOwn)
-  const others = meeting.promises.filter((one) => !isOwn(one))
+  const sample = sampleMinutes(speech, voice(user, chinese))
+  const { tasks, ...minutes } = sample
+    ? fromSample(sample, instructions, chinese)
+    : fromSpeech(meeting, instructions, user)
   const noted = [...given.matchAll(/^(?:- \[ \]|todo:?) +(.+)$/gim)].map((found) => found[1]!)
-
   return {
-    title: titleOf(meeting),
-    summary: summaryOf(meeting, instructions.includes('GROUP MEETING (')),
-    action_items: [...noted, ...own.map(task)].map((title) => ({ title, kind: kindOf(title) })),
-    waiting_on: others.map((one) => promise(one) + anchor(one)),
-    follow_ups: open.slice(0, MOST.open).map(statement),
-    remember: speech
-      .filter((one) => LASTING.some((words) => words.test(one.text)))
-      .slice(0, MOST.facts)
-      .map(statement),
+    ...minutes,
+    action_items: [...noted, ...tasks].map((title) => ({ title, kind: kindOf(title) })),
     entities: companiesIn(speech)
       .slice(0, MOST.facts)
       .map((name) => ({ name, kind: 'company' })),
     vocabulary: namesIn(speech)
       .slice(0, MOST.terms)
       .map((term) => ({ term, seen: term })),
+  }
+}
+
+function fromSpeech(meeting: Meeting, instructions: string, user: string) {
+  const { speech, open, decisions, promises } = meeting
+  // Whoever speaks in a voice note is the user.
+  const isNote = /MEETING TYPE: .*(?:voice note|memo)/i.test(instructions)
+  const isOwn = ({ who }: Sentence) => isNote || who === user
+  const own = promises.filter(isOwn)
+  return {
+    title: titleOf(meeting),
+    summary: summaryOf(meeting, instructions.includes('GROUP MEETING (')),
+    tasks: own.map(task),
+    waiting_on: promises.filter((one) => !isOwn(one)).map((one) => promise(one) + anchor(one)),
+    follow_ups: open.slice(0, MOST.open).map(statement),
+    remember: speech
+      .filter((one) => LASTING.some((words) => words.test(one.text)))
+      .slice(0, MOST.facts)
+      .map(statement),
     handoff: {
       ...(own[0] && { next: task(own[0]) }),
       decisions: decisions.map((one) => written(one.text)),
@@ -79,13 +77,17 @@ export function titleOf({ topics, speech, chinese }: Meeting): string {
 }
 
 function summaryOf(meeting: Meeting, byPerson: boolean): string {
-  const heads = meeting.chinese ? CHINESE : ENGLISH
-  const { topics, decisions, open, people } = meeting
+  const { topics, decisions, open, people, chinese } = meeting
   const bullets = (list: Sentence[]) => list.map((one) => `- ${statement(one)}`).join('\n')
-  const sections = [recapOf(meeting), heads.points, topics.map((topic) => pointOf(topic, meeting)).join('\n')]
-  if (byPerson) sections.push(heads.people, people.map((name) => personOf(name, meeting)).join('\n'))
-  if (decisions.length) sections.push(heads.decisions, bullets(decisions))
-  if (open.length) sections.push(heads.open, bullets(open.slice(0, MOST.open)))
+  const sections = [
+    recapOf(meeting),
+    heading('Key Discussion Points', chinese),
+    topics.map((topic) => pointOf(topic, meeting)).join('\n'),
+  ]
+  if (byPerson)
+    sections.push(heading('By person', chinese), people.map((name) => personOf(name, meeting)).join('\n'))
+  if (decisions.length) sections.push(heading('Decisions', chinese), bullets(decisions))
+  if (open.length) sections.push(heading('Open Questions', chinese), bullets(open.slice(0, MOST.open)))
   return sections.join('\n\n')
 }
 

@@ -1,6 +1,7 @@
 import { isDecision, isQuestion, weight } from './kinds.ts'
 import { type Meeting, readMeeting } from './meeting.ts'
 import { recapOf } from './minutes.ts'
+import { sampleMinutes, withoutAnchor } from './samples.ts'
 import { isChinese, type Sentence } from './speech.ts'
 import { wordsOf } from './topics.ts'
 import { promise, upper, voice, written } from './wording.ts'
@@ -12,6 +13,8 @@ interface Passage extends Sentence {
   source: string
   /** The topic's name counts for every sentence under it. */
   topic: string
+  /** A line of minutes, which says better what many sentences say. */
+  isWritten?: true
 }
 
 interface Answer {
@@ -39,6 +42,12 @@ const LOOKS_FOR: [question: RegExp, answer: RegExp][] = [
   [/\bwho\b|谁/i, /\bI(?:'ll| will)\b|我/],
 ]
 
+const SUMMARY = /summar|recap|so far|总结|概括/i
+const PROMISED = /\bthey commit|promise|other participants|承诺|答应/i
+const TASKS = /action items?|to-?dos?|next steps|行动项|待办|下一步/i
+const DECIDED = /what .*(?:decide|agree)|decisions|决定了什么|定了什么|结论/i
+const OPEN = /\b(?:still|left) open\b|open questions|undecided|待定|没有?定|未定/i
+
 export function answerQuestion(question: string, context: string): Answer {
   const [, transcript = context] = context.split('TRANSCRIPT:\n')
   const [spoken = '', ...others] = transcript.split(OTHER_BLOCKS)
@@ -59,23 +68,48 @@ function inGeneral(question: string, meeting: Meeting): Answer | null {
       promise,
     )
   }
-  if (/summar|recap|so far|总结|概括/i.test(question)) return { text: recapOf(meeting), sources: [] }
-  if (/\bthey commit|promise|other participants|承诺|答应/i.test(question)) {
+  const sample = fromSample(question, meeting)
+  if (sample) return sample
+  if (SUMMARY.test(question)) return { text: recapOf(meeting), sources: [] }
+  if (PROMISED.test(question)) {
     return list(
       promises.filter((one) => !/^(?:you|mic)$/i.test(one.who)),
       promise,
     )
   }
-  if (/action items?|to-?dos?|next steps|行动项|待办|下一步/i.test(question)) return list(promises, promise)
-  if (/what .*(?:decide|agree)|decisions|决定了什么|定了什么|结论/i.test(question)) {
-    return list(decisions, (one) => written(one.text))
-  }
+  if (TASKS.test(question)) return list(promises, promise)
+  if (DECIDED.test(question)) return list(decisions, (one) => written(one.text))
   return null
 }
 
+function fromSample(question: string, { speech, chinese }: Meeting): Answer | null {
+  const user = voice('You', chinese)
+  const sample = sampleMinutes(speech, user)
+  if (!sample) return null
+  if (SUMMARY.test(question)) return { text: sample.recap.join(chinese ? '' : ' '), sources: [] }
+
+  const lines = (name: string) => sample.sections.get(name) ?? []
+  const own = lines('action_items').map((line) =>
+    line.replace(/^- /, `- ${upper(user)}${chinese ? '：' : ': '}`),
+  )
+  const answers: [RegExp, string[]][] = [
+    [PROMISED, lines('waiting_on')],
+    [TASKS, [...own, ...lines('waiting_on')]],
+    [OPEN, lines('Open Questions')],
+    [DECIDED, lines('Decisions')],
+  ]
+  const asked = answers.find(([asks]) => asks.test(question))?.[1] ?? []
+  if (asked.length === 0) return null
+  return {
+    text: asked.map((line) => `- ${withoutAnchor(line)}`).join('\n'),
+    sources: asked.flatMap((line) => /\[@([\d:]+)\]$/.exec(line)?.[1] ?? []).slice(0, 3),
+  }
+}
+
 function search(question: string, meeting: Meeting, excerpts: Passage[]): Answer {
-  const passages = [
+  const passages: Passage[] = [
     ...excerpts,
+    ...writtenPassages(meeting),
     ...meeting.speech.map((one) => {
       const topic = meeting.topics.find(({ speech }) => speech.includes(one))?.name ?? ''
       return { ...one, source: one.at, topic }
@@ -95,17 +129,32 @@ function search(question: string, meeting: Meeting, excerpts: Passage[]): Answer
     const kind = looksFor.filter(([, tells]) => tells.test(one.text)).length * 2
     // What was said later counts more: a meeting may change its mind.
     const later = index / passages.length
-    return fits + kind + later + (isDecision(one) ? 2 : 0) + weight(one) / 4
+    return fits + kind + later + (isDecision(one) ? 2 : 0) + (one.isWritten ? 3 : 0) + weight(one) / 4
   })
   const at = scores.indexOf(Math.max(...scores))
   const best = passages[at]
   if (!best || !scores[at]) return { text: nothing(meeting), sources: [] }
   const next = passages[at + 1]
-  const goesOn = best.text.length < SHORT && next?.who === best.who
+  const goesOn = !best.isWritten && best.text.length < SHORT && next?.who === best.who
   return {
     text: quote({ ...best, text: goesOn ? `${best.text} ${next.text}` : best.text }),
     sources: [best.source],
   }
+}
+
+function writtenPassages({ speech, chinese }: Meeting): Passage[] {
+  const { sections = new Map<string, string[]>() } = sampleMinutes(speech, voice('You', chinese)) ?? {}
+  const facts = ['Key Discussion Points', 'Decisions', 'Open Questions', 'remember']
+  let topic = ''
+  return facts.flatMap((name) =>
+    (sections.get(name) ?? []).map((line) => {
+      const [, head, text = withoutAnchor(line)] =
+        /^\*\*(.+)\*\*[:：]? ?(.*)$/.exec(withoutAnchor(line)) ?? []
+      if (!line.startsWith(' ')) topic = head ?? ''
+      const source = /\[@([\d:]+)\]$/.exec(line)?.[1] ?? ''
+      return { who: '', at: '', before: '', text: upper(text), source, topic, isWritten: true }
+    }),
+  )
 }
 
 /** How much a text speaks of what the question speaks of; rare words count more. */

@@ -59,6 +59,17 @@ export function voice(who: string, chinese = false): string {
   return chinese ? '对方' : 'the other participant'
 }
 
+const CHINESE_HEADINGS: Record<string, string> = {
+  'Key Discussion Points': '讨论要点',
+  'By person': '每人要点',
+  Decisions: '决定事项',
+  'Open Questions': '待定事项',
+}
+
+export function heading(name: string, chinese: boolean): string {
+  return `## ${(chinese && CHINESE_HEADINGS[name]) || name}`
+}
+
 export function anchor({ at }: Sentence): string {
   return at ? ` [@${at}]` : ''
 }
