@@ -21,7 +21,13 @@ const MAIN_WINDOW: Route = {
 }
 
 const ROUTES = new Map<string, Route>([
-  ['live', { label: 'the live window', Screen: ToCome }],
+  [
+    'live',
+    {
+      label: 'the live window',
+      Screen: lazy(async () => ({ default: (await import('../live/live-window.tsx')).LiveWindow })),
+    },
+  ],
   ['popover', { label: 'the menu', compact: true, Screen: ToCome }],
   ['banner', { label: 'the notice', compact: true, Screen: ToCome }],
   ['consent', { label: 'the notice', compact: true, Screen: ToCome }],

@@ -1,0 +1,81 @@
+// What the user should know of the recording right now.
+
+import type {
+  ActiveSession,
+  RecordingHealthFlags,
+  RecordingUpdate,
+} from '../../src/shared/contract/recording.ts'
+import { pad2 } from '../../src/shared/text.ts'
+
+export interface Banner {
+  /** There is one at a time about each. */
+  about: 'consent' | 'system-audio' | 'microphone' | 'silence' | 'health'
+  text: string
+  tone: 'neutral' | 'accent' | 'danger'
+}
+
+const NO_AUDIO_AFTER_MS = 25_000
+const STALLED_AFTER_MS = 90_000
+
+/** `heardAt` is when the transcript last changed. */
+export function bannersOf(
+  live: RecordingUpdate,
+  consentHint: boolean,
+  heardAt: number,
+  now: number,
+): Banner[] {
+  const { session } = live.state
+  if (!session) return []
+  const banners: Banner[] = []
+  const warn = (about: Banner['about'], text: string, tone: Banner['tone'] = 'accent') =>
+    banners.push({ about, text, tone })
+
+  if (consentHint)
+    warn('consent', "Ombrel doesn't tell the others you're recording — say so if you haven't.", 'neutral')
+  if (session.systemAudioOk === false) warn('system-audio', 'Recording mic-only — system audio unavailable')
+  if (session.micOk === false) warn('microphone', microphoneText(session))
+
+  const { silenceWrapAt } = session
+  if (silenceWrapAt !== undefined)
+    warn('silence', `No one has spoken for 5 minutes — wrapping up in ${timeLeft(silenceWrapAt - now)}`)
+
+  const health = session.health ?? ownJudgement(session, live.segments.length > 0, heardAt, now)
+  if (health.daemonLost) warn('health', LOST, 'danger')
+  // The countdown says already that nothing is heard.
+  else if (silenceWrapAt !== undefined) return banners
+  else if (health.noAudio) warn('health', NO_AUDIO)
+  else if (health.stalled) warn('health', STALLED)
+  return banners
+}
+
+const LOST =
+  "Ombrel's recorder isn't responding — this recording may have stopped. Everything captured so far is saved; if it doesn't recover in a moment, start a new one."
+const NO_AUDIO =
+  "No audio coming through yet — check the meeting volume, mic/system-audio permissions, and that you're online."
+const STALLED = 'No new captions for a while — the room may be quiet, or transcription is reconnecting.'
+
+function microphoneText({ micIssue }: ActiveSession): string {
+  return micIssue === 'unavailable'
+    ? "Couldn't open your microphone — another app may be using it (Bluetooth headset in call mode). Only the other side is being recorded; end and restart once it's free."
+    : 'Microphone permission is off — only the other side of the call is being recorded'
+}
+
+/** In the first seconds of a recording the core has not judged it yet. */
+function ownJudgement(
+  { startedAt = '' }: ActiveSession,
+  hasSegments: boolean,
+  heardAt: number,
+  now: number,
+): RecordingHealthFlags {
+  return {
+    noAudio: !hasSegments && now - Date.parse(startedAt) > NO_AUDIO_AFTER_MS,
+    stalled: hasSegments && now - heardAt > STALLED_AFTER_MS,
+    daemonLost: false,
+  }
+}
+
+/** "2:05", or "59s" in the last minute. */
+function timeLeft(ms: number): string {
+  const seconds = Math.max(0, Math.ceil(ms / 1000))
+  return seconds < 60 ? `${seconds}s` : `${Math.floor(seconds / 60)}:${pad2(seconds % 60)}`
+}

@@ -1,0 +1,233 @@
+// The window that is open during a meeting: notes, the transcript as it grows, and the way to end it.
+
+import { ChevronDown, ChevronUp, Square, X } from 'lucide-react'
+import { useEffect, useState } from 'react'
+import { Button } from '../ui/button.tsx'
+import { classes } from '../ui/classes.ts'
+import { IconButton } from '../ui/icon-button.tsx'
+import { Lightbox } from '../ui/lightbox.tsx'
+import { type Banner, bannersOf } from './banners.ts'
+import { elapsedTime, useSeconds } from './clock.ts'
+import { EqBars } from './eq-bars.tsx'
+import { keepSavingNotes } from './notes.ts'
+import { NotesPad } from './notes-pad.tsx'
+import { close, currentView, end, followRecording, hide, keepGoing, useLive } from './recording.ts'
+import { TranscriptCard } from './transcript-card.tsx'
+import { WrapUp } from './wrap-up.tsx'
+import { WRAPUP_STEPS, WrapUpSpinner } from './wrap-up-spinner.tsx'
+
+const CLOSE_AFTER_MS = 800
+
+export function LiveWindow() {
+  useEffect(followRecording, [])
+  useEffect(keepSavingNotes, [])
+  const view = useLive(currentView)
+  const endedId = useLive((state) => state.endedId)
+
+  if (endedId) return <WrapUp key={endedId} id={endedId} onClose={close} />
+  if (view === 'stopping') {
+    return (
+      <div className="drag-region flex h-full bg-surface">
+        <WrapUpSpinner stepText={WRAPUP_STEPS[0]} />
+      </div>
+    )
+  }
+  if (view === 'failed') return <FailedStart />
+  return view === 'none' ? <NoRecording /> : <Meeting />
+}
+
+function FailedStart() {
+  const starting = useLive(({ live }) => live?.state.starting)
+  return (
+    <div className="flex h-full flex-col bg-surface">
+      <header className="drag-region flex h-13 shrink-0 items-center px-4">
+        <h1 className="truncate text-lg font-semibold text-ink">{starting?.title}</h1>
+      </header>
+      <div className="flex flex-1 flex-col items-center justify-center px-8 pb-13 text-center">
+        <p className="text-lg font-medium text-ink">Recording didn't start</p>
+        <p className="mt-1.5 max-w-80 text-balance text-muted select-text">{starting?.error}</p>
+        <Button className="mt-5" onClick={close}>
+          Close
+        </Button>
+      </div>
+    </div>
+  )
+}
+
+/** Goes away by itself, but never while the window is hidden: it may be waiting for the next meeting. */
+function NoRecording() {
+  const isVisible = useVisible()
+  useEffect(() => {
+    if (!isVisible) return
+    const timer = setTimeout(close, CLOSE_AFTER_MS)
+    return () => clearTimeout(timer)
+  }, [isVisible])
+  return (
+    <div className="drag-region flex h-full flex-col items-center justify-center gap-4 bg-surface">
+      <p className="text-muted">No active recording.</p>
+      <Button onClick={close}>Close</Button>
+    </div>
+  )
+}
+
+function useVisible(): boolean {
+  const [isVisible, setVisible] = useState(() => document.visibilityState === 'visible')
+  useEffect(() => {
+    const look = () => setVisible(document.visibilityState === 'visible')
+    document.addEventListener('visibilitychange', look)
+    return () => document.removeEventListener('visibilitychange', look)
+  }, [])
+  return isVisible
+}
+
+function Meeting() {
+  const [showTranscript, toggleTranscriptVisibility] = useTranscriptShown()
+  return (
+    <div className="flex h-full flex-col bg-surface">
+      <Header />
+      <Notices />
+      <NotesPad fills={!showTranscript} />
+      {showTranscript && (
+        <div className="flex min-h-0 flex-1 flex-col px-3">
+          <TranscriptCard />
+        </div>
+      )}
+      <footer className="flex shrink-0 items-center gap-2 p-3">
+        <TranscriptToggle isShown={showTranscript} onToggle={toggleTranscriptVisibility} />
+        <EndButton />
+      </footer>
+      <Lightbox />
+    </div>
+  )
+}
+
+const SHOW_TRANSCRIPT = 'ombrel.live.showTranscript'
+
+function useTranscriptShown(): [boolean, () => void] {
+  const [isShown, setShown] = useState(() => {
+    try {
+      return localStorage.getItem(SHOW_TRANSCRIPT) !== '0'
+    } catch {
+      return true
+    }
+  })
+  function toggle() {
+    setShown(!isShown)
+    try {
+      localStorage.setItem(SHOW_TRANSCRIPT, isShown ? '0' : '1')
+    } catch {
+      // The next window starts with the transcript.
+    }
+  }
+  return [isShown, toggle]
+}
+
+function Header() {
+  const { session, starting } = useLive(({ live }) => live?.state) ?? {}
+  const { isStopping, mayEnd } = useEnding()
+  return (
+    <header className="drag-region flex h-13 shrink-0 items-center gap-1 pr-2.5 pl-4">
+      <h1 className="min-w-0 flex-1 truncate text-lg font-semibold text-ink">
+        {session?.title ?? starting?.title ?? 'Starting…'}
+      </h1>
+      {session ? (
+        <span className="flex items-center gap-1.5 pr-1 pl-2 text-muted tabular-nums">
+          <span aria-hidden className="size-1.75 animate-breathe rounded-full bg-accent" />
+          <Elapsed startedAt={session.startedAt} />
+        </span>
+      ) : (
+        <span className="pr-1 pl-2 text-muted">Starting…</span>
+      )}
+      <Button variant="quiet" disabled={!mayEnd} onClick={end}>
+        {isStopping ? 'Stopping…' : 'End'}
+      </Button>
+      <IconButton label="Close (keeps recording)" icon={<X size={16} />} onClick={hide} />
+    </header>
+  )
+}
+
+function Elapsed({ startedAt }: { startedAt?: string }) {
+  return elapsedTime(startedAt, useSeconds())
+}
+
+function useEnding() {
+  const isStopping = useLive(({ stopping }) => stopping)
+  const isStarting = useLive(({ live }) => !live?.state.session && live?.state.starting !== undefined)
+  return { isStopping, mayEnd: !isStopping && !isStarting }
+}
+
+const TONES: Record<Banner['tone'], string> = {
+  neutral: 'bg-ink/6 text-muted',
+  accent: 'bg-accent/10 text-accent',
+  danger: 'bg-danger/10 text-danger',
+}
+
+function Notices() {
+  const { live, liveError, consentHint, heardAt } = useLive()
+  const now = useSeconds()
+  const banners = live ? bannersOf(live, consentHint, heardAt, now) : []
+  return (
+    <>
+      {liveError && (
+        <p role="alert" className="shrink-0 px-4 pb-2 text-danger">
+          {liveError}
+        </p>
+      )}
+      {banners.map(({ about, text, tone }) => (
+        <div
+          key={about}
+          role={tone === 'danger' ? 'alert' : undefined}
+          className={classes('flex shrink-0 items-center gap-3 px-4 py-2', TONES[tone])}
+        >
+          <p className="min-w-0 flex-1 text-pretty tabular-nums">{text}</p>
+          {about === 'silence' && (
+            <Button size="sm" variant="accent" onClick={keepGoing}>
+              Keep recording
+            </Button>
+          )}
+        </div>
+      ))}
+    </>
+  )
+}
+
+function TranscriptToggle({ isShown, onToggle }: { isShown: boolean; onToggle: () => void }) {
+  const heard = useLive(({ live }) => live?.segments.length ?? 0)
+  const label = isShown ? 'Hide transcript' : 'Show transcript'
+  const Chevron = isShown ? ChevronDown : ChevronUp
+  return (
+    <button
+      type="button"
+      title={label}
+      aria-label={label}
+      aria-expanded={isShown}
+      onClick={onToggle}
+      className="inline-flex h-8.5 items-center gap-2 rounded-full border border-line bg-card pr-2.5 pl-3.5 font-medium text-ink shadow-card transition-colors hover:bg-ink/4"
+    >
+      <EqBars heard={heard} />
+      Transcript
+      <Chevron size={14} className="text-faint" aria-hidden />
+    </button>
+  )
+}
+
+function EndButton() {
+  const { isStopping, mayEnd } = useEnding()
+  return (
+    <button
+      type="button"
+      title={isStopping ? 'Stopping…' : 'End meeting'}
+      aria-label="End meeting"
+      disabled={!mayEnd}
+      onClick={end}
+      className="grid size-8.5 shrink-0 place-items-center rounded-full border border-line bg-card text-accent shadow-card transition-colors enabled:hover:bg-accent/10 disabled:opacity-45"
+    >
+      <Square
+        size={12}
+        fill="currentColor"
+        className={classes(isStopping && 'animate-breathe')}
+        aria-hidden
+      />
+    </button>
+  )
+}

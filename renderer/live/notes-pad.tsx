@@ -1,0 +1,117 @@
+// Where the user jots during the meeting. What is typed is saved a moment later; pictures can be pasted or dropped.
+
+import { X } from 'lucide-react'
+import { type ClipboardEvent, type DragEvent, useEffect } from 'react'
+import { noteImageRefs, splitNoteImages } from '../../src/shared/note-images.ts'
+import { classes } from '../ui/classes.ts'
+import { openLightbox } from '../ui/lightbox.tsx'
+import { Skeleton } from '../ui/skeleton.tsx'
+import { addNoteImages, onTextChange, removeNoteImage, showNoteImages, useNotes } from './notes.ts'
+
+/** `fills` gives it all the height there is; else it grows with its text up to a third of the window. */
+export function NotesPad({ fills }: { fills: boolean }) {
+  const text = useNotes((pad) => splitNoteImages(pad.notes).text)
+  return (
+    <section
+      aria-label="Notes"
+      className={classes('flex flex-col', fills ? 'min-h-0 flex-1' : 'max-h-[34vh] shrink-0')}
+    >
+      <textarea
+        aria-label="Notes"
+        placeholder="Jot notes — saved automatically… (paste or drop a screenshot too)"
+        value={text}
+        onChange={(event) => onTextChange(event.target.value)}
+        onPaste={takePastedImages}
+        onDragOver={acceptImages}
+        onDrop={takeDroppedImages}
+        className={classes(
+          'min-h-22 w-full resize-none bg-transparent px-4 py-2 text-read text-ink outline-none',
+          fills ? 'flex-1' : 'field-sizing-content',
+        )}
+      />
+      <Images />
+      <NotesSaveError />
+    </section>
+  )
+}
+
+/** Also stands under the wrap-up, while notes of the meeting wait to be saved. */
+export function NotesSaveError() {
+  const notesSaveError = useNotes((pad) => pad.notesSaveError)
+  if (!notesSaveError) return null
+  return (
+    <p role="alert" className="shrink-0 px-4 pb-2 text-sm text-danger">
+      Notes aren't saving — kept in this window, retrying automatically.
+    </p>
+  )
+}
+
+function Images() {
+  const { meetingId, notes, noteImageUrls, imageBusy } = useNotes()
+  const paths = noteImageRefs(notes)
+  const wanted = paths.join()
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: only other images make a difference
+  useEffect(() => {
+    if (meetingId && wanted) void showNoteImages(meetingId, notes)
+  }, [meetingId, wanted])
+
+  if (paths.length === 0 && !imageBusy) return null
+  return (
+    <div className="flex shrink-0 flex-wrap gap-2 px-4 pt-1 pb-2.5">
+      {paths.map((path) => (
+        <Thumbnail key={path} path={path} url={noteImageUrls[path]} />
+      ))}
+      {imageBusy && <Skeleton className="size-14" />}
+    </div>
+  )
+}
+
+function Thumbnail({ path, url }: { path: string; url?: string }) {
+  return (
+    <div className="group relative size-14">
+      {url ? (
+        <button
+          type="button"
+          aria-label="Show the picture"
+          onClick={() => openLightbox(url)}
+          className="block size-full overflow-hidden rounded-md border border-line"
+        >
+          <img src={url} alt="" draggable={false} className="size-full object-cover" />
+        </button>
+      ) : (
+        <Skeleton className="size-full" />
+      )}
+      <button
+        type="button"
+        title="Remove from notes"
+        aria-label="Remove from notes"
+        onClick={() => removeNoteImage(path)}
+        className="absolute -top-1.5 -right-1.5 grid size-4.5 place-items-center rounded-full bg-ink text-surface opacity-0 transition-opacity group-hover:opacity-100 focus-visible:opacity-100"
+      >
+        <X size={11} aria-hidden />
+      </button>
+    </div>
+  )
+}
+
+const isImage = ({ type }: { type: string }) => type.startsWith('image/')
+
+function takePastedImages(event: ClipboardEvent) {
+  const images = [...event.clipboardData.files].filter(isImage)
+  if (images.length === 0) return
+  event.preventDefault()
+  void addNoteImages(images)
+}
+
+function acceptImages(event: DragEvent) {
+  if ([...event.dataTransfer.items].some((item) => item.kind === 'file' && isImage(item)))
+    event.preventDefault()
+}
+
+function takeDroppedImages(event: DragEvent) {
+  const images = [...event.dataTransfer.files].filter(isImage)
+  if (images.length === 0) return
+  event.preventDefault()
+  void addNoteImages(images)
+}

@@ -1,0 +1,208 @@
+// The notes that the user takes during a meeting: what the pad shows, and how it reaches the meeting's folder.
+
+import { create } from 'zustand'
+import {
+  joinNoteImages,
+  noteImageMarkdown,
+  noteImageRefs,
+  splitNoteImages,
+} from '../../src/shared/note-images.ts'
+import { ombrel } from '../ombrel.ts'
+import {
+  earlyNotes,
+  forgetNotes,
+  keepNotes,
+  meetingsWithUnsavedNotes,
+  unsavedNotes,
+} from './unsaved-notes.ts'
+
+const SAVE_AFTER_MS = 600
+const RETRY_MS = 10_000
+/** Of one paste or drop. */
+const MOST_IMAGES = 4
+
+interface Notes {
+  /** None yet while the recording starts: what is written then goes to the meeting that comes out of it. */
+  meetingId: string | null
+  /** As they are stored, with the lines of their images at the end. */
+  notes: string
+  /** What the meeting has stored; null until that is known. */
+  stored: string | null
+  /** What was last sent to be stored. */
+  sent: string
+  notesSaveError: boolean
+  /** The pictures by their paths in the meeting's folder, as data addresses. */
+  noteImageUrls: Record<string, string>
+  imageBusy: boolean
+}
+
+const BLANK: Notes = {
+  meetingId: null,
+  notes: '',
+  stored: null,
+  sent: '',
+  notesSaveError: false,
+  noteImageUrls: {},
+  imageBusy: false,
+}
+
+export const useNotes = create<Notes>(() => BLANK)
+
+let waitingSave: ReturnType<typeof setTimeout> | undefined
+
+/** Tries again to save what could not be saved, an earlier page's notes too; answers the function that ends it. */
+export function keepSavingNotes(): () => void {
+  const retry = () => {
+    const { meetingId, notesSaveError } = useNotes.getState()
+    if (notesSaveError) void save()
+    for (const other of meetingsWithUnsavedNotes()) if (other !== meetingId) void rescue(other)
+  }
+  retry()
+  const timer = setInterval(retry, RETRY_MS)
+  return () => clearInterval(timer)
+}
+
+/** Turns the pad to another meeting, or to one that is about to begin. */
+export function openNotes(meetingId: string | null): void {
+  const before = useNotes.getState()
+  if (meetingId !== null && meetingId === before.meetingId) return
+  void flushNotes()
+  const early = before.meetingId === null ? before.notes || earlyNotes() : ''
+  useNotes.setState({ ...BLANK, meetingId, notes: early })
+  if (meetingId !== null) void load(meetingId)
+}
+
+/** Takes every change of the notes, in their stored form. */
+export function onNotesChange(notes: string): void {
+  const { meetingId, stored, sent } = useNotes.getState()
+  useNotes.setState({ notes })
+  // Until the stored notes are known, these can't take their place: they will be added to them.
+  if (stored === null) keepNotes(null, notes)
+  else keepNotes(meetingId, notes, [stored, sent])
+  clearTimeout(waitingSave)
+  if (meetingId !== null) waitingSave = setTimeout(save, SAVE_AFTER_MS)
+}
+
+/** The text without its images has changed. */
+export function onTextChange(text: string): void {
+  onNotesChange(joinNoteImages(text, splitNoteImages(useNotes.getState().notes).images))
+}
+
+/** Saves now what is not saved yet; answers whether nothing is left. */
+export function flushNotes(): Promise<boolean> {
+  clearTimeout(waitingSave)
+  return save()
+}
+
+async function save(): Promise<boolean> {
+  const { meetingId, notes, stored } = useNotes.getState()
+  if (meetingId === null) return true
+  if (stored === null) return load(meetingId)
+  useNotes.setState({ sent: notes })
+  const isSaved = notes === stored || (await store(meetingId, notes))
+  if (useNotes.getState().meetingId === meetingId)
+    useNotes.setState(isSaved ? { stored: notes, notesSaveError: false } : { notesSaveError: true })
+  return isSaved
+}
+
+async function store(meetingId: string, notes: string): Promise<boolean> {
+  try {
+    await ombrel.recording.saveNotes(meetingId, notes)
+  } catch {
+    return false
+  }
+  if (unsavedNotes(meetingId)?.text === notes) forgetNotes(meetingId)
+  return true
+}
+
+/** Puts what was written in the meantime under the notes that the meeting has already. */
+async function load(meetingId: string): Promise<boolean> {
+  const stored = await ombrel.recording.readNotes(meetingId).catch(() => null)
+  const now = useNotes.getState()
+  if (now.meetingId !== meetingId) return true
+  if (now.stored !== null) return save()
+  if (stored === null) {
+    useNotes.setState({ notesSaveError: now.notes !== '' })
+    return now.notes === ''
+  }
+  const notes = together(withUnsaved(meetingId, stored), now.notes)
+  useNotes.setState({ notes, stored })
+  if (notes !== stored) keepNotes(meetingId, notes, [stored])
+  forgetNotes(null)
+  return save()
+}
+
+async function rescue(meetingId: string): Promise<void> {
+  const stored = await ombrel.recording.readNotes(meetingId).catch(() => null)
+  // The meeting may have come to the pad, which takes care of its notes.
+  if (stored === null || useNotes.getState().meetingId === meetingId) return
+  if (await store(meetingId, withUnsaved(meetingId, stored))) return
+  const meeting = await ombrel.meetings.get(meetingId).catch(() => undefined)
+  if (meeting === null) forgetNotes(meetingId)
+}
+
+/** What an earlier page could not save takes the place of what it was written over; other notes stay. */
+function withUnsaved(meetingId: string, stored: string): string {
+  const unsaved = unsavedNotes(meetingId)
+  if (!unsaved || unsaved.text === stored) return stored
+  return unsaved.over.includes(stored) ? unsaved.text : together(stored, unsaved.text)
+}
+
+function together(first: string, second: string): string {
+  if (!second.trim()) return first
+  if (!first.trim()) return second
+  const [above, below] = [splitNoteImages(first), splitNoteImages(second)]
+  return joinNoteImages(`${above.text.trimEnd()}\n\n${below.text}`, [...above.images, ...below.images])
+}
+
+export async function addNoteImages(files: File[]): Promise<void> {
+  const { meetingId } = useNotes.getState()
+  if (meetingId === null || files.length === 0) return
+  const isHere = () => useNotes.getState().meetingId === meetingId
+  useNotes.setState({ imageBusy: true })
+  try {
+    for (const file of files.slice(0, MOST_IMAGES)) {
+      const url = await dataUrl(file)
+      const path = await ombrel.recording.saveNoteImage(meetingId, url)
+      // The picture lies in that meeting's folder: the notes of another can't refer to it.
+      if (!isHere()) return
+      useNotes.setState(({ noteImageUrls }) => ({ noteImageUrls: { ...noteImageUrls, [path]: url } }))
+      const { text, images } = splitNoteImages(useNotes.getState().notes)
+      onNotesChange(joinNoteImages(text, [...images, noteImageMarkdown(path)]))
+    }
+  } catch (error) {
+    console.error('[live] note image failed:', error)
+    if (isHere()) useNotes.setState({ notesSaveError: true })
+  }
+  if (isHere()) useNotes.setState({ imageBusy: false })
+}
+
+/** Takes a picture out of the notes; its file stays in the meeting's folder. */
+export function removeNoteImage(path: string): void {
+  const { text, images } = splitNoteImages(useNotes.getState().notes)
+  onNotesChange(
+    joinNoteImages(
+      text,
+      images.filter((line) => !line.includes(`](${path})`)),
+    ),
+  )
+}
+
+/** Fetches the pictures that the notes refer to. */
+export async function showNoteImages(meetingId: string, notes: string): Promise<void> {
+  for (const path of noteImageRefs(notes)) {
+    if (useNotes.getState().noteImageUrls[path]) continue
+    const url = await ombrel.recording.noteImage(meetingId, path).catch(() => null)
+    if (useNotes.getState().meetingId !== meetingId) return
+    if (url) useNotes.setState(({ noteImageUrls }) => ({ noteImageUrls: { [path]: url, ...noteImageUrls } }))
+  }
+}
+
+function dataUrl(file: File): Promise<string> {
+  const { promise, resolve, reject } = Promise.withResolvers<string>()
+  const reader = new FileReader()
+  reader.onload = () => resolve(String(reader.result))
+  reader.onerror = () => reject(reader.error)
+  reader.readAsDataURL(file)
+  return promise
+}

@@ -1,0 +1,129 @@
+// The transcript as it grows: what was said, and under it what is being said.
+
+import { type RefObject, useEffect, useRef } from 'react'
+import type { TranscriptSegment } from '../../src/shared/contract/meetings.ts'
+import { LANGS } from '../../src/shared/languages.ts'
+import { NativeSelect } from '../ui/native-select.tsx'
+import { clockNow, segmentClockTime } from './clock.ts'
+import { changeLang, useLive } from './recording.ts'
+import { TranscriptLines } from './transcript-lines.tsx'
+
+/** As near to the end as this, the view goes on following it. */
+const PINNED_PX = 24
+
+const LANGUAGES = LANGS.map(({ language, label }) => ({ value: language, label }))
+
+export function TranscriptCard() {
+  return (
+    <section
+      aria-label="Transcript"
+      className="flex min-h-0 flex-1 flex-col overflow-hidden rounded-lg border border-line bg-card"
+    >
+      <header className="flex h-8.5 shrink-0 items-center justify-end border-b border-line px-1.5">
+        <LanguageChoice />
+      </header>
+      <Transcript />
+    </section>
+  )
+}
+
+function LanguageChoice() {
+  const language = useLive((live) => live.language)
+  const hasSession = useLive(({ live }) => live?.state.session !== undefined)
+  return (
+    <NativeSelect
+      label="Recording language"
+      title="Recording language"
+      value={language}
+      options={LANGUAGES}
+      onChange={changeLang}
+      disabled={!hasSession}
+    />
+  )
+}
+
+function Transcript() {
+  const live = useLive((state) => state.live)
+  const { session, starting } = live?.state ?? {}
+  if (live && session && live.segments.length > 0) {
+    return <Lines key={session.id} segments={live.segments} startedAt={session.startedAt} />
+  }
+  return (
+    <p role="status" className="px-3.5 py-3 text-balance text-faint">
+      {!session && starting ? (starting.note ?? 'Getting the recorder ready…') : 'Listening…'}
+    </p>
+  )
+}
+
+function Lines({ segments, startedAt }: { segments: TranscriptSegment[]; startedAt?: string }) {
+  const scroller = useRef<HTMLDivElement>(null)
+  const content = useRef<HTMLDivElement>(null)
+  useFollowEnd(scroller, content)
+  return (
+    <div ref={scroller} className="min-h-0 flex-1 overflow-y-auto select-text">
+      <div ref={content} className="px-3.5 py-2">
+        <TranscriptLines segments={segments} scroller={scroller} startsAtEnd>
+          {({ time, speaker, text }) => (
+            <p className="py-1 wrap-anywhere text-ink">
+              <ClockTime time={segmentClockTime(startedAt, time)} />
+              {speaker && <span className="font-semibold">{speaker}: </span>}
+              {text}
+            </p>
+          )}
+        </TranscriptLines>
+        <InterimLines />
+      </div>
+    </div>
+  )
+}
+
+function ClockTime({ time }: { time: string }) {
+  return time && <span className="mr-2 text-xs text-faint tabular-nums">{time}</span>
+}
+
+/** One line for each side of the call that is speaking. */
+function InterimLines() {
+  const interim = useLive((state) => state.interim)
+  const sessionId = useLive(({ live }) => live?.state.session?.id)
+  const lines = interim?.sessionId === sessionId ? (interim?.lines ?? []) : []
+  return (
+    <div aria-live="polite">
+      {lines
+        .filter(({ text }) => text.trim())
+        .map(({ channel, text }) => (
+          <p key={channel} className="py-1 wrap-anywhere text-muted">
+            <ClockTime time={clockNow()} />
+            {text}
+            <span className="animate-breathe"> …</span>
+          </p>
+        ))}
+    </div>
+  )
+}
+
+/** Keeps the end in view while it grows, unless the user has scrolled up. */
+function useFollowEnd(scroller: RefObject<HTMLElement | null>, content: RefObject<HTMLElement | null>) {
+  useEffect(() => {
+    const area = scroller.current!
+    let isPinned = true
+    let lastTop = 0
+    const look = () => {
+      const left = area.scrollHeight - area.scrollTop - area.clientHeight
+      if (left < PINNED_PX) isPinned = true
+      // A line that has just come makes the way to the end longer, too: only moving up means leaving it.
+      else if (area.scrollTop < lastTop) isPinned = false
+      lastTop = area.scrollTop
+    }
+    const follow = () => {
+      if (isPinned) area.scrollTop = area.scrollHeight
+    }
+    const resizes = new ResizeObserver(follow)
+    resizes.observe(area)
+    resizes.observe(content.current!)
+    area.addEventListener('scroll', look, { passive: true })
+    return () => {
+      resizes.disconnect()
+      area.removeEventListener('scroll', look)
+    }
+  }, [scroller, content])
+}

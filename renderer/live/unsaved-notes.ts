@@ -1,0 +1,59 @@
+// Notes that the core has not stored yet, by meeting. They outlive the page: neither a reload nor a closed window nor a
+// quit loses what was typed a moment before.
+
+interface UnsavedNotes {
+  text: string
+  /** What the core may have in their place: the notes that it stored last, and those on their way to it. */
+  over: string[]
+  at: number
+}
+
+const KEY = 'ombrel.live.unsavedNotes'
+/** The key of notes that were written before their meeting had an id. */
+const EARLY = ''
+/** A start that failed is tried again within this time, or not at all. */
+const EARLY_MS = 10 * 60_000
+/** Notes that nobody could store for so long belong to a meeting that was deleted. */
+const LONGEST_MS = 7 * 24 * 60 * 60_000
+
+const unsaved = remembered()
+
+export function keepNotes(meetingId: string | null, text: string, over: string[] = []): void {
+  unsaved.set(meetingId ?? EARLY, { text, over, at: Date.now() })
+  remember()
+}
+
+export function forgetNotes(meetingId: string | null): void {
+  if (unsaved.delete(meetingId ?? EARLY)) remember()
+}
+
+export function unsavedNotes(meetingId: string): UnsavedNotes | undefined {
+  return unsaved.get(meetingId)
+}
+
+/** What was written for a recording that is starting, or that failed to start a moment ago. */
+export function earlyNotes(): string {
+  const early = unsaved.get(EARLY)
+  return early && Date.now() - early.at < EARLY_MS ? early.text : ''
+}
+
+export function meetingsWithUnsavedNotes(): string[] {
+  return [...unsaved.keys()].filter((meetingId) => meetingId !== EARLY)
+}
+
+function remembered(): Map<string, UnsavedNotes> {
+  try {
+    const entries: [string, UnsavedNotes][] = JSON.parse(localStorage.getItem(KEY) ?? '[]')
+    return new Map(entries.filter(([, { at }]) => Date.now() - at < LONGEST_MS))
+  } catch {
+    return new Map()
+  }
+}
+
+function remember(): void {
+  try {
+    localStorage.setItem(KEY, JSON.stringify([...unsaved]))
+  } catch {
+    // Without storage, or with a full one, they last as long as the page.
+  }
+}

@@ -1,0 +1,77 @@
+// What becomes of a meeting that was ended in the live window: its minutes, as soon as they are written.
+
+import { createStore } from 'zustand'
+import type { FinalizeResult, MeetingRecord } from '../../src/shared/contract/meetings.ts'
+import { keyPointsFirst, stripAnchors } from '../../src/shared/summary-anchors.ts'
+import { ombrel } from '../ombrel.ts'
+
+/** The recorder closes its files in this time. */
+const SETTLE_MS = 1500
+
+interface WrapUp {
+  meeting: MeetingRecord | null
+  loading: boolean
+  /** Why there is no summary; null when there is one, or nothing to summarize. */
+  failure: NonNullable<FinalizeResult['reason']> | null
+  /** Nothing was said in the recording, so it was not kept. */
+  discarded: boolean
+}
+
+export function createWrapUp(id: string) {
+  const store = createStore<WrapUp>(() => ({ meeting: null, loading: true, failure: null, discarded: false }))
+  let isOver = false
+
+  async function load() {
+    store.setState({ loading: true, failure: null })
+    const result = await ombrel.meetings.ensureFinalize(id).catch(() => ({ reason: 'error' as const }))
+    if (isOver) return
+    if ('discarded' in result) {
+      store.setState({ discarded: true, meeting: null, loading: false })
+      return
+    }
+    const meeting = await read()
+    const failure = meeting?.summary ? null : (result.reason ?? null)
+    if (!isOver) store.setState({ meeting, failure, loading: false })
+  }
+
+  const read = () => ombrel.meetings.get(id).catch(() => null)
+
+  /** Better minutes took the place of a quick draft. */
+  async function refresh() {
+    const meeting = await read()
+    if (meeting && !isOver) store.setState({ meeting })
+  }
+
+  return {
+    store,
+    retry: load,
+    /** Answers the function that ends it. */
+    start() {
+      isOver = false
+      const timer = setTimeout(load, SETTLE_MS)
+      const stopListening = ombrel.meetings.onSummaryUpdated((changed) => changed.id === id && void refresh())
+      return () => {
+        isOver = true
+        clearTimeout(timer)
+        stopListening()
+      }
+    },
+  }
+}
+
+/** As it is shown and copied. */
+export function summaryOf(meeting: MeetingRecord | null): string {
+  return keyPointsFirst(stripAnchors(meeting?.summary ?? ''))
+}
+
+export function actionsOf(meeting: MeetingRecord | null): string[] {
+  return [...(meeting?.actionItems ?? []), ...(meeting?.followUps ?? [])].map(stripAnchors)
+}
+
+export function wrapUpMarkdown(summary: string, actions: string[]): string {
+  const parts: string[] = []
+  if (summary.trim()) parts.push(`## Summary\n\n${summary.trim()}`)
+  if (actions.length > 0)
+    parts.push(`## Action items\n\n${actions.map((action) => `- [ ] ${action}`).join('\n')}`)
+  return `${parts.join('\n\n')}\n`
+}

@@ -1,0 +1,175 @@
+// What the live window shows once its meeting was ended: the minutes and what has to be done.
+
+import { Check, Copy, X } from 'lucide-react'
+import { lazy, type ReactNode, Suspense, useEffect, useRef, useState } from 'react'
+import { useStore } from 'zustand'
+import type { MeetingRecord } from '../../src/shared/contract/meetings.ts'
+import { ombrel } from '../ombrel.ts'
+import { Button } from '../ui/button.tsx'
+import { classes } from '../ui/classes.ts'
+import { IconButton } from '../ui/icon-button.tsx'
+import { NotesSaveError } from './notes-pad.tsx'
+import { actionsOf, createWrapUp, summaryOf, wrapUpMarkdown } from './wrap-up-minutes.ts'
+import { WRAPUP_STEPS, WrapUpSpinner } from './wrap-up-spinner.tsx'
+
+const STEP_MS = 2400
+const COPY_FEEDBACK_MS = 1500
+
+const loadMarkdown = async () => ({ default: (await import('../markdown/markdown.tsx')).Markdown })
+const Markdown = lazy(loadMarkdown)
+
+export function WrapUp({ id, onClose }: { id: string; onClose: () => void }) {
+  const [wrapUp] = useState(() => createWrapUp(id))
+  const { meeting, loading, failure, discarded } = useStore(wrapUp.store)
+  const step = useStep(loading)
+  useEffect(wrapUp.start, [])
+  // Ready when the minutes are.
+  useEffect(() => void loadMarkdown(), [])
+
+  return (
+    <div className="flex h-full flex-col bg-surface">
+      <header className="drag-region flex h-13 shrink-0 items-center gap-2 pr-2.5 pl-4">
+        <Check size={16} className="shrink-0 text-success" aria-hidden />
+        <h1 className="min-w-0 flex-1 truncate text-lg font-semibold text-ink">
+          {meeting?.title || 'Meeting ended'}
+        </h1>
+        <IconButton label="Close" icon={<X size={16} />} onClick={onClose} />
+      </header>
+      {loading ? (
+        <WrapUpSpinner stepText={step} />
+      ) : (
+        <main className="min-h-0 flex-1 overflow-y-auto px-4 pt-1 pb-5 select-text">
+          <Label>Summary</Label>
+          <Summary meeting={meeting} failure={failure} discarded={discarded} onRetry={wrapUp.retry} />
+          <Actions actions={actionsOf(meeting)} />
+        </main>
+      )}
+      <NotesSaveError />
+      <footer className="flex shrink-0 items-center gap-2 border-t border-line px-4 py-3">
+        {!loading && <CopyButton summary={summaryOf(meeting)} actions={actionsOf(meeting)} />}
+        <Button
+          variant="quiet"
+          title="Open the full meeting page in the main window"
+          onClick={() => void ombrel.win.openMeeting(id)}
+        >
+          Open page
+        </Button>
+        <Button variant="primary" className="ml-auto" onClick={onClose}>
+          Save & close
+        </Button>
+      </footer>
+    </div>
+  )
+}
+
+/** What is being done, while something is. */
+function useStep(isRunning: boolean): string {
+  const [step, setStep] = useState(0)
+  useEffect(() => {
+    if (!isRunning) return
+    const timer = setInterval(() => setStep((last) => (last + 1) % WRAPUP_STEPS.length), STEP_MS)
+    return () => clearInterval(timer)
+  }, [isRunning])
+  return WRAPUP_STEPS[step]!
+}
+
+function Label({ children }: { children: ReactNode }) {
+  return <h2 className="mt-2 mb-2 text-xs font-semibold tracking-widest text-muted uppercase">{children}</h2>
+}
+
+interface SummaryProps {
+  meeting: MeetingRecord | null
+  failure: string | null
+  discarded: boolean
+  onRetry: () => void
+}
+
+function Summary({ meeting, failure, discarded, onRetry }: SummaryProps) {
+  if (meeting?.summary) {
+    return (
+      <>
+        <Suspense>
+          <Markdown content={summaryOf(meeting)} boldFigures />
+        </Suspense>
+        {meeting.summaryDraft && (
+          <p className="mt-3 text-sm text-faint">
+            Quick draft — a more thorough pass will replace this shortly.
+          </p>
+        )}
+      </>
+    )
+  }
+  if (discarded) return <Sentence>Nothing was said in this recording, so it wasn't kept.</Sentence>
+  if (failure) {
+    return (
+      <>
+        <Sentence>
+          {failure === 'auth'
+            ? 'Sign in to Ombrel to generate the summary — the meeting is fully recorded.'
+            : "Couldn't generate the summary — the meeting was recorded; this is just the summarizer failing. Usually a brief hiccup."}
+        </Sentence>
+        <Button className="mt-3" onClick={onRetry}>
+          Retry summary
+        </Button>
+      </>
+    )
+  }
+  return (
+    <Sentence>
+      {meeting?.summaryTooShort
+        ? 'Not much was said in this recording — too little to summarize.'
+        : 'No summary available for this meeting.'}
+    </Sentence>
+  )
+}
+
+function Sentence({ children }: { children: ReactNode }) {
+  return <p className="text-read text-pretty text-muted">{children}</p>
+}
+
+function Actions({ actions }: { actions: string[] }) {
+  if (actions.length === 0) return null
+  return (
+    <section className="mt-6">
+      <Label>Follow-up actions</Label>
+      <ul className="list-disc space-y-1.5 pl-5 text-read text-ink marker:text-accent">
+        {actions.map((action, position) => (
+          // biome-ignore lint/suspicious/noArrayIndexKey: two actions can read the same
+          <li key={position} className="wrap-anywhere">
+            {action}
+          </li>
+        ))}
+      </ul>
+    </section>
+  )
+}
+
+const COPY_LABELS = { idle: 'Copy', copied: 'Copied', failed: "Couldn't copy" }
+
+function CopyButton({ summary, actions }: { summary: string; actions: string[] }) {
+  const [state, setState] = useState<keyof typeof COPY_LABELS>('idle')
+  const timer = useRef<ReturnType<typeof setTimeout>>(undefined)
+  useEffect(() => () => clearTimeout(timer.current), [])
+  if (!summary.trim() && actions.length === 0) return null
+
+  function copyWrapUp() {
+    clearTimeout(timer.current)
+    timer.current = setTimeout(() => setState('idle'), COPY_FEEDBACK_MS)
+    ombrel.clipboard.write(wrapUpMarkdown(summary, actions)).then(
+      () => setState('copied'),
+      () => setState('failed'),
+    )
+  }
+
+  return (
+    <Button
+      variant="quiet"
+      title="Copy summary & action items as markdown"
+      icon={state === 'copied' ? <Check size={14} /> : <Copy size={14} />}
+      className={classes(state === 'copied' && 'text-accent', state === 'failed' && 'text-danger')}
+      onClick={copyWrapUp}
+    >
+      {COPY_LABELS[state]}
+    </Button>
+  )
+}
