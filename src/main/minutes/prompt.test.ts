@@ -5,7 +5,8 @@ import { useBareDesktop } from '../../testing/bare-desktop.ts'
 import { useFreshHome } from '../../testing/fresh-home.ts'
 import { setShareSenderName, setWhoIsSpeakingSettings } from '../foundation/settings.ts'
 import { folderForId } from '../meetings/meeting-folders.ts'
-import { minutesPrompt } from './prompt.ts'
+import { addVocabularyTerm } from '../meetings/vocabulary.ts'
+import { askSummaryStyle, minutesPrompt } from './prompt.ts'
 
 useFreshHome()
 useBareDesktop({ application: { locale: () => 'en-GB' } })
@@ -49,6 +50,8 @@ Pilot rollout
 
 test('gives the model all that belongs to a meeting, in a fixed order', async () => {
   setShareSenderName('Sam “S” Vega')
+  addVocabularyTerm('Harborline')
+  const stopListening = askSummaryStyle.on((blocks) => blocks.push('\n\nPREFERENCES: short.'))
   const { system, user, transcript } = await promptFor({
     transcript: [
       block('You', ENGLISH.repeat(4)),
@@ -65,14 +68,17 @@ test('gives the model all that belongs to a meeting, in a fixed order', async ()
     },
     language: 'en',
   })
+  stopListening()
   const order = (text: string) =>
-    [...text.matchAll(/\n\n([A-Z][A-Za-z -]+\w)(?=:| \()/g)].map(([, label]) => label)
+    [...text.matchAll(/\n\n([A-Z][A-Za-z -]+\w)(?=:| \(| —)/g)].map(([, label]) => label)
   expect(order(system.tail)).toEqual([
     'MEETING TYPE',
     'THE USER',
     'GROUP MEETING',
     'LANGUAGE DECISION',
     'Languages spoken',
+    'PREFERENCES',
+    'PERSONAL VOCABULARY',
     'LENGTH BUDGET',
   ])
   expect(order(`\n\n${user}`)).toEqual([

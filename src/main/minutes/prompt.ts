@@ -29,7 +29,7 @@ export interface MinutesPrompt {
   transcript: string
 }
 
-/** Asks what the user taught the application about summaries; listeners add the blocks that say so. */
+/** Asks what the user taught the application about summaries; listeners add blocks, each after an empty line of its own. */
 export const askSummaryStyle = createHook<[blocks: string[]]>()
 
 /** `heard` is the transcript of `transcriptForModel`, `language` the one that the recording was set to. */
