@@ -109,6 +109,18 @@ test('after two polished passes without result the draft is kept as it is', asyn
   expect(logged()).toContain(`[finalize] ${id}: summary engine in-house-draft (kept)`)
 })
 
+test('no model is asked a second time once the user has written the summary', async () => {
+  answerInHouse({ draft: saying({ summary: SECTIONS }) })
+  await ensureFinalize(id)
+  await until(() => minutes().finalTries === 1)
+  await setMeetingSummary(id, 'My own words')
+  const askedBefore = asked(IN_HOUSE).length
+  await vi.advanceTimersByTimeAsync(90_000)
+  await wait(50)
+  expect(asked(IN_HOUSE)).toHaveLength(askedBefore)
+  expect(minutes().summary).toBe('My own words')
+})
+
 test('without a draft all engines are asked, and a reply without summary once more', async () => {
   answerInHouse({ full: saying({ summary: { Decisions: [] } }) })
   expect(await ensureFinalize(id)).toEqual({ source: 'none', generated: false })

@@ -13,7 +13,7 @@ import { notifySummaryUpdated } from './summary-events.ts'
 import { applyResult } from './write-minutes.ts'
 
 /** After a draft of the premium model only the user's coding agents can do better; otherwise all engines try. */
-export type PolishMode = 'cli' | 'full'
+type PolishMode = 'cli' | 'full'
 
 const MAX_FINAL_TRIES = 2
 const FINAL_RETRY_DELAY_MS = 90_000
@@ -33,6 +33,8 @@ export function startFinalStage(context: FinalizeContext, prompt: MinutesPrompt,
 async function finalStage(context: FinalizeContext, prompt: MinutesPrompt, mode: PolishMode): Promise<void> {
   const { id } = context
   const before = readSidecarRaw(id)
+  // Before a second attempt there was time to delete the meeting or to write the summary by hand.
+  if (!before || before.userEdited) return
   const answer = await polishedMinutes(id, prompt, mode)
   const draft = readSidecarRaw(id)
   if (!draft || wasTouched(id, draft, before)) return
@@ -41,7 +43,7 @@ async function finalStage(context: FinalizeContext, prompt: MinutesPrompt, mode:
     if (await applyResult(context, answer.minutes, answer.engine)) notifySummaryUpdated(id)
     return
   }
-  const tries = (Number(before?.finalTries) || 0) + 1
+  const tries = (Number(before.finalTries) || 0) + 1
   if (mode === 'cli' || tries >= MAX_FINAL_TRIES) return keepDraft(context, draft)
 
   patchSidecar(id, { finalTries: tries, generatedAt: new Date().toISOString() })
@@ -70,12 +72,12 @@ export async function fullPass(prompt: MinutesPrompt): Promise<EngineResult> {
 }
 
 /** What the user did to the draft during the pass counts more than what a model makes of the old one. */
-function wasTouched(id: string, draft: FinalizeSidecar, before: FinalizeSidecar | null): boolean {
+function wasTouched(id: string, draft: FinalizeSidecar, before: FinalizeSidecar): boolean {
   if (draft.userEdited) {
     console.log(`[finalize] ${id}: summary hand-edited during the polished pass — keeping the user's text`)
     return true
   }
-  if (!draft.renamedAt || draft.renamedAt === before?.renamedAt) return false
+  if (!draft.renamedAt || draft.renamedAt === before.renamedAt) return false
   console.log(`[finalize] ${id}: a speaker was renamed during the polished pass — keeping the user's names`)
   return true
 }
