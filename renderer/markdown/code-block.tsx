@@ -1,8 +1,7 @@
 // Code, and values to be copied into another program.
 
 import { Check, Copy } from 'lucide-react'
-import { useEffect, useState } from 'react'
-import { ombrel } from '../ombrel.ts'
+import { useCopy } from '../app/use-copy.ts'
 import { Button } from '../ui/button.tsx'
 import { IconButton } from '../ui/icon-button.tsx'
 
@@ -16,7 +15,7 @@ export function PlainCode({ text }: { text: string }) {
 }
 
 export function CopyablePre({ text }: { text: string }) {
-  const [copied, copy] = useCopy(text.trim())
+  const [copied, copy] = useCopy(() => text.trim())
   return (
     <div className="group relative">
       <PlainCode text={text} />
@@ -44,7 +43,7 @@ interface CopyValueProps {
 }
 
 export function CopyValue({ value, lang = 'en', field }: CopyValueProps) {
-  const [copied, copy] = useCopy(value)
+  const [copied, copy] = useCopy(() => value)
   const texts = TEXTS[lang]
   return (
     <div className="my-3 flex items-center gap-3 rounded-lg border border-line bg-card py-2 pr-2 pl-3">
@@ -63,22 +62,4 @@ export function CopyValue({ value, lang = 'en', field }: CopyValueProps) {
       </Button>
     </div>
   )
-}
-
-const COPIED_SHOWN_MS = 1600
-
-function useCopy(text: string): [copied: boolean, copy: () => void] {
-  const [copied, setCopied] = useState(false)
-  useEffect(() => {
-    if (!copied) return
-    const timer = setTimeout(() => setCopied(false), COPIED_SHOWN_MS)
-    return () => clearTimeout(timer)
-  }, [copied])
-  const copy = () =>
-    void ombrel.clipboard.write(text).then(
-      () => setCopied(true),
-      // The button then simply doesn't say "Copied".
-      () => {},
-    )
-  return [copied, copy]
 }

@@ -12,6 +12,8 @@ interface MenuProps {
   side?: 'top' | 'bottom'
   align?: 'start' | 'center' | 'end'
   onOpenChange?: (open: boolean) => void
+  /** false lets the press that closes the menu do what it does there. */
+  modal?: boolean
   className?: string
 }
 
@@ -21,10 +23,11 @@ export function Menu({
   side = 'bottom',
   align = 'end',
   onOpenChange,
+  modal,
   className,
 }: MenuProps) {
   return (
-    <DropdownMenu.Root onOpenChange={onOpenChange}>
+    <DropdownMenu.Root modal={modal} onOpenChange={onOpenChange}>
       <DropdownMenu.Trigger asChild>{trigger}</DropdownMenu.Trigger>
       <DropdownMenu.Portal>
         <DropdownMenu.Content

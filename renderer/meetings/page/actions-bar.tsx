@@ -1,0 +1,104 @@
+import { Check, Download, FileText, RefreshCw, Share2 } from 'lucide-react'
+import { hasScreen } from '../../app/screens.tsx'
+import { showActionToast } from '../../app/toast.tsx'
+import { useCopy } from '../../app/use-copy.ts'
+import { ombrel } from '../../ombrel.ts'
+import { Button } from '../../ui/button.tsx'
+import { IconButton } from '../../ui/icon-button.tsx'
+import { meetingActionCandidates } from './action-candidates.ts'
+import { DeleteButton } from './delete-button.tsx'
+import { HandoffMenu } from './handoff-menu.tsx'
+import { minutesFilename, minutesMarkdown } from './minutes-markdown.ts'
+import { pressRegenerate } from './minutes-runs.ts'
+import { usePage } from './page-state.ts'
+import { doneItems } from './picks.ts'
+import { SHARING, useSharing } from './sharing.ts'
+
+/** What can be done with the meeting as a whole. */
+export function ActionsBar({ onDeleted }: { onDeleted?: (id: string) => void }) {
+  return (
+    <div className="flex shrink-0 items-center gap-0.5">
+      <DeleteButton onDeleted={onDeleted} />
+      <CopyMinutesButton />
+      <IconButton
+        label="Save minutes as Markdown"
+        title="Save the minutes as a Markdown file (.md)"
+        icon={<Download size={15} />}
+        onClick={() => void saveMinutes()}
+      />
+      <span className="mx-2 h-4 w-px bg-line" />
+      <div className="flex items-center gap-2">
+        {SHARING.Dialog && <ShareButton />}
+        <RegenerateButton />
+        {hasScreen('chat') && <HandoffMenu />}
+      </div>
+    </div>
+  )
+}
+
+const COPIED_SHOWN_MS = 1500
+
+function CopyMinutesButton() {
+  const [isCopied, copy] = useCopy(minutes, {
+    shownMs: COPIED_SHOWN_MS,
+    onFailure: () => showActionToast("Couldn't copy", 'error'),
+  })
+  return (
+    <IconButton
+      label="Copy minutes"
+      title={isCopied ? 'Copied' : 'Copy the minutes — title, summary & action items as markdown'}
+      icon={isCopied ? <Check size={15} className="text-accent" /> : <FileText size={15} />}
+      onClick={copy}
+    />
+  )
+}
+
+async function saveMinutes() {
+  const { meeting } = usePage.getState()
+  if (!meeting) return
+  try {
+    const { saved } = await ombrel.meetings.saveMinutes({
+      filename: minutesFilename(meeting),
+      content: minutes(),
+    })
+    if (saved) showActionToast('Minutes saved')
+  } catch {
+    showActionToast("Couldn't save the minutes", 'error')
+  }
+}
+
+function minutes(): string {
+  const page = usePage.getState()
+  if (!page.meeting) return ''
+  const candidates = meetingActionCandidates(page.meeting)
+  return minutesMarkdown(page.meeting, candidates, doneItems(page), page.notes ?? '')
+}
+
+function ShareButton() {
+  const share = useSharing((sharing) => sharing.share)
+  return (
+    <Button
+      icon={<Share2 size={14} />}
+      title={share ? `Shared with ${share.recipients.join(', ')}` : 'Share the recap with people by email'}
+      onClick={() => useSharing.setState({ isDialogOpen: true })}
+    >
+      {share ? `Shared (${share.recipients.length})` : 'Share'}
+    </Button>
+  )
+}
+
+function RegenerateButton() {
+  const isArmed = usePage((page) => page.isReplaceArmed)
+  const isFinalizing = usePage((page) => page.isFinalizing)
+  return (
+    <Button
+      variant={isArmed ? 'danger' : 'secondary'}
+      icon={<RefreshCw size={14} />}
+      disabled={isFinalizing}
+      title={isArmed ? 'The current summary is replaced' : 'Regenerate the summary from the transcript'}
+      onClick={pressRegenerate}
+    >
+      {isArmed ? 'Replace summary?' : 'Regenerate'}
+    </Button>
+  )
+}

@@ -1,0 +1,45 @@
+import { Check, Copy } from 'lucide-react'
+import { showActionToast } from '../../app/toast.tsx'
+import { useCopy } from '../../app/use-copy.ts'
+import { classes } from '../../ui/classes.ts'
+import { IconButton } from '../../ui/icon-button.tsx'
+
+const COPIED_SHOWN_MS = 1200
+
+interface CopyIconButtonProps {
+  getText: () => string
+  title?: string
+  size?: number
+  /** Else it shows while the pointer is over the element with the class `group` around it. */
+  alwaysVisible?: boolean
+  className?: string
+}
+
+export function CopyIconButton({
+  getText,
+  title = 'Copy',
+  size = 13,
+  alwaysVisible = false,
+  className,
+}: CopyIconButtonProps) {
+  const [isCopied, copy] = useCopy(getText, {
+    shownMs: COPIED_SHOWN_MS,
+    onFailure: () => showActionToast("Couldn't copy", 'error'),
+  })
+  return (
+    <IconButton
+      label={title}
+      size="sm"
+      icon={isCopied ? <Check size={size} /> : <Copy size={size} />}
+      onClick={(event) => {
+        // What it lies on may open an editor.
+        event.stopPropagation()
+        copy()
+      }}
+      className={classes(
+        !alwaysVisible && !isCopied && 'opacity-0 group-hover:opacity-100 focus-visible:opacity-100',
+        className,
+      )}
+    />
+  )
+}

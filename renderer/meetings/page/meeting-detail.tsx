@@ -1,0 +1,148 @@
+import { ChevronLeft } from 'lucide-react'
+import { type ReactNode, useEffect, useLayoutEffect, useMemo, useRef } from 'react'
+import type { MeetingRecord } from '../../../src/shared/contract/meetings.ts'
+import { shortDate } from '../../../src/shared/day-labels.ts'
+import { useApp } from '../../app/store.ts'
+import { Button } from '../../ui/button.tsx'
+import { ToastPill } from '../../ui/toast-pill.tsx'
+import { meetingActionCandidates } from './action-candidates.ts'
+import { ActionItems } from './action-items.tsx'
+import { ActionsBar } from './actions-bar.tsx'
+import { AskCard } from './ask-card.tsx'
+import { Notes } from './notes.tsx'
+import { OnScreen } from './on-screen.tsx'
+import { openPage, takeSearchHint } from './open-page.ts'
+import { closePage, usePage } from './page-state.ts'
+import { doneItems } from './picks.ts'
+import { type SectionName, sectionId } from './section.tsx'
+import { ShareNotes } from './share-notes.tsx'
+import { SHARING } from './sharing.ts'
+import { Summary } from './summary.tsx'
+import { Takeaways } from './takeaways.tsx'
+import { Title } from './title.tsx'
+import { Transcript } from './transcript.tsx'
+
+interface MeetingDetailProps {
+  id: string
+  onDeleted?: (id: string) => void
+}
+
+/** One meeting: its minutes, the user's notes, what is to be done, and every word that was said. */
+export function MeetingDetail({ id, onDeleted }: MeetingDetailProps) {
+  const shownId = usePage((page) => page.id)
+  const meeting = usePage((page) => page.meeting)
+  const isMissing = usePage((page) => page.isMissing)
+  const hint = useApp((app) => app.meetingSearchHint)
+
+  // Before anything is painted, so that the meeting shown before never stands under the new one's name.
+  useLayoutEffect(() => openPage(id), [id])
+  useLayoutEffect(() => closePage, [])
+  // biome-ignore lint/correctness/useExhaustiveDependencies: it takes the hint from the store
+  useEffect(takeSearchHint, [hint])
+
+  if (shownId !== id) return null
+  if (isMissing) return <NothingToShow>Meeting not found.</NothingToShow>
+  if (!meeting) return <NothingToShow>Loading…</NothingToShow>
+  return <Meeting key={id} meeting={meeting} onDeleted={onDeleted} />
+}
+
+const COLUMN = 'mx-auto w-full max-w-176 px-8'
+
+function Meeting({ meeting, onDeleted }: { meeting: MeetingRecord; onDeleted?: (id: string) => void }) {
+  const scroller = useRef<HTMLDivElement>(null)
+  const checkedItems = usePage((page) => page.checkedItems)
+  const picks = usePage((page) => page.picks)
+  const saveError = usePage((page) => page.saveError)
+  const candidates = useMemo(() => meetingActionCandidates(meeting), [meeting])
+  const done = useMemo(() => doneItems({ checkedItems, picks }), [checkedItems, picks])
+  return (
+    <div className="flex h-full flex-col">
+      <header className="flex items-center justify-between gap-4 py-2 pr-4 pl-3">
+        <Crumb meeting={meeting} />
+        <ActionsBar onDeleted={onDeleted} />
+      </header>
+      <div ref={scroller} className="min-h-0 flex-1 overflow-y-auto">
+        <article className={`${COLUMN} pt-6 pb-12`}>
+          <Title meeting={meeting} />
+          {SHARING.Dialog && SHARING.Offer && (
+            <ShareNotes meeting={meeting} Dialog={SHARING.Dialog} Offer={SHARING.Offer} />
+          )}
+          <SectionChips />
+          <Summary />
+          <Notes />
+          {meeting.screenText && <OnScreen text={meeting.screenText} />}
+          <ActionItems candidates={candidates} done={done} />
+          <Takeaways />
+          <Transcript segments={meeting.segments} raw={meeting.transcriptRaw} scroller={scroller} />
+        </article>
+      </div>
+      <div className={`${COLUMN} pb-3`}>
+        <AskCard meeting={meeting} />
+      </div>
+      {saveError && <ToastPill text={saveError} isError />}
+    </div>
+  )
+}
+
+function Crumb({ meeting }: { meeting: MeetingRecord }) {
+  const closeMeeting = useApp((app) => app.closeMeeting)
+  return (
+    <button
+      type="button"
+      onClick={closeMeeting}
+      className="flex h-7.5 min-w-0 items-center gap-1 rounded-md px-1.5 text-muted hover:bg-ink/6 hover:text-ink"
+    >
+      <ChevronLeft size={15} aria-hidden className="shrink-0" />
+      <span className="truncate">
+        Meetings <span className="text-faint">/ {`${meeting.title} · ${shortDate(meeting.startedAt)}`}</span>
+      </span>
+    </button>
+  )
+}
+
+const CHIPS: { section: SectionName; label: string }[] = [
+  { section: 'summary', label: 'Summary' },
+  { section: 'notes', label: 'Notes' },
+  { section: 'actions', label: 'Action items' },
+  { section: 'transcript', label: 'Transcript' },
+]
+
+/** The transcript grows into its place first. */
+const TRANSCRIPT_WAIT_MS = 60
+
+function SectionChips() {
+  return (
+    <nav aria-label="Sections" className="mt-4 -ml-2 flex flex-wrap gap-0.5">
+      {CHIPS.map(({ section, label }) => (
+        <Button key={section} variant="quiet" size="sm" onClick={() => jumpTo(section)}>
+          {label}
+        </Button>
+      ))}
+    </nav>
+  )
+}
+
+function jumpTo(section: SectionName) {
+  const scroll = () =>
+    document.getElementById(sectionId(section))?.scrollIntoView({ behavior: 'smooth', block: 'start' })
+  if (section !== 'transcript') return scroll()
+  usePage.setState({ isTranscriptOpen: true })
+  setTimeout(scroll, TRANSCRIPT_WAIT_MS)
+}
+
+function NothingToShow({ children }: { children: ReactNode }) {
+  return (
+    <div className="px-3 py-2">
+      <BackLink onClick={useApp((app) => app.closeMeeting)} />
+      <p className="mt-10 text-center text-read text-muted">{children}</p>
+    </div>
+  )
+}
+
+function BackLink({ onClick }: { onClick: () => void }) {
+  return (
+    <Button variant="quiet" icon={<ChevronLeft size={15} />} onClick={onClick}>
+      Meetings
+    </Button>
+  )
+}

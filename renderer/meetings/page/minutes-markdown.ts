@@ -1,0 +1,41 @@
+// The minutes as people pass them on.
+
+import type { MeetingRecord } from '../../../src/shared/contract/meetings.ts'
+import { clockTime, shortDate } from '../../../src/shared/day-labels.ts'
+import { notesWithoutImages } from '../../../src/shared/note-images.ts'
+import { keyPointsFirst, stripAnchors } from '../../../src/shared/summary-anchors.ts'
+import { type ActionCandidate, actionItemsMarkdown } from './action-candidates.ts'
+
+/** For readers who have no transcript to look anything up in. */
+export function plainSummary(summary: string): string {
+  return keyPointsFirst(stripAnchors(summary))
+}
+
+/** "Sep 29, 9:05 a.m. — 9:40 a.m." */
+export function meetingTime({ startedAt, endedAt }: MeetingRecord): string {
+  const times = [clockTime(startedAt), endedAt && clockTime(endedAt)].filter(Boolean).join(' — ')
+  return [shortDate(startedAt), times].filter(Boolean).join(', ')
+}
+
+export function minutesMarkdown(
+  meeting: MeetingRecord,
+  candidates: ActionCandidate[],
+  checked: Set<string>,
+  notes: string,
+): string {
+  const { title, participants, remember } = meeting
+  const lines = [`# ${title}`, '', meetingTime(meeting)]
+  if (participants.length) lines.push(`Participants: ${participants.join(', ')}`)
+  const add = (heading: string, text: string) => text && lines.push('', `## ${heading}`, '', text)
+
+  add('Summary', plainSummary(meeting.summary?.trim() ?? ''))
+  add('Action items', actionItemsMarkdown(candidates, checked))
+  add('My notes', notesWithoutImages(notes.trim()))
+  add('Key takeaways', remember.map((takeaway) => `- ${stripAnchors(takeaway)}`).join('\n'))
+  return `${lines.join('\n')}\n`
+}
+
+/** Without its extension. */
+export function minutesFilename({ startedAt, title }: MeetingRecord): string {
+  return startedAt ? `${startedAt.slice(0, 10)} ${title}` : title
+}

@@ -1,0 +1,64 @@
+// Asking the core for minutes: those that are still owed, or new ones in the place of those that are there.
+
+import type { FinalizeResult } from '../../../src/shared/contract/meetings.ts'
+import { showActionToast } from '../../app/toast.tsx'
+import { ombrel } from '../../ombrel.ts'
+import { changePage, isLive, readMeeting, shows, usePage } from './page-state.ts'
+
+type Run = Pick<FinalizeResult, 'generated' | 'reason'>
+
+function finalize(id: string, options?: { force: true }): Promise<Run> {
+  return ombrel.meetings.ensureFinalize(id, options).catch((): Run => ({ generated: false, reason: 'error' }))
+}
+
+/** Has the minutes of a meeting that was just opened written, should they be owed. */
+export async function finalizeOpened(id: string): Promise<void> {
+  const { meeting } = usePage.getState()
+  if (!meeting) return
+  const wasLive = isLive(meeting)
+  if (!wasLive) usePage.setState({ isFinalizing: true })
+  const { generated, reason } = await finalize(id)
+  // A failure only matters where there is nothing to read.
+  const failure = !wasLive && !meeting.summary && reason ? reason : null
+  changePage(id, { isFinalizing: false, failure })
+  if (generated) await readMeeting(id)
+}
+
+/** The button that asks once more before a summary is replaced. */
+export function pressRegenerate(): void {
+  const { meeting, isReplaceArmed } = usePage.getState()
+  if (meeting?.summary && !isReplaceArmed) {
+    usePage.setState({ isReplaceArmed: true })
+    disarming = setTimeout(() => usePage.setState({ isReplaceArmed: false }), ARMED_MS)
+    return
+  }
+  clearTimeout(disarming)
+  usePage.setState({ isReplaceArmed: false })
+  void regenerateSummary()
+}
+
+const ARMED_MS = 5000
+let disarming: ReturnType<typeof setTimeout>
+
+export async function regenerateSummary(): Promise<void> {
+  showActionToast('Regenerating the summary…')
+  const run = await runAgain({ force: true })
+  if (run?.reason === 'auth') showActionToast("Couldn't regenerate — sign in to Ombrel first.", 'error')
+  else if (run?.reason) showActionToast("Couldn't regenerate the summary — try again.", 'error')
+  else if (run?.generated) showActionToast('Summary regenerated.')
+}
+
+export async function retryFinalize(): Promise<void> {
+  await runAgain()
+}
+
+/** null once the page shows another meeting. */
+async function runAgain(options?: { force: true }): Promise<Run | null> {
+  const { id } = usePage.getState()
+  if (!id) return null
+  usePage.setState({ failure: null, isFinalizing: true })
+  const run = await finalize(id, options)
+  changePage(id, { isFinalizing: false, failure: run.reason ?? null })
+  if (run.generated && !run.reason) await readMeeting(id)
+  return shows(id) ? run : null
+}

@@ -1,0 +1,81 @@
+import { useCallback, useState } from 'react'
+import { Markdown } from '../../markdown/markdown.tsx'
+import { ombrel } from '../../ombrel.ts'
+import { Button } from '../../ui/button.tsx'
+import { Skeleton } from '../../ui/skeleton.tsx'
+import { CopyIconButton } from './copy-icon-button.tsx'
+import { editNotes, saveNotes, typeNotes } from './edits.ts'
+import { opensEditor } from './opens-editor.ts'
+import { usePage } from './page-state.ts'
+import { Section } from './section.tsx'
+import { TextEditor } from './text-editor.tsx'
+import { useCutHeight } from './use-cut-height.ts'
+
+/** What the user wrote down. */
+export function Notes() {
+  const notes = usePage((page) => page.notes)
+  const isEditing = usePage((page) => page.isEditingNotes)
+  const hasNotes = Boolean(notes?.trim())
+  return (
+    <Section
+      name="notes"
+      title="Notes"
+      aside={hasNotes && !isEditing && <CopyIconButton title="Copy notes" getText={() => notes ?? ''} />}
+    >
+      {notes === null ? (
+        // Notes that are written before the others are known would take their place.
+        <Skeleton className="h-4 w-60" />
+      ) : isEditing ? (
+        <TextEditor
+          label="Notes"
+          placeholder="Add your own notes for this meeting…"
+          text={notes}
+          onType={typeNotes}
+          onLeave={() => void saveNotes()}
+        />
+      ) : hasNotes ? (
+        <Preview notes={notes} />
+      ) : (
+        <Button variant="quiet" className="-ml-3" onClick={editNotes}>
+          + Add your own notes for this meeting
+        </Button>
+      )}
+    </Section>
+  )
+}
+
+function Preview({ notes }: { notes: string }) {
+  const id = usePage((page) => page.id ?? '')
+  const resolveImage = useCallback((path: string) => ombrel.recording.noteImage(id, path), [id])
+  const [isExpanded, setExpanded] = useState(false)
+  const { content, cutHeight, isCut } = useCutHeight()
+  const isCollapsed = isCut && !isExpanded
+  return (
+    <div className="relative">
+      <div
+        {...opensEditor(editNotes)}
+        className="cursor-text overflow-hidden rounded-md text-read outline-offset-4"
+        style={isExpanded ? undefined : { maxHeight: cutHeight }}
+      >
+        <div ref={content} className="flow-root">
+          <Markdown content={withLineBreaks(notes)} resolveImage={resolveImage} />
+        </div>
+      </div>
+      {isCollapsed && (
+        <span className="absolute right-0 bottom-0 bg-linear-to-r from-transparent to-surface to-30% pl-10">
+          <Button variant="quiet" size="sm" onClick={() => setExpanded(true)}>
+            Expand
+          </Button>
+        </span>
+      )}
+      {isCut && isExpanded && (
+        <Button variant="quiet" size="sm" className="mt-1 -ml-2" onClick={() => setExpanded(false)}>
+          Collapse
+        </Button>
+      )}
+    </div>
+  )
+}
+
+/** Markdown joins lines; notes are read as they were typed. */
+const withLineBreaks = (notes: string) => notes.replace(/\n/g, '  \n')

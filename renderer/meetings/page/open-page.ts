@@ -1,0 +1,45 @@
+import { useApp } from '../../app/store.ts'
+import { ombrel } from '../../ombrel.ts'
+import { loadNotes, saveNotes, takeWaitingEdits } from './edits.ts'
+import { detailCache, notesCache } from './known-meetings.ts'
+import { finalizeOpened } from './minutes-runs.ts'
+import { BLANK_PAGE, readMeeting, shows, usePage } from './page-state.ts'
+import { refreshPicks } from './picks.ts'
+
+/** Shows a meeting and keeps it up to date; answers the function that leaves it. */
+export function openPage(id: string): () => void {
+  usePage.setState({
+    ...BLANK_PAGE,
+    id,
+    meeting: detailCache.get(id) ?? null,
+    notes: notesCache.get(id) ?? null,
+    ...takeWaitingEdits(id),
+  })
+  void load(id)
+  const subscriptions = [
+    ombrel.meetings.onSummaryUpdated((updated) => updated.id === id && void readMeeting(id)),
+    ombrel.todos.onChanged(() => void refreshPicks()),
+  ]
+  return () => {
+    for (const end of subscriptions) end()
+    // An editor that vanishes with the page does not lose the focus first.
+    void saveNotes()
+    usePage.setState({ ...BLANK_PAGE, id: null })
+  }
+}
+
+async function load(id: string) {
+  const meeting = await readMeeting(id)
+  if (!meeting || !shows(id)) return
+  void loadNotes(id)
+  void refreshPicks()
+  await finalizeOpened(id)
+}
+
+/** Looks for a text in the transcript: the one with which the user found the meeting. */
+export function takeSearchHint(): void {
+  const { meetingSearchHint } = useApp.getState()
+  if (!meetingSearchHint) return
+  useApp.setState({ meetingSearchHint: null })
+  usePage.setState({ isTranscriptOpen: true, transcriptFind: meetingSearchHint })
+}

@@ -1,0 +1,19 @@
+import type { KeyboardEvent } from 'react'
+
+/** For a text that turns into its editor when it is pressed. */
+export function opensEditor(open: () => void) {
+  return {
+    tabIndex: 0,
+    title: 'Click to edit',
+    onClick: () => {
+      // Somebody who marks a passage wants to copy it.
+      if (getSelection()?.isCollapsed !== false) open()
+    },
+    onKeyDown: (event: KeyboardEvent) => {
+      // A link inside has keys of its own.
+      if (event.target !== event.currentTarget || !['Enter', ' '].includes(event.key)) return
+      event.preventDefault()
+      open()
+    },
+  }
+}

@@ -1,0 +1,36 @@
+import type { RenameSpeakerResult } from '../../../src/shared/contract/meetings.ts'
+import { showActionToast } from '../../app/toast.tsx'
+import { ombrel } from '../../ombrel.ts'
+import { regenerateSummary } from './minutes-runs.ts'
+import { flagSaveError, isLive, showMeeting, shows, usePage } from './page-state.ts'
+
+/** Gives the speaker who is called `label` in the transcript a name, and tells how far it reaches. */
+export async function renameSpeaker(label: string, typed: string): Promise<void> {
+  const { id } = usePage.getState()
+  const name = typed.trim()
+  if (!id || !name || name === label) return
+  try {
+    const result = await ombrel.meetings.renameSpeaker(id, label, name)
+    const meeting = await ombrel.meetings.get(id)
+    if (!shows(id)) return
+    if (meeting) showMeeting(meeting)
+    if (result.generic && meeting?.summary && !isLive(meeting)) {
+      showActionToast(`Renamed to ${name} — regenerate the summary to use the name?`, 'success', {
+        label: 'Regenerate',
+        run: () => void regenerateSummary(),
+      })
+    } else showActionToast(reach(result, label, name))
+  } catch {
+    if (shows(id)) flagSaveError("Couldn't rename the speaker — try again.")
+  }
+}
+
+function reach({ generic, global, summaryRewritten }: RenameSpeakerResult, label: string, name: string) {
+  if (generic) return `Renamed to ${name}`
+  if (global && summaryRewritten) {
+    return `${label} → ${name} everywhere: transcript, summary, Knowledge, and future meetings.`
+  }
+  if (global) return `${label} → ${name} across all meetings, Knowledge, and future transcripts.`
+  if (summaryRewritten) return `${label} → ${name} in this meeting's transcript and summary.`
+  return `${label} → ${name} in this meeting.`
+}

@@ -1,0 +1,37 @@
+import { useEffect } from 'react'
+import type { MeetingRecord } from '../../../src/shared/contract/meetings.ts'
+import { useApp } from '../../app/store.ts'
+import { dismissOffer, followSharing, type SharingParts, takeShareSeed, useSharing } from './sharing.ts'
+
+/** The card that offers to send the notes, and the dialog that does. */
+export function ShareNotes({ meeting, Dialog, Offer }: SharingParts & { meeting: MeetingRecord }) {
+  const { id, title } = meeting
+  const { plan, share, isDialogOpen } = useSharing()
+  const seed = useApp((app) => app.shareMeetingSeed)
+  useEffect(() => followSharing(id), [id])
+  // biome-ignore lint/correctness/useExhaustiveDependencies: it takes the seed from the store
+  useEffect(() => takeShareSeed(id), [id, seed])
+
+  const setDialogOpen = (isOpen: boolean) => useSharing.setState({ isDialogOpen: isOpen })
+  return (
+    <>
+      <div className="mt-5 empty:hidden">
+        <Offer
+          plan={plan}
+          share={share}
+          onReview={() => setDialogOpen(true)}
+          onDismiss={() => void dismissOffer(id)}
+        />
+      </div>
+      {isDialogOpen && (
+        <Dialog
+          target={{ kind: 'meeting', id }}
+          title={title}
+          existing={share}
+          onClose={() => setDialogOpen(false)}
+          onDone={(record) => useSharing.setState({ share: record, isDialogOpen: false })}
+        />
+      )}
+    </>
+  )
+}

@@ -1,0 +1,48 @@
+import { useEffect, useRef } from 'react'
+import { isSubmitEnter } from '../../ui/submit-enter.ts'
+
+interface SpeakerNameProps {
+  label: string
+  isEditing: boolean
+  onEdit: () => void
+  onClose: () => void
+  onRename: (name: string) => void
+}
+
+/** Who speaks in the transcript; pressing the name changes it. */
+export function SpeakerName({ label, isEditing, onEdit, onClose, onRename }: SpeakerNameProps) {
+  const field = useRef<HTMLInputElement>(null)
+  useEffect(() => {
+    if (isEditing) field.current?.focus({ preventScroll: true })
+  }, [isEditing])
+
+  if (!isEditing) {
+    return (
+      <button
+        type="button"
+        title="Rename this speaker"
+        onClick={onEdit}
+        className="block max-w-full truncate text-sm leading-[inherit] font-semibold text-muted hover:text-ink"
+      >
+        {label}
+      </button>
+    )
+  }
+  return (
+    <input
+      ref={field}
+      aria-label="Name of this speaker"
+      placeholder="Who is this?"
+      // These two stand for people whose names are still to be told.
+      defaultValue={['You', 'Others'].includes(label) ? '' : label}
+      onKeyDown={(event) => {
+        if (event.key === 'Escape') onClose()
+        if (!isSubmitEnter(event)) return
+        onClose()
+        onRename(event.currentTarget.value)
+      }}
+      onBlur={onClose}
+      className="-ml-1.5 block w-52 max-w-full rounded-sm border border-line bg-card px-1.5 text-sm font-semibold text-ink outline-none focus:border-ink/45"
+    />
+  )
+}

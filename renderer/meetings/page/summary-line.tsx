@@ -1,0 +1,16 @@
+import { splitKeyFigures } from '../../../src/shared/key-figures.ts'
+import { stripAnchors } from '../../../src/shared/summary-anchors.ts'
+
+/** One line of the minutes, with its key figures in bold. */
+export function SummaryLine({ text }: { text: string }) {
+  return splitKeyFigures(stripAnchors(text)).map((piece, position) =>
+    piece.figure ? (
+      // biome-ignore lint/suspicious/noArrayIndexKey: the pieces have no other identity
+      <strong key={position} className="font-semibold">
+        {piece.text}
+      </strong>
+    ) : (
+      piece.text
+    ),
+  )
+}

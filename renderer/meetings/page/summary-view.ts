@@ -1,0 +1,16 @@
+import { isLive, type usePage } from './page-state.ts'
+
+type Page = Pick<ReturnType<typeof usePage.getState>, 'meeting' | 'isFinalizing' | 'failure' | 'summaryEdit'>
+
+/** Which of its faces the summary has. */
+export function summaryView({ meeting, isFinalizing, failure, summaryEdit }: Page) {
+  if (!meeting) return 'none'
+  const hasSummary = Boolean(meeting.summary)
+  if (isFinalizing && !hasSummary) return 'writing'
+  if (isLive(meeting)) return hasSummary ? 'read-only' : 'after the meeting'
+  if (summaryEdit) return 'editor'
+  if (hasSummary) return 'summary'
+  if (meeting.summaryTooShort) return 'too short'
+  if (failure) return 'failed'
+  return 'none'
+}

@@ -1,0 +1,63 @@
+import { TriangleAlert } from 'lucide-react'
+import { useEffect, useRef } from 'react'
+import type { MeetingRecord } from '../../../src/shared/contract/meetings.ts'
+import { isSubmitEnter } from '../../ui/submit-enter.ts'
+import { cancelTitle, editTitle, saveTitle, typeTitle } from './edits.ts'
+import { healthLines } from './health-lines.ts'
+import { meetingTime } from './minutes-markdown.ts'
+import { usePage } from './page-state.ts'
+
+/** What the meeting is called, when it was, who was there, and what went wrong with its recording. */
+export function Title({ meeting }: { meeting: MeetingRecord }) {
+  const isEditing = usePage((page) => page.titleEdit !== null)
+  const { title, participants, health } = meeting
+  return (
+    <>
+      {isEditing ? (
+        <TitleField />
+      ) : (
+        <h1 className="text-2xl font-semibold text-balance wrap-anywhere text-ink">
+          <button
+            type="button"
+            title="Click to rename"
+            onClick={editTitle}
+            className="-mx-1.5 cursor-text rounded-md px-1.5 text-left hover:bg-ink/4"
+          >
+            {title}
+          </button>
+        </h1>
+      )}
+      <p className="mt-1 wrap-anywhere text-muted select-text">
+        {meetingTime(meeting)}
+        {participants.length > 0 && ` · with ${participants.join(', ')}`}
+      </p>
+      {health &&
+        healthLines(health).map((line) => (
+          <p key={line} className="mt-1.5 flex items-start gap-1.5 text-accent">
+            <TriangleAlert size={13} className="mt-0.75 shrink-0" aria-hidden />
+            {line}
+          </p>
+        ))}
+    </>
+  )
+}
+
+function TitleField() {
+  const text = usePage((page) => page.titleEdit?.text ?? '')
+  const field = useRef<HTMLInputElement>(null)
+  useEffect(() => field.current?.focus(), [])
+  return (
+    <input
+      ref={field}
+      aria-label="Title"
+      value={text}
+      onChange={(event) => typeTitle(event.target.value)}
+      onKeyDown={(event) => {
+        if (event.key === 'Escape') cancelTitle()
+        if (isSubmitEnter(event)) void saveTitle()
+      }}
+      onBlur={() => void saveTitle()}
+      className="-mx-1.5 w-[calc(100%+12px)] rounded-md bg-ink/4 px-1.5 text-2xl font-semibold text-ink outline-none"
+    />
+  )
+}

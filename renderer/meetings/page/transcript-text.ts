@@ -1,0 +1,43 @@
+import type { TranscriptSegment } from '../../../src/shared/contract/meetings.ts'
+
+const CHANNEL_NAMES: Record<string, string> = { mic: 'You', system: 'Others' }
+
+export function displaySpeaker({ speaker, channel }: TranscriptSegment): string {
+  return speaker || (CHANNEL_NAMES[channel] ?? channel)
+}
+
+/** When a segment began: "0:05" of "00:05 – 00:09". */
+export function startOf(time = ''): string {
+  const start = time.split(/[–-]/)[0]!.trim()
+  return start.replace(/^0(?=\d:)/, '')
+}
+
+export interface TextPart {
+  text: string
+  isMarked: boolean
+}
+
+/** The text in parts; those that the needle, in lower case, was found in are marked. */
+export function highlightText(text: string, needle: string): TextPart[] {
+  if (!needle) return [{ text, isMarked: false }]
+  const searched = lowerCase(text)
+  const parts: TextPart[] = []
+  let end = 0
+  for (let at = searched.indexOf(needle); at >= 0; at = searched.indexOf(needle, end)) {
+    if (at > end) parts.push({ text: text.slice(end, at), isMarked: false })
+    end = at + needle.length
+    parts.push({ text: text.slice(at, end), isMarked: true })
+  }
+  if (end < text.length) parts.push({ text: text.slice(end), isMarked: false })
+  return parts
+}
+
+/** In lower case with every letter in its place: a few letters would become two. */
+function lowerCase(text: string): string {
+  const lower = text.toLowerCase()
+  if (lower.length === text.length) return lower
+  return Array.from(text, (letter) => {
+    const its = letter.toLowerCase()
+    return its.length === letter.length ? its : letter
+  }).join('')
+}

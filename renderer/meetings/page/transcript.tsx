@@ -1,0 +1,129 @@
+import { ChevronDown, Search } from 'lucide-react'
+import { type RefObject, useEffect, useMemo, useRef, useState } from 'react'
+import type { TranscriptSegment } from '../../../src/shared/contract/meetings.ts'
+import { TranscriptLines, type TranscriptLinesHandle } from '../../live/transcript-lines.tsx'
+import { classes } from '../../ui/classes.ts'
+import { TextField } from '../../ui/field.tsx'
+import { CopyIconButton } from './copy-icon-button.tsx'
+import { usePage } from './page-state.ts'
+import { renameSpeaker } from './rename-speaker.ts'
+import { Section } from './section.tsx'
+import { SpeakerName } from './speaker-name.tsx'
+import { displaySpeaker, highlightText, startOf } from './transcript-text.ts'
+
+interface TranscriptProps {
+  segments: TranscriptSegment[]
+  /** The transcript's file. */
+  raw: string
+  /** What the page scrolls in. */
+  scroller: RefObject<HTMLElement | null>
+}
+
+export function Transcript({ segments, raw, scroller }: TranscriptProps) {
+  const isOpen = usePage((page) => page.isTranscriptOpen)
+  return (
+    <Section
+      name="transcript"
+      title={
+        <button
+          type="button"
+          aria-expanded={isOpen}
+          onClick={() => usePage.setState({ isTranscriptOpen: !isOpen })}
+          className="flex items-center gap-1.5"
+        >
+          Transcript
+          <ChevronDown
+            size={15}
+            aria-hidden
+            className={classes('text-faint transition-transform', isOpen && 'rotate-180')}
+          />
+        </button>
+      }
+      aside={raw.trim() && <CopyIconButton title="Copy full transcript" getText={() => raw} />}
+    >
+      {isOpen && <OpenTranscript segments={segments} scroller={scroller} />}
+    </Section>
+  )
+}
+
+const SCROLL_WAIT_MS = 120
+
+function OpenTranscript({ segments, scroller }: Omit<TranscriptProps, 'raw'>) {
+  const find = usePage((page) => page.transcriptFind)
+  const needle = find.trim().toLowerCase()
+  const firstHit = useMemo(
+    () => (needle ? segments.findIndex(({ text }) => text.toLowerCase().includes(needle)) : -1),
+    [segments, needle],
+  )
+  const lines = useRef<TranscriptLinesHandle>(null)
+  /** The row whose speaker is being named. */
+  const [named, setNamed] = useState<number | null>(null)
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a transcript that grows is searched again, not one that is read again
+  useEffect(() => {
+    if (firstHit < 0) return
+    const timer = setTimeout(() => lines.current?.reveal(firstHit, 'center'), SCROLL_WAIT_MS)
+    return () => clearTimeout(timer)
+  }, [find, segments.length])
+
+  return (
+    <>
+      <TextField
+        type="search"
+        label="Find in transcript"
+        hideLabel
+        placeholder="Find in transcript…"
+        icon={<Search size={14} />}
+        value={find}
+        onChange={(event) => usePage.setState({ transcriptFind: event.target.value })}
+        className="mb-3"
+      />
+      {segments.length === 0 && <p className="text-read text-muted">No transcript captured.</p>}
+      {needle && firstHit < 0 && segments.length > 0 && (
+        <p className="mb-2 text-sm text-muted">No lines match — showing all.</p>
+      )}
+      {segments.length > 0 && (
+        <TranscriptLines ref={lines} segments={segments} scroller={scroller}>
+          {(segment, index) => {
+            const speaker = displaySpeaker(segment)
+            const before = segments[index - 1]
+            return (
+              <div className="flex gap-3 py-1 text-read">
+                <span className="w-13 shrink-0 text-sm leading-[inherit] text-faint tabular-nums">
+                  {startOf(segment.time)}
+                </span>
+                <div className="min-w-0 flex-1">
+                  {(!before || displaySpeaker(before) !== speaker) && (
+                    <SpeakerName
+                      label={speaker}
+                      isEditing={named === index}
+                      onEdit={() => setNamed(index)}
+                      onClose={() => setNamed(null)}
+                      onRename={(name) => void renameSpeaker(speaker, name)}
+                    />
+                  )}
+                  <p className="wrap-anywhere text-ink select-text">
+                    <Marked text={segment.text} needle={needle} />
+                  </p>
+                </div>
+              </div>
+            )
+          }}
+        </TranscriptLines>
+      )}
+    </>
+  )
+}
+
+function Marked({ text, needle }: { text: string; needle: string }) {
+  return highlightText(text, needle).map((part, position) =>
+    part.isMarked ? (
+      // biome-ignore lint/suspicious/noArrayIndexKey: the parts have no other identity
+      <mark key={position} className="rounded-sm bg-warning/25 text-ink">
+        {part.text}
+      </mark>
+    ) : (
+      part.text
+    ),
+  )
+}
