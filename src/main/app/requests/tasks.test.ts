@@ -1,0 +1,69 @@
+import { mkdirSync, writeFileSync } from 'node:fs'
+import { beforeEach, expect, test, vi } from 'vitest'
+import { createBridge, type Ombrel } from '../../../../bridge/ombrel.ts'
+import { createDesk, type TestPage } from '../../../platform/desk/desk.ts'
+import { useDesktop } from '../../../platform/desktop.ts'
+import { itemKey } from '../../../shared/action-key.ts'
+import { useFreshHome } from '../../../testing/fresh-home.ts'
+import { dataPath } from '../../foundation/data-folder.ts'
+import { registerRequests } from './register.ts'
+
+useFreshHome()
+
+let page: TestPage
+let ombrel: Ombrel
+beforeEach(() => {
+  const desk = createDesk()
+  useDesktop(desk)
+  registerRequests()
+  page = desk.seat.openPage(desk.windows.create({ route: 'popover', width: 360, height: 262, show: true }))
+  ombrel = createBridge({
+    ask: (channel, args) => page.ask(channel, ...args),
+    listen: () => () => {},
+    tell: () => {},
+    pathForFile: () => '',
+  })
+})
+
+test('a page keeps notes on the pad', async () => {
+  const { id } = await ombrel.todos.add('Call Ann tomorrow')
+  expect((await ombrel.todos.setDue(id, null))?.dueDate).toBeUndefined()
+  expect(await ombrel.todos.setDue(id, '2027-01-02')).toMatchObject({ dueDate: '2027-01-02' })
+  expect(await ombrel.todos.update(id, 'Call Bo')).toMatchObject({ text: 'Call Bo' })
+  await ombrel.todos.setDone(id, true)
+  expect(await ombrel.todos.list()).toMatchObject([{ id, doneAt: expect.any(Number) }])
+  await ombrel.todos.delete(id)
+  expect(await ombrel.todos.list()).toEqual([])
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+  await expect(ombrel.todos.add(' ')).rejects.toThrow('Empty todo text.')
+})
+
+test('a page names speakers, picks action items and narrows the search of a meeting', async () => {
+  const id = '2026-10-01/10-00-00_sync'
+  const folder = dataPath('data', 'note-taking', id)
+  mkdirSync(folder, { recursive: true })
+  writeFileSync(`${folder}/session.json`, '{"started_at": "2026-10-01T10:00:00Z", "status": "closed"}')
+  writeFileSync(`${folder}/transcript.md`, '## mic\n\nHi\n')
+  writeFileSync(`${folder}/finalize.json`, '{"summary": "Marta pays.", "actionItems": ["Ask Marta"]}')
+
+  expect(await ombrel.meetings.renameSpeaker(id, 'Marta', 'Martha')).toMatchObject({ summaryRewritten: true })
+  const key = itemKey('Ask Martha')
+  const { id: todo } = (await ombrel.meetings.addActionTodo(id, key))!
+  await ombrel.meetings.setActionChecked(id, key, true)
+  expect(await ombrel.meetings.actionState(id)).toEqual({ [key]: true })
+  expect(await ombrel.meetings.actionPicks(id)).toMatchObject({ todos: { [key]: { id: todo, done: true } } })
+  await ombrel.meetings.removeActionTodo(id, key)
+  expect(await ombrel.todos.list()).toEqual([])
+
+  await ombrel.meetings.setKnowledgeScope(id, { tags: ['pricing'] })
+  expect(await ombrel.meetings.knowledgeScope(id)).toEqual({ tags: ['pricing'] })
+})
+
+test('a page chooses a calendar and teaches words', async () => {
+  expect(await ombrel.calendar.setSource('apple')).toBe('apple')
+  expect(await ombrel.calendar.getSource()).toBe('apple')
+  expect(await ombrel.vocab.add('Grafana')).toBe(true)
+  expect(await ombrel.vocab.add('today')).toBe(false)
+  expect(await ombrel.vocab.list()).toMatchObject([{ term: 'Grafana', manual: true, trusted: true }])
+  expect(await ombrel.vocab.remove('grafana')).toBe(true)
+})
