@@ -8,6 +8,11 @@ test.each([
   ['front window of "Safari" is “季度回顾” in 「客户 王」', 'front window of "Safari" is “…” in 「…」'],
   ['{"code":"no_speech","message":"Nobody spoke to Kim"}', '{"code":"no_speech","message":"…"}'],
   ['"a \\"quoted name\\" inside" stays out', '"…" stays out'],
+  [
+    'HTTP 400: {"code":"no_speech","message":"Nobody spoke to K',
+    'HTTP 400: {"code":"no_speech","message":"…"',
+  ],
+  ['HTTP 400: {"error":"{\\"message\\":\\"Nobody spoke\\', 'HTTP 400: {"error":"…"'],
   ['finalize 2026-10-09/09-04-12_kim-and-lee, done', 'finalize 2026-10-09/09-04-12_…, done'],
   ["open '/Users/kim/.ombrel/wiki/23-48-10_kim-and-lee.md.tmp'", "open '~/.ombrel/wiki/23-48-10_…'"],
   [`token=${JWT}&x=1`, 'token=<token>&x=1'],

@@ -33,11 +33,12 @@ const CORE_LINE = /^(\d{4}-\d{2}-\d{2}T[\d:.]+Z) (?:\[(?:log|warn|error)\] ?)?(?
 /** A quoted text without blanks is a code or a name of a program; anything longer may be the user's. */
 const isCode = (quoted: string) => /^[\x21-\x7e]{1,48}$/.test(quoted)
 
-// The order counts: whole sentences go first, then what is left is searched for secrets and addresses.
+// The order counts: whole sentences go first, then what is left is searched for secrets and addresses. A quote may have
+// no end, since the replies of servers are cut before they are logged: then all that follows belongs to it.
 const RULES: [pattern: RegExp, replacement: string | ((...match: string[]) => string)][] = [
-  [/"((?:[^"\\]|\\.)*)"/g, (whole, quoted) => (isCode(quoted!) ? whole! : '"…"')],
-  [/“([^”]*)”/g, (whole, quoted) => (isCode(quoted!) ? whole! : '“…”')],
-  [/「[^」]*」/g, '「…」'],
+  [/"((?:[^"\\]|\\.?)*)("?)/gs, (whole, quoted, end) => (end && isCode(quoted!) ? whole! : '"…"')],
+  [/“([^”]*)(”?)/g, (whole, quoted, end) => (end && isCode(quoted!) ? whole! : '“…”')],
+  [/「[^」]*」?/g, '「…」'],
   // The folder of a meeting: when it began and what it is called.
   [/((?:\d{4}-\d{2}-\d{2})?\/\d{2}-\d{2}-\d{2}_)[^\s"'`,;:)\]}]+/g, '$1…'],
   [/eyJ[\w-]{5,}\.[\w-]{8,}\.[\w-]{8,}/g, '<token>'],
