@@ -1,4 +1,4 @@
-import { readdirSync, readFileSync } from 'node:fs'
+import { readdirSync, readFileSync, statSync } from 'node:fs'
 import { afterEach, expect, test, vi } from 'vitest'
 import { useFreshHome } from '../../testing/fresh-home.ts'
 import { writeFileAtomic, writeJsonAtomicSync } from './atomic-write.ts'
@@ -52,11 +52,12 @@ test('a folder that refuses renames is written in place, with one warning', asyn
   for (const code of ['EPERM', 'EACCES']) {
     refusal.code = code
     await writeFileAtomic(dataPath('text'), code)
-    writeJsonAtomicSync(dataPath('json'), code)
+    writeJsonAtomicSync(dataPath('json'), code, 0o600)
     expect(readFileSync(dataPath('text'), 'utf8')).toBe(code)
     expect(readFileSync(dataPath('json'), 'utf8')).toBe(`"${code}"`)
   }
   expect(readdirSync(dataPath()).sort()).toEqual(['json', 'text'])
+  expect(statSync(dataPath('json')).mode & 0o777).toBe(0o600)
   expect(warn.mock.calls).toEqual([
     ['[atomicWrite] rename refused (EPERM); writing files in place from now on'],
   ])

@@ -41,7 +41,7 @@ export function writeFileAtomicSync(path: string, text: string, mode?: number): 
       renameSync(temporary, path)
     } catch (error) {
       throwUnlessRefused(error)
-      writeFileSync(path, text)
+      writeFileSync(path, text, { mode })
     }
   } finally {
     try {
