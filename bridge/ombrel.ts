@@ -127,6 +127,9 @@ export function createBridge(transport: Transport) {
       add: request('vocab:add'),
       remove: request('vocab:remove'),
     },
+    habits: {
+      meetingDefaults: request('habits:meetingDefaults'),
+    },
     home: {
       captureStats: request('home:captureStats'),
     },

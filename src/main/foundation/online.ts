@@ -28,7 +28,7 @@ export function isNetworkError(error: unknown): boolean {
 }
 
 /** What the system believes, at no cost; true when it can't tell. */
-function isOnlineQuick(): boolean {
+export function isOnlineQuick(): boolean {
   try {
     return desktop.power.isOnline()
   } catch {
@@ -37,7 +37,7 @@ function isOnlineQuick(): boolean {
 }
 
 /** Whether the gateway answers anything at all. */
-async function probeGateway(timeoutMs = 4000): Promise<boolean> {
+export async function probeGateway(timeoutMs = 4000): Promise<boolean> {
   try {
     const signal = AbortSignal.timeout(timeoutMs)
     const response = await fetch(`${GATEWAY_URL}/health?t=${Date.now()}`, { signal })

@@ -17,7 +17,7 @@ export async function vocabularyPromptBlock(): Promise<string> {
   return `\n\nPERSONAL VOCABULARY — names and terms this user actually uses. When the transcript contains a similar-sounding or differently-spelled variant of one of these, correct it to the EXACT spelling below. Never force a match on unrelated words:\n${terms.join(' · ')}`
 }
 
-async function personalVocabulary(): Promise<string[]> {
+export async function personalVocabulary(): Promise<string[]> {
   if (Date.now() - cached.builtAt < CACHE_TTL_MS) return cached.terms
   const candidates = [...trustedVocabulary(), ...(await listWikiPages()).flatMap(topicsOf)]
   const terms = new Map<string, string>()

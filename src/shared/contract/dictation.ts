@@ -56,21 +56,26 @@ export interface UpcomingResult {
 
 export type DictationMode = 'fix' | 'ask' | 'translate'
 
+/** Whether an offered recording has started; a user who called it off needs no message. */
+export interface StartResult {
+  ok: boolean
+  cancelled?: boolean
+  error?: string
+}
+
 export interface DictationRequests {
   'banner:info': () => BannerPayload
   'banner:openChat': () => void
   'banner:openNotes': () => void
+  'banner:start': () => StartResult
+  'banner:dismiss': () => void
   'calendar:getSource': () => CalendarSource
   'calendar:setSource': (input: { source: CalendarSource }) => CalendarSource
   'calendar:upcoming': () => UpcomingResult
   'calendar:refresh': () => UpcomingResult
   'calendar:calendars': () => CalendarChoice[]
   'calendar:setCalendars': (ids: string[]) => CalendarChoice[]
-  'calendar:record': (input: { title: string; meetingUrl?: string }) => {
-    ok: boolean
-    cancelled?: boolean
-    error?: string
-  }
+  'calendar:record': (input: { title: string; meetingUrl?: string }) => StartResult
   'vocab:list': () => VocabularyListItem[]
   'vocab:add': (term: string) => boolean
   'vocab:remove': (term: string) => boolean

@@ -1,0 +1,25 @@
+import { isStartCancelled, MANUAL_START_TITLE } from '../../shared/defaults.ts'
+import { getDefaultLanguage } from '../foundation/settings.ts'
+import { getActiveSession } from '../recording/active-session.ts'
+import { isRecording } from '../recording/recorder.ts'
+import { startRecording } from '../recording/start-stop.ts'
+import { showLiveWindow } from '../windows/live-window.ts'
+import { hidePopover } from '../windows/popover.ts'
+
+let quickStartInFlight = false
+
+/** Control+M: records at once, or shows the meeting that is being recorded. */
+export async function quickRecord(): Promise<void> {
+  if ((await getActiveSession()) || isRecording()) return showLiveWindow()
+  if (quickStartInFlight) return
+  quickStartInFlight = true
+  try {
+    const language = getDefaultLanguage() ?? 'en'
+    await startRecording({ title: MANUAL_START_TITLE, language, source: 'shortcut' })
+    hidePopover()
+  } catch (error) {
+    if (!isStartCancelled(error)) console.error('[shortcut] quick record failed:', error)
+  } finally {
+    quickStartInFlight = false
+  }
+}

@@ -1,0 +1,56 @@
+// A meeting that nobody named gets a title from what was said, once there is enough of it.
+
+import type { TranscriptSegment } from '../../shared/contract/meetings.ts'
+import type { ActiveSession } from '../../shared/contract/recording.ts'
+import { isAutoMeetingTitle } from '../../shared/defaults.ts'
+import { assistChat } from '../foundation/models.ts'
+import { folderForId, readSession } from '../meetings/meeting-folders.ts'
+import { setMeetingTitle } from '../meetings/meeting-store.ts'
+import { RecentIds } from './recent-ids.ts'
+
+const AUTO_TITLE_AFTER_MS = 600_000
+const AUTO_TITLE_MIN_CHARS = 300
+const PROMPT_CHARS = 4000
+const TITLE_CHARS = 60
+
+const PROMPT =
+  "Name this meeting. Reply with ONLY a short title (3-8 words) in the transcript's dominant language — concrete and specific to what was discussed. No quotes, no punctuation at the end, no explanations."
+
+/** Sessions whose title is made or being made. */
+const titled = new RecentIds()
+
+export async function maybeAutoTitle(session: ActiveSession, segments: TranscriptSegment[]): Promise<void> {
+  const { id, title, startedAt } = session
+  if (titled.has(id) || !isAutoMeetingTitle(title) || isNamed(id)) return
+  const ageMs = Date.now() - Date.parse(startedAt ?? '')
+  if (!(ageMs >= AUTO_TITLE_AFTER_MS)) return
+  const spoken = segments.map((segment) => segment.text).join('\n')
+  if (spoken.length < AUTO_TITLE_MIN_CHARS) return
+
+  titled.add(id)
+  try {
+    const reply = await assistChat(
+      [
+        { role: 'system', content: PROMPT },
+        { role: 'user', content: spoken.slice(0, PROMPT_CHARS) },
+      ],
+      { fast: true, purpose: 'meeting' },
+    )
+    const made = withoutQuotes(reply.trim()).slice(0, TITLE_CHARS)
+    if (!made) titled.delete(id)
+    // The user or the calendar may have named it while the model was thinking.
+    else if (!isNamed(id)) await setMeetingTitle(id, made)
+  } catch (error) {
+    console.warn('[recording] no title could be made yet:', error)
+    titled.delete(id)
+  }
+}
+
+/** A new title reaches the record first; the service may go on listing the old one. */
+function isNamed(id: string): boolean {
+  return !isAutoMeetingTitle(readSession(folderForId(id))?.title ?? '')
+}
+
+function withoutQuotes(title: string): string {
+  return title.replace(/^["'「『“”]+/, '').replace(/["'」』“”]+$/, '')
+}

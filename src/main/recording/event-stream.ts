@@ -1,0 +1,26 @@
+/**
+ * The events of a stream of the local service, each one JSON value. Pieces of a stream end anywhere, in the middle of a
+ * character too. What is no event is passed over.
+ */
+export async function* readEvents(body: ReadableStream<Uint8Array>): AsyncGenerator<unknown> {
+  const decoder = new TextDecoder()
+  let unread = ''
+  for await (const piece of body) {
+    unread += decoder.decode(piece, { stream: true }).replaceAll('\r', '')
+    const events = unread.split('\n\n')
+    unread = events.pop()!
+    for (const event of events) {
+      const value = parse(event)
+      if (value !== undefined) yield value
+    }
+  }
+}
+
+function parse(event: string): unknown {
+  const data = event.split('\n').filter((line) => line.startsWith('data:'))
+  try {
+    return JSON.parse(data.map((line) => line.slice('data:'.length).trim()).join('\n'))
+  } catch {
+    return undefined
+  }
+}

@@ -1,0 +1,120 @@
+// Watches whether the running recording hears anything, and keeps what went wrong in the meeting's folder.
+
+import { writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import type { ActiveSession, RecordingHealthFlags, RecordingNotice } from '../../shared/contract/recording.ts'
+import { folderForId } from '../meetings/meeting-folders.ts'
+import { tellAboutRecording } from './notices.ts'
+
+/** `health.json` of a meeting. */
+interface RecordingHealthRecord {
+  micOk?: boolean
+  systemAudioOk?: boolean
+  noAudio?: boolean
+  /** How often the captions stood still. */
+  stalls?: number
+  /** How often the local service stopped answering. */
+  daemonLost?: number
+  endedUnexpectedly?: true
+  endedAt?: string
+}
+
+export interface HealthWatch {
+  sessionId: string
+  title: string
+  firstSeenAt: number
+  segmentCount: number
+  /** When the number of segments last changed; null while there are none. */
+  lastSegmentAt: number | null
+  isStalled: boolean
+  flags: RecordingHealthFlags
+  record: RecordingHealthRecord
+  /** What the user was told about this session. */
+  given: Set<string>
+}
+
+const NO_AUDIO_AFTER_MS = 25_000
+const NO_AUDIO_NOTIFY_MS = 75_000
+const STALL_AFTER_MS = 90_000
+
+let watch: HealthWatch | null = null
+
+export function currentHealthWatch(): HealthWatch | null {
+  return watch
+}
+
+export function dropHealthWatch(): HealthWatch | null {
+  const dropped = watch
+  watch = null
+  return dropped
+}
+
+/** Looks at the running session and its transcript; it runs at every poll. */
+export function watchHealth(session: ActiveSession, segmentCount: number): RecordingHealthFlags {
+  const now = Date.now()
+  if (watch?.sessionId !== session.id) watch = newWatch(session, segmentCount)
+  watch.title = session.title
+  if (segmentCount !== watch.segmentCount) {
+    watch.segmentCount = segmentCount
+    watch.lastSegmentAt = now
+  }
+
+  const unheardMs = segmentCount === 0 ? now - watch.firstSeenAt : 0
+  const noAudio = unheardMs > NO_AUDIO_AFTER_MS
+  const stalled =
+    segmentCount > 0 && watch.lastSegmentAt !== null && now - watch.lastSegmentAt > STALL_AFTER_MS
+  const isNewStall = stalled && !watch.isStalled
+  watch.isStalled = stalled
+
+  const { micOk, systemAudioOk } = session
+  keepRecord(watch, {
+    ...(micOk !== undefined && { micOk }),
+    systemAudioOk,
+    noAudio: noAudio || (watch.record.noAudio === true && segmentCount === 0),
+    ...(isNewStall && { stalls: (watch.record.stalls ?? 0) + 1 }),
+  })
+  if (unheardMs > NO_AUDIO_NOTIFY_MS) noticeRecording(watch, 'no-audio', { text: NO_AUDIO })
+  if (stalled) noticeRecording(watch, 'stalled', { text: STALLED })
+  watch.flags = { noAudio, stalled, daemonLost: false }
+  return watch.flags
+}
+
+const NO_AUDIO =
+  "No audio is coming through yet — check the meeting volume, mic and system-audio permissions, and that you're online."
+const STALLED =
+  'No new captions for a while — the room may be quiet, or transcription lost its connection. Everything so far is saved.'
+
+function newWatch(session: ActiveSession, segmentCount: number): HealthWatch {
+  const startedAt = Date.parse(session.startedAt ?? '')
+  return {
+    sessionId: session.id,
+    title: session.title,
+    firstSeenAt: Math.min(Number.isNaN(startedAt) ? Date.now() : startedAt, Date.now()),
+    segmentCount,
+    lastSegmentAt: segmentCount > 0 ? Date.now() : null,
+    isStalled: false,
+    flags: { noAudio: false, stalled: false, daemonLost: false },
+    record: {},
+    given: new Set(),
+  }
+}
+
+/** Writes the record when the changes say something new. */
+export function keepRecord(watch: HealthWatch, changes: RecordingHealthRecord): void {
+  const record = { ...watch.record, ...changes }
+  if (JSON.stringify(record) === JSON.stringify(watch.record)) return
+  watch.record = record
+  try {
+    // In place: a deleted meeting must not come back as a folder with nothing but this file.
+    writeFileSync(join(folderForId(watch.sessionId), 'health.json'), JSON.stringify(record, null, 2))
+  } catch {
+    // The meeting is worth more than the note of its troubles.
+  }
+}
+
+/** Tells the user once for each key. */
+export function noticeRecording(watch: HealthWatch, key: string, notice: RecordingNotice): void {
+  if (watch.given.has(key)) return
+  watch.given.add(key)
+  tellAboutRecording(notice)
+}

@@ -1,0 +1,121 @@
+import { createServer, type ServerResponse } from 'node:http'
+import type { AddressInfo } from 'node:net'
+import { afterAll, afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { useBareDesktop } from '../../testing/bare-desktop.ts'
+import { useFreshHome } from '../../testing/fresh-home.ts'
+import { writeEndpoint } from '../../testing/local-programs.ts'
+import { remoteSpeech } from './followers.ts'
+import { stopLiveEvents, syncLiveEvents } from './live-events.ts'
+
+const pushed: unknown[] = []
+let minutes = 0
+let opened = 0
+let isRefusing = false
+let stream: ServerResponse
+
+const service = createServer((_, response) => {
+  opened += 1
+  response.writeHead(isRefusing ? 503 : 200, { 'Content-Type': 'text/event-stream' })
+  if (isRefusing) response.end()
+  else response.flushHeaders()
+  stream = response
+})
+await new Promise<void>((ready) => service.listen(0, '127.0.0.1', ready))
+afterAll(() => {
+  service.closeAllConnections()
+  service.close()
+})
+
+useFreshHome()
+useBareDesktop({
+  windows: { all: () => [{ send: (_: string, interim: unknown) => pushed.push(interim) }] as never },
+})
+beforeEach(() => {
+  vi.useFakeTimers({ toFake: ['Date', 'setInterval', 'clearInterval'] })
+  // Each test begins a minute after the one before, when no wait of that one holds any more.
+  minutes += 1
+  vi.setSystemTime(Date.now() + minutes * 60_000)
+  writeEndpoint(`http://127.0.0.1:${(service.address() as AddressInfo).port}/mcp`)
+  pushed.length = 0
+  opened = 0
+  isRefusing = false
+})
+afterEach(() => {
+  stopLiveEvents()
+  vi.useRealTimers()
+})
+
+const until = (condition: () => unknown) => vi.waitFor(() => expect(condition()).toBeTruthy())
+const lines = (...texts: [channel: number, text: string][]) => ({
+  sessionId: 'm1',
+  lines: texts.map(([channel, text]) => ({ channel, text })),
+})
+
+async function open(onFinal = () => {}): Promise<void> {
+  const before = opened
+  syncLiveEvents('m1', onFinal)
+  await until(() => opened > before)
+}
+
+function send(event: unknown): void {
+  stream.write(`data: ${JSON.stringify(event)}\r\n\r\n`)
+}
+
+test('each channel has one line of words until its sentence is final', async () => {
+  const final = vi.fn()
+  const farSide = vi.fn()
+  const forget = remoteSpeech.on(farSide)
+  await open(final)
+  send({ kind: 'interim', channel: 1, text: ' 我们 ' })
+  send({ kind: 'interim', channel: 1, text: '我们' })
+  send({ kind: 'interim', channel: 1, text: ' ' })
+  stream.write(': a comment\n\ndata: {broken\n\ndata: {"kind":"interim",\ndata: "text":"Good')
+  await until(() => pushed.length === 1)
+  stream.write(' morning"}\n\n')
+  await until(() => pushed.length === 2)
+  send({ kind: 'utterance', channel: 1 })
+  send({ kind: 'utterance', channel: 2 })
+  await until(() => final.mock.calls.length === 2)
+  expect(farSide).toHaveBeenCalledTimes(1)
+  forget()
+  expect(pushed).toEqual([
+    lines([1, '我们']),
+    lines([0, 'Good morning'], [1, '我们']),
+    lines([0, 'Good morning']),
+  ])
+
+  vi.advanceTimersByTime(8000)
+  expect(pushed).toHaveLength(3)
+  vi.advanceTimersByTime(2000)
+  expect(pushed.slice(3)).toEqual([lines()])
+})
+
+test('a stream that ended or was refused is opened again, but not at every poll', async () => {
+  await open()
+  send({ kind: 'interim', text: 'half a sen' })
+  await until(() => pushed.length === 1)
+  stream.end()
+  await until(() => pushed.length === 2)
+  expect(pushed[1]).toEqual(lines())
+
+  isRefusing = true
+  syncLiveEvents('m1', () => {})
+  expect(opened).toBe(1)
+  vi.advanceTimersByTime(5000)
+  await open()
+  await new Promise((resume) => setTimeout(resume, 50))
+  syncLiveEvents('m1', () => {})
+  expect(opened).toBe(2)
+})
+
+test('the end of the meeting clears the lines, and what still arrives is ignored', async () => {
+  await open()
+  send({ kind: 'interim', text: 'so then' })
+  send({ kind: 'stopped' })
+  send({ kind: 'interim', text: 'too late' })
+  await until(() => pushed.length === 2)
+  await open()
+  send({ kind: 'interim', text: 'and again' })
+  await until(() => pushed.length === 3)
+  expect(pushed).toEqual([lines([0, 'so then']), lines(), lines([0, 'and again'])])
+})

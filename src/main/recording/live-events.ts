@@ -1,0 +1,110 @@
+// The words that are being said right now. The service streams them while the transcript waits for the end of the
+// sentence; each audio channel has one line, which its final sentence takes away.
+
+import { record, text } from '../../shared/untrusted.ts'
+import { daemonFetch } from '../foundation/local-service.ts'
+import { pushToAll } from '../windows/push.ts'
+import { readEvents } from './event-stream.ts'
+import { remoteSpeech } from './followers.ts'
+
+const RETRY_MS = 5000
+const STALE_MS = 8000
+const SWEEP_MS = 2000
+
+const FAR_SIDE = 1
+
+interface Stream {
+  sessionId: string
+  cancel: AbortController
+  lines: Map<number, { text: string; at: number }>
+  /** Runs when a sentence is final and stands in the transcript. */
+  onFinal: () => void
+}
+
+let current: Stream | null = null
+let nextAttemptAt = 0
+let sweeping: NodeJS.Timeout | null = null
+
+/** Keeps one stream open for the running session; every poll calls it. */
+export function syncLiveEvents(sessionId: string, onFinal: () => void): void {
+  if (current?.sessionId === sessionId || Date.now() < nextAttemptAt) return
+  stopLiveEvents()
+  current = { sessionId, cancel: new AbortController(), lines: new Map(), onFinal }
+  void follow(current)
+}
+
+export function stopLiveEvents(): void {
+  if (!current) return
+  current.cancel.abort()
+  leave(current)
+}
+
+async function follow(stream: Stream): Promise<void> {
+  try {
+    const response = await daemonFetch(`/v1/note-taker/${stream.sessionId}/audio/events`, {
+      headers: { Accept: 'text/event-stream' },
+      signal: stream.cancel.signal,
+    })
+    if (response.ok && response.body) {
+      sweeping ??= setInterval(sweep, SWEEP_MS).unref()
+      for await (const event of readEvents(response.body)) {
+        if (stream !== current) return
+        handle(stream, record(event))
+      }
+    } else {
+      await response.body?.cancel()
+    }
+  } catch {
+    // The service ended it, or is away; the next poll but a few opens another.
+  }
+  if (stream !== current) return
+  nextAttemptAt = Date.now() + RETRY_MS
+  leave(stream)
+}
+
+function leave(stream: Stream): void {
+  current = null
+  if (sweeping) clearInterval(sweeping)
+  sweeping = null
+  if (stream.lines.size === 0) return
+  stream.lines.clear()
+  pushLines(stream)
+}
+
+function handle(stream: Stream, event: Record<string, unknown>): void {
+  const channel = Number(event.channel ?? 0)
+  switch (event.kind) {
+    case 'interim': {
+      const words = text(event.text).trim()
+      if (!words || words === stream.lines.get(channel)?.text) return
+      stream.lines.set(channel, { text: words, at: Date.now() })
+      pushLines(stream)
+      return
+    }
+    case 'utterance':
+      if (stream.lines.delete(channel)) pushLines(stream)
+      if (channel === FAR_SIDE) remoteSpeech.emit()
+      stream.onFinal()
+      return
+    case 'stopped':
+    case 'auto_closed':
+      stopLiveEvents()
+  }
+}
+
+/** Takes away words that were never finished. */
+function sweep(): void {
+  if (!current) return
+  const { lines } = current
+  const stale = [...lines].filter(([, { at }]) => Date.now() - at > STALE_MS)
+  for (const [channel] of stale) lines.delete(channel)
+  if (stale.length > 0) pushLines(current)
+}
+
+function pushLines({ sessionId, lines }: Stream): void {
+  const inOrder = [...lines].sort(([one], [other]) => one - other)
+  pushToAll('recording:interim', {
+    sessionId,
+    lines: inOrder.map(([channel, line]) => ({ channel, text: line.text })),
+  })
+}

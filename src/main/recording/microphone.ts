@@ -1,0 +1,31 @@
+import type { ActiveSession } from '../../shared/contract/recording.ts'
+import { isMicGranted } from '../foundation/permissions.ts'
+import { nudgePermission } from '../windows/permission-nudge.ts'
+import { forgetSignature } from './broadcast.ts'
+import { micFailedSessions } from './recorder.ts'
+
+/** The permission is asked for once a session, since a program has to run for it. */
+let micCheck: { sessionId: string; isGranted: boolean | null } | null = null
+
+/** What is known about the user's own microphone in this session. */
+export function microphoneOf(sessionId: string): Pick<ActiveSession, 'micOk' | 'micIssue'> {
+  if (micCheck?.sessionId !== sessionId) void checkPermission(sessionId)
+  if (micFailedSessions.has(sessionId)) return { micOk: false, micIssue: 'unavailable' }
+  const isGranted = micCheck?.isGranted ?? null
+  if (isGranted === null) return {}
+  return isGranted ? { micOk: true } : { micOk: false, micIssue: 'permission' }
+}
+
+async function checkPermission(sessionId: string): Promise<void> {
+  const check = { sessionId, isGranted: null as boolean | null }
+  micCheck = check
+  const isGranted = await isMicGranted()
+  if (micCheck !== check || isGranted === null) return
+  check.isGranted = isGranted
+  forgetSignature()
+  if (isGranted) return
+  nudgePermission(
+    'rec-mic',
+    'Recording without your microphone — only the other side is captured. Enable it in Settings → Privacy & permissions.',
+  )
+}

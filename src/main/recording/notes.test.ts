@@ -1,0 +1,98 @@
+import { existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs'
+import { homedir } from 'node:os'
+import { join } from 'node:path'
+import { beforeEach, expect, test } from 'vitest'
+import { useFreshHome } from '../../testing/fresh-home.ts'
+import { answer, requests, useLocalPrograms, writeEndpoint } from '../../testing/local-programs.ts'
+import { readNoteImage, readNotes, saveNoteImage, saveNotes } from './notes.ts'
+
+useFreshHome()
+useLocalPrograms()
+
+const id = '2026-10-02/10-00-00_pilot'
+const PUT = `PUT /v1/note-taker/${id}/notes.md`
+const inMeeting = (name: string) => join(homedir(), '.ombrel/data/note-taking', id, name)
+const stored = () => readFileSync(inMeeting('notes.md'), 'utf8')
+
+beforeEach(() => void mkdirSync(inMeeting(''), { recursive: true }))
+
+test('notes go through the service, and straight to the disk when it refuses or is away', async () => {
+  answer(PUT, { status: 200 }, { status: 500 })
+  await saveNotes(id, 'taken')
+  expect(requests.at(-1)).toMatchObject({ route: PUT, body: 'taken' })
+
+  await saveNotes(id, 'refused')
+  expect(stored()).toBe('refused')
+  writeEndpoint('http://127.0.0.1:9/mcp')
+  answer(PUT, { status: 401 })
+  await saveNotes(id, '会议 — away')
+  expect(stored()).toBe('会议 — away')
+  expect(await readNotes(id)).toBe('会议 — away')
+})
+
+test('notes that can be saved nowhere stay readable until a later save succeeds', async () => {
+  answer(PUT, { status: 507 })
+  mkdirSync(inMeeting('notes.md'))
+  await expect(saveNotes(id, 'typed on a full disk')).rejects.toThrow('save notes HTTP 507')
+  expect(await readNotes(id)).toBe('typed on a full disk')
+
+  answer(PUT, { status: 200 })
+  await saveNotes(id, 'typed on a full disk, and more')
+  expect(await readNotes(id)).toBe('')
+})
+
+test('a deleted meeting does not come back with its last notes', async () => {
+  const deleted = '2026-10-02/11-00-00_deleted'
+  await expect(saveNotes(deleted, 'too late')).rejects.toThrow('save notes HTTP 404')
+  expect(existsSync(join(homedir(), '.ombrel/data/note-taking', deleted))).toBe(false)
+  await expect(saveNotes('../../outside', 'x')).rejects.toThrow('unsafe session id rejected')
+})
+
+test('of two windows that save at once the later one wins, however long the first takes', async () => {
+  let release = () => {}
+  const isHeld = new Promise<void>((resolve) => {
+    release = resolve
+  })
+  const writes = ({ body }: { body: string }) => {
+    writeFileSync(inMeeting('notes.md'), body)
+    return { status: 200 }
+  }
+  answer(
+    PUT,
+    async (asked) => {
+      await isHeld
+      return writes(asked)
+    },
+    writes,
+  )
+  const first = saveNotes(id, 'from the live window')
+  const second = saveNotes(id, 'from the meeting page')
+  const third = saveNotes(id, 'from the meeting page, complete')
+  expect(await readNotes(id)).toBe('from the meeting page, complete')
+  release()
+  await Promise.all([first, second, third])
+  expect(stored()).toBe('from the meeting page, complete')
+})
+
+test('a pasted picture is stored under a name of its own and read back', async () => {
+  const png = `data:image/png;base64,${Buffer.from('picture').toString('base64')}`
+  const path = await saveNoteImage(id, png)
+  expect(path).toMatch(/^images\/note-[\w-]+\.png$/)
+  expect(readFileSync(inMeeting(path), 'utf8')).toBe('picture')
+  expect(await readNoteImage(id, path)).toBe(png)
+  expect(await saveNoteImage(id, png.replace('png', 'jpg'))).toMatch(/\.jpeg$/)
+
+  const sized = (bytes: number) => `data:image/webp;base64,${Buffer.alloc(bytes).toString('base64')}`
+  await saveNoteImage(id, sized(12 * 1024 * 1024))
+  for (const [dataUrl, why] of [
+    [sized(12 * 1024 * 1024 + 1), 'image too large (12 MB max)'],
+    ['data:image/svg+xml;base64,AAAA', 'not an image'],
+    ['data:image/png;base64,', 'not an image'],
+    ['data:image/png;base64,<script>', 'not an image'],
+  ] as const) {
+    await expect(saveNoteImage(id, dataUrl)).rejects.toThrow(why)
+  }
+  for (const bad of ['images/note-a/../../session.json', 'images/note-a/b.png', 'session.json']) {
+    await expect(readNoteImage(id, bad)).rejects.toThrow('bad image path')
+  }
+})

@@ -1,0 +1,32 @@
+import { desktop } from '../../platform/desktop.ts'
+import type { RecordingNotice, RecordingSource } from '../../shared/contract/recording.ts'
+import { isLiveWindowVisible } from '../windows/live-window.ts'
+import { sendToMainWindowQuiet } from '../windows/main-window.ts'
+
+export const AUTO_ENDED =
+  'Nobody has spoken for a while, so the recording was wrapped up. The notes are on their way.'
+
+/** These show a failed start themselves. */
+const TELLING_SOURCES = new Set<RecordingSource | undefined>(['popover', 'setup', 'calendar'])
+
+/** Tells the main window that a recording did not start, and the system where nobody would see it there. */
+export function startRefused(source: RecordingSource | undefined, text: string): void {
+  sendToMainWindowQuiet('recording:notice', { text })
+  if (TELLING_SOURCES.has(source) || isLiveWindowVisible()) return
+  showSystemNotice('Ombrel could not start recording', text)
+}
+
+/** What happened to the running recording, or to one that has ended. */
+export function tellAboutRecording(notice: RecordingNotice): void {
+  sendToMainWindowQuiet('recording:notice', notice)
+  if (isLiveWindowVisible() && !notice.meetingId) return
+  showSystemNotice('Ombrel recording', notice.text)
+}
+
+function showSystemNotice(title: string, body: string): void {
+  try {
+    if (desktop.notifications.isSupported()) desktop.notifications.show({ title, body })
+  } catch {
+    // The main window has it too.
+  }
+}

@@ -1,0 +1,202 @@
+// One look at the local service: what is being recorded, how it goes, and what the windows have to know of it. After the
+// service's answer everything happens at once, so that no start or stop can come in between.
+
+import { desktop } from '../../platform/desktop.ts'
+import type { TranscriptSegment } from '../../shared/contract/meetings.ts'
+import type { ActiveSession, RecordingUpdate } from '../../shared/contract/recording.ts'
+import { folderForId, reopenSessionOnDisk } from '../meetings/meeting-folders.ts'
+import { applyGlobalSpeakerAliases } from '../meetings/speaker-names.ts'
+import { clearSummaryPending } from '../minutes/pending.ts'
+import { showLiveWindow } from '../windows/live-window.ts'
+import { hidePopover } from '../windows/popover.ts'
+import { getActiveSessionOrThrow, justStarted } from './active-session.ts'
+import { maybeAutoTitle } from './auto-title.ts'
+import { broadcast, broadcastIfChanged, forgetSignature, getLastBroadcast } from './broadcast.ts'
+import { dropExternalNotice, showExternalStartNotice } from './consent-notice.ts'
+import { segmentsRead, sessionFollowed } from './followers.ts'
+import {
+  currentHealthWatch,
+  dropHealthWatch,
+  keepRecord,
+  noticeRecording,
+  watchHealth,
+} from './health-watch.ts'
+import { stopLiveEvents, syncLiveEvents } from './live-events.ts'
+import { readSegments } from './live-transcript.ts'
+import { microphoneOf } from './microphone.ts'
+import { RecentIds } from './recent-ids.ts'
+import {
+  desktopStarted,
+  endedSessions,
+  isStartInFlight,
+  pollWanted,
+  recorder,
+  seenActive,
+} from './recorder.ts'
+import { watchSilence } from './silence-watch.ts'
+import { forgetStartShell, startingShell } from './start-shell.ts'
+import { daemonLostStamped, noteUnexpectedEnd, stoppedBeforeSeen } from './unexpected-end.ts'
+
+const PENDING_DESKTOP_START_MS = 90_000
+const DAEMON_LOST_TICKS = 4
+const DAEMON_GONE_TICKS = DAEMON_LOST_TICKS + 20
+
+/** Polls in a row that the service did not answer. */
+let daemonMisses = 0
+/** A poll has succeeded since start-up: what shows up from now on began meanwhile. */
+let pollBaselineTaken = false
+let lastShownSessionId: string | null = null
+let letSleep: (() => void) | null = null
+
+/** Sessions that the user was told about because something else started them. */
+const externalNoticed = new RecentIds()
+
+/** A recording runs, and the service was heard of within the last half minute. */
+export function isRecordingConfirmed(): boolean {
+  return recorder.recordingNow && daemonMisses < DAEMON_GONE_TICKS
+}
+
+export async function pollOnce(): Promise<void> {
+  let listed: ActiveSession | null
+  try {
+    listed = await getActiveSessionOrThrow()
+  } catch {
+    noteMiss()
+    return
+  }
+  noteAnswer()
+  const { state, segments } = look(listed)
+  const { session } = state
+  if (session) noteSession(session)
+  else noteNoSession()
+  pollBaselineTaken = true
+  recorder.recordingNow = state.recording
+  keepAwakeWhile(state.recording)
+
+  const silenceWrapAt = watchSilence(session?.id, `${segments.length} ${segments.at(-1)?.text}`)
+  if (session && silenceWrapAt !== undefined) session.silenceWrapAt = silenceWrapAt
+  if (broadcastIfChanged({ state, segments }) && session) void maybeAutoTitle(session, segments)
+}
+
+function look(listed: ActiveSession | null): RecordingUpdate {
+  if (listed && !endedSessions.has(listed.id)) return follow(listed)
+
+  const pending = justStarted()
+  if (pending && !stoppedBeforeSeen(pending.id)) {
+    return { state: { recording: true, session: pending }, segments: readSegments(pending.id) }
+  }
+  recorder.pendingStart = null
+  const starting = startingShell()
+  stopLiveEvents()
+  if (recorder.recordingNow) noteUnexpectedEnd()
+  dropHealthWatch()
+  sessionFollowed.emit(null)
+  return { state: { recording: false, ...(starting && { starting }) }, segments: [] }
+}
+
+function follow(listed: ActiveSession): RecordingUpdate {
+  recorder.pendingStart = null
+  forgetStartShell()
+  // The watched session may have ended and this one begun since the last look.
+  if (currentHealthWatch()?.sessionId !== listed.id) noteUnexpectedEnd()
+  syncLiveEvents(listed.id, pollWanted.emit)
+  const session = { ...listed, ...microphoneOf(listed.id) }
+  sessionFollowed.emit({ ...session, folder: folderForId(session.id) })
+  const segments = namedSegments(session.id)
+  return {
+    state: { recording: true, session: { ...session, health: watchHealth(session, segments.length) } },
+    segments,
+  }
+}
+
+function namedSegments(id: string): TranscriptSegment[] {
+  const segments = readSegments(id)
+  segmentsRead.emit(segments)
+  return applyGlobalSpeakerAliases(segments)
+}
+
+function noteSession({ id, title }: ActiveSession): void {
+  seenActive.add(id)
+  if (daemonLostStamped.delete(id)) void withdrawLoss(id)
+  if (id === lastShownSessionId) return
+  noteNoSession()
+  hidePopover()
+  showLiveWindow(null, { focus: false })
+  lastShownSessionId = id
+  claimLateStart(id, title)
+  const isFromElsewhere = pollBaselineTaken && !desktopStarted.has(id) && !isStartInFlight()
+  if (!isFromElsewhere || externalNoticed.has(id)) return
+  externalNoticed.add(id)
+  showExternalStartNotice(id, title)
+}
+
+/** The call that started it had failed here, but the service went on. */
+function claimLateStart(id: string, title: string): void {
+  const late = recorder.pendingDesktopStart
+  if (!late || Date.now() - late.at >= PENDING_DESKTOP_START_MS || late.title.trim() !== title.trim()) return
+  desktopStarted.add(id)
+  recorder.pendingDesktopStart = null
+  console.log(`[recording] late start registered by the daemon — claimed as our own: ${id}`)
+}
+
+function noteNoSession(): void {
+  if (lastShownSessionId) dropExternalNotice(lastShownSessionId)
+  lastShownSessionId = null
+}
+
+/** The service was given up on, and has the session still. */
+async function withdrawLoss(id: string): Promise<void> {
+  if (!(await reopenSessionOnDisk(id))) return
+  clearSummaryPending(id)
+  console.log(`[recording] daemon is back with ${id} still live — daemon_lost stamp withdrawn`)
+}
+
+function noteAnswer(): void {
+  const watch = currentHealthWatch()
+  if (daemonMisses >= DAEMON_LOST_TICKS && watch?.flags.daemonLost) {
+    watch.flags.daemonLost = false
+    forgetSignature()
+  }
+  daemonMisses = 0
+}
+
+function noteMiss(): void {
+  daemonMisses += 1
+  if (!recorder.recordingNow) return
+  if (daemonMisses === DAEMON_LOST_TICKS) showLoss()
+  if (daemonMisses >= DAEMON_GONE_TICKS) giveUpOnDaemon()
+}
+
+function showLoss(): void {
+  const watch = currentHealthWatch()
+  const last = getLastBroadcast()
+  if (!watch || !last?.state.session) return
+  watch.flags = { ...watch.flags, daemonLost: true }
+  keepRecord(watch, { daemonLost: (watch.record.daemonLost ?? 0) + 1 })
+  const session = { ...last.state.session, health: watch.flags }
+  broadcast({ state: { recording: true, session }, segments: last.segments })
+  noticeRecording(watch, 'daemon-lost', {
+    text: "Ombrel's recorder stopped responding — the recording may have ended. Open the live window to check; anything captured so far is saved.",
+  })
+}
+
+function giveUpOnDaemon(): void {
+  console.warn('[recording] daemon unreachable for ~30 s while recording — treating the session as ended')
+  recorder.pendingStart = null
+  noteUnexpectedEnd('daemon_lost')
+  recorder.recordingNow = false
+  keepAwakeWhile(false)
+  sessionFollowed.emit(null)
+  noteNoSession()
+  broadcast({ state: { recording: false }, segments: [] })
+}
+
+function keepAwakeWhile(isRecording: boolean): void {
+  if (isRecording === (letSleep !== null)) return
+  if (isRecording) {
+    letSleep = desktop.power.keepAwake()
+    return
+  }
+  letSleep?.()
+  letSleep = null
+}

@@ -1,0 +1,43 @@
+// What has to stand before the local service can record.
+
+import { realpathSync } from 'node:fs'
+import { record } from '../../shared/untrusted.ts'
+import { ensureUserSpaces } from '../foundation/account-space.ts'
+import { dataPath } from '../foundation/data-folder.ts'
+import { delay } from '../foundation/delay.ts'
+import { daemonFetch } from '../foundation/local-service.ts'
+import { noteStartShell } from './start-shell.ts'
+
+const RUNTIME_POLL_MS = 2000
+const RUNTIME_WAIT_MS = 360_000
+
+/** At its first start the service still downloads its recorder. When that takes too long, the start itself tells. */
+export async function waitForRecorderRuntime(): Promise<void> {
+  if (await isRuntimeReady()) return
+  console.log('[recording] the recorder runtime is still being set up — waiting before start_session')
+  noteStartShell('Setting up the recorder — a one-time download of about 50 MB. Hang on…')
+  const deadline = Date.now() + RUNTIME_WAIT_MS
+  do await delay(RUNTIME_POLL_MS)
+  while (!(await isRuntimeReady()) && Date.now() < deadline)
+  noteStartShell()
+}
+
+async function isRuntimeReady(): Promise<boolean> {
+  try {
+    const response = await daemonFetch('/health')
+    return record(await response.json()).python_ready !== false
+  } catch {
+    // Only a clear "no" is worth waiting for.
+    return true
+  }
+}
+
+/** The service writes through the links of the data folder; a broken one would fail the start. */
+export function ensureDataSpace(): void {
+  try {
+    realpathSync(dataPath('data'))
+  } catch {
+    console.warn('[recording] ~/.ombrel/data does not resolve — laying the account links again')
+    ensureUserSpaces()
+  }
+}

@@ -1,0 +1,456 @@
+// The application records with the whole stand-in of the local service. The application's clock is the test's: a poll
+// happens when the test looks, however late it is by then.
+
+import { existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs'
+import { homedir } from 'node:os'
+import { join } from 'node:path'
+import { afterAll, afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { startDaemon, type TestDaemon, testGateway } from '../../../stand-ins/testing.ts'
+import type { DeskWindow } from '../../platform/desk/windows.ts'
+import type { RecordingNotice, RecordingUpdate } from '../../shared/contract/recording.ts'
+import { useFreshHome } from '../../testing/fresh-home.ts'
+
+const gateway = await testGateway()
+Object.assign(process.env, gateway.environment)
+afterAll(() => gateway.close())
+
+useFreshHome()
+
+let ombrel: Awaited<ReturnType<typeof openOmbrel>>
+let daemon: TestDaemon
+
+beforeEach(async () => {
+  vi.useFakeTimers({ toFake: ['Date', 'setTimeout', 'clearTimeout', 'setInterval', 'clearInterval'] })
+  mkdirSync(inData('data/note-taking'), { recursive: true })
+  writeFileSync(inData('desktop-settings.json'), '{"consentAcknowledged": true}')
+  daemon = await startDaemon({ conversation: 'none', gatewayUrl: gateway.url })
+  ombrel = await openOmbrel()
+})
+afterEach(async () => {
+  vi.useRealTimers()
+  await daemon.stop()
+  await gateway.reset()
+})
+
+/** The recording room as a new start of the application has it, with an open main window. */
+async function openOmbrel() {
+  vi.resetModules()
+  const { createDesk } = await import('../../platform/desk/desk.ts')
+  const { useDesktop } = await import('../../platform/desktop.ts')
+  const desk = createDesk()
+  useDesktop(desk)
+  const { createMainWindow, mainPageReady } = await import('../windows/main-window.ts')
+  const window = createMainWindow() as DeskWindow
+  const main = desk.seat.openPage(window)
+  mainPageReady(window)
+  const pushed = <Payload>(event: string) =>
+    main.received.filter(([channel]) => channel === event).map(([, payload]) => payload as Payload)
+  return {
+    desk,
+    ...(await import('./start-stop.ts')),
+    ...(await import('./poll.ts')),
+    ...(await import('./start-shell.ts')),
+    ...(await import('./consent-notice.ts')),
+    ...(await import('./silence-watch.ts')),
+    ...(await import('./unexpected-end.ts')),
+    ...(await import('./recorder.ts')),
+    ...(await import('./live-poll.ts')),
+    ...(await import('../meetings/meeting-store.ts')),
+    ...(await import('../meetings/vocabulary.ts')),
+    ...(await import('../windows/live-window.ts')),
+    ...(await import('../windows/consent-window.ts')),
+    updates: () => pushed<RecordingUpdate>('recording:update'),
+    latest: () => pushed<RecordingUpdate>('recording:update').at(-1)!.state,
+    notices: () => pushed<RecordingNotice>('recording:notice').map(({ text }) => text),
+    autoEnds: () => pushed('recording:autoEnd').length,
+    systemNotices: () => desk.seat.notices().map(({ title, body }) => `${title}: ${body}`),
+  }
+}
+
+const startTimer = setTimeout
+const realTime = (ms: number) => new Promise((resume) => startTimer(resume, ms))
+
+function closeWindow(route: string): void {
+  ombrel.desk.windows
+    .all()
+    .find(({ options }) => options.route === route)!
+    .destroy()
+}
+
+/** Lets time pass and looks once. */
+async function later(ms: number): Promise<void> {
+  vi.advanceTimersByTime(ms)
+  await ombrel.pollOnce()
+}
+
+async function record(title = 'Pilot'): Promise<string> {
+  const { sessionId } = await ombrel.startRecording({ title, source: 'popover' })
+  await ombrel.pollOnce()
+  return sessionId
+}
+
+/** Something else than this application asks the service to record. */
+async function recordElsewhere(title: string): Promise<string> {
+  const call = { skill_id: 'note-taker', tool_name: 'start_session', arguments: { title } }
+  const answer = await fetch(`${daemon.url}/mcp`, {
+    method: 'POST',
+    headers: { Authorization: `Bearer ${daemon.token}` },
+    body: JSON.stringify({
+      jsonrpc: '2.0',
+      id: 1,
+      method: 'tools/call',
+      params: { name: 'ombrel__call', arguments: call },
+    }),
+  })
+  const { result } = (await answer.json()) as { result: { content: { text: string }[] } }
+  return JSON.parse(result.content[0]!.text).session_id
+}
+
+const inData = (path: string) => join(homedir(), '.ombrel', path)
+const readJson = (path: string) => JSON.parse(readFileSync(inData(path), 'utf8'))
+const recordOf = (id: string) => readJson(`data/note-taking/${id}/session.json`)
+const healthOf = (id: string) => readJson(`data/note-taking/${id}/health.json`)
+const pending = () => Object.keys(readJson('data/pending-summaries.json'))
+
+test('a recording is shown from the click on, told to the windows when something changes, and stopped', async () => {
+  ombrel.addVocabularyTerm('Harborline')
+  const id = await record()
+  expect(ombrel.updates().map(({ state }) => state.starting?.title ?? state.session?.id)).toEqual([
+    'Pilot',
+    id,
+  ])
+  expect(ombrel.isLiveWindowVisible()).toBe(true)
+  expect(ombrel.latest().session).toMatchObject({
+    title: 'Pilot',
+    systemAudioOk: true,
+    health: { noAudio: false, stalled: false, daemonLost: false },
+  })
+  const asked = await daemon.asked('/mcp')
+  expect(JSON.parse(asked[0]!.body).params.arguments.arguments).toEqual({
+    title: 'Pilot',
+    language: 'en',
+    wiki: 'work',
+    silence_timeout_secs: 900,
+    hotwords: ['Harborline'],
+  })
+
+  await later(1500)
+  await later(1500)
+  expect(ombrel.updates()).toHaveLength(2)
+  await daemon.say('Good morning.')
+  await later(1500)
+  expect(ombrel.updates().at(-1)!.segments).toMatchObject([{ channel: 'system', text: 'Good morning.' }])
+  await expect(ombrel.startRecording({ title: 'Second' })).rejects.toThrow("You're already recording")
+
+  await ombrel.stopRecording(id)
+  await later(1500)
+  expect(ombrel.latest()).toEqual({ recording: false })
+  expect(recordOf(id).status).toBe('closed')
+  expect(pending()).toEqual([id])
+  await later(20_000)
+  expect(ombrel.notices()).toEqual([])
+})
+
+test('a start waits for the consent notice, and closing the notice calls it off', async () => {
+  writeFileSync(inData('desktop-settings.json'), '{}')
+  const closed = ombrel.startRecording({ title: 'Pilot' })
+  const isCalledOff = expect(closed).rejects.toThrow(/^cancelled: /)
+  await vi.waitFor(() => expect(ombrel.getConsentNoticePayload()).toMatchObject({ mode: 'pending' }))
+  await expect(ombrel.startRecording({})).rejects.toThrow('A recording is already starting')
+  ombrel.desk.windows
+    .all()
+    .find(({ options }) => options.route === 'consent')!
+    .close()
+  await isCalledOff
+  expect(ombrel.startingShell()).toBeNull()
+  expect(await daemon.asked('/mcp')).toEqual([])
+
+  const confirmed = ombrel.startRecording({ title: 'Pilot' })
+  await vi.waitFor(() => expect(ombrel.getConsentNoticePayload()).not.toBeNull())
+  ombrel.decideConsentNotice(true, { everyTime: false })
+  await confirmed
+  expect(readJson('desktop-settings.json')).toEqual({ consentAcknowledged: true, consentEveryTime: false })
+})
+
+test.each([
+  {
+    when: 'the microphone is not allowed',
+    answer: { capture_mode: 'not_recording', error_code: 'mic_denied', error_message: 'Microphone denied.' },
+    thrown: 'Microphone denied.',
+    shown: 'Allow the microphone and system audio (Settings → Privacy & permissions), then try again.',
+  },
+  {
+    when: 'nothing is captured and nobody says why',
+    answer: { capture_mode: 'not_recording' },
+    thrown:
+      "Recording couldn't start (audio_start_failed) — check Microphone and Screen & System Audio Recording in Settings → Privacy & permissions, then try again.",
+    shown: "Couldn't start: audio_start_failed",
+  },
+  {
+    when: 'there is no session',
+    answer: {},
+    thrown: "Recording didn't start — try again in a moment.",
+    shown: "Recording didn't start — try again in a moment.",
+  },
+])('a start fails with a reason when $when', async ({ answer, thrown, shown }) => {
+  await daemon.answerTool('start_session', answer)
+  await expect(ombrel.startRecording({ source: 'shortcut' })).rejects.toThrow(thrown)
+  expect(ombrel.startingShell()).toEqual({ title: 'Untitled meeting', error: shown })
+  expect(ombrel.notices()).toEqual([thrown])
+  await later(1500)
+  expect(ombrel.latest().starting?.error).toBe(shown)
+  ombrel.dismissFailedStart()
+  await later(1500)
+  expect(ombrel.latest()).toEqual({ recording: false })
+  await record()
+})
+
+test('the meeting that a refused start has left behind is deleted', async () => {
+  const id = '2026-10-02/10-00-00_pilot'
+  mkdirSync(inData(`data/note-taking/${id}`), { recursive: true })
+  writeFileSync(inData(`data/note-taking/${id}/session.json`), '{"status":"not_recording"}')
+  await daemon.answerTool('start_session', { capture_mode: 'not_recording', session_id: id })
+  await expect(ombrel.startRecording({})).rejects.toThrow("couldn't start")
+  await vi.waitFor(() => expect(existsSync(inData(`data/note-taking/${id}`))).toBe(false))
+})
+
+test('a start that was given up but registers late is still our own', async () => {
+  await later(0)
+  await daemon.failTool('start_session', 'The operation was aborted due to timeout')
+  await expect(ombrel.startRecording({ title: 'Pilot ' })).rejects.toThrow('timeout')
+  expect(ombrel.latest().starting?.error).toContain("didn't answer in time")
+  const id = await recordElsewhere('Pilot')
+  await later(1500)
+  expect(ombrel.latest()).toMatchObject({ recording: true, session: { id } })
+  expect(ombrel.getConsentNoticePayload()).toBeNull()
+})
+
+test('a recording that something else started is announced once, until it ends', async () => {
+  await later(0)
+  const id = await recordElsewhere('Standup')
+  await later(1500)
+  expect(ombrel.getConsentNoticePayload()).toEqual({ mode: 'external', title: 'Standup', sessionId: id })
+  ombrel.decideConsentNotice(false)
+  await later(1500)
+  expect(ombrel.getConsentNoticePayload()).toBeNull()
+  await daemon.endMeeting('manual')
+  await later(1500)
+
+  await recordElsewhere('Retro')
+  await later(1500)
+  expect(ombrel.getConsentNoticePayload()).toMatchObject({ title: 'Retro' })
+  await daemon.endMeeting('manual')
+  await later(1500)
+  expect(ombrel.getConsentNoticePayload()).toBeNull()
+})
+
+test('the recorder is still being set up: the start waits and says so for as long as it takes', async () => {
+  await daemon.next({ path: '/health', json: { python_ready: false }, times: 3 })
+  const started = ombrel.startRecording({ title: 'Pilot' })
+  await vi.waitFor(() => expect(ombrel.startingShell()?.note).toContain('about 50 MB'))
+  vi.setSystemTime(Date.now() + 100_000)
+  expect(ombrel.startingShell()?.note).toContain('about 50 MB')
+  await vi.waitFor(() => {
+    vi.advanceTimersByTime(2000)
+    expect(ombrel.isRecording()).toBe(true)
+  })
+  await started
+})
+
+test('a stop that fails leaves the recording running, and its end is still noticed', async () => {
+  const id = await record()
+  await daemon.next({ path: `/v1/note-taker/${id}/audio/stop`, status: 500 })
+  await expect(ombrel.stopRecording(id)).rejects.toThrow('stop HTTP 500')
+  await later(1500)
+  expect(ombrel.latest().recording).toBe(true)
+  await daemon.endMeeting('audio_lost_912s')
+  await later(1500)
+  await vi.waitFor(() => expect(ombrel.notices()).toHaveLength(1))
+})
+
+test('five quiet minutes start a countdown, which speech and the user cancel and which ends the meeting', async () => {
+  const id = await record()
+  await later(300_000)
+  const wrapAt = ombrel.latest().session?.silenceWrapAt
+  expect(wrapAt).toBe(Date.now() + 180_000)
+  await later(60_000)
+  expect(ombrel.latest().session?.silenceWrapAt).toBe(wrapAt)
+  await daemon.say('Sorry, I was muted.')
+  await later(1500)
+  expect(ombrel.latest().session?.silenceWrapAt).toBeUndefined()
+
+  await later(300_000)
+  ombrel.snoozeSilenceWrapUp()
+  await later(1500)
+  expect(ombrel.latest().session?.silenceWrapAt).toBeUndefined()
+
+  await later(300_000)
+  await later(180_000)
+  await later(1500)
+  expect(ombrel.autoEnds()).toBe(1)
+  await later(5000)
+  expect(ombrel.autoEnds()).toBe(2)
+
+  // Without a live window nobody else ends it, and only a recording that has ended counts as wrapped up.
+  closeWindow('live')
+  await daemon.next({ path: `/v1/note-taker/${id}/audio/stop`, status: 500 })
+  await later(6000)
+  await vi.waitFor(async () => expect(await daemon.asked(`/v1/note-taker/${id}/audio/stop`)).toHaveLength(1))
+  expect(ombrel.notices().join()).not.toContain('wrapped up')
+  await later(6000)
+  await vi.waitFor(() => expect(ombrel.notices().at(-1)).toContain('wrapped up'))
+  expect(recordOf(id).status).toBe('closed')
+})
+
+const WENT_AWAY =
+  'went away mid-meeting. Everything captured so far is saved, and the notes are on their way.'
+
+test('a service that dies in the middle of a meeting is waited for, then given up, and welcome back', async () => {
+  const id = await record()
+  await daemon.say('Let us begin.')
+  await later(1500)
+  process.kill(daemon.pid, 'SIGKILL')
+  await later(1500)
+  await later(1500)
+  await later(1500)
+  expect(ombrel.latest().session?.health?.daemonLost).toBe(false)
+  await later(1500)
+  expect(ombrel.latest().session?.health?.daemonLost).toBe(true)
+  expect(ombrel.updates().at(-1)!.segments).toHaveLength(1)
+  for (let misses = 5; misses < 24; misses++) await later(1500)
+  expect(ombrel.isRecordingConfirmed()).toBe(true)
+  await later(1500)
+  expect(ombrel.isRecordingConfirmed()).toBe(false)
+  expect(ombrel.latest()).toEqual({ recording: false })
+  await vi.waitFor(() => expect(ombrel.notices().at(-1)).toContain(WENT_AWAY))
+  expect(recordOf(id)).toMatchObject({ status: 'closed', ended_reason: 'daemon_lost' })
+  expect(healthOf(id)).toMatchObject({ daemonLost: 1, endedUnexpectedly: true })
+  expect(pending()).toEqual([id])
+
+  // It comes back under another port and has the session still.
+  daemon = await startDaemon({ conversation: 'none', gatewayUrl: gateway.url })
+  const sessions = [{ session_id: id, title: 'Pilot', started_at: recordOf(id).started_at }]
+  await daemon.next({ path: '/v1/note-taker/audio/active', json: { sessions }, times: 0 })
+  await later(1500)
+  expect(ombrel.latest()).toMatchObject({ recording: true, session: { id } })
+  await vi.waitFor(() => expect(recordOf(id).status).toBe('recording'))
+  expect(pending()).toEqual([])
+})
+
+test('a service that comes back at once without the session closes its record all the same', async () => {
+  const id = await record()
+  process.kill(daemon.pid, 'SIGKILL')
+  await later(1500)
+  daemon = await startDaemon({ conversation: 'none', gatewayUrl: gateway.url })
+  await later(1500)
+  expect(ombrel.latest()).toEqual({ recording: false })
+  await vi.waitFor(() => {
+    vi.advanceTimersByTime(15_000)
+    expect(recordOf(id)).toMatchObject({ status: 'closed', ended_reason: 'daemon_lost' })
+  })
+  await vi.waitFor(() => expect(ombrel.notices().at(-1)).toContain('stopped on its own'))
+  expect(pending()).toEqual([id])
+})
+
+test.each([
+  { reason: 'manual', notice: 'An AI assistant connected to Ombrel ended "Pilot".' },
+  { reason: 'manual', byOurAssistant: true, notice: null },
+  { reason: 'auto_silence_900s', notice: 'Nobody has spoken for a while, so the recording was wrapped up.' },
+  { reason: 'audio_lost_912s', notice: 'Recording of "Pilot" stopped on its own', code: 'audio_lost' },
+  {
+    reason: 'ws_closed',
+    notice: "couldn't reach its transcription service from this network",
+    code: 'ws_closed',
+  },
+  { reason: 'ws_closed', hasSpeech: true, notice: 'stopped on its own', code: 'ws_closed' },
+])('an end nobody here asked for is explained: $reason', async (end) => {
+  const id = await record()
+  if (end.hasSpeech) await daemon.say('Hello?')
+  await later(1500)
+  if (end.byOurAssistant) await ombrel.markAppAssistantEnd('latest')
+  await daemon.endMeeting(end.reason)
+  await later(1500)
+  await vi.waitFor(() => expect(pending()).toEqual([id]))
+  expect(ombrel.notices()).toEqual(end.notice ? [expect.stringContaining(end.notice)] : [])
+  expect(ombrel.systemNotices()).toHaveLength(end.notice ? 1 : 0)
+  expect(healthOf(id).endedUnexpectedly).toBe(end.code ? true : undefined)
+  if (!end.code) return
+  await vi.waitFor(async () => {
+    vi.advanceTimersByTime(1500)
+    const [report] = await gateway.asked('/v1/errors/report')
+    expect(JSON.parse(report!.body)).toMatchObject({ kind: 'recording', code: end.code })
+  })
+})
+
+test('a meeting without sound and captions that stand still are told once and kept in its health', async () => {
+  const id = await record()
+  await later(26_000)
+  expect(ombrel.latest().session?.health?.noAudio).toBe(true)
+  expect(ombrel.notices()).toEqual([])
+  await later(50_000)
+  await later(1500)
+  expect(ombrel.notices()).toEqual([expect.stringContaining('No audio is coming through yet')])
+  expect(healthOf(id)).toEqual({ systemAudioOk: true, noAudio: true })
+
+  for (const sentence of ['One.', 'Two.']) {
+    await daemon.say(sentence)
+    await later(1500)
+    expect(ombrel.latest().session?.health).toMatchObject({ noAudio: false, stalled: false })
+    await later(91_000)
+    await later(1500)
+    expect(ombrel.latest().session?.health?.stalled).toBe(true)
+  }
+  expect(healthOf(id)).toEqual({ systemAudioOk: true, noAudio: false, stalls: 2 })
+  expect(ombrel.notices()).toHaveLength(2)
+})
+
+async function titlesAsked(): Promise<number> {
+  const calls = await gateway.asked('/v1/deepseek')
+  return calls.filter(({ body }) => body.includes('Name this meeting.')).length
+}
+
+test('a meeting that nobody named gets a title from what was said, unless somebody names it meanwhile', async () => {
+  const id = await record('Zoom meeting')
+  await daemon.say('We agreed on the price for the pilot at Harborline. '.repeat(8))
+  await gateway.say('“”', 'Name this meeting.')
+  await later(610_000)
+  await vi.waitFor(async () => expect(await titlesAsked()).toBe(1))
+  expect(recordOf(id).title).toBe('Zoom meeting')
+
+  await gateway.say(' "Harborline pilot price" ', 'Name this meeting.')
+  await daemon.say('And that is it.')
+  await vi.waitFor(async () => {
+    await later(1500)
+    expect(recordOf(id).title).toBe('Harborline pilot price')
+  })
+  await ombrel.stopRecording(id)
+
+  const named = await record('Meeting')
+  const choices = [{ message: { content: 'Customer letters' } }]
+  await gateway.next({ path: '/v1/deepseek', having: 'Name this', json: { choices }, delayMs: 200 })
+  await daemon.say('Now to the second point of today: who writes to the customers? '.repeat(8))
+  await later(610_000)
+  await ombrel.setMeetingTitle(named, 'Letters')
+  await vi.waitFor(async () => expect(await titlesAsked()).toBe(3))
+  await realTime(300)
+  expect(recordOf(named).title).toBe('Letters')
+})
+
+test('one look at a time, and at once when a sentence is final', async () => {
+  ombrel.startLivePoll()
+  await ombrel.startRecording({ title: 'Pilot' })
+  await vi.waitFor(() => expect(ombrel.latest().recording).toBe(true))
+  const looks = async () => (await daemon.asked('/v1/note-taker/audio/active')).length
+  await vi.waitFor(async () => expect(await daemon.asked('/v1/note-taker/2')).toHaveLength(1))
+  await daemon.say('Good morning.')
+  await realTime(100)
+  expect(ombrel.updates().at(-1)!.segments).toHaveLength(1)
+
+  await daemon.next({ path: '/v1/note-taker/audio/active', does: 'pass', delayMs: 200 })
+  const before = await looks()
+  vi.advanceTimersByTime(1500)
+  await realTime(50)
+  vi.advanceTimersByTime(4500)
+  await realTime(50)
+  expect(await looks()).toBe(before + 1)
+})

@@ -1,0 +1,258 @@
+// Every recording of this application begins and ends here. The local service captures and transcribes; what belongs to
+// the desktop around it happens in the order of these functions.
+
+import type { RecordingSource, RecordingStartOptions } from '../../shared/contract/recording.ts'
+import { START_CANCELLED_PREFIX } from '../../shared/defaults.ts'
+import { startFailureText } from '../../shared/start-failure.ts'
+import { errMsg } from '../../shared/text.ts'
+import { list, record, text } from '../../shared/untrusted.ts'
+import { reportError } from '../foundation/error-reports.ts'
+import { daemonFetch } from '../foundation/local-service.ts'
+import { isOnlineQuick, probeGateway } from '../foundation/online.ts'
+import { callSkill } from '../foundation/skills.ts'
+import { personalVocabulary } from '../knowledge/personal-vocabulary.ts'
+import { assertSafeId, closeSessionOnDisk } from '../meetings/meeting-folders.ts'
+import { deleteMeeting } from '../meetings/meeting-store.ts'
+import { showLiveWindow } from '../windows/live-window.ts'
+import { sendToMainWindowQuiet } from '../windows/main-window.ts'
+import { nudgePermission } from '../windows/permission-nudge.ts'
+import { confirmRecordingStart } from './consent-notice.ts'
+import { inviteWanted, sessionStarted, sessionStopped } from './followers.ts'
+import { currentHealthWatch, dropHealthWatch } from './health-watch.ts'
+import { storeMeetingType } from './meeting-type.ts'
+import { startRefused } from './notices.ts'
+import { ensureDataSpace, waitForRecorderRuntime } from './readiness.ts'
+import {
+  desktopStarted,
+  endedSessions,
+  isRecording,
+  isStartInFlight,
+  micFailedSessions,
+  pollWanted,
+  recorder,
+  seenActive,
+  stopRequested,
+} from './recorder.ts'
+import { failStartShell, forgetStartShell, openStartShell } from './start-shell.ts'
+import { queueSummary } from './summary-queue.ts'
+
+const PROBE_MS = 2500
+const START_SESSION_TIMEOUT_MS = 75_000
+const INVITE_DELAY_MS = 2500
+/** A backstop of the service: the silence watch of this application acts long before. */
+const SERVICE_SILENCE_SECS = 900
+
+const ALREADY_RECORDING = "You're already recording — the live window is open."
+
+/** Starts a recording. What it throws is a sentence for the user, or a start that the user has called off. */
+export async function startRecording(options: RecordingStartOptions): Promise<{ sessionId: string }> {
+  const { title = 'Untitled meeting', source } = options
+  if (!(await isConnected())) {
+    throw new Error("offline: you're offline — Ombrel needs a connection to transcribe")
+  }
+  if (isStartInFlight()) throw new Error('A recording is already starting — give it a moment.')
+  if (isRecording()) refuseSecondRecording()
+
+  let answer: StartAnswer
+  recorder.startsInFlight += 1
+  try {
+    await prepare(title, source)
+    answer = await startSession(title, options)
+  } finally {
+    recorder.startsInFlight -= 1
+  }
+
+  if (answer.status === 'existing_session') {
+    forgetStartShell()
+    refuseSecondRecording()
+  }
+  if (answer.captureMode === 'not_recording') refuseWithoutCapture(answer, source)
+  if (!answer.sessionId) refuseWithoutSession(answer, source)
+  begin(answer, title, options)
+  return { sessionId: answer.sessionId }
+}
+
+async function isConnected(): Promise<boolean> {
+  return isOnlineQuick() || (await probeGateway(PROBE_MS))
+}
+
+function refuseSecondRecording(): never {
+  showLiveWindow()
+  throw new Error(ALREADY_RECORDING)
+}
+
+async function prepare(title: string, source: RecordingSource = 'popover'): Promise<void> {
+  if (!(await confirmRecordingStart(title, source))) {
+    throw new Error(`${START_CANCELLED_PREFIX} recording not started — the consent notice was dismissed`)
+  }
+  openStartShell(title)
+  await waitForRecorderRuntime()
+  ensureDataSpace()
+}
+
+interface StartAnswer {
+  status: string
+  /** Empty when there is none. */
+  sessionId: string
+  captureMode: string
+  errorCode: string
+  errorMessage: string
+  error: string
+  sourcesFailed: { kind: string; code: string; message: string }[]
+}
+
+async function startSession(title: string, options: RecordingStartOptions): Promise<StartAnswer> {
+  const { language = 'en', wiki = 'work', alsoSpoken = [], summaryLanguage } = options
+  const hotwords = await personalVocabulary().catch(() => [])
+  const wanted = {
+    title,
+    language,
+    wiki,
+    silence_timeout_secs: SERVICE_SILENCE_SECS,
+    ...(hotwords.length > 0 && { hotwords }),
+    ...(alsoSpoken.length > 0 && { also_spoken: alsoSpoken.slice(0, 2) }),
+    ...(summaryLanguage && { summary_language: summaryLanguage }),
+  }
+  try {
+    const timeoutMs = START_SESSION_TIMEOUT_MS
+    const answer = readAnswer(await callSkill('note-taker', 'start_session', wanted, { timeoutMs }))
+    recorder.pendingDesktopStart = null
+    return answer
+  } catch (error) {
+    // The service may register the session all the same; the poll then knows whose it is.
+    recorder.pendingDesktopStart = { title, at: Date.now() }
+    const message = errMsg(error).replace(/^mcp[^:]*:\s*/i, '')
+    failStartShell(startFailureText(message))
+    const isLate = /abort|timeout/i.test(message)
+    reportError('start', isLate ? 'skill_timeout' : 'skill_call_failed', message)
+    throw error
+  }
+}
+
+function readAnswer(value: unknown): StartAnswer {
+  const { status, session_id, id, capture_mode, error_code, error_message, error, sources_failed } =
+    record(value)
+  return {
+    status: text(status),
+    sessionId: text(session_id || id),
+    captureMode: text(capture_mode),
+    errorCode: text(error_code) || 'audio_start_failed',
+    errorMessage: text(error_message).trim(),
+    error: typeof error === 'string' ? error.trim() : '',
+    sourcesFailed: list(sources_failed)
+      .map(record)
+      .map(({ kind, code, message }) => ({ kind: text(kind), code: text(code), message: text(message) })),
+  }
+}
+
+function refuseWithoutCapture(answer: StartAnswer, source: RecordingSource | undefined): never {
+  const { errorCode: code, errorMessage: detail, sessionId } = answer
+  console.warn(`[recording] start refused: ${code}${detail && ` — ${detail}`}`)
+  // The empty meeting that the service has made already.
+  if (sessionId) deleteMeeting(sessionId).catch(() => {})
+  const isSignInProblem = /sign|auth|identity|jwt|401|403/i.test(`${code} ${detail}`)
+  if (!isSignInProblem) reportError('start', code, detail)
+  refuse(
+    detail ||
+      `Recording couldn't start (${code}) — check Microphone and Screen & System Audio Recording in Settings → Privacy & permissions, then try again.`,
+    detail || code,
+    source,
+  )
+}
+
+function refuseWithoutSession({ error }: StartAnswer, source: RecordingSource | undefined): never {
+  console.warn(`[recording] start_session gave no session id${error && ` — ${error}`}`)
+  reportError('start', error ? 'skill_error' : 'no_session_id', error)
+  const message = error || "Recording didn't start — try again in a moment."
+  refuse(message, message, source)
+}
+
+function refuse(message: string, cause: string, source: RecordingSource | undefined): never {
+  startRefused(source, message)
+  failStartShell(startFailureText(cause))
+  throw new Error(message)
+}
+
+/** The service records. */
+function begin(answer: StartAnswer, title: string, { meetingType }: RecordingStartOptions): void {
+  const { sessionId: id, captureMode, sourcesFailed } = answer
+  const systemAudioOk = captureMode !== 'mic_only'
+  desktopStarted.add(id)
+  sessionStarted.emit(id)
+  if (meetingType !== 'memo') setTimeout(() => inviteWanted.emit(id, title), INVITE_DELAY_MS).unref()
+  for (const kind of ['system', 'mic']) {
+    const failed = sourcesFailed.find((source) => source.kind === kind)
+    if (!failed) continue
+    console.warn(`[recording] ${kind} source failed at start: ${failed.code} ${failed.message}`)
+    if (kind === 'mic') noteMicFailure(id, failed.message)
+  }
+
+  endedSessions.delete(id)
+  recorder.recordingNow = true
+  forgetStartShell()
+  recorder.pendingStart = { id, title, at: Date.now(), systemAudioOk }
+  if (!systemAudioOk) {
+    nudgePermission(
+      'rec-system-audio',
+      "Recording your mic only — the call's other side isn't captured. Enable system audio in Settings → Privacy & permissions.",
+    )
+  }
+  if (meetingType && meetingType !== 'general') void storeMeetingType(id, meetingType)
+  pollWanted.emit()
+}
+
+function noteMicFailure(id: string, message: string): void {
+  micFailedSessions.add(id)
+  const isMissing = /no (?:input |such )?device|not found/i.test(message)
+  const isForbidden = /denied|permission|authoriz/i.test(message)
+  sendToMainWindowQuiet('recording:notice', {
+    text: isMissing
+      ? 'No microphone was found — connect one, or pick an input in System Settings → Sound. Only the other side of the call is being captured; end and restart once it is there.'
+      : "Couldn't open your microphone — another app may be using it (a Bluetooth headset in call mode does this), or Ombrel may not have microphone access yet (Settings → Privacy & permissions). Only the other side of the call is being captured; end and restart once it's free.",
+    ...(isForbidden && { action: 'settings' as const }),
+  })
+}
+
+/** Ends a recording and has its minutes written. It fails when the recording may still be running. */
+export async function stopRecording(id: string): Promise<void> {
+  recorder.pendingStart = null
+  assertSafeId(id)
+  // Before the request: a poll that sees the session vanish meanwhile must not take it for a fault.
+  stopRequested.add(id)
+  try {
+    await requestStop(id)
+  } catch (error) {
+    stopRequested.delete(id)
+    throw error
+  }
+  endedSessions.add(id)
+  recorder.recordingNow = false
+  if (currentHealthWatch()?.sessionId === id) dropHealthWatch()
+  sessionStopped.emit(id)
+  pollWanted.emit()
+  queueSummary(id)
+}
+
+async function requestStop(id: string): Promise<void> {
+  const response = await daemonFetch(`/v1/note-taker/${id}/audio/stop`, {
+    method: 'POST',
+    headers: { 'Content-Type': 'application/json' },
+    body: '{}',
+  })
+  await response.body?.cancel()
+  if (response.ok) return
+  if (response.status !== 404) throw new Error(`stop HTTP ${response.status}`)
+  // The service knows nothing of it, so nobody else will close the record; minutes are written for closed ones only.
+  await closeSessionOnDisk(id, seenActive.has(id) ? 'daemon_lost' : 'orphaned_start')
+}
+
+export async function setLanguage(id: string, language: string): Promise<void> {
+  assertSafeId(id)
+  const response = await daemonFetch(`/v1/note-taker/${id}/audio/lang`, {
+    method: 'POST',
+    headers: { 'Content-Type': 'application/json' },
+    body: JSON.stringify({ language }),
+  })
+  await response.body?.cancel()
+  if (!response.ok) throw new Error(`set language HTTP ${response.status}`)
+}
