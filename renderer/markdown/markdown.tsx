@@ -57,9 +57,11 @@ const COMPONENTS: Components = {
   h5: Subheading,
   h6: Subheading,
   p: ({ children }) => <p className="my-2.5">{children}</p>,
-  ul: ({ children }) => <ul className="my-2.5 list-disc space-y-1 pl-5 marker:text-faint">{children}</ul>,
+  ul: ({ children }) => (
+    <ul className="my-2.5 list-disc space-y-1 pl-5 in-[li]:my-1 marker:text-faint">{children}</ul>
+  ),
   ol: ({ children, start }) => (
-    <ol start={start} className="my-2.5 list-decimal space-y-1 pl-5 marker:text-faint">
+    <ol start={start} className="my-2.5 list-decimal space-y-1 pl-5 in-[li]:my-1 marker:text-faint">
       {children}
     </ol>
   ),
@@ -127,6 +129,6 @@ function Quote({ children }: ComponentProps<'blockquote'>) {
   const { boldFigures } = useContext(TextContext)
   // In a summary of two languages a quote is the second language of the line above it.
   if (boldFigures)
-    return <blockquote className="-mt-1.5 mb-2.5 text-base text-muted *:my-0">{children}</blockquote>
+    return <blockquote className="-mt-1.5 mb-2.5 text-base text-muted *:my-0 in-[li]:mt-0 in-[li]:mb-1.5">{children}</blockquote>
   return <blockquote className="my-3 border-l-2 border-line pl-3.5 text-muted italic">{children}</blockquote>
 }

@@ -84,7 +84,8 @@ function Frame({
   children,
 }: Labelled & { id: string; className?: string; children: ReactNode }) {
   return (
-    <div className={classes('min-w-0', className)}>
+    // The hidden label would otherwise take a place of its own on the page, and make the whole window scroll.
+    <div className={classes('relative min-w-0', className)}>
       <label htmlFor={id} className={hideLabel ? 'sr-only' : 'mb-1.5 block text-sm font-medium text-ink'}>
         {label}
       </label>

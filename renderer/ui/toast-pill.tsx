@@ -6,24 +6,27 @@ import { classes } from './classes.ts'
 interface ToastPillProps {
   text: string
   isError?: boolean
+  /** Leaves the place at the bottom to other toasts. */
+  isLifted?: boolean
   action?: { label: string; run: () => void }
 }
 
 // The body takes no presses while a dialog is open, so the pill has to ask for them.
-export function ToastPill({ text, isError = false, action }: ToastPillProps) {
+export function ToastPill({ text, isError = false, isLifted = false, action }: ToastPillProps) {
   return (
     <div
       data-toast
       role={isError ? 'alert' : 'status'}
       className={classes(
-        'no-drag pointer-events-auto fixed bottom-6 left-1/2 z-toast flex w-max max-w-[min(460px,calc(100vw-48px))] -translate-x-1/2',
+        'no-drag pointer-events-auto fixed left-1/2 z-toast flex w-max max-w-[min(460px,calc(100vw-48px))] -translate-x-1/2',
         'animate-appear items-center gap-2.5 rounded-xl py-2 pl-4 text-base shadow-float select-text',
+        isLifted ? 'bottom-20' : 'bottom-6',
         action ? 'pr-2' : 'pr-4',
         isError ? 'bg-accent text-on-accent' : 'bg-ink text-surface',
       )}
     >
       {isError && <CircleAlert size={15} className="shrink-0" aria-hidden />}
-      <span className={action ? 'min-w-0 wrap-anywhere' : 'truncate'}>{text}</span>
+      <span className={action || isError ? 'min-w-0 wrap-anywhere' : 'truncate'}>{text}</span>
       {action && (
         <button
           type="button"

@@ -103,7 +103,7 @@ function ActionRow({ text, isDone }: { text: string; isDone: boolean }) {
           size="sm"
           title={isTodo ? 'Take it out of To-dos' : 'Add to To-dos'}
           onClick={() => void togglePick(key)}
-          className={classes(isTodo && 'text-accent')}
+          className={classes(isTodo && 'enabled:text-accent')}
         >
           {isTodo ? '✓ In To-dos' : '+ To-do'}
         </Button>

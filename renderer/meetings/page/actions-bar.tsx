@@ -1,4 +1,5 @@
 import { Check, Download, FileText, RefreshCw, Share2 } from 'lucide-react'
+import { useState } from 'react'
 import { hasScreen } from '../../app/screens.tsx'
 import { showActionToast } from '../../app/toast.tsx'
 import { useCopy } from '../../app/use-copy.ts'
@@ -16,22 +17,31 @@ import { SHARING, useSharing } from './sharing.ts'
 
 /** What can be done with the meeting as a whole. */
 export function ActionsBar({ onDeleted }: { onDeleted?: (id: string) => void }) {
+  const [isAskingToDelete, setAskingToDelete] = useState(false)
+  const canHandOff = hasScreen('chat')
   return (
-    <div className="flex shrink-0 items-center gap-0.5">
-      <DeleteButton onDeleted={onDeleted} />
-      <CopyMinutesButton />
-      <IconButton
-        label="Save minutes as Markdown"
-        title="Save the minutes as a Markdown file (.md)"
-        icon={<Download size={15} />}
-        onClick={() => void saveMinutes()}
-      />
-      <span className="mx-2 h-4 w-px bg-line" />
-      <div className="flex items-center gap-2">
-        {SHARING.Dialog && <ShareButton />}
-        <RegenerateButton />
-        {hasScreen('chat') && <HandoffMenu />}
+    <div className="shrink-0">
+      <div className="flex items-center gap-0.5">
+        <DeleteButton isAsking={isAskingToDelete} setAsking={setAskingToDelete} onDeleted={onDeleted} />
+        <CopyMinutesButton />
+        <IconButton
+          label="Save minutes as Markdown"
+          title="Save the minutes as a Markdown file (.md)"
+          icon={<Download size={15} />}
+          onClick={() => void saveMinutes()}
+        />
+        <span className="mx-2 h-4 w-px bg-line" />
+        <div className="flex items-center gap-2">
+          {SHARING.Dialog && <ShareButton />}
+          <RegenerateButton />
+          {canHandOff && <HandoffMenu onOpen={() => setAskingToDelete(false)} />}
+        </div>
       </div>
+      {canHandOff && (
+        <p className="mt-0.5 text-right text-xs text-faint">
+          Whole meeting, minutes, a follow-up, or research
+        </p>
+      )}
     </div>
   )
 }

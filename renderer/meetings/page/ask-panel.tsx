@@ -7,6 +7,7 @@ import { useCopy } from '../../app/use-copy.ts'
 import { BotAvatar } from '../../avatar/bot-avatar.tsx'
 import { Markdown } from '../../markdown/markdown.tsx'
 import { Button } from '../../ui/button.tsx'
+import { classes } from '../../ui/classes.ts'
 import { isSubmitEnter } from '../../ui/submit-enter.ts'
 import { type Asked, ask, clearThread, isRunning, retry, useThread } from './asking.ts'
 import { handOffToAgent } from './hand-off.ts'
@@ -93,9 +94,12 @@ function Thread({ asked, onRetry }: { asked: Asked[]; onRetry: (item: Asked) => 
   return (
     <ol ref={list} className="mt-3 max-h-[38vh] space-y-4 overflow-y-auto border-t border-line pt-3">
       {asked.map((item) => (
-        <li key={item.id}>
-          <p className="mb-1 font-semibold wrap-anywhere text-ink select-text">{item.question}</p>
-          {item.answer !== undefined && <Answer text={item.answer} />}
+        <li key={item.id} className="group">
+          <div className="mb-1 flex items-start gap-3">
+            <p className="min-w-0 flex-1 font-semibold wrap-anywhere text-ink select-text">{item.question}</p>
+            {item.answer !== undefined && <CopyAnswer text={item.answer} />}
+          </div>
+          {item.answer !== undefined && <Markdown content={item.answer} />}
           {item.error && (
             <p role="alert" className="text-muted">
               {item.error}{' '}
@@ -117,20 +121,20 @@ function Thread({ asked, onRetry }: { asked: Asked[]; onRetry: (item: Asked) => 
 
 const COPIED_SHOWN_MS = 1800
 
-function Answer({ text }: { text: string }) {
+function CopyAnswer({ text }: { text: string }) {
   const [isCopied, copy] = useCopy(() => text, { shownMs: COPIED_SHOWN_MS })
   return (
-    <div className="group relative">
-      <Markdown content={text} />
-      <Button
-        variant="quiet"
-        size="sm"
-        onClick={copy}
-        className={isCopied ? '' : 'opacity-0 group-hover:opacity-100 focus-visible:opacity-100'}
-      >
-        {isCopied ? 'Copied ✓' : 'Copy'}
-      </Button>
-    </div>
+    <Button
+      variant="quiet"
+      size="sm"
+      onClick={copy}
+      className={classes(
+        '-my-0.5',
+        !isCopied && 'opacity-0 group-hover:opacity-100 focus-visible:opacity-100',
+      )}
+    >
+      {isCopied ? 'Copied ✓' : 'Copy'}
+    </Button>
   )
 }
 

@@ -1,14 +1,18 @@
 import { Trash2 } from 'lucide-react'
 import { Popover } from 'radix-ui'
-import { useState } from 'react'
 import { Button } from '../../ui/button.tsx'
 import { IconButton } from '../../ui/icon-button.tsx'
 import { deleteThisMeeting } from './delete-meeting.ts'
 import { usePage } from './page-state.ts'
 
+interface DeleteButtonProps {
+  isAsking: boolean
+  setAsking: (isAsking: boolean) => void
+  onDeleted?: (id: string) => void
+}
+
 /** Asks before it deletes; a press elsewhere leaves the question open. */
-export function DeleteButton({ onDeleted }: { onDeleted?: (id: string) => void }) {
-  const [isAsking, setAsking] = useState(false)
+export function DeleteButton({ isAsking, setAsking, onDeleted }: DeleteButtonProps) {
   const isDeleting = usePage((page) => page.isDeleting)
 
   async function confirm() {

@@ -45,7 +45,7 @@ const HANDOFF_OPTIONS: HandoffOption[] = [
 ]
 
 /** Gives the meeting to the assistant in Chat, with one of four tasks. */
-export function HandoffMenu() {
+export function HandoffMenu({ onOpen }: { onOpen: () => void }) {
   const handOff = (type: HandoffType) => {
     const { meeting } = usePage.getState()
     if (meeting) useApp.getState().sendToChat(buildMeetingPromptForType(meeting, type))
@@ -54,6 +54,7 @@ export function HandoffMenu() {
     <Menu
       // The press that closes it does what it does elsewhere.
       modal={false}
+      onOpenChange={(isOpen) => isOpen && onOpen()}
       className="w-80"
       trigger={
         <Button variant="primary" icon={<Sparkles size={14} />} className="group/trigger">
@@ -75,15 +76,21 @@ export function HandoffMenu() {
         <MenuItem
           key={type}
           icon={<Icon size={15} className={classes(badge !== undefined && 'text-accent')} />}
-          trailing={badge && <Chip tone="accent">{badge}</Chip>}
           onSelect={() => handOff(type)}
         >
-          {label}
+          <span className="flex items-center gap-2">
+            {label}
+            {badge && <Chip tone="accent">{badge}</Chip>}
+          </span>
           <span className="block truncate text-sm text-faint">{subtext}</span>
         </MenuItem>
       ))}
       <MenuSeparator />
-      <MenuLabel>Runs in Ombrel Chat — answered directly or via your CLI agent</MenuLabel>
+      <MenuLabel>
+        <span className="whitespace-normal">
+          Runs in Ombrel Chat — answered directly or via your CLI agent
+        </span>
+      </MenuLabel>
     </Menu>
   )
 }

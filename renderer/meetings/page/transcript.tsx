@@ -88,8 +88,8 @@ function OpenTranscript({ segments, scroller }: Omit<TranscriptProps, 'raw'>) {
             const speaker = displaySpeaker(segment)
             const before = segments[index - 1]
             return (
-              <div className="flex gap-3 py-1 text-read">
-                <span className="w-13 shrink-0 text-sm leading-[inherit] text-faint tabular-nums">
+              <div className="flex gap-2 py-1 text-read">
+                <span className="w-12 shrink-0 text-sm leading-[inherit] text-faint tabular-nums">
                   {startOf(segment.time)}
                 </span>
                 <div className="min-w-0 flex-1">
