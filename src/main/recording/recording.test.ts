@@ -268,6 +268,21 @@ test('a stop that fails leaves the recording running, and its end is still notic
   await vi.waitFor(() => expect(ombrel.notices()).toHaveLength(1))
 })
 
+test.each([
+  { isSeen: true, reason: 'daemon_lost' },
+  { isSeen: false, reason: 'orphaned_start' },
+])(
+  'a stop closes the record of a session that the service has lost ($reason)',
+  async ({ isSeen, reason }) => {
+    const { sessionId } = await ombrel.startRecording({})
+    if (isSeen) await ombrel.pollOnce()
+    await daemon.loseMeeting()
+    await ombrel.stopRecording(sessionId)
+    expect(recordOf(sessionId)).toMatchObject({ status: 'closed', ended_reason: reason })
+    expect(pending()).toEqual([sessionId])
+  },
+)
+
 test('five quiet minutes start a countdown, which speech and the user cancel and which ends the meeting', async () => {
   const id = await record()
   await later(300_000)

@@ -4,13 +4,9 @@
 import type { RecordingSource, RecordingStartOptions } from '../../shared/contract/recording.ts'
 import { START_CANCELLED_PREFIX } from '../../shared/defaults.ts'
 import { startFailureText } from '../../shared/start-failure.ts'
-import { errMsg } from '../../shared/text.ts'
-import { list, record, text } from '../../shared/untrusted.ts'
 import { reportError } from '../foundation/error-reports.ts'
 import { daemonFetch } from '../foundation/local-service.ts'
 import { isOnlineQuick, probeGateway } from '../foundation/online.ts'
-import { callSkill } from '../foundation/skills.ts'
-import { personalVocabulary } from '../knowledge/personal-vocabulary.ts'
 import { assertSafeId, closeSessionOnDisk } from '../meetings/meeting-folders.ts'
 import { deleteMeeting } from '../meetings/meeting-store.ts'
 import { showLiveWindow } from '../windows/live-window.ts'
@@ -33,14 +29,12 @@ import {
   seenActive,
   stopRequested,
 } from './recorder.ts'
+import { type StartAnswer, startSession } from './start-session.ts'
 import { failStartShell, forgetStartShell, openStartShell } from './start-shell.ts'
 import { queueSummary } from './summary-queue.ts'
 
 const PROBE_MS = 2500
-const START_SESSION_TIMEOUT_MS = 75_000
 const INVITE_DELAY_MS = 2500
-/** A backstop of the service: the silence watch of this application acts long before. */
-const SERVICE_SILENCE_SECS = 900
 
 const ALREADY_RECORDING = "You're already recording — the live window is open."
 
@@ -88,61 +82,6 @@ async function prepare(title: string, source: RecordingSource = 'popover'): Prom
   openStartShell(title)
   await waitForRecorderRuntime()
   ensureDataSpace()
-}
-
-interface StartAnswer {
-  status: string
-  /** Empty when there is none. */
-  sessionId: string
-  captureMode: string
-  errorCode: string
-  errorMessage: string
-  error: string
-  sourcesFailed: { kind: string; code: string; message: string }[]
-}
-
-async function startSession(title: string, options: RecordingStartOptions): Promise<StartAnswer> {
-  const { language = 'en', wiki = 'work', alsoSpoken = [], summaryLanguage } = options
-  const hotwords = await personalVocabulary().catch(() => [])
-  const wanted = {
-    title,
-    language,
-    wiki,
-    silence_timeout_secs: SERVICE_SILENCE_SECS,
-    ...(hotwords.length > 0 && { hotwords }),
-    ...(alsoSpoken.length > 0 && { also_spoken: alsoSpoken.slice(0, 2) }),
-    ...(summaryLanguage && { summary_language: summaryLanguage }),
-  }
-  try {
-    const timeoutMs = START_SESSION_TIMEOUT_MS
-    const answer = readAnswer(await callSkill('note-taker', 'start_session', wanted, { timeoutMs }))
-    recorder.pendingDesktopStart = null
-    return answer
-  } catch (error) {
-    // The service may register the session all the same; the poll then knows whose it is.
-    recorder.pendingDesktopStart = { title, at: Date.now() }
-    const message = errMsg(error).replace(/^mcp[^:]*:\s*/i, '')
-    failStartShell(startFailureText(message))
-    const isLate = /abort|timeout/i.test(message)
-    reportError('start', isLate ? 'skill_timeout' : 'skill_call_failed', message)
-    throw error
-  }
-}
-
-function readAnswer(value: unknown): StartAnswer {
-  const { status, session_id, id, capture_mode, error_code, error_message, error, sources_failed } =
-    record(value)
-  return {
-    status: text(status),
-    sessionId: text(session_id || id),
-    captureMode: text(capture_mode),
-    errorCode: text(error_code) || 'audio_start_failed',
-    errorMessage: text(error_message).trim(),
-    error: typeof error === 'string' ? error.trim() : '',
-    sourcesFailed: list(sources_failed)
-      .map(record)
-      .map(({ kind, code, message }) => ({ kind: text(kind), code: text(code), message: text(message) })),
-  }
 }
 
 function refuseWithoutCapture(answer: StartAnswer, source: RecordingSource | undefined): never {

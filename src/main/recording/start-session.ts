@@ -1,0 +1,70 @@
+// How the local service is asked to record, and what its answer says.
+
+import type { RecordingStartOptions } from '../../shared/contract/recording.ts'
+import { startFailureText } from '../../shared/start-failure.ts'
+import { errMsg } from '../../shared/text.ts'
+import { list, record, text } from '../../shared/untrusted.ts'
+import { reportError } from '../foundation/error-reports.ts'
+import { callSkill } from '../foundation/skills.ts'
+import { personalVocabulary } from '../knowledge/personal-vocabulary.ts'
+import { recorder } from './recorder.ts'
+import { failStartShell } from './start-shell.ts'
+
+const START_SESSION_TIMEOUT_MS = 75_000
+/** A backstop of the service: the silence watch of this application acts long before. */
+const SERVICE_SILENCE_SECS = 900
+
+export interface StartAnswer {
+  status: string
+  /** Empty when there is none. */
+  sessionId: string
+  captureMode: string
+  errorCode: string
+  errorMessage: string
+  error: string
+  sourcesFailed: { kind: string; code: string; message: string }[]
+}
+
+export async function startSession(title: string, options: RecordingStartOptions): Promise<StartAnswer> {
+  const { language = 'en', wiki = 'work', alsoSpoken = [], summaryLanguage } = options
+  const hotwords = await personalVocabulary().catch(() => [])
+  const wanted = {
+    title,
+    language,
+    wiki,
+    silence_timeout_secs: SERVICE_SILENCE_SECS,
+    ...(hotwords.length > 0 && { hotwords }),
+    ...(alsoSpoken.length > 0 && { also_spoken: alsoSpoken.slice(0, 2) }),
+    ...(summaryLanguage && { summary_language: summaryLanguage }),
+  }
+  try {
+    const timeoutMs = START_SESSION_TIMEOUT_MS
+    const answer = readAnswer(await callSkill('note-taker', 'start_session', wanted, { timeoutMs }))
+    recorder.pendingDesktopStart = null
+    return answer
+  } catch (error) {
+    // The service may register the session all the same; the poll then knows whose it is.
+    recorder.pendingDesktopStart = { title, at: Date.now() }
+    const message = errMsg(error).replace(/^mcp[^:]*:\s*/i, '')
+    failStartShell(startFailureText(message))
+    const isLate = /abort|timeout/i.test(message)
+    reportError('start', isLate ? 'skill_timeout' : 'skill_call_failed', message)
+    throw error
+  }
+}
+
+function readAnswer(value: unknown): StartAnswer {
+  const { status, session_id, id, capture_mode, error_code, error_message, error, sources_failed } =
+    record(value)
+  return {
+    status: text(status),
+    sessionId: text(session_id || id),
+    captureMode: text(capture_mode),
+    errorCode: text(error_code) || 'audio_start_failed',
+    errorMessage: text(error_message).trim(),
+    error: typeof error === 'string' ? error.trim() : '',
+    sourcesFailed: list(sources_failed)
+      .map(record)
+      .map(({ kind, code, message }) => ({ kind: text(kind), code: text(code), message: text(message) })),
+  }
+}

@@ -1,0 +1,31 @@
+import { expect, test } from 'vitest'
+import { startFailureText } from './start-failure.ts'
+
+const SLOW = "Ombrel's recorder didn't answer in time — try again in a moment."
+
+test.each([
+  ['', "Couldn't start — try again."],
+  [
+    "You're already recording — the live window is open.",
+    "You're already recording — the live window is open.",
+  ],
+  ['The operation was aborted due to timeout', SLOW],
+  ['helper handshake timed out at stage ready', SLOW],
+  ['mcp ombrel__call HTTP 502', 'Ombrel is still starting — try again in a moment.'],
+  [
+    "[Errno 13] Permission denied: '/Users/maya/.ombrel/data/note-taking/2026-10-02'",
+    "Ombrel couldn't create this meeting's folder on your Mac — quit and reopen Ombrel, then try again.",
+  ],
+  [
+    "Ombrel's background service isn't running. Open the Ombrel app to start its background service, then try again.",
+    "Ombrel's background service isn't running — quit and reopen Ombrel, then try again.",
+  ],
+  [
+    'uv venv creation failed. No space left.',
+    "Ombrel couldn't finish setting up its recorder (a one-time download) — check your connection and try again.",
+  ],
+  [`Couldn't ${'x'.repeat(300)}`, `Couldn't ${'x'.repeat(151)}`],
+  ['x'.repeat(200), `Couldn't start: ${'x'.repeat(90)}`],
+])('a start that fails with "%s" is explained', (message, text) => {
+  expect(startFailureText(message)).toBe(text)
+})
