@@ -129,6 +129,10 @@ function Quote({ children }: ComponentProps<'blockquote'>) {
   const { boldFigures } = useContext(TextContext)
   // In a summary of two languages a quote is the second language of the line above it.
   if (boldFigures)
-    return <blockquote className="-mt-1.5 mb-2.5 text-base text-muted *:my-0 in-[li]:mt-0 in-[li]:mb-1.5">{children}</blockquote>
+    return (
+      <blockquote className="-mt-1.5 mb-2.5 text-base text-muted *:my-0 in-[li]:mt-0 in-[li]:mb-1.5">
+        {children}
+      </blockquote>
+    )
   return <blockquote className="my-3 border-l-2 border-line pl-3.5 text-muted italic">{children}</blockquote>
 }

@@ -1,0 +1,150 @@
+// The texts that the page makes of a meeting.
+
+import { expect, test } from 'vitest'
+import { itemKey } from '../../../src/shared/action-key.ts'
+import type { MeetingHealth } from '../../../src/shared/contract/meetings.ts'
+import { meetingRecord } from '../../testing/meeting-record.ts'
+import { actionItemsMarkdown, meetingActionCandidates } from './action-candidates.ts'
+import { askContext, fitContext } from './ask-context.ts'
+import { healthLines } from './health-lines.ts'
+import { minutesFilename, minutesMarkdown } from './minutes-markdown.ts'
+import { screenTextBody, screenTextPreview } from './screen-text.ts'
+import { displaySpeaker, highlightText, startOf } from './transcript-text.ts'
+
+const meeting = meetingRecord({
+  participants: ['Mia', '王芳'],
+  summary: 'Agreed. [@00:10]\n\n## Decisions\n\n- Go [@12:03]\n\n## Key Points\n\n- Price [[Offer]]\n',
+  actionItems: ['Write the plan [@12:03]', '  '],
+  waitingOn: ['Mia: send the offer'],
+  followUps: ['Meet again'],
+  remember: ['Ines signs up to 17,000 [@1:02:10]'],
+})
+const candidates = meetingActionCandidates(meeting)
+
+test('the minutes as Markdown', () => {
+  const done = new Set([itemKey('Write the plan')])
+  const notes = ' Call Mia\n\n![image](images/note-1a.png)\n'
+  expect(minutesMarkdown(meeting, candidates, done, notes)).toBe(`# Harbour pilot
+
+Sep 29, 9:05 a.m. — 9:35 a.m.
+Participants: Mia, 王芳
+
+## Summary
+
+Agreed.
+
+## Key Points
+
+- Price [[Offer]]
+
+## Decisions
+
+- Go
+
+## Action items
+
+- [x] Write the plan
+- [ ] Mia: send the offer _(waiting on)_
+- [ ] Meet again
+
+## My notes
+
+Call Mia
+
+[image]
+
+## Key takeaways
+
+- Ines signs up to 17,000
+`)
+  const bare = meetingRecord({ endedAt: undefined })
+  expect(minutesMarkdown(bare, [], new Set(), ' ')).toBe('# Harbour pilot\n\nSep 29, 9:05 a.m.\n')
+  expect(minutesFilename(meeting)).toBe('2026-09-29 Harbour pilot')
+  expect(minutesFilename({ ...meeting, startedAt: '' })).toBe('Harbour pilot')
+})
+
+test('the rows of action items keep their places, blank items have none', () => {
+  const rows = meetingActionCandidates(meetingRecord({ followUps: ['a', ' ', 'c'], waitingOn: undefined }))
+  expect(rows.map(({ key }) => key)).toEqual(['followUps:0', 'followUps:2'])
+  expect(actionItemsMarkdown([], new Set())).toBe('')
+})
+
+const healthy: MeetingHealth = {
+  micOnly: false,
+  noMic: false,
+  stalls: 0,
+  endedUnexpectedly: false,
+  autoEnded: false,
+  noAudio: false,
+}
+
+test.each<[Partial<MeetingHealth>, string[]]>([
+  [{}, []],
+  [{ noAudio: true, micOnly: true, noMic: true }, ['No audio was transcribed']],
+  [
+    { micOnly: true, noMic: true, stalls: 1 },
+    ['Recorded mic-only', 'Recorded without', 'Transcription paused once'],
+  ],
+  [{ stalls: 2, autoEnded: true }, ['Transcription paused 2 times', 'Wrapped up automatically']],
+  [{ endedUnexpectedly: true, autoEnded: true }, ['The recording stopped on its own — ']],
+  [{ endedUnexpectedly: true, endedAt: '2026-09-29T09:35:00' }, [`The recording stopped on its own at 9:35`]],
+])('what went wrong with a recording: %j', (health, beginnings) => {
+  const lines = healthLines({ ...healthy, ...health })
+  expect(lines).toHaveLength(beginnings.length)
+  for (const [position, beginning] of beginnings.entries()) {
+    expect(lines[position]!.startsWith(beginning), lines[position]).toBe(true)
+  }
+})
+
+test('the context of a question keeps its beginning and its end', () => {
+  expect(askContext(meetingRecord({ summary: 'Done [@00:10]', transcriptRaw: 'Hello' }))).toBe(
+    'MEETING: Harbour pilot\nSUMMARY: Done\nTRANSCRIPT:\nHello',
+  )
+  const context = (before: number, length: number) => `${'a'.repeat(before)}TRANSCRIPT:`.padEnd(length, 'b')
+  expect(fitContext(context(100, 9000))).toHaveLength(9000)
+  expect(fitContext(context(100, 9001))).toBe(`${context(100, 111)}\n…\n${'b'.repeat(8889)}`)
+  expect(fitContext(context(5000, 20000)).indexOf('\n…\n')).toBe(4000)
+  expect(fitContext('c'.repeat(20000)).indexOf('\n…\n')).toBe(2500)
+  expect(fitContext(context(0, 20000)).indexOf('\n…\n')).toBe(2500)
+})
+
+test('the text of the screen', () => {
+  const text = '# On screen\n\n_Read from the window_\n\n[02:10] Roadmap\nQ4 goals\n\n[105:20] Offer\n'
+  expect(screenTextPreview(text)).toBe('2 captures, 1 line — Q4 goals')
+  expect(screenTextPreview('[02:10] Roadmap')).toBe('1 capture, 0 lines')
+  expect(screenTextPreview(`[02:10] x\n${'a'.repeat(200)}\nb`)).toHaveLength(
+    '1 capture, 2 lines — '.length + 90,
+  )
+  expect(screenTextBody(text)).toBe('[02:10] Roadmap\nQ4 goals\n\n[105:20] Offer')
+  expect(screenTextBody('[02:10] _a_\n_b_')).toBe('[02:10] _a_\n_b_')
+})
+
+test('who speaks in the transcript, and when', () => {
+  const speakers = [
+    { channel: 'mic' },
+    { channel: 'system' },
+    { channel: 'Room' },
+    { channel: 'mic', speaker: 'Mia' },
+  ]
+  expect(speakers.map((segment) => displaySpeaker({ text: '', ...segment }))).toEqual([
+    'You',
+    'Others',
+    'Room',
+    'Mia',
+  ])
+  expect(['00:05 – 00:09', '05:12', '1:02:10 - 1:02:20', undefined].map(startOf)).toEqual([
+    '0:05',
+    '5:12',
+    '1:02:10',
+    '',
+  ])
+})
+
+test.each([
+  ['Aha, aHAha', 'aha', '[Aha], [aHA]ha'],
+  ['İstanbul and istanbul', 'istanbul', 'İstanbul and [istanbul]'],
+  ['nothing', '', 'nothing'],
+])('%s searched for "%s"', (text, needle, expected) => {
+  const marked = highlightText(text, needle).map((part) => (part.isMarked ? `[${part.text}]` : part.text))
+  expect(marked.join('')).toBe(expected)
+})

@@ -1,0 +1,205 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import type { FinalizeResult, MeetingRecord } from '../../../src/shared/contract/meetings.ts'
+import { installFakeCore } from '../../testing/fake-core.ts'
+import { meetingRecord } from '../../testing/meeting-record.ts'
+
+const ID = 'a'
+let stored: Map<string, MeetingRecord>
+let notes: Map<string, string>
+let core: ReturnType<typeof installFakeCore>
+let toasts: string[]
+let openPage: typeof import('./open-page.ts').openPage
+let edits: typeof import('./edits.ts')
+let runs: typeof import('./minutes-runs.ts')
+let usePage: typeof import('./page-state.ts').usePage
+let summaryView: typeof import('./summary-view.ts').summaryView
+
+beforeEach(async () => {
+  vi.resetModules()
+  stored = new Map([
+    [ID, meetingRecord({ id: ID, title: 'First', summary: 'Old words' })],
+    ['b', meetingRecord({ id: 'b', title: 'Second' })],
+  ])
+  notes = new Map([[ID, 'Written before']])
+  core = installFakeCore({
+    'meetings:get': (id) => stored.get(id) ?? null,
+    'meetings:ensureFinalize': () => ({ source: 'none', generated: false }),
+    'meetings:actionPicks': () => ({ checked: {}, todos: {}, legacy: false }),
+    'recording:readNotes': (id) => notes.get(id) ?? '',
+    'recording:saveNotes': (id, text) => void notes.set(id, text),
+  })
+  toasts = []
+  window.addEventListener('ombrel-action-toast', (event) =>
+    toasts.push((event as CustomEvent<{ text: string }>).detail.text),
+  )
+  ;({ openPage } = await import('./open-page.ts'))
+  ;({ usePage } = await import('./page-state.ts'))
+  ;({ summaryView } = await import('./summary-view.ts'))
+  edits = await import('./edits.ts')
+  runs = await import('./minutes-runs.ts')
+})
+
+const page = () => usePage.getState()
+const asked = (channel: string) => core.asked.filter((one) => one === channel).length
+const settled = () => vi.waitFor(() => expect(page()).toMatchObject({ isFinalizing: false, meeting: {} }))
+
+async function open(id = ID) {
+  const leave = openPage(id)
+  await vi.waitFor(() => expect(page().notes).not.toBeNull())
+  await settled()
+  return leave
+}
+
+test('an answer for the meeting before changes nothing on the page of the next', async () => {
+  const late = Promise.withResolvers<MeetingRecord>()
+  core.answers['meetings:get'] = (id) => (id === ID ? late.promise : stored.get(id)!)
+  openPage(ID)()
+  await open('b')
+  late.resolve(stored.get(ID)!)
+  await late.promise
+  await Promise.resolve()
+  expect(page()).toMatchObject({ id: 'b', meeting: { title: 'Second' } })
+})
+
+test('a meeting shows at once when it is opened again, and is gone when its recording was discarded', async () => {
+  const leave = await open()
+  leave()
+  openPage(ID)
+  expect(page()).toMatchObject({ meeting: { title: 'First' }, notes: 'Written before' })
+
+  stored.delete(ID)
+  core.push('meetings:summaryUpdated', { id: 'b' })
+  core.push('meetings:summaryUpdated', { id: ID })
+  await vi.waitFor(() => expect(page()).toMatchObject({ isMissing: true, meeting: null }))
+})
+
+const failed = (reason: FinalizeResult['reason']): FinalizeResult => ({
+  source: 'none',
+  generated: false,
+  reason,
+})
+
+test.each<[string, Partial<MeetingRecord>, FinalizeResult, string]>([
+  ['signed out', {}, failed('auth'), 'failed'],
+  ['refused, with a summary', { summary: 'Text' }, failed('refused'), 'summary'],
+  ['too little was said', { summaryTooShort: true }, failed('error'), 'too short'],
+  ['nothing owed', {}, { source: 'none', generated: false }, 'none'],
+  ['recording', { status: 'recording', endedAt: undefined }, failed('error'), 'after the meeting'],
+  [
+    'recording, with a summary',
+    { status: 'starting', endedAt: undefined, summary: 'x' },
+    failed('error'),
+    'read-only',
+  ],
+])('the summary of a meeting: %s', async (_, changes, result, expected) => {
+  stored.set(ID, meetingRecord({ id: ID, ...changes }))
+  const answer = Promise.withResolvers<FinalizeResult>()
+  core.answers['meetings:ensureFinalize'] = () => answer.promise
+  openPage(ID)
+  await vi.waitFor(() => expect(asked('meetings:ensureFinalize')).toBe(1))
+  if (!changes.summary && !changes.status) expect(summaryView(page())).toBe('writing')
+  answer.resolve(result)
+  await vi.waitFor(() => expect(summaryView(page())).toBe(expected))
+})
+
+test('a summary is replaced only after a second press, and each outcome has its sentence', async () => {
+  await open()
+  runs.pressRegenerate()
+  expect(page().isReplaceArmed).toBe(true)
+  expect(asked('meetings:ensureFinalize')).toBe(1)
+
+  core.answers['meetings:ensureFinalize'] = (id, options) => {
+    expect(options).toEqual({ force: true })
+    stored.set(id, meetingRecord({ id, summary: 'New words' }))
+    return { source: 'deepseek', generated: true }
+  }
+  runs.pressRegenerate()
+  await vi.waitFor(() => expect(toasts).toEqual(['Regenerating the summary…', 'Summary regenerated.']))
+  expect(page()).toMatchObject({ isReplaceArmed: false, meeting: { summary: 'New words' } })
+
+  core.answers['meetings:ensureFinalize'] = () => failed('auth')
+  await runs.regenerateSummary()
+  expect(toasts.at(-1)).toBe("Couldn't regenerate — sign in to Ombrel first.")
+  delete core.answers['meetings:ensureFinalize']
+  await runs.regenerateSummary()
+  expect(toasts.at(-1)).toBe("Couldn't regenerate the summary — try again.")
+  expect(page().meeting?.summary).toBe('New words')
+})
+
+test('an editor that nobody typed in keeps nothing from its better successor', async () => {
+  await open()
+  edits.editSummary()
+  edits.editTitle()
+  stored.set(ID, meetingRecord({ id: ID, title: 'Better title', summary: 'Polished words' }))
+  core.push('meetings:summaryUpdated', { id: ID })
+  await vi.waitFor(() => expect(page().meeting?.summary).toBe('Polished words'))
+
+  await edits.saveSummary()
+  await edits.saveTitle()
+  expect(core.asked).not.toContain('meetings:setSummary')
+  expect(core.asked).not.toContain('meetings:setTitle')
+  expect(page().meeting).toMatchObject({ title: 'Better title', summary: 'Polished words' })
+})
+
+test('what could not be saved is shown as it was, and waits in its editor', async () => {
+  await open()
+  edits.editTitle()
+  edits.typeTitle('Third')
+  edits.editSummary()
+  edits.typeSummary('My words')
+  const saving = [edits.saveTitle(), edits.saveSummary()]
+  expect(page().meeting).toMatchObject({ title: 'Third', summary: 'My words' })
+  await Promise.all(saving)
+  expect(page()).toMatchObject({
+    meeting: { title: 'First', summary: 'Old words' },
+    titleEdit: null,
+    summaryEdit: { text: 'My words' },
+    saveError: expect.stringMatching(/^Couldn't save the (?:new title|summary edit)/),
+  })
+
+  const kept: string[] = []
+  core.answers['meetings:setSummary'] = (_, summary) => void kept.push(summary)
+  core.answers['meetings:setTitle'] = (_, title) => void kept.push(title)
+  await edits.saveSummary()
+  edits.editTitle()
+  await edits.saveTitle()
+  expect(kept).toEqual(['My words', 'Third'])
+})
+
+test('notes are saved into their own meeting when the page turns to another one', async () => {
+  const leave = await open()
+  edits.editNotes()
+  edits.typeNotes('Half a sentence')
+  leave()
+  await open('b')
+  expect(notes.get(ID)).toBe('Half a sentence')
+  expect(notes.has('b')).toBe(false)
+})
+
+test('notes that could not be saved wait for the return to their meeting', async () => {
+  const leave = await open()
+  const save = core.answers['recording:saveNotes']!
+  delete core.answers['recording:saveNotes']
+  edits.editNotes()
+  edits.typeNotes('Half a sentence')
+  leave()
+  await open('b')
+  expect(toasts).toEqual(["Couldn't save your notes. They're kept in the editor — try again."])
+
+  core.answers['recording:saveNotes'] = save
+  await open()
+  expect(page()).toMatchObject({ notes: 'Half a sentence', isEditingNotes: true })
+  await edits.saveNotes()
+  expect(notes.get(ID)).toBe('Half a sentence')
+})
+
+test('notes that arrive late leave alone what was typed', async () => {
+  await open()
+  const late = Promise.withResolvers<string>()
+  core.answers['recording:readNotes'] = () => late.promise
+  const reading = edits.loadNotes(ID)
+  edits.typeNotes('Written before, and more')
+  late.resolve('Written before')
+  await reading
+  expect(page().notes).toBe('Written before, and more')
+})

@@ -1,0 +1,49 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import type { RenameSpeakerResult } from '../../../src/shared/contract/meetings.ts'
+import { installFakeCore } from '../../testing/fake-core.ts'
+import { meetingRecord } from '../../testing/meeting-record.ts'
+
+const meeting = meetingRecord({ summary: 'Text' })
+let core: ReturnType<typeof installFakeCore>
+let toasts: { text: string; action?: { label: string } }[]
+let renameSpeaker: typeof import('./rename-speaker.ts').renameSpeaker
+let usePage: typeof import('./page-state.ts').usePage
+
+beforeEach(async () => {
+  vi.resetModules()
+  core = installFakeCore({ 'meetings:get': () => meeting })
+  toasts = []
+  window.addEventListener('ombrel-action-toast', (event) => toasts.push((event as CustomEvent).detail))
+  ;({ renameSpeaker } = await import('./rename-speaker.ts'))
+  ;({ usePage } = await import('./page-state.ts'))
+  usePage.setState({ id: meeting.id, meeting })
+})
+
+test.each<[Partial<RenameSpeakerResult>, string]>([
+  [{ generic: true }, 'Renamed to Mia — regenerate the summary to use the name?'],
+  [
+    { global: true, summaryRewritten: true },
+    'Mya → Mia everywhere: transcript, summary, Knowledge, and future meetings.',
+  ],
+  [{ global: true }, 'Mya → Mia across all meetings, Knowledge, and future transcripts.'],
+  [{ summaryRewritten: true }, "Mya → Mia in this meeting's transcript and summary."],
+  [{}, 'Mya → Mia in this meeting.'],
+])('tells how far a new name reaches: %j', async (result, expected) => {
+  core.answers['meetings:renameSpeaker'] = () => ({
+    generic: false,
+    global: false,
+    summaryRewritten: false,
+    ...result,
+  })
+  await renameSpeaker('Mya', ' Mia ')
+  expect(toasts.map(({ text }) => text)).toEqual([expected])
+  expect(toasts[0]!.action?.label).toBe(result.generic && 'Regenerate')
+})
+
+test('a name that says nothing new is not sent, and a refused one is told', async () => {
+  await renameSpeaker('Mya', ' ')
+  await renameSpeaker('Mya', 'Mya ')
+  expect(core.asked).toEqual([])
+  await renameSpeaker('Mya', 'Mia')
+  expect(usePage.getState().saveError).toBe("Couldn't rename the speaker — try again.")
+})
