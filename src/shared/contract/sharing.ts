@@ -52,7 +52,7 @@ export interface NotesPlan {
 }
 
 /** How sending a meeting's notes ended. */
-export type NotesSent = { pendingId: string; meetingId: string } & (
+type NotesSent = { pendingId: string; meetingId: string } & (
   | { record: ShareRecord; error?: undefined }
   | { record?: undefined; error: string }
 )
