@@ -9,57 +9,40 @@
 //   page.received                                             // what the core has pushed: [channel, ...payload]
 //   desk.seat.dialogs()[0].answer(0); desk.seat.press('Control+M'); desk.seat.emit('open-url', 'ombrel://…')
 
+import { join } from 'node:path'
 import type { Desktop, DesktopEvents, Display, Point, QuitAttempt, UpdateFacility } from '../desktop.ts'
-import { createDialogs, type OpenDialog } from './dialogs.ts'
-import { createEventTable, type EventTable } from './event-table.ts'
+import { createBrowser } from './browser.ts'
+import { createDialogs } from './dialogs.ts'
+import { createEventTable } from './event-table.ts'
 import { displayOf, nearestDisplay } from './geometry.ts'
 import { createInstanceLock } from './instance-lock.ts'
 import { keyFileKeychain } from './keychain.ts'
-import { createNotices, type OpenNotice } from './notices.ts'
+import { createNotices } from './notices.ts'
+import { quitOnSignals, startAgain, takeHandedOverPlace } from './process-end.ts'
 import { createRequestTable } from './requests.ts'
-import type { DeskWindow } from './windows.ts'
-import { createWindowStack } from './windows.ts'
+import type { Seat, TestPage, UpdateReports } from './seat.ts'
+import { type DeskServer, serveDesk } from './server.ts'
+import { readKeys } from './shortcut-keys.ts'
+import { describeState } from './state.ts'
+import { openAddress, openPath, revealPath } from './system-opener.ts'
+import { createWindowStack, type DeskWindow } from './windows.ts'
+
+export type { TestPage } from './seat.ts'
 
 export interface DeskOptions {
+  name?: string
   version?: string
   isPackaged?: boolean
   resourcesFolder?: string
   applicationFolder?: string
+  /** The built interface. */
+  pagesFolder?: string
+  /** The built scripts of the desk's own page. */
+  deskFolder?: string
   locale?: string
   displays?: Display[]
-}
-
-type UpdateReports = {
-  available: (version: string) => void
-  downloaded: (version: string) => void
-  staged: () => void
-  'quit-for-update': () => void
-  failed: (error: Error) => void
-}
-
-export interface TestPage {
-  ask(channel: string, ...args: unknown[]): Promise<unknown>
-  tell(channel: string): void
-  readonly received: [channel: string, ...payload: unknown[]][]
-}
-
-/** What happens at the desk from outside: the browser's page reports it, and tests do it by hand. */
-export interface Seat {
-  /** Loads the page of a window to its end. */
-  openPage(window: DeskWindow): TestPage
-  dialogs(): OpenDialog[]
-  notices(): OpenNotice[]
-  /** Links, files and folders that the core has opened, in order. */
-  readonly opened: string[]
-  /** Presses a global shortcut; false when nobody has registered it. */
-  press(keys: string): boolean
-  pointAt(point: Point): void
-  arrange(displays: Display[]): void
-  setAppearance(appearance: 'light' | 'dark'): void
-  emit: EventTable<DesktopEvents>['emit']
-  reportUpdate: EventTable<UpdateReports>['emit']
-  /** How the application has ended; null while it runs. */
-  ending(): { exitCode: number; startsAgain: boolean } | null
+  /** This process is the application: quitting ends it, and files open in other programs. Tests leave it out. */
+  ownsProcess?: boolean
 }
 
 export interface Desk extends Desktop {
@@ -68,37 +51,52 @@ export interface Desk extends Desktop {
     all(): DeskWindow[]
   }
   readonly seat: Seat
+  /** Lets a browser draw the desk; gives the whole link, with its secret. */
+  listen(port?: number): Promise<string>
+  close(): void
 }
 
 export function createDesk(options: DeskOptions = {}): Desk {
+  const { name = 'Ombrel', applicationFolder = process.cwd(), ownsProcess = false } = options
   const events = createEventTable<DesktopEvents>()
   const updateReports = createEventTable<UpdateReports>()
-  const changed = () => {}
 
   let displays = options.displays ?? [displayOf(1440, 900)]
   let pointer: Point = { x: 0, y: 0 }
   let isDark = false
+  let isOnline = true
   let lastInputAt = Date.now()
   let clipboardText = ''
-  let startsAgain = false
+  let linkScheme = 'ombrel'
+  let wakeLocks = 0
+  let willStartAgain = false
   let ending: ReturnType<Seat['ending']> = null
+  let server: DeskServer | null = null
   const opened: string[] = []
   const shortcuts = new Map<string, () => void>()
 
+  const changed = () => browser.stateChanged()
   const lock = createInstanceLock((commandLine) => events.emit('second-instance', commandLine))
   const dialogs = createDialogs(changed)
   const notices = createNotices(changed)
-  const requests = createRequestTable(() => 'http://127.0.0.1/page/')
+  const requests = createRequestTable(() => `${server?.origin ?? 'http://127.0.0.1'}/page/`)
   const stack = createWindowStack({
     displays: () => displays,
     changed,
     windowFocused: (window) => events.emit('window-focus', window),
     allClosed: () => events.emit('all-windows-closed'),
   })
+  const state = () =>
+    describeState(stack.all(), dialogs.open(), notices.open(), [...shortcuts.keys()], wakeLocks > 0)
 
   function end(exitCode: number): void {
+    const place = server?.place ?? null
     lock.release()
-    ending = { exitCode, startsAgain }
+    server?.close(willStartAgain ? 'restart' : 'quit')
+    ending = { exitCode, startsAgain: willStartAgain }
+    if (!ownsProcess) return
+    if (willStartAgain) startAgain(place)
+    process.exit(exitCode)
   }
 
   function quit(): void {
@@ -120,12 +118,88 @@ export function createDesk(options: DeskOptions = {}): Desk {
     end(0)
   }
 
+  async function openLink(url: string): Promise<void> {
+    opened.push(url)
+    if (!server) return
+    if (!/^(https?|mailto):/i.test(url)) {
+      const complaint = ownsProcess ? await openAddress(url) : ''
+      if (complaint) throw new Error(complaint)
+      return
+    }
+    const isOpen = browser.isAttached() && (await browser.run({ kind: 'open-link', url })) === 'open'
+    // Browsers open a tab only right after a click; otherwise the person clicks this.
+    if (!isOpen) notices.show({ title: `${name} has a page for you`, body: url, link: url })
+  }
+
+  async function reveal(path: string): Promise<void> {
+    const complaint = await revealPath(path)
+    if (complaint) notices.show({ title: 'It lies here', body: path })
+  }
+
+  const seat: Seat = {
+    openPage(window) {
+      const received: TestPage['received'] = []
+      const page = requests.openPage(window, (channel, payload) =>
+        received.push([channel, ...structuredClone(payload)]),
+      )
+      page.finished()
+      return {
+        ask: async (channel, ...args) => structuredClone(await page.ask(channel, ...structuredClone(args))),
+        tell: page.tell,
+        received,
+      }
+    },
+    dialogs: dialogs.open,
+    notices: notices.open,
+    opened,
+    press(keys) {
+      shortcuts.get(keys)?.()
+      return shortcuts.has(keys)
+    },
+    pointAt(point) {
+      pointer = { x: point.x, y: point.y }
+      lastInputAt = Date.now()
+    },
+    arrange(newDisplays) {
+      displays = newDisplays
+      stack.rearrange()
+    },
+    setAppearance(appearance) {
+      if (isDark === (appearance === 'dark')) return
+      isDark = !isDark
+      events.emit('appearance-changed')
+    },
+    emit: events.emit,
+    reportUpdate: updateReports.emit,
+    ending: () => ending,
+  }
+
+  const browser = createBrowser({
+    seat,
+    stack,
+    requests,
+    state,
+    // The icon stands for the agent in the menu bar, which knows physical pixels only.
+    iconClicked({ x, y, width, height }) {
+      const scale = displays[0]!.scaleFactor
+      const [px, py, pw, ph] = [x, y, width, height].map((length) => Math.round(length * scale))
+      events.emit('open-url', `${linkScheme}://tray/toggle?x=${px}&y=${py}&w=${pw}&h=${ph}`)
+    },
+    quit,
+    setOnline(now) {
+      isOnline = now
+    },
+    copied(text) {
+      clipboardText = text
+    },
+  })
+
   return {
     application: {
       version: options.version ?? '0.0.0',
       isPackaged: options.isPackaged ?? false,
-      resourcesFolder: options.resourcesFolder ?? 'resources',
-      applicationFolder: options.applicationFolder ?? process.cwd(),
+      resourcesFolder: options.resourcesFolder ?? join(applicationFolder, 'resources'),
+      applicationFolder,
       executable: process.execPath,
       locale: () => options.locale ?? Intl.DateTimeFormat().resolvedOptions().locale,
       isReady: () => true,
@@ -133,14 +207,17 @@ export function createDesk(options: DeskOptions = {}): Desk {
       takeSingleInstanceLock: lock.take,
       releaseSingleInstanceLock: lock.release,
       isInApplicationsFolder: () => true,
-      registerLinkScheme: () => {},
+      registerLinkScheme(scheme) {
+        linkScheme = scheme
+      },
+      // The desk has no dock.
       setDockIcon: () => {},
       isDockIconVisible: () => true,
       showDockIcon: () => {},
       quit,
       exit: end,
       relaunch() {
-        startsAgain = true
+        willStartAgain = true
       },
     },
     on: events.on,
@@ -155,76 +232,89 @@ export function createDesk(options: DeskOptions = {}): Desk {
     },
     shortcuts: {
       register(keys, action) {
-        if (shortcuts.has(keys)) return false
+        if (shortcuts.has(keys) || !readKeys(keys)) return false
         shortcuts.set(keys, action)
+        changed()
         return true
       },
       isRegistered: (keys) => shortcuts.has(keys),
-      unregister: (keys) => void shortcuts.delete(keys),
-      unregisterAll: () => shortcuts.clear(),
+      unregister(keys) {
+        shortcuts.delete(keys)
+        changed()
+      },
+      unregisterAll() {
+        shortcuts.clear()
+        changed()
+      },
     },
     open: {
-      async link(url) {
-        opened.push(url)
-      },
+      link: openLink,
       async path(path) {
         opened.push(path)
-        return ''
+        return ownsProcess ? openPath(path) : ''
       },
-      reveal: (path) => void opened.push(path),
+      reveal(path) {
+        opened.push(path)
+        if (ownsProcess) void reveal(path)
+      },
     },
     dialogs: dialogs.facility,
     notifications: { isSupported: () => true, show: notices.show },
     clipboard: {
       async writeText(text) {
         clipboardText = text
+        if (browser.isAttached()) await browser.run({ kind: 'write-text', text })
       },
+      // Browsers ask the person before a page may read the clipboard, so what was copied here is known by itself.
       readText: async () => clipboardText,
-      writeImage: async () => {},
+      async writeImage(png) {
+        if (!browser.isAttached()) return
+        await browser.run({ kind: 'write-image', png: Buffer.from(png).toString('base64') })
+      },
     },
     keychain: keyFileKeychain,
     power: {
-      keepAwake: () => () => {},
+      keepAwake() {
+        let isHeld = true
+        wakeLocks += 1
+        changed()
+        return () => {
+          if (isHeld) wakeLocks -= 1
+          isHeld = false
+          changed()
+        }
+      },
       idleSeconds: () => Math.floor((Date.now() - lastInputAt) / 1000),
-      isOnline: () => true,
+      isOnline: () => isOnline,
     },
     isTrustedForAccessibility: () => true,
+    // The desk runs what was built here, so there is nothing newer to look for.
     updates: {
       check: async () => {},
       quitAndInstall: quit,
       on: updateReports.on as UpdateFacility['on'],
     },
 
-    seat: {
-      openPage(window) {
-        const received: TestPage['received'] = []
-        const page = requests.openPage(window, (channel, payload) => received.push([channel, ...payload]))
-        page.finished()
-        return { ask: page.ask, tell: page.tell, received }
-      },
-      dialogs: dialogs.open,
-      notices: notices.open,
-      opened,
-      press(keys) {
-        shortcuts.get(keys)?.()
-        return shortcuts.has(keys)
-      },
-      pointAt(point) {
-        pointer = point
-        lastInputAt = Date.now()
-      },
-      arrange(newDisplays) {
-        displays = newDisplays
-        stack.rearrange()
-      },
-      setAppearance(appearance) {
-        if (isDark === (appearance === 'dark')) return
-        isDark = !isDark
-        events.emit('appearance-changed')
-      },
-      emit: events.emit,
-      reportUpdate: updateReports.emit,
-      ending: () => ending,
+    seat,
+    async listen(port = 0) {
+      const before = ownsProcess ? takeHandedOverPlace() : null
+      if (ownsProcess) quitOnSignals(quit)
+      server = await serveDesk(
+        {
+          name,
+          pagesFolder: options.pagesFolder ?? join(applicationFolder, 'dist', 'page'),
+          deskFolder: options.deskFolder ?? join(applicationFolder, 'dist', 'desk'),
+          browser,
+          state,
+          catcherPage: (id) => stack.all().find((window) => window.id === id)?.options.catcherPage,
+        },
+        before ?? { port },
+      )
+      return `${server.origin}/?key=${server.place.secret}`
+    },
+    close: () => {
+      lock.release()
+      server?.close('quit')
     },
   }
 }

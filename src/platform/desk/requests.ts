@@ -4,6 +4,7 @@ import type { AskingPage, Desktop } from '../desktop.ts'
 import type { DeskWindow } from './windows.ts'
 
 export interface OpenPage {
+  readonly window: DeskWindow
   ask(channel: string, ...args: unknown[]): Promise<unknown>
   tell(channel: string): void
   /** The page and its script have loaded. */
@@ -60,6 +61,7 @@ export function createRequestTable(pagesAddress: () => string): RequestTable {
         },
       }
       return {
+        window,
         async ask(channel, ...args) {
           const handler = handlers.get(channel)
           if (!handler) throw new Error(`Nothing answers "${channel}".`)

@@ -1,0 +1,183 @@
+// The browser that draws the desk: it gets the whole state after each change, reports what the person does, and runs
+// errands that only a browser can do.
+
+import type { OpenDialog } from './dialogs.ts'
+import { displayOf } from './geometry.ts'
+import { readReport } from './read-report.ts'
+import type { OpenPage, RequestTable } from './requests.ts'
+import type { Seat } from './seat.ts'
+import type { DeskWindow, WindowStack } from './windows.ts'
+import {
+  type DeskMessage,
+  type DeskState,
+  type Errand,
+  type PageMessage,
+  packArguments,
+  type Report,
+  unpackArguments,
+} from './wire.ts'
+
+export interface Browser {
+  isAttached(): boolean
+  /** Rejects when the browser refuses, or when none is there. */
+  run(task: Errand): Promise<string | null>
+  stateChanged(): void
+  /** Messages to the page go to `send`; a browser that was attached before is left alone from now on. */
+  attach(send: (text: string) => void): AttachedBrowser
+}
+
+export interface AttachedBrowser {
+  /** False when the text is damaged. */
+  receive(text: string): boolean
+  leave(): void
+}
+
+interface Surroundings {
+  seat: Seat
+  stack: WindowStack
+  requests: RequestTable
+  state(): DeskState
+  iconClicked(place: { x: number; y: number; width: number; height: number }): void
+  quit(): void
+  setOnline(isOnline: boolean): void
+  copied(text: string): void
+}
+
+const WINDOW_BUTTONS: Record<string, (window: DeskWindow) => void> = {
+  close: (window) => window.close(),
+  minimise: (window) => window.minimise(),
+  zoom: (window) => window.zoom(),
+  show: (window) => window.show(),
+}
+
+type Reports = { [Kind in Report['kind']]: (report: Extract<Report, { kind: Kind }>) => void }
+
+export function createBrowser(desk: Surroundings): Browser {
+  const { seat, stack, requests } = desk
+  let send: ((text: string) => void) | null = null
+  let pages = new Map<number, OpenPage>()
+  let errands = new Map<number, PromiseWithResolvers<string | null>>()
+  let lastErrand = 0
+  let isStateDue = false
+
+  /** The number in front tells the desk's page where a message goes, so that it need not read it. */
+  const sendToDesk = (message: DeskMessage) => send?.(`0 ${JSON.stringify(message)}`)
+  const sendToPage = (page: number, message: PageMessage) => send?.(`${page} ${JSON.stringify(message)}`)
+  const windowOf = (id: number) => stack.all().find((window) => window.id === id)
+
+  async function answer(report: Extract<Report, { kind: 'ask' }>): Promise<void> {
+    const { page, call, channel } = report
+    const asker = pages.get(page)
+    if (!asker) return
+    try {
+      const value = await asker.ask(channel, ...unpackArguments(report))
+      sendToPage(page, { kind: 'answer', call, value })
+    } catch (error) {
+      sendToPage(page, {
+        kind: 'failure',
+        call,
+        message: error instanceof Error ? error.message : String(error),
+      })
+    }
+  }
+
+  const reports: Reports = {
+    ask: answer,
+    tell: ({ page, channel }) => pages.get(page)?.tell(channel),
+    'page-opened': ({ page, window: id }) => {
+      const window = windowOf(id)
+      if (!window) return
+      for (const [number, earlier] of pages) {
+        if (earlier.window === window || earlier.window.isDestroyed()) pages.delete(number)
+      }
+      const receive = (channel: string, payload: unknown[]) =>
+        sendToPage(page, { kind: 'event', channel, ...packArguments(payload) })
+      pages.set(page, requests.openPage(window, receive))
+    },
+    'page-finished': ({ page }) => pages.get(page)?.finished(),
+    'page-error': ({ page, message }) => pages.get(page)?.window.emit('console-error', message),
+    'page-link': ({ page, url }) => pages.get(page)?.window.emit('open-link', url),
+    'page-leaving': ({ page, url }) => {
+      if (pages.has(page) && requests.mayNavigate(url)) sendToDesk({ kind: 'go', page, url })
+    },
+
+    focus: ({ window }) => (window === 0 ? stack.loseFocus() : windowOf(window)?.focus()),
+    place: ({ window, x, y, width, height }) => windowOf(window)?.setBounds({ x, y, width, height }),
+    'window-button': ({ window: id, button }) => {
+      const window = windowOf(id)
+      if (window && Object.hasOwn(WINDOW_BUTTONS, button)) WINDOW_BUTTONS[button]!(window)
+    },
+    surroundings: ({ width, height, scaleFactor, isDark, isOnline }) => {
+      seat.arrange([displayOf(width, height, scaleFactor)])
+      seat.setAppearance(isDark ? 'dark' : 'light')
+      desk.setOnline(isOnline)
+    },
+    input: seat.pointAt,
+    shortcut: ({ keys }) => seat.press(keys),
+    'menu-bar-icon': desk.iconClicked,
+    activate: () => seat.emit('activate'),
+    quit: desk.quit,
+    dialog: ({ dialog: id, answer }) =>
+      answerDialog(
+        seat.dialogs().find((dialog) => dialog.id === id),
+        answer,
+      ),
+    notice: ({ notice: id, isClicked }) => {
+      const notice = seat.notices().find((open) => open.id === id)
+      if (isClicked) notice?.click()
+      else notice?.dismiss()
+    },
+    copied: ({ text }) => desk.copied(text),
+    'errand-done': ({ errand, result }) => errands.get(errand)?.resolve(result),
+    'errand-failed': ({ errand, message }) => errands.get(errand)?.reject(new Error(message)),
+  }
+
+  function detach(): void {
+    send = null
+    for (const page of pages.values()) page.leave()
+    for (const errand of errands.values()) errand.reject(new Error('The browser page of Ombrel was closed.'))
+    pages = new Map()
+    errands = new Map()
+  }
+
+  return {
+    isAttached: () => send !== null,
+    async run(task) {
+      if (!send) throw new Error('No browser shows Ombrel right now.')
+      const errand = ++lastErrand
+      const done = Promise.withResolvers<string | null>()
+      errands.set(errand, done)
+      sendToDesk({ kind: 'errand', errand, task })
+      return done.promise.finally(() => errands.delete(errand))
+    },
+    stateChanged() {
+      if (isStateDue || !send) return
+      isStateDue = true
+      queueMicrotask(() => {
+        isStateDue = false
+        sendToDesk({ kind: 'state', state: desk.state() })
+      })
+    },
+    attach(newSend) {
+      detach()
+      send = newSend
+      return {
+        receive(text) {
+          const report = readReport(text)
+          if (!report) return false
+          ;(reports[report.kind] as (report: Report) => void)(report)
+          return true
+        },
+        leave() {
+          if (send === newSend) detach()
+        },
+      }
+    },
+  }
+}
+
+function answerDialog(dialog: OpenDialog | undefined, answer: unknown): void {
+  if (dialog?.kind === 'question') dialog.answer(typeof answer === 'number' ? answer : null)
+  if (dialog?.kind === 'open') dialog.answer(Array.isArray(answer) ? answer.map(String) : [])
+  if (dialog?.kind === 'save') dialog.answer(typeof answer === 'string' ? answer : null)
+}

@@ -1,0 +1,22 @@
+type Properties<Tag extends keyof HTMLElementTagNameMap> = Partial<
+  Omit<HTMLElementTagNameMap[Tag], 'style' | 'dataset'>
+> & { data?: Record<string, string> }
+
+export function element<Tag extends keyof HTMLElementTagNameMap>(
+  tag: Tag,
+  { data, ...properties }: Properties<Tag> = {},
+  ...children: (Node | string)[]
+): HTMLElementTagNameMap[Tag] {
+  const made = document.createElement(tag)
+  Object.assign(made, properties)
+  Object.assign(made.dataset, data)
+  made.append(...children)
+  return made
+}
+
+/** Drawings of ours; markup from outside never comes here. */
+export function drawing(markup: string): SVGElement {
+  const holder = document.createElement('div')
+  holder.innerHTML = markup
+  return holder.firstElementChild as SVGElement
+}

@@ -1,0 +1,36 @@
+// What the core asks of the browser.
+
+import type { Errand, Report } from '../wire.ts'
+import { element } from './element.ts'
+
+export async function runErrand(
+  task: Errand,
+  errand: number,
+  report: (report: Report) => void,
+): Promise<void> {
+  try {
+    report({ kind: 'errand-done', errand, result: await run(task) })
+  } catch (error) {
+    const reason = error instanceof Error ? error.message : String(error)
+    report({ kind: 'errand-failed', errand, message: `The browser refused: ${reason}` })
+  }
+}
+
+async function run(task: Errand): Promise<string | null> {
+  if (task.kind === 'write-text') await navigator.clipboard.writeText(task.text)
+  if (task.kind === 'write-image') {
+    const bytes = Uint8Array.from(atob(task.png), (letter) => letter.charCodeAt(0))
+    const picture = new Blob([bytes], { type: 'image/png' })
+    await navigator.clipboard.write([new ClipboardItem({ 'image/png': picture })])
+  }
+  return task.kind === 'open-link' ? openLink(task.url) : null
+}
+
+function openLink(url: string): 'open' | 'blocked' {
+  if (!navigator.userActivation.isActive) return 'blocked'
+  const link = element('a', { href: url, rel: 'noopener noreferrer' })
+  // A mail address starts the mail program and needs no tab.
+  if (url.startsWith('http')) link.target = '_blank'
+  link.click()
+  return 'open'
+}

@@ -1,0 +1,148 @@
+import type { DialogView, FolderEntry, FolderView } from '../wire.ts'
+import { element } from './element.ts'
+import { createFileList } from './file-list.ts'
+import { createFolder, openFolder, pathIn } from './folders.ts'
+
+type FileDialogView = Exclude<DialogView, { kind: 'question' }>
+
+/** Chooses files, folders or the place for a new file on the machine where the core runs. */
+export function createFileDialog(
+  view: FileDialogView,
+  answer: (paths: string[] | string | null) => void,
+): HTMLDialogElement {
+  const isSaving = view.kind === 'save'
+  const wantsFolders = view.kind === 'open' && view.folders === true
+  const mayCreateFolder = isSaving || (view.kind === 'open' && view.mayCreateFolder === true)
+  const title = isSaving ? 'Save' : view.title
+  const extensions = (view.filters ?? []).flatMap((filter) => filter.extensions)
+  const takesAll = extensions.length === 0 || extensions.includes('*')
+  let folder: FolderView | null = null
+
+  const list = createFileList({
+    mayTakeMany: view.kind === 'open' && view.multiple === true,
+    mayChoose: ({ name, isFolder }) => isFolder || (!wantsFolders && (takesAll || isOfKind(name))),
+    choiceChanged,
+    open: (entry) => (entry.isFolder ? enter(entry) : finish()),
+    goUp,
+  })
+  const name = element('input', { className: 'file-name', ariaLabel: 'File name', spellcheck: false })
+  const path = element('input', { className: 'path', ariaLabel: 'Folder', spellcheck: false })
+  const up = element(
+    'button',
+    { className: 'up', ariaLabel: 'Enclosing folder', title: 'Enclosing folder', onclick: goUp },
+    '↑',
+  )
+  const note = element('p', { className: 'note', role: 'status' })
+  const choose = element('button', { className: 'primary', onclick: finish })
+  const cancel = element('button', { onclick: () => answer(null) }, 'Cancel')
+  const newFolder = element('button', { hidden: !mayCreateFolder, onclick: askFolderName }, 'New Folder')
+  const folderName = element('input', {
+    className: 'folder-name',
+    ariaLabel: 'Name of the new folder',
+    hidden: true,
+  })
+
+  name.hidden = !isSaving
+  name.value = isSaving ? view.name : ''
+  name.oninput = showChoice
+  name.onkeydown = onEnter(finish)
+  path.onkeydown = onEnter(() => show(openFolder(path.value)))
+  folderName.onkeydown = onEnter(() => show(createFolder(folder!.path, folderName.value)))
+  void show(openFolder(''))
+
+  return element(
+    'dialog',
+    { className: 'file-dialog', ariaLabel: title },
+    element('h1', {}, title),
+    name,
+    element('div', { className: 'place' }, up, path),
+    list.element,
+    note,
+    element(
+      'div',
+      { className: 'buttons' },
+      choose,
+      cancel,
+      element('span', { className: 'gap' }),
+      folderName,
+      newFolder,
+    ),
+  )
+
+  async function show(opening: Promise<FolderView>): Promise<void> {
+    try {
+      folder = await opening
+    } catch (error) {
+      note.textContent = `That did not work: ${(error as Error).message}`
+      return
+    }
+    path.value = folder.path
+    up.disabled = folder.parent === null
+    folderName.hidden = true
+    newFolder.hidden = !mayCreateFolder
+    list.show(folder.entries)
+    if (!isSaving) list.element.focus()
+  }
+
+  function enter(entry: FolderEntry): void {
+    void show(openFolder(pathIn(folder!, entry.name)))
+  }
+
+  function goUp(): void {
+    if (folder?.parent) void show(openFolder(folder.parent))
+  }
+
+  function askFolderName(): void {
+    newFolder.hidden = true
+    folderName.hidden = false
+    folderName.value = 'New Folder'
+    folderName.select()
+  }
+
+  function choiceChanged(): void {
+    const [entry] = list.chosen()
+    if (isSaving && entry && !entry.isFolder) name.value = entry.name
+    showChoice()
+  }
+
+  function showChoice(): void {
+    const isReplacing = isSaving && (folder?.entries.some((entry) => entry.name === fileName()) ?? false)
+    if (isReplacing) note.textContent = `“${fileName()}” is already there and will be replaced.`
+    else note.textContent = takesAll || wantsFolders ? '' : `Files that end in ${extensions.join(', ')}`
+    choose.textContent = isSaving ? (isReplacing ? 'Replace' : 'Save') : chooseLabel()
+    choose.disabled = isSaving ? name.value.trim() === '' : !wantsFolders && list.chosen().length === 0
+  }
+
+  function chooseLabel(): string {
+    const isWayIn = !wantsFolders && list.chosen()[0]?.isFolder
+    return (!isWayIn && view.kind === 'open' && view.button) || (wantsFolders ? 'Choose' : 'Open')
+  }
+
+  function isOfKind(file: string): boolean {
+    return extensions.some((extension) => file.toLowerCase().endsWith(`.${extension.toLowerCase()}`))
+  }
+
+  /** A name without its kind gets the first one that fits. */
+  function fileName(): string {
+    const wanted = name.value.trim().replaceAll(/[/\\]/g, '-')
+    return takesAll || isOfKind(wanted) ? wanted : `${wanted}.${extensions[0]}`
+  }
+
+  function finish(): void {
+    if (!folder || choose.disabled) return
+    const chosen = list.chosen()
+    const fitting = chosen.filter((entry) => entry.isFolder === wantsFolders)
+    if (isSaving) answer(pathIn(folder, fileName()))
+    else if (fitting.length > 0) answer(fitting.map((entry) => pathIn(folder!, entry.name)))
+    else if (wantsFolders) answer([folder.path])
+    else enter(chosen[0]!)
+  }
+}
+
+function onEnter(action: () => void): (event: KeyboardEvent) => void {
+  return (event) => {
+    if (event.key !== 'Enter' || event.isComposing) return
+    event.preventDefault()
+    action()
+  }
+}

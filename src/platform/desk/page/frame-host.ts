@@ -1,0 +1,169 @@
+// What the desk's page does for the pages in its windows. They are of the same origin, so it reaches into them: it
+// watches the pointer and the keys, follows links, and lets the page know whether its window is seen.
+
+import type { Point } from '../../desktop.ts'
+import type { Report, WindowView } from '../wire.ts'
+
+/** A report without the page's number, which only the desk knows. */
+type PageReport = Unnumbered<Extract<Report, { kind: 'ask' | 'tell' }>>
+type Unnumbered<Any> = Any extends unknown ? Omit<Any, 'page'> : never
+
+export interface FrameHost {
+  openPage(frame: Window, receive: (text: string) => void): HostedPage | undefined
+}
+
+export interface HostedPage {
+  isCatcher: boolean
+  report(report: PageReport): void
+}
+
+interface Surroundings {
+  report(report: Report): void
+  /** The window that holds a frame. */
+  viewOf(frame: HTMLIFrameElement): WindowView | undefined
+  pressed(view: WindowView, event: PointerEvent, at: Point): void
+  moved(at: Point): void
+  /** The browser's focus came to a frame or left it. */
+  focusChanged(): void
+  keyPressed(event: KeyboardEvent): void
+}
+
+export interface FramePages extends FrameHost {
+  /** Hands a message to the page with this number; a page that was loaded again gets none of the old ones. */
+  deliver(page: number, text: string): void
+  go(page: number, url: string): void
+}
+
+interface OpenFrame {
+  window: Window
+  receive(text: string): void
+}
+
+const CONTROLS =
+  'button, a, input, textarea, select, [role="button"], [role="switch"], [role="menuitem"], [contenteditable]'
+
+export function createFramePages(desk: Surroundings): FramePages {
+  const frames = new Map<number, OpenFrame>()
+  let lastPage = 0
+
+  return {
+    deliver: (page, text) => frames.get(page)?.receive(text),
+    go(page, url) {
+      const frame = frames.get(page)?.window as (Window & { mayLeaveFor?: string }) | undefined
+      if (!frame) return
+      frame.mayLeaveFor = url
+      frame.location.href = url
+    },
+
+    openPage(window, receive) {
+      const frame = window.frameElement as HTMLIFrameElement
+      const view = desk.viewOf(frame)
+      if (!view) return undefined
+      for (const [number, earlier] of frames) {
+        if (earlier.window === window || earlier.window.closed) frames.delete(number)
+      }
+      const page = ++lastPage
+      frames.set(page, { window, receive })
+      desk.report({ kind: 'page-opened', page, window: view.id })
+      window.addEventListener('load', () => desk.report({ kind: 'page-finished', page }))
+
+      watchInput(window, frame)
+      watchLinks(window, page)
+      watchErrors(window as Window & typeof globalThis, page)
+      showVisibility(window, frame)
+      return {
+        isCatcher: view.isCatcher,
+        report: (report) => desk.report({ ...report, page } as Report),
+      }
+    },
+  }
+
+  function watchInput(window: Window, frame: HTMLIFrameElement): void {
+    const onDesk = ({ clientX, clientY }: MouseEvent): Point => {
+      const { left, top } = frame.getBoundingClientRect()
+      return { x: left + clientX, y: top + clientY }
+    }
+    const passOn = (event: PointerEvent) => {
+      const view = desk.viewOf(frame)
+      if (view) desk.pressed(view, event, onDesk(event))
+    }
+    window.addEventListener('pointerdown', passOn, true)
+    // The desk sends moves of its own into windows that let clicks through.
+    window.addEventListener('pointermove', (event) => event.isTrusted && desk.moved(onDesk(event)), true)
+    window.addEventListener('keydown', desk.keyPressed, true)
+    window.addEventListener('focus', desk.focusChanged)
+    window.addEventListener('blur', desk.focusChanged)
+    // Presses in a drag region belong to the window and never reach the page.
+    for (const type of ['mousedown', 'mouseup', 'click', 'dblclick', 'contextmenu'] as const) {
+      window.addEventListener(type, (event) => isOnDragRegion(event) && swallow(event), true)
+    }
+    window.addEventListener('copy', (event) => {
+      const text = event.clipboardData?.getData('text/plain') || window.getSelection()?.toString()
+      if (text) desk.report({ kind: 'copied', text })
+    })
+  }
+
+  function watchLinks(window: Window, page: number): void {
+    const openLink = (url: string) => desk.report({ kind: 'page-link', page, url })
+    window.open = (url) => {
+      if (url) openLink(new URL(url, window.location.href).href)
+      return null
+    }
+    const follow = (event: MouseEvent) => {
+      const link = (event.target as Element | null)?.closest?.('a')
+      const isNewWindow = link?.target === '_blank' || event.ctrlKey || event.metaKey || event.button === 1
+      if (!link?.href || !isNewWindow || event.defaultPrevented || event.button > 1) return
+      event.preventDefault()
+      openLink(link.href)
+    }
+    window.addEventListener('click', follow)
+    window.addEventListener('auxclick', follow)
+    // Where the browser can't tell about a navigation, the policy of the desk's page still keeps foreign sites out.
+    window.navigation?.addEventListener('navigate', (event) => {
+      const url = event.destination.url
+      const isLeaving =
+        !event.hashChange && event.navigationType !== 'reload' && event.downloadRequest === null
+      if (!isLeaving || !event.cancelable || (window as { mayLeaveFor?: string }).mayLeaveFor === url) return
+      event.preventDefault()
+      desk.report({ kind: 'page-leaving', page, url })
+    })
+  }
+
+  function watchErrors(window: Window & typeof globalThis, page: number): void {
+    const tell = (message: string) => desk.report({ kind: 'page-error', page, message })
+    const log = window.console.error
+    window.console.error = (...parts: unknown[]) => {
+      log.apply(window.console, parts)
+      tell(parts.map(textOf).join(' '))
+    }
+    window.addEventListener('error', ({ message }) => tell(message))
+    window.addEventListener('unhandledrejection', ({ reason }) =>
+      tell(`Uncaught (in promise) ${textOf(reason)}`),
+    )
+  }
+
+  /** A page in a hidden window is hidden, whatever the browser's tab is. */
+  function showVisibility(window: Window, frame: HTMLIFrameElement): void {
+    const isHidden = () => document.hidden || !desk.viewOf(frame)?.isVisible
+    Object.defineProperties(window.document, {
+      hidden: { get: isHidden },
+      visibilityState: { get: () => (isHidden() ? 'hidden' : 'visible') },
+    })
+  }
+}
+
+export function isOnDragRegion({ target }: Event): boolean {
+  const nearest = (target as Element | null)?.closest?.(`.drag-region, .no-drag, ${CONTROLS}`)
+  return nearest?.classList.contains('drag-region') ?? false
+}
+
+function swallow(event: Event): void {
+  event.preventDefault()
+  event.stopImmediatePropagation()
+}
+
+function textOf(value: unknown): string {
+  // Errors of a frame are no instances of this page's own class.
+  const { stack } = (value ?? {}) as { stack?: unknown }
+  return typeof stack === 'string' ? stack : String(value)
+}

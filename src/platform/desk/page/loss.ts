@@ -1,0 +1,30 @@
+import { element } from './element.ts'
+import { logo } from './logo.ts'
+import type { Loss } from './socket.ts'
+
+/** Covers the desk once the core no longer hears it. */
+export function showLoss(loss: Loss): void {
+  const name = document.title
+  const texts: Record<Loss, [title: string, explanation: string]> = {
+    quit: [`${name} has quit`, 'Start it again, and this page comes back by itself.'],
+    restart: [`${name} is starting again`, 'This takes a moment.'],
+    lost: [`${name} does not answer`, 'This page comes back by itself as soon as it does.'],
+    'taken over': [`${name} is open in another tab`, 'It can be in one place at a time.'],
+  }
+  const [title, explanation] = texts[loss]
+  const notice = element(
+    'dialog',
+    { className: 'loss' },
+    logo(),
+    element('h1', {}, title),
+    element('p', {}, explanation),
+  )
+  if (loss === 'taken over') {
+    notice.append(
+      element('button', { className: 'primary', onclick: () => location.reload() }, 'Show it here'),
+    )
+  }
+  notice.addEventListener('cancel', (event) => event.preventDefault())
+  document.body.append(notice)
+  notice.showModal()
+}

@@ -1,0 +1,163 @@
+// The desk's page: a small desktop that shows the core's windows as frames.
+
+import type { Point } from '../../desktop.ts'
+import { displayOf } from '../geometry.ts'
+import type { DeskMessage, DeskState, Report } from '../wire.ts'
+import css from './desk.css?inline'
+import { createDialogs } from './dialogs.ts'
+import { element } from './element.ts'
+import { runErrand } from './errands.ts'
+import { createFramePages, isOnDragRegion } from './frame-host.ts'
+import { tabIcon } from './logo.ts'
+import { showLoss } from './loss.ts'
+import { createMenuBar } from './menu-bar.ts'
+import { createNotices } from './notices.ts'
+import { createShelf } from './shelf.ts'
+import { findShortcut } from './shortcuts.ts'
+import { connect } from './socket.ts'
+import { keepAwake } from './wake-lock.ts'
+import { wallpaper } from './wallpaper.ts'
+import { createWindows } from './windows.ts'
+
+const INPUT_REPORT_MS = 100
+
+// The secret of the link has become a cookie; it need not stay in the address bar and in the history.
+history.replaceState(null, '', '/')
+document.head.append(element('style', { textContent: css }), tabIcon())
+
+let state: DeskState = JSON.parse(document.getElementById('state')!.textContent!)
+let focusedWindow = 0
+let windowLeft = 0
+let isActive = true
+let lastInput: Point = { x: 0, y: 0 }
+let inputReportedAt = 0
+let isInputDue = false
+
+const report = (news: Report) => socket.report(news)
+const layer = element('main', { className: 'windows' })
+const windows = createWindows(layer, report)
+const menuBar = createMenuBar(report)
+const notices = createNotices(report)
+const shelf = createShelf(report)
+const dialogs = createDialogs(report)
+const frames = createFramePages({
+  report,
+  viewOf: windows.viewOf,
+  moved,
+  keyPressed,
+  pressed(view, event, at) {
+    menuBar.closeMenu()
+    moved(at)
+    if (view.options.focusable !== false) focus(view.id)
+    if (event.button === 0 && isOnDragRegion(event)) windows.startMove(view, event, at)
+  },
+  focusChanged() {
+    setTimeout(followFocus)
+  },
+})
+Object.assign(window, { frameHost: frames })
+
+const socket = connect(receive, (loss) => showLoss(loss))
+
+document.body.append(wallpaper(), layer, shelf.element, menuBar.element, notices.element)
+draw()
+tellSurroundings()
+addEventListener('resize', tellSurroundings)
+addEventListener('online', tellSurroundings)
+addEventListener('offline', tellSurroundings)
+matchMedia('(prefers-color-scheme: dark)').addEventListener('change', tellSurroundings)
+addEventListener('focus', () => setTimeout(followFocus))
+addEventListener('blur', () => setTimeout(followFocus))
+addEventListener('pointermove', ({ clientX, clientY }) => moved({ x: clientX, y: clientY }))
+addEventListener('keydown', keyPressed)
+layer.addEventListener('pointerdown', ({ target }) => target === layer && focus(0))
+
+/** The number in front of a message names the page that it is for; 0 is this one. */
+function receive(text: string): void {
+  const end = text.indexOf(' ')
+  const page = Number(text.slice(0, end))
+  const body = text.slice(end + 1)
+  if (page === 0) obey(JSON.parse(body))
+  else frames.deliver(page, body)
+}
+
+function obey(message: DeskMessage): void {
+  if (message.kind === 'go') frames.go(message.page, message.url)
+  if (message.kind === 'errand') void runErrand(message.task, message.errand, report)
+  if (message.kind === 'state') {
+    state = message.state
+    // Before this the core did not know how large the desk is.
+    layer.classList.add('is-arranged')
+    draw()
+  }
+}
+
+function draw(): void {
+  windows.draw(state.windows, displayOf(innerWidth, innerHeight).workArea)
+  shelf.draw(state.windows)
+  menuBar.draw(state.shortcuts)
+  notices.draw(state.notices)
+  dialogs.draw(state.dialogs)
+  keepAwake(state.keepsAwake)
+  focusedWindow = state.windows.find((window) => window.isFocused)?.id ?? 0
+  followFocus()
+}
+
+function tellSurroundings(): void {
+  report({
+    kind: 'surroundings',
+    width: innerWidth,
+    height: innerHeight,
+    scaleFactor: devicePixelRatio,
+    isDark: matchMedia('(prefers-color-scheme: dark)').matches,
+    isOnline: navigator.onLine,
+  })
+}
+
+function focus(window: number): void {
+  if (focusedWindow === window) return
+  focusedWindow = window
+  report({ kind: 'focus', window })
+}
+
+/** Keeps the browser's focus in the window that has it on the desk, and tells when the person turns away. */
+function followFocus(): void {
+  const isHere = document.hasFocus()
+  if (isActive && !isHere) {
+    windowLeft = focusedWindow
+    focus(0)
+  }
+  if (!isActive && isHere && focusedWindow === 0) focus(windowLeft)
+  isActive = isHere
+  // The menu bar, notices and dialogs keep the focus that they get.
+  const isInFrames =
+    document.activeElement === document.body || document.activeElement instanceof HTMLIFrameElement
+  if (isActive && isInFrames) windows.giveFocus(focusedWindow)
+}
+
+function moved(at: Point): void {
+  windows.pointerMoved(at)
+  lastInput = at
+  tellInput()
+}
+
+function keyPressed(event: KeyboardEvent): void {
+  tellInput()
+  const keys = findShortcut(event, state.shortcuts)
+  if (!keys) return
+  event.preventDefault()
+  event.stopPropagation()
+  report({ kind: 'shortcut', keys })
+}
+
+/** The core asks where the pointer is and how long nobody has touched anything; neither needs every event. */
+function tellInput(): void {
+  if (isInputDue) return
+  isInputDue = true
+  const wait = Math.max(0, inputReportedAt + INPUT_REPORT_MS - performance.now())
+  setTimeout(() => {
+    isInputDue = false
+    inputReportedAt = performance.now()
+    report({ kind: 'input', ...lastInput })
+  }, wait)
+}

@@ -1,0 +1,91 @@
+import type { Report } from '../wire.ts'
+import { element } from './element.ts'
+import { logo } from './logo.ts'
+import { keyLabel } from './shortcuts.ts'
+
+export interface MenuBar {
+  element: HTMLElement
+  draw(shortcuts: string[]): void
+  closeMenu(): void
+}
+
+export function createMenuBar(report: (report: Report) => void): MenuBar {
+  const name = document.title
+  const menu = element('div', { id: 'menu', role: 'menu', popover: 'auto', onkeydown: moveInMenu })
+  const opener = element('button', { className: 'bar-button name', popoverTargetElement: menu }, name)
+  opener.ariaHasPopup = 'menu'
+  menu.addEventListener('toggle', ({ newState }) => {
+    if (newState === 'open') menu.querySelector<HTMLElement>('[role=menuitem]')?.focus()
+  })
+
+  const icon = element('button', {
+    id: 'menu-bar-icon',
+    className: 'bar-button',
+    title: name,
+    ariaLabel: `${name} in the menu bar`,
+    onclick() {
+      const { x, y, width, height } = icon.getBoundingClientRect()
+      report({ kind: 'menu-bar-icon', x, y, width, height })
+    },
+  })
+  icon.append(logo())
+
+  const clock = element('time')
+  const tick = () => {
+    clock.textContent = timeNow()
+    setTimeout(tick, 60_000 - (Date.now() % 60_000))
+  }
+  tick()
+
+  function item(label: string, news: Report): HTMLElement {
+    const onclick = () => {
+      menu.hidePopover()
+      report(news)
+    }
+    return element('button', { role: 'menuitem', className: 'menu-item', onclick }, label)
+  }
+
+  let drawn = ''
+  return {
+    element: element(
+      'header',
+      { id: 'menu-bar' },
+      opener,
+      menu,
+      element('span', { className: 'gap' }),
+      icon,
+      clock,
+    ),
+    closeMenu: () => menu.hidePopover(),
+    draw(shortcuts) {
+      if (drawn === shortcuts.join()) return
+      drawn = shortcuts.join()
+      menu.replaceChildren(
+        item(`Open ${name}`, { kind: 'activate' }),
+        element('hr'),
+        element('h2', {}, 'Shortcuts'),
+        ...shortcuts.map((keys) => item(keyLabel(keys), { kind: 'shortcut', keys })),
+        element('hr'),
+        item(`Quit ${name}`, { kind: 'quit' }),
+      )
+    },
+  }
+}
+
+function moveInMenu(event: KeyboardEvent): void {
+  const items = [...(event.currentTarget as HTMLElement).querySelectorAll<HTMLElement>('[role=menuitem]')]
+  const steps: Record<string, number> = { ArrowDown: 1, ArrowUp: -1 }
+  const step = steps[event.key]
+  if (!step) return
+  event.preventDefault()
+  const place = items.indexOf(document.activeElement as HTMLElement)
+  items.at((place + step) % items.length)?.focus()
+}
+
+function timeNow(): string {
+  const parts: Intl.DateTimeFormatOptions =
+    innerWidth < 600
+      ? { hour: 'numeric', minute: '2-digit' }
+      : { weekday: 'short', day: 'numeric', month: 'short', hour: 'numeric', minute: '2-digit' }
+  return new Intl.DateTimeFormat(undefined, parts).format().replace(', ', ' ').replace(',', '')
+}

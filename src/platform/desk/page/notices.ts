@@ -1,0 +1,62 @@
+import type { NoticeView, Report } from '../wire.ts'
+import { element } from './element.ts'
+import { logo } from './logo.ts'
+
+const SHOWN_MS = 7000
+
+export interface Notices {
+  element: HTMLElement
+  draw(notices: NoticeView[]): void
+}
+
+export function createNotices(report: (report: Report) => void): Notices {
+  const list = element('section', { className: 'notices', ariaLabel: 'Notifications', ariaLive: 'polite' })
+  const drawn = new Map<number, HTMLElement>()
+
+  function open({ id, title, body, link }: NoticeView): HTMLElement {
+    const end = (isClicked: boolean) => report({ kind: 'notice', notice: id, isClicked })
+    const text = element(
+      'span',
+      { className: 'text' },
+      element('strong', {}, title),
+      element('span', {}, body),
+    )
+    const onclick = () => end(true)
+    const body_ = link
+      ? element('a', { href: link, target: '_blank', rel: 'noopener noreferrer', onclick }, logo(), text)
+      : element('button', { onclick }, logo(), text)
+    const close = element(
+      'button',
+      { className: 'dismiss', ariaLabel: 'Dismiss', onclick: () => end(false) },
+      '×',
+    )
+    const notice = element('article', { className: 'notice' }, body_, close)
+    if (!link) leaveWhenRead(notice, () => end(false))
+    return notice
+  }
+
+  return {
+    element: list,
+    draw(notices) {
+      for (const [id, notice] of drawn) {
+        if (notices.some((open) => open.id === id)) continue
+        notice.remove()
+        drawn.delete(id)
+      }
+      for (const notice of notices) {
+        if (drawn.has(notice.id)) continue
+        drawn.set(notice.id, open(notice))
+        list.prepend(drawn.get(notice.id)!)
+      }
+    },
+  }
+}
+
+/** A notice goes by itself, but never from under the pointer. */
+function leaveWhenRead(notice: HTMLElement, leave: () => void): void {
+  let timer = setTimeout(leave, SHOWN_MS)
+  notice.addEventListener('pointerenter', () => clearTimeout(timer))
+  notice.addEventListener('pointerleave', () => {
+    timer = setTimeout(leave, SHOWN_MS)
+  })
+}

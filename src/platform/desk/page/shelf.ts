@@ -1,0 +1,32 @@
+// Minimised windows wait at the lower edge; on an empty desk the application itself stands there.
+
+import type { Report, WindowView } from '../wire.ts'
+import { element } from './element.ts'
+import { logo } from './logo.ts'
+
+export interface Shelf {
+  element: HTMLElement
+  draw(windows: WindowView[]): void
+}
+
+export function createShelf(report: (report: Report) => void): Shelf {
+  const shelf = element('nav', { className: 'shelf', ariaLabel: 'Minimised windows' })
+  const name = document.title
+
+  return {
+    element: shelf,
+    draw(windows) {
+      const minimised = windows.filter((window) => window.isMinimised)
+      const isEmpty = !windows.some((window) => window.isVisible && !window.options.panel)
+      const tiles: { label: string; news: Report }[] = minimised.map(({ id, options }) => ({
+        label: options.title || name,
+        news: { kind: 'window-button', window: id, button: 'show' },
+      }))
+      if (isEmpty && tiles.length === 0) tiles.push({ label: `Open ${name}`, news: { kind: 'activate' } })
+      shelf.hidden = tiles.length === 0
+      shelf.replaceChildren(
+        ...tiles.map(({ label, news }) => element('button', { onclick: () => report(news) }, logo(), label)),
+      )
+    },
+  }
+}

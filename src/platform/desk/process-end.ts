@@ -1,0 +1,37 @@
+// How the application's own process ends, and how it starts again at the same address.
+
+import { spawn } from 'node:child_process'
+
+export interface Place {
+  port: number
+  secret: string
+}
+
+const HANDED_OVER = 'OMBREL_DESK_PLACE'
+
+/** Where the instance before this one was to be reached. Programs that the core starts must not inherit it. */
+export function takeHandedOverPlace(): Place | null {
+  const [port, secret] = (process.env[HANDED_OVER] ?? '').split(' ')
+  delete process.env[HANDED_OVER]
+  return port && secret ? { port: Number(port), secret } : null
+}
+
+/** Runs the same command line again. The process keeps its id, so a terminal or `npm` waits for the new instance. */
+export function startAgain(place: Place | null): never {
+  const environment = { ...process.env, [HANDED_OVER]: place ? `${place.port} ${place.secret}` : undefined }
+  const commandLine = [...process.execArgv, ...process.argv.slice(1)]
+  if (process.platform !== 'win32')
+    process.execve!(process.execPath, [process.execPath, ...commandLine], environment)
+  spawn(process.execPath, commandLine, { env: environment, stdio: 'inherit', detached: true }).unref()
+  process.exit(0)
+}
+
+/** The terminal's Ctrl+C is a request to quit like any other; the second one ends at once. */
+export function quitOnSignals(quit: () => void): void {
+  for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) {
+    process.once(signal, () => {
+      process.once(signal, () => process.exit(1))
+      quit()
+    })
+  }
+}

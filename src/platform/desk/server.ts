@@ -1,0 +1,221 @@
+// Serves the desk's page, the pages of the windows in it, and the socket that connects them with this process.
+
+import { randomBytes } from 'node:crypto'
+import { readFile } from 'node:fs/promises'
+import { createServer, type IncomingMessage, type ServerResponse } from 'node:http'
+import type { AddressInfo } from 'node:net'
+import { extname, join, resolve, sep } from 'node:path'
+import { WebSocketServer } from 'ws'
+import { type Admission, createAdmission } from './admission.ts'
+import type { Browser } from './browser.ts'
+import { createFolder, keepDroppedFile, openFolder } from './files.ts'
+import type { Place } from './process-end.ts'
+import type { DeskState } from './wire.ts'
+
+/** The largest thing that pages send is a picture in a note. */
+const MESSAGE_BYTES = 64 * 1024 * 1024
+
+const PAGE_POLICY =
+  "default-src 'self'; img-src 'self' data: blob: https:; style-src 'self' 'unsafe-inline'; font-src 'self' https: data:; script-src 'self'"
+const CATCHER_POLICY = "default-src 'none'; style-src 'unsafe-inline'; script-src 'self' 'unsafe-inline'"
+
+const TYPES: Record<string, string> = {
+  '.html': 'text/html; charset=utf-8',
+  '.js': 'text/javascript; charset=utf-8',
+  '.css': 'text/css; charset=utf-8',
+  '.json': 'application/json',
+  '.svg': 'image/svg+xml',
+  '.png': 'image/png',
+  '.jpg': 'image/jpeg',
+  '.webp': 'image/webp',
+  '.ico': 'image/x-icon',
+  '.woff2': 'font/woff2',
+}
+
+export interface ServedDesk {
+  name: string
+  pagesFolder: string
+  deskFolder: string
+  browser: Browser
+  state(): DeskState
+  /** The markup of a window that has a page of its own. */
+  catcherPage(window: number): string | undefined
+}
+
+export interface DeskServer {
+  place: Place
+  origin: string
+  /** Tells the page why it loses the desk. */
+  close(reason: 'quit' | 'restart'): void
+}
+
+export async function serveDesk(desk: ServedDesk, wanted: Partial<Place>): Promise<DeskServer> {
+  const secret = wanted.secret ?? randomBytes(24).toString('base64url')
+  const server = createServer()
+  await new Promise<void>((listening, failed) => {
+    server.once('error', failed)
+    server.listen(wanted.port ?? 0, '127.0.0.1', listening)
+  })
+  const place = { port: (server.address() as AddressInfo).port, secret }
+  const admission = createAdmission(place)
+
+  server.on('request', (request, response) => {
+    answer(desk, admission, request, response).catch((error) => {
+      if (response.headersSent) response.destroy()
+      else
+        reply(
+          response,
+          500,
+          'text/plain; charset=utf-8',
+          error instanceof Error ? error.message : String(error),
+        )
+    })
+  })
+  const sockets = serveSocket(desk, admission, server)
+
+  return {
+    place,
+    origin: admission.origin,
+    close(reason) {
+      for (const socket of sockets.clients) socket.close(1001, reason)
+      server.close()
+      server.closeAllConnections()
+    },
+  }
+}
+
+function serveSocket({ browser }: ServedDesk, admission: Admission, server: ReturnType<typeof createServer>) {
+  const sockets = new WebSocketServer({ noServer: true, maxPayload: MESSAGE_BYTES, perMessageDeflate: false })
+  server.on('upgrade', (request, socket, head) => {
+    if (request.url !== '/socket' || !admission.isAdmitted(request)) {
+      socket.end('HTTP/1.1 403 Forbidden\r\nConnection: close\r\n\r\n')
+      return
+    }
+    sockets.handleUpgrade(request, socket, head, (connection) => {
+      // One person sits at the desk: a second tab takes it over.
+      for (const other of sockets.clients) if (other !== connection) other.close(4001, 'taken over')
+      const attached = browser.attach((text) => connection.send(text))
+      connection.on('close', attached.leave)
+      connection.on('error', () => connection.terminate())
+      connection.on('message', (message, isBinary) => {
+        try {
+          if (isBinary || !attached.receive(String(message))) connection.close(1007, 'damaged message')
+        } catch (error) {
+          console.error('[desk]', error)
+        }
+      })
+    })
+  })
+  return sockets
+}
+
+async function answer(
+  desk: ServedDesk,
+  admission: Admission,
+  request: IncomingMessage,
+  response: ServerResponse,
+): Promise<void> {
+  const { pathname, searchParams } = new URL(request.url!, admission.origin)
+  if (pathname === '/' && admission.isInvited(request)) response.setHeader('Set-Cookie', admission.cookie)
+  else if (!admission.isAdmitted(request)) return reply(response, 403, TYPES['.html']!, STRANGER_PAGE)
+
+  response.setHeader('X-Content-Type-Options', 'nosniff')
+  response.setHeader('Referrer-Policy', 'no-referrer')
+  response.setHeader('Cross-Origin-Resource-Policy', 'same-origin')
+
+  const route = `${request.method} ${pathname}`
+  if (route === 'GET /' || route === 'HEAD /') return replyDesk(desk, admission, response)
+  if (route === 'GET /files/folder') return replyFolder(response, openFolder(searchParams.get('path') ?? ''))
+  if (route === 'POST /files/folder') {
+    return replyFolder(response, createFolder(searchParams.get('in') ?? '', searchParams.get('name') ?? ''))
+  }
+  if (route === 'POST /files/dropped') {
+    const path = await keepDroppedFile(searchParams.get('name') ?? '', request)
+    return reply(response, 200, 'text/plain; charset=utf-8', path)
+  }
+  if (request.method !== 'GET') return reply(response, 405, 'text/plain', '')
+
+  if (pathname.startsWith('/catcher/')) {
+    const markup = desk.catcherPage(Number(pathname.slice('/catcher/'.length)))
+    if (markup !== undefined) return replyPage(response, markup, CATCHER_POLICY)
+  }
+  const [, area, file] = /^\/(page|desk)\/(.+)$/.exec(pathname) ?? []
+  const content = file ? await readInside(area === 'page' ? desk.pagesFolder : desk.deskFolder, file) : null
+  if (!content) return reply(response, 404, 'text/plain', '')
+  if (area === 'page' && file === 'index.html') return replyPage(response, String(content), PAGE_POLICY)
+  // The build puts a fingerprint into these names: eight windows load the script once.
+  if (file!.startsWith('assets/')) response.setHeader('Cache-Control', 'max-age=31536000, immutable')
+  reply(response, 200, TYPES[extname(file!)] ?? 'application/octet-stream', content)
+}
+
+/** Every window's page gets its bridge from a script that runs before its own. */
+function replyPage(response: ServerResponse, markup: string, policy: string): void {
+  response.setHeader('Content-Security-Policy', `${policy}; frame-ancestors 'self'`)
+  reply(
+    response,
+    200,
+    TYPES['.html']!,
+    markup.replace('<head>', '<head><script src="/desk/frame.js"></script>'),
+  )
+}
+
+function replyDesk({ name, state }: ServedDesk, { origin }: Admission, response: ServerResponse): void {
+  const policy = [
+    "default-src 'none'",
+    "script-src 'self'",
+    "style-src 'unsafe-inline'",
+    "img-src 'self' data:",
+    `connect-src 'self' ${origin.replace('http', 'ws')}`,
+    // A window's page can't be led to another site, whatever it tries.
+    "frame-src 'self'",
+    "frame-ancestors 'none'",
+    "base-uri 'none'",
+    "form-action 'none'",
+  ]
+  response.setHeader('Content-Security-Policy', policy.join('; '))
+  // The page draws its windows from this, before it has connected.
+  const firstState = JSON.stringify(state()).replaceAll('<', '\\u003c')
+  reply(
+    response,
+    200,
+    TYPES['.html']!,
+    `<!doctype html>
+<html lang="en">
+  <head>
+    <meta charset="utf-8">
+    <meta name="viewport" content="width=device-width, initial-scale=1">
+    <meta name="color-scheme" content="light dark">
+    <title>${name}</title>
+    <script id="state" type="application/json">${firstState}</script>
+    <script defer src="/desk/main.js"></script>
+  </head>
+  <body></body>
+</html>`,
+  )
+}
+
+async function replyFolder(response: ServerResponse, opening: Promise<object>): Promise<void> {
+  reply(response, 200, TYPES['.json']!, JSON.stringify(await opening))
+}
+
+function reply(response: ServerResponse, status: number, type: string, content: string | Buffer): void {
+  if (!response.hasHeader('Cache-Control')) response.setHeader('Cache-Control', 'no-store')
+  response.writeHead(status, { 'Content-Type': type })
+  response.end(content)
+}
+
+async function readInside(folder: string, name: string): Promise<Buffer | null> {
+  try {
+    const path = resolve(join(folder, decodeURIComponent(name)))
+    return path.startsWith(resolve(folder) + sep) ? await readFile(path) : null
+  } catch {
+    return null
+  }
+}
+
+const STRANGER_PAGE = `<!doctype html>
+<meta charset="utf-8">
+<meta name="color-scheme" content="light dark">
+<title>Ombrel</title>
+<body style="font: 15px/1.5 system-ui; display: grid; place-content: center; height: 90vh; text-align: center">
+<p>This page belongs to whoever started Ombrel.<br>Open it with the link that the terminal shows.</p>`

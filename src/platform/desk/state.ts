@@ -1,0 +1,44 @@
+import type { OpenDialog } from './dialogs.ts'
+import type { OpenNotice } from './notices.ts'
+import type { DeskWindow } from './windows.ts'
+import type { DeskState, DialogView, WindowView } from './wire.ts'
+
+/** What the desk's page draws, without what belongs to this process. */
+export function describeState(
+  windows: DeskWindow[],
+  dialogs: OpenDialog[],
+  notices: OpenNotice[],
+  shortcuts: string[],
+  keepsAwake: boolean,
+): DeskState {
+  return {
+    windows: windows.map(describeWindow),
+    dialogs: dialogs.map(describeDialog),
+    notices: notices.map(({ id, title, body, link }) => ({ id, title, body, link })),
+    shortcuts,
+    keepsAwake,
+  }
+}
+
+function describeWindow(window: DeskWindow): WindowView {
+  const { catcherPage, ...options } = window.options
+  return {
+    id: window.id,
+    options,
+    isCatcher: catcherPage !== undefined,
+    bounds: window.bounds(),
+    background: window.background(),
+    isVisible: window.isVisible(),
+    isMinimised: window.isMinimised(),
+    isFocused: window.isFocused(),
+    takesClicks: window.takesClicks(),
+  }
+}
+
+function describeDialog(dialog: OpenDialog): DialogView {
+  const { id, kind } = dialog
+  if (kind === 'question') return { id, kind, question: dialog.question }
+  if (kind === 'save') return { id, kind, name: dialog.options.name, filters: dialog.options.filters }
+  const { parent: _, ...options } = dialog.options
+  return { id, kind, ...options }
+}

@@ -1,0 +1,47 @@
+// Files open in the programs that the machine has for them.
+
+import { spawn } from 'node:child_process'
+import { dirname, resolve } from 'node:path'
+
+/** Some openers stay until the opened program ends; one that runs this long has found its program. */
+const OPENED_MS = 3000
+
+/** Gives the system's error text, or an empty text. */
+export function openPath(path: string): Promise<string> {
+  // An absolute path can't be read as an option of the opener.
+  return open(resolve(path))
+}
+
+export function openAddress(url: string): Promise<string> {
+  return open(new URL(url).href)
+}
+
+export function revealPath(path: string): Promise<string> {
+  return process.platform === 'darwin' ? run('open', ['-R', resolve(path)]) : openPath(dirname(resolve(path)))
+}
+
+function open(target: string): Promise<string> {
+  const opener = { darwin: 'open', win32: 'explorer' }[process.platform as string] ?? 'xdg-open'
+  return run(opener, [target])
+}
+
+function run(program: string, args: string[]): Promise<string> {
+  const opener = spawn(program, args, { stdio: ['ignore', 'ignore', 'pipe'] })
+  let complaint = ''
+  opener.stderr.on('data', (chunk) => {
+    complaint += chunk
+  })
+  return new Promise((done) => {
+    const timer = setTimeout(() => done(''), OPENED_MS)
+    opener.on('error', () => done(`This machine has no program "${program}" to open it.`))
+    // The opener of Windows ends with 1 when all went well.
+    opener.on('close', (code) =>
+      done(
+        code === 0 || process.platform === 'win32'
+          ? ''
+          : complaint.trim() || `Nothing here can open ${args.at(-1)}.`,
+      ),
+    )
+    opener.on('close', () => clearTimeout(timer))
+  })
+}
