@@ -33,8 +33,18 @@ export const VIEWS: readonly ViewEntry[] = [
     Screen: lazy(async () => ({ default: (await import('../home/home.tsx')).Home })),
   },
   { view: 'chat', label: 'Chat', icon: MessageCircle },
-  { view: 'todos', label: 'To-dos', icon: ListChecks },
-  { view: 'meetings', label: 'Meetings', icon: Calendar },
+  {
+    view: 'todos',
+    label: 'To-dos',
+    icon: ListChecks,
+    Screen: lazy(async () => ({ default: (await import('../todos/todos.tsx')).Todos })),
+  },
+  {
+    view: 'meetings',
+    label: 'Meetings',
+    icon: Calendar,
+    Screen: lazy(async () => ({ default: (await import('../meetings/meetings.tsx')).Meetings })),
+  },
   { view: 'history', label: 'Dictation', icon: History },
   { view: 'wiki', label: 'Knowledge', icon: BookOpen },
   { view: 'workspaces', label: 'Workspaces', icon: FolderOpen },
@@ -52,7 +62,9 @@ interface Dialogs {
   connectAgents?: ComponentType<{ agents: WiredApp[]; onClose: () => void }>
 }
 
-export const DIALOGS: Dialogs = {}
+export const DIALOGS: Dialogs = {
+  setup: lazy(async () => ({ default: (await import('../meetings/setup/setup-modal.tsx')).SetupModal })),
+}
 
 export function hasScreen(view: View): boolean {
   return VIEWS.some((entry) => entry.view === view && entry.Screen)

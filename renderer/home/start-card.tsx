@@ -1,10 +1,10 @@
 import { Calendar, Video } from 'lucide-react'
-import { useEffect, useState } from 'react'
+import { useEffect } from 'react'
 import type { CalendarEvent } from '../../src/shared/contract/dictation.ts'
 import type { ActiveSession } from '../../src/shared/contract/recording.ts'
 import { pad2 } from '../../src/shared/text.ts'
 import { useApp } from '../app/store.ts'
-import { showActionToast } from '../app/toast.tsx'
+import { useStop } from '../app/use-stop.ts'
 import { ombrel } from '../ombrel.ts'
 import { Button } from '../ui/button.tsx'
 import { KeyCap } from '../ui/key-cap.tsx'
@@ -28,18 +28,7 @@ export function StartCard() {
 }
 
 function Running({ session }: { session: ActiveSession }) {
-  const [isStopping, setStopping] = useState(false)
-
-  async function stop() {
-    setStopping(true)
-    try {
-      await ombrel.recording.stop(session.id)
-    } catch {
-      showActionToast("Couldn't stop the recording — try again.", 'error')
-    }
-    setStopping(false)
-  }
-
+  const { stop, isStopping } = useStop(session.id)
   return (
     <>
       <p className="flex items-center gap-2 text-sm font-medium text-accent">

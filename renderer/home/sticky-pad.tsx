@@ -3,12 +3,12 @@ import { useEffect, useState } from 'react'
 import type { Todo } from '../../src/shared/contract/tasks.ts'
 import { hasScreen } from '../app/screens.tsx'
 import { useApp } from '../app/store.ts'
+import { useNow } from '../ui/use-now.ts'
 import { NOTE_PAPER, Note } from './note.tsx'
 import { NoteBox } from './note-box.tsx'
 import { stripNotes } from './note-labels.ts'
 import { addNote, followTodos, usePad } from './pad.ts'
 import { Section } from './section.tsx'
-import { useNow } from './use-now.ts'
 
 const GRID = 'grid grid-cols-[repeat(auto-fill,minmax(150px,1fr))] gap-2.5'
 

@@ -4,6 +4,17 @@ import { installFakeCore } from '../testing/fake-core.ts'
 const core = installFakeCore({})
 const { loadPreview } = await import('./page-preview.ts')
 
+const hit = (relPath: string, title: string) => ({
+  wiki: 'work',
+  section: 'wiki',
+  relPath,
+  title,
+  mtime: 0,
+  snippet: '',
+  matchStart: 0,
+  matchLen: 0,
+})
+
 test('previews the page itself, once for all links to it', async () => {
   vi.useFakeTimers()
   const content =
@@ -23,10 +34,7 @@ test('previews the page itself, once for all links to it', async () => {
 
 test('a search previews the page of that title, else the first that was found', async () => {
   core.answers['wiki:read'] = ({ relPath }) => ({ content: `It is ${relPath}` })
-  core.answers['wiki:search'] = () => [
-    { wiki: 'work', relPath: 'first.md', title: 'Budget 2026' },
-    { wiki: 'work', relPath: 'second.md', title: 'Budget' },
-  ]
+  core.answers['wiki:search'] = () => [hit('first.md', 'Budget 2026'), hit('second.md', 'Budget')]
   expect(await loadPreview({ kind: 'search', query: 'budget' })).toEqual({
     title: 'Budget',
     text: 'It is second.md',
@@ -37,6 +45,6 @@ test('a search previews the page of that title, else the first that was found', 
 test('what gave no preview is asked again', async () => {
   core.answers['wiki:search'] = () => []
   expect(await loadPreview({ kind: 'search', query: 'later' })).toBeNull()
-  core.answers['wiki:search'] = () => [{ wiki: 'work', relPath: 'later.md', title: 'Later' }]
+  core.answers['wiki:search'] = () => [hit('later.md', 'Later')]
   expect(await loadPreview({ kind: 'search', query: 'later' })).toMatchObject({ title: 'Later' })
 })

@@ -12,6 +12,8 @@ interface DialogProps {
   open: boolean
   /** Escape, the close button, or a press outside. */
   onClose: () => void
+  /** Something runs that Escape or a press outside should not hide; the close button still does. */
+  busy?: boolean
   title: string
   description?: ReactNode
   width?: keyof typeof WIDTHS
@@ -24,6 +26,7 @@ interface DialogProps {
 export function Dialog({
   open,
   onClose,
+  busy,
   title,
   description,
   width = 'sm',
@@ -38,7 +41,8 @@ export function Dialog({
           <Parts.Content
             // Without a description the library would warn about the missing one.
             {...(description ? {} : { 'aria-describedby': undefined })}
-            onPointerDownOutside={keepOpenForToasts}
+            onPointerDownOutside={busy ? keepOpen : keepOpenForToasts}
+            onEscapeKeyDown={busy ? keepOpen : undefined}
             className={classes(
               'relative flex max-h-[calc(100vh-48px)] w-full animate-appear flex-col rounded-xl bg-surface shadow-dialog outline-none',
               WIDTHS[width],
@@ -70,6 +74,8 @@ export function Dialog({
     </Parts.Root>
   )
 }
+
+const keepOpen = (event: Event) => event.preventDefault()
 
 // A toast lies above the dialog and answers what the user did in it: pressing its button doesn't mean "close".
 function keepOpenForToasts(event: CustomEvent<{ originalEvent: PointerEvent }>) {

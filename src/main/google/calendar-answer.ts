@@ -1,6 +1,7 @@
 // Reads what calendars answer. They come in three forms: Google's own list, a list of plain records, or lines of text.
 
 import { googleEventSkipReason } from '../../shared/calendar-filters.ts'
+import { callService } from '../../shared/call-services.ts'
 import type { CalendarEvent } from '../../shared/contract/dictation.ts'
 import { normalizeInvitees } from '../../shared/notes.ts'
 import { clip } from '../../shared/text.ts'
@@ -89,7 +90,6 @@ function firstText(...values: unknown[]): string | undefined {
 
 const STAMP = /\d{4}-\d{2}-\d{2}(?:[T ]\d{2}:\d{2}(?::\d{2}(?:\.\d+)?)?(?:Z|[+-]\d{2}:?\d{2})?)?/g
 const LINK = /https?:\/\/[^\s<>"')\]]+/gi
-const MEETING_HOST = /zoom\.us|meet\.google\.com|teams\.microsoft\.com|teams\.live\.com|webex\.com/i
 
 function eventInLine(line: string): CalendarEvent[] {
   const [start, end] = [...line.matchAll(STAMP)].map(([stamp]) => stamp.replace(' ', 'T'))
@@ -105,7 +105,7 @@ function eventInLine(line: string): CalendarEvent[] {
 }
 
 function meetingLink(text: string): string | undefined {
-  return text.match(LINK)?.find((link) => MEETING_HOST.test(link))
+  return text.match(LINK)?.find((link) => callService(link))
 }
 
 /** The skill is not there yet: the local service has just started. */

@@ -1,6 +1,7 @@
 // Knowledge pages, search, snaps and the palette.
 
 import type { CaptureVia } from '../capture-vias.ts'
+import type { KnowledgeScope } from './meetings.ts'
 
 /** A person, project or thing that has a page in a wiki. */
 export interface KnowledgeEntity {
@@ -24,6 +25,15 @@ export interface WikiPageMeta {
   tags?: string[]
 }
 
+/** A page that matches a search. */
+export interface WikiSearchHit extends WikiPageMeta {
+  /** The text around the match. */
+  snippet: string
+  /** Where the word that matched stands in the snippet; both 0 when there is none to mark. */
+  matchStart: number
+  matchLen: number
+}
+
 export interface KnowledgeRequests {
   'wiki:list': () => WikiPageMeta[]
   'wiki:wikis': () => string[]
@@ -35,7 +45,7 @@ export interface KnowledgeRequests {
   'wiki:setCaptureWiki': (input: { wiki?: string }) => void
   'wiki:read': (page: { wiki: string; relPath: string }) => { content: string }
   'wiki:asset': (page: { wiki: string; relPath: string }) => string
-  'wiki:search': (input: { query: string }) => { wiki: string; relPath: string; title: string }[]
+  'wiki:search': (input: { query: string; scope?: KnowledgeScope }) => WikiSearchHit[]
   'wiki:openFile': (page: { wiki: string; relPath: string }) => void
   'snap:start': () => void
   'palette:hide': () => void

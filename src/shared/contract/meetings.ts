@@ -1,6 +1,7 @@
 // Stored meetings: lists, one meeting, its minutes and its action items.
 
 import type { HandoffSlots } from '../handoff.ts'
+import type { MeetingType } from './recording.ts'
 import type { Todo } from './tasks.ts'
 
 export interface MeetingListItem {
@@ -130,6 +131,14 @@ export interface FinalizeResult {
   reason?: 'auth' | 'refused' | 'error'
 }
 
+/** How the last meetings of a series were set up, as far as they agree. */
+export interface MeetingDefaults {
+  type?: MeetingType
+  language?: string
+  /** How many agreed. */
+  times: number
+}
+
 /** What was captured in the last seven days. */
 export interface CaptureStats {
   meetings: number
@@ -157,6 +166,7 @@ export interface MeetingRequests {
   'meetings:setActionChecked': (input: { id: string; key: string; checked: boolean }) => void
   'meetings:saveMinutes': (input: { filename?: string; content: string }) => { saved: boolean }
   'home:captureStats': () => CaptureStats
+  'habits:meetingDefaults': (title: string) => MeetingDefaults | null
   'dialog:pickFiles': () => string[]
 }
 

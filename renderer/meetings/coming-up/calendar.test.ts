@@ -1,0 +1,87 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import type { UpcomingResult } from '../../../src/shared/contract/dictation.ts'
+import { installFakeCore } from '../../testing/fake-core.ts'
+
+const result = (title: string): UpcomingResult => ({
+  source: 'apple',
+  events: [{ title, startISO: '2026-09-29T10:00', allDay: false }],
+})
+
+let core: ReturnType<typeof installFakeCore>
+let calendar: typeof import('./calendar.ts')
+let google: typeof import('./google-calendars.ts')
+
+beforeEach(async () => {
+  vi.resetModules()
+  core = installFakeCore({
+    'calendar:getSource': () => 'apple',
+    'calendar:setSource': ({ source }) => source,
+    'calendar:upcoming': () => result('Known'),
+    'calendar:refresh': () => result('Fresh'),
+  })
+  calendar = await import('./calendar.ts')
+  google = await import('./google-calendars.ts')
+})
+
+const state = () => calendar.useCalendar.getState()
+const titles = () => state().upcoming?.events.map(({ title }) => title)
+
+test('only the newest of two requests counts, whichever ends last', async () => {
+  await calendar.showCalendar()
+  expect(titles()).toEqual(['Known'])
+
+  let answerFirst = (_: UpcomingResult) => {}
+  core.answers['calendar:refresh'] = () => new Promise((resolve) => (answerFirst = resolve))
+  const first = calendar.loadEvents({ refresh: true })
+  core.answers['calendar:refresh'] = () => result('Newest')
+  const second = calendar.loadEvents({ refresh: true })
+  expect([titles(), state().isLoading]).toEqual([['Known'], true])
+  await second
+  answerFirst(result('Late'))
+  await first
+  expect([titles(), state().isLoading]).toEqual([['Newest'], false])
+})
+
+test('a source chosen while the core is asked for it stays chosen', async () => {
+  let answer = (_: 'apple') => {}
+  core.answers['calendar:getSource'] = () => new Promise((resolve) => (answer = resolve))
+  const asked = calendar.showCalendar()
+  await calendar.choose('off')
+  answer('apple')
+  await asked
+  expect(state()).toEqual({ source: 'off', upcoming: null, isLoading: false })
+})
+
+test('says why a calendar could not be read', async () => {
+  core.answers['calendar:upcoming'] = () => {
+    throw new Error('connect ECONNREFUSED 127.0.0.1')
+  }
+  await calendar.showCalendar()
+  expect(state().upcoming?.error).toBe('Ombrel could not reach your calendar just now — try again.')
+})
+
+test('a calendar is ticked at once and goes back when the core refuses', async () => {
+  const own = { id: 'own', name: 'Maya', primary: true, on: true }
+  const team = { id: 'team', name: 'Team', primary: false, on: false }
+  const family = { id: 'family', name: 'Family', primary: false, on: true }
+  core.answers['calendar:calendars'] = () => [own, team, family]
+  await google.loadCalendars()
+  const ticked = () => google.useCalendars.getState().calendars?.flatMap(({ id, on }) => (on ? [id] : []))
+
+  await google.toggleCalendar('own')
+  const refused = google.toggleCalendar('team')
+  expect(ticked()).toEqual(['own', 'team', 'family'])
+  await refused
+  expect(ticked()).toEqual(['own', 'family'])
+
+  let sent: string[] = []
+  core.answers['calendar:setCalendars'] = (ids) => {
+    sent = ids
+    return [own, { ...team, on: true }, family]
+  }
+  await google.toggleCalendar('team')
+  expect([sent, ticked()]).toEqual([
+    ['team', 'family'],
+    ['own', 'team', 'family'],
+  ])
+})

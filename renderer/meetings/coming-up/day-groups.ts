@@ -1,0 +1,46 @@
+import type { CalendarEvent } from '../../../src/shared/contract/dictation.ts'
+import { shortDate } from '../../../src/shared/day-labels.ts'
+import { eventLocalDate, localDateStamp } from '../../../src/shared/text.ts'
+
+export interface DayGroup {
+  /** YYYY-MM-DD, local. */
+  day: string
+  label: string
+  events: CalendarEvent[]
+}
+
+export function groupByDay(events: CalendarEvent[], now = new Date()): DayGroup[] {
+  const groups = new Map<string, DayGroup>()
+  for (const event of events) {
+    const start = eventLocalDate(event.startISO)
+    if (!start) continue
+    const day = localDateStamp(start)
+    const group = groups.get(day) ?? { day, label: dayName(start, now), events: [] }
+    group.events.push(event)
+    groups.set(day, group)
+  }
+  return [...groups.values()].sort((one, other) => one.day.localeCompare(other.day))
+}
+
+function dayName(date: Date, now: Date): string {
+  const day = localDateStamp(date)
+  if (day === localDateStamp(now)) return 'Today'
+  const tomorrow = new Date(now.getFullYear(), now.getMonth(), now.getDate() + 1)
+  if (day === localDateStamp(tomorrow)) return 'Tomorrow'
+  const weekday = date.toLocaleDateString('en-US', { weekday: 'long' })
+  return `${weekday} · ${shortDate(date.toISOString())}`
+}
+
+const meetingsOf = (group: DayGroup) => group.events.filter((event) => !event.allDay)
+
+/** The days up to the first with a meeting, and one line about the others; null when there are none. */
+export function collapse(groups: DayGroup[]): { shown: DayGroup[]; more: string | null } {
+  const firstReal = groups.findIndex((group) => meetingsOf(group).length > 0)
+  const hidden = groups.slice(Math.max(0, firstReal) + 1)
+  const count = hidden.flatMap(meetingsOf).length
+  const days = hidden.map(({ label }) => label.split(' · ')[0]).join(', ')
+  return {
+    shown: groups.slice(0, groups.length - hidden.length),
+    more: hidden.length > 0 ? `${count} more meeting${count === 1 ? '' : 's'} · ${days}` : null,
+  }
+}

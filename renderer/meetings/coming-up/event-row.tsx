@@ -1,0 +1,85 @@
+import { MapPin, Video } from 'lucide-react'
+import { useState } from 'react'
+import type { CalendarEvent } from '../../../src/shared/contract/dictation.ts'
+import { startErrorText } from '../../app/error-text.ts'
+import { useApp } from '../../app/store.ts'
+import { ombrel } from '../../ombrel.ts'
+import { Button } from '../../ui/button.tsx'
+import { RecordingPill } from '../recording-pill.tsx'
+import { isAboutNow, isRecorded, meetingUrlLabel, timeRange } from './event-labels.ts'
+
+export function EventRow({ event, now }: { event: CalendarEvent; now: Date }) {
+  const recordedTitle = useApp(({ live }) => (live?.state.recording ? live.state.session?.title : undefined))
+  const [error, setError] = useState('')
+  const { title, meetingUrl, location } = event
+  return (
+    <li className="flex min-h-10 items-center gap-4 px-4 py-1">
+      <span className="w-32 shrink-0 text-sm text-muted tabular-nums">
+        {event.allDay ? 'All day' : timeRange(event.startISO, event.endISO)}
+      </span>
+      <div className="min-w-0 flex-1">
+        <p title={title} className="truncate text-ink">
+          {title}
+        </p>
+        {error && (
+          <p role="alert" title={error} className="truncate text-sm text-danger">
+            {error}
+          </p>
+        )}
+      </div>
+      {location && !meetingUrl && (
+        <span title={location} className="flex max-w-[30%] min-w-0 items-center gap-1 text-sm text-faint">
+          <MapPin size={12} className="shrink-0" aria-hidden />
+          <span className="truncate">{location}</span>
+        </span>
+      )}
+      {isRecorded(event, recordedTitle) ? (
+        <RecordingPill title="Recording now — open the live window" />
+      ) : (
+        <RecordButton event={event} isDue={isAboutNow(event, now)} onError={setError} />
+      )}
+    </li>
+  )
+}
+
+interface RecordButtonProps {
+  event: CalendarEvent
+  isDue: boolean
+  onError: (text: string) => void
+}
+
+function RecordButton({ event: { title, meetingUrl }, isDue, onError }: RecordButtonProps) {
+  const [isStarting, setStarting] = useState(false)
+
+  async function record() {
+    setStarting(true)
+    onError('')
+    try {
+      const { ok, cancelled, error = '' } = await ombrel.calendar.record({ title, meetingUrl })
+      if (!ok && !cancelled) onError(startErrorText(error))
+    } catch (error) {
+      onError(startErrorText(error))
+    }
+    setStarting(false)
+  }
+
+  const label = meetingUrl ? 'Join & record' : 'Record'
+  return (
+    <Button
+      size="sm"
+      variant={isDue ? 'accent' : 'secondary'}
+      disabled={isStarting}
+      icon={
+        meetingUrl ? <Video size={13} aria-hidden /> : <span className="size-1.5 rounded-full bg-current" />
+      }
+      title={
+        meetingUrl
+          ? `Open ${meetingUrlLabel(meetingUrl)} and start meeting notes for this event`
+          : 'Start meeting notes for this event'
+      }
+      onClick={record}
+    >
+      {isStarting ? 'Starting…' : label}
+    </Button>
+  )
+}

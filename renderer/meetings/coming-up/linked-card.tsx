@@ -1,0 +1,36 @@
+import { useState } from 'react'
+import type { CalendarEvent } from '../../../src/shared/contract/dictation.ts'
+import { useNow } from '../../ui/use-now.ts'
+import { collapse, groupByDay } from './day-groups.ts'
+import { EventRow } from './event-row.tsx'
+
+export function LinkedCard({ events }: { events: CalendarEvent[] }) {
+  const [isExpanded, setExpanded] = useState(false)
+  const now = useNow()
+  const groups = groupByDay(events, now)
+  const { shown, more } = collapse(groups)
+  return (
+    <>
+      {(isExpanded ? groups : shown).map((group) => (
+        <section key={group.day} aria-label={group.label} className="border-t border-line first:border-t-0">
+          <h3 className="px-4 pt-3 text-sm font-medium text-faint">{group.label}</h3>
+          <ul className="pb-1.5">
+            {group.events.map((event) => (
+              <EventRow key={[event.startISO, event.title, event.id].join()} event={event} now={now} />
+            ))}
+          </ul>
+        </section>
+      ))}
+      {more && (
+        <button
+          type="button"
+          aria-expanded={isExpanded}
+          onClick={() => setExpanded(!isExpanded)}
+          className="block w-full truncate rounded-b-lg border-t border-line px-4 py-2 text-left text-sm text-muted transition-colors hover:bg-ink/4 hover:text-ink"
+        >
+          {isExpanded ? 'Show less' : more}
+        </button>
+      )}
+    </>
+  )
+}

@@ -1,0 +1,50 @@
+// What stands in the list's place while there is no meeting to show.
+
+import { useApp } from '../../app/store.ts'
+import { Button } from '../../ui/button.tsx'
+import { EmptyState } from '../../ui/empty-state.tsx'
+import { Skeleton } from '../../ui/skeleton.tsx'
+import { loadMeetings } from './known-meetings.ts'
+
+export function NoMeetings() {
+  const setSetupOpen = useApp((app) => app.setSetupOpen)
+  return (
+    <EmptyState
+      title="No meetings yet."
+      className="rounded-lg border border-dashed border-ink/15"
+      action={
+        <>
+          <Button onClick={() => setSetupOpen(true)}>Start meeting notes</Button>
+          <p className="mt-4 max-w-95 text-balance text-muted">
+            Or press Ctrl+M anytime — and when you join a call in Zoom, Meet, or Teams, Ombrel offers to start
+            for you.
+          </p>
+        </>
+      }
+    />
+  )
+}
+
+export function Failure() {
+  return (
+    <div className="flex flex-col items-center gap-3 py-12 text-muted">
+      <p>Couldn't load your meetings — the backend may be offline.</p>
+      <Button onClick={() => void loadMeetings()}>Retry</Button>
+    </div>
+  )
+}
+
+export function Loading() {
+  return (
+    <div role="status" aria-label="Loading meetings" className="-mx-3 pt-4">
+      {['58%', '49%', '41%', '34%', '26%'].map((width) => (
+        <div key={width} className="flex h-13 items-center gap-4 px-3">
+          <Skeleton className="h-3.5 w-11" />
+          <span style={{ width }}>
+            <Skeleton className="h-3.5 w-full" />
+          </span>
+        </div>
+      ))}
+    </div>
+  )
+}

@@ -1,0 +1,62 @@
+import { type ReactNode, useCallback } from 'react'
+import type { MeetingListItem } from '../../../src/shared/contract/meetings.ts'
+import { useApp } from '../../app/store.ts'
+import { groupByDate } from './date-groups.ts'
+import { deepRows, filterMeetings, type Kind } from './find-meetings.ts'
+import { MeetingRow } from './meeting-row.tsx'
+import { useDeepSearch } from './use-deep-search.ts'
+
+interface FoundMeetingsProps {
+  meetings: MeetingListItem[]
+  kind: Kind
+  query: string
+}
+
+export function FoundMeetings({ meetings, kind, query }: FoundMeetingsProps) {
+  const { hits, isSearching } = useDeepSearch(query)
+  const openMeeting = useApp((app) => app.openMeeting)
+  // The meeting's page looks for the same words.
+  const open = useCallback((id: string) => openMeeting(id, query.toLowerCase()), [openMeeting, query])
+
+  const found = filterMeetings(meetings, kind, query)
+  const deep = query ? deepRows(hits, meetings, found) : []
+  if (query && !isSearching && !found.length && !deep.length) {
+    return <p className="px-6 py-12 text-center wrap-anywhere text-muted">No meetings match “{query}”.</p>
+  }
+  return (
+    <>
+      {groupByDate(found).map((group) => (
+        <Group key={group.meetings[0]!.id} label={group.label}>
+          {group.meetings.map((meeting) => (
+            <MeetingRow key={meeting.id} meeting={meeting} onOpen={open} />
+          ))}
+        </Group>
+      ))}
+      {deep.length > 0 && (
+        <Group label="In transcripts & summaries">
+          {deep.map(({ meeting, snippet }) => (
+            <MeetingRow key={meeting.id} meeting={meeting} snippet={snippet} onOpen={open} />
+          ))}
+        </Group>
+      )}
+    </>
+  )
+}
+
+const ROW_PX = 52
+const LABEL_PX = 37
+
+// A group out of sight is not laid out, which keeps years of meetings as quick as a week of them.
+function Group({ label, children }: { label: string; children: ReactNode[] }) {
+  const height = LABEL_PX + children.length * ROW_PX
+  return (
+    <section
+      aria-label={label}
+      className="-mx-3 pt-4 [content-visibility:auto]"
+      style={{ containIntrinsicHeight: `auto ${height}px` }}
+    >
+      <h3 className="px-3 pb-1 text-sm font-medium text-faint">{label}</h3>
+      <ul>{children}</ul>
+    </section>
+  )
+}

@@ -1,0 +1,73 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import type { MeetingListItem } from '../../../src/shared/contract/meetings.ts'
+import { installFakeCore } from '../../testing/fake-core.ts'
+
+const meeting = (id: string) => ({ id }) as MeetingListItem
+
+let core: ReturnType<typeof installFakeCore>
+let list: typeof import('./known-meetings.ts')
+let toasts: string[]
+
+beforeEach(async () => {
+  vi.resetModules()
+  core = installFakeCore({ 'meetings:list': () => [meeting('a'), meeting('b')] })
+  toasts = []
+  window.addEventListener('ombrel-action-toast', (event) => {
+    toasts.push((event as CustomEvent<{ text: string }>).detail.text)
+  })
+  list = await import('./known-meetings.ts')
+  await list.loadMeetings()
+})
+afterEach(() => void vi.useRealTimers())
+
+const shown = () => list.useMeetings.getState().meetings?.map(({ id }) => id)
+
+test('the answer to an older request changes nothing', async () => {
+  let answerFirst = (_: MeetingListItem[]) => {}
+  core.answers['meetings:list'] = () => new Promise((resolve) => (answerFirst = resolve))
+  const first = list.loadMeetings()
+  core.answers['meetings:list'] = () => [meeting('new')]
+  await list.loadMeetings()
+  answerFirst([meeting('old')])
+  await first
+  expect(shown()).toEqual(['new'])
+})
+
+test('a core that does not answer leaves the list as it was', async () => {
+  vi.useFakeTimers()
+  core.answers['meetings:list'] = () => new Promise(() => {})
+  const load = list.loadMeetings()
+  await vi.advanceTimersByTimeAsync(10_000)
+  await load
+  expect([shown(), list.useMeetings.getState().hasFailed]).toEqual([['a', 'b'], true])
+})
+
+test('new minutes bring a new list', async () => {
+  const end = list.followMeetings()
+  core.answers['meetings:list'] = () => [meeting('a')]
+  core.push('meetings:summaryUpdated', { id: 'b' })
+  await vi.waitFor(() => expect(shown()).toEqual(['a']))
+  end()
+})
+
+test('a meeting is deleted once, however often one presses', async () => {
+  core.answers['meetings:delete'] = () => {
+    core.answers['meetings:list'] = () => [meeting('b')]
+  }
+  list.useMeetings.setState({ askedToDelete: 'a' })
+  await Promise.all([list.deleteMeeting('a'), list.deleteMeeting('a')])
+  expect(core.asked.filter((channel) => channel === 'meetings:delete')).toHaveLength(1)
+  expect(shown()).toEqual(['b'])
+  expect(list.useMeetings.getState()).toMatchObject({ askedToDelete: null, deleting: null })
+  expect(toasts).toEqual(['Meeting deleted'])
+})
+
+test('a refused deletion says why and leaves the meeting', async () => {
+  const reason = 'This meeting is still recording — end it before deleting.'
+  core.answers['meetings:delete'] = () => {
+    throw new Error(`Error invoking remote method 'meetings:delete': Error: ${reason}`)
+  }
+  await list.deleteMeeting('a')
+  expect([shown(), toasts]).toEqual([['a', 'b'], [reason]])
+  expect(list.useMeetings.getState().deleting).toBeNull()
+})

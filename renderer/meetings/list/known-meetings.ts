@@ -1,0 +1,78 @@
+// The meetings of the list. They outlive the screen, so that a return to it paints at once.
+
+import { create } from 'zustand'
+import type { MeetingListItem } from '../../../src/shared/contract/meetings.ts'
+import { friendlyError } from '../../app/error-text.ts'
+import { showActionToast } from '../../app/toast.tsx'
+import { ombrel } from '../../ombrel.ts'
+import { forgetMeeting } from '../page/known-meetings.ts'
+
+const SHOWN = 200
+const LOAD_MS = 10_000
+
+interface KnownMeetings {
+  /** null until a list came. */
+  meetings: MeetingListItem[] | null
+  hasFailed: boolean
+  /** The meeting whose row asks whether it should go. */
+  askedToDelete: string | null
+  /** The meeting that is being deleted. */
+  deleting: string | null
+}
+
+export const useMeetings = create<KnownMeetings>(() => ({
+  meetings: null,
+  hasFailed: false,
+  askedToDelete: null,
+  deleting: null,
+}))
+
+/** Keeps the list up to date while it is shown; answers the function that ends it. */
+export function followMeetings(): () => void {
+  useMeetings.setState({ askedToDelete: null })
+  return ombrel.meetings.onSummaryUpdated(() => void loadMeetings())
+}
+
+let newestLoad = 0
+
+export async function loadMeetings(): Promise<void> {
+  newestLoad += 1
+  const load = newestLoad
+  useMeetings.setState({ hasFailed: false })
+  const meetings = await withTimeout(ombrel.meetings.list(SHOWN), LOAD_MS).catch(() => null)
+  if (load === newestLoad) useMeetings.setState(meetings ? { meetings } : { hasFailed: true })
+}
+
+async function withTimeout<Result>(promise: Promise<Result>, ms: number): Promise<Result> {
+  let timer: ReturnType<typeof setTimeout>
+  const late = new Promise<never>((_, reject) => {
+    timer = setTimeout(() => reject(new Error('timed out')), ms)
+  })
+  return Promise.race([promise, late]).finally(() => clearTimeout(timer))
+}
+
+/** Takes a meeting that was deleted out of the list. */
+export function dropMeeting(id: string): void {
+  useMeetings.setState(({ meetings }) => ({
+    meetings: meetings?.filter((meeting) => meeting.id !== id) ?? null,
+  }))
+}
+
+export async function deleteMeeting(id: string): Promise<void> {
+  if (useMeetings.getState().deleting) return
+  useMeetings.setState({ deleting: id })
+  try {
+    await ombrel.meetings.delete(id)
+    dropMeeting(id)
+    forgetMeeting(id)
+    showActionToast('Meeting deleted')
+    // A list that was asked for before would bring the meeting back.
+    void loadMeetings()
+  } catch (error) {
+    showActionToast(friendlyError(error, "Couldn't delete this meeting."), 'error')
+  }
+  useMeetings.setState(({ askedToDelete }) => ({
+    deleting: null,
+    askedToDelete: askedToDelete === id ? null : askedToDelete,
+  }))
+}

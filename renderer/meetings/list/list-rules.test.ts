@@ -1,0 +1,95 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import type { MeetingListItem } from '../../../src/shared/contract/meetings.ts'
+import { groupByDate } from './date-groups.ts'
+import { deepRows, filterMeetings } from './find-meetings.ts'
+import { badges, meetingDuration, notSharedYet } from './row-facts.ts'
+
+const now = new Date(2026, 8, 29, 10, 0)
+beforeEach(() => void vi.useFakeTimers({ now }))
+afterEach(() => void vi.useRealTimers())
+
+const meeting = (id: string, more: Partial<MeetingListItem> = {}): MeetingListItem => ({
+  id,
+  title: 'Design sync',
+  startedAt: new Date(2026, 8, 29, 9, 0).toISOString(),
+  status: 'closed',
+  participants: [],
+  folder: '',
+  hasTranscript: true,
+  summaryState: 'ready',
+  ...more,
+})
+
+test('neighbours of the same time stand under one label', () => {
+  const on = (day: number, hour = 23) =>
+    meeting(`${day}`, { startedAt: new Date(2026, 8, day, hour, 59).toISOString() })
+  const groups = groupByDate([
+    on(30),
+    on(29, 0),
+    on(28),
+    on(27),
+    on(23, 0),
+    on(22),
+    on(-40),
+    meeting('x', { startedAt: '' }),
+  ])
+  expect(groups.map(({ label, meetings }) => [label, meetings.length])).toEqual([
+    ['Today', 2],
+    ['Yesterday', 1],
+    ['This week', 2],
+    ['September 2026', 1],
+    ['July 2026', 1],
+    ['Earlier', 1],
+  ])
+})
+
+test.each([
+  ['2026-09-29T09:00:00Z', '2026-09-29T09:00:29Z', '<1 min'],
+  ['2026-09-29T09:00:00Z', '2026-09-29T09:42:10Z', '42 min'],
+  ['2026-09-29T09:00:00Z', '2026-09-29T10:01:00Z', '1h 01m'],
+  ['2026-09-29T09:00:00Z', '2026-09-29T08:00:00Z', ''],
+  ['2026-09-29T09:00:00Z', undefined, ''],
+  ['', '2026-09-29T08:00:00Z', ''],
+])('from %s to %s it took %s', (start, end, expected) => {
+  expect(meetingDuration(start, end)).toBe(expected)
+})
+
+test('notes are offered for sharing for two weeks, while nobody has decided', () => {
+  const daysAgo = (days: number) => new Date(now.getTime() - days * 86_400_000).toISOString()
+  const offered = meeting('a', { invited: 2, startedAt: daysAgo(13.9) })
+  expect(notSharedYet(offered)).toBe(true)
+  const others: Partial<MeetingListItem>[] = [
+    { startedAt: daysAgo(14) },
+    { startedAt: '' },
+    { invited: undefined },
+    { notesShared: true },
+    { notesDismissed: true },
+    { summaryState: 'draft' },
+    { status: 'recording' },
+  ]
+  for (const other of others) expect(notSharedYet({ ...offered, ...other })).toBe(false)
+})
+
+test('a running meeting lacks nothing yet', () => {
+  const texts = (more: Partial<MeetingListItem>) => badges(meeting('a', more)).map(({ text }) => text)
+  expect(texts({ hasTranscript: false, summaryState: 'none' })).toEqual(['no transcript'])
+  expect(texts({ hasTranscript: false, summaryState: 'none', status: 'starting' })).toEqual([])
+  expect(texts({ kind: 'note', mode: 'ios', summaryState: 'draft' })).toEqual([
+    'voice note',
+    'from iPhone',
+    'draft',
+  ])
+})
+
+test('a search goes through titles and people, and adds what transcripts hold', () => {
+  const note = meeting('note', { title: 'Groceries', kind: 'note' })
+  const call = meeting('call', { title: 'Call', participants: ['Priya Nair'] })
+  const all = [note, call, meeting('sync')]
+
+  expect(filterMeetings(all, 'all', 'PRIYA')).toEqual([call])
+  expect(filterMeetings(all, 'note', '')).toEqual([note])
+  expect(filterMeetings([call], 'note', '')).toEqual([call])
+
+  const hits = ['sync', 'call', 'deleted'].map((id) => ({ id, snippet: `…${id}…` }))
+  expect(deepRows(hits, all, [call])).toEqual([{ meeting: all[2], snippet: '…sync…' }])
+})

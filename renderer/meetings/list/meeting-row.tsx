@@ -1,0 +1,125 @@
+import { ChevronRight, Trash2 } from 'lucide-react'
+import { type MouseEvent, memo } from 'react'
+import type { MeetingListItem } from '../../../src/shared/contract/meetings.ts'
+import { shortDate } from '../../../src/shared/day-labels.ts'
+import { languageName } from '../../../src/shared/languages.ts'
+import { isLiveStatus } from '../../../src/shared/meeting-status.ts'
+import { useApp } from '../../app/store.ts'
+import { Button } from '../../ui/button.tsx'
+import { Chip } from '../../ui/chip.tsx'
+import { IconButton } from '../../ui/icon-button.tsx'
+import { SHARING } from '../page/sharing.ts'
+import { deleteMeeting, useMeetings } from './known-meetings.ts'
+import { badges, meetingDuration, notSharedYet } from './row-facts.ts'
+
+interface MeetingRowProps {
+  meeting: MeetingListItem
+  /** Where the words that were looked for stand in its transcript or summary. */
+  snippet?: string
+  onOpen: (id: string) => void
+}
+
+export const MeetingRow = memo(function MeetingRow({ meeting, snippet, onOpen }: MeetingRowProps) {
+  const isAskedToDelete = useMeetings((known) => known.askedToDelete === meeting.id)
+  if (isAskedToDelete) return <DeleteQuestion id={meeting.id} />
+
+  const detail = snippet ?? meeting.preview ?? meeting.participants.join(', ')
+  const { language } = meeting
+  return (
+    // biome-ignore lint/a11y/useKeyWithClickEvents: the title is the row's button; its presses arrive here as clicks
+    <li
+      onClick={() => onOpen(meeting.id)}
+      className="group relative flex min-h-13 items-center gap-3 rounded-md px-3 py-1.5 hover:bg-ink/4"
+    >
+      <span className="w-11 shrink-0 text-sm text-faint tabular-nums">{shortDate(meeting.startedAt)}</span>
+      <div className="min-w-0 flex-1">
+        <div className="flex items-center gap-2">
+          <button
+            type="button"
+            className="min-w-0 truncate text-left font-medium text-ink outline-none after:absolute after:inset-0 after:rounded-md focus-visible:after:outline-2 focus-visible:after:-outline-offset-2 focus-visible:after:outline-ink/55"
+          >
+            {meeting.title}
+          </button>
+          <Badges meeting={meeting} />
+        </div>
+        {detail && <p className="truncate text-sm text-muted">{detail}</p>}
+      </div>
+      {language && (
+        <Chip title={`Transcribed as ${languageName(language)}`} className="relative">
+          {language.toUpperCase()}
+        </Chip>
+      )}
+      <span className="w-13 shrink-0 text-right text-sm text-faint tabular-nums">
+        {meetingDuration(meeting.startedAt, meeting.endedAt)}
+      </span>
+      <span className="flex shrink-0 items-center gap-1">
+        <IconButton
+          label="Delete meeting"
+          size="sm"
+          icon={<Trash2 size={14} />}
+          onClick={alone(() => useMeetings.setState({ askedToDelete: meeting.id }))}
+          className="relative opacity-0 group-hover:opacity-100 focus-visible:opacity-100"
+        />
+        <ChevronRight size={14} aria-hidden className="text-faint" />
+      </span>
+    </li>
+  )
+})
+
+function Badges({ meeting }: { meeting: MeetingListItem }) {
+  const openMeetingShare = useApp((app) => app.openMeetingShare)
+  const { id, status, invited } = meeting
+  return (
+    <>
+      {isLiveStatus(status) && <Chip tone="accent">● {status}</Chip>}
+      {badges(meeting).map(({ text, title }) => (
+        <Chip key={text} title={title} className="relative shrink-0">
+          {text}
+        </Chip>
+      ))}
+      {SHARING.Dialog && notSharedYet(meeting) && (
+        <Button
+          size="sm"
+          title={`Send the notes to the ${invited} ${invited === 1 ? 'person' : 'people'} in the invite`}
+          onClick={alone(() => openMeetingShare(id))}
+          className="relative"
+        >
+          Not shared yet
+        </Button>
+      )}
+    </>
+  )
+}
+
+/** Acts without opening the row that the button stands in. */
+function alone(act: () => void) {
+  return (event: MouseEvent) => {
+    event.stopPropagation()
+    act()
+  }
+}
+
+function DeleteQuestion({ id }: { id: string }) {
+  const isDeletingAny = useMeetings((known) => known.deleting !== null)
+  const isDeleting = useMeetings((known) => known.deleting === id)
+  return (
+    <li className="flex min-h-13 flex-wrap items-center gap-x-4 gap-y-2 rounded-md bg-danger/6 px-3 py-1.5">
+      <p className="min-w-0 flex-1 text-muted">
+        <strong className="font-medium text-ink">Delete this meeting?</strong> This removes its recording
+        notes and transcript.
+      </p>
+      <div className="flex gap-2">
+        <Button
+          variant="quiet"
+          disabled={isDeletingAny}
+          onClick={() => useMeetings.setState({ askedToDelete: null })}
+        >
+          Cancel
+        </Button>
+        <Button variant="danger" disabled={isDeletingAny} onClick={() => void deleteMeeting(id)}>
+          {isDeleting ? 'Deleting…' : 'Delete'}
+        </Button>
+      </div>
+    </li>
+  )
+}

@@ -1,0 +1,59 @@
+import { useEffect, useState } from 'react'
+import type { MeetingListItem } from '../../../src/shared/contract/meetings.ts'
+import { isLiveStatus } from '../../../src/shared/meeting-status.ts'
+import { isRecording } from '../../app/session.ts'
+import { useApp } from '../../app/store.ts'
+import { ComingUp } from '../coming-up/coming-up.tsx'
+import { TopBar } from '../top-bar.tsx'
+import { Failure, Loading, NoMeetings } from './empty-list.tsx'
+import { FilterBar } from './filter-bar.tsx'
+import { hasVoiceNotes, type Kind } from './find-meetings.ts'
+import { FoundMeetings } from './found-meetings.tsx'
+import { followMeetings, loadMeetings, useMeetings } from './known-meetings.ts'
+
+export function MeetingsList() {
+  const meetings = useMeetings((known) => known.meetings)
+  const hasFailed = useMeetings((known) => known.hasFailed)
+  const [kind, setKind] = useState<Kind>('all')
+  const [query, setQuery] = useState('')
+  const recording = useApp(isRecording)
+  const sessionId = useApp((app) => app.live?.state.session?.id)
+
+  useEffect(followMeetings, [])
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a recording that begins or ends changes the list
+  useEffect(() => void loadMeetings(), [recording, sessionId])
+
+  return (
+    <div className="@container h-full overflow-y-auto">
+      <header className="sticky top-0 z-10 bg-surface after:pointer-events-none after:absolute after:inset-x-0 after:top-full after:h-4 after:bg-linear-to-b after:from-surface after:to-surface/0">
+        <div className="mx-auto flex max-w-250 items-center justify-between gap-4 px-8 pt-7 pb-2 @3xl:px-12">
+          <div className="min-w-0">
+            <h1 className="text-2xl font-semibold text-ink">Meetings</h1>
+            <p className="h-5 truncate text-muted">
+              {meetings ? countLine(meetings) : hasFailed && "Couldn't load meetings"}
+            </p>
+          </div>
+          <TopBar />
+        </div>
+      </header>
+      <div className="mx-auto max-w-250 px-8 pt-4 pb-12 @3xl:px-12">
+        <ComingUp />
+        <FilterBar kind={kind} hasKinds={hasVoiceNotes(meetings ?? [])} onKind={setKind} onQuery={setQuery} />
+        {meetings?.length ? (
+          <FoundMeetings meetings={meetings} kind={kind} query={query} />
+        ) : meetings ? (
+          <NoMeetings />
+        ) : hasFailed ? (
+          <Failure />
+        ) : (
+          <Loading />
+        )}
+      </div>
+    </div>
+  )
+}
+
+function countLine(meetings: MeetingListItem[]): string {
+  const live = meetings.filter(({ status }) => isLiveStatus(status)).length
+  return `${meetings.length} total${live > 0 ? ` · ${live} recording now` : ''}`
+}

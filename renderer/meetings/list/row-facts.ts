@@ -1,0 +1,47 @@
+// What a row of the list says about its meeting.
+
+import type { MeetingListItem } from '../../../src/shared/contract/meetings.ts'
+import { isLiveStatus } from '../../../src/shared/meeting-status.ts'
+import { pad2 } from '../../../src/shared/text.ts'
+
+const MINUTE_MS = 60_000
+const OFFERED_MS = 14 * 24 * 60 * MINUTE_MS
+
+/** "42 min" or "1h 05m"; empty without a start and an end after it. */
+export function meetingDuration(startedAt: string, endedAt: string | undefined): string {
+  const length = Date.parse(endedAt ?? '') - Date.parse(startedAt)
+  if (!(length >= 0)) return ''
+  const minutes = Math.round(length / MINUTE_MS)
+  if (minutes < 1) return '<1 min'
+  return minutes < 60 ? `${minutes} min` : `${Math.floor(minutes / 60)}h ${pad2(minutes % 60)}m`
+}
+
+/** Whether the notes could go to the people in the invite, and nobody has decided about it yet. */
+export function notSharedYet(meeting: MeetingListItem): boolean {
+  if (!meeting.invited || meeting.notesShared || meeting.notesDismissed) return false
+  if (isLiveStatus(meeting.status) || meeting.summaryState !== 'ready') return false
+  return Date.now() - Date.parse(meeting.startedAt) < OFFERED_MS
+}
+
+interface Badge {
+  text: string
+  title?: string
+}
+
+/** How the meeting came about and what it still lacks. */
+export function badges(meeting: MeetingListItem): Badge[] {
+  const { kind, mode, hasTranscript, summaryState } = meeting
+  const found: Badge[] = []
+  if (kind === 'note') found.push({ text: 'voice note', title: 'A note you recorded for yourself' })
+  if (mode === 'ios') {
+    found.push({ text: 'from iPhone', title: 'Recorded on your iPhone and sent to this Mac' })
+  }
+  if (isLiveStatus(meeting.status)) return found
+  if (!hasTranscript) found.push({ text: 'no transcript' })
+  else if (summaryState === 'draft') {
+    found.push({ text: 'draft', title: 'A quick draft — the polished summary is on its way' })
+  } else if (summaryState === 'none') {
+    found.push({ text: 'no summary yet', title: 'Open the meeting to write it' })
+  }
+  return found
+}

@@ -1,0 +1,30 @@
+import { FileText, Paperclip } from 'lucide-react'
+import { Removable } from './removable.tsx'
+import { pickDocs, removeDocument, useSetup } from './setup.ts'
+import { SetupRow } from './setup-row.tsx'
+
+const nameOf = (path: string) => path.slice(path.lastIndexOf('/') + 1)
+
+export function DocumentsField() {
+  const documents = useSetup((setup) => setup.documents)
+  return (
+    <SetupRow label="Documents (optional)">
+      {documents.map((path) => (
+        <Removable
+          key={path}
+          name={nameOf(path)}
+          icon={<FileText size={13} className="shrink-0 text-muted" />}
+          onRemove={() => removeDocument(path)}
+        />
+      ))}
+      <button
+        type="button"
+        onClick={() => void pickDocs()}
+        className="flex h-9 w-full items-center justify-center gap-2 rounded-md border border-dashed border-ink/20 text-muted transition-colors hover:border-ink/40 hover:text-ink"
+      >
+        <Paperclip size={13} aria-hidden />
+        Add documents — agenda, prior notes, anything
+      </button>
+    </SetupRow>
+  )
+}

@@ -1,0 +1,34 @@
+import { hasLanded } from '../../../src/shared/contract/to-come.ts'
+import { Select } from '../../ui/select.tsx'
+import { ArticleBox } from './article-box.tsx'
+import { Removable } from './removable.tsx'
+import { removePickedPage, useSetup } from './setup.ts'
+import { SetupRow } from './setup-row.tsx'
+
+/** What questions during the meeting are answered from. */
+export function KnowledgeField() {
+  const { wikis, wiki, pages } = useSetup()
+  if (!wikis.length) return null
+  const options = [
+    { value: '', label: 'All of Knowledge' },
+    ...wikis.map((name) => ({ value: name, label: name })),
+  ]
+  return (
+    <SetupRow label="Answer questions from">
+      <Select
+        label="Answer questions from"
+        value={wiki}
+        options={options}
+        onChange={(value) => useSetup.setState({ wiki: value })}
+      />
+      {hasLanded('wiki:search') && <ArticleBox />}
+      {pages.map((page) => (
+        <Removable
+          key={`${page.wiki}/${page.relPath}`}
+          name={page.title}
+          onRemove={() => removePickedPage(page)}
+        />
+      ))}
+    </SetupRow>
+  )
+}

@@ -1,0 +1,30 @@
+import { X } from 'lucide-react'
+import type { ReactNode } from 'react'
+
+/** Something that was chosen, and can be taken out again. */
+export function Removable({
+  name,
+  icon,
+  onRemove,
+}: {
+  name: string
+  icon?: ReactNode
+  onRemove: () => void
+}) {
+  return (
+    <span className="inline-flex h-7.5 max-w-full min-w-0 items-center gap-1.5 rounded-md bg-ink/6 pr-1 pl-2.5 text-ink">
+      {icon}
+      <span title={name} className="truncate">
+        {name}
+      </span>
+      <button
+        type="button"
+        aria-label={`Remove ${name}`}
+        onClick={onRemove}
+        className="grid size-5 shrink-0 place-items-center rounded-sm text-muted transition-colors hover:bg-ink/8 hover:text-ink"
+      >
+        <X size={12} />
+      </button>
+    </span>
+  )
+}

@@ -1,0 +1,103 @@
+import { useEffect, useLayoutEffect } from 'react'
+import type { MeetingType } from '../../../src/shared/contract/recording.ts'
+import { hasLanded } from '../../../src/shared/contract/to-come.ts'
+import { useApp } from '../../app/store.ts'
+import { Button } from '../../ui/button.tsx'
+import { classes } from '../../ui/classes.ts'
+import { Dialog } from '../../ui/dialog.tsx'
+import { TextField } from '../../ui/field.tsx'
+import { isSubmitEnter } from '../../ui/submit-enter.ts'
+import { DocumentsField } from './documents-field.tsx'
+import { KnowledgeField } from './knowledge-field.tsx'
+import { LanguagesField, SummaryLanguageField } from './language-fields.tsx'
+import { followHabits, openSetup, pickType, useSetup } from './setup.ts'
+import { SetupRow } from './setup-row.tsx'
+import { startMeeting } from './start-meeting.ts'
+
+const MEETING_TYPES: [type: MeetingType, label: string][] = [
+  ['general', 'General'],
+  ['one_on_one', '1:1'],
+  ['interview', 'Interview'],
+  ['sales', 'Sales'],
+  ['standup', 'Standup'],
+  ['memo', 'Voice note'],
+]
+
+/** Asks what a recording should know before it starts. */
+export function SetupModal() {
+  const isStarting = useSetup((setup) => setup.isStarting)
+  const setSetupOpen = useApp((app) => app.setSetupOpen)
+  // Before the first paint, which would else show the meeting before.
+  useLayoutEffect(openSetup, [])
+  return (
+    <Dialog
+      open
+      onClose={() => setSetupOpen(false)}
+      busy={isStarting}
+      title="Start meeting notes"
+      width="md"
+      footer={<StartButton />}
+    >
+      <div className="grid gap-5">
+        <TitleField />
+        <TypeField />
+        <LanguagesField />
+        <SummaryLanguageField />
+        <KnowledgeField />
+        <DocumentsField />
+      </div>
+    </Dialog>
+  )
+}
+
+function TitleField() {
+  const title = useSetup((setup) => setup.title)
+  useEffect(() => (hasLanded('habits:meetingDefaults') ? followHabits(title) : undefined), [title])
+  return (
+    <TextField
+      label="Title"
+      hideLabel
+      placeholder="Untitled meeting"
+      value={title}
+      onChange={(event) => useSetup.setState({ title: event.target.value })}
+      onKeyDown={(event) => isSubmitEnter(event) && void startMeeting()}
+    />
+  )
+}
+
+function TypeField() {
+  const chosen = useSetup((setup) => setup.meetingType)
+  return (
+    <SetupRow label="Summary style">
+      {MEETING_TYPES.map(([type, label]) => (
+        <button
+          key={type}
+          type="button"
+          aria-pressed={type === chosen}
+          onClick={() => pickType(type)}
+          className={classes(
+            'h-7.5 rounded-md px-1.75 transition-colors',
+            type === chosen ? 'bg-ink font-medium text-surface' : 'bg-ink/6 text-muted hover:text-ink',
+          )}
+        >
+          {label}
+        </button>
+      ))}
+    </SetupRow>
+  )
+}
+
+function StartButton() {
+  const isStarting = useSetup((setup) => setup.isStarting)
+  const error = useSetup((setup) => setup.error)
+  return (
+    <div className="flex w-full items-center gap-4">
+      <p role="alert" className="min-w-0 flex-1 text-sm wrap-anywhere text-danger">
+        {error}
+      </p>
+      <Button variant="primary" disabled={isStarting} onClick={() => void startMeeting()}>
+        {isStarting ? 'Starting…' : 'Start meeting'}
+      </Button>
+    </div>
+  )
+}

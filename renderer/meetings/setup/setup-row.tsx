@@ -1,0 +1,14 @@
+import { type ReactNode, useId } from 'react'
+
+/** Controls that answer one question, with the question beside them. */
+export function SetupRow({ label, children }: { label: string; children: ReactNode }) {
+  const id = useId()
+  return (
+    <fieldset aria-labelledby={id} className="grid grid-cols-[126px_1fr] gap-x-3">
+      <span id={id} className="pt-1.5 text-sm text-muted">
+        {label}
+      </span>
+      <div className="flex min-w-0 flex-wrap items-center gap-1">{children}</div>
+    </fieldset>
+  )
+}

@@ -1,0 +1,154 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import type { RecordingStartOptions } from '../../../src/shared/contract/recording.ts'
+import { installFakeCore } from '../../testing/fake-core.ts'
+import type { Setup } from './setup.ts'
+
+let core: ReturnType<typeof installFakeCore>
+let stored: Map<string, string>
+let setup: typeof import('./setup.ts')
+let starting: typeof import('./start-meeting.ts')
+let useApp: typeof import('../../app/store.ts').useApp
+let started: RecordingStartOptions[]
+let toasts: string[]
+
+beforeEach(async () => {
+  vi.resetModules()
+  vi.useFakeTimers()
+  stored = new Map([
+    ['ombrel.setup.alsoSpoken', 'zh,ja'],
+    ['ombrel.setup.summaryLanguage', 'en+zh-Hans'],
+  ])
+  vi.stubGlobal('localStorage', {
+    getItem: (key: string) => stored.get(key) ?? null,
+    setItem: (key: string, value: string) => stored.set(key, value),
+  })
+  started = []
+  core = installFakeCore({
+    'settings:get': () => ({ defaultLanguage: 'en' }),
+    'settings:setDefaultLanguage': () => {},
+    'wiki:wikis': () => ['work'],
+    'recording:start': (options) => {
+      started.push(options)
+      return { sessionId: 'm1' }
+    },
+  })
+  toasts = []
+  window.addEventListener('ombrel-action-toast', (event) => {
+    toasts.push((event as CustomEvent<{ text: string }>).detail.text)
+  })
+  setup = await import('./setup.ts')
+  starting = await import('./start-meeting.ts')
+  useApp = (await import('../../app/store.ts')).useApp
+  await open()
+})
+afterEach(() => void vi.useRealTimers())
+
+async function open() {
+  useApp.getState().setSetupOpen(true)
+  setup.openSetup()
+  await vi.advanceTimersByTimeAsync(0)
+}
+const state = () => setup.useSetup.getState()
+const change = (changes: Partial<Setup>) => setup.useSetup.setState(changes)
+const isOpen = () => useApp.getState().setupOpen
+
+test('an additional language that becomes the main one changes places, and minutes in two languages follow', () => {
+  setup.chooseLang('zh')
+  expect(state().languages).toEqual({ main: 'zh', extras: ['en', 'ja'], summary: 'zh-Hans+en' })
+  expect([...stored.values()]).toEqual(['en,ja', 'zh-Hans+en'])
+
+  setup.setExtras([])
+  expect(state().languages.summary).toBe('')
+})
+
+test('a suggested main language changes nothing that is kept', async () => {
+  core.answers['settings:get'] = () => ({ defaultLanguage: 'zh' })
+  await open()
+  expect(state().languages).toEqual({ main: 'zh', extras: ['ja'], summary: 'en+zh-Hans' })
+  expect(stored.get('ombrel.setup.alsoSpoken')).toBe('zh,ja')
+})
+
+test('a series is asked for once the typing rests, and never changes what the user has chosen', async () => {
+  const habit = vi.fn(() => ({ type: 'standup' as const, language: 'de', times: 3 }))
+  core.answers['habits:meetingDefaults'] = habit
+  setup.followHabits('S')()
+  setup.followHabits('Stand')()
+  setup.followHabits(' Standup ')
+  await vi.advanceTimersByTimeAsync(350)
+  expect(habit.mock.calls).toEqual([['Standup']])
+  expect([state().meetingType, state().languages.main]).toEqual(['standup', 'de'])
+
+  setup.pickType('sales')
+  setup.chooseLang('fr')
+  setup.followHabits('Standup')
+  await vi.advanceTimersByTimeAsync(350)
+  expect([state().meetingType, state().languages.main]).toEqual(['sales', 'fr'])
+})
+
+test('a start says only what was chosen', async () => {
+  setup.setExtras([])
+  setup.chooseSummary('')
+  await starting.startMeeting()
+  change({ isStarting: false, title: ' Sync ', meetingType: 'standup' })
+  setup.setExtras(['zh'])
+  setup.chooseSummary('de')
+  await starting.startMeeting()
+  expect(started).toEqual([
+    { title: 'Untitled meeting', language: 'en', source: 'setup' },
+    {
+      title: 'Sync',
+      language: 'en',
+      alsoSpoken: ['zh'],
+      summaryLanguage: 'de',
+      source: 'setup',
+      meetingType: 'standup',
+    },
+  ])
+})
+
+test('the dialog closes when the recording shows itself; the meeting still gets what belongs to it', async () => {
+  const given: unknown[] = []
+  core.answers['meetings:setKnowledgeScope'] = (input) => void given.push(input)
+  core.answers['recording:attachDocs'] = (...args) => {
+    given.push(args)
+    throw new Error('EACCES')
+  }
+  let answer = (_: { sessionId: string }) => {}
+  core.answers['recording:start'] = () => new Promise((resolve) => (answer = resolve))
+  setup.addPickedPage({ wiki: 'work', relPath: 'a.md', title: 'A' })
+  setup.addPickedPage({ wiki: 'work', relPath: 'a.md', title: 'A' })
+  change({ documents: ['/agenda.pdf'] })
+
+  const start = starting.startMeeting()
+  void starting.startMeeting()
+  core.push('recording:update', { state: { recording: false }, segments: [] })
+  expect(isOpen()).toBe(true)
+  core.push('recording:update', { state: { recording: false, starting: { title: 'Sync' } }, segments: [] })
+  expect(isOpen()).toBe(false)
+
+  // Another meeting is set up before the first has begun.
+  await open()
+  answer({ sessionId: 'm1' })
+  await start
+  expect(given).toEqual([
+    { id: 'm1', scope: { pages: [{ wiki: 'work', relPath: 'a.md' }] } },
+    ['m1', ['/agenda.pdf']],
+  ])
+  expect(toasts).toEqual(["Couldn't add the documents to this meeting."])
+  expect([isOpen(), state().isStarting]).toEqual([true, false])
+})
+
+test.each([
+  ['cancelled: recording not started — the consent notice was dismissed', null],
+  [
+    "You're already recording — the live window is open.",
+    "You're already recording — the live window is open.",
+  ],
+])('a start refused with "%s" leaves the dialog open for another try', async (reason, error) => {
+  core.answers['recording:start'] = () => {
+    throw new Error(`Error invoking remote method 'recording:start': Error: ${reason}`)
+  }
+  await starting.startMeeting()
+  expect(state()).toMatchObject({ isStarting: false, error })
+  expect(isOpen()).toBe(true)
+})

@@ -1,0 +1,128 @@
+// What the user fills in before a recording.
+
+import { create } from 'zustand'
+import type { MeetingType } from '../../../src/shared/contract/recording.ts'
+import { ombrel } from '../../ombrel.ts'
+import { keepExtras, keepSummary, keptExtras, keptSummary } from './kept-choices.ts'
+import { type Languages, withExtras, withMain, withSuggestedMain } from './languages.ts'
+
+const HABIT_WAIT_MS = 350
+
+export interface PickedPage {
+  wiki: string
+  relPath: string
+  title: string
+}
+
+export interface Setup {
+  /** Tells this opening of the dialog from the others. */
+  opening: number
+  title: string
+  meetingType: MeetingType
+  languages: Languages
+  /** What the user has chosen here, no habit changes. */
+  isTypePicked: boolean
+  isMainPicked: boolean
+  /** Paths on this machine. */
+  documents: string[]
+  wikis: string[]
+  /** Where questions are answered from; empty for everything that the user keeps. */
+  wiki: string
+  pages: PickedPage[]
+  isStarting: boolean
+  error: string | null
+}
+
+const blank = (opening: number): Setup => ({
+  opening,
+  title: '',
+  meetingType: 'general',
+  languages: { main: 'en', extras: keptExtras(), summary: keptSummary() },
+  isTypePicked: false,
+  isMainPicked: false,
+  documents: [],
+  wikis: [],
+  wiki: '',
+  pages: [],
+  isStarting: false,
+  error: null,
+})
+
+export const useSetup = create<Setup>(() => blank(0))
+
+const change = useSetup.setState
+
+/** Begins afresh. */
+export function openSetup(): void {
+  change(({ opening }) => blank(opening + 1))
+  ombrel.settings.get().then(({ defaultLanguage }) => suggestMain(defaultLanguage), ignored)
+  ombrel.wiki.listWikis().then((wikis) => change({ wikis }), ignored)
+}
+
+// The set-up works without what could not be read.
+const ignored = () => {}
+
+function suggestMain(language: unknown): void {
+  const { languages, isMainPicked } = useSetup.getState()
+  if (!isMainPicked) change({ languages: withSuggestedMain(languages, language) })
+}
+
+/** Sets the meeting up as others of its series were, once the typing rests; answers the function that calls it off. */
+export function followHabits(title: string): () => void {
+  const series = title.trim()
+  if (series.length < 2) return () => {}
+  let isWanted = true
+  const timer = setTimeout(async () => {
+    const habit = await ombrel.habits.meetingDefaults(series).catch(() => null)
+    if (!habit || !isWanted) return
+    if (habit.type && !useSetup.getState().isTypePicked) change({ meetingType: habit.type })
+    suggestMain(habit.language)
+  }, HABIT_WAIT_MS)
+  return () => {
+    isWanted = false
+    clearTimeout(timer)
+  }
+}
+
+export const pickType = (meetingType: MeetingType) => change({ meetingType, isTypePicked: true })
+
+export function chooseLang(code: string): void {
+  change({ isMainPicked: true })
+  setLanguages(withMain(useSetup.getState().languages, code))
+  ombrel.settings.setDefaultLanguage(code).catch(ignored)
+}
+
+export function setExtras(codes: string[]): void {
+  setLanguages(withExtras(useSetup.getState().languages, codes))
+}
+
+function setLanguages(languages: Languages): void {
+  change({ languages })
+  keepExtras(languages.extras)
+  keepSummary(languages.summary)
+}
+
+export function chooseSummary(summary: string): void {
+  change(({ languages }) => ({ languages: { ...languages, summary } }))
+  keepSummary(summary)
+}
+
+export function addPickedPage({ wiki, relPath, title }: PickedPage): void {
+  change(({ pages }) => {
+    const isThere = pages.some((page) => page.wiki === wiki && page.relPath === relPath)
+    return isThere ? {} : { pages: [...pages, { wiki, relPath, title }] }
+  })
+}
+
+export function removePickedPage(page: PickedPage): void {
+  change(({ pages }) => ({ pages: pages.filter((other) => other !== page) }))
+}
+
+export async function pickDocs(): Promise<void> {
+  const picked = await ombrel.dialog.pickFiles().catch(() => [])
+  change(({ documents }) => ({ documents: [...new Set([...documents, ...picked])] }))
+}
+
+export function removeDocument(path: string): void {
+  change(({ documents }) => ({ documents: documents.filter((other) => other !== path) }))
+}

@@ -1,0 +1,72 @@
+// Starts the recording that was set up. The dialog usually closes on the way, as soon as the live window shows the start;
+// what the meeting is to be given follows all the same.
+
+import type { RecordingStartOptions, RecordingUpdate } from '../../../src/shared/contract/recording.ts'
+import { isStartCancelled } from '../../../src/shared/defaults.ts'
+import { cleanExtras } from '../../../src/shared/languages.ts'
+import { friendlyError, startErrorText } from '../../app/error-text.ts'
+import { useApp } from '../../app/store.ts'
+import { showActionToast } from '../../app/toast.tsx'
+import { ombrel } from '../../ombrel.ts'
+import { type Setup, useSetup } from './setup.ts'
+
+export async function startMeeting(): Promise<void> {
+  const setup = useSetup.getState()
+  if (setup.isStarting) return
+  useSetup.setState({ isStarting: true, error: null })
+  const endFollowing = ombrel.recording.onUpdate((update) => {
+    if (hasBegun(update)) close(setup)
+  })
+  try {
+    const { sessionId } = await ombrel.recording.start(startOptions(setup))
+    limitKnowledge(sessionId, setup)
+    await attachDocuments(sessionId, setup)
+    close(setup)
+  } catch (error) {
+    const text = isStartCancelled(error) ? null : startErrorText(error)
+    if (isOpen(setup)) useSetup.setState({ isStarting: false, error: text })
+  } finally {
+    endFollowing()
+  }
+}
+
+const hasBegun = ({ state }: RecordingUpdate) => state.recording || (state.starting && !state.starting.error)
+
+function startOptions({ title, languages, meetingType }: Setup): RecordingStartOptions {
+  const { main, summary } = languages
+  const alsoSpoken = cleanExtras(languages.extras, main)
+  return {
+    title: title.trim() || 'Untitled meeting',
+    language: main,
+    ...(alsoSpoken.length > 0 && { alsoSpoken }),
+    ...(summary && { summaryLanguage: summary }),
+    source: 'setup',
+    ...(meetingType !== 'general' && { meetingType }),
+  }
+}
+
+function limitKnowledge(sessionId: string, { wiki, pages }: Setup): void {
+  if (!wiki && pages.length === 0) return
+  const scope = {
+    ...(wiki && { wiki }),
+    ...(pages.length > 0 && { pages: pages.map(({ wiki, relPath }) => ({ wiki, relPath })) }),
+  }
+  ombrel.meetings.setKnowledgeScope(sessionId, scope).catch(() => {})
+}
+
+// The meeting runs without them too, so their failure is not one of the start.
+async function attachDocuments(sessionId: string, { documents }: Setup): Promise<void> {
+  if (documents.length === 0) return
+  await ombrel.recording.attachDocs(sessionId, documents).catch((error) => {
+    showActionToast(friendlyError(error, "Couldn't add the documents to this meeting."), 'error')
+  })
+}
+
+// Meanwhile the user may have closed the dialog, and opened it again for another meeting.
+function isOpen({ opening }: Setup): boolean {
+  return useApp.getState().setupOpen && useSetup.getState().opening === opening
+}
+
+function close(setup: Setup): void {
+  if (isOpen(setup)) useApp.getState().setSetupOpen(false)
+}

@@ -1,0 +1,52 @@
+import { Square } from 'lucide-react'
+import type { ActiveSession } from '../../src/shared/contract/recording.ts'
+import { useApp } from '../app/store.ts'
+import { useStop } from '../app/use-stop.ts'
+import { Button } from '../ui/button.tsx'
+import { IconButton } from '../ui/icon-button.tsx'
+import { KeyCap } from '../ui/key-cap.tsx'
+import { RecordingPill } from './recording-pill.tsx'
+
+/** Starts a recording, or shows the one that runs. */
+export function TopBar() {
+  const session = useApp(({ live }) => (live?.state.recording ? live.state.session : undefined))
+  return (
+    <div className="flex shrink-0 items-center gap-2">
+      {session ? <Running session={session} /> : <Start />}
+    </div>
+  )
+}
+
+function Running({ session }: { session: ActiveSession }) {
+  const { stop, isStopping } = useStop(session.id)
+  return (
+    <>
+      <RecordingPill title="Open the live window" />
+      <IconButton
+        label="Stop recording"
+        icon={<Square size={13} fill="currentColor" />}
+        disabled={isStopping}
+        onClick={stop}
+      />
+    </>
+  )
+}
+
+function Start() {
+  const isReachable = useApp((app) => app.daemon.reachable)
+  const setSetupOpen = useApp((app) => app.setSetupOpen)
+  return (
+    <>
+      <KeyCap>Ctrl M</KeyCap>
+      <Button
+        variant="primary"
+        icon={<span className="size-2 rounded-full bg-accent" />}
+        disabled={!isReachable}
+        title={isReachable ? 'Start meeting notes' : 'Ombrel is still starting'}
+        onClick={() => setSetupOpen(true)}
+      >
+        Start meeting notes
+      </Button>
+    </>
+  )
+}

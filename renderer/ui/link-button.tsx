@@ -1,0 +1,13 @@
+// An action inside a sentence, underlined like a link.
+
+import type { ComponentProps } from 'react'
+
+export function LinkButton(props: Omit<ComponentProps<'button'>, 'className'>) {
+  return (
+    <button
+      type="button"
+      {...props}
+      className="underline decoration-ink/25 underline-offset-2 hover:text-ink hover:decoration-ink/60"
+    />
+  )
+}

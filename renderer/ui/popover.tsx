@@ -1,0 +1,39 @@
+// A small panel of controls that opens from a button. For a list of actions use a Menu.
+
+import { Popover as Parts } from 'radix-ui'
+import type { ReactElement, ReactNode } from 'react'
+import { classes } from './classes.ts'
+
+interface PopoverProps {
+  /** What the panel is about, for a screen reader. */
+  label: string
+  /** The button that opens it; it has to pass on its properties and its ref, as Button and IconButton do. */
+  trigger: ReactElement
+  onOpen?: () => void
+  align?: 'start' | 'center' | 'end'
+  className?: string
+  children: ReactNode
+}
+
+export function Popover({ label, trigger, onOpen, align = 'start', className, children }: PopoverProps) {
+  return (
+    <Parts.Root onOpenChange={(isOpen) => isOpen && onOpen?.()}>
+      <Parts.Trigger asChild>{trigger}</Parts.Trigger>
+      <Parts.Portal>
+        <Parts.Content
+          aria-label={label}
+          align={align}
+          sideOffset={4}
+          collisionPadding={8}
+          className={classes(
+            'z-menu max-h-(--radix-popover-content-available-height) animate-appear overflow-y-auto',
+            'rounded-lg bg-card p-3 text-base text-ink shadow-float outline-none',
+            className,
+          )}
+        >
+          {children}
+        </Parts.Content>
+      </Parts.Portal>
+    </Parts.Root>
+  )
+}
