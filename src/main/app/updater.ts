@@ -38,6 +38,7 @@ export function initAutoUpdater(): void {
     if (state.phase !== 'staging' && state.phase !== 'downloading') return
     set({ phase: 'ready', error: undefined })
     if (isInstallArmed) watchQuit()
+    isInstallArmed = false
   })
   updates.on('failed', (error) => {
     clearTimeout(downloadWatch)

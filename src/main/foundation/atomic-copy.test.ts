@@ -1,33 +1,34 @@
 import { mkdirSync, readdirSync, readFileSync, readlinkSync, symlinkSync, writeFileSync } from 'node:fs'
 import { homedir } from 'node:os'
 import { join } from 'node:path'
-import { expect, test, vi } from 'vitest'
+import { beforeEach, expect, test, vi } from 'vitest'
 import { useFreshHome } from '../../testing/fresh-home.ts'
 import { copyDirAtomic } from './atomic-copy.ts'
 
-const system = vi.hoisted(() => ({ refusesRenames: false }))
+const system = vi.hoisted(() => ({ renameFailure: '' }))
 vi.mock('node:fs', async (original) => {
   const fs = await original<typeof import('node:fs')>()
   const renameSync: typeof fs.renameSync = (from, to) => {
-    if (system.refusesRenames) throw Object.assign(new Error('refused'), { code: 'EACCES' })
+    if (system.renameFailure) throw Object.assign(new Error('refused'), { code: system.renameFailure })
     fs.renameSync(from, to)
   }
   return { ...fs, renameSync }
 })
 
 useFreshHome()
+const inHome = (name: string) => join(homedir(), name)
+beforeEach(() => {
+  mkdirSync(inHome('new'))
+  writeFileSync(inHome('new/program'), 'new')
+  symlinkSync('program', inHome('new/link'))
+  mkdirSync(inHome('installed'))
+  writeFileSync(inHome('installed/left-over'), 'old')
+})
 
-test.each([false, true])(
-  'a folder is replaced whole and leaves nothing behind (renames refused: %s)',
-  (refused) => {
-    system.refusesRenames = refused
-    const inHome = (name: string) => join(homedir(), name)
-    mkdirSync(inHome('new'))
-    writeFileSync(inHome('new/program'), 'new')
-    symlinkSync('program', inHome('new/link'))
-    mkdirSync(inHome('installed'))
-    writeFileSync(inHome('installed/left-over'), 'old')
-
+test.each(['', 'EACCES'])(
+  'a folder is replaced whole and leaves nothing behind (renames fail with "%s")',
+  (failure) => {
+    system.renameFailure = failure
     copyDirAtomic(inHome('new'), inHome('installed'))
     expect(readdirSync(homedir()).sort()).toEqual(['installed', 'new'])
     expect(readdirSync(inHome('installed')).sort()).toEqual(['link', 'program'])
@@ -35,3 +36,10 @@ test.each([false, true])(
     expect(readlinkSync(inHome('installed/link'))).toBe('program')
   },
 )
+
+test('a replacement that fails leaves the installed folder and no half of the new one', () => {
+  system.renameFailure = 'EIO'
+  expect(() => copyDirAtomic(inHome('new'), inHome('installed'))).toThrow('refused')
+  expect(readdirSync(homedir()).sort()).toEqual(['installed', 'new'])
+  expect(readdirSync(inHome('installed'))).toEqual(['left-over'])
+})

@@ -15,20 +15,27 @@ export function copyFileAtomic(from: string, to: string): void {
 /** Replaces a folder by a copy of another one, links as they are. */
 export function copyDirAtomic(from: string, to: string): void {
   const temporary = `${to}.tmp-${process.pid}`
-  const previous = `${to}.old-${process.pid}`
   remove(temporary)
-  copy(from, temporary)
+  try {
+    copy(from, temporary)
+    moveOver(temporary, to)
+  } finally {
+    remove(temporary)
+  }
+}
+
+function moveOver(finished: string, to: string): void {
+  const previous = `${to}.old-${process.pid}`
   try {
     if (existsSync(to)) renameSync(to, previous)
-    renameSync(temporary, to)
+    renameSync(finished, to)
   } catch (error) {
     const { code } = error as NodeJS.ErrnoException
     if (code !== 'EPERM' && code !== 'EACCES') throw error
     // macOS guards installed applications against being moved, but lets their content be replaced.
     console.warn(`[backend] rename refused (${code}) — replacing ${to} in place`)
     remove(to)
-    copy(from, to)
-    remove(temporary)
+    copy(finished, to)
   }
   remove(previous)
 }

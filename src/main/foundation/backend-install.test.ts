@@ -86,4 +86,5 @@ test('a copy that fails leaves the rest of the start-up alone', async () => {
   write(dataPath('bin'), 'a file where the folder belongs')
   await ensureBackendInstalled()
   expect(installed('bin')).toBe('a file where the folder belongs')
+  expect(systemCalls().some((call) => call.includes('bootstrap'))).toBe(true)
 })

@@ -15,7 +15,8 @@ export async function bundledBackendVersion(resDir: string): Promise<string> {
 /** The version that an executable reports; null when it can't. */
 export async function execVersion(executable: string): Promise<string | null> {
   try {
-    const { stdout } = await promisify(execFile)(executable, ['--version'], { timeout: VERSION_TIMEOUT_MS })
+    const limit = { timeout: VERSION_TIMEOUT_MS, killSignal: 'SIGKILL' } as const
+    const { stdout } = await promisify(execFile)(executable, ['--version'], limit)
     return /\d+\.\d+\.\d+[A-Za-z0-9.-]*/.exec(stdout)?.[0] ?? null
   } catch {
     return null

@@ -4,6 +4,7 @@ import { useDesktop } from '../../platform/desktop.ts'
 import { useFreshHome } from '../../testing/fresh-home.ts'
 import { answer, programsUrl, requests, useLocalPrograms } from '../../testing/local-programs.ts'
 import { connectionsChanged, fetchConnectProviders, openConnect } from './connect-flow.ts'
+import { skillBlockReason } from './skills.ts'
 
 useFreshHome()
 useLocalPrograms()
@@ -60,6 +61,18 @@ test('a code that comes back is exchanged through the vault', async () => {
   ])
   expect(changes).toBe(1)
   await vi.waitFor(() => expect(comeBack({})).rejects.toThrow())
+})
+
+test('the assistant may use a service as soon as it is connected', async () => {
+  const github = (status: string) => {
+    const text = JSON.stringify({ skills: [{ id: 'github', name: 'GitHub', status }] })
+    return { body: { result: { content: [{ type: 'text', text }] } } }
+  }
+  answer('POST /mcp', github('needs_auth'), github('ready'))
+  answer(VAULT, { body: { success: true } })
+  expect(await skillBlockReason('github')).toContain('not set up yet')
+  await (await connect('github')).comeBack({ code: 'c' })
+  expect(await skillBlockReason('github')).toBeNull()
 })
 
 test('a refusal says why, and nothing of it reaches the page as markup', async () => {

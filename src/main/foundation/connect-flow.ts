@@ -6,6 +6,7 @@ import { doneHtml } from './connect-page.ts'
 import { createHook } from './hook.ts'
 import { openExternalSafe } from './links.ts'
 import { type LoopbackListener, listenOnLoopback, requestTarget } from './loopback.ts'
+import { invalidateSkillCache } from './skills.ts'
 import { exchangeOAuthCode } from './vault.ts'
 
 const CONNECT_BASE = `${SITE_URL}/connect/`
@@ -94,6 +95,7 @@ async function handleCallback(
   const codeVerifier = answer.get('code_verifier') ?? undefined
   const result = await exchangeOAuthCode(provider, code, REDIRECT_URI, codeVerifier)
   if (result.ok) {
+    invalidateSkillCache()
     showPage(response, 200, '✓ Connected!', 'You can close this tab — head back to Ombrel.')
     connectionsChanged.emit()
   } else {

@@ -89,6 +89,7 @@ async function installSession({ token, refreshToken }: SessionTokens): Promise<b
     headers: { 'Content-Type': 'application/json' },
     body: JSON.stringify({ token, refresh_token: refreshToken }),
   })
+  await response.body?.cancel()
   if (!response.ok) console.error(`[account] daemon rejected session install: ${response.status}`)
   return response.ok
 }
