@@ -20,17 +20,18 @@ const MAIN_WINDOW: Route = {
   Screen: lazy(async () => ({ default: (await import('./main-window.tsx')).MainApp })),
 }
 
+const LiveWindow = lazy(async () => ({ default: (await import('../live/live-window.tsx')).LiveWindow }))
+const PopoverWindow = lazy(async () => ({ default: (await import('../windows/popover.tsx')).PopoverWindow }))
+const BannerWindow = lazy(async () => ({ default: (await import('../windows/banner.tsx')).BannerWindow }))
+const ConsentNoticeWindow = lazy(async () => ({
+  default: (await import('../windows/consent.tsx')).ConsentNoticeWindow,
+}))
+
 const ROUTES = new Map<string, Route>([
-  [
-    'live',
-    {
-      label: 'the live window',
-      Screen: lazy(async () => ({ default: (await import('../live/live-window.tsx')).LiveWindow })),
-    },
-  ],
-  ['popover', { label: 'the menu', compact: true, Screen: ToCome }],
-  ['banner', { label: 'the notice', compact: true, Screen: ToCome }],
-  ['consent', { label: 'the notice', compact: true, Screen: ToCome }],
+  ['live', { label: 'the live window', Screen: LiveWindow }],
+  ['popover', { label: 'the menu', compact: true, Screen: PopoverWindow }],
+  ['banner', { label: 'the notice', compact: true, Screen: BannerWindow }],
+  ['consent', { label: 'the notice', compact: true, Screen: ConsentNoticeWindow }],
   ['dictation', { label: 'dictation', compact: true, Screen: ToCome }],
   ['snap', { label: 'the snap', compact: true, Screen: ToCome }],
   ['palette', { label: 'the palette', compact: true, Screen: ToCome }],

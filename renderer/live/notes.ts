@@ -67,8 +67,8 @@ export function openNotes(meetingId: string | null): void {
   const before = useNotes.getState()
   if (meetingId !== null && meetingId === before.meetingId) return
   void flushNotes()
-  const early = before.meetingId === null ? before.notes || earlyNotes() : ''
-  useNotes.setState({ ...BLANK, meetingId, notes: early })
+  const early = before.meetingId === null ? before.notes : ''
+  useNotes.setState({ ...BLANK, meetingId, notes: early || earlyNotes() })
   if (meetingId !== null) void load(meetingId)
 }
 
@@ -127,7 +127,8 @@ async function load(meetingId: string): Promise<boolean> {
   }
   const notes = together(withUnsaved(meetingId, stored), now.notes)
   useNotes.setState({ notes, stored })
-  if (notes !== stored) keepNotes(meetingId, notes, [stored])
+  if (notes === stored) forgetNotes(meetingId)
+  else keepNotes(meetingId, notes, [stored])
   forgetNotes(null)
   return save()
 }
@@ -136,7 +137,9 @@ async function rescue(meetingId: string): Promise<void> {
   const stored = await ombrel.recording.readNotes(meetingId).catch(() => null)
   // The meeting may have come to the pad, which takes care of its notes.
   if (stored === null || useNotes.getState().meetingId === meetingId) return
-  if (await store(meetingId, withUnsaved(meetingId, stored))) return
+  const notes = withUnsaved(meetingId, stored)
+  keepNotes(meetingId, notes, [stored])
+  if (await store(meetingId, notes)) return
   const meeting = await ombrel.meetings.get(meetingId).catch(() => undefined)
   if (meeting === null) forgetNotes(meetingId)
 }

@@ -106,16 +106,17 @@ function useFollowEnd(scroller: RefObject<HTMLElement | null>, content: RefObjec
   useEffect(() => {
     const area = scroller.current!
     let isPinned = true
-    let lastTop = 0
+    let lastHeight = 0
     const look = () => {
-      const left = area.scrollHeight - area.scrollTop - area.clientHeight
-      if (left < PINNED_PX) isPinned = true
-      // A line that has just come makes the way to the end longer, too: only moving up means leaving it.
-      else if (area.scrollTop < lastTop) isPinned = false
-      lastTop = area.scrollTop
+      // Lines that came since the last look have moved the end away from under the view.
+      const end = Math.min(area.scrollHeight, lastHeight)
+      if (end - area.scrollTop - area.clientHeight < PINNED_PX) isPinned = true
+      else if (area.scrollHeight === lastHeight) isPinned = false
+      lastHeight = area.scrollHeight
     }
     const follow = () => {
       if (isPinned) area.scrollTop = area.scrollHeight
+      lastHeight = area.scrollHeight
     }
     const resizes = new ResizeObserver(follow)
     resizes.observe(area)

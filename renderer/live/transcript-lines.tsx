@@ -46,7 +46,7 @@ export function TranscriptLines({
   const [rowHeights] = useState(() => new Map<string, number>())
   const [, setMeasured] = useState(0)
   const [view, setView] = useState({ top: startsAtEnd ? Number.POSITIVE_INFINITY : 0, height: 0, width: 0 })
-  const { rows, height } = buildVirtualTranscript(segments, view.top, view.height, rowHeights)
+  const { rows, bottom, height } = buildVirtualTranscript(segments, view.top, view.height, rowHeights)
 
   useEffect(() => {
     const area = scroller.current!
@@ -95,7 +95,7 @@ export function TranscriptLines({
           {children(segment, index)}
         </div>
       ))}
-      <div style={{ height: height - (rows.at(-1)?.bottom ?? 0) }} />
+      <div style={{ height: height - bottom }} />
     </div>
   )
 }

@@ -13,8 +13,6 @@ const KEY = 'ombrel.live.unsavedNotes'
 const EARLY = ''
 /** A start that failed is tried again within this time, or not at all. */
 const EARLY_MS = 10 * 60_000
-/** Notes that nobody could store for so long belong to a meeting that was deleted. */
-const LONGEST_MS = 7 * 24 * 60 * 60_000
 
 const unsaved = remembered()
 
@@ -43,8 +41,7 @@ export function meetingsWithUnsavedNotes(): string[] {
 
 function remembered(): Map<string, UnsavedNotes> {
   try {
-    const entries: [string, UnsavedNotes][] = JSON.parse(localStorage.getItem(KEY) ?? '[]')
-    return new Map(entries.filter(([, { at }]) => Date.now() - at < LONGEST_MS))
+    return new Map(JSON.parse(localStorage.getItem(KEY) ?? '[]'))
   } catch {
     return new Map()
   }

@@ -13,7 +13,13 @@ interface TranscriptRow {
   index: number
   key: string
   top: number
+}
+
+interface VirtualTranscript {
+  rows: TranscriptRow[]
+  /** Where the last of them ends. */
   bottom: number
+  height: number
 }
 
 /** `rowHeights` holds the measured heights by the segments' keys. */
@@ -22,19 +28,30 @@ export function buildVirtualTranscript(
   scrollTop: number,
   viewportHeight: number,
   rowHeights: ReadonlyMap<string, number>,
-): { rows: TranscriptRow[]; height: number } {
-  let height = 0
-  const all = segments.map((segment, index) => {
-    const key = transcriptSegmentKey(segment, index)
-    const top = height
-    height += rowHeights.get(key) ?? TRANSCRIPT_ROW_ESTIMATE
-    return { segment, index, key, top, bottom: height }
-  })
+): VirtualTranscript {
+  const keys = keysOf(segments)
+  // Runs at every step of scrolling: one pass over plain numbers.
+  const tops = new Float64Array(segments.length + 1)
+  for (const [index, key] of keys.entries())
+    tops[index + 1] = tops[index]! + (rowHeights.get(key) ?? TRANSCRIPT_ROW_ESTIMATE)
+
+  const height = tops[segments.length]!
   const inView = Math.max(viewportHeight, LEAST_ROWS_IN_VIEW * TRANSCRIPT_ROW_ESTIMATE)
   const overscan = TRANSCRIPT_OVERSCAN_ROWS * TRANSCRIPT_ROW_ESTIMATE
   const from = Math.min(Math.max(0, scrollTop), Math.max(0, height - inView))
-  const rows = all.filter(({ top, bottom }) => bottom >= from - overscan && top <= from + inView + overscan)
-  return { rows, height }
+  const rows: TranscriptRow[] = []
+  let index = tops.findIndex((_, place) => tops[place + 1]! >= from - overscan)
+  for (; index < segments.length && tops[index]! <= from + inView + overscan; index++)
+    rows.push({ segment: segments[index]!, index, key: keys[index]!, top: tops[index]! })
+  return { rows, bottom: tops[index]!, height }
+}
+
+const knownKeys = new WeakMap<readonly TranscriptSegment[], string[]>()
+
+function keysOf(segments: readonly TranscriptSegment[]): string[] {
+  const keys = knownKeys.get(segments) ?? segments.map(transcriptSegmentKey)
+  knownKeys.set(segments, keys)
+  return keys
 }
 
 /** A line whose speaker becomes known later counts as another one, because the name can make it longer. */

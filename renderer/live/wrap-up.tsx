@@ -47,13 +47,15 @@ export function WrapUp({ id, onClose }: { id: string; onClose: () => void }) {
       <NotesSaveError />
       <footer className="flex shrink-0 items-center gap-2 border-t border-line px-4 py-3">
         {!loading && <CopyButton summary={summaryOf(meeting)} actions={actionsOf(meeting)} />}
-        <Button
-          variant="quiet"
-          title="Open the full meeting page in the main window"
-          onClick={() => void ombrel.win.openMeeting(id)}
-        >
-          Open page
-        </Button>
+        {!discarded && (
+          <Button
+            variant="quiet"
+            title="Open the full meeting page in the main window"
+            onClick={() => void ombrel.win.openMeeting(id)}
+          >
+            Open page
+          </Button>
+        )}
         <Button variant="primary" className="ml-auto" onClick={onClose}>
           Save & close
         </Button>

@@ -1,20 +1,22 @@
 import { Mail } from 'lucide-react'
-import { type ReactNode, useEffect, useRef, useState } from 'react'
+import { useEffect } from 'react'
 import type { SignInPhase } from '../../src/shared/contract/settings.ts'
 import { useApp } from '../app/store.ts'
 import { useServiceRestart } from '../app/use-service-restart.ts'
 import { BotAvatar } from '../avatar/bot-avatar.tsx'
-import { ombrel } from '../ombrel.ts'
 import { Button } from '../ui/button.tsx'
 import { classes } from '../ui/classes.ts'
+import { LinkButton } from '../ui/link-button.tsx'
+import { Agreement } from './agreement.tsx'
 import { GitHubMark, GoogleMark } from './provider-marks.tsx'
+import { useSignIn } from './use-sign-in.ts'
 
 const SERVICE_POLL_MS = 2000
 
 export function LoginScreen() {
   const isReachable = useApp((app) => app.daemon.reachable)
   const refreshConnection = useApp((app) => app.refreshConnection)
-  const { signIn, isBusy, phase, outcome } = useSignIn()
+  const { signIn, isBusy, phase, outcome } = useSignIn(refreshConnection)
   const service = useServiceRestart()
 
   useEffect(() => {
@@ -52,9 +54,7 @@ export function LoginScreen() {
         </div>
 
         <p className="mt-5 text-sm text-muted">
-          By continuing, you agree to Ombrel's{' '}
-          <TextLink onClick={() => void ombrel.tools.openWeb('/terms')}>Terms</TextLink> and{' '}
-          <TextLink onClick={() => void ombrel.tools.openWeb('/privacy')}>Privacy Policy</TextLink>.
+          <Agreement />
         </p>
         <p
           role="status"
@@ -66,7 +66,7 @@ export function LoginScreen() {
           {statusText(isBusy, phase, outcome, isReachable)}
         </p>
         {isBusy && phase === 'browser' && (
-          <TextLink onClick={signIn}>No browser tab, or closed it? Try again</TextLink>
+          <LinkButton onClick={signIn}>No browser tab, or closed it? Try again</LinkButton>
         )}
         {!isReachable && !isBusy && (
           <>
@@ -90,52 +90,16 @@ export function LoginScreen() {
   )
 }
 
-type Outcome = 'failed' | 'recording' | null
-
-function useSignIn() {
-  const [isBusy, setBusy] = useState(false)
-  const [phase, setPhase] = useState<SignInPhase | null>(null)
-  const [outcome, setOutcome] = useState<Outcome>(null)
-  const attempts = useRef(0)
-
-  useEffect(() => ombrel.account.onPhase(setPhase), [])
-
-  /** While an attempt waits for the browser, another one takes its place. */
-  async function signIn() {
-    attempts.current += 1
-    const attempt = attempts.current
-    setBusy(true)
-    setOutcome(null)
-    setPhase('browser')
-    const answer = await ombrel.account.login().catch(() => null)
-    void useApp.getState().refreshConnection()
-    // What became of an attempt that was given up says nothing about the one that still runs.
-    if (attempt !== attempts.current) return
-    setBusy(false)
-    if (answer?.busy) setOutcome('recording')
-    else if (!answer?.ok && !answer?.cancelled) setOutcome('failed')
-  }
-
-  return { signIn, isBusy, phase, outcome }
-}
-
-function statusText(isBusy: boolean, phase: SignInPhase | null, outcome: Outcome, isReachable: boolean) {
+function statusText(
+  isBusy: boolean,
+  phase: SignInPhase | null,
+  outcome: 'failed' | 'recording' | null,
+  isReachable: boolean,
+) {
   if (isBusy && phase === 'settling') return 'Signed in — getting your workspace ready, a few seconds…'
   if (isBusy) return 'Opening your browser to sign in… finish there and come back.'
   if (outcome === 'recording') return 'A recording is in progress — finish it, then sign in.'
   if (outcome === 'failed') return 'Sign-in didn’t complete — try again.'
   if (!isReachable) return "Ombrel's background service is still starting — first launch can take a minute."
   return 'Google, GitHub, or email — pick in the browser; you return here signed in.'
-}
-
-function TextLink({ onClick, children }: { onClick: () => void; children: ReactNode }) {
-  return (
-    <button
-      type="button"
-      onClick={onClick}
-      className="underline decoration-ink/25 underline-offset-2 hover:text-ink hover:decoration-ink/60"
-    >
-      {children}
-    </button>
-  )
 }

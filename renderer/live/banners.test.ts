@@ -1,0 +1,44 @@
+import { expect, test } from 'vitest'
+import type { ActiveSession } from '../../src/shared/contract/recording.ts'
+import { bannersOf } from './banners.ts'
+
+const NOW = Date.parse('2026-10-05T09:10:00Z')
+const SAID = [{ channel: 'mic', text: 'Hello' }]
+const fine = { noAudio: false, stalled: false, daemonLost: false }
+
+interface Situation extends Partial<ActiveSession> {
+  segments?: typeof SAID
+  heardAt?: number
+}
+
+function told({ segments = SAID, heardAt = NOW, ...more }: Situation) {
+  const session = { id: 'm', title: 'Sync', startedAt: '2026-10-05T09:00:00Z', ...more }
+  return bannersOf({ state: { recording: true, session }, segments }, false, heardAt, NOW)
+    .map(({ about, text }) => `${about}: ${text}`)
+    .join('\n')
+}
+
+test.each<[string, Situation, RegExp]>([
+  ['all is well', { health: fine }, /^$/],
+  ['the other side is missing', { health: fine, systemAudioOk: false }, /^system-audio: Recording mic-only/],
+  ['the microphone is taken', { micOk: false, micIssue: 'unavailable' }, /^microphone: Couldn't open/],
+  ['the microphone is off', { micOk: false }, /^microphone: Microphone permission is off/],
+  ['the silence has 125 s left', { silenceWrapAt: NOW + 124_100 }, /wrapping up in 2:05$/],
+  ['the silence has 59 s left', { silenceWrapAt: NOW + 59_000 }, /wrapping up in 59s$/],
+  ['the silence has run out', { silenceWrapAt: NOW - 5000 }, /wrapping up in 0s$/],
+  ['nothing is heard', { health: { ...fine, noAudio: true } }, /^health: No audio/],
+  ['nothing new is heard', { health: { ...fine, stalled: true } }, /^health: No new captions/],
+  [
+    'the countdown tells of the silence already',
+    { silenceWrapAt: NOW, health: { ...fine, stalled: true } },
+    /^silence: .*$/,
+  ],
+  [
+    'the recorder is lost, which counts for more than silence',
+    { health: { noAudio: true, stalled: true, daemonLost: true } },
+    /^health: Ombrel's recorder isn't responding.*$/,
+  ],
+  ['the core has not judged yet: nothing heard', { segments: [] }, /^health: No audio/],
+  ['the core has not judged yet: quiet since', { heardAt: NOW - 90_001 }, /^health: No new captions/],
+  ['the core has not judged yet: just begun', { segments: [], startedAt: '2026-10-05T09:09:40Z' }, /^$/],
+])('%s', (_, situation, expected) => expect(told(situation)).toMatch(expected))

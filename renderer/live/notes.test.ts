@@ -1,0 +1,201 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import { installFakeCore } from '../testing/fake-core.ts'
+
+const MONDAY = '2026-10-05/09-00-00_sync'
+const TUESDAY = '2026-10-06/09-00-00_sync'
+
+let core: ReturnType<typeof installFakeCore>
+/** The notes of each meeting on the disk. */
+let disk: Record<string, string>
+let stored: Map<string, string>
+let pad: typeof import('./notes.ts')
+
+const failSaves = () => {
+  core.answers['recording:saveNotes'] = () => {
+    throw new Error('disk full')
+  }
+}
+const allowSaves = () => {
+  core.answers['recording:saveNotes'] = (id, text) => {
+    disk[id] = text
+  }
+}
+
+/** A new page over the same storage: a reload, or the window of the next meeting. */
+async function loadPage() {
+  vi.resetModules()
+  vi.clearAllTimers()
+  core = installFakeCore({ 'recording:readNotes': (id) => disk[id] ?? '', 'meetings:get': () => null })
+  allowSaves()
+  pad = await import('./notes.ts')
+}
+
+beforeEach(async () => {
+  vi.useFakeTimers()
+  disk = {}
+  stored = new Map()
+  vi.stubGlobal('localStorage', {
+    getItem: (key: string) => stored.get(key) ?? null,
+    setItem: (key: string, value: string) => stored.set(key, value),
+  })
+  await loadPage()
+})
+
+const notes = () => pad.useNotes.getState().notes
+const open = async (id: string | null) => {
+  pad.openNotes(id)
+  await vi.advanceTimersByTimeAsync(0)
+}
+
+test('saves a moment after typing, and for the meeting in which it was typed', async () => {
+  disk[TUESDAY] = 'Agenda'
+  await open(MONDAY)
+  pad.onTextChange('Ask')
+  pad.onTextChange('Ask Mia')
+  await vi.advanceTimersByTimeAsync(599)
+  expect(disk).toEqual({ [TUESDAY]: 'Agenda' })
+  await vi.advanceTimersByTimeAsync(1)
+  expect(disk[MONDAY]).toBe('Ask Mia')
+
+  pad.onTextChange('Ask Mia and Leo')
+  await open(TUESDAY)
+  expect(disk).toEqual({ [MONDAY]: 'Ask Mia and Leo', [TUESDAY]: 'Agenda' })
+  expect(notes()).toBe('Agenda')
+})
+
+test.each([
+  ['blank notes', '', 'Typed early'],
+  ['other notes', 'Agenda\n', 'Agenda\n\nTyped early'],
+  [
+    'notes with a picture',
+    'Agenda\n\n![image](images/note-1.png)\n',
+    'Agenda\n\nTyped early\n\n![image](images/note-1.png)\n',
+  ],
+])('what is typed while the recording starts joins %s', async (_, before, after) => {
+  disk[MONDAY] = before
+  await open(null)
+  pad.onTextChange('Typed early')
+  await open(MONDAY)
+  expect(disk[MONDAY]).toBe(after)
+  expect(notes()).toBe(after)
+})
+
+test('what is typed before the stored notes arrive takes nothing away from them', async () => {
+  const answer = Promise.withResolvers<string>()
+  core.answers['recording:readNotes'] = () => answer.promise
+  await open(MONDAY)
+  pad.onTextChange('Quick')
+  await vi.advanceTimersByTimeAsync(700)
+  answer.resolve('Agenda')
+  await vi.advanceTimersByTimeAsync(0)
+  expect(disk[MONDAY]).toBe('Agenda\n\nQuick')
+})
+
+test('goes on trying when notes can’t be saved', async () => {
+  const stop = pad.keepSavingNotes()
+  await open(MONDAY)
+  failSaves()
+  pad.onTextChange('Budget')
+  expect(await pad.flushNotes()).toBe(false)
+  expect(pad.useNotes.getState().notesSaveError).toBe(true)
+  // Nothing new was typed, and still nothing is saved.
+  expect(await pad.flushNotes()).toBe(false)
+
+  allowSaves()
+  await vi.advanceTimersByTimeAsync(10_000)
+  expect(disk[MONDAY]).toBe('Budget')
+  expect(pad.useNotes.getState().notesSaveError).toBe(false)
+  expect(await pad.flushNotes()).toBe(true)
+  stop()
+})
+
+test.each([
+  ['takes the place of what it was typed over', 'Old', 'Newer'],
+  ['is added to what came in the meantime', 'From the meeting page', 'From the meeting page\n\nNewer'],
+])('text that was not saved survives the page and %s', async (_, meanwhile, after) => {
+  disk[MONDAY] = 'Old'
+  await open(MONDAY)
+  failSaves()
+  pad.onTextChange('Newer')
+  disk[MONDAY] = meanwhile
+
+  await loadPage()
+  await open(MONDAY)
+  expect(notes()).toBe(after)
+  expect(disk[MONDAY]).toBe(after)
+})
+
+test('saves what an earlier page left behind, once, and gives up on a deleted meeting', async () => {
+  await open(MONDAY)
+  failSaves()
+  pad.onTextChange('Left behind')
+  disk[MONDAY] = 'Changed since'
+
+  await loadPage()
+  failSaves()
+  core.answers['meetings:get'] = () => {
+    throw new Error('away')
+  }
+  const stop = pad.keepSavingNotes()
+  await vi.advanceTimersByTimeAsync(20_000)
+  allowSaves()
+  await vi.advanceTimersByTimeAsync(30_000)
+  expect(disk[MONDAY]).toBe('Changed since\n\nLeft behind')
+  stop()
+
+  await open(TUESDAY)
+  failSaves()
+  pad.onTextChange('Gone')
+  await loadPage()
+  failSaves()
+  pad.keepSavingNotes()
+  await vi.advanceTimersByTimeAsync(0)
+  const asked = core.asked.length
+  await vi.advanceTimersByTimeAsync(60_000)
+  expect(core.asked).toHaveLength(asked)
+})
+
+test('a start that failed leaves its notes to the next one, but not to one much later', async () => {
+  await open(null)
+  pad.onTextChange('For the kickoff')
+  await loadPage()
+  await vi.advanceTimersByTimeAsync(60_000)
+  await open(null)
+  expect(notes()).toBe('For the kickoff')
+
+  await loadPage()
+  await vi.advanceTimersByTimeAsync(10 * 60_000)
+  await open(MONDAY)
+  expect(notes()).toBe('')
+})
+
+test('adds four pictures of one paste and refers to them behind the text', async () => {
+  vi.stubGlobal('FileReader', FakeReader)
+  let count = 0
+  core.answers['recording:saveNoteImage'] = () => `images/note-${++count}.png`
+  await open(MONDAY)
+  pad.onTextChange('Slides')
+  await pad.addNoteImages(Array.from({ length: 6 }, () => new File([], 'a.png')))
+  expect(notes()).toBe(`Slides\n\n${[1, 2, 3, 4].map((n) => `![image](images/note-${n}.png)`).join('\n')}\n`)
+  pad.removeNoteImage('images/note-2.png')
+  expect(notes()).not.toContain('note-2')
+  for (const n of [1, 3, 4]) pad.removeNoteImage(`images/note-${n}.png`)
+  expect(notes()).toBe('Slides')
+
+  // It lies in the folder of the first meeting.
+  const saving = Promise.withResolvers<string>()
+  core.answers['recording:saveNoteImage'] = () => saving.promise
+  const adding = pad.addNoteImages([new File([], 'b.png')])
+  await open(TUESDAY)
+  saving.resolve('images/note-9.png')
+  await adding
+  expect(notes()).toBe('')
+})
+
+class FakeReader {
+  result = 'data:image/png;base64,AA=='
+  onload = () => {}
+  readAsDataURL() {
+    queueMicrotask(() => this.onload())
+  }
+}

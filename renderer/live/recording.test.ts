@@ -1,0 +1,175 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import type { ActiveSession, RecordingUpdate } from '../../src/shared/contract/recording.ts'
+import { installFakeCore } from '../testing/fake-core.ts'
+
+const sync: ActiveSession = { id: '2026-10-05/09-00-00_sync', title: 'Sync', language: 'fr' }
+const review: ActiveSession = { id: '2026-10-05/11-00-00_review', title: 'Review' }
+const running = (session: ActiveSession): RecordingUpdate => ({
+  state: { recording: true, session },
+  segments: [],
+})
+const starting = (error?: string): RecordingUpdate => ({
+  state: { recording: false, starting: { title: 'Sync', error } },
+  segments: [],
+})
+const nothing: RecordingUpdate = { state: { recording: false }, segments: [] }
+
+let core: ReturnType<typeof installFakeCore>
+let recording: typeof import('./recording.ts')
+let notes: typeof import('./notes.ts')
+let stopped: string[]
+
+beforeEach(async () => {
+  vi.useFakeTimers()
+  vi.resetModules()
+  stopped = []
+  core = installFakeCore({
+    'recording:active': () => null,
+    'recording:starting': () => null,
+    'recording:readNotes': () => '',
+    'recording:saveNotes': () => {},
+    'recording:stop': (id) => void stopped.push(id),
+    'settings:getRecordingConsent': () => {
+      throw new Error('no settings')
+    },
+    'live:close': () => {},
+  })
+  recording = await import('./recording.ts')
+  notes = await import('./notes.ts')
+})
+
+const state = () => recording.useLive.getState()
+const view = () => recording.currentView(state())
+const settle = () => vi.advanceTimersByTimeAsync(0)
+
+async function hear(update: RecordingUpdate) {
+  core.push('recording:update', update)
+  await settle()
+}
+
+test('turns from view to view as the core tells how the recording stands', async () => {
+  recording.followRecording()
+  await settle()
+  expect(view()).toBe('live')
+  for (const [update, shown] of [
+    [starting(), 'live'],
+    [starting('Signed out'), 'failed'],
+    [running(sync), 'live'],
+    [nothing, 'none'],
+  ] as const) {
+    await hear(update)
+    expect(view()).toBe(shown)
+  }
+})
+
+test('a page that loads in the middle of a meeting shows what was said, unless the core told more by then', async () => {
+  const segments = [{ channel: 'mic', text: 'Hello' }]
+  core.answers['recording:active'] = () => sync
+  core.answers['meetings:get'] = () => ({ segments }) as never
+  recording.followRecording()
+  await settle()
+  expect(state().live).toEqual({ state: { recording: true, session: sync }, segments })
+
+  recording.useLive.setState({ live: null })
+  recording.followRecording()
+  core.push('recording:update', running(review))
+  await settle()
+  expect(state().live?.state.session).toEqual(review)
+})
+
+test('ends the meeting, shows its wrap-up, and leaves that for the next meeting only', async () => {
+  recording.followRecording()
+  await hear(running(sync))
+  const ending = recording.end()
+  core.push('recording:autoEnd', { id: sync.id })
+  await ending
+  expect(stopped).toEqual([sync.id])
+  await hear(nothing)
+  core.push('recording:autoEnd', { id: sync.id })
+  await hear(starting())
+  expect(view()).toBe('wrap-up')
+  expect(stopped).toHaveLength(1)
+  await hear(running(review))
+  expect(view()).toBe('live')
+})
+
+test('an end that fails can be tried again', async () => {
+  recording.followRecording()
+  await hear(running(sync))
+  core.answers['recording:stop'] = () => {
+    throw new Error('stop HTTP 500')
+  }
+  await recording.end()
+  expect(state()).toMatchObject({ stopping: false, endedId: null })
+  expect(state().liveError).toMatch(/^Couldn't end the recording/)
+
+  core.answers['recording:stop'] = () => {}
+  core.push('recording:autoEnd', { id: sync.id })
+  await settle()
+  expect(state()).toMatchObject({ endedId: sync.id, liveError: null })
+})
+
+test('without a recording, End closes the window', async () => {
+  recording.followRecording()
+  await recording.end()
+  expect(core.asked.at(-1)).toBe('live:close')
+  expect(stopped).toEqual([])
+})
+
+test('unsaved notes hold the end back once, and are saved although the meeting is over', async () => {
+  recording.followRecording()
+  notes.keepSavingNotes()
+  await hear(running(sync))
+  core.answers['recording:saveNotes'] = () => {
+    throw new Error('disk full')
+  }
+  notes.onTextChange('Budget')
+  await recording.end()
+  expect(stopped).toEqual([])
+  expect(state().liveError).toMatch(/^Couldn't save your notes/)
+
+  notes.onTextChange('Budget: 40k')
+  await recording.end()
+  expect(stopped).toEqual([])
+  await recording.end()
+  expect(stopped).toEqual([sync.id])
+
+  await hear(nothing)
+  const saved = vi.fn()
+  core.answers['recording:saveNotes'] = saved
+  await vi.advanceTimersByTimeAsync(10_000)
+  expect(saved).toHaveBeenCalledWith(sync.id, 'Budget: 40k')
+})
+
+test('the language follows the session until the user chooses, and goes back when the core refuses', async () => {
+  recording.followRecording()
+  await hear(running({ ...sync, language: 'xx' }))
+  expect(state().language).toBe('en')
+  await hear(running(sync))
+  await hear(running({ ...sync, language: 'de' }))
+  expect(state().language).toBe('fr')
+
+  const changing = recording.changeLang('en')
+  expect(state().language).toBe('en')
+  await changing
+  expect(state()).toMatchObject({
+    language: 'fr',
+    liveError: "Couldn't switch to English — still transcribing Français.",
+  })
+  await vi.advanceTimersByTimeAsync(4000)
+  expect(state().liveError).toBeNull()
+
+  core.answers['recording:setLanguage'] = () => {}
+  await recording.changeLang('ko')
+  await hear(running(sync))
+  expect(state().language).toBe('ko')
+})
+
+test('reminds the user to tell the others, for nine seconds of that meeting', async () => {
+  core.answers['settings:getRecordingConsent'] = () => ({ consentNotice: true }) as never
+  recording.followRecording()
+  await hear(running(sync))
+  expect(state().consentHint).toBe(true)
+  await vi.advanceTimersByTimeAsync(9000)
+  expect(state().consentHint).toBe(false)
+})

@@ -1,0 +1,13 @@
+import { ombrel } from '../ombrel.ts'
+import { LinkButton } from '../ui/link-button.tsx'
+
+/** What signing in agrees to. */
+export function Agreement() {
+  return (
+    <>
+      By continuing, you agree to Ombrel's{' '}
+      <LinkButton onClick={() => void ombrel.tools.openWeb('/terms')}>Terms</LinkButton> and{' '}
+      <LinkButton onClick={() => void ombrel.tools.openWeb('/privacy')}>Privacy Policy</LinkButton>.
+    </>
+  )
+}

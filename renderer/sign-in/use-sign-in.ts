@@ -1,0 +1,33 @@
+import { useEffect, useRef, useState } from 'react'
+import type { SignInPhase } from '../../src/shared/contract/settings.ts'
+import { ombrel } from '../ombrel.ts'
+
+type Outcome = 'failed' | 'recording' | null
+
+/** `onSettled` runs after every attempt, whatever became of it. */
+export function useSignIn(onSettled: () => void) {
+  const [isBusy, setBusy] = useState(false)
+  const [phase, setPhase] = useState<SignInPhase | null>(null)
+  const [outcome, setOutcome] = useState<Outcome>(null)
+  const attempts = useRef(0)
+
+  useEffect(() => ombrel.account.onPhase(setPhase), [])
+
+  /** While an attempt waits for the browser, another one takes its place. */
+  async function signIn() {
+    attempts.current += 1
+    const attempt = attempts.current
+    setBusy(true)
+    setOutcome(null)
+    setPhase('browser')
+    const answer = await ombrel.account.login().catch(() => null)
+    onSettled()
+    // What became of an attempt that was given up says nothing about the one that still runs.
+    if (attempt !== attempts.current) return
+    setBusy(false)
+    if (answer?.busy) setOutcome('recording')
+    else if (!answer?.ok && !answer?.cancelled) setOutcome('failed')
+  }
+
+  return { signIn, isBusy, phase, outcome }
+}

@@ -1,0 +1,227 @@
+// The card in the corner of the screen: it offers one thing, and goes away by itself.
+
+import { AlarmClock, Check, Mic, Video, X } from 'lucide-react'
+import { type ReactNode, useEffect, useState } from 'react'
+import type { BannerPayload } from '../../src/shared/contract/dictation.ts'
+import { BotAvatar } from '../avatar/bot-avatar.tsx'
+import { ombrel } from '../ombrel.ts'
+import { Button } from '../ui/button.tsx'
+import { classes } from '../ui/classes.ts'
+import { IconButton } from '../ui/icon-button.tsx'
+
+const SHOWN_MS = 15_000
+/** An offer to send notes takes a moment's thought. */
+const NOTES_SHOWN_MS = 30_000
+
+/** The applications by the colour and the glyph that people know them by. */
+const BRAND: Record<string, { color: string; glyph: ReactNode }> = {
+  Zoom: { color: '#2D8CFF', glyph: <Video size={11} aria-hidden /> },
+  'Google Meet': { color: '#00897B', glyph: 'M' },
+  'Microsoft Teams': { color: '#6264A7', glyph: 'T' },
+  Feishu: { color: '#3370FF', glyph: '飞' },
+  Lark: { color: '#3370FF', glyph: 'L' },
+  FaceTime: { color: '#34C759', glyph: <Video size={11} aria-hidden /> },
+}
+
+export function BannerWindow() {
+  const payload = usePayload()
+  const { starting, startErr, start } = useStart(payload)
+
+  // Not while a recording starts; a start that failed leaves as much time again as a new card has.
+  useEffect(() => {
+    if (starting) return
+    const timer = setTimeout(dismiss, payload.kind === 'notes' ? NOTES_SHOWN_MS : SHOWN_MS)
+    return () => clearTimeout(timer)
+  }, [payload, starting])
+
+  switch (payload.kind) {
+    case 'notes':
+      return <NotesCard {...payload} />
+    case 'calendar':
+      return <CalendarCard {...payload} {...{ starting, startErr, start }} />
+    case 'reminder':
+      return <ReminderCard {...payload} />
+    default:
+      return <MeetingCard app={payload.app} {...{ starting, startErr, start }} />
+  }
+}
+
+function dismiss() {
+  ombrel.banner.dismiss().catch(() => {})
+}
+
+function usePayload(): BannerPayload {
+  const [payload, setPayload] = useState<BannerPayload>({ kind: 'meeting', app: '' })
+  useEffect(() => {
+    let isPushed = false
+    ombrel.banner.info().then(
+      (shown) => isPushed || setPayload(shown),
+      () => {},
+    )
+    return ombrel.banner.onPayload((next) => {
+      isPushed = true
+      setPayload(next)
+    })
+  }, [])
+  return payload
+}
+
+interface Start {
+  starting: boolean
+  startErr: boolean
+  start: () => void
+}
+
+/** Starts the recording that the card offers. What became of it no longer counts once another card shows. */
+function useStart(payload: BannerPayload): Start {
+  const [state, setState] = useState({ payload, starting: false, startErr: false })
+  const { starting, startErr } = state.payload === payload ? state : { starting: false, startErr: false }
+
+  async function start() {
+    setState({ payload, starting: true, startErr: false })
+    const result = await ombrel.banner.start().catch(() => ({ ok: false, cancelled: false }))
+    const isFailure = !result.ok && !result.cancelled
+    setState((now) => (now.payload === payload ? { payload, starting: false, startErr: isFailure } : now))
+  }
+
+  return { starting, startErr, start }
+}
+
+function NotesCard({ title, count }: { title: string; count: number }) {
+  const people = count === 1 ? 'the one person' : `${count} people`
+  return (
+    <Card
+      badge={<Badge className="bg-success text-surface" glyph={<Check size={11} aria-hidden />} />}
+      title={<p className="truncate">{title}</p>}
+      text={`Notes ready — send to ${people} on the invite?`}
+      closeLabel="Not now — it stays on the meeting page"
+    >
+      <Button variant="primary" onClick={() => void ombrel.banner.openNotes()}>
+        Review
+      </Button>
+    </Card>
+  )
+}
+
+function CalendarCard({ title, meetingUrl, starting, startErr, start }: CalendarOffer & Start) {
+  const Icon = meetingUrl ? Video : Mic
+  return (
+    <Card
+      badge={<Badge className="bg-accent text-on-accent" glyph={<AlarmClock size={11} aria-hidden />} />}
+      title={
+        <p title={title} className="line-clamp-2 wrap-anywhere">
+          {title}
+        </p>
+      }
+      text={startErr ? "Couldn't start — try again" : 'Starting now'}
+      closeLabel="Not now"
+    >
+      <Button
+        variant="accent"
+        icon={<Icon size={14} aria-hidden />}
+        title={meetingUrl ? 'Open the call and start meeting notes' : 'Start meeting notes'}
+        busy={starting}
+        onClick={start}
+      >
+        {starting ? 'Starting…' : meetingUrl ? 'Join & record' : 'Record'}
+      </Button>
+    </Card>
+  )
+}
+
+interface CalendarOffer {
+  title: string
+  meetingUrl?: string
+}
+
+function ReminderCard({ title, text }: { title: string; text: string }) {
+  return (
+    <Card
+      badge={<Badge className="bg-accent text-on-accent" glyph={<AlarmClock size={11} aria-hidden />} />}
+      title={<p className="truncate">{title}</p>}
+      text={text}
+      closeLabel="Dismiss"
+      onOpen={{ label: 'Open in Chat', run: () => void ombrel.banner.openChat() }}
+    />
+  )
+}
+
+function MeetingCard({ app, starting, startErr, start }: { app: string } & Start) {
+  const brand = BRAND[app]
+  return (
+    <Card
+      badge={
+        brand ? (
+          <Badge className="text-white" color={brand.color} glyph={brand.glyph} />
+        ) : (
+          <Badge className="bg-accent text-surface" glyph={<Mic size={11} aria-hidden />} />
+        )
+      }
+      title={<p className="truncate">{app ? `${app} call detected` : 'Meeting detected'}</p>}
+      text={startErr ? "Couldn't start — check Ombrel and try again" : 'Take notes with Ombrel?'}
+      closeLabel="Not now"
+    >
+      <Button variant="accent" icon={<Mic size={14} aria-hidden />} busy={starting} onClick={start}>
+        {starting ? 'Starting…' : startErr ? 'Try again' : 'Start'}
+      </Button>
+    </Card>
+  )
+}
+
+function Badge({ className, color, glyph }: { className: string; color?: string; glyph: ReactNode }) {
+  return (
+    <span
+      className={classes(
+        'absolute -right-1 -bottom-1 grid size-5 place-items-center rounded-sm border-2 border-surface text-xs font-semibold',
+        className,
+      )}
+      style={{ backgroundColor: color }}
+    >
+      {glyph}
+    </span>
+  )
+}
+
+interface CardProps {
+  badge: ReactNode
+  title: ReactNode
+  text: string
+  closeLabel: string
+  /** Makes the whole card a button. */
+  onOpen?: { label: string; run: () => void }
+  children?: ReactNode
+}
+
+function Card({ badge, title, text, closeLabel, onOpen, children }: CardProps) {
+  return (
+    <div className="h-full px-2 pt-1.5 pb-2.5">
+      <article className="relative flex h-full animate-arrive items-center gap-3 rounded-xl bg-surface pr-2 pl-3.5 shadow-float">
+        {onOpen && (
+          <button
+            type="button"
+            title={onOpen.label}
+            aria-label={onOpen.label}
+            onClick={onOpen.run}
+            className="absolute inset-0 rounded-xl transition-colors hover:bg-ink/4"
+          />
+        )}
+        <span className="pointer-events-none relative shrink-0">
+          <BotAvatar size={34} />
+          {badge}
+        </span>
+        <div className="pointer-events-none relative min-w-0 flex-1">
+          <div className="font-semibold text-ink">{title}</div>
+          <p className="line-clamp-2 text-sm wrap-anywhere text-muted">{text}</p>
+        </div>
+        {children}
+        <IconButton
+          label={closeLabel}
+          size="sm"
+          icon={<X size={14} />}
+          onClick={dismiss}
+          className="relative rounded-full"
+        />
+      </article>
+    </div>
+  )
+}

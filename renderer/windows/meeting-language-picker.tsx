@@ -1,0 +1,75 @@
+// Asked before a recording starts, until the user wants no more questions.
+
+import { ChevronLeft } from 'lucide-react'
+import { LANGS, languageName } from '../../src/shared/languages.ts'
+import { Button } from '../ui/button.tsx'
+import { IconButton } from '../ui/icon-button.tsx'
+import { closePicker, startPicked, usePopover } from './popover-state.ts'
+import { StartError } from './start-error.tsx'
+
+export function MeetingLanguagePicker() {
+  const { pickedLanguage, dontAskAgain, starting } = usePopover()
+  return (
+    <fieldset disabled={starting} className="flex h-full flex-col bg-surface">
+      <header className="flex items-start gap-1.5 px-3 pt-3.5">
+        <IconButton label="Back" icon={<ChevronLeft size={17} />} onClick={closePicker} />
+        <div className="pt-1">
+          <h1 className="text-lg font-semibold text-ink">Meeting language</h1>
+          <p className="text-muted">Pick the main language spoken in this call</p>
+        </div>
+      </header>
+      <h2 id="languages" className="mt-3 px-4 text-sm font-medium text-ink">
+        Language
+      </h2>
+      <div
+        role="radiogroup"
+        aria-labelledby="languages"
+        className="mt-2 flex min-h-0 flex-1 flex-wrap content-start gap-1.5 overflow-y-auto px-4 pb-3"
+      >
+        {LANGS.map(({ language, label }) => (
+          <label
+            key={language}
+            className="cursor-default rounded-md border border-line bg-card px-2.5 py-1 text-ink transition-colors hover:bg-ink/4 has-checked:border-ink has-checked:bg-ink has-checked:text-surface has-focus-visible:outline-2 has-focus-visible:outline-offset-2 has-focus-visible:outline-ink/55"
+          >
+            <input
+              type="radio"
+              name="language"
+              checked={language === pickedLanguage}
+              onChange={() => usePopover.setState({ pickedLanguage: language })}
+              className="sr-only"
+            />
+            {label}
+          </label>
+        ))}
+      </div>
+      <footer className="border-t border-line px-4 pt-3 pb-4">
+        <label className="flex items-start gap-2 text-ink">
+          <input
+            type="checkbox"
+            checked={dontAskAgain}
+            onChange={(event) => usePopover.setState({ dontAskAgain: event.target.checked })}
+            className="mt-0.75 accent-ink"
+          />
+          <span>
+            Don't ask again, make this my default
+            <span className="block text-sm text-muted">
+              You can change it later from the language control under Start.
+            </span>
+          </span>
+        </label>
+        <StartError />
+        <div className="mt-3.5 flex gap-2">
+          <Button onClick={closePicker}>Cancel</Button>
+          <Button
+            variant="primary"
+            icon={<span aria-hidden className="size-2 shrink-0 rounded-full bg-accent" />}
+            onClick={startPicked}
+            className="min-w-0 flex-1 shrink"
+          >
+            {starting ? 'Starting...' : `Start in ${languageName(pickedLanguage)}`}
+          </Button>
+        </div>
+      </footer>
+    </fieldset>
+  )
+}

@@ -1,0 +1,109 @@
+// What the menu-bar popover knows and does. Its page lives on while the window is hidden, and so does all of this.
+
+import { create } from 'zustand'
+import { isStartCancelled, MANUAL_START_TITLE } from '../../src/shared/defaults.ts'
+import { LANGS } from '../../src/shared/languages.ts'
+import { startErrorText } from '../app/error-text.ts'
+import { ombrel } from '../ombrel.ts'
+
+interface Popover {
+  /** Null until the first look. */
+  signedIn: boolean | null
+  /** The local service answers. */
+  reachable: boolean
+  view: 'home' | 'languagePick'
+  meetingLanguagePromptSkipped: boolean
+  /** The code of the default meeting language. */
+  language: string
+  /** The one chosen for the next meeting. */
+  pickedLanguage: string
+  dontAskAgain: boolean
+  starting: boolean
+  startError: string | null
+}
+
+export const usePopover = create<Popover>(() => ({
+  signedIn: null,
+  reachable: true,
+  view: 'home',
+  meetingLanguagePromptSkipped: false,
+  language: LANGS[0]!.language,
+  pickedLanguage: LANGS[0]!.language,
+  dontAskAgain: false,
+  starting: false,
+  startError: null,
+}))
+
+const { getState: now, setState: set } = usePopover
+
+export async function probeAuth(): Promise<void> {
+  try {
+    const { reachable } = await ombrel.daemon.status()
+    const { signedIn } = reachable ? await ombrel.daemon.identity() : { signedIn: false }
+    set({ reachable, signedIn })
+  } catch {
+    set({ reachable: false, signedIn: false })
+  }
+}
+
+export async function readLanguageSettings(): Promise<void> {
+  const settings = await ombrel.settings.get().catch(() => null)
+  if (!settings) return
+  const known = LANGS.find(({ language }) => language === settings.defaultLanguage)
+  if (known) set({ language: known.language, pickedLanguage: known.language })
+  set({ meetingLanguagePromptSkipped: settings.meetingLanguagePromptSkipped === true })
+}
+
+export function setLanguage(language: string): void {
+  set({ language })
+  ombrel.settings.setDefaultLanguage(language).catch(() => {})
+}
+
+/** Asks for the meeting's language first, unless the user wants no more questions. */
+export function start(): void {
+  if (now().meetingLanguagePromptSkipped) void startWithLanguage(now().language, false)
+  else turnTo('languagePick')
+}
+
+export function startPicked(): void {
+  void startWithLanguage(now().pickedLanguage, now().dontAskAgain)
+}
+
+export function closePicker(): void {
+  turnTo('home')
+}
+
+function turnTo(view: Popover['view']): void {
+  if (now().starting) return
+  set({ view, pickedLanguage: now().language, dontAskAgain: false, startError: null })
+}
+
+async function startWithLanguage(language: string, save: boolean): Promise<void> {
+  if (now().starting) return
+  set({ starting: true, startError: null })
+  try {
+    await ombrel.recording.start({ title: MANUAL_START_TITLE, language, source: 'popover' })
+    if (save) await keepLanguage(language)
+    set({ view: 'home', dontAskAgain: false })
+    hide()
+  } catch (error) {
+    set(isStartCancelled(error) ? { view: 'home' } : { startError: startErrorText(error) })
+  }
+  set({ starting: false })
+}
+
+/** The recording runs by now: when this fails, the question only comes once more. */
+async function keepLanguage(language: string): Promise<void> {
+  try {
+    await ombrel.settings.setDefaultLanguage(language)
+    set({ language })
+    await ombrel.settings.setMeetingLanguagePromptSkipped(true)
+    set({ meetingLanguagePromptSkipped: true })
+  } catch (error) {
+    console.error('[popover] could not keep the language:', error)
+  }
+}
+
+export function hide(): void {
+  ombrel.win.hidePopover().catch(() => {})
+}

@@ -1,0 +1,191 @@
+// The panel under the menu-bar icon: it starts a recording and offers what else works from any application.
+
+import {
+  ArrowUpRight,
+  AudioLines,
+  Languages,
+  type LucideIcon,
+  MessageCircle,
+  Play,
+  Scissors,
+  X,
+} from 'lucide-react'
+import { useEffect, useRef } from 'react'
+import { hasLanded } from '../../src/shared/contract/to-come.ts'
+import { LANGS } from '../../src/shared/languages.ts'
+import { BotAvatar } from '../avatar/bot-avatar.tsx'
+import { ombrel } from '../ombrel.ts'
+import { IconButton } from '../ui/icon-button.tsx'
+import { KeyCap } from '../ui/key-cap.tsx'
+import { NativeSelect } from '../ui/native-select.tsx'
+import { MeetingLanguagePicker } from './meeting-language-picker.tsx'
+import { PopoverSignedOut } from './popover-signed-out.tsx'
+import { hide, probeAuth, readLanguageSettings, setLanguage, start, usePopover } from './popover-state.ts'
+import { StartError } from './start-error.tsx'
+
+/** The window's height for what fills it; Home is as high as what stands in it. */
+const HEIGHTS = { signedOut: 340, languagePick: 480 }
+
+const LANGUAGES = LANGS.map(({ language, label }) => ({ value: language, label }))
+
+interface Shortcut {
+  label: string
+  icon: LucideIcon
+  keys: string[]
+  run: () => Promise<void>
+}
+
+const DICTATION: Shortcut[] = [
+  { label: 'Dictate', icon: AudioLines, keys: ['Ctrl'], run: () => ombrel.dictation.trigger('fix') },
+  {
+    label: 'Translate',
+    icon: Languages,
+    keys: ['Ctrl', 'Shift'],
+    run: () => ombrel.dictation.trigger('translate'),
+  },
+  {
+    label: 'Ask Ombrel',
+    icon: MessageCircle,
+    keys: ['Ctrl', 'Space'],
+    run: () => ombrel.dictation.trigger('ask'),
+  },
+]
+const SNAP: Shortcut = { label: 'Snap', icon: Scissors, keys: ['Ctrl', 'S'], run: () => ombrel.snap.start() }
+
+const FROM_ANY_APP = [
+  ...(hasLanded('dictation:trigger') ? DICTATION : []),
+  ...(hasLanded('snap:start') ? [SNAP] : []),
+]
+
+export function PopoverWindow() {
+  const screen = usePopover(({ signedIn, view }) => (signedIn === false ? 'signedOut' : view))
+  useEffect(attend, [])
+  useEffect(() => {
+    if (screen !== 'home') askForHeight(HEIGHTS[screen])
+  }, [screen])
+
+  if (screen === 'signedOut') return <PopoverSignedOut />
+  return screen === 'home' ? <Home /> : <MeetingLanguagePicker />
+}
+
+function attend() {
+  void probeAuth()
+  void readLanguageSettings()
+  const lookAgain = () => {
+    usePopover.setState({ startError: null })
+    void probeAuth()
+  }
+  const leave = (event: KeyboardEvent) => {
+    if (event.key === 'Escape') hide()
+  }
+  window.addEventListener('focus', lookAgain)
+  window.addEventListener('keydown', leave)
+  const stopListening = ombrel.account.onConnectionsChanged(probeAuth)
+  return () => {
+    window.removeEventListener('focus', lookAgain)
+    window.removeEventListener('keydown', leave)
+    stopListening()
+  }
+}
+
+function askForHeight(height: number) {
+  ombrel.win.setPopoverHeight(height).catch(() => {})
+}
+
+function Home() {
+  const body = useRef<HTMLDivElement>(null)
+  useEffect(() => {
+    const resizes = new ResizeObserver(() => askForHeight(body.current!.offsetHeight))
+    resizes.observe(body.current!)
+    return () => resizes.disconnect()
+  }, [])
+
+  return (
+    <div className="h-full overflow-y-auto bg-surface">
+      <div ref={body} className="p-4">
+        <header className="flex items-center gap-3">
+          <BotAvatar size={30} />
+          <div className="min-w-0 flex-1">
+            <h1 className="text-lg font-semibold text-ink">
+              <span className="text-accent">Om</span>brel
+            </h1>
+            <p className="text-sm text-muted">With you in every meeting</p>
+          </div>
+          <IconButton label="Close (Esc)" icon={<X size={16} />} onClick={hide} className="-mt-2 -mr-1.5" />
+        </header>
+        <StartButton />
+        <LanguageRow />
+        <StartError />
+        {FROM_ANY_APP.length > 0 && <FromAnyApp />}
+        <button
+          type="button"
+          onClick={() => leaveFor(ombrel.win.focusMain)}
+          className="mt-3 -mb-1.5 flex h-7.5 w-full items-center justify-center gap-1 rounded-md text-muted transition-colors hover:bg-ink/6 hover:text-ink"
+        >
+          Open main window
+          <ArrowUpRight size={14} aria-hidden />
+        </button>
+      </div>
+    </div>
+  )
+}
+
+function leaveFor(request: () => Promise<unknown>) {
+  request().catch(() => {})
+  hide()
+}
+
+function StartButton() {
+  const starting = usePopover((popover) => popover.starting)
+  return (
+    <button
+      type="button"
+      disabled={starting}
+      onClick={start}
+      className="mt-4 flex h-11 w-full items-center gap-2.5 rounded-lg bg-accent px-4 text-lg font-medium text-on-accent transition-colors enabled:hover:bg-accent/88 enabled:active:bg-accent/78 disabled:opacity-70"
+    >
+      <Play size={14} fill="currentColor" aria-hidden />
+      <span className="flex-1 text-left">{starting ? 'Starting…' : 'Start meeting notes'}</span>
+      <span className="text-sm font-normal opacity-80">Ctrl M</span>
+    </button>
+  )
+}
+
+function LanguageRow() {
+  const language = usePopover((popover) => popover.language)
+  return (
+    <div className="mt-2 flex items-center justify-between pl-1 text-muted">
+      Language
+      <NativeSelect label="Language" value={language} options={LANGUAGES} onChange={setLanguage} />
+    </div>
+  )
+}
+
+function FromAnyApp() {
+  return (
+    <section className="mt-3">
+      <h2 className="flex items-center gap-3 text-xs text-faint before:h-px before:flex-1 before:bg-line after:h-px after:flex-1 after:bg-line">
+        From any app
+      </h2>
+      <div className="mt-2.5 grid grid-cols-2 gap-2">
+        {FROM_ANY_APP.map(({ label, icon: Icon, keys, run }) => (
+          <button
+            key={label}
+            type="button"
+            title={`${label} — works from any app`}
+            onClick={() => leaveFor(run)}
+            className="flex h-9 items-center gap-2 rounded-md border border-line bg-card px-2.5 text-ink shadow-card transition-colors hover:bg-ink/4"
+          >
+            <Icon size={14} className="shrink-0 text-muted" aria-hidden />
+            <span className="min-w-0 flex-1 truncate text-left">{label}</span>
+            <span className="flex gap-0.5">
+              {keys.map((key) => (
+                <KeyCap key={key}>{key}</KeyCap>
+              ))}
+            </span>
+          </button>
+        ))}
+      </div>
+    </section>
+  )
+}
