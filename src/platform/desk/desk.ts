@@ -58,6 +58,7 @@ export interface Desk extends Desktop {
 
 export function createDesk(options: DeskOptions = {}): Desk {
   const { name = 'Ombrel', applicationFolder = process.cwd(), ownsProcess = false } = options
+  const placeBefore = ownsProcess ? takeHandedOverPlace() : null
   const events = createEventTable<DesktopEvents>()
   const updateReports = createEventTable<UpdateReports>()
 
@@ -297,7 +298,6 @@ export function createDesk(options: DeskOptions = {}): Desk {
 
     seat,
     async listen(port = 0) {
-      const before = ownsProcess ? takeHandedOverPlace() : null
       if (ownsProcess) quitOnSignals(quit)
       server = await serveDesk(
         {
@@ -308,7 +308,7 @@ export function createDesk(options: DeskOptions = {}): Desk {
           state,
           catcherPage: (id) => stack.all().find((window) => window.id === id)?.options.catcherPage,
         },
-        before ?? { port },
+        placeBefore ?? { port },
       )
       return `${server.origin}/?key=${server.place.secret}`
     },

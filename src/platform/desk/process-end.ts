@@ -26,11 +26,20 @@ export function startAgain(place: Place | null): never {
   process.exit(0)
 }
 
-/** The terminal's Ctrl+C is a request to quit like any other; the second one ends at once. */
+/** One Ctrl+C comes twice: from the terminal, and from the program that has started this one. */
+const SAME_PRESS_MS = 1000
+/** Who presses again so soon does not want to be asked. */
+const INSISTING_MS = 10_000
+
+/** The terminal's Ctrl+C is a request to quit like any other. */
 export function quitOnSignals(quit: () => void): void {
+  let askedAt = Number.NEGATIVE_INFINITY
   for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) {
-    process.once(signal, () => {
-      process.once(signal, () => process.exit(1))
+    process.on(signal, () => {
+      const passed = Date.now() - askedAt
+      if (passed < SAME_PRESS_MS) return
+      if (passed < INSISTING_MS) process.exit(1)
+      askedAt = Date.now()
       quit()
     })
   }

@@ -36,10 +36,6 @@ let isInputDue = false
 const report = (news: Report) => socket.report(news)
 const layer = element('main', { className: 'windows' })
 const windows = createWindows(layer, report)
-const menuBar = createMenuBar(report)
-const notices = createNotices(report)
-const shelf = createShelf(report)
-const dialogs = createDialogs(report)
 const frames = createFramePages({
   report,
   viewOf: windows.viewOf,
@@ -57,9 +53,18 @@ const frames = createFramePages({
 })
 Object.assign(window, { frameHost: frames })
 
-const socket = connect(receive, (loss) => showLoss(loss))
+const socket = connect(receive, showLoss)
 
-document.body.append(wallpaper(), layer, shelf.element, menuBar.element, notices.element)
+// The windows' pages load while the rest of the desk is drawn.
+document.body.append(layer)
+drawWindows()
+
+const menuBar = createMenuBar(report)
+const notices = createNotices(report)
+const shelf = createShelf(report)
+const dialogs = createDialogs(report)
+layer.before(wallpaper())
+layer.after(shelf.element, menuBar.element, notices.element)
 draw()
 tellSurroundings()
 addEventListener('resize', tellSurroundings)
@@ -92,8 +97,12 @@ function obey(message: DeskMessage): void {
   }
 }
 
-function draw(): void {
+function drawWindows(): void {
   windows.draw(state.windows, displayOf(innerWidth, innerHeight).workArea)
+}
+
+function draw(): void {
+  drawWindows()
   shelf.draw(state.windows)
   menuBar.draw(state.shortcuts)
   notices.draw(state.notices)

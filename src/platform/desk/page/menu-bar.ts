@@ -35,7 +35,8 @@ export function createMenuBar(report: (report: Report) => void): MenuBar {
     clock.textContent = timeNow()
     setTimeout(tick, 60_000 - (Date.now() % 60_000))
   }
-  tick()
+  // The first date that a page writes takes longer than the whole rest of the desk; the windows come first.
+  addEventListener('load', tick, { once: true })
 
   function item(label: string, news: Report): HTMLElement {
     const onclick = () => {

@@ -143,7 +143,7 @@ export function createWindows(layer: HTMLElement, report: (report: Report) => vo
       'is-visible': view.isVisible,
       'is-focused': view.isFocused,
       'is-clear': Boolean(options.transparent) || view.isCatcher,
-      'has-shadow': options.shadow !== false && !view.isCatcher,
+      'has-shadow': options.shadow !== false && !view.isCatcher && !fillsDesk,
       'takes-clicks': view.takesClicks,
       'fills-desk': fillsDesk,
     })
@@ -160,8 +160,10 @@ export function createWindows(layer: HTMLElement, report: (report: Report) => vo
   return {
     draw(views, newArea) {
       area = newArea
-      for (const [id, { box }] of drawn) {
+      for (const [id, { box, frame }] of drawn) {
         if (views.some((view) => view.id === id)) continue
+        // A frame that goes with the focus takes it from the whole page, as if the person had left.
+        if (document.activeElement === frame) focus()
         box.remove()
         drawn.delete(id)
       }
