@@ -90,7 +90,11 @@ test('a meeting gets its minutes, its title, and its summary in the wiki', async
   )
   expect(await getMeeting(ID)).toMatchObject({ title: 'Launch plan', finalizeSource: 'deepseek' })
   await vi.waitFor(() => expect(readData(snapshot)).toMatch(/# Launch plan.*\*\*Launch\*\*: moved\n/s))
-  expect({ pending: readPending(), ready }).toEqual({ pending: {}, ready: [ID] })
+  expect({ pending: readPending(), ready, pushed }).toEqual({
+    pending: {},
+    ready: [ID],
+    pushed: [['meetings:summaryUpdated', { id: ID }]],
+  })
 
   expect(await ensureFinalize(ID)).toEqual({ source: 'deepseek', generated: false })
   expect(asked(PREMIUM)).toBe(1)

@@ -12,6 +12,7 @@ import { beginFinalize, endFinalize } from '../meetings/finalize-state.ts'
 import { finalizeSidecarPath } from '../meetings/meeting-folders.ts'
 import { getMeeting } from '../meetings/meeting-store.ts'
 import { classifySummaryFailure } from '../meetings/summary-text.ts'
+import { pushToAll } from '../windows/push.ts'
 import { generate, upgradeDraft } from './generate.ts'
 import { isOutdated, sidecarIsDraft } from './outdated.ts'
 import { clearSummaryPending, noticeFailure, readPending, updatePending } from './pending.ts'
@@ -58,6 +59,8 @@ async function runAfter(
   try {
     const result = await runFinalize(id, force)
     if (result.source !== 'none') clearSummaryPending(id)
+    // The run after a recording has no page that asked for it, but lists show the meeting.
+    if (result.generated) pushToAll('meetings:summaryUpdated', { id })
     if (result.generated && !result.draft && !force) summaryReady.emit(id)
     else if (result.reason) void noticeFailure(id, result.reason)
     return result
