@@ -82,7 +82,9 @@ function ProviderRow({ provider: { name, caption, source }, isLinked, onPick }: 
         onClick={() => source && onPick(source)}
         className="flex w-full items-center gap-3 rounded-lg border border-line bg-card p-3 text-left shadow-card transition-colors enabled:hover:bg-ink/4 disabled:opacity-55"
       >
-        <AppIcon name={name} size={32} />
+        <span aria-hidden>
+          <AppIcon name={name} size={32} />
+        </span>
         <span className="min-w-0 flex-1">
           <span className="flex items-center gap-2 font-medium text-ink">
             {name}
