@@ -75,16 +75,8 @@ function trayBounds(query: URLSearchParams): Rectangle | undefined {
 
 /** During a meeting the icon leads to the live window, otherwise to the popover. */
 async function toggleFromTray(bounds: Rectangle | undefined): Promise<void> {
-  const isBusy = () => runningWork.isRecording() || runningWork.isStartInFlight()
-  let session: unknown
-  try {
-    session = await runningWork.activeSession()
-  } catch {
-    if (isBusy()) showLiveWindow(bounds)
-    else togglePopover(bounds)
-    return
-  }
-  if (session || isBusy()) {
+  const session = await runningWork.activeSession()
+  if (session || runningWork.isRecording() || runningWork.isStartInFlight()) {
     showLiveWindow(bounds)
     return
   }

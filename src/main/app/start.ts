@@ -4,6 +4,7 @@
 import { existsSync } from 'node:fs'
 import { join } from 'node:path'
 import { desktop } from '../../platform/desktop.ts'
+import { hasLanded } from '../../shared/contract/to-come.ts'
 import { pruneAgentLogs } from '../agents/run-log.ts'
 import { ensureUserSpaces, reconcileUserSpace } from '../foundation/account-space.ts'
 import { bootstrapBackend } from '../foundation/bootstrap.ts'
@@ -26,6 +27,7 @@ import { createMainWindow, focusMainWindow, mainPageReady } from '../windows/mai
 import { togglePaletteWindow } from '../windows/palette-window.ts'
 import { isPopoverVisible } from '../windows/popover.ts'
 import { pushToAll } from '../windows/push.ts'
+import { broadcastConnectionsChanged } from './connections-changed.ts'
 import { handleDeepLink, handleParkedLink, isDeepLink, isTrayLaunch } from './deep-links.ts'
 import { initGatedHelpers } from './helpers-gate.ts'
 import { nudgeSpotlight, publishBundlePath, relocateToApplications } from './placement.ts'
@@ -64,7 +66,7 @@ export async function start(): Promise<void> {
 /** Connects what happens in the rooms below with the pages that show it. */
 function tellPages(): void {
   signInPhase.on((phase) => pushToAll('account:phase', phase))
-  connectionsChanged.on(() => pushToAll('connections-changed'))
+  connectionsChanged.on(broadcastConnectionsChanged)
 }
 
 /** What disturbs a meeting waits for its end: restarts, updates, another account. */
@@ -84,7 +86,10 @@ function open(): void {
   setTimeout(() => backfillSnapshotSummaries().catch(() => {}), BACKFILL_MS).unref()
   guardNavigation()
   desktop.requests.onMessage('renderer-ready', (page) => mainPageReady(page.window))
-  registerShortcut('palette', 'CommandOrControl+Shift+Space', togglePaletteWindow)
+  // An empty palette would be an invisible window in the user's way.
+  if (hasLanded('palette:search')) {
+    registerShortcut('palette', 'CommandOrControl+Shift+Space', togglePaletteWindow)
+  }
   nudgeSpotlight()
   publishBundlePath()
   if (!isTrayLaunch()) createMainWindow()
@@ -109,7 +114,7 @@ async function startBackend(): Promise<void> {
     finishStartup(error)
   }
   pushToAll('startup-changed', getStartupStatus())
-  pushToAll('connections-changed')
+  broadcastConnectionsChanged()
 }
 
 /** The jobs that need the local service. */
@@ -130,9 +135,8 @@ async function catchUpOnMinutes(): Promise<void> {
 /** The data folder belongs to the signed-in account; a meeting that runs is never moved into another one. */
 async function followAccount(): Promise<void> {
   const identity = await getIdentity()
-  const session = await runningWork.activeSession().catch(() => null)
-  const isBusy = runningWork.isFinalizing() || session !== null
-  if (reconcileUserSpace(identity, { allowSwitch: !isBusy }) === 'adopted') pushToAll('connections-changed')
+  const isBusy = (await runningWork.activeSession()) !== null || runningWork.isFinalizing()
+  if (reconcileUserSpace(identity, { allowSwitch: !isBusy }) === 'adopted') broadcastConnectionsChanged()
 }
 
 function registerQuickRecord(): void {

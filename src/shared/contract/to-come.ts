@@ -164,6 +164,8 @@ export const eventsToCome = [
 ] as const
 
 /** Whether the core answers this request; a page shows what needs it only then. */
-export function hasLanded<C extends Channel>(channel: C): channel is C & AnsweredChannel {
+export function hasLanded<C extends Channel | (typeof requestsToCome)[number]>(
+  channel: C,
+): channel is C & AnsweredChannel {
   return !(requestsToCome as readonly string[]).includes(channel)
 }

@@ -15,7 +15,7 @@ import {
   getExpiredConnections,
   saveCredential,
 } from '../../foundation/vault.ts'
-import { pushToAll } from '../../windows/push.ts'
+import { broadcastConnectionsChanged } from '../connections-changed.ts'
 import type { HandlersOf } from './handlers.ts'
 
 export const connectionHandlers = {
@@ -28,7 +28,7 @@ export const connectionHandlers = {
     if (result.ok) {
       // Whether a skill is ready depends on what the vault holds.
       invalidateSkillCache()
-      pushToAll('connections-changed')
+      broadcastConnectionsChanged()
     }
     return result
   },

@@ -43,6 +43,7 @@ import {
 } from '../../foundation/team.ts'
 import { sendToMainWindowQuiet } from '../../windows/main-window.ts'
 import { pushToAll } from '../../windows/push.ts'
+import { broadcastConnectionsChanged } from '../connections-changed.ts'
 import type { HandlersOf } from './handlers.ts'
 
 export const settingsHandlers: HandlersOf<SettingsRequests> = {
@@ -108,7 +109,7 @@ function uiLanguage(): UiLanguage {
 async function unlessBusy(change: () => Promise<AccountResult>): Promise<AccountResult> {
   if (await accountBusy()) return { ok: false, busy: true }
   const result = await change()
-  pushToAll('connections-changed')
+  broadcastConnectionsChanged()
   return result
 }
 
@@ -127,7 +128,7 @@ async function deleteAccount(): Promise<{ ok: boolean; message?: string }> {
   }
   if (!response.ok) return { ok: false, message: await whyNotDeleted(response) }
   await logout().catch(() => null)
-  pushToAll('connections-changed')
+  broadcastConnectionsChanged()
   return { ok: true }
 }
 
