@@ -3,6 +3,7 @@ import { useBareDesktop } from '../../testing/bare-desktop.ts'
 import { useFreshHome } from '../../testing/fresh-home.ts'
 import { answer, requests, useLocalPrograms } from '../../testing/local-programs.ts'
 import { accountDisplayName, gatewayFetch, gatewayFetchAbortable } from './gateway.ts'
+import { isNetworkError } from './online.ts'
 
 useFreshHome()
 useLocalPrograms()
@@ -55,6 +56,19 @@ test('a request ends with its time or with its caller', async () => {
   setTimeout(() => caller.abort(new Error('Cancelled.')), 50)
   await expect(gatewayFetchAbortable('/slow', {}, 5000, caller.signal)).rejects.toThrow('Cancelled.')
   await expect(gatewayFetchAbortable('/slow', {}, 5000, caller.signal)).rejects.toThrow('Cancelled.')
+})
+
+test('a request that may take ten minutes is sent and answered like any other', async () => {
+  const ask = () => gatewayFetch('/v1/slow', { method: 'POST', body: '{"a":"金"}' }, true, 600_000)
+  answer('POST /v1/slow', { status: 401 }, { status: 429, body: 'busy' }, { status: 204 }, { cuts: true })
+  const busy = await ask()
+  expect([busy.status, busy.ok, await busy.text()]).toEqual([429, false, 'busy'])
+  expect(requests.at(-1)).toMatchObject({
+    body: '{"a":"金"}',
+    headers: { authorization: 'Bearer gateway-token', 'x-ombrel-version': '1.2.3' },
+  })
+  expect((await ask()).status).toBe(204)
+  expect(isNetworkError(await ask().catch((error) => error))).toBe(true)
 })
 
 test('a reply that stops half-way can still be cancelled', async () => {

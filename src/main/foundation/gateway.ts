@@ -2,6 +2,7 @@ import { desktop } from '../../platform/desktop.ts'
 import type { Usage } from '../../shared/contract/settings.ts'
 import { GATEWAY_URL } from './addresses.ts'
 import { daemonFetch } from './local-service.ts'
+import { FETCH_PATIENCE_MS, patientFetch } from './patient-fetch.ts'
 
 /** The account's token for the gateway, asked of the local service at each use; empty when signed out. */
 export async function getJwt(refresh = false): Promise<string> {
@@ -26,7 +27,8 @@ export async function gatewayFetch(
   const headers = await withToken(init.headers)
   headers.set('X-Ombrel-Version', desktop.application.version)
   headers.set('X-Ombrel-Platform', process.platform)
-  const response = await fetch(GATEWAY_URL + path, {
+  const send = timeoutMs > FETCH_PATIENCE_MS ? patientFetch : fetch
+  const response = await send(GATEWAY_URL + path, {
     ...init,
     headers,
     signal: AbortSignal.timeout(timeoutMs),
