@@ -25,6 +25,9 @@ test('a window that refuses to close keeps the application running', () => {
   const desk = createDesk()
   const main = desk.windows.create(MAIN)
   const release = main.on('close', (event) => event.prevent())
+  let endings = 0
+  desk.on('all-windows-closed', desk.application.quit)
+  desk.on('will-quit', () => endings++)
   desk.application.quit()
   expect(main.isDestroyed()).toBe(false)
   expect(desk.seat.ending()).toBeNull()
@@ -34,6 +37,7 @@ test('a window that refuses to close keeps the application running', () => {
   desk.application.quit()
   expect(main.isDestroyed()).toBe(true)
   expect(desk.seat.ending()).toEqual({ exitCode: 0, startsAgain: true })
+  expect(endings).toBe(1)
 })
 
 test('a page makes requests and hears events until it is loaded again', async () => {

@@ -70,6 +70,7 @@ export function createDesk(options: DeskOptions = {}): Desk {
   let clipboardText = ''
   let linkScheme = 'ombrel'
   let wakeLocks = 0
+  let isQuitting = false
   let willStartAgain = false
   let ending: ReturnType<Seat['ending']> = null
   let server: DeskServer | null = null
@@ -85,7 +86,8 @@ export function createDesk(options: DeskOptions = {}): Desk {
     displays: () => displays,
     changed,
     windowFocused: (window) => events.emit('window-focus', window),
-    allClosed: () => events.emit('all-windows-closed'),
+    // Nobody is told of windows that go because the application quits.
+    allClosed: () => isQuitting || events.emit('all-windows-closed'),
   })
   const state = () =>
     describeState(stack.all(), dialogs.open(), notices.open(), [...shortcuts.keys()], wakeLocks > 0)
@@ -112,7 +114,9 @@ export function createDesk(options: DeskOptions = {}): Desk {
     }
     events.emit('before-quit', attempt)
     if (prevented) return
+    isQuitting = true
     for (const window of stack.all()) window.close()
+    isQuitting = false
     if (stack.all().length > 0) return
     events.emit('will-quit')
     events.emit('quit', 0)
