@@ -158,6 +158,23 @@ test('another account gets its own data, also when the change failed half-way', 
   expect(await again).toEqual({ ok: true, relaunching: true })
 })
 
+test('a service that does not come back leaves the data to the next start', async () => {
+  answer('GET /v1/me', { status: 503 })
+  const result = login()
+  await (await signInPage()).post({ token: 't' })
+  let isOver = false
+  void result.then(() => {
+    isOver = true
+  })
+  vi.useFakeTimers({ toFake: ['setTimeout'] })
+  while (!isOver) {
+    await vi.advanceTimersByTimeAsync(250)
+    await new Promise(setImmediate)
+  }
+  expect(await result).toEqual({ ok: true, relaunching: true })
+  expect(activeSpace()).toBe('local')
+})
+
 test('signing out signs out every stored account and returns to the local data', async () => {
   switchSpace('kim')
   answer(
