@@ -3,7 +3,7 @@
 
 import { timingSafeEqual } from 'node:crypto'
 import type { IncomingMessage } from 'node:http'
-import type { Place } from './process-end.ts'
+import type { Place } from './place.ts'
 
 const COOKIE_SECONDS = 365 * 24 * 60 * 60
 

@@ -18,10 +18,11 @@ import { displayOf, nearestDisplay } from './geometry.ts'
 import { createInstanceLock } from './instance-lock.ts'
 import { keyFileKeychain } from './keychain.ts'
 import { createNotices } from './notices.ts'
-import { quitOnSignals, startAgain, takeHandedOverPlace } from './process-end.ts'
+import { linkTo, rememberedPlace, rememberPlace } from './place.ts'
+import { quitOnSignals, startAgain } from './process-end.ts'
 import { createRequestTable } from './requests.ts'
 import type { Seat, TestPage, UpdateReports } from './seat.ts'
-import { type DeskServer, serveDesk } from './server.ts'
+import { type DeskServer, type ServedDesk, serveDesk } from './server.ts'
 import { readKeys } from './shortcut-keys.ts'
 import { describeState } from './state.ts'
 import { openAddress, openPath, revealPath } from './system-opener.ts'
@@ -58,7 +59,6 @@ export interface Desk extends Desktop {
 
 export function createDesk(options: DeskOptions = {}): Desk {
   const { name = 'Ombrel', applicationFolder = process.cwd(), ownsProcess = false } = options
-  const placeBefore = ownsProcess ? takeHandedOverPlace() : null
   const events = createEventTable<DesktopEvents>()
   const updateReports = createEventTable<UpdateReports>()
 
@@ -93,12 +93,11 @@ export function createDesk(options: DeskOptions = {}): Desk {
     describeState(stack.all(), dialogs.open(), notices.open(), [...shortcuts.keys()], wakeLocks > 0)
 
   function end(exitCode: number): void {
-    const place = server?.place ?? null
     lock.release()
     server?.close(willStartAgain ? 'restart' : 'quit')
     ending = { exitCode, startsAgain: willStartAgain }
     if (!ownsProcess) return
-    if (willStartAgain) startAgain(place)
+    if (willStartAgain) startAgain()
     process.exit(exitCode)
   }
 
@@ -209,7 +208,13 @@ export function createDesk(options: DeskOptions = {}): Desk {
       locale: () => options.locale ?? Intl.DateTimeFormat().resolvedOptions().locale,
       isReady: () => true,
       whenReady: async () => {},
-      takeSingleInstanceLock: lock.take,
+      takeSingleInstanceLock() {
+        const isFirst = lock.take()
+        const running = isFirst || !ownsProcess ? null : rememberedPlace()
+        // Whoever starts the application again may have closed its page. Written past the log, which keeps no secrets.
+        if (running) process.stdout.write(`${name} is running at ${linkTo(running)}\n`)
+        return isFirst
+      },
       releaseSingleInstanceLock: lock.release,
       isInApplicationsFolder: () => true,
       registerLinkScheme(scheme) {
@@ -303,18 +308,20 @@ export function createDesk(options: DeskOptions = {}): Desk {
     seat,
     async listen(port = 0) {
       if (ownsProcess) quitOnSignals(quit)
-      server = await serveDesk(
-        {
-          name,
-          pagesFolder: options.pagesFolder ?? join(applicationFolder, 'dist', 'page'),
-          deskFolder: options.deskFolder ?? join(applicationFolder, 'dist', 'desk'),
-          browser,
-          state,
-          catcherPage: (id) => stack.all().find((window) => window.id === id)?.options.catcherPage,
-        },
-        placeBefore ?? { port },
-      )
-      return `${server.origin}/?key=${server.place.secret}`
+      const served: ServedDesk = {
+        name,
+        pagesFolder: options.pagesFolder ?? join(applicationFolder, 'dist', 'page'),
+        deskFolder: options.deskFolder ?? join(applicationFolder, 'dist', 'desk'),
+        browser,
+        state,
+        catcherPage: (id) => stack.all().find((window) => window.id === id)?.options.catcherPage,
+      }
+      const before = ownsProcess && port === 0 ? rememberedPlace() : null
+      // Another program may have taken the port in the meantime.
+      server =
+        (before && (await serveDesk(served, before).catch(() => null))) || (await serveDesk(served, { port }))
+      if (ownsProcess) rememberPlace(server.place)
+      return linkTo(server.place)
     },
     close: () => {
       lock.release()

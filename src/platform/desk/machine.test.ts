@@ -39,7 +39,7 @@ test('starts again in the same process at the same address', async () => {
   const program = `
     import { createDesk } from ${JSON.stringify(join(import.meta.dirname, 'desk.ts'))}
     const desk = createDesk({ ownsProcess: true })
-    console.log(await desk.listen(), process.pid, 'OMBREL_DESK_PLACE' in process.env)
+    console.log(await desk.listen(), process.pid)
     process.stdin.once('data', (order) => {
       if (String(order) === 'again') desk.application.relaunch()
       desk.application.quit()
@@ -53,7 +53,7 @@ test('starts again in the same process at the same address', async () => {
     vi.waitFor(() => {
       const found = output.trimEnd().split('\n')
       expect(found).toHaveLength(count)
-      expect(found[0]).toMatch(/key=.+ false$/)
+      expect(found[0]).toMatch(/key=/)
       return found
     }, 10_000)
 

@@ -1,28 +1,12 @@
-// How the application's own process ends, and how it starts again at the same address.
+// How the application's own process ends, and how it starts again.
 
 import { spawn } from 'node:child_process'
 
-export interface Place {
-  port: number
-  secret: string
-}
-
-const HANDED_OVER = 'OMBREL_DESK_PLACE'
-
-/** Where the instance before this one was to be reached. Programs that the core starts must not inherit it. */
-export function takeHandedOverPlace(): Place | null {
-  const [port, secret] = (process.env[HANDED_OVER] ?? '').split(' ')
-  delete process.env[HANDED_OVER]
-  return port && secret ? { port: Number(port), secret } : null
-}
-
 /** Runs the same command line again. The process keeps its id, so a terminal or `npm` waits for the new instance. */
-export function startAgain(place: Place | null): never {
-  const environment = { ...process.env, [HANDED_OVER]: place ? `${place.port} ${place.secret}` : undefined }
+export function startAgain(): never {
   const commandLine = [...process.execArgv, ...process.argv.slice(1)]
-  if (process.platform !== 'win32')
-    process.execve!(process.execPath, [process.execPath, ...commandLine], environment)
-  spawn(process.execPath, commandLine, { env: environment, stdio: 'inherit', detached: true }).unref()
+  if (process.platform !== 'win32') process.execve!(process.execPath, [process.execPath, ...commandLine])
+  spawn(process.execPath, commandLine, { stdio: 'inherit', detached: true }).unref()
   process.exit(0)
 }
 

@@ -2,14 +2,14 @@
 
 import { randomBytes } from 'node:crypto'
 import { readFile } from 'node:fs/promises'
-import { createServer, type IncomingMessage, type ServerResponse } from 'node:http'
+import { createServer, type IncomingMessage, type Server, type ServerResponse } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { extname, join, resolve, sep } from 'node:path'
 import { WebSocketServer } from 'ws'
 import { type Admission, createAdmission } from './admission.ts'
 import type { Browser } from './browser.ts'
 import { createFolder, keepDroppedFile, openFolder } from './files.ts'
-import type { Place } from './process-end.ts'
+import type { Place } from './place.ts'
 import type { DeskState } from './wire.ts'
 
 /** The largest thing that pages send is a picture in a note. */
@@ -49,13 +49,10 @@ export interface DeskServer {
   close(reason: 'quit' | 'restart'): void
 }
 
-export async function serveDesk(desk: ServedDesk, wanted: Partial<Place>): Promise<DeskServer> {
-  const secret = wanted.secret ?? randomBytes(24).toString('base64url')
+export async function serveDesk(desk: ServedDesk, wanted: Place | { port: number }): Promise<DeskServer> {
   const server = createServer()
-  await new Promise<void>((listening, failed) => {
-    server.once('error', failed)
-    server.listen(wanted.port ?? 0, '127.0.0.1', listening)
-  })
+  await listen(server, wanted.port)
+  const secret = 'secret' in wanted ? wanted.secret : randomBytes(24).toString('base64url')
   const place = { port: (server.address() as AddressInfo).port, secret }
   const admission = createAdmission(place)
 
@@ -84,7 +81,14 @@ export async function serveDesk(desk: ServedDesk, wanted: Partial<Place>): Promi
   }
 }
 
-function serveSocket({ browser }: ServedDesk, admission: Admission, server: ReturnType<typeof createServer>) {
+function listen(server: Server, port: number): Promise<void> {
+  return new Promise((listening, failed) => {
+    server.once('error', failed)
+    server.listen(port, '127.0.0.1', listening)
+  })
+}
+
+function serveSocket({ browser }: ServedDesk, admission: Admission, server: Server) {
   const sockets = new WebSocketServer({ noServer: true, maxPayload: MESSAGE_BYTES, perMessageDeflate: false })
   server.on('upgrade', (request, socket, head) => {
     if (request.url !== '/socket' || !admission.isAdmitted(request)) {
@@ -124,7 +128,9 @@ async function answer(
   response.setHeader('Cross-Origin-Resource-Policy', 'same-origin')
 
   const route = `${request.method} ${pathname}`
-  if (route === 'GET /' || route === 'HEAD /') return replyDesk(desk, admission, response)
+  if (route === 'GET /') return replyDesk(desk, admission, response)
+  // A page that has lost the desk asks whether it may come back.
+  if (route === 'HEAD /') return reply(response, desk.browser.isAttached() ? 409 : 200, 'text/plain', '')
   if (route === 'GET /files/folder') return replyFolder(response, openFolder(searchParams.get('path') ?? ''))
   if (route === 'POST /files/folder') {
     return replyFolder(response, createFolder(searchParams.get('in') ?? '', searchParams.get('name') ?? ''))

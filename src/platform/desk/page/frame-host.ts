@@ -22,6 +22,8 @@ interface Surroundings {
   /** The window that holds a frame. */
   viewOf(frame: HTMLIFrameElement): WindowView | undefined
   pressed(view: WindowView, event: PointerEvent, at: Point): void
+  /** A double click where the window is dragged. */
+  zoomed(view: WindowView): void
   moved(at: Point): void
   /** The browser's focus came to a frame or left it. */
   focusChanged(): void
@@ -83,11 +85,13 @@ export function createFramePages(desk: Surroundings): FramePages {
       const { left, top } = frame.getBoundingClientRect()
       return { x: left + clientX, y: top + clientY }
     }
-    const passOn = (event: PointerEvent) => {
+    const withView = (action: (view: WindowView) => void) => {
       const view = desk.viewOf(frame)
-      if (view) desk.pressed(view, event, onDesk(event))
+      if (view) action(view)
     }
-    window.addEventListener('pointerdown', passOn, true)
+    const press = (event: PointerEvent) => withView((view) => desk.pressed(view, event, onDesk(event)))
+    window.addEventListener('pointerdown', press, true)
+    window.addEventListener('dblclick', (event) => isOnDragRegion(event) && withView(desk.zoomed), true)
     // The desk sends moves of its own into windows that let clicks through.
     window.addEventListener('pointermove', (event) => event.isTrusted && desk.moved(onDesk(event)), true)
     window.addEventListener('keydown', desk.keyPressed, true)

@@ -12,6 +12,7 @@ export function showLoss(loss: Loss): void {
     'taken over': [`${name} is open in another tab`, 'It can be in one place at a time.'],
   }
   const [title, explanation] = texts[loss]
+  document.querySelector('.loss')?.remove()
   const notice = element(
     'dialog',
     { className: 'loss' },

@@ -47,6 +47,10 @@ const frames = createFramePages({
     if (view.options.focusable !== false) focus(view.id)
     if (event.button === 0 && isOnDragRegion(event)) windows.startMove(view, event, at)
   },
+  zoomed({ id, options }) {
+    if (options.maximizable !== false && !options.panel)
+      report({ kind: 'window-button', window: id, button: 'zoom' })
+  },
   focusChanged() {
     setTimeout(followFocus)
   },

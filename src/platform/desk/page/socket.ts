@@ -22,8 +22,8 @@ export function connect(receive: (text: string) => void, lost: (loss: Loss) => v
   socket.onclose = ({ code, reason }) => {
     const isEnding = reason === 'quit' || reason === 'restart'
     const loss = code === TAKEN_OVER ? 'taken over' : isEnding ? reason : 'lost'
-    if (loss !== 'taken over') void returnWithCore()
     lost(loss)
+    if (loss !== 'taken over') void returnWithCore(lost)
   }
 
   return {
@@ -35,11 +35,11 @@ export function connect(receive: (text: string) => void, lost: (loss: Loss) => v
   }
 }
 
-/** Loads the page anew as soon as somebody answers at its address again. */
-async function returnWithCore(): Promise<void> {
+/** Loads the page anew as soon as the core answers again, unless another tab was faster. */
+async function returnWithCore(lost: (loss: Loss) => void): Promise<void> {
   while (true) {
     await new Promise((later) => setTimeout(later, RETRY_MS))
     const answer = await fetch('/', { method: 'HEAD' }).catch(() => null)
-    if (answer) return location.reload()
+    if (answer) return answer.status === 409 ? lost('taken over') : location.reload()
   }
 }

@@ -1,0 +1,184 @@
+// The desk in a real browser: what a person can do with windows, files and links whatever they show.
+
+import { spawn } from 'node:child_process'
+import { mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { type Browser, type BrowserContext, chromium, type FrameLocator, type Page } from 'playwright-core'
+import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
+import { findBrowser } from '../scripts/browser.ts'
+import { createDesk, type Desk } from '../src/platform/desk/desk.ts'
+import type { DeskWindow } from '../src/platform/desk/windows.ts'
+
+const PAGE = `<!doctype html><html><head></head><body>
+  <div class="drag-region" style="height: 60px; padding-left: 90px"><button id="ask">Ask</button></div>
+  <input id="field"><input id="file" type="file"><a id="link" href="https://example.com/" target="_blank">Link</a>
+  <a id="leave" href="https://example.com/">Leave</a><output></output>
+  <script type="module" src="./page.js"></script></body></html>`
+const SCRIPT = `const output = document.querySelector('output')
+  document.getElementById('ask').onclick = async () => { output.textContent = (await ombrel.agents.list()).join() }
+  document.getElementById('file').onchange = ({ target }) => {
+    output.textContent = ombrel.wiki.pathForFile(target.files[0])
+  }
+  document.body.onmouseover = () => { document.title = 'hovered' }`
+
+let folder: string
+let browser: Browser
+let context: BrowserContext
+let desk: Desk
+let page: Page
+let main: DeskWindow
+let shown: FrameLocator
+
+beforeAll(async () => {
+  folder = mkdtempSync(join(tmpdir(), 'desk-journey-'))
+  mkdirSync(join(folder, 'page'))
+  mkdirSync(join(folder, 'files', 'Offers'), { recursive: true })
+  writeFileSync(join(folder, 'page', 'index.html'), PAGE)
+  writeFileSync(join(folder, 'page', 'page.js'), SCRIPT)
+  writeFileSync(join(folder, 'files', 'Offers', 'offer.pdf'), 'an offer')
+  browser = await chromium.launch({ executablePath: findBrowser()! })
+})
+
+afterAll(async () => {
+  await browser.close()
+  desk.close()
+  rmSync(folder, { recursive: true })
+})
+
+beforeEach(async () => {
+  desk?.close()
+  await context?.close()
+  desk = createDesk({ pagesFolder: join(folder, 'page') })
+  desk.requests.handle('agents:list', () => ['Ada', 'Ben'])
+  main = desk.windows.create({
+    route: '',
+    width: 900,
+    height: 500,
+    show: true,
+    windowButtons: { x: 12, y: 12 },
+  })
+  main.on('open-link', (url) => void desk.open.link(url))
+  context = await browser.newContext({ viewport: { width: 1440, height: 900 } })
+  page = await context.newPage()
+  await page.goto(await desk.listen())
+  shown = page.frameLocator('iframe[data-route=""]')
+})
+
+test('a window is moved by its drag region, whose buttons still work, and closes when the core lets it', async () => {
+  await shown.locator('#ask').click()
+  await shown.getByText('Ada,Ben').waitFor()
+
+  const { x, y } = main.bounds()
+  await page.mouse.move(x + 400, y + 30)
+  await page.mouse.down()
+  await page.mouse.move(x + 300, y + 80, { steps: 5 })
+  await page.mouse.up()
+  await vi.waitFor(() => expect(main.bounds()).toMatchObject({ x: x - 100, y: y + 50 }))
+
+  const keep = main.on('close', (event) => {
+    event.prevent()
+    main.hide()
+  })
+  await page.getByRole('button', { name: 'Close' }).click()
+  await page.getByRole('button', { name: 'Open Ombrel' }).waitFor()
+  expect(main.isDestroyed()).toBe(false)
+  keep()
+})
+
+test('a window that lets clicks through still hears the pointer', async () => {
+  const { x, y } = main.bounds()
+  const overlay = desk.windows.create({
+    route: 'dictation',
+    width: 300,
+    height: 200,
+    x,
+    y,
+    panel: true,
+    focusable: false,
+  })
+  overlay.setClickThrough(true)
+  overlay.showInactive()
+  await page.locator('iframe[data-route="dictation"]').waitFor()
+  await shown.locator('#field').click()
+  await page.keyboard.type('typed below')
+  expect(await shown.locator('#field').inputValue()).toBe('typed below')
+  const frame = page.frames().find((open) => open.url().endsWith('#dictation'))
+  await vi.waitFor(async () => expect(await frame!.title()).toBe('hovered'))
+})
+
+test('a global shortcut works while somebody types in a window', async () => {
+  const pressed = vi.fn()
+  desk.shortcuts.register('Control+M', pressed)
+  await page.getByRole('menuitem', { name: 'Ctrl+M', includeHidden: true }).waitFor({ state: 'attached' })
+  await shown.locator('#field').press('Control+m')
+  await vi.waitFor(() => expect(pressed).toHaveBeenCalledOnce())
+})
+
+test('a link opens in a new tab after a click, and is offered in a notice without one', async () => {
+  await context.route('https://example.com/**', (route) => route.fulfill({ body: 'outside' }))
+  await desk.open.link('https://example.com/later')
+  const offered = context.waitForEvent('page')
+  await page.getByRole('link', { name: 'https://example.com/later' }).click()
+  expect((await offered).url()).toBe('https://example.com/later')
+
+  const opened = context.waitForEvent('page')
+  await shown.locator('#link').click()
+  expect((await opened).url()).toBe('https://example.com/')
+})
+
+test('a page can not leave for another site', async () => {
+  const asked = vi.fn(() => false)
+  desk.requests.guardNavigation(asked)
+  await shown.locator('#leave').click()
+  await vi.waitFor(() => expect(asked).toHaveBeenCalledWith('https://example.com/'))
+  await shown.locator('#ask').click()
+  await shown.getByText('Ada,Ben').waitFor()
+})
+
+test('files are chosen with the keyboard, and a file from outside arrives as a copy', async () => {
+  const chosen = desk.dialogs.openFiles({
+    title: 'Attach',
+    filters: [{ name: 'Documents', extensions: ['pdf'] }],
+  })
+  const path = page.getByLabel('Folder', { exact: true })
+  await path.fill(join(folder, 'files'))
+  await path.press('Enter')
+  await page.getByRole('option', { name: 'Offers' }).waitFor()
+  await page.keyboard.press('o')
+  await page.keyboard.press('Enter')
+  await page.getByRole('option', { name: 'offer.pdf' }).waitFor()
+  await page.keyboard.press('ArrowDown')
+  await page.keyboard.press('Enter')
+  expect(await chosen).toEqual([join(folder, 'files', 'Offers', 'offer.pdf')])
+
+  await shown
+    .locator('#file')
+    .setInputFiles({ name: 'from-outside.txt', mimeType: 'text/plain', buffer: Buffer.from('hello') })
+  const copy = await shown.getByText('from-outside.txt').textContent()
+  expect(readFileSync(copy!, 'utf8')).toBe('hello')
+})
+
+test('the page says that the core starts again, and comes back with it', async () => {
+  const source = JSON.stringify(join(import.meta.dirname, '../src/platform/desk/desk.ts'))
+  const program = `
+    import { createDesk } from ${source}
+    const desk = createDesk({ ownsProcess: true, pagesFolder: ${JSON.stringify(join(folder, 'page'))} })
+    desk.windows.create({ route: '', width: 900, height: 500, show: true })
+    desk.shortcuts.register('Control+R', () => {
+      desk.application.relaunch()
+      desk.application.quit()
+    })
+    console.log(await desk.listen())`
+  const core = spawn(process.execPath, ['--input-type=module', '-e', program], {
+    env: { ...process.env, HOME: folder },
+  })
+  const link = await new Promise((started) => core.stdout.once('data', started))
+  await page.goto(String(link))
+  await shown.locator('#field').fill('before')
+  await shown.locator('#field').press('Control+r')
+  await page.getByText('Ombrel is starting again').waitFor()
+  await vi.waitFor(async () => expect(await shown.locator('#field').inputValue()).toBe(''), 10_000)
+  core.kill()
+  await page.getByText('Ombrel has quit').waitFor()
+})
