@@ -62,7 +62,7 @@ export function followRecording(): () => void {
     // The core repeats it while the recording goes on, so an end that failed is tried again.
     ombrel.recording.onAutoEnd(() => void (useLive.getState().endedId || end())),
   ]
-  void catchUp().catch(() => {})
+  void catchUp()
   return () => {
     for (const stop of ends) stop()
   }
@@ -70,7 +70,8 @@ export function followRecording(): () => void {
 
 /** The core tells only changes. A page that was loaded in the middle of a meeting asks how things stand. */
 async function catchUp(): Promise<void> {
-  const [session, starting] = await Promise.all([ombrel.recording.active(), ombrel.recording.starting()])
+  const session = await ombrel.recording.active().catch(() => null)
+  const starting = await ombrel.recording.starting().catch(() => null)
   const meeting = session && (await ombrel.meetings.get(session.id).catch(() => null))
   if (useLive.getState().live) return
   if (session) take({ state: { recording: true, session }, segments: meeting?.segments ?? [] })

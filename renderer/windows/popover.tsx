@@ -174,14 +174,16 @@ function FromAnyApp() {
             type="button"
             title={`${label} — works from any app`}
             onClick={() => leaveFor(run)}
-            className="flex h-9 items-center gap-2 rounded-md border border-line bg-card px-2.5 text-ink shadow-card transition-colors hover:bg-ink/4"
+            className="flex items-start gap-2 rounded-md border border-line bg-card px-2.5 py-2 text-ink shadow-card transition-colors hover:bg-ink/4"
           >
-            <Icon size={14} className="shrink-0 text-muted" aria-hidden />
-            <span className="min-w-0 flex-1 truncate text-left">{label}</span>
-            <span className="flex gap-0.5">
-              {keys.map((key) => (
-                <KeyCap key={key}>{key}</KeyCap>
-              ))}
+            <Icon size={15} className="mt-0.5 shrink-0 text-muted" aria-hidden />
+            <span className="text-left">
+              {label}
+              <span className="mt-1 flex gap-0.75">
+                {keys.map((key) => (
+                  <KeyCap key={key}>{key}</KeyCap>
+                ))}
+              </span>
             </span>
           </button>
         ))}
