@@ -26,7 +26,8 @@ export function FoundMeetings({ meetings, kind, query }: FoundMeetingsProps) {
   return (
     <>
       {groupByDate(found).map((group) => (
-        <Group key={group.meetings[0]!.id} label={group.label}>
+        // New meetings come first, so the last one names the group for longest.
+        <Group key={group.meetings.at(-1)!.id} label={group.label}>
           {group.meetings.map((meeting) => (
             <MeetingRow key={meeting.id} meeting={meeting} onOpen={open} />
           ))}

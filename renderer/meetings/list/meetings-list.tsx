@@ -1,4 +1,4 @@
-import { useEffect, useState } from 'react'
+import { useEffect, useLayoutEffect, useRef, useState } from 'react'
 import type { MeetingListItem } from '../../../src/shared/contract/meetings.ts'
 import { isLiveStatus } from '../../../src/shared/meeting-status.ts'
 import { isRecording } from '../../app/session.ts'
@@ -11,7 +11,11 @@ import { hasVoiceNotes, type Kind } from './find-meetings.ts'
 import { FoundMeetings } from './found-meetings.tsx'
 import { followMeetings, loadMeetings, useMeetings } from './known-meetings.ts'
 
+// Whoever comes back from a meeting finds the list where it was.
+let place = 0
+
 export function MeetingsList() {
+  const scroller = useRef<HTMLDivElement>(null)
   const meetings = useMeetings((known) => known.meetings)
   const hasFailed = useMeetings((known) => known.hasFailed)
   const [kind, setKind] = useState<Kind>('all')
@@ -19,12 +23,19 @@ export function MeetingsList() {
   const recording = useApp(isRecording)
   const sessionId = useApp((app) => app.live?.state.session?.id)
 
+  useLayoutEffect(() => {
+    const box = scroller.current!
+    box.scrollTop = place
+    return () => {
+      place = box.scrollTop
+    }
+  }, [])
   useEffect(followMeetings, [])
   // biome-ignore lint/correctness/useExhaustiveDependencies: a recording that begins or ends changes the list
   useEffect(() => void loadMeetings(), [recording, sessionId])
 
   return (
-    <div className="@container h-full overflow-y-auto">
+    <div ref={scroller} className="@container h-full overflow-y-auto">
       <header className="sticky top-0 z-10 bg-surface after:pointer-events-none after:absolute after:inset-x-0 after:top-full after:h-4 after:bg-linear-to-b after:from-surface after:to-surface/0">
         <div className="mx-auto flex max-w-250 items-center justify-between gap-4 px-8 pt-7 pb-2 @3xl:px-12">
           <div className="min-w-0">
@@ -39,15 +50,9 @@ export function MeetingsList() {
       <div className="mx-auto max-w-250 px-8 pt-4 pb-12 @3xl:px-12">
         <ComingUp />
         <FilterBar kind={kind} hasKinds={hasVoiceNotes(meetings ?? [])} onKind={setKind} onQuery={setQuery} />
-        {meetings?.length ? (
-          <FoundMeetings meetings={meetings} kind={kind} query={query} />
-        ) : meetings ? (
-          <NoMeetings />
-        ) : hasFailed ? (
-          <Failure />
-        ) : (
-          <Loading />
-        )}
+        {!meetings && (hasFailed ? <Failure /> : <Loading />)}
+        {meetings?.length === 0 && <NoMeetings />}
+        {!!meetings?.length && <FoundMeetings meetings={meetings} kind={kind} query={query} />}
       </div>
     </div>
   )

@@ -51,7 +51,7 @@ export function ArticleBox() {
           onOpenAutoFocus={(event) => event.preventDefault()}
           onCloseAutoFocus={(event) => event.preventDefault()}
           onMouseDown={(event) => event.preventDefault()}
-          className="z-menu max-h-(--radix-popover-content-available-height) w-(--radix-popover-trigger-width) min-w-72 animate-appear overflow-y-auto rounded-lg bg-card p-1 text-base text-ink shadow-float outline-none"
+          className="z-menu max-h-66 w-(--radix-popover-trigger-width) min-w-72 animate-appear overflow-y-auto rounded-lg bg-card p-1 text-base text-ink shadow-float outline-none"
         >
           {results.map((page) => (
             <button
