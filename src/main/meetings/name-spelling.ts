@@ -29,9 +29,15 @@ function editDistance(from: string, to: string): number {
   return distances[to.length]!
 }
 
-/** Replaces a name wherever it stands by itself: "Ann" in "Ann's plan", not in "Annual". */
+/**
+ * Replaces a name wherever it stands by itself: "Ann" in "Ann's plan", not in "Annual". Where the new name stands
+ * already it stays: "Ann Lee" must not become "Ann Lee Lee".
+ */
 export function replaceName(text: string, from: string, to: string): string {
   if (!text.includes(from)) return text
-  const name = new RegExp(`(?<!${WORD_CHARACTER})${escapeRe(from)}(?!${WORD_CHARACTER})`, 'gv')
+  // At one place both may begin: then the longer one is meant.
+  const [longer, shorter] = from.length > to.length ? [from, to] : [to, from]
+  const either = `${escapeRe(longer)}|${escapeRe(shorter)}`
+  const name = new RegExp(`(?<!${WORD_CHARACTER})(?:${either})(?!${WORD_CHARACTER})`, 'gv')
   return text.replace(name, () => to)
 }

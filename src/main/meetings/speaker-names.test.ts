@@ -147,3 +147,9 @@ test('a name is replaced where it stands by itself, in any script', () => {
   ] as const
   for (const [text, from, expected] of texts) expect(replaceName(text, from, '$&')).toBe(expected)
 })
+
+test('a name that grows or shrinks is right where it was right before', () => {
+  expect(replaceName('Ann asks Ann Lee.', 'Ann', 'Ann Lee')).toBe('Ann Lee asks Ann Lee.')
+  expect(replaceName('Ann asks Ann Lee.', 'Ann Lee', 'Ann')).toBe('Ann asks Ann.')
+  expect(replaceName('小明问王小明', '小明', '王小明')).toBe('王小明问王小明')
+})

@@ -31,6 +31,11 @@ function onlyNames(stored: Record<string, unknown>): Names {
   return Object.assign(Object.create(null), Object.fromEntries(names))
 }
 
+/** What the user has called the speakers of a meeting so far. */
+export function speakerNames(id: string): Names {
+  return namesOf(folderForId(id)).read()
+}
+
 /** Names the speakers of a meeting as the user did; changes the segments themselves. */
 export function applySpeakerNames(folder: string, segments: TranscriptSegment[]): TranscriptSegment[] {
   const names = namesOf(folder).read()
@@ -61,14 +66,18 @@ export async function renameSpeaker(id: string, from: string, to: string): Promi
   nameLabels(existingFolder(id), heard, name)
   quietly(() => addVocabularyTerm(name))
 
-  const isGeneric = GENERIC.test(heard) || !heard || !name || heard.toLowerCase() === name.toLowerCase()
-  if (isGeneric) return { generic: true, summaryRewritten: false, global: false }
+  if (!isOtherName(heard, name)) return { generic: true, summaryRewritten: false, global: false }
 
   const isFix = isSpellingFix(heard, name)
   const isGlobal = isFix && quietly(() => addAlias(heard, name))
   const summaryRewritten = await renameInMinutes(id, heard, name)
   if (isFix) await renamePersonPage(heard, name).catch(warn)
   return { generic: false, summaryRewritten, global: isGlobal }
+}
+
+/** Whether both name somebody, and not just in other letters. */
+function isOtherName(from: string, to: string): boolean {
+  return from !== '' && to !== '' && !GENERIC.test(from) && from.toLowerCase() !== to.toLowerCase()
 }
 
 function nameLabels(folder: string, from: string, to: string): void {
@@ -87,6 +96,16 @@ function addAlias(heard: string, name: string): void {
   })
 }
 
+/** Writing minutes takes a while: gives their speakers the names that the user chose since the names were `then`. */
+export function renameSince<Minutes extends object>(id: string, then: Names, minutes: Minutes): Minutes {
+  let present = minutes
+  for (const [label, name] of Object.entries(speakerNames(id))) {
+    const before = then[label] ?? label
+    if (isOtherName(before, name)) present = renamed(present, before, name)
+  }
+  return present
+}
+
 const REWRITTEN = ['summary', 'actionItems', 'waitingOn', 'followUps', 'remember']
 
 /** True when the minutes named the speaker. */
@@ -96,18 +115,23 @@ async function renameInMinutes(id: string, from: string, to: string): Promise<bo
     (stored) => stored,
   )
   const minutes = file.read()
-  const renamed = { ...minutes }
-  for (const field of REWRITTEN) renamed[field] = renameIn(minutes[field], from, to)
-  if (JSON.stringify(renamed) === JSON.stringify(minutes)) return false
+  const present = renamed(minutes, from, to)
+  if (JSON.stringify(present) === JSON.stringify(minutes)) return false
 
-  file.write({ ...renamed, renamedAt: new Date().toISOString() })
+  file.write({ ...present, renamedAt: new Date().toISOString() })
   await writeSnapshotSummary(id, readSession(folderForId(id))?.wiki, {
-    summary: onlyText(renamed.summary),
-    actionItems: texts(renamed.actionItems),
-    waitingOn: texts(renamed.waitingOn),
-    followUps: texts(renamed.followUps),
+    summary: onlyText(present.summary),
+    actionItems: texts(present.actionItems),
+    waitingOn: texts(present.waitingOn),
+    followUps: texts(present.followUps),
   }).catch(warn)
   return true
+}
+
+function renamed<Minutes extends object>(minutes: Minutes, from: string, to: string): Minutes {
+  const fields = Object.entries(minutes).filter(([field]) => REWRITTEN.includes(field))
+  const present = fields.map(([field, value]) => [field, renameIn(value, from, to)])
+  return { ...minutes, ...Object.fromEntries(present) }
 }
 
 function renameIn(value: unknown, from: string, to: string): unknown {

@@ -32,7 +32,8 @@ draftReplaced.on((meeting) => polished.push(meeting))
 beforeEach(async () => {
   vi.stubEnv('OMBREL_FINALIZE_NO_CLI', '1')
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
-  for (const output of ['log', 'warn'] as const) vi.spyOn(console, output).mockImplementation(() => {})
+  for (const output of ['log', 'warn', 'error'] as const)
+    vi.spyOn(console, output).mockImplementation(() => {})
   id = `2026-12-02/10-00-0${meetings++}_sync`
   const session = { title: 'Launch', ended_at: '2026-12-02T10:00:00.000Z' }
   storeMeeting(id, session, { 'transcript.md': talk(24) })
@@ -109,21 +110,30 @@ test('after two polished passes without result the draft is kept as it is', asyn
   expect(logged()).toContain(`[finalize] ${id}: summary engine in-house-draft (kept)`)
 })
 
-test('no model is asked a second time once the user has written the summary', async () => {
+test.each([
+  ['written the summary', () => setMeetingSummary(id, 'New words')],
+  [
+    'had it written again',
+    () => {
+      answer(PREMIUM, saying({ summary: 'New words' }))
+      return ensureFinalize(id, { force: true })
+    },
+  ],
+])('no model is asked a second time once the user has %s', async (_, write) => {
   answerInHouse({ draft: saying({ summary: SECTIONS }) })
   await ensureFinalize(id)
   await until(() => minutes().finalTries === 1)
-  await setMeetingSummary(id, 'My own words')
+  await write()
   const askedBefore = asked(IN_HOUSE).length
   await vi.advanceTimersByTimeAsync(90_000)
   await wait(50)
   expect(asked(IN_HOUSE)).toHaveLength(askedBefore)
-  expect(minutes().summary).toBe('My own words')
+  expect(minutes().summary).toBe('New words')
 })
 
 test('without a draft all engines are asked, and a reply without summary once more', async () => {
   answerInHouse({ full: saying({ summary: { Decisions: [] } }) })
-  expect(await ensureFinalize(id)).toEqual({ source: 'none', generated: false })
+  expect(await ensureFinalize(id)).toEqual({ source: 'none', generated: false, reason: 'error' })
   const [, first, second] = asked(IN_HOUSE).map(({ body }) => JSON.parse(body).messages)
   expect(second[0].content).toContain(first[0].content)
   expect(second[0].content).toContain('The "summary" field is required')

@@ -1,10 +1,8 @@
 import { mkdirSync, readFileSync, writeFileSync } from 'node:fs'
-import { join } from 'node:path'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { useFreshHome } from '../../testing/fresh-home.ts'
 import { dataPath } from '../foundation/data-folder.ts'
 import { setShareSenderName } from '../foundation/settings.ts'
-import { folderForId } from '../meetings/meeting-folders.ts'
 import { vocabularyItems } from '../meetings/vocabulary.ts'
 import { commitmentsMade, factsLearned, meetingNoted, sediment } from './filing.ts'
 import { type ParsedMinutes, parseFinalizeObj } from './reply.ts'
@@ -15,6 +13,7 @@ beforeEach(() => {
 })
 afterEach(() => {
   vi.useRealTimers()
+  vi.restoreAllMocks()
 })
 
 const ID = '2026-03-01/09-00-00_sync'
@@ -24,10 +23,8 @@ const GATE = { name: 'Gate', kind: 'project' }
 function file(day: number, reply: Record<string, unknown>, { title = 'Weekly sync', people = [''] } = {}) {
   vi.setSystemTime(new Date(2026, 2, day, 10))
   const minutes = parseFinalizeObj({ summary: 'All fine.', ...reply })!
-  sediment(
-    { id: ID, currentTitle: title, participants: people, transcript: 'The gate talks OAuth.' },
-    minutes,
-  )
+  const meeting = { id: ID, title, startedAt: '2026-03-01T09:00:00Z', participants: people }
+  sediment(meeting, 'The gate talks OAuth.', minutes)
 }
 
 const page = (path: string) => readFileSync(dataPath('wiki', 'default', 'wiki', path), 'utf8')
@@ -105,8 +102,6 @@ test('adds a line to a project that has a page, and leaves the waiting ones alon
 })
 
 test('tells vocabulary, memory, follow-ups and journal what they need to know', () => {
-  mkdirSync(folderForId(ID), { recursive: true })
-  writeFileSync(join(folderForId(ID), 'session.json'), '{"started_at":"2026-03-01T09:00:00Z"}')
   setShareSenderName('Sam Vega')
   const told: unknown[] = []
   const stop = [
@@ -142,6 +137,7 @@ test('tells vocabulary, memory, follow-ups and journal what they need to know', 
 test('a step that fails keeps no other from its work', () => {
   mkdirSync(dataPath('wiki', 'default', 'wiki'), { recursive: true })
   writeFileSync(dataPath('wiki', 'default', 'wiki', 'people'), 'no folder')
+  vi.spyOn(console, 'error').mockImplementation(() => {})
   const journal: string[] = []
   const stop = [
     commitmentsMade.on(() => {

@@ -4,9 +4,7 @@
 import { isAutoMeetingTitle } from '../../shared/defaults.ts'
 import { stripAnchors } from '../../shared/summary-anchors.ts'
 import { createHook } from '../foundation/hook.ts'
-import { folderForId, readSession } from '../meetings/meeting-folders.ts'
 import { recordMeetingVocabulary } from '../meetings/vocabulary.ts'
-import type { FinalizeContext } from './finalize-context.ts'
 import { appendPersonPages, appendProjectPages } from './meeting-lines.ts'
 import type { ParsedMinutes } from './reply.ts'
 import { sidecarSelfNames, userNameFor } from './user-name.ts'
@@ -14,7 +12,7 @@ import { sidecarSelfNames, userNameFor } from './user-name.ts'
 export interface FiledMeeting {
   id: string
   title: string
-  startedAt?: string
+  startedAt: string
   participants: string[]
   /** The user's own name there; empty while unknown. */
   userName: string
@@ -31,30 +29,26 @@ export const meetingNoted = createHook<[icon: string, text: string]>()
 
 const JOURNAL_CHARS = 80
 
+/** `transcript` is the one that the model read. */
 export function sediment(
-  context: Pick<FinalizeContext, 'id' | 'currentTitle' | 'participants' | 'transcript'>,
+  { id, title: given, startedAt, participants }: Omit<FiledMeeting, 'userName'>,
+  transcript: string,
   minutes: ParsedMinutes,
 ): void {
-  const { id, currentTitle, participants, transcript } = context
-  const title = (isAutoMeetingTitle(currentTitle) && minutes.genTitle) || currentTitle
+  const title = (isAutoMeetingTitle(given) && minutes.genTitle) || given
   const summary = stripAnchors(minutes.summary).replace(/\s+/g, ' ')
-  const meeting = (): FiledMeeting => ({
-    id,
-    title,
-    startedAt: readSession(folderForId(id))?.started_at,
-    participants,
-    userName: userNameFor(id, sidecarSelfNames(id)),
-  })
+  const userName = userNameFor(id, sidecarSelfNames(id))
+  const meeting: FiledMeeting = { id, title, startedAt, participants, userName }
 
   attempt(() => {
     const terms = recordMeetingVocabulary(id, minutes.vocabulary, transcript)
     if (terms.length > 0) console.log(`[finalize] ${id}: vocabulary +${terms.length}`)
   })
-  if (minutes.remember.length > 0) attempt(() => factsLearned.emit(meeting(), minutes.remember))
-  if (hasCommitments(minutes)) attempt(() => commitmentsMade.emit(meeting(), minutes))
+  if (minutes.remember.length > 0) factsLearned.emit(meeting, minutes.remember)
+  if (hasCommitments(minutes)) commitmentsMade.emit(meeting, minutes)
   attempt(() => appendPersonPages(title, participants, summary))
   attempt(() => appendProjectPages(title, minutes.entities, summary))
-  attempt(() => meetingNoted.emit('🎙', summary ? `${title} — ${summary.slice(0, JOURNAL_CHARS)}` : title))
+  meetingNoted.emit('🎙', summary ? `${title} — ${summary.slice(0, JOURNAL_CHARS)}` : title)
 }
 
 function hasCommitments({ summary, actionItems, waitingOn, followUps }: ParsedMinutes): boolean {

@@ -1,8 +1,8 @@
-/** The meeting as it was when a run began to write its minutes; every write of that run gets the same record. */
+/** What a run knew when it began to write the minutes of a meeting; every write of that run gets the same record. */
 export interface FinalizeContext {
   id: string
-  currentTitle: string
-  participants: string[]
+  /** What the user called the speakers until then. */
+  names: Record<string, string>
   /** The transcript as the model reads it, with the user's own lines under the user's name. */
   transcript: string
   /** A run names the meeting once: the polished minutes keep the draft's title. */

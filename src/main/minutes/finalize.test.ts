@@ -9,6 +9,7 @@ import { dataPath } from '../foundation/data-folder.ts'
 import { setErrorReports } from '../foundation/settings.ts'
 import { isFinalizing } from '../meetings/finalize-state.ts'
 import { deleteMeeting, getMeeting, setMeetingTitle } from '../meetings/meeting-store.ts'
+import { renameSpeaker } from '../meetings/speaker-names.ts'
 import { ensureFinalize } from './finalize.ts'
 import { markSummaryPending, readPending } from './pending.ts'
 import { setMeetingSummary } from './summary-edit.ts'
@@ -147,6 +148,8 @@ test('without the local service the meeting goes on waiting', async () => {
   expect(readPending()).toEqual({})
 })
 
+const TOM = '## Tom  _(08:00 – 08:04)_\n\nI will lead it.\n'
+
 /** Lets something happen while the model thinks. */
 function meanwhile(happens: () => Promise<unknown>): void {
   answer(PREMIUM, async () => {
@@ -160,6 +163,26 @@ test('a title typed while the model works stays', async () => {
   meanwhile(() => setMeetingTitle(ID, 'My own title'))
   await ensureFinalize(ID)
   expect(await getMeeting(ID)).toMatchObject({ title: 'My own title', summary: SECTIONS })
+})
+
+test.each([
+  ['minutes', PREMIUM],
+  ['a draft and what takes its place', IN_HOUSE],
+])('a speaker renamed while the model writes %s has the new name there', async (_, route) => {
+  hold({ wiki: 'default', participants: ['Lea'] }, { 'transcript.md': `${talk(8)}\n${TOM}` })
+  const summary = 'Tom and Lea planned the launch.\n\n## Key Discussion Points\n- **Launch**: Tom leads'
+  answer(route, async () => {
+    await renameSpeaker(ID, 'Tom', 'Tom Berg')
+    return saying({ summary, waiting_on: ['Tom: numbers', 'Tom Berg: dates'] })
+  })
+  await ensureFinalize(ID)
+  await vi.waitFor(() => expect(minutes().draft).toBeUndefined())
+  expect(minutes()).toMatchObject({
+    summary: summary.replaceAll('Tom', 'Tom Berg'),
+    waitingOn: ['Tom Berg: numbers', 'Tom Berg: dates'],
+  })
+  await vi.waitFor(() => expect(existsSync(dataPath('wiki/default/wiki/people/tom-berg.md'))).toBe(true))
+  expect(existsSync(dataPath('wiki/default/wiki/people/tom.md'))).toBe(false)
 })
 
 test.each([{ force: false }, { force: true }])(

@@ -106,7 +106,8 @@ async function writeMinutes(meeting: MeetingRecord, isRecovering: boolean): Prom
   // What could not be improved now is not tried again at once.
   if (isRecovering) patchSidecar(id, { generatedAt: new Date().toISOString() })
   const minutes = readSidecarRaw(id)
-  return minutes && (isRecovering || minutes.userEdited) ? AS_THEY_ARE : NOTHING
+  if (!minutes) return failed(id, 'no model answered with minutes')
+  return isRecovering || minutes.userEdited ? AS_THEY_ARE : NOTHING
 }
 
 function failed(id: string, message: string): FinalizeResult {

@@ -7,6 +7,7 @@ import { missingSections } from '../../shared/summary-length.ts'
 import { errMsg } from '../../shared/text.ts'
 import { onlyText } from '../../shared/untrusted.ts'
 import { folderForId, readText } from '../meetings/meeting-folders.ts'
+import { speakerNames } from '../meetings/speaker-names.ts'
 import { summaryText } from '../meetings/summary-text.ts'
 import { cliChain, inHouseFinalize, premiumFinalize, quickDraft } from './engines.ts'
 import type { FinalizeContext } from './finalize-context.ts'
@@ -82,11 +83,11 @@ export async function rewrittenSummary(meeting: MeetingRecord): Promise<string |
 }
 
 async function prepare(meeting: MeetingRecord): Promise<{ context: FinalizeContext; prompt: MinutesPrompt }> {
-  const { id, title, language, participants } = meeting
+  const { id, language, participants } = meeting
+  const names = speakerNames(id)
   const replaces = onlyText(readSidecarRaw(id)?.generatedAt)
   const prompt = await minutesPrompt(id, transcriptForModel(meeting), language, participants)
-  const { transcript } = prompt
-  return { context: { id, currentTitle: title, participants, transcript, titleSet: false, replaces }, prompt }
+  return { context: { id, names, transcript: prompt.transcript, titleSet: false, replaces }, prompt }
 }
 
 function isTooShort(meeting: MeetingRecord): boolean {

@@ -13,9 +13,7 @@ export async function adoptImportedSummary(id: string): Promise<boolean> {
   if (!brought || !meeting) return false
   console.log(`[finalize] ${id}: keeping the iPhone's summary`)
   void mirrorSummaryToSnapshot(id, { ...brought })
-  const { title, participants } = meeting
-  const context = { id, currentTitle: title, participants, transcript: transcriptForModel(meeting) }
-  sediment(context, brought)
+  sediment(meeting, transcriptForModel(meeting), brought)
   clearSummaryPending(id)
   return true
 }

@@ -18,23 +18,24 @@ type PolishMode = 'cli' | 'full'
 const MAX_FINAL_TRIES = 2
 const FINAL_RETRY_DELAY_MS = 90_000
 
-const finalInFlight = new Map<string, Promise<void>>()
+const finalInFlight = new Set<string>()
 
 /** Starts the pass in the background, unless one runs for this meeting. */
 export function startFinalStage(context: FinalizeContext, prompt: MinutesPrompt, mode: PolishMode): void {
   const { id } = context
   if (finalInFlight.has(id)) return
-  const pass = finalStage(context, prompt, mode)
+  finalInFlight.add(id)
+  finalStage(context, prompt, mode)
     .catch((error) => console.warn(`[finalize] ${id}: polished pass crashed: ${errMsg(error)}`))
     .finally(() => finalInFlight.delete(id))
-  finalInFlight.set(id, pass)
 }
 
 async function finalStage(context: FinalizeContext, prompt: MinutesPrompt, mode: PolishMode): Promise<void> {
   const { id } = context
   const before = readSidecarRaw(id)
-  // Before a second attempt there was time to delete the meeting or to write the summary by hand.
-  if (!before || before.userEdited) return
+  // Before a second attempt there was time to delete the meeting, to write the summary by hand or to have it written
+  // again.
+  if (!before?.draft) return
   const answer = await polishedMinutes(id, prompt, mode)
   const draft = readSidecarRaw(id)
   if (!draft || wasTouched(id, draft, before)) return
@@ -77,6 +78,8 @@ function wasTouched(id: string, draft: FinalizeSidecar, before: FinalizeSidecar)
     console.log(`[finalize] ${id}: summary hand-edited during the polished pass — keeping the user's text`)
     return true
   }
+  // The user had the minutes written again, and these are final.
+  if (!draft.draft) return true
   if (!draft.renamedAt || draft.renamedAt === before.renamedAt) return false
   console.log(`[finalize] ${id}: a speaker was renamed during the polished pass — keeping the user's names`)
   return true

@@ -1,6 +1,7 @@
 import { isAutoMeetingTitle } from '../../shared/defaults.ts'
 import { folderForId, readSession } from '../meetings/meeting-folders.ts'
-import { setMeetingTitle } from '../meetings/meeting-store.ts'
+import { getMeeting, setMeetingTitle } from '../meetings/meeting-store.ts'
+import { renameSince } from '../meetings/speaker-names.ts'
 import { sediment } from './filing.ts'
 import type { FinalizeContext } from './finalize-context.ts'
 import type { ParsedMinutes } from './reply.ts'
@@ -13,7 +14,7 @@ import { mirrorSummaryToSnapshot } from './snapshot-mirror.ts'
  */
 export async function applyResult(
   context: FinalizeContext,
-  minutes: ParsedMinutes,
+  generated: ParsedMinutes,
   engine: string,
   { draft = false } = {},
 ): Promise<boolean> {
@@ -23,6 +24,7 @@ export async function applyResult(
     console.log(`[finalize] ${id}: summary hand-edited during the run — keeping the user's text`)
     return false
   }
+  const minutes = renameSince(id, context.names, generated)
   const isRegenerated = sidecarHasFinalSummary(id)
   if (!writeSidecar(id, recordOf(minutes, draft ? engine : undefined))) return false
   console.log(`[finalize] ${id}: summary engine ${engineLabel(engine)}${draft ? ' (draft)' : ''}`)
@@ -30,7 +32,8 @@ export async function applyResult(
   await nameMeeting(context, minutes.genTitle)
   void mirrorSummaryToSnapshot(id, { ...minutes })
   // What a meeting taught was filed with its first final minutes.
-  if (!draft && !isRegenerated) sediment({ ...context, currentTitle: titleOf(id) }, minutes)
+  const meeting = draft || isRegenerated ? null : await getMeeting(id).catch(() => null)
+  if (meeting) sediment(meeting, context.transcript, minutes)
   return true
 }
 
