@@ -4,6 +4,7 @@
 import { existsSync } from 'node:fs'
 import { join } from 'node:path'
 import { desktop } from '../../platform/desktop.ts'
+import type { SignInPhase } from '../../shared/contract/settings.ts'
 import { hasLanded } from '../../shared/contract/to-come.ts'
 import { pruneAgentLogs } from '../agents/run-log.ts'
 import { ensureUserSpaces, reconcileUserSpace } from '../foundation/account-space.ts'
@@ -58,6 +59,7 @@ export async function start(): Promise<void> {
   })
   watchQuit()
   tellPages()
+  signInPhase.on(catchUpAfterSignIn)
   reportRecording()
   await desktop.application.whenReady()
   open()
@@ -130,6 +132,11 @@ function runWithBackend(): void {
 async function catchUpOnMinutes(): Promise<void> {
   await resumePendingSummaries().catch(() => {})
   await healShortSummaries().catch(() => {})
+}
+
+/** Without an account no summary gets written: the user was told that it would be finished after the sign-in. */
+async function catchUpAfterSignIn(phase: SignInPhase): Promise<void> {
+  if (phase === 'done') await resumePendingSummaries()
 }
 
 /** The data folder belongs to the signed-in account; a meeting that runs is never moved into another one. */
