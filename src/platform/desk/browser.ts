@@ -26,7 +26,7 @@ export interface Browser {
   attach(send: (text: string) => void): AttachedBrowser
 }
 
-export interface AttachedBrowser {
+interface AttachedBrowser {
   /** False when the text is damaged. */
   receive(text: string): boolean
   leave(): void
@@ -64,6 +64,15 @@ export function createBrowser(desk: Surroundings): Browser {
   const sendToDesk = (message: DeskMessage) => send?.(`0 ${JSON.stringify(message)}`)
   const sendToPage = (page: number, message: PageMessage) => send?.(`${page} ${JSON.stringify(message)}`)
   const windowOf = (id: number) => stack.all().find((window) => window.id === id)
+
+  function stateChanged(): void {
+    if (isStateDue || !send) return
+    isStateDue = true
+    queueMicrotask(() => {
+      isStateDue = false
+      sendToDesk({ kind: 'state', state: desk.state() })
+    })
+  }
 
   async function answer(report: Extract<Report, { kind: 'ask' }>): Promise<void> {
     const { page, call, channel } = report
@@ -111,6 +120,8 @@ export function createBrowser(desk: Surroundings): Browser {
       seat.arrange([displayOf(width, height, scaleFactor)])
       seat.setAppearance(isDark ? 'dark' : 'light')
       desk.setOnline(isOnline)
+      // The page shows its windows once it hears that they were arranged for it.
+      stateChanged()
     },
     input: seat.pointAt,
     shortcut: ({ keys }) => seat.press(keys),
@@ -150,14 +161,7 @@ export function createBrowser(desk: Surroundings): Browser {
       sendToDesk({ kind: 'errand', errand, task })
       return done.promise.finally(() => errands.delete(errand))
     },
-    stateChanged() {
-      if (isStateDue || !send) return
-      isStateDue = true
-      queueMicrotask(() => {
-        isStateDue = false
-        sendToDesk({ kind: 'state', state: desk.state() })
-      })
-    },
+    stateChanged,
     attach(newSend) {
       detach()
       send = newSend

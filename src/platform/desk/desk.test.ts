@@ -69,3 +69,14 @@ test('windows keep to a small display, panels stand where the core puts them', (
   expect(main.bounds()).toEqual(workArea)
   expect(panel.bounds()).toEqual({ x: 120, y: 36, width: 360, height: 262 })
 })
+
+test('a window that nobody has placed stands in the middle, and comes back within reach of a smaller display', () => {
+  const desk = createDesk()
+  const main = desk.windows.create({ route: '', width: 900, height: 600 })
+  expect(main.bounds()).toMatchObject({ x: 270, y: 164 })
+  main.setBounds({ x: 1200 })
+  expect(main.bounds()).toMatchObject({ x: 1200, y: 164, width: 900 })
+  const workArea = { x: 0, y: 28, width: 1000, height: 700 }
+  desk.seat.arrange([{ id: 1, bounds: workArea, workArea, scaleFactor: 1 }])
+  expect(main.bounds()).toMatchObject({ x: 100, y: 128, width: 900 })
+})

@@ -1,6 +1,6 @@
 import type { Display, Point, Rectangle } from '../desktop.ts'
 
-export const MENU_BAR_HEIGHT = 28
+const MENU_BAR_HEIGHT = 28
 
 export function displayOf(width: number, height: number, scaleFactor = 1): Display {
   return {
@@ -23,12 +23,10 @@ export function fitInto(area: Rectangle, wanted: Rectangle): Rectangle {
   }
 }
 
-export function centredIn(area: Rectangle, size: { width: number; height: number }): Rectangle {
-  return {
-    ...size,
-    x: Math.round(area.x + (area.width - size.width) / 2),
-    y: Math.round(area.y + (area.height - size.height) / 2),
-  }
+export function centredIn(area: Rectangle, { width, height }: { width: number; height: number }): Rectangle {
+  const x = Math.round(area.x + (area.width - width) / 2)
+  const y = Math.round(area.y + (area.height - height) / 2)
+  return { x, y, width, height }
 }
 
 export function nearestDisplay(displays: Display[], point: Point): Display {

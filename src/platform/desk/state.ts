@@ -3,20 +3,19 @@ import type { OpenNotice } from './notices.ts'
 import type { DeskWindow } from './windows.ts'
 import type { DeskState, DialogView, WindowView } from './wire.ts'
 
+interface DeskContent extends Pick<DeskState, 'shortcuts' | 'keepsAwake'> {
+  windows: DeskWindow[]
+  dialogs: OpenDialog[]
+  notices: OpenNotice[]
+}
+
 /** What the desk's page draws, without what belongs to this process. */
-export function describeState(
-  windows: DeskWindow[],
-  dialogs: OpenDialog[],
-  notices: OpenNotice[],
-  shortcuts: string[],
-  keepsAwake: boolean,
-): DeskState {
+export function describeState({ windows, dialogs, notices, ...rest }: DeskContent): DeskState {
   return {
     windows: windows.map(describeWindow),
     dialogs: dialogs.map(describeDialog),
     notices: notices.map(({ id, title, body, link }) => ({ id, title, body, link })),
-    shortcuts,
-    keepsAwake,
+    ...rest,
   }
 }
 

@@ -29,7 +29,7 @@ export interface DeskWindow extends DesktopWindow {
   loadPage(receive: Receive): LoadingPage
 }
 
-export interface LoadingPage {
+interface LoadingPage {
   /** False once the page was loaded again or its window is gone. */
   isCurrent(): boolean
   finished(): void
@@ -43,7 +43,7 @@ export interface WindowStack {
   all(): DeskWindow[]
   /** The person turned to something that is no window. */
   loseFocus(): void
-  /** The displays have changed: panels that are out of reach come back. */
+  /** The displays have changed: windows that are out of reach come back. */
   rearrange(): void
 }
 
@@ -98,7 +98,9 @@ export function createWindowStack(owner: StackOwner): WindowStack {
     const events = createEventTable<WindowEvents>()
     const id = ++lastId
 
-    let placed = firstPlace(options, owner.displays()[0]!.workArea)
+    let placed = { x: options.x ?? 0, y: options.y ?? 0, width: options.width, height: options.height }
+    /** Nobody has said where it shall be. */
+    let isCentred = options.x === undefined && options.y === undefined
     let background = options.background ?? ''
     let isVisible = false
     let isMinimised = false
@@ -109,11 +111,13 @@ export function createWindowStack(owner: StackOwner): WindowStack {
     let clicksPassThrough = false
     let receive: Receive | null = null
 
-    /** Panels stand where the core puts them; other windows are kept on the display, as the system does. */
     function bounds(): Rectangle {
-      if (panel) return { ...placed }
-      const workArea = workAreaAround(placed)
-      return isZoomed ? { ...workArea } : fitInto(workArea, placed)
+      const workArea = isCentred ? owner.displays()[0]!.workArea : workAreaAround(placed)
+      if (isZoomed) return { ...workArea }
+      const wanted = isCentred ? centredIn(workArea, placed) : { ...placed }
+      // What is larger than the display fills it. Panels keep the size of what they show.
+      const isTooLarge = wanted.width > workArea.width || wanted.height > workArea.height
+      return isTooLarge && !panel ? fitInto(workArea, wanted) : wanted
     }
 
     function appear(): void {
@@ -140,8 +144,9 @@ export function createWindowStack(owner: StackOwner): WindowStack {
 
       setBounds(wanted) {
         if (isDestroyed) return
-        const next = { ...bounds(), ...wanted }
-        isZoomed = false
+        const { x, y } = bounds()
+        const next = { ...placed, x, y, ...wanted }
+        isZoomed = isCentred = false
         placed = {
           x: Math.round(next.x),
           y: Math.round(next.y),
@@ -254,15 +259,11 @@ export function createWindowStack(owner: StackOwner): WindowStack {
     loseFocus: () => giveFocusTo(null),
     rearrange() {
       for (const window of stack) {
-        if (window.options.panel) window.setBounds(fitInto(workAreaAround(window.bounds()), window.bounds()))
+        const before = window.bounds()
+        const { x, y } = fitInto(workAreaAround(before), before)
+        if (x !== before.x || y !== before.y) window.setBounds({ x, y })
       }
       owner.changed()
     },
   }
-}
-
-function firstPlace(options: WindowOptions, workArea: Rectangle): Rectangle {
-  const { width, height, x, y } = options
-  const centred = centredIn(workArea, { width, height })
-  return { x: x ?? centred.x, y: y ?? centred.y, width, height }
 }

@@ -12,7 +12,7 @@ export interface FrameHost {
   openPage(frame: Window, receive: (text: string) => void): HostedPage | undefined
 }
 
-export interface HostedPage {
+interface HostedPage {
   isCatcher: boolean
   report(report: PageReport): void
 }

@@ -52,11 +52,14 @@ export function createNotices(report: (report: Report) => void): Notices {
   }
 }
 
-/** A notice goes by itself, but never from under the pointer. */
+/** A notice goes by itself, but neither from under the pointer nor while nobody looks at the page. */
 function leaveWhenRead(notice: HTMLElement, leave: () => void): void {
-  let timer = setTimeout(leave, SHOWN_MS)
+  const wait = () => setTimeout(() => (document.hidden ? restart() : leave()), SHOWN_MS)
+  const restart = () => {
+    clearTimeout(timer)
+    timer = wait()
+  }
+  let timer = wait()
   notice.addEventListener('pointerenter', () => clearTimeout(timer))
-  notice.addEventListener('pointerleave', () => {
-    timer = setTimeout(leave, SHOWN_MS)
-  })
+  notice.addEventListener('pointerleave', restart)
 }

@@ -1,0 +1,114 @@
+// The application as a whole: one instance, how it quits, and how it starts again.
+
+import { join } from 'node:path'
+import type { Desktop, DesktopEvents, QuitAttempt } from '../desktop.ts'
+import type { DeskOptions } from './desk.ts'
+import type { EventTable } from './event-table.ts'
+import { createInstanceLock } from './instance-lock.ts'
+import { linkTo, rememberedPlace } from './place.ts'
+import { startAgain } from './process-end.ts'
+import type { Seat } from './seat.ts'
+import type { DeskWindow } from './windows.ts'
+
+export interface Application {
+  readonly facility: Desktop['application']
+  readonly linkScheme: string
+  /** Windows that go now go with the application. */
+  readonly isQuitting: boolean
+  ending: Seat['ending']
+}
+
+interface Belongings {
+  name: string
+  events: EventTable<DesktopEvents>
+  windows(): DeskWindow[]
+  /** Tells the browser why it loses the desk. */
+  closeServer(reason: 'quit' | 'restart'): void
+}
+
+export function createApplication(options: DeskOptions, belongings: Belongings): Application {
+  const { name, events, windows, closeServer } = belongings
+  const { ownsProcess = false, applicationFolder = process.cwd() } = options
+  const lock = createInstanceLock((commandLine) => events.emit('second-instance', commandLine))
+  let linkScheme = 'ombrel'
+  let isQuitting = false
+  let startsAgain = false
+  let ending: ReturnType<Seat['ending']> = null
+
+  function end(exitCode: number): void {
+    lock.release()
+    closeServer(startsAgain ? 'restart' : 'quit')
+    ending = { exitCode, startsAgain }
+    if (!ownsProcess) return
+    if (startsAgain) startAgain()
+    process.exit(exitCode)
+  }
+
+  function quit(): void {
+    if (isRefused()) return
+    isQuitting = true
+    for (const window of windows()) window.close()
+    isQuitting = false
+    if (windows().length > 0) return
+    events.emit('will-quit')
+    events.emit('quit', 0)
+    end(0)
+  }
+
+  function isRefused(): boolean {
+    let prevented = false
+    const attempt: QuitAttempt = {
+      get prevented() {
+        return prevented
+      },
+      prevent() {
+        prevented = true
+      },
+    }
+    events.emit('before-quit', attempt)
+    return prevented
+  }
+
+  function takeLock(): boolean {
+    const isFirst = lock.take()
+    const running = isFirst || !ownsProcess ? null : rememberedPlace()
+    // Whoever starts the application again may have closed its page. Written past the log, which keeps no secrets.
+    if (running) process.stdout.write(`${name} is running at ${linkTo(running)}\n`)
+    return isFirst
+  }
+
+  return {
+    facility: {
+      version: options.version ?? '0.0.0',
+      isPackaged: options.isPackaged ?? false,
+      resourcesFolder: options.resourcesFolder ?? join(applicationFolder, 'resources'),
+      applicationFolder,
+      executable: process.execPath,
+      locale: () => options.locale ?? Intl.DateTimeFormat().resolvedOptions().locale,
+      isReady: () => true,
+      whenReady: async () => {},
+      takeSingleInstanceLock: takeLock,
+      releaseSingleInstanceLock: lock.release,
+      isInApplicationsFolder: () => true,
+      registerLinkScheme(scheme) {
+        linkScheme = scheme
+      },
+      // The desk has no dock.
+      setDockIcon: () => {},
+      isDockIconVisible: () => true,
+      showDockIcon: () => {},
+      quit,
+      exit: end,
+      relaunch() {
+        startsAgain = true
+      },
+    },
+    get linkScheme() {
+      return linkScheme
+    },
+    get isQuitting() {
+      return isQuitting
+    },
+    ending: () => ending,
+  }
+}

@@ -1,0 +1,73 @@
+// Ways out of the desk: links, files in other programs, and the clipboard.
+
+import type { Desktop } from '../desktop.ts'
+import type { Browser } from './browser.ts'
+import type { Notices } from './notices.ts'
+import { openAddress, openPath, revealPath } from './system-opener.ts'
+
+export interface Outside {
+  readonly open: Desktop['open']
+  readonly clipboard: Desktop['clipboard']
+  /** Links, files and folders that the core has opened, in order. */
+  readonly opened: string[]
+  /** The person copied a text in one of the windows. */
+  copied(text: string): void
+}
+
+interface Means {
+  name: string
+  browser: Browser
+  notices: Notices
+  /** Somebody is there, or may come, who sees what opens. */
+  isServed(): boolean
+  mayStartPrograms: boolean
+}
+
+export function createOutside({ name, browser, notices, isServed, mayStartPrograms }: Means): Outside {
+  const opened: string[] = []
+  let clipboardText = ''
+
+  async function openInBrowser(url: string): Promise<void> {
+    const isOpen = browser.isAttached() && (await browser.run({ kind: 'open-link', url })) === 'open'
+    // Browsers open a tab only right after a click; otherwise the person clicks this.
+    if (!isOpen) notices.show({ title: `${name} has a page for you`, body: url, link: url })
+  }
+
+  return {
+    opened,
+    open: {
+      async link(url) {
+        opened.push(url)
+        if (/^(https?|mailto):/i.test(url)) return isServed() ? openInBrowser(url) : undefined
+        const complaint = mayStartPrograms ? await openAddress(url) : ''
+        if (complaint) throw new Error(complaint)
+      },
+      async path(path) {
+        opened.push(path)
+        return mayStartPrograms ? openPath(path) : ''
+      },
+      reveal(path) {
+        opened.push(path)
+        if (!mayStartPrograms) return
+        void revealPath(path).then(
+          (complaint) => complaint && notices.show({ title: 'It lies here', body: path }),
+        )
+      },
+    },
+    clipboard: {
+      async writeText(text) {
+        clipboardText = text
+        if (browser.isAttached()) await browser.run({ kind: 'write-text', text })
+      },
+      // Browsers ask the person before a page may read the clipboard, so what was copied here is known by itself.
+      readText: async () => clipboardText,
+      async writeImage(png) {
+        if (!browser.isAttached()) return
+        await browser.run({ kind: 'write-image', png: Buffer.from(png).toString('base64') })
+      },
+    },
+    copied(text) {
+      clipboardText = text
+    },
+  }
+}
