@@ -37,6 +37,10 @@ export function DeleteButton({ isAsking, setAsking, onDeleted }: DeleteButtonPro
           collisionPadding={12}
           aria-label="Delete this meeting?"
           onInteractOutside={(event) => event.preventDefault()}
+          onCloseAutoFocus={(event) => {
+            // A menu that was opened instead would lose the focus, and close again.
+            if (document.activeElement !== document.body) event.preventDefault()
+          }}
           className="no-drag z-menu w-76 animate-appear rounded-lg bg-card p-4 shadow-float outline-none"
         >
           <p className="font-semibold text-ink">Delete this meeting?</p>
