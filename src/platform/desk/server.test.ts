@@ -139,7 +139,7 @@ test('keeps a dropped file in a folder of its own, whatever its name says', asyn
 test('serves the interface under its strict policy, with the bridge in front', async () => {
   const page = await ask('/page/index.html')
   expect(page.headers['content-security-policy']).toContain("script-src 'self';")
-  expect(page.text).toContain('<head><script src="/desk/frame.js"></script>')
+  expect(page.text).toContain('<script src="/desk/frame.js"></script></head>')
 })
 
 describe('the socket', () => {

@@ -154,15 +154,14 @@ async function answer(
   reply(response, 200, TYPES[extname(file!)] ?? 'application/octet-stream', content)
 }
 
-/** Every window's page gets its bridge from a script that runs before its own. */
+// Every window's page gets its bridge from a script that runs before its own. And a clear page stays clear only in
+// the colour scheme of the page around it.
+const FRAME_HEAD =
+  '<head><meta name="color-scheme" content="light dark"><script src="/desk/frame.js"></script>'
+
 function replyPage(response: ServerResponse, markup: string, policy: string): void {
   response.setHeader('Content-Security-Policy', `${policy}; frame-ancestors 'self'`)
-  reply(
-    response,
-    200,
-    TYPES['.html']!,
-    markup.replace('<head>', '<head><script src="/desk/frame.js"></script>'),
-  )
+  reply(response, 200, TYPES['.html']!, markup.replace('<head>', FRAME_HEAD))
 }
 
 function replyDesk({ name, state }: ServedDesk, { origin }: Admission, response: ServerResponse): void {
