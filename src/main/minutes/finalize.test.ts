@@ -10,6 +10,7 @@ import { setErrorReports } from '../foundation/settings.ts'
 import { isFinalizing } from '../meetings/finalize-state.ts'
 import { deleteMeeting, getMeeting, setMeetingTitle } from '../meetings/meeting-store.ts'
 import { renameSpeaker } from '../meetings/speaker-names.ts'
+import { saveNotes } from '../recording/notes.ts'
 import { ensureFinalize } from './finalize.ts'
 import { markSummaryPending, readPending } from './pending.ts'
 import { setMeetingSummary } from './summary-edit.ts'
@@ -315,4 +316,10 @@ test.each<[string, object, Record<string, unknown>]>([
   hold({ ...ended('01:30'), ...session }, { 'transcript.md': FEW_WORDS, ...files })
   expect(await ensureFinalize(ID)).not.toHaveProperty('discarded')
   expect(existsSync(dataPath(FOLDER, 'transcript.md'))).toBe(true)
+})
+
+test('a recording stays while its notes wait for room on the disk', async () => {
+  hold(ended('01:30'), { 'transcript.md': FEW_WORDS, 'notes.md/in the way': '' })
+  await expect(saveNotes(ID, 'Heating')).rejects.toThrow('save notes HTTP')
+  expect(await ensureFinalize(ID)).not.toHaveProperty('discarded')
 })

@@ -76,7 +76,7 @@ async function runFinalize(id: string, force: boolean): Promise<FinalizeResult> 
   if (stillRecording(found)) return NOTHING
   const meeting = await withLastWords(found)
 
-  if (!force && !existsSync(finalizeSidecarPath(id)) && isThrowaway(meeting)) {
+  if (!force && !existsSync(finalizeSidecarPath(id)) && (await isThrowaway(meeting))) {
     if (await discardThrowaway(meeting)) return { ...gone(id), discarded: true }
   }
 

@@ -6,20 +6,22 @@ import type { MeetingRecord } from '../../shared/contract/meetings.ts'
 import { isAutoMeetingTitle } from '../../shared/defaults.ts'
 import { errMsg } from '../../shared/text.ts'
 import { onlyText, record } from '../../shared/untrusted.ts'
-import { readJson, readText } from '../meetings/meeting-folders.ts'
+import { readJson } from '../meetings/meeting-folders.ts'
 import { deleteMeeting } from '../meetings/meeting-store.ts'
+import { readNotes } from '../recording/notes.ts'
 import { pushToAll } from '../windows/push.ts'
 import { spokenContent, tooShortToSummarize } from './too-short.ts'
 
 const DISCARD_MAX_MS = 2 * 60_000
 
-export function isThrowaway(meeting: MeetingRecord): boolean {
-  const { folder, participants, transcriptRaw } = meeting
+export async function isThrowaway(meeting: MeetingRecord): Promise<boolean> {
+  const { id, folder, participants, transcriptRaw } = meeting
   const length = lengthOf(meeting)
   if (!(length >= 0 && length <= DISCARD_MAX_MS)) return false
   if (!isAutoMeetingTitle(meeting.title) && !hasCalendarTitle(meeting)) return false
   if (participants.some((name) => name.trim())) return false
-  if (readText(join(folder, 'notes.md')).trim()) return false
+  // On a full disk they may not be in the folder yet.
+  if ((await readNotes(id)).trim()) return false
   if (['context.md', 'images'].some((name) => existsSync(join(folder, name)))) return false
   // A note to oneself is short by nature, and one from the phone exists nowhere else any more.
   if (isNote(meeting) && spokenContent(transcriptRaw)) return false

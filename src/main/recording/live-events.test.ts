@@ -106,6 +106,11 @@ test('a stream that ended or was refused is opened again, but not at every poll'
   await new Promise((resume) => setTimeout(resume, 50))
   syncLiveEvents('m1', () => {})
   expect(opened).toBe(2)
+
+  // The clock may be set back meanwhile.
+  vi.setSystemTime(Date.now() - 3_600_000)
+  syncLiveEvents('m1', () => {})
+  await until(() => opened === 3)
 })
 
 test('the end of the meeting clears the lines, and what still arrives is ignored', async () => {

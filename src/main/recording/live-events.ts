@@ -22,12 +22,15 @@ interface Stream {
 }
 
 let current: Stream | null = null
-let nextAttemptAt = 0
+/** When the last stream broke off. */
+let brokenOffAt = 0
 let sweeping: NodeJS.Timeout | null = null
 
 /** Keeps one stream open for the running session; every poll calls it. */
 export function syncLiveEvents(sessionId: string, onFinal: () => void): void {
-  if (current?.sessionId === sessionId || Date.now() < nextAttemptAt) return
+  // Either way, for the clock may have been set back.
+  const isTooEarly = Math.abs(Date.now() - brokenOffAt) < RETRY_MS
+  if (current?.sessionId === sessionId || isTooEarly) return
   stopLiveEvents()
   current = { sessionId, cancel: new AbortController(), lines: new Map(), onFinal }
   void follow(current)
@@ -58,7 +61,7 @@ async function follow(stream: Stream): Promise<void> {
     // The service ended it, or is away; the next poll but a few opens another.
   }
   if (stream !== current) return
-  nextAttemptAt = Date.now() + RETRY_MS
+  brokenOffAt = Date.now()
   leave(stream)
 }
 

@@ -83,6 +83,11 @@ async function later(ms: number): Promise<void> {
   await ombrel.pollOnce()
 }
 
+/** Looks again and again while nothing happens. */
+async function quietly(ms: number): Promise<void> {
+  for (const end = Date.now() + ms; Date.now() < end; ) await later(Math.min(30_000, end - Date.now()))
+}
+
 async function record(title = 'Pilot'): Promise<string> {
   const { sessionId } = await ombrel.startRecording({ title, source: 'popover' })
   await ombrel.pollOnce()
@@ -285,25 +290,29 @@ test.each([
 
 test('five quiet minutes start a countdown, which speech and the user cancel and which ends the meeting', async () => {
   const id = await record()
-  await later(300_000)
+  await quietly(300_000)
   const wrapAt = ombrel.latest().session?.silenceWrapAt
   expect(wrapAt).toBe(Date.now() + 180_000)
-  await later(60_000)
+  await quietly(60_000)
   expect(ombrel.latest().session?.silenceWrapAt).toBe(wrapAt)
   await daemon.say('Sorry, I was muted.')
   await later(1500)
   expect(ombrel.latest().session?.silenceWrapAt).toBeUndefined()
 
-  await later(300_000)
+  await quietly(300_000)
   ombrel.snoozeSilenceWrapUp()
   await later(1500)
   expect(ombrel.latest().session?.silenceWrapAt).toBeUndefined()
 
-  await later(300_000)
-  await later(180_000)
-  await later(1500)
+  // The machine sleeps over the countdown: whoever wakes it sees a new one before the meeting ends.
+  await quietly(300_000)
+  await later(3_600_000)
+  expect(ombrel.latest().session?.silenceWrapAt).toBeUndefined()
+  expect(ombrel.autoEnds()).toBe(0)
+
+  await quietly(480_000)
   expect(ombrel.autoEnds()).toBe(1)
-  await later(5000)
+  await later(6000)
   expect(ombrel.autoEnds()).toBe(2)
 
   // Without a live window nobody else ends it, and only a recording that has ended counts as wrapped up.
@@ -350,6 +359,18 @@ test('a service that dies in the middle of a meeting is waited for, then given u
   expect(ombrel.latest()).toMatchObject({ recording: true, session: { id } })
   await vi.waitFor(() => expect(recordOf(id).status).toBe('recording'))
   expect(pending()).toEqual([])
+})
+
+test('a service that comes back before it finds its session again has lost nothing', async () => {
+  const id = await record()
+  await daemon.next({ path: '/v1/note-taker/audio/active', json: { sessions: [] } })
+  await later(1500)
+  expect(ombrel.latest()).toEqual({ recording: false })
+  await later(1500)
+  expect(ombrel.latest().session?.id).toBe(id)
+  await vi.advanceTimersByTimeAsync(20_000)
+  expect(ombrel.notices()).toEqual([])
+  expect(recordOf(id).status).toBe('recording')
 })
 
 test('a service that comes back at once without the session closes its record all the same', async () => {

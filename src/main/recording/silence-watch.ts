@@ -10,12 +10,15 @@ import { stopRecording } from './start-stop.ts'
 const MEETING_SILENCE_MS = 300_000
 const WRAP_COUNTDOWN_MS = 180_000
 const AUTO_END_REPEAT_MS = 5000
+/** Looks further apart mean that the machine slept or its clock was set, and nobody was shown a countdown. */
+const LONGEST_GAP_MS = 60_000
 
 interface SilenceWatch {
   sessionId: string
   /** What was heard last: any change of it is speech. */
   heard: string
   lastSpeechAt: number
+  lookedAt: number
   wrapAt: number | null
   /** When the meeting was last asked to end. */
   endAskedAt: number | null
@@ -30,10 +33,12 @@ export function watchSilence(sessionId: string | undefined, heard: string): numb
     return undefined
   }
   const now = Date.now()
-  if (watch?.sessionId !== sessionId || watch.heard !== heard) {
-    watch = { sessionId, heard, lastSpeechAt: now, wrapAt: null, endAskedAt: null }
+  const isNews = watch?.sessionId !== sessionId || watch.heard !== heard
+  if (!watch || isNews || Math.abs(now - watch.lookedAt) > LONGEST_GAP_MS) {
+    watch = { sessionId, heard, lastSpeechAt: now, lookedAt: now, wrapAt: null, endAskedAt: null }
     return undefined
   }
+  watch.lookedAt = now
   if (watch.wrapAt === null && now - watch.lastSpeechAt >= MEETING_SILENCE_MS) {
     watch.wrapAt = now + WRAP_COUNTDOWN_MS
   }

@@ -8,7 +8,7 @@ import { delay } from '../foundation/delay.ts'
 import { reportError } from '../foundation/error-reports.ts'
 import { closeSessionOnDisk, folderForId, readSession } from '../meetings/meeting-folders.ts'
 import { getActiveSession } from './active-session.ts'
-import { dropHealthWatch, type HealthWatch, keepRecord } from './health-watch.ts'
+import { currentHealthWatch, dropHealthWatch, type HealthWatch, keepRecord } from './health-watch.ts'
 import { AUTO_ENDED, tellAboutRecording } from './notices.ts'
 import { RecentIds } from './recent-ids.ts'
 import { desktopStarted, endedSessions, recorder, stopRequested } from './recorder.ts'
@@ -40,6 +40,8 @@ export function noteUnexpectedEnd(knownReason?: 'daemon_lost'): void {
 async function judgeEnd(watch: HealthWatch, knownReason?: 'daemon_lost'): Promise<void> {
   const { sessionId } = watch
   const reason = knownReason ?? (await writtenReason(sessionId))
+  // A service that was started again may take a while to list the session that it goes on recording.
+  if (currentHealthWatch()?.sessionId === sessionId) return
   // The service that should have closed the record is gone, or came back without the session. Minutes are written for
   // closed meetings only.
   const isLost = !reason || reason === 'daemon_lost'
