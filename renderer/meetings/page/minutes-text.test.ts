@@ -3,13 +3,14 @@
 import { expect, test } from 'vitest'
 import { itemKey } from '../../../src/shared/action-key.ts'
 import type { MeetingHealth } from '../../../src/shared/contract/meetings.ts'
+import { displaySpeaker } from '../../../src/shared/display-speaker.ts'
 import { meetingRecord } from '../../testing/meeting-record.ts'
 import { actionItemsMarkdown, meetingActionCandidates } from './action-candidates.ts'
 import { askContext, fitContext } from './ask-context.ts'
 import { healthLines } from './health-lines.ts'
 import { minutesFilename, minutesMarkdown } from './minutes-markdown.ts'
 import { screenTextBody, screenTextPreview } from './screen-text.ts'
-import { displaySpeaker, highlightText, startOf } from './transcript-text.ts'
+import { highlightText, startOf } from './transcript-text.ts'
 
 const meeting = meetingRecord({
   participants: ['Mia', '王芳'],
@@ -126,12 +127,7 @@ test('who speaks in the transcript, and when', () => {
     { channel: 'Room' },
     { channel: 'mic', speaker: 'Mia' },
   ]
-  expect(speakers.map((segment) => displaySpeaker({ text: '', ...segment }))).toEqual([
-    'You',
-    'Others',
-    'Room',
-    'Mia',
-  ])
+  expect(speakers.map((segment) => displaySpeaker(segment))).toEqual(['You', 'Others', 'Room', 'Mia'])
   expect(['00:05 – 00:09', '05:12', '1:02:10 - 1:02:20', undefined].map(startOf)).toEqual([
     '0:05',
     '5:12',

@@ -1,11 +1,3 @@
-import type { TranscriptSegment } from '../../../src/shared/contract/meetings.ts'
-
-const CHANNEL_NAMES: Record<string, string> = { mic: 'You', system: 'Others' }
-
-export function displaySpeaker({ speaker, channel }: TranscriptSegment): string {
-  return speaker || (CHANNEL_NAMES[channel] ?? channel)
-}
-
 /** When a segment began: "0:05" of "00:05 – 00:09". */
 export function startOf(time = ''): string {
   const start = time.split(/[–-]/)[0]!.trim()

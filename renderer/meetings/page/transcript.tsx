@@ -1,6 +1,7 @@
 import { ChevronDown, Search } from 'lucide-react'
 import { type RefObject, useEffect, useMemo, useRef, useState } from 'react'
 import type { TranscriptSegment } from '../../../src/shared/contract/meetings.ts'
+import { displaySpeaker } from '../../../src/shared/display-speaker.ts'
 import { TranscriptLines, type TranscriptLinesHandle } from '../../live/transcript-lines.tsx'
 import { classes } from '../../ui/classes.ts'
 import { TextField } from '../../ui/field.tsx'
@@ -9,7 +10,7 @@ import { usePage } from './page-state.ts'
 import { renameSpeaker } from './rename-speaker.ts'
 import { Section } from './section.tsx'
 import { SpeakerName } from './speaker-name.tsx'
-import { displaySpeaker, highlightText, startOf } from './transcript-text.ts'
+import { highlightText, startOf } from './transcript-text.ts'
 
 interface TranscriptProps {
   segments: TranscriptSegment[]

@@ -22,10 +22,11 @@ test('a search finds each meeting once, at the first place, whatever the case', 
     `${DAY}/11-00-00_written`,
     { started_at: `${DAY}T11:00` },
     {
-      'transcript.md': '## mic\n\n我们下周看仓库',
+      'transcript.md': '## mic  _(00:01 – 00:04)_\n\n我们下周看仓库\n\n## Ana  _(00:05 – 00:09)_\n\n好\n',
       'finalize.json': {
-        summary: 'Beta [@00:10]\nthe Warehouse',
+        summary: '## Plan\n\n- **Beta**: [@00:10]\nthe Warehouse',
         actionItems: ['x', { deep: ['仓库', ['too deep']] }],
+        source: 'model',
       },
     },
   )
@@ -37,14 +38,15 @@ test('a search finds each meeting once, at the first place, whatever the case', 
       id: `${DAY}/12-00-00_said`,
       snippet: expect.stringMatching(/^…a a .*a The Warehouse in \(Lyon\) b.* b…$/),
     },
-    { id: `${DAY}/11-00-00_written`, snippet: 'Beta the Warehouse · x · 仓库…' },
+    { id: `${DAY}/11-00-00_written`, snippet: 'Plan: Beta: the Warehouse · x · 仓库…' },
     { id: `${DAY}/10-00-00_torn`, snippet: '{"summary": "warehouse…' },
   ])
   expect(hits[0]!.snippet.length).toBeLessThanOrEqual(102)
   expect(await searchMeetings('(lyon)')).toHaveLength(1)
   expect(await searchMeetings('看仓库')).toEqual([
-    { id: `${DAY}/11-00-00_written`, snippet: '## mic 我们下周看仓库…' },
+    { id: `${DAY}/11-00-00_written`, snippet: 'You: 我们下周看仓库 Ana: 好…' },
   ])
+  for (const mark of ['mic', '00:05', 'model']) expect(await searchMeetings(mark)).toEqual([])
   expect(await searchMeetings('.*')).toEqual([])
   expect(await searchMeetings(' a ')).toEqual([])
 })

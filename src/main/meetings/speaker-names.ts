@@ -3,6 +3,7 @@
 
 import { join } from 'node:path'
 import type { RenameSpeakerResult, TranscriptSegment } from '../../shared/contract/meetings.ts'
+import { displaySpeaker } from '../../shared/display-speaker.ts'
 import { onlyText, texts } from '../../shared/untrusted.ts'
 import { dataPath } from '../foundation/data-folder.ts'
 import { type StateFile, stateFile } from '../foundation/state-file.ts'
@@ -39,15 +40,8 @@ export function speakerNames(id: string): Names {
 /** Names the speakers of a meeting as the user did; changes the segments themselves. */
 export function applySpeakerNames(folder: string, segments: TranscriptSegment[]): TranscriptSegment[] {
   const names = namesOf(folder).read()
-  for (const segment of segments) segment.speaker = names[labelOf(segment)] || segment.speaker
+  for (const segment of segments) segment.speaker = names[displaySpeaker(segment)] || segment.speaker
   return applyGlobalSpeakerAliases(segments)
-}
-
-/** The name that the meeting's page shows. */
-function labelOf({ speaker, channel }: TranscriptSegment): string {
-  if (speaker) return speaker
-  if (channel === 'mic') return 'You'
-  return channel === 'system' ? 'Others' : channel
 }
 
 /** Spells names right that were heard wrongly before; changes the segments themselves. */
