@@ -83,6 +83,7 @@ export function createBridge(transport: Transport) {
       onUpdate: pushed('recording:update'),
       onInterim: pushed('recording:interim'),
       onAutoEnd: pushed('recording:autoEnd'),
+      onNotesChanged: pushed('recording:notesChanged'),
     },
     live: {
       open: request('live:open'),

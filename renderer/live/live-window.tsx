@@ -9,7 +9,7 @@ import { Lightbox } from '../ui/lightbox.tsx'
 import { type Banner, bannersOf } from './banners.ts'
 import { elapsedTime, useSeconds } from './clock.ts'
 import { EqBars } from './eq-bars.tsx'
-import { keepSavingNotes } from './notes.ts'
+import { followNotes, keepSavingNotes } from './notes.ts'
 import { NotesPad } from './notes-pad.tsx'
 import { close, currentView, end, followRecording, hide, keepGoing, useLive } from './recording.ts'
 import { TranscriptCard } from './transcript-card.tsx'
@@ -21,6 +21,7 @@ const CLOSE_AFTER_MS = 800
 export function LiveWindow() {
   useEffect(followRecording, [])
   useEffect(keepSavingNotes, [])
+  useEffect(followNotes, [])
   const view = useLive(currentView)
   const endedId = useLive((state) => state.endedId)
 

@@ -6,7 +6,14 @@ import { noteImageRefs, splitNoteImages } from '../../src/shared/note-images.ts'
 import { classes } from '../ui/classes.ts'
 import { openLightbox } from '../ui/lightbox.tsx'
 import { Skeleton } from '../ui/skeleton.tsx'
-import { addNoteImages, onTextChange, removeNoteImage, showNoteImages, useNotes } from './notes.ts'
+import {
+  addNoteImages,
+  flushNotes,
+  onTextChange,
+  removeNoteImage,
+  showNoteImages,
+  useNotes,
+} from './notes.ts'
 
 /** `fills` gives it all the height there is; else it grows with its text up to a third of the window. */
 export function NotesPad({ fills }: { fills: boolean }) {
@@ -21,6 +28,7 @@ export function NotesPad({ fills }: { fills: boolean }) {
         placeholder="Jot notes — saved automatically… (paste or drop a screenshot too)"
         value={text}
         onChange={(event) => onTextChange(event.target.value)}
+        onBlur={() => void flushNotes()}
         onPaste={takePastedImages}
         onDragOver={acceptImages}
         onDrop={takeDroppedImages}

@@ -91,6 +91,35 @@ test('what is typed before the stored notes arrive takes nothing away from them'
   expect(disk[MONDAY]).toBe('Agenda\n\nQuick')
 })
 
+test('shares the notes with the meeting page', async () => {
+  const stop = pad.followNotes()
+  disk[MONDAY] = 'Agenda'
+  await open(MONDAY)
+  core.push('recording:notesChanged', { id: TUESDAY, text: 'Other' })
+  core.push('recording:notesChanged', { id: MONDAY, text: 'Agenda\nFrom the page' })
+  expect(notes()).toBe('Agenda\nFrom the page')
+
+  pad.onTextChange('Agenda at nine\nFrom the page')
+  core.push('recording:notesChanged', { id: MONDAY, text: 'Agenda\nFrom the page\nAnd more' })
+  await vi.advanceTimersByTimeAsync(600)
+  expect(disk[MONDAY]).toBe('Agenda at nine\nFrom the page\nAnd more')
+  stop()
+})
+
+test('what was typed and taken back is not typed again by the next page', async () => {
+  disk[MONDAY] = 'Agenda'
+  await open(MONDAY)
+  pad.onTextChange('Agenda!')
+  pad.onTextChange('Agenda')
+  await vi.advanceTimersByTimeAsync(600)
+  disk[MONDAY] = 'Agenda\nFrom the page'
+
+  await loadPage()
+  pad.keepSavingNotes()
+  await vi.advanceTimersByTimeAsync(0)
+  expect(disk[MONDAY]).toBe('Agenda\nFrom the page')
+})
+
 test('goes on trying when notes can’t be saved', async () => {
   const stop = pad.keepSavingNotes()
   await open(MONDAY)

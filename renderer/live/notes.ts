@@ -1,6 +1,7 @@
 // The notes that the user takes during a meeting: what the pad shows, and how it reaches the meeting's folder.
 
 import { create } from 'zustand'
+import { mergeNotes } from '../../src/shared/merge-notes.ts'
 import {
   joinNoteImages,
   noteImageMarkdown,
@@ -83,6 +84,18 @@ export function onNotesChange(notes: string): void {
   if (meetingId !== null) waitingSave = setTimeout(save, SAVE_AFTER_MS)
 }
 
+/** Takes over what another window makes of the notes; answers the function that ends it. */
+export function followNotes(): () => void {
+  return ombrel.recording.onNotesChanged(({ id, text }) => {
+    const { meetingId, notes, stored, sent } = useNotes.getState()
+    // Notes that are not read yet will come with the change.
+    if (id !== meetingId || stored === null) return
+    useNotes.setState({ sent: text })
+    // The pad stores them too: it goes on trying when the other window can't.
+    onNotesChange(mergeNotes(sent, notes, text))
+  })
+}
+
 /** The text without its images has changed. */
 export function onTextChange(text: string): void {
   onNotesChange(joinNoteImages(text, splitNoteImages(useNotes.getState().notes).images))
@@ -99,15 +112,15 @@ async function save(): Promise<boolean> {
   if (meetingId === null) return true
   if (stored === null) return load(meetingId)
   useNotes.setState({ sent: notes })
-  const isSaved = notes === stored || (await store(meetingId, notes))
+  const isSaved = await store(meetingId, notes, stored)
   if (useNotes.getState().meetingId === meetingId)
     useNotes.setState(isSaved ? { stored: notes, notesSaveError: false } : { notesSaveError: true })
   return isSaved
 }
 
-async function store(meetingId: string, notes: string): Promise<boolean> {
+async function store(meetingId: string, notes: string, stored?: string): Promise<boolean> {
   try {
-    await ombrel.recording.saveNotes(meetingId, notes)
+    if (notes !== stored) await ombrel.recording.saveNotes(meetingId, notes)
   } catch {
     return false
   }

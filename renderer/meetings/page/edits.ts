@@ -1,6 +1,7 @@
 // The user's own words on the page: title, summary and notes. What was typed shows at once; when the core can't keep
 // it, the editor opens again with it, even if the page shows another meeting by then.
 
+import { mergeNotes } from '../../../src/shared/merge-notes.ts'
 import { useApp } from '../../app/store.ts'
 import { showActionToast } from '../../app/toast.tsx'
 import { ombrel } from '../../ombrel.ts'
@@ -128,9 +129,9 @@ export async function saveNotes(): Promise<void> {
   usePage.setState({ isEditingNotes: false })
   if (!id || notes === null || !hasUnsavedNotes) return
   usePage.setState({ hasUnsavedNotes: false })
+  remember(notesCache, id, notes)
   try {
     await ombrel.recording.saveNotes(id, notes)
-    remember(notesCache, id, notes)
   } catch {
     keepEdit(
       id,
@@ -138,6 +139,15 @@ export async function saveNotes(): Promise<void> {
       "Couldn't save your notes. They're kept in the editor — try again.",
     )
   }
+}
+
+/** Takes over what another window makes of the notes. */
+export function takeChangedNotes({ id, text }: { id: string; text: string }): void {
+  const { notes, hasUnsavedNotes } = usePage.getState()
+  if (!shows(id)) return
+  const before = notesCache.get(id) ?? ''
+  remember(notesCache, id, text)
+  usePage.setState({ notes: hasUnsavedNotes ? mergeNotes(before, notes ?? '', text) : text })
 }
 
 /** Reads the notes of a meeting that was just opened. */

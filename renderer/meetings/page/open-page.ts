@@ -1,6 +1,6 @@
 import { useApp } from '../../app/store.ts'
 import { ombrel } from '../../ombrel.ts'
-import { loadNotes, saveNotes, takeWaitingEdits } from './edits.ts'
+import { loadNotes, saveNotes, takeChangedNotes, takeWaitingEdits } from './edits.ts'
 import { detailCache, notesCache } from './known-meetings.ts'
 import { finalizeOpened } from './minutes-runs.ts'
 import { BLANK_PAGE, readMeeting, shows, usePage } from './page-state.ts'
@@ -19,6 +19,7 @@ export function openPage(id: string): () => void {
   const subscriptions = [
     ombrel.meetings.onSummaryUpdated((updated) => updated.id === id && void readMeeting(id)),
     ombrel.todos.onChanged(() => void refreshPicks()),
+    ombrel.recording.onNotesChanged(takeChangedNotes),
   ]
   return () => {
     for (const end of subscriptions) end()

@@ -203,3 +203,17 @@ test('notes that arrive late leave alone what was typed', async () => {
   await reading
   expect(page().notes).toBe('Written before, and more')
 })
+
+test('the page and the live window write the same notes', async () => {
+  await open()
+  const changed = (text: string, id = ID) => core.push('recording:notesChanged', { id, text })
+  changed('Other', 'b')
+  changed('Written before\nin the live window')
+  expect(page().notes).toBe('Written before\nin the live window')
+
+  edits.editNotes()
+  edits.typeNotes('Written long before\nin the live window')
+  changed('Written before\nin the live window\nand there again')
+  await edits.saveNotes()
+  expect(notes.get(ID)).toBe('Written long before\nin the live window\nand there again')
+})

@@ -1,7 +1,16 @@
-import { desktop } from '../../platform/desktop.ts'
+import { type DesktopWindow, desktop } from '../../platform/desktop.ts'
 import type { EventName, PushedEvents } from '../../shared/contract/events.ts'
 
 /** Pushes an event to the page of every open window, whatever screen it shows. */
 export function pushToAll<E extends EventName>(event: E, ...payload: PushedEvents[E]): void {
-  for (const window of desktop.windows.all()) window.send(event, ...payload)
+  pushToOthers(null, event, ...payload)
+}
+
+/** Leaves out the window whose page has caused the event and knows more by now. */
+export function pushToOthers<E extends EventName>(
+  cause: DesktopWindow | null,
+  event: E,
+  ...payload: PushedEvents[E]
+): void {
+  for (const window of desktop.windows.all()) if (window !== cause) window.send(event, ...payload)
 }

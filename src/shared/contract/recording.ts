@@ -106,5 +106,7 @@ export interface RecordingEvents {
   /** Nobody has spoken for long: the live window ends the meeting. */
   'recording:autoEnd': [meeting: { id: string }]
   'recording:notice': [notice: RecordingNotice]
+  /** Another window stores these notes. */
+  'recording:notesChanged': [notes: { id: string; text: string }]
   'consent:payload': [payload: ConsentPayload]
 }

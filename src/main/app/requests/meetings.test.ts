@@ -5,14 +5,16 @@ import { useFreshHome } from '../../../testing/fresh-home.ts'
 import { readData, storeMeeting } from '../../../testing/stored-meeting.ts'
 import { reportRunningWork } from '../../foundation/running-work.ts'
 import { setNotesOffer } from '../../foundation/settings.ts'
+import { showLiveWindow } from '../../windows/live-window.ts'
 import { createMainWindow } from '../../windows/main-window.ts'
 import { registerRequests } from './register.ts'
 
 useFreshHome()
 
+let desk: ReturnType<typeof createDesk>
 let page: TestPage
 beforeEach(() => {
-  const desk = createDesk()
+  desk = createDesk()
   useDesktop(desk)
   registerRequests()
   createMainWindow()
@@ -49,6 +51,16 @@ test('a page lists, opens, renames, finds and deletes meetings', async () => {
   await page.ask('meetings:delete', ID)
   expect(await page.ask('meetings:list')).toEqual([])
   await expect(page.ask('meetings:get')).rejects.toThrow('unsafe session id rejected')
+})
+
+test('notes that one window takes are told to the others', async () => {
+  storeMeeting(ID)
+  showLiveWindow()
+  const live = desk.seat.openPage(desk.windows.all()[1]!)
+  await live.ask('recording:saveNotes', ID, 'Ask Mia')
+  expect(await page.ask('recording:readNotes', ID)).toBe('Ask Mia')
+  expect(page.received).toContainEqual(['recording:notesChanged', { id: ID, text: 'Ask Mia' }])
+  expect(live.received.map(([event]) => event)).not.toContain('recording:notesChanged')
 })
 
 test('a page makes a wiki and writes in it', async () => {

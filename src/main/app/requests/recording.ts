@@ -15,6 +15,7 @@ import { setLanguage, startRecording, stopRecording } from '../../recording/star
 import { getConsentNoticePayload } from '../../windows/consent-window.ts'
 import { destroyLiveWindow, hideLiveWindow, showLiveWindow } from '../../windows/live-window.ts'
 import { hidePopover } from '../../windows/popover.ts'
+import { pushToOthers } from '../../windows/push.ts'
 import { meetingSetUp, userActed } from '../habits.ts'
 import type { HandlersOf } from './handlers.ts'
 
@@ -35,7 +36,14 @@ export const recordingHandlers: HandlersOf<RecordingRequests> = {
   'recording:stop': (id) => stopRecording(text(id)),
   'recording:keepGoing': () => snoozeSilenceWrapUp(),
   'recording:setLanguage': (id, language) => setLanguage(text(id), text(language)),
-  'recording:saveNotes': (id, notes) => saveNotes(text(id), text(notes)),
+  'recording:saveNotes': {
+    forPage({ window }, id, notes) {
+      const changed = { id: text(id), text: text(notes) }
+      // Without waiting for the disk: the other window may be typed in by then.
+      pushToOthers(window, 'recording:notesChanged', changed)
+      return saveNotes(changed.id, changed.text)
+    },
+  },
   'recording:readNotes': (id) => readNotes(text(id)),
   'recording:saveNoteImage': (id, dataUrl) => saveNoteImage(text(id), text(dataUrl)),
   'recording:noteImage': (id, path) => readNoteImage(text(id), text(path)),
