@@ -6,6 +6,7 @@ import { daemonFetch } from '../foundation/local-service.ts'
 import { pushToAll } from '../windows/push.ts'
 import { readEvents } from './event-stream.ts'
 import { remoteSpeech } from './followers.ts'
+import { sessionPath } from './session-path.ts'
 
 const RETRY_MS = 5000
 const STALE_MS = 8000
@@ -44,7 +45,7 @@ export function stopLiveEvents(): void {
 
 async function follow(stream: Stream): Promise<void> {
   try {
-    const response = await daemonFetch(`/v1/note-taker/${stream.sessionId}/audio/events`, {
+    const response = await daemonFetch(sessionPath(stream.sessionId, 'audio/events'), {
       headers: { Accept: 'text/event-stream' },
       signal: stream.cancel.signal,
     })

@@ -48,6 +48,11 @@ test('a deleted meeting does not come back with its last notes', async () => {
   await expect(saveNotes('../../outside', 'x')).rejects.toThrow('unsafe session id rejected')
 })
 
+test('an id leads to no other request of the local service', async () => {
+  await expect(saveNotes('%2e%2e/%2e%2e/v1/state?x=', 'x')).rejects.toThrow('save notes HTTP 404')
+  expect(requests.at(-1)?.route).toBe('PUT /v1/note-taker/%252e%252e/%252e%252e/v1/state%3Fx%3D/notes.md')
+})
+
 test('of two windows that save at once the later one wins, however long the first takes', async () => {
   let release = () => {}
   const isHeld = new Promise<void>((resolve) => {

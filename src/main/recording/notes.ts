@@ -11,6 +11,7 @@ import { errMsg } from '../../shared/text.ts'
 import { writeFileAtomic } from '../foundation/atomic-write.ts'
 import { daemonFetch } from '../foundation/local-service.ts'
 import { folderForId } from '../meetings/meeting-folders.ts'
+import { sessionPath } from './session-path.ts'
 
 const LARGEST_IMAGE_BYTES = 12 * 1024 * 1024
 
@@ -57,7 +58,7 @@ async function storeNewest(id: string, file: string): Promise<void> {
 /** Null when the service has stored the notes, else why not. */
 async function handToService(id: string, notes: string): Promise<Error | null> {
   try {
-    const response = await daemonFetch(`/v1/note-taker/${id}/notes.md`, {
+    const response = await daemonFetch(sessionPath(id, 'notes.md'), {
       method: 'PUT',
       headers: { 'Content-Type': 'text/markdown' },
       body: notes,

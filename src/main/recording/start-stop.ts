@@ -29,6 +29,7 @@ import {
   seenActive,
   stopRequested,
 } from './recorder.ts'
+import { sessionPath } from './session-path.ts'
 import { type StartAnswer, startSession } from './start-session.ts'
 import { failStartShell, forgetStartShell, openStartShell } from './start-shell.ts'
 import { queueSummary } from './summary-queue.ts'
@@ -173,7 +174,7 @@ export async function stopRecording(id: string): Promise<void> {
 }
 
 async function requestStop(id: string): Promise<void> {
-  const response = await daemonFetch(`/v1/note-taker/${id}/audio/stop`, {
+  const response = await daemonFetch(sessionPath(id, 'audio/stop'), {
     method: 'POST',
     headers: { 'Content-Type': 'application/json' },
     body: '{}',
@@ -187,7 +188,7 @@ async function requestStop(id: string): Promise<void> {
 
 export async function setLanguage(id: string, language: string): Promise<void> {
   assertSafeId(id)
-  const response = await daemonFetch(`/v1/note-taker/${id}/audio/lang`, {
+  const response = await daemonFetch(sessionPath(id, 'audio/lang'), {
     method: 'POST',
     headers: { 'Content-Type': 'application/json' },
     body: JSON.stringify({ language }),
