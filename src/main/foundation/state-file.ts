@@ -72,7 +72,8 @@ function complain(path: string, why: string): void {
   complainedAbout.add(path)
 }
 
-function whyNotSaved(error: unknown): string {
+/** For the user, why a file of the data folder was not written. */
+export function whyNotSaved(error: unknown): string {
   switch ((error as NodeJS.ErrnoException).code) {
     case 'ENOSPC':
     case 'EDQUOT':

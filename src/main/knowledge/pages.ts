@@ -1,9 +1,9 @@
-import { mkdir, readFile, rm, writeFile } from 'node:fs/promises'
-import { join } from 'node:path'
+import { existsSync, readFileSync } from 'node:fs'
+import { readFile, rm } from 'node:fs/promises'
 import { splitFrontmatter } from '../../shared/front-matter.ts'
-import { writeFileAtomic } from '../foundation/atomic-write.ts'
-import { dataPath } from '../foundation/data-folder.ts'
+import { writeFileAtomicSync } from '../foundation/atomic-write.ts'
 import { createHook } from '../foundation/hook.ts'
+import { whyNotSaved } from '../foundation/state-file.ts'
 import { invalidateWikiPage } from './corpus.ts'
 import { assertWikiName, resolveWikiPath, slugify } from './wikis.ts'
 
@@ -21,24 +21,14 @@ export async function newWikiPage(wiki: string, wanted: string): Promise<string>
   assertWikiName(wiki)
   const title = wanted.trim().slice(0, TITLE_CHARS) || 'Untitled'
   const front = `---\ntitle: ${JSON.stringify(title)}\ncreated: "${new Date().toISOString()}"\n---\n\n`
-  const folder = dataPath('wiki', wiki, 'wiki')
-  await mkdir(folder, { recursive: true })
   const stem = slugify(title)
   // Pages of these two names would never show up in a list.
   for (let number = stem === 'index' || stem === 'log' ? 2 : 1; ; number++) {
-    const name = number === 1 ? `${stem}.md` : `${stem}-${number}.md`
-    if (await writeNewFile(join(folder, name), front)) return `wiki/${name}`
-  }
-}
-
-/** False when there is a file of that name. */
-async function writeNewFile(path: string, text: string): Promise<boolean> {
-  try {
-    await writeFile(path, text, { flag: 'wx' })
-    return true
-  } catch (error) {
-    if ((error as NodeJS.ErrnoException).code === 'EEXIST') return false
-    throw error
+    const relPath = `wiki/${number === 1 ? stem : `${stem}-${number}`}.md`
+    const path = resolveWikiPath(wiki, relPath)
+    if (existsSync(path)) continue
+    store(path, front)
+    return relPath
   }
 }
 
@@ -47,9 +37,18 @@ export async function writePageBody(wiki: string, relPath: string, body: string)
   assertWikiName(wiki)
   if (!relPath.endsWith('.md')) throw new Error('Only .md pages are writable')
   const path = resolveWikiPath(wiki, relPath)
-  const { head } = splitFrontmatter(await readFile(path, 'utf8'))
+  // In one go: an editor saves while it is typed in, and the last text must be the one that stays.
+  const { head } = splitFrontmatter(readFileSync(path, 'utf8'))
   const front = head && !head.endsWith('\n') ? `${head}\n` : head
-  await writeFileAtomic(path, `${front}${body.trimEnd()}\n`)
+  store(path, `${front}${body.trimEnd()}\n`)
+}
+
+function store(path: string, page: string): void {
+  try {
+    writeFileAtomicSync(path, page)
+  } catch (error) {
+    throw new Error(whyNotSaved(error), { cause: error })
+  }
 }
 
 /** A page that is already gone counts as deleted. */

@@ -1,6 +1,6 @@
 import { existsSync, readFileSync } from 'node:fs'
 import { splitFrontmatter, stripFrontmatter } from '../../shared/front-matter.ts'
-import { writeFileAtomic } from '../foundation/atomic-write.ts'
+import { writeFileAtomicSync } from '../foundation/atomic-write.ts'
 import { deleteWikiPage } from '../knowledge/pages.ts'
 import { resolveWikiPath, slugify } from '../knowledge/wikis.ts'
 import { replaceName } from './name-spelling.ts'
@@ -17,7 +17,7 @@ export async function renamePersonPage(from: string, to: string): Promise<void> 
   const isOnePage = oldPath === newPath
   const renamed = replaceName(oldPage, from, to)
   const page = newPage ? withMore(newPage, isOnePage ? '' : renamed) : withHeading(renamed, to)
-  await writeFileAtomic(resolveWikiPath(WIKI, newPath), withAlias(page, from))
+  writeFileAtomicSync(resolveWikiPath(WIKI, newPath), withAlias(page, from))
   // Only now: a failed write must not cost the page.
   if (oldPage && !isOnePage) await deleteWikiPage(WIKI, oldPath)
 }

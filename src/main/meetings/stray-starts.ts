@@ -1,10 +1,10 @@
 // Recordings that never came to anything leave a folder behind, and a local service that was restarted forgets a record
 // that still says it runs. Both are put right when the folder is read, and only while it is known what records now.
 
-import { existsSync } from 'node:fs'
+import { existsSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { activeSessionsSnapshot } from './active-sessions.ts'
-import { isLive, readText, type SessionMeta } from './meeting-folders.ts'
+import { isLive, type SessionMeta } from './meeting-folders.ts'
 
 const SNAPSHOT_MAX_AGE_MS = 30_000
 /** The local service may take this long to report a start. */
@@ -39,12 +39,21 @@ function isForgotten(id: string, session: SessionMeta): boolean {
 }
 
 function hasUtterances(folder: string): boolean {
-  return /^## /m.test(readText(join(folder, 'transcript.md')))
+  return mayHold(join(folder, 'transcript.md'), /^## /m)
 }
 
 function hasUserContent(folder: string): boolean {
   return (
-    readText(join(folder, 'notes.md')).trim() !== '' ||
+    mayHold(join(folder, 'notes.md'), /\S/) ||
     ['images', 'context.md'].some((name) => existsSync(join(folder, name)))
   )
+}
+
+/** A file that can't be read may hold anything. */
+function mayHold(path: string, words: RegExp): boolean {
+  try {
+    return words.test(readFileSync(path, 'utf8'))
+  } catch {
+    return existsSync(path)
+  }
 }
