@@ -96,7 +96,7 @@ function Header({ payload }: { payload: ConsentPayload }) {
   const isPending = payload.mode === 'pending'
   const source = isPending ? payload.source && SOURCE_LABEL[payload.source] : EXTERNAL_LABEL
   return (
-    <header className="flex items-center gap-3 pr-7">
+    <header className="flex items-center gap-3">
       <span className="relative shrink-0">
         <BotAvatar size={36} />
         <span className="absolute -right-1 -bottom-1 grid size-5 place-items-center rounded-full border-2 border-surface bg-accent text-on-accent">
@@ -104,7 +104,7 @@ function Header({ payload }: { payload: ConsentPayload }) {
         </span>
       </span>
       <div className="min-w-0">
-        <h1 className="text-lg font-semibold text-ink">
+        <h1 className="pr-7 text-lg font-semibold text-ink">
           {isPending ? 'Before you record, tell everyone' : 'Recording has started — tell everyone'}
         </h1>
         <p className="truncate text-sm text-muted">

@@ -83,11 +83,6 @@ async function later(ms: number): Promise<void> {
   await ombrel.pollOnce()
 }
 
-/** Looks again and again while nothing happens. */
-async function quietly(ms: number): Promise<void> {
-  for (const end = Date.now() + ms; Date.now() < end; ) await later(Math.min(30_000, end - Date.now()))
-}
-
 async function record(title = 'Pilot'): Promise<string> {
   const { sessionId } = await ombrel.startRecording({ title, source: 'popover' })
   await ombrel.pollOnce()
@@ -290,27 +285,27 @@ test.each([
 
 test('five quiet minutes start a countdown, which speech and the user cancel and which ends the meeting', async () => {
   const id = await record()
-  await quietly(300_000)
+  await later(300_000)
   const wrapAt = ombrel.latest().session?.silenceWrapAt
   expect(wrapAt).toBe(Date.now() + 180_000)
-  await quietly(60_000)
+  await later(60_000)
   expect(ombrel.latest().session?.silenceWrapAt).toBe(wrapAt)
   await daemon.say('Sorry, I was muted.')
   await later(1500)
   expect(ombrel.latest().session?.silenceWrapAt).toBeUndefined()
 
-  await quietly(300_000)
+  await later(300_000)
   ombrel.snoozeSilenceWrapUp()
   await later(1500)
   expect(ombrel.latest().session?.silenceWrapAt).toBeUndefined()
 
-  // The machine sleeps over the countdown: whoever wakes it sees a new one before the meeting ends.
-  await quietly(300_000)
+  // The machine sleeps over the end of the countdown: whoever wakes it has the whole time again.
+  await later(300_000)
   await later(3_600_000)
-  expect(ombrel.latest().session?.silenceWrapAt).toBeUndefined()
+  expect(ombrel.latest().session?.silenceWrapAt).toBe(Date.now() + 180_000)
   expect(ombrel.autoEnds()).toBe(0)
 
-  await quietly(480_000)
+  for (let minutes = 0; minutes < 3; minutes++) await later(60_000)
   expect(ombrel.autoEnds()).toBe(1)
   await later(6000)
   expect(ombrel.autoEnds()).toBe(2)

@@ -10,7 +10,7 @@ import { stopRecording } from './start-stop.ts'
 const MEETING_SILENCE_MS = 300_000
 const WRAP_COUNTDOWN_MS = 180_000
 const AUTO_END_REPEAT_MS = 5000
-/** Looks further apart mean that the machine slept or its clock was set, and nobody was shown a countdown. */
+/** Looks further apart mean that the machine slept or that its clock was set. */
 const LONGEST_GAP_MS = 60_000
 
 interface SilenceWatch {
@@ -33,10 +33,13 @@ export function watchSilence(sessionId: string | undefined, heard: string): numb
     return undefined
   }
   const now = Date.now()
-  const isNews = watch?.sessionId !== sessionId || watch.heard !== heard
-  if (!watch || isNews || Math.abs(now - watch.lookedAt) > LONGEST_GAP_MS) {
+  if (watch?.sessionId !== sessionId || watch.heard !== heard) {
     watch = { sessionId, heard, lastSpeechAt: now, lookedAt: now, wrapAt: null, endAskedAt: null }
     return undefined
+  }
+  // Nobody could see the countdown run: it begins again.
+  if (Math.abs(now - watch.lookedAt) > LONGEST_GAP_MS) {
+    watch = { ...watch, lastSpeechAt: Math.min(watch.lastSpeechAt, now), wrapAt: null, endAskedAt: null }
   }
   watch.lookedAt = now
   if (watch.wrapAt === null && now - watch.lastSpeechAt >= MEETING_SILENCE_MS) {
