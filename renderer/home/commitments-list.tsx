@@ -74,9 +74,9 @@ function CommitmentRow({ item }: { item: OpenAction }) {
         className="group min-w-0 flex-1 text-left"
       >
         <span className="line-clamp-2 wrap-anywhere text-ink">{item.text}</span>
-        <span className="mt-0.5 block truncate text-sm text-faint group-enabled:group-hover:text-muted">
-          {item.meetingTitle}
-          {item.startedAt && ` · ${ageLabel(item.startedAt)}`}
+        <span className="mt-0.5 flex text-sm text-faint group-enabled:group-hover:text-muted">
+          <span className="truncate">{item.meetingTitle}</span>
+          {item.startedAt && <span className="shrink-0 whitespace-pre"> · {ageLabel(item.startedAt)}</span>}
         </span>
       </button>
     </li>

@@ -2,6 +2,7 @@ import { ChevronRight } from 'lucide-react'
 import { useEffect, useState } from 'react'
 import type { MeetingListItem } from '../../src/shared/contract/meetings.ts'
 import { shortDate } from '../../src/shared/day-labels.ts'
+import { isLiveStatus } from '../../src/shared/meeting-status.ts'
 import { hasScreen } from '../app/screens.tsx'
 import { isRecording } from '../app/session.ts'
 import { useApp } from '../app/store.ts'
@@ -76,7 +77,6 @@ function MeetingList({ meetings }: { meetings: MeetingListItem[] }) {
 
 function MeetingRow({ meeting }: { meeting: MeetingListItem }) {
   const openMeeting = useApp((app) => app.openMeeting)
-  const isLive = meeting.status === 'recording' || meeting.status === 'starting'
   return (
     <li className="border-t border-line first:border-t-0">
       <button
@@ -87,7 +87,7 @@ function MeetingRow({ meeting }: { meeting: MeetingListItem }) {
       >
         <span className="w-14 shrink-0 text-sm text-faint tabular-nums">{shortDate(meeting.startedAt)}</span>
         <span className="min-w-0 flex-1 truncate text-ink">{meeting.title}</span>
-        {isLive && <Chip tone="accent">● recording</Chip>}
+        {isLiveStatus(meeting.status) && <Chip tone="accent">● recording</Chip>}
         <ChevronRight
           size={14}
           aria-hidden

@@ -73,7 +73,13 @@ function Chart({ spec }: { spec: ChartSpec }) {
           ofSeries.map(
             ({ x, value, labelY }) =>
               labelY !== null && (
-                <text key={`${colors[nth]} ${x}`} x={x} y={labelY} textAnchor="middle" className="fill-ink">
+                <text
+                  key={`${colors[nth]} ${x}`}
+                  x={x}
+                  y={labelY}
+                  className="fill-ink stroke-surface"
+                  {...LABEL}
+                >
                   {fmt(value)}
                 </text>
               ),
@@ -118,6 +124,9 @@ function Chart({ spec }: { spec: ChartSpec }) {
 }
 
 const LINE = { fill: 'none', strokeWidth: 2, strokeLinejoin: 'round', strokeLinecap: 'round' } as const
+
+// The stroke keeps a number legible where a line runs through it.
+const LABEL = { textAnchor: 'middle', strokeWidth: 3, strokeLinejoin: 'round', paintOrder: 'stroke' } as const
 
 function Legend({ series, colors }: { series: Series[]; colors: string[] }) {
   return (

@@ -19,7 +19,7 @@ export function MacDialog({ title, body, primary, badge = false }: MacDialogProp
   return (
     <div className={classes(CARD, 'w-62.5 p-4')}>
       <div className="relative mb-3 grid size-11 place-items-center rounded-lg mac-icon shadow-card">
-        <Logo size={26} className="text-accent" />
+        <Logo size={26} />
         {badge && <span className="absolute -right-1 -bottom-1 size-4 rounded-sm bg-(--mac-red)" />}
       </div>
       <p className="font-bold">{title}</p>

@@ -59,7 +59,7 @@ export function LoginScreen() {
         <p
           role="status"
           className={classes(
-            'mt-6 min-h-9.5 text-balance',
+            'mt-6 mb-3 min-h-9.5 text-balance',
             outcome === 'failed' && !isBusy ? 'text-accent' : 'text-muted',
           )}
         >
@@ -81,7 +81,7 @@ export function LoginScreen() {
           </>
         )}
 
-        <p className="mt-10 max-w-90 text-xs text-balance text-faint">
+        <p className="mt-7 max-w-90 text-xs text-balance text-faint">
           Each Ombrel account you sign into on this Mac keeps its own meetings and notes. The first account to
           sign in takes over anything recorded here before signing in.
         </p>

@@ -1,11 +1,13 @@
-import type { KeyboardEvent } from 'react'
+import type { KeyboardEvent, MouseEvent } from 'react'
 
 /** For a text that turns into its editor when it is pressed. */
 export function opensEditor(open: () => void) {
   return {
     tabIndex: 0,
     title: 'Click to edit',
-    onClick: () => {
+    onClick: ({ target }: MouseEvent) => {
+      // A button inside copies a piece of code, or loads an image.
+      if (target instanceof Element && target.closest('button')) return
       // Somebody who marks a passage wants to copy it.
       if (getSelection()?.isCollapsed !== false) open()
     },
