@@ -115,6 +115,16 @@ test('a global shortcut works while somebody types in a window', async () => {
   await vi.waitFor(() => expect(pressed).toHaveBeenCalledOnce())
 })
 
+test('a text that is copied in a window reaches the core, and one of the core the page', async () => {
+  await shown.locator('#field').fill('from the window')
+  await shown.locator('#field').press('ControlOrMeta+a')
+  await shown.locator('#field').press('ControlOrMeta+c')
+  await vi.waitFor(async () => expect(await desk.clipboard.readText()).toBe('from the window'))
+  await desk.clipboard.writeText('from the core')
+  await shown.locator('#field').press('ControlOrMeta+v')
+  await vi.waitFor(async () => expect(await shown.locator('#field').inputValue()).toBe('from the core'))
+})
+
 test('a link opens in a new tab after a click, and is offered in a notice without one', async () => {
   await context.route('https://example.com/**', (route) => route.fulfill({ body: 'outside' }))
   await desk.open.link('https://example.com/later')

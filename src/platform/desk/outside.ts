@@ -59,8 +59,11 @@ export function createOutside({ name, browser, notices, isServed, mayStartProgra
         clipboardText = text
         if (browser.isAttached()) await browser.run({ kind: 'write-text', text })
       },
-      // Browsers ask the person before a page may read the clipboard, so what was copied here is known by itself.
-      readText: async () => clipboardText,
+      async readText() {
+        if (!browser.isAttached()) return clipboardText
+        // A browser that keeps its clipboard to itself leaves what was copied in Ombrel's own windows.
+        return (await browser.run({ kind: 'read-text' }).catch(() => null)) ?? clipboardText
+      },
       async writeImage(png) {
         if (!browser.isAttached()) return
         await browser.run({ kind: 'write-image', png: Buffer.from(png).toString('base64') })

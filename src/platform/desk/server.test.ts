@@ -16,6 +16,7 @@ beforeAll(async () => {
   const pagesFolder = join(folder, 'page')
   mkdirSync(pagesFolder)
   writeFileSync(join(pagesFolder, 'index.html'), '<html><head></head><body>interface</body></html>')
+  writeFileSync(join(pagesFolder, 'main.js'), "document.title = '</script>'")
   writeFileSync(join(folder, 'private.txt'), 'private')
   desk = createDesk({ pagesFolder, deskFolder: pagesFolder })
   const link = new URL(await desk.listen())

@@ -9,15 +9,12 @@ import { WebSocketServer } from 'ws'
 import { type Admission, createAdmission } from './admission.ts'
 import type { Browser } from './browser.ts'
 import { createFolder, keepDroppedFile, openFolder } from './files.ts'
+import { catcherPage, deskPage, interfacePage, STRANGER_PAGE } from './markup.ts'
 import type { Place } from './place.ts'
 import type { DeskState } from './wire.ts'
 
 /** The largest thing that pages send is a picture in a note. */
 const MESSAGE_BYTES = 64 * 1024 * 1024
-
-const PAGE_POLICY =
-  "default-src 'self'; img-src 'self' data: blob: https:; style-src 'self' 'unsafe-inline'; font-src 'self' https: data:; script-src 'self'"
-const CATCHER_POLICY = "default-src 'none'; style-src 'unsafe-inline'; script-src 'self' 'unsafe-inline'"
 
 const TYPES: Record<string, string> = {
   '.html': 'text/html; charset=utf-8',
@@ -128,7 +125,7 @@ async function answer(
   response.setHeader('Cross-Origin-Resource-Policy', 'same-origin')
 
   const route = `${request.method} ${pathname}`
-  if (route === 'GET /') return replyDesk(desk, admission, response)
+  if (route === 'GET /') return replyDesk(desk, admission.origin, response)
   // A page that has lost the desk asks whether it may come back.
   if (route === 'HEAD /') return reply(response, desk.browser.isAttached() ? 409 : 200, 'text/plain', '')
   if (route === 'GET /files/folder') return replyFolder(response, openFolder(searchParams.get('path') ?? ''))
@@ -143,60 +140,25 @@ async function answer(
 
   if (pathname.startsWith('/catcher/')) {
     const markup = desk.catcherPage(Number(pathname.slice('/catcher/'.length)))
-    if (markup !== undefined) return replyPage(response, markup, CATCHER_POLICY)
+    if (markup !== undefined) return replyPage(response, catcherPage(markup))
   }
   const [, area, file] = /^\/(page|desk)\/(.+)$/.exec(pathname) ?? []
   const content = file ? await readInside(area === 'page' ? desk.pagesFolder : desk.deskFolder, file) : null
   if (!content) return reply(response, 404, 'text/plain', '')
-  if (area === 'page' && file === 'index.html') return replyPage(response, String(content), PAGE_POLICY)
+  if (area === 'page' && file === 'index.html') return replyPage(response, interfacePage(String(content)))
   // The build puts a fingerprint into these names: eight windows load the script once.
   if (file!.startsWith('assets/')) response.setHeader('Cache-Control', 'max-age=31536000, immutable')
   reply(response, 200, TYPES[extname(file!)] ?? 'application/octet-stream', content)
 }
 
-// Every window's page gets its bridge from a script that runs before its own. And a clear page stays clear only in
-// the colour scheme of the page around it.
-const FRAME_HEAD =
-  '<head><meta name="color-scheme" content="light dark"><script src="/desk/frame.js"></script>'
-
-function replyPage(response: ServerResponse, markup: string, policy: string): void {
-  response.setHeader('Content-Security-Policy', `${policy}; frame-ancestors 'self'`)
-  reply(response, 200, TYPES['.html']!, markup.replace('<head>', FRAME_HEAD))
+function replyPage(response: ServerResponse, { markup, policy }: { markup: string; policy: string }): void {
+  response.setHeader('Content-Security-Policy', policy)
+  reply(response, 200, TYPES['.html']!, markup)
 }
 
-function replyDesk({ name, state }: ServedDesk, { origin }: Admission, response: ServerResponse): void {
-  const policy = [
-    "default-src 'none'",
-    "script-src 'self'",
-    "style-src 'unsafe-inline'",
-    "img-src 'self' data:",
-    `connect-src 'self' ${origin.replace('http', 'ws')}`,
-    // A window's page can't be led to another site, whatever it tries.
-    "frame-src 'self'",
-    "frame-ancestors 'none'",
-    "base-uri 'none'",
-    "form-action 'none'",
-  ]
-  response.setHeader('Content-Security-Policy', policy.join('; '))
-  // The page draws its windows from this, before it has connected.
-  const firstState = JSON.stringify(state()).replaceAll('<', '\\u003c')
-  reply(
-    response,
-    200,
-    TYPES['.html']!,
-    `<!doctype html>
-<html lang="en">
-  <head>
-    <meta charset="utf-8">
-    <meta name="viewport" content="width=device-width, initial-scale=1">
-    <meta name="color-scheme" content="light dark">
-    <title>${name}</title>
-    <script id="state" type="application/json">${firstState}</script>
-    <script defer src="/desk/main.js"></script>
-  </head>
-  <body></body>
-</html>`,
-  )
+async function replyDesk(desk: ServedDesk, origin: string, response: ServerResponse): Promise<void> {
+  const script = await readFile(join(desk.deskFolder, 'main.js'), 'utf8')
+  replyPage(response, deskPage(desk.name, origin, desk.state(), script))
 }
 
 async function replyFolder(response: ServerResponse, opening: Promise<object>): Promise<void> {
@@ -217,10 +179,3 @@ async function readInside(folder: string, name: string): Promise<Buffer | null> 
     return null
   }
 }
-
-const STRANGER_PAGE = `<!doctype html>
-<meta charset="utf-8">
-<meta name="color-scheme" content="light dark">
-<title>Ombrel</title>
-<body style="font: 15px/1.5 system-ui; display: grid; place-content: center; height: 90vh; text-align: center">
-<p>This page belongs to whoever started Ombrel.<br>Open it with the link that the terminal shows.</p>`

@@ -23,7 +23,14 @@ async function run(task: Errand): Promise<string | null> {
     const picture = new Blob([bytes], { type: 'image/png' })
     await navigator.clipboard.write([new ClipboardItem({ 'image/png': picture })])
   }
+  if (task.kind === 'read-text') return readClipboard()
   return task.kind === 'open-link' ? openLink(task.url) : null
+}
+
+/** Null unless the person has allowed it before: a question of the browser would come out of the blue. */
+async function readClipboard(): Promise<string | null> {
+  const { state } = await navigator.permissions.query({ name: 'clipboard-read' as PermissionName })
+  return state === 'granted' ? navigator.clipboard.readText() : null
 }
 
 function openLink(url: string): 'open' | 'blocked' {

@@ -41,8 +41,8 @@ interface OpenFrame {
   receive(text: string): void
 }
 
-const CONTROLS =
-  'button, a, input, textarea, select, [role="button"], [role="switch"], [role="menuitem"], [contenteditable]'
+// The interface's style sheet leaves the same controls out of its drag regions.
+const CONTROLS = 'button, a, input, textarea, select, [role="button"], [role="switch"], [role="menuitem"]'
 
 export function createFramePages(desk: Surroundings): FramePages {
   const frames = new Map<number, OpenFrame>()

@@ -98,6 +98,7 @@ function obey(message: DeskMessage): void {
     // Before this the core did not know how large the desk is.
     layer.classList.add('is-arranged')
     draw()
+    followFocus()
   }
 }
 
@@ -113,7 +114,6 @@ function draw(): void {
   dialogs.draw(state.dialogs)
   keepAwake(state.keepsAwake)
   focusedWindow = state.windows.find((window) => window.isFocused)?.id ?? 0
-  followFocus()
 }
 
 function tellSurroundings(): void {

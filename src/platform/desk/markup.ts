@@ -1,0 +1,66 @@
+// The pages that the desk writes by itself, each with the policy that it is served under.
+
+import { randomBytes } from 'node:crypto'
+import type { DeskState } from './wire.ts'
+
+interface Page {
+  markup: string
+  policy: string
+}
+
+const INTERFACE_POLICY =
+  "default-src 'self'; img-src 'self' data: blob: https:; style-src 'self' 'unsafe-inline'; font-src 'self' https: data:; script-src 'self'"
+const CATCHER_POLICY = "default-src 'none'; style-src 'unsafe-inline'; script-src 'self' 'unsafe-inline'"
+
+// Every window's page gets its bridge from a script that runs before its own. And a clear page stays clear only in
+// the colour scheme of the page around it.
+const FRAME_HEAD =
+  '<head><meta name="color-scheme" content="light dark"><script src="/desk/frame.js"></script>'
+
+export function interfacePage(markup: string): Page {
+  return framePage(markup, INTERFACE_POLICY)
+}
+
+export function catcherPage(markup: string): Page {
+  return framePage(markup, CATCHER_POLICY)
+}
+
+function framePage(markup: string, policy: string): Page {
+  return { markup: markup.replace('<head>', FRAME_HEAD), policy: `${policy}; frame-ancestors 'self'` }
+}
+
+/** The desk's own page. Its script and the first state come with it, so that the windows load at once. */
+export function deskPage(name: string, origin: string, state: DeskState, script: string): Page {
+  const nonce = randomBytes(16).toString('base64')
+  const policy = [
+    "default-src 'none'",
+    `script-src 'nonce-${nonce}'`,
+    "style-src 'unsafe-inline'",
+    "img-src 'self' data:",
+    `connect-src 'self' ${origin.replace('http', 'ws')}`,
+    // A window's page can't be led to another site, whatever it tries.
+    "frame-src 'self'",
+    "frame-ancestors 'none'",
+    "base-uri 'none'",
+    "form-action 'none'",
+  ]
+  const markup = `<!doctype html>
+<html lang="en">
+  <head>
+    <meta charset="utf-8">
+    <meta name="viewport" content="width=device-width, initial-scale=1">
+    <meta name="color-scheme" content="light dark">
+    <title>${name}</title>
+    <script id="state" type="application/json">${JSON.stringify(state).replaceAll('<', '\\u003c')}</script>
+  </head>
+  <body><script nonce="${nonce}">${script.replaceAll('</script', '<\\/script')}</script></body>
+</html>`
+  return { markup, policy: policy.join('; ') }
+}
+
+export const STRANGER_PAGE = `<!doctype html>
+<meta charset="utf-8">
+<meta name="color-scheme" content="light dark">
+<title>Ombrel</title>
+<body style="font: 15px/1.5 system-ui; display: grid; place-content: center; height: 90vh; text-align: center">
+<p>This page belongs to whoever started Ombrel.<br>Open it with the link that the terminal shows.</p>`
