@@ -42,7 +42,7 @@ export function Dialog({
             // Without a description the library would warn about the missing one.
             {...(description ? {} : { 'aria-describedby': undefined })}
             onPointerDownOutside={busy ? keepOpen : keepOpenForToasts}
-            onEscapeKeyDown={busy ? keepOpen : undefined}
+            onEscapeKeyDown={busy ? keepOpen : keepOpenForTyping}
             className={classes(
               'relative flex max-h-[calc(100vh-48px)] w-full animate-appear flex-col rounded-xl bg-surface shadow-dialog outline-none',
               WIDTHS[width],
@@ -76,6 +76,12 @@ export function Dialog({
 }
 
 const keepOpen = (event: Event) => event.preventDefault()
+
+// An input method takes back with Escape what is being composed, and a field can have a list of its own to close.
+function keepOpenForTyping(event: KeyboardEvent) {
+  const isInList = event.target instanceof Element && event.target.matches('[aria-autocomplete]')
+  if (event.isComposing || isInList) event.preventDefault()
+}
 
 // A toast lies above the dialog and answers what the user did in it: pressing its button doesn't mean "close".
 function keepOpenForToasts(event: CustomEvent<{ originalEvent: PointerEvent }>) {

@@ -58,7 +58,7 @@ function SearchBox({ onQuery }: { onQuery: (query: string) => void }) {
         placeholder="Search title, people, transcript…"
         value={typed}
         onChange={(event) => setTyped(event.target.value)}
-        onKeyDown={(event) => event.key === 'Escape' && setTyped('')}
+        onKeyDown={(event) => event.key === 'Escape' && !event.nativeEvent.isComposing && setTyped('')}
       />
       {typed && (
         <IconButton

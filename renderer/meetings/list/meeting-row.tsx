@@ -7,6 +7,7 @@ import { isLiveStatus } from '../../../src/shared/meeting-status.ts'
 import { useApp } from '../../app/store.ts'
 import { Button } from '../../ui/button.tsx'
 import { Chip } from '../../ui/chip.tsx'
+import { classes } from '../../ui/classes.ts'
 import { IconButton } from '../../ui/icon-button.tsx'
 import { SHARING } from '../page/sharing.ts'
 import { deleteMeeting, useMeetings } from './known-meetings.ts'
@@ -42,7 +43,10 @@ export const MeetingRow = memo(function MeetingRow({ meeting, snippet, onOpen }:
           </button>
           <Badges meeting={meeting} />
         </div>
-        {detail && <p className="truncate text-sm text-muted">{detail}</p>}
+        {detail && (
+          // The words that were looked for stand in the middle of a snippet, so it is not cut before them.
+          <p className={classes('text-sm text-muted', snippet ? 'line-clamp-2' : 'truncate')}>{detail}</p>
+        )}
       </div>
       {language && (
         <Chip title={`Transcribed as ${languageName(language)}`} className="relative">

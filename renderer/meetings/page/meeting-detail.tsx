@@ -47,8 +47,10 @@ export function MeetingDetail({ id, onDeleted }: MeetingDetailProps) {
 }
 
 const COLUMN = 'mx-auto w-full max-w-176 px-8'
-/** The text runs out above what stands under it. */
-const FADE =
+/** The text runs out under what stands above it, and above what stands under it. */
+const FADE_BELOW =
+  'relative after:pointer-events-none after:absolute after:inset-x-0 after:top-full after:z-10 after:h-5 after:bg-linear-to-b after:from-surface'
+const FADE_ABOVE =
   'relative before:pointer-events-none before:absolute before:inset-x-0 before:bottom-full before:h-8 before:bg-linear-to-t before:from-surface'
 
 function Meeting({ meeting, onDeleted }: { meeting: MeetingRecord; onDeleted?: (id: string) => void }) {
@@ -60,7 +62,7 @@ function Meeting({ meeting, onDeleted }: { meeting: MeetingRecord; onDeleted?: (
   const done = useMemo(() => doneItems({ checkedItems, picks }), [checkedItems, picks])
   return (
     <div className="flex h-full flex-col">
-      <header className="flex items-start justify-between gap-4 py-2 pr-4 pl-3">
+      <header className={`${FADE_BELOW} flex items-start justify-between gap-4 py-2 pr-4 pl-3`}>
         <Crumb meeting={meeting} />
         <ActionsBar onDeleted={onDeleted} />
       </header>
@@ -79,7 +81,7 @@ function Meeting({ meeting, onDeleted }: { meeting: MeetingRecord; onDeleted?: (
           <Transcript segments={meeting.segments} raw={meeting.transcriptRaw} scroller={scroller} />
         </article>
       </div>
-      <div className={`${COLUMN} ${FADE} pb-3`}>
+      <div className={`${COLUMN} ${FADE_ABOVE} pb-3`}>
         <AskCard meeting={meeting} />
       </div>
       {saveError && <ToastPill text={saveError} isError isLifted />}

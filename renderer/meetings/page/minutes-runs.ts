@@ -40,23 +40,24 @@ export function pressRegenerate(): void {
 const ARMED_MS = 5000
 let disarming: ReturnType<typeof setTimeout>
 
-export async function regenerateSummary(): Promise<void> {
+/** A toast that offers it can outlast the page, so it names its meeting; without one it is the meeting that is shown. */
+export async function regenerateSummary(id = usePage.getState().id): Promise<void> {
+  if (!id) return
   showActionToast('Regenerating the summary…')
-  const run = await runAgain({ force: true })
+  const run = await runAgain(id, { force: true })
   if (run?.reason === 'auth') showActionToast("Couldn't regenerate — sign in to Ombrel first.", 'error')
   else if (run?.reason) showActionToast("Couldn't regenerate the summary — try again.", 'error')
   else if (run?.generated) showActionToast('Summary regenerated.')
 }
 
 export async function retryFinalize(): Promise<void> {
-  await runAgain()
+  const { id } = usePage.getState()
+  if (id) await runAgain(id)
 }
 
 /** null once the page shows another meeting. */
-async function runAgain(options?: { force: true }): Promise<Run | null> {
-  const { id } = usePage.getState()
-  if (!id) return null
-  usePage.setState({ failure: null, isFinalizing: true })
+async function runAgain(id: string, options?: { force: true }): Promise<Run | null> {
+  changePage(id, { failure: null, isFinalizing: true })
   const run = await finalize(id, options)
   changePage(id, { isFinalizing: false, failure: run.reason ?? null })
   if (run.generated && !run.reason) await readMeeting(id)

@@ -5,7 +5,7 @@ import { meetingRecord } from '../../testing/meeting-record.ts'
 
 const meeting = meetingRecord({ summary: 'Text' })
 let core: ReturnType<typeof installFakeCore>
-let toasts: { text: string; action?: { label: string } }[]
+let toasts: { text: string; action?: { label: string; run: () => void } }[]
 let renameSpeaker: typeof import('./rename-speaker.ts').renameSpeaker
 let usePage: typeof import('./page-state.ts').usePage
 
@@ -38,6 +38,19 @@ test.each<[Partial<RenameSpeakerResult>, string]>([
   await renameSpeaker('Mya', ' Mia ')
   expect(toasts.map(({ text }) => text)).toEqual([expected])
   expect(toasts[0]!.action?.label).toBe(result.generic && 'Regenerate')
+})
+
+test('the offer to regenerate holds for its own meeting, whichever is shown by then', async () => {
+  const regenerated: string[] = []
+  core.answers['meetings:renameSpeaker'] = () => ({ generic: true, global: false, summaryRewritten: false })
+  core.answers['meetings:ensureFinalize'] = (id) => {
+    regenerated.push(id)
+    return { source: 'none', generated: false }
+  }
+  await renameSpeaker('You', 'Mia')
+  usePage.setState({ id: 'other', isFinalizing: false })
+  toasts[0]!.action!.run()
+  expect([regenerated, usePage.getState().isFinalizing]).toEqual([[meeting.id], false])
 })
 
 test('a name that says nothing new is not sent, and a refused one is told', async () => {

@@ -17,7 +17,7 @@ export async function renameSpeaker(label: string, typed: string): Promise<void>
     if (result.generic && meeting?.summary && !isLive(meeting)) {
       showActionToast(`Renamed to ${name} — regenerate the summary to use the name?`, 'success', {
         label: 'Regenerate',
-        run: () => void regenerateSummary(),
+        run: () => void regenerateSummary(id),
       })
     } else showActionToast(reach(result, label, name))
   } catch {

@@ -36,7 +36,7 @@ export function SpeakerName({ label, isEditing, onEdit, onClose, onRename }: Spe
       // These two stand for people whose names are still to be told.
       defaultValue={['You', 'Others'].includes(label) ? '' : label}
       onKeyDown={(event) => {
-        if (event.key === 'Escape') onClose()
+        if (event.key === 'Escape' && !event.nativeEvent.isComposing) onClose()
         if (!isSubmitEnter(event)) return
         onClose()
         onRename(event.currentTarget.value)

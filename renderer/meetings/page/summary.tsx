@@ -10,7 +10,7 @@ import { cancelSummary, editSummary, saveSummary, typeSummary } from './edits.ts
 import { plainSummary } from './minutes-markdown.ts'
 import { regenerateSummary, retryFinalize } from './minutes-runs.ts'
 import { opensEditor } from './opens-editor.ts'
-import { usePage } from './page-state.ts'
+import { isLive, usePage } from './page-state.ts'
 import { sectionId } from './section.tsx'
 import { summaryView } from './summary-view.ts'
 import { TextEditor } from './text-editor.tsx'
@@ -74,7 +74,7 @@ function View({ view }: { view: ReturnType<typeof summaryView> }) {
 
 function SummaryText() {
   const summary = usePage((page) => page.meeting?.summary ?? '')
-  const isDraft = usePage((page) => page.meeting?.summaryDraft)
+  const isDraft = usePage(({ meeting }) => meeting?.summaryDraft && !isLive(meeting))
   const content = useMemo(() => stripAnchors(linkCitations(keyPointsFirst(summary))), [summary])
   return (
     <>

@@ -14,8 +14,12 @@ interface TextEditorProps {
 export function TextEditor({ label, placeholder, text, onType, onLeave, onEscape }: TextEditorProps) {
   const area = useRef<HTMLTextAreaElement>(null)
 
-  // The page stays where the reader was.
-  useEffect(() => area.current?.focus({ preventScroll: true }), [])
+  // One goes on writing at the end, but the page stays where the reader was.
+  useEffect(() => {
+    const { value } = area.current!
+    area.current!.focus({ preventScroll: true })
+    area.current!.setSelectionRange(value.length, value.length)
+  }, [])
 
   return (
     <textarea

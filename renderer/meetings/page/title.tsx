@@ -53,7 +53,7 @@ function TitleField() {
       value={text}
       onChange={(event) => typeTitle(event.target.value)}
       onKeyDown={(event) => {
-        if (event.key === 'Escape') cancelTitle()
+        if (event.key === 'Escape' && !event.nativeEvent.isComposing) cancelTitle()
         if (isSubmitEnter(event)) void saveTitle()
       }}
       onBlur={() => void saveTitle()}

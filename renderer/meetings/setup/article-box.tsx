@@ -12,7 +12,7 @@ export function ArticleBox() {
   const [isFocused, setFocused] = useState(false)
   /** The list was closed and stays so until the text or the focus changes. */
   const [isClosed, setClosed] = useState(false)
-  const results = useArticles(query.trim(), isFocused)
+  const { results, sought } = useArticles(query.trim(), isFocused)
   const isOpen = isFocused && !isClosed && results.length > 0
 
   function change(text: string) {
@@ -31,6 +31,7 @@ export function ArticleBox() {
           label="Articles"
           hideLabel
           placeholder="Add articles…"
+          aria-autocomplete="list"
           value={query}
           onChange={(event) => change(event.target.value)}
           onFocus={() => {
@@ -38,7 +39,10 @@ export function ArticleBox() {
             setClosed(false)
           }}
           onBlur={() => setFocused(false)}
-          onKeyDown={(event) => isSubmitEnter(event) && isOpen && add(results[0]!)}
+          onKeyDown={(event) => {
+            // While the next results are on their way, the first one is not what was looked for.
+            if (isSubmitEnter(event) && isOpen && sought === query.trim()) add(results[0]!)
+          }}
         />
       </Popover.Anchor>
       <Popover.Portal>
@@ -73,16 +77,17 @@ export function ArticleBox() {
   )
 }
 
-function useArticles(query: string, isFocused: boolean): WikiPageMeta[] {
+/** The results of one query stay until those of the next have come. */
+function useArticles(query: string, isFocused: boolean): { results: WikiPageMeta[]; sought: string } {
   const wiki = useSetup((setup) => setup.wiki)
-  const [results, setResults] = useState<WikiPageMeta[]>([])
+  const [found, setFound] = useState<{ results: WikiPageMeta[]; sought: string }>({ results: [], sought: '' })
 
   useEffect(() => {
     if (!isFocused) return
     let isWanted = true
     const timer = setTimeout(async () => {
-      const found = await findArticles(query, wiki).catch(() => [])
-      if (isWanted) setResults(found)
+      const results = await findArticles(query, wiki).catch(() => [])
+      if (isWanted) setFound({ results, sought: query })
     }, searchWait(query))
     return () => {
       isWanted = false
@@ -90,5 +95,5 @@ function useArticles(query: string, isFocused: boolean): WikiPageMeta[] {
     }
   }, [query, wiki, isFocused])
 
-  return results
+  return found
 }
