@@ -12,7 +12,7 @@ import { errMsg } from './text.ts'
 export const MANUAL_START_TITLE = 'Untitled meeting - started directly'
 
 /** A meeting that was noticed in one of these applications is titled "<application> meeting". */
-export const BANNER_MEETING_APPS = ['Lark', 'Feishu', 'Zoom', 'Microsoft Teams', 'FaceTime', 'Google Meet']
+const BANNER_MEETING_APPS = ['Lark', 'Feishu', 'Zoom', 'Microsoft Teams', 'FaceTime', 'Google Meet']
 
 const PLACEHOLDER_TITLES = new Set([
   '',
@@ -37,9 +37,10 @@ export function isStartCancelled(error: unknown): boolean {
   return new RegExp(`(?:^|:\\s+)${START_CANCELLED_PREFIX}`).test(errMsg(error))
 }
 
-/** Stands in a page for a stored secret; sent back unchanged, it keeps the stored one. */
+/** Stands in a page for a stored secret; sent back unchanged, it keeps the stored one. @awaited */
 export const MCP_KEEP_SECRET = '••••••••'
 
+/** @awaited */
 export const BOT_MEMORY_TYPES = [
   'user',
   'preference',
@@ -55,12 +56,13 @@ export const BOT_MEMORY_TYPES = [
   'fact',
 ] as const
 
-/** Automatic tidying keeps these: they don't expire, change their type or end in an entry of another type. */
+/** Automatic tidying keeps these: they don't expire, change their type or end in an entry of another type. @awaited */
 export const PROTECTED_MEMORY_TYPES = ['user', 'preference', 'instruction', 'person'] as const
 
+/** @awaited */
 export const BOT_MEMORY_TOPICS = ['work', 'people', 'life', 'family', 'health', 'money', 'ombrel'] as const
 
-/** The states of a memory entry of the type "project". */
+/** The states of a memory entry of the type "project". @awaited */
 export const PROJECT_STATES = ['active', 'paused', 'done'] as const
 
 export const WHO_IS_SPEAKING_DEFAULTS: WhoIsSpeakingSettings = {
@@ -119,7 +121,7 @@ const TRANSLATE_TARGETS = new Map([
   ['ru', 'natural Russian'],
 ])
 
-/** The words that ask a model for a language; null means "between Chinese and English, by the text's own". */
+/** The words that ask a model for a language; null means "between Chinese and English, by the text's own". @awaited */
 export function translateTargetName(code: string): string | null {
   return TRANSLATE_TARGETS.get(code) ?? null
 }
@@ -134,6 +136,7 @@ export const ASSISTANT_DEFAULTS: AssistantSettings = {
   avatar: 'dicebear:openPeeps:a3-openPeeps-2',
 }
 
+/** @awaited */
 export const PERSONA_TONES = [
   { tone: 'warm', label: 'Warm' },
   { tone: 'casual', label: 'Casual' },

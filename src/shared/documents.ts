@@ -1,7 +1,7 @@
 // Which files count as documents, for file pickers, drops and the reading of attachments.
 
 /** Read as plain text. */
-export const TEXT_DOC_EXTS =
+const TEXT_DOC_EXTS =
   'txt md markdown csv tsv json log yaml yml xml toml ini sql ts tsx js jsx py rs go java rb sh'.split(' ')
 
 /** Need a conversion to text first. */
@@ -9,9 +9,10 @@ const RICH_DOC_EXTS = 'pdf docx doc rtf odt pptx xlsx xls epub msg ipynb html ht
 
 export const DOC_EXTS = [...TEXT_DOC_EXTS, ...RICH_DOC_EXTS]
 
-/** The accept list of a file picker in a page. */
+/** The accept list of a file picker in a page. @awaited */
 export const DOC_ACCEPT = DOC_EXTS.map((extension) => `.${extension}`).join(',')
 
+/** @awaited */
 export const DOC_FORMATS_LABEL = 'PDF, Word, PowerPoint, Excel, EPUB, Markdown, TXT, CSV, HTML…'
 
 /** The extension of a file name or path in lower case, without the dot; empty when there is none. */

@@ -23,6 +23,7 @@ export async function writeFileAtomic(path: string, text: string): Promise<void>
   }
 }
 
+/** @awaited */
 export async function writeJsonAtomic(path: string, value: unknown): Promise<void> {
   await writeFileAtomic(path, JSON.stringify(value, null, 2))
 }

@@ -31,6 +31,7 @@ export function setGoogleSetup(patch: GoogleSetupProgress): GoogleSetupProgress 
   return merged
 }
 
+/** @awaited */
 export function resetGoogleSetup(): void {
   save({})
 }

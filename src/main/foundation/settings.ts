@@ -188,6 +188,7 @@ export function getSemanticSearchEnabled(): boolean {
   return record(getSettings().semanticSearch).enabled !== false
 }
 
+/** @awaited */
 export function setSemanticSearchEnabled(enabled: boolean): void {
   choose({ semanticSearch: { enabled } })
 }
@@ -333,10 +334,12 @@ export function actionPickSince(): number {
 
 // Markers of earlier versions, which kept them here.
 
+/** @awaited */
 export function getDefaultRoutinesSeeded(): boolean {
   return getSettings().defaultRoutinesSeeded === true
 }
 
+/** @awaited */
 export function getSecretaryRoutinesSeeded(): boolean {
   return getSettings().secretaryRoutinesSeeded === true
 }

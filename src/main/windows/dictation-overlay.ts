@@ -5,12 +5,14 @@ import { workAreaUnderPointer } from './work-area.ts'
 
 let overlay: DesktopWindow | null = null
 
+/** @awaited */
 export function showDictationOverlay(): void {
   const window = ensureOverlay()
   window.setBounds({ ...DICTATION, ...dictationPlace(workAreaUnderPointer()) })
   if (!window.isVisible()) window.showInactive()
 }
 
+/** @awaited */
 export function hideDictationOverlay(): void {
   setDictationInteractive(false)
   overlay?.hide()
