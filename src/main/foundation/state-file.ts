@@ -2,9 +2,10 @@
 // another account's space and another home folder are seen at once, and no caller holds what another one changes.
 // Reading and writing are synchronous: changes can't overlap, and none is under way when the application quits.
 
-import { copyFileSync, readFileSync } from 'node:fs'
+import { copyFileSync } from 'node:fs'
 import { record } from '../../shared/untrusted.ts'
 import { writeJsonAtomicSync } from './atomic-write.ts'
+import { readTextFile } from './read-text.ts'
 
 export interface StateFile<State> {
   read(): State
@@ -55,7 +56,7 @@ const complainedAbout = new Set<string>()
 /** Null when the file is damaged; a missing one holds nothing yet. */
 function storedIn(path: string): Record<string, unknown> | null {
   try {
-    const stored = JSON.parse(readFileSync(path, 'utf8'))
+    const stored = JSON.parse(readTextFile(path))
     if (record(stored) === stored) return stored
     complain(path, 'it holds no object')
   } catch (error) {

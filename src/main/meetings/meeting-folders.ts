@@ -1,12 +1,12 @@
 // Where the meetings lie, and the record that each of them keeps in `session.json`. The local service writes it while
 // it records; the core changes single fields and leaves the others alone.
 
-import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import type { MeetingHealth } from '../../shared/contract/meetings.ts'
 import { isAutoSilenceEnd, isDeathStamp, isLiveStatus } from '../../shared/meeting-status.ts'
 import { number, onlyText, record, texts } from '../../shared/untrusted.ts'
 import { dataPath } from '../foundation/data-folder.ts'
+import { readTextFile } from '../foundation/read-text.ts'
 import { stateFile } from '../foundation/state-file.ts'
 
 export function meetingsRoot(): string {
@@ -46,7 +46,7 @@ export function finalizeSidecarPath(id: string): string {
 /** Empty when the file is missing or can't be read. */
 export function readText(path: string): string {
   try {
-    return readFileSync(path, 'utf8')
+    return readTextFile(path)
   } catch {
     return ''
   }
@@ -55,7 +55,7 @@ export function readText(path: string): string {
 /** Null when the file is missing, can't be read or holds no JSON. */
 export function readJson(path: string): unknown {
   try {
-    return JSON.parse(readFileSync(path, 'utf8'))
+    return JSON.parse(readTextFile(path))
   } catch {
     return null
   }

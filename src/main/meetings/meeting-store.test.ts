@@ -241,6 +241,26 @@ test.each([
   await vi.waitFor(() => expect(existsSync(folderOf(ID))).toBe(isKept))
 })
 
+test('a meeting whose record was cut off is still there with what was said', async () => {
+  storeMeeting(ID, {}, { 'transcript.md': '\ufeff## mic\n\nHi\n', 'session.json': '{"title": "Sy' })
+  vi.setSystemTime(minutesAgo(1))
+  noteActiveSessions([])
+  vi.setSystemTime(NOON)
+  expect(await ids()).toEqual([])
+  noteActiveSessions([ID])
+  expect(await ids()).toEqual([])
+  noteActiveSessions([])
+  expect(await getMeeting(ID)).toMatchObject({
+    title: 'Untitled meeting',
+    startedAt: new Date('2026-09-16T10:00').toISOString(),
+    status: 'closed',
+    segments: [{ text: 'Hi' }],
+  })
+  await setMeetingTitle(ID, 'Sync')
+  expect(await listMeetings()).toMatchObject([{ title: 'Sync', status: 'closed' }])
+  expect(readdirSync(folderOf(ID))).toContainEqual(expect.stringMatching(/^session\.json\.bad-/))
+})
+
 test('a recording lost with the local service is taken up again when the service comes back', async () => {
   storeMeeting(ID, { status: 'recording', extra: 1 })
   expect(await closeSessionOnDisk(ID, 'daemon_lost')).toBe(true)

@@ -28,7 +28,7 @@ import { readScreenText } from './screen-text.ts'
 import { retitleSnapshot, snapshotPath } from './snapshot-page.ts'
 import { applySpeakerNames } from './speaker-names.ts'
 import { mergeSpeakerSidecar } from './speaker-sidecar.ts'
-import { isEmptyStart, isOrphanedStart } from './stray-starts.ts'
+import { isEmptyStart, isOrphanedStart, mendRecord } from './stray-starts.ts'
 import { summaryGlance } from './summary-glance.ts'
 import { resolveSummary } from './summary-source.ts'
 import { parseTranscript } from './transcript.ts'
@@ -81,7 +81,7 @@ function compare(one: string, other: string): number {
 export async function summaryFromFolder(id: string, folder: string): Promise<MeetingListItem | null> {
   // The phone import fills such a folder first and then gives it its name.
   if (id.endsWith('.mobile-sync')) return null
-  const session = readSession(folder)
+  const session = readSession(folder) ?? mendRecord(id, folder)
   if (!session) return null
   if (isEmptyStart(id, folder, session)) {
     void removeEmptyStart(id, session)

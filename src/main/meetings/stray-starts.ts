@@ -1,10 +1,12 @@
-// Recordings that never came to anything leave a folder behind, and a local service that was restarted forgets a record
-// that still says it runs. Both are put right when the folder is read, and only while it is known what records now.
+// Recordings that never came to anything leave a folder behind, a local service that was restarted forgets a record that
+// still says it runs, and a crash may leave half a record. All are put right when the folder is read, and only while it is
+// known what records now.
 
-import { existsSync, readFileSync } from 'node:fs'
+import { existsSync, statSync } from 'node:fs'
 import { join } from 'node:path'
+import { readTextFile } from '../foundation/read-text.ts'
 import { activeSessionsSnapshot } from './active-sessions.ts'
-import { isLive, type SessionMeta } from './meeting-folders.ts'
+import { changeSession, isLive, readSession, type SessionMeta } from './meeting-folders.ts'
 
 const SNAPSHOT_MAX_AGE_MS = 30_000
 /** The local service may take this long to report a start. */
@@ -23,6 +25,35 @@ export function isOrphanedStart(id: string, session: SessionMeta, transcriptChan
   return isLive(session) && isForgotten(id, session) && Date.now() - transcriptChangedAt >= TRANSCRIPT_IDLE_MS
 }
 
+/**
+ * Makes the record anew of a meeting whose own was cut off by a crash or a full disk: without one nobody would see what
+ * was said. Null when nobody said anything, or when the record may still be written.
+ */
+export function mendRecord(id: string, folder: string): SessionMeta | null {
+  const transcript = statSync(join(folder, 'transcript.md'), { throwIfNoEntry: false })
+  if (!transcript || !existsSync(join(folder, 'session.json')) || !hasUtterances(folder)) return null
+  const known = {
+    started_at: (startIn(id) ?? transcript.mtime).toISOString(),
+    ended_at: transcript.mtime.toISOString(),
+    status: 'closed',
+  }
+  if (!isForgotten(id, known)) return null
+  console.warn(`[sessions] ${id}: its record is damaged and made anew`)
+  try {
+    changeSession(folder, known)
+  } catch {
+    return null
+  }
+  return readSession(folder)
+}
+
+/** The local time with which the name of a meeting's folder begins; null for any other name. */
+function startIn(id: string): Date | null {
+  const [, day, hour, minute] = /^(\d{4}-\d{2}-\d{2})[/_](\d{2})-?(\d{2})/.exec(id) ?? []
+  const start = new Date(`${day}T${hour}:${minute}`)
+  return Number.isNaN(start.getTime()) ? null : start
+}
+
 function neverRecorded({ status, mode, ended_reason = '' }: SessionMeta): boolean {
   return (
     status === 'not_recording' ||
@@ -31,7 +62,7 @@ function neverRecorded({ status, mode, ended_reason = '' }: SessionMeta): boolea
   )
 }
 
-function isForgotten(id: string, session: SessionMeta): boolean {
+function isForgotten(id: string, session: Pick<SessionMeta, 'started_at'>): boolean {
   const { ids, ageMs } = activeSessionsSnapshot()
   // Without a start time this is NaN, and nothing is ever that old.
   const age = Date.now() - Date.parse(session.started_at ?? '')
@@ -52,7 +83,7 @@ function hasUserContent(folder: string): boolean {
 /** A file that can't be read may hold anything. */
 function mayHold(path: string, words: RegExp): boolean {
   try {
-    return words.test(readFileSync(path, 'utf8'))
+    return words.test(readTextFile(path))
   } catch {
     return existsSync(path)
   }
