@@ -127,6 +127,20 @@ test('chosen calendars join the main one, each event once', async () => {
   })
 })
 
+test('an answer that was asked for before another choice of calendars is not remembered', async () => {
+  const late = Promise.withResolvers<ReturnType<typeof reply>>()
+  const event = (title: string) => reply([{ title, start_date: '2026-10-10T09:00' }])
+  answer('POST /mcp', () => late.promise, event('New'))
+  setSource('apple')
+  const before = getUpcoming()
+  await vi.waitFor(() => expect(requests).toHaveLength(1))
+  setSource('apple')
+  await getUpcoming()
+  late.resolve(event('Old'))
+  expect((await before).events).toMatchObject([{ title: 'Old' }])
+  expect((await getUpcoming()).events).toMatchObject([{ title: 'New' }])
+})
+
 test('an answer is asked for once in five minutes, a failure again at once', async () => {
   const event = { uid: 'a', title: 'Sync', start_date: '2026-10-10T09:00', end_date: '2026-10-10T10:00' }
   answer('POST /mcp', reply('Error: calendar is locked', true), reply([event]), reply({ events: [] }))

@@ -21,7 +21,8 @@ const FRESH_MS = 5 * 60 * 1000
 const EVENTS_TIMEOUT_MS = 60_000
 const NOT_READY_WAIT_MS = 4000
 
-const known = new Map<CalendarSource, { at: number; result: UpcomingResult }>()
+/** Replaced, not emptied: what was asked before a change must not be remembered after it. */
+let known = new Map<CalendarSource, { at: number; result: UpcomingResult }>()
 
 /** The next seven days, at most five minutes old or as old as `maxAgeMs` allows. */
 export async function getUpcoming(
@@ -29,11 +30,12 @@ export async function getUpcoming(
   { maxAgeMs = 0 }: { maxAgeMs?: number } = {},
 ): Promise<UpcomingResult> {
   const source = getCalendarSource()
-  if (refresh) known.clear()
-  const last = known.get(source)
+  if (refresh) known = new Map()
+  const remembered = known
+  const last = remembered.get(source)
   if (last && Date.now() - last.at < Math.max(FRESH_MS, maxAgeMs)) return last.result
   const result = await fetchSource(source, LOOKAHEAD_DAYS)
-  if (!result.error) known.set(source, { at: Date.now(), result })
+  if (!result.error) remembered.set(source, { at: Date.now(), result })
   return result
 }
 
@@ -50,14 +52,14 @@ async function fetchSource(source: CalendarSource, days: number): Promise<Upcomi
 /** Answers the source that counts now: "off" for an unknown one. */
 export function setSource(source: string): CalendarSource {
   setCalendarSource(source === 'apple' || source === 'google' ? source : 'off')
-  known.clear()
+  known = new Map()
   return getCalendarSource()
 }
 
 /** Chooses the calendars that are read beside the main one. */
 export async function setChosenCalendars(ids: string[]): Promise<CalendarChoice[]> {
   setGoogleCalendars([...new Set(ids.filter((id) => id))])
-  known.clear()
+  known = new Map()
   return googleCalendarChoices()
 }
 
