@@ -81,7 +81,7 @@ function Meeting({ meeting, onDeleted }: { meeting: MeetingRecord; onDeleted?: (
           <Transcript segments={meeting.segments} raw={meeting.transcriptRaw} scroller={scroller} />
         </article>
       </div>
-      <div className={`${COLUMN} ${FADE_ABOVE} pb-3`}>
+      <div data-at-bottom className={`${COLUMN} ${FADE_ABOVE} pb-3`}>
         <AskCard meeting={meeting} />
       </div>
       {saveError && <ToastPill text={saveError} isError isLifted />}

@@ -42,7 +42,7 @@ export function SpeakerName({ label, isEditing, onEdit, onClose, onRename }: Spe
         onRename(event.currentTarget.value)
       }}
       onBlur={onClose}
-      className="-ml-1.5 block w-52 max-w-full rounded-sm border border-line bg-card px-1.5 text-sm font-semibold text-ink outline-none focus:border-ink/45"
+      className="-ml-1.5 block h-5.75 w-52 max-w-full rounded-sm border border-line bg-card px-1.5 text-sm font-semibold text-ink outline-none focus:border-ink/45"
     />
   )
 }
