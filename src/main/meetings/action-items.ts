@@ -54,7 +54,7 @@ async function* actionItems(limitMeetings: number): AsyncGenerator<ActionItemRow
   const todos = listTodos()
   const since = actionPickSince()
   for (const meeting of await listMeetings(limitMeetings)) {
-    if (isLiveStatus(meeting.status)) continue
+    if (isLiveStatus(meeting.status) && !meeting.endedAt) continue
     const { actionItems: items } = await minutesOf(meeting)
     const ticked = items.length > 0 ? getActionState(meeting.id) : {}
     for (const item of items) {

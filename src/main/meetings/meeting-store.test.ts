@@ -229,6 +229,7 @@ test.each([
   ['notes', { 'notes.md': 'Ask about May' }, true],
   ['pictures', { 'images/note-a.png': 'x' }, true],
   ['documents', { 'context.md': '## plan.pdf' }, true],
+  ['a summary that the user wrote', { 'finalize.json': { userEdited: true, summary: 'Postponed' } }, true],
   ['a transcript that cannot be read', { 'transcript.md/part': '' }, true],
 ])('a start that never recorded and left %s: is it kept?', async (_, files, isKept) => {
   storeMeeting(ID, { status: 'not_recording', started_at: minutesAgo(4).toISOString() }, files)
