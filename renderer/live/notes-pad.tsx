@@ -21,7 +21,7 @@ export function NotesPad({ fills }: { fills: boolean }) {
   return (
     <section
       aria-label="Notes"
-      className={classes('flex flex-col', fills ? 'min-h-0 flex-1' : 'max-h-[34vh] shrink-0')}
+      className={classes('flex flex-col', fills ? 'min-h-0 flex-1' : 'mb-1.5 max-h-[34vh] shrink-0')}
     >
       <textarea
         aria-label="Notes"
@@ -38,6 +38,7 @@ export function NotesPad({ fills }: { fills: boolean }) {
         )}
       />
       <Images />
+      <ImageError />
       <NotesSaveError />
     </section>
   )
@@ -46,10 +47,20 @@ export function NotesPad({ fills }: { fills: boolean }) {
 /** Also stands under the wrap-up, while notes of the meeting wait to be saved. */
 export function NotesSaveError() {
   const notesSaveError = useNotes((pad) => pad.notesSaveError)
-  if (!notesSaveError) return null
+  return (
+    notesSaveError && <Problem>Notes aren't saving — kept in this window, retrying automatically.</Problem>
+  )
+}
+
+function ImageError() {
+  const imageError = useNotes((pad) => pad.imageError)
+  return imageError && <Problem>{imageError}</Problem>
+}
+
+function Problem({ children }: { children: string }) {
   return (
     <p role="alert" className="shrink-0 px-4 pb-2 text-sm text-danger">
-      Notes aren't saving — kept in this window, retrying automatically.
+      {children}
     </p>
   )
 }

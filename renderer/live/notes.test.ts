@@ -221,6 +221,23 @@ test('adds four pictures of one paste and refers to them behind the text', async
   expect(notes()).toBe('')
 })
 
+test('says why a picture was not added, and not that the notes are at risk', async () => {
+  vi.stubGlobal('FileReader', FakeReader)
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+  await open(MONDAY)
+  core.answers['recording:saveNoteImage'] = () => {
+    throw new Error("Error invoking remote method 'recording:saveNoteImage': Error: not an image")
+  }
+  await pad.addNoteImages([new File([], 'a.heic')])
+  expect(pad.useNotes.getState()).toMatchObject({
+    imageError: expect.stringMatching(/PNG, JPEG, GIF and WebP/),
+    imageBusy: false,
+    notesSaveError: false,
+  })
+  await vi.advanceTimersByTimeAsync(10_000)
+  expect(pad.useNotes.getState().imageError).toBeNull()
+})
+
 class FakeReader {
   result = 'data:image/png;base64,AA=='
   onload = () => {}

@@ -8,6 +8,7 @@ import {
   noteImageRefs,
   splitNoteImages,
 } from '../../src/shared/note-images.ts'
+import { ipcReason } from '../app/error-text.ts'
 import { ombrel } from '../ombrel.ts'
 import {
   earlyNotes,
@@ -21,6 +22,7 @@ const SAVE_AFTER_MS = 600
 const RETRY_MS = 10_000
 /** Of one paste or drop. */
 const MOST_IMAGES = 4
+const IMAGE_ERROR_MS = 10_000
 
 interface Notes {
   /** None yet while the recording starts: what is written then goes to the meeting that comes out of it. */
@@ -35,6 +37,8 @@ interface Notes {
   /** The pictures by their paths in the meeting's folder, as data addresses. */
   noteImageUrls: Record<string, string>
   imageBusy: boolean
+  /** Why the last picture was not added. */
+  imageError: string | null
 }
 
 const BLANK: Notes = {
@@ -45,6 +49,7 @@ const BLANK: Notes = {
   notesSaveError: false,
   noteImageUrls: {},
   imageBusy: false,
+  imageError: null,
 }
 
 export const useNotes = create<Notes>(() => BLANK)
@@ -173,9 +178,10 @@ function together(first: string, second: string): string {
 
 export async function addNoteImages(files: File[]): Promise<void> {
   const { meetingId } = useNotes.getState()
-  if (meetingId === null || files.length === 0) return
+  if (files.length === 0) return
+  if (meetingId === null) return tellImageError('Pictures can be added as soon as the recording runs.')
   const isHere = () => useNotes.getState().meetingId === meetingId
-  useNotes.setState({ imageBusy: true })
+  useNotes.setState({ imageBusy: true, imageError: null })
   try {
     for (const file of files.slice(0, MOST_IMAGES)) {
       const url = await dataUrl(file)
@@ -188,9 +194,22 @@ export async function addNoteImages(files: File[]): Promise<void> {
     }
   } catch (error) {
     console.error('[live] note image failed:', error)
-    if (isHere()) useNotes.setState({ notesSaveError: true })
+    if (isHere()) tellImageError(REFUSALS[ipcReason(error)] ?? "Couldn't add the picture — try again.")
   }
   if (isHere()) useNotes.setState({ imageBusy: false })
+}
+
+/** What the core says, for the user. */
+const REFUSALS: Record<string, string> = {
+  'not an image': "This picture can't be added — PNG, JPEG, GIF and WebP can.",
+  'image too large (12 MB max)': 'This picture is too large — 12 MB is the most.',
+}
+
+function tellImageError(imageError: string): void {
+  useNotes.setState({ imageError })
+  setTimeout(() => {
+    if (useNotes.getState().imageError === imageError) useNotes.setState({ imageError: null })
+  }, IMAGE_ERROR_MS)
 }
 
 /** Takes a picture out of the notes; its file stays in the meeting's folder. */

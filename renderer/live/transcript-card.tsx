@@ -105,18 +105,19 @@ function InterimLines() {
 function useFollowEnd(scroller: RefObject<HTMLElement | null>, content: RefObject<HTMLElement | null>) {
   useEffect(() => {
     const area = scroller.current!
+    const endOf = () => area.scrollHeight - area.clientHeight
     let isPinned = true
-    let lastHeight = 0
+    let lastEnd = 0
     const look = () => {
-      // Lines that came since the last look have moved the end away from under the view.
-      const end = Math.min(area.scrollHeight, lastHeight)
-      if (end - area.scrollTop - area.clientHeight < PINNED_PX) isPinned = true
-      else if (area.scrollHeight === lastHeight) isPinned = false
-      lastHeight = area.scrollHeight
+      const end = endOf()
+      // New lines and a smaller window move the end away from under the view: then it wasn't the user who scrolled.
+      if (Math.min(end, lastEnd) - area.scrollTop < PINNED_PX) isPinned = true
+      else if (end === lastEnd) isPinned = false
+      lastEnd = end
     }
     const follow = () => {
       if (isPinned) area.scrollTop = area.scrollHeight
-      lastHeight = area.scrollHeight
+      lastEnd = endOf()
     }
     const resizes = new ResizeObserver(follow)
     resizes.observe(area)
