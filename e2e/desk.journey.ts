@@ -2,6 +2,8 @@
 
 import { spawn } from 'node:child_process'
 import { mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { createServer } from 'node:http'
+import type { AddressInfo } from 'node:net'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { type Browser, type BrowserContext, chromium, type FrameLocator, type Page } from 'playwright-core'
@@ -144,6 +146,38 @@ test('a page can not leave for another site', async () => {
   await vi.waitFor(() => expect(asked).toHaveBeenCalledWith('https://example.com/'))
   await shown.locator('#ask').click()
   await shown.getByText('Ada,Ben').waitFor()
+})
+
+test('a web page of another port learns no key and gets nothing, and the desk comes back after a reload', async () => {
+  const heard: string[] = []
+  const stranger = createServer((request, response) => {
+    heard.push(JSON.stringify(request.headers))
+    response.end('<!doctype html>')
+  })
+  await new Promise<void>((listening) => stranger.listen(0, '127.0.0.1', listening))
+  const foreign = await context.newPage()
+  await foreign.goto(`http://127.0.0.1:${(stranger.address() as AddressInfo).port}`)
+  const origin = new URL(page.url()).origin
+  const attempts = await foreign.evaluate(async (desk) => {
+    const isRefused = (address: string) =>
+      fetch(address, { mode: 'no-cors' }).then(
+        () => false,
+        () => true,
+      )
+    const socket = new WebSocket(`${desk.replace('http', 'ws')}/socket`)
+    const isCut = new Promise((cut) => socket.addEventListener('error', () => cut(true)))
+    return [await isRefused(`${desk}/files/folder`), await isRefused(`${desk}/page/index.html`), await isCut]
+  }, origin)
+  stranger.close()
+  const key = await page.evaluate(() => localStorage.getItem('desk-key'))
+  expect(key).toMatch(/^[\w-]{32}$/)
+  expect(heard.join()).not.toContain(key)
+  expect(attempts).toEqual([true, true, true])
+
+  await page.reload()
+  await shown.locator('#ask').click()
+  await shown.getByText('Ada,Ben').waitFor()
+  expect(page.url()).toBe(`${origin}/`)
 })
 
 test('files are chosen with the keyboard, and a file from outside arrives as a copy', async () => {

@@ -1,6 +1,7 @@
 // The application as a whole: one instance, how it quits, and how it starts again.
 
 import { join } from 'node:path'
+import { errMsg } from '../../shared/text.ts'
 import type { Desktop, DesktopEvents, QuitAttempt } from '../desktop.ts'
 import type { DeskOptions } from './desk.ts'
 import type { EventTable } from './event-table.ts'
@@ -70,11 +71,21 @@ export function createApplication(options: DeskOptions, belongings: Belongings):
   }
 
   function takeLock(): boolean {
-    const isFirst = lock.take()
+    const isFirst = ownsProcess ? lockOrEnd() : lock.take()
     const running = isFirst || !ownsProcess ? null : rememberedPlace()
     // Whoever starts the application again may have closed its page. Written past the log, which keeps no secrets.
     if (running) process.stdout.write(`${name} is running at ${linkTo(running)}\n`)
     return isFirst
+  }
+
+  /** Without its data folder the application could keep nothing, and has no window yet to say so. */
+  function lockOrEnd(): boolean {
+    try {
+      return lock.take()
+    } catch (error) {
+      console.error(`${name} can't start, because it can't write to its data folder: ${errMsg(error)}`)
+      process.exit(1)
+    }
   }
 
   return {

@@ -167,6 +167,8 @@ export function createBrowser(desk: Surroundings): Browser {
       send = newSend
       return {
         receive(text) {
+          // What a browser sent before it heard that another one took over would reach the other one's pages.
+          if (send !== newSend) return true
           const report = readReport(text)
           if (!report) return false
           ;(reports[report.kind] as (report: Report) => void)(report)

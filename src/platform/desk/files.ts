@@ -12,7 +12,10 @@ let lastFolder: string | null = null
 
 /** Opens the last folder when none is named; a path that starts with "~" lies in the home folder. */
 export async function openFolder(asked: string): Promise<FolderView> {
-  const path = resolve(homedir(), asked.replace(/^~(?=$|[/\\])/, homedir()) || (lastFolder ?? homedir()))
+  const path = resolve(
+    homedir(),
+    asked.replace(/^~(?=$|[/\\])/, () => homedir()) || (lastFolder ?? homedir()),
+  )
   const names = await readdir(path)
   const entries = await Promise.all(
     names.filter((name) => !name.startsWith('.')).map((name) => entry(path, name)),
@@ -46,11 +49,19 @@ function byName(one: FolderEntry, other: FolderEntry): number {
   return one.name.localeCompare(other.name, undefined, { numeric: true })
 }
 
+let dropFolder: string | null = null
+
 /** A browser does not tell where a dropped file lies, so the core gets a copy. It lives as long as this process. */
 export async function keepDroppedFile(name: string, content: Readable): Promise<string> {
-  const folder = mkdtempSync(join(tmpdir(), 'ombrel-drop-'))
-  process.once('exit', () => rmSync(folder, { recursive: true, force: true }))
+  dropFolder ??= makeDropFolder()
+  const folder = mkdtempSync(join(dropFolder, 'drop-'))
   const path = join(folder, basename(name.replaceAll('\\', '/')) || 'file')
   await pipeline(content, createWriteStream(path, { mode: 0o600 }))
   return path
+}
+
+function makeDropFolder(): string {
+  const folder = mkdtempSync(join(tmpdir(), 'ombrel-'))
+  process.once('exit', () => rmSync(folder, { recursive: true, force: true }))
+  return folder
 }

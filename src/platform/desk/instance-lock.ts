@@ -1,18 +1,11 @@
 // One running application for each home folder. A further start leaves its command line for the first and ends.
 
-import {
-  type FSWatcher,
-  mkdirSync,
-  readdirSync,
-  readFileSync,
-  renameSync,
-  rmSync,
-  watch,
-  writeFileSync,
-} from 'node:fs'
+import { mkdirSync, readdirSync, readFileSync, rmSync, watch } from 'node:fs'
 import { join } from 'node:path'
 import { DatabaseSync } from 'node:sqlite'
-import { deskPath } from './desk-folder.ts'
+import { deskPath, writeWhole } from './desk-folder.ts'
+
+const LOOK_MS = 1000
 
 export interface InstanceLock {
   take(): boolean
@@ -21,7 +14,7 @@ export interface InstanceLock {
 
 export function createInstanceLock(onFurtherStart: (commandLine: string[]) => void): InstanceLock {
   let lock: DatabaseSync | null = null
-  let watcher: FSWatcher | null = null
+  let stopWatching = () => {}
 
   return {
     take() {
@@ -34,15 +27,15 @@ export function createInstanceLock(onFurtherStart: (commandLine: string[]) => vo
         return false
       }
       takeCommandLines(starts)
-      watcher = watch(starts, () => {
+      stopWatching = follow(starts, () => {
         for (const commandLine of takeCommandLines(starts)) onFurtherStart(commandLine)
-      }).unref()
+      })
       return true
     },
     release() {
-      watcher?.close()
+      stopWatching()
       lock?.close()
-      watcher = lock = null
+      lock = null
     },
   }
 }
@@ -61,18 +54,28 @@ function lockFile(path: string): DatabaseSync | null {
   }
 }
 
+function follow(folder: string, look: () => void): () => void {
+  try {
+    const watcher = watch(folder, look).unref()
+    return () => watcher.close()
+  } catch {
+    // Other programs have used up the watches that the system gives a user.
+    const timer = setInterval(look, LOOK_MS).unref()
+    return () => clearInterval(timer)
+  }
+}
+
 function leaveCommandLine(folder: string): void {
-  const written = join(folder, `${process.pid}.part`)
-  writeFileSync(written, JSON.stringify(process.argv), { mode: 0o600 })
-  renameSync(written, join(folder, `${process.pid}.json`))
+  writeWhole(join(folder, `${process.pid}.json`), JSON.stringify(process.argv))
 }
 
 function takeCommandLines(folder: string): string[][] {
   const names = readdirSync(folder).filter((name) => name.endsWith('.json'))
-  return names.map((name) => {
+  return names.flatMap((name) => {
     const path = join(folder, name)
-    const commandLine: string[] = JSON.parse(readFileSync(path, 'utf8'))
+    const text = readFileSync(path, 'utf8')
     rmSync(path)
-    return commandLine
+    // A power cut leaves empty files, and one of them must not keep the application from starting.
+    return text ? [JSON.parse(text) as string[]] : []
   })
 }

@@ -2,9 +2,9 @@
 // that keeps them out of backups and copies of single files, not from a program that runs as the same user.
 
 import { createCipheriv, createDecipheriv, randomBytes } from 'node:crypto'
-import { readFileSync, writeFileSync } from 'node:fs'
+import { existsSync, readFileSync } from 'node:fs'
 import type { Desktop } from '../desktop.ts'
-import { deskPath } from './desk-folder.ts'
+import { deskPath, writeWhole } from './desk-folder.ts'
 
 const CIPHER = 'aes-256-gcm'
 const NONCE_BYTES = 12
@@ -29,10 +29,6 @@ export const keyFileKeychain: Desktop['keychain'] = {
 
 function readKey(): Buffer {
   const path = deskPath('keychain.key')
-  try {
-    writeFileSync(path, randomBytes(32), { flag: 'wx', mode: 0o600 })
-  } catch (error) {
-    if ((error as NodeJS.ErrnoException).code !== 'EEXIST') throw error
-  }
+  if (!existsSync(path)) writeWhole(path, randomBytes(32))
   return readFileSync(path)
 }

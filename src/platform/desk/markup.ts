@@ -1,7 +1,7 @@
 // The pages that the desk writes by itself, each with the policy that it is served under.
 
 import { randomBytes } from 'node:crypto'
-import type { DeskState } from './wire.ts'
+import { type DeskState, KEPT_KEY } from './wire.ts'
 
 interface Page {
   markup: string
@@ -58,9 +58,17 @@ export function deskPage(name: string, origin: string, state: DeskState, script:
   return { markup, policy: policy.join('; ') }
 }
 
-export const STRANGER_PAGE = `<!doctype html>
+/** For whoever comes without the key; a browser that was here before has kept it. */
+export const DOOR_PAGE = `<!doctype html>
 <meta charset="utf-8">
 <meta name="color-scheme" content="light dark">
 <title>Ombrel</title>
 <body style="font: 15px/1.5 system-ui; display: grid; place-content: center; height: 90vh; text-align: center">
-<p>This page belongs to whoever started Ombrel.<br>Open it with the link that the terminal shows.</p>`
+<p>This page belongs to whoever started Ombrel.<br>Open it with the link that the terminal shows.</p>
+<script>
+  const key = localStorage.getItem('${KEPT_KEY}')
+  if (key && key !== new URLSearchParams(location.search).get('key')) {
+    document.body.hidden = true
+    location.replace('/?key=' + encodeURIComponent(key))
+  }
+</script>`

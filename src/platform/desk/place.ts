@@ -1,8 +1,8 @@
 // Where the desk is to be found. It stays the same from one start to the next, so that an open page comes back by
 // itself and a bookmark keeps its worth.
 
-import { readFileSync, writeFileSync } from 'node:fs'
-import { deskPath } from './desk-folder.ts'
+import { readFileSync } from 'node:fs'
+import { deskPath, writeWhole } from './desk-folder.ts'
 
 export interface Place {
   port: number
@@ -26,5 +26,9 @@ export function rememberedPlace(): Place | null {
 }
 
 export function rememberPlace(place: Place): void {
-  writeFileSync(deskPath('place.json'), JSON.stringify(place), { mode: 0o600 })
+  try {
+    writeWhole(deskPath('place.json'), JSON.stringify(place))
+  } catch (error) {
+    console.warn("[desk] the next start will be at another address, since this one can't be kept:", error)
+  }
 }

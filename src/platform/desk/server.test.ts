@@ -1,5 +1,6 @@
 import { mkdirSync, mkdtempSync, readFileSync, writeFileSync } from 'node:fs'
 import { type RequestOptions, request } from 'node:http'
+import { createConnection } from 'node:net'
 import { tmpdir } from 'node:os'
 import { basename, join } from 'node:path'
 import { afterAll, beforeAll, beforeEach, describe, expect, test, vi } from 'vitest'
@@ -8,8 +9,7 @@ import { createDesk, type Desk } from './desk.ts'
 
 let desk: Desk
 let origin: string
-let secret: string
-let cookie: string
+let key: string
 
 beforeAll(async () => {
   const folder = mkdtempSync(join(tmpdir(), 'desk-test-'))
@@ -21,8 +21,7 @@ beforeAll(async () => {
   desk = createDesk({ pagesFolder, deskFolder: pagesFolder })
   const link = new URL(await desk.listen())
   origin = link.origin
-  secret = link.searchParams.get('key')!
-  cookie = (await ask('/', { path: `/?key=${secret}` })).headers['set-cookie']![0]!
+  key = link.searchParams.get('key')!
 })
 
 afterAll(() => desk.close())
@@ -31,14 +30,18 @@ beforeEach(() => {
   for (const window of desk.windows.all()) window.destroy()
 })
 
+/** An address as the desk's own page writes it. */
+function admitted(path: string): string {
+  return `${path}${path.includes('?') ? '&' : '?'}key=${key}`
+}
+
 function ask(path: string, options: RequestOptions = {}, body = '') {
   return new Promise<{
     status: number
     headers: Record<string, string | string[] | undefined>
     text: string
   }>((done, failed) => {
-    const headers = { cookie: cookie?.split(';')[0] ?? '', ...options.headers }
-    const asked = request(origin, { path, ...options, headers }, (answer) => {
+    const asked = request(origin, { path, ...options }, (answer) => {
       let text = ''
       answer.on('data', (chunk) => {
         text += chunk
@@ -50,8 +53,8 @@ function ask(path: string, options: RequestOptions = {}, body = '') {
   })
 }
 
-function connect(headers: Record<string, string> = {}): WebSocket {
-  return new WebSocket(`${origin.replace('http', 'ws')}/socket`, { headers: { origin, cookie, ...headers } })
+function connect(headers: Record<string, string> = {}, path = admitted('/socket')): WebSocket {
+  return new WebSocket(origin.replace('http', 'ws') + path, { headers: { origin, ...headers } })
 }
 
 /** Opens a page over the socket, as the desk's own page does. */
@@ -75,46 +78,56 @@ async function openPage(window: number) {
 }
 
 describe('who is let in', () => {
-  const foreign = 'http://evil.example'
+  const foreign = { origin: 'http://evil.example' }
 
   test.each([
-    ['the link with the secret', {}, '/?key=SECRET', 200],
-    ['the cookie that came with it', { cookie: 'COOKIE' }, '/', 200],
-    ['nobody else', {}, '/', 403],
-    ['a wrong secret', {}, '/?key=SECRETS', 403],
-    ['a cookie of another desk', { cookie: 'desk-1=SECRET' }, '/page/index.html', 403],
-    ['the address under another name', { cookie: 'COOKIE', host: 'evil.example' }, '/', 403],
-    ['a script of a foreign page', { cookie: 'COOKIE', origin: foreign }, '/page/index.html', 403],
-    ['a picture in a page of another port', { cookie: 'COOKIE', 'sec-fetch-site': 'same-site' }, '/', 403],
+    ['the link with the key', '/?key=KEY', {}, 200],
+    ['nobody without it', '/', {}, 403],
+    ['nobody with half of it', '/?key=KEY'.slice(0, -1), {}, 403],
+    ['a page that loads the program for its window', '/page/index.html', {}, 200],
+    ['nobody under another name of the address', '/page/index.html', { host: 'evil.example' }, 403],
+    ['no foreign page', '/?key=KEY', foreign, 403],
+    ['no picture in a page of another port', '/?key=KEY', { 'sec-fetch-site': 'same-site' }, 403],
+    ['no folder without the key', '/files/folder', {}, 403],
     [
       'a link in a page of another port',
-      { cookie: 'COOKIE', 'sec-fetch-site': 'same-site', 'sec-fetch-dest': 'document' },
-      '/',
+      '/?key=KEY',
+      { 'sec-fetch-site': 'same-site', 'sec-fetch-dest': 'document' },
       200,
     ],
-  ])('%s', async (_, headers: Record<string, string>, path, status) => {
-    const fill = (text: string) => text.replace('SECRET', secret).replace('COOKIE', cookie.split(';')[0]!)
-    const filled = Object.entries({ cookie: '', ...headers }).map(([name, value]) => [name, fill(value)])
-    const answer = await ask(fill(path), { headers: Object.fromEntries(filled) })
+  ])('%s', async (_, path, headers, status) => {
+    const answer = await ask(path.replace('KEY', key), { headers })
     expect(answer.status).toBe(status)
-    if (status === 403) expect(answer.text + JSON.stringify(answer.headers)).not.toContain(secret)
+    // Browsers send cookies to every port of the machine.
+    expect(answer.headers['set-cookie']).toBeUndefined()
+    expect(answer.text).not.toContain(key)
   })
 
-  test('a change needs the right origin, not only the cookie', async () => {
-    const drop = (headers: Record<string, string>) =>
-      ask('/files/dropped?name=a', { method: 'POST', headers })
-    expect((await drop({})).status).toBe(403)
-    expect((await drop({ origin: foreign })).status).toBe(403)
-    expect((await drop({ origin })).status).toBe(200)
+  test('a change needs the right origin and the key', async () => {
+    const drop = (path: string, headers: Record<string, string>) => ask(path, { method: 'POST', headers })
+    expect((await drop(admitted('/files/dropped?name=a'), {})).status).toBe(403)
+    expect((await drop(admitted('/files/dropped?name=a'), foreign)).status).toBe(403)
+    expect((await drop('/files/dropped?name=a', { origin })).status).toBe(403)
+    expect((await drop(admitted('/files/dropped?name=a'), { origin })).status).toBe(200)
   })
 
   test.each([
-    ['a foreign origin', { origin: foreign }],
-    ['a foreign host', { host: 'evil.example' }],
-    ['no cookie', { cookie: '' }],
-  ])('the socket refuses %s', async (_, headers) => {
-    const refusal = await new Promise((done) => connect(headers).on('error', done))
+    ['a foreign origin', foreign, undefined],
+    ['a foreign host', { host: 'evil.example' }, undefined],
+    ['a wrong key', {}, '/socket?key=guessed'],
+  ])('the socket refuses %s', async (_, headers: Record<string, string>, path) => {
+    const refusal = await new Promise((done) => connect(headers, path).on('error', done))
     expect(String(refusal)).toContain('403')
+  })
+
+  test('a stranger who breaks off in the middle of a connection ends nothing', async () => {
+    const handshake = 'GET /socket HTTP/1.1\r\nHost: a\r\nConnection: Upgrade\r\nUpgrade: websocket\r\n\r\n'
+    for (let round = 0; round < 50; round++) {
+      const stranger = createConnection(Number(new URL(origin).port), '127.0.0.1')
+      stranger.on('error', () => {}).write(handshake, () => stranger.resetAndDestroy())
+      await new Promise((closed) => stranger.on('close', closed))
+    }
+    expect((await ask('/page/index.html')).status).toBe(200)
   })
 })
 
@@ -125,13 +138,14 @@ test.each([
   '/page/%00',
   '/page/%',
 ])('gives no file outside its folders: %s', async (path) => {
-  const answer = await ask(path)
+  const answer = await ask(admitted(path))
   expect(answer).toMatchObject({ status: 404, text: '' })
 })
 
 test('keeps a dropped file in a folder of its own, whatever its name says', async () => {
   const name = encodeURIComponent('../../季度 plan.md')
-  const answer = await ask(`/files/dropped?name=${name}`, { method: 'POST', headers: { origin } }, 'the plan')
+  const address = admitted(`/files/dropped?name=${name}`)
+  const answer = await ask(address, { method: 'POST', headers: { origin } }, 'the plan')
   expect(basename(answer.text)).toBe('季度 plan.md')
   expect(answer.text.startsWith(tmpdir())).toBe(true)
   expect(readFileSync(answer.text, 'utf8')).toBe('the plan')
@@ -188,5 +202,19 @@ describe('the socket', () => {
     const left = new Promise((done) => first.on('close', done))
     connect()
     expect(await left).toBe(4001)
+  })
+
+  test('hears no more of a browser that has lost the desk and does not know it yet', async () => {
+    const first = connect()
+    await new Promise((open) => first.on('open', open))
+    first.pause()
+    const second = connect()
+    await new Promise((open) => second.on('open', open))
+    second.send('{"kind":"input","x":2,"y":2}')
+    await vi.waitFor(() => expect(desk.screen.pointer()).toEqual({ x: 2, y: 2 }))
+    first.send('{"kind":"input","x":1,"y":1}')
+    first.resume()
+    await new Promise((closed) => first.on('close', closed))
+    expect(desk.screen.pointer()).toEqual({ x: 2, y: 2 })
   })
 })

@@ -9,7 +9,7 @@ import { WebSocketServer } from 'ws'
 import { type Admission, createAdmission } from './admission.ts'
 import type { Browser } from './browser.ts'
 import { createFolder, keepDroppedFile, openFolder } from './files.ts'
-import { catcherPage, deskPage, interfacePage, STRANGER_PAGE } from './markup.ts'
+import { catcherPage, DOOR_PAGE, deskPage, interfacePage } from './markup.ts'
 import type { Place } from './place.ts'
 import type { DeskState } from './wire.ts'
 
@@ -88,8 +88,10 @@ function listen(server: Server, port: number): Promise<void> {
 function serveSocket({ browser }: ServedDesk, admission: Admission, server: Server) {
   const sockets = new WebSocketServer({ noServer: true, maxPayload: MESSAGE_BYTES, perMessageDeflate: false })
   server.on('upgrade', (request, socket, head) => {
-    if (request.url !== '/socket' || !admission.isAdmitted(request)) {
-      socket.end('HTTP/1.1 403 Forbidden\r\nConnection: close\r\n\r\n')
+    // Until the connection stands, nobody else hears of its errors, and an unheard one ends this process.
+    socket.on('error', () => socket.destroy())
+    if (!request.url!.startsWith('/socket?') || !admission.isAdmitted(request)) {
+      socket.end('HTTP/1.1 403 Forbidden\r\nConnection: close\r\n\r\n', () => socket.destroy())
       return
     }
     sockets.handleUpgrade(request, socket, head, (connection) => {
@@ -116,18 +118,21 @@ async function answer(
   request: IncomingMessage,
   response: ServerResponse,
 ): Promise<void> {
-  const { pathname, searchParams } = new URL(request.url!, admission.origin)
-  if (pathname === '/' && admission.isInvited(request)) response.setHeader('Set-Cookie', admission.cookie)
-  else if (!admission.isAdmitted(request)) return reply(response, 403, TYPES['.html']!, STRANGER_PAGE)
-
   response.setHeader('X-Content-Type-Options', 'nosniff')
   response.setHeader('Referrer-Policy', 'no-referrer')
   response.setHeader('Cross-Origin-Resource-Policy', 'same-origin')
+  const target = URL.parse(request.url!, admission.origin)
+  if (!target || !admission.isOurs(request)) return replyAtDoor(response)
 
+  const { pathname, searchParams } = target
   const route = `${request.method} ${pathname}`
-  if (route === 'GET /') return replyDesk(desk, admission.origin, response)
   // A page that has lost the desk asks whether it may come back.
   if (route === 'HEAD /') return reply(response, desk.browser.isAttached() ? 409 : 200, 'text/plain', '')
+  // The program itself is no secret, and the frames that load it have no key.
+  if (/^GET \/(?:page|desk|catcher)\//.test(route)) return replyProgram(desk, pathname, response)
+  if (!admission.isAdmitted(request)) return replyAtDoor(response)
+
+  if (route === 'GET /') return replyDesk(desk, admission.origin, response)
   if (route === 'GET /files/folder') return replyFolder(response, openFolder(searchParams.get('path') ?? ''))
   if (route === 'POST /files/folder') {
     return replyFolder(response, createFolder(searchParams.get('in') ?? '', searchParams.get('name') ?? ''))
@@ -136,8 +141,14 @@ async function answer(
     const path = await keepDroppedFile(searchParams.get('name') ?? '', request)
     return reply(response, 200, 'text/plain; charset=utf-8', path)
   }
-  if (request.method !== 'GET') return reply(response, 405, 'text/plain', '')
+  reply(response, 404, 'text/plain', '')
+}
 
+function replyAtDoor(response: ServerResponse): void {
+  reply(response, 403, TYPES['.html']!, DOOR_PAGE)
+}
+
+async function replyProgram(desk: ServedDesk, pathname: string, response: ServerResponse): Promise<void> {
   if (pathname.startsWith('/catcher/')) {
     const markup = desk.catcherPage(Number(pathname.slice('/catcher/'.length)))
     if (markup !== undefined) return replyPage(response, catcherPage(markup))

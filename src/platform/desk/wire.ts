@@ -36,6 +36,9 @@ export interface NoticeView {
   link?: string
 }
 
+/** Under this name the page's storage keeps the key of the link. */
+export const KEPT_KEY = 'desk-key'
+
 /** Everything that the page draws; it is sent whole after each change. */
 export interface DeskState {
   /** From back to front. */

@@ -1,6 +1,7 @@
 // This machine's folders, as the core sees them.
 
 import type { FolderView } from '../wire.ts'
+import { withKey } from './key.ts'
 
 /** Opens the last folder when the path is empty. */
 export function openFolder(path: string): Promise<FolderView> {
@@ -12,7 +13,7 @@ export function createFolder(parent: string, name: string): Promise<FolderView> 
 }
 
 async function read(address: string, method: string): Promise<FolderView> {
-  const answer = await fetch(address, { method })
+  const answer = await fetch(withKey(address), { method })
   if (!answer.ok) throw new Error(await answer.text())
   return answer.json()
 }

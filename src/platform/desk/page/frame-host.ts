@@ -3,6 +3,7 @@
 
 import type { Point } from '../../desktop.ts'
 import type { Report, WindowView } from '../wire.ts'
+import { withKey } from './key.ts'
 
 /** A report without the page's number, which only the desk knows. */
 type PageReport = Unnumbered<Extract<Report, { kind: 'ask' | 'tell' }>>
@@ -10,6 +11,8 @@ type Unnumbered<Any> = Any extends unknown ? Omit<Any, 'page'> : never
 
 export interface FrameHost {
   openPage(frame: Window, receive: (text: string) => void): HostedPage | undefined
+  /** The address of a request that only the desk may make. */
+  withKey(path: string): string
 }
 
 interface HostedPage {
@@ -49,6 +52,7 @@ export function createFramePages(desk: Surroundings): FramePages {
   let lastPage = 0
 
   return {
+    withKey,
     deliver: (page, text) => frames.get(page)?.receive(text),
     go(page, url) {
       const frame = frames.get(page)?.window as (Window & { mayLeaveFor?: string }) | undefined

@@ -48,8 +48,9 @@ const transport: Transport = {
 
 /** The page wants the path at once, so it waits until the copy is written: both ends are on this machine. */
 function keepCopy(file: File): string {
+  if (!host) return ''
   const request = new XMLHttpRequest()
-  request.open('POST', `/files/dropped?name=${encodeURIComponent(file.name)}`, false)
+  request.open('POST', host.withKey(`/files/dropped?name=${encodeURIComponent(file.name)}`), false)
   request.send(file)
   return request.status === 200 ? request.responseText : ''
 }

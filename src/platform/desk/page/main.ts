@@ -21,8 +21,6 @@ import { createWindows } from './windows.ts'
 
 const INPUT_REPORT_MS = 100
 
-// The secret of the link has become a cookie; it need not stay in the address bar and in the history.
-history.replaceState(null, '', '/')
 document.head.append(element('style', { textContent: css }), tabIcon())
 
 let state: DeskState = JSON.parse(document.getElementById('state')!.textContent!)

@@ -1,6 +1,7 @@
 // The desk page's one connection with the core. Reports that come before it stands wait for it.
 
 import type { Report } from '../wire.ts'
+import { withKey } from './key.ts'
 
 export type Loss = 'quit' | 'restart' | 'taken over' | 'lost'
 
@@ -12,7 +13,7 @@ export interface Socket {
 }
 
 export function connect(receive: (text: string) => void, lost: (loss: Loss) => void): Socket {
-  const socket = new WebSocket(`ws://${location.host}/socket`)
+  const socket = new WebSocket(`ws://${location.host}${withKey('/socket')}`)
   const waiting: string[] = []
 
   socket.onopen = () => {
