@@ -8,6 +8,7 @@ import { record } from '../../shared/untrusted.ts'
 import { givingWay } from '../foundation/give-way.ts'
 import { readText } from './meeting-folders.ts'
 import { listMeetings } from './meeting-store.ts'
+import { parseHeader } from './transcript.ts'
 
 const MEETING_LIMIT = 200
 const HIT_LIMIT = 30
@@ -45,14 +46,15 @@ function* textsToSearch(folder: string, pattern: RegExp): Generator<string> {
   yield asRead(readText(join(folder, 'meeting_summary.txt')))
 }
 
-const HEADING = /^#{1,6}[^\S\n]+(.+?)[^\S\n]*(?:_\(.*\)_)?[^\S\n]*$/gm
-
 /** What a person reads of a text, without the marks of its file: "## mic  _(00:40 – 00:45)_" becomes "You:". */
 function asRead(markdown: string): string {
-  return stripAnchors(markdown)
-    .replace(HEADING, (_, heading: string) => `${displaySpeaker({ channel: heading })}:`)
-    .replace(/^[^\S\n]*[-*][^\S\n]+/gm, '')
-    .replaceAll('**', '')
+  const lines = stripAnchors(markdown).replaceAll('**', '').split('\n')
+  return lines.map(lineAsRead).join('\n')
+}
+
+function lineAsRead(line: string): string {
+  const header = parseHeader(line)
+  return header ? `${displaySpeaker(header)}:` : line.replace(/^\s*(?:#+|[-*])\s+/, '')
 }
 
 /** Empty when the pattern is not in the transcript, or there is none. */

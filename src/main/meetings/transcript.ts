@@ -29,7 +29,8 @@ function endUtterance(segments: TranscriptSegment[], lines: string[]): void {
   if (!open.text) segments.pop()
 }
 
-function parseHeader(line: string): TranscriptSegment | null {
+/** Who spoke and when, of the line above an utterance; null for any other line. */
+export function parseHeader(line: string): TranscriptSegment | null {
   if (!/^##\s/.test(line)) return null
   const header = line.slice(2).trim()
   if (!header) return null
