@@ -1,4 +1,4 @@
-import { createServer } from 'node:http'
+import { createServer, get, type IncomingMessage } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { type TestGateway, testGateway, tokenOf } from './testing.ts'
@@ -118,4 +118,21 @@ test('the vault tells which services are connected', async () => {
   })
   await vault({ action: 'disconnect', provider: 'notion' })
   expect(await vault({ action: 'status' })).toMatchObject({ bindings: [] })
+})
+
+test.each([
+  ['a page elsewhere', '/health', { Origin: 'https://evil.example' }, 403],
+  ['another name of this machine', '/health', { Host: 'evil.example' }, 403],
+  ['a damaged path', '/%', {}, 400],
+  ['an answer that nobody scripted', '/stand-in/next', { 'X-Stand-In-Secret': 'guessed' }, 404],
+])('%s is refused', async (_, path, headers: Record<string, string>, status) => {
+  const answer = await new Promise<IncomingMessage>((done) => get(gateway.url + path, { headers }, done))
+  answer.resume()
+  expect(answer.statusCode).toBe(status)
+})
+
+test('a request that is too large is refused, and the next one answered', async () => {
+  const body = Buffer.alloc(64 * 1024 * 1024 + 1)
+  expect((await fetch(`${gateway.url}/v1/org`, { method: 'POST', body })).status).toBe(400)
+  expect((await fetch(`${gateway.url}/health`)).status).toBe(200)
 })

@@ -26,7 +26,7 @@ export interface Reply {
 /** Paths as regular expressions behind the method ("GET /v1/org/members/(.+)"); the groups are handed on. */
 export type Routes = Record<string, (request: Request, ...parts: string[]) => Reply | Promise<Reply>>
 
-/** Sees a request before the routes do and may answer it, or keep it waiting for ever. */
+/** Sees a request before the routes do and may answer it, or keep it waiting. */
 export type Gatekeeper = (request: Request, response: ServerResponse) => Promise<Reply | 'taken' | null>
 
 export interface Server {
@@ -49,8 +49,9 @@ export async function serve(routes: Routes, gatekeeper: Gatekeeper, port = 0): P
   })
 
   async function answer(incoming: IncomingMessage, response: ServerResponse): Promise<void> {
-    if (!isFromHere(incoming)) return write(response, json({ error: 'wrong host' }, 403))
-    const request = await read(incoming)
+    if (!isFromHere(incoming)) return write(response, json({ error: 'not from here' }, 403))
+    const request = await read(incoming).catch((error: Error) => error)
+    if (request instanceof Error) return write(response, json({ error: request.message }, 400))
     const early = await gatekeeper(request, response)
     if (early === 'taken') return
     if (early) return write(response, early)
@@ -87,10 +88,11 @@ export async function serve(routes: Routes, gatekeeper: Gatekeeper, port = 0): P
   }
 }
 
-// A web page elsewhere can point a name of its own at 127.0.0.1; its requests then carry that name.
-function isFromHere(incoming: IncomingMessage): boolean {
-  const host = (incoming.headers.host ?? '').replace(/:\d+$/, '')
-  return host === '127.0.0.1' || host === 'localhost'
+// Only programs and the pages of this very server get an answer. A page elsewhere names itself as the origin, or points
+// a name of its own at 127.0.0.1; its requests then carry that name.
+function isFromHere({ headers }: IncomingMessage): boolean {
+  const { host = '', origin } = headers
+  return /^(?:127\.0\.0\.1|localhost)(?::\d+)?$/.test(host) && (!origin || origin === `http://${host}`)
 }
 
 async function read(incoming: IncomingMessage): Promise<Request> {
@@ -98,9 +100,10 @@ async function read(incoming: IncomingMessage): Promise<Request> {
   let size = 0
   for await (const chunk of incoming as AsyncIterable<Buffer>) {
     size += chunk.length
-    if (size > MAX_BODY_BYTES) throw new Error('The request is too large.')
-    chunks.push(chunk)
+    // What is too much is read and dropped: a caller whose connection breaks off never learns why.
+    if (size <= MAX_BODY_BYTES) chunks.push(chunk)
   }
+  if (size > MAX_BODY_BYTES) throw new Error('The request is too large.')
   const body = Buffer.concat(chunks)
   const address = new URL(incoming.url ?? '/', 'http://127.0.0.1')
   return {

@@ -8,14 +8,17 @@ export interface LoopbackListener {
 }
 
 /**
- * Starts a web server that only this machine reaches, at a port that the system picks. A failure to start rejects;
- * a later one is told to `failed`.
+ * Starts a web server that only this machine reaches, under its own name, at a port that the system picks. A failure to
+ * start rejects; a later one is told to `failed`.
  */
 export async function listenOnLoopback(
   answer: RequestListener,
   failed: (error: Error) => void,
 ): Promise<LoopbackListener> {
-  const server = createServer(answer)
+  const server = createServer((request, response) => {
+    if (isOwnName(request.headers.host)) answer(request, response)
+    else response.writeHead(403).end()
+  })
   await new Promise<void>((resolve, reject) => {
     server.once('error', reject)
     server.listen(0, '127.0.0.1', () => {
@@ -31,6 +34,11 @@ export async function listenOnLoopback(
       server.closeAllConnections()
     },
   }
+}
+
+/** A web site may lead a name of its own to this machine: the browser then takes what answers here for that site. */
+function isOwnName(host = ''): boolean {
+  return /^(?:127\.0\.0\.1|localhost)(?::\d+)?$/i.test(host)
 }
 
 /** The asked path with its query; null when it can't be parsed. */
