@@ -195,7 +195,7 @@ interface CardProps {
 function Card({ badge, title, text, closeLabel, onOpen, children }: CardProps) {
   return (
     <div className="h-full px-2 pt-1.5 pb-2.5">
-      <article className="relative flex h-full animate-arrive items-center gap-3 rounded-xl bg-surface pr-2 pl-3.5 shadow-float">
+      <article className="relative flex h-full animate-arrive items-center gap-2.5 rounded-xl bg-surface pr-2 pl-3 shadow-float">
         {onOpen && (
           <button
             type="button"
