@@ -74,4 +74,8 @@ test('of a failure only the message reaches the page', async () => {
   expect(Object.keys(failure as Error)).toEqual([])
   expect(console.error).toHaveBeenCalledWith('[ipc] a:b failed: The disk is full.')
   await expect(ask('c:d', `${PAGES}index.html`)).rejects.toThrow('plain words')
+  handle('e:f', () =>
+    Promise.reject(Object.assign(new Error('ENOSPC, write'), { code: 'ENOSPC', syscall: 'write' })),
+  )
+  await expect(ask('e:f', `${PAGES}index.html`)).rejects.toThrow("Couldn't save that — the disk is full.")
 })

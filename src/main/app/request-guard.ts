@@ -2,6 +2,7 @@
 
 import { type AskingPage, desktop } from '../../platform/desktop.ts'
 import { errMsg } from '../../shared/text.ts'
+import { isRefusedWrite, whyNotSaved } from '../foundation/state-file.ts'
 import { isClickCatcher } from '../windows/popover.ts'
 
 const URL_CHARS = 120
@@ -20,9 +21,8 @@ export function handle(channel: string, handler: (page: AskingPage, args: unknow
     try {
       return await handler(page, args)
     } catch (error) {
-      const message = errMsg(error)
-      console.error(`[ipc] ${channel} failed: ${message}`)
-      throw new Error(message)
+      console.error(`[ipc] ${channel} failed: ${errMsg(error)}`)
+      throw new Error(isRefusedWrite(error) ? whyNotSaved(error) : errMsg(error))
     }
   })
 }

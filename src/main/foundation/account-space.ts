@@ -12,11 +12,11 @@ import {
   rmdirSync,
   rmSync,
   symlinkSync,
-  writeFileSync,
 } from 'node:fs'
 import { join, resolve } from 'node:path'
 import { desktop } from '../../platform/desktop.ts'
 import type { Identity } from '../../shared/contract/system.ts'
+import { writeFileAtomicSync } from './atomic-write.ts'
 import { dataPath } from './data-folder.ts'
 
 /** The space of whoever is not signed in. */
@@ -113,7 +113,8 @@ export function relaunchApp(delayMs = 700): void {
 function activate(space: string): void {
   mkdirSync(spaceDir(space), { recursive: true })
   for (const entry of ENTRIES) link(entry, space)
-  writeFileSync(dataPath('users', '.active'), `${space}\n`)
+  // Half a name, left by a full disk, would open another account's data at the next start.
+  writeFileAtomicSync(dataPath('users', '.active'), `${space}\n`)
 }
 
 /** Moves what something wrote over a link into the space that was active then. */

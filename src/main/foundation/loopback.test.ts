@@ -3,7 +3,7 @@ import { afterAll, expect, test, vi } from 'vitest'
 import { listenOnLoopback } from './loopback.ts'
 
 const answered = vi.fn()
-const listener = await listenOnLoopback((request, response) => {
+const listener = await listenOnLoopback((_request, response) => {
   answered()
   response.end('answer')
 }, answered)

@@ -73,6 +73,12 @@ function complain(path: string, why: string): void {
   complainedAbout.add(path)
 }
 
+/** The system's own error about a disk that takes nothing. Reading never ends in one of these. */
+export function isRefusedWrite(error: unknown): boolean {
+  const { code = '', syscall } = (error ?? {}) as NodeJS.ErrnoException
+  return syscall !== undefined && ['ENOSPC', 'EDQUOT', 'EROFS'].includes(code)
+}
+
 /** For the user, why a file of the data folder was not written. */
 export function whyNotSaved(error: unknown): string {
   switch ((error as NodeJS.ErrnoException).code) {

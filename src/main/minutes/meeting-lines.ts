@@ -1,10 +1,10 @@
 // Every meeting leaves a line on the Knowledge pages of its people and projects. People get their page at the first
 // meeting. A project must come up again over some time first, or every name that is dropped once would have a page.
 
-import { appendFileSync, existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs'
-import { dirname } from 'node:path'
+import { appendFileSync, existsSync, readFileSync } from 'node:fs'
 import { localDateStamp } from '../../shared/text.ts'
 import { record, texts } from '../../shared/untrusted.ts'
+import { writeFileAtomicSync } from '../foundation/atomic-write.ts'
 import { dataPath } from '../foundation/data-folder.ts'
 import { stateFile } from '../foundation/state-file.ts'
 import { resolveWikiPath, slugify } from '../knowledge/wikis.ts'
@@ -98,6 +98,5 @@ function appendLine(path: string, line: string): boolean {
 }
 
 function createPage(path: string, tag: string, heading: string, lines: string[]): void {
-  mkdirSync(dirname(path), { recursive: true })
-  writeFileSync(path, `---\ntags: [${tag}]\n---\n\n${heading}\n\n${lines.join('\n')}\n`)
+  writeFileAtomicSync(path, `---\ntags: [${tag}]\n---\n\n${heading}\n\n${lines.join('\n')}\n`)
 }

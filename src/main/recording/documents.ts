@@ -6,6 +6,7 @@ import { isTextDoc } from '../../shared/documents.ts'
 import { errMsg } from '../../shared/text.ts'
 import { record, text } from '../../shared/untrusted.ts'
 import { callSkill } from '../foundation/skills.ts'
+import { isRefusedWrite } from '../foundation/state-file.ts'
 import { folderForId } from '../meetings/meeting-folders.ts'
 import { documentsAttached } from './followers.ts'
 
@@ -25,6 +26,8 @@ export async function attachDocs(id: string, paths: string[]): Promise<void> {
     try {
       await copyFile(path, copy)
     } catch (error) {
+      // None of the others would fit either, and the user still has them at hand.
+      if (isRefusedWrite(error)) throw error
       console.warn('[recording] a document could not be attached:', errMsg(error))
       continue
     }
