@@ -31,7 +31,8 @@ test('every request and event of the system is either in the bridge or named as 
   const requests = new Set([...asked.map(([channel]) => channel), ...requestsToCome])
   const events = new Set([...listeners.keys(), ...eventsToCome])
   expect(requests.size).toBe(265)
-  expect(events.size).toBe(45)
+  // 45 of the system, and the one by which two windows keep their notes together.
+  expect(events.size).toBe(46)
 })
 
 test('methods pack their arguments as the handlers read them', () => {

@@ -32,8 +32,9 @@ export function installBrowser(): void {
   console.log('Installing Chromium for the tests (once)…')
   const environment = { ...process.env, DEBIAN_FRONTEND: 'noninteractive' }
   spawnSync('apt-get', ['update', '-qq'], { stdio: 'ignore', env: environment })
-  // The pages show Chinese too; without its letters the screenshots are full of boxes.
-  spawnSync('apt-get', ['install', '-y', '-qq', 'chromium', 'fonts-noto-cjk'], {
+  // The pages show Chinese and emoji too; without their letters the screenshots are full of boxes.
+  const packages = ['chromium', 'fonts-noto-cjk', 'fonts-noto-color-emoji']
+  spawnSync('apt-get', ['install', '-y', '-qq', ...packages], {
     stdio: 'ignore',
     env: environment,
   })
