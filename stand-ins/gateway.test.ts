@@ -1,6 +1,10 @@
+import { mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { createServer, get, type IncomingMessage } from 'node:http'
 import type { AddressInfo } from 'node:net'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { startGateway } from './gateway.ts'
 import { type TestGateway, testGateway, tokenOf } from './testing.ts'
 
 let gateway: TestGateway
@@ -129,6 +133,18 @@ test.each([
   const answer = await new Promise<IncomingMessage>((done) => get(gateway.url + path, { headers }, done))
   answer.resume()
   expect(answer.statusCode).toBe(status)
+})
+
+test('a damaged memory is set aside and not lost', async () => {
+  const folder = mkdtempSync(join(tmpdir(), 'gateway-'))
+  const memoryFile = join(folder, 'memory.json')
+  writeFileSync(memoryFile, '{"teams": [{"na')
+  vi.spyOn(console, 'warn').mockImplementation(() => {})
+  await (await startGateway({ memoryFile })).close()
+  const [kept] = readdirSync(folder)
+  expect(kept).toMatch(/^memory\.json\.bad-\d+$/)
+  expect(readFileSync(join(folder, kept!), 'utf8')).toBe('{"teams": [{"na')
+  rmSync(folder, { recursive: true })
 })
 
 test('a request that is too large is refused, and the next one answered', async () => {

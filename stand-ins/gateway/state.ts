@@ -40,6 +40,9 @@ function read(file: string): Partial<HostedState> {
     return JSON.parse(readFileSync(file, 'utf8'))
   } catch (error) {
     if ((error as NodeJS.ErrnoException).code === 'ENOENT') return {}
-    throw new Error(`The gateway's memory ${file} is damaged. Mend it or take it away.`, { cause: error })
+    const kept = `${file}.bad-${Date.now()}`
+    renameSync(file, kept)
+    console.warn(`The gateway's memory was damaged. It begins anew, and the old one is kept as ${kept}.`)
+    return {}
   }
 }

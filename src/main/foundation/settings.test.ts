@@ -1,4 +1,4 @@
-import { existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs'
+import { existsSync, mkdirSync, readFileSync, statSync, writeFileSync } from 'node:fs'
 import { afterEach, expect, test, vi } from 'vitest'
 import {
   ASSISTANT_DEFAULTS,
@@ -92,12 +92,13 @@ test('captures never go to a wiki that is gone or lies elsewhere', () => {
   expect(['gone', '', '..', '../memory', 'work/../../memory'].map(read)).toEqual(Array(5).fill('default'))
 })
 
-test('only a usable address counts as the Google proxy', () => {
+test('only a usable address counts as the Google proxy, and nobody else reads its password', () => {
   const read = (proxy: string) => {
     settings.setGoogleProxy(proxy)
     return settings.getGoogleProxy()
   }
   expect(read('socks5h://127.0.0.1:1080')).toBe('socks5h://127.0.0.1:1080')
+  expect(statSync(dataPath('desktop-settings.json')).mode & 0o777).toBe(0o600)
   expect(['ftp://x', 'http://a b', 'http://', 'proxy:8080'].map(read)).toEqual(Array(4).fill(''))
 })
 

@@ -24,6 +24,8 @@ import { stateFile } from './state-file.ts'
 const file = stateFile<DesktopSettings>(
   () => dataPath('desktop-settings.json'),
   (stored) => stored,
+  // The address of a proxy may hold a password.
+  0o600,
 )
 
 /** The settings as they stand; a missing key means its default. */
