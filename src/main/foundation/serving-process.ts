@@ -70,6 +70,12 @@ async function end(pid: number): Promise<void> {
   } catch {}
   for (let poll = 0; poll < END_POLLS; poll++) {
     await delay(END_POLL_MS)
-    if (!runCommand('ps', '-o', 'pid=', '-p', String(pid)).output.trim()) return
+    if (hasEnded(pid)) return
   }
+}
+
+/** A service from before this application started itself again is collected by nobody, and stays listed as a zombie. */
+function hasEnded(pid: number): boolean {
+  const state = runCommand('ps', '-o', 'stat=', '-p', String(pid)).output.trim()
+  return state === '' || state.startsWith('Z')
 }
