@@ -26,7 +26,7 @@ import {
 } from './meeting-folders.ts'
 import { readScreenText } from './screen-text.ts'
 import { retitleSnapshot, snapshotPath } from './snapshot-page.ts'
-import { applySpeakerNames } from './speaker-names.ts'
+import { applySpeakerNames, withSpeakerNames } from './speaker-names.ts'
 import { mergeSpeakerSidecar } from './speaker-sidecar.ts'
 import { isEmptyStart, isOrphanedStart, mendRecord } from './stray-starts.ts'
 import { summaryGlance } from './summary-glance.ts'
@@ -163,7 +163,7 @@ export async function getMeeting(id: string): Promise<MeetingRecord | null> {
   const screenText = readScreenText(folder)
   return {
     ...item,
-    participants: [...new Set([...item.participants, ...speakers])],
+    participants: [...new Set([...withSpeakerNames(folder, item.participants), ...speakers])],
     segments,
     transcriptRaw,
     ...(await resolveSummary(item.wiki, leafOf(id), folder, id)),

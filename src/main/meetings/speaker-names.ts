@@ -44,6 +44,13 @@ export function applySpeakerNames(folder: string, segments: TranscriptSegment[])
   return applyGlobalSpeakerAliases(segments)
 }
 
+/** The people who were expected at a meeting, under the names that its speakers have now. */
+export function withSpeakerNames(folder: string, people: string[]): string[] {
+  const names = namesOf(folder).read()
+  const spellings = aliases.read()
+  return people.map((person) => names[person] || spellings[person.toLowerCase()] || person)
+}
+
 /** Spells names right that were heard wrongly before; changes the segments themselves. */
 export function applyGlobalSpeakerAliases(segments: TranscriptSegment[]): TranscriptSegment[] {
   const spellings = aliases.read()
