@@ -15,7 +15,10 @@ export interface NextReply {
   text?: string
   base64?: string
   delayMs?: number
-  /** "pass" gives the ordinary answer (after the delay), "hang" none, "reset" drops the connection. */
+  /**
+   * "pass" gives the ordinary answer (after the delay), "hang" gives it only once the script is taken back, "reset"
+   * drops the connection.
+   */
   does?: 'answer' | 'pass' | 'hang' | 'reset'
   /** How many requests get it: 1 unless given, 0 for all that follow. */
   times?: number
@@ -36,6 +39,7 @@ const startTimer = setTimeout
 export function createScript(secret: string | undefined): Gatekeeper {
   let next: NextReply[] = []
   let asked: AskedRequest[] = []
+  let scriptEnds = Promise.withResolvers<void>()
 
   function control(request: Request): Reply | null {
     switch (`${request.method} ${request.path}`) {
@@ -44,6 +48,8 @@ export function createScript(secret: string | undefined): Gatekeeper {
         return json({ ok: true })
       case 'DELETE /stand-in/next':
         next = []
+        scriptEnds.resolve()
+        scriptEnds = Promise.withResolvers()
         return json({ ok: true })
       case 'GET /stand-in/asked': {
         const start = request.query.get('path') ?? ''
@@ -88,8 +94,8 @@ export function createScript(secret: string | undefined): Gatekeeper {
     const reply = take(request)
     if (!reply) return null
     if (reply.delayMs) await new Promise((resolve) => startTimer(resolve, reply.delayMs))
-    if (reply.does === 'pass') return null
-    if (reply.does === 'hang') return 'taken'
+    if (reply.does === 'hang') await scriptEnds.promise
+    if (reply.does === 'pass' || reply.does === 'hang') return null
     if (reply.does === 'reset') {
       response.destroy()
       return 'taken'

@@ -1,6 +1,7 @@
 import { readdirSync, readFileSync } from 'node:fs'
+import { listConversations } from '../../conversations.ts'
 import { dateText, dayIn } from './dates.ts'
-import type { Sentence } from './speech.ts'
+import { isNamed, type Sentence } from './speech.ts'
 import { anchor, heading } from './wording.ts'
 
 // The sample conversations come with minutes that a person wrote, since no rule writes as well. A line ends with words of
@@ -14,6 +15,8 @@ interface SampleMinutes {
   sections: Map<string, string[]>
 }
 
+/** Shorter sentences are said by everybody. */
+const SHORTEST_OWN = 12
 const FOLDER = new URL('../../conversations/', import.meta.url)
 
 /** The minutes of the conversation that this speech comes from, as far as it went; null for any other speech. */
@@ -23,33 +26,47 @@ export function sampleMinutes(speech: Sentence[], user: string): SampleMinutes |
     const [, title = '', recap = '', ...parts] = page.split(/^##? (.*)\n/m)
     const opening = /\[@(.*)\]/.exec(recap)![1]!
     if (!speech.some(({ text }) => text.includes(opening))) continue
+    const names = new Map([['{me}', user], ...presentNames(name.replace('.minutes.md', ''), speech)])
     const sections = new Map<string, string[]>()
     for (let at = 0; at < parts.length; at += 2)
-      sections.set(parts[at]!, saidLines(parts[at + 1]!, speech, user))
+      sections.set(parts[at]!, saidLines(parts[at + 1]!, speech, names))
     const hasTopics = sections.get('Key Discussion Points')!.length > 0
-    return hasTopics ? { title, recap: saidLines(recap, speech, user).map(withoutAnchor), sections } : null
+    return hasTopics ? { title, recap: saidLines(recap, speech, names).map(withoutAnchor), sections } : null
   }
   return null
 }
 
-function saidLines(block: string, speech: Sentence[], user: string): string[] {
+/** Speakers can have been renamed since: what the transcript now calls those who said the conversation's words. */
+function presentNames(id: string, speech: Sentence[]): [string, string][] {
+  const { people, utterances } = listConversations().find((one) => one.id === id)!
+  const others = people.filter(({ name }) => name !== 'me')
+  return others.flatMap(({ name, label }): [string, string][] => {
+    const words = utterances.filter((one) => one.label === label).map(({ text }) => text)
+    const said = speech.find(
+      ({ text }) => text.length > SHORTEST_OWN && words.some((one) => one.includes(text)),
+    )
+    return said && isNamed(said.who) ? [[name, said.who]] : []
+  })
+}
+
+function saidLines(block: string, speech: Sentence[], names: Map<string, string>): string[] {
   const said: string[] = []
   let isTopicSaid = false
   for (const line of block.split('\n').filter(Boolean)) {
     const [, text = line, words = ''] = /^(.*) \[@(.*)\]$/.exec(line) ?? []
     const source = speech.find((one) => one.text.includes(words))
     if (!text.startsWith(' ')) isTopicSaid = Boolean(source)
-    if (source && isTopicSaid) said.push(filled(text, source, user) + (words && anchor(source)))
+    if (source && isTopicSaid) said.push(filled(text, source, names) + (words && anchor(source)))
   }
   // A person's name without anything under it.
   return said.filter((line, index) => !line.endsWith('**') || said[index + 1]?.startsWith(' '))
 }
 
-function filled(text: string, source: Sentence, user: string): string {
+function filled(text: string, source: Sentence, names: Map<string, string>): string {
   const day = dayIn(source.text)
   return text
     .replaceAll('{date}', day ? dateText(day) : '')
-    .replaceAll('{me}', user)
+    .replace(new RegExp([...names.keys()].join('|'), 'g'), (name) => names.get(name)!)
     .replace(/(\p{Script=Latin})(?=\p{Script=Han})/gu, '$1 ')
     .replace(/^[\s*-]*\p{Ll}/u, (start) => start.toUpperCase())
 }
