@@ -5,14 +5,18 @@ import { useFreshHome } from '../../testing/fresh-home.ts'
 import { dataPath } from './data-folder.ts'
 import { stateFile } from './state-file.ts'
 
-const failure = vi.hoisted(() => ({ code: '' }))
+const failure = vi.hoisted(() => ({ code: '', isReading: false }))
 vi.mock('node:fs', async (original) => {
   const fs = await original<typeof import('node:fs')>()
   const writeFileSync: typeof fs.writeFileSync = (...args) => {
     if (failure.code) throw Object.assign(new Error('refused'), failure)
     fs.writeFileSync(...args)
   }
-  return { ...fs, writeFileSync }
+  const readFileSync = (...args: Parameters<typeof fs.readFileSync>) => {
+    if (failure.isReading) throw Object.assign(new Error('refused'), failure)
+    return fs.readFileSync(...args)
+  }
+  return { ...fs, writeFileSync, readFileSync }
 })
 
 useFreshHome()
@@ -21,7 +25,7 @@ beforeEach(() => {
   mkdirSync(dataPath())
 })
 afterEach(() => {
-  failure.code = ''
+  Object.assign(failure, { code: '', isReading: false })
   vi.restoreAllMocks()
 })
 
@@ -71,4 +75,17 @@ test('a change that cannot be stored changes nothing and says why', () => {
     expect(() => notes.change((state) => state.notes.push('bread'))).toThrow(sentence)
   }
   expect(notes.read()).toEqual({ notes: ['milk'] })
+})
+
+test('what could not be read for a moment is not replaced by what was made of nothing', () => {
+  notes.write({ notes: ['milk'] })
+  Object.assign(failure, { code: 'EMFILE', isReading: true })
+  const seen = notes.read()
+  expect(() => notes.change((state) => state.notes.push('bread'))).toThrow("can't be written to")
+  notes.read()
+  Object.assign(failure, { code: '', isReading: false })
+  expect(() => notes.write({ notes: [...seen.notes, 'bread'] })).toThrow("can't be written to")
+  expect(notes.read()).toEqual({ notes: ['milk'] })
+  notes.change((state) => state.notes.push('bread'))
+  expect(notes.read()).toEqual({ notes: ['milk', 'bread'] })
 })

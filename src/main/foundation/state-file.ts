@@ -25,10 +25,11 @@ export function stateFile<State extends object>(
   check: (stored: Record<string, unknown>) => State,
   mode?: number,
 ): StateFile<State> {
-  function replace(state: State, isDamaged: boolean): void {
+  function replace(state: State): void {
     const target = path()
     try {
-      if (isDamaged) copyFileSync(target, `${target}.bad-${Date.now()}`)
+      refuseAfterFailedRead(target)
+      if (storedIn(target) === null) copyFileSync(target, `${target}.bad-${Date.now()}`)
       writeJsonAtomicSync(target, state, mode)
       complainedAbout.delete(target)
     } catch (error) {
@@ -39,22 +40,32 @@ export function stateFile<State extends object>(
 
   return {
     read: () => check(storedIn(path()) ?? {}),
-    write: (state) => replace(state, storedIn(path()) === null),
+    write: replace,
     change(edit) {
-      const stored = storedIn(path())
-      const state = check(stored ?? {})
+      const state = check(storedIn(path()) ?? {})
       const result = edit(state)
-      replace(state, stored === null)
+      replace(state)
       return result
     },
   }
 }
 
+/** Why the system did not let a file be read the last time. */
+const readErrors = new Map<string, unknown>()
+
+/** Whoever got nothing from a file that is whole would put its little in the place of all that the user has. */
+function refuseAfterFailedRead(path: string): void {
+  const error = readErrors.get(path)
+  readErrors.delete(path)
+  if (error) throw error
+}
+
 // Some files are read many times a minute, and the log needs one line about a damaged one.
 const complainedAbout = new Set<string>()
 
-/** Null when the file is damaged; a missing one holds nothing yet. */
+/** Null when the file is damaged or can't be read; a missing one holds nothing yet. */
 function storedIn(path: string): Record<string, unknown> | null {
+  readErrors.delete(path)
   try {
     const stored = JSON.parse(readTextFile(path))
     if (record(stored) === stored) return stored
@@ -62,6 +73,7 @@ function storedIn(path: string): Record<string, unknown> | null {
   } catch (error) {
     const { code } = error as NodeJS.ErrnoException
     if (code === 'ENOENT') return {}
+    if (code) readErrors.set(path, error)
     // The parser's own message quotes the file, which may hold what doesn't belong in a log.
     complain(path, code ?? 'it holds no JSON')
   }

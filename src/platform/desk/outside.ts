@@ -28,9 +28,9 @@ export function createOutside({ name, browser, notices, isServed, mayStartProgra
   let clipboardText = ''
 
   async function openInBrowser(url: string): Promise<void> {
-    const isOpen = browser.isAttached() && (await browser.run({ kind: 'open-link', url })) === 'open'
-    // Browsers open a tab only right after a click; otherwise the person clicks this.
-    if (!isOpen) notices.show({ title: `${name} has a page for you`, body: url, link: url })
+    const answer = browser.isAttached() && (await browser.run({ kind: 'open-link', url }).catch(() => null))
+    // Browsers open a tab only right after a click, and the page may be loaded anew just now: the person clicks this.
+    if (answer !== 'open') notices.show({ title: `${name} has a page for you`, body: url, link: url })
   }
 
   return {

@@ -31,7 +31,7 @@ export function connect(receive: (text: string) => void, lost: (loss: Loss) => v
     report(report) {
       const text = JSON.stringify(report)
       if (socket.readyState === WebSocket.CONNECTING) waiting.push(text)
-      else socket.send(text)
+      if (socket.readyState === WebSocket.OPEN) socket.send(text)
     },
   }
 }
