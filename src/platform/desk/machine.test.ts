@@ -1,7 +1,7 @@
 // What the desk keeps in the data folder, and how its process starts again.
 
 import { spawn } from 'node:child_process'
-import { statSync } from 'node:fs'
+import { mkdirSync, statSync, writeFileSync } from 'node:fs'
 import { homedir } from 'node:os'
 import { join } from 'node:path'
 import { expect, test, vi } from 'vitest'
@@ -24,6 +24,15 @@ test('one instance runs for each home folder, and hears how it was started again
   second.close()
 })
 
+test('a start whose command line was lost in a power cut keeps nobody from starting', () => {
+  const starts = join(homedir(), '.ombrel', 'desk', 'starts')
+  mkdirSync(starts, { recursive: true })
+  writeFileSync(join(starts, '1.json'), '')
+  const desk = createDesk()
+  expect(desk.application.takeSingleInstanceLock()).toBe(true)
+  desk.close()
+})
+
 test('what the keychain sealed opens again, unless it was changed', () => {
   const { keychain } = createDesk()
   const sealed = keychain.seal('钥匙 and key')
@@ -35,11 +44,12 @@ test('what the keychain sealed opens again, unless it was changed', () => {
   expect(() => keychain.unseal(sealed)).toThrow()
 })
 
-test('starts again in the same process at the same address', async () => {
+test('tidies up and starts again in the same process at the same address', async () => {
   const program = `
     import { createDesk } from ${JSON.stringify(join(import.meta.dirname, 'desk.ts'))}
     const desk = createDesk({ ownsProcess: true })
     console.log(await desk.listen(), process.pid)
+    process.once('exit', () => console.log('tidied up'))
     process.stdin.once('data', (order) => {
       if (String(order) === 'again') desk.application.relaunch()
       desk.application.quit()
@@ -59,8 +69,8 @@ test('starts again in the same process at the same address', async () => {
 
   await lines(1)
   core.stdin.write('again')
-  const [before, after] = await lines(2)
-  expect(after).toBe(before)
+  const [before, ...after] = await lines(3)
+  expect(after).toEqual(['tidied up', before])
   core.stdin.write('quit')
   expect(await new Promise((ended) => core.on('exit', ended))).toBe(0)
 })
