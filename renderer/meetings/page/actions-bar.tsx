@@ -10,7 +10,7 @@ import { meetingActionCandidates } from './action-candidates.ts'
 import { DeleteButton } from './delete-button.tsx'
 import { HandoffMenu } from './handoff-menu.tsx'
 import { minutesFilename, minutesMarkdown } from './minutes-markdown.ts'
-import { pressRegenerate } from './minutes-runs.ts'
+import { canRegenerate, pressRegenerate } from './minutes-runs.ts'
 import { usePage } from './page-state.ts'
 import { doneItems } from './picks.ts'
 import { SHARING, useSharing } from './sharing.ts'
@@ -99,12 +99,12 @@ function ShareButton() {
 
 function RegenerateButton() {
   const isArmed = usePage((page) => page.isReplaceArmed)
-  const isFinalizing = usePage((page) => page.isFinalizing)
+  const mayRegenerate = usePage(canRegenerate)
   return (
     <Button
       variant={isArmed ? 'danger' : 'secondary'}
       icon={<RefreshCw size={14} />}
-      disabled={isFinalizing}
+      disabled={!mayRegenerate}
       title={isArmed ? 'The current summary is replaced' : 'Regenerate the summary from the transcript'}
       onClick={pressRegenerate}
     >

@@ -9,6 +9,7 @@ import { meetingActionCandidates } from './action-candidates.ts'
 import { ActionItems } from './action-items.tsx'
 import { ActionsBar } from './actions-bar.tsx'
 import { AskCard } from './ask-card.tsx'
+import { keepPlace } from './keep-place.ts'
 import { Notes } from './notes.tsx'
 import { OnScreen } from './on-screen.tsx'
 import { openPage, takeSearchHint } from './open-page.ts'
@@ -60,6 +61,7 @@ function Meeting({ meeting, onDeleted }: { meeting: MeetingRecord; onDeleted?: (
   const saveError = usePage((page) => page.saveError)
   const candidates = useMemo(() => meetingActionCandidates(meeting), [meeting])
   const done = useMemo(() => doneItems({ checkedItems, picks }), [checkedItems, picks])
+  useEffect(() => keepPlace(scroller.current!), [])
   return (
     <div className="flex h-full flex-col">
       <header className={`${FADE_BELOW} flex items-start justify-between gap-4 py-2 pr-4 pl-3`}>

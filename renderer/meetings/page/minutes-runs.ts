@@ -24,6 +24,11 @@ export async function finalizeOpened(id: string): Promise<void> {
   if (generated) await readMeeting(id)
 }
 
+/** The core writes nothing while a meeting runs, nor in the place of what the local service has summarised itself. */
+export function canRegenerate({ meeting, isFinalizing }: ReturnType<typeof usePage.getState>): boolean {
+  return !isFinalizing && meeting !== null && !isLive(meeting) && meeting.finalizeSource !== 'claude'
+}
+
 /** The button that asks once more before a summary is replaced. */
 export function pressRegenerate(): void {
   const { meeting, isReplaceArmed } = usePage.getState()

@@ -3,8 +3,11 @@ import { ombrel } from '../../ombrel.ts'
 import { loadNotes, saveNotes, takeChangedNotes, takeWaitingEdits } from './edits.ts'
 import { detailCache, notesCache } from './known-meetings.ts'
 import { finalizeOpened } from './minutes-runs.ts'
-import { BLANK_PAGE, readMeeting, shows, usePage } from './page-state.ts'
+import { BLANK_PAGE, isLive, readMeeting, shows, usePage } from './page-state.ts'
 import { refreshPicks } from './picks.ts'
+
+/** The recorder closes its files in this time. */
+const SETTLE_MS = 1500
 
 /** Shows a meeting and keeps it up to date; answers the function that leaves it. */
 export function openPage(id: string): () => void {
@@ -20,12 +23,28 @@ export function openPage(id: string): () => void {
     ombrel.meetings.onSummaryUpdated((updated) => updated.id === id && void readMeeting(id)),
     ombrel.todos.onChanged(() => void refreshPicks()),
     ombrel.recording.onNotesChanged(takeChangedNotes),
+    followEnd(id),
   ]
   return () => {
     for (const end of subscriptions) end()
     // An editor that vanishes with the page does not lose the focus first.
     void saveNotes()
     usePage.setState({ ...BLANK_PAGE, id: null })
+  }
+}
+
+/** A meeting that ends while its page is open gets its minutes there. */
+function followEnd(id: string): () => void {
+  let waiting: ReturnType<typeof setTimeout>
+  const stopListening = ombrel.recording.onUpdate(({ state }) => {
+    const { meeting } = usePage.getState()
+    if (!meeting || !isLive(meeting) || state.session?.id === id) return
+    clearTimeout(waiting)
+    waiting = setTimeout(load, SETTLE_MS, id)
+  })
+  return () => {
+    clearTimeout(waiting)
+    stopListening()
   }
 }
 

@@ -102,6 +102,19 @@ test.each<[string, Partial<MeetingRecord>, FinalizeResult, string]>([
   await vi.waitFor(() => expect(summaryView(page())).toBe(expected))
 })
 
+test('a meeting that ends while its page is open tells there what became of its minutes', async () => {
+  stored.set(ID, meetingRecord({ id: ID, status: 'recording', endedAt: undefined }))
+  await open()
+  expect(summaryView(page())).toBe('after the meeting')
+  expect(runs.canRegenerate(page())).toBe(false)
+
+  stored.set(ID, meetingRecord({ id: ID }))
+  core.answers['meetings:ensureFinalize'] = () => failed('error')
+  core.push('recording:update', { state: { recording: false }, segments: [] })
+  await vi.waitFor(() => expect(summaryView(page())).toBe('failed'), 5000)
+  expect(runs.canRegenerate(page())).toBe(true)
+})
+
 test('a summary is replaced only after a second press, and each outcome has its sentence', async () => {
   await open()
   runs.pressRegenerate()

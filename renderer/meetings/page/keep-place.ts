@@ -1,0 +1,24 @@
+/**
+ * Better minutes can come in above somebody who is writing. The browser keeps the text in its place then, except while
+ * the page stands at its very top. Answers the function that ends it.
+ */
+export function keepPlace(scroller: HTMLElement): () => void {
+  let editor: Element | null = null
+  let placeInPage = 0
+
+  function look() {
+    const { activeElement } = document
+    const place = (activeElement?.getBoundingClientRect().top ?? 0) + scroller.scrollTop
+    if (activeElement === editor && scroller.scrollTop === 0) scroller.scrollTop = place - placeInPage
+    editor = activeElement
+    placeInPage = place
+  }
+
+  const resizes = new ResizeObserver(look)
+  resizes.observe(scroller.firstElementChild!)
+  scroller.addEventListener('focusin', look)
+  return () => {
+    resizes.disconnect()
+    scroller.removeEventListener('focusin', look)
+  }
+}
