@@ -1,4 +1,4 @@
-import { readFileSync, statSync, writeFileSync } from 'node:fs'
+import { readdirSync, readFileSync, statSync, writeFileSync } from 'node:fs'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { useBareDesktop } from '../../testing/bare-desktop.ts'
 import { useFreshHome } from '../../testing/fresh-home.ts'
@@ -103,4 +103,13 @@ test('an account never gets the key of another', async () => {
 test('the single key of earlier versions is still read', () => {
   writeFileSync(`${spaceDir('kim')}/sync-key`, reversed(key(9).toString('base64url')))
   expect(loadSyncKey()).toEqual(key(9))
+})
+
+test('a ring that does not open is set aside', async () => {
+  writeFileSync(`${spaceDir('kim')}/sync-key`, 'half a ri')
+  serve(key(1))
+  expect(await ensureSyncKey(true)).toEqual(key(1))
+  expect(loadSyncKey()).toEqual(key(1))
+  const [kept] = readdirSync(spaceDir('kim')).filter((name) => name.startsWith('sync-key.bad-'))
+  expect(readFileSync(`${spaceDir('kim')}/${kept}`, 'utf8')).toBe('half a ri')
 })

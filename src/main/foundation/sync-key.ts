@@ -1,7 +1,7 @@
 // The key that protects what the Mac and the phone exchange. It belongs to the account and comes from the gateway; here
 // it lies in the account's space, sealed by the keychain, with the keys that it replaced.
 
-import { mkdirSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs'
+import { existsSync, mkdirSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { desktop } from '../../platform/desktop.ts'
 import { activeSpace, LOCAL_SPACE, spaceDir, spaceFor } from './account-space.ts'
@@ -120,11 +120,14 @@ function storeRing(ring: SyncKeyRing): void {
     current: ring.current.toString('base64url'),
     previous: ring.previous.map((key) => key.toString('base64url')),
   })
-  const temporary = `${ringPath(space)}.tmp-${process.pid}`
+  const path = ringPath(space)
+  const temporary = `${path}.tmp-${process.pid}`
   mkdirSync(spaceDir(space), { recursive: true })
   try {
     writeFileSync(temporary, desktop.keychain.seal(text), { mode: 0o600 })
-    renameSync(temporary, ringPath(space))
+    // What does not open now may hold the keys of older items, and may open another day.
+    if (existsSync(path) && !loadRing()) renameSync(path, `${path}.bad-${Date.now()}`)
+    renameSync(temporary, path)
   } finally {
     rmSync(temporary, { force: true })
   }
