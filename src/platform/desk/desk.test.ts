@@ -80,3 +80,15 @@ test('a window that nobody has placed stands in the middle, and comes back withi
   desk.seat.arrange([{ id: 1, bounds: workArea, workArea, scaleFactor: 1 }])
   expect(main.bounds()).toMatchObject({ x: 100, y: 128, width: 900 })
 })
+
+test('a link that the browser took along into a reload is offered to the one that comes next', async () => {
+  const desk = createDesk()
+  const { host, search } = new URL(await desk.listen())
+  const browser = new WebSocket(`ws://${host}/socket${search}`)
+  await new Promise((open) => browser.addEventListener('open', open))
+  const opening = desk.open.link('https://example.com/')
+  browser.close()
+  await opening
+  expect(desk.seat.notices()).toMatchObject([{ link: 'https://example.com/' }])
+  desk.close()
+})
