@@ -24,7 +24,11 @@ export async function logOut(): Promise<void> {
     return showActionToast("Couldn't log out — the background service didn't answer. Try again.", 'error')
   }
   app.markSignedOut()
-  if (answer.relaunching) return showActionToast('Logged out — Ombrel restarts in a moment.')
+  if (answer.relaunching) {
+    // A sign-in that begins now would end with this run.
+    useApp.setState({ startupComplete: false })
+    return showActionToast('Logged out — Ombrel restarts in a moment.')
+  }
 
   // The service may go on with another account that is stored on this machine.
   await app.refreshConnection()

@@ -96,7 +96,8 @@ function statusText(
   outcome: 'failed' | 'recording' | null,
   isReachable: boolean,
 ) {
-  if (isBusy && phase === 'settling') return 'Signed in — getting your workspace ready, a few seconds…'
+  if (isBusy && (phase === 'settling' || phase === 'done'))
+    return 'Signed in — getting your workspace ready, a few seconds…'
   if (isBusy) return 'Opening your browser to sign in… finish there and come back.'
   if (outcome === 'recording') return 'A recording is in progress — finish it, then sign in.'
   if (outcome === 'failed') return 'Sign-in didn’t complete — try again.'

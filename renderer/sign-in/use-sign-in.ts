@@ -4,7 +4,7 @@ import { ombrel } from '../ombrel.ts'
 
 type Outcome = 'failed' | 'recording' | null
 
-/** `onSettled` runs after every attempt, whatever became of it. */
+/** `onSettled` runs after every attempt, unless the application starts again for the new account. */
 export function useSignIn(onSettled: () => void) {
   const [isBusy, setBusy] = useState(false)
   const [phase, setPhase] = useState<SignInPhase | null>(null)
@@ -21,6 +21,7 @@ export function useSignIn(onSettled: () => void) {
     setOutcome(null)
     setPhase('browser')
     const answer = await ombrel.account.login().catch(() => null)
+    if (answer?.relaunching) return
     onSettled()
     // What became of an attempt that was given up says nothing about the one that still runs.
     if (attempt !== attempts.current) return

@@ -109,7 +109,8 @@ function uiLanguage(): UiLanguage {
 async function unlessBusy(change: () => Promise<AccountResult>): Promise<AccountResult> {
   if (await accountBusy()) return { ok: false, busy: true }
   const result = await change()
-  broadcastConnectionsChanged()
+  // Pages that turned to the new account would show it for a moment before the application starts again.
+  if (!result.relaunching) broadcastConnectionsChanged()
   return result
 }
 
