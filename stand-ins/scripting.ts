@@ -15,10 +15,9 @@ export interface NextReply {
   text?: string
   base64?: string
   delayMs?: number
-  /**
-   * "pass" gives the ordinary answer (after the delay), "hang" gives it only once the script is taken back, "reset"
-   * drops the connection.
-   */
+  /** Nothing is answered before the script is taken back. */
+  held?: boolean
+  /** "pass" gives the ordinary answer (after the delay), "hang" none, "reset" drops the connection. */
   does?: 'answer' | 'pass' | 'hang' | 'reset'
   /** How many requests get it: 1 unless given, 0 for all that follow. */
   times?: number
@@ -94,8 +93,9 @@ export function createScript(secret: string | undefined): Gatekeeper {
     const reply = take(request)
     if (!reply) return null
     if (reply.delayMs) await new Promise((resolve) => startTimer(resolve, reply.delayMs))
-    if (reply.does === 'hang') await scriptEnds.promise
-    if (reply.does === 'pass' || reply.does === 'hang') return null
+    if (reply.held) await scriptEnds.promise
+    if (reply.does === 'pass') return null
+    if (reply.does === 'hang') return 'taken'
     if (reply.does === 'reset') {
       response.destroy()
       return 'taken'

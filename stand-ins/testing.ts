@@ -24,7 +24,7 @@ export interface TestGateway extends Scripted {
   url: string
   environment: Record<string, string>
   /** The next model call (only one whose messages hold `having`, when given) is answered with this text. */
-  say(content: string, having?: string): Promise<void>
+  say(content: string, having?: string, more?: Partial<NextReply>): Promise<void>
   close(): Promise<void>
 }
 
@@ -73,8 +73,9 @@ export async function testGateway(): Promise<TestGateway> {
       OMBREL_VAULT_URL: url,
       OMBREL_VAULT_KEY: 'public-key',
     },
-    say: (content, having) =>
+    say: (content, having, more) =>
       scripted.next({
+        ...more,
         path: '/v1/',
         having: having ?? '"messages"',
         json: { choices: [{ message: { role: 'assistant', content }, finish_reason: 'stop' }] },
