@@ -1,7 +1,10 @@
 // From the first start to a home that one returns to.
 
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import { type Ombrel, signIn, startOmbrel } from './ombrel.ts'
+import { makeMeetings } from '../scripts/bench/make-meetings.ts'
+import { setPermissions } from '../stand-ins/testing.ts'
+import { type Ombrel, startOmbrel } from './ombrel.ts'
+import { MAYA, signInAs } from './signing-in.ts'
 
 let ombrel: Ombrel
 
@@ -10,29 +13,63 @@ beforeAll(async () => {
 })
 afterAll(() => ombrel?.close())
 
-test('a new user signs in, lands on Home and finds it again after a restart', async () => {
-  await signIn(ombrel)
+test('a new user signs in, allows the microphone that was refused, and comes home again after a restart', async () => {
   const main = ombrel.window()
-  await main.getByText('maya@northpine.example').first().waitFor()
+  setPermissions({ mic: 'denied', screen: 'granted', audio: 'granted' })
+  await signInAs(ombrel, MAYA)
+  await main.getByText('Turn on Ombrel under Microphone.').waitFor()
+  const goOn = main.getByRole('button', { name: 'Continue' })
+  expect(await goOn.isDisabled()).toBe(true)
 
-  await ombrel.restart()
-  await main.getByRole('heading', { name: /^Good / }).waitFor()
-  expect(await main.getByRole('button', { name: 'Sign in with browser' }).count()).toBe(0)
+  setPermissions({ mic: 'granted', screen: 'granted', audio: 'granted' })
+  await main.getByText('Ready for your first meeting').waitFor()
+  await goOn.click()
+  await main.getByText(MAYA.email).first().waitFor()
+
+  await ombrel.quit()
+  await ombrel.start()
+  await main.getByText(MAYA.email).first().waitFor()
 })
 
 test('the menu-bar icon opens the popover, and a click elsewhere takes it away', async () => {
-  const popover = ombrel.page.locator('iframe[data-route="popover"]')
-  await ombrel.page.getByRole('button', { name: /Ombrel.*menu bar|menu-bar/i }).click()
-  await popover.waitFor({ state: 'visible' })
-  await ombrel.page.mouse.click(300, 600)
+  const { page } = ombrel
+  const popover = page.locator('iframe[data-route="popover"]')
+  await page.getByRole('button', { name: 'Ombrel in the menu bar' }).click()
+  await ombrel.window('popover').getByRole('button', { name: 'Start meeting notes' }).waitFor()
+  await ombrel.window('catcher').locator('body script').waitFor({ state: 'attached' })
+  await page.mouse.click(300, 600)
   await popover.waitFor({ state: 'hidden' })
 })
 
 test('a lost local service is told, and one click brings it back', async () => {
   const main = ombrel.window()
   await ombrel.daemon().stop()
-  const banner = main.getByText(/background service is offline/)
-  await banner.waitFor({ timeout: 30_000 })
+  const banner = main.getByText('background service is offline')
+  await banner.waitFor()
   await main.getByRole('button', { name: 'Restart background service' }).click()
   await banner.waitFor({ state: 'hidden' })
+})
+
+test('a second account gets a space of its own, and the first finds its meetings again', async () => {
+  const main = ombrel.window()
+  const openMeetings = () => main.getByRole('button', { name: 'Meetings', exact: true }).click()
+  const logOut = async () => {
+    await main.getByRole('button', { name: 'Account menu' }).click()
+    await main.getByRole('menuitem', { name: 'Log out' }).click()
+  }
+  makeMeetings(ombrel.home, 1)
+  await openMeetings()
+  await main.getByText('Design sync').waitFor()
+
+  await logOut()
+  await signInAs(ombrel, { name: 'Jonas Weber', email: 'jonas@northpine.example' })
+  await main.getByText('jonas@northpine.example').first().waitFor()
+  await openMeetings()
+  await main.getByText('No meetings yet.').waitFor()
+
+  await logOut()
+  await signInAs(ombrel, MAYA)
+  await main.getByText(MAYA.email).first().waitFor()
+  await openMeetings()
+  await main.getByText('Design sync').waitFor()
 })

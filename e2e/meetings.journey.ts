@@ -1,39 +1,59 @@
-// A meeting from its set-up to its place in the list.
+// The list of meetings: how one gets there, and how it is found again among many.
 
+import { readFileSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import { type Ombrel, signIn, startOmbrel } from './ombrel.ts'
+import { makeMeetings } from '../scripts/bench/make-meetings.ts'
+import { type Ombrel, startOmbrel } from './ombrel.ts'
+import { signIn } from './signing-in.ts'
 
 let ombrel: Ombrel
 
 beforeAll(async () => {
-  ombrel = await startOmbrel({ pace: 60 })
+  ombrel = await startOmbrel({ conversation: 'none' })
   await signIn(ombrel)
+  const [newest] = makeMeetings(ombrel.home, 30)
+  turnIntoVoiceNote(newest!)
 })
 afterAll(() => ombrel?.close())
 
-test('a meeting that was set up is recorded, summarised, found by its words, and deleted', async () => {
+/** As the phone leaves it. */
+function turnIntoVoiceNote(id: string): void {
+  const file = join(ombrel.home, '.ombrel', 'data', 'note-taking', id, 'session.json')
+  const session = JSON.parse(readFileSync(file, 'utf8'))
+  writeFileSync(file, JSON.stringify({ ...session, kind: 'note', title: 'Idea on the train' }))
+}
+
+test('a meeting that was set up joins the others, gets its summary, and is found by its words, read and deleted', async () => {
   const main = ombrel.window()
   await main.getByRole('button', { name: 'Meetings', exact: true }).click()
-  await main.getByRole('button', { name: 'Start meeting notes' }).first().click()
+  await main.getByRole('button', { name: 'Start meeting notes' }).click()
   const title = main.getByPlaceholder('Untitled meeting')
-  await title.fill('Harborline pilot: scope, price and start')
+  await title.fill('Harborline pilot')
   await title.press('Enter')
   await ombrel.window('consent').getByRole('button', { name: 'told them' }).click()
-  await title.waitFor({ state: 'hidden' })
-
-  await ombrel.window('live').getByText('weekly report').first().waitFor()
+  const stop = main.getByRole('button', { name: 'Stop recording' })
+  await stop.waitFor()
+  await ombrel.daemon().say('Nobody reads weekly reports, so we leave them out of the offer. '.repeat(3))
+  await ombrel.gateway.say('{"summary": "An offer without reports."}', 'action_items')
   // The live window lies over the button.
-  await main.getByRole('button', { name: 'Stop recording' }).dispatchEvent('click')
+  await stop.dispatchEvent('click')
   const row = main.getByRole('listitem').filter({ hasText: 'Harborline pilot' })
-  const withoutSummary = row.getByText('no summary yet')
-  await withoutSummary.waitFor()
-  await withoutSummary.waitFor({ state: 'hidden' })
+  await row.getByText('no summary yet').waitFor()
+  await row.getByText('An offer without reports.').waitFor()
+
+  const rows = main.getByRole('listitem')
+  await main.getByRole('radio', { name: 'Voice notes' }).click()
+  await rows.filter({ hasText: 'Idea on the train' }).waitFor()
+  expect(await rows.count()).toBe(1)
+  await main.getByRole('radio', { name: 'All' }).click()
 
   await main.getByPlaceholder('Search title, people, transcript…').fill('nobody reads')
   await row.getByText('Nobody reads weekly reports').waitFor()
+  await row.getByRole('button', { name: 'Harborline pilot' }).click()
+  await main.getByRole('article').getByText('Nobody reads', { exact: true }).first().waitFor()
 
-  await row.getByRole('button', { name: 'Delete meeting' }).dispatchEvent('click')
-  await main.getByRole('button', { name: 'Delete', exact: true }).dispatchEvent('click')
-  await main.getByText('No meetings yet.').waitFor()
-  expect(await row.count()).toBe(0)
+  await main.getByRole('button', { name: 'Delete this meeting' }).click()
+  await main.getByRole('button', { name: 'Delete', exact: true }).click()
+  await main.getByText('30 total').waitFor()
 })

@@ -4,7 +4,7 @@ import { type ChildProcess, spawn } from 'node:child_process'
 import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { type Browser, chromium, type FrameLocator, type Page } from 'playwright-core'
+import { chromium, type FrameLocator, type Page } from 'playwright-core'
 import { findBrowser } from '../scripts/browser.ts'
 import {
   type DaemonOptions,
@@ -26,15 +26,21 @@ export interface Ombrel {
   window(route?: string): FrameLocator
   /** The local service that serves now. */
   daemon(): TestDaemon
-  /** Quits as a person would, with the terminal's Ctrl+C, and starts again on the same home folder. */
-  restart(): Promise<void>
-  /** Ends the application without any warning. */
-  crash(): Promise<void>
   start(): Promise<void>
+  /** Asks it to end as the terminal's Ctrl+C does, and waits until it has ended. */
+  quit(): Promise<void>
+  /** Ends it without any warning. */
+  crash(): Promise<void>
+  /** Five minutes pass at once for the application, which has to be started with a late clock. */
+  skipFiveMinutes(): void
   close(): Promise<void>
 }
 
-export async function startOmbrel(options: DaemonOptions = {}): Promise<Ombrel> {
+interface Options extends DaemonOptions {
+  hasLateClock?: boolean
+}
+
+export async function startOmbrel({ hasLateClock = false, ...options }: Options = {}): Promise<Ombrel> {
   const home = mkdtempSync(join(tmpdir(), 'ombrel-journey-'))
   // The functions that speak to the local service look for it in this process's home folder.
   process.env.HOME = home
@@ -42,6 +48,8 @@ export async function startOmbrel(options: DaemonOptions = {}): Promise<Ombrel> 
   const browser = await chromium.launch({ executablePath: findBrowser()! })
   const context = await browser.newContext({ viewport: { width: 1440, height: 900 } })
   let core: ChildProcess
+  /** What the desk says while nothing answers it. */
+  const loss = () => ombrel.page.locator('.loss')
 
   const ombrel: Ombrel = {
     page: await context.newPage(),
@@ -50,24 +58,34 @@ export async function startOmbrel(options: DaemonOptions = {}): Promise<Ombrel> 
     window: (route = '') => ombrel.page.frameLocator(`iframe[data-route="${route}"]`),
     daemon: runningDaemon,
     async start() {
-      const running = await startCore({
+      const environment = {
         ...gateway.environment,
         ...daemonEnvironment({ pace: 20, gatewayUrl: gateway.url, ...options }),
+        OMBREL_RESOURCES: join(root, 'stand-ins', 'resources'),
+        // Coding agents that this machine has would write the minutes with their owner's account.
+        OMBREL_FINALIZE_NO_CLI: '1',
         HOME: home,
-      })
+      }
+      const running = await startCore(environment, hasLateClock)
       core = running.core
-      await ombrel.page.goto(running.link)
+      if (ombrel.page.url() === 'about:blank') await ombrel.page.goto(running.link)
+      // An open page comes back by itself.
+      else await loss().waitFor({ state: 'detached' })
     },
-    async restart() {
+    async quit() {
       await end(core, 'SIGINT')
-      await ombrel.start()
+      await loss().waitFor()
     },
-    crash: () => end(core, 'SIGKILL'),
+    async crash() {
+      await end(core, 'SIGKILL')
+      await loss().waitFor()
+    },
+    skipFiveMinutes: () => void core.kill('SIGUSR2'),
     async close() {
       await end(core, 'SIGKILL')
-      await stopQuietly(browser)
+      await browser.close()
       await gateway.close()
-      await runningDaemon().stop()
+      // The local service ends by itself when its folder is gone.
       rmSync(home, { recursive: true, force: true })
     },
   }
@@ -75,10 +93,14 @@ export async function startOmbrel(options: DaemonOptions = {}): Promise<Ombrel> 
   return ombrel
 }
 
-async function startCore(environment: Record<string, string>): Promise<{ core: ChildProcess; link: string }> {
-  const core = spawn(process.execPath, ['dist/core/ombrel.js'], {
+async function startCore(
+  environment: Record<string, string>,
+  hasLateClock: boolean,
+): Promise<{ core: ChildProcess; link: string }> {
+  const clock = hasLateClock ? ['--import', join(import.meta.dirname, 'late-clock.ts')] : []
+  const core = spawn(process.execPath, [...clock, 'dist/core/ombrel.js'], {
     cwd: root,
-    env: { ...process.env, OMBREL_RESOURCES: join(root, 'stand-ins', 'resources'), ...environment },
+    env: { ...process.env, ...environment },
     stdio: ['ignore', 'pipe', 'inherit'],
   })
   const link = await new Promise<string>((resolve, reject) => {
@@ -98,22 +120,4 @@ async function end(core: ChildProcess, signal: NodeJS.Signals): Promise<void> {
   const ended = new Promise((resolve) => core.once('exit', resolve))
   core.kill(signal)
   await ended
-}
-
-async function stopQuietly(browser: Browser): Promise<void> {
-  await browser.close().catch(() => {})
-}
-
-/** Signs in through the browser page, as a new user does, and waits for Home. */
-export async function signIn(ombrel: Ombrel, name = 'Maya Lindqvist', email = 'maya@northpine.example') {
-  const main = ombrel.window()
-  const [signInPage] = await Promise.all([
-    ombrel.page.context().waitForEvent('page'),
-    main.getByRole('button', { name: 'Sign in with browser' }).click(),
-  ])
-  await signInPage.getByLabel('Name').fill(name)
-  await signInPage.getByLabel('E-mail').fill(email)
-  await signInPage.getByRole('button', { name: /sign in|continue/i }).click()
-  await main.getByRole('heading', { name: /^Good / }).waitFor()
-  await signInPage.close()
 }

@@ -1,0 +1,112 @@
+// From the end of a meeting to minutes that one works with.
+
+import { readdirSync, readFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import { type Ombrel, startOmbrel } from './ombrel.ts'
+import { signIn } from './signing-in.ts'
+
+/** What every request for minutes holds. */
+const MINUTES = 'action_items'
+const POINTS = Array.from({ length: 12 }, (_, number) => `- Depot ${number + 1} gets its gates`).join('\n')
+const POLISHED = {
+  title: 'Pilot with Harborline',
+  summary: `Tomas Berg offers the pilot for €16,500.\n\n## Key Discussion Points\n\n${POINTS}`,
+  action_items: [{ title: 'Write the pilot plan', kind: 'open' }],
+}
+
+let ombrel: Ombrel
+
+beforeAll(async () => {
+  ombrel = await startOmbrel({ conversation: 'none' })
+  await signIn(ombrel)
+})
+afterAll(() => ombrel?.close())
+
+test('a draft gives way to the polished minutes, and what the user writes meanwhile stays', async () => {
+  const { page, gateway } = ombrel
+  const main = ombrel.window()
+  const live = ombrel.window('live')
+  await gateway.next({ path: '/v1/claude', having: MINUTES, status: 503 })
+  await gateway.say('{"summary": "They talked about a pilot."}', MINUTES)
+  await gateway.say(JSON.stringify(POLISHED), MINUTES, { held: true })
+
+  await page.keyboard.press('Control+m')
+  await ombrel.window('consent').getByRole('button', { name: 'told them' }).click()
+  await main.getByText('Recording now').waitFor()
+  await ombrel
+    .daemon()
+    .say('We offer the pilot for sixteen and a half thousand euros. '.repeat(4), 'Tomas Berg')
+  await live.getByRole('button', { name: 'End', exact: true }).click()
+  await live.getByText('They talked about a pilot.').waitFor()
+  await live.getByRole('button', { name: 'Open page' }).click()
+  await live.getByRole('button', { name: 'Save & close' }).click()
+
+  await main.getByText('Quick draft').waitFor()
+  await main.getByRole('button', { name: 'Add your own notes' }).click()
+  const notes = main.getByRole('textbox', { name: 'Notes' })
+  await notes.fill('Bring the depot map')
+  const place = await notes.boundingBox()
+  await vi.waitFor(async () => expect(await askedForMinutes()).toBe(3))
+  await gateway.reset()
+  await main.getByText('Depot 12 gets its gates').waitFor()
+  expect(await notes.boundingBox()).toEqual(place)
+  await notes.press('Escape')
+  await main.getByText('Bring the depot map').waitFor()
+})
+
+async function askedForMinutes(): Promise<number> {
+  const requests = await ombrel.gateway.asked('/v1/')
+  return requests.filter(({ body }) => body.includes(MINUTES)).length
+}
+
+test('minutes are corrected, written again, put into to-dos, copied, saved and asked about', async () => {
+  const { page, gateway, home } = ombrel
+  const main = ombrel.window()
+  const minutes = main.getByRole('article')
+
+  await minutes.getByRole('button', { name: 'Transcript' }).first().click()
+  await main.getByRole('button', { name: 'Tomas Berg', exact: true }).click()
+  await main.getByLabel('Name of this speaker').fill('Tomas Bergman')
+  await page.keyboard.press('Enter')
+  await main.getByText('with Tomas Bergman').waitFor()
+  await main.getByText('Tomas Bergman offers the pilot').waitFor()
+  expect(await minutes.getByText(/Tomas Berg\b/).count()).toBe(0)
+
+  await main.getByText('Tomas Bergman offers the pilot').click()
+  const editor = main.getByRole('textbox', { name: 'Summary' })
+  await editor.fill('Signed on Friday.')
+  await editor.blur()
+  await minutes.getByText('Signed on Friday.').waitFor()
+  await gateway.say(JSON.stringify({ ...POLISHED, summary: 'Written again.' }), MINUTES)
+  await main.getByRole('button', { name: 'Regenerate' }).click()
+  await main.getByRole('button', { name: 'Replace summary?' }).click()
+  await minutes.getByText('Written again.').waitFor()
+
+  await main.getByRole('button', { name: '+ To-do' }).click()
+  await main.getByRole('button', { name: 'In To-dos' }).waitFor()
+
+  await page.context().grantPermissions(['clipboard-read', 'clipboard-write'])
+  await main.getByRole('button', { name: 'Copy minutes' }).click()
+  await main.getByTitle('Copied').waitFor()
+  await main.getByRole('button', { name: 'Save minutes' }).click()
+  await page.getByRole('button', { name: 'Save', exact: true }).click()
+  await main.getByText('Minutes saved').waitFor()
+  const file = readdirSync(home).find((name) => name.endsWith('.md'))!
+  const saved = readFileSync(join(home, file), 'utf8')
+  expect(saved).toContain('Bring the depot map')
+  expect(await page.evaluate('navigator.clipboard.readText()')).toBe(saved)
+
+  await gateway.say('In January.', 'When does the pilot start?')
+  await page.keyboard.press('Control+j')
+  await main.getByLabel('Your question').fill('When does the pilot start?')
+  await page.keyboard.press('Enter')
+  await main.getByText('In January.').waitFor()
+
+  await main.getByRole('button', { name: 'To-dos', exact: true }).click()
+  await main.getByText('Write the pilot plan').hover()
+  await main.getByRole('button', { name: 'Done', exact: true }).click()
+  await main.getByRole('button', { name: 'Meetings', exact: true }).click()
+  await main.getByRole('button', { name: 'Pilot with Harborline' }).click()
+  await main.getByTitle('Mark as not done').waitFor()
+})

@@ -1,0 +1,47 @@
+// Ombrel ends in the middle of something, and the next start finds it in order.
+
+import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import { type Ombrel, startOmbrel } from './ombrel.ts'
+import { signIn } from './signing-in.ts'
+
+let ombrel: Ombrel
+
+beforeAll(async () => {
+  ombrel = await startOmbrel({ conversation: 'none' })
+  await signIn(ombrel)
+})
+afterAll(() => ombrel?.close())
+
+test('a recording outlives the application, and notes outlive a crash in the middle of a word', async () => {
+  const live = ombrel.window('live')
+  const notes = live.getByRole('textbox', { name: 'Notes' })
+  await ombrel.page.keyboard.press('Control+m')
+  await ombrel.window('consent').getByRole('button', { name: 'told them' }).click()
+  await ombrel.window().getByText('Recording now').waitFor()
+  await notes.fill('Bring the dep')
+  await ombrel.crash()
+
+  await ombrel.daemon().say('Is this still being recorded?')
+  await ombrel.start()
+  await live.getByText('Is this still being recorded?').waitFor()
+  expect(await notes.inputValue()).toBe('Bring the dep')
+})
+
+test('minutes that a quit interrupted are written after the next start', async () => {
+  const { page, gateway } = ombrel
+  await ombrel.daemon().say('The pilot begins in January, and Tomas writes to all depots before. '.repeat(3))
+  await gateway.next({ path: '/v1/', having: 'action_items', does: 'hang' })
+  await ombrel.window('live').getByRole('button', { name: 'End', exact: true }).click()
+  await vi.waitFor(async () => expect(await gateway.asked('/v1/claude')).not.toEqual([]), 20_000)
+  const end = ombrel.quit()
+  await page.getByText('Ombrel is still writing a meeting summary.').waitFor()
+  await page.getByRole('button', { name: 'Quit anyway' }).click()
+  await end
+
+  await gateway.say('{"summary": "The pilot begins in January."}', 'action_items')
+  await ombrel.start()
+  const main = ombrel.window()
+  await main.getByRole('button', { name: 'Untitled meeting' }).click()
+  await main.getByText('The pilot begins in January.').waitFor()
+  await main.getByText('Bring the dep').waitFor()
+})

@@ -1,0 +1,91 @@
+// A meeting while it runs: how it begins, and what the live window does for those who sit in it.
+
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { listConversations } from '../stand-ins/conversations.ts'
+import { type Ombrel, startOmbrel } from './ombrel.ts'
+import { signIn } from './signing-in.ts'
+
+const CONVERSATION = '7-first-call-brightwater'
+const LAST_WORDS = listConversations()
+  .find(({ id }) => id === CONVERSATION)!
+  .utterances.at(-1)!.text
+
+let ombrel: Ombrel
+
+beforeAll(async () => {
+  ombrel = await startOmbrel({ hasLateClock: true, conversation: CONVERSATION })
+  await signIn(ombrel)
+})
+afterAll(() => ombrel?.close())
+
+test('a recording starts from Home, from Meetings and with Control+M, after a first reminder that can be refused', async () => {
+  const { page } = ombrel
+  const main = ombrel.window()
+  const liveWindow = page.locator('iframe[data-route="live"]')
+  const reminder = page.locator('iframe[data-route="consent"]')
+  const begin = main.getByRole('button', { name: 'Start meeting', exact: true })
+
+  await main.getByRole('button', { name: 'Start meeting notes' }).first().click()
+  await begin.click()
+  await ombrel.window('consent').getByText('tell everyone').waitFor()
+  await page.keyboard.press('Escape')
+  await reminder.waitFor({ state: 'hidden' })
+  await begin.click()
+  await ombrel.window('consent').getByRole('button', { name: 'told them' }).click()
+  await main.getByText('Recording now').waitFor()
+  await main.getByRole('button', { name: 'Stop', exact: true }).click()
+  await liveWindow.waitFor({ state: 'hidden' })
+
+  await main.getByRole('button', { name: 'Meetings', exact: true }).click()
+  await main.getByText('1 total').waitFor()
+  await main.getByRole('button', { name: 'Start meeting notes' }).click()
+  await begin.click()
+  await liveWindow.waitFor()
+  await ombrel.window('live').getByRole('button', { name: 'End', exact: true }).click()
+  await ombrel.window('live').getByRole('button', { name: 'Save & close' }).click()
+  await liveWindow.waitFor({ state: 'hidden' })
+
+  await page.keyboard.press('Control+m')
+  await liveWindow.waitFor()
+  expect(await reminder.isVisible()).toBe(false)
+})
+
+test('the live window follows what is said, keeps notes and pictures, and tells of a lost service and of silence', async () => {
+  const { page } = ombrel
+  const live = ombrel.window('live')
+  await live.locator('[aria-live] p').getByText('…').waitFor()
+
+  const notes = live.getByRole('textbox', { name: 'Notes' })
+  await notes.fill('Ask for the floor plan')
+  await copyPicture()
+  await notes.press('Control+v')
+  const picture = live.getByRole('button', { name: 'Show the picture' })
+  await picture.waitFor()
+  await page.reload()
+  await picture.waitFor()
+  expect(await notes.inputValue()).toBe('Ask for the floor plan')
+
+  const daemon = ombrel.daemon()
+  await daemon.next({ path: '/', does: 'reset', times: 0 })
+  const loss = live.getByText("recorder isn't responding")
+  await loss.waitFor()
+  await daemon.reset()
+  await loss.waitFor({ state: 'hidden' })
+
+  await live.getByText(LAST_WORDS).waitFor()
+  ombrel.skipFiveMinutes()
+  const countdown = live.getByText(/No one has spoken for 5 minutes — wrapping up in [23]:/)
+  await countdown.waitFor()
+  await live.getByRole('button', { name: 'Keep recording' }).click()
+  await countdown.waitFor({ state: 'hidden' })
+})
+
+async function copyPicture(): Promise<void> {
+  await ombrel.page.context().grantPermissions(['clipboard-read', 'clipboard-write'])
+  await ombrel.page.evaluate(`(async () => {
+    const canvas = new OffscreenCanvas(40, 30)
+    canvas.getContext('2d').fillRect(0, 0, 40, 30)
+    const picture = await canvas.convertToBlob()
+    await navigator.clipboard.write([new ClipboardItem({ 'image/png': picture })])
+  })()`)
+}
