@@ -1,16 +1,20 @@
 import tailwindcss from '@tailwindcss/vite'
 import react from '@vitejs/plugin-react'
 import { defineConfig } from 'vite'
+import { fileOf, mainWindowAhead } from './scripts/page-files.ts'
 
 export default defineConfig({
   root: 'renderer',
   // The page is loaded from a file as well as from the browser desk, so its addresses are relative.
   base: './',
-  plugins: [react(), tailwindcss()],
+  plugins: [react(), tailwindcss(), mainWindowAhead],
   build: {
     outDir: '../dist/page',
     emptyOutDir: true,
     target: 'es2024',
     modulePreload: { polyfill: false },
+    rolldownOptions: {
+      output: { codeSplitting: { groups: [{ name: fileOf, includeDependenciesRecursively: false }] } },
+    },
   },
 })

@@ -98,7 +98,7 @@ async function startCore(
   hasLateClock: boolean,
 ): Promise<{ core: ChildProcess; link: string }> {
   const clock = hasLateClock ? ['--import', join(import.meta.dirname, 'late-clock.ts')] : []
-  const core = spawn(process.execPath, [...clock, 'dist/core/ombrel.js'], {
+  const core = spawn(process.execPath, [...clock, 'dist/core/ombrel.cjs'], {
     cwd: root,
     env: { ...process.env, ...environment },
     stdio: ['ignore', 'pipe', 'inherit'],

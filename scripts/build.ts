@@ -9,7 +9,15 @@ const output = join(root, 'dist')
 /** A build that fails leaves the last good one in its place, and a running Ombrel with its files. */
 const unfinished = join(root, `dist-${process.pid}`)
 const STAMP = '.built'
-const SOURCES = ['src', 'bridge', 'renderer', 'vite.config.ts', 'package-lock.json', 'scripts/build.ts']
+const SOURCES = [
+  'src',
+  'bridge',
+  'renderer',
+  'vite.config.ts',
+  'package-lock.json',
+  'scripts/build.ts',
+  'scripts/page-files.ts',
+]
 
 export async function build(): Promise<void> {
   const state = sourceState()
@@ -38,7 +46,10 @@ function pages(): Promise<unknown> {
   })
 }
 
-/** One file with everything in it starts faster than a hundred modules. */
+/**
+ * One file with everything in it starts faster than a hundred modules, and with `require` it starts twice as fast as
+ * with `import`: Node prepares everything that an imported module of its own offers, down to an HTTP client.
+ */
 function core(entry: string, folder: string, external: string[] = []): Promise<unknown> {
   return script({
     ssr: { noExternal: true, external },
@@ -46,7 +57,9 @@ function core(entry: string, folder: string, external: string[] = []): Promise<u
       ssr: entry,
       target: 'node24',
       outDir: join(unfinished, folder),
-      rolldownOptions: { output: { entryFileNames: 'ombrel.js', codeSplitting: false } },
+      rolldownOptions: {
+        output: { format: 'cjs', entryFileNames: 'ombrel.cjs', chunkFileNames: '[name].cjs' },
+      },
     },
   })
 }

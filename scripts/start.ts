@@ -12,7 +12,7 @@ const root = join(import.meta.dirname, '..')
 const inBrowser = process.platform !== 'darwin' || process.argv.includes('--browser')
 
 await build()
-const [program, ...commandLine] = inBrowser ? [process.execPath, 'dist/core/ombrel.js'] : ['electron', '.']
+const [program, ...commandLine] = inBrowser ? [process.execPath, 'dist/core/ombrel.cjs'] : ['electron', '.']
 const ombrel = spawn(program!, [...commandLine, ...process.argv.slice(2)], {
   cwd: root,
   env: { ...process.env, ...(await missingPrograms()) },

@@ -1,20 +1,8 @@
-// Ombrel on the desk: its windows in one page of the browser.
+// Starts Ombrel on the desk.
 
+import { enableCompileCache } from 'node:module'
 import { join } from 'node:path'
-import packageJson from '../package.json' with { type: 'json' }
-import { start } from './main/app/start.ts'
-import { createDesk } from './platform/desk/desk.ts'
-import { useDesktop } from './platform/desktop.ts'
 
-const applicationFolder = process.cwd()
-
-const desk = createDesk({
-  version: packageJson.version,
-  applicationFolder,
-  resourcesFolder: process.env.OMBREL_RESOURCES || join(applicationFolder, 'resources'),
-  ownsProcess: true,
-})
-useDesktop(desk)
-await start()
-// Written past the log: the link holds the key to everything.
-process.stdout.write(`Ombrel is running at ${await desk.listen()}\n`)
+// What the first start has compiled lies beside the code, for all others.
+enableCompileCache(join(import.meta.dirname, 'compiled'))
+void import('./desk-application.ts')

@@ -13,8 +13,14 @@ const down = { daemon: { reachable: false }, identity: { signedIn: false } }
 
 test.each([
   ['everything is well', {}, 'frame'],
-  ['the core still starts', { startupComplete: false }, 'starting'],
-  ['the connection was not looked at yet', { authChecked: false }, 'starting'],
+  ['the core still starts', { startupComplete: false, authChecked: false }, 'frame'],
+  ['the core still starts on a new machine', { startupComplete: false, everSignedIn: false }, 'starting'],
+  ['the connection was not looked at yet', { authChecked: false, everSignedIn: false }, 'starting'],
+  [
+    'the core still starts and the permissions are to be given',
+    { startupComplete: false, onboarded: false },
+    'starting',
+  ],
   ['nobody is signed in', { identity: { signedIn: false } }, 'sign-in'],
   ['the service is down', down, 'frame'],
   ['the service is down on a new machine', { ...down, everSignedIn: false }, 'sign-in'],

@@ -1,9 +1,9 @@
 import { Suspense, useEffect } from 'react'
-import { PermissionsScreen } from '../permissions/permissions-screen.tsx'
-import { LoginScreen } from '../sign-in/login-screen.tsx'
+import { Home } from '../home/home.tsx'
 import { ErrorBoundary } from './error-boundary.tsx'
 import { followCore } from './follow-core.ts'
 import { gate } from './gate.ts'
+import { lateScreen } from './late-screen.tsx'
 import { OfflineBanner } from './offline-banner.tsx'
 import { DIALOGS, VIEWS } from './screens.tsx'
 import { Sidebar } from './sidebar.tsx'
@@ -11,6 +11,12 @@ import { StartupLoadingScreen } from './startup-loading-screen.tsx'
 import { useApp } from './store.ts'
 import { ActionToast } from './toast.tsx'
 import { useAgentOffer } from './use-agent-offer.ts'
+
+// Whoever uses Ombrel every day never sees these two.
+const LoginScreen = lateScreen(async () => (await import('../sign-in/login-screen.tsx')).LoginScreen)
+const PermissionsScreen = lateScreen(
+  async () => (await import('../permissions/permissions-screen.tsx')).PermissionsScreen,
+)
 
 const SCREENS = {
   starting: StartupLoadingScreen,
@@ -20,13 +26,19 @@ const SCREENS = {
 }
 
 export function MainApp() {
-  const Screen = SCREENS[useApp(gate)]
+  const screen = useApp(gate)
+  const Screen = SCREENS[screen]
   useEffect(followCore, [])
+  useEffect(() => {
+    if (screen === 'frame') return
+    LoginScreen.fetchAhead()
+    PermissionsScreen.fetchAhead()
+  }, [screen])
   return (
-    <>
+    <Suspense>
       <Screen />
       <ActionToast />
-    </>
+    </Suspense>
   )
 }
 
@@ -34,16 +46,24 @@ function Frame() {
   const view = useApp((app) => app.view)
   const isOffline = useApp((app) => !app.daemon.reachable)
   const current = VIEWS.find((entry) => entry.view === view)
+  // Home is what the window opens with: its code comes with the frame.
+  const Screen = view === 'home' ? Home : current?.Screen
+  useEffect(() => {
+    const idle = requestIdleCallback(() => {
+      for (const entry of VIEWS) entry.Screen?.fetchAhead()
+    })
+    return () => cancelIdleCallback(idle)
+  }, [])
   return (
     <div className="drag-region flex h-full bg-canvas">
       <Sidebar />
       <main className="flex min-w-0 flex-1 flex-col gap-2 py-2 pr-2">
         {isOffline && <OfflineBanner />}
         <div className="no-drag min-h-0 flex-1 overflow-hidden rounded-lg bg-surface shadow-card">
-          {current?.Screen && (
-            <ErrorBoundary key={view} label={current.label}>
+          {Screen && (
+            <ErrorBoundary key={view} label={current!.label}>
               <Suspense>
-                <current.Screen />
+                <Screen />
               </Suspense>
             </ErrorBoundary>
           )}

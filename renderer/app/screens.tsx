@@ -13,37 +13,33 @@ import {
   Settings,
   Users,
 } from 'lucide-react'
-import { type ComponentType, lazy } from 'react'
+import type { ComponentType } from 'react'
 import type { WiredApp } from '../../src/shared/contract/connections.ts'
+import { type LateScreen, lateScreen } from './late-screen.tsx'
 import type { View } from './navigation.ts'
 
 interface ViewEntry {
   view: View
   label: string
   icon: LucideIcon
-  Screen?: ComponentType
+  Screen?: LateScreen
 }
 
 /** In the order of the sidebar. */
 export const VIEWS: readonly ViewEntry[] = [
-  {
-    view: 'home',
-    label: 'Home',
-    icon: House,
-    Screen: lazy(async () => ({ default: (await import('../home/home.tsx')).Home })),
-  },
+  { view: 'home', label: 'Home', icon: House },
   { view: 'chat', label: 'Chat', icon: MessageCircle },
   {
     view: 'todos',
     label: 'To-dos',
     icon: ListChecks,
-    Screen: lazy(async () => ({ default: (await import('../todos/todos.tsx')).Todos })),
+    Screen: lateScreen(async () => (await import('../todos/todos.tsx')).Todos),
   },
   {
     view: 'meetings',
     label: 'Meetings',
     icon: Calendar,
-    Screen: lazy(async () => ({ default: (await import('../meetings/meetings.tsx')).Meetings })),
+    Screen: lateScreen(async () => (await import('../meetings/meetings.tsx')).Meetings),
   },
   { view: 'history', label: 'Dictation', icon: History },
   { view: 'wiki', label: 'Knowledge', icon: BookOpen },
@@ -63,7 +59,7 @@ interface Dialogs {
 }
 
 export const DIALOGS: Dialogs = {
-  setup: lazy(async () => ({ default: (await import('../meetings/setup/setup-modal.tsx')).SetupModal })),
+  setup: lateScreen(async () => (await import('../meetings/setup/setup-modal.tsx')).SetupModal),
 }
 
 export function hasScreen(view: View): boolean {

@@ -6,11 +6,14 @@ import type { TeamView } from '../../src/shared/contract/settings.ts'
 import type { DaemonStatus, Identity, UpdateState } from '../../src/shared/contract/system.ts'
 import { ombrel } from '../ombrel.ts'
 import { readFlag, writeFlag } from './flags.ts'
+import { recall, remember } from './remembered.ts'
 import type { AppState } from './store.ts'
 
 const SIGNED_IN = 'ombrel.signedIn'
 const ONBOARDED = 'ombrel.onboarded'
 const REGATE = 'ombrel.regate'
+/** The account of the last answer; with it the window opens as it was left, before the local service runs. */
+const IDENTITY = 'ombrel.identity'
 
 const SIGNED_OUT: Identity = { signedIn: false }
 
@@ -43,10 +46,12 @@ export interface Session {
   subscribeUpdate(): () => void
 }
 
+const lastIdentity = recall<Identity>(IDENTITY)
+
 export const createSession: StateCreator<AppState, [], [], Session> = (set, get) => ({
   startupComplete: false,
-  daemon: { reachable: false },
-  identity: SIGNED_OUT,
+  daemon: { reachable: lastIdentity !== null },
+  identity: lastIdentity ?? SIGNED_OUT,
   authChecked: false,
   everSignedIn: readFlag(SIGNED_IN),
   onboarded: readFlag(ONBOARDED),
@@ -64,7 +69,10 @@ export const createSession: StateCreator<AppState, [], [], Session> = (set, get)
   async refreshConnection() {
     const daemon = await ombrel.daemon.status()
     const identity = daemon.reachable ? await ombrel.daemon.identity() : SIGNED_OUT
-    if (daemon.reachable) writeFlag(SIGNED_IN, identity.signedIn)
+    if (daemon.reachable) {
+      writeFlag(SIGNED_IN, identity.signedIn)
+      remember(IDENTITY, identity.signedIn ? identity : null)
+    }
 
     // Records that say the same stay the same objects: this runs every few seconds, and nothing should redraw.
     const known = get()
@@ -75,7 +83,7 @@ export const createSession: StateCreator<AppState, [], [], Session> = (set, get)
       everSignedIn: daemon.reachable ? identity.signedIn : known.everSignedIn,
       authChecked: true,
     })
-    if (identityChanged) void get().refreshTeam()
+    if (identityChanged || !known.authChecked) void get().refreshTeam()
   },
 
   async refreshTeam() {
@@ -96,6 +104,7 @@ export const createSession: StateCreator<AppState, [], [], Session> = (set, get)
 
   markSignedOut() {
     writeFlag(SIGNED_IN, false)
+    remember(IDENTITY, null)
     set({ identity: SIGNED_OUT, everSignedIn: false })
   },
 

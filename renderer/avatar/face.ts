@@ -2,6 +2,7 @@
 // same and changes at the same moment.
 
 import { ASSISTANT_DEFAULTS } from '../../src/shared/defaults.ts'
+import { recall, remember } from '../app/remembered.ts'
 import { ombrel } from '../ombrel.ts'
 import { ANIMAL_AVATARS } from './animals.ts'
 
@@ -18,7 +19,7 @@ const AVATAR_CHANGED_EVENT = 'ombrel:avatar-changed'
 // The last portrait drawn, shared by all windows. Thanks to it the small ones never load the portrait generator.
 const PORTRAIT_KEY = 'ombrel.portrait'
 
-let portrait = rememberedPortrait()
+let portrait = recall<Portrait>(PORTRAIT_KEY)
 let face: Face = portrait ? { kind: 'portrait', src: portrait.src } : { kind: 'blank' }
 let loads = 0
 const watchers = new Set<() => void>()
@@ -74,20 +75,7 @@ interface Portrait {
   src: string
 }
 
-function rememberedPortrait(): Portrait | null {
-  try {
-    return JSON.parse(localStorage.getItem(PORTRAIT_KEY) ?? 'null')
-  } catch {
-    return null
-  }
-}
-
 function rememberPortrait(drawn: Portrait | null) {
   portrait = drawn
-  try {
-    if (drawn) localStorage.setItem(PORTRAIT_KEY, JSON.stringify(drawn))
-    else localStorage.removeItem(PORTRAIT_KEY)
-  } catch {
-    // Without storage every page draws for itself.
-  }
+  remember(PORTRAIT_KEY, drawn)
 }

@@ -38,6 +38,8 @@ import { guardNavigation } from './request-guard.ts'
 import { registerRequests } from './requests/register.ts'
 import { initAutoUpdater } from './updater.ts'
 
+/** Whoever starts Ombrel without looking at it gets the rest after this time. */
+const FIRST_PAGE_MS = 1000
 const WARM_LIVE_WINDOW_MS = 4000
 const CATCH_UP_MS = 15_000
 const BACKFILL_MS = 20_000
@@ -87,7 +89,11 @@ function open(): void {
   registerRequests()
   setTimeout(() => backfillSnapshotSummaries().catch(() => {}), BACKFILL_MS).unref()
   guardNavigation()
-  desktop.requests.onMessage('renderer-ready', (page) => mainPageReady(page.window))
+  const firstPage = Promise.withResolvers<void>()
+  desktop.requests.onMessage('renderer-ready', (page) => {
+    mainPageReady(page.window)
+    firstPage.resolve()
+  })
   // An empty palette would be an invisible window in the user's way.
   if (hasLanded('palette:search')) {
     registerShortcut('palette', 'CommandOrControl+Shift+Space', togglePaletteWindow)
@@ -95,10 +101,14 @@ function open(): void {
   nudgeSpotlight()
   publishBundlePath()
   if (!isTrayLaunch()) createMainWindow()
-  void startBackend()
-  startLivePoll()
-  initGatedHelpers()
-  initAutoUpdater()
+  setTimeout(firstPage.resolve, isTrayLaunch() ? 0 : FIRST_PAGE_MS).unref()
+  // All of this takes time of the one thread that also answers the page.
+  firstPage.promise.then(() => {
+    void startBackend()
+    startLivePoll()
+    initGatedHelpers()
+    initAutoUpdater()
+  })
   registerQuickRecord()
   handleParkedLink()
   desktop.on('activate', () => {

@@ -10,28 +10,27 @@ interface Page {
 
 const INTERFACE_POLICY =
   "default-src 'self'; img-src 'self' data: blob: https:; style-src 'self' 'unsafe-inline'; font-src 'self' https: data:; script-src 'self'"
-const CATCHER_POLICY = "default-src 'none'; style-src 'unsafe-inline'; script-src 'self' 'unsafe-inline'"
+const CATCHER_POLICY = "default-src 'none'; style-src 'unsafe-inline'; script-src 'unsafe-inline'"
+
+export function interfacePage(markup: string, bridge: string): Page {
+  const nonce = newNonce()
+  return framePage(markup, inlineScript(bridge, nonce), `${INTERFACE_POLICY} 'nonce-${nonce}'`)
+}
+
+export function catcherPage(markup: string, bridge: string): Page {
+  return framePage(markup, inlineScript(bridge), CATCHER_POLICY)
+}
 
 // Every window's page gets its bridge from a script that runs before its own. And a clear page stays clear only in
 // the colour scheme of the page around it.
-const FRAME_HEAD =
-  '<head><meta name="color-scheme" content="light dark"><script src="/desk/frame.js"></script>'
-
-export function interfacePage(markup: string): Page {
-  return framePage(markup, INTERFACE_POLICY)
-}
-
-export function catcherPage(markup: string): Page {
-  return framePage(markup, CATCHER_POLICY)
-}
-
-function framePage(markup: string, policy: string): Page {
-  return { markup: markup.replace('<head>', FRAME_HEAD), policy: `${policy}; frame-ancestors 'self'` }
+function framePage(markup: string, bridge: string, policy: string): Page {
+  const head = `<head><meta name="color-scheme" content="light dark">${bridge}`
+  return { markup: markup.replace('<head>', () => head), policy: `${policy}; frame-ancestors 'self'` }
 }
 
 /** The desk's own page. Its script and the first state come with it, so that the windows load at once. */
 export function deskPage(name: string, origin: string, state: DeskState, script: string): Page {
-  const nonce = randomBytes(16).toString('base64')
+  const nonce = newNonce()
   const policy = [
     "default-src 'none'",
     `script-src 'nonce-${nonce}'`,
@@ -53,10 +52,17 @@ export function deskPage(name: string, origin: string, state: DeskState, script:
     <title>${name}</title>
     <script id="state" type="application/json">${JSON.stringify(state).replaceAll('<', '\\u003c')}</script>
   </head>
-  <body><script nonce="${nonce}">${script.replaceAll('</script', '<\\/script')}</script></body>
+  <body>${inlineScript(script, nonce)}</body>
 </html>`
   return { markup, policy: policy.join('; ') }
 }
+
+/** A script in the page itself: the page need not ask for it and wait. */
+function inlineScript(script: string, nonce = ''): string {
+  return `<script nonce="${nonce}">${script.replaceAll('</script', '<\\/script')}</script>`
+}
+
+const newNonce = () => randomBytes(16).toString('base64')
 
 /** For whoever comes without the key; a browser that was here before has kept it. */
 export const DOOR_PAGE = `<!doctype html>

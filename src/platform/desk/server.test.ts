@@ -17,6 +17,7 @@ beforeAll(async () => {
   mkdirSync(pagesFolder)
   writeFileSync(join(pagesFolder, 'index.html'), '<html><head></head><body>interface</body></html>')
   writeFileSync(join(pagesFolder, 'main.js'), "document.title = '</script>'")
+  writeFileSync(join(pagesFolder, 'frame.js'), 'bridge()')
   writeFileSync(join(folder, 'private.txt'), 'private')
   desk = createDesk({ pagesFolder, deskFolder: pagesFolder })
   const link = new URL(await desk.listen())
@@ -134,7 +135,7 @@ describe('who is let in', () => {
 test.each([
   '/page/../private.txt',
   '/page/..%2fprivate.txt',
-  '/desk/%2e%2e%2fprivate.txt',
+  '/page/%2e%2e%2fprivate.txt',
   '/page/%00',
   '/page/%',
 ])('gives no file outside its folders: %s', async (path) => {
@@ -153,8 +154,10 @@ test('keeps a dropped file in a folder of its own, whatever its name says', asyn
 
 test('serves the interface under its strict policy, with the bridge in front', async () => {
   const page = await ask('/page/index.html')
-  expect(page.headers['content-security-policy']).toContain("script-src 'self';")
-  expect(page.text).toContain('<script src="/desk/frame.js"></script></head>')
+  const [, nonce] = /script-src 'self' 'nonce-([^']+)';/.exec(
+    String(page.headers['content-security-policy']),
+  )!
+  expect(page.text).toContain(`<script nonce="${nonce}">bridge()</script></head>`)
 })
 
 describe('the socket', () => {

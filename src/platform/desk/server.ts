@@ -129,7 +129,7 @@ async function answer(
   // A page that has lost the desk asks whether it may come back.
   if (route === 'HEAD /') return reply(response, desk.browser.isAttached() ? 409 : 200, 'text/plain', '')
   // The program itself is no secret, and the frames that load it have no key.
-  if (/^GET \/(?:page|desk|catcher)\//.test(route)) return replyProgram(desk, pathname, response)
+  if (/^GET \/(?:page|catcher)\//.test(route)) return replyProgram(desk, pathname, response)
   if (!admission.isAdmitted(request)) return replyAtDoor(response)
 
   if (route === 'GET /') return replyDesk(desk, admission.origin, response)
@@ -151,12 +151,14 @@ function replyAtDoor(response: ServerResponse): void {
 async function replyProgram(desk: ServedDesk, pathname: string, response: ServerResponse): Promise<void> {
   if (pathname.startsWith('/catcher/')) {
     const markup = desk.catcherPage(Number(pathname.slice('/catcher/'.length)))
-    if (markup !== undefined) return replyPage(response, catcherPage(markup))
+    if (markup !== undefined) return replyPage(response, catcherPage(markup, await script(desk, 'frame')))
   }
-  const [, area, file] = /^\/(page|desk)\/(.+)$/.exec(pathname) ?? []
-  const content = file ? await readInside(area === 'page' ? desk.pagesFolder : desk.deskFolder, file) : null
+  const [, file] = /^\/page\/(.+)$/.exec(pathname) ?? []
+  const content = file ? await readInside(desk.pagesFolder, file) : null
   if (!content) return reply(response, 404, 'text/plain', '')
-  if (area === 'page' && file === 'index.html') return replyPage(response, interfacePage(String(content)))
+  if (file === 'index.html') {
+    return replyPage(response, interfacePage(String(content), await script(desk, 'frame')))
+  }
   // The build puts a fingerprint into these names: eight windows load the script once.
   if (file!.startsWith('assets/')) response.setHeader('Cache-Control', 'max-age=31536000, immutable')
   reply(response, 200, TYPES[extname(file!)] ?? 'application/octet-stream', content)
@@ -168,8 +170,11 @@ function replyPage(response: ServerResponse, { markup, policy }: { markup: strin
 }
 
 async function replyDesk(desk: ServedDesk, origin: string, response: ServerResponse): Promise<void> {
-  const script = await readFile(join(desk.deskFolder, 'main.js'), 'utf8')
-  replyPage(response, deskPage(desk.name, origin, desk.state(), script))
+  replyPage(response, deskPage(desk.name, origin, desk.state(), await script(desk, 'main')))
+}
+
+function script({ deskFolder }: ServedDesk, name: 'main' | 'frame'): Promise<string> {
+  return readFile(join(deskFolder, `${name}.js`), 'utf8')
 }
 
 async function replyFolder(response: ServerResponse, opening: Promise<object>): Promise<void> {

@@ -1,0 +1,55 @@
+// Into which files the bundler puts the pages' code, and which of them a window asks for at once. Left to itself, it
+// cuts what the main window needs into forty files that are found one after the other.
+
+import { join } from 'node:path'
+import type { Plugin, Rolldown } from 'vite'
+
+const APP = join(import.meta.dirname, '..', 'renderer', 'app')
+const MAIN_WINDOW = join(APP, 'main-window.tsx')
+const DRAWING = join(APP, 'draw-window.tsx')
+
+/** No small window is as wide, so none of them loads the main window's code. */
+const ONLY_MAIN_WINDOW = '(min-width: 800px)'
+
+let windowsOf: Map<string, Set<string>> | undefined
+
+/** One file for what several windows need, one for what only the main window does; the rest as it comes. */
+export function fileOf(module: string, graph: Rolldown.ChunkingContext): string | null {
+  windowsOf ??= findWindows(graph)
+  const windows = windowsOf.get(module)
+  if (!windows) return null
+  if (windows.size > 1) return 'windows'
+  return windows.has(MAIN_WINDOW) ? 'main-window' : null
+}
+
+/** The windows that need a module, each by its screen. */
+function findWindows(graph: Rolldown.ChunkingContext): Map<string, Set<string>> {
+  const found = new Map<string, Set<string>>()
+  const visit = (module: string, window: string) => {
+    const windows = found.get(module) ?? new Set()
+    if (windows.has(window)) return
+    found.set(module, windows.add(window))
+    for (const imported of graph.getModuleInfo(module)!.importedIds) visit(imported, window)
+  }
+  for (const screen of graph.getModuleInfo(join(APP, 'router.ts'))!.dynamicallyImportedIds) {
+    visit(screen, screen)
+    visit(DRAWING, screen)
+  }
+  return found
+}
+
+/** The page itself names the main window's files, which then arrive while its first script is still read. */
+export const mainWindowAhead: Plugin = {
+  name: 'main-window-ahead',
+  transformIndexHtml: {
+    order: 'post',
+    handler: (_, { bundle = {} }) =>
+      Object.values(bundle)
+        .filter((file) => file.type === 'chunk' && file.name === 'main-window')
+        .map(({ fileName }) => ({
+          tag: 'link',
+          attrs: { rel: 'modulepreload', crossorigin: true, href: `./${fileName}`, media: ONLY_MAIN_WINDOW },
+          injectTo: 'head',
+        })),
+  },
+}
