@@ -31,7 +31,7 @@ export interface Utterance {
 
 const FOLDER = new URL('conversations/', import.meta.url)
 const WORD_MS = 400
-const CJK_CHARACTER_MS = 265
+const CJK_CHARACTER_MS = 230
 const TURN_GAP_MS = 1000
 const PAUSE_MS = 3500
 /** A longer turn reaches the transcript in pieces, cut where a sentence ends. */

@@ -85,7 +85,7 @@ test('a meeting is played into its folder, with captions, and closed when it is 
   await wait(400)
   await ask(`/v1/note-taker/${id}/audio/stop`, { method: 'POST' })
   const heard = await events.text()
-  expect(heard).toContain('{"kind":"interim","channel":1,"text":"Morning.')
+  expect(heard).toContain('{"kind":"interim","channel":1,"text":"Morning')
   expect(heard).toContain('{"kind":"utterance","channel":0}')
   expect(heard.endsWith('data: {"kind":"stopped"}\n\n')).toBe(true)
 
@@ -93,7 +93,7 @@ test('a meeting is played into its folder, with captions, and closed when it is 
   const record = JSON.parse(readFileSync(join(data, 'data/note-taking', id, 'session.json'), 'utf8'))
   expect(record).toMatchObject({ title: 'Pilot', status: 'closed', ended_reason: 'stop_requested_0s' })
   const page = readFileSync(join(data, 'wiki/work/raw/meetings', `${basename(id)}.md`), 'utf8')
-  expect(page).toMatch(/## mic {2}_\(00:12 – 00:16\)_\n\nWe can hear you\./)
+  expect(page).toMatch(/## mic {2}_\(00:10 – 00:18\)_\n\nGood\. Then we need the scope/)
   expect(await (await ask('/v1/note-taker/audio/active')).json()).toEqual({ sessions: [] })
 })
 

@@ -66,6 +66,26 @@ test('minutes are written from the transcript, for the user that the instruction
   expect(minutes.summary).toContain('## Open Questions\n\n- Who looks after the weekends? [@01:02]')
 })
 
+const SMALL_TALK = `TRANSCRIPT:
+## Ana  _(00:02 – 00:09)_
+
+Hi! Can you hear me? There's a coffee machine behind me, and the coffee machine is loud.
+
+## Tomas Berg  _(00:10 – 00:15)_
+
+I can hear the coffee machine. I'll never take the ferry again. I'll send you the
+`
+
+test('small talk and half a sentence make no topics, decisions or tasks', async () => {
+  const reply = await complete('"action_items", "waiting_on"', SMALL_TALK, { response_format: {} })
+  expect(JSON.parse(reply)).toMatchObject({
+    title: 'Talk with Ana and Tomas Berg',
+    summary: 'Ana and Tomas Berg talked with each other.',
+    action_items: [],
+    waiting_on: [],
+  })
+})
+
 test('questions about a meeting are answered with what was said and where', async () => {
   const instructions = 'Answer briefly. End with ONE final line "SOURCES: " …'
   expect(await complete(instructions, `${TRANSCRIPT}\nQUESTION: How much does it cost?`)).toBe(

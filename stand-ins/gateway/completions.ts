@@ -19,13 +19,11 @@ function complete({ fields }: Request): Reply | Promise<Reply> {
   if (server) return askModelServer(server, fields)
 
   const said = (role: string) =>
-    (fields.messages as Message[])
-      .filter((message) => message.role === role)
-      .map(textOf)
-      .join('\n\n')
+    (fields.messages as Message[]).filter((message) => message.role === role).map(textOf)
   const asked = {
-    instructions: said('system'),
-    given: said('user'),
+    instructions: said('system').join('\n\n'),
+    given: said('user').join('\n\n'),
+    opening: said('user')[0] ?? '',
     wantsJson: Boolean(fields.response_format),
   }
   const message = { role: 'assistant', content: answerOf(asked) }

@@ -10,6 +10,8 @@ export interface Asked {
   instructions: string
   /** The user's messages, joined. */
   given: string
+  /** The first of them. Earlier questions stand between it and the last. */
+  opening: string
   wantsJson: boolean
 }
 
@@ -34,7 +36,7 @@ const RULES: Rule[] = [
   },
   { fits: ({ given }) => given.includes('DRAFT: {'), answer: ({ given }) => confirmCommitment(given) },
   {
-    fits: ({ given }) => given.includes('TRANSCRIPT:\n') && /QUESTION[A-Z ]*: /.test(given),
+    fits: ({ given, opening }) => opening.includes('TRANSCRIPT:\n') && /QUESTION[A-Z ]*: /.test(given),
     answer: answerAboutMeeting,
   },
   { fits: ({ wantsJson }) => wantsJson, answer: () => ({}) },
@@ -46,10 +48,10 @@ export function answerOf(asked: Asked): string {
   return typeof answer === 'string' ? answer : JSON.stringify(answer)
 }
 
-function answerAboutMeeting({ instructions, given }: Asked): string {
-  const at = given.lastIndexOf('QUESTION')
-  const [, question = ''] = /: (.*)/.exec(given.slice(at)) ?? []
-  const { text, sources } = answerQuestion(question, given.slice(0, at))
+function answerAboutMeeting({ instructions, given, opening }: Asked): string {
+  const [, question = ''] = /: (.*)/.exec(given.slice(given.lastIndexOf('QUESTION'))) ?? []
+  const [context = ''] = opening.split(/^QUESTION[A-Z ]*: /m)
+  const { text, sources } = answerQuestion(question, context)
   if (!instructions.includes('SOURCES: ')) return text
   return `${text}\nSOURCES: ${sources.filter(Boolean).join(', ') || 'none'}`
 }

@@ -1,7 +1,7 @@
 import { isDecision, isOpen, isPromise, isQuestion } from './kinds.ts'
 import { isChinese, isNamed, readSpeech, type Sentence } from './speech.ts'
-import { findTopics, type Topic } from './topics.ts'
-import { task } from './wording.ts'
+import { findTopics, type Topic, wordsOf } from './topics.ts'
+import { task, written } from './wording.ts'
 
 /** What a transcript holds, sorted. */
 export interface Meeting {
@@ -20,15 +20,27 @@ const SHORTEST_OPEN = { chinese: 14, other: 42 }
 
 export function readMeeting(transcript: string): Meeting {
   const speech = readSpeech(transcript)
+  const whole = wholeSentences(speech)
   return {
     speech,
-    topics: findTopics(speech),
+    topics: findTopics(whole),
     people: [...new Set(speech.map((one) => one.who))].filter(isNamed),
     chinese: isChinese(speech.map((one) => one.text).join(' ')),
-    decisions: speech.filter(isDecision),
-    promises: speech.filter((one) => isPromise(one) && task(one).length >= SHORTEST_TASK),
-    open: openPoints(speech),
+    decisions: whole.filter((one) => isDecision(one) && namesThing(written(one.text))),
+    promises: whole.filter((one) => isPromise(one) && namesThing(task(one))),
+    open: openPoints(whole),
   }
+}
+
+// A recording can stop in the middle of a sentence, and half a promise is none.
+function wholeSentences(speech: Sentence[]): Sentence[] {
+  const isWhole = ({ text }: Sentence) => /[.!?。！？…]["”」]?$/.test(text)
+  return speech.some(isWhole) ? speech.slice(0, speech.findLastIndex(isWhole) + 1) : speech
+}
+
+/** "Let's try it" and "I'll do that" say nothing by themselves. */
+function namesThing(text: string): boolean {
+  return text.length >= SHORTEST_TASK && wordsOf(text).length > 0
 }
 
 // "That's still open" says nothing by itself; the question beside it does.

@@ -1,5 +1,5 @@
 import { dateText, dayIn } from './dates.ts'
-import { weight } from './kinds.ts'
+import { isTelling, weight } from './kinds.ts'
 import { type Meeting, readMeeting } from './meeting.ts'
 import { companiesIn, namesIn } from './names.ts'
 import { fromSample, sampleMinutes } from './samples.ts'
@@ -12,19 +12,23 @@ const KINDS: [RegExp, string][] = [
   [/\b(?:send|write|mail)\b|发给|写/i, 'draft_email'],
   [/\b(?:talk|meet|call|interview)\b|谈|约/i, 'schedule'],
 ]
-const LASTING = [/\b(?:runs|sells|works for|she's the|he's the)\b/, /以前做|是.{0,6}(?:经理|总监|负责人)/]
+const LASTING = [
+  /(?!(?:It|He|She|This|That) )\b\p{Lu}\p{L}+ (?:runs|sells|works for) /u,
+  /\b(?:he|she)'s (?:the|our|their) (?:\w+ )?(?:manager|director|head|boss|owner)\b/,
+  /以前做|是.{0,6}(?:经理|总监|负责人)/,
+]
 const MOST = { details: 3, tasksOfOne: 2, open: 4, facts: 3, terms: 25 }
 
 /** The minutes of a meeting, in the form that the instructions ask for and in the language that was spoken. */
 export function writeMinutes(instructions: string, given: string) {
   const transcript = given.slice(given.lastIndexOf('TRANSCRIPT:\n') + 'TRANSCRIPT:\n'.length)
   const meeting = readMeeting(transcript)
-  const { speech, chinese } = meeting
+  const { speech } = meeting
   if (!speech.length) return {}
-  const user = userIn(instructions, meeting)
-  const sample = sampleMinutes(speech, voice(user, chinese))
+  const user = userIn(instructions)
+  const sample = sampleMinutes(speech, user)
   const { tasks, ...minutes } = sample
-    ? fromSample(sample, instructions, chinese)
+    ? fromSample(sample, instructions)
     : fromSpeech(meeting, instructions, user)
   const noted = [...given.matchAll(/^(?:- \[ \]|todo:?) +(.+)$/gim)].map((found) => found[1]!)
   return {
@@ -46,7 +50,7 @@ function fromSpeech(meeting: Meeting, instructions: string, user: string) {
   const isOwn = ({ who }: Sentence) => isNote || who === user
   const own = promises.filter(isOwn)
   return {
-    title: titleOf(meeting),
+    title: titleOf(meeting, user),
     summary: summaryOf(meeting, instructions.includes('GROUP MEETING (')),
     tasks: own.map(task),
     waiting_on: promises.filter((one) => !isOwn(one)).map((one) => promise(one) + anchor(one)),
@@ -63,48 +67,65 @@ function fromSpeech(meeting: Meeting, instructions: string, user: string) {
   }
 }
 
-// The instructions name the user after this label; without a name the transcript calls the user "You".
-function userIn(instructions: string, { people }: Meeting): string {
-  const labelled = instructions.split('THE USER').map((after) => after.slice(0, 200))
-  return people.find((name) => labelled.slice(1).some((text) => text.includes(name))) ?? 'You'
+// Without a name there, the transcript calls the user "You".
+function userIn(instructions: string): string {
+  return /THE USER: .*?headed "([^"]+)"/.exec(instructions)?.[1] ?? 'You'
 }
 
-export function titleOf({ topics, speech, chinese }: Meeting): string {
+/** Empty when nothing is certain about the meeting. */
+export function titleOf({ topics, speech, people, chinese }: Meeting, user = 'You'): string {
+  const sample = sampleMinutes(speech, user)
+  if (sample) return sample.title
   const [company] = companiesIn(speech)
   const names = topics.slice(0, 2).map((topic) => topic.name)
+  const others = people.filter((name) => name !== user)
+  if (!company && !names.length && others.length)
+    return chinese ? `与${others.join('、')}的谈话` : `Talk with ${listed(others)}`
   if (chinese) return [company, names.join('、')].filter(Boolean).join('：')
   return upper([company, names.map(lower).join(' and ')].filter(Boolean).join(': '))
 }
 
 function summaryOf(meeting: Meeting, byPerson: boolean): string {
-  const { topics, decisions, open, people, chinese } = meeting
-  const bullets = (list: Sentence[]) => list.map((one) => `- ${statement(one)}`).join('\n')
-  const sections = [
-    recapOf(meeting),
-    heading('Key Discussion Points', chinese),
-    topics.map((topic) => pointOf(topic, meeting)).join('\n'),
+  const { speech, topics, decisions, open, people, chinese } = meeting
+  const bullets = (list: Sentence[]) => list.map((one) => `- ${statement(one)}`)
+  const points = topics.flatMap((topic) => pointOf(topic, meeting))
+  const sections: [name: string, lines: string[]][] = [
+    ['Key Discussion Points', points.length ? points : bullets(factsIn(speech, meeting))],
+    ['By person', byPerson ? people.flatMap((name) => personOf(name, meeting)) : []],
+    ['Decisions', bullets(decisions)],
+    ['Open Questions', bullets(open.slice(0, MOST.open))],
   ]
-  if (byPerson)
-    sections.push(heading('By person', chinese), people.map((name) => personOf(name, meeting)).join('\n'))
-  if (decisions.length) sections.push(heading('Decisions', chinese), bullets(decisions))
-  if (open.length) sections.push(heading('Open Questions', chinese), bullets(open.slice(0, MOST.open)))
-  return sections.join('\n\n')
+  const written = sections
+    .filter(([, lines]) => lines.length)
+    .map(([name, lines]) => `${heading(name, chinese)}\n\n${lines.join('\n')}`)
+  return [recapOf(meeting), ...written].join('\n\n')
 }
 
 /** The meeting in a few sentences. */
-export function recapOf({ speech, topics, decisions, promises, chinese }: Meeting): string {
+export function recapOf(meeting: Meeting): string {
+  const { decisions, promises, chinese } = meeting
+  const sentences = [
+    aboutWhat(meeting),
+    ...decisions.slice(0, 2).map((one) => written(one.text)),
+    ...promises.slice(0, 1).map(nextStep),
+  ]
+  return chinese ? `${sentences.join('。')}。` : `${sentences.join('. ')}.`
+}
+
+function aboutWhat({ speech, topics, chinese }: Meeting): string {
   const voices = [...new Set(speech.map((one) => voice(one.who, chinese)))]
-  const names = topics.map((topic) => topic.name)
-  const agreed = decisions.slice(0, 2).map((one) => written(one.text))
-  const next = promises.slice(0, 1).map(nextStep)
+  if (voices.length < 2 && !topics.length) return written((speech.find(isTelling) ?? speech[0]!).text)
   if (chinese) {
-    const talked = voices.length > 1 ? `${voices.join('、')}讨论了` : '内容是'
-    return [talked + names.join('、'), ...agreed, ...next, ''].join('。')
+    const names = topics.map((topic) => topic.name).join('、')
+    if (voices.length < 2) return `内容是${names}`
+    return voices.join('、') + (names ? `讨论了${names}` : '进行了交谈')
   }
-  const list = new Intl.ListFormat('en')
-  const talked = voices.length > 1 ? `${upper(list.format(voices))} talked about` : 'This is about'
-  const about = list.format(names.map((name) => `the ${lower(name)}`))
-  return `${[`${talked} ${about}`, ...agreed, ...next].join('. ')}.`
+  const about = topics.length ? ` about ${listed(topics.map((topic) => topic.phrase))}` : ''
+  return (voices.length < 2 ? 'This is' : `${upper(listed(voices))} talked`) + (about || ' with each other')
+}
+
+function listed(names: string[]): string {
+  return new Intl.ListFormat('en-GB').format(names)
 }
 
 function nextStep(one: Sentence): string {
@@ -112,27 +133,31 @@ function nextStep(one: Sentence): string {
   return isChinese(what) ? `下一步，${promise(one)}` : `Next, ${voice(one.who)} will ${lower(what)}`
 }
 
-function pointOf({ name, speech }: Topic, { decisions, promises, open, chinese }: Meeting): string {
-  const heaviest = [...speech].sort((a, b) => weight(b) - weight(a))
+/** No line when nobody said anything about the topic that can stand in minutes. */
+function pointOf({ name, speech }: Topic, meeting: Meeting): string[] {
+  const { decisions, promises, chinese } = meeting
   const decided = speech.find((one) => decisions.includes(one))
   const promised = speech.find((one) => promises.includes(one))
-  const landed = decided ?? promised ?? heaviest[0]
-  const told = new Set([...decisions, ...promises, ...open, landed])
-  const details = heaviest.filter((one) => weight(one) > 1 && !told.has(one)).slice(0, MOST.details)
-  const line = landed && (landed === promised ? promise(landed) + anchor(landed) : statement(landed))
-  return [
-    `- **${name}**${chinese ? '：' : ': '}${line ?? ''}`,
-    ...speech.filter((one) => details.includes(one)).map((one) => `  - ${statement(one)}`),
-  ].join('\n')
+  const lines = factsIn(speech, meeting).map(statement)
+  if (decided) lines.unshift(statement(decided))
+  else if (promised) lines.unshift(promise(promised) + anchor(promised))
+  const [landed, ...details] = lines
+  if (!landed) return []
+  return [`- **${name}**${chinese ? '：' : ': '}${landed}`, ...details.map((line) => `  - ${line}`)]
 }
 
-function personOf(name: string, { speech, promises }: Meeting): string {
-  const tasks = promises.filter((one) => one.who === name).map((one) => task(one) + anchor(one))
-  const said = speech.filter((one) => one.who === name).sort((a, b) => weight(b) - weight(a))
-  const items = tasks.length
-    ? tasks.slice(0, MOST.tasksOfOne)
-    : said.slice(0, 1).map((one) => written(one.text) + anchor(one))
-  return [`- **${name}**`, ...items.map((item) => `  - ${item}`)].join('\n')
+/** What tells the most, in the order in which it was said, apart from what the minutes tell elsewhere. */
+function factsIn(speech: Sentence[], { decisions, promises, open }: Meeting): Sentence[] {
+  const told = new Set([...decisions, ...promises, ...open])
+  const facts = speech.filter((one) => isTelling(one) && !told.has(one))
+  const heaviest = facts.toSorted((a, b) => weight(b) - weight(a)).slice(0, MOST.details)
+  return facts.filter((one) => heaviest.includes(one))
+}
+
+/** No line for somebody who promised nothing: what they said stands among the points. */
+function personOf(name: string, { promises }: Meeting): string[] {
+  const tasks = promises.filter((one) => one.who === name).slice(0, MOST.tasksOfOne)
+  return tasks.length ? [`- **${name}**`, ...tasks.map((one) => `  - ${task(one)}${anchor(one)}`)] : []
 }
 
 function kindOf(title: string): string {

@@ -2,7 +2,9 @@ import type { Sentence } from './speech.ts'
 
 const CALENDAR =
   /^(?:(?:Mon|Tues|Wednes|Thurs|Fri|Satur|Sun)days?|January|February|March|April|May|June|July|August|September|October|November|December|English|Chinese|I)$/
-const CAPITALISED = /(?<=[\p{Ll}\p{N}\p{Script=Han},;:'’] ?)\p{Lu}[\p{L}\p{N}]+(?: \p{Lu}[\p{L}\p{N}]+)*/gu
+// The first word of a sentence is capitalised whatever it is, so neither it nor the words that go on from it count.
+const CAPITALISED =
+  /(?<=(?:(?<!\p{L})\p{Ll}[\p{L}'’]*|\p{N}|\p{Script=Han}|[,;:]) ?)\p{Lu}[\p{L}\p{N}]+(?: \p{Lu}[\p{L}\p{N}]+)*/gu
 const COMPANY = [
   /\b(?:from|customer) (\p{Lu}\p{L}+)/gu,
   /(\p{Lu}\p{L}+) (?:sells|runs|Freight|Logistics|Foods|Ltd|Inc|GmbH)\b/gu,

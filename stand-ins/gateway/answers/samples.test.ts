@@ -6,11 +6,16 @@ import { readSpeech } from './speech.ts'
 
 const conversations = listConversations()
 
-function transcriptOf({ utterances }: Conversation, untilMs = Number.POSITIVE_INFINITY): string {
+/** As far as it went after so many seconds, be it in the middle of a sentence. */
+function transcriptOf({ utterances }: Conversation, seconds = Number.POSITIVE_INFINITY): string {
   const clock = (ms: number) => new Date(ms).toISOString().slice(14, 19)
   return utterances
-    .filter((one) => one.endMs <= untilMs)
-    .map((one) => `## ${one.label}  _(${clock(one.startMs)} – ${clock(one.endMs)})_\n\n${one.text}\n`)
+    .filter((one) => one.startMs < seconds * 1000)
+    .map(({ label, startMs, endMs, text }) => {
+      const words = [...new Intl.Segmenter('zh', { granularity: 'word' }).segment(text)]
+      const heard = Math.floor((words.length * (seconds * 1000 - startMs)) / (endMs - startMs))
+      return `## ${label}  _(${clock(startMs)} – ${clock(endMs)})_\n\n${text.slice(0, words[heard]?.index)}\n`
+    })
     .join('\n')
 }
 
@@ -20,15 +25,43 @@ test.each(conversations)('the minutes of $id rest on words that are said in it',
     'utf8',
   )
   const speech = readSpeech(transcriptOf(conversation))
-  const quoted = [...page.matchAll(/\[@(.*)\]$/gm)].map(([, words]) => words!)
+  const quoted = [...page.matchAll(/\[@(.*)\]$/gm)].flatMap(([, words]) => words!.split(' – '))
   expect(quoted.filter((words) => !speech.some(({ text }) => text.includes(words)))).toEqual([])
 })
 
-test('minutes tell only what was said before the meeting ended', () => {
-  const transcript = transcriptOf(conversations[0]!, 150_000)
-  const minutes = writeMinutes('', `TRANSCRIPT:\n${transcript}`)
-  const beginning =
-    /^You, Tomas Berg and Priya Nair settled .*\n\n## Key Discussion Points\n\n- \*\*Pilot scope/
-  expect(minutes).toMatchObject({ summary: expect.stringMatching(beginning), action_items: [] })
-  expect(minutes).not.toMatchObject({ summary: expect.stringMatching(/Price|By person|Open Questions/) })
+interface Minutes {
+  title: string
+  summary: string
+  action_items: unknown[]
+  waiting_on: string[]
+}
+
+const minutesAfter = (seconds: number, conversation: Conversation) =>
+  writeMinutes('', `TRANSCRIPT:\n${transcriptOf(conversation, seconds)}`) as unknown as Minutes
+
+test.each(conversations)('a recording of $id has minutes wherever it stops', (conversation) => {
+  for (let seconds = 16; seconds < 120; seconds += 2) {
+    const { title, summary } = minutesAfter(seconds, conversation)
+    const [recap, points = ''] = summary.split(/\n\n## .*\n\n/)
+    expect([title, recap, points]).not.toContain('')
+    // A detail stands under its topic, and every date was filled in.
+    expect(points).toMatch(/^- \*\*/)
+    expect(title + summary).not.toMatch(/[{}]| {2}(?!- )/)
+  }
+})
+
+test.each(conversations)('$id comes to a promise, a decision or a date within 45 seconds', (conversation) => {
+  const { action_items, waiting_on, summary } = minutesAfter(45, conversation)
+  expect(action_items.length + waiting_on.length > 0 || /\d{4}-\d\d-\d\d/.test(summary)).toBe(true)
+})
+
+test('minutes tell what was said before the meeting ended, and drop what was settled since', () => {
+  const pilot = conversations[0]!
+  expect(minutesAfter(35, pilot).summary).toContain(
+    'Ines asked for three depots: Rotterdam, Antwerp and Gdansk.',
+  )
+  const later = minutesAfter(100, pilot)
+  expect(later.title).toBe('Harborline pilot: depots and price')
+  expect(later.summary).toContain('- **Pilot scope**: Rotterdam, Antwerp and Hamburg, 46 docks in all')
+  expect(later.summary).not.toMatch(/asked for three depots|Start date|Open Questions/)
 })

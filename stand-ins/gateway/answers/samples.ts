@@ -1,63 +1,70 @@
-import { readdirSync, readFileSync } from 'node:fs'
-import { listConversations } from '../../conversations.ts'
+import { existsSync, readFileSync } from 'node:fs'
+import { type Conversation, listConversations, type Utterance } from '../../conversations.ts'
 import { dateText, dayIn } from './dates.ts'
 import { isNamed, type Sentence } from './speech.ts'
-import { anchor, heading } from './wording.ts'
+import { anchor, heading, voice } from './wording.ts'
 
 // The sample conversations come with minutes that a person wrote, since no rule writes as well. A line ends with words of
-// the conversation, as in "[@We start on]", and counts once they have been said. {date} is the day that was named there,
-// {me} the user.
+// the conversation, as in "[@We start on]", and counts once they have been said. With a second quotation, as in
+// "[@Gdansk worries me – The pilot covers]", it counts until that is said too. {date} is the day that was named there,
+// {me} the user. Of the titles, the last one counts.
 
-interface SampleMinutes {
+export interface SampleMinutes {
   title: string
   recap: string[]
   /** The lines under each heading. */
   sections: Map<string, string[]>
+  chinese: boolean
 }
 
 /** Shorter sentences are said by everybody. */
 const SHORTEST_OWN = 12
-const FOLDER = new URL('../../conversations/', import.meta.url)
+const QUOTED = /^(.*) \[@(.*?)(?: – (.*))?\]$/
 
 /** The minutes of the conversation that this speech comes from, as far as it went; null for any other speech. */
 export function sampleMinutes(speech: Sentence[], user: string): SampleMinutes | null {
-  for (const name of readdirSync(FOLDER).filter((file) => file.endsWith('.minutes.md'))) {
-    const page = readFileSync(new URL(name, FOLDER), 'utf8')
-    const [, title = '', recap = '', ...parts] = page.split(/^##? (.*)\n/m)
-    const opening = /\[@(.*)\]/.exec(recap)![1]!
-    if (!speech.some(({ text }) => text.includes(opening))) continue
-    const names = new Map([['{me}', user], ...presentNames(name.replace('.minutes.md', ''), speech)])
-    const sections = new Map<string, string[]>()
-    for (let at = 0; at < parts.length; at += 2)
-      sections.set(parts[at]!, saidLines(parts[at + 1]!, speech, names))
-    const hasTopics = sections.get('Key Discussion Points')!.length > 0
-    return hasTopics ? { title, recap: saidLines(recap, speech, names).map(withoutAnchor), sections } : null
-  }
-  return null
+  const conversation = listConversations().find((one) => speech.some((said) => isFrom(one.utterances, said)))
+  const file = new URL(`../../conversations/${conversation?.id}.minutes.md`, import.meta.url)
+  if (!conversation || !existsSync(file)) return null
+
+  const [opening = '', ...parts] = readFileSync(file, 'utf8').split(/^## (.*)\n/m)
+  const chinese = /\p{Script=Han}/u.test(opening)
+  const names = new Map([['{me}', voice(user, chinese)], ...presentNames(conversation, speech)])
+  const lines = saidLines(opening, speech, names).map(withoutAnchor)
+  const title = lines.findLast((line) => line.startsWith('# '))?.slice(2)
+  if (!title) return null
+  const sections = new Map<string, string[]>()
+  for (let at = 0; at < parts.length; at += 2)
+    sections.set(parts[at]!, saidLines(parts[at + 1]!, speech, names))
+  return { title, recap: lines.filter((line) => !line.startsWith('# ')), sections, chinese }
+}
+
+/** Half a sentence, as where a recording stops, may begin like one of another conversation. */
+function isFrom(utterances: Utterance[], { text }: Sentence): boolean {
+  const isOwn = text.length > SHORTEST_OWN && /[.?!。？！]$/.test(text)
+  return isOwn && utterances.some((one) => one.text.includes(text))
 }
 
 /** Speakers can have been renamed since: what the transcript now calls those who said the conversation's words. */
-function presentNames(id: string, speech: Sentence[]): [string, string][] {
-  const { people, utterances } = listConversations().find((one) => one.id === id)!
+function presentNames({ people, utterances }: Conversation, speech: Sentence[]): [string, string][] {
   const others = people.filter(({ name }) => name !== 'me')
   return others.flatMap(({ name, label }): [string, string][] => {
-    const words = utterances.filter((one) => one.label === label).map(({ text }) => text)
-    const said = speech.find(
-      ({ text }) => text.length > SHORTEST_OWN && words.some((one) => one.includes(text)),
-    )
+    const own = utterances.filter((one) => one.label === label)
+    const said = speech.find((one) => isFrom(own, one))
     return said && isNamed(said.who) ? [[name, said.who]] : []
   })
 }
 
 function saidLines(block: string, speech: Sentence[], names: Map<string, string>): string[] {
-  const said: string[] = []
-  let isTopicSaid = false
-  for (const line of block.split('\n').filter(Boolean)) {
-    const [, text = line, words = ''] = /^(.*) \[@(.*)\]$/.exec(line) ?? []
-    const source = speech.find((one) => one.text.includes(words))
-    if (!text.startsWith(' ')) isTopicSaid = Boolean(source)
-    if (source && isTopicSaid) said.push(filled(text, source, names) + (words && anchor(source)))
-  }
+  const find = (words: string) => speech.find(({ text }) => text.includes(words))
+  const said = block.split('\n').flatMap((line) => {
+    const [, text = line, words = '', last] = QUOTED.exec(line) ?? []
+    const source = find(words)
+    if (!text || !source || (last && find(last))) return []
+    // The recording stopped before the day was named.
+    if (text.includes('{date}') && !dayIn(source.text)) return []
+    return filled(text, source, names) + (words && anchor(source))
+  })
   // A person's name without anything under it.
   return said.filter((line, index) => !line.endsWith('**') || said[index + 1]?.startsWith(' '))
 }
@@ -68,18 +75,14 @@ function filled(text: string, source: Sentence, names: Map<string, string>): str
     .replaceAll('{date}', day ? dateText(day) : '')
     .replace(new RegExp([...names.keys()].join('|'), 'g'), (name) => names.get(name)!)
     .replace(/(\p{Script=Latin})(?=\p{Script=Han})/gu, '$1 ')
-    .replace(/^[\s*-]*\p{Ll}/u, (start) => start.toUpperCase())
+    .replace(/^[\s*#-]*\p{Ll}/u, (start) => start.toUpperCase())
 }
 
 /** Other sections are written when the instructions ask for them. */
 const ALWAYS = ['Key Discussion Points', 'Decisions', 'Open Questions']
 
 /** In the form that the instructions ask for. */
-export function fromSample(
-  { title, recap, sections }: SampleMinutes,
-  instructions: string,
-  chinese: boolean,
-) {
+export function fromSample({ title, recap, sections, chinese }: SampleMinutes, instructions: string) {
   const lines = (name: string) => sections.get(name) ?? []
   const plain = (name: string) => lines(name).map(withoutAnchor)
   const tasks = plain('action_items')

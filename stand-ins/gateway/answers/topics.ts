@@ -4,39 +4,56 @@ import { upper } from './wording.ts'
 // Cuts a conversation into its topics: where somebody names the next one, else where the words change.
 
 export interface Topic {
+  /** As a heading: "Start date". */
   name: string
+  /** Within a sentence: "the start date". */
+  phrase: string
   speech: Sentence[]
 }
 
 const NEXT_TOPIC = [
-  /\blet's (?:start|begin) with (?:the |your )?([^.,?]{3,40})[.,]/i,
-  /\blet's talk about (?:the |your )?([^.,?]{3,40})[.,]/i,
-  /^(?:okay, )?(?:next|first|last)(?: topic| thing| question)?, (?:the |our |my )?([^.,?]{3,40})[.,]/i,
-  /^then the (\w+(?: \w+)?)\.$/i,
+  /\blet's (?:start|begin) with ([^.,?]{3,40})[.,]/i,
+  /\blet's talk about ([^.,?]{3,40})[.,]/i,
+  /^(?:okay, )?(?:next|first|last)(?: topic| thing| question)?, ([^.,?]{3,40})[.,]/i,
+  /^then (the \w+(?: \w+)?)\.$/i,
   /(?:^|，|。)(?:先说|接下来说|再说|最后是|最后说|最后一件事，|下一个是)([^。，？]{2,16})[。，]/,
 ]
 const GOODBYE =
   /\b(?:bye|thanks, (?:both|everyone)|that's all|anything else)\b|再见|谢谢大家|就到这里|就先这样/i
 /** Sentences a topic has at least when nobody names the topics. */
 const SHORTEST = 14
+/** Sentences that speak of a thing before it counts as the topic; a coffee machine is mentioned once or twice. */
+const FEWEST_MENTIONS = 4
 
+/** What was talked about, as far as that is certain. */
 export function findTopics(speech: Sentence[]): Topic[] {
   const end = speech.findIndex((one, index) => index > speech.length * 0.7 && GOODBYE.test(one.text))
   const business = end < 0 ? speech : speech.slice(0, end)
   const named = business.flatMap((one, index) => {
-    const name = NEXT_TOPIC.map((pattern) => pattern.exec(one.text)?.[1]).find(Boolean)
-    return name ? [{ name, index }] : []
+    const phrase = NEXT_TOPIC.map((pattern) => pattern.exec(one.text)?.[1]).find(Boolean)
+    return phrase && isThing(phrase) ? [{ phrase, index }] : []
   })
-  if (named.length > 1) {
-    return named.map(({ name, index }, at) => ({
-      name: upper(name),
+  if (named.length > 1 || (named.length === 1 && business.length < 2 * SHORTEST)) {
+    return named.map(({ phrase, index }, at) => ({
+      name: upper(phrase.replace(OWNER, '')),
+      phrase: phrase.replace(OWNER, 'the '),
       speech: business.slice(index + 1, named[at + 1]?.index),
     }))
   }
   return cutByWords(business)
 }
 
+const OWNER = /^(?:the|our|your|my) /i
+
+/** "The start date" is one, "thanks for coming" is not. */
+function isThing(phrase: string): boolean {
+  const words = phrase.replace(OWNER, '').match(/[a-z'’-]{3,}/gi) ?? []
+  return words.length < 4 && wordsOf(phrase).length >= Math.max(1, words.length)
+}
+
 function cutByWords(speech: Sentence[]): Topic[] {
+  // Everybody begins with the weather and the coffee.
+  if (speech.length < 2 * SHORTEST) return []
   const words = speech.map((one) => new Set(wordsOf(one.text)))
   const cuts: number[] = [0]
   const similarity = (at: number) => {
@@ -52,11 +69,14 @@ function cutByWords(speech: Sentence[]): Topic[] {
   }
   cuts.sort((a, b) => a - b)
   const parts = cuts.map((cut, index) => speech.slice(cut, cuts[index + 1]))
-  return parts.map((part) => ({ name: nameOf(part, speech), speech: part }))
+  return parts.flatMap((part) => {
+    const thing = thingOf(part, speech)
+    return thing ? [{ name: upper(thing), phrase: `the ${thing}`, speech: part }] : []
+  })
 }
 
-/** The thing that this part speaks of more than the rest; without one, how it begins. */
-function nameOf(part: Sentence[], whole: Sentence[]): string {
+/** The thing that this part speaks of more than the rest. */
+function thingOf(part: Sentence[], whole: Sentence[]): string | undefined {
   const uses = Map.groupBy(
     part.flatMap((one) => wordsOf(one.text)),
     (word) => word,
@@ -64,9 +84,9 @@ function nameOf(part: Sentence[], whole: Sentence[]): string {
   const frequent = [...uses.keys()].sort((a, b) => uses.get(b)!.length - uses.get(a)!.length).slice(0, 20)
   const [best] = frequent
     .map((word) => ({ word, here: naming(part, word), everywhere: naming(whole, word) }))
-    .filter(({ here }) => here > 0)
+    .filter(({ here }) => here >= FEWEST_MENTIONS)
     .sort((a, b) => b.here ** 2 / b.everywhere - a.here ** 2 / a.everywhere)
-  return upper(best?.word ?? /^\S+(?: \S+){0,3}/.exec(part[0]?.text ?? '')?.[0] ?? '')
+  return best?.word
 }
 
 /** How many sentences use the word for a thing; in English an article is the cheapest sign of that. */

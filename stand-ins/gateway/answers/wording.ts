@@ -40,6 +40,7 @@ export function task({ text, who, before }: Sentence): string {
     .replace(/\bboth of you\b/, 'everybody')
     .replace(/\byou\b/, firstName(before, 'them'))
     .replace(/\bme\b/, firstName(who, 'them'))
+    .replace(/\bmy\b/g, 'the')
     .replace(/您|你(?!们)/, firstName(before, '对方'))
 }
 

@@ -1,0 +1,128 @@
+import { isDecision, isQuestion, weight } from './kinds.ts'
+import type { Passage } from './passages.ts'
+import { isChinese } from './speech.ts'
+import { wordsOf } from './topics.ts'
+import { upper, voice } from './wording.ts'
+
+// Finds the passage that answers a question best. No answer is better than one about something else.
+
+/** An answer of a few words is quoted with the sentence after it. */
+const SHORT = 30
+const CHINESE_ASKING = /什么时候|什么|多少|几个|怎么|哪[些个天里]|谁|有没有|我们|[是的有吗呢要]/g
+
+interface Kind {
+  asks: RegExp
+  /** What an answer has, beside the question's own words. */
+  tells: RegExp
+  /** Whoever asks for a price is not helped by "Let's talk about the price". */
+  isNeeded?: true
+}
+
+const KINDS: Kind[] = [
+  {
+    asks: /how much|cost|price|budget|多少钱|价格|报价|预算/i,
+    tells: /[€£$]|euros?|pounds|dollars|thousand|budget|[万千百块元]|折/i,
+    isNeeded: true,
+  },
+  {
+    asks: /\bwhen\b|date|deadline|what day|什么时候|几号|哪天|时间/i,
+    tells:
+      /\b\w+day\b|\d(?:st|nd|rd|th)\b|-\d\d-|\b(?:tomorrow|tonight|January|February|March|April|May|June|July|August|September|October|November|December)\b|月|周[一二三四五]|明天/,
+    isNeeded: true,
+  },
+  {
+    asks: /how many|how long|多少|几个|多久/i,
+    tells:
+      /\d|\b(?:two|three|four|five|six|seven|eight|nine|ten|eleven|twelve|\w+ty|\w+teen|hundred)\b|[二三四五六七八九十]+[个天周月]/i,
+    isNeeded: true,
+  },
+  {
+    asks: /\bwho\b|谁/i,
+    tells: /^(?!The )\p{Lu}[\p{L} ]+(?:: | is )|^\p{L}+(?:：|是)|\bI(?:'ll| will)\b|我/u,
+  },
+  {
+    asks: /\bwhy\b|为什么|原因/i,
+    tells: /because|since|so that|depends|would|因为?|由于|无法|尚未/i,
+    isNeeded: true,
+  },
+]
+
+/** Null when none of them answers it. */
+export function findAnswer(question: string, passages: Passage[]): { text: string; source: string } | null {
+  const looksFor = KINDS.filter(({ asks }) => asks.test(question))
+  if (isElsewhere(question, looksFor, passages)) return null
+  const overlap = overlapWith(question, passages)
+
+  const scores = passages.map((one, index) => {
+    if (isQuestion(one)) return 0
+    const before = passages[index - 1]
+    // What follows the same question in the meeting is its answer.
+    const answers = before && !one.isWritten ? overlap(before.text) * (isQuestion(before) ? 1.2 : 0.4) : 0
+    const about = overlap(one.topic) || looksFor.some(({ asks }) => asks.test(one.topic)) ? 3 : 0
+    const fits = overlap(one.text) + answers + about
+    if (!fits) return 0
+    if (looksFor.some(({ isNeeded, tells }) => isNeeded && !tells.test(one.text))) return 0
+    const kind = looksFor.filter(({ tells }) => tells.test(one.text)).length * 2
+    // What was said later counts more: a meeting may change its mind.
+    const later = index / passages.length
+    return (
+      fits +
+      kind +
+      later +
+      (isDecision(one) ? 2 : 0) +
+      (one.isWritten ? 3 : 0) +
+      (one.isMain ? 1 : 0) +
+      weight(one) / 4
+    )
+  })
+  const at = scores.indexOf(Math.max(...scores))
+  const best = passages[at]
+  if (!best || !scores[at]) return null
+  const next = passages[at + 1]
+  const goesOn = !best.isWritten && best.text.length < SHORT && next?.who === best.who
+  return { text: quote(goesOn ? { ...best, text: `${best.text} ${next.text}` } : best), source: best.source }
+}
+
+/** "When is Lena's holiday?" has no answer where Lena is named but no holiday. */
+function isElsewhere(question: string, looksFor: Kind[], passages: Passage[]): boolean {
+  const words = stemsOf(question).filter(
+    (word) => !isChinese(word) && !looksFor.some(({ asks }) => asks.test(word)),
+  )
+  const isSaid = (word: string) =>
+    passages.some(({ text, topic }) => `${topic} ${text}`.toLowerCase().includes(word))
+  const missing = words.filter((word) => !isSaid(word))
+  return missing.length > 0 && 2 * missing.length >= words.length
+}
+
+/** The words of a question; an English word is compared without its ending. */
+function stemsOf(question: string): string[] {
+  return wordsOf(question).map((word) =>
+    isChinese(word) ? word : word.slice(0, Math.max(4, word.length - 2)),
+  )
+}
+
+/** How much a text speaks of what the question speaks of; rare words count more. */
+function overlapWith(question: string, passages: Passage[]): (text: string) => number {
+  const characters =
+    question
+      .replace(CHINESE_ASKING, '')
+      .match(/\p{Script=Han}/gu)
+      ?.join('') ?? ''
+  const pairs = [...characters].slice(1).map((character, index) => characters[index]! + character)
+  const rarity = new Map<string, number>()
+  for (const part of new Set([...stemsOf(question), ...pairs])) {
+    const count = passages.filter(({ text }) => text.toLowerCase().includes(part)).length
+    if (count) rarity.set(part, Math.log(1 + passages.length / count))
+  }
+  return (text) => {
+    const lower = text.toLowerCase()
+    return [...rarity].reduce((sum, [part, rare]) => sum + (lower.includes(part) ? rare : 0), 0)
+  }
+}
+
+function quote({ who, at, text }: Passage): string {
+  if (!who) return text
+  const chinese = isChinese(text)
+  const time = at && (chinese ? `（${at}）` : ` (${at})`)
+  return (chinese ? `${voice(who, true)}：「${text}」` : `${upper(voice(who))}: “${text}”`) + time
+}
