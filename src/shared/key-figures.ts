@@ -9,7 +9,8 @@ const CURRENCY = '[$€£¥￥]'
 const NUMBER = String.raw`\d+(?:[.,]\d+)*(?!\d)`
 const SCALE = '(?:[%‰×万亿千百]|[kmbx](?![a-z]))'
 // Docks (月台) are counted with the same two characters as months.
-const UNIT = '(?:个月(?!台)|小时|分钟|美元|美金|欧元|英镑|人民币|[人位名天日周月年次倍元块座席家台套件条页秒岁])'
+const UNIT =
+  '(?:个月(?!台)|小时|分钟|美元|美金|欧元|英镑|人民币|[人位名天日周月年次倍元块座席家台套件条页秒岁])'
 
 const DATE = String.raw`\b${MONTH}\s\d{1,2}(?:st|nd|rd|th)?\b`
 const AMOUNT = String.raw`(?:${CURRENCY}\s?)?${NUMBER}(?:\s?${SCALE})?(?:\s?${UNIT})?(?:\s${MONTH}\b)?`

@@ -28,7 +28,7 @@ export function account() {
 }
 
 /** The token for the gateway, renewed when it is about to end. */
-export async function gatewayToken(): Promise<string | null> {
+async function gatewayToken(): Promise<string | null> {
   const active = sessions()[0]
   if (!active) return null
   const endsAt = readToken(active.token)?.expiresAt ?? 0

@@ -102,7 +102,9 @@ test('a new body leaves the front matter as it is, and the next search reads it'
   expect(await contents()).toEqual([`${front}# New\n`])
 
   // An editor doesn't wait for its last text to be stored before it sends the next.
-  await Promise.all(['long '.repeat(1_000_000), 'short'].map((body) => writePageBody('work', 'wiki/a.md', body)))
+  await Promise.all(
+    ['long '.repeat(1_000_000), 'short'].map((body) => writePageBody('work', 'wiki/a.md', body)),
+  )
   expect(readData('wiki/work/wiki/a.md')).toBe(`${front}short\n`)
 
   await expect(writePageBody('work', 'wiki/a.MD', '')).rejects.toThrow('Only .md pages are writable')
