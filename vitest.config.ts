@@ -2,6 +2,8 @@ import { defineConfig } from 'vitest/config'
 
 export default defineConfig({
   test: {
+    // What the core logs is of interest only where a test fails.
+    silent: 'passed-only',
     projects: [
       {
         test: {
