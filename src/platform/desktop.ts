@@ -137,14 +137,20 @@ export interface Notice {
   onClick?: () => void
 }
 
+export interface UpdateEvents {
+  /** Without the version where the facility doesn't know it. */
+  available: (version?: string) => void
+  downloaded: (version?: string) => void
+  staged: () => void
+  'quit-for-update': () => void
+  failed: (error: Error) => void
+}
+
 /** Staged application updates: the facility verifies and downloads an update by itself. */
 export interface UpdateFacility {
   check(): Promise<void>
   quitAndInstall(): void
-  /** Without the version where the facility doesn't know it. */
-  on(event: 'available' | 'downloaded', listener: (version?: string) => void): void
-  on(event: 'staged' | 'quit-for-update', listener: () => void): void
-  on(event: 'failed', listener: (error: Error) => void): void
+  on<E extends keyof UpdateEvents>(event: E, listener: UpdateEvents[E]): () => void
 }
 
 export interface QuitAttempt {

@@ -10,11 +10,11 @@
 //   desk.seat.dialogs()[0].answer(0); desk.seat.press('Control+M'); desk.seat.emit('open-url', 'ombrel://…')
 
 import { join } from 'node:path'
-import type { Desktop, DesktopEvents, Display, UpdateFacility } from '../desktop.ts'
+import type { Desktop, DesktopEvents, Display, UpdateEvents } from '../desktop.ts'
+import { createEventTable } from '../event-table.ts'
 import { createApplication } from './application.ts'
 import { createBrowser } from './browser.ts'
 import { createDialogs } from './dialogs.ts'
-import { createEventTable } from './event-table.ts'
 import { displayOf } from './geometry.ts'
 import { keyFileKeychain } from './keychain.ts'
 import { createNotices } from './notices.ts'
@@ -22,7 +22,7 @@ import { createOutside } from './outside.ts'
 import { linkTo, rememberedPlace, rememberPlace } from './place.ts'
 import { quitOnSignals } from './process-end.ts'
 import { createRequestTable } from './requests.ts'
-import type { Seat, TestPage, UpdateReports } from './seat.ts'
+import type { Seat, TestPage } from './seat.ts'
 import { type DeskServer, type ServedDesk, serveDesk } from './server.ts'
 import { createShortcuts } from './shortcuts.ts'
 import { describeState } from './state.ts'
@@ -61,7 +61,7 @@ export interface Desk extends Desktop {
 export function createDesk(options: DeskOptions = {}): Desk {
   const { name = 'Ombrel', ownsProcess = false } = options
   const events = createEventTable<DesktopEvents>()
-  const updateReports = createEventTable<UpdateReports>()
+  const updateReports = createEventTable<UpdateEvents>()
   let server: DeskServer | null = null
 
   const changed = () => browser.stateChanged()
@@ -183,7 +183,7 @@ export function createDesk(options: DeskOptions = {}): Desk {
     updates: {
       check: async () => {},
       quitAndInstall: application.facility.quit,
-      on: updateReports.on as UpdateFacility['on'],
+      on: updateReports.on,
     },
     seat,
     listen,

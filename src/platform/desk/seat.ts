@@ -1,6 +1,6 @@
-import type { DesktopEvents, Display, Point } from '../desktop.ts'
+import type { DesktopEvents, Display, Point, UpdateEvents } from '../desktop.ts'
+import type { EventTable } from '../event-table.ts'
 import type { OpenDialog } from './dialogs.ts'
-import type { EventTable } from './event-table.ts'
 import type { OpenNotice } from './notices.ts'
 import type { DeskWindow } from './windows.ts'
 
@@ -18,7 +18,7 @@ export interface Seat {
   arrange(displays: Display[]): void
   setAppearance(appearance: 'light' | 'dark'): void
   emit: EventTable<DesktopEvents>['emit']
-  reportUpdate: EventTable<UpdateReports>['emit']
+  reportUpdate: EventTable<UpdateEvents>['emit']
   /** How the application has ended; null while it runs. */
   ending(): { exitCode: number; startsAgain: boolean } | null
 }
@@ -28,12 +28,4 @@ export interface TestPage {
   tell(channel: string): void
   /** What the core has pushed to the page. */
   readonly received: [channel: string, ...payload: unknown[]][]
-}
-
-export type UpdateReports = {
-  available: (version?: string) => void
-  downloaded: (version?: string) => void
-  staged: () => void
-  'quit-for-update': () => void
-  failed: (error: Error) => void
 }

@@ -9,7 +9,7 @@ import type {
   WindowLevel,
   WindowOptions,
 } from '../desktop.ts'
-import { createEventTable } from './event-table.ts'
+import { createEventTable } from '../event-table.ts'
 import { centredIn, fitInto, nearestDisplay } from './geometry.ts'
 
 type Receive = (channel: string, payload: unknown[]) => void

@@ -19,8 +19,8 @@ import {
   shell,
   systemPreferences,
 } from 'electron'
-import { createEventTable } from '../desk/event-table.ts'
 import type { AskingPage, Desktop, DesktopEvents, DesktopWindow } from '../desktop.ts'
+import { createEventTable } from '../event-table.ts'
 import { PAGES_ADDRESS } from './pages.ts'
 import { updates } from './updates.ts'
 import { openWindow, windowOf } from './window.ts'

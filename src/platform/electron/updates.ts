@@ -1,17 +1,11 @@
 import { autoUpdater } from 'electron'
-import { createEventTable } from '../desk/event-table.ts'
-import type { UpdateFacility } from '../desktop.ts'
+import type { UpdateEvents, UpdateFacility } from '../desktop.ts'
+import { createEventTable } from '../event-table.ts'
 
 /** The address of the release list; without one there are no updates. */
 const FEED = process.env.OMBREL_UPDATE_FEED
 
-const reports = createEventTable<{
-  available: (version?: string) => void
-  downloaded: (version?: string) => void
-  staged: () => void
-  'quit-for-update': () => void
-  failed: (error: Error) => void
-}>()
+const reports = createEventTable<UpdateEvents>()
 
 /** Squirrel refuses a second check while it works on one, and would download an update that is staged once more. */
 let isOccupied = false

@@ -1,6 +1,6 @@
 import { BrowserWindow, type BrowserWindowConstructorOptions } from 'electron'
-import { createEventTable, type EventTable } from '../desk/event-table.ts'
 import type { DesktopWindow, WindowEvents, WindowOptions } from '../desktop.ts'
+import { createEventTable, type EventTable } from '../event-table.ts'
 import { BRIDGE_SCRIPT, CATCHER_SCRIPT, pageAddress } from './pages.ts'
 
 const windows = new WeakMap<BrowserWindow, DesktopWindow>()
