@@ -1,16 +1,12 @@
 // Ombrel on the desk: its windows in one page of the browser.
 
-import { join } from 'node:path'
 import packageJson from '../package.json' with { type: 'json' }
 import { createDesk } from './platform/desk/desk.ts'
 import { useDesktop } from './platform/desktop.ts'
 
-const applicationFolder = process.cwd()
-
 const desk = createDesk({
   version: packageJson.version,
-  applicationFolder,
-  resourcesFolder: process.env.OMBREL_RESOURCES || join(applicationFolder, 'resources'),
+  resourcesFolder: process.env.OMBREL_RESOURCES || undefined,
   ownsProcess: true,
 })
 useDesktop(desk)

@@ -20,7 +20,6 @@ export interface Application {
 }
 
 interface Belongings {
-  name: string
   events: EventTable<DesktopEvents>
   windows(): DeskWindow[]
   /** Tells the browser why it loses the desk. */
@@ -28,8 +27,9 @@ interface Belongings {
 }
 
 export function createApplication(options: DeskOptions, belongings: Belongings): Application {
-  const { name, events, windows, closeServer } = belongings
-  const { ownsProcess = false, applicationFolder = process.cwd() } = options
+  const { events, windows, closeServer } = belongings
+  const { ownsProcess = false } = options
+  const applicationFolder = process.cwd()
   const lock = createInstanceLock((commandLine) => events.emit('second-instance', commandLine))
   let linkScheme = 'ombrel'
   let isQuitting = false
@@ -74,7 +74,7 @@ export function createApplication(options: DeskOptions, belongings: Belongings):
     const isFirst = ownsProcess ? lockOrEnd() : lock.take()
     const running = isFirst || !ownsProcess ? null : rememberedPlace()
     // Whoever starts the application again may have closed its page. Written past the log, which keeps no secrets.
-    if (running) process.stdout.write(`${name} is running at ${linkTo(running)}\n`)
+    if (running) process.stdout.write(`Ombrel is running at ${linkTo(running)}\n`)
     return isFirst
   }
 
@@ -83,7 +83,7 @@ export function createApplication(options: DeskOptions, belongings: Belongings):
     try {
       return lock.take()
     } catch (error) {
-      console.error(`${name} can't start, because it can't write to its data folder: ${errMsg(error)}`)
+      console.error(`Ombrel can't start, because it can't write to its data folder: ${errMsg(error)}`)
       process.exit(1)
     }
   }

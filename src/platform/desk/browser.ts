@@ -1,6 +1,7 @@
 // The browser that draws the desk: it gets the whole state after each change, reports what the person does, and runs
 // errands that only a browser can do.
 
+import { errMsg } from '../../shared/text.ts'
 import type { OpenDialog } from './dialogs.ts'
 import { displayOf } from './geometry.ts'
 import { readReport } from './read-report.ts'
@@ -82,11 +83,7 @@ export function createBrowser(desk: Surroundings): Browser {
       const value = await asker.ask(channel, ...unpackArguments(report))
       sendToPage(page, { kind: 'answer', call, value })
     } catch (error) {
-      sendToPage(page, {
-        kind: 'failure',
-        call,
-        message: error instanceof Error ? error.message : String(error),
-      })
+      sendToPage(page, { kind: 'failure', call, message: errMsg(error) })
     }
   }
 

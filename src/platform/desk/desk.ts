@@ -10,12 +10,11 @@
 //   desk.seat.dialogs()[0].answer(0); desk.seat.press('Control+M'); desk.seat.emit('open-url', 'ombrel://…')
 
 import { join } from 'node:path'
-import type { Desktop, DesktopEvents, Display, UpdateEvents } from '../desktop.ts'
+import type { Desktop, DesktopEvents, UpdateEvents } from '../desktop.ts'
 import { createEventTable } from '../event-table.ts'
 import { createApplication } from './application.ts'
 import { createBrowser } from './browser.ts'
 import { createDialogs } from './dialogs.ts'
-import { displayOf } from './geometry.ts'
 import { keyFileKeychain } from './keychain.ts'
 import { createNotices } from './notices.ts'
 import { createOutside } from './outside.ts'
@@ -32,17 +31,14 @@ import { createWindowStack, type DeskWindow } from './windows.ts'
 export type { TestPage } from './seat.ts'
 
 export interface DeskOptions {
-  name?: string
   version?: string
   isPackaged?: boolean
   resourcesFolder?: string
-  applicationFolder?: string
   /** The built interface. */
   pagesFolder?: string
   /** The built scripts of the desk's own page. */
   deskFolder?: string
   locale?: string
-  displays?: Display[]
   /** This process is the application: quitting ends it, and files open in other programs. Tests leave it out. */
   ownsProcess?: boolean
 }
@@ -59,7 +55,7 @@ export interface Desk extends Desktop {
 }
 
 export function createDesk(options: DeskOptions = {}): Desk {
-  const { name = 'Ombrel', ownsProcess = false } = options
+  const { ownsProcess = false } = options
   const events = createEventTable<DesktopEvents>()
   const updateReports = createEventTable<UpdateEvents>()
   let server: DeskServer | null = null
@@ -69,7 +65,7 @@ export function createDesk(options: DeskOptions = {}): Desk {
   const notices = createNotices(changed)
   const shortcuts = createShortcuts(changed)
   const requests = createRequestTable(() => `${server?.origin ?? 'http://127.0.0.1'}/page/`)
-  const surroundings = createSurroundings(options.displays ?? [displayOf(1440, 900)], {
+  const surroundings = createSurroundings({
     wakefulness: changed,
     displays: () => stack.rearrange(),
     appearance: () => events.emit('appearance-changed'),
@@ -82,7 +78,6 @@ export function createDesk(options: DeskOptions = {}): Desk {
     allClosed: () => application.isQuitting || events.emit('all-windows-closed'),
   })
   const application = createApplication(options, {
-    name,
     events,
     windows: stack.all,
     closeServer: (reason) => server?.close(reason),
@@ -139,7 +134,6 @@ export function createDesk(options: DeskOptions = {}): Desk {
     copied: (text) => outside.copied(text),
   })
   const outside = createOutside({
-    name,
     browser,
     notices,
     isServed: () => server !== null,
@@ -150,7 +144,6 @@ export function createDesk(options: DeskOptions = {}): Desk {
     if (ownsProcess) quitOnSignals(application.facility.quit)
     const built = join(application.facility.applicationFolder, 'dist')
     const served: ServedDesk = {
-      name,
       pagesFolder: options.pagesFolder ?? join(built, 'page'),
       deskFolder: options.deskFolder ?? join(built, 'desk'),
       browser,

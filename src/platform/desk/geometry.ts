@@ -42,6 +42,6 @@ function distance(area: Rectangle, point: Point): number {
   )
 }
 
-function clamp(value: number, low: number, high: number): number {
+export function clamp(value: number, low: number, high: number): number {
   return Math.min(Math.max(value, low), high)
 }

@@ -29,7 +29,7 @@ function framePage(markup: string, bridge: string, policy: string): Page {
 }
 
 /** The desk's own page. Its script and the first state come with it, so that the windows load at once. */
-export function deskPage(name: string, origin: string, state: DeskState, script: string): Page {
+export function deskPage(origin: string, state: DeskState, script: string): Page {
   const nonce = newNonce()
   const policy = [
     "default-src 'none'",
@@ -49,7 +49,7 @@ export function deskPage(name: string, origin: string, state: DeskState, script:
     <meta charset="utf-8">
     <meta name="viewport" content="width=device-width, initial-scale=1">
     <meta name="color-scheme" content="light dark">
-    <title>${name}</title>
+    <title>Ombrel</title>
     <script id="state" type="application/json">${JSON.stringify(state).replaceAll('<', '\\u003c')}</script>
   </head>
   <body>${inlineScript(script, nonce)}</body>

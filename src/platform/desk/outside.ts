@@ -15,7 +15,6 @@ export interface Outside {
 }
 
 interface Means {
-  name: string
   browser: Browser
   notices: Notices
   /** Somebody is there, or may come, who sees what opens. */
@@ -23,14 +22,14 @@ interface Means {
   mayStartPrograms: boolean
 }
 
-export function createOutside({ name, browser, notices, isServed, mayStartPrograms }: Means): Outside {
+export function createOutside({ browser, notices, isServed, mayStartPrograms }: Means): Outside {
   const opened: string[] = []
   let clipboardText = ''
 
   async function openInBrowser(url: string): Promise<void> {
     const answer = browser.isAttached() && (await browser.run({ kind: 'open-link', url }).catch(() => null))
     // Browsers open a tab only right after a click, and the page may be loaded anew just now: the person clicks this.
-    if (answer !== 'open') notices.show({ title: `${name} has a page for you`, body: url, link: url })
+    if (answer !== 'open') notices.show({ title: 'Ombrel has a page for you', body: url, link: url })
   }
 
   return {

@@ -6,6 +6,7 @@ import { createServer, type IncomingMessage, type Server, type ServerResponse } 
 import type { AddressInfo } from 'node:net'
 import { extname, join, resolve, sep } from 'node:path'
 import { WebSocketServer } from 'ws'
+import { errMsg } from '../../shared/text.ts'
 import { type Admission, createAdmission } from './admission.ts'
 import type { Browser } from './browser.ts'
 import { createFolder, keepDroppedFile, openFolder } from './files.ts'
@@ -30,7 +31,6 @@ const TYPES: Record<string, string> = {
 }
 
 export interface ServedDesk {
-  name: string
   pagesFolder: string
   deskFolder: string
   browser: Browser
@@ -56,13 +56,7 @@ export async function serveDesk(desk: ServedDesk, wanted: Place | { port: number
   server.on('request', (request, response) => {
     answer(desk, admission, request, response).catch((error) => {
       if (response.headersSent) response.destroy()
-      else
-        reply(
-          response,
-          500,
-          'text/plain; charset=utf-8',
-          error instanceof Error ? error.message : String(error),
-        )
+      else reply(response, 500, 'text/plain; charset=utf-8', errMsg(error))
     })
   })
   const sockets = serveSocket(desk, admission, server)
@@ -170,7 +164,7 @@ function replyPage(response: ServerResponse, { markup, policy }: { markup: strin
 }
 
 async function replyDesk(desk: ServedDesk, origin: string, response: ServerResponse): Promise<void> {
-  replyPage(response, deskPage(desk.name, origin, desk.state(), await script(desk, 'main')))
+  replyPage(response, deskPage(origin, desk.state(), await script(desk, 'main')))
 }
 
 function script({ deskFolder }: ServedDesk, name: 'main' | 'frame'): Promise<string> {

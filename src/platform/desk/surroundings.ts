@@ -2,7 +2,7 @@
 
 import { isDeepStrictEqual } from 'node:util'
 import type { Desktop, Display, Point } from '../desktop.ts'
-import { nearestDisplay } from './geometry.ts'
+import { displayOf, nearestDisplay } from './geometry.ts'
 
 export interface Surroundings {
   readonly screen: Desktop['screen']
@@ -21,8 +21,8 @@ interface Changes {
   appearance(): void
 }
 
-export function createSurroundings(firstDisplays: Display[], changed: Changes): Surroundings {
-  let displays = firstDisplays
+export function createSurroundings(changed: Changes): Surroundings {
+  let displays = [displayOf(1440, 900)]
   let pointer: Point = { x: 0, y: 0 }
   let isDark = false
   let isOnline = true

@@ -1,5 +1,6 @@
 // What the core asks of the browser.
 
+import { errMsg } from '../../../shared/text.ts'
 import type { Errand, Report } from '../wire.ts'
 import { element } from './element.ts'
 
@@ -11,8 +12,7 @@ export async function runErrand(
   try {
     report({ kind: 'errand-done', errand, result: await run(task) })
   } catch (error) {
-    const reason = error instanceof Error ? error.message : String(error)
-    report({ kind: 'errand-failed', errand, message: `The browser refused: ${reason}` })
+    report({ kind: 'errand-failed', errand, message: `The browser refused: ${errMsg(error)}` })
   }
 }
 

@@ -22,7 +22,7 @@ export function createNotices(report: (report: Report) => void): Notices {
       element('span', {}, body),
     )
     const onclick = () => end(true)
-    const body_ = link
+    const face = link
       ? element('a', { href: link, target: '_blank', rel: 'noopener noreferrer', onclick }, logo(), text)
       : element('button', { onclick }, logo(), text)
     const close = element(
@@ -30,7 +30,7 @@ export function createNotices(report: (report: Report) => void): Notices {
       { className: 'dismiss', ariaLabel: 'Dismiss', onclick: () => end(false) },
       '×',
     )
-    const notice = element('article', { className: 'notice' }, body_, close)
+    const notice = element('article', { className: 'notice' }, face, close)
     if (!link) leaveWhenRead(notice, () => end(false))
     return notice
   }

@@ -1,6 +1,7 @@
 // Draws the core's windows where the core put them.
 
 import type { Point, Rectangle } from '../../desktop.ts'
+import { clamp } from '../geometry.ts'
 import type { Report, WindowView } from '../wire.ts'
 import { element } from './element.ts'
 
@@ -229,8 +230,4 @@ function toggle(box: HTMLElement, classes: Record<string, boolean>): void {
 
 function contains({ x, y, width, height }: Rectangle, at: Point): boolean {
   return at.x >= x && at.x < x + width && at.y >= y && at.y < y + height
-}
-
-function clamp(value: number, low: number, high: number): number {
-  return Math.min(Math.max(value, low), high)
 }
