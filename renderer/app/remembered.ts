@@ -1,19 +1,42 @@
-// What a page remembers from one start to the next, so that it can paint before the core answers.
+// What pages remember on this machine, so that they can paint before the core answers; all windows share it. Without
+// storage nothing is remembered, and a page works all the same.
 
-/** Null where nothing is remembered, or where the page has no storage. */
+export function recallText(key: string): string | null {
+  try {
+    return localStorage.getItem(key)
+  } catch {
+    return null
+  }
+}
+
+export function rememberText(key: string, text: string | null): void {
+  try {
+    if (text === null) localStorage.removeItem(key)
+    else localStorage.setItem(key, text)
+  } catch {}
+}
+
 export function recall<Value>(key: string): Value | null {
   try {
-    return JSON.parse(localStorage.getItem(key) ?? 'null')
+    return JSON.parse(recallText(key) ?? 'null')
   } catch {
     return null
   }
 }
 
 export function remember(key: string, value: object | null): void {
+  rememberText(key, value && JSON.stringify(value))
+}
+
+/** `unreadable` is the answer where the page has no storage. */
+export function readFlag(key: string, unreadable = false): boolean {
   try {
-    if (value) localStorage.setItem(key, JSON.stringify(value))
-    else localStorage.removeItem(key)
+    return localStorage.getItem(key) === '1'
   } catch {
-    // Without storage the page starts with nothing.
+    return unreadable
   }
+}
+
+export function writeFlag(key: string, value: boolean): void {
+  rememberText(key, value ? '1' : null)
 }

@@ -1,7 +1,7 @@
 import { useEffect, useState } from 'react'
 import type { WiredApp } from '../../src/shared/contract/connections.ts'
 import { ombrel } from '../ombrel.ts'
-import { readFlag, writeFlag } from './flags.ts'
+import { readFlag, writeFlag } from './remembered.ts'
 import { DIALOGS } from './screens.tsx'
 
 // The dialog sets it too, when the user connects the applications or skips the offer.

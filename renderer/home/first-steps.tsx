@@ -1,6 +1,6 @@
 import { ArrowRight, Check, X } from 'lucide-react'
 import { useEffect, useState } from 'react'
-import { readFlag, writeFlag } from '../app/flags.ts'
+import { readFlag, writeFlag } from '../app/remembered.ts'
 import { isRecording } from '../app/session.ts'
 import { useApp } from '../app/store.ts'
 import { ombrel } from '../ombrel.ts'

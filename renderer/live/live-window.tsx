@@ -2,6 +2,7 @@
 
 import { ChevronDown, ChevronUp, Square, X } from 'lucide-react'
 import { useEffect, useState } from 'react'
+import { recallText, rememberText } from '../app/remembered.ts'
 import { Button } from '../ui/button.tsx'
 import { classes } from '../ui/classes.ts'
 import { IconButton } from '../ui/icon-button.tsx'
@@ -105,20 +106,10 @@ function Meeting() {
 const SHOW_TRANSCRIPT = 'ombrel.live.showTranscript'
 
 function useTranscriptShown(): [boolean, () => void] {
-  const [isShown, setShown] = useState(() => {
-    try {
-      return localStorage.getItem(SHOW_TRANSCRIPT) !== '0'
-    } catch {
-      return true
-    }
-  })
+  const [isShown, setShown] = useState(() => recallText(SHOW_TRANSCRIPT) !== '0')
   function toggle() {
     setShown(!isShown)
-    try {
-      localStorage.setItem(SHOW_TRANSCRIPT, isShown ? '0' : '1')
-    } catch {
-      // The next window starts with the transcript.
-    }
+    rememberText(SHOW_TRANSCRIPT, isShown ? '0' : '1')
   }
   return [isShown, toggle]
 }

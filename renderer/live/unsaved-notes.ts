@@ -1,6 +1,8 @@
 // Notes that the core has not stored yet, by meeting. They outlive the page: neither a reload nor a closed window nor a
 // quit loses what was typed a moment before.
 
+import { recall, remember } from '../app/remembered.ts'
+
 interface UnsavedNotes {
   text: string
   /** What the core may have in their place: the notes that it stored last, and those on their way to it. */
@@ -14,15 +16,16 @@ const EARLY = ''
 /** A start that failed is tried again within this time, or not at all. */
 const EARLY_MS = 10 * 60_000
 
-const unsaved = remembered()
+// Without storage, or with a full one, they last as long as the page.
+const unsaved = new Map(recall<[meetingId: string, UnsavedNotes][]>(KEY))
 
 export function keepNotes(meetingId: string | null, text: string, over: string[] = []): void {
   unsaved.set(meetingId ?? EARLY, { text, over, at: Date.now() })
-  remember()
+  remember(KEY, [...unsaved])
 }
 
 export function forgetNotes(meetingId: string | null): void {
-  if (unsaved.delete(meetingId ?? EARLY)) remember()
+  if (unsaved.delete(meetingId ?? EARLY)) remember(KEY, [...unsaved])
 }
 
 export function unsavedNotes(meetingId: string): UnsavedNotes | undefined {
@@ -37,20 +40,4 @@ export function earlyNotes(): string {
 
 export function meetingsWithUnsavedNotes(): string[] {
   return [...unsaved.keys()].filter((meetingId) => meetingId !== EARLY)
-}
-
-function remembered(): Map<string, UnsavedNotes> {
-  try {
-    return new Map(JSON.parse(localStorage.getItem(KEY) ?? '[]'))
-  } catch {
-    return new Map()
-  }
-}
-
-function remember(): void {
-  try {
-    localStorage.setItem(KEY, JSON.stringify([...unsaved]))
-  } catch {
-    // Without storage, or with a full one, they last as long as the page.
-  }
 }

@@ -1,24 +1,12 @@
-// What one set-up leaves for the next. Without storage every meeting begins without it.
+// What one set-up leaves for the next.
+
+import { recallText, rememberText } from '../../app/remembered.ts'
 
 const EXTRAS_KEY = 'ombrel.setup.alsoSpoken'
 const SUMMARY_KEY = 'ombrel.setup.summaryLanguage'
 
-export const keptExtras = () => readText(EXTRAS_KEY).split(',').filter(Boolean)
-export const keptSummary = () => readText(SUMMARY_KEY)
+export const keptExtras = () => (recallText(EXTRAS_KEY) ?? '').split(',').filter(Boolean)
+export const keptSummary = () => recallText(SUMMARY_KEY) ?? ''
 
-export const keepExtras = (codes: string[]) => writeText(EXTRAS_KEY, codes.join(','))
-export const keepSummary = (choice: string) => writeText(SUMMARY_KEY, choice)
-
-function readText(key: string): string {
-  try {
-    return localStorage.getItem(key) ?? ''
-  } catch {
-    return ''
-  }
-}
-
-function writeText(key: string, text: string): void {
-  try {
-    localStorage.setItem(key, text)
-  } catch {}
-}
+export const keepExtras = (codes: string[]) => rememberText(EXTRAS_KEY, codes.join(','))
+export const keepSummary = (choice: string) => rememberText(SUMMARY_KEY, choice)
