@@ -1,7 +1,7 @@
 /** The service may write its start time a moment before the installation has set the file's. */
 const INSTALL_SLACK_MS = 5000
 
-interface ServingProcess {
+interface ServicePids {
   /** The process id in the endpoint file. */
   endpoint: number
   /** The one that launchd shows for the service: null when it shows none, absent when it wasn't asked. */
@@ -13,7 +13,7 @@ export function daemonLooksStale(
   commandLine: string,
   startedAt: number,
   binaryTime: number,
-  pids?: ServingProcess,
+  pids?: ServicePids,
 ): string | null {
   if (!commandLine) return null
   if (commandLine.includes('--mcp-stdio')) {

@@ -1,7 +1,6 @@
-import { readFile } from 'node:fs/promises'
 import type { DaemonStatus, Identity } from '../../shared/contract/system.ts'
 import { errMsg } from '../../shared/text.ts'
-import { dataPath } from './data-folder.ts'
+import { readEndpointFile } from './endpoint-file.ts'
 
 interface Endpoint {
   /** The origin alone: paths are the callers'. */
@@ -17,21 +16,10 @@ let cached: Endpoint | null = null
 /** A service that restarts or is slow must not look like a sign-out, so the last account stays known. */
 let lastIdentity: Identity | null = null
 
-/** The address and token that the local service wrote at its latest start. */
 async function readEndpoint(): Promise<Endpoint> {
-  const written = parseEndpoint(await readFile(dataPath('daemon.endpoint.json'), 'utf8'))
-  if (!written?.http?.url || !written.http.token)
-    throw new Error('endpoint file missing http.url / http.token')
-  return { baseUrl: new URL(written.http.url).origin, token: written.http.token, pid: written.pid }
-}
-
-function parseEndpoint(text: string): { pid: number; http?: { url?: string; token?: string } } | null {
-  try {
-    return JSON.parse(text)
-  } catch {
-    // The parser's own message quotes the text around the fault, which may be the token.
-    throw new SyntaxError('endpoint file is not valid JSON')
-  }
+  const { url, token, pid } = await readEndpointFile()
+  if (!url || !token) throw new Error('endpoint file missing http.url / http.token')
+  return { baseUrl: new URL(url).origin, token, pid }
 }
 
 async function resolve(force = false): Promise<Endpoint> {

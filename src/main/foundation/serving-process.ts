@@ -1,9 +1,8 @@
-import { readFileSync } from 'node:fs'
 import { daemonServiceInfo } from './daemon-agent.ts'
 import { daemonBinaryTime, isDaemonCommand } from './daemon-binary.ts'
 import { daemonLooksStale } from './daemon-health.ts'
-import { dataPath } from './data-folder.ts'
 import { delay } from './delay.ts'
+import { readEndpointFile } from './endpoint-file.ts'
 import { runCommand } from './system-command.ts'
 
 const END_POLLS = 15
@@ -12,7 +11,6 @@ const END_POLL_MS = 400
 /** The process that the endpoint file names. */
 interface ServingProcess {
   pid: number
-  /** Epoch milliseconds, not a number when unknown. */
   startedAt: number
   commandLine: string
 }
@@ -25,7 +23,7 @@ export async function endEndpointProcess(
   uid: string,
   { force }: { force?: string } = {},
 ): Promise<string | null> {
-  const serving = servingProcess()
+  const serving = await servingProcess()
   if (!serving) return null
   const reason =
     force ??
@@ -41,26 +39,18 @@ export async function endEndpointProcess(
 
 /** Ends the process behind the endpoint file, whoever started it. */
 export async function endServingProcess(): Promise<void> {
-  const serving = servingProcess()
+  const serving = await servingProcess()
   if (serving) await end(serving.pid)
 }
 
 /** Null when there is none, or when its id now belongs to another program. */
-function servingProcess(): ServingProcess | null {
-  const written = readEndpointFile()
+async function servingProcess(): Promise<ServingProcess | null> {
+  const written = await readEndpointFile().catch(() => null)
   // Signalling 0 or a negative id would end whole groups of processes.
-  if (!Number.isInteger(written?.pid) || written.pid <= 1) return null
-  const commandLine = runCommand('ps', '-o', 'command=', '-p', String(written.pid)).output.trim()
-  if (!isDaemonCommand(commandLine)) return null
-  return { pid: written.pid, startedAt: Date.parse(written.started_at), commandLine }
-}
-
-function readEndpointFile() {
-  try {
-    return JSON.parse(readFileSync(dataPath('daemon.endpoint.json'), 'utf8'))
-  } catch {
-    return null
-  }
+  if (!written || !Number.isInteger(written.pid) || written.pid <= 1) return null
+  const { pid, startedAt } = written
+  const commandLine = runCommand('ps', '-o', 'command=', '-p', String(pid)).output.trim()
+  return isDaemonCommand(commandLine) ? { pid, startedAt, commandLine } : null
 }
 
 /** Asks the process to end and waits for it, 6 s at most. */

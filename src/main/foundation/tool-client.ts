@@ -1,10 +1,9 @@
 // The assistant's way to the local service's tools. It names itself, so that the service's log tells the assistant from
 // the outside programs that use the same tools.
 
-import { readFile } from 'node:fs/promises'
 import { desktop } from '../../platform/desktop.ts'
 import { errMsg } from '../../shared/text.ts'
-import { dataPath } from './data-folder.ts'
+import { readEndpointFile } from './endpoint-file.ts'
 import { createHook } from './hook.ts'
 
 interface ToolEndpoint {
@@ -121,18 +120,10 @@ async function rpc(
 
 async function resolveEndpoint(force = false): Promise<ToolEndpoint> {
   if (endpoint && !force) return endpoint
-  const { url, token } = (await readEndpointFile())?.http ?? {}
-  if (!url || typeof url !== 'string' || !token || typeof token !== 'string') {
-    throw new Error('Ombrel backend endpoint file is missing http.url / http.token')
-  }
+  const { url, token } = await readEndpointFile().catch(() => {
+    throw new Error('Ombrel backend endpoint file not found — is the daemon running?')
+  })
+  if (!url || !token) throw new Error('Ombrel backend endpoint file is missing http.url / http.token')
   endpoint = { url, token }
   return endpoint
-}
-
-async function readEndpointFile(): Promise<{ http?: { url?: unknown; token?: unknown } } | null> {
-  try {
-    return JSON.parse(await readFile(dataPath('daemon.endpoint.json'), 'utf8'))
-  } catch {
-    throw new Error('Ombrel backend endpoint file not found — is the daemon running?')
-  }
 }
