@@ -81,7 +81,7 @@ function OpenDialog() {
   return (
     <Suspense>
       {toolsOpen && DIALOGS.tools && <DIALOGS.tools />}
-      {setupOpen && DIALOGS.setup && <DIALOGS.setup />}
+      {setupOpen && <DIALOGS.setup />}
       {agents && !toolsOpen && !setupOpen && DIALOGS.connectAgents && (
         <DIALOGS.connectAgents agents={agents} onClose={closeOffer} />
       )}

@@ -53,7 +53,7 @@ interface Dialogs {
   /** Tools & Agents. */
   tools?: ComponentType
   /** Sets up a recording. */
-  setup?: ComponentType
+  setup: ComponentType
   /** Offers to give the installed AI applications Ombrel's memory. */
   connectAgents?: ComponentType<{ agents: WiredApp[]; onClose: () => void }>
 }

@@ -1,7 +1,6 @@
 import { Check } from 'lucide-react'
 import { useEffect, useState } from 'react'
 import type { OpenAction } from '../../src/shared/contract/meetings.ts'
-import { hasScreen } from '../app/screens.tsx'
 import { isRecording } from '../app/session.ts'
 import { useApp } from '../app/store.ts'
 import { ombrel } from '../ombrel.ts'
@@ -69,12 +68,11 @@ function CommitmentRow({ item }: { item: OpenAction }) {
       <button
         type="button"
         title="Open the meeting"
-        disabled={!hasScreen('meetings')}
         onClick={() => openMeeting(item.meetingId)}
         className="group min-w-0 flex-1 text-left"
       >
         <span className="line-clamp-2 wrap-anywhere text-ink">{item.text}</span>
-        <span className="mt-0.5 flex text-sm text-faint group-enabled:group-hover:text-muted">
+        <span className="mt-0.5 flex text-sm text-faint group-hover:text-muted">
           <span className="truncate">{item.meetingTitle}</span>
           {item.startedAt && <span className="shrink-0 whitespace-pre"> · {ageLabel(item.startedAt)}</span>}
         </span>

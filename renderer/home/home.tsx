@@ -22,9 +22,9 @@ export function Home() {
         <Header />
         <ActionCards />
         {OFFERED.firstSteps && <FirstSteps />}
-        {OFFERED.pad && <StickyPad variant="strip" />}
-        {OFFERED.commitments && <Commitments />}
-        {OFFERED.recentMeetings && <RecentMeetings />}
+        <StickyPad variant="strip" />
+        <Commitments />
+        <RecentMeetings />
       </div>
     </div>
   )
@@ -76,11 +76,10 @@ function UsageStrip() {
 }
 
 function ActionCards() {
-  if (!OFFERED.recording && !OFFERED.dictation && !OFFERED.snap) return null
   return (
     <div>
       <div className="grid gap-3 @xl:grid-cols-2 @4xl:grid-cols-[1fr_1.2fr_1fr]">
-        {OFFERED.recording && <StartCard />}
+        <StartCard />
         {OFFERED.dictation && <DictationCard />}
         {OFFERED.snap && <SnapCard />}
       </div>

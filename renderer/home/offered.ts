@@ -8,19 +8,8 @@ const snap = hasLanded('snap:start')
 
 export const OFFERED = {
   captureLine: hasLanded('home:captureStats'),
-  recording: hasLanded('recording:stop'),
-  calendar: hasLanded('calendar:upcoming') && hasLanded('calendar:record'),
-  recordingSetup: DIALOGS.setup !== undefined,
   dictation,
   snap,
   shortcuts: dictation && snap,
-  firstSteps:
-    hasLanded('meetings:list') &&
-    hasLanded('agents:list') &&
-    hasScreen('chat') &&
-    DIALOGS.setup !== undefined &&
-    DIALOGS.tools !== undefined,
-  pad: hasLanded('todos:list'),
-  commitments: hasLanded('meetings:openActions'),
-  recentMeetings: hasLanded('meetings:list'),
+  firstSteps: hasLanded('agents:list') && hasScreen('chat') && DIALOGS.tools !== undefined,
 }

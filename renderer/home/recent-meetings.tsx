@@ -3,7 +3,6 @@ import { useEffect, useState } from 'react'
 import type { MeetingListItem } from '../../src/shared/contract/meetings.ts'
 import { shortDate } from '../../src/shared/day-labels.ts'
 import { isLiveStatus } from '../../src/shared/meeting-status.ts'
-import { hasScreen } from '../app/screens.tsx'
 import { isRecording } from '../app/session.ts'
 import { useApp } from '../app/store.ts'
 import { ombrel } from '../ombrel.ts'
@@ -12,7 +11,6 @@ import { Chip } from '../ui/chip.tsx'
 import { EmptyState } from '../ui/empty-state.tsx'
 import { Skeleton } from '../ui/skeleton.tsx'
 import { useKnown } from './known.ts'
-import { OFFERED } from './offered.ts'
 import { Section } from './section.tsx'
 import { TextLink } from './text-link.tsx'
 
@@ -39,7 +37,7 @@ export function RecentMeetings() {
   return (
     <Section
       label="Recent meetings"
-      aside={hasScreen('meetings') && <TextLink onClick={() => setView('meetings')}>View all</TextLink>}
+      aside={<TextLink onClick={() => setView('meetings')}>View all</TextLink>}
     >
       {meetings ? <MeetingList meetings={meetings} /> : hasFailed ? <Failure /> : <Loading />}
     </Section>
@@ -55,9 +53,7 @@ function MeetingList({ meetings }: { meetings: MeetingListItem[] }) {
         className="rounded-lg border border-dashed border-ink/15 py-8"
         action={
           <>
-            {OFFERED.recordingSetup && (
-              <Button onClick={() => setSetupOpen(true)}>Start meeting notes</Button>
-            )}
+            <Button onClick={() => setSetupOpen(true)}>Start meeting notes</Button>
             <p className="mt-3 text-sm text-muted">
               Or press Ctrl+M anytime — Ombrel also offers to start when a call begins.
             </p>
@@ -81,7 +77,6 @@ function MeetingRow({ meeting }: { meeting: MeetingListItem }) {
     <li className="border-t border-line first:border-t-0">
       <button
         type="button"
-        disabled={!hasScreen('meetings')}
         onClick={() => openMeeting(meeting.id)}
         className="group flex h-11 w-full items-center gap-3 text-left"
       >
@@ -91,7 +86,7 @@ function MeetingRow({ meeting }: { meeting: MeetingListItem }) {
         <ChevronRight
           size={14}
           aria-hidden
-          className="shrink-0 text-faint transition-transform group-enabled:group-hover:translate-x-0.5 group-disabled:invisible"
+          className="shrink-0 text-faint transition-transform group-hover:translate-x-0.5"
         />
       </button>
     </li>

@@ -10,13 +10,11 @@ import { Button } from '../ui/button.tsx'
 import { KeyCap } from '../ui/key-cap.tsx'
 import { ActionCard } from './action-card.tsx'
 import { learn, useKnown } from './known.ts'
-import { OFFERED } from './offered.ts'
 import { todaysEvents } from './todays-events.ts'
 
 export function StartCard() {
   const state = useApp((app) => app.live?.state)
   useEffect(() => {
-    if (!OFFERED.calendar) return
     const today = ombrel.calendar.upcoming().then(({ events }) => todaysEvents(events))
     learn('todayEvents', today)
   }, [])
@@ -63,22 +61,20 @@ function Ready() {
           ))}
         </ul>
       )}
-      {OFFERED.recordingSetup && (
-        <div className="mt-auto pt-4">
-          <div className="flex items-center gap-2">
-            <Button
-              variant="primary"
-              disabled={!isReachable}
-              title={isReachable ? 'Start meeting notes' : 'Ombrel is still starting'}
-              onClick={() => setSetupOpen(true)}
-            >
-              Start meeting notes
-            </Button>
-            <KeyCap>Ctrl M</KeyCap>
-          </div>
-          {!isReachable && <p className="mt-2 text-sm text-muted">Backend offline — reconnecting…</p>}
+      <div className="mt-auto pt-4">
+        <div className="flex items-center gap-2">
+          <Button
+            variant="primary"
+            disabled={!isReachable}
+            title={isReachable ? 'Start meeting notes' : 'Ombrel is still starting'}
+            onClick={() => setSetupOpen(true)}
+          >
+            Start meeting notes
+          </Button>
+          <KeyCap>Ctrl M</KeyCap>
         </div>
-      )}
+        {!isReachable && <p className="mt-2 text-sm text-muted">Backend offline — reconnecting…</p>}
+      </div>
     </>
   )
 }

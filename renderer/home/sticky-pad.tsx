@@ -1,7 +1,6 @@
 import { ArrowRight, Plus, StickyNote } from 'lucide-react'
 import { useEffect, useState } from 'react'
 import type { Todo } from '../../src/shared/contract/tasks.ts'
-import { hasScreen } from '../app/screens.tsx'
 import { useApp } from '../app/store.ts'
 import { useNow } from '../ui/use-now.ts'
 import { NOTE_PAPER, Note } from './note.tsx'
@@ -31,17 +30,15 @@ function Strip({ todos }: { todos: Todo[] }) {
         {shown.map((todo) => (
           <Note key={todo.id} todo={todo} now={now} isBrief />
         ))}
-        {hasScreen('todos') && (
-          <button
-            type="button"
-            title="Open To-dos"
-            onClick={() => setView('todos')}
-            className="flex min-h-10 items-center justify-center gap-1.5 rounded-lg border border-dashed border-ink/20 text-muted transition-colors hover:border-ink/40 hover:text-ink"
-          >
-            {more > 0 ? `+${more} more` : 'All to-dos'}
-            <ArrowRight size={13} aria-hidden />
-          </button>
-        )}
+        <button
+          type="button"
+          title="Open To-dos"
+          onClick={() => setView('todos')}
+          className="flex min-h-10 items-center justify-center gap-1.5 rounded-lg border border-dashed border-ink/20 text-muted transition-colors hover:border-ink/40 hover:text-ink"
+        >
+          {more > 0 ? `+${more} more` : 'All to-dos'}
+          <ArrowRight size={13} aria-hidden />
+        </button>
       </div>
     </Section>
   )

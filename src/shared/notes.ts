@@ -1,4 +1,4 @@
-import { list, onlyText, record } from './untrusted.ts'
+import { list, record, trimmed } from './untrusted.ts'
 
 /** Somebody, or a room, that a calendar event invites. */
 export interface Invitee {
@@ -46,5 +46,3 @@ function named(text: string): Invitee[] {
   if (!text) return []
   return [EMAIL.test(text) ? { name: '', email: text.toLowerCase() } : { name: text }]
 }
-
-const trimmed = (value: unknown) => onlyText(value)?.trim() ?? ''

@@ -43,6 +43,12 @@ export function clip(text: string, length: number): string {
   return text.length <= length ? text : `${text.slice(0, length - 1)}…`
 }
 
+/** Sorts by the characters themselves, which is by time for dates and times as they are stored. */
+export function byCharacters(one: string, other: string): number {
+  if (one === other) return 0
+  return one < other ? -1 : 1
+}
+
 /** What the titles of a recurring meeting have in common: "Design sync (week 3)" gives "design sync". */
 export function seriesKey(title: string): string {
   return title

@@ -10,6 +10,11 @@ export function onlyText(value: unknown): string | undefined {
   return typeof value === 'string' ? value : undefined
 }
 
+/** The text without the white space around it; empty for anything else. */
+export function trimmed(value: unknown): string {
+  return typeof value === 'string' ? value.trim() : ''
+}
+
 export function flag(value: unknown): boolean {
   return value === true
 }

@@ -1,7 +1,8 @@
 // Reads what coding agents print: Claude Code's stream of JSON lines, and the single JSON object in which Antigravity
 // and older versions of Claude Code put their answer.
 
-import { list, onlyText, record } from '../../shared/untrusted.ts'
+import { clip } from '../../shared/text.ts'
+import { list, onlyText, record, trimmed } from '../../shared/untrusted.ts'
 
 /** One tool call of an agent. */
 export interface AgentStep {
@@ -66,8 +67,7 @@ function stepsEvent(message: Record<string, unknown>): ClaudeStreamEvent | null 
 
 function brief(input: Record<string, unknown>): string {
   const values = [...TELLING_INPUTS.map((key) => input[key]), ...Object.values(input)]
-  const detail = (values.map(trimmed).find(Boolean) ?? '').replace(/\s+/g, ' ')
-  return detail.length <= DETAIL_MAX ? detail : `${detail.slice(0, DETAIL_MAX - 1)}…`
+  return clip((values.map(trimmed).find(Boolean) ?? '').replace(/\s+/g, ' '), DETAIL_MAX)
 }
 
 /** The answer at the end of a stream; null when the stream has none. */
@@ -137,8 +137,4 @@ function parsed(json: string): Record<string, unknown> | null {
 
 function isObject(value: unknown): boolean {
   return typeof value === 'object' && value !== null && !Array.isArray(value)
-}
-
-function trimmed(value: unknown): string {
-  return onlyText(value)?.trim() ?? ''
 }

@@ -3,6 +3,7 @@
 import { existsSync, realpathSync } from 'node:fs'
 import { homedir } from 'node:os'
 import { join } from 'node:path'
+import { escapeRe } from '../../shared/text.ts'
 import type { AgentId } from './find-agents.ts'
 
 /** A folder in which an agent may work, and how far it may go there. */
@@ -68,7 +69,7 @@ export function fenceProfile(workspace: WorkspaceAccess, home = homedir()): stri
     ...(process.env.TMPDIR ? [process.env.TMPDIR] : []),
   ]
   // Claude Code replaces this file by way of temporary ones beside it.
-  const claudeJson = join(home, '.claude.json').replace(/[.*+?^${}()|[\]\\]/g, '\\$&')
+  const claudeJson = escapeRe(join(home, '.claude.json'))
   return [
     '(version 1)',
     '(allow default)',

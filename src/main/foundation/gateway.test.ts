@@ -49,7 +49,7 @@ test('whoever is signed out asks without a token', async () => {
 
 test('a request ends with its time or with its caller', async () => {
   answer('GET /slow', () => new Promise(() => {}))
-  await expect(gatewayFetch('/slow', {}, true, 50)).rejects.toThrow('timeout')
+  await expect(gatewayFetch('/slow', {}, 50)).rejects.toThrow('timeout')
   await expect(gatewayFetchAbortable('/slow', {}, 50)).rejects.toThrow(/^timeout$/)
 
   const caller = new AbortController()
@@ -59,7 +59,7 @@ test('a request ends with its time or with its caller', async () => {
 })
 
 test('a request that may take ten minutes is sent and answered like any other', async () => {
-  const ask = () => gatewayFetch('/v1/slow', { method: 'POST', body: '{"a":"金"}' }, true, 600_000)
+  const ask = () => gatewayFetch('/v1/slow', { method: 'POST', body: '{"a":"金"}' }, 600_000)
   answer('POST /v1/slow', { status: 401 }, { status: 429, body: 'busy' }, { status: 204 }, { cuts: true })
   const busy = await ask()
   expect([busy.status, busy.ok, await busy.text()]).toEqual([429, false, 'busy'])

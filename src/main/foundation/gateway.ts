@@ -18,55 +18,54 @@ export async function getJwt(refresh = false): Promise<string> {
 }
 
 /** Sends a request to the gateway with the account's token; the caller checks the status. */
-export async function gatewayFetch(
+export function gatewayFetch(
   path: string,
   init: RequestInit = {},
-  retry = true,
   timeoutMs = 10_000,
+  renewsToken = true,
 ): Promise<Response> {
-  const headers = await withToken(init.headers)
-  headers.set('X-Ombrel-Version', desktop.application.version)
-  headers.set('X-Ombrel-Platform', process.platform)
   const send = timeoutMs > FETCH_PATIENCE_MS ? patientFetch : fetch
-  const response = await send(GATEWAY_URL + path, {
-    ...init,
-    headers,
-    signal: AbortSignal.timeout(timeoutMs),
-  })
-  if (response.status !== 401 || !retry) return response
-  await renewToken(response)
-  return gatewayFetch(path, init, false, timeoutMs)
+  const ask = (headers: Headers) => {
+    headers.set('X-Ombrel-Version', desktop.application.version)
+    headers.set('X-Ombrel-Platform', process.platform)
+    return send(GATEWAY_URL + path, { ...init, headers, signal: AbortSignal.timeout(timeoutMs) })
+  }
+  return withToken(init.headers, ask, renewsToken)
 }
 
 /** The same for a request that its caller may cancel. Limit and cancellation hold until the reply is read. */
-export async function gatewayFetchAbortable(
+export function gatewayFetchAbortable(
   path: string,
   init: RequestInit,
   timeoutMs: number,
   cancelled?: AbortSignal,
-  retry = true,
 ): Promise<Response> {
-  const limit = new AbortController()
-  setTimeout(() => limit.abort(new Error('timeout')), timeoutMs).unref()
-  const signal = cancelled ? AbortSignal.any([cancelled, limit.signal]) : limit.signal
-
-  const headers = await withToken(init.headers)
-  const response = await fetch(GATEWAY_URL + path, { ...init, headers, signal })
-  if (response.status !== 401 || !retry) return response
-  await renewToken(response)
-  return gatewayFetchAbortable(path, init, timeoutMs, cancelled, false)
+  return withToken(init.headers, (headers) => {
+    const limit = new AbortController()
+    setTimeout(() => limit.abort(new Error('timeout')), timeoutMs).unref()
+    const signal = cancelled ? AbortSignal.any([cancelled, limit.signal]) : limit.signal
+    return fetch(GATEWAY_URL + path, { ...init, headers, signal })
+  })
 }
 
-async function withToken(given: RequestInit['headers']): Promise<Headers> {
+/** Asks once more with a new token when the gateway refuses the one at hand. */
+async function withToken(
+  given: RequestInit['headers'],
+  ask: (headers: Headers) => Promise<Response>,
+  renewsToken = true,
+): Promise<Response> {
+  const response = await ask(await authorized(given))
+  if (response.status !== 401 || !renewsToken) return response
+  await response.body?.cancel()
+  await getJwt(true)
+  return ask(await authorized(given))
+}
+
+async function authorized(given: RequestInit['headers']): Promise<Headers> {
   const headers = new Headers(given)
   const token = await getJwt()
   if (token) headers.set('Authorization', `Bearer ${token}`)
   return headers
-}
-
-async function renewToken(refused: Response): Promise<void> {
-  await refused.body?.cancel()
-  await getJwt(true)
 }
 
 /** What the account has used of its allowances, as the gateway reports it; null when it can't be asked. */

@@ -44,7 +44,7 @@ export async function assistChat(
   const model = options.fast ? FAST_MODEL_FIELDS : { model: ASSIST_MODEL }
   const body = JSON.stringify({ ...model, messages, stream: false, temperature: 0.3 })
   const headers = purposeHeaders(options.purpose)
-  const response = await gatewayFetch(IN_HOUSE_PATH, { method: 'POST', headers, body }, true, 30_000)
+  const response = await gatewayFetch(IN_HOUSE_PATH, { method: 'POST', headers, body }, 30_000)
   if (!response.ok) throw await refusal('assist', response)
   return contentOf((await response.json()) as ChatCompletion)?.trim() ?? ''
 }
@@ -81,7 +81,7 @@ export async function assistJson(
   })
   const headers = purposeHeaders(options.purpose)
   const init = { method: 'POST', headers, body }
-  const response = await gatewayFetch(IN_HOUSE_PATH, init, true, options.timeoutMs ?? 60_000)
+  const response = await gatewayFetch(IN_HOUSE_PATH, init, options.timeoutMs ?? 60_000)
   if (!response.ok) throw await refusal('assistJson', response)
   return parseJsonLoose(contentOf((await response.json()) as ChatCompletion) ?? '')
 }
@@ -101,7 +101,7 @@ export async function assistJsonClaude(
   })
   try {
     const init = { method: 'POST', headers: purposeHeaders(), body }
-    const response = await gatewayFetch(PREMIUM_PATH, init, true, options.timeoutMs ?? 60_000)
+    const response = await gatewayFetch(PREMIUM_PATH, init, options.timeoutMs ?? 60_000)
     if (!response.ok) {
       await response.body?.cancel()
       console.warn(`[gateway] premium summary engine declined (HTTP ${response.status}) — next engine`)

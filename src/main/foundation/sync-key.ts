@@ -51,7 +51,7 @@ export async function ensureSyncKey(force = false): Promise<Buffer | null> {
 }
 
 async function fetchSyncKey(): Promise<Buffer | null> {
-  const response = await gatewayFetch('/v1/sync/key', {}, true, 15_000)
+  const response = await gatewayFetch('/v1/sync/key', {}, 15_000)
   if (!response.ok) {
     await response.body?.cancel()
     return null

@@ -4,8 +4,8 @@ import { googleEventSkipReason } from '../../shared/calendar-filters.ts'
 import { callService } from '../../shared/call-services.ts'
 import type { CalendarEvent } from '../../shared/contract/dictation.ts'
 import { normalizeInvitees } from '../../shared/notes.ts'
-import { clip } from '../../shared/text.ts'
-import { list, onlyText, record } from '../../shared/untrusted.ts'
+import { byCharacters, clip } from '../../shared/text.ts'
+import { list, onlyText, record, trimmed } from '../../shared/untrusted.ts'
 
 const ERROR_CHARS = 160
 const MOST_ATTENDEES = 20
@@ -32,8 +32,7 @@ function parsed(answer: string): unknown {
 }
 
 export function byStart(one: CalendarEvent, other: CalendarEvent): number {
-  if (one.startISO === other.startISO) return 0
-  return one.startISO < other.startISO ? -1 : 1
+  return byCharacters(one.startISO, other.startISO)
 }
 
 /** One of Google's entries in the form of the plain records. */
@@ -85,7 +84,7 @@ function nameOf(attendee: unknown): string[] {
 
 /** The first of the values that is a text with something in it. */
 function firstText(...values: unknown[]): string | undefined {
-  return values.map((value) => onlyText(value)?.trim()).find((value) => value)
+  return values.map(trimmed).find(Boolean)
 }
 
 const STAMP = /\d{4}-\d{2}-\d{2}(?:[T ]\d{2}:\d{2}(?::\d{2}(?:\.\d+)?)?(?:Z|[+-]\d{2}:?\d{2})?)?/g

@@ -2,7 +2,7 @@
 
 import { join } from 'node:path'
 import type { KnowledgeScope } from '../../shared/contract/meetings.ts'
-import { list, onlyText, record, text } from '../../shared/untrusted.ts'
+import { list, record, text, trimmed } from '../../shared/untrusted.ts'
 import { type StateFile, stateFile } from '../foundation/state-file.ts'
 import { existingFolder, folderForId } from './meeting-folders.ts'
 
@@ -42,5 +42,3 @@ function cleanPages(pages: unknown): { wiki: string; relPath: string }[] {
   }
   return [...distinct.values()]
 }
-
-const trimmed = (value: unknown) => onlyText(value)?.trim() ?? ''

@@ -5,7 +5,7 @@ import { existsSync, readdirSync, statSync } from 'node:fs'
 import { rm } from 'node:fs/promises'
 import { join, sep } from 'node:path'
 import type { MeetingListItem, MeetingRecord } from '../../shared/contract/meetings.ts'
-import { errMsg } from '../../shared/text.ts'
+import { byCharacters, errMsg } from '../../shared/text.ts'
 import { list, record } from '../../shared/untrusted.ts'
 import { givingWay } from '../foundation/give-way.ts'
 import { createHook } from '../foundation/hook.ts'
@@ -52,7 +52,7 @@ export async function listMeetings(limit = 200): Promise<MeetingListItem[]> {
     if (meeting) meetings.push(meeting)
     await giveWay()
   }
-  return meetings.sort((one, other) => compare(other.startedAt, one.startedAt))
+  return meetings.sort((one, other) => byCharacters(other.startedAt, one.startedAt))
 }
 
 function* newestIds(): Generator<string> {
@@ -69,12 +69,6 @@ function namesIn(folder: string): string[] {
   } catch {
     return []
   }
-}
-
-/** In the order of the characters, as dates and times are written. */
-function compare(one: string, other: string): number {
-  if (one === other) return 0
-  return one < other ? -1 : 1
 }
 
 /** Null when the folder holds no meeting, or a start that never recorded. */

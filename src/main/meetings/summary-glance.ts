@@ -2,7 +2,7 @@ import { join } from 'node:path'
 import type { MeetingListItem } from '../../shared/contract/meetings.ts'
 import { stripAnchors } from '../../shared/summary-anchors.ts'
 import { clip } from '../../shared/text.ts'
-import { onlyText, record } from '../../shared/untrusted.ts'
+import { record, trimmed } from '../../shared/untrusted.ts'
 import { readJson } from './meeting-folders.ts'
 
 const PREVIEW_CHARS = 140
@@ -19,7 +19,7 @@ export function summaryGlance(folder: string): Pick<MeetingListItem, 'summarySta
 
 /** The first line that says something; null when there is no summary at all. */
 function preview(summary: unknown): { preview?: string } | null {
-  const markdown = onlyText(summary)?.trim()
+  const markdown = trimmed(summary)
   if (!markdown) return null
   for (const line of markdown.split('\n')) {
     const text = stripAnchors(line)

@@ -4,7 +4,7 @@
 import { join } from 'node:path'
 import type { ResolvedSummary } from '../../shared/contract/meetings.ts'
 import { sanitizeHandoff } from '../../shared/handoff.ts'
-import { onlyText, record, texts } from '../../shared/untrusted.ts'
+import { onlyText, record, texts, trimmed } from '../../shared/untrusted.ts'
 import { assertSafeId, readJson, readText } from './meeting-folders.ts'
 import { findSummaryBlock, readSnapshot } from './snapshot-page.ts'
 import {
@@ -22,7 +22,7 @@ export async function resolveSummary(
   assertSafeId(id)
   const minutes = readMinutes(folder)
   if (minutes?.userEdited) return editedByHand(minutes)
-  const isOwn = minutes && minutes.source !== 'claude' && onlyText(minutes.summary)?.trim()
+  const isOwn = minutes && minutes.source !== 'claude' && trimmed(minutes.summary)
   const fromService = serviceSummary(folder) ?? (isOwn ? null : summaryOnPage(wiki, leaf))
   if (fromService) return { ...fromService, remember: [], finalizeSource: 'claude' }
   if (minutes) return ownMinutes(minutes)

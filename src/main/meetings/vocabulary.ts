@@ -2,6 +2,7 @@
 // from finished minutes, from renamed speakers and from the user's own hand.
 
 import type { VocabularyListItem } from '../../shared/contract/dictation.ts'
+import { byCharacters } from '../../shared/text.ts'
 import { record, text, texts } from '../../shared/untrusted.ts'
 import { dataPath } from '../foundation/data-folder.ts'
 import { stateFile } from '../foundation/state-file.ts'
@@ -120,11 +121,9 @@ function prune(terms: Record<string, VocabularyTerm>): void {
   if (excess <= 0) return
   const oldest = Object.entries(terms)
     .filter(([, { manual }]) => !manual)
-    .sort(([, a], [, b]) => byText(a.lastSeen, b.lastSeen))
+    .sort(([, a], [, b]) => byCharacters(a.lastSeen, b.lastSeen))
   for (const [key] of oldest.slice(0, excess)) delete terms[key]
 }
-
-const byText = (a: string, b: string) => (a < b ? -1 : a > b ? 1 : 0)
 
 /** Adds a term by the user's own hand; null when the text is no usable term. */
 export function addVocabularyTerm(raw: string): VocabularyTerm | null {
@@ -148,7 +147,7 @@ export function removeVocabularyTerm(raw: string): boolean {
 
 /** Every term, the latest seen first. */
 function listVocabulary(): VocabularyTerm[] {
-  return Object.values(file.read().terms).sort((a, b) => byText(b.lastSeen, a.lastSeen))
+  return Object.values(file.read().terms).sort((a, b) => byCharacters(b.lastSeen, a.lastSeen))
 }
 
 /** The spellings that may correct what was heard. `entityNames` are names that the user's knowledge has pages for. */

@@ -4,7 +4,7 @@
 import type { MeetingRecord } from '../../shared/contract/meetings.ts'
 import { missingSections } from '../../shared/summary-length.ts'
 import { errMsg } from '../../shared/text.ts'
-import { onlyText } from '../../shared/untrusted.ts'
+import { trimmed } from '../../shared/untrusted.ts'
 import { beginFinalize, endFinalize } from '../meetings/finalize-state.ts'
 import { getMeeting, listMeetings } from '../meetings/meeting-store.ts'
 import { pendingExpired } from '../meetings/summary-text.ts'
@@ -60,7 +60,7 @@ export async function healShortSummaries(): Promise<void> {
 function isFromShortBudget(minutes: FinalizeSidecar): boolean {
   const { userEdited, tooShort, draft, lengthRule, source, summary, generatedAt } = minutes
   if (userEdited || tooShort || draft || lengthRule || source !== 'deepseek') return false
-  return Boolean(onlyText(summary)?.trim()) && Date.parse(String(generatedAt)) >= SHORT_SUMMARY_FROM
+  return trimmed(summary) !== '' && Date.parse(String(generatedAt)) >= SHORT_SUMMARY_FROM
 }
 
 /** Changes the summary and nothing else, and only when nobody has changed the minutes while the model worked. */

@@ -3,6 +3,7 @@
 
 import { missingSections, SECTIONS_RETRY_LINE } from '../../shared/summary-length.ts'
 import { errMsg } from '../../shared/text.ts'
+import { trimmed } from '../../shared/untrusted.ts'
 import { detectAgents } from '../agents/find-agents.ts'
 import { runAgent } from '../agents/run-agent.ts'
 import { assistJson, assistJsonClaude } from '../foundation/models.ts'
@@ -37,7 +38,7 @@ export async function cliFinalize({ system, user }: MinutesPrompt): Promise<Engi
       const limits = { bare: true, timeoutMs: cliTimeoutMs(user.length) }
       const answer = await (await runAgent(engine, task, () => {}, limits)).done
       const reply = extractJsonObject(answer)
-      const summary = typeof reply?.summary === 'string' ? reply.summary.trim() : ''
+      const summary = trimmed(reply?.summary)
       if (reply && summary && !missingSections(summary, user)) return { reply, engine }
       const start = answer.trimStart().startsWith('{') ? 'starts with {' : 'starts as prose'
       const flaw = summary ? 'the recap without its sections' : 'no usable JSON'

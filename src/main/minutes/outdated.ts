@@ -2,7 +2,7 @@
 
 import { join } from 'node:path'
 import type { MeetingRecord } from '../../shared/contract/meetings.ts'
-import { onlyText } from '../../shared/untrusted.ts'
+import { onlyText, trimmed } from '../../shared/untrusted.ts'
 import { readText } from '../meetings/meeting-folders.ts'
 import type { FinalizeSidecar } from './sidecar.ts'
 import { tooShortToSummarize } from './too-short.ts'
@@ -36,7 +36,7 @@ function tooShortButContentGrew(minutes: FinalizeSidecar, meeting: MeetingRecord
 }
 
 function sidecarLacksSummary(minutes: FinalizeSidecar): boolean {
-  return minutes.tooShort !== true && !onlyText(minutes.summary)?.trim() && isOld(minutes)
+  return minutes.tooShort !== true && !trimmed(minutes.summary) && isOld(minutes)
 }
 
 /** Also true for minutes without a readable time. */

@@ -3,7 +3,7 @@
 import { triageActionItems } from '../../shared/action-triage.ts'
 import { type HandoffSlots, sanitizeHandoff } from '../../shared/handoff.ts'
 import { keyPointsFirst } from '../../shared/summary-anchors.ts'
-import { list, onlyText, record, texts } from '../../shared/untrusted.ts'
+import { list, onlyText, record, texts, trimmed } from '../../shared/untrusted.ts'
 import { summaryText } from '../meetings/summary-text.ts'
 
 export interface ParsedMinutes {
@@ -43,7 +43,7 @@ export function parseFinalizeObj(reply: Record<string, unknown>): ParsedMinutes 
     vocabulary: vocabularyOf(reply.vocabulary),
     handoff,
     hasHandoff: hasSlots(handoff),
-    genTitle: onlyText(reply.title)?.trim() ?? '',
+    genTitle: trimmed(reply.title),
   }
   const { summary, actionItems, waitingOn, followUps, remember } = minutes
   const isEmpty = !summary && [actionItems, waitingOn, followUps, remember].every((items) => !items.length)
@@ -68,7 +68,7 @@ function entitiesOf(items: unknown): MeetingEntity[] {
     .map(record)
     .map(
       ({ name, kind }): MeetingEntity => ({
-        name: onlyText(name)?.trim() ?? '',
+        name: trimmed(name),
         kind: kind === 'company' ? 'company' : 'project',
       }),
     )

@@ -4,7 +4,7 @@
 import { existsSync } from 'node:fs'
 import { join } from 'node:path'
 import { sanitizeHandoff } from '../../shared/handoff.ts'
-import { onlyText, record } from '../../shared/untrusted.ts'
+import { record, trimmed } from '../../shared/untrusted.ts'
 import { type StateFile, stateFile } from '../foundation/state-file.ts'
 import { finalizeSidecarPath, folderForId, readJson } from '../meetings/meeting-folders.ts'
 import { summaryText } from '../meetings/summary-text.ts'
@@ -54,7 +54,7 @@ export function sidecarHasFinalSummary(id: string): boolean {
 
 /** What a draft holds, for the case that nothing better comes; null when it has no summary. */
 export function draftFromSidecar(minutes: FinalizeSidecar): ParsedMinutes | null {
-  const summary = onlyText(minutes.summary)?.trim()
+  const summary = trimmed(minutes.summary)
   if (!summary) return null
   const handoff = sanitizeHandoff(minutes.handoff)
   return {

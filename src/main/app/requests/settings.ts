@@ -120,7 +120,7 @@ async function deleteAccount(): Promise<{ ok: boolean; message?: string }> {
   }
   let response: Response
   try {
-    response = await gatewayFetch('/v1/account', { method: 'DELETE' }, false, 60_000)
+    response = await gatewayFetch('/v1/account', { method: 'DELETE' }, 60_000, false)
   } catch {
     return {
       ok: false,
