@@ -3,17 +3,22 @@ import type { ReactNode } from 'react'
 /** A part of Home under its own name, with something to the right of the name. */
 export function Section({
   label,
+  icon,
   aside,
   children,
 }: {
   label: string
+  icon?: ReactNode
   aside?: ReactNode
   children: ReactNode
 }) {
   return (
     <section aria-label={label}>
       <header className="mb-2.5 flex items-baseline justify-between gap-4">
-        <h2 className="text-lg font-semibold text-ink">{label}</h2>
+        <h2 className="flex items-center gap-2 text-lg font-semibold text-ink">
+          {icon}
+          {label}
+        </h2>
         <span className="text-sm text-faint">{aside}</span>
       </header>
       {children}

@@ -10,6 +10,9 @@ import { addNote, followTodos, usePad } from './pad.ts'
 import { Section } from './section.tsx'
 
 const GRID = 'grid grid-cols-[repeat(auto-fill,minmax(150px,1fr))] gap-2.5'
+/** A button that stands among the notes. */
+const BLANK_NOTE =
+  'flex items-center justify-center gap-1.5 rounded-lg border border-dashed border-ink/20 text-muted transition-colors hover:border-ink/40 hover:text-ink'
 
 /** The user's to-dos as sticky notes: the whole pad, or on Home a strip of the newest. */
 export function StickyPad({ variant = 'full' }: { variant?: 'strip' | 'full' }) {
@@ -34,7 +37,7 @@ function Strip({ todos }: { todos: Todo[] }) {
           type="button"
           title="Open To-dos"
           onClick={() => setView('todos')}
-          className="flex min-h-10 items-center justify-center gap-1.5 rounded-lg border border-dashed border-ink/20 text-muted transition-colors hover:border-ink/40 hover:text-ink"
+          className={`${BLANK_NOTE} min-h-10`}
         >
           {more > 0 ? `+${more} more` : 'All to-dos'}
           <ArrowRight size={13} aria-hidden />
@@ -47,21 +50,18 @@ function Strip({ todos }: { todos: Todo[] }) {
 function WholePad({ todos }: { todos: Todo[] }) {
   const now = useNow()
   return (
-    <section aria-label="Pad">
-      <header className="mb-2.5 flex items-baseline justify-between gap-4">
-        <h2 className="flex items-center gap-2 text-lg font-semibold text-ink">
-          <StickyNote size={15} aria-hidden className="text-muted" />
-          Pad
-        </h2>
-        <span className="text-sm text-faint">Things you said you'd do. Tell Ombrel, or jot one here.</span>
-      </header>
+    <Section
+      label="Pad"
+      icon={<StickyNote size={15} aria-hidden className="text-muted" />}
+      aside="Things you said you'd do. Tell Ombrel, or jot one here."
+    >
       <div className={GRID}>
         {todos.map((todo) => (
           <Note key={todo.id} todo={todo} now={now} />
         ))}
         <NewNote isFirst={todos.length === 0} />
       </div>
-    </section>
+    </Section>
   )
 }
 
@@ -83,7 +83,7 @@ function NewNote({ isFirst }: { isFirst: boolean }) {
         type="button"
         title="Add a sticky note"
         onClick={() => setText('')}
-        className="flex min-h-28 items-center justify-center gap-1.5 rounded-lg border border-dashed border-ink/20 text-muted transition-colors hover:border-ink/40 hover:text-ink"
+        className={`${BLANK_NOTE} min-h-28`}
       >
         <Plus size={16} aria-hidden />
         {isFirst && 'First note'}
