@@ -32,10 +32,12 @@ export function texts(value: unknown): string[] {
   return list(value).filter((item) => typeof item === 'string')
 }
 
-export function record(value: unknown): Record<string, unknown> {
+export function isRecord(value: unknown): value is Record<string, unknown> {
   return typeof value === 'object' && value !== null && !Array.isArray(value)
-    ? (value as Record<string, unknown>)
-    : {}
+}
+
+export function record(value: unknown): Record<string, unknown> {
+  return isRecord(value) ? value : {}
 }
 
 /** The fields of a record that `defaults` has too, each only when it is of the same kind there. */

@@ -2,7 +2,7 @@
 // and older versions of Claude Code put their answer.
 
 import { clip } from '../../shared/text.ts'
-import { list, onlyText, record, trimmed } from '../../shared/untrusted.ts'
+import { isRecord, list, onlyText, record, trimmed } from '../../shared/untrusted.ts'
 
 /** One tool call of an agent. */
 export interface AgentStep {
@@ -96,7 +96,7 @@ function claudeAnswer(text: string, isError: boolean, subtype = 'unknown'): Agen
 export function antigravityResult(output: string): AgentResult {
   const envelope = embeddedObject(output)
   if (!envelope) return { text: output }
-  const { response, status, denied_actions } = isObject(envelope.result) ? record(envelope.result) : envelope
+  const { response, status, denied_actions } = isRecord(envelope.result) ? envelope.result : envelope
   const text = trimmed(response)
   if (text) return { text }
 
@@ -129,12 +129,8 @@ function embeddedObject(output: string): Record<string, unknown> | null {
 function parsed(json: string): Record<string, unknown> | null {
   try {
     const value: unknown = JSON.parse(json)
-    return isObject(value) ? record(value) : null
+    return isRecord(value) ? value : null
   } catch {
     return null
   }
-}
-
-function isObject(value: unknown): boolean {
-  return typeof value === 'object' && value !== null && !Array.isArray(value)
 }

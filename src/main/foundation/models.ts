@@ -1,6 +1,7 @@
 import { mkdir, writeFile } from 'node:fs/promises'
 import type { ChatMessage } from '../../shared/contract/assistant.ts'
 import { errMsg } from '../../shared/text.ts'
+import { isRecord } from '../../shared/untrusted.ts'
 import { dataPath } from './data-folder.ts'
 import { gatewayFetch, gatewayFetchAbortable } from './gateway.ts'
 
@@ -142,9 +143,7 @@ export function parseJsonLoose(text: string): Record<string, unknown> {
   for (const candidate of [trimmed, unfenced, embedded]) {
     try {
       const value: unknown = JSON.parse(candidate)
-      if (typeof value === 'object' && value !== null && !Array.isArray(value)) {
-        return value as Record<string, unknown>
-      }
+      if (isRecord(value)) return value
     } catch {
       // The next reading may succeed.
     }

@@ -1,4 +1,5 @@
 import type { IncomingMessage, ServerResponse } from 'node:http'
+import { isRecord, onlyText } from '../../shared/untrusted.ts'
 import { GATEWAY_URL } from './addresses.ts'
 import { listenOnLoopback, requestTarget } from './loopback.ts'
 
@@ -74,13 +75,13 @@ export async function waitForCallback(state: string, signal: AbortSignal): Promi
       console.warn('[account] loopback callback with a foreign state — refused, still waiting')
       return refuse(response, 403, 'This sign-in link belongs to an older attempt — start again from Ombrel.')
     }
-    const token = nonEmptyText(body.token)
+    const token = onlyText(body.token)
     if (!token) {
       refuse(response, 400, 'Login failed.')
       return settle(() => attempt.reject(new Error('callback carried no token')))
     }
     reply(response, 200, { ...CORS_HEADERS, 'Content-Type': 'application/json' }, '{"ok":true}')
-    settle(() => attempt.resolve({ token, refreshToken: nonEmptyText(body.refresh_token) }))
+    settle(() => attempt.resolve({ token, refreshToken: onlyText(body.refresh_token) || undefined }))
   }
 
   const giveUp = () => {
@@ -112,13 +113,9 @@ async function readJsonBody(request: IncomingMessage): Promise<Record<string, un
       if (size <= MAX_CALLBACK_BODY) chunks.push(chunk)
     }
     if (size > MAX_CALLBACK_BODY) return null
-    const body = JSON.parse(Buffer.concat(chunks).toString('utf8'))
-    return typeof body === 'object' && !Array.isArray(body) ? body : null
+    const body: unknown = JSON.parse(Buffer.concat(chunks).toString('utf8'))
+    return isRecord(body) ? body : null
   } catch {
     return null
   }
-}
-
-function nonEmptyText(value: unknown): string | undefined {
-  return typeof value === 'string' && value ? value : undefined
 }

@@ -3,7 +3,7 @@
 // Reading and writing are synchronous: changes can't overlap, and none is under way when the application quits.
 
 import { copyFileSync } from 'node:fs'
-import { record } from '../../shared/untrusted.ts'
+import { isRecord } from '../../shared/untrusted.ts'
 import { writeJsonAtomicSync } from './atomic-write.ts'
 import { readTextFile } from './read-text.ts'
 
@@ -67,8 +67,8 @@ const complainedAbout = new Set<string>()
 function storedIn(path: string): Record<string, unknown> | null {
   readErrors.delete(path)
   try {
-    const stored = JSON.parse(readTextFile(path))
-    if (record(stored) === stored) return stored
+    const stored: unknown = JSON.parse(readTextFile(path))
+    if (isRecord(stored)) return stored
     complain(path, 'it holds no object')
   } catch (error) {
     const { code } = error as NodeJS.ErrnoException
