@@ -5,7 +5,7 @@ import type { MeetingListItem } from '../../../src/shared/contract/meetings.ts'
 import { friendlyError } from '../../app/error-text.ts'
 import { showActionToast } from '../../app/toast.tsx'
 import { ombrel } from '../../ombrel.ts'
-import { forgetMeeting } from '../page/known-meetings.ts'
+import { forgetMeeting } from '../page/meeting-cache.ts'
 
 const SHOWN = 200
 const LOAD_MS = 10_000
@@ -51,21 +51,22 @@ async function withTimeout<Result>(promise: Promise<Result>, ms: number): Promis
   return Promise.race([promise, late]).finally(() => clearTimeout(timer))
 }
 
-/** Takes a meeting that was deleted out of the list. */
-export function dropMeeting(id: string): void {
+/** Deletes a meeting with all that this window knows of it. */
+export async function removeMeeting(id: string): Promise<void> {
+  await ombrel.meetings.delete(id)
+  forgetMeeting(id)
   useMeetings.setState(({ meetings }) => ({
     meetings: meetings?.filter((meeting) => meeting.id !== id) ?? null,
   }))
+  showActionToast('Meeting deleted')
 }
 
+/** The button in the meeting's row. */
 export async function deleteMeeting(id: string): Promise<void> {
   if (useMeetings.getState().deleting) return
   useMeetings.setState({ deleting: id })
   try {
-    await ombrel.meetings.delete(id)
-    dropMeeting(id)
-    forgetMeeting(id)
-    showActionToast('Meeting deleted')
+    await removeMeeting(id)
     // A list that was asked for before would bring the meeting back.
     void loadMeetings()
   } catch (error) {

@@ -16,13 +16,13 @@ import { doneItems } from './picks.ts'
 import { SHARING, useSharing } from './sharing.ts'
 
 /** What can be done with the meeting as a whole. */
-export function ActionsBar({ onDeleted }: { onDeleted?: (id: string) => void }) {
+export function ActionsBar() {
   const [isAskingToDelete, setAskingToDelete] = useState(false)
   const canHandOff = hasScreen('chat')
   return (
     <div className="shrink-0">
       <div className="flex items-center gap-0.5">
-        <DeleteButton isAsking={isAskingToDelete} setAsking={setAskingToDelete} onDeleted={onDeleted} />
+        <DeleteButton isAsking={isAskingToDelete} setAsking={setAskingToDelete} />
         <CopyMinutesButton />
         <IconButton
           label="Save minutes as Markdown"

@@ -8,15 +8,14 @@ import { usePage } from './page-state.ts'
 interface DeleteButtonProps {
   isAsking: boolean
   setAsking: (isAsking: boolean) => void
-  onDeleted?: (id: string) => void
 }
 
 /** Asks before it deletes; a press elsewhere leaves the question open. */
-export function DeleteButton({ isAsking, setAsking, onDeleted }: DeleteButtonProps) {
+export function DeleteButton({ isAsking, setAsking }: DeleteButtonProps) {
   const isDeleting = usePage((page) => page.isDeleting)
 
   async function confirm() {
-    await deleteThisMeeting(onDeleted)
+    await deleteThisMeeting()
     setAsking(false)
   }
 

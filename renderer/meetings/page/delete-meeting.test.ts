@@ -1,10 +1,12 @@
 import { beforeEach, expect, test, vi } from 'vitest'
+import type { MeetingListItem } from '../../../src/shared/contract/meetings.ts'
 import { installFakeCore } from '../../testing/fake-core.ts'
 
 let core: ReturnType<typeof installFakeCore>
 let deleteThisMeeting: typeof import('./delete-meeting.ts').deleteThisMeeting
 let usePage: typeof import('./page-state.ts').usePage
 let useApp: typeof import('../../app/store.ts').useApp
+let useMeetings: typeof import('../list/known-meetings.ts').useMeetings
 
 beforeEach(async () => {
   vi.resetModules()
@@ -12,9 +14,13 @@ beforeEach(async () => {
   ;({ deleteThisMeeting } = await import('./delete-meeting.ts'))
   ;({ usePage } = await import('./page-state.ts'))
   ;({ useApp } = await import('../../app/store.ts'))
+  ;({ useMeetings } = await import('../list/known-meetings.ts'))
   useApp.getState().openMeeting('a')
   usePage.setState({ id: 'a' })
+  useMeetings.setState({ meetings: ['a', 'b', 'c'].map((id) => ({ id }) as MeetingListItem) })
 })
+
+const listed = () => useMeetings.getState().meetings?.map(({ id }) => id)
 
 test('a meeting that may not be deleted says why and stays', async () => {
   const reason = 'This meeting is still recording — end it before deleting.'
@@ -27,10 +33,9 @@ test('a meeting that may not be deleted says why and stays', async () => {
 })
 
 test('the page is left, unless it shows another meeting by then', async () => {
-  const deleted: string[] = []
   const slow = Promise.withResolvers<void>()
   core.answers['meetings:delete'] = () => slow.promise
-  const deleting = deleteThisMeeting((id) => deleted.push(id))
+  const deleting = deleteThisMeeting()
   await deleteThisMeeting()
   useApp.getState().openMeeting('b')
   usePage.setState({ id: 'b' })
@@ -38,8 +43,9 @@ test('the page is left, unless it shows another meeting by then', async () => {
   await deleting
   expect(core.asked).toEqual(['meetings:delete'])
   expect(useApp.getState().selectedMeetingId).toBe('b')
+  expect(listed()).toEqual(['b', 'c'])
 
-  await deleteThisMeeting((id) => deleted.push(id))
+  await deleteThisMeeting()
   expect(useApp.getState().selectedMeetingId).toBeNull()
-  expect(deleted).toEqual(['a', 'b'])
+  expect(listed()).toEqual(['c'])
 })

@@ -1,17 +1,16 @@
 import { friendlyError } from '../../app/error-text.ts'
 import { useApp } from '../../app/store.ts'
 import { showActionToast } from '../../app/toast.tsx'
-import { ombrel } from '../../ombrel.ts'
-import { forgetMeeting } from './known-meetings.ts'
+import { removeMeeting } from '../list/known-meetings.ts'
 import { flagSaveError, shows, usePage } from './page-state.ts'
 
 /** Deletes the meeting that the page shows, and goes back to the list. */
-export async function deleteThisMeeting(onDeleted?: (id: string) => void): Promise<void> {
+export async function deleteThisMeeting(): Promise<void> {
   const { id, isDeleting } = usePage.getState()
   if (!id || isDeleting) return
   usePage.setState({ isDeleting: true })
   try {
-    await ombrel.meetings.delete(id)
+    await removeMeeting(id)
   } catch (error) {
     const sentence = friendlyError(error, "Couldn't delete this meeting.")
     if (shows(id)) flagSaveError(sentence)
@@ -20,9 +19,6 @@ export async function deleteThisMeeting(onDeleted?: (id: string) => void): Promi
   } finally {
     usePage.setState({ isDeleting: false })
   }
-  showActionToast('Meeting deleted')
-  forgetMeeting(id)
-  onDeleted?.(id)
   if (!shows(id)) return
   // Leaving the page would save them into a folder that is gone.
   usePage.setState({ hasUnsavedNotes: false })

@@ -5,7 +5,7 @@ import { mergeNotes } from '../../../src/shared/merge-notes.ts'
 import { useApp } from '../../app/store.ts'
 import { showActionToast } from '../../app/toast.tsx'
 import { ombrel } from '../../ombrel.ts'
-import { notesCache, remember } from './known-meetings.ts'
+import { notesCache, remember } from './meeting-cache.ts'
 import { changePage, flagSaveError, showMeeting, shows, usePage } from './page-state.ts'
 
 type Editors = Partial<

@@ -1,5 +1,5 @@
 import { ChevronLeft } from 'lucide-react'
-import { type ReactNode, useEffect, useLayoutEffect, useMemo, useRef } from 'react'
+import { useEffect, useLayoutEffect, useMemo, useRef } from 'react'
 import type { MeetingRecord } from '../../../src/shared/contract/meetings.ts'
 import { shortDate } from '../../../src/shared/day-labels.ts'
 import { useApp } from '../../app/store.ts'
@@ -23,13 +23,8 @@ import { Takeaways } from './takeaways.tsx'
 import { Title } from './title.tsx'
 import { Transcript } from './transcript.tsx'
 
-interface MeetingDetailProps {
-  id: string
-  onDeleted?: (id: string) => void
-}
-
 /** One meeting: its minutes, the user's notes, what is to be done, and every word that was said. */
-export function MeetingDetail({ id, onDeleted }: MeetingDetailProps) {
+export function MeetingDetail({ id }: { id: string }) {
   const shownId = usePage((page) => page.id)
   const meeting = usePage((page) => page.meeting)
   const isMissing = usePage((page) => page.isMissing)
@@ -44,7 +39,7 @@ export function MeetingDetail({ id, onDeleted }: MeetingDetailProps) {
   if (shownId !== id) return null
   if (isMissing) return <NothingToShow>Meeting not found.</NothingToShow>
   if (!meeting) return <NothingToShow>Loading…</NothingToShow>
-  return <Meeting key={id} meeting={meeting} onDeleted={onDeleted} />
+  return <Meeting key={id} meeting={meeting} />
 }
 
 const COLUMN = 'mx-auto w-full max-w-176 px-8'
@@ -54,7 +49,7 @@ const FADE_BELOW =
 const FADE_ABOVE =
   'relative before:pointer-events-none before:absolute before:inset-x-0 before:bottom-full before:h-8 before:bg-linear-to-t before:from-surface'
 
-function Meeting({ meeting, onDeleted }: { meeting: MeetingRecord; onDeleted?: (id: string) => void }) {
+function Meeting({ meeting }: { meeting: MeetingRecord }) {
   const scroller = useRef<HTMLDivElement>(null)
   const checkedItems = usePage((page) => page.checkedItems)
   const picks = usePage((page) => page.picks)
@@ -66,7 +61,7 @@ function Meeting({ meeting, onDeleted }: { meeting: MeetingRecord; onDeleted?: (
     <div className="flex h-full flex-col">
       <header className={`${FADE_BELOW} flex items-start justify-between gap-4 py-2 pr-4 pl-3`}>
         <Crumb meeting={meeting} />
-        <ActionsBar onDeleted={onDeleted} />
+        <ActionsBar />
       </header>
       <div ref={scroller} className="min-h-0 flex-1 overflow-y-auto">
         <article className={`${COLUMN} pt-6 pb-12`}>
@@ -137,19 +132,14 @@ function jumpTo(section: SectionName) {
   setTimeout(scroll, TRANSCRIPT_WAIT_MS)
 }
 
-function NothingToShow({ children }: { children: ReactNode }) {
+function NothingToShow({ children }: { children: string }) {
+  const closeMeeting = useApp((app) => app.closeMeeting)
   return (
     <div className="px-3 py-2">
-      <BackLink onClick={useApp((app) => app.closeMeeting)} />
+      <Button variant="quiet" icon={<ChevronLeft size={15} />} onClick={closeMeeting}>
+        Meetings
+      </Button>
       <p className="mt-10 text-center text-read text-muted">{children}</p>
     </div>
-  )
-}
-
-function BackLink({ onClick }: { onClick: () => void }) {
-  return (
-    <Button variant="quiet" icon={<ChevronLeft size={15} />} onClick={onClick}>
-      Meetings
-    </Button>
   )
 }

@@ -1,7 +1,7 @@
 import { useApp } from '../../app/store.ts'
 import { ombrel } from '../../ombrel.ts'
 import { loadNotes, saveNotes, takeChangedNotes, takeWaitingEdits } from './edits.ts'
-import { detailCache, notesCache } from './known-meetings.ts'
+import { detailCache, notesCache } from './meeting-cache.ts'
 import { finalizeOpened } from './minutes-runs.ts'
 import { BLANK_PAGE, isLive, readMeeting, shows, usePage } from './page-state.ts'
 import { refreshPicks } from './picks.ts'

@@ -5,7 +5,7 @@ import { create } from 'zustand'
 import type { FinalizeResult, MeetingRecord, PickedTodo } from '../../../src/shared/contract/meetings.ts'
 import { isLiveStatus } from '../../../src/shared/meeting-status.ts'
 import { ombrel } from '../../ombrel.ts'
-import { detailCache, forgetMeeting, remember } from './known-meetings.ts'
+import { detailCache, forgetMeeting, remember } from './meeting-cache.ts'
 
 /** A text in its editor, and how it stood when the editor opened. */
 export interface Edit {

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { meetingRecord } from '../../testing/meeting-record.ts'
-import { detailCache, forgetMeeting, notesCache, remember } from './known-meetings.ts'
+import { detailCache, forgetMeeting, notesCache, remember } from './meeting-cache.ts'
 
 test('the six meetings that were shown last are kept', () => {
   for (const id of ['a', 'b', 'c', 'd', 'e', 'f', 'a', 'g']) {
