@@ -4,7 +4,7 @@
 import { open } from 'node:fs/promises'
 import { release } from 'node:os'
 import { desktop } from '../../platform/desktop.ts'
-import { texts } from '../../shared/untrusted.ts'
+import { list, texts } from '../../shared/untrusted.ts'
 import { dataPath } from './data-folder.ts'
 import { delay } from './delay.ts'
 import { gatewayFetch } from './gateway.ts'
@@ -48,7 +48,7 @@ const stored = stateFile(() => dataPath('bot', 'error-reports.json'), currentSta
 
 function currentState({ day, sent, queue }: Record<string, unknown>): ErrorReportState {
   const today = new Date().toISOString().slice(0, 10)
-  const reports = Array.isArray(queue) ? (queue as ErrorReport[]) : []
+  const reports = list(queue) as ErrorReport[]
   return {
     day: today,
     sent: day === today ? texts(sent) : [],

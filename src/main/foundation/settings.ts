@@ -49,6 +49,17 @@ export function changeGroup(group: string, changes: object): void {
   })
 }
 
+/** A record of the settings with all its fields: what is missing or makes no sense has its default. */
+function readGroup<Fields extends object>(group: string, defaults: Fields): Fields {
+  return { ...defaults, ...knownFields(defaults, getSettings()[group]) }
+}
+
+function patchGroup<Fields extends object>(group: string, defaults: Fields, patch: Partial<Fields>): Fields {
+  const merged = { ...readGroup(group, defaults), ...knownFields(defaults, patch) }
+  changeGroup(group, merged)
+  return merged
+}
+
 /** What Ombrel notes for itself: a failed write must not stop the work that it belongs to. */
 function note(changes: DesktopSettings): void {
   quietly(() => choose(changes))
@@ -108,26 +119,19 @@ export function setRecordingConsentSettings(
 }
 
 export function getDictationSettings(): DictationSettings {
-  return { ...DICTATION_DEFAULTS, ...knownFields(DICTATION_DEFAULTS, getSettings().dictation) }
+  return readGroup('dictation', DICTATION_DEFAULTS)
 }
 
 export function setDictationSettings(patch: Partial<DictationSettings>): DictationSettings {
-  const merged = { ...getDictationSettings(), ...knownFields(DICTATION_DEFAULTS, patch) }
-  changeGroup('dictation', merged)
-  return merged
+  return patchGroup('dictation', DICTATION_DEFAULTS, patch)
 }
 
 export function getWhoIsSpeakingSettings(): WhoIsSpeakingSettings {
-  return {
-    ...WHO_IS_SPEAKING_DEFAULTS,
-    ...knownFields(WHO_IS_SPEAKING_DEFAULTS, getSettings().whoIsSpeaking),
-  }
+  return readGroup('whoIsSpeaking', WHO_IS_SPEAKING_DEFAULTS)
 }
 
 export function setWhoIsSpeakingSettings(patch: Partial<WhoIsSpeakingSettings>): WhoIsSpeakingSettings {
-  const merged = { ...getWhoIsSpeakingSettings(), ...knownFields(WHO_IS_SPEAKING_DEFAULTS, patch) }
-  changeGroup('whoIsSpeaking', merged)
-  return merged
+  return patchGroup('whoIsSpeaking', WHO_IS_SPEAKING_DEFAULTS, patch)
 }
 
 /** The user's own name in meetings; empty while unknown. */
@@ -222,7 +226,7 @@ export const HEARTBEAT_DEFAULTS: HeartbeatSettings = {
 }
 
 export function getHeartbeatSettings(): HeartbeatSettings {
-  const settings = { ...HEARTBEAT_DEFAULTS, ...knownFields(HEARTBEAT_DEFAULTS, getSettings().heartbeat) }
+  const settings = readGroup('heartbeat', HEARTBEAT_DEFAULTS)
   return { ...settings, intervalMin: Math.min(240, Math.max(15, settings.intervalMin)) }
 }
 
