@@ -6,13 +6,10 @@ import { useApp } from '../../app/store.ts'
 import { showActionToast } from '../../app/toast.tsx'
 import { ombrel } from '../../ombrel.ts'
 import { notesCache, remember } from './meeting-cache.ts'
-import { changePage, flagSaveError, showMeeting, shows, usePage } from './page-state.ts'
+import { changePage, flagSaveError, type Page, showMeeting, shows, usePage } from './page-state.ts'
 
 type Editors = Partial<
-  Pick<
-    ReturnType<typeof usePage.getState>,
-    'refusedTitle' | 'summaryEdit' | 'notes' | 'hasUnsavedNotes' | 'isEditingNotes'
-  >
+  Pick<Page, 'refusedTitle' | 'summaryEdit' | 'notes' | 'hasUnsavedNotes' | 'isEditingNotes'>
 >
 
 const waitingEdits = new Map<string, Editors>()

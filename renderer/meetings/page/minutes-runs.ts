@@ -3,7 +3,7 @@
 import type { FinalizeResult } from '../../../src/shared/contract/meetings.ts'
 import { showActionToast } from '../../app/toast.tsx'
 import { ombrel } from '../../ombrel.ts'
-import { changePage, isLive, readMeeting, shows, usePage } from './page-state.ts'
+import { changePage, isLive, type Page, readMeeting, shows, usePage } from './page-state.ts'
 
 type Run = Pick<FinalizeResult, 'generated' | 'reason'>
 
@@ -25,19 +25,19 @@ export async function finalizeOpened(id: string): Promise<void> {
 }
 
 /** The core writes nothing while a meeting runs, nor in the place of what the local service has summarised itself. */
-export function canRegenerate({ meeting, isFinalizing }: ReturnType<typeof usePage.getState>): boolean {
+export function canRegenerate({ meeting, isFinalizing }: Page): boolean {
   return !isFinalizing && meeting !== null && !isLive(meeting) && meeting.finalizeSource !== 'claude'
 }
 
 /** The button that asks once more before a summary is replaced. */
 export function pressRegenerate(): void {
   const { meeting, isReplaceArmed } = usePage.getState()
+  clearTimeout(disarming)
   if (meeting?.summary && !isReplaceArmed) {
     usePage.setState({ isReplaceArmed: true })
     disarming = setTimeout(() => usePage.setState({ isReplaceArmed: false }), ARMED_MS)
     return
   }
-  clearTimeout(disarming)
   usePage.setState({ isReplaceArmed: false })
   void regenerateSummary()
 }

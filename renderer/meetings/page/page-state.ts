@@ -8,12 +8,12 @@ import { ombrel } from '../../ombrel.ts'
 import { detailCache, forgetMeeting, remember } from './meeting-cache.ts'
 
 /** A text in its editor, and how it stood when the editor opened. */
-export interface Edit {
+interface Edit {
   original: string
   text: string
 }
 
-interface Page {
+export interface Page {
   /** null while no meeting is shown. */
   id: string | null
   /** null until it was read. */
@@ -41,10 +41,10 @@ interface Page {
   wantedPicks: Record<string, boolean>
   isPickingAll: boolean
 
-  isTranscriptOpen: boolean
-  transcriptFind: string
   /** The next press replaces the summary. */
   isReplaceArmed: boolean
+  isTranscriptOpen: boolean
+  transcriptFind: string
   saveError: string | null
   isDeleting: boolean
 }
@@ -64,13 +64,13 @@ export const BLANK_PAGE = {
   picks: {},
   wantedPicks: {},
   isPickingAll: false,
+  isReplaceArmed: false,
 } satisfies Partial<Page>
 
 /** What the page keeps when it turns to another meeting. */
 const FIRST_SHOWN = {
   isTranscriptOpen: false,
   transcriptFind: '',
-  isReplaceArmed: false,
   saveError: null,
 } satisfies Partial<Page>
 

@@ -1,4 +1,4 @@
-import { beforeEach, expect, test, vi } from 'vitest'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { FinalizeResult, MeetingRecord } from '../../../src/shared/contract/meetings.ts'
 import { installFakeCore } from '../../testing/fake-core.ts'
 import { meetingRecord } from '../../testing/meeting-record.ts'
@@ -38,6 +38,8 @@ beforeEach(async () => {
   edits = await import('./edits.ts')
   runs = await import('./minutes-runs.ts')
 })
+
+afterEach(() => void vi.useRealTimers())
 
 const page = () => usePage.getState()
 const asked = (channel: string) => core.asked.filter((one) => one === channel).length
@@ -110,8 +112,10 @@ test('a meeting that ends while its page is open tells there what became of its 
 
   stored.set(ID, meetingRecord({ id: ID }))
   core.answers['meetings:ensureFinalize'] = () => failed('error')
+  vi.useFakeTimers()
   core.push('recording:update', { state: { recording: false }, segments: [] })
-  await vi.waitFor(() => expect(summaryView(page())).toBe('failed'), 5000)
+  await vi.advanceTimersByTimeAsync(1500)
+  expect(summaryView(page())).toBe('failed')
   expect(runs.canRegenerate(page())).toBe(true)
 })
 
@@ -137,6 +141,17 @@ test('a summary is replaced only after a second press, and each outcome has its 
   await runs.regenerateSummary()
   expect(toasts.at(-1)).toBe("Couldn't regenerate the summary — try again.")
   expect(page().meeting?.summary).toBe('New words')
+})
+
+test('the question whether to replace a summary ends with its meeting', async () => {
+  const leave = await open()
+  runs.pressRegenerate()
+  leave()
+  stored.set('b', meetingRecord({ id: 'b', summary: 'Other words' }))
+  await open('b')
+  runs.pressRegenerate()
+  expect(page().isReplaceArmed).toBe(true)
+  expect(toasts).toEqual([])
 })
 
 test('an editor that nobody typed in keeps nothing from its better successor', async () => {

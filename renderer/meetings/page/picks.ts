@@ -1,26 +1,23 @@
 // Making the meeting's action items into to-dos, and taking them out again. A row changes at once; what the core answers
 // holds in the end.
 
-import type { ActionPicks } from '../../../src/shared/contract/meetings.ts'
 import { ombrel } from '../../ombrel.ts'
-import { changePage, flagSaveError, shows, usePage } from './page-state.ts'
-
-type PickState = Pick<ReturnType<typeof usePage.getState>, 'checkedItems' | 'picks' | 'wantedPicks'>
+import { changePage, flagSaveError, type Page, shows, usePage } from './page-state.ts'
 
 /** Ticked off, or done on the user's own list. */
-export function doneItems({ checkedItems, picks }: Omit<PickState, 'wantedPicks'>): Set<string> {
+export function doneItems({ checkedItems, picks }: Pick<Page, 'checkedItems' | 'picks'>): Set<string> {
   const donePicks = Object.keys(picks).filter((key) => picks[key]!.done)
   return new Set([...Object.keys(checkedItems), ...donePicks])
 }
 
-export function isPicked({ picks, wantedPicks }: Omit<PickState, 'checkedItems'>, key: string): boolean {
+export function isPicked({ picks, wantedPicks }: Pick<Page, 'picks' | 'wantedPicks'>, key: string): boolean {
   return wantedPicks[key] ?? key in picks
 }
 
 export async function refreshPicks(): Promise<void> {
   const { id } = usePage.getState()
   if (!id) return
-  const answer: ActionPicks | null = await ombrel.meetings.actionPicks(id).catch(() => null)
+  const answer = await ombrel.meetings.actionPicks(id).catch(() => null)
   if (answer) changePage(id, { checkedItems: answer.checked, picks: answer.todos })
 }
 

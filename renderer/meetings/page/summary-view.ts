@@ -1,6 +1,4 @@
-import { isLive, type usePage } from './page-state.ts'
-
-type Page = Pick<ReturnType<typeof usePage.getState>, 'meeting' | 'isFinalizing' | 'failure' | 'summaryEdit'>
+import { isLive, type Page } from './page-state.ts'
 
 /** Which of its faces the summary has. */
 export function summaryView({ meeting, isFinalizing, failure, summaryEdit }: Page) {
