@@ -33,16 +33,16 @@ export function writeJsonAtomicSync(path: string, value: unknown, mode?: number)
 }
 
 /** For callers whose change must be on the disk before anybody else reads the file. */
-export function writeFileAtomicSync(path: string, text: string, mode?: number): void {
+export function writeFileAtomicSync(path: string, content: string | Uint8Array, mode?: number): void {
   mkdirSync(dirname(path), { recursive: true })
   const temporary = temporaryName(path)
   try {
-    writeFileSync(temporary, text, { mode })
+    writeFileSync(temporary, content, { mode })
     try {
       renameSync(temporary, path)
     } catch (error) {
       throwUnlessRefused(error)
-      writeFileSync(path, text, { mode })
+      writeFileSync(path, content, { mode })
     }
   } finally {
     try {

@@ -1,5 +1,6 @@
 import type { SkillInfo } from '../../shared/contract/connections.ts'
 import { errMsg } from '../../shared/text.ts'
+import { list, onlyText, record } from '../../shared/untrusted.ts'
 import { daemonFetch } from './local-service.ts'
 import { getDisabledSkills } from './settings.ts'
 import type { ToolReply } from './tool-client.ts'
@@ -41,7 +42,7 @@ async function toolsCall(name: string, args: Record<string, unknown>, timeoutMs?
   const text = String(result?.content?.find((block) => block.type === 'text')?.text ?? '')
   const value = parsed(text)
   if (result?.isError) {
-    const { message, error: reason } = (value ?? {}) as { message?: unknown; error?: unknown }
+    const { message, error: reason } = record(value)
     throw new Error(`mcp ${name}: ${message || reason || text}`)
   }
   return value
@@ -59,19 +60,20 @@ function parsed(text: string): unknown {
 export async function listInstalledSkills(force = false): Promise<SkillInfo[]> {
   if (known && !force && isFresh(known)) return known.list
   try {
-    const { skills } = (await toolsCall('ombrel__discover', {}, 15_000)) as { skills?: unknown }
-    const list = (Array.isArray(skills) ? skills : []).flatMap(asSkill)
-    known = { at: Date.now(), list }
-    return list
+    const { skills } = record(await toolsCall('ombrel__discover', {}, 15_000))
+    known = { at: Date.now(), list: list(skills).flatMap(asSkill) }
+    return known.list
   } catch (error) {
     console.warn(`[skills] could not list the skills: ${errMsg(error)}`)
     return known?.list ?? []
   }
 }
 
-function asSkill(entry: { id?: unknown; name?: string; status?: string } | null): SkillInfo[] {
-  if (typeof entry?.id !== 'string') return []
-  return [{ id: entry.id, name: entry.name ?? entry.id, status: entry.status ?? 'unknown' }]
+function asSkill(entry: unknown): SkillInfo[] {
+  const { id, name, status } = record(entry)
+  return typeof id === 'string'
+    ? [{ id, name: onlyText(name) ?? id, status: onlyText(status) ?? 'unknown' }]
+    : []
 }
 
 function isFresh({ at }: { at: number }): boolean {

@@ -1,10 +1,12 @@
 // The key that protects what the Mac and the phone exchange. It belongs to the account and comes from the gateway; here
 // it lies in the account's space, sealed by the keychain, with the keys that it replaced.
 
-import { existsSync, mkdirSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs'
+import { copyFileSync, existsSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { desktop } from '../../platform/desktop.ts'
+import { list } from '../../shared/untrusted.ts'
 import { activeSpace, LOCAL_SPACE, spaceDir, spaceFor } from './account-space.ts'
+import { writeFileAtomicSync } from './atomic-write.ts'
 import { gatewayFetch } from './gateway.ts'
 import { getIdentity } from './local-service.ts'
 import { keyId } from './sync-envelope.ts'
@@ -103,8 +105,9 @@ function parseRing(text: string): SyncKeyRing | null {
   // Earlier versions sealed the bare key.
   const ring = text.startsWith('{') ? JSON.parse(text) : { current: text }
   const current = decodeKey(ring.current, 'base64url')
-  const previous: unknown[] = Array.isArray(ring.previous) ? ring.previous : []
-  return current && { current, previous: previous.flatMap((key) => decodeKey(key, 'base64url') ?? []) }
+  return (
+    current && { current, previous: list(ring.previous).flatMap((key) => decodeKey(key, 'base64url') ?? []) }
+  )
 }
 
 function decodeKey(encoded: unknown, encoding: 'base64' | 'base64url'): Buffer | null {
@@ -120,15 +123,9 @@ function storeRing(ring: SyncKeyRing): void {
     current: ring.current.toString('base64url'),
     previous: ring.previous.map((key) => key.toString('base64url')),
   })
+  const sealed = desktop.keychain.seal(text)
   const path = ringPath(space)
-  const temporary = `${path}.tmp-${process.pid}`
-  mkdirSync(spaceDir(space), { recursive: true })
-  try {
-    writeFileSync(temporary, desktop.keychain.seal(text), { mode: 0o600 })
-    // What does not open now may hold the keys of older items, and may open another day.
-    if (existsSync(path) && !loadRing()) renameSync(path, `${path}.bad-${Date.now()}`)
-    renameSync(temporary, path)
-  } finally {
-    rmSync(temporary, { force: true })
-  }
+  // What does not open now may hold the keys of older items, and may open another day.
+  if (existsSync(path) && !loadRing()) copyFileSync(path, `${path}.bad-${Date.now()}`)
+  writeFileAtomicSync(path, sealed, 0o600)
 }
