@@ -1,9 +1,7 @@
-import { spawnSync } from 'node:child_process'
 import { desktop, type QuitAttempt } from '../../platform/desktop.ts'
 import { runningWork } from '../foundation/running-work.ts'
+import { stopTrayAgent } from '../foundation/tray-agent.ts'
 import { beginQuit, resetQuitting } from '../windows/quitting.ts'
-
-const COMMAND_MS = 5000
 
 let isConfirmed = false
 let isAsking = false
@@ -19,7 +17,8 @@ export function watchQuit(): void {
 /** A quit in the middle of a summary asks first; the summary would otherwise wait for the next start. */
 function guardMinutes(attempt: QuitAttempt): void {
   if (isConfirmed || !runningWork.isFinalizing()) {
-    stopMenuBarAgent()
+    // A running recording outlives the application, and its icon in the menu bar with it.
+    if (!runningWork.isRecording()) stopTrayAgent()
     return
   }
   attempt.prevent()
@@ -44,14 +43,4 @@ async function askToWait(): Promise<void> {
   } else {
     resetQuitting()
   }
-}
-
-/** A running recording outlives the application, and its icon in the menu bar with it. */
-function stopMenuBarAgent(): void {
-  if (process.platform !== 'darwin' || runningWork.isRecording()) return
-  const run = (program: string, args: string[]) =>
-    spawnSync(program, args, { stdio: 'ignore', timeout: COMMAND_MS })
-  const uid = process.getuid?.()
-  if (uid !== undefined) run('launchctl', ['bootout', `gui/${uid}/app.ombrel.ombrel.tray`])
-  run('pkill', ['-x', 'ombrel-tray'])
 }

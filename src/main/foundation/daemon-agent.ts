@@ -2,7 +2,7 @@ import { existsSync, rmSync, writeFileSync } from 'node:fs'
 import { daemonBinaryPath, daemonBinaryTime, isInstalledDaemon } from './daemon-binary.ts'
 import { dataPath } from './data-folder.ts'
 import { delay } from './delay.ts'
-import { describeAgent, installedText, launchAgentFile, userId } from './launch-agent.ts'
+import { describeAgent, installedText, launchAgentFile, replaceAgent, userId } from './launch-agent.ts'
 import { runningWork } from './running-work.ts'
 import { runCommand } from './system-command.ts'
 
@@ -77,10 +77,7 @@ export function ensureDaemonAgent(forceRestart: boolean): void {
   }
   agentSwapDeferred = false
   if (installed) runCommand('launchctl', 'unload', agent.file)
-  runCommand('launchctl', 'bootout', serviceTarget(uid))
-  runCommand('launchctl', 'bootout', `user/${uid}/${LABEL}`)
-  writeFileSync(agent.file, agent.text)
-  const { status, errors } = runCommand('launchctl', 'bootstrap', `gui/${uid}`, agent.file)
+  const { status, errors } = replaceAgent(agent, uid)
   if (status === 0) {
     console.log('[backend] daemon LaunchAgent installed + bootstrapped')
     writeMarker()

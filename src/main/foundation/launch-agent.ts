@@ -1,7 +1,8 @@
-import { mkdirSync, readFileSync } from 'node:fs'
+import { mkdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { homedir } from 'node:os'
 import { join } from 'node:path'
 import { dataPath } from './data-folder.ts'
+import { runCommand } from './system-command.ts'
 
 /** A program that launchd keeps running for the user. */
 interface LaunchAgent {
@@ -41,6 +42,14 @@ export function installedText(agent: LaunchAgent): string {
   } catch {
     return ''
   }
+}
+
+/** Has launchd run the agent as it is described now, in the place of an older one. */
+export function replaceAgent({ label, file, text }: LaunchAgent, uid: string) {
+  runCommand('launchctl', 'bootout', `gui/${uid}/${label}`)
+  runCommand('launchctl', 'bootout', `user/${uid}/${label}`)
+  writeFileSync(file, text)
+  return runCommand('launchctl', 'bootstrap', `gui/${uid}`, file)
 }
 
 /** The same options always give the same text: any difference from the file on the disk counts as a change. */

@@ -3,7 +3,7 @@ import { useFreshHome } from '../../testing/fresh-home.ts'
 import { launchdRefuses, systemCalls, useLaunchd } from '../../testing/launchd.ts'
 import { writeProgram } from '../../testing/mac.ts'
 import { dataPath } from './data-folder.ts'
-import { ensureTrayAgent } from './tray-agent.ts'
+import { ensureTrayAgent, stopTrayAgent } from './tray-agent.ts'
 
 const mac = vi.hoisted(() => ({ hasApplication: false }))
 vi.mock('node:fs', async (original) => {
@@ -33,4 +33,7 @@ test('the menu-bar agent runs only for an installed application', () => {
   ])
   ensureTrayAgent()
   expect(systemCalls()).toEqual([bootstrap])
+
+  stopTrayAgent()
+  expect(systemCalls()).toEqual(['launchctl bootout gui/501/app.ombrel.ombrel.tray', 'pkill -x ombrel-tray'])
 })

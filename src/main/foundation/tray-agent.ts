@@ -1,6 +1,6 @@
-import { existsSync, writeFileSync } from 'node:fs'
+import { existsSync } from 'node:fs'
 import { dataPath } from './data-folder.ts'
-import { describeAgent, installedText, userId } from './launch-agent.ts'
+import { describeAgent, installedText, replaceAgent, userId } from './launch-agent.ts'
 import { runCommand } from './system-command.ts'
 
 const LABEL = 'app.ombrel.ombrel.tray'
@@ -25,10 +25,14 @@ export function ensureTrayAgent(): void {
     runCommand('launchctl', 'bootstrap', `gui/${uid}`, agent.file)
     return
   }
-  runCommand('launchctl', 'bootout', `gui/${uid}/${LABEL}`)
-  runCommand('launchctl', 'bootout', `user/${uid}/${LABEL}`)
-  writeFileSync(agent.file, agent.text)
-  const bootstrap = runCommand('launchctl', 'bootstrap', `gui/${uid}`, agent.file)
-  if (bootstrap.status !== 0) runCommand('launchctl', 'kickstart', '-k', `gui/${uid}/${LABEL}`)
+  const { status } = replaceAgent(agent, uid)
+  if (status !== 0) runCommand('launchctl', 'kickstart', '-k', `gui/${uid}/${LABEL}`)
   console.log('[backend] tray LaunchAgent installed')
+}
+
+export function stopTrayAgent(): void {
+  if (process.platform !== 'darwin') return
+  const uid = userId()
+  if (uid) runCommand('launchctl', 'bootout', `gui/${uid}/${LABEL}`)
+  runCommand('pkill', '-x', 'ombrel-tray')
 }
