@@ -1,6 +1,7 @@
 // Links of the scheme `ombrel`: from the menu-bar agent, from web pages and from a second launch's command line.
 
 import { desktop, type Rectangle } from '../../platform/desktop.ts'
+import { number } from '../../shared/untrusted.ts'
 import { runningWork } from '../foundation/running-work.ts'
 import { dismissFailedStart } from '../recording/start-shell.ts'
 import { destroyLiveWindow, showLiveWindow } from '../windows/live-window.ts'
@@ -65,10 +66,7 @@ export function handleParkedLink(): void {
 }
 
 function trayBounds(query: URLSearchParams): Rectangle | undefined {
-  const read = (name: string) => {
-    const value = Number(query.get(name))
-    return Number.isFinite(value) ? value : 0
-  }
+  const read = (name: string) => number(query.get(name))
   const icon = { x: read('x'), y: read('y'), width: read('w'), height: read('h') }
   return icon.width > 0 && icon.height > 0 ? trayRectToDip(icon, desktop.screen) : undefined
 }

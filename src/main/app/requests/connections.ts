@@ -19,10 +19,10 @@ import { broadcastConnectionsChanged } from '../connections-changed.ts'
 import type { HandlersOf } from './handlers.ts'
 
 export const connectionHandlers = {
-  'tools:connections': () => getConnections(),
-  'tools:expiredConnections': () => getExpiredConnections(),
-  'tools:connectionScopes': () => getConnectionScopes(),
-  'tools:connectProviders': () => fetchConnectProviders(),
+  'tools:connections': getConnections,
+  'tools:expiredConnections': getExpiredConnections,
+  'tools:connectionScopes': getConnectionScopes,
+  'tools:connectProviders': fetchConnectProviders,
   'tools:disconnect': async (provider) => {
     const result = await disconnectProvider(text(provider))
     if (result.ok) {
@@ -38,8 +38,8 @@ export const connectionHandlers = {
     return result
   },
   'tools:skills': () => listInstalledSkills(true),
-  'tools:disabledSkills': () => getDisabledSkills(),
+  'tools:disabledSkills': getDisabledSkills,
   'tools:setSkillEnabled': (id, enabled) => setSkillEnabled(text(id), flag(enabled)),
-  'google:proxy': () => getGoogleProxy(),
+  'google:proxy': getGoogleProxy,
   'google:setProxy': (proxy) => setGoogleProxy(text(proxy)),
 } satisfies HandlersOf<ConnectionRequests>

@@ -11,7 +11,7 @@ import { recordEvent, startFromBanner } from '../offered-starts.ts'
 import type { HandlersOf } from './handlers.ts'
 
 export const dictationHandlers: HandlersOf<DictationRequests> = {
-  'banner:info': () => getBannerPayload(),
+  'banner:info': getBannerPayload,
   'banner:openChat': () => {
     sendToMainWindow('open-chat')
     closeBanner()
@@ -21,8 +21,8 @@ export const dictationHandlers: HandlersOf<DictationRequests> = {
     if (shown.kind === 'notes') sendToMainWindow('open-meeting-share', shown.meetingId)
     closeBanner()
   },
-  'banner:start': () => startFromBanner(),
-  'banner:dismiss': () => closeBanner(),
+  'banner:start': startFromBanner,
+  'banner:dismiss': closeBanner,
   'calendar:getSource': getCalendarSource,
   'calendar:setSource': (input) => setSource(text(record(input).source)),
   'calendar:upcoming': () => getUpcoming(),

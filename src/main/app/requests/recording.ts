@@ -31,10 +31,10 @@ export const recordingHandlers: HandlersOf<RecordingRequests> = {
     hidePopover()
     return started
   },
-  'recording:active': () => getActiveSession(),
-  'recording:starting': () => startingShell(),
+  'recording:active': getActiveSession,
+  'recording:starting': startingShell,
   'recording:stop': (id) => stopRecording(text(id)),
-  'recording:keepGoing': () => snoozeSilenceWrapUp(),
+  'recording:keepGoing': snoozeSilenceWrapUp,
   'recording:setLanguage': (id, language) => setLanguage(text(id), text(language)),
   'recording:saveNotes': {
     forPage({ window }, id, notes) {
@@ -59,7 +59,7 @@ export const recordingHandlers: HandlersOf<RecordingRequests> = {
     destroyLiveWindow()
   },
 
-  'consent:info': () => getConsentNoticePayload(),
+  'consent:info': getConsentNoticePayload,
   'consent:decide': (ok, options) => {
     const { everyTime } = record(options)
     decideConsentNotice(flag(ok), { everyTime: typeof everyTime === 'boolean' ? everyTime : undefined })

@@ -40,9 +40,9 @@ const PANES = new Map<unknown, PrivacyPane>([
 ])
 
 export const systemHandlers: HandlersOf<SystemRequests> = {
-  'startup:status': () => getStartupStatus(),
-  'daemon:status': () => getDaemonStatus(),
-  'daemon:identity': () => getIdentity(),
+  'startup:status': getStartupStatus,
+  'daemon:status': getDaemonStatus,
+  'daemon:identity': getIdentity,
   'daemon:restart': async () => {
     if (runningWork.isRecordingConfirmed() || runningWork.isStartInFlight()) {
       throw new Error('A meeting is being recorded — end it first, then restart.')
@@ -50,34 +50,34 @@ export const systemHandlers: HandlersOf<SystemRequests> = {
     await restartDaemon({ requireReachable: true })
   },
 
-  'update:state': () => getUpdateState(),
-  'update:relaunch': () => relaunchForUpdate(),
+  'update:state': getUpdateState,
+  'update:relaunch': relaunchForUpdate,
 
-  'onboarding:complete': () => onboardingCompleted(),
-  'onboarding:needsRegate': () => needsPermissionsRegate(),
+  'onboarding:complete': onboardingCompleted,
+  'onboarding:needsRegate': needsPermissionsRegate,
 
-  'permissions:status': () => getPermissionsStatus(),
+  'permissions:status': getPermissionsStatus,
   'permissions:auxStatus': async () => ({
     ...getAccessibilityStatus(),
     inputMonitoring: await inputMonitoringStatus(),
     automation: await automationStatus(),
   }),
-  'permissions:accessibilityStatus': () => getAccessibilityStatus(),
-  'permissions:requestMic': () => requestMic(),
-  'permissions:requestScreen': () => requestScreen(),
-  'permissions:requestSystemAudio': () => requestSystemAudio(),
-  'permissions:requestAccessibility': () => requestAccessibility(),
-  'permissions:requestInputMonitoring': () => requestInputMonitoring(),
-  'permissions:requestAutomation': () => requestAutomation(),
+  'permissions:accessibilityStatus': getAccessibilityStatus,
+  'permissions:requestMic': requestMic,
+  'permissions:requestScreen': requestScreen,
+  'permissions:requestSystemAudio': requestSystemAudio,
+  'permissions:requestAccessibility': requestAccessibility,
+  'permissions:requestInputMonitoring': requestInputMonitoring,
+  'permissions:requestAutomation': requestAutomation,
   'permissions:openPane': (pane) => openPrivacyPane(PANES.get(pane) ?? 'Accessibility'),
 
-  'win:focusMain': () => focusMainWindow(),
+  'win:focusMain': focusMainWindow,
   'win:openMeeting': (id) => sendToMainWindow('open-meeting', text(id)),
   'win:openHandoff': (context) => {
     sendToMainWindow('open-handoff', record(context))
     hidePopover()
   },
-  'win:hidePopover': () => hidePopover(),
+  'win:hidePopover': hidePopover,
   'win:setPopoverHeight': (height) => setPopoverHeight(Number(height)),
 
   'clipboard:write': (value) => desktop.clipboard.writeText(text(value)),

@@ -14,6 +14,6 @@ export const taskHandlers: HandlersOf<TaskRequests> = {
     const { id, date } = record(input)
     return setTodoDue(text(id), date === null ? null : text(date))
   },
-  'heartbeat:get': () => getHeartbeatSettings(),
+  'heartbeat:get': getHeartbeatSettings,
   'heartbeat:set': (patch) => setHeartbeatSettings(record(patch)),
 }
