@@ -2,7 +2,7 @@ import { Calendar, Video } from 'lucide-react'
 import { useEffect } from 'react'
 import type { CalendarEvent } from '../../src/shared/contract/dictation.ts'
 import type { ActiveSession } from '../../src/shared/contract/recording.ts'
-import { pad2 } from '../../src/shared/text.ts'
+import { timeOfDay } from '../../src/shared/day-labels.ts'
 import { useApp } from '../app/store.ts'
 import { useStop } from '../app/use-stop.ts'
 import { ombrel } from '../ombrel.ts'
@@ -81,12 +81,9 @@ function Ready() {
 
 function UpcomingRow({ event }: { event: CalendarEvent }) {
   const { title, meetingUrl } = event
-  const start = new Date(event.startISO)
   return (
     <li className="flex h-8 items-center gap-2">
-      <span className="shrink-0 text-sm text-faint tabular-nums">
-        {pad2(start.getHours())}:{pad2(start.getMinutes())}
-      </span>
+      <span className="shrink-0 text-sm text-faint tabular-nums">{timeOfDay(new Date(event.startISO))}</span>
       <span title={title} className="min-w-0 flex-1 truncate text-ink">
         {title}
       </span>

@@ -7,8 +7,9 @@ import { Button } from '../ui/button.tsx'
 import { classes } from '../ui/classes.ts'
 import { IconButton } from '../ui/icon-button.tsx'
 import { Lightbox } from '../ui/lightbox.tsx'
+import { useNow } from '../ui/use-now.ts'
 import { type Banner, bannersOf } from './banners.ts'
-import { elapsedTime, useSeconds } from './clock.ts'
+import { elapsedTime } from './clock.ts'
 import { EqBars } from './eq-bars.tsx'
 import { followNotes, keepSavingNotes } from './notes.ts'
 import { NotesPad } from './notes-pad.tsx'
@@ -18,6 +19,7 @@ import { WrapUp } from './wrap-up.tsx'
 import { WRAPUP_STEPS, WrapUpSpinner } from './wrap-up-spinner.tsx'
 
 const CLOSE_AFTER_MS = 800
+const SECOND_MS = 1000
 
 export function LiveWindow() {
   useEffect(followRecording, [])
@@ -139,7 +141,7 @@ function Header() {
 }
 
 function Elapsed({ startedAt }: { startedAt?: string }) {
-  return elapsedTime(startedAt, useSeconds())
+  return elapsedTime(startedAt, useNow(SECOND_MS).getTime())
 }
 
 function useEnding() {
@@ -156,7 +158,7 @@ const TONES: Record<Banner['tone'], string> = {
 
 function Notices() {
   const { live, liveError, consentHint, heardAt } = useLive()
-  const now = useSeconds()
+  const now = useNow(SECOND_MS).getTime()
   const banners = live ? bannersOf(live, consentHint, heardAt, now) : []
   return (
     <>

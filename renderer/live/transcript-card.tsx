@@ -2,9 +2,10 @@
 
 import { type RefObject, useEffect, useRef } from 'react'
 import type { TranscriptSegment } from '../../src/shared/contract/meetings.ts'
+import { timeOfDay } from '../../src/shared/day-labels.ts'
 import { LANGS } from '../../src/shared/languages.ts'
 import { NativeSelect } from '../ui/native-select.tsx'
-import { clockNow, segmentClockTime } from './clock.ts'
+import { segmentClockTime } from './clock.ts'
 import { changeLang, useLive } from './recording.ts'
 import { TranscriptLines } from './transcript-lines.tsx'
 
@@ -92,7 +93,7 @@ function InterimLines() {
         .filter(({ text }) => text.trim())
         .map(({ channel, text }) => (
           <p key={channel} className="py-1 wrap-anywhere text-muted">
-            <ClockTime time={clockNow()} />
+            <ClockTime time={timeOfDay(new Date())} />
             {text}
             <span className="animate-breathe"> …</span>
           </p>

@@ -4,6 +4,7 @@
 import type { KnowledgeEntity } from '../../src/shared/contract/knowledge.ts'
 import { anchorSeconds } from '../../src/shared/summary-anchors.ts'
 import { escapeRe, WORD_CHARACTER } from '../../src/shared/text.ts'
+import { segmentStart } from '../live/clock.ts'
 
 const CODE = '```[\\s\\S]*?```|`[^`\\n]+`'
 const LINK = '\\[\\[[^[\\]\\n]+\\]\\]|\\[[^\\]\\n]*\\]\\([^)\\n]*\\)'
@@ -69,14 +70,10 @@ export function segmentIndexAt(segments: { time?: string }[], anchor: string): n
   const sought = anchorSeconds(anchor) + ROUNDING_SECONDS
   let current = -1
   for (const [index, { time }] of segments.entries()) {
-    const start = startSeconds(time)
+    const start = anchorSeconds(segmentStart(time))
     if (start > sought) break
     // Neither test holds for a segment without a time.
     if (start <= sought) current = index
   }
   return current
-}
-
-function startSeconds(range = ''): number {
-  return anchorSeconds(range.split(/[–-]/)[0]!.trim())
 }

@@ -39,6 +39,11 @@ export function clockTime(iso: string | undefined): string {
   return `${hours % 12 || 12}:${pad2(date.getMinutes())} ${hours < 12 ? 'a.m.' : 'p.m.'}`
 }
 
+/** "14:05". */
+export function timeOfDay(date: Date): string {
+  return `${pad2(date.getHours())}:${pad2(date.getMinutes())}`
+}
+
 /** "September 2026". */
 export function monthYear(date: Date): string {
   return write(date, { month: 'long', year: 'numeric' })

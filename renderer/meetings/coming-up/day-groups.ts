@@ -1,8 +1,9 @@
 import type { CalendarEvent } from '../../../src/shared/contract/dictation.ts'
 import { shortDate } from '../../../src/shared/day-labels.ts'
+import { daysFromToday } from '../../../src/shared/due-dates.ts'
 import { eventLocalDate, localDateStamp } from '../../../src/shared/text.ts'
 
-export interface DayGroup {
+interface DayGroup {
   /** YYYY-MM-DD, local. */
   day: string
   label: string
@@ -15,18 +16,16 @@ export function groupByDay(events: CalendarEvent[], now = new Date()): DayGroup[
     const start = eventLocalDate(event.startISO)
     if (!start) continue
     const day = localDateStamp(start)
-    const group = groups.get(day) ?? { day, label: dayName(start, now), events: [] }
+    const group = groups.get(day) ?? { day, label: dayName(start, daysFromToday(day, now)), events: [] }
     group.events.push(event)
     groups.set(day, group)
   }
   return [...groups.values()].sort((one, other) => one.day.localeCompare(other.day))
 }
 
-function dayName(date: Date, now: Date): string {
-  const day = localDateStamp(date)
-  if (day === localDateStamp(now)) return 'Today'
-  const tomorrow = new Date(now.getFullYear(), now.getMonth(), now.getDate() + 1)
-  if (day === localDateStamp(tomorrow)) return 'Tomorrow'
+function dayName(date: Date, daysFromToday: number): string {
+  if (daysFromToday === 0) return 'Today'
+  if (daysFromToday === 1) return 'Tomorrow'
   const weekday = date.toLocaleDateString('en-US', { weekday: 'long' })
   return `${weekday} · ${shortDate(date.toISOString())}`
 }

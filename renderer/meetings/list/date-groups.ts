@@ -1,7 +1,7 @@
 import type { MeetingListItem } from '../../../src/shared/contract/meetings.ts'
 import { monthYear } from '../../../src/shared/day-labels.ts'
-
-const DAY_MS = 24 * 60 * 60 * 1000
+import { daysFromToday } from '../../../src/shared/due-dates.ts'
+import { localDateStamp } from '../../../src/shared/text.ts'
 
 interface DateGroup {
   label: string
@@ -23,11 +23,8 @@ export function groupByDate(meetings: MeetingListItem[], now = new Date()): Date
 function dateLabel(startedAt: string, now: Date): string {
   const start = new Date(startedAt)
   if (Number.isNaN(start.getTime())) return 'Earlier'
-  // Rounded, because a day on which the clocks change is an hour longer or shorter.
-  const days = Math.round((midnight(now) - midnight(start)) / DAY_MS)
-  if (days <= 0) return 'Today'
-  if (days === 1) return 'Yesterday'
-  return days < 7 ? 'This week' : monthYear(start)
+  const days = daysFromToday(localDateStamp(start), now)
+  if (days >= 0) return 'Today'
+  if (days === -1) return 'Yesterday'
+  return days > -7 ? 'This week' : monthYear(start)
 }
-
-const midnight = (date: Date) => new Date(date.getFullYear(), date.getMonth(), date.getDate()).getTime()

@@ -1,7 +1,8 @@
+import { segmentStart } from '../../live/clock.ts'
+
 /** When a segment began: "0:05" of "00:05 – 00:09". */
-export function startOf(time = ''): string {
-  const start = time.split(/[–-]/)[0]!.trim()
-  return start.replace(/^0(?=\d:)/, '')
+export function startOf(time: string | undefined): string {
+  return segmentStart(time).replace(/^0(?=\d:)/, '')
 }
 
 export interface TextPart {
