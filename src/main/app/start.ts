@@ -87,33 +87,31 @@ function reportRecording(): void {
 function open(): void {
   showDevelopmentIcon()
   registerRequests()
-  setTimeout(() => backfillSnapshotSummaries().catch(() => {}), BACKFILL_MS).unref()
   guardNavigation()
   const firstPage = Promise.withResolvers<void>()
   desktop.requests.onMessage('renderer-ready', (page) => {
     mainPageReady(page.window)
     firstPage.resolve()
   })
-  // An empty palette would be an invisible window in the user's way.
-  if (hasLanded('palette:search')) {
-    registerShortcut('palette', 'CommandOrControl+Shift+Space', togglePaletteWindow)
-  }
-  nudgeSpotlight()
-  publishBundlePath()
   if (!isTrayLaunch()) createMainWindow()
   setTimeout(firstPage.resolve, isTrayLaunch() ? 0 : FIRST_PAGE_MS).unref()
-  // All of this takes time of the one thread that also answers the page.
-  firstPage.promise.then(() => {
-    void startBackend()
-    startLivePoll()
-    initGatedHelpers()
-    initAutoUpdater()
-  })
-  registerQuickRecord()
+  firstPage.promise.then(startTheRest)
+  registerShortcuts()
   handleParkedLink()
   desktop.on('activate', () => {
     if (!isPopoverVisible() && !liveWindowJustFocused()) focusMainWindow()
   })
+}
+
+/** What nobody waits for. It takes time of the one thread that also answers the first page. */
+function startTheRest(): void {
+  void startBackend()
+  startLivePoll()
+  initGatedHelpers()
+  initAutoUpdater()
+  nudgeSpotlight()
+  publishBundlePath()
+  setTimeout(() => backfillSnapshotSummaries().catch(logUnfinished), BACKFILL_MS).unref()
 }
 
 async function startBackend(): Promise<void> {
@@ -140,8 +138,12 @@ function runWithBackend(): void {
 
 /** Writes what the last run of the application could not. */
 async function catchUpOnMinutes(): Promise<void> {
-  await resumePendingSummaries().catch(() => {})
-  await healShortSummaries().catch(() => {})
+  await resumePendingSummaries().catch(logUnfinished)
+  await healShortSummaries().catch(logUnfinished)
+}
+
+function logUnfinished(error: unknown): void {
+  console.warn('[finalize] earlier meetings are left to the next start:', error)
 }
 
 /** Without an account no summary gets written: the user was told that it would be finished after the sign-in. */
@@ -156,9 +158,14 @@ async function followAccount(): Promise<void> {
   if (reconcileUserSpace(identity, { allowSwitch: !isBusy }) === 'adopted') broadcastConnectionsChanged()
 }
 
-function registerQuickRecord(): void {
-  const keys = 'Control+M'
-  if (!desktop.shortcuts.register(keys, quickRecord)) console.error(`[shortcut] failed to register ${keys}`)
+function registerShortcuts(): void {
+  if (!desktop.shortcuts.register('Control+M', quickRecord)) {
+    console.error('[shortcut] failed to register Control+M')
+  }
+  // An empty palette would be an invisible window in the user's way.
+  if (hasLanded('palette:search')) {
+    registerShortcut('palette', 'CommandOrControl+Shift+Space', togglePaletteWindow)
+  }
 }
 
 function registerShortcut(area: string, keys: string, action: () => void): void {
