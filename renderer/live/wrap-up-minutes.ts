@@ -2,7 +2,7 @@
 
 import { createStore } from 'zustand'
 import type { FinalizeResult, MeetingRecord } from '../../src/shared/contract/meetings.ts'
-import { keyPointsFirst, stripAnchors } from '../../src/shared/summary-anchors.ts'
+import { stripAnchors } from '../../src/shared/summary-anchors.ts'
 import { ombrel } from '../ombrel.ts'
 
 /** The recorder closes its files in this time. */
@@ -47,7 +47,6 @@ export function createWrapUp(id: string) {
     retry: load,
     /** Answers the function that ends it. */
     start() {
-      isOver = false
       const timer = setTimeout(load, SETTLE_MS)
       const stopListening = ombrel.meetings.onSummaryUpdated((changed) => changed.id === id && void refresh())
       return () => {
@@ -57,11 +56,6 @@ export function createWrapUp(id: string) {
       }
     },
   }
-}
-
-/** As it is shown and copied. */
-export function summaryOf(meeting: MeetingRecord | null): string {
-  return keyPointsFirst(stripAnchors(meeting?.summary ?? ''))
 }
 
 export function actionsOf(meeting: MeetingRecord | null): string[] {

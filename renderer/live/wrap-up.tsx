@@ -1,30 +1,34 @@
 // What the live window shows once its meeting was ended: the minutes and what has to be done.
 
 import { Check, Copy, X } from 'lucide-react'
-import { lazy, type ReactNode, Suspense, useEffect, useRef, useState } from 'react'
+import { type ReactNode, Suspense, useEffect, useState } from 'react'
 import { useStore } from 'zustand'
 import type { MeetingRecord } from '../../src/shared/contract/meetings.ts'
+import { plainSummary } from '../../src/shared/summary-anchors.ts'
+import { lateScreen } from '../app/late-screen.tsx'
+import { useCopy } from '../app/use-copy.ts'
 import { ombrel } from '../ombrel.ts'
 import { Button } from '../ui/button.tsx'
 import { classes } from '../ui/classes.ts'
 import { IconButton } from '../ui/icon-button.tsx'
 import { NotesSaveError } from './notes-pad.tsx'
-import { actionsOf, createWrapUp, summaryOf, wrapUpMarkdown } from './wrap-up-minutes.ts'
+import { actionsOf, createWrapUp, wrapUpMarkdown } from './wrap-up-minutes.ts'
 import { WRAPUP_STEPS, WrapUpSpinner } from './wrap-up-spinner.tsx'
 
 const STEP_MS = 2400
 const COPY_FEEDBACK_MS = 1500
 
-const loadMarkdown = async () => ({ default: (await import('../markdown/markdown.tsx')).Markdown })
-const Markdown = lazy(loadMarkdown)
+const Markdown = lateScreen(async () => (await import('../markdown/markdown.tsx')).Markdown)
 
 export function WrapUp({ id, onClose }: { id: string; onClose: () => void }) {
   const [wrapUp] = useState(() => createWrapUp(id))
   const { meeting, loading, failure, discarded } = useStore(wrapUp.store)
+  const summary = plainSummary(meeting?.summary ?? '')
+  const actions = actionsOf(meeting)
   const step = useStep(loading)
   useEffect(wrapUp.start, [])
   // Ready when the minutes are.
-  useEffect(() => void loadMarkdown(), [])
+  useEffect(Markdown.fetchAhead, [])
 
   return (
     <div className="flex h-full flex-col bg-surface">
@@ -41,12 +45,14 @@ export function WrapUp({ id, onClose }: { id: string; onClose: () => void }) {
         <main className="min-h-0 flex-1 overflow-y-auto px-4 pt-1 pb-5 select-text">
           <Label>Summary</Label>
           <Summary meeting={meeting} failure={failure} discarded={discarded} onRetry={wrapUp.retry} />
-          <Actions actions={actionsOf(meeting)} />
+          <Actions actions={actions} />
         </main>
       )}
       <NotesSaveError />
       <footer className="flex shrink-0 items-center gap-2 border-t border-line px-4 py-3">
-        {!loading && <CopyButton summary={summaryOf(meeting)} actions={actionsOf(meeting)} />}
+        {!loading && (summary.trim() || actions.length > 0) && (
+          <CopyButton getText={() => wrapUpMarkdown(summary, actions)} />
+        )}
         {!discarded && (
           <Button
             variant="quiet"
@@ -91,7 +97,7 @@ function Summary({ meeting, failure, discarded, onRetry }: SummaryProps) {
     return (
       <>
         <Suspense>
-          <Markdown content={summaryOf(meeting)} boldFigures />
+          <Markdown content={plainSummary(meeting.summary)} boldFigures />
         </Suspense>
         {meeting.summaryDraft && (
           <p className="mt-3 text-sm text-faint">
@@ -146,32 +152,17 @@ function Actions({ actions }: { actions: string[] }) {
   )
 }
 
-const COPY_LABELS = { idle: 'Copy', copied: 'Copied', failed: "Couldn't copy" }
-
-function CopyButton({ summary, actions }: { summary: string; actions: string[] }) {
-  const [state, setState] = useState<keyof typeof COPY_LABELS>('idle')
-  const timer = useRef<ReturnType<typeof setTimeout>>(undefined)
-  useEffect(() => () => clearTimeout(timer.current), [])
-  if (!summary.trim() && actions.length === 0) return null
-
-  function copyWrapUp() {
-    clearTimeout(timer.current)
-    timer.current = setTimeout(() => setState('idle'), COPY_FEEDBACK_MS)
-    ombrel.clipboard.write(wrapUpMarkdown(summary, actions)).then(
-      () => setState('copied'),
-      () => setState('failed'),
-    )
-  }
-
+function CopyButton({ getText }: { getText: () => string }) {
+  const [isCopied, copy, hasFailed] = useCopy(getText, { shownMs: COPY_FEEDBACK_MS })
   return (
     <Button
       variant="quiet"
       title="Copy summary & action items as markdown"
-      icon={state === 'copied' ? <Check size={14} /> : <Copy size={14} />}
-      className={classes(state === 'copied' && 'text-accent', state === 'failed' && 'text-danger')}
-      onClick={copyWrapUp}
+      icon={isCopied ? <Check size={14} /> : <Copy size={14} />}
+      className={classes(isCopied && 'text-accent', hasFailed && 'text-danger')}
+      onClick={copy}
     >
-      {COPY_LABELS[state]}
+      {isCopied ? 'Copied' : hasFailed ? "Couldn't copy" : 'Copy'}
     </Button>
   )
 }

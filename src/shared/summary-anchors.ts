@@ -36,6 +36,11 @@ export function keyPointsFirst(markdown: string): string {
   return ordered.join('\n')
 }
 
+/** The summary for readers who have no transcript to look anything up in. */
+export function plainSummary(summary: string): string {
+  return keyPointsFirst(stripAnchors(summary))
+}
+
 /** The recap leads the summary by its place; a heading of its own would only push it down. */
 function withoutRecapHeading(lines: string[]): string[] {
   const first = lines.findIndex(hasText)

@@ -1,7 +1,7 @@
 // What a question about the meeting is answered from.
 
 import type { MeetingRecord } from '../../../src/shared/contract/meetings.ts'
-import { plainSummary } from './minutes-markdown.ts'
+import { plainSummary } from '../../../src/shared/summary-anchors.ts'
 
 const TRANSCRIPT = 'TRANSCRIPT:'
 

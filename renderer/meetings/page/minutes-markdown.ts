@@ -3,13 +3,8 @@
 import type { MeetingRecord } from '../../../src/shared/contract/meetings.ts'
 import { clockTime, shortDate } from '../../../src/shared/day-labels.ts'
 import { notesWithoutImages } from '../../../src/shared/note-images.ts'
-import { keyPointsFirst, stripAnchors } from '../../../src/shared/summary-anchors.ts'
+import { plainSummary, stripAnchors } from '../../../src/shared/summary-anchors.ts'
 import { type ActionCandidate, actionItemsMarkdown } from './action-candidates.ts'
-
-/** For readers who have no transcript to look anything up in. */
-export function plainSummary(summary: string): string {
-  return keyPointsFirst(stripAnchors(summary))
-}
 
 /** "Sep 29, 9:05 a.m. — 9:40 a.m." */
 export function meetingTime({ startedAt, endedAt }: MeetingRecord): string {

@@ -1,13 +1,12 @@
 import { Sparkles } from 'lucide-react'
 import { type ReactNode, useMemo } from 'react'
-import { keyPointsFirst, stripAnchors } from '../../../src/shared/summary-anchors.ts'
+import { plainSummary } from '../../../src/shared/summary-anchors.ts'
 import { BotAvatar } from '../../avatar/bot-avatar.tsx'
 import { Markdown } from '../../markdown/markdown.tsx'
 import { Button } from '../../ui/button.tsx'
 import { linkCitations } from '../links.ts'
 import { CopyIconButton } from './copy-icon-button.tsx'
 import { cancelSummary, editSummary, saveSummary, typeSummary } from './edits.ts'
-import { plainSummary } from './minutes-markdown.ts'
 import { regenerateSummary, retryFinalize } from './minutes-runs.ts'
 import { opensEditor } from './opens-editor.ts'
 import { isLive, usePage } from './page-state.ts'
@@ -75,15 +74,11 @@ function View({ view }: { view: ReturnType<typeof summaryView> }) {
 function SummaryText() {
   const summary = usePage((page) => page.meeting?.summary ?? '')
   const isDraft = usePage(({ meeting }) => meeting?.summaryDraft && !isLive(meeting))
-  const content = useMemo(() => stripAnchors(linkCitations(keyPointsFirst(summary))), [summary])
+  const plain = useMemo(() => plainSummary(summary), [summary])
   return (
     <>
-      <Markdown content={content} boldFigures />
-      <CopyIconButton
-        title="Copy summary"
-        getText={() => plainSummary(summary)}
-        className="absolute -top-1 right-0"
-      />
+      <Markdown content={linkCitations(plain)} boldFigures />
+      <CopyIconButton title="Copy summary" getText={() => plain} className="absolute -top-1 right-0" />
       <p className="mt-4 text-sm text-faint">
         {isDraft
           ? 'Quick draft — a more thorough pass is on its way and will replace this shortly.'
