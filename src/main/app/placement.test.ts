@@ -82,7 +82,6 @@ test('an installed copy is opened and not replaced', () => {
 })
 
 test('a failed installation leaves no half copy and explains itself, whatever the application is called', () => {
-  vi.spyOn(console, 'error').mockReturnValue()
   command('ditto', `${NOTE}; echo "No space left" >&2; exit 1`)
   const name = 'Ombrel" & (do shell script "true") & "'
   launch(`/Users/ada/Downloads/${name}.app`)

@@ -28,7 +28,6 @@ const application = { relaunch: vi.fn(), exit: vi.fn() }
 useFreshHome()
 useBareDesktop({ application })
 beforeEach(() => {
-  vi.spyOn(console, 'log').mockImplementation(() => {})
   vi.spyOn(console, 'error').mockImplementation(() => {})
 })
 afterEach(() => {

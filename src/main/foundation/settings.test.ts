@@ -160,7 +160,6 @@ test('skills and AI applications are listed once', () => {
 })
 
 test('a choice that cannot be stored is an error; what Ombrel notes for itself is not', () => {
-  vi.spyOn(console, 'warn').mockImplementation(() => {})
   writeFileSync(dataPath(), 'a file in the place of the data folder')
   expect(() => settings.setNotesOffer(false)).toThrow("Couldn't save that")
   expect(() => settings.setDictationSettings({ enabled: false })).toThrow("Couldn't save that")

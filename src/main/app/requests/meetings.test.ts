@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { afterEach, beforeEach, expect, test } from 'vitest'
 import { createDesk, type TestPage } from '../../../platform/desk/desk.ts'
 import { useDesktop } from '../../../platform/desktop.ts'
 import { useFreshHome } from '../../../testing/fresh-home.ts'
@@ -19,11 +19,9 @@ beforeEach(() => {
   registerRequests()
   createMainWindow()
   page = desk.seat.openPage(desk.windows.all()[0]!)
-  vi.spyOn(console, 'error').mockImplementation(() => {})
 })
 afterEach(() => {
   reportRunningWork({ activeSession: async () => null })
-  vi.restoreAllMocks()
 })
 
 const ID = '2026-09-16/10-00-00_sync'

@@ -1,5 +1,5 @@
 import { mkdirSync } from 'node:fs'
-import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { afterEach, beforeEach, expect, test } from 'vitest'
 import { createDesk, type TestPage } from '../../../platform/desk/desk.ts'
 import { useDesktop } from '../../../platform/desktop.ts'
 import { useFreshHome } from '../../../testing/fresh-home.ts'
@@ -23,13 +23,10 @@ beforeEach(() => {
   mainPageReady(window)
   // A restart of the local service finds nothing to end and nothing to start.
   process.env.OMBREL_DAEMON_BIN = dataPath('no-daemon')
-  for (const output of ['log', 'warn', 'error'] as const)
-    vi.spyOn(console, output).mockImplementation(() => {})
 })
 afterEach(() => {
   delete process.env.OMBREL_DAEMON_BIN
   reportRunningWork({ isRecording: () => false })
-  vi.restoreAllMocks()
 })
 
 const asked = (route: string) => requests.filter((request) => request.route.startsWith(route))

@@ -1,7 +1,7 @@
 import { mkdirSync, writeFileSync } from 'node:fs'
 import { homedir } from 'node:os'
 import { join } from 'node:path'
-import { beforeEach, expect, test, vi } from 'vitest'
+import { beforeEach, expect, test } from 'vitest'
 import { createDesk, type Desk, type TestPage } from '../../../platform/desk/desk.ts'
 import { useDesktop } from '../../../platform/desktop.ts'
 import { useFreshHome } from '../../../testing/fresh-home.ts'
@@ -54,7 +54,6 @@ test('pages open web and mail addresses and the panes of the system settings', a
 test.each([{ isRecordingConfirmed: () => true }, { isStartInFlight: () => true }])(
   'the local service is not restarted under a meeting',
   async (work) => {
-    vi.spyOn(console, 'error').mockReturnValue()
     reportRunningWork({ isRecordingConfirmed: () => false, isStartInFlight: () => false, ...work })
     await expect(page.ask('daemon:restart')).rejects.toThrow(
       'A meeting is being recorded — end it first, then restart.',

@@ -1,5 +1,5 @@
 import { mkdirSync, writeFileSync } from 'node:fs'
-import { beforeEach, expect, test, vi } from 'vitest'
+import { beforeEach, expect, test } from 'vitest'
 import { createBridge, type Ombrel } from '../../../../bridge/ombrel.ts'
 import { createDesk, type TestPage } from '../../../platform/desk/desk.ts'
 import { useDesktop } from '../../../platform/desktop.ts'
@@ -34,7 +34,6 @@ test('a page keeps notes on the pad', async () => {
   expect(await ombrel.todos.list()).toMatchObject([{ id, doneAt: expect.any(Number) }])
   await ombrel.todos.delete(id)
   expect(await ombrel.todos.list()).toEqual([])
-  vi.spyOn(console, 'error').mockImplementation(() => {})
   await expect(ombrel.todos.add(' ')).rejects.toThrow('Empty todo text.')
 })
 
