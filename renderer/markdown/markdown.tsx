@@ -3,6 +3,7 @@
 import { type ComponentProps, memo, useContext } from 'react'
 import ReactMarkdown, { type Components, type ExtraProps } from 'react-markdown'
 import remarkGfm from 'remark-gfm'
+import { hasCjk } from '../../src/shared/text.ts'
 import { classes } from '../ui/classes.ts'
 import { ChartBlock } from './chart.tsx'
 import { CopyablePre, CopyValue } from './code-block.tsx'
@@ -19,7 +20,7 @@ interface MarkdownProps extends Partial<TextContext> {
 export const Markdown = memo(function Markdown({
   content,
   className,
-  lang = /[\u3400-\u9fff]/.test(content) ? 'zh' : 'en',
+  lang = hasCjk(content) ? 'zh' : 'en',
   loadRemoteImages = false,
   boldFigures = false,
   ...context

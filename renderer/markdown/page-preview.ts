@@ -1,5 +1,6 @@
 // The first lines of the knowledge page that a link leads to.
 
+import { stripFrontmatter } from '../../src/shared/front-matter.ts'
 import { ombrel } from '../ombrel.ts'
 import type { LinkTarget } from './link-target.ts'
 
@@ -43,7 +44,7 @@ async function findPreview(target: LinkTarget): Promise<PagePreview | null> {
 
 async function readPreview(wiki: string, relPath: string, fallbackTitle: string): Promise<PagePreview> {
   const { content } = await ombrel.wiki.read({ wiki, relPath })
-  const body = content.replace(/^---\r?\n(?:[\s\S]*?\n)?---(?:\r?\n|$)/, '')
+  const body = stripFrontmatter(content)
   const [, heading] = /^#[ \t]+(.+)$/m.exec(body) ?? []
   return { title: heading?.trim() || fallbackTitle, text: previewText(body) }
 }

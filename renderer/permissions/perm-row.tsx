@@ -14,7 +14,6 @@ const ICONS: Record<PermissionRow['id'], LucideIcon> = {
 }
 
 interface PermRowProps extends PermissionRow {
-  compact: boolean
   isRunning: boolean
   isDisabled: boolean
   isSkipped?: boolean

@@ -60,7 +60,6 @@ export function PermissionsPanel({ onState, compact = false }: PermissionsPanelP
         <PermRow
           key={row.id}
           {...row}
-          compact={compact}
           isRunning={running === row.kind}
           isDisabled={running !== null}
           isSkipped={row.optional && screenSkipped}

@@ -8,20 +8,12 @@ const COPIED_SHOWN_MS = 1200
 
 interface CopyIconButtonProps {
   getText: () => string
-  title?: string
-  size?: number
-  /** Else it shows while the pointer is over the element with the class `group` around it. */
-  alwaysVisible?: boolean
+  title: string
   className?: string
 }
 
-export function CopyIconButton({
-  getText,
-  title = 'Copy',
-  size = 13,
-  alwaysVisible = false,
-  className,
-}: CopyIconButtonProps) {
+/** Shows while the pointer is over the element with the class `group` around it. */
+export function CopyIconButton({ getText, title, className }: CopyIconButtonProps) {
   const [isCopied, copy] = useCopy(getText, {
     shownMs: COPIED_SHOWN_MS,
     onFailure: () => showActionToast("Couldn't copy", 'error'),
@@ -30,14 +22,14 @@ export function CopyIconButton({
     <IconButton
       label={title}
       size="sm"
-      icon={isCopied ? <Check size={size} /> : <Copy size={size} />}
+      icon={isCopied ? <Check size={13} /> : <Copy size={13} />}
       onClick={(event) => {
         // What it lies on may open an editor.
         event.stopPropagation()
         copy()
       }}
       className={classes(
-        !alwaysVisible && !isCopied && 'opacity-0 group-hover:opacity-100 focus-visible:opacity-100',
+        !isCopied && 'opacity-0 group-hover:opacity-100 focus-visible:opacity-100',
         className,
       )}
     />

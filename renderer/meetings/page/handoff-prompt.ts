@@ -35,7 +35,7 @@ interface Assignment {
 }
 
 export function buildHandoffPrompt(type: HandoffType, given: HandoffArguments): string {
-  const { task, context, rules } = (ASSIGNMENTS[type] ?? ASSIGNMENTS.meeting)(given)
+  const { task, context, rules } = ASSIGNMENTS[type](given)
   const shown = [titleLine(given.title), ...context].filter((line) => line)
   return [
     load(given.sessionId),
