@@ -6,6 +6,7 @@ import { useFreshHome } from '../../testing/fresh-home.ts'
 import { writeEndpoint } from '../../testing/local-programs.ts'
 import { remoteSpeech } from './followers.ts'
 import { stopLiveEvents, syncLiveEvents } from './live-events.ts'
+import { pollWanted } from './recorder.ts'
 
 const pushed: unknown[] = []
 let minutes = 0
@@ -51,9 +52,9 @@ const lines = (...texts: [channel: number, text: string][]) => ({
   lines: texts.map(([channel, text]) => ({ channel, text })),
 })
 
-async function open(onFinal = () => {}): Promise<void> {
+async function open(): Promise<void> {
   const before = opened
-  syncLiveEvents('m1', onFinal)
+  syncLiveEvents('m1')
   await until(() => opened > before)
 }
 
@@ -62,10 +63,9 @@ function send(event: unknown): void {
 }
 
 test('each channel has one line of words until its sentence is final', async () => {
-  const final = vi.fn()
-  const farSide = vi.fn()
-  const forget = remoteSpeech.on(farSide)
-  await open(final)
+  const [final, farSide] = [vi.fn(), vi.fn()]
+  const forget = [pollWanted.on(final), remoteSpeech.on(farSide)]
+  await open()
   send({ kind: 'interim', channel: 1, text: ' 我们 ' })
   send({ kind: 'interim', channel: 1, text: '我们' })
   send({ kind: 'interim', channel: 1, text: ' ' })
@@ -77,7 +77,7 @@ test('each channel has one line of words until its sentence is final', async () 
   send({ kind: 'utterance', channel: 2 })
   await until(() => final.mock.calls.length === 2)
   expect(farSide).toHaveBeenCalledTimes(1)
-  forget()
+  for (const off of forget) off()
   expect(pushed).toEqual([
     lines([1, '我们']),
     lines([0, 'Good morning'], [1, '我们']),
@@ -99,17 +99,17 @@ test('a stream that ended or was refused is opened again, but not at every poll'
   expect(pushed[1]).toEqual(lines())
 
   isRefusing = true
-  syncLiveEvents('m1', () => {})
+  syncLiveEvents('m1')
   expect(opened).toBe(1)
   vi.advanceTimersByTime(5000)
   await open()
   await new Promise((resume) => setTimeout(resume, 50))
-  syncLiveEvents('m1', () => {})
+  syncLiveEvents('m1')
   expect(opened).toBe(2)
 
   // The clock may be set back meanwhile.
   vi.setSystemTime(Date.now() - 3_600_000)
-  syncLiveEvents('m1', () => {})
+  syncLiveEvents('m1')
   await until(() => opened === 3)
 })
 

@@ -6,6 +6,7 @@ import { daemonFetch } from '../foundation/local-service.ts'
 import { pushToAll } from '../windows/push.ts'
 import { readEvents } from './event-stream.ts'
 import { remoteSpeech } from './followers.ts'
+import { pollWanted } from './recorder.ts'
 import { sessionPath } from './session-path.ts'
 
 const RETRY_MS = 5000
@@ -18,8 +19,6 @@ interface Stream {
   sessionId: string
   cancel: AbortController
   lines: Map<number, { text: string; at: number }>
-  /** Runs when a sentence is final and stands in the transcript. */
-  onFinal: () => void
 }
 
 let current: Stream | null = null
@@ -28,12 +27,12 @@ let brokenOffAt = 0
 let sweeping: NodeJS.Timeout | null = null
 
 /** Keeps one stream open for the running session; every poll calls it. */
-export function syncLiveEvents(sessionId: string, onFinal: () => void): void {
+export function syncLiveEvents(sessionId: string): void {
   // Either way, for the clock may have been set back.
   const isTooEarly = Math.abs(Date.now() - brokenOffAt) < RETRY_MS
   if (current?.sessionId === sessionId || isTooEarly) return
   stopLiveEvents()
-  current = { sessionId, cancel: new AbortController(), lines: new Map(), onFinal }
+  current = { sessionId, cancel: new AbortController(), lines: new Map() }
   void follow(current)
 }
 
@@ -88,7 +87,8 @@ function handle(stream: Stream, event: Record<string, unknown>): void {
     case 'utterance':
       if (stream.lines.delete(channel)) pushLines(stream)
       if (channel === FAR_SIDE) remoteSpeech.emit()
-      stream.onFinal()
+      // The sentence stands in the transcript by now.
+      pollWanted.emit()
       return
     case 'stopped':
     case 'auto_closed':

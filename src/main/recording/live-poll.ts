@@ -4,13 +4,10 @@ import { pollWanted } from './recorder.ts'
 
 const POLL_MS = 1500
 
-let isStarted = false
 let isPolling = false
 
 /** Follows the recordings of the local service until the application quits, whoever starts them. */
 export function startLivePoll(): void {
-  if (isStarted) return
-  isStarted = true
   pollWanted.on(pokeLivePoll)
   setInterval(poll, POLL_MS).unref()
   void poll()

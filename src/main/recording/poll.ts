@@ -25,14 +25,7 @@ import { stopLiveEvents, syncLiveEvents } from './live-events.ts'
 import { readSegments } from './live-transcript.ts'
 import { microphoneOf } from './microphone.ts'
 import { RecentIds } from './recent-ids.ts'
-import {
-  desktopStarted,
-  endedSessions,
-  isStartInFlight,
-  pollWanted,
-  recorder,
-  seenActive,
-} from './recorder.ts'
+import { desktopStarted, endedSessions, isStartInFlight, recorder, seenActive } from './recorder.ts'
 import { watchSilence } from './silence-watch.ts'
 import { forgetStartShell, startingShell } from './start-shell.ts'
 import { daemonLostStamped, noteUnexpectedEnd, stoppedBeforeSeen } from './unexpected-end.ts'
@@ -99,7 +92,7 @@ function follow(listed: ActiveSession): RecordingUpdate {
   forgetStartShell()
   // The watched session may have ended and this one begun since the last look.
   if (currentHealthWatch()?.sessionId !== listed.id) noteUnexpectedEnd()
-  syncLiveEvents(listed.id, pollWanted.emit)
+  syncLiveEvents(listed.id)
   const session = { ...listed, ...microphoneOf(listed.id) }
   sessionFollowed.emit({ ...session, folder: folderForId(session.id) })
   const segments = namedSegments(session.id)

@@ -474,13 +474,13 @@ test('one look at a time, and at once when a sentence is final', async () => {
   const looks = async () => (await daemon.asked('/v1/note-taker/audio/active')).length
   await vi.waitFor(async () => expect(await daemon.asked('/v1/note-taker/2')).toHaveLength(1))
   await daemon.say('Good morning.')
-  await realTime(100)
-  expect(ombrel.updates().at(-1)!.segments).toHaveLength(1)
+  // The application's clock stands still meanwhile, so this is no regular look.
+  while (ombrel.updates().at(-1)!.segments.length === 0) await realTime(10)
 
-  await daemon.next({ path: '/v1/note-taker/audio/active', does: 'pass', delayMs: 200 })
+  await daemon.next({ path: '/v1/note-taker/audio/active', held: true })
   const before = await looks()
   vi.advanceTimersByTime(1500)
-  await realTime(50)
+  while ((await looks()) === before) await realTime(10)
   vi.advanceTimersByTime(4500)
   await realTime(50)
   expect(await looks()).toBe(before + 1)

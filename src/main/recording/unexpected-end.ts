@@ -11,7 +11,7 @@ import { getActiveSession } from './active-session.ts'
 import { currentHealthWatch, dropHealthWatch, type HealthWatch, keepRecord } from './health-watch.ts'
 import { AUTO_ENDED, tellAboutRecording } from './notices.ts'
 import { RecentIds } from './recent-ids.ts'
-import { desktopStarted, endedSessions, recorder, stopRequested } from './recorder.ts'
+import { desktopStarted, endedSessions, stopRequested } from './recorder.ts'
 import { queueSummary } from './summary-queue.ts'
 
 const END_JUDGE_POLL_MS = 500
@@ -104,7 +104,6 @@ export function stoppedBeforeSeen(id: string): boolean {
     console.warn(`[recording] ${id} ended before the first poll saw it (${reason || 'no reason'})`)
     reportError('recording', `early_${withoutDuration(reason) || 'end'}`, `ended_reason=${reason}`)
   }
-  recorder.pendingStart = null
   return true
 }
 
