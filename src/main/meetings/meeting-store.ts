@@ -5,6 +5,7 @@ import { existsSync, readdirSync, statSync } from 'node:fs'
 import { rm } from 'node:fs/promises'
 import { join, sep } from 'node:path'
 import type { MeetingListItem, MeetingRecord } from '../../shared/contract/meetings.ts'
+import { isLiveStatus } from '../../shared/meeting-status.ts'
 import { byCharacters, errMsg } from '../../shared/text.ts'
 import { list, record } from '../../shared/untrusted.ts'
 import { givingWay } from '../foundation/give-way.ts'
@@ -14,7 +15,6 @@ import {
   changeSession,
   closeSessionOnDisk,
   folderForId,
-  isLive,
   isSafeId,
   leafOf,
   meetingsRoot,
@@ -179,9 +179,6 @@ export async function setMeetingTitle(id: string, wanted: string): Promise<void>
   )
 }
 
-/** A live record whose transcript stood still for so long belongs to no recording any more. */
-const ZOMBIE_IDLE_MS = 30 * 60_000
-
 export const STILL_RECORDING = 'This meeting is still recording — end it before deleting.'
 
 export async function deleteMeeting(id: string): Promise<void> {
@@ -189,15 +186,20 @@ export async function deleteMeeting(id: string): Promise<void> {
   if (!folder.startsWith(meetingsRoot() + sep)) throw new Error(`unsafe delete path rejected: ${id}`)
   const session = readSession(folder)
   if (!session) throw new Error('Meeting not found')
-  if (isLive(session) && !isZombie(folder)) throw new Error(STILL_RECORDING)
+  const { status = '', ended_at: endedAt } = session
+  if (stillRecording({ status, endedAt, folder })) throw new Error(STILL_RECORDING)
   await rm(folder, { recursive: true, force: true })
   await deleteSnapshots(id, session.wiki || 'default')
   meetingDeleted.emit(id)
 }
 
-function isZombie(folder: string): boolean {
-  const transcript = statSync(join(folder, 'transcript.md'), { throwIfNoEntry: false })
-  return transcript !== undefined && Date.now() - transcript.mtimeMs > ZOMBIE_IDLE_MS
+/** A meeting that is said to run, but in which nobody has spoken for so long, is over. */
+const ZOMBIE_IDLE_MS = 30 * 60_000
+
+export function stillRecording(meeting: Pick<MeetingListItem, 'status' | 'endedAt' | 'folder'>): boolean {
+  if (meeting.endedAt || !isLiveStatus(meeting.status)) return false
+  const transcript = statSync(join(meeting.folder, 'transcript.md'), { throwIfNoEntry: false })
+  return !transcript || Date.now() - transcript.mtimeMs <= ZOMBIE_IDLE_MS
 }
 
 async function deleteSnapshots(id: string, wiki: string): Promise<void> {

@@ -6,10 +6,10 @@ import { missingSections } from '../../shared/summary-length.ts'
 import { errMsg } from '../../shared/text.ts'
 import { trimmed } from '../../shared/untrusted.ts'
 import { beginFinalize, endFinalize } from '../meetings/finalize-state.ts'
-import { getMeeting, listMeetings } from '../meetings/meeting-store.ts'
+import { getMeeting, listMeetings, stillRecording } from '../meetings/meeting-store.ts'
 import { pendingExpired } from '../meetings/summary-text.ts'
 import { pushToAll } from '../windows/push.ts'
-import { ensureFinalize, isFinalizeInFlight, stillRecording } from './finalize.ts'
+import { ensureFinalize, isFinalizeInFlight } from './finalize.ts'
 import { rewrittenSummary } from './generate.ts'
 import { transcriptForModel } from './model-transcript.ts'
 import { clearSummaryPending, readPending } from './pending.ts'
@@ -18,12 +18,11 @@ import { mirrorSummaryToSnapshot } from './snapshot-mirror.ts'
 
 /** Tries the waiting meetings again, the oldest first and one at a time; gives up those that waited too long. */
 export async function resumePendingSummaries(): Promise<void> {
-  const pending = Object.entries(readPending())
-  for (const [id, entry] of pending) if (pendingExpired(entry)) clearSummaryPending(id)
-  const waiting = pending
-    .filter(([, entry]) => !pendingExpired(entry))
-    .sort(([, one], [, other]) => one.since - other.since)
-  for (const [id] of waiting) await ensureFinalize(id).catch(() => {})
+  const oldestFirst = Object.entries(readPending()).sort(([, one], [, other]) => one.since - other.since)
+  for (const [id, entry] of oldestFirst) {
+    if (pendingExpired(entry)) clearSummaryPending(id)
+    else await ensureFinalize(id).catch((error) => console.warn(`[finalize] ${id}: ${errMsg(error)}`))
+  }
 }
 
 /** From then on, until minutes carried their length rule, a budget per hour could leave short meetings a bare recap. */

@@ -137,7 +137,7 @@ test('tells vocabulary, memory, follow-ups and journal what they need to know', 
 test('a step that fails keeps no other from its work', () => {
   mkdirSync(dataPath('wiki', 'default', 'wiki'), { recursive: true })
   writeFileSync(dataPath('wiki', 'default', 'wiki', 'people'), 'no folder')
-  vi.spyOn(console, 'error').mockImplementation(() => {})
+  for (const output of ['warn', 'error'] as const) vi.spyOn(console, output).mockImplementation(() => {})
   const journal: string[] = []
   const stop = [
     commitmentsMade.on(() => {

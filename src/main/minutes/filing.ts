@@ -3,6 +3,7 @@
 
 import { isAutoMeetingTitle } from '../../shared/defaults.ts'
 import { stripAnchors } from '../../shared/summary-anchors.ts'
+import { errMsg } from '../../shared/text.ts'
 import { createHook } from '../foundation/hook.ts'
 import { recordMeetingVocabulary } from '../meetings/vocabulary.ts'
 import { appendPersonPages, appendProjectPages } from './meeting-lines.ts'
@@ -58,5 +59,7 @@ function hasCommitments({ summary, actionItems, waitingOn, followUps }: ParsedMi
 function attempt(step: () => void): void {
   try {
     step()
-  } catch {}
+  } catch (error) {
+    console.warn('[finalize] not everything was filed:', errMsg(error))
+  }
 }

@@ -1,16 +1,14 @@
 // The one way to a meeting's minutes. Whoever thinks that some may be missing asks here, as often as they like: a run
 // looks at the meeting and decides whether there is anything to do.
 
-import { existsSync, statSync } from 'node:fs'
-import { join } from 'node:path'
+import { existsSync } from 'node:fs'
 import type { FinalizeResult, MeetingRecord } from '../../shared/contract/meetings.ts'
-import { isLiveStatus } from '../../shared/meeting-status.ts'
 import { errMsg } from '../../shared/text.ts'
 import { delay } from '../foundation/delay.ts'
 import { reportError } from '../foundation/error-reports.ts'
 import { beginFinalize, endFinalize } from '../meetings/finalize-state.ts'
 import { finalizeSidecarPath } from '../meetings/meeting-folders.ts'
-import { getMeeting } from '../meetings/meeting-store.ts'
+import { getMeeting, stillRecording } from '../meetings/meeting-store.ts'
 import { classifySummaryFailure } from '../meetings/summary-text.ts'
 import { pushToAll } from '../windows/push.ts'
 import { generate, upgradeDraft } from './generate.ts'
@@ -22,8 +20,6 @@ import { discardThrowaway, isThrowaway } from './throwaway.ts'
 
 /** The service still writes the last words when a recording has ended. */
 const TRANSCRIPT_FLUSH_MS = 4500
-/** A meeting that is said to run, but in which nobody has spoken for so long, is over. */
-const ZOMBIE_TRANSCRIPT_IDLE_MS = 30 * 60_000
 const REFUSAL_BACKOFF_MS = 6 * 60 * 60_000
 
 const NOTHING: FinalizeResult = { source: 'none', generated: false }
@@ -132,10 +128,4 @@ async function withLastWords(meeting: MeetingRecord): Promise<MeetingRecord> {
   if (!(sinceEnd >= 0 && sinceEnd < TRANSCRIPT_FLUSH_MS)) return meeting
   await delay(TRANSCRIPT_FLUSH_MS - sinceEnd)
   return (await getMeeting(meeting.id)) ?? meeting
-}
-
-export function stillRecording({ endedAt, status, folder }: MeetingRecord): boolean {
-  if (endedAt || !isLiveStatus(status)) return false
-  const transcript = statSync(join(folder, 'transcript.md'), { throwIfNoEntry: false })
-  return !transcript || Date.now() - transcript.mtimeMs <= ZOMBIE_TRANSCRIPT_IDLE_MS
 }

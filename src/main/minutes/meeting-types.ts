@@ -17,7 +17,7 @@ const ORDER =
   ' "## Key Discussion Points" is always the first section; a section added for the meeting type goes right after it, before "## Decisions".'
 
 /** The part of the prompt for this type; empty for a general meeting and for what is no type. */
-export function meetingTypeBlock(type: unknown): string {
-  const rules = new Map<unknown, string>(Object.entries(RULES)).get(type)
+export function meetingTypeBlock(type = ''): string {
+  const rules = new Map(Object.entries(RULES)).get(type)
   return rules ? `\n\nMEETING TYPE: ${rules}${ORDER}` : ''
 }

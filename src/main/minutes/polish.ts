@@ -92,12 +92,9 @@ function isWorse(
   { user }: MinutesPrompt,
 ): boolean {
   const present = onlyText(draft.summary)
-  const isWorse =
-    missingSections(minutes.summary, user) && Boolean(present) && !missingSections(present!, user)
-  if (isWorse) {
-    console.log(`[finalize] ${id}: polished pass came back as the recap alone — keeping the draft`)
-  }
-  return isWorse
+  if (!present || missingSections(present, user) || !missingSections(minutes.summary, user)) return false
+  console.log(`[finalize] ${id}: polished pass came back as the recap alone — keeping the draft`)
+  return true
 }
 
 async function keepDraft(context: FinalizeContext, draft: FinalizeSidecar): Promise<void> {

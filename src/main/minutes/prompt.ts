@@ -5,10 +5,10 @@ import { writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { spokenLanguagesLine } from '../../shared/summary-language.ts'
 import { lengthBudget, transcriptMinutes } from '../../shared/summary-length.ts'
-import { record } from '../../shared/untrusted.ts'
 import { createHook } from '../foundation/hook.ts'
 import { vocabularyPromptBlock } from '../knowledge/personal-vocabulary.ts'
-import { folderForId, readJson, readSession } from '../meetings/meeting-folders.ts'
+import { folderForId, readSession } from '../meetings/meeting-folders.ts'
+import { storedMeetingType } from '../recording/meeting-type.ts'
 import { groupBlock } from './group-meeting.ts'
 import { languageDecision } from './language-decision.ts'
 import { meetingTypeBlock } from './meeting-types.ts'
@@ -41,7 +41,7 @@ export async function minutesPrompt(
 ): Promise<MinutesPrompt> {
   const folder = folderForId(id)
   const session = readSession(folder)
-  const { type } = record(readJson(join(folder, 'meeting-type.json')))
+  const type = storedMeetingType(folder)
   const own = await ownNames(id)
   // Whoever talks in a voice note is the user, and needs no name.
   const userName = type === 'memo' ? '' : userNameFor(id, own)

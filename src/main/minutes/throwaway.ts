@@ -8,6 +8,7 @@ import { errMsg } from '../../shared/text.ts'
 import { onlyText, record } from '../../shared/untrusted.ts'
 import { readJson } from '../meetings/meeting-folders.ts'
 import { deleteMeeting } from '../meetings/meeting-store.ts'
+import { storedMeetingType } from '../recording/meeting-type.ts'
 import { readNotes } from '../recording/notes.ts'
 import { pushToAll } from '../windows/push.ts'
 import { spokenContent, tooShortToSummarize } from './too-short.ts'
@@ -38,8 +39,7 @@ function hasCalendarTitle({ folder, title }: MeetingRecord): boolean {
 }
 
 function isNote({ folder, kind, mode }: MeetingRecord): boolean {
-  const { type } = record(readJson(join(folder, 'meeting-type.json')))
-  return kind === 'note' || mode === 'ios' || type === 'memo'
+  return kind === 'note' || mode === 'ios' || storedMeetingType(folder) === 'memo'
 }
 
 /** False when it can't be deleted: then it is a meeting like any other. */

@@ -1,8 +1,10 @@
 import { mkdir, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { MeetingType } from '../../shared/contract/recording.ts'
+import { errMsg } from '../../shared/text.ts'
+import { onlyText, record } from '../../shared/untrusted.ts'
 import { delay } from '../foundation/delay.ts'
-import { folderForId } from '../meetings/meeting-folders.ts'
+import { folderForId, readJson } from '../meetings/meeting-folders.ts'
 
 const RETRY_MS = 4000
 
@@ -11,9 +13,18 @@ export async function storeMeetingType(id: string, type: MeetingType): Promise<v
   const store = async () => {
     const folder = folderForId(id)
     await mkdir(folder, { recursive: true })
-    await writeFile(join(folder, 'meeting-type.json'), JSON.stringify({ type }))
+    await writeFile(fileIn(folder), JSON.stringify({ type }))
   }
   await store()
     .catch(() => delay(RETRY_MS).then(store))
-    .catch(() => {})
+    .catch((error) => console.warn('[recording] the type of the meeting was not stored:', errMsg(error)))
+}
+
+/** Any text: the file may have been written by another version. */
+export function storedMeetingType(folder: string): string | undefined {
+  return onlyText(record(readJson(fileIn(folder))).type)
+}
+
+function fileIn(folder: string): string {
+  return join(folder, 'meeting-type.json')
 }
