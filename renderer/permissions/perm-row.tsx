@@ -22,9 +22,22 @@ interface PermRowProps extends PermissionRow {
   onSkip?: () => void
 }
 
-export function PermRow({ id, title, subtitle, hint, granted, cta, optional, ...row }: PermRowProps) {
+export function PermRow({
+  id,
+  title,
+  subtitle,
+  hint,
+  granted,
+  cta,
+  optional,
+  isRunning,
+  isDisabled,
+  isSkipped,
+  onPress,
+  onSkip,
+}: PermRowProps) {
   const Icon = granted ? Check : ICONS[id]
-  const isUrgent = !optional && !row.isSkipped
+  const isUrgent = !optional && !isSkipped
   return (
     <li className="flex items-center gap-3">
       <span
@@ -42,14 +55,10 @@ export function PermRow({ id, title, subtitle, hint, granted, cta, optional, ...
         </p>
         <p className={classes('text-sm text-pretty', hint && !granted ? 'text-ink' : 'text-muted')}>
           {(!granted && hint) || subtitle}
-          {row.onSkip && !granted && (
+          {onSkip && !granted && (
             <>
               {' · '}
-              <button
-                type="button"
-                onClick={row.onSkip}
-                className="underline underline-offset-2 hover:text-ink"
-              >
+              <button type="button" onClick={onSkip} className="underline underline-offset-2 hover:text-ink">
                 Later
               </button>
             </>
@@ -62,12 +71,12 @@ export function PermRow({ id, title, subtitle, hint, granted, cta, optional, ...
         <Button
           size="sm"
           variant={isUrgent ? 'primary' : 'secondary'}
-          busy={row.isRunning}
-          disabled={row.isDisabled}
-          onClick={row.onPress}
-          className={row.isSkipped ? 'text-muted' : undefined}
+          busy={isRunning}
+          disabled={isDisabled}
+          onClick={onPress}
+          className={isSkipped ? 'text-muted' : undefined}
         >
-          {row.isRunning ? 'Asking…' : cta}
+          {isRunning ? 'Asking…' : cta}
         </Button>
       )}
     </li>

@@ -9,14 +9,14 @@ import { classes } from '../ui/classes.ts'
 import { LinkButton } from '../ui/link-button.tsx'
 import { Agreement } from './agreement.tsx'
 import { GitHubMark, GoogleMark } from './provider-marks.tsx'
-import { useSignIn } from './use-sign-in.ts'
+import { REFUSALS, type Refusal, useSignIn } from './use-sign-in.ts'
 
 const SERVICE_POLL_MS = 2000
 
 export function LoginScreen() {
   const isReachable = useApp((app) => app.daemon.reachable)
   const refreshConnection = useApp((app) => app.refreshConnection)
-  const { signIn, isBusy, phase, outcome } = useSignIn(refreshConnection)
+  const { signIn, isBusy, phase, refusal } = useSignIn(refreshConnection)
   const service = useServiceRestart()
 
   useEffect(() => {
@@ -60,10 +60,10 @@ export function LoginScreen() {
           role="status"
           className={classes(
             'mt-6 mb-3 min-h-9.5 text-balance',
-            outcome === 'failed' && !isBusy ? 'text-accent' : 'text-muted',
+            refusal === 'failed' ? 'text-accent' : 'text-muted',
           )}
         >
-          {statusText(isBusy, phase, outcome, isReachable)}
+          {statusText(isBusy, phase, refusal, isReachable)}
         </p>
         {isBusy && phase === 'browser' && (
           <LinkButton onClick={signIn}>No browser tab, or closed it? Try again</LinkButton>
@@ -90,17 +90,11 @@ export function LoginScreen() {
   )
 }
 
-function statusText(
-  isBusy: boolean,
-  phase: SignInPhase | null,
-  outcome: 'failed' | 'recording' | null,
-  isReachable: boolean,
-) {
+function statusText(isBusy: boolean, phase: SignInPhase | null, refusal: Refusal, isReachable: boolean) {
   if (isBusy && (phase === 'settling' || phase === 'done'))
     return 'Signed in — getting your workspace ready, a few seconds…'
   if (isBusy) return 'Opening your browser to sign in… finish there and come back.'
-  if (outcome === 'recording') return 'A recording is in progress — finish it, then sign in.'
-  if (outcome === 'failed') return 'Sign-in didn’t complete — try again.'
+  if (refusal) return REFUSALS[refusal]
   if (!isReachable) return "Ombrel's background service is still starting — first launch can take a minute."
   return 'Google, GitHub, or email — pick in the browser; you return here signed in.'
 }

@@ -2,13 +2,19 @@ import { useEffect, useRef, useState } from 'react'
 import type { SignInPhase } from '../../src/shared/contract/settings.ts'
 import { ombrel } from '../ombrel.ts'
 
-type Outcome = 'failed' | 'recording' | null
+/** Why an attempt has not signed anybody in. */
+export const REFUSALS = {
+  failed: 'Sign-in didn’t complete — try again.',
+  recording: 'A recording is in progress — finish it, then sign in.',
+}
+
+export type Refusal = keyof typeof REFUSALS | null
 
 /** `onSettled` runs after every attempt, unless the application starts again for the new account. */
 export function useSignIn(onSettled: () => void) {
   const [isBusy, setBusy] = useState(false)
   const [phase, setPhase] = useState<SignInPhase | null>(null)
-  const [outcome, setOutcome] = useState<Outcome>(null)
+  const [refusal, setRefusal] = useState<Refusal>(null)
   const attempts = useRef(0)
 
   useEffect(() => ombrel.account.onPhase(setPhase), [])
@@ -18,7 +24,7 @@ export function useSignIn(onSettled: () => void) {
     attempts.current += 1
     const attempt = attempts.current
     setBusy(true)
-    setOutcome(null)
+    setRefusal(null)
     setPhase('browser')
     const answer = await ombrel.account.login().catch(() => null)
     if (answer?.relaunching) return
@@ -26,9 +32,9 @@ export function useSignIn(onSettled: () => void) {
     // What became of an attempt that was given up says nothing about the one that still runs.
     if (attempt !== attempts.current) return
     setBusy(false)
-    if (answer?.busy) setOutcome('recording')
-    else if (!answer?.ok && !answer?.cancelled) setOutcome('failed')
+    if (answer?.busy) setRefusal('recording')
+    else if (!answer?.ok && !answer?.cancelled) setRefusal('failed')
   }
 
-  return { signIn, isBusy, phase, outcome }
+  return { signIn, isBusy, phase, refusal }
 }

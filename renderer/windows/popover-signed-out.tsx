@@ -1,5 +1,5 @@
 import { Agreement } from '../sign-in/agreement.tsx'
-import { useSignIn } from '../sign-in/use-sign-in.ts'
+import { REFUSALS, type Refusal, useSignIn } from '../sign-in/use-sign-in.ts'
 import { Button } from '../ui/button.tsx'
 import { LinkButton } from '../ui/link-button.tsx'
 import { Logo } from '../ui/logo.tsx'
@@ -7,8 +7,7 @@ import { probeAuth, usePopover } from './popover-state.ts'
 
 export function PopoverSignedOut() {
   const reachable = usePopover((popover) => popover.reachable)
-  const { signIn, isBusy, outcome } = useSignIn(probeAuth)
-  const didFail = outcome === 'failed' && !isBusy
+  const { signIn, isBusy, refusal } = useSignIn(probeAuth)
 
   return (
     <main className="flex h-full flex-col items-center justify-center bg-surface px-7 text-center">
@@ -34,17 +33,16 @@ export function PopoverSignedOut() {
       <p className="mt-3 text-xs text-balance text-faint">
         <Agreement />
       </p>
-      <p role="status" className={`mt-3 text-balance ${didFail ? 'text-accent' : 'text-muted'}`}>
-        {statusText(isBusy, outcome, reachable)}
+      <p role="status" className={`mt-3 text-balance ${refusal === 'failed' ? 'text-accent' : 'text-muted'}`}>
+        {statusText(isBusy, refusal, reachable)}
       </p>
     </main>
   )
 }
 
-function statusText(isBusy: boolean, outcome: 'failed' | 'recording' | null, reachable: boolean): string {
+function statusText(isBusy: boolean, refusal: Refusal, reachable: boolean): string {
   if (isBusy) return 'Opening your browser…'
-  if (outcome === 'recording') return 'A recording is in progress — finish it, then sign in.'
-  if (outcome === 'failed') return 'Sign-in didn’t complete — try again.'
+  if (refusal) return REFUSALS[refusal]
   if (!reachable) return 'Starting Ombrel…'
   return 'Google, GitHub, or email — pick in the browser'
 }
