@@ -3,7 +3,9 @@ import { useEffect } from 'react'
 import type { CalendarEvent } from '../../src/shared/contract/dictation.ts'
 import type { ActiveSession } from '../../src/shared/contract/recording.ts'
 import { timeOfDay } from '../../src/shared/day-labels.ts'
+import { recordEvent } from '../app/record-event.ts'
 import { useApp } from '../app/store.ts'
+import { showActionToast } from '../app/toast.tsx'
 import { useStop } from '../app/use-stop.ts'
 import { ombrel } from '../ombrel.ts'
 import { Button } from '../ui/button.tsx'
@@ -81,6 +83,12 @@ function Ready() {
 
 function UpcomingRow({ event }: { event: CalendarEvent }) {
   const { title, meetingUrl } = event
+
+  async function record() {
+    const problem = await recordEvent(event)
+    if (problem) showActionToast(problem, 'error')
+  }
+
   return (
     <li className="flex h-8 items-center gap-2">
       <span className="shrink-0 text-sm text-faint tabular-nums">{timeOfDay(new Date(event.startISO))}</span>
@@ -91,8 +99,7 @@ function UpcomingRow({ event }: { event: CalendarEvent }) {
         size="sm"
         icon={meetingUrl && <Video size={12} aria-hidden />}
         title={meetingUrl ? 'Open the call and start meeting notes' : 'Start meeting notes for this event'}
-        // Whatever keeps the core from recording, it says so itself.
-        onClick={() => void ombrel.calendar.record({ title, meetingUrl })}
+        onClick={() => void record()}
       >
         Record
       </Button>

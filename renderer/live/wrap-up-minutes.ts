@@ -2,11 +2,9 @@
 
 import { createStore } from 'zustand'
 import type { FinalizeResult, MeetingRecord } from '../../src/shared/contract/meetings.ts'
+import { SETTLE_MS } from '../../src/shared/meeting-status.ts'
 import { stripAnchors } from '../../src/shared/summary-anchors.ts'
 import { ombrel } from '../ombrel.ts'
-
-/** The recorder closes its files in this time. */
-const SETTLE_MS = 1500
 
 interface WrapUp {
   meeting: MeetingRecord | null

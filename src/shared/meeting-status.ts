@@ -1,5 +1,8 @@
 // What the record of a meeting says about its recording: whether it runs, and how it ended.
 
+/** The recorder closes a meeting's files in this time after its end. */
+export const SETTLE_MS = 1500
+
 /** The record of a running meeting has no end time either. */
 export function isLiveStatus(status?: string): boolean {
   return status === 'recording' || status === 'starting'

@@ -1,16 +1,15 @@
 import { MapPin, Video } from 'lucide-react'
 import { useState } from 'react'
 import type { CalendarEvent } from '../../../src/shared/contract/dictation.ts'
-import { startErrorText } from '../../app/error-text.ts'
+import { recordEvent } from '../../app/record-event.ts'
 import { useApp } from '../../app/store.ts'
-import { ombrel } from '../../ombrel.ts'
 import { Button } from '../../ui/button.tsx'
 import { RecordingPill } from '../recording-pill.tsx'
 import { isAboutNow, isRecorded, meetingUrlLabel, timeRange } from './event-labels.ts'
 
 export function EventRow({ event, now }: { event: CalendarEvent; now: Date }) {
   const recordedTitle = useApp(({ live }) => (live?.state.recording ? live.state.session?.title : undefined))
-  const [error, setError] = useState('')
+  const [error, setError] = useState<string | null>(null)
   const { title, meetingUrl, location } = event
   return (
     <li className="flex min-h-10 items-center gap-4 px-4 py-1">
@@ -45,24 +44,20 @@ export function EventRow({ event, now }: { event: CalendarEvent; now: Date }) {
 interface RecordButtonProps {
   event: CalendarEvent
   isDue: boolean
-  onError: (text: string) => void
+  onError: (text: string | null) => void
 }
 
-function RecordButton({ event: { title, meetingUrl }, isDue, onError }: RecordButtonProps) {
+function RecordButton({ event, isDue, onError }: RecordButtonProps) {
   const [isStarting, setStarting] = useState(false)
 
   async function record() {
     setStarting(true)
-    onError('')
-    try {
-      const { ok, cancelled, error = '' } = await ombrel.calendar.record({ title, meetingUrl })
-      if (!ok && !cancelled) onError(startErrorText(error))
-    } catch (error) {
-      onError(startErrorText(error))
-    }
+    onError(null)
+    onError(await recordEvent(event))
     setStarting(false)
   }
 
+  const { meetingUrl } = event
   const label = meetingUrl ? 'Join & record' : 'Record'
   return (
     <Button

@@ -1,3 +1,4 @@
+import { SETTLE_MS } from '../../../src/shared/meeting-status.ts'
 import { useApp } from '../../app/store.ts'
 import { ombrel } from '../../ombrel.ts'
 import { loadNotes, saveNotes, takeChangedNotes, takeWaitingEdits } from './edits.ts'
@@ -5,9 +6,6 @@ import { detailCache, notesCache } from './meeting-cache.ts'
 import { finalizeOpened } from './minutes-runs.ts'
 import { BLANK_PAGE, isLive, readMeeting, shows, usePage } from './page-state.ts'
 import { refreshPicks } from './picks.ts'
-
-/** The recorder closes its files in this time. */
-const SETTLE_MS = 1500
 
 /** Shows a meeting and keeps it up to date; answers the function that leaves it. */
 export function openPage(id: string): () => void {
