@@ -1,7 +1,7 @@
 import { mkdirSync, readFileSync, statSync, symlinkSync, writeFileSync } from 'node:fs'
 import { homedir } from 'node:os'
 import { join } from 'node:path'
-import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { useFreshHome } from '../../testing/fresh-home.ts'
 import { claudeWorkspaceRules } from './claude-scope.ts'
 import { argvFor } from './command-line.ts'
@@ -10,8 +10,6 @@ import type { AgentId } from './find-agents.ts'
 import { readerArgs } from './reader.ts'
 
 useFreshHome()
-beforeEach(() => void vi.spyOn(console, 'warn').mockImplementation(() => {}))
-afterEach(() => vi.restoreAllMocks())
 
 const at = (level: WorkspaceAccess['level'], path = '/work/app'): WorkspaceAccess => ({ path, level })
 

@@ -2,7 +2,7 @@ import { existsSync, mkdirSync, readdirSync, readFileSync, writeFileSync } from 
 import { homedir } from 'node:os'
 import { join } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
-import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { afterEach, expect, test, vi } from 'vitest'
 import { isReallyInstalled, writeAgent } from '../../testing/agents.ts'
 import { useFreshHome } from '../../testing/fresh-home.ts'
 import { writeProgram } from '../../testing/mac.ts'
@@ -11,11 +11,7 @@ import { runAgent } from './run-agent.ts'
 import { pruneAgentLogs } from './run-log.ts'
 
 useFreshHome()
-beforeEach(() => void vi.spyOn(console, 'warn').mockImplementation(() => {}))
-afterEach(() => {
-  vi.useRealTimers()
-  vi.restoreAllMocks()
-})
+afterEach(() => void vi.useRealTimers())
 
 async function install(id: AgentId, script: string): Promise<void> {
   writeAgent(agentCommand(id), script)

@@ -10,8 +10,7 @@ useBareDesktop()
 useLocalPrograms()
 beforeEach(() => {
   vi.useFakeTimers({ now: new Date('2026-10-09T08:00:00Z'), toFake: ['Date'] })
-  vi.spyOn(console, 'log').mockImplementation(() => {})
-  vi.spyOn(console, 'warn').mockImplementation(() => {})
+  vi.spyOn(console, 'log')
 })
 afterEach(() => {
   vi.useRealTimers()

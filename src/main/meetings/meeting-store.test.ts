@@ -10,14 +10,8 @@ import { deleteMeeting, getMeeting, listMeetings, meetingDeleted, setMeetingTitl
 useFreshHome()
 
 const NOON = new Date('2026-09-16T12:00:00.000Z')
-beforeEach(() => {
-  vi.useFakeTimers({ toFake: ['Date'], now: NOON })
-  for (const output of ['log', 'warn'] as const) vi.spyOn(console, output).mockImplementation(() => {})
-})
-afterEach(() => {
-  vi.useRealTimers()
-  vi.restoreAllMocks()
-})
+beforeEach(() => void vi.useFakeTimers({ toFake: ['Date'], now: NOON }))
+afterEach(() => void vi.useRealTimers())
 
 const ID = '2026-09-16/10-00-00_sync'
 const folderOf = (id: string) => dataPath('data', 'note-taking', id)

@@ -31,16 +31,12 @@ failureNoticed.on((notice) => noticed.push(notice))
 beforeEach(() => {
   vi.stubEnv('OMBREL_FINALIZE_NO_CLI', '1')
   vi.useFakeTimers({ toFake: ['Date'], now: NOW })
-  for (const output of ['log', 'warn', 'error'] as const) {
-    vi.spyOn(console, output).mockImplementation(() => {})
-  }
   for (const seen of [pushed, noticed]) seen.length = 0
   setErrorReports(false)
 })
 afterEach(() => {
   vi.useRealTimers()
   vi.unstubAllEnvs()
-  vi.restoreAllMocks()
 })
 
 /** A meeting of the present week, told apart by the only word that is its own. */

@@ -29,11 +29,10 @@ let meetings = 0
 const polished: string[] = []
 draftReplaced.on((meeting) => polished.push(meeting))
 
-beforeEach(async () => {
+beforeEach(() => {
   vi.stubEnv('OMBREL_FINALIZE_NO_CLI', '1')
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
-  for (const output of ['log', 'warn', 'error'] as const)
-    vi.spyOn(console, output).mockImplementation(() => {})
+  vi.spyOn(console, 'log')
   id = `2026-12-02/10-00-0${meetings++}_sync`
   const session = { title: 'Launch', ended_at: '2026-12-02T10:00:00.000Z' }
   storeMeeting(id, session, { 'transcript.md': talk(24) })

@@ -8,13 +8,8 @@ import { commitmentsMade, factsLearned, meetingNoted, sediment } from './filing.
 import { type ParsedMinutes, parseFinalizeObj } from './reply.ts'
 
 useFreshHome()
-beforeEach(() => {
-  vi.useFakeTimers({ toFake: ['Date'] })
-})
-afterEach(() => {
-  vi.useRealTimers()
-  vi.restoreAllMocks()
-})
+beforeEach(() => void vi.useFakeTimers({ toFake: ['Date'] }))
+afterEach(() => void vi.useRealTimers())
 
 const ID = '2026-03-01/09-00-00_sync'
 const GATE = { name: 'Gate', kind: 'project' }
@@ -137,7 +132,6 @@ test('tells vocabulary, memory, follow-ups and journal what they need to know', 
 test('a step that fails keeps no other from its work', () => {
   mkdirSync(dataPath('wiki', 'default', 'wiki'), { recursive: true })
   writeFileSync(dataPath('wiki', 'default', 'wiki', 'people'), 'no folder')
-  for (const output of ['warn', 'error'] as const) vi.spyOn(console, output).mockImplementation(() => {})
   const journal: string[] = []
   const stop = [
     commitmentsMade.on(() => {

@@ -37,15 +37,12 @@ summaryReady.on((id) => ready.push(id))
 beforeEach(() => {
   vi.stubEnv('OMBREL_FINALIZE_NO_CLI', '1')
   vi.useFakeTimers({ toFake: ['Date'], now: NOW })
-  for (const output of ['log', 'warn', 'error'] as const)
-    vi.spyOn(console, output).mockImplementation(() => {})
   for (const seen of [pushed, noticed, ready]) seen.length = 0
   setErrorReports(false)
 })
 afterEach(() => {
   vi.useRealTimers()
   vi.unstubAllEnvs()
-  vi.restoreAllMocks()
 })
 
 /** A meeting of an hour that ended two hours ago and waits for its minutes. */

@@ -1,4 +1,4 @@
-import { beforeEach, expect, test, vi } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { useBareDesktop } from '../../testing/bare-desktop.ts'
 import { useFreshHome } from '../../testing/fresh-home.ts'
 import { readData, storeMeeting, writeData } from '../../testing/stored-meeting.ts'
@@ -12,7 +12,6 @@ import { summaryEdited } from './summary-events.ts'
 
 useFreshHome()
 useBareDesktop()
-beforeEach(() => void vi.spyOn(console, 'log').mockImplementation(() => {}))
 
 const ID = '2026-12-02/10-00-00_sync'
 const SNAPSHOT = 'wiki/work/raw/meetings/10-00-00_sync.md'

@@ -23,11 +23,9 @@ useFreshHome()
 useBareDesktop({ windows: { all: () => [{ send: pushed }] as never } })
 beforeEach(() => {
   vi.useFakeTimers({ now: new Date('2026-10-01T10:00:00') })
-  vi.spyOn(console, 'warn').mockImplementation(() => {})
 })
 afterEach(() => {
   vi.useRealTimers()
-  vi.restoreAllMocks()
   pushed.mockClear()
 })
 
