@@ -6,14 +6,8 @@ import { noteImageRefs, splitNoteImages } from '../../src/shared/note-images.ts'
 import { classes } from '../ui/classes.ts'
 import { openLightbox } from '../ui/lightbox.tsx'
 import { Skeleton } from '../ui/skeleton.tsx'
-import {
-  addNoteImages,
-  flushNotes,
-  onTextChange,
-  removeNoteImage,
-  showNoteImages,
-  useNotes,
-} from './notes.ts'
+import { addNoteImages, removeNoteImage, showNoteImages } from './note-pictures.ts'
+import { flushNotes, onTextChange, useNotes } from './notes.ts'
 
 /** `fills` gives it all the height there is; else it grows with its text up to a third of the window. */
 export function NotesPad({ fills }: { fills: boolean }) {

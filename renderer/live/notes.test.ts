@@ -9,6 +9,7 @@ let core: ReturnType<typeof installFakeCore>
 let disk: Record<string, string>
 let stored: Map<string, string>
 let pad: typeof import('./notes.ts')
+let pictures: typeof import('./note-pictures.ts')
 
 const failSaves = () => {
   core.answers['recording:saveNotes'] = () => {
@@ -28,6 +29,7 @@ async function loadPage() {
   core = installFakeCore({ 'recording:readNotes': (id) => disk[id] ?? '', 'meetings:get': () => null })
   allowSaves()
   pad = await import('./notes.ts')
+  pictures = await import('./note-pictures.ts')
 }
 
 beforeEach(async () => {
@@ -204,17 +206,17 @@ test('adds four pictures of one paste and refers to them behind the text', async
   core.answers['recording:saveNoteImage'] = () => `images/note-${++count}.png`
   await open(MONDAY)
   pad.onTextChange('Slides')
-  await pad.addNoteImages(Array.from({ length: 6 }, () => new File([], 'a.png')))
+  await pictures.addNoteImages(Array.from({ length: 6 }, () => new File([], 'a.png')))
   expect(notes()).toBe(`Slides\n\n${[1, 2, 3, 4].map((n) => `![image](images/note-${n}.png)`).join('\n')}\n`)
-  pad.removeNoteImage('images/note-2.png')
+  pictures.removeNoteImage('images/note-2.png')
   expect(notes()).not.toContain('note-2')
-  for (const n of [1, 3, 4]) pad.removeNoteImage(`images/note-${n}.png`)
+  for (const n of [1, 3, 4]) pictures.removeNoteImage(`images/note-${n}.png`)
   expect(notes()).toBe('Slides')
 
   // It lies in the folder of the first meeting.
   const saving = Promise.withResolvers<string>()
   core.answers['recording:saveNoteImage'] = () => saving.promise
-  const adding = pad.addNoteImages([new File([], 'b.png')])
+  const adding = pictures.addNoteImages([new File([], 'b.png')])
   await open(TUESDAY)
   saving.resolve('images/note-9.png')
   await adding
@@ -228,7 +230,7 @@ test('says why a picture was not added, and not that the notes are at risk', asy
   core.answers['recording:saveNoteImage'] = () => {
     throw new Error("Error invoking remote method 'recording:saveNoteImage': Error: not an image")
   }
-  await pad.addNoteImages([new File([], 'a.heic')])
+  await pictures.addNoteImages([new File([], 'a.heic')])
   expect(pad.useNotes.getState()).toMatchObject({
     imageError: expect.stringMatching(/PNG, JPEG, GIF and WebP/),
     imageBusy: false,

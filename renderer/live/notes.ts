@@ -2,13 +2,7 @@
 
 import { create } from 'zustand'
 import { mergeNotes } from '../../src/shared/merge-notes.ts'
-import {
-  joinNoteImages,
-  noteImageMarkdown,
-  noteImageRefs,
-  splitNoteImages,
-} from '../../src/shared/note-images.ts'
-import { ipcReason } from '../app/error-text.ts'
+import { joinNoteImages, splitNoteImages } from '../../src/shared/note-images.ts'
 import { ombrel } from '../ombrel.ts'
 import {
   earlyNotes,
@@ -20,9 +14,6 @@ import {
 
 const SAVE_AFTER_MS = 600
 const RETRY_MS = 10_000
-/** Of one paste or drop. */
-const MOST_IMAGES = 4
-const IMAGE_ERROR_MS = 10_000
 
 interface Notes {
   /** None yet while the recording starts: what is written then goes to the meeting that comes out of it. */
@@ -174,70 +165,4 @@ function together(first: string, second: string): string {
   if (!first.trim()) return second
   const [above, below] = [splitNoteImages(first), splitNoteImages(second)]
   return joinNoteImages(`${above.text.trimEnd()}\n\n${below.text}`, [...above.images, ...below.images])
-}
-
-export async function addNoteImages(files: File[]): Promise<void> {
-  const { meetingId } = useNotes.getState()
-  if (files.length === 0) return
-  if (meetingId === null) return tellImageError('Pictures can be added as soon as the recording runs.')
-  const isHere = () => useNotes.getState().meetingId === meetingId
-  useNotes.setState({ imageBusy: true, imageError: null })
-  try {
-    for (const file of files.slice(0, MOST_IMAGES)) {
-      const url = await dataUrl(file)
-      const path = await ombrel.recording.saveNoteImage(meetingId, url)
-      // The picture lies in that meeting's folder: the notes of another can't refer to it.
-      if (!isHere()) return
-      useNotes.setState(({ noteImageUrls }) => ({ noteImageUrls: { ...noteImageUrls, [path]: url } }))
-      const { text, images } = splitNoteImages(useNotes.getState().notes)
-      onNotesChange(joinNoteImages(text, [...images, noteImageMarkdown(path)]))
-    }
-  } catch (error) {
-    console.error('[live] note image failed:', error)
-    if (isHere()) tellImageError(REFUSALS[ipcReason(error)] ?? "Couldn't add the picture — try again.")
-  }
-  if (isHere()) useNotes.setState({ imageBusy: false })
-}
-
-/** What the core says, for the user. */
-const REFUSALS: Record<string, string> = {
-  'not an image': "This picture can't be added — PNG, JPEG, GIF and WebP can.",
-  'image too large (12 MB max)': 'This picture is too large — 12 MB is the most.',
-}
-
-function tellImageError(imageError: string): void {
-  useNotes.setState({ imageError })
-  setTimeout(() => {
-    if (useNotes.getState().imageError === imageError) useNotes.setState({ imageError: null })
-  }, IMAGE_ERROR_MS)
-}
-
-/** Takes a picture out of the notes; its file stays in the meeting's folder. */
-export function removeNoteImage(path: string): void {
-  const { text, images } = splitNoteImages(useNotes.getState().notes)
-  onNotesChange(
-    joinNoteImages(
-      text,
-      images.filter((line) => !line.includes(`](${path})`)),
-    ),
-  )
-}
-
-/** Fetches the pictures that the notes refer to. */
-export async function showNoteImages(meetingId: string, notes: string): Promise<void> {
-  for (const path of noteImageRefs(notes)) {
-    if (useNotes.getState().noteImageUrls[path]) continue
-    const url = await ombrel.recording.noteImage(meetingId, path).catch(() => null)
-    if (useNotes.getState().meetingId !== meetingId) return
-    if (url) useNotes.setState(({ noteImageUrls }) => ({ noteImageUrls: { [path]: url, ...noteImageUrls } }))
-  }
-}
-
-function dataUrl(file: File): Promise<string> {
-  const { promise, resolve, reject } = Promise.withResolvers<string>()
-  const reader = new FileReader()
-  reader.onload = () => resolve(String(reader.result))
-  reader.onerror = () => reject(reader.error)
-  reader.readAsDataURL(file)
-  return promise
 }
