@@ -11,7 +11,7 @@ import { createHook } from '../foundation/hook.ts'
 import { actionPickSince } from '../foundation/settings.ts'
 import { addTodoWithId, deleteTodo, listTodos, setTodoDone } from '../tasks/todos.ts'
 import { actionTicked, getActionState, setActionChecked } from './action-ticks.ts'
-import { folderForId, leafOf, readSession } from './meeting-folders.ts'
+import { folderForId, readSession } from './meeting-folders.ts'
 import { listMeetings, summaryFromFolder } from './meeting-store.ts'
 import { resolveSummary } from './summary-source.ts'
 
@@ -55,7 +55,7 @@ async function* actionItems(limitMeetings: number): AsyncGenerator<ActionItemRow
   const since = actionPickSince()
   for (const meeting of await listMeetings(limitMeetings)) {
     if (isLiveStatus(meeting.status) && !meeting.endedAt) continue
-    const { actionItems: items } = await minutesOf(meeting)
+    const { actionItems: items } = resolveSummary(meeting.id, meeting.wiki)
     const ticked = items.length > 0 ? getActionState(meeting.id) : {}
     for (const item of items) {
       const key = itemKey(item)
@@ -72,10 +72,6 @@ async function* actionItems(limitMeetings: number): AsyncGenerator<ActionItemRow
       }
     }
   }
-}
-
-function minutesOf({ id, wiki, folder }: MeetingListItem) {
-  return resolveSummary(wiki, leafOf(id), folder, id)
 }
 
 function isMadeFrom(meetingId: string, key: string): (todo: Todo) => boolean {
@@ -127,15 +123,15 @@ export function addActionTodo(id: string, key: string, options: PickOptions = {}
     if (picked) return picked
     const { fallback, todoId = randomUUID(), at } = options
     const meeting = await summaryFromFolder(id, folderForId(id))
-    const text = (meeting && (await lineOf(meeting, key))) || fallback?.text
+    const text = (meeting && lineOf(meeting, key)) || fallback?.text
     if (!text?.trim()) throw new Error('Action item not found')
     const link = { meetingId: id, actionKey: key }
     return addTodoWithId(todoId, text, at, meeting?.title || fallback?.title, link)
   })
 }
 
-async function lineOf(meeting: MeetingListItem, key: string): Promise<string | undefined> {
-  const { actionItems, waitingOn, followUps } = await minutesOf(meeting)
+function lineOf({ id, wiki }: MeetingListItem, key: string): string | undefined {
+  const { actionItems, waitingOn, followUps } = resolveSummary(id, wiki)
   const line = [...actionItems, ...waitingOn, ...followUps].find((item) => itemKey(item) === key)
   return line && stripAnchors(line).trim()
 }

@@ -160,7 +160,7 @@ export async function getMeeting(id: string): Promise<MeetingRecord | null> {
     participants: [...new Set([...withSpeakerNames(folder, item.participants), ...speakers])],
     segments,
     transcriptRaw,
-    ...(await resolveSummary(item.wiki, leafOf(id), folder, id)),
+    ...resolveSummary(id, item.wiki),
     ...(health && { health }),
     ...(screenText && { screenText }),
   }

@@ -1,7 +1,6 @@
 import { expect, test } from 'vitest'
 import { useFreshHome } from '../../testing/fresh-home.ts'
 import { storeMeeting, writeData } from '../../testing/stored-meeting.ts'
-import { folderForId } from './meeting-folders.ts'
 import { parseSummarySections, stripEmbeddedActionSections } from './summary-sections.ts'
 import { resolveSummary } from './summary-source.ts'
 
@@ -53,18 +52,16 @@ test.each([
     { summary: 'Mirror', followUps: ['d'] },
   ],
   ['nothing', {}, { summary: undefined, actionItems: [], waitingOn: [], followUps: [], remember: [] }],
-])('a meeting shows %s', async (_, { page, ...files }: Record<string, unknown>, shown) => {
+])('a meeting shows %s', (_, { page, ...files }: Record<string, unknown>, shown) => {
   storeMeeting(ID, {}, files)
   if (page) writeData('wiki/work/raw/meetings/10-00-00_sync.md', page)
-  expect(await resolveSummary('work', '10-00-00_sync', folderForId(ID), ID)).toMatchObject(shown)
+  expect(resolveSummary(ID, 'work')).toMatchObject(shown)
 })
 
-test('the page is never looked for outside the wikis', async () => {
+test('the page is never looked for outside the wikis', () => {
   storeMeeting(ID)
   writeData('raw/meetings/10-00-00_sync.md', PAGE)
-  expect(await resolveSummary('..', '10-00-00_sync', folderForId(ID), ID)).not.toHaveProperty(
-    'finalizeSource',
-  )
+  expect(resolveSummary(ID, '..')).not.toHaveProperty('finalizeSource')
 })
 
 test('the lists of a Markdown summary stand under their headings', () => {

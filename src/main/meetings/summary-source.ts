@@ -5,7 +5,7 @@ import { join } from 'node:path'
 import type { ResolvedSummary } from '../../shared/contract/meetings.ts'
 import { sanitizeHandoff } from '../../shared/handoff.ts'
 import { onlyText, record, texts, trimmed } from '../../shared/untrusted.ts'
-import { assertSafeId, readJson, readText } from './meeting-folders.ts'
+import { folderForId, leafOf, readJson, readText } from './meeting-folders.ts'
 import { findSummaryBlock, readSnapshot } from './snapshot-page.ts'
 import {
   parseSummarySections,
@@ -13,17 +13,13 @@ import {
   stripEmbeddedActionSections,
 } from './summary-sections.ts'
 
-export async function resolveSummary(
-  wiki: string | undefined,
-  leaf: string,
-  folder: string,
-  id: string,
-): Promise<ResolvedSummary> {
-  assertSafeId(id)
+/** `wiki` is where the meeting has its page. */
+export function resolveSummary(id: string, wiki?: string): ResolvedSummary {
+  const folder = folderForId(id)
   const minutes = readMinutes(folder)
   if (minutes?.userEdited) return editedByHand(minutes)
   const isOwn = minutes && minutes.source !== 'claude' && trimmed(minutes.summary)
-  const fromService = serviceSummary(folder) ?? (isOwn ? null : summaryOnPage(wiki, leaf))
+  const fromService = serviceSummary(folder) ?? (isOwn ? null : summaryOnPage(wiki, leafOf(id)))
   if (fromService) return { ...fromService, remember: [], finalizeSource: 'claude' }
   if (minutes) return ownMinutes(minutes)
   return { ...parseSummarySections(readText(join(folder, 'meeting_summary.txt'))), remember: [] }
