@@ -5,17 +5,12 @@ import { installFakeCore } from '../testing/fake-core.ts'
 let core: ReturnType<typeof installFakeCore>
 let app: typeof import('./store.ts').useApp
 let account: typeof import('./account.ts')
-let toasts: string[]
 
 beforeEach(async () => {
   vi.resetModules()
   core = installFakeCore({
     'daemon:status': () => ({ reachable: true }),
     'daemon:identity': () => ({ signedIn: false }),
-  })
-  toasts = []
-  window.addEventListener('ombrel-action-toast', (event) => {
-    toasts.push((event as CustomEvent<{ text: string }>).detail.text)
   })
   app = (await import('./store.ts')).useApp
   account = await import('./account.ts')
@@ -32,8 +27,8 @@ test.each<[AccountResult | null, RegExp | null]>([
 ])('a sign-in that ends in %o', async (answer, said) => {
   if (answer) core.answers['account:login'] = () => answer
   await account.signIn()
-  if (said) expect(toasts).toEqual([expect.stringMatching(said)])
-  else expect(toasts).toEqual([])
+  if (said) expect(core.said).toEqual([expect.stringMatching(said)])
+  else expect(core.said).toEqual([])
 })
 
 test.each<[AccountResult | null, RegExp]>([
@@ -43,7 +38,7 @@ test.each<[AccountResult | null, RegExp]>([
 ])('a refused log-out, %o, leaves the account signed in', async (answer, said) => {
   if (answer) core.answers['account:logout'] = () => answer
   await account.logOut()
-  expect(toasts).toEqual([expect.stringMatching(said)])
+  expect(core.said).toEqual([expect.stringMatching(said)])
   expect(app.getState().identity.signedIn).toBe(true)
 })
 
@@ -51,10 +46,10 @@ test('a log-out tells when the service went on with another account', async () =
   core.answers['account:logout'] = () => ({ ok: true })
   await account.logOut()
   expect(app.getState()).toMatchObject({ identity: { signedIn: false }, everSignedIn: false })
-  expect(toasts).toEqual([])
+  expect(core.said).toEqual([])
 
   core.answers['daemon:identity'] = () => ({ signedIn: true, email: 'ben@example.com' })
   app.setState({ identity: { signedIn: true, email: 'ada@example.com' } })
   await account.logOut()
-  expect(toasts).toEqual(['Logged out of ada@example.com — now signed in as ben@example.com'])
+  expect(core.said).toEqual(['Logged out of ada@example.com — now signed in as ben@example.com'])
 })

@@ -1,15 +1,8 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { installFakeCore } from '../testing/fake-core.ts'
 
-interface Toast {
-  text: string
-  tone: string
-  action: { label: string; run: () => void }
-}
-
 let core: ReturnType<typeof installFakeCore>
 let app: typeof import('./store.ts').useApp
-let toasts: Toast[]
 
 beforeEach(async () => {
   vi.useFakeTimers()
@@ -20,10 +13,6 @@ beforeEach(async () => {
     'daemon:status': () => ({ reachable: false }),
     'onboarding:complete': () => {},
     'onboarding:needsRegate': () => true,
-  })
-  toasts = []
-  window.addEventListener('ombrel-action-toast', (event) => {
-    toasts.push((event as CustomEvent<Toast>).detail)
   })
   app = (await import('./store.ts')).useApp
 })
@@ -80,8 +69,8 @@ test.each([
   vi.stubGlobal('document', { getElementById: () => null })
   await follow()
   core.push('recording:notice', { text: 'Something happened.', ...notice })
-  expect(toasts).toMatchObject([{ text: 'Something happened.', tone: 'warning', action: { label } }])
-  toasts[0]!.action.run()
+  expect(core.toasts).toMatchObject([{ text: 'Something happened.', tone: 'warning', action: { label } }])
+  core.toasts[0]!.action!.run()
   expect(app.getState()).toMatchObject(place)
 })
 
@@ -89,7 +78,7 @@ test('a notice about nothing else offers the live window', async () => {
   core.answers['live:open'] = () => {}
   await follow()
   core.push('recording:notice', { text: 'The microphone is silent.' })
-  expect(toasts[0]?.action.label).toBe('Live window')
-  toasts[0]?.action.run()
+  expect(core.toasts[0]?.action?.label).toBe('Live window')
+  core.toasts[0]!.action!.run()
   expect(core.asked.at(-1)).toBe('live:open')
 })

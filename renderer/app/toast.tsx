@@ -12,7 +12,7 @@ interface ToastAction {
   run: () => void
 }
 
-interface ActionToastDetail {
+export interface ActionToastDetail {
   text: string
   tone: 'success' | 'warning' | 'error'
   action?: ToastAction

@@ -1,26 +1,16 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { installFakeCore } from '../testing/fake-core.ts'
 
-interface Toast {
-  text: string
-  action?: { label: string; run: () => void }
-}
-
 const item = (key: string) => ({ meetingId: 'm1', meetingTitle: 'Weekly', text: `Do ${key}`, key })
 const [first, second] = [item('a'), item('b')]
 
 let core: ReturnType<typeof installFakeCore>
 let useKnown: typeof import('./known.ts').useKnown
 let markDone: typeof import('./commitments.ts').markDone
-let toasts: Toast[]
 
 beforeEach(async () => {
   vi.resetModules()
   core = installFakeCore({ 'meetings:setActionChecked': () => {} })
-  toasts = []
-  window.addEventListener('ombrel-action-toast', (event) => {
-    toasts.push((event as CustomEvent<Toast>).detail)
-  })
   ;({ useKnown } = await import('./known.ts'))
   ;({ markDone } = await import('./commitments.ts'))
   useKnown.setState({ commitments: [first, second] })
@@ -29,11 +19,11 @@ beforeEach(async () => {
 test('undo brings a commitment back once, at the top', async () => {
   await markDone(second)
   expect(useKnown.getState().commitments).toEqual([first])
-  expect(toasts[0]).toMatchObject({ text: 'Marked done', action: { label: 'Undo' } })
+  expect(core.toasts[0]).toMatchObject({ text: 'Marked done', action: { label: 'Undo' } })
 
-  toasts[0]!.action!.run()
+  core.toasts[0]!.action!.run()
   expect(useKnown.getState().commitments).toEqual([second, first])
-  toasts[0]!.action!.run()
+  core.toasts[0]!.action!.run()
   expect(useKnown.getState().commitments).toEqual([second, first])
 })
 
@@ -41,5 +31,5 @@ test('what the core refuses comes back with a sentence', async () => {
   delete core.answers['meetings:setActionChecked']
   await markDone(first)
   expect(useKnown.getState().commitments).toEqual([first, second])
-  expect(toasts.map((toast) => toast.text)).toEqual(["Couldn't mark it done — try again."])
+  expect(core.said).toEqual(["Couldn't mark it done — try again."])
 })

@@ -15,15 +15,10 @@ const flight = note('2', 'Book the flight', { dueDate: '2026-09-28', dueTime: '0
 
 let core: ReturnType<typeof installFakeCore>
 let pad: typeof import('./pad.ts')
-let toasts: string[]
 
 beforeEach(async () => {
   vi.resetModules()
   core = installFakeCore({ 'todos:list': () => [rent, flight] })
-  toasts = []
-  window.addEventListener('ombrel-action-toast', (event) => {
-    toasts.push((event as CustomEvent<{ text: string }>).detail.text)
-  })
   pad = await import('./pad.ts')
   pad.followTodos()
   await vi.waitFor(() => expect(pad.usePad.getState().todos).toHaveLength(2))
@@ -39,7 +34,7 @@ test.each([
   act()
   expect(todos()).toEqual([changed, flight])
   await vi.waitFor(() => expect(todos()).toEqual([rent, flight]))
-  expect(toasts).toHaveLength(1)
+  expect(core.said).toHaveLength(1)
 })
 
 test('a removed note comes back at the end until the core tells its order', async () => {
@@ -49,7 +44,7 @@ test('a removed note comes back at the end until the core tells its order', asyn
   pad.remindOfNote(rent)
   expect(todos()).toEqual([flight])
   await vi.waitFor(() => expect(todos()).toEqual([flight, rent]))
-  expect(toasts).toEqual(['That time has passed.'])
+  expect(core.said).toEqual(['That time has passed.'])
 
   core.push('todos:changed')
   await vi.waitFor(() => expect(todos()).toEqual([rent, flight]))
@@ -63,7 +58,7 @@ test('blank and unchanged edits send nothing', () => {
 
 test('says whether a new note was taken', async () => {
   expect(await pad.addNote('Water the plants')).toBe(false)
-  expect(toasts).toHaveLength(1)
+  expect(core.said).toHaveLength(1)
   core.answers['todos:add'] = (text) => note('3', text)
   expect(await pad.addNote('Water the plants')).toBe(true)
 })

@@ -3,6 +3,7 @@
 import { createBridge } from '../../bridge/ombrel.ts'
 import type { EventName, PushedEvents } from '../../src/shared/contract/events.ts'
 import type { Requests } from '../../src/shared/contract/requests.ts'
+import type { ActionToastDetail } from '../app/toast.tsx'
 
 type Answers = {
   [C in keyof Requests]?: (
@@ -32,11 +33,23 @@ export function installFakeCore(answers: Answers) {
   })
   Object.assign(globalThis, { window: Object.assign(new EventTarget(), { ombrel }) })
 
+  const toasts: ActionToastDetail[] = []
+  const said: string[] = []
+  window.addEventListener('ombrel-action-toast', (event) => {
+    const { detail } = event as CustomEvent<ActionToastDetail>
+    toasts.push(detail)
+    said.push(detail.text)
+  })
+
   return {
     /** Change them at any time. */
     answers,
     /** The requests made, oldest first. */
     asked,
+    /** The toasts raised, oldest first. */
+    toasts,
+    /** Their texts. */
+    said,
     push<E extends EventName>(event: E, ...payload: PushedEvents[E]) {
       for (const listener of listeners.get(event) ?? []) listener(...payload)
     },

@@ -6,15 +6,10 @@ const meeting = (id: string) => ({ id }) as MeetingListItem
 
 let core: ReturnType<typeof installFakeCore>
 let list: typeof import('./known-meetings.ts')
-let toasts: string[]
 
 beforeEach(async () => {
   vi.resetModules()
   core = installFakeCore({ 'meetings:list': () => [meeting('a'), meeting('b')] })
-  toasts = []
-  window.addEventListener('ombrel-action-toast', (event) => {
-    toasts.push((event as CustomEvent<{ text: string }>).detail.text)
-  })
   list = await import('./known-meetings.ts')
   await list.loadMeetings()
 })
@@ -59,7 +54,7 @@ test('a meeting is deleted once, however often one presses', async () => {
   expect(core.asked.filter((channel) => channel === 'meetings:delete')).toHaveLength(1)
   expect(shown()).toEqual(['b'])
   expect(list.useMeetings.getState()).toMatchObject({ askedToDelete: null, deleting: null })
-  expect(toasts).toEqual(['Meeting deleted'])
+  expect(core.said).toEqual(['Meeting deleted'])
 })
 
 test('a refused deletion says why and leaves the meeting', async () => {
@@ -68,6 +63,6 @@ test('a refused deletion says why and leaves the meeting', async () => {
     throw new Error(`Error invoking remote method 'meetings:delete': Error: ${reason}`)
   }
   await list.deleteMeeting('a')
-  expect([shown(), toasts]).toEqual([['a', 'b'], [reason]])
+  expect([shown(), core.said]).toEqual([['a', 'b'], [reason]])
   expect(list.useMeetings.getState().deleting).toBeNull()
 })

@@ -7,7 +7,6 @@ const ID = 'a'
 let stored: Map<string, MeetingRecord>
 let notes: Map<string, string>
 let core: ReturnType<typeof installFakeCore>
-let toasts: string[]
 let openPage: typeof import('./open-page.ts').openPage
 let edits: typeof import('./edits.ts')
 let runs: typeof import('./minutes-runs.ts')
@@ -28,10 +27,6 @@ beforeEach(async () => {
     'recording:readNotes': (id) => notes.get(id) ?? '',
     'recording:saveNotes': (id, text) => void notes.set(id, text),
   })
-  toasts = []
-  window.addEventListener('ombrel-action-toast', (event) =>
-    toasts.push((event as CustomEvent<{ text: string }>).detail.text),
-  )
   ;({ openPage } = await import('./open-page.ts'))
   ;({ usePage } = await import('./page-state.ts'))
   ;({ summaryView } = await import('./summary-view.ts'))
@@ -131,15 +126,15 @@ test('a summary is replaced only after a second press, and each outcome has its 
     return { source: 'deepseek', generated: true }
   }
   runs.pressRegenerate()
-  await vi.waitFor(() => expect(toasts).toEqual(['Regenerating the summary…', 'Summary regenerated.']))
+  await vi.waitFor(() => expect(core.said).toEqual(['Regenerating the summary…', 'Summary regenerated.']))
   expect(page()).toMatchObject({ isReplaceArmed: false, meeting: { summary: 'New words' } })
 
   core.answers['meetings:ensureFinalize'] = () => failed('auth')
   await runs.regenerateSummary()
-  expect(toasts.at(-1)).toBe("Couldn't regenerate — sign in to Ombrel first.")
+  expect(core.said.at(-1)).toBe("Couldn't regenerate — sign in to Ombrel first.")
   delete core.answers['meetings:ensureFinalize']
   await runs.regenerateSummary()
-  expect(toasts.at(-1)).toBe("Couldn't regenerate the summary — try again.")
+  expect(core.said.at(-1)).toBe("Couldn't regenerate the summary — try again.")
   expect(page().meeting?.summary).toBe('New words')
 })
 
@@ -151,7 +146,7 @@ test('the question whether to replace a summary ends with its meeting', async ()
   await open('b')
   runs.pressRegenerate()
   expect(page().isReplaceArmed).toBe(true)
-  expect(toasts).toEqual([])
+  expect(core.said).toEqual([])
 })
 
 test('an editor that nobody typed in keeps nothing from its better successor', async () => {
@@ -212,7 +207,7 @@ test('notes that could not be saved wait for the return to their meeting', async
   edits.typeNotes('Half a sentence')
   leave()
   await open('b')
-  expect(toasts).toEqual(["Couldn't save your notes. They're kept in the editor — try again."])
+  expect(core.said).toEqual(["Couldn't save your notes. They're kept in the editor — try again."])
 
   core.answers['recording:saveNotes'] = save
   await open()

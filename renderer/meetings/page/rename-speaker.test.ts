@@ -5,15 +5,12 @@ import { meetingRecord } from '../../testing/meeting-record.ts'
 
 const meeting = meetingRecord({ summary: 'Text' })
 let core: ReturnType<typeof installFakeCore>
-let toasts: { text: string; action?: { label: string; run: () => void } }[]
 let renameSpeaker: typeof import('./rename-speaker.ts').renameSpeaker
 let usePage: typeof import('./page-state.ts').usePage
 
 beforeEach(async () => {
   vi.resetModules()
   core = installFakeCore({ 'meetings:get': () => meeting })
-  toasts = []
-  window.addEventListener('ombrel-action-toast', (event) => toasts.push((event as CustomEvent).detail))
   ;({ renameSpeaker } = await import('./rename-speaker.ts'))
   ;({ usePage } = await import('./page-state.ts'))
   usePage.setState({ id: meeting.id, meeting })
@@ -36,8 +33,8 @@ test.each<[Partial<RenameSpeakerResult>, string]>([
     ...result,
   })
   await renameSpeaker('Mya', ' Mia ')
-  expect(toasts.map(({ text }) => text)).toEqual([expected])
-  expect(toasts[0]!.action?.label).toBe(result.generic && 'Regenerate')
+  expect(core.said).toEqual([expected])
+  expect(core.toasts[0]!.action?.label).toBe(result.generic && 'Regenerate')
 })
 
 test('the offer to regenerate holds for its own meeting, whichever is shown by then', async () => {
@@ -49,7 +46,7 @@ test('the offer to regenerate holds for its own meeting, whichever is shown by t
   }
   await renameSpeaker('You', 'Mia')
   usePage.setState({ id: 'other', isFinalizing: false })
-  toasts[0]!.action!.run()
+  core.toasts[0]!.action!.run()
   expect([regenerated, usePage.getState().isFinalizing]).toEqual([[meeting.id], false])
 })
 

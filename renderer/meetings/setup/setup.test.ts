@@ -9,7 +9,6 @@ let setup: typeof import('./setup.ts')
 let starting: typeof import('./start-meeting.ts')
 let useApp: typeof import('../../app/store.ts').useApp
 let started: RecordingStartOptions[]
-let toasts: string[]
 
 beforeEach(async () => {
   vi.resetModules()
@@ -31,10 +30,6 @@ beforeEach(async () => {
       started.push(options)
       return { sessionId: 'm1' }
     },
-  })
-  toasts = []
-  window.addEventListener('ombrel-action-toast', (event) => {
-    toasts.push((event as CustomEvent<{ text: string }>).detail.text)
   })
   setup = await import('./setup.ts')
   starting = await import('./start-meeting.ts')
@@ -134,7 +129,7 @@ test('the dialog closes when the recording shows itself; the meeting still gets 
     { id: 'm1', scope: { pages: [{ wiki: 'work', relPath: 'a.md' }] } },
     ['m1', ['/agenda.pdf']],
   ])
-  expect(toasts).toEqual(["Couldn't add the documents to this meeting."])
+  expect(core.said).toEqual(["Couldn't add the documents to this meeting."])
   expect([isOpen(), state().isStarting]).toEqual([true, false])
 })
 
