@@ -31,11 +31,13 @@ const sent = () => requests.filter(({ route }) => route === REPORT).map(({ body 
 const statePath = () => dataPath('bot', 'error-reports.json')
 const queued = () => JSON.parse(readFileSync(statePath(), 'utf8')).queue
 
-/** Waits are skipped, the network takes its own time. */
+const realTimeout = setTimeout
+
+/** Waits are skipped. The network takes its own time, and would give up if the clock ran far ahead of it. */
 async function until(isSo: () => boolean): Promise<void> {
   while (!isSo()) {
     await vi.runOnlyPendingTimersAsync()
-    await new Promise((resume) => setImmediate(resume))
+    await new Promise((resume) => realTimeout(resume, 2))
   }
 }
 

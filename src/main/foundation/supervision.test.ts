@@ -12,6 +12,13 @@ import { dataPath } from './data-folder.ts'
 import { reportRunningWork } from './running-work.ts'
 import { reconcileRunningDaemon, restartDaemon } from './supervision.ts'
 
+// A clock that runs ahead would end the requests to the service before they have arrived.
+const waits = vi.hoisted(() => ({ areSkipped: false }))
+vi.mock('./delay.ts', async (original) => {
+  const { delay } = await original<typeof import('./delay.ts')>()
+  return { delay: async (ms: number) => (waits.areSkipped ? undefined : delay(ms)) }
+})
+
 useFreshHome()
 useLocalPrograms()
 useLaunchd()
@@ -28,7 +35,7 @@ beforeEach(() => {
 })
 
 afterEach(() => {
-  vi.useRealTimers()
+  waits.areSkipped = false
   vi.unstubAllEnvs()
   reportRunningWork({ isRecording: () => false })
   for (const child of started.splice(0)) child.kill('SIGKILL')
@@ -95,17 +102,10 @@ test('a service that launchd refused is restarted directly', async () => {
 test('a restart that must succeed says when the service stays silent', async () => {
   answer('GET /health', { status: 503 })
   rmSync(dataPath('bin', 'ombrel-daemon'))
-  vi.useFakeTimers({ toFake: ['setTimeout'] })
-  let failure = ''
-  const restart = restartDaemon({ requireReachable: true }).catch((error) => {
-    failure = error.message
-  })
-  while (!failure) {
-    await vi.advanceTimersByTimeAsync(200)
-    await new Promise(setImmediate)
-  }
-  await restart
-  expect(failure).toBe('still not answering after 10 s (health 503) — see ~/.ombrel/logs')
+  waits.areSkipped = true
+  await expect(restartDaemon({ requireReachable: true })).rejects.toThrow(
+    'still not answering after 10 s (health 503) — see ~/.ombrel/logs',
+  )
 })
 
 test('a process that serves in the place of the supervised one is ended', async () => {
