@@ -6,6 +6,7 @@ import { bundledBackendVersion, execVersion, readStamp } from './backend-version
 import { ensureDaemonAgent, supervisingUser } from './daemon-agent.ts'
 import { startDaemonWatchdog } from './daemon-watchdog.ts'
 import { dataPath } from './data-folder.ts'
+import { ASSIST_EXECUTABLE } from './permissions.ts'
 import { runningWork } from './running-work.ts'
 import { endEndpointProcess } from './serving-process.ts'
 import { syncSkillsCatalog } from './skills-catalog.ts'
@@ -22,7 +23,6 @@ interface Copied {
 
 const PROGRAMS = ['ombrel-daemon', 'ombrel-tray', 'uv']
 const ASSIST_APP = 'Ombrel-Assist.app'
-const ASSIST_EXECUTABLE = join(ASSIST_APP, 'Contents', 'MacOS', 'Ombrel-Assist')
 const PYTHON = join('bin', 'python3.12')
 
 /**

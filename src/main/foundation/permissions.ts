@@ -7,12 +7,11 @@ import { join } from 'node:path'
 import { desktop } from '../../platform/desktop.ts'
 import type { AuxiliaryPermissions, CaptureGrants, PermissionsStatus } from '../../shared/contract/system.ts'
 import { dataPath } from './data-folder.ts'
+import { findHelperProgram } from './helper-program.ts'
 
 const PROBE_TIMEOUT_MS = 10_000
 /** The system may ask, and the user takes the time to answer. */
 const REQUEST_TIMEOUT_MS = 120_000
-
-const ASSIST = 'Ombrel-Assist.app/Contents/MacOS/Ombrel-Assist'
 
 const AUTOMATION_TARGETS = [
   'com.google.Chrome',
@@ -75,9 +74,15 @@ async function probeAssist(argument: string): Promise<CaptureGrants | null> {
   return Object.fromEntries(lines.map(([, grant, word]) => [grant, word]))
 }
 
+/** Where the helper lies in the folders of programs. */
+export const ASSIST_EXECUTABLE = 'Ombrel-Assist.app/Contents/MacOS/Ombrel-Assist'
+
 /** The installed helper comes first: it is the one that the user has granted. Empty when there is none. */
 function assistBin(): string {
-  const candidates = [dataPath('bin', ASSIST), join(desktop.application.resourcesFolder, 'bin', ASSIST)]
+  const candidates = [
+    dataPath('bin', ASSIST_EXECUTABLE),
+    join(desktop.application.resourcesFolder, 'bin', ASSIST_EXECUTABLE),
+  ]
   return candidates.find((path) => existsSync(path)) ?? ''
 }
 
@@ -113,8 +118,7 @@ export async function requestAutomation(): Promise<Pick<AuxiliaryPermissions, 'a
 
 /** The first line that the input-monitor helper prints; null when there is no helper or no answer. */
 async function inputMonitorMode(args: string[], timeout: number): Promise<string | null> {
-  const folders = [desktop.application.resourcesFolder, join(process.cwd(), 'resources')]
-  const helper = folders.map((folder) => join(folder, 'OmbrelInputMonitor')).find((path) => existsSync(path))
+  const helper = findHelperProgram('OmbrelInputMonitor')
   if (!helper) return null
   const { output } = await run(helper, args, timeout)
   return output.trim().split('\n')[0]?.trim() || null

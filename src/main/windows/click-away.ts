@@ -2,10 +2,9 @@
 // hides when it loses the focus would also hide when the user reaches for the menu-bar icon.
 
 import { type ChildProcessByStdio, spawn } from 'node:child_process'
-import { existsSync } from 'node:fs'
-import { join } from 'node:path'
 import type { Readable } from 'node:stream'
 import { desktop, type Rectangle } from '../../platform/desktop.ts'
+import { findHelperProgram } from '../foundation/helper-program.ts'
 import { contains } from './places.ts'
 
 export interface ClickAwayWatch {
@@ -28,7 +27,7 @@ export function startPopoverClickAwayMonitor(options: ClickAwayWatch): boolean {
   watch = options
   if (process.platform !== 'darwin') return false
   if (monitor) return true
-  const program = findMonitor()
+  const program = findHelperProgram('OmbrelClickAwayMonitor')
   if (!program) return false
 
   const started = spawn(program, [], { stdio: ['ignore', 'pipe', 'ignore'] })
@@ -54,19 +53,6 @@ export function stopPopoverClickAwayMonitor(): void {
   monitor = null
   unfinishedLine = ''
   running?.kill()
-}
-
-function findMonitor(): string | undefined {
-  const { resourcesFolder, applicationFolder } = desktop.application
-  return [
-    resourcesFolder,
-    join(process.cwd(), 'resources'),
-    join(applicationFolder, 'resources'),
-    join(import.meta.dirname, '..', '..', 'resources'),
-    join(import.meta.dirname, '..', 'resources'),
-  ]
-    .map((folder) => join(folder, 'OmbrelClickAwayMonitor'))
-    .find((path) => existsSync(path))
 }
 
 function readLines(chunk: string): void {

@@ -1,5 +1,5 @@
 import type { DialogView, Report } from '../wire.ts'
-import { element } from './element.ts'
+import { element, eraseGone } from './element.ts'
 import { createFileDialog } from './file-dialog.ts'
 import { logo } from './logo.ts'
 
@@ -26,11 +26,7 @@ export function createDialogs(report: (report: Report) => void): Dialogs {
 
   return {
     draw(dialogs) {
-      for (const [id, dialog] of drawn) {
-        if (dialogs.some((open) => open.id === id)) continue
-        dialog.remove()
-        drawn.delete(id)
-      }
+      eraseGone(drawn, dialogs)
       for (const view of dialogs) if (!drawn.has(view.id)) drawn.set(view.id, open(view))
     },
   }

@@ -14,6 +14,15 @@ export function element<Tag extends keyof HTMLElementTagNameMap>(
   return made
 }
 
+/** Takes away what was drawn of things that are no longer there. */
+export function eraseGone(drawn: Map<number, HTMLElement>, present: { id: number }[]): void {
+  for (const [id, shown] of drawn) {
+    if (present.some((one) => one.id === id)) continue
+    shown.remove()
+    drawn.delete(id)
+  }
+}
+
 /** Drawings of ours; markup from outside never comes here. */
 export function drawing(markup: string): SVGElement {
   const holder = document.createElement('div')

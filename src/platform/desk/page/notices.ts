@@ -1,5 +1,5 @@
 import type { NoticeView, Report } from '../wire.ts'
-import { element } from './element.ts'
+import { element, eraseGone } from './element.ts'
 import { logo } from './logo.ts'
 
 const SHOWN_MS = 7000
@@ -38,11 +38,7 @@ export function createNotices(report: (report: Report) => void): Notices {
   return {
     element: list,
     draw(notices) {
-      for (const [id, notice] of drawn) {
-        if (notices.some((open) => open.id === id)) continue
-        notice.remove()
-        drawn.delete(id)
-      }
+      eraseGone(drawn, notices)
       for (const notice of notices) {
         if (drawn.has(notice.id)) continue
         drawn.set(notice.id, open(notice))
