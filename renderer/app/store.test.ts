@@ -1,5 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { installFakeCore } from '../testing/fake-core.ts'
+import { installFakeStorage } from '../testing/fake-storage.ts'
 
 const ada = { signedIn: true, userId: 'u1', email: 'ada@example.com' }
 const up = { reachable: true, baseUrl: 'http://127.0.0.1:4100', pid: 7 }
@@ -9,12 +10,7 @@ let stored: Map<string, string>
 
 beforeEach(() => {
   vi.resetModules()
-  stored = new Map()
-  vi.stubGlobal('localStorage', {
-    getItem: (key: string) => stored.get(key) ?? null,
-    setItem: (key: string, value: string) => stored.set(key, value),
-    removeItem: (key: string) => stored.delete(key),
-  })
+  stored = installFakeStorage()
   core = installFakeCore({
     'daemon:status': () => up,
     'daemon:identity': () => ada,

@@ -1,5 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { installFakeCore } from '../testing/fake-core.ts'
+import { installFakeStorage } from '../testing/fake-storage.ts'
 
 const MONDAY = '2026-10-05/09-00-00_sync'
 const TUESDAY = '2026-10-06/09-00-00_sync'
@@ -7,7 +8,6 @@ const TUESDAY = '2026-10-06/09-00-00_sync'
 let core: ReturnType<typeof installFakeCore>
 /** The notes of each meeting on the disk. */
 let disk: Record<string, string>
-let stored: Map<string, string>
 let pad: typeof import('./notes.ts')
 let pictures: typeof import('./note-pictures.ts')
 
@@ -35,11 +35,7 @@ async function loadPage() {
 beforeEach(async () => {
   vi.useFakeTimers()
   disk = {}
-  stored = new Map()
-  vi.stubGlobal('localStorage', {
-    getItem: (key: string) => stored.get(key) ?? null,
-    setItem: (key: string, value: string) => stored.set(key, value),
-  })
+  installFakeStorage()
   await loadPage()
 })
 

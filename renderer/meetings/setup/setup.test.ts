@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { RecordingStartOptions } from '../../../src/shared/contract/recording.ts'
 import { installFakeCore } from '../../testing/fake-core.ts'
+import { installFakeStorage } from '../../testing/fake-storage.ts'
 import type { Setup } from './setup.ts'
 
 let core: ReturnType<typeof installFakeCore>
@@ -13,13 +14,9 @@ let started: RecordingStartOptions[]
 beforeEach(async () => {
   vi.resetModules()
   vi.useFakeTimers()
-  stored = new Map([
-    ['ombrel.setup.alsoSpoken', 'zh,ja'],
-    ['ombrel.setup.summaryLanguage', 'en+zh-Hans'],
-  ])
-  vi.stubGlobal('localStorage', {
-    getItem: (key: string) => stored.get(key) ?? null,
-    setItem: (key: string, value: string) => stored.set(key, value),
+  stored = installFakeStorage({
+    'ombrel.setup.alsoSpoken': 'zh,ja',
+    'ombrel.setup.summaryLanguage': 'en+zh-Hans',
   })
   started = []
   core = installFakeCore({
