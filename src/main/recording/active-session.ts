@@ -2,7 +2,7 @@ import type { ActiveSession } from '../../shared/contract/recording.ts'
 import { list, record, text } from '../../shared/untrusted.ts'
 import { daemonFetch } from '../foundation/local-service.ts'
 import { noteActiveSessions } from '../meetings/active-sessions.ts'
-import { freshPendingStart } from './recorder.ts'
+import { recorder } from './recorder.ts'
 
 /** The meeting that the local service records now. Throws when it can't be asked. */
 export async function getActiveSessionOrThrow(): Promise<ActiveSession | null> {
@@ -22,11 +22,13 @@ export async function getActiveSession(): Promise<ActiveSession | null> {
   return listed ?? justStarted()
 }
 
+const START_GRACE_MS = 12_000
+
 /** The session that was started a moment ago, until the service lists it. */
 export function justStarted(): ActiveSession | null {
-  const pending = freshPendingStart()
-  if (!pending) return null
-  const { id, title, at, systemAudioOk } = pending
+  const { pendingStart } = recorder
+  if (!pendingStart || Date.now() - pendingStart.at >= START_GRACE_MS) return null
+  const { id, title, at, systemAudioOk } = pendingStart
   return { id, title, startedAt: new Date(at).toISOString(), systemAudioOk }
 }
 

@@ -39,13 +39,6 @@ export const seenActive = new RecentIds()
 /** Something has changed that the poll should look at now, and push whatever it finds. */
 export const pollWanted = createHook()
 
-const START_GRACE_MS = 12_000
-
-export function freshPendingStart(): PendingStart | null {
-  const { pendingStart } = recorder
-  return pendingStart && Date.now() - pendingStart.at < START_GRACE_MS ? pendingStart : null
-}
-
 export function isRecording(): boolean {
   return recorder.recordingNow
 }

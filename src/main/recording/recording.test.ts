@@ -62,6 +62,7 @@ async function openOmbrel() {
     updates: () => pushed<RecordingUpdate>('recording:update'),
     latest: () => pushed<RecordingUpdate>('recording:update').at(-1)!.state,
     notices: () => pushed<RecordingNotice>('recording:notice').map(({ text }) => text),
+    nudges: () => pushed<string>('permissions:nudge'),
     autoEnds: () => pushed('recording:autoEnd').length,
     systemNotices: () => desk.seat.notices().map(({ title, body }) => `${title}: ${body}`),
   }
@@ -141,6 +142,8 @@ test('a recording is shown from the click on, told to the windows when something
   await later(1500)
   expect(ombrel.updates().at(-1)!.segments).toMatchObject([{ channel: 'system', text: 'Good morning.' }])
   await expect(ombrel.startRecording({ title: 'Second' })).rejects.toThrow("You're already recording")
+  await ombrel.setLanguage(id, 'ja')
+  expect(recordOf(id).language).toBe('ja')
 
   await ombrel.stopRecording(id)
   await later(1500)
@@ -203,6 +206,31 @@ test.each([
   await later(1500)
   expect(ombrel.latest()).toEqual({ recording: false })
   await record()
+})
+
+test.each([
+  {
+    missing: 'microphone',
+    answer: { sources_failed: [{ kind: 'mic', message: 'No input device' }] },
+    listed: {},
+    shown: { micOk: false, micIssue: 'unavailable' },
+    told: 'No microphone was found',
+  },
+  {
+    missing: 'system audio',
+    answer: { capture_mode: 'mic_only' },
+    listed: { system_audio_ok: false },
+    shown: { systemAudioOk: false },
+    told: 'Recording your mic only',
+  },
+])('a recording without $missing runs, and the user hears of it', async ({ answer, listed, shown, told }) => {
+  const session_id = '2026-10-02/10-00-00_pilot'
+  await daemon.answerTool('start_session', { session_id, ...answer })
+  const sessions = [{ session_id, title: 'Pilot', ...listed }]
+  await daemon.next({ path: '/v1/note-taker/audio/active', json: { sessions } })
+  expect(await record()).toBe(session_id)
+  expect(ombrel.latest().session).toMatchObject({ id: session_id, ...shown })
+  expect([...ombrel.notices(), ...ombrel.nudges()]).toEqual([expect.stringContaining(told)])
 })
 
 test('the meeting that a refused start has left behind is deleted', async () => {

@@ -174,25 +174,26 @@ export async function stopRecording(id: string): Promise<void> {
 }
 
 async function requestStop(id: string): Promise<void> {
-  const response = await daemonFetch(sessionPath(id, 'audio/stop'), {
-    method: 'POST',
-    headers: { 'Content-Type': 'application/json' },
-    body: '{}',
-  })
-  await response.body?.cancel()
-  if (response.ok) return
-  if (response.status !== 404) throw new Error(`stop HTTP ${response.status}`)
+  const { ok, status } = await postTo(id, 'audio/stop', {})
+  if (ok) return
+  if (status !== 404) throw new Error(`stop HTTP ${status}`)
   // The service knows nothing of it, so nobody else will close the record; minutes are written for closed ones only.
   await closeSessionOnDisk(id, seenActive.has(id) ? 'daemon_lost' : 'orphaned_start')
 }
 
 export async function setLanguage(id: string, language: string): Promise<void> {
   assertSafeId(id)
-  const response = await daemonFetch(sessionPath(id, 'audio/lang'), {
+  const { ok, status } = await postTo(id, 'audio/lang', { language })
+  if (!ok) throw new Error(`set language HTTP ${status}`)
+}
+
+/** Only the status of the answer counts. */
+async function postTo(id: string, request: string, body: object): Promise<Response> {
+  const response = await daemonFetch(sessionPath(id, request), {
     method: 'POST',
     headers: { 'Content-Type': 'application/json' },
-    body: JSON.stringify({ language }),
+    body: JSON.stringify(body),
   })
   await response.body?.cancel()
-  if (!response.ok) throw new Error(`set language HTTP ${response.status}`)
+  return response
 }
