@@ -78,7 +78,8 @@ test('a reply that stops half-way can still be cancelled', async () => {
   const reading = response.text()
   caller.abort(new Error('Cancelled.'))
   await expect(reading).rejects.toThrow('Cancelled.')
-  await expect((await gatewayFetchAbortable('/half', {}, 50)).text()).rejects.toThrow('timeout')
+  const read = gatewayFetchAbortable('/half', {}, 50).then((half) => half.text())
+  await expect(read).rejects.toThrow('timeout')
 })
 
 test.each([

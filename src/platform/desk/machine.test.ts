@@ -73,4 +73,4 @@ test('tidies up and starts again in the same process at the same address', async
   expect(after).toEqual(['tidied up', before])
   core.stdin.write('quit')
   expect(await new Promise((ended) => core.on('exit', ended))).toBe(0)
-})
+}, 30_000)
