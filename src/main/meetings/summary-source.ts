@@ -4,7 +4,7 @@
 import { join } from 'node:path'
 import type { ResolvedSummary } from '../../shared/contract/meetings.ts'
 import { sanitizeHandoff } from '../../shared/handoff.ts'
-import { onlyText, record, texts, trimmed } from '../../shared/untrusted.ts'
+import { isRecord, onlyText, record, texts, trimmed } from '../../shared/untrusted.ts'
 import { folderForId, leafOf, readJson, readText } from './meeting-folders.ts'
 import { findSummaryBlock, readSnapshot } from './snapshot-page.ts'
 import {
@@ -27,9 +27,10 @@ export function resolveSummary(id: string, wiki?: string): ResolvedSummary {
 
 type Minutes = Record<string, unknown>
 
-function readMinutes(folder: string): Minutes | null {
+/** What the core had written or the user made of it, as it stands on the disk; null when damaged or missing. */
+export function readMinutes(folder: string): Minutes | null {
   const stored = readJson(join(folder, 'finalize.json'))
-  return record(stored) === stored ? (stored as Minutes) : null
+  return isRecord(stored) ? stored : null
 }
 
 function editedByHand(minutes: Minutes): ResolvedSummary {

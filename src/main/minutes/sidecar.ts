@@ -4,9 +4,10 @@
 import { existsSync } from 'node:fs'
 import { join } from 'node:path'
 import { sanitizeHandoff } from '../../shared/handoff.ts'
-import { record, trimmed } from '../../shared/untrusted.ts'
-import { type StateFile, stateFile } from '../foundation/state-file.ts'
-import { finalizeSidecarPath, folderForId, readJson } from '../meetings/meeting-folders.ts'
+import { trimmed } from '../../shared/untrusted.ts'
+import { stateFile } from '../foundation/state-file.ts'
+import { finalizeSidecarPath, folderForId } from '../meetings/meeting-folders.ts'
+import { readMinutes } from '../meetings/summary-source.ts'
 import { summaryText } from '../meetings/summary-text.ts'
 import { hasSlots, type ParsedMinutes, spoken } from './reply.ts'
 
@@ -15,8 +16,7 @@ export type FinalizeSidecar = Record<string, unknown>
 
 /** Null when there is none, and for a damaged one. */
 export function readSidecarRaw(id: string): FinalizeSidecar | null {
-  const stored = readJson(finalizeSidecarPath(id))
-  return record(stored) === stored ? (stored as FinalizeSidecar) : null
+  return readMinutes(folderForId(id))
 }
 
 export function isStored(id: string): boolean {
@@ -26,7 +26,11 @@ export function isStored(id: string): boolean {
 /** Replaces the minutes whole. False when the meeting is gone: its folder must not come back. */
 export function writeSidecar(id: string, minutes: FinalizeSidecar): boolean {
   if (!isStored(id)) return false
-  fileOf(id).write(minutes)
+  const file = stateFile(
+    () => finalizeSidecarPath(id),
+    (stored) => stored,
+  )
+  file.write(minutes)
   return true
 }
 
@@ -38,13 +42,6 @@ export function patchSidecar(id: string, fields: FinalizeSidecar): void {
   } catch {
     // The store has logged it.
   }
-}
-
-function fileOf(id: string): StateFile<FinalizeSidecar> {
-  return stateFile(
-    () => finalizeSidecarPath(id),
-    (stored) => stored,
-  )
 }
 
 export function sidecarHasFinalSummary(id: string): boolean {
