@@ -7,7 +7,6 @@ import { errMsg } from '../../shared/text.ts'
 import { trimmed } from '../../shared/untrusted.ts'
 import { beginFinalize, endFinalize } from '../meetings/finalize-state.ts'
 import { getMeeting, listMeetings, stillRecording } from '../meetings/meeting-store.ts'
-import { pendingExpired } from '../meetings/summary-text.ts'
 import { pushToAll } from '../windows/push.ts'
 import { ensureFinalize, isFinalizeInFlight } from './finalize.ts'
 import { rewrittenSummary } from './generate.ts'
@@ -15,6 +14,7 @@ import { transcriptForModel } from './model-transcript.ts'
 import { clearSummaryPending, readPending } from './pending.ts'
 import { type FinalizeSidecar, readSidecarRaw, writeSidecar } from './sidecar.ts'
 import { mirrorSummaryToSnapshot } from './snapshot-mirror.ts'
+import { pendingExpired } from './summary-failure.ts'
 
 /** Tries the waiting meetings again, the oldest first and one at a time; gives up those that waited too long. */
 export async function resumePendingSummaries(): Promise<void> {

@@ -5,8 +5,8 @@ import { number, record } from '../../shared/untrusted.ts'
 import { dataPath } from '../foundation/data-folder.ts'
 import { stateFile } from '../foundation/state-file.ts'
 import { getMeeting } from '../meetings/meeting-store.ts'
-import type { SummaryFailure } from '../meetings/summary-text.ts'
 import { failureNoticed } from './summary-events.ts'
+import type { SummaryFailure } from './summary-failure.ts'
 
 interface PendingSummaryEntry {
   since: number
