@@ -1,0 +1,18 @@
+import { expect, test } from 'vitest'
+import type { StartResult } from '../../src/shared/contract/dictation.ts'
+import { installFakeCore } from '../testing/fake-core.ts'
+
+const core = installFakeCore({})
+const { recordEvent } = await import('./record-event.ts')
+
+test.each<[StartResult | null, string | null]>([
+  [{ ok: true }, null],
+  [{ ok: false, cancelled: true }, null],
+  [{ ok: false, error: "offline: you're offline" }, "You're offline"],
+  [null, 'no answer'],
+])('an event whose recording ends in %o', async (answer, problem) => {
+  if (answer) core.answers['calendar:record'] = () => answer
+  else delete core.answers['calendar:record']
+  const told = await recordEvent({ title: 'Design sync', startISO: '2026-09-29T10:00', allDay: false })
+  expect(told).toEqual(problem && expect.stringContaining(problem))
+})
