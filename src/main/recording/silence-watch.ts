@@ -59,11 +59,10 @@ export function snoozeSilenceWrapUp(): void {
 
 /** The live window saves its notes and ends the meeting. It is asked again when that failed; without one it ends here. */
 function wrapUp(silence: SilenceWatch): void {
-  const now = Date.now()
-  const isFirstTime = silence.endAskedAt === null
-  if (silence.endAskedAt !== null && now - silence.endAskedAt <= AUTO_END_REPEAT_MS) return
-  silence.endAskedAt = now
-  if (isFirstTime || hasLiveWindow()) pushToAll('recording:autoEnd', { id: silence.sessionId })
+  const { endAskedAt: askedBefore } = silence
+  if (askedBefore !== null && Date.now() - askedBefore <= AUTO_END_REPEAT_MS) return
+  silence.endAskedAt = Date.now()
+  if (askedBefore === null || hasLiveWindow()) pushToAll('recording:autoEnd', { id: silence.sessionId })
   else void endQuietly(silence.sessionId)
 }
 
