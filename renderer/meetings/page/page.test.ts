@@ -53,8 +53,8 @@ test('an answer for the meeting before changes nothing on the page of the next',
   openPage(ID)()
   await open('b')
   late.resolve(stored.get(ID)!)
-  await late.promise
-  await Promise.resolve()
+  // The answer goes through several promises before it reaches the page.
+  await new Promise((resolve) => setTimeout(resolve))
   expect(page()).toMatchObject({ id: 'b', meeting: { title: 'Second' } })
 })
 
