@@ -1,7 +1,6 @@
 import { Check } from 'lucide-react'
-import { useEffect, useState } from 'react'
+import { useState } from 'react'
 import type { OpenAction } from '../../src/shared/contract/meetings.ts'
-import { isRecording } from '../app/session.ts'
 import { useApp } from '../app/store.ts'
 import { ombrel } from '../ombrel.ts'
 import { Button } from '../ui/button.tsx'
@@ -9,21 +8,20 @@ import { ageLabel, isFresh } from './commitment-age.ts'
 import { markDone } from './commitments.ts'
 import { learn, useKnown } from './known.ts'
 import { Section } from './section.tsx'
+import { useRecordingEffect } from './use-recording-effect.ts'
 
 const COLLAPSED_COMMITMENTS = 5
 
 /** What the user promised in meetings and has not done yet. */
 export function Commitments() {
   const items = useKnown((known) => known.commitments)
-  const recording = useApp(isRecording)
   const [isExpanded, setExpanded] = useState(false)
 
-  // biome-ignore lint/correctness/useExhaustiveDependencies: a recording that ends brings new ones
-  useEffect(() => {
+  useRecordingEffect(() => {
     const load = () => learn('commitments', ombrel.meetings.openActions())
     load()
     return ombrel.meetings.onSummaryUpdated(load)
-  }, [recording])
+  })
 
   if (!items?.length) return null
   const fresh = items.filter(isFresh)

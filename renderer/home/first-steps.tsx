@@ -1,12 +1,12 @@
 import { ArrowRight, Check, X } from 'lucide-react'
-import { useEffect, useState } from 'react'
+import { useState } from 'react'
 import { readFlag, writeFlag } from '../app/remembered.ts'
-import { isRecording } from '../app/session.ts'
 import { useApp } from '../app/store.ts'
 import { ombrel } from '../ombrel.ts'
 import { classes } from '../ui/classes.ts'
 import { IconButton } from '../ui/icon-button.tsx'
 import { useKnown } from './known.ts'
+import { useRecordingEffect } from './use-recording-effect.ts'
 
 const DISMISS_KEY = 'ombrel.firstSteps.dismissed'
 const ASKED_KEY = 'ombrel.firstSteps.asked'
@@ -95,10 +95,8 @@ function useSteps(): Step[] {
   const hasMeeting = useKnown((known) => known.hasMeeting)
   const agents = useKnown((known) => known.agents)
   const { setSetupOpen, sendToChat, setToolsOpen, setView } = useApp.getState()
-  const recording = useApp(isRecording)
 
-  // biome-ignore lint/correctness/useExhaustiveDependencies: a recording that ends is the first meeting
-  useEffect(() => {
+  useRecordingEffect(() => {
     ombrel.meetings.list(1).then(
       (meetings) => useKnown.setState({ hasMeeting: meetings.length > 0 }),
       () => useKnown.setState({ hasMeeting: false }),
@@ -114,7 +112,7 @@ function useSteps(): Step[] {
           },
         }),
       )
-  }, [recording])
+  })
 
   if (hasMeeting === null || agents === null) return []
   return [

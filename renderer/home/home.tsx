@@ -1,6 +1,5 @@
 import { useEffect } from 'react'
 import { longDate } from '../../src/shared/day-labels.ts'
-import { isRecording } from '../app/session.ts'
 import { useApp } from '../app/store.ts'
 import { ombrel } from '../ombrel.ts'
 import { KeyCap } from '../ui/key-cap.tsx'
@@ -14,6 +13,7 @@ import { RecentMeetings } from './recent-meetings.tsx'
 import { SnapCard } from './snap-card.tsx'
 import { StartCard } from './start-card.tsx'
 import { StickyPad } from './sticky-pad.tsx'
+import { useRecordingEffect } from './use-recording-effect.ts'
 
 export function Home() {
   return (
@@ -60,18 +60,14 @@ function Header() {
 
 function CaptureStrip() {
   const stats = useKnown((known) => known.stats)
-  const recording = useApp(isRecording)
-  // biome-ignore lint/correctness/useExhaustiveDependencies: a recording that ends adds to the counts
-  useEffect(() => learn('stats', ombrel.home.captureStats()), [recording])
+  useRecordingEffect(() => learn('stats', ombrel.home.captureStats()))
   const line = stats && captureLine(stats)
   return line && <p>{line}</p>
 }
 
 function UsageStrip() {
   const usage = useKnown((known) => known.usage)
-  const recording = useApp(isRecording)
-  // biome-ignore lint/correctness/useExhaustiveDependencies: a recording that ends adds to the usage
-  useEffect(() => learn('usage', ombrel.tools.usage()), [recording])
+  useRecordingEffect(() => learn('usage', ombrel.tools.usage()))
   return usage && <p>{usageLine(usage)}</p>
 }
 

@@ -1,9 +1,8 @@
 import { ChevronRight } from 'lucide-react'
-import { useEffect, useState } from 'react'
+import { useState } from 'react'
 import type { MeetingListItem } from '../../src/shared/contract/meetings.ts'
 import { shortDate } from '../../src/shared/day-labels.ts'
 import { isLiveStatus } from '../../src/shared/meeting-status.ts'
-import { isRecording } from '../app/session.ts'
 import { useApp } from '../app/store.ts'
 import { ombrel } from '../ombrel.ts'
 import { Button } from '../ui/button.tsx'
@@ -13,17 +12,16 @@ import { Skeleton } from '../ui/skeleton.tsx'
 import { useKnown } from './known.ts'
 import { Section } from './section.tsx'
 import { TextLink } from './text-link.tsx'
+import { useRecordingEffect } from './use-recording-effect.ts'
 
 const SHOWN = 5
 
 export function RecentMeetings() {
   const meetings = useKnown((known) => known.meetings)
   const setView = useApp((app) => app.setView)
-  const recording = useApp(isRecording)
   const [hasFailed, setFailed] = useState(false)
 
-  // biome-ignore lint/correctness/useExhaustiveDependencies: a recording that begins or ends changes the list
-  useEffect(() => {
+  useRecordingEffect(() => {
     const load = () => {
       ombrel.meetings.list(SHOWN).then(
         (latest) => useKnown.setState({ meetings: latest }),
@@ -32,7 +30,7 @@ export function RecentMeetings() {
     }
     load()
     return ombrel.meetings.onSummaryUpdated(load)
-  }, [recording])
+  })
 
   return (
     <Section
