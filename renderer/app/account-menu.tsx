@@ -34,7 +34,7 @@ export function AccountMenu() {
         <button
           type="button"
           aria-label={hasUpdate ? 'Account menu — update ready' : 'Account menu'}
-          className="group mt-auto flex min-h-11 items-center gap-2.5 rounded-md px-2 py-1.5 text-left transition-colors hover:bg-ink/5 data-[state=open]:bg-ink/5"
+          className="group mt-auto flex min-h-11 items-center gap-2.5 rounded-md px-2 py-1.5 text-left max-sm:justify-center transition-colors hover:bg-ink/5 data-[state=open]:bg-ink/5"
         >
           <span className="relative grid size-7 shrink-0 place-items-center rounded-full bg-ink/10 text-sm font-semibold text-ink">
             {(email ?? 'S').charAt(0).toUpperCase()}
@@ -45,7 +45,7 @@ export function AccountMenu() {
               )}
             />
           </span>
-          <span className="min-w-0 flex-1">
+          <span className="min-w-0 flex-1 max-sm:hidden">
             <span className="block truncate">
               {email ? callName || email : isReachable ? 'Signed out' : 'Offline'}
             </span>
@@ -58,7 +58,7 @@ export function AccountMenu() {
           <ChevronUp
             size={14}
             aria-hidden
-            className="shrink-0 rotate-180 text-faint transition-transform group-data-[state=open]:rotate-0"
+            className="shrink-0 rotate-180 text-faint transition-transform group-data-[state=open]:rotate-0 max-sm:hidden"
           />
         </button>
       }

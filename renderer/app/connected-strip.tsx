@@ -20,7 +20,7 @@ export function ConnectedStrip() {
   const small = 'grid h-6 min-w-6 place-items-center rounded-sm text-xs text-muted enabled:hover:text-ink'
 
   return (
-    <fieldset disabled={!canOpen} className="mt-6 min-h-13 px-2.5">
+    <fieldset disabled={!canOpen} className="mt-6 min-h-13 px-2.5 max-sm:hidden">
       <button type="button" onClick={open} className="mb-1.5 text-xs text-faint enabled:hover:text-ink">
         Connected
       </button>

@@ -18,7 +18,7 @@ import { useRecordingEffect } from './use-recording-effect.ts'
 export function Home() {
   return (
     <div className="@container h-full overflow-y-auto">
-      <div className="mx-auto flex max-w-250 flex-col gap-9 px-8 pt-9 pb-12 @3xl:px-12 @3xl:pt-12">
+      <div className="mx-auto flex max-w-250 flex-col gap-9 px-8 pt-9 pb-12 max-sm:px-4 @3xl:px-12 @3xl:pt-12">
         <Header />
         <ActionCards />
         {OFFERED.firstSteps && <FirstSteps />}

@@ -5,6 +5,7 @@ import { hasLanded } from '../../src/shared/contract/to-come.ts'
 import { Chip } from '../ui/chip.tsx'
 import { classes } from '../ui/classes.ts'
 import { IconButton } from '../ui/icon-button.tsx'
+import { useFocusBack } from '../ui/use-focus-back.ts'
 import { NoteBox } from './note-box.tsx'
 import { noteDue, stickyDate } from './note-labels.ts'
 import { editNote, moveNoteToToday, remindOfNote, removeNote, toggleNote } from './pad.ts'
@@ -76,12 +77,19 @@ export function Note({ todo, now, isBrief }: { todo: Todo; now: Date; isBrief?: 
 function NoteText({ todo, isBrief }: { todo: Todo; isBrief?: boolean }) {
   /** null while nobody edits it. */
   const [typed, setTyped] = useState<string | null>(null)
+  const opener = useFocusBack<HTMLButtonElement>(typed !== null)
   const look = 'w-full text-left whitespace-pre-wrap wrap-anywhere text-ink'
 
   if (todo.doneAt) return <p className={`${look} line-through`}>{todo.text}</p>
   if (typed === null) {
     return (
-      <button type="button" title="Click to edit" onClick={() => setTyped(todo.text)} className={look}>
+      <button
+        ref={opener}
+        type="button"
+        title="Click to edit"
+        onClick={() => setTyped(todo.text)}
+        className={look}
+      >
         <span className={isBrief ? 'line-clamp-5' : ''}>{todo.text}</span>
       </button>
     )

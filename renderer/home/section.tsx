@@ -14,7 +14,7 @@ export function Section({
 }) {
   return (
     <section aria-label={label}>
-      <header className="mb-2.5 flex items-baseline justify-between gap-4">
+      <header className="mb-2.5 flex flex-wrap items-baseline justify-between gap-x-4">
         <h2 className="flex items-center gap-2 text-lg font-semibold text-ink">
           {icon}
           {label}

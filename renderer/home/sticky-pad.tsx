@@ -2,6 +2,7 @@ import { ArrowRight, Plus, StickyNote } from 'lucide-react'
 import { useEffect, useState } from 'react'
 import type { Todo } from '../../src/shared/contract/tasks.ts'
 import { useApp } from '../app/store.ts'
+import { useFocusBack } from '../ui/use-focus-back.ts'
 import { useNow } from '../ui/use-now.ts'
 import { NOTE_PAPER, Note } from './note.tsx'
 import { NoteBox } from './note-box.tsx'
@@ -68,6 +69,7 @@ function WholePad({ todos }: { todos: Todo[] }) {
 function NewNote({ isFirst }: { isFirst: boolean }) {
   /** null while the card is closed. */
   const [text, setText] = useState<string | null>(null)
+  const opener = useFocusBack<HTMLButtonElement>(text !== null)
 
   async function save() {
     setText(null)
@@ -80,6 +82,7 @@ function NewNote({ isFirst }: { isFirst: boolean }) {
   if (text === null) {
     return (
       <button
+        ref={opener}
         type="button"
         title="Add a sticky note"
         onClick={() => setText('')}

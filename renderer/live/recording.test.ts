@@ -22,6 +22,7 @@ let stopped: string[]
 beforeEach(async () => {
   vi.useFakeTimers()
   vi.resetModules()
+  vi.stubGlobal('document', { visibilityState: 'hidden' })
   stopped = []
   core = installFakeCore({
     'recording:active': () => null,
@@ -75,6 +76,13 @@ test('a page that loads in the middle of a meeting shows what was said, unless t
   core.push('recording:update', running(review))
   await settle()
   expect(state().live?.state.session).toEqual(review)
+})
+
+test('a window that is loaded again after its meeting ended does not look as if another one began', async () => {
+  vi.stubGlobal('document', { visibilityState: 'visible' })
+  recording.followRecording()
+  await settle()
+  expect(view()).toBe('none')
 })
 
 test('ends the meeting, shows its wrap-up, and leaves that for the next meeting only', async () => {

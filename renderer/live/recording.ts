@@ -76,6 +76,8 @@ async function catchUp(): Promise<void> {
   if (useLive.getState().live) return
   if (session) take({ state: { recording: true, session }, segments: meeting?.segments ?? [] })
   else if (starting) take({ state: { recording: false, starting }, segments: [] })
+  // A hidden window waits for the next meeting; one that is seen must not look as if it were recording.
+  else if (document.visibilityState === 'visible') take({ state: { recording: false }, segments: [] })
 }
 
 function take(live: RecordingUpdate): void {

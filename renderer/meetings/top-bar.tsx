@@ -37,7 +37,9 @@ function Start() {
   const setSetupOpen = useApp((app) => app.setSetupOpen)
   return (
     <>
-      <KeyCap>Ctrl M</KeyCap>
+      <span className="flex max-sm:hidden">
+        <KeyCap>Ctrl M</KeyCap>
+      </span>
       <Button
         variant="primary"
         icon={<span className="size-2 rounded-full bg-accent" />}

@@ -56,32 +56,32 @@ export function LoginScreen() {
         <p className="mt-5 text-sm text-muted">
           <Agreement />
         </p>
-        <p
-          role="status"
-          className={classes(
-            'mt-6 mb-3 min-h-9.5 text-balance',
-            refusal === 'failed' ? 'text-accent' : 'text-muted',
+        {/* Room for all that can stand here, so that nothing moves under the pointer. */}
+        <div className="mt-6 flex min-h-20 flex-col items-center gap-3">
+          <p
+            role="status"
+            className={classes('text-balance', refusal === 'failed' ? 'text-accent' : 'text-muted')}
+          >
+            {statusText(isBusy, phase, refusal, isReachable)}
+          </p>
+          {isBusy && phase === 'browser' && (
+            <LinkButton onClick={signIn}>No browser tab, or closed it? Try again</LinkButton>
           )}
-        >
-          {statusText(isBusy, phase, refusal, isReachable)}
-        </p>
-        {isBusy && phase === 'browser' && (
-          <LinkButton onClick={signIn}>No browser tab, or closed it? Try again</LinkButton>
-        )}
-        {!isReachable && !isBusy && (
-          <>
-            <Button busy={service.isRestarting} onClick={service.restart}>
-              {service.label}
-            </Button>
-            {service.failure && (
-              <p role="status" className="mt-3 text-balance text-accent">
-                {service.failure}
-              </p>
-            )}
-          </>
-        )}
+          {!isReachable && !isBusy && (
+            <>
+              <Button busy={service.isRestarting} onClick={service.restart}>
+                {service.label}
+              </Button>
+              {service.failure && (
+                <p role="status" className="text-balance text-accent">
+                  {service.failure}
+                </p>
+              )}
+            </>
+          )}
+        </div>
 
-        <p className="mt-7 max-w-90 text-xs text-balance text-faint">
+        <p className="mt-5 max-w-90 text-xs text-balance text-faint">
           Each Ombrel account you sign into on this Mac keeps its own meetings and notes. The first account to
           sign in takes over anything recorded here before signing in.
         </p>

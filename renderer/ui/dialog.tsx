@@ -2,7 +2,7 @@
 
 import { X } from 'lucide-react'
 import { Dialog as Parts } from 'radix-ui'
-import type { ReactNode } from 'react'
+import { type ReactNode, useRef } from 'react'
 import { classes } from './classes.ts'
 import { IconButton } from './icon-button.tsx'
 
@@ -34,6 +34,8 @@ export function Dialog({
   footer,
   className,
 }: DialogProps) {
+  // The library only knows buttons of its own as what opened a dialog.
+  const opener = useRef<Element | null>(null)
   return (
     <Parts.Root open={open} onOpenChange={(next) => !next && onClose()}>
       <Parts.Portal>
@@ -41,6 +43,13 @@ export function Dialog({
           <Parts.Content
             // Without a description the library would warn about the missing one.
             {...(description ? {} : { 'aria-describedby': undefined })}
+            onOpenAutoFocus={() => {
+              opener.current = document.activeElement
+            }}
+            onCloseAutoFocus={(event) => {
+              event.preventDefault()
+              if (opener.current instanceof HTMLElement) opener.current.focus({ preventScroll: true })
+            }}
             onPointerDownOutside={busy ? keepOpen : keepOpenForToasts}
             onEscapeKeyDown={busy ? keepOpen : keepOpenForTyping}
             className={classes(
@@ -79,7 +88,7 @@ const keepOpen = (event: Event) => event.preventDefault()
 
 // An input method takes back with Escape what is being composed, and a field can have a list of its own to close.
 function keepOpenForTyping(event: KeyboardEvent) {
-  const isInList = event.target instanceof Element && event.target.matches('[aria-autocomplete]')
+  const isInList = event.target instanceof Element && event.target.matches('[aria-autocomplete=list]')
   if (event.isComposing || isInList) event.preventDefault()
 }
 

@@ -1,6 +1,6 @@
 // One of a handful or more of fixed choices. For two to four short ones, Segments shows them all at once.
 
-import { Check, ChevronsUpDown } from 'lucide-react'
+import { Check, ChevronDown, ChevronsUpDown, ChevronUp } from 'lucide-react'
 import { Select as Parts } from 'radix-ui'
 import { classes } from './classes.ts'
 
@@ -17,6 +17,9 @@ interface SelectProps<Value extends string> {
   quiet?: boolean
   className?: string
 }
+
+/** Tells that the list goes on, and scrolls it under the pointer. */
+const MORE = 'flex h-5 items-center justify-center text-muted'
 
 export function Select<Value extends string>({
   label,
@@ -62,6 +65,9 @@ export function Select<Value extends string>({
           collisionPadding={8}
           className="z-menu max-h-(--radix-select-content-available-height) min-w-(--radix-select-trigger-width) max-w-80 animate-appear overflow-hidden rounded-lg bg-card p-1 shadow-float"
         >
+          <Parts.ScrollUpButton className={MORE}>
+            <ChevronUp size={14} aria-hidden />
+          </Parts.ScrollUpButton>
           <Parts.Viewport>
             {options.map((option, position) => (
               <Parts.Item
@@ -80,6 +86,9 @@ export function Select<Value extends string>({
               </Parts.Item>
             ))}
           </Parts.Viewport>
+          <Parts.ScrollDownButton className={MORE}>
+            <ChevronDown size={14} aria-hidden />
+          </Parts.ScrollDownButton>
         </Parts.Content>
       </Parts.Portal>
     </Parts.Root>

@@ -58,7 +58,7 @@ function UnlinkedCard({ onLink }: { onLink: () => void }) {
   const written = (parts: Intl.DateTimeFormatOptions) => today.toLocaleDateString('en-US', parts)
   return (
     <Card>
-      <div className="flex items-center gap-4 p-4">
+      <div className="flex flex-wrap items-center gap-4 p-4">
         <div className="grid w-14 shrink-0 justify-items-center rounded-md border border-line bg-surface py-1.5">
           <span className="text-xs text-muted">{written({ month: 'short' })}</span>
           <span className="text-xl font-semibold text-ink tabular-nums">{today.getDate()}</span>
@@ -67,7 +67,7 @@ function UnlinkedCard({ onLink }: { onLink: () => void }) {
             {written({ weekday: 'short' })}
           </span>
         </div>
-        <div className="min-w-0 flex-1">
+        <div className="min-w-40 flex-1">
           <p className="font-medium text-ink">Link your calendar</p>
           <p className="text-muted">See today's and upcoming meetings here</p>
         </div>

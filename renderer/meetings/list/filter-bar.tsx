@@ -23,7 +23,7 @@ interface FilterBarProps {
 
 export function FilterBar({ kind, hasKinds, onKind, onQuery }: FilterBarProps) {
   return (
-    <div className="mb-3 flex items-center justify-between gap-4">
+    <div className="mb-3 flex flex-wrap items-center justify-between gap-x-4 gap-y-2">
       {hasKinds ? (
         <Segments label="Show" value={kind} options={KINDS} onChange={onKind} />
       ) : (
@@ -49,7 +49,7 @@ function SearchBox({ onQuery }: { onQuery: (query: string) => void }) {
   }
 
   return (
-    <div className="relative w-72 min-w-0">
+    <div className="relative w-72 max-w-full">
       <TextField
         ref={box}
         label="Search meetings"

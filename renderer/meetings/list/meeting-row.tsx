@@ -1,5 +1,5 @@
 import { ChevronRight, Trash2 } from 'lucide-react'
-import { type MouseEvent, memo } from 'react'
+import { type MouseEvent, memo, useEffect, useRef } from 'react'
 import type { MeetingListItem } from '../../../src/shared/contract/meetings.ts'
 import { shortDate } from '../../../src/shared/day-labels.ts'
 import { languageName } from '../../../src/shared/languages.ts'
@@ -9,6 +9,7 @@ import { Button } from '../../ui/button.tsx'
 import { Chip } from '../../ui/chip.tsx'
 import { classes } from '../../ui/classes.ts'
 import { IconButton } from '../../ui/icon-button.tsx'
+import { useFocusBack } from '../../ui/use-focus-back.ts'
 import { SHARING } from '../page/sharing.ts'
 import { deleteMeeting, useMeetings } from './known-meetings.ts'
 import { badges, meetingDuration, notSharedYet } from './row-facts.ts'
@@ -22,6 +23,7 @@ interface MeetingRowProps {
 
 export const MeetingRow = memo(function MeetingRow({ meeting, snippet, onOpen }: MeetingRowProps) {
   const isAskedToDelete = useMeetings((known) => known.askedToDelete === meeting.id)
+  const opener = useFocusBack<HTMLButtonElement>(isAskedToDelete)
   if (isAskedToDelete) return <DeleteQuestion id={meeting.id} />
 
   const detail = snippet ?? meeting.preview ?? meeting.participants.join(', ')
@@ -49,15 +51,16 @@ export const MeetingRow = memo(function MeetingRow({ meeting, snippet, onOpen }:
         )}
       </div>
       {language && (
-        <Chip title={`Transcribed as ${languageName(language)}`} className="relative">
+        <Chip title={`Transcribed as ${languageName(language)}`} className="relative max-sm:hidden">
           {language.toUpperCase()}
         </Chip>
       )}
-      <span className="w-13 shrink-0 text-right text-sm text-faint tabular-nums">
+      <span className="w-13 shrink-0 text-right text-sm text-faint tabular-nums max-sm:hidden">
         {meetingDuration(meeting.startedAt, meeting.endedAt)}
       </span>
       <span className="flex shrink-0 items-center gap-1">
         <IconButton
+          ref={opener}
           label="Delete meeting"
           size="sm"
           icon={<Trash2 size={14} />}
@@ -106,6 +109,8 @@ function alone(act: () => void) {
 function DeleteQuestion({ id }: { id: string }) {
   const isDeletingAny = useMeetings((known) => known.deleting !== null)
   const isDeleting = useMeetings((known) => known.deleting === id)
+  const cancel = useRef<HTMLButtonElement>(null)
+  useEffect(() => cancel.current?.focus(), [])
   return (
     <li className="flex min-h-13 flex-wrap items-center gap-x-4 gap-y-2 rounded-md bg-danger/6 px-3 py-1.5">
       <p className="min-w-0 flex-1 text-muted">
@@ -114,6 +119,7 @@ function DeleteQuestion({ id }: { id: string }) {
       </p>
       <div className="flex gap-2">
         <Button
+          ref={cancel}
           variant="quiet"
           disabled={isDeletingAny}
           onClick={() => useMeetings.setState({ askedToDelete: null })}

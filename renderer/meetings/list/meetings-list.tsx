@@ -37,7 +37,7 @@ export function MeetingsList() {
   return (
     <div ref={scroller} className="@container h-full overflow-y-auto">
       <header className="sticky top-0 z-10 bg-surface after:pointer-events-none after:absolute after:inset-x-0 after:top-full after:h-4 after:bg-linear-to-b after:from-surface after:to-surface/0">
-        <div className="mx-auto flex max-w-250 items-center justify-between gap-4 px-8 pt-7 pb-2 @3xl:px-12">
+        <div className="mx-auto flex max-w-250 items-center justify-between gap-4 px-8 pt-7 pb-2 max-sm:px-4 @3xl:px-12">
           <div className="min-w-0">
             <h1 className="text-2xl font-semibold text-ink">Meetings</h1>
             <p className="h-5 truncate text-muted">
@@ -47,7 +47,7 @@ export function MeetingsList() {
           <TopBar />
         </div>
       </header>
-      <div className="mx-auto max-w-250 px-8 pt-4 pb-12 @3xl:px-12">
+      <div className="mx-auto max-w-250 px-8 pt-4 pb-12 max-sm:px-4 @3xl:px-12">
         <ComingUp />
         <FilterBar kind={kind} hasKinds={hasVoiceNotes(meetings ?? [])} onKind={setKind} onQuery={setQuery} />
         {!meetings && (hasFailed ? <Failure /> : <Loading />)}

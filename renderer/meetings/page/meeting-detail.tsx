@@ -42,7 +42,7 @@ export function MeetingDetail({ id }: { id: string }) {
   return <Meeting key={id} meeting={meeting} />
 }
 
-const COLUMN = 'mx-auto w-full max-w-176 px-8'
+const COLUMN = 'mx-auto w-full max-w-176 px-8 max-sm:px-4'
 /** The text runs out under what stands above it, and above what stands under it. */
 const FADE_BELOW =
   'relative after:pointer-events-none after:absolute after:inset-x-0 after:top-full after:z-10 after:h-5 after:bg-linear-to-b after:from-surface'
@@ -95,7 +95,7 @@ function Crumb({ meeting }: { meeting: MeetingRecord }) {
       className="flex h-7.5 min-w-0 items-center gap-1 rounded-md px-1.5 text-muted hover:bg-ink/6 hover:text-ink"
     >
       <ChevronLeft size={15} aria-hidden className="shrink-0" />
-      <span className="truncate">
+      <span className="truncate max-sm:sr-only">
         Meetings <span className="text-faint">/ {`${meeting.title} · ${shortDate(meeting.startedAt)}`}</span>
       </span>
     </button>

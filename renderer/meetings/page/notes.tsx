@@ -1,8 +1,9 @@
-import { useCallback, useState } from 'react'
+import { type RefObject, useCallback, useState } from 'react'
 import { Markdown } from '../../markdown/markdown.tsx'
 import { ombrel } from '../../ombrel.ts'
 import { Button } from '../../ui/button.tsx'
 import { Skeleton } from '../../ui/skeleton.tsx'
+import { useFocusBack } from '../../ui/use-focus-back.ts'
 import { CopyIconButton } from './copy-icon-button.tsx'
 import { editNotes, saveNotes, typeNotes } from './edits.ts'
 import { opensEditor } from './opens-editor.ts'
@@ -15,6 +16,7 @@ import { useCutHeight } from './use-cut-height.ts'
 export function Notes() {
   const notes = usePage((page) => page.notes)
   const isEditing = usePage((page) => page.isEditingNotes)
+  const opener = useFocusBack<HTMLDivElement>(isEditing)
   const hasNotes = Boolean(notes?.trim())
   return (
     <Section
@@ -34,7 +36,7 @@ export function Notes() {
           onLeave={() => void saveNotes()}
         />
       ) : hasNotes ? (
-        <Preview notes={notes} />
+        <Preview notes={notes} opener={opener} />
       ) : (
         <Button variant="quiet" className="-ml-3" onClick={editNotes}>
           + Add your own notes for this meeting
@@ -44,7 +46,7 @@ export function Notes() {
   )
 }
 
-function Preview({ notes }: { notes: string }) {
+function Preview({ notes, opener }: { notes: string; opener: RefObject<HTMLDivElement | null> }) {
   const id = usePage((page) => page.id ?? '')
   const resolveImage = useCallback((path: string) => ombrel.recording.noteImage(id, path), [id])
   const [isExpanded, setExpanded] = useState(false)
@@ -53,6 +55,7 @@ function Preview({ notes }: { notes: string }) {
   return (
     <div className="relative">
       <div
+        ref={opener}
         {...opensEditor(editNotes)}
         className="cursor-text overflow-hidden rounded-md text-read outline-offset-4"
         style={isExpanded ? undefined : { maxHeight: cutHeight }}

@@ -4,6 +4,7 @@ import { plainSummary } from '../../../src/shared/summary-anchors.ts'
 import { BotAvatar } from '../../avatar/bot-avatar.tsx'
 import { Markdown } from '../../markdown/markdown.tsx'
 import { Button } from '../../ui/button.tsx'
+import { useFocusBack } from '../../ui/use-focus-back.ts'
 import { linkCitations } from '../links.ts'
 import { CopyIconButton } from './copy-icon-button.tsx'
 import { cancelSummary, editSummary, saveSummary, typeSummary } from './edits.ts'
@@ -24,6 +25,7 @@ export function Summary() {
 }
 
 function View({ view }: { view: ReturnType<typeof summaryView> }) {
+  const opener = useFocusBack<HTMLDivElement>(view === 'editor')
   switch (view) {
     case 'writing':
       return (
@@ -49,7 +51,7 @@ function View({ view }: { view: ReturnType<typeof summaryView> }) {
             <BotAvatar size={14} />
             Summarized by Ombrel
           </p>
-          <div {...opensEditor(editSummary)} className="cursor-text rounded-md outline-offset-8">
+          <div ref={opener} {...opensEditor(editSummary)} className="cursor-text rounded-md outline-offset-8">
             <SummaryText />
           </div>
         </>

@@ -4,7 +4,10 @@ import { type ReactNode, useId } from 'react'
 export function SetupRow({ label, children }: { label: string; children: ReactNode }) {
   const id = useId()
   return (
-    <fieldset aria-labelledby={id} className="grid grid-cols-[126px_1fr] gap-x-3">
+    <fieldset
+      aria-labelledby={id}
+      className="grid grid-cols-[126px_1fr] gap-x-3 max-sm:grid-cols-1 max-sm:gap-y-1"
+    >
       <span id={id} className="pt-1.5 text-sm text-muted">
         {label}
       </span>

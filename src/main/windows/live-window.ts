@@ -16,8 +16,8 @@ let selfActivateUntil = 0
 
 export function showLiveWindow(bounds?: Rectangle | null, options: { focus?: boolean } = {}): void {
   const window = ensureLive(bounds)
-  // After its first showing it stays wherever the user put it.
-  if (isNeverShown && bounds) window.setBounds(livePlace(workAreaAt(bounds)))
+  // The display may be another one than when it was warmed up. After its first showing it stays wherever the user put it.
+  if (isNeverShown) window.setBounds(livePlace(workAreaAt(bounds)))
   isNeverShown = false
   if (options.focus === false) {
     window.showInactive()
