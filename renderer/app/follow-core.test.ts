@@ -33,6 +33,12 @@ test('says that it is ready last, and that the onboarding was done', async () =>
   expect(core.asked.filter((channel) => channel === 'daemon:status')).toHaveLength(1)
 })
 
+test('a new user has no onboarding to tell of', async () => {
+  app.setState({ onboarded: false })
+  await follow()
+  expect(core.asked).not.toContain('onboarding:complete')
+})
+
 test('goes where the core sends it', async () => {
   await follow()
   core.push('open-meeting-share', 'm1')

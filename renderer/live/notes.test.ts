@@ -50,6 +50,8 @@ test('saves a moment after typing, and for the meeting in which it was typed', a
   await open(MONDAY)
   pad.onTextChange('Ask')
   pad.onTextChange('Ask Mia')
+  // Every update of the recording names its meeting again.
+  pad.openNotes(MONDAY)
   await vi.advanceTimersByTimeAsync(599)
   expect(disk).toEqual({ [TUESDAY]: 'Agenda' })
   await vi.advanceTimersByTimeAsync(1)
@@ -89,11 +91,22 @@ test('what is typed before the stored notes arrive takes nothing away from them'
   expect(disk[MONDAY]).toBe('Agenda\n\nQuick')
 })
 
+test('stored notes that arrive late stay out of the next meeting', async () => {
+  const agenda = Promise.withResolvers<string>()
+  core.answers['recording:readNotes'] = (id) => (id === MONDAY ? agenda.promise : new Promise(() => {}))
+  await open(MONDAY)
+  await open(TUESDAY)
+  agenda.resolve('Agenda')
+  await vi.advanceTimersByTimeAsync(0)
+  expect(notes()).toBe('')
+})
+
 test('shares the notes with the meeting page', async () => {
   const stop = pad.followNotes()
   disk[MONDAY] = 'Agenda'
   await open(MONDAY)
   core.push('recording:notesChanged', { id: TUESDAY, text: 'Other' })
+  expect(notes()).toBe('Agenda')
   core.push('recording:notesChanged', { id: MONDAY, text: 'Agenda\nFrom the page' })
   expect(notes()).toBe('Agenda\nFrom the page')
 
@@ -220,6 +233,10 @@ test('adds four pictures of one paste and refers to them behind the text', async
 })
 
 test('says why a picture was not added, and not that the notes are at risk', async () => {
+  await open(null)
+  await pictures.addNoteImages([new File([], 'a.png')])
+  expect(pad.useNotes.getState().imageError).toMatch(/as soon as the recording runs/)
+
   vi.stubGlobal('FileReader', FakeReader)
   vi.spyOn(console, 'error').mockImplementation(() => {})
   await open(MONDAY)

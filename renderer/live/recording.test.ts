@@ -101,6 +101,20 @@ test('ends the meeting, shows its wrap-up, and leaves that for the next meeting 
   expect(view()).toBe('live')
 })
 
+test('says that the meeting ends for as long as that takes', async () => {
+  const stopping = Promise.withResolvers<void>()
+  core.answers['recording:stop'] = () => stopping.promise
+  recording.followRecording()
+  await hear(running(sync))
+  const ending = recording.end()
+  await settle()
+  await hear(nothing)
+  expect(view()).toBe('stopping')
+  stopping.resolve()
+  await ending
+  expect(view()).toBe('wrap-up')
+})
+
 test('an end that fails can be tried again', async () => {
   recording.followRecording()
   await hear(running(sync))
@@ -179,5 +193,9 @@ test('reminds the user to tell the others, for nine seconds of that meeting', as
   await hear(running(sync))
   expect(state().consentHint).toBe(true)
   await vi.advanceTimersByTimeAsync(9000)
+  expect(state().consentHint).toBe(false)
+
+  core.answers['settings:getRecordingConsent'] = () => ({ consentNotice: false }) as never
+  await hear(running(review))
   expect(state().consentHint).toBe(false)
 })

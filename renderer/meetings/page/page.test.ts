@@ -55,12 +55,13 @@ test('an answer for the meeting before changes nothing on the page of the next',
   late.resolve(stored.get(ID)!)
   // The answer goes through several promises before it reaches the page.
   await new Promise((resolve) => setTimeout(resolve))
-  expect(page()).toMatchObject({ id: 'b', meeting: { title: 'Second' } })
+  expect(page()).toMatchObject({ id: 'b', meeting: { title: 'Second' }, isFinalizing: false })
 })
 
 test('a meeting shows at once when it is opened again, and is gone when its recording was discarded', async () => {
   const leave = await open()
   leave()
+  expect(core.asked).not.toContain('recording:saveNotes')
   openPage(ID)
   expect(page()).toMatchObject({ meeting: { title: 'First' }, notes: 'Written before' })
 
@@ -108,6 +109,13 @@ test('a meeting that ends while its page is open tells there what became of its 
   stored.set(ID, meetingRecord({ id: ID }))
   core.answers['meetings:ensureFinalize'] = () => failed('error')
   vi.useFakeTimers()
+  const reads = asked('meetings:get')
+  core.push('recording:update', {
+    state: { recording: true, session: { id: ID, title: 'First' } },
+    segments: [],
+  })
+  await vi.advanceTimersByTimeAsync(1500)
+  expect(asked('meetings:get')).toBe(reads)
   core.push('recording:update', { state: { recording: false }, segments: [] })
   await vi.advanceTimersByTimeAsync(1500)
   expect(summaryView(page())).toBe('failed')
@@ -231,6 +239,7 @@ test('the page and the live window write the same notes', async () => {
   await open()
   const changed = (text: string, id = ID) => core.push('recording:notesChanged', { id, text })
   changed('Other', 'b')
+  expect(page().notes).toBe('Written before')
   changed('Written before\nin the live window')
   expect(page().notes).toBe('Written before\nin the live window')
 

@@ -53,6 +53,17 @@ test('a refused pick goes back without touching one that runs beside it', async 
   await other
 })
 
+test('a pick that is answered late stays out of the next meeting', async () => {
+  const slow = Promise.withResolvers<null>()
+  core.answers['meetings:addActionTodo'] = () => slow.promise
+  const picking = picks.togglePick('x')
+  usePage.setState({ id: 'b', picks: {}, wantedPicks: {} })
+  delete core.answers['meetings:actionPicks']
+  slow.resolve(null)
+  await picking
+  expect(isPicked('x')).toBe(false)
+})
+
 test('adding them all stops at the first refusal and shows what was added', async () => {
   const add = core.answers['meetings:addActionTodo']!
   core.answers['meetings:addActionTodo'] = (input) => {
