@@ -93,9 +93,9 @@ export async function startOmbrel({ hasLateClock = false, ...options }: Options 
   return ombrel
 }
 
-async function startCore(
+export async function startCore(
   environment: Record<string, string>,
-  hasLateClock: boolean,
+  hasLateClock = false,
 ): Promise<{ core: ChildProcess; link: string }> {
   const clock = hasLateClock ? ['--import', join(import.meta.dirname, 'late-clock.ts')] : []
   const core = spawn(process.execPath, [...clock, 'dist/core/ombrel.cjs'], {
@@ -115,7 +115,7 @@ async function startCore(
   return { core, link }
 }
 
-async function end(core: ChildProcess, signal: NodeJS.Signals): Promise<void> {
+export async function end(core: ChildProcess, signal: NodeJS.Signals): Promise<void> {
   if (core.exitCode !== null || core.signalCode) return
   const ended = new Promise((resolve) => core.once('exit', resolve))
   core.kill(signal)

@@ -60,7 +60,8 @@ function makeMeeting(home: string, number: number): string {
   return id
 }
 
-function transcript(number: number, utterances: number): string {
+/** The transcript of a meeting, as the local service writes it. */
+export function transcript(number: number, utterances: number): string {
   const blocks = Array.from({ length: utterances }, (_, at) => {
     const channel = (number + at) % 3 === 0 ? 'mic' : 'system'
     const text = `${pick(SENTENCES, number + at)} ${pick(SENTENCES, number + at * 5 + 1)}`

@@ -1,0 +1,37 @@
+// `npm run bench`: how fast Ombrel is and how much it needs, beside yardsticks that are measured at the same time.
+
+import { type Figure, isWithinLimit, lineOf } from './bench/figure.ts'
+import { measureLongTranscripts } from './bench/long-transcripts.ts'
+import { measureManyMeetings } from './bench/many-meetings.ts'
+import { measureMemory } from './bench/memory.ts'
+import { measureRecordingCost } from './bench/recording-cost.ts'
+import { measureRoundTrip } from './bench/round-trip.ts'
+import { measureStart } from './bench/start.ts'
+import { startSubject } from './bench/subject.ts'
+import { measureWindowSizes } from './bench/window-sizes.ts'
+import { build } from './build.ts'
+
+const MEASUREMENTS = [
+  measureStart,
+  measureMemory,
+  measureRoundTrip,
+  measureWindowSizes,
+  measureRecordingCost,
+  measureLongTranscripts,
+  measureManyMeetings,
+]
+
+await build()
+const subject = await startSubject()
+const figures: Figure[] = []
+for (const measure of MEASUREMENTS) {
+  for (const figure of await measure(subject)) {
+    figures.push(figure)
+    console.log(lineOf(figure))
+  }
+}
+await subject.close()
+
+const limited = figures.filter((figure) => isWithinLimit(figure) !== null)
+console.log(`${limited.filter(isWithinLimit).length} of ${limited.length} figures are within their limits.`)
+process.exit()

@@ -1,0 +1,58 @@
+// A figure stands beside its yardstick, measured at the same time: on a busy machine both get slower together.
+
+export interface Figure {
+  name: string
+  value: number
+  unit: 'ms' | 'MB' | 'KB' | '%'
+  yardstick?: { name: string; value: number }
+  /** The most that is fine: times the yardstick, or in the figure's own unit where it has none. */
+  limit?: number
+}
+
+/** Null for a figure that is only told. */
+export function isWithinLimit({ value, yardstick, limit }: Figure): boolean | null {
+  return limit === undefined ? null : value / (yardstick?.value ?? 1) <= limit
+}
+
+export function lineOf(figure: Figure): string {
+  const { name, value, unit, yardstick, limit } = figure
+  const isWithin = isWithinLimit(figure)
+  const mark = isWithin === null ? ' ' : isWithin ? '✓' : '✗'
+  const compared = yardstick && `${yardstick.name}: ${amount(yardstick.value, unit)}`
+  const ratio = yardstick && `${(value / yardstick.value).toFixed(2)} ×`
+  const allowed = limit !== undefined && `at most ${yardstick ? `${limit} ×` : amount(limit, unit)}`
+  const columns = [
+    mark,
+    name.padEnd(60),
+    amount(value, unit).padStart(9),
+    (compared || '').padEnd(34),
+    (ratio || '').padStart(7),
+    allowed || '',
+  ]
+  return columns.join('  ').trimEnd()
+}
+
+function amount(value: number, unit: Figure['unit']): string {
+  return `${value.toFixed(value < 10 ? 2 : 0)} ${unit}`
+}
+
+function median(values: number[]): number {
+  return values.toSorted((one, other) => one - other)[Math.floor(values.length / 2)]!
+}
+
+/** Runs the measurements in turn, again and again, and answers the median of each. */
+export async function medians<Name extends string>(
+  rounds: number,
+  measurements: Record<Name, () => Promise<number>>,
+): Promise<Record<Name, number>> {
+  const names = Object.keys(measurements) as Name[]
+  const taken = Object.fromEntries(names.map((name) => [name, [] as number[]])) as Record<Name, number[]>
+  // The first round is for the caches.
+  for (let round = 0; round <= rounds; round++) {
+    for (const name of names) {
+      const value = await measurements[name]()
+      if (round > 0) taken[name].push(value)
+    }
+  }
+  return Object.fromEntries(names.map((name) => [name, median(taken[name])])) as Record<Name, number>
+}

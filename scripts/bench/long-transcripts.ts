@@ -1,0 +1,154 @@
+import { setTimeout as wait } from 'node:timers/promises'
+import { type Figure, medians } from './figure.ts'
+import { makeMeetings } from './make-meetings.ts'
+import { endMeeting, startMeeting, writeTranscript } from './running-meeting.ts'
+import type { Subject } from './subject.ts'
+
+const LONG = 5000
+const SHORT = 200
+const ROUNDS = 7
+/** Both should be the same work: what is left is the noise of the machine. */
+const NO_LONGER = 1.2
+/** A frame that comes late makes the average longer: less than two in a hundred may. */
+const NO_DROPPED_FRAMES = 1.02
+const FRAMES = 60
+/** The core has read a changed transcript after this time. */
+const POLLS_MS = 2000
+const SETTLING_MS = 300
+
+const IN_PAGE = `
+  const painted = () => new Promise((done) => requestAnimationFrame(() => {
+    const { port1, port2 } = new MessageChannel()
+    port1.onmessage = done
+    port2.postMessage(0)
+  }))
+  const until = async (look) => {
+    for (;;) {
+      const found = look()
+      if (found) return found
+      await new Promise((later) => setTimeout(later))
+    }
+  }
+  const appears = (selector) => until(() => document.querySelector(selector))
+  const disappears = (selector) => until(() => !document.querySelector(selector))
+`
+
+/** A long transcript beside a short one, on the meeting's page and in the live window. */
+export async function measureLongTranscripts(subject: Subject): Promise<Figure[]> {
+  return [...(await measurePage(subject)), ...(await measureLiveWindow(subject))]
+}
+
+async function measurePage(subject: Subject): Promise<Figure[]> {
+  // A meeting that was shown before comes from the page's memory, so each is opened once.
+  const meetings = makeMeetings(subject.home, 5 * (ROUNDS + 1))
+  const open = async (blocks: number) => {
+    const id = meetings.shift()!
+    writeTranscript(subject, id, blocks)
+    await subject.run(`
+      ${IN_PAGE}
+      await appears('nav[aria-label="Views"] button:nth-child(4)').then((view) => view.click())
+      await disappears('#meeting-transcript')`)
+    return subject.run<{ page: number; transcript: number }>(`
+      ${IN_PAGE}
+      const begin = performance.now()
+      void ombrel.win.openMeeting(${JSON.stringify(id)})
+      const title = await appears('#meeting-transcript h2 button')
+      await painted()
+      const page = performance.now() - begin
+      // What the page asks for once it stands.
+      await new Promise((later) => setTimeout(later, ${SETTLING_MS}))
+      const pressed = performance.now()
+      title.click()
+      await appears('#meeting-transcript [data-index]')
+      await painted()
+      return { page, transcript: performance.now() - pressed }`)
+  }
+  const times = await medians(ROUNDS, {
+    short: async () => (await open(SHORT)).transcript,
+    long: async () => (await open(LONG)).transcript,
+    shortPage: async () => (await open(SHORT)).page,
+    longPage: async () => (await open(LONG)).page,
+  })
+  await open(LONG)
+  return [
+    {
+      name: `A meeting with ${LONG} blocks opens its page`,
+      value: times.longPage,
+      unit: 'ms',
+      yardstick: { name: `with ${SHORT} blocks`, value: times.shortPage },
+    },
+    ...figures("the meeting's page", times, await timesOfFrames(subject, '')),
+  ]
+}
+
+async function measureLiveWindow(subject: Subject): Promise<Figure[]> {
+  const id = await startMeeting(subject)
+  const open = async (blocks: number) => {
+    writeTranscript(subject, id, blocks)
+    await subject.run('await ombrel.live.hide()')
+    await wait(POLLS_MS)
+    return subject.run<number>(
+      `
+      ${IN_PAGE}
+      const begin = performance.now()
+      void ombrel.live.open()
+      await until(() => !document.hidden && document.querySelector('[data-index]'))
+      await painted()
+      return performance.now() - begin`,
+      'live',
+    )
+  }
+  const times = await medians(ROUNDS, { short: () => open(SHORT), long: () => open(LONG) })
+  const frames = await timesOfFrames(subject, 'live')
+  await endMeeting(subject, id)
+  return figures('the live window', times, frames)
+}
+
+function figures(
+  place: string,
+  { long, short }: { long: number; short: number },
+  { scrolling, still }: { scrolling: number; still: number },
+): Figure[] {
+  return [
+    {
+      name: `A transcript of ${LONG} blocks opens in ${place}`,
+      value: long,
+      unit: 'ms',
+      yardstick: { name: `${SHORT} blocks`, value: short },
+      limit: NO_LONGER,
+    },
+    {
+      name: `A frame while ${place} scrolls`,
+      value: scrolling,
+      unit: 'ms',
+      yardstick: { name: 'while it stands still', value: still },
+      limit: NO_DROPPED_FRAMES,
+    },
+  ]
+}
+
+function timesOfFrames(subject: Subject, route: string) {
+  return medians(ROUNDS, {
+    still: () => timeOfFrame(subject, route, 0),
+    scrolling: () => timeOfFrame(subject, route, 90),
+  })
+}
+
+/** The average over some seconds in which the lines go by. */
+function timeOfFrame(subject: Subject, route: string, step: number): Promise<number> {
+  return subject.run(
+    `
+    let area = document.querySelector('[data-index]')
+    while (getComputedStyle(area).overflowY !== 'auto') area = area.parentElement
+    // Towards the end that is farther away.
+    const direction = area.scrollTop > area.scrollHeight / 2 ? -1 : 1
+    await new Promise(requestAnimationFrame)
+    const begin = performance.now()
+    for (let frame = 0; frame < ${FRAMES}; frame++) {
+      area.scrollTop += direction * ${step}
+      await new Promise(requestAnimationFrame)
+    }
+    return (performance.now() - begin) / ${FRAMES}`,
+    route,
+  )
+}

@@ -1,0 +1,146 @@
+// A browser that nobody looks over the shoulder of. The one of the journeys reports every request and every message to
+// the test, which takes longer than the page itself.
+
+import { type ChildProcess, spawn } from 'node:child_process'
+import { mkdtempSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { setTimeout as wait } from 'node:timers/promises'
+import { findBrowser } from '../browser.ts'
+
+const LOOK_MS = 50
+
+export interface PlainBrowser {
+  tab: Tab
+  newTab(): Promise<Tab>
+  close(): Promise<void>
+}
+
+export interface Tab {
+  go(url: string): Promise<void>
+  /** Runs an expression in the page and answers its value, or that of its promise. */
+  run<Value = void>(expression: string): Promise<Value>
+  /** Runs it again and again until its value is truthy; a page that is just loading counts as false. */
+  until<Value>(expression: string): Promise<Value>
+  /** Runs a script in every page and frame before their own; answers the function that ends it. */
+  beforeEachPage(script: string): Promise<() => Promise<void>>
+  resize(width: number, height: number): Promise<void>
+  close(): Promise<void>
+}
+
+export async function openPlainBrowser(): Promise<PlainBrowser> {
+  const profile = mkdtempSync(join(tmpdir(), 'ombrel-bench-browser-'))
+  const browser = spawn(findBrowser()!, [
+    '--headless',
+    '--remote-debugging-port=0',
+    `--user-data-dir=${profile}`,
+    '--window-size=1440,900',
+    // All pages then come to the same process, which is warm.
+    '--disable-back-forward-cache',
+    '--disable-field-trial-config',
+    '--no-first-run',
+    '--disable-extensions',
+    '--disable-component-update',
+    '--disable-background-networking',
+    '--disable-renderer-backgrounding',
+    '--disable-backgrounding-occluded-windows',
+    ...(process.getuid?.() === 0 ? ['--no-sandbox'] : []),
+    'about:blank',
+  ])
+  const address = await debuggingAddress(browser)
+  const tabs: { type: string; webSocketDebuggerUrl: string }[] = await ask(`${address}/json/list`)
+  return {
+    tab: await openTab(tabs.find(({ type }) => type === 'page')!.webSocketDebuggerUrl),
+    async newTab() {
+      const { webSocketDebuggerUrl } = await ask(`${address}/json/new`, 'PUT')
+      return openTab(webSocketDebuggerUrl)
+    },
+    async close() {
+      const ended = new Promise((done) => browser.once('exit', done))
+      browser.kill()
+      await ended
+      rmSync(profile, { recursive: true, force: true })
+    },
+  }
+}
+
+async function ask(url: string, method = 'GET') {
+  return (await fetch(url, { method })).json() as never
+}
+
+function debuggingAddress({ stderr }: ChildProcess): Promise<string> {
+  return new Promise((found) => {
+    let output = ''
+    stderr!.on('data', (chunk) => {
+      output += chunk
+      const [, host] = /listening on ws:\/\/([^/]+)/.exec(output) ?? []
+      if (host) found(`http://${host}`)
+    })
+  })
+}
+
+async function openTab(address: string): Promise<Tab> {
+  const socket = new WebSocket(address)
+  const answers = new Map<number, (answer: Answer) => void>()
+  let calls = 0
+  socket.onmessage = ({ data }) => {
+    const answer: Answer = JSON.parse(data)
+    answers.get(answer.id)?.(answer)
+    answers.delete(answer.id)
+  }
+  await new Promise((connected) => socket.addEventListener('open', connected))
+
+  async function send<Result>(method: string, params: object = {}): Promise<Result> {
+    const id = ++calls
+    socket.send(JSON.stringify({ id, method, params }))
+    const { result, error } = await new Promise<Answer>((answered) => answers.set(id, answered))
+    if (error) throw new Error(`${method}: ${error.message}`)
+    return result as Result
+  }
+
+  async function run<Value>(expression: string): Promise<Value> {
+    const { result, exceptionDetails } = await send<Evaluation>('Runtime.evaluate', {
+      expression,
+      awaitPromise: true,
+      returnByValue: true,
+    })
+    if (exceptionDetails) throw new Error(result.description)
+    return result.value as Value
+  }
+
+  return {
+    run,
+    go: (url) => send('Page.navigate', { url }),
+    async until<Value>(expression: string) {
+      for (;;) {
+        const value = await run<Value>(expression).catch(() => null)
+        if (value) return value
+        await wait(LOOK_MS)
+      }
+    },
+    async beforeEachPage(source) {
+      await send('Page.enable')
+      const { identifier } = await send<{ identifier: string }>('Page.addScriptToEvaluateOnNewDocument', {
+        source,
+      })
+      return async () => {
+        await send('Page.removeScriptToEvaluateOnNewDocument', { identifier })
+        await send('Page.disable')
+      }
+    },
+    resize: (width, height) =>
+      send('Emulation.setDeviceMetricsOverride', { width, height, deviceScaleFactor: 1, mobile: false }),
+    close: () => send('Page.close'),
+  }
+}
+
+interface Answer {
+  id: number
+  result?: unknown
+  error?: { message: string }
+}
+
+interface Evaluation {
+  result: { value?: unknown; description?: string }
+  exceptionDetails?: object
+}

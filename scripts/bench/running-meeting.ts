@@ -1,0 +1,21 @@
+import { writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { transcript } from './make-meetings.ts'
+import { type Subject, windowShows } from './subject.ts'
+
+export function writeTranscript({ home }: Subject, id: string, blocks: number): void {
+  writeFileSync(join(home, '.ombrel', 'data', 'note-taking', id, 'transcript.md'), transcript(0, blocks))
+}
+
+/** Starts a meeting, whose live window opens, and answers its id. */
+export async function startMeeting(subject: Subject): Promise<string> {
+  const { sessionId } = await subject.run<{ sessionId: string }>(`
+    await ombrel.settings.setRecordingConsent({ consentNotice: false })
+    return ombrel.recording.start({})`)
+  await subject.tab.until(windowShows('section', 'live'))
+  return sessionId
+}
+
+export function endMeeting(subject: Subject, id: string): Promise<void> {
+  return subject.run(`await ombrel.recording.stop(${JSON.stringify(id)})`)
+}

@@ -1,0 +1,72 @@
+import { setTimeout as wait } from 'node:timers/promises'
+import { startBareNode } from './bare-node.ts'
+import { type Figure, medians } from './figure.ts'
+import type { Subject } from './subject.ts'
+
+const ROUNDS = 15
+/** Nothing looks at the page before it has answered. */
+const QUIET_MS = 500
+
+/** Presses the first control that leads elsewhere, as soon as it is there, and notes when the press shows. */
+const PRESS = `(() => {
+  const painted = (then) => requestAnimationFrame(() => {
+    const { port1, port2 } = new MessageChannel()
+    port1.onmessage = then
+    port2.postMessage(0)
+  })
+  const look = () => {
+    const control = document.querySelector('nav button:not([aria-current])')
+    if (!control) return setTimeout(look)
+    control.click()
+    painted(() => (control.ariaCurrent ? (top.answeredAt = Date.now()) : look()))
+  }
+  look()
+})()`
+
+/** From the start of the process to a page that answers clicks, for a user who has signed in before. */
+export async function measureStart(subject: Subject): Promise<Figure[]> {
+  const { tab, daemon } = subject
+  await subject.quit()
+  const stopPressing = await tab.beforeEachPage(PRESS)
+
+  async function timeOfStart(start: () => Promise<void>): Promise<number> {
+    await wait(QUIET_MS)
+    const begin = Date.now()
+    await start()
+    await wait(QUIET_MS)
+    return (await tab.until<number>('top.answeredAt')) - begin
+  }
+  async function startOmbrel(): Promise<number> {
+    const time = await timeOfStart(subject.start)
+    await subject.quit()
+    return time
+  }
+  const times = await medians(ROUNDS, {
+    async empty() {
+      let end = () => {}
+      const time = await timeOfStart(async () => {
+        const node = await startBareNode()
+        end = node.end
+        await tab.go(node.link)
+      })
+      end()
+      await tab.go('about:blank')
+      return time
+    },
+    ombrel: startOmbrel,
+    async alone() {
+      await daemon.next({ path: '/', does: 'hang', times: 0 })
+      const time = await startOmbrel()
+      await daemon.reset()
+      return time
+    },
+  })
+  await stopPressing()
+  await subject.start()
+
+  const yardstick = { name: 'empty page of bare Node', value: times.empty }
+  return [
+    { name: 'Start to a main window that answers', value: times.ombrel, unit: 'ms', yardstick, limit: 2 },
+    { name: 'The same while the local service hangs', value: times.alone, unit: 'ms', yardstick, limit: 2 },
+  ]
+}

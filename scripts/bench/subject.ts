@@ -1,0 +1,79 @@
+// The application that is measured, with somebody signed in and its desk in a plain browser.
+
+import type { ChildProcess } from 'node:child_process'
+import { mkdtempSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { end, startCore } from '../../e2e/ombrel.ts'
+import { daemonEnvironment, startDaemon, type TestDaemon, testGateway } from '../../stand-ins/testing.ts'
+import { openPlainBrowser, type PlainBrowser, type Tab } from './plain-browser.ts'
+
+export interface Subject {
+  home: string
+  browser: PlainBrowser
+  /** The desk. */
+  tab: Tab
+  daemon: TestDaemon
+  /** The process of the core. */
+  pid(): number
+  start(): Promise<void>
+  quit(): Promise<void>
+  /** Runs the body of a function in a window's page; \`ombrel\` and \`document\` are its own. */
+  run<Value = void>(body: string, route?: string): Promise<Value>
+  close(): Promise<void>
+}
+
+export async function startSubject(): Promise<Subject> {
+  const home = mkdtempSync(join(tmpdir(), 'ombrel-bench-'))
+  // The functions that speak to the local service look for it in this process's home folder.
+  process.env.HOME = home
+  const gateway = await testGateway()
+  const daemon = await startDaemon({ gatewayUrl: gateway.url })
+  await daemon.signIn()
+  const browser = await openPlainBrowser()
+  const { tab } = browser
+  let core: ChildProcess
+
+  const subject: Subject = {
+    home,
+    browser,
+    tab,
+    daemon,
+    pid: () => core.pid!,
+    async start() {
+      const started = await startCore({
+        ...gateway.environment,
+        ...daemonEnvironment({ gatewayUrl: gateway.url }),
+        OMBREL_RESOURCES: join(import.meta.dirname, '..', '..', 'stand-ins', 'resources'),
+        OMBREL_FINALIZE_NO_CLI: '1',
+        HOME: home,
+      })
+      core = started.core
+      await tab.go(started.link)
+    },
+    async quit() {
+      await end(core, 'SIGINT')
+      // The desk's page would come back by itself.
+      await tab.go('about:blank')
+    },
+    run: (body, route = '') =>
+      tab.run(`(async ({ ombrel, document }) => { ${body} })(
+        document.querySelector('iframe[data-route="${route}"]').contentWindow)`),
+    async close() {
+      await end(core, 'SIGKILL')
+      await browser.close()
+      await daemon.stop()
+      await gateway.close()
+      rmSync(home, { recursive: true, force: true })
+    },
+  }
+  await subject.start()
+  await tab.until(windowShows('nav'))
+  return subject
+}
+
+/** An expression that is true once a window's page has what a selector finds. */
+export function windowShows(selector: string, route = ''): string {
+  const frame = `document.querySelector('iframe[data-route="${route}"]')`
+  return `Boolean(${frame}.contentDocument.querySelector(${JSON.stringify(selector)}))`
+}
