@@ -29,32 +29,31 @@ export function buildVirtualTranscript(
   viewportHeight: number,
   rowHeights: ReadonlyMap<string, number>,
 ): VirtualTranscript {
-  const keys = keysOf(segments)
+  const heights = new Float64Array(segments.length).fill(TRANSCRIPT_ROW_ESTIMATE)
+  for (const [key, measured] of rowHeights) {
+    const index = Number.parseInt(key, 10)
+    if (index < segments.length && key === transcriptSegmentKey(segments[index]!, index))
+      heights[index] = measured
+  }
   // Runs at every step of scrolling: one pass over plain numbers.
   const tops = new Float64Array(segments.length + 1)
-  for (const [index, key] of keys.entries())
-    tops[index + 1] = tops[index]! + (rowHeights.get(key) ?? TRANSCRIPT_ROW_ESTIMATE)
+  for (let index = 0; index < segments.length; index++) tops[index + 1] = tops[index]! + heights[index]!
 
   const height = tops[segments.length]!
   const inView = Math.max(viewportHeight, LEAST_ROWS_IN_VIEW * TRANSCRIPT_ROW_ESTIMATE)
   const overscan = TRANSCRIPT_OVERSCAN_ROWS * TRANSCRIPT_ROW_ESTIMATE
   const from = Math.min(Math.max(0, scrollTop), Math.max(0, height - inView))
   const rows: TranscriptRow[] = []
-  let index = tops.findIndex((_, place) => tops[place + 1]! >= from - overscan)
-  for (; index < segments.length && tops[index]! <= from + inView + overscan; index++)
-    rows.push({ segment: segments[index]!, index, key: keys[index]!, top: tops[index]! })
+  let index = 0
+  while (index < segments.length && tops[index + 1]! < from - overscan) index++
+  for (; index < segments.length && tops[index]! <= from + inView + overscan; index++) {
+    const segment = segments[index]!
+    rows.push({ segment, index, key: transcriptSegmentKey(segment, index), top: tops[index]! })
+  }
   return { rows, bottom: tops[index]!, height }
-}
-
-const knownKeys = new WeakMap<readonly TranscriptSegment[], string[]>()
-
-function keysOf(segments: readonly TranscriptSegment[]): string[] {
-  const keys = knownKeys.get(segments) ?? segments.map(transcriptSegmentKey)
-  knownKeys.set(segments, keys)
-  return keys
 }
 
 /** A line whose speaker becomes known later counts as another one, because the name can make it longer. */
 function transcriptSegmentKey({ channel, speaker, time }: TranscriptSegment, index: number): string {
-  return `${channel}-${speaker ?? ''}-${time || 'no-time'}-${index}`
+  return `${index}-${channel}-${speaker ?? ''}-${time || 'no-time'}`
 }
