@@ -1,6 +1,7 @@
 // Where the meetings lie, and the record that each of them keeps in `session.json`. The local service writes it while
 // it records; the core changes single fields and leaves the others alone.
 
+import { existsSync } from 'node:fs'
 import { join } from 'node:path'
 import type { MeetingHealth } from '../../shared/contract/meetings.ts'
 import { isAutoSilenceEnd, isDeathStamp, isLiveStatus } from '../../shared/meeting-status.ts'
@@ -45,6 +46,8 @@ export function finalizeSidecarPath(id: string): string {
 
 /** Empty when the file is missing or can't be read. */
 export function readText(path: string): string {
+  // Many files are rare, and looking first is much cheaper than a failed read.
+  if (!existsSync(path)) return ''
   try {
     return readTextFile(path)
   } catch {
