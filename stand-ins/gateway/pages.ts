@@ -8,7 +8,7 @@ const STYLE = `
   }
   * { box-sizing: border-box; }
   body { margin: 0; min-height: 100vh; display: grid; place-items: center; padding: 24px; background: var(--paper);
-    color: var(--ink); font: 15px/1.55 -apple-system, 'Segoe UI', system-ui, sans-serif; }
+    color: var(--ink); font: 15px/1.55 -apple-system, 'Segoe UI', 'Liberation Sans', system-ui, sans-serif; }
   main { width: min(100%, var(--width, 400px)); background: var(--card); border: 1px solid var(--line);
     border-radius: 18px; padding: 32px; box-shadow: 0 12px 40px rgb(0 0 0 / 7%); }
   .mark { display: flex; align-items: center; gap: 9px; font-weight: 600; margin-bottom: 26px; }
@@ -25,9 +25,14 @@ const STYLE = `
   button.quiet { margin-top: 8px; background: none; color: var(--muted); }
   button:disabled { opacity: 0.55; cursor: default; }
   :focus-visible { outline: 2px solid var(--accent); outline-offset: 2px; }
-  .problem { min-height: 1.5em; margin: 12px 0 0; color: var(--accent); font-size: 14px; }
+  .problem { margin: 12px 0 0; color: var(--accent); font-size: 14px; }
+  .problem:empty { margin: 0; }
   [hidden] { display: none; }
 `
+
+const ICON = encodeURIComponent(
+  '<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 16 16"><path fill="#c2603f" d="M8 0a8 8 0 1 1 0 16H0V8a8 8 0 0 1 8-8"/></svg>',
+)
 
 export function page(title: string, body: string, { width = 400, script = '' } = {}): string {
   return `<!doctype html>
@@ -36,6 +41,7 @@ export function page(title: string, body: string, { width = 400, script = '' } =
 <meta charset="utf-8">
 <meta name="viewport" content="width=device-width">
 <title>${escapeHtml(title)} · Ombrel</title>
+<link rel="icon" href="data:image/svg+xml,${ICON}">
 <style>${STYLE}</style>
 </head>
 <body>
