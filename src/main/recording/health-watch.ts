@@ -24,9 +24,8 @@ export interface HealthWatch {
   title: string
   firstSeenAt: number
   segmentCount: number
-  /** When the number of segments last changed; null while there are none. */
-  lastSegmentAt: number | null
-  isStalled: boolean
+  /** When the number of segments last changed. */
+  lastSegmentAt: number
   flags: RecordingHealthFlags
   record: RecordingHealthRecord
   /** What the user was told about this session. */
@@ -61,10 +60,8 @@ export function watchHealth(session: ActiveSession, segmentCount: number): Recor
 
   const unheardMs = segmentCount === 0 ? now - watch.firstSeenAt : 0
   const noAudio = unheardMs > NO_AUDIO_AFTER_MS
-  const stalled =
-    segmentCount > 0 && watch.lastSegmentAt !== null && now - watch.lastSegmentAt > STALL_AFTER_MS
-  const isNewStall = stalled && !watch.isStalled
-  watch.isStalled = stalled
+  const stalled = segmentCount > 0 && now - watch.lastSegmentAt > STALL_AFTER_MS
+  const isNewStall = stalled && !watch.flags.stalled
 
   const { micOk, systemAudioOk } = session
   keepRecord(watch, {
@@ -91,8 +88,7 @@ function newWatch(session: ActiveSession, segmentCount: number): HealthWatch {
     title: session.title,
     firstSeenAt: Math.min(Number.isNaN(startedAt) ? Date.now() : startedAt, Date.now()),
     segmentCount,
-    lastSegmentAt: segmentCount > 0 ? Date.now() : null,
-    isStalled: false,
+    lastSegmentAt: Date.now(),
     flags: { noAudio: false, stalled: false, daemonLost: false },
     record: {},
     given: new Set(),

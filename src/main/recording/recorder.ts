@@ -13,7 +13,7 @@ interface PendingStart {
 
 interface Recorder {
   recordingNow: boolean
-  startsInFlight: number
+  startInFlight: boolean
   /** The session that was just started; it counts as running until the service lists it. */
   pendingStart: PendingStart | null
   /** A start whose call failed; the service may register it all the same. */
@@ -22,7 +22,7 @@ interface Recorder {
 
 export const recorder: Recorder = {
   recordingNow: false,
-  startsInFlight: 0,
+  startInFlight: false,
   pendingStart: null,
   pendingDesktopStart: null,
 }
@@ -44,5 +44,5 @@ export function isRecording(): boolean {
 }
 
 export function isStartInFlight(): boolean {
-  return recorder.startsInFlight > 0
+  return recorder.startInFlight
 }

@@ -49,12 +49,12 @@ export async function startRecording(options: RecordingStartOptions): Promise<{ 
   if (isRecording()) refuseSecondRecording()
 
   let answer: StartAnswer
-  recorder.startsInFlight += 1
+  recorder.startInFlight = true
   try {
     await prepare(title, source)
     answer = await startSession(title, options)
   } finally {
-    recorder.startsInFlight -= 1
+    recorder.startInFlight = false
   }
 
   if (answer.status === 'existing_session') {
