@@ -1,6 +1,6 @@
 // The banner window, the calendar, the vocabulary and dictation.
 
-import type { Invitee } from '../notes.ts'
+import type { Invitee } from '../invitees.ts'
 
 export type BannerPayload =
   | { kind: 'meeting'; app: string }

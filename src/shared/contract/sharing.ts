@@ -1,6 +1,6 @@
 // Sending a meeting's notes to its invitees and sharing pages with other people.
 
-import type { Invitee } from '../notes.ts'
+import type { Invitee } from '../invitees.ts'
 
 /** What was shared and with whom, as the web site last told it. */
 export interface ShareRecord {

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { normalizeInvitees } from './notes.ts'
+import { normalizeInvitees } from './invitees.ts'
 
 test('attendees of every form become invitees, in their order', () => {
   const attendees = [
