@@ -60,22 +60,22 @@ export function chipName(code: string): string {
 }
 
 function spoken(code: string): SpokenLanguage | undefined {
-  return LANGS.find(({ language }) => language === baseOf(code))
+  return LANGS.find(({ language }) => language === baseLanguage(code))
 }
 
 /** "zh" of "zh-TW" and of "ZH_hans". */
-function baseOf(code: string): string {
-  return code.toLowerCase().split(/[-_]/)[0]!
+export function baseLanguage(code: string): string {
+  return code.trim().toLowerCase().split(/[-_]/)[0]!
 }
 
 /** Whether a meeting in this language is transcribed as one stream, in which the microphone hears everybody. */
 export function isMonoTranscript(language = ''): boolean {
-  return ['zh', 'yue', 'en'].includes(baseOf(language.trim()))
+  return ['zh', 'yue', 'en'].includes(baseLanguage(language))
 }
 
 /** The further languages that can be spoken beside the main one. */
 export function cleanExtras(codes: string[], main: string): string[] {
-  const extras = codes.map(baseOf).filter((code) => code !== main && spoken(code))
+  const extras = codes.map(baseLanguage).filter((code) => code !== main && spoken(code))
   return [...new Set(extras)].slice(0, MAX_LANGUAGES - 1)
 }
 
@@ -83,12 +83,12 @@ export function cleanExtras(codes: string[], main: string): string[] {
 export function summaryPair(main: string, extras: string[]): { stored: string; label: string } | null {
   if (extras.length === 0) return null
   const pair = [main, extras[0]!].map(writtenLanguage)
-  if (baseOf(pair[0]!) === baseOf(pair[1]!)) return null
+  if (baseLanguage(pair[0]!) === baseLanguage(pair[1]!)) return null
   return { stored: pair.join('+'), label: pair.map(summaryLabel).join(' + ') }
 }
 
 function writtenLanguage(code: string): string {
-  const base = baseOf(code)
+  const base = baseLanguage(code)
   if (base === 'zh') return 'zh-Hans'
   return base === 'yue' ? 'zh-Hant' : base
 }

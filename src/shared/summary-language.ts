@@ -1,6 +1,7 @@
 // What the minutes prompt says about languages: the one or two that the user chose for the minutes, and those that were
 // spoken.
 
+import { baseLanguage } from './languages.ts'
 import { list, onlyText } from './untrusted.ts'
 
 type SummaryLanguageChoice =
@@ -43,11 +44,7 @@ export function parseSummaryLanguage(stored: unknown): SummaryLanguageChoice {
 }
 
 export function englishName(code: string): string {
-  return ENGLISH_NAMES.get(code) ?? ENGLISH_NAMES.get(stem(code)) ?? code
-}
-
-function stem(code: string): string {
-  return code.split(/[-_]/)[0]!.trim().toLowerCase()
+  return ENGLISH_NAMES.get(code) ?? ENGLISH_NAMES.get(baseLanguage(code)) ?? code
 }
 
 const DECISION = "\n\nLANGUAGE DECISION (the user's choice — it overrides the PRIMARY-language rule): "
@@ -71,7 +68,9 @@ export function summaryLanguagePrompt(choice: SummaryLanguageChoice): string | n
 
 /** Names the languages of a meeting that was held in several; empty for one. */
 export function spokenLanguagesLine(main: string | null, also: unknown): string {
-  const spoken = [main, ...list(also)].map((code) => stem(onlyText(code) ?? '')).filter((code) => code)
+  const spoken = [main, ...list(also)]
+    .map((code) => baseLanguage(onlyText(code) ?? ''))
+    .filter((code) => code)
   const names = [...new Set(spoken)].map(englishName)
   if (names.length < 2) return ''
   return `\n\nLanguages spoken: ${names.join(', ')} — mixed, often within a sentence; keep each quote, name and term in the language it was spoken.`
