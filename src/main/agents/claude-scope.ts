@@ -8,7 +8,7 @@ import { errMsg } from '../../shared/text.ts'
 import { record, texts } from '../../shared/untrusted.ts'
 import { daemonBinaryPath } from '../foundation/daemon-binary.ts'
 import { dataPath } from '../foundation/data-folder.ts'
-import { readJson } from '../meetings/meeting-folders.ts'
+import { readJson } from '../foundation/read-text.ts'
 import { OWN_SERVER, rulesForServers, usableClaudeServers } from './claude-servers.ts'
 import type { WorkspaceAccess } from './fence.ts'
 

@@ -4,7 +4,7 @@
 import { homedir } from 'node:os'
 import { join } from 'node:path'
 import { dataPath } from '../foundation/data-folder.ts'
-import { readText } from '../meetings/meeting-folders.ts'
+import { readText } from '../foundation/read-text.ts'
 import { type AgentId, agentDisplayName } from './find-agents.ts'
 
 const READER_PROMPT =

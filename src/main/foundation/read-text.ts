@@ -1,6 +1,26 @@
-import { readFileSync } from 'node:fs'
+import { existsSync, readFileSync } from 'node:fs'
 
 /** Without the mark that some editors put in front: it belongs to no word, and no JSON begins with it. */
 export function readTextFile(path: string): string {
   return readFileSync(path, 'utf8').replace(/^\ufeff/, '')
+}
+
+/** Empty when the file is missing or can't be read. */
+export function readText(path: string): string {
+  // Many files are rare, and looking first is much cheaper than a failed read.
+  if (!existsSync(path)) return ''
+  try {
+    return readTextFile(path)
+  } catch {
+    return ''
+  }
+}
+
+/** Null when the file is missing, can't be read or holds no JSON. */
+export function readJson(path: string): unknown {
+  try {
+    return JSON.parse(readTextFile(path))
+  } catch {
+    return null
+  }
 }

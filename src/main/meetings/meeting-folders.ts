@@ -1,13 +1,12 @@
 // Where the meetings lie, and the record that each of them keeps in `session.json`. The local service writes it while
 // it records; the core changes single fields and leaves the others alone.
 
-import { existsSync } from 'node:fs'
 import { join } from 'node:path'
 import type { MeetingHealth } from '../../shared/contract/meetings.ts'
 import { isAutoSilenceEnd, isDeathStamp, isLiveStatus } from '../../shared/meeting-status.ts'
 import { number, onlyText, record, texts } from '../../shared/untrusted.ts'
 import { dataPath } from '../foundation/data-folder.ts'
-import { readTextFile } from '../foundation/read-text.ts'
+import { readJson } from '../foundation/read-text.ts'
 import { stateFile } from '../foundation/state-file.ts'
 
 export function meetingsRoot(): string {
@@ -42,26 +41,6 @@ export function leafOf(id: string): string {
 
 export function finalizeSidecarPath(id: string): string {
   return join(folderForId(id), 'finalize.json')
-}
-
-/** Empty when the file is missing or can't be read. */
-export function readText(path: string): string {
-  // Many files are rare, and looking first is much cheaper than a failed read.
-  if (!existsSync(path)) return ''
-  try {
-    return readTextFile(path)
-  } catch {
-    return ''
-  }
-}
-
-/** Null when the file is missing, can't be read or holds no JSON. */
-export function readJson(path: string): unknown {
-  try {
-    return JSON.parse(readTextFile(path))
-  } catch {
-    return null
-  }
 }
 
 /** What the core reads of `session.json`, under the names that the file gives it. */

@@ -6,7 +6,7 @@ import { stripAnchors } from '../../shared/summary-anchors.ts'
 import { escapeRe } from '../../shared/text.ts'
 import { record } from '../../shared/untrusted.ts'
 import { givingWay } from '../foundation/give-way.ts'
-import { readText } from './meeting-folders.ts'
+import { readText } from '../foundation/read-text.ts'
 import { listMeetings } from './meeting-store.ts'
 import { parseHeader } from './transcript.ts'
 

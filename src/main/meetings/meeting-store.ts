@@ -10,6 +10,7 @@ import { byCharacters, errMsg } from '../../shared/text.ts'
 import { list, record } from '../../shared/untrusted.ts'
 import { givingWay } from '../foundation/give-way.ts'
 import { createHook } from '../foundation/hook.ts'
+import { readJson, readText } from '../foundation/read-text.ts'
 import { deleteWikiPage } from '../knowledge/pages.ts'
 import {
   changeSession,
@@ -18,10 +19,8 @@ import {
   isSafeId,
   leafOf,
   meetingsRoot,
-  readJson,
   readMeetingHealth,
   readSession,
-  readText,
   type SessionMeta,
 } from './meeting-folders.ts'
 import { readScreenText } from './screen-text.ts'

@@ -3,7 +3,7 @@
 // cleaned. The file is a list of captures: a header such as "[05:13] Zoom Meeting" and the lines that were new then.
 
 import { join } from 'node:path'
-import { readText } from './meeting-folders.ts'
+import { readText } from '../foundation/read-text.ts'
 
 const CAPTURE = /^\[\d{2,3}:\d{2}\]/
 

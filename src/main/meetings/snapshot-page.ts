@@ -6,15 +6,9 @@ import { join } from 'node:path'
 import { splitFrontmatter } from '../../shared/front-matter.ts'
 import { stripAnchors } from '../../shared/summary-anchors.ts'
 import { writeFileAtomicSync } from '../foundation/atomic-write.ts'
+import { readText } from '../foundation/read-text.ts'
 import { resolveWikiPath } from '../knowledge/wikis.ts'
-import {
-  assertSafeId,
-  folderForId,
-  leafOf,
-  readSession,
-  readText,
-  type SessionMeta,
-} from './meeting-folders.ts'
+import { assertSafeId, folderForId, leafOf, readSession, type SessionMeta } from './meeting-folders.ts'
 import type { SummarySections } from './summary-sections.ts'
 
 type Markers = [start: string, end: string]

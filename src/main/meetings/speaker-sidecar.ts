@@ -1,7 +1,7 @@
 import { join } from 'node:path'
 import type { TranscriptSegment } from '../../shared/contract/meetings.ts'
 import { onlyText, record } from '../../shared/untrusted.ts'
-import { readJson } from './meeting-folders.ts'
+import { readJson } from '../foundation/read-text.ts'
 
 /** Names each utterance after the person whom the meeting application showed as speaking at that time. */
 export function mergeSpeakerSidecar(folder: string, segments: TranscriptSegment[]): TranscriptSegment[] {

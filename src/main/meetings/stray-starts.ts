@@ -5,9 +5,9 @@
 import { existsSync, statSync } from 'node:fs'
 import { join } from 'node:path'
 import { record } from '../../shared/untrusted.ts'
-import { readTextFile } from '../foundation/read-text.ts'
+import { readJson, readTextFile } from '../foundation/read-text.ts'
 import { activeSessionsSnapshot } from './active-sessions.ts'
-import { changeSession, isLive, readJson, readSession, type SessionMeta } from './meeting-folders.ts'
+import { changeSession, isLive, readSession, type SessionMeta } from './meeting-folders.ts'
 
 const SNAPSHOT_MAX_AGE_MS = 30_000
 /** The local service may take this long to report a start. */

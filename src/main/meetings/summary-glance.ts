@@ -3,7 +3,7 @@ import type { MeetingListItem } from '../../shared/contract/meetings.ts'
 import { stripAnchors } from '../../shared/summary-anchors.ts'
 import { clip } from '../../shared/text.ts'
 import { record, trimmed } from '../../shared/untrusted.ts'
-import { readJson } from './meeting-folders.ts'
+import { readJson } from '../foundation/read-text.ts'
 
 const PREVIEW_CHARS = 140
 

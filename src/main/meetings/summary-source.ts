@@ -5,7 +5,8 @@ import { join } from 'node:path'
 import type { ResolvedSummary } from '../../shared/contract/meetings.ts'
 import { sanitizeHandoff } from '../../shared/handoff.ts'
 import { isRecord, onlyText, record, texts, trimmed } from '../../shared/untrusted.ts'
-import { folderForId, leafOf, readJson, readText } from './meeting-folders.ts'
+import { readJson, readText } from '../foundation/read-text.ts'
+import { folderForId, leafOf } from './meeting-folders.ts'
 import { findSummaryBlock, readSnapshot } from './snapshot-page.ts'
 import {
   parseSummarySections,

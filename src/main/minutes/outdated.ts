@@ -3,7 +3,7 @@
 import { join } from 'node:path'
 import type { MeetingRecord } from '../../shared/contract/meetings.ts'
 import { onlyText, trimmed } from '../../shared/untrusted.ts'
-import { readText } from '../meetings/meeting-folders.ts'
+import { readText } from '../foundation/read-text.ts'
 import type { FinalizeSidecar } from './sidecar.ts'
 import { tooShortToSummarize } from './too-short.ts'
 

@@ -4,7 +4,7 @@
 import { join } from 'node:path'
 import { notesWithoutImages } from '../../shared/note-images.ts'
 import { transcriptWithinBudget } from '../../shared/transcript-budget.ts'
-import { readText } from '../meetings/meeting-folders.ts'
+import { readText } from '../foundation/read-text.ts'
 import { readScreenText } from '../meetings/screen-text.ts'
 
 const MAX_ATTENDEES = 40

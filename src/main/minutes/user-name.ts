@@ -3,8 +3,9 @@
 import { join } from 'node:path'
 import { list, onlyText, record } from '../../shared/untrusted.ts'
 import { accountDisplayName } from '../foundation/gateway.ts'
+import { readJson } from '../foundation/read-text.ts'
 import { getSelfName, getShareSenderName } from '../foundation/settings.ts'
-import { folderForId, readJson } from '../meetings/meeting-folders.ts'
+import { folderForId } from '../meetings/meeting-folders.ts'
 
 const NAME_CHARS = 80
 

@@ -4,7 +4,8 @@ import type { MeetingType } from '../../shared/contract/recording.ts'
 import { errMsg } from '../../shared/text.ts'
 import { onlyText, record } from '../../shared/untrusted.ts'
 import { delay } from '../foundation/delay.ts'
-import { folderForId, readJson } from '../meetings/meeting-folders.ts'
+import { readJson } from '../foundation/read-text.ts'
+import { folderForId } from '../meetings/meeting-folders.ts'
 
 const RETRY_MS = 4000
 
