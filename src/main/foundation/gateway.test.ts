@@ -2,6 +2,7 @@ import { expect, test } from 'vitest'
 import { useBareDesktop } from '../../testing/bare-desktop.ts'
 import { useFreshHome } from '../../testing/fresh-home.ts'
 import { answer, requests, useLocalPrograms } from '../../testing/local-programs.ts'
+import { delay } from './delay.ts'
 import { accountDisplayName, gatewayFetch, gatewayFetchAbortable } from './gateway.ts'
 import { isNetworkError } from './online.ts'
 
@@ -56,6 +57,10 @@ test('a request ends with its time or with its caller', async () => {
   setTimeout(() => caller.abort(new Error('Cancelled.')), 50)
   await expect(gatewayFetchAbortable('/slow', {}, 5000, caller.signal)).rejects.toThrow('Cancelled.')
   await expect(gatewayFetchAbortable('/slow', {}, 5000, caller.signal)).rejects.toThrow('Cancelled.')
+
+  answer('GET /quick', {})
+  answer('GET /v1/auth/jwt', () => delay(100).then(() => ({ body: { jwt: 'late' } })))
+  await expect(gatewayFetchAbortable('/quick', {}, 50)).rejects.toThrow('timeout')
 })
 
 test('a request that may take ten minutes is sent and answered like any other', async () => {

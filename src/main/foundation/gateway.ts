@@ -25,7 +25,8 @@ export function gatewayFetch(
   renewsToken = true,
 ): Promise<Response> {
   const send = timeoutMs > FETCH_PATIENCE_MS ? patientFetch : fetch
-  const ask = (headers: Headers) => {
+  const ask = async (authorized: Promise<Headers>) => {
+    const headers = await authorized
     headers.set('X-Ombrel-Version', desktop.application.version)
     headers.set('X-Ombrel-Platform', process.platform)
     return send(GATEWAY_URL + path, { ...init, headers, signal: AbortSignal.timeout(timeoutMs) })
@@ -33,35 +34,38 @@ export function gatewayFetch(
   return withToken(init.headers, ask, renewsToken)
 }
 
-/** The same for a request that its caller may cancel. Limit and cancellation hold until the reply is read. */
+/**
+ * The same for a request that its caller may cancel. Limit and cancellation hold until the reply is read; the limit
+ * begins before the token is asked for.
+ */
 export function gatewayFetchAbortable(
   path: string,
   init: RequestInit,
   timeoutMs: number,
   cancelled?: AbortSignal,
 ): Promise<Response> {
-  return withToken(init.headers, (headers) => {
+  return withToken(init.headers, async (authorized) => {
     const limit = new AbortController()
     setTimeout(() => limit.abort(new Error('timeout')), timeoutMs).unref()
     const signal = cancelled ? AbortSignal.any([cancelled, limit.signal]) : limit.signal
-    return fetch(GATEWAY_URL + path, { ...init, headers, signal })
+    return fetch(GATEWAY_URL + path, { ...init, headers: await authorized, signal })
   })
 }
 
 /** Asks once more with a new token when the gateway refuses the one at hand. */
 async function withToken(
   given: RequestInit['headers'],
-  ask: (headers: Headers) => Promise<Response>,
+  ask: (headers: Promise<Headers>) => Promise<Response>,
   renewsToken = true,
 ): Promise<Response> {
-  const response = await ask(await authorized(given))
+  const response = await ask(authorize(given))
   if (response.status !== 401 || !renewsToken) return response
   await response.body?.cancel()
   await getJwt(true)
-  return ask(await authorized(given))
+  return ask(authorize(given))
 }
 
-async function authorized(given: RequestInit['headers']): Promise<Headers> {
+async function authorize(given: RequestInit['headers']): Promise<Headers> {
   const headers = new Headers(given)
   const token = await getJwt()
   if (token) headers.set('Authorization', `Bearer ${token}`)

@@ -15,6 +15,7 @@ test.each([
   ['HTTP 400: {"error":"{\\"message\\":\\"Nobody spoke\\', 'HTTP 400: {"error":"…"'],
   ['finalize 2026-10-09/09-04-12_kim-and-lee, done', 'finalize 2026-10-09/09-04-12_…, done'],
   ["open '/Users/kim/.ombrel/wiki/23-48-10_kim-and-lee.md.tmp'", "open '~/.ombrel/wiki/23-48-10_…'"],
+  ['EACCES: /home/kim/.ombrel/bin', 'EACCES: ~/.ombrel/bin'],
   [`token=${JWT}&x=1`, 'token=<token>&x=1'],
   ['authorization: bearer abcdefgh12345678', 'authorization: bearer <token>'],
   ['keys sk_live_abcdefgh1234 and sk-proj-0123456789abcdef', 'keys <key> and <key>'],

@@ -46,7 +46,7 @@ const RULES: [pattern: RegExp, replacement: string | ((...match: string[]) => st
   [/[srp]k_(?:live|test)_[A-Za-z0-9]{8,}/g, '<key>'],
   [/sk-[\w-]{16,}/g, '<key>'],
   [/[\p{L}\p{N}_.+%-]{1,64}@[\p{L}\p{N}-]+(?:\.[\p{L}\p{N}-]+)+/gu, '<email>'],
-  [/\/Users\/[^/\s"'`:]+/g, '~'],
+  [/\/(?:Users|home)\/[^/\s"'`:]+/g, '~'],
 ]
 
 /** A log line without titles, names, addresses and secrets. */

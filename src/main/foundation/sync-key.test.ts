@@ -95,6 +95,14 @@ test('an account never gets the key of another', async () => {
   expect(await ensureSyncKey(true)).toBeNull()
   expect(loadSyncKey()).toBeNull()
 
+  // The data folder goes over to the other account with it.
+  answer('GET /v1/me', { body: { signed_in: true, user_id: 'kim' } }, () => {
+    switchSpace('lee')
+    return { body: { signed_in: true, user_id: 'lee' } }
+  })
+  expect(await ensureSyncKey(true)).toBeNull()
+  expect(loadSyncKey()).toBeNull()
+
   switchSpace('local')
   expect(await ensureSyncKey(true)).toBeNull()
   expect(syncKeyStatus()).toEqual({ present: false })

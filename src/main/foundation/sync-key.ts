@@ -39,7 +39,8 @@ export async function ensureSyncKey(force = false): Promise<Buffer | null> {
     const fetched = await fetchSyncKey()
     if (!fetched) return have
     // The user may have signed out or changed accounts while the gateway answered.
-    if (activeSpace() !== space || spaceFor(await getIdentity()) !== activeSpace()) return null
+    const accountNow = spaceFor(await getIdentity())
+    if (accountNow !== space || activeSpace() !== space) return null
     if (!have?.equals(fetched)) {
       adoptKey(fetched)
       const replaced = have ? ` (replacing ${keyId(have)})` : ''
