@@ -64,6 +64,18 @@ test('the answer to a request shows at once, a failed one changes nothing', asyn
   expect(drawn).toHaveLength(2)
 })
 
+test('what changed while the user answered a request stays', async () => {
+  await start(() => ({ ...OTHERS, mic: 'undetermined' }))
+  const asking = Promise.withResolvers<Permissions>()
+  const request = watch.request(() => asking.promise)
+  core.answers['permissions:status'] = () => ({ ...OTHERS, mic: 'undetermined', accessibility: 'granted' })
+  await vi.advanceTimersByTimeAsync(2000)
+  core.answers['permissions:status'] = () => new Promise(() => {})
+  asking.resolve({ mic: 'granted' })
+  await request
+  expect(drawn.at(-1)).toEqual({ ...OTHERS, mic: 'granted', accessibility: 'granted' })
+})
+
 test('a core that fails or stays silent still gets its rows', async () => {
   await start(() => {
     throw new Error('not ready')

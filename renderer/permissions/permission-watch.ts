@@ -57,7 +57,9 @@ export function watchPermissions({ onChange, onStatus }: Listeners) {
     /** Asks the system for a permission. Its refusal shows in the next status. */
     async request(ask: () => Promise<Permissions>) {
       try {
-        draw({ ...perm, ...(await ask()) })
+        const answer = await ask()
+        // Only now: the user may have taken minutes, and other permissions may have changed meanwhile.
+        draw({ ...perm, ...answer })
       } catch {
         // The status below tells how it stands.
       }
