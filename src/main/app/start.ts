@@ -15,6 +15,7 @@ import { installFileLogging } from '../foundation/file-log.ts'
 import { getIdentity } from '../foundation/local-service.ts'
 import { reportRunningWork, runningWork } from '../foundation/running-work.ts'
 import { signInPhase } from '../foundation/sign-in.ts'
+import { callSkill } from '../foundation/skills.ts'
 import { finishStartup, getStartupStatus } from '../foundation/startup-status.ts'
 import { isFinalizing } from '../meetings/finalize-state.ts'
 import { healShortSummaries, resumePendingSummaries } from '../minutes/catch-up.ts'
@@ -43,6 +44,8 @@ const FIRST_PAGE_MS = 1000
 const WARM_LIVE_WINDOW_MS = 4000
 const CATCH_UP_MS = 15_000
 const BACKFILL_MS = 20_000
+const WARM_CONVERTER_MS = 3 * 60_000
+const CONVERTER_TIMEOUT_MS = 600_000
 
 export async function start(): Promise<void> {
   installFileLogging()
@@ -133,7 +136,13 @@ function runWithBackend(): void {
   flushQueuedReports()
   setTimeout(warmLiveWindow, WARM_LIVE_WINDOW_MS).unref()
   setTimeout(catchUpOnMinutes, CATCH_UP_MS).unref()
+  setTimeout(warmConverter, WARM_CONVERTER_MS).unref()
   void pruneAgentLogs()
+}
+
+/** Its first call may take much longer than the first document of a meeting can wait. */
+function warmConverter(): void {
+  callSkill('markitdown', 'status', {}, { timeoutMs: CONVERTER_TIMEOUT_MS }).catch(() => {})
 }
 
 /** Writes what the last run of the application could not. */
