@@ -206,7 +206,7 @@ test.each([
   [reply('Error: Expected parameters: days (number)', true), 'Unknown error'],
   [reply(`\n  Error: ${'x'.repeat(300)}\nmore`, true), `${'x'.repeat(159)}…`],
   [reply({ error: { code: 7 } }, true), '{"code":7}'],
-  [{ status: 500, body: 'broken' }, 'daemon MCP HTTP 500: broken'],
+  [{ status: 500, body: 'broken\n<html>' }, 'daemon MCP HTTP 500: broken'],
 ])('a failure is told in a few words (%#)', async (failure, error) => {
   answer('POST /mcp', failure)
   setSource('apple')

@@ -125,6 +125,6 @@ async function askCalendar(
     if (reply.isError) return { source, events: [], error: friendlyError(refusal(reply.text)) }
     return { source, events: [], ...readAnswer(reply.text) }
   } catch (error) {
-    return { source, events: [], error: errMsg(error) }
+    return { source, events: [], error: friendlyError(errMsg(error)) }
   }
 }

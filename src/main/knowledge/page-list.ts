@@ -100,5 +100,6 @@ function tagsIn(front: string): string[] {
     : (/^tags:[^\S\n]*\n((?:[ \t]+-[ \t]+[^\n]*\n?)+)/m.exec(front)?.[1] ?? '')
         .split('\n')
         .map((line) => line.replace(/^\s*-/, ''))
-  return items.map(unquoteYaml).filter(Boolean)
+  // A comma inside quotes parts a tag too, so that a quote may stand on one side only.
+  return items.map((item) => item.trim().replace(/^["']|["']$/g, '')).filter(Boolean)
 }

@@ -51,8 +51,8 @@ test('the list has every page with what its beginning tells', async () => {
     ['work/wiki/people/index.md', '## only a small heading', { section: 'wiki', title: 'index' }],
     [
       'work/raw/doc/a/Plan.MD',
-      front('source: "a \\"b\\".pdf"\nvia: "snap"\ntags: ["a", \'b\',]'),
-      { section: 'raw/doc', title: 'Plan', source: 'a "b".pdf', via: 'snap', tags: ['a', 'b'] },
+      front('source: "a \\"b\\".pdf"\nvia: "snap"\ntags: ["a", \'b, c\',]'),
+      { section: 'raw/doc', title: 'Plan', source: 'a "b".pdf', via: 'snap', tags: ['a', 'b', 'c'] },
     ],
     [
       'home/raw/notes/x.md',
