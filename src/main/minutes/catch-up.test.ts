@@ -130,7 +130,10 @@ test('a recent summary without sections is rewritten once, and nothing else of t
     hold('phone', RECAP, { mode: 'ios' }),
     hold('brief', RECAP, { talks: 5 }),
     hold('sectioned', { ...RECAP, summary: SECTIONS }),
+    hold('murmured', RECAP),
   ]
+  const murmurs = '## mic  _(00:01 – 00:02)_\n\nO\n\n'.repeat(70)
+  writeData(`data/note-taking/${others.at(-1)}/transcript.md`, murmurs)
   const before = others.map(minutesOf)
   answer(PREMIUM, saying({ summary: SECTIONS, action_items: ['Another task'], title: 'New title' }))
   await healShortSummaries()

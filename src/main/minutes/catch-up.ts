@@ -9,7 +9,7 @@ import { beginFinalize, endFinalize } from '../meetings/finalize-state.ts'
 import { getMeeting, listMeetings, stillRecording } from '../meetings/meeting-store.ts'
 import { pushToAll } from '../windows/push.ts'
 import { ensureFinalize, isFinalizeInFlight } from './finalize.ts'
-import { rewrittenSummary } from './generate.ts'
+import { isTooShort, rewrittenSummary } from './generate.ts'
 import { transcriptForModel } from './model-transcript.ts'
 import { clearSummaryPending, readPending } from './pending.ts'
 import { type FinalizeSidecar, readSidecarRaw, writeSidecar } from './sidecar.ts'
@@ -38,6 +38,7 @@ export async function healShortSummaries(): Promise<void> {
     if (!minutes || !isFromShortBudget(minutes)) continue
     const meeting = await getMeeting(id)
     if (!meeting || meeting.finalizeSource === 'claude' || stillRecording(meeting)) continue
+    if (isTooShort(meeting)) continue
     if (!missingSections(String(minutes.summary), `TRANSCRIPT:\n${transcriptForModel(meeting)}`)) continue
 
     console.log(

@@ -262,6 +262,7 @@ test('what is too short for minutes gets them once there are notes', async () =>
     source: 'deepseek',
     generatedAt: NOW.toISOString(),
   })
+  expect(pushed).toEqual([['meetings:summaryUpdated', { id: ID }]])
   writeData(`${FOLDER}/notes.md`, 'Call the landlord about the heating, again.')
   expect((await ensureFinalize(ID)).generated).toBe(false)
   vi.setSystemTime(NOW.getTime() + 11 * 60_000)

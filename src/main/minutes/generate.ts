@@ -10,6 +10,7 @@ import { readText } from '../foundation/read-text.ts'
 import { folderForId } from '../meetings/meeting-folders.ts'
 import { speakerNames } from '../meetings/speaker-names.ts'
 import { summaryText } from '../meetings/summary-text.ts'
+import { pushToAll } from '../windows/push.ts'
 import { cliChain, inHouseFinalize, premiumFinalize, quickDraft } from './engines.ts'
 import type { FinalizeContext } from './finalize-context.ts'
 import { transcriptForModel } from './model-transcript.ts'
@@ -76,7 +77,6 @@ export async function upgradeDraft(meeting: MeetingRecord): Promise<void> {
 
 /** A new summary with its sections, without touching anything else of the minutes; null when none comes. */
 export async function rewrittenSummary(meeting: MeetingRecord): Promise<string | null> {
-  if (isTooShort(meeting)) return null
   const { prompt } = await prepare(meeting)
   const reply = (await premiumFinalize(prompt)) ?? (await inHouseFinalize(prompt)).reply
   const summary = parseFinalizeObj(reply)?.summary
@@ -91,7 +91,7 @@ async function prepare(meeting: MeetingRecord): Promise<{ context: FinalizeConte
   return { context: { id, names, transcript: prompt.transcript, titleSet: false, replaces }, prompt }
 }
 
-function isTooShort(meeting: MeetingRecord): boolean {
+export function isTooShort(meeting: MeetingRecord): boolean {
   const notes = readText(join(folderForId(meeting.id), 'notes.md'))
   return tooShortToSummarize(transcriptForModel(meeting), notes)
 }
@@ -99,7 +99,7 @@ function isTooShort(meeting: MeetingRecord): boolean {
 /** A summary that is there stays: it may be the user's, or come from notes that were deleted since. */
 function noteTooShort(id: string): void {
   if (summaryText(readSidecarRaw(id)?.summary)) return
-  writeSidecar(id, {
+  const nothing = {
     summary: '',
     actionItems: [],
     followUps: [],
@@ -107,5 +107,7 @@ function noteTooShort(id: string): void {
     tooShort: true,
     source: 'deepseek',
     generatedAt: new Date().toISOString(),
-  })
+  }
+  // Lists and an open page would go on saying that the summary is still to be written.
+  if (writeSidecar(id, nothing)) pushToAll('meetings:summaryUpdated', { id })
 }
