@@ -61,25 +61,15 @@ test('replies are scripted once each and every request is remembered', async () 
   expect((await fetch(`${gateway.url}/stand-in/asked`)).status).toBe(404)
 })
 
-async function callTool(name: string, given: Record<string, unknown>) {
-  const params = {
-    name: 'ombrel__call',
-    arguments: { skill_id: 'note-taker', tool_name: name, arguments: given },
-  }
-  const body = JSON.stringify({ jsonrpc: '2.0', id: 1, method: 'tools/call', params })
-  const { result } = (await (await ask('/mcp', { method: 'POST', body })).json()) as { result: ToolResult }
-  return JSON.parse(result.content[0]!.text)
-}
-
-interface ToolResult {
-  content: { text: string }[]
-}
-
 test('a meeting is played into its folder, with captions, and closed when it is stopped', async () => {
   await daemon.stop()
   daemon = await startDaemon({ pace: 100 })
-  const { session_id: id } = await callTool('start_session', { title: 'Pilot', language: 'en', wiki: 'work' })
-  expect(await callTool('start_session', {})).toEqual({ status: 'existing_session', session_id: id })
+  const { session_id: id } = await daemon.startMeeting({
+    title: 'Pilot',
+    language: 'en',
+    wiki: 'work',
+  })
+  expect(await daemon.startMeeting()).toEqual({ status: 'existing_session', session_id: id })
 
   const events = await ask(`/v1/note-taker/${id}/audio/events`)
   await wait(400)
@@ -101,9 +91,9 @@ test('a test speaks in a meeting of its own and lets the service forget it', asy
   await daemon.stop()
   daemon = await startDaemon({ conversation: 'none' })
   await daemon.answerTool('start_session', { capture_mode: 'not_recording' })
-  expect(await callTool('start_session', {})).toEqual({ capture_mode: 'not_recording' })
+  expect(await daemon.startMeeting()).toEqual({ capture_mode: 'not_recording' })
 
-  const { session_id: id } = await callTool('start_session', { title: 'Quiet' })
+  const { session_id: id } = await daemon.startMeeting({ title: 'Quiet' })
   await daemon.say('Hello there.', 'mic')
   await daemon.loseMeeting()
   expect(await (await ask('/v1/note-taker/audio/active')).json()).toEqual({ sessions: [] })

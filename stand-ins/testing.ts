@@ -4,6 +4,7 @@ import { appendFileSync, mkdirSync } from 'node:fs'
 import { setTimeout as wait } from 'node:timers/promises'
 import { inStandIn, writeWhole } from './daemon/data-folder.ts'
 import { readEndpoint } from './daemon/endpoint.ts'
+import type { StartArguments } from './daemon/recorder.ts'
 import { startGateway } from './gateway.ts'
 import type { AskedRequest, NextReply } from './scripting.ts'
 import { accountFor, issueToken } from './tokens.ts'
@@ -37,6 +38,8 @@ export interface TestDaemon extends Scripted {
   /** Answers the next call of this tool with the result, or with a failure. */
   answerTool(tool: string, result: unknown): Promise<void>
   failTool(tool: string, message: string): Promise<void>
+  /** Asks for a recording as another program does that knows the service. */
+  startMeeting(wanted?: StartArguments): Promise<{ session_id: string }>
   /** Puts a sentence into the running meeting; "mic" is the user, "system" the far side. */
   say(text: string, label?: string): Promise<void>
   /** Ends the running meeting as if by itself, with the reason that its record then gives. */
@@ -137,6 +140,12 @@ export function runningDaemon(): TestDaemon {
   const scripted = script(control)
   const replyToTool = (tool: string, result: unknown) =>
     scripted.next({ path: '/mcp', having: `"${tool}"`, json: { jsonrpc: '2.0', id: 0, result } })
+  const post = (path: string, body: unknown) =>
+    fetch(origin + path, {
+      method: 'POST',
+      headers: { Authorization: `Bearer ${endpoint.http.token}` },
+      body: JSON.stringify(body),
+    })
   return {
     ...scripted,
     pid: endpoint.pid,
@@ -144,11 +153,14 @@ export function runningDaemon(): TestDaemon {
     token: endpoint.http.token,
     async signIn(who) {
       const token = tokenOf(who)
-      await fetch(`${origin}/v1/auth/session`, {
-        method: 'POST',
-        headers: { Authorization: `Bearer ${endpoint.http.token}` },
-        body: JSON.stringify({ token, refresh_token: token }),
-      })
+      await post('/v1/auth/session', { token, refresh_token: token })
+    },
+    async startMeeting(wanted = {}) {
+      const call = { skill_id: 'note-taker', tool_name: 'start_session', arguments: wanted }
+      const params = { name: 'ombrel__call', arguments: call }
+      const answer = await post('/mcp', { jsonrpc: '2.0', id: 1, method: 'tools/call', params })
+      const { result } = (await answer.json()) as { result: { content: { text: string }[] } }
+      return JSON.parse(result.content[0]!.text)
     },
     answerTool: (tool, result) =>
       replyToTool(tool, { content: [{ type: 'text', text: JSON.stringify(result) }] }),

@@ -90,23 +90,6 @@ async function record(title = 'Pilot'): Promise<string> {
   return sessionId
 }
 
-/** Something else than this application asks the service to record. */
-async function recordElsewhere(title: string): Promise<string> {
-  const call = { skill_id: 'note-taker', tool_name: 'start_session', arguments: { title } }
-  const answer = await fetch(`${daemon.url}/mcp`, {
-    method: 'POST',
-    headers: { Authorization: `Bearer ${daemon.token}` },
-    body: JSON.stringify({
-      jsonrpc: '2.0',
-      id: 1,
-      method: 'tools/call',
-      params: { name: 'ombrel__call', arguments: call },
-    }),
-  })
-  const { result } = (await answer.json()) as { result: { content: { text: string }[] } }
-  return JSON.parse(result.content[0]!.text).session_id
-}
-
 const inData = (path: string) => join(homedir(), '.ombrel', path)
 const readJson = (path: string) => JSON.parse(readFileSync(inData(path), 'utf8'))
 const recordOf = (id: string) => readJson(`data/note-taking/${id}/session.json`)
@@ -247,7 +230,7 @@ test('a start that was given up but registers late is still our own', async () =
   await daemon.failTool('start_session', 'The operation was aborted due to timeout')
   await expect(ombrel.startRecording({ title: 'Pilot ' })).rejects.toThrow('timeout')
   expect(ombrel.latest().starting?.error).toContain("didn't answer in time")
-  const id = await recordElsewhere('Pilot')
+  const { session_id: id } = await daemon.startMeeting({ title: 'Pilot' })
   await later(1500)
   expect(ombrel.latest()).toMatchObject({ recording: true, session: { id } })
   expect(ombrel.getConsentNoticePayload()).toBeNull()
@@ -255,7 +238,7 @@ test('a start that was given up but registers late is still our own', async () =
 
 test('a recording that something else started is announced once, until it ends', async () => {
   await later(0)
-  const id = await recordElsewhere('Standup')
+  const { session_id: id } = await daemon.startMeeting({ title: 'Standup' })
   await later(1500)
   expect(ombrel.getConsentNoticePayload()).toEqual({ mode: 'external', title: 'Standup', sessionId: id })
   ombrel.decideConsentNotice(false)
@@ -264,7 +247,7 @@ test('a recording that something else started is announced once, until it ends',
   await daemon.endMeeting('manual')
   await later(1500)
 
-  await recordElsewhere('Retro')
+  await daemon.startMeeting({ title: 'Retro' })
   await later(1500)
   expect(ombrel.getConsentNoticePayload()).toMatchObject({ title: 'Retro' })
   await daemon.endMeeting('manual')
