@@ -1,5 +1,6 @@
 // Where everything of a chart stands in its drawing box.
 
+import { clip } from '../../src/shared/text.ts'
 import { fmt, labelIndices, niceTicks } from './chart-scale.ts'
 import type { ChartSpec } from './chart-spec.ts'
 
@@ -40,7 +41,7 @@ export function layOut({ type, labels, series }: ChartSpec) {
     baseY: yOf(0),
     ticks: ticks.map((tick) => ({ y: yOf(tick), text: fmt(tick) })),
     categories: labels
-      .map((label, at) => ({ x: middleOf(at), text: label.length > 12 ? `${label.slice(0, 11)}…` : label }))
+      .map((label, at) => ({ x: middleOf(at), text: clip(label, 12) }))
       .filter((_, at) => at % labelEvery === 0),
     marks: series.map((one, nth) => {
       const labelled = labelIndices(one.values)
