@@ -39,10 +39,6 @@ export function leafOf(id: string): string {
   return id.slice(id.indexOf('/') + 1)
 }
 
-export function finalizeSidecarPath(id: string): string {
-  return join(folderForId(id), 'finalize.json')
-}
-
 /** What the core reads of `session.json`, under the names that the file gives it. */
 export interface SessionMeta {
   title?: string

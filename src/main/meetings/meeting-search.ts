@@ -8,6 +8,7 @@ import { record } from '../../shared/untrusted.ts'
 import { givingWay } from '../foundation/give-way.ts'
 import { readText } from '../foundation/read-text.ts'
 import { listMeetings } from './meeting-store.ts'
+import { minutesPath } from './minutes-file.ts'
 import { parseHeader } from './transcript.ts'
 
 const MEETING_LIMIT = 200
@@ -41,7 +42,7 @@ function findIn(folder: string, pattern: RegExp): string | null {
 
 function* textsToSearch(folder: string, pattern: RegExp): Generator<string> {
   yield asRead(readTranscriptWith(pattern, join(folder, 'transcript.md')))
-  yield asRead(textsOfMinutes(readText(join(folder, 'finalize.json'))))
+  yield asRead(textsOfMinutes(readText(minutesPath(folder))))
   yield asRead(textsOfMinutes(readText(join(folder, 'meeting_summary.json'))))
   yield asRead(readText(join(folder, 'meeting_summary.txt')))
 }

@@ -4,10 +4,10 @@
 import { join } from 'node:path'
 import type { RenameSpeakerResult, TranscriptSegment } from '../../shared/contract/meetings.ts'
 import { displaySpeaker } from '../../shared/display-speaker.ts'
-import { onlyText, texts } from '../../shared/untrusted.ts'
 import { dataPath } from '../foundation/data-folder.ts'
 import { type StateFile, stateFile } from '../foundation/state-file.ts'
-import { existingFolder, finalizeSidecarPath, folderForId, readSession } from './meeting-folders.ts'
+import { existingFolder, folderForId, readSession } from './meeting-folders.ts'
+import { minutesFile, sectionsOf } from './minutes-file.ts'
 import { isSpellingFix, replaceName } from './name-spelling.ts'
 import { renamePersonPage } from './person-page.ts'
 import { writeSnapshotSummary } from './snapshot-page.ts'
@@ -111,21 +111,14 @@ const REWRITTEN = ['summary', 'actionItems', 'waitingOn', 'followUps', 'remember
 
 /** True when the minutes named the speaker. */
 async function renameInMinutes(id: string, from: string, to: string): Promise<boolean> {
-  const file = stateFile(
-    () => finalizeSidecarPath(id),
-    (stored) => stored,
-  )
+  const folder = folderForId(id)
+  const file = minutesFile(folder)
   const minutes = file.read()
   const present = renamed(minutes, from, to)
   if (JSON.stringify(present) === JSON.stringify(minutes)) return false
 
   file.write({ ...present, renamedAt: new Date().toISOString() })
-  await writeSnapshotSummary(id, readSession(folderForId(id))?.wiki, {
-    summary: onlyText(present.summary),
-    actionItems: texts(present.actionItems),
-    waitingOn: texts(present.waitingOn),
-    followUps: texts(present.followUps),
-  }).catch(warn)
+  await writeSnapshotSummary(id, readSession(folder)?.wiki, sectionsOf(present)).catch(warn)
   return true
 }
 

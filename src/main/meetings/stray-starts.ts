@@ -4,10 +4,10 @@
 
 import { existsSync, statSync } from 'node:fs'
 import { join } from 'node:path'
-import { record } from '../../shared/untrusted.ts'
-import { readJson, readTextFile } from '../foundation/read-text.ts'
+import { readTextFile } from '../foundation/read-text.ts'
 import { activeSessionsSnapshot } from './active-sessions.ts'
 import { changeSession, isLive, readSession, type SessionMeta } from './meeting-folders.ts'
+import { readMinutes } from './minutes-file.ts'
 
 const SNAPSHOT_MAX_AGE_MS = 30_000
 /** The local service may take this long to report a start. */
@@ -77,7 +77,7 @@ function hasUtterances(folder: string): boolean {
 function hasUserContent(folder: string): boolean {
   return (
     mayHold(join(folder, 'notes.md'), /\S/) ||
-    record(readJson(join(folder, 'finalize.json'))).userEdited === true ||
+    readMinutes(folder)?.userEdited === true ||
     ['images', 'context.md'].some((name) => existsSync(join(folder, name)))
   )
 }

@@ -4,12 +4,13 @@ import { stripAnchors } from '../../shared/summary-anchors.ts'
 import { clip } from '../../shared/text.ts'
 import { record, trimmed } from '../../shared/untrusted.ts'
 import { readJson } from '../foundation/read-text.ts'
+import { readMinutes } from './minutes-file.ts'
 
 const PREVIEW_CHARS = 140
 
 /** What a list tells of a summary; cheaper than choosing among all that the meeting may have. */
 export function summaryGlance(folder: string): Pick<MeetingListItem, 'summaryState' | 'preview'> {
-  const minutes = record(readJson(join(folder, 'finalize.json')))
+  const minutes = readMinutes(folder) ?? {}
   if (minutes.tooShort === true) return { summaryState: 'tooShort' }
   const own = preview(minutes.summary)
   if (own) return { summaryState: minutes.draft === true ? 'draft' : 'ready', ...own }

@@ -4,9 +4,10 @@
 import { join } from 'node:path'
 import type { ResolvedSummary } from '../../shared/contract/meetings.ts'
 import { sanitizeHandoff } from '../../shared/handoff.ts'
-import { isRecord, onlyText, record, texts, trimmed } from '../../shared/untrusted.ts'
+import { onlyText, record, texts, trimmed } from '../../shared/untrusted.ts'
 import { readJson, readText } from '../foundation/read-text.ts'
 import { folderForId, leafOf } from './meeting-folders.ts'
+import { readMinutes, type StoredMinutes, sectionsOf } from './minutes-file.ts'
 import { findSummaryBlock, readSnapshot } from './snapshot-page.ts'
 import {
   parseSummarySections,
@@ -26,41 +27,25 @@ export function resolveSummary(id: string, wiki?: string): ResolvedSummary {
   return { ...parseSummarySections(readText(join(folder, 'meeting_summary.txt'))), remember: [] }
 }
 
-type Minutes = Record<string, unknown>
-
-/** What the core had written or the user made of it, as it stands on the disk; null when damaged or missing. */
-export function readMinutes(folder: string): Minutes | null {
-  const stored = readJson(join(folder, 'finalize.json'))
-  return isRecord(stored) ? stored : null
-}
-
-function editedByHand(minutes: Minutes): ResolvedSummary {
+function editedByHand(minutes: StoredMinutes): ResolvedSummary {
   return {
-    summary: onlyText(minutes.summary),
-    ...listsOf(minutes),
+    ...sectionsOf(minutes),
+    remember: texts(minutes.remember),
     finalizeSource: minutes.source === 'claude' ? 'claude' : 'deepseek',
   }
 }
 
-function ownMinutes(minutes: Minutes): ResolvedSummary {
-  const summary = onlyText(minutes.summary)
+function ownMinutes(minutes: StoredMinutes): ResolvedSummary {
+  const { summary, ...lists } = sectionsOf(minutes)
   return {
     summary: summary && (stripEmbeddedActionSections(summary) || undefined),
-    ...listsOf(minutes),
+    ...lists,
+    remember: texts(minutes.remember),
     finalizeSource: 'deepseek',
     // The slots were once a model's words: they are cleaned whenever they come from the disk.
     handoff: minutes.handoff ? sanitizeHandoff(minutes.handoff) : undefined,
     summaryTooShort: minutes.tooShort === true,
     summaryDraft: minutes.draft === true,
-  }
-}
-
-function listsOf({ actionItems, waitingOn, followUps, remember }: Minutes) {
-  return {
-    actionItems: texts(actionItems),
-    waitingOn: texts(waitingOn),
-    followUps: texts(followUps),
-    remember: texts(remember),
   }
 }
 

@@ -7,12 +7,13 @@ import { errMsg } from '../../shared/text.ts'
 import { trimmed } from '../../shared/untrusted.ts'
 import { beginFinalize, endFinalize } from '../meetings/finalize-state.ts'
 import { getMeeting, listMeetings, stillRecording } from '../meetings/meeting-store.ts'
+import type { StoredMinutes } from '../meetings/minutes-file.ts'
 import { pushToAll } from '../windows/push.ts'
 import { ensureFinalize, isFinalizeInFlight } from './finalize.ts'
 import { isTooShort, rewrittenSummary } from './generate.ts'
 import { transcriptForModel } from './model-transcript.ts'
 import { clearSummaryPending, readPending } from './pending.ts'
-import { type FinalizeSidecar, readSidecarRaw, writeSidecar } from './sidecar.ts'
+import { readSidecarRaw, writeSidecar } from './sidecar.ts'
 import { mirrorSummaryToSnapshot } from './snapshot-mirror.ts'
 import { pendingExpired } from './summary-failure.ts'
 
@@ -57,14 +58,14 @@ export async function healShortSummaries(): Promise<void> {
   }
 }
 
-function isFromShortBudget(minutes: FinalizeSidecar): boolean {
+function isFromShortBudget(minutes: StoredMinutes): boolean {
   const { userEdited, tooShort, draft, lengthRule, source, summary, generatedAt } = minutes
   if (userEdited || tooShort || draft || lengthRule || source !== 'deepseek') return false
   return trimmed(summary) !== '' && Date.parse(String(generatedAt)) >= SHORT_SUMMARY_FROM
 }
 
 /** Changes the summary and nothing else, and only when nobody has changed the minutes while the model worked. */
-async function rewriteSummary(meeting: MeetingRecord, before: FinalizeSidecar): Promise<void> {
+async function rewriteSummary(meeting: MeetingRecord, before: StoredMinutes): Promise<void> {
   const { id } = meeting
   const summary = await rewrittenSummary(meeting)
   const minutes = readSidecarRaw(id)

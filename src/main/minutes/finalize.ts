@@ -7,8 +7,8 @@ import { errMsg } from '../../shared/text.ts'
 import { delay } from '../foundation/delay.ts'
 import { reportError } from '../foundation/error-reports.ts'
 import { beginFinalize, endFinalize } from '../meetings/finalize-state.ts'
-import { finalizeSidecarPath } from '../meetings/meeting-folders.ts'
 import { getMeeting, stillRecording } from '../meetings/meeting-store.ts'
+import { minutesPath } from '../meetings/minutes-file.ts'
 import { pushToAll } from '../windows/push.ts'
 import { generate, upgradeDraft } from './generate.ts'
 import { isOutdated, sidecarIsDraft } from './outdated.ts'
@@ -72,7 +72,7 @@ async function runFinalize(id: string, force: boolean): Promise<FinalizeResult> 
   if (stillRecording(found)) return NOTHING
   const meeting = await withLastWords(found)
 
-  if (!force && !existsSync(finalizeSidecarPath(id)) && (await isThrowaway(meeting))) {
+  if (!force && !existsSync(minutesPath(meeting.folder)) && (await isThrowaway(meeting))) {
     if (await discardThrowaway(meeting)) return { ...gone(id), discarded: true }
   }
 

@@ -4,7 +4,7 @@ import { join } from 'node:path'
 import type { MeetingRecord } from '../../shared/contract/meetings.ts'
 import { onlyText, trimmed } from '../../shared/untrusted.ts'
 import { readText } from '../foundation/read-text.ts'
-import type { FinalizeSidecar } from './sidecar.ts'
+import type { StoredMinutes } from '../meetings/minutes-file.ts'
 import { tooShortToSummarize } from './too-short.ts'
 
 const STALE_SIDECAR_MARGIN_MS = 60_000
@@ -12,7 +12,7 @@ const STALE_SIDECAR_MARGIN_MS = 60_000
 const GRACE_MS = 10 * 60_000
 
 /** Minutes of a meeting that went on after them, that has grown since, or that got none. */
-export function isOutdated(minutes: FinalizeSidecar, meeting: MeetingRecord): boolean {
+export function isOutdated(minutes: StoredMinutes, meeting: MeetingRecord): boolean {
   if (minutes.userEdited) return false
   return (
     sidecarIsStale(minutes, meeting) ||
@@ -22,28 +22,28 @@ export function isOutdated(minutes: FinalizeSidecar, meeting: MeetingRecord): bo
 }
 
 /** A draft whose polished pass ended without result, as when the application was quit meanwhile. */
-export function sidecarIsDraft(minutes: FinalizeSidecar): boolean {
+export function sidecarIsDraft(minutes: StoredMinutes): boolean {
   return minutes.draft === true && !minutes.userEdited && isOld(minutes)
 }
 
-function sidecarIsStale(minutes: FinalizeSidecar, { endedAt = '' }: MeetingRecord): boolean {
+function sidecarIsStale(minutes: StoredMinutes, { endedAt = '' }: MeetingRecord): boolean {
   return Date.parse(endedAt) - writtenAt(minutes) > STALE_SIDECAR_MARGIN_MS
 }
 
-function tooShortButContentGrew(minutes: FinalizeSidecar, meeting: MeetingRecord): boolean {
+function tooShortButContentGrew(minutes: StoredMinutes, meeting: MeetingRecord): boolean {
   if (minutes.tooShort !== true || !isOld(minutes)) return false
   return !tooShortToSummarize(meeting.transcriptRaw, readText(join(meeting.folder, 'notes.md')))
 }
 
-function sidecarLacksSummary(minutes: FinalizeSidecar): boolean {
+function sidecarLacksSummary(minutes: StoredMinutes): boolean {
   return minutes.tooShort !== true && !trimmed(minutes.summary) && isOld(minutes)
 }
 
 /** Also true for minutes without a readable time. */
-function isOld(minutes: FinalizeSidecar): boolean {
+function isOld(minutes: StoredMinutes): boolean {
   return !(Date.now() - writtenAt(minutes) < GRACE_MS)
 }
 
-function writtenAt({ generatedAt }: FinalizeSidecar): number {
+function writtenAt({ generatedAt }: StoredMinutes): number {
   return Date.parse(onlyText(generatedAt) ?? '')
 }

@@ -4,11 +4,12 @@
 import { missingSections } from '../../shared/summary-length.ts'
 import { errMsg } from '../../shared/text.ts'
 import { onlyText } from '../../shared/untrusted.ts'
+import type { StoredMinutes } from '../meetings/minutes-file.ts'
 import { cliFinalize, type EngineResult, inHouseFinalize } from './engines.ts'
 import type { FinalizeContext } from './finalize-context.ts'
 import type { MinutesPrompt } from './prompt.ts'
 import { type ParsedMinutes, parseFinalizeObj } from './reply.ts'
-import { draftFromSidecar, type FinalizeSidecar, patchSidecar, readSidecarRaw } from './sidecar.ts'
+import { draftFromSidecar, patchSidecar, readSidecarRaw } from './sidecar.ts'
 import { notifySummaryUpdated } from './summary-events.ts'
 import { applyResult } from './write-minutes.ts'
 
@@ -73,7 +74,7 @@ export async function fullPass(prompt: MinutesPrompt): Promise<EngineResult> {
 }
 
 /** What the user did to the draft during the pass counts more than what a model makes of the old one. */
-function wasTouched(id: string, draft: FinalizeSidecar, before: FinalizeSidecar): boolean {
+function wasTouched(id: string, draft: StoredMinutes, before: StoredMinutes): boolean {
   if (draft.userEdited) {
     console.log(`[finalize] ${id}: summary hand-edited during the polished pass — keeping the user's text`)
     return true
@@ -85,19 +86,14 @@ function wasTouched(id: string, draft: FinalizeSidecar, before: FinalizeSidecar)
   return true
 }
 
-function isWorse(
-  id: string,
-  minutes: ParsedMinutes,
-  draft: FinalizeSidecar,
-  { user }: MinutesPrompt,
-): boolean {
+function isWorse(id: string, minutes: ParsedMinutes, draft: StoredMinutes, { user }: MinutesPrompt): boolean {
   const present = onlyText(draft.summary)
   if (!present || missingSections(present, user) || !missingSections(minutes.summary, user)) return false
   console.log(`[finalize] ${id}: polished pass came back as the recap alone — keeping the draft`)
   return true
 }
 
-async function keepDraft(context: FinalizeContext, draft: FinalizeSidecar): Promise<void> {
+async function keepDraft(context: FinalizeContext, draft: StoredMinutes): Promise<void> {
   const minutes = draftFromSidecar(draft)
   if (!minutes) return
   const engine = draft.draftEngine === 'ombrel-pro' ? 'ombrel-pro' : 'deepseek-pro-draft'

@@ -1,21 +1,17 @@
-// The minutes file of a meeting, `finalize.json`. It holds what the core had written, or what the user made of it.
-// Reading and writing never wait, so nothing that the user changes meanwhile can get lost between the two.
+// How runs read and write the minutes of a meeting. Neither ever waits, so nothing that the user changes meanwhile can
+// get lost between the two.
 
 import { existsSync } from 'node:fs'
 import { join } from 'node:path'
 import { sanitizeHandoff } from '../../shared/handoff.ts'
 import { trimmed } from '../../shared/untrusted.ts'
-import { stateFile } from '../foundation/state-file.ts'
-import { finalizeSidecarPath, folderForId } from '../meetings/meeting-folders.ts'
-import { readMinutes } from '../meetings/summary-source.ts'
+import { folderForId } from '../meetings/meeting-folders.ts'
+import { minutesFile, readMinutes, type StoredMinutes } from '../meetings/minutes-file.ts'
 import { summaryText } from '../meetings/summary-text.ts'
 import { hasSlots, type ParsedMinutes, spoken } from './reply.ts'
 
-/** As it stands on the disk; the fields are checked where they are used. */
-export type FinalizeSidecar = Record<string, unknown>
-
 /** Null when there is none, and for a damaged one. */
-export function readSidecarRaw(id: string): FinalizeSidecar | null {
+export function readSidecarRaw(id: string): StoredMinutes | null {
   return readMinutes(folderForId(id))
 }
 
@@ -24,18 +20,14 @@ export function isStored(id: string): boolean {
 }
 
 /** Replaces the minutes whole. False when the meeting is gone: its folder must not come back. */
-export function writeSidecar(id: string, minutes: FinalizeSidecar): boolean {
+export function writeSidecar(id: string, minutes: StoredMinutes): boolean {
   if (!isStored(id)) return false
-  const file = stateFile(
-    () => finalizeSidecarPath(id),
-    (stored) => stored,
-  )
-  file.write(minutes)
+  minutesFile(folderForId(id)).write(minutes)
   return true
 }
 
 /** Notes how a run went and keeps the minutes themselves. Nothing is lost when it fails. */
-export function patchSidecar(id: string, fields: FinalizeSidecar): void {
+export function patchSidecar(id: string, fields: StoredMinutes): void {
   const minutes = readSidecarRaw(id)
   try {
     if (minutes) writeSidecar(id, { ...minutes, ...fields })
@@ -50,7 +42,7 @@ export function sidecarHasFinalSummary(id: string): boolean {
 }
 
 /** What a draft holds, for the case that nothing better comes; null when it has no summary. */
-export function draftFromSidecar(minutes: FinalizeSidecar): ParsedMinutes | null {
+export function draftFromSidecar(minutes: StoredMinutes): ParsedMinutes | null {
   const summary = trimmed(minutes.summary)
   if (!summary) return null
   const handoff = sanitizeHandoff(minutes.handoff)

@@ -3,18 +3,18 @@
 
 import { isLiveStatus } from '../../shared/meeting-status.ts'
 import { errMsg } from '../../shared/text.ts'
-import { onlyText, texts } from '../../shared/untrusted.ts'
 import { getMeeting, listMeetings } from '../meetings/meeting-store.ts'
+import { type StoredMinutes, sectionsOf } from '../meetings/minutes-file.ts'
 import { writeSnapshotScreenText, writeSnapshotSummary } from '../meetings/snapshot-page.ts'
-import { type FinalizeSidecar, readSidecarRaw } from './sidecar.ts'
+import { readSidecarRaw } from './sidecar.ts'
 
 const BACKFILLED_MEETINGS = 40
 
-export async function mirrorSummaryToSnapshot(id: string, minutes: FinalizeSidecar): Promise<void> {
+export async function mirrorSummaryToSnapshot(id: string, minutes: StoredMinutes): Promise<void> {
   try {
     const meeting = await getMeeting(id)
     if (!meeting) return
-    await writeSnapshotSummary(id, meeting.wiki, blockOf(minutes))
+    await writeSnapshotSummary(id, meeting.wiki, sectionsOf(minutes))
     if (meeting.screenText) await writeSnapshotScreenText(id, meeting.wiki, meeting.screenText)
   } catch (error) {
     console.warn(`[finalize] snapshot summary not written: ${errMsg(error)}`)
@@ -27,18 +27,9 @@ export async function backfillSnapshotSummaries(limit = BACKFILLED_MEETINGS): Pr
   for (const { id, wiki, status } of await listMeetings(limit)) {
     const minutes = isLiveStatus(status) ? null : readSidecarRaw(id)
     if (!minutes || minutes.tooShort) continue
-    const hasChanged = await writeSnapshotSummary(id, wiki, blockOf(minutes)).catch(() => false)
+    const hasChanged = await writeSnapshotSummary(id, wiki, sectionsOf(minutes)).catch(() => false)
     if (hasChanged) changed += 1
   }
   if (changed > 0) console.log(`[finalize] mirrored ${changed} summary block(s) into wiki snapshots`)
   return changed
-}
-
-function blockOf({ summary, actionItems, waitingOn, followUps }: FinalizeSidecar) {
-  return {
-    summary: onlyText(summary),
-    actionItems: texts(actionItems),
-    waitingOn: texts(waitingOn),
-    followUps: texts(followUps),
-  }
 }
