@@ -7,8 +7,8 @@ import { trimmed } from '../../shared/untrusted.ts'
 import { detectAgents } from '../agents/find-agents.ts'
 import { runAgent } from '../agents/run-agent.ts'
 import { assistJson, assistJsonClaude } from '../foundation/models.ts'
-import { summaryText } from '../meetings/summary-text.ts'
 import type { MinutesPrompt } from './prompt.ts'
+import { summaryText } from './summary-text.ts'
 import { cliTimeoutMs, draftTimeoutMs, proTimeoutMs } from './time-limits.ts'
 
 type Reply = Record<string, unknown>

@@ -4,7 +4,7 @@ import { triageActionItems } from '../../shared/action-triage.ts'
 import { type HandoffSlots, sanitizeHandoff } from '../../shared/handoff.ts'
 import { keyPointsFirst } from '../../shared/summary-anchors.ts'
 import { list, onlyText, record, texts, trimmed } from '../../shared/untrusted.ts'
-import { summaryText } from '../meetings/summary-text.ts'
+import { summaryText } from './summary-text.ts'
 
 export interface ParsedMinutes {
   summary: string

@@ -7,8 +7,8 @@ import { sanitizeHandoff } from '../../shared/handoff.ts'
 import { trimmed } from '../../shared/untrusted.ts'
 import { folderForId } from '../meetings/meeting-folders.ts'
 import { minutesFile, readMinutes, type StoredMinutes } from '../meetings/minutes-file.ts'
-import { summaryText } from '../meetings/summary-text.ts'
 import { hasSlots, type ParsedMinutes, spoken } from './reply.ts'
+import { summaryText } from './summary-text.ts'
 
 /** Null when there is none, and for a damaged one. */
 export function readSidecarRaw(id: string): StoredMinutes | null {

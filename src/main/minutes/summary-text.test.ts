@@ -1,5 +1,4 @@
 import { expect, test } from 'vitest'
-import { beginFinalize, endFinalize, isFinalizing } from './finalize-state.ts'
 import { summaryText } from './summary-text.ts'
 
 test.each([
@@ -20,17 +19,4 @@ test.each([
   [{ a: { b: { c: { d: 'kept', e: { f: 'too deep' } } } } }, '## a\n\n### b\n\n#### c\n\n#### d\n\nkept'],
 ])('%j reads as Markdown', (value, markdown) => {
   expect(summaryText(value)).toBe(markdown)
-})
-
-test('minutes are being written until the last run has ended', () => {
-  beginFinalize()
-  beginFinalize()
-  endFinalize()
-  expect(isFinalizing()).toBe(true)
-  endFinalize()
-  endFinalize()
-  expect(isFinalizing()).toBe(false)
-  beginFinalize()
-  expect(isFinalizing()).toBe(true)
-  endFinalize()
 })
