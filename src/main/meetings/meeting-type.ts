@@ -5,7 +5,7 @@ import { errMsg } from '../../shared/text.ts'
 import { onlyText, record } from '../../shared/untrusted.ts'
 import { delay } from '../foundation/delay.ts'
 import { readJson } from '../foundation/read-text.ts'
-import { folderForId } from '../meetings/meeting-folders.ts'
+import { folderForId } from './meeting-folders.ts'
 
 const RETRY_MS = 4000
 
