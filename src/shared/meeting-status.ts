@@ -3,9 +3,13 @@
 /** The recorder closes a meeting's files in this time after its end. */
 export const SETTLE_MS = 1500
 
-/** The record of a running meeting has no end time either. */
+/** By the status alone; whoever knows the end time too asks `isLive`. */
 export function isLiveStatus(status?: string): boolean {
   return status === 'recording' || status === 'starting'
+}
+
+export function isLive({ status, endedAt }: { status?: string; endedAt?: string }): boolean {
+  return isLiveStatus(status) && !endedAt
 }
 
 const CLEAN_ENDS = [

@@ -1,9 +1,10 @@
 // Asking the core for minutes: those that are still owed, or new ones in the place of those that are there.
 
 import type { FinalizeResult } from '../../../src/shared/contract/meetings.ts'
+import { isLive } from '../../../src/shared/meeting-status.ts'
 import { showActionToast } from '../../app/toast.tsx'
 import { ombrel } from '../../ombrel.ts'
-import { changePage, isLive, type Page, readMeeting, shows, usePage } from './page-state.ts'
+import { changePage, type Page, readMeeting, shows, usePage } from './page-state.ts'
 
 type Run = Pick<FinalizeResult, 'generated' | 'reason'>
 

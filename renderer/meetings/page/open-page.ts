@@ -1,10 +1,10 @@
-import { SETTLE_MS } from '../../../src/shared/meeting-status.ts'
+import { isLive, SETTLE_MS } from '../../../src/shared/meeting-status.ts'
 import { useApp } from '../../app/store.ts'
 import { ombrel } from '../../ombrel.ts'
 import { loadNotes, saveNotes, takeChangedNotes, takeWaitingEdits } from './edits.ts'
 import { detailCache, notesCache } from './meeting-cache.ts'
 import { finalizeOpened } from './minutes-runs.ts'
-import { BLANK_PAGE, isLive, readMeeting, shows, usePage } from './page-state.ts'
+import { BLANK_PAGE, readMeeting, shows, usePage } from './page-state.ts'
 import { refreshPicks } from './picks.ts'
 
 /** Shows a meeting and keeps it up to date; answers the function that leaves it. */

@@ -3,7 +3,6 @@
 
 import { create } from 'zustand'
 import type { FinalizeResult, MeetingRecord, PickedTodo } from '../../../src/shared/contract/meetings.ts'
-import { isLiveStatus } from '../../../src/shared/meeting-status.ts'
 import { ombrel } from '../../ombrel.ts'
 import { detailCache, forgetMeeting, remember } from './meeting-cache.ts'
 
@@ -102,10 +101,6 @@ export async function readMeeting(id: string): Promise<MeetingRecord | null> {
     changePage(id, { meeting: null, isMissing: true })
   }
   return meeting ?? null
-}
-
-export function isLive(meeting: MeetingRecord): boolean {
-  return isLiveStatus(meeting.status) && !meeting.endedAt
 }
 
 const ERROR_SHOWN_MS = 6000

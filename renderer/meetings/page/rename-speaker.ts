@@ -1,8 +1,9 @@
 import type { RenameSpeakerResult } from '../../../src/shared/contract/meetings.ts'
+import { isLive } from '../../../src/shared/meeting-status.ts'
 import { showActionToast } from '../../app/toast.tsx'
 import { ombrel } from '../../ombrel.ts'
 import { regenerateSummary } from './minutes-runs.ts'
-import { flagSaveError, isLive, showMeeting, shows, usePage } from './page-state.ts'
+import { flagSaveError, showMeeting, shows, usePage } from './page-state.ts'
 
 /** Gives the speaker who is called `label` in the transcript a name, and tells how far it reaches. */
 export async function renameSpeaker(label: string, typed: string): Promise<void> {

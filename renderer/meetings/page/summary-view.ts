@@ -1,4 +1,5 @@
-import { isLive, type Page } from './page-state.ts'
+import { isLive } from '../../../src/shared/meeting-status.ts'
+import type { Page } from './page-state.ts'
 
 /** Which of its faces the summary has. */
 export function summaryView({ meeting, isFinalizing, failure, summaryEdit }: Page) {

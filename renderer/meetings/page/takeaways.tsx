@@ -1,5 +1,6 @@
 import { BookOpen } from 'lucide-react'
-import { isLive, usePage } from './page-state.ts'
+import { isLive } from '../../../src/shared/meeting-status.ts'
+import { usePage } from './page-state.ts'
 import { Section } from './section.tsx'
 import { SummaryLine } from './summary-line.tsx'
 

@@ -5,7 +5,7 @@ import { randomUUID } from 'node:crypto'
 import { itemKey } from '../../shared/action-key.ts'
 import type { ActionPicks, MeetingListItem, OpenAction, PickedTodo } from '../../shared/contract/meetings.ts'
 import type { Todo } from '../../shared/contract/tasks.ts'
-import { isLiveStatus } from '../../shared/meeting-status.ts'
+import { isLive } from '../../shared/meeting-status.ts'
 import { stripAnchors } from '../../shared/summary-anchors.ts'
 import { createHook } from '../foundation/hook.ts'
 import { actionPickSince } from '../foundation/settings.ts'
@@ -54,7 +54,7 @@ async function* actionItems(limitMeetings: number): AsyncGenerator<ActionItemRow
   const todos = listTodos()
   const since = actionPickSince()
   for (const meeting of await listMeetings(limitMeetings)) {
-    if (isLiveStatus(meeting.status) && !meeting.endedAt) continue
+    if (isLive(meeting)) continue
     const { actionItems: items } = resolveSummary(meeting.id, meeting.wiki)
     const ticked = items.length > 0 ? getActionState(meeting.id) : {}
     for (const item of items) {

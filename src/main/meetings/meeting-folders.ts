@@ -3,7 +3,7 @@
 
 import { join } from 'node:path'
 import type { MeetingHealth } from '../../shared/contract/meetings.ts'
-import { isAutoSilenceEnd, isDeathStamp, isLiveStatus } from '../../shared/meeting-status.ts'
+import { isAutoSilenceEnd, isDeathStamp, isLive } from '../../shared/meeting-status.ts'
 import { number, onlyText, record, texts } from '../../shared/untrusted.ts'
 import { dataPath } from '../foundation/data-folder.ts'
 import { readJson } from '../foundation/read-text.ts'
@@ -76,8 +76,8 @@ export function readSession(folder: string): SessionMeta | null {
   }
 }
 
-export function isLive(session: SessionMeta): boolean {
-  return isLiveStatus(session.status) && !session.ended_at
+export function isRunning({ status, ended_at: endedAt }: SessionMeta): boolean {
+  return isLive({ status, endedAt })
 }
 
 /** Changes fields of a record and keeps all others; an undefined field goes. Throws a sentence for the user. */
@@ -91,7 +91,7 @@ export function changeSession(folder: string, fields: Partial<SessionMeta>): voi
 
 /** Ends a running meeting's record. False when it had ended already or can't be changed. */
 export async function closeSessionOnDisk(id: string, reason: string): Promise<boolean> {
-  return changeSessionIf(id, isLive, {
+  return changeSessionIf(id, isRunning, {
     status: 'closed',
     ended_at: new Date().toISOString(),
     ended_reason: reason,

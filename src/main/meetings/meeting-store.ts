@@ -5,7 +5,7 @@ import { existsSync, readdirSync, statSync } from 'node:fs'
 import { rm } from 'node:fs/promises'
 import { join, sep } from 'node:path'
 import type { MeetingListItem, MeetingRecord } from '../../shared/contract/meetings.ts'
-import { isLiveStatus } from '../../shared/meeting-status.ts'
+import { isLive } from '../../shared/meeting-status.ts'
 import { byCharacters, errMsg } from '../../shared/text.ts'
 import { list, record } from '../../shared/untrusted.ts'
 import { givingWay } from '../foundation/give-way.ts'
@@ -196,7 +196,7 @@ export async function deleteMeeting(id: string): Promise<void> {
 const ZOMBIE_IDLE_MS = 30 * 60_000
 
 export function stillRecording(meeting: Pick<MeetingListItem, 'status' | 'endedAt' | 'folder'>): boolean {
-  if (meeting.endedAt || !isLiveStatus(meeting.status)) return false
+  if (!isLive(meeting)) return false
   const transcript = statSync(join(meeting.folder, 'transcript.md'), { throwIfNoEntry: false })
   return !transcript || Date.now() - transcript.mtimeMs <= ZOMBIE_IDLE_MS
 }

@@ -6,7 +6,7 @@ import { existsSync, statSync } from 'node:fs'
 import { join } from 'node:path'
 import { readTextFile } from '../foundation/read-text.ts'
 import { activeSessionsSnapshot } from './active-sessions.ts'
-import { changeSession, isLive, readSession, type SessionMeta } from './meeting-folders.ts'
+import { changeSession, isRunning, readSession, type SessionMeta } from './meeting-folders.ts'
 import { readMinutes } from './minutes-file.ts'
 
 const SNAPSHOT_MAX_AGE_MS = 30_000
@@ -23,7 +23,9 @@ export function isEmptyStart(id: string, folder: string, session: SessionMeta): 
 
 /** The record says that the meeting runs, but nobody records it. */
 export function isOrphanedStart(id: string, session: SessionMeta, transcriptChangedAt = 0): boolean {
-  return isLive(session) && isForgotten(id, session) && Date.now() - transcriptChangedAt >= TRANSCRIPT_IDLE_MS
+  return (
+    isRunning(session) && isForgotten(id, session) && Date.now() - transcriptChangedAt >= TRANSCRIPT_IDLE_MS
+  )
 }
 
 /**
