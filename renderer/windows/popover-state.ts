@@ -1,8 +1,9 @@
 // What the menu-bar popover knows and does. Its page lives on while the window is hidden, and so does all of this.
 
 import { create } from 'zustand'
-import { isStartCancelled, MANUAL_START_TITLE } from '../../src/shared/defaults.ts'
 import { LANGS } from '../../src/shared/languages.ts'
+import { MANUAL_START_TITLE } from '../../src/shared/meeting-titles.ts'
+import { isStartCancelled } from '../../src/shared/start-failure.ts'
 import { startErrorText } from '../app/error-text.ts'
 import { ombrel } from '../ombrel.ts'
 

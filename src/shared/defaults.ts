@@ -1,4 +1,4 @@
-// The defaults, fixed titles and word lists that the core and the pages must agree on.
+// The defaults and word lists that the core and the pages must agree on.
 
 import type {
   AssistantSettings,
@@ -6,36 +6,6 @@ import type {
   RecordingConsentSettings,
   WhoIsSpeakingSettings,
 } from './contract/settings.ts'
-import { errMsg } from './text.ts'
-
-/** The title of a recording that was started without one. */
-export const MANUAL_START_TITLE = 'Untitled meeting - started directly'
-
-/** A meeting that was noticed in one of these applications is titled "<application> meeting". */
-const BANNER_MEETING_APPS = ['Lark', 'Feishu', 'Zoom', 'Microsoft Teams', 'FaceTime', 'Google Meet']
-
-const PLACEHOLDER_TITLES = new Set([
-  '',
-  MANUAL_START_TITLE,
-  'Untitled meeting',
-  'Untitled note',
-  'Meeting',
-  ...BANNER_MEETING_APPS.map((app) => `${app} meeting`),
-])
-
-/** Whether nobody chose this title, so that a better one may take its place. */
-export function isAutoMeetingTitle(title: string): boolean {
-  return PLACEHOLDER_TITLES.has(title.trim())
-}
-
-/** The first word of the error of a start that the user refused. */
-export const START_CANCELLED_PREFIX = 'cancelled:'
-
-/** Whether a recording did not start because the user refused it, which needs no message. */
-export function isStartCancelled(error: unknown): boolean {
-  // On its way to a page an error gets the name of the request in front: "Error invoking …: Error: cancelled: …".
-  return new RegExp(`(?:^|:\\s+)${START_CANCELLED_PREFIX}`).test(errMsg(error))
-}
 
 /** Stands in a page for a stored secret; sent back unchanged, it keeps the stored one. @awaited */
 export const MCP_KEEP_SECRET = '••••••••'

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { startFailureText } from './start-failure.ts'
+import { isStartCancelled, startFailureText } from './start-failure.ts'
 
 const SLOW = "Ombrel's recorder didn't answer in time — try again in a moment."
 
@@ -28,4 +28,13 @@ test.each([
   ['x'.repeat(200), `Couldn't start: ${'x'.repeat(90)}`],
 ])('a start that fails with "%s" is explained', (message, text) => {
   expect(startFailureText(message)).toBe(text)
+})
+
+test('a refused start is known again after the bridge has wrapped its error', () => {
+  const refusal = 'cancelled: recording not started — the consent notice was dismissed'
+  const wrapped = `Error invoking remote method 'recording:start': Error: ${refusal}`
+  expect([new Error(refusal), new Error(wrapped), wrapped].every(isStartCancelled)).toBe(true)
+  expect(
+    [new Error('the user cancelled: earlier'), new Error('no microphone'), undefined].some(isStartCancelled),
+  ).toBe(false)
 })

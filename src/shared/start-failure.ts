@@ -1,6 +1,8 @@
 // Why a recording did not start, in words for the user. The messages come from the local service, the recorder's
 // set-up and the system, and most of them were written for developers.
 
+import { errMsg } from './text.ts'
+
 const TEXTS: [about: RegExp, text: string | ((message: string) => string)][] = [
   [/already (?:recording|starting)/i, (message) => message],
   [
@@ -33,4 +35,13 @@ const TEXTS: [about: RegExp, text: string | ((message: string) => string)][] = [
 export function startFailureText(message: string): string {
   const text = TEXTS.find(([about]) => about.test(message))?.[1] ?? "Couldn't start — try again."
   return typeof text === 'string' ? text : text(message)
+}
+
+/** The first word of the error of a start that the user refused. */
+export const START_CANCELLED_PREFIX = 'cancelled:'
+
+/** Whether a recording did not start because the user refused it, which needs no message. */
+export function isStartCancelled(error: unknown): boolean {
+  // On its way to a page an error gets the name of the request in front: "Error invoking …: Error: cancelled: …".
+  return new RegExp(`(?:^|:\\s+)${START_CANCELLED_PREFIX}`).test(errMsg(error))
 }

@@ -2,8 +2,8 @@
 // what the meeting is to be given follows all the same.
 
 import type { RecordingStartOptions, RecordingUpdate } from '../../../src/shared/contract/recording.ts'
-import { isStartCancelled } from '../../../src/shared/defaults.ts'
 import { cleanExtras } from '../../../src/shared/languages.ts'
+import { isStartCancelled } from '../../../src/shared/start-failure.ts'
 import { friendlyError, startErrorText } from '../../app/error-text.ts'
 import { useApp } from '../../app/store.ts'
 import { showActionToast } from '../../app/toast.tsx'

@@ -1,7 +1,7 @@
 // Recordings that begin from an offer: a call that was noticed, or an event of the calendar.
 
 import type { BannerPayload, StartResult } from '../../shared/contract/dictation.ts'
-import { isStartCancelled } from '../../shared/defaults.ts'
+import { isStartCancelled } from '../../shared/start-failure.ts'
 import { errMsg } from '../../shared/text.ts'
 import { openExternalSafe } from '../foundation/links.ts'
 import { getDefaultLanguage } from '../foundation/settings.ts'

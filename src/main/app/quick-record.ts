@@ -1,4 +1,5 @@
-import { isStartCancelled, MANUAL_START_TITLE } from '../../shared/defaults.ts'
+import { MANUAL_START_TITLE } from '../../shared/meeting-titles.ts'
+import { isStartCancelled } from '../../shared/start-failure.ts'
 import { getDefaultLanguage } from '../foundation/settings.ts'
 import { getActiveSession } from '../recording/active-session.ts'
 import { isRecording } from '../recording/recorder.ts'

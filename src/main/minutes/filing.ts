@@ -1,7 +1,7 @@
 // Files what a meeting taught where it is looked for later. The minutes are written by then, so each step is best effort
 // and none keeps another from its work.
 
-import { isAutoMeetingTitle } from '../../shared/defaults.ts'
+import { isAutoMeetingTitle } from '../../shared/meeting-titles.ts'
 import { stripAnchors } from '../../shared/summary-anchors.ts'
 import { errMsg } from '../../shared/text.ts'
 import { createHook } from '../foundation/hook.ts'

@@ -3,7 +3,7 @@
 import { existsSync } from 'node:fs'
 import { join } from 'node:path'
 import type { MeetingRecord } from '../../shared/contract/meetings.ts'
-import { isAutoMeetingTitle } from '../../shared/defaults.ts'
+import { isAutoMeetingTitle } from '../../shared/meeting-titles.ts'
 import { errMsg } from '../../shared/text.ts'
 import { onlyText, record } from '../../shared/untrusted.ts'
 import { readJson } from '../foundation/read-text.ts'

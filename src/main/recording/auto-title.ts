@@ -2,7 +2,7 @@
 
 import type { TranscriptSegment } from '../../shared/contract/meetings.ts'
 import type { ActiveSession } from '../../shared/contract/recording.ts'
-import { isAutoMeetingTitle } from '../../shared/defaults.ts'
+import { isAutoMeetingTitle } from '../../shared/meeting-titles.ts'
 import { assistChat } from '../foundation/models.ts'
 import { folderForId, readSession } from '../meetings/meeting-folders.ts'
 import { setMeetingTitle } from '../meetings/meeting-store.ts'

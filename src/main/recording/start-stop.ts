@@ -2,8 +2,7 @@
 // the desktop around it happens in the order of these functions.
 
 import type { RecordingSource, RecordingStartOptions } from '../../shared/contract/recording.ts'
-import { START_CANCELLED_PREFIX } from '../../shared/defaults.ts'
-import { startFailureText } from '../../shared/start-failure.ts'
+import { START_CANCELLED_PREFIX, startFailureText } from '../../shared/start-failure.ts'
 import { reportError } from '../foundation/error-reports.ts'
 import { daemonFetch } from '../foundation/local-service.ts'
 import { isOnlineQuick, probeGateway } from '../foundation/online.ts'
