@@ -2,10 +2,13 @@ import { readFileSync } from 'node:fs'
 import { basename, join } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
 import { afterEach, beforeEach, expect, test } from 'vitest'
+import { getUpcoming, setChosenCalendars, setSource } from '../src/main/google/upcoming.ts'
+import { useBareDesktop } from '../src/testing/bare-desktop.ts'
 import { useFreshHome } from '../src/testing/fresh-home.ts'
 import { startDaemon, type TestDaemon, type TestGateway, testGateway, tokenOf } from './testing.ts'
 
 useFreshHome()
+useBareDesktop()
 
 let gateway: TestGateway
 let daemon: TestDaemon
@@ -102,4 +105,41 @@ test('a test speaks in a meeting of its own and lets the service forget it', asy
     /^## mic {2}_\(.+\)_\n\nHello there\.\n\n$/,
   )
   expect(JSON.parse(readFileSync(join(folder, 'session.json'), 'utf8')).status).toBe('recording')
+})
+
+test('a dictation is written down as it is spoken, but not during a meeting', async () => {
+  await daemon.stop()
+  daemon = await startDaemon({ pace: 100 })
+  const post = async (path: string, body: unknown) =>
+    (await ask(path, { method: 'POST', body: JSON.stringify(body) })).json() as Promise<
+      Record<string, string>
+    >
+  const { session_id } = await post('/v1/dictation/start', { language: 'en' })
+  expect(await post('/v1/dictation/start', {})).toEqual({ error: 'dictation_active' })
+  const events = await ask('/v1/dictation/stream')
+  await wait(300)
+  const { full_text } = await post('/v1/dictation/stop', { session_id })
+  expect(full_text).toMatch(/^Um, the offer .* missing\.$/)
+  expect(await events.text()).toContain(`"full_text":"${full_text}"}`)
+
+  await daemon.startMeeting()
+  expect(await post('/v1/dictation/start', {})).toEqual({ error: 'meeting_active' })
+})
+
+test('Google has the calendar of the Mac and one that the team shares', async () => {
+  const read = async () =>
+    (await getUpcoming()).events.map(({ title, calendarName }) => [title, calendarName])
+  setSource('apple')
+  const own = await read()
+  expect(own).toContainEqual(['Dentist', undefined])
+  setSource('google')
+  expect(await read()).toEqual(own)
+
+  expect(await setChosenCalendars(['team@northpine.example'])).toMatchObject([
+    { primary: true },
+    { on: true },
+  ])
+  const all = await read()
+  expect(all).toHaveLength(own.length + 2)
+  expect(all).toContainEqual(['Team breakfast', 'Northpine team'])
 })

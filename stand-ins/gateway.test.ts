@@ -134,6 +134,37 @@ test('a team is created, joined by its link and left', async () => {
   expect(await ask('GET', '/v1/org/members?q=jonas')).toMatchObject({ total: 1, more: false })
 })
 
+test('what somebody shares reaches the people named, until it is taken back', async () => {
+  const other = tokenOf({ name: 'Jonas', email: 'jonas@northpine.example' })
+  const share = (title: string, recipients: string[]) =>
+    ask('POST', '/v1/share', {
+      source_key: 'page:work/a.md',
+      kind: 'page',
+      title,
+      markdown: '# A',
+      recipients,
+    })
+  expect(await share('A', ['maya@northpine.example'])).toMatchObject({
+    status: 400,
+    detail: expect.stringContaining('at least one person'),
+  })
+  await share('A', ['jonas@northpine.example'])
+  const { id, people } = await share('A, again', [])
+  expect(await ask('GET', '/v1/shared', undefined, other)).toMatchObject({
+    items: [{ id, owner_email: 'maya@northpine.example', title: 'A, again' }],
+  })
+  expect(await ask('GET', `/v1/shared/${id}`, undefined, other)).toMatchObject({ markdown: '# A' })
+  expect(await (await fetch((people as { link: string }[])[0]!.link)).text()).toContain('<h1>A, again</h1>')
+  expect(await ask('POST', `/v1/share/${id}/grants`, { resend: [] })).toMatchObject({
+    recipients: ['jonas@northpine.example'],
+    people: [{ open_count: 1, installed: true }],
+  })
+
+  expect(await ask('DELETE', `/v1/share/${id}`, undefined, other)).toMatchObject({ status: 404 })
+  await ask('DELETE', `/v1/share/${id}`)
+  expect(await ask('GET', '/v1/shared', undefined, other)).toMatchObject({ items: [] })
+})
+
 test('the vault tells which services are connected', async () => {
   const vault = (body: unknown) => ask('POST', '/functions/v1/credential-vault', body)
   await vault({ action: 'store', provider: 'notion', access_token: 'key' })

@@ -1,5 +1,6 @@
 import { accountRoutes } from './gateway/account.ts'
 import { completionRoutes } from './gateway/completions.ts'
+import { sharingRoutes } from './gateway/sharing.ts'
 import { signInPage } from './gateway/sign-in-page.ts'
 import { siteRoutes } from './gateway/site.ts'
 import { openMemory } from './gateway/state.ts'
@@ -25,6 +26,7 @@ export function startGateway({ port, secret, memoryFile }: GatewayOptions = {}):
     ...accountRoutes(memory),
     ...teamRoutes(memory),
     ...vaultRoutes(memory),
+    ...sharingRoutes(memory),
     ...completionRoutes,
     ...signInPage,
     ...siteRoutes,

@@ -19,6 +19,21 @@ test('a grant that was not decided yet is given when it is asked for, and a refu
   expect(run('OmbrelInputMonitor', '--probe-input')).toBe('denied\n')
 })
 
+test('what stands on the screen is told frame by frame', () => {
+  helperPrints('OmbrelScreenOCR', '{"hash":"a"}')
+  helperPrints('OmbrelScreenOCR', '{"hash":"b"}')
+  const frames = [1, 2, 3].map(() => JSON.parse(run('OmbrelScreenOCR')))
+  expect(frames).toEqual([{ hash: 'a' }, { hash: 'b' }, { error: 'no_window' }])
+})
+
+test('the helper that sees who speaks answers while it runs', async () => {
+  const helper = spawn(`${resources}OmbrelActiveSpeakerMonitor`)
+  helper.stdin.write('{"cmd":"dump"}\n')
+  expect(JSON.parse(String(await once(helper.stdout, 'data')))).toEqual({ event: 'dump', lines: [] })
+  helper.kill()
+  await once(helper, 'close')
+})
+
 test('a helper that runs until it is ended prints what a test tells it', async () => {
   const helper = spawn(`${resources}OmbrelClickAwayMonitor`)
   const printed = once(helper.stdout, 'data')

@@ -3,6 +3,7 @@ import { writeFileSync } from 'node:fs'
 import { createScript } from '../scripting.ts'
 import { type Gatekeeper, json, serve } from '../serving.ts'
 import { accountRoutes } from './account.ts'
+import { dictationRoutes } from './dictation.ts'
 import { claimDataFolder, leaveDataFolder } from './endpoint.ts'
 import { log, openLog } from './log.ts'
 import { noteTakerRoutes } from './note-taker.ts'
@@ -37,6 +38,7 @@ async function runService(): Promise<void> {
     'GET /health': () => json({ ok: true, python_ready: true }),
     ...accountRoutes,
     ...noteTakerRoutes,
+    ...dictationRoutes,
     ...toolRoutes,
     // The application offers to start the program that carries a meeting's sound. Here none is needed.
     'GET /v1/assist/launcher': () => ({ events: () => () => {} }),

@@ -23,7 +23,7 @@ interface Recording {
   stopPlaying: () => void
 }
 
-interface Listener {
+export interface Listener {
   send: (event: unknown) => void
   end: () => void
 }
@@ -37,7 +37,7 @@ export interface StartArguments {
   summary_language?: string
 }
 
-const pace = Number(process.env.OMBREL_STAND_IN_PACE) || 1
+export const pace = Number(process.env.OMBREL_STAND_IN_PACE) || 1
 
 let running: Recording | null = null
 let played = 0

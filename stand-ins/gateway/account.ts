@@ -65,6 +65,8 @@ export function accountRoutes({ state, save }: HostedMemory): Routes {
       const kid = createHash('sha256').update(key).digest('hex').slice(0, 16)
       return json({ key_b64: key.toString('base64'), kid })
     }),
+    // What the user's phone sends waits here until it is fetched. There is no phone.
+    'GET /v1/sync/(?:meetings|clips)': signedIn(() => json({ items: [] })),
     'POST /v1/errors/report': signedIn(() => json({ ok: true })),
     'DELETE /v1/account': signedIn((account) => {
       delete state.connections[account.userId]
@@ -73,6 +75,7 @@ export function accountRoutes({ state, save }: HostedMemory): Routes {
         team.members = team.members.filter((member) => member.user_id !== account.userId)
       }
       state.teams = state.teams.filter((team) => team.members.length > 0)
+      state.shares = state.shares.filter((share) => share.owner !== account.email)
       save()
       return json({ ok: true })
     }),

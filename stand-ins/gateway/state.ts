@@ -7,6 +7,37 @@ interface HostedState {
   connections: Record<string, Record<string, { scopes: string[] }>>
   usage: Record<string, { month: string; seconds: number; meetings: number }>
   teams: Team[]
+  shares: Share[]
+  /** The users whom colleagues don't find when they share. */
+  hidden: string[]
+}
+
+/** A copy of a page or a meeting, under the names that the answers give its fields. */
+export interface Share {
+  id: string
+  /** The address of the account that shares. */
+  owner: string
+  source_key: string
+  kind: string
+  title: string
+  markdown: string
+  assets: unknown[]
+  message: string
+  require_verify: boolean
+  expires_at: string | null
+  notes_email: boolean
+  shared_at: string
+  updated_at: string
+  people: {
+    email: string
+    sent_at: string
+    send_error: string | null
+    opened_at: string | null
+    open_count: number
+    installed: boolean
+    /** The person's own. */
+    link: string
+  }[]
 }
 
 export interface Team {
@@ -23,7 +54,8 @@ export interface HostedMemory {
 }
 
 export function openMemory(file: string | undefined): HostedMemory {
-  const state: HostedState = { connections: {}, usage: {}, teams: [], ...(file && read(file)) }
+  const empty: HostedState = { connections: {}, usage: {}, teams: [], shares: [], hidden: [] }
+  const state = { ...empty, ...(file && read(file)) }
   return {
     state,
     save() {

@@ -1,12 +1,12 @@
 import { connections } from '../account.ts'
 import { calendar } from './calendar.ts'
+import { google } from './google.ts'
 import { markitdown } from './markitdown.ts'
 import { noteTaker } from './note-taker.ts'
 import { reminders } from './reminders.ts'
 import type { Skill } from './skill.ts'
 
 const WITH_AN_ACCOUNT = {
-  gws: 'Google Workspace',
   github: 'GitHub',
   notion: 'Notion',
   slack: 'Slack',
@@ -18,6 +18,7 @@ const skills: Skill[] = [
   markitdown,
   calendar,
   reminders,
+  google,
   ...Object.entries(WITH_AN_ACCOUNT).map(([id, name]) => ({ id, name, provider: id, tools: {} })),
 ]
 

@@ -4,7 +4,7 @@ import { account } from '../account.ts'
 import { inStandIn, readJson, writeWhole } from '../data-folder.ts'
 import type { Skill } from './skill.ts'
 
-interface CalendarEvent {
+export interface CalendarEvent {
   uid: string
   summary: string
   start_date: string
@@ -32,7 +32,7 @@ const DAY_MS = 86_400_000
 
 // Two meetings hang on the hour at which the service started: one is on now, one follows soon.
 const started = new Date()
-const lastHalfHour = started.getHours() * 60 + (started.getMinutes() < 30 ? 0 : 30)
+export const lastHalfHour = started.getHours() * 60 + (started.getMinutes() < 30 ? 0 : 30)
 
 const PLAN: Planned[] = [
   {
@@ -71,9 +71,14 @@ const PLAN: Planned[] = [
 
 const createdFile = () => inStandIn('calendar.json')
 
-function allEvents(): CalendarEvent[] {
+/** The user's own events: those of the plan and what was added to them. */
+export function ownEvents(): CalendarEvent[] {
+  return [...eventsOf(PLAN), ...(readJson<CalendarEvent[]>(createdFile()) ?? [])]
+}
+
+export function eventsOf(plan: Planned[]): CalendarEvent[] {
   const samples = new Map(listConversations().map((one) => [one.id, one.title]))
-  const planned = PLAN.map(({ conversation, summary, daysAhead, at, minutes = 0, location, url }) => {
+  return plan.map(({ conversation, summary, daysAhead, at, minutes = 0, location, url }) => {
     const start = workday(daysAhead, started)
     start.setHours(0, at ?? 0, 0, 0)
     const end = new Date(start.getTime() + (at === undefined ? DAY_MS : minutes * 60_000))
@@ -89,14 +94,20 @@ function allEvents(): CalendarEvent[] {
       status: 'confirmed',
     }
   })
-  return [...planned, ...(readJson<CalendarEvent[]>(createdFile()) ?? [])]
+}
+
+/** What is on or begins in this time, in its order. */
+export function eventsWithin(events: CalendarEvent[], from: number, until: number): CalendarEvent[] {
+  return events
+    .filter((event) => Date.parse(event.end_date) > from && Date.parse(event.start_date) < until)
+    .sort((a, b) => a.start_date.localeCompare(b.start_date))
 }
 
 function localDay(time: Date): string {
   return time.toLocaleDateString('sv-SE')
 }
 
-function attendeesOf(uid: string) {
+export function attendeesOf(uid: string) {
   const conversation = listConversations().find((one) => uid.startsWith(`${one.id}@`))
   const me = account()
   return (conversation?.people ?? []).map(({ name, email }) => ({
@@ -114,11 +125,7 @@ export const calendar: Skill = {
       about: 'Events of the next days. Arguments: days.',
       run: ({ days }) => {
         const now = Date.now()
-        const until = now + (Number(days) || 7) * DAY_MS
-        const events = allEvents()
-          .filter((event) => Date.parse(event.end_date) > now && Date.parse(event.start_date) < until)
-          .sort((a, b) => a.start_date.localeCompare(b.start_date))
-        return { events }
+        return { events: eventsWithin(ownEvents(), now, now + (Number(days) || 7) * DAY_MS) }
       },
     },
     list_attendees: {

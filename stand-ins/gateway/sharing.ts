@@ -1,0 +1,173 @@
+import { randomUUID } from 'node:crypto'
+import { listConversations } from '../conversations.ts'
+import { html, json, type Routes } from '../serving.ts'
+import type { Account } from '../tokens.ts'
+import { signedIn } from './account.ts'
+import { escapeHtml, page } from './pages.ts'
+import type { HostedMemory, Share } from './state.ts'
+
+// Copies of pages and meetings that people give each other. No e-mail is sent: the link that it would hold is in the
+// answer, and an account of that address finds the copy among what is shared with it.
+
+const DAY_MS = 24 * 3_600_000
+
+export function sharingRoutes({ state, save }: HostedMemory): Routes {
+  const ownShare = (account: Account, id: string) =>
+    state.shares.find((share) => share.id === id && share.owner === account.email)
+
+  const sharedWith = ({ email }: Account) =>
+    state.shares.filter(
+      (share) =>
+        share.people.some((person) => person.email === email) &&
+        (!share.expires_at || Date.parse(share.expires_at) > Date.now()),
+    )
+
+  function invite(share: Share, emails: string[], host = ''): void {
+    for (const email of emails) {
+      const person = {
+        email,
+        sent_at: new Date().toISOString(),
+        send_error: null,
+        opened_at: null,
+        open_count: 0,
+        installed: false,
+        link: `http://${host}/shared/${randomUUID()}`,
+      }
+      share.people = [...share.people.filter((one) => one.email !== email), person]
+    }
+  }
+
+  return {
+    'POST /v1/share': signedIn((account, { fields, headers }) => {
+      const recipients = addresses(fields.recipients)
+      const others = recipients.filter((email) => email !== account.email)
+      if (recipients.length > 0 && others.length === 0) {
+        return json({ detail: 'name at least one person besides yourself' }, 400)
+      }
+      const key = String(fields.source_key)
+      const known = state.shares.find((one) => one.source_key === key && one.owner === account.email)
+      if (!known && others.length === 0) return json({ detail: 'that is not shared with anybody' }, 404)
+      const now = new Date().toISOString()
+      const share: Share = known ?? { ...NOTHING, id: randomUUID(), owner: account.email, shared_at: now }
+      const { kind, title, markdown, assets, message, require_verify, expires_days, email_notes } = fields
+      Object.assign(share, { source_key: key, kind, title, markdown, assets, updated_at: now })
+      if (typeof message === 'string') share.message = message
+      if (typeof require_verify === 'boolean') share.require_verify = require_verify
+      if (expires_days !== undefined) share.expires_at = expires_days ? inDays(Number(expires_days)) : null
+      if (email_notes) share.notes_email = true
+      invite(share, others, headers.host)
+      if (!known) state.shares.push(share)
+      save()
+      return json(asSender(share))
+    }),
+    'POST /v1/share/([^/]+)/grants': signedIn((account, { fields, headers }, id = '') => {
+      const share = ownShare(account, id)
+      if (!share) return json({ detail: 'that is not shared any more' }, 404)
+      const removed = addresses(fields.remove)
+      share.people = share.people.filter(({ email }) => !removed.includes(email))
+      invite(share, addresses(fields.resend), headers.host)
+      save()
+      return json(asSender(share))
+    }),
+    'DELETE /v1/share/([^/]+)': signedIn((account, _request, id = '') => {
+      const share = ownShare(account, id)
+      if (!share) return json({ detail: 'that is not shared any more' }, 404)
+      state.shares = state.shares.filter((one) => one !== share)
+      save()
+      return json({ ok: true })
+    }),
+
+    'GET /v1/share/people': signedIn((account, { query }) => {
+      const sought = (query.get('q') ?? '').toLowerCase()
+      const items = colleaguesOf(account).filter(({ name, email }) =>
+        `${name} ${email}`.toLowerCase().includes(sought),
+      )
+      return json({ org: companyOf(account), items })
+    }),
+    'GET /v1/share/discoverable': signedIn((account) =>
+      json({ org: companyOf(account), on: !state.hidden.includes(account.userId) }),
+    ),
+    'POST /v1/share/discoverable': signedIn((account, { fields }) => {
+      const others = state.hidden.filter((userId) => userId !== account.userId)
+      state.hidden = fields.on ? others : [...others, account.userId]
+      save()
+      return json({ org: companyOf(account), on: Boolean(fields.on) })
+    }),
+
+    'GET /v1/shared': signedIn((account) => {
+      const shares = sharedWith(account)
+      // Only the application asks for this list.
+      for (const person of shares.flatMap(({ people }) => people)) {
+        if (person.email === account.email) person.installed = true
+      }
+      const items = shares.map(({ id, owner, title, updated_at }) => ({
+        id,
+        owner_email: owner,
+        title,
+        updated_at,
+      }))
+      return json({ items })
+    }),
+    'GET /v1/shared/([^/]+)': signedIn((account, _request, id) => {
+      const share = sharedWith(account).find((one) => one.id === id)
+      if (!share) return json({ detail: 'that is not shared with you' }, 404)
+      const { owner, title, kind, shared_at, updated_at, markdown, assets } = share
+      return json({ id, owner_email: owner, title, kind, shared_at, updated_at, markdown, assets })
+    }),
+    'GET /shared/([^/]+)': (_request, token = '') => {
+      for (const { people, title, owner, markdown } of state.shares) {
+        const person = people.find(({ link }) => link.endsWith(`/${token}`))
+        if (!person) continue
+        person.opened_at = new Date().toISOString()
+        person.open_count++
+        save()
+        const text = `<h1>${escapeHtml(title)}</h1><p>Shared by ${escapeHtml(owner)}</p>
+          <p style="white-space: pre-wrap">${escapeHtml(markdown)}</p>`
+        return html(page(title, text, { width: 620 }))
+      }
+      return html(page('Not shared', '<h1>This page isn’t shared any more</h1>'), 404)
+    },
+  }
+}
+
+const NOTHING = {
+  source_key: '',
+  kind: '',
+  title: '',
+  markdown: '',
+  assets: [],
+  message: '',
+  require_verify: false,
+  expires_at: null,
+  notes_email: false,
+  updated_at: '',
+  people: [],
+}
+
+/** What the person who shares is told. */
+function asSender({ owner, markdown, assets, shared_at, ...share }: Share) {
+  return { ...share, recipients: share.people.map(({ email }) => email) }
+}
+
+function addresses(value: unknown): string[] {
+  return Array.isArray(value) ? value.map((email) => String(email).trim().toLowerCase()).filter(Boolean) : []
+}
+
+function inDays(days: number): string {
+  return new Date(Date.now() + days * DAY_MS).toISOString()
+}
+
+const domainOf = (email: string) => email.split('@')[1] ?? ''
+
+/** The people of the sample conversations are the colleagues of whoever signs in with an address of their company. */
+function colleaguesOf(account: Account): { name: string; email: string }[] {
+  const people = listConversations().flatMap((one) => one.people)
+  const byEmail = new Map(people.map(({ name, email }) => [email, { name, email }]))
+  return [...byEmail.values()].filter(({ email }) => email && domainOf(email) === domainOf(account.email))
+}
+
+function companyOf(account: Account): string | null {
+  if (colleaguesOf(account).length === 0) return null
+  const [name = ''] = domainOf(account.email).split('.')
+  return name.charAt(0).toUpperCase() + name.slice(1)
+}
