@@ -1,6 +1,6 @@
 // The object `ombrel` that every page sees: it names what the core answers and pushes, and decides nothing.
 
-import type { CalendarSource } from '../src/shared/contract/dictation.ts'
+import type { CalendarSource } from '../src/shared/contract/calendar.ts'
 import type { EventName, PushedEvents } from '../src/shared/contract/events.ts'
 import type { KnowledgeScope } from '../src/shared/contract/meetings.ts'
 import type { Channel, Requests } from '../src/shared/contract/requests.ts'

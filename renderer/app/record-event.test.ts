@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import type { StartResult } from '../../src/shared/contract/dictation.ts'
+import type { StartResult } from '../../src/shared/contract/calendar.ts'
 import { installFakeCore } from '../testing/fake-core.ts'
 
 const core = installFakeCore({})

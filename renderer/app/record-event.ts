@@ -1,4 +1,4 @@
-import type { CalendarEvent } from '../../src/shared/contract/dictation.ts'
+import type { CalendarEvent } from '../../src/shared/contract/calendar.ts'
 import { ombrel } from '../ombrel.ts'
 import { startErrorText } from './error-text.ts'
 

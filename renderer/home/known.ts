@@ -1,7 +1,7 @@
 // What Home last knew. It outlives the screen, so that a return to Home paints at once; null means "never heard".
 
 import { create } from 'zustand'
-import type { CalendarEvent } from '../../src/shared/contract/dictation.ts'
+import type { CalendarEvent } from '../../src/shared/contract/calendar.ts'
 import type { CaptureStats, MeetingListItem, OpenAction } from '../../src/shared/contract/meetings.ts'
 import type { DictationSettings, Usage } from '../../src/shared/contract/settings.ts'
 

@@ -1,6 +1,6 @@
 import { Calendar, Video } from 'lucide-react'
 import { useEffect } from 'react'
-import type { CalendarEvent } from '../../src/shared/contract/dictation.ts'
+import type { CalendarEvent } from '../../src/shared/contract/calendar.ts'
 import type { ActiveSession } from '../../src/shared/contract/recording.ts'
 import { timeOfDay } from '../../src/shared/day-labels.ts'
 import { recordEvent } from '../app/record-event.ts'

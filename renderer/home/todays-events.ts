@@ -1,4 +1,4 @@
-import type { CalendarEvent } from '../../src/shared/contract/dictation.ts'
+import type { CalendarEvent } from '../../src/shared/contract/calendar.ts'
 
 // An event that has just begun can still be joined.
 const JUST_BEGUN_MS = 10 * 60_000

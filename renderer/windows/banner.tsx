@@ -2,7 +2,7 @@
 
 import { AlarmClock, Check, Mic, Video, X } from 'lucide-react'
 import { type ReactNode, useEffect, useState } from 'react'
-import type { BannerPayload } from '../../src/shared/contract/dictation.ts'
+import type { BannerPayload } from '../../src/shared/contract/calendar.ts'
 import { BotAvatar } from '../avatar/bot-avatar.tsx'
 import { ombrel } from '../ombrel.ts'
 import { Button } from '../ui/button.tsx'

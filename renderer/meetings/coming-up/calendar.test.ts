@@ -1,5 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest'
-import type { UpcomingResult } from '../../../src/shared/contract/dictation.ts'
+import type { UpcomingResult } from '../../../src/shared/contract/calendar.ts'
 import { installFakeCore } from '../../testing/fake-core.ts'
 
 const result = (title: string): UpcomingResult => ({

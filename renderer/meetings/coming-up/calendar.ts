@@ -2,7 +2,7 @@
 // once.
 
 import { create } from 'zustand'
-import type { CalendarSource, UpcomingResult } from '../../../src/shared/contract/dictation.ts'
+import type { CalendarSource, UpcomingResult } from '../../../src/shared/contract/calendar.ts'
 import { friendlyError } from '../../app/error-text.ts'
 import { ombrel } from '../../ombrel.ts'
 

@@ -1,4 +1,4 @@
-import type { CalendarEvent } from '../../../src/shared/contract/dictation.ts'
+import type { CalendarEvent } from '../../../src/shared/contract/calendar.ts'
 import { shortDate } from '../../../src/shared/day-labels.ts'
 import { daysFromToday } from '../../../src/shared/due-dates.ts'
 import { eventLocalDate, localDateStamp } from '../../../src/shared/text.ts'

@@ -1,7 +1,7 @@
 // What a row of the calendar says about its event.
 
 import { callService } from '../../../src/shared/call-services.ts'
-import type { CalendarEvent } from '../../../src/shared/contract/dictation.ts'
+import type { CalendarEvent } from '../../../src/shared/contract/calendar.ts'
 import { pad2 } from '../../../src/shared/text.ts'
 
 const ABOUT_NOW_MS = 15 * 60_000

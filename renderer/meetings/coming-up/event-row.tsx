@@ -1,6 +1,6 @@
 import { MapPin, Video } from 'lucide-react'
 import { useState } from 'react'
-import type { CalendarEvent } from '../../../src/shared/contract/dictation.ts'
+import type { CalendarEvent } from '../../../src/shared/contract/calendar.ts'
 import { recordEvent } from '../../app/record-event.ts'
 import { useApp } from '../../app/store.ts'
 import { Button } from '../../ui/button.tsx'

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import type { CalendarEvent } from '../../../src/shared/contract/dictation.ts'
+import type { CalendarEvent } from '../../../src/shared/contract/calendar.ts'
 import { collapse, groupByDay } from './day-groups.ts'
 import { isAboutNow, isRecorded, meetingUrlLabel, timeRange } from './event-labels.ts'
 

@@ -1,7 +1,7 @@
 // Which of the user's Google calendars are read.
 
 import { create } from 'zustand'
-import type { CalendarChoice } from '../../../src/shared/contract/dictation.ts'
+import type { CalendarChoice } from '../../../src/shared/contract/calendar.ts'
 import { ombrel } from '../../ombrel.ts'
 import { loadEvents } from './calendar.ts'
 

@@ -1,5 +1,5 @@
 import { useState } from 'react'
-import type { CalendarEvent } from '../../../src/shared/contract/dictation.ts'
+import type { CalendarEvent } from '../../../src/shared/contract/calendar.ts'
 import { useNow } from '../../ui/use-now.ts'
 import { collapse, groupByDay } from './day-groups.ts'
 import { EventRow } from './event-row.tsx'

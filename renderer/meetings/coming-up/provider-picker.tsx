@@ -1,4 +1,4 @@
-import type { CalendarSource } from '../../../src/shared/contract/dictation.ts'
+import type { CalendarSource } from '../../../src/shared/contract/calendar.ts'
 import { AppIcon } from '../../app/app-icon.tsx'
 import { Chip } from '../../ui/chip.tsx'
 import { Dialog } from '../../ui/dialog.tsx'

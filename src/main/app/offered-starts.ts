@@ -1,6 +1,6 @@
 // Recordings that begin from an offer: a call that was noticed, or an event of the calendar.
 
-import type { BannerPayload, StartResult } from '../../shared/contract/dictation.ts'
+import type { BannerPayload, StartResult } from '../../shared/contract/calendar.ts'
 import { isStartCancelled } from '../../shared/start-failure.ts'
 import { errMsg } from '../../shared/text.ts'
 import { openExternalSafe } from '../foundation/links.ts'

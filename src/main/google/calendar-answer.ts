@@ -2,7 +2,7 @@
 
 import { googleEventSkipReason } from '../../shared/calendar-filters.ts'
 import { callService } from '../../shared/call-services.ts'
-import type { CalendarEvent } from '../../shared/contract/dictation.ts'
+import type { CalendarEvent } from '../../shared/contract/calendar.ts'
 import { normalizeInvitees } from '../../shared/invitees.ts'
 import { byCharacters, clip } from '../../shared/text.ts'
 import { list, onlyText, record, trimmed } from '../../shared/untrusted.ts'

@@ -1,6 +1,6 @@
 // The calendars of the user's Google account, of which they choose those that count beside the main one.
 
-import type { CalendarChoice } from '../../shared/contract/dictation.ts'
+import type { CalendarChoice } from '../../shared/contract/calendar.ts'
 import { onlyText, record } from '../../shared/untrusted.ts'
 import { getGoogleCalendars } from '../foundation/settings.ts'
 import { mcpToolCall } from '../foundation/tool-client.ts'

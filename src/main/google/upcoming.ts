@@ -6,7 +6,7 @@ import type {
   CalendarEvent,
   CalendarSource,
   UpcomingResult,
-} from '../../shared/contract/dictation.ts'
+} from '../../shared/contract/calendar.ts'
 import { errMsg } from '../../shared/text.ts'
 import { delay } from '../foundation/delay.ts'
 import { getCalendarSource, setCalendarSource, setGoogleCalendars } from '../foundation/settings.ts'

@@ -1,5 +1,5 @@
 import type { DesktopWindow } from '../../platform/desktop.ts'
-import type { BannerPayload } from '../../shared/contract/dictation.ts'
+import type { BannerPayload } from '../../shared/contract/calendar.ts'
 import { openPanel } from './page-window.ts'
 import { BANNER, bannerPlace } from './places.ts'
 import { workAreaAt } from './work-area.ts'

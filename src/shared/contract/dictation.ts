@@ -1,38 +1,4 @@
-// The banner window, the calendar, the vocabulary and dictation.
-
-import type { Invitee } from '../invitees.ts'
-
-export type BannerPayload =
-  | { kind: 'meeting'; app: string }
-  | { kind: 'reminder'; title: string; text: string }
-  | { kind: 'calendar'; title: string; participants: string[]; meetingUrl?: string }
-  | { kind: 'notes'; meetingId: string; title: string; count: number }
-
-export interface CalendarEvent {
-  id?: string
-  title: string
-  /** A date and time with its offset, or a bare date for a whole day. */
-  startISO: string
-  endISO?: string
-  location?: string
-  meetingUrl?: string
-  allDay: boolean
-  /** Names, or addresses of those who have none. */
-  attendees?: string[]
-  invitees?: Invitee[]
-  /** Only when several calendars are read. */
-  calendarName?: string
-}
-
-export type CalendarSource = 'off' | 'apple' | 'google'
-
-/** A Google calendar that can be read beside the user's main one, which always is. */
-export interface CalendarChoice {
-  id: string
-  name: string
-  primary: boolean
-  on: boolean
-}
+// The vocabulary and dictation.
 
 /** A name or term that transcripts and minutes spell the user's way. */
 export interface VocabularyListItem {
@@ -45,44 +11,12 @@ export interface VocabularyListItem {
   trusted: boolean
 }
 
-export interface UpcomingResult {
-  source: CalendarSource
-  events: CalendarEvent[]
-  /** A sentence for the user, or "not_connected". */
-  error?: string
-  /** The source answered, but no event could be read from it. */
-  unparsed?: true
-}
-
 export type DictationMode = 'fix' | 'ask' | 'translate'
 
-/** Whether an offered recording has started; a user who called it off needs no message. */
-export interface StartResult {
-  ok: boolean
-  cancelled?: boolean
-  error?: string
-}
-
 export interface DictationRequests {
-  'banner:info': () => BannerPayload
-  'banner:openChat': () => void
-  'banner:openNotes': () => void
-  'banner:start': () => StartResult
-  'banner:dismiss': () => void
-  'calendar:getSource': () => CalendarSource
-  'calendar:setSource': (input: { source: CalendarSource }) => CalendarSource
-  'calendar:upcoming': () => UpcomingResult
-  'calendar:refresh': () => UpcomingResult
-  'calendar:calendars': () => CalendarChoice[]
-  'calendar:setCalendars': (ids: string[]) => CalendarChoice[]
-  'calendar:record': (input: { title: string; meetingUrl?: string }) => StartResult
   'vocab:list': () => VocabularyListItem[]
   'vocab:add': (term: string) => boolean
   'vocab:remove': (term: string) => boolean
   'dictation:setInteractive': (interactive: boolean) => void
   'dictation:trigger': (mode: DictationMode) => void
-}
-
-export interface DictationEvents {
-  'banner:payload': [payload: BannerPayload]
 }

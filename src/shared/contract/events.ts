@@ -1,6 +1,6 @@
 // The one table of the events that the core pushes to pages, each with its payload.
 
-import type { DictationEvents } from './dictation.ts'
+import type { BannerEvents } from './calendar.ts'
 import type { KnowledgeEvents } from './knowledge.ts'
 import type { MeetingEvents } from './meetings.ts'
 import type { RecordingEvents } from './recording.ts'
@@ -14,7 +14,7 @@ export interface PushedEvents
     MeetingEvents,
     SharingEvents,
     RecordingEvents,
-    DictationEvents,
+    BannerEvents,
     KnowledgeEvents,
     TaskEvents,
     SettingsEvents {}

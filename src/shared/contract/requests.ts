@@ -2,6 +2,7 @@
 // from it: a new request is one line in its family here, one in the bridge and one handler.
 
 import type { AssistantRequests } from './assistant.ts'
+import type { CalendarRequests } from './calendar.ts'
 import type { ConnectionRequests } from './connections.ts'
 import type { DictationRequests } from './dictation.ts'
 import type { KnowledgeRequests } from './knowledge.ts'
@@ -18,6 +19,7 @@ export interface Requests
     MeetingRequests,
     SharingRequests,
     RecordingRequests,
+    CalendarRequests,
     DictationRequests,
     KnowledgeRequests,
     AssistantRequests,

@@ -1,6 +1,7 @@
 import type { Requests } from '../../../shared/contract/requests.ts'
 import { handle } from '../request-guard.ts'
 import { assistantHandlers } from './assistant.ts'
+import { calendarHandlers } from './calendar.ts'
 import { connectionHandlers } from './connections.ts'
 import { dictationHandlers } from './dictation.ts'
 import type { HandlersOf } from './handlers.ts'
@@ -17,6 +18,7 @@ const handlers: HandlersOf<Requests> = {
   ...meetingHandlers,
   ...sharingHandlers,
   ...recordingHandlers,
+  ...calendarHandlers,
   ...dictationHandlers,
   ...knowledgeHandlers,
   ...assistantHandlers,
