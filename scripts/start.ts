@@ -5,7 +5,7 @@ import { spawn } from 'node:child_process'
 import { mkdtempSync, rmSync, writeFileSync } from 'node:fs'
 import { homedir, tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { startGateway } from '../stand-ins/gateway.ts'
+import { gatewayEnvironment, startGateway } from '../stand-ins/gateway.ts'
 import { build } from './build.ts'
 
 const root = join(import.meta.dirname, '..')
@@ -30,11 +30,8 @@ ombrel.on('exit', (code) => process.exit(code ?? 1))
 async function missingPrograms(): Promise<Record<string, string>> {
   const environment: Record<string, string> = {}
   if (!process.env.OMBREL_AI_GATEWAY_URL) {
-    const gateway = await startGateway({ memoryFile: join(homedir(), '.ombrel', 'hosted-services.json') })
-    environment.OMBREL_AI_GATEWAY_URL = gateway.url
-    environment.OMBREL_SITE_URL = gateway.url
-    environment.OMBREL_VAULT_URL = gateway.url
-    environment.OMBREL_VAULT_KEY = 'public-key'
+    const { url } = await startGateway({ memoryFile: join(homedir(), '.ombrel', 'hosted-services.json') })
+    Object.assign(environment, gatewayEnvironment(url))
   }
   if (!process.env.OMBREL_DAEMON_BIN) {
     environment.OMBREL_DAEMON_BIN = join(root, 'stand-ins', 'ombrel-daemon')

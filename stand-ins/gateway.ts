@@ -34,6 +34,16 @@ export function startGateway({ port, secret, memoryFile }: GatewayOptions = {}):
   return serve(routes, createScript(secret), port)
 }
 
+/** The environment in which Ombrel takes this gateway for the hosted services. */
+export function gatewayEnvironment(url: string): Record<string, string> {
+  return {
+    OMBREL_AI_GATEWAY_URL: url,
+    OMBREL_SITE_URL: url,
+    OMBREL_VAULT_URL: url,
+    OMBREL_VAULT_KEY: 'public-key',
+  }
+}
+
 if (import.meta.main) {
   const {
     OMBREL_STAND_IN_SECRET: secret,

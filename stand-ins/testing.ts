@@ -5,7 +5,7 @@ import { setTimeout as wait } from 'node:timers/promises'
 import { inStandIn, writeWhole } from './daemon/data-folder.ts'
 import { readEndpoint } from './daemon/endpoint.ts'
 import type { StartArguments } from './daemon/recorder.ts'
-import { startGateway } from './gateway.ts'
+import { gatewayEnvironment, startGateway } from './gateway.ts'
 import type { AskedRequest, NextReply } from './scripting.ts'
 import { accountFor, issueToken } from './tokens.ts'
 
@@ -70,12 +70,7 @@ export async function testGateway(): Promise<TestGateway> {
   return {
     ...scripted,
     url,
-    environment: {
-      OMBREL_AI_GATEWAY_URL: url,
-      OMBREL_SITE_URL: url,
-      OMBREL_VAULT_URL: url,
-      OMBREL_VAULT_KEY: 'public-key',
-    },
+    environment: gatewayEnvironment(url),
     say: (content, having, more) =>
       scripted.next({
         ...more,
