@@ -1,8 +1,6 @@
-import { mkdirSync, writeFileSync } from 'node:fs'
-import { dirname } from 'node:path'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { useFreshHome } from '../../testing/fresh-home.ts'
-import { dataPath } from '../foundation/data-folder.ts'
+import { writeData } from '../../testing/stored-meeting.ts'
 import { addVocabularyTerm } from '../meetings/vocabulary.ts'
 import { vocabularyPromptBlock } from './personal-vocabulary.ts'
 
@@ -19,9 +17,7 @@ afterEach(() => {
 })
 
 function page(path: string, title: string, tags = ''): void {
-  const file = dataPath('wiki', 'work', path)
-  mkdirSync(dirname(file), { recursive: true })
-  writeFileSync(file, `---\ntags: [${tags}]\n---\n\n# ${title}\n`)
+  writeData(`wiki/work/${path}`, `---\ntags: [${tags}]\n---\n\n# ${title}\n`)
 }
 
 const terms = async () => (await vocabularyPromptBlock()).split('\n').at(-1)!.split(' · ')

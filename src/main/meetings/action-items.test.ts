@@ -1,10 +1,8 @@
-import { mkdirSync, readFileSync, writeFileSync } from 'node:fs'
-import { dirname } from 'node:path'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { itemKey } from '../../shared/action-key.ts'
 import { useBareDesktop } from '../../testing/bare-desktop.ts'
 import { useFreshHome } from '../../testing/fresh-home.ts'
-import { dataPath } from '../foundation/data-folder.ts'
+import { readData, storeMeeting, writeData } from '../../testing/stored-meeting.ts'
 import { listTodos, setTodoDone } from '../tasks/todos.ts'
 import {
   addActionTodo,
@@ -24,20 +22,14 @@ useBareDesktop({ windows: { all: () => [] } })
 const OLD = '2026-11-30/23-00-00_budget'
 const NEW = '2026-12-01/10-00-00_pricing'
 
-function write(path: string, content: unknown): void {
-  mkdirSync(dirname(path), { recursive: true })
-  writeFileSync(path, JSON.stringify(content))
-}
-const inMeeting = (id: string, name: string) => dataPath('data', 'note-taking', ...id.split('/'), name)
-
 function held(id: string, startedAt: string | undefined, minutes: Record<string, string[]>): void {
-  write(inMeeting(id, 'session.json'), { title: id.slice(20), started_at: startedAt, status: 'closed' })
-  write(inMeeting(id, 'transcript.md'), 'x')
-  write(inMeeting(id, 'finalize.json'), { source: 'deepseek', summary: 'We met.', ...minutes })
+  const written = { source: 'deepseek', summary: 'We met.', ...minutes }
+  const files = { 'transcript.md': 'x', 'finalize.json': written }
+  storeMeeting(id, { title: id.slice(20), started_at: startedAt }, files)
 }
 
 beforeEach(() => {
-  write(dataPath('desktop-settings.json'), { actionPickSince: Date.parse('2026-12-01T00:00:00Z') })
+  writeData('desktop-settings.json', { actionPickSince: Date.parse('2026-12-01T00:00:00Z') })
   held(OLD, '2026-11-30T23:00:00Z', { actionItems: ['Send the budget [@00:02]', 'Call Ann'] })
   held(NEW, '2026-12-01T10:00:00Z', {
     actionItems: ['Draft the price list', 'Ask Bo [@01:10]'],
@@ -88,7 +80,7 @@ test('what is open: all of old meetings, and of newer ones what the user picked'
 test('a running meeting has no action items yet, and one without a start is not old', async () => {
   held('2026-12-02/10-00-00_live', undefined, { actionItems: ['Later'] })
   expect(getActionPicks('2026-12-02/10-00-00_live').legacy).toBe(false)
-  write(inMeeting(OLD, 'session.json'), { status: 'recording', started_at: new Date().toISOString() })
+  storeMeeting(OLD, { status: 'recording', started_at: new Date().toISOString() })
   expect((await listActionItems()).map(({ text }) => text)).not.toContain('Call Ann')
 })
 
@@ -127,7 +119,7 @@ test('a tick on the page and the to-do of the item go together', async () => {
   tickActionItem(NEW, key, false)
   expect(listTodos()).toMatchObject([{ id: todo!.id }])
   expect(listTodos()[0]?.doneAt).toBeUndefined()
-  expect(JSON.parse(readFileSync(inMeeting(NEW, 'action-items.json'), 'utf8'))).toEqual({ checked: {} })
+  expect(JSON.parse(readData(`data/note-taking/${NEW}/action-items.json`))).toEqual({ checked: {} })
   stop()
   expect(told.mock.calls).toEqual([true, true, false].map((checked) => [NEW, key, checked]))
 })

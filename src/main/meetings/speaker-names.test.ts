@@ -1,7 +1,7 @@
-import { existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs'
-import { dirname } from 'node:path'
+import { existsSync } from 'node:fs'
 import { expect, test } from 'vitest'
 import { useFreshHome } from '../../testing/fresh-home.ts'
+import { readData, storeMeeting, writeData } from '../../testing/stored-meeting.ts'
 import { dataPath } from '../foundation/data-folder.ts'
 import { folderForId } from './meeting-folders.ts'
 import { isSpellingFix, replaceName } from './name-spelling.ts'
@@ -11,20 +11,15 @@ import { vocabularyItems } from './vocabulary.ts'
 useFreshHome()
 
 const ID = '2026-09-16/14-04-16_sync'
-const inMeeting = (name: string) => dataPath('data', 'note-taking', ...ID.split('/'), name)
-const person = (slug: string) => dataPath('wiki', 'default', 'wiki', 'people', `${slug}.md`)
-const aliasFile = () => dataPath('data', 'speaker-aliases.json')
+const inMeeting = (name: string) => `data/note-taking/${ID}/${name}`
+const person = (slug: string) => `wiki/default/wiki/people/${slug}.md`
+const ALIASES = 'data/speaker-aliases.json'
 
-function write(path: string, content: unknown): void {
-  mkdirSync(dirname(path), { recursive: true })
-  writeFileSync(path, typeof content === 'string' ? content : JSON.stringify(content))
-}
-const read = (path: string) => readFileSync(path, 'utf8')
-const readObject = (path: string) => JSON.parse(read(path))
+const isThere = (path: string) => existsSync(dataPath(path))
+const readObject = (path: string) => JSON.parse(readData(path))
 
 function heldMeeting(minutes: Record<string, unknown> = {}): void {
-  write(inMeeting('session.json'), { title: 'Sync', wiki: 'work' })
-  write(inMeeting('finalize.json'), { source: 'deepseek', ...minutes })
+  storeMeeting(ID, { wiki: 'work' }, { 'finalize.json': { source: 'deepseek', ...minutes } })
 }
 
 const said = (channel: string, speaker?: string) => ({ channel, speaker, text: 'Hi' })
@@ -37,8 +32,8 @@ test('a corrected spelling holds everywhere', async () => {
     waitingOn: ['Marta: the quote'],
     handoff: { next: 'Marta' },
   })
-  write(dataPath('wiki', 'work', 'raw', 'meetings', '14-04-16_sync.md'), '# Sync\n')
-  write(person('marta'), '---\ntags: [person]\n---\n\n# Marta\n\nMeetings with Marta:\n\n- Sync\n')
+  writeData('wiki/work/raw/meetings/14-04-16_sync.md', '# Sync\n')
+  writeData(person('marta'), '---\ntags: [person]\n---\n\n# Marta\n\nMeetings with Marta:\n\n- Sync\n')
 
   expect(await renameSpeaker(ID, 'Marta', ' Martha ')).toEqual({
     generic: false,
@@ -53,19 +48,19 @@ test('a corrected spelling holds everywhere', async () => {
     handoff: { next: 'Marta' },
     renamedAt: expect.any(String),
   })
-  expect(read(dataPath('wiki', 'work', 'raw', 'meetings', '14-04-16_sync.md'))).toContain('- Ask Martha\n')
+  expect(readData('wiki/work/raw/meetings/14-04-16_sync.md')).toContain('- Ask Martha\n')
   expect(readObject(inMeeting('speaker-names.json'))).toEqual({ Marta: 'Martha' })
-  expect(readObject(aliasFile())).toEqual({ marta: 'Martha' })
+  expect(readObject(ALIASES)).toEqual({ marta: 'Martha' })
   expect(vocabularyItems()).toMatchObject([{ term: 'Martha', manual: true }])
-  expect(existsSync(person('marta'))).toBe(false)
-  expect(read(person('martha'))).toBe(
+  expect(isThere(person('marta'))).toBe(false)
+  expect(readData(person('martha'))).toBe(
     '---\ntags: [person]\naliases: [Marta]\n---\n\n# Martha\n\nMeetings with Martha:\n\n- Sync\n',
   )
 
   const elsewhere = [said('MARTA'), said('system', 'Marta'), said('mic'), said('constructor')]
   expect(speakersOf(applyGlobalSpeakerAliases(elsewhere))).toEqual(['Martha', 'Martha', undefined, undefined])
   await renameSpeaker(ID, 'Martha', 'Marthe')
-  expect(readObject(aliasFile())).toEqual({ marta: 'Marthe', martha: 'Marthe' })
+  expect(readObject(ALIASES)).toEqual({ marta: 'Marthe', martha: 'Marthe' })
 })
 
 test('naming a label stays within the meeting', async () => {
@@ -85,19 +80,19 @@ test('naming a label stays within the meeting', async () => {
     'Cara',
     'Bo',
   ])
-  expect(existsSync(aliasFile())).toBe(false)
+  expect(isThere(ALIASES)).toBe(false)
 })
 
 test('another person takes over in the minutes of this meeting only', async () => {
   heldMeeting({ summary: 'Oliver pays.' })
-  write(person('oliver'), '# Oliver\n')
+  writeData(person('oliver'), '# Oliver\n')
   expect(await renameSpeaker(ID, 'Oliver', 'Sandra')).toEqual({
     generic: false,
     summaryRewritten: true,
     global: false,
   })
   expect(readObject(inMeeting('finalize.json')).summary).toBe('Sandra pays.')
-  expect([existsSync(aliasFile()), existsSync(person('oliver')), existsSync(person('sandra'))]).toEqual([
+  expect([isThere(ALIASES), isThere(person('oliver')), isThere(person('sandra'))]).toEqual([
     false,
     true,
     false,
@@ -106,21 +101,21 @@ test('another person takes over in the minutes of this meeting only', async () =
 
 test('two pages of one person become one', async () => {
   heldMeeting()
-  write(person('jon'), '---\ntags: [person]\n---\n\n# Jon\n\nJon likes tea.\n')
-  write(person('john'), "---\naliases: ['Johnny', ]\n---\n\n# John\n\nPays.\n\n")
+  writeData(person('jon'), '---\ntags: [person]\n---\n\n# Jon\n\nJon likes tea.\n')
+  writeData(person('john'), "---\naliases: ['Johnny', ]\n---\n\n# John\n\nPays.\n\n")
   await renameSpeaker(ID, 'Jon', 'John')
-  expect(existsSync(person('jon'))).toBe(false)
-  expect(read(person('john'))).toBe(
+  expect(isThere(person('jon'))).toBe(false)
+  expect(readData(person('john'))).toBe(
     '---\naliases: [Johnny, Jon]\n---\n\n# John\n\nPays.\n\nJohn likes tea.\n',
   )
   await renameSpeaker(ID, 'Jo-hn', 'John')
-  expect(read(person('john'))).toContain('aliases: [Johnny, Jon, Jo-hn]')
+  expect(readData(person('john'))).toContain('aliases: [Johnny, Jon, Jo-hn]')
 })
 
 test('a meeting that is gone does not come back', async () => {
   await expect(renameSpeaker(ID, 'Ann', 'Anna')).rejects.toThrow('Meeting not found')
   await expect(renameSpeaker('../x', 'Ann', 'Anna')).rejects.toThrow('unsafe session id rejected: ../x')
-  expect(existsSync(inMeeting(''))).toBe(false)
+  expect(isThere(inMeeting(''))).toBe(false)
 })
 
 test('spellings of one name are told from two names', () => {

@@ -1,7 +1,6 @@
-import { mkdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { useFreshHome } from '../../testing/fresh-home.ts'
-import { dataPath } from '../foundation/data-folder.ts'
+import { readData, writeData } from '../../testing/stored-meeting.ts'
 import { setShareSenderName } from '../foundation/settings.ts'
 import { vocabularyItems } from '../meetings/vocabulary.ts'
 import { commitmentsMade, factsLearned, meetingNoted, sediment } from './filing.ts'
@@ -22,8 +21,8 @@ function file(day: number, reply: Record<string, unknown>, { title = 'Weekly syn
   sediment(meeting, 'The gate talks OAuth.', minutes)
 }
 
-const page = (path: string) => readFileSync(dataPath('wiki', 'default', 'wiki', path), 'utf8')
-const candidates = () => JSON.parse(readFileSync(dataPath('wiki', '.project-candidates.json'), 'utf8'))
+const page = (path: string) => readData(`wiki/default/wiki/${path}`)
+const candidates = () => JSON.parse(readData('wiki/.project-candidates.json'))
 
 test('gives a person a page at the first meeting and a line at every further one', () => {
   const summary = `Ana Ruiz and Tom agreed on the ${'very '.repeat(20)}long plan.\n\n## Decisions\n- Go [@01:10]`
@@ -32,10 +31,7 @@ test('gives a person a page at the first meeting and a line at every further one
     { summary, title: 'Pilot plan' },
     { title: 'Untitled meeting', people: [' Ana Ruiz ', 'Me', '我', '?!'] },
   )
-  writeFileSync(
-    dataPath('wiki', 'default', 'wiki', 'people', 'ana-ruiz.md'),
-    page('people/ana-ruiz.md').trimEnd(),
-  )
+  writeData('wiki/default/wiki/people/ana-ruiz.md', page('people/ana-ruiz.md').trimEnd())
   file(3, { summary: 'Go [@01:10]\nnow' }, { people: ['Ana Ruiz'] })
   expect(page('people/ana-ruiz.md')).toBe(`---
 tags: [person]
@@ -89,8 +85,7 @@ test('keeps the last ten lines and the first kind of a project that waits for it
 })
 
 test('adds a line to a project that has a page, and leaves the waiting ones alone', () => {
-  mkdirSync(dataPath('wiki', 'default', 'wiki', 'projects'), { recursive: true })
-  writeFileSync(dataPath('wiki', 'default', 'wiki', 'projects', 'gate.md'), '# Gate\n')
+  writeData('wiki/default/wiki/projects/gate.md', '# Gate\n')
   file(1, { summary: '', remember: ['x'], entities: [GATE] })
   expect(page('projects/gate.md')).toBe('# Gate\n- 2026-03-01 — Weekly sync\n')
   expect(candidates).toThrow('ENOENT')
@@ -130,8 +125,7 @@ test('tells vocabulary, memory, follow-ups and journal what they need to know', 
 })
 
 test('a step that fails keeps no other from its work', () => {
-  mkdirSync(dataPath('wiki', 'default', 'wiki'), { recursive: true })
-  writeFileSync(dataPath('wiki', 'default', 'wiki', 'people'), 'no folder')
+  writeData('wiki/default/wiki/people', 'no folder')
   const journal: string[] = []
   const stop = [
     commitmentsMade.on(() => {

@@ -1,9 +1,7 @@
-import { mkdirSync, readFileSync, writeFileSync } from 'node:fs'
-import { dirname } from 'node:path'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { useBareDesktop } from '../../testing/bare-desktop.ts'
 import { useFreshHome } from '../../testing/fresh-home.ts'
-import { dataPath } from '../foundation/data-folder.ts'
+import { readData, storeMeeting, writeData } from '../../testing/stored-meeting.ts'
 import { actionTicked, getActionState } from '../meetings/action-ticks.ts'
 import {
   addTodo,
@@ -32,11 +30,6 @@ afterEach(() => {
 const MINUTE = 60_000
 const HOUR = 60 * MINUTE
 
-function writeFile(path: string, content: unknown): void {
-  mkdirSync(dirname(path), { recursive: true })
-  writeFileSync(path, JSON.stringify(content))
-}
-
 test('to-dos are kept, coloured in turn, and told to pages and sync', () => {
   const changes = vi.fn()
   const stop = todosChanged.on(changes)
@@ -48,7 +41,7 @@ test('to-dos are kept, coloured in turn, and told to pages and sync', () => {
   expect(hues).toEqual([0, 1, 2, 3, 4, 0])
   expect([changes, pushed].map(({ mock }) => mock.calls.length)).toEqual([6, 6])
   expect(pushed).toHaveBeenCalledWith('todos:changed')
-  const stored = JSON.parse(readFileSync(dataPath('bot', 'todos.json'), 'utf8'))
+  const stored = JSON.parse(readData('bot/todos.json'))
   expect(stored.todos.map(({ text }: { text: string }) => text)).toEqual(['a', 'b', 'c', 'd', 'e', 'f'])
 })
 
@@ -124,7 +117,7 @@ test('a due day that was taken away does not come back from the words', () => {
 
 test('a file of another making is read as far as it makes sense', () => {
   const whole = { id: 'a', text: 'Send it on Friday', createdAt: Date.now(), hue: 2, source: 'chat' }
-  writeFile(dataPath('bot', 'todos.json'), {
+  writeData('bot/todos.json', {
     todos: [whole, { ...whole, id: 'b', dueDate: 'soon', dueTime: 9 }, { ...whole, hue: '2' }, null, 'text'],
   })
   expect(listTodos().map(({ id, dueDate }) => [id, dueDate])).toEqual([
@@ -135,7 +128,7 @@ test('a file of another making is read as far as it makes sense', () => {
 
 test('ticking the to-do of an action item ticks the item, as long as there is one', () => {
   const meetingId = '2026-10-01/09-00-00_sync'
-  writeFile(dataPath('data', 'note-taking', ...meetingId.split('/'), 'session.json'), {})
+  storeMeeting(meetingId)
   addTodoWithId('00000001', 'Send the deck', undefined, 'Sync', { meetingId, actionKey: 'k1' })
   addTodoWithId('00000002', 'Orphan', undefined, 'Gone', { meetingId: 'gone', actionKey: 'k2' })
   const ticks = vi.fn()
