@@ -87,9 +87,7 @@ export function recordMeetingVocabulary(
       terms[key] = {
         ...known,
         term: known && !isBetterSpelt(term, known.term) ? known.term : term,
-        meetings: [...(known?.meetings ?? []).filter((id) => id !== meetingId), meetingId].slice(
-          -MAX_MEETINGS,
-        ),
+        meetings: [...new Set(known?.meetings).add(meetingId)].slice(-MAX_MEETINGS),
         lastSeen,
       }
     }
