@@ -56,7 +56,7 @@ export const meetingHandlers: HandlersOf<MeetingRequests> = {
   'meetings:removeActionTodo': (input) => removeActionTodo(text(record(input).id), text(record(input).key)),
   'meetings:setActionChecked': (input) => {
     const { id, key, checked } = record(input)
-    tickActionItem(text(id), text(key), flag(checked))
+    tickActionItem(text(id), text(key), Boolean(checked))
   },
   'meetings:saveMinutes': async (input) => {
     const { filename, content } = record(input)
