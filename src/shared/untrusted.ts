@@ -32,6 +32,11 @@ export function texts(value: unknown): string[] {
   return list(value).filter((item) => typeof item === 'string')
 }
 
+/** The texts of a list that are more than white space. */
+export function filledTexts(value: unknown): string[] {
+  return texts(value).filter((item) => item.trim())
+}
+
 export function isRecord(value: unknown): value is Record<string, unknown> {
   return typeof value === 'object' && value !== null && !Array.isArray(value)
 }

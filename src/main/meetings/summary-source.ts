@@ -4,7 +4,7 @@
 import { join } from 'node:path'
 import type { ResolvedSummary } from '../../shared/contract/meetings.ts'
 import { sanitizeHandoff } from '../../shared/handoff.ts'
-import { onlyText, record, texts, trimmed } from '../../shared/untrusted.ts'
+import { filledTexts, onlyText, record, texts, trimmed } from '../../shared/untrusted.ts'
 import { readJson, readText } from '../foundation/read-text.ts'
 import { folderForId, leafOf } from './meeting-folders.ts'
 import { readMinutes, type StoredMinutes, sectionsOf } from './minutes-file.ts'
@@ -54,12 +54,11 @@ function serviceSummary(folder: string): SummarySections | null {
   const file = record(readJson(join(folder, 'meeting_summary.json')))
   const summary = stripEmbeddedActionSections(onlyText(file.summary) ?? '')
   if (!summary.trim()) return null
-  const items = (value: unknown) => texts(value).filter((item) => item.trim())
   return {
     summary,
-    actionItems: items(file.action_items),
-    waitingOn: items(file.waiting_on),
-    followUps: items(file.follow_ups),
+    actionItems: filledTexts(file.action_items),
+    waitingOn: filledTexts(file.waiting_on),
+    followUps: filledTexts(file.follow_ups),
   }
 }
 

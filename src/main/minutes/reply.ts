@@ -3,7 +3,7 @@
 import { triageActionItems } from '../../shared/action-triage.ts'
 import { type HandoffSlots, sanitizeHandoff } from '../../shared/handoff.ts'
 import { keyPointsFirst } from '../../shared/summary-anchors.ts'
-import { list, onlyText, record, texts, trimmed } from '../../shared/untrusted.ts'
+import { filledTexts, list, onlyText, record, trimmed } from '../../shared/untrusted.ts'
 import { summaryText } from './summary-text.ts'
 
 export interface ParsedMinutes {
@@ -36,9 +36,9 @@ export function parseFinalizeObj(reply: Record<string, unknown>): ParsedMinutes 
   const minutes: ParsedMinutes = {
     summary: keyPointsFirst(summaryText(reply.summary)),
     actionItems: tasks,
-    waitingOn: spoken(reply.waiting_on),
-    followUps: [...spoken(reply.follow_ups), ...moved],
-    remember: spoken(reply.remember),
+    waitingOn: filledTexts(reply.waiting_on),
+    followUps: [...filledTexts(reply.follow_ups), ...moved],
+    remember: filledTexts(reply.remember),
     entities: entitiesOf(reply.entities),
     vocabulary: vocabularyOf(reply.vocabulary),
     handoff,
@@ -54,13 +54,8 @@ export function hasSlots({ next, research, decisions, emails, actions }: Handoff
   return Boolean(next || research || decisions.length || emails.length || actions.length)
 }
 
-/** The items that are texts and say something. */
-export function spoken(value: unknown): string[] {
-  return texts(value).filter((item) => item.trim())
-}
-
 function titlesOf(items: unknown): string[] {
-  return spoken(list(items).map((item) => onlyText(item) ?? record(item).title))
+  return filledTexts(list(items).map((item) => onlyText(item) ?? record(item).title))
 }
 
 function entitiesOf(items: unknown): MeetingEntity[] {

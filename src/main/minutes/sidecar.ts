@@ -4,10 +4,10 @@
 import { existsSync } from 'node:fs'
 import { join } from 'node:path'
 import { sanitizeHandoff } from '../../shared/handoff.ts'
-import { trimmed } from '../../shared/untrusted.ts'
+import { filledTexts, trimmed } from '../../shared/untrusted.ts'
 import { folderForId } from '../meetings/meeting-folders.ts'
 import { minutesFile, readMinutes, type StoredMinutes } from '../meetings/minutes-file.ts'
-import { hasSlots, type ParsedMinutes, spoken } from './reply.ts'
+import { hasSlots, type ParsedMinutes } from './reply.ts'
 import { summaryText } from './summary-text.ts'
 
 /** Null when there is none, and for a damaged one. */
@@ -48,10 +48,10 @@ export function draftFromSidecar(minutes: StoredMinutes): ParsedMinutes | null {
   const handoff = sanitizeHandoff(minutes.handoff)
   return {
     summary,
-    actionItems: spoken(minutes.actionItems),
-    waitingOn: spoken(minutes.waitingOn),
-    followUps: spoken(minutes.followUps),
-    remember: spoken(minutes.remember),
+    actionItems: filledTexts(minutes.actionItems),
+    waitingOn: filledTexts(minutes.waitingOn),
+    followUps: filledTexts(minutes.followUps),
+    remember: filledTexts(minutes.remember),
     handoff,
     hasHandoff: hasSlots(handoff),
     entities: [],
