@@ -126,7 +126,17 @@ export const createSession: StateCreator<AppState, [], [], Session> = (set, get)
     if (update) set({ update })
   },
 
-  subscribeLive: () => ombrel.recording.onUpdate((live) => set({ live })),
+  subscribeLive() {
+    const end = ombrel.recording.onUpdate((live) => set({ live }))
+    // The core tells only changes, and a quiet meeting has none for a page that was loaded in the middle of it.
+    ombrel.recording.active().then(
+      (session) => {
+        if (session && !get().live) set({ live: { state: { recording: true, session }, segments: [] } })
+      },
+      () => {},
+    )
+    return end
+  },
 
   subscribeStartup: () =>
     ombrel.startup.onChanged(({ complete }) => {

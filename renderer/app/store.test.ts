@@ -115,6 +115,14 @@ test('start-up leads to the connection, asked for or pushed', async () => {
   expect(app.getState().startupComplete).toBe(true)
 })
 
+test('a page that was loaded in the middle of a quiet meeting shows that it runs', async () => {
+  const session = { id: 'a', title: 'Harborline pilot' }
+  core.answers['recording:active'] = () => session
+  const app = await loadStore()
+  app.getState().subscribeLive()
+  await vi.waitFor(() => expect(app.getState().live?.state).toEqual({ recording: true, session }))
+})
+
 test('the onboarding is remembered even where storage refuses and the core does not answer', async () => {
   const app = await loadStore()
   app.getState().completeOnboarding()

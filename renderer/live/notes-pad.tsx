@@ -53,7 +53,7 @@ function ImageError() {
 
 function Problem({ children }: { children: string }) {
   return (
-    <p role="alert" className="shrink-0 px-4 pb-2 text-sm text-danger">
+    <p role="alert" className="shrink-0 px-4 pt-1.5 pb-2 text-sm text-danger">
       {children}
     </p>
   )
@@ -71,7 +71,7 @@ function Images() {
 
   if (paths.length === 0 && !imageBusy) return null
   return (
-    <div className="flex shrink-0 flex-wrap gap-2 px-4 pt-1 pb-2.5">
+    <div className="flex shrink-0 flex-wrap gap-2 px-4 pt-2 pb-2.5">
       {paths.map((path) => (
         <Thumbnail key={path} path={path} url={noteImageUrls[path]} />
       ))}

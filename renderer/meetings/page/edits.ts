@@ -7,12 +7,15 @@ import { showActionToast } from '../../app/toast.tsx'
 import { ombrel } from '../../ombrel.ts'
 import { notesCache, remember } from './meeting-cache.ts'
 import { changePage, flagSaveError, type Page, showMeeting, shows, usePage } from './page-state.ts'
+import { summaryLeftOpen } from './summary-left-open.ts'
 
 type Editors = Partial<
   Pick<Page, 'refusedTitle' | 'summaryEdit' | 'notes' | 'hasUnsavedNotes' | 'isEditingNotes'>
 >
 
-const waitingEdits = new Map<string, Editors>()
+const SAVE_AFTER_MS = 600
+
+const waitingEdits = new Map<string, Editors>(summaryLeftOpen)
 
 /** The editors that wait for the user's return to a meeting. */
 export function takeWaitingEdits(id: string): Editors {
@@ -117,13 +120,22 @@ export function editNotes(): void {
   usePage.setState({ isEditingNotes: true })
 }
 
+let waitingSave: ReturnType<typeof setTimeout>
+
 export function typeNotes(notes: string): void {
   usePage.setState({ notes, hasUnsavedNotes: true })
+  clearTimeout(waitingSave)
+  // Whoever writes for an hour must not lose it with the window.
+  waitingSave = setTimeout(storeNotes, SAVE_AFTER_MS)
 }
 
 export async function saveNotes(): Promise<void> {
-  const { id, notes, hasUnsavedNotes } = usePage.getState()
   usePage.setState({ isEditingNotes: false })
+  await storeNotes()
+}
+
+async function storeNotes(): Promise<void> {
+  const { id, notes, hasUnsavedNotes } = usePage.getState()
   if (!id || notes === null || !hasUnsavedNotes) return
   usePage.setState({ hasUnsavedNotes: false })
   remember(notesCache, id, notes)

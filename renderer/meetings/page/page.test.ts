@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { FinalizeResult, MeetingRecord } from '../../../src/shared/contract/meetings.ts'
 import { installFakeCore } from '../../testing/fake-core.ts'
+import { installFakeStorage } from '../../testing/fake-storage.ts'
 import { meetingRecord } from '../../testing/meeting-record.ts'
 
 const ID = 'a'
@@ -14,7 +15,7 @@ let usePage: typeof import('./page-state.ts').usePage
 let summaryView: typeof import('./summary-view.ts').summaryView
 
 beforeEach(async () => {
-  vi.resetModules()
+  installFakeStorage()
   stored = new Map([
     [ID, meetingRecord({ id: ID, title: 'First', summary: 'Old words' })],
     ['b', meetingRecord({ id: 'b', title: 'Second' })],
@@ -27,12 +28,17 @@ beforeEach(async () => {
     'recording:readNotes': (id) => notes.get(id) ?? '',
     'recording:saveNotes': (id, text) => void notes.set(id, text),
   })
+  await loadWindow()
+})
+
+async function loadWindow() {
+  vi.resetModules()
   ;({ openPage } = await import('./open-page.ts'))
   ;({ usePage } = await import('./page-state.ts'))
   ;({ summaryView } = await import('./summary-view.ts'))
   edits = await import('./edits.ts')
   runs = await import('./minutes-runs.ts')
-})
+}
 
 afterEach(() => void vi.useRealTimers())
 
@@ -195,6 +201,24 @@ test('what could not be saved is shown as it was, and waits in its editor', asyn
   edits.editTitle()
   await edits.saveTitle()
   expect(kept).toEqual(['My words', 'Third'])
+})
+
+test('a window that ends with open editors loses nothing that was typed', async () => {
+  await open()
+  edits.editNotes()
+  edits.typeNotes('Half a sentence')
+  edits.editSummary()
+  edits.typeSummary('My wor')
+  await vi.waitFor(() => expect(notes.get(ID)).toBe('Half a sentence'))
+  expect(page().isEditingNotes).toBe(true)
+
+  await loadWindow()
+  await open()
+  expect(page().summaryEdit).toEqual({ original: 'Old words', text: 'My wor' })
+  edits.cancelSummary()
+  await loadWindow()
+  await open()
+  expect(page().summaryEdit).toBeNull()
 })
 
 test('notes are saved into their own meeting when the page turns to another one', async () => {
