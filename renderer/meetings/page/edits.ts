@@ -6,37 +6,31 @@ import { useApp } from '../../app/store.ts'
 import { showActionToast } from '../../app/toast.tsx'
 import { ombrel } from '../../ombrel.ts'
 import { notesCache, remember } from './meeting-cache.ts'
-import { changePage, flagSaveError, type Page, showMeeting, shows, usePage } from './page-state.ts'
-import { summaryLeftOpen } from './summary-left-open.ts'
-
-type Editors = Partial<
-  Pick<Page, 'refusedTitle' | 'summaryEdit' | 'notes' | 'hasUnsavedNotes' | 'isEditingNotes'>
->
+import { changePage, flagSaveError, showMeeting, shows, usePage } from './page-state.ts'
+import { forgetEdits, keepEdits, type UnsavedEdits, unsavedEdits } from './unsaved-edits.ts'
 
 const SAVE_AFTER_MS = 600
 
-const waitingEdits = new Map<string, Editors>(summaryLeftOpen)
-
-/** The editors that wait for the user's return to a meeting. */
-export function takeWaitingEdits(id: string): Editors {
-  const editors = waitingEdits.get(id)
-  waitingEdits.delete(id)
-  return editors ?? {}
+/** The editors in which something waits for the user's return to a meeting. */
+export function openEdits(id: string): UnsavedEdits {
+  const { notesBefore, ...editors } = unsavedEdits(id)
+  if (notesBefore !== undefined) remember(notesCache, id, notesBefore)
+  return editors
 }
 
-function keepEdit(id: string, editors: Editors, sentence: string) {
+function returnEdit(id: string, editors: UnsavedEdits, sentence: string) {
+  keepEdits(id, editors)
   if (shows(id)) {
     usePage.setState(editors)
     flagSaveError(sentence)
     return
   }
-  waitingEdits.set(id, { ...waitingEdits.get(id), ...editors })
   const open = () => useApp.getState().openMeeting(id)
   showActionToast(sentence, 'error', { label: 'Open meeting', run: open })
 }
 
 /** Somebody who went on writing while the core was asked keeps what stands in the editor now. */
-function latest<E extends keyof Editors>(id: string, editor: E) {
+function latest<E extends 'summaryEdit' | 'notes'>(id: string, editor: E) {
   return shows(id) ? usePage.getState()[editor] : null
 }
 
@@ -52,6 +46,8 @@ export function typeTitle(text: string): void {
 }
 
 export function cancelTitle(): void {
+  const { id } = usePage.getState()
+  if (id) forgetEdits(id, ['refusedTitle'])
   usePage.setState({ titleEdit: null, refusedTitle: null })
 }
 
@@ -69,7 +65,7 @@ export async function saveTitle(): Promise<void> {
   } catch {
     const now = usePage.getState().meeting
     if (now?.id === meeting.id && now.title === title) showMeeting({ ...now, title: meeting.title })
-    keepEdit(
+    returnEdit(
       meeting.id,
       { refusedTitle: titleEdit.text },
       "Couldn't save the new title — it's still the old one. Try again.",
@@ -83,32 +79,39 @@ export function editSummary(): void {
 }
 
 export function typeSummary(text: string): void {
-  const { summaryEdit } = usePage.getState()
-  if (summaryEdit) usePage.setState({ summaryEdit: { ...summaryEdit, text } })
+  const { id, summaryEdit: before } = usePage.getState()
+  if (!id || !before) return
+  const summaryEdit = { ...before, text }
+  usePage.setState({ summaryEdit })
+  keepEdits(id, { summaryEdit })
 }
 
 export function cancelSummary(): void {
+  const { id } = usePage.getState()
+  if (id) forgetEdits(id, ['summaryEdit'])
   usePage.setState({ summaryEdit: null })
 }
 
 export async function saveSummary(): Promise<void> {
   const { meeting, summaryEdit } = usePage.getState()
   if (!meeting || !summaryEdit) return
-  cancelSummary()
   const summary = summaryEdit.text.trim()
   // Better minutes may have come while the editor was open. They are only replaced by what somebody typed, for a text
   // that is saved here counts as the user's own and is never written again.
-  if (summary === (meeting.summary ?? '') || summaryEdit.text === summaryEdit.original) return
+  if (summary === (meeting.summary ?? '') || summaryEdit.text === summaryEdit.original) return cancelSummary()
 
+  usePage.setState({ summaryEdit: null })
   showMeeting({ ...meeting, summary: summary || undefined, summaryDraft: undefined })
   try {
     await ombrel.meetings.setSummary(meeting.id, summary)
+    if (unsavedEdits(meeting.id).summaryEdit?.text === summaryEdit.text)
+      forgetEdits(meeting.id, ['summaryEdit'])
   } catch {
     const now = usePage.getState().meeting
     if (now?.id === meeting.id && (now.summary ?? '') === summary) {
       showMeeting({ ...now, summary: meeting.summary, summaryDraft: meeting.summaryDraft })
     }
-    keepEdit(
+    returnEdit(
       meeting.id,
       { summaryEdit: latest(meeting.id, 'summaryEdit') ?? summaryEdit },
       "Couldn't save the summary edit. Your text is kept in the editor — try again.",
@@ -123,9 +126,11 @@ export function editNotes(): void {
 let waitingSave: ReturnType<typeof setTimeout>
 
 export function typeNotes(notes: string): void {
+  const { id } = usePage.getState()
   usePage.setState({ notes, hasUnsavedNotes: true })
+  if (id)
+    keepEdits(id, { notes, hasUnsavedNotes: true, isEditingNotes: true, notesBefore: notesCache.get(id) })
   clearTimeout(waitingSave)
-  // Whoever writes for an hour must not lose it with the window.
   waitingSave = setTimeout(storeNotes, SAVE_AFTER_MS)
 }
 
@@ -138,11 +143,15 @@ async function storeNotes(): Promise<void> {
   const { id, notes, hasUnsavedNotes } = usePage.getState()
   if (!id || notes === null || !hasUnsavedNotes) return
   usePage.setState({ hasUnsavedNotes: false })
+  const before = notesCache.get(id) ?? ''
   remember(notesCache, id, notes)
   try {
     await ombrel.recording.saveNotes(id, notes)
+    if (!shows(id) || !usePage.getState().hasUnsavedNotes)
+      forgetEdits(id, ['notes', 'hasUnsavedNotes', 'isEditingNotes', 'notesBefore'])
   } catch {
-    keepEdit(
+    if (notesCache.get(id) === notes) remember(notesCache, id, before)
+    returnEdit(
       id,
       { notes: latest(id, 'notes') ?? notes, hasUnsavedNotes: true, isEditingNotes: true },
       "Couldn't save your notes. They're kept in the editor — try again.",
@@ -165,8 +174,9 @@ export async function loadNotes(id: string): Promise<void> {
   try {
     const notes = await ombrel.recording.readNotes(id)
     const now = usePage.getState()
+    if (shows(id) && now.hasUnsavedNotes) return takeChangedNotes({ id, text: notes })
     // Somebody who wrote in the meantime knows better.
-    if (shows(id) && (now.hasUnsavedNotes || now.notes !== before)) return
+    if (shows(id) && now.notes !== before) return
     remember(notesCache, id, notes)
     changePage(id, { notes })
   } catch {

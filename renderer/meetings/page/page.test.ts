@@ -203,22 +203,38 @@ test('what could not be saved is shown as it was, and waits in its editor', asyn
   expect(kept).toEqual(['My words', 'Third'])
 })
 
-test('a window that ends with open editors loses nothing that was typed', async () => {
+test('notes are saved while they are written', async () => {
   await open()
   edits.editNotes()
   edits.typeNotes('Half a sentence')
-  edits.editSummary()
-  edits.typeSummary('My wor')
   await vi.waitFor(() => expect(notes.get(ID)).toBe('Half a sentence'))
   expect(page().isEditingNotes).toBe(true)
+})
+
+test('what a window could not save before it ended stands in the editors of the next one', async () => {
+  await open()
+  const neverAnswered = () => new Promise<void>(() => {})
+  core.answers['recording:saveNotes'] = neverAnswered
+  core.answers['meetings:setSummary'] = neverAnswered
+  edits.typeNotes('Written before\n\nHalf a sentence')
+  void edits.saveNotes()
+  edits.editSummary()
+  edits.typeSummary('My wor')
+  void edits.saveSummary()
+
+  notes.set(ID, 'Written long before')
+  await loadWindow()
+  core.answers['recording:saveNotes'] = (id, text) => void notes.set(id, text)
+  core.answers['meetings:setSummary'] = () => {}
+  await open()
+  expect(page()).toMatchObject({ isEditingNotes: true, summaryEdit: { text: 'My wor' } })
+  await vi.waitFor(() => expect(page().notes).toMatch(/^Written long before\n.*Half a sentence$/s))
+  await edits.saveNotes()
+  await edits.saveSummary()
 
   await loadWindow()
   await open()
-  expect(page().summaryEdit).toEqual({ original: 'Old words', text: 'My wor' })
-  edits.cancelSummary()
-  await loadWindow()
-  await open()
-  expect(page().summaryEdit).toBeNull()
+  expect(page()).toMatchObject({ isEditingNotes: false, summaryEdit: null })
 })
 
 test('notes are saved into their own meeting when the page turns to another one', async () => {

@@ -1,0 +1,34 @@
+// What was typed on a meeting's page and is not stored yet. The editors open with it when the user comes back to the
+// meeting, in this window or, after a reload or a crash, in the next one.
+
+import { recall, remember } from '../../app/remembered.ts'
+import type { Page } from './page-state.ts'
+
+export interface UnsavedEdits
+  extends Partial<
+    Pick<Page, 'refusedTitle' | 'summaryEdit' | 'notes' | 'hasUnsavedNotes' | 'isEditingNotes'>
+  > {
+  /** The stored notes that the unsaved ones were made from. */
+  notesBefore?: string
+}
+
+const KEY = 'ombrel.meetings.unsavedEdits'
+
+const unsaved = new Map(recall<[id: string, UnsavedEdits][]>(KEY))
+
+export function keepEdits(id: string, edits: UnsavedEdits): void {
+  unsaved.set(id, { ...unsaved.get(id), ...edits })
+  remember(KEY, [...unsaved])
+}
+
+export function forgetEdits(id: string, names: (keyof UnsavedEdits)[]): void {
+  const edits = unsaved.get(id)
+  if (!edits) return
+  for (const name of names) delete edits[name]
+  if (Object.keys(edits).length === 0) unsaved.delete(id)
+  remember(KEY, unsaved.size > 0 ? [...unsaved] : null)
+}
+
+export function unsavedEdits(id: string): UnsavedEdits {
+  return unsaved.get(id) ?? {}
+}
