@@ -2,7 +2,15 @@ import { existsSync, readFileSync } from 'node:fs'
 
 /** Without the mark that some editors put in front: it belongs to no word, and no JSON begins with it. */
 export function readTextFile(path: string): string {
-  return readFileSync(path, 'utf8').replace(/^\ufeff/, '')
+  const text = readFileSync(path, 'utf8')
+  // Windows editors also write UTF-16, whose mark reads as two broken letters.
+  return text.startsWith('\ufffd\ufffd') ? readMarked(path) : text.replace(/^\ufeff/, '')
+}
+
+function readMarked(path: string): string {
+  const bytes = readFileSync(path)
+  const encoding = { fffe: 'utf-16le', feff: 'utf-16be' }[bytes.toString('hex', 0, 2)]
+  return new TextDecoder(encoding).decode(bytes)
 }
 
 /** Empty when the file is missing or can't be read. */

@@ -1,4 +1,4 @@
-import { existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs'
+import { existsSync, mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { homedir } from 'node:os'
 import { join } from 'node:path'
 import { beforeEach, expect, test } from 'vitest'
@@ -39,6 +39,19 @@ test('notes that can be saved nowhere stay readable until a later save succeeds'
   answer(PUT, { status: 200 })
   await saveNotes(id, 'typed on a full disk, and more')
   expect(await readNotes(id)).toBe('')
+})
+
+test('notes of another program are read, or kept beside what was made of them', async () => {
+  writeFileSync(inMeeting('notes.md'), Buffer.from('\ufeffTür 5 — 会议', 'utf16le'))
+  expect(await readNotes(id)).toBe('Tür 5 — 会议')
+
+  const latin = Buffer.from('Tür 5', 'latin1')
+  writeFileSync(inMeeting('notes.md'), latin)
+  answer(PUT, { status: 500 })
+  await saveNotes(id, 'Tür 6')
+  expect(stored()).toBe('Tür 6')
+  const kept = readdirSync(inMeeting('')).find((name) => name.startsWith('notes.md.bad-'))!
+  expect(readFileSync(inMeeting(kept))).toEqual(latin)
 })
 
 test('a deleted meeting does not come back with its last notes', async () => {

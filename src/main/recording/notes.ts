@@ -1,15 +1,17 @@
 // What the user writes and pastes during a meeting. Several windows may save at once, and the service may be slow, away
 // or unwilling: the newest text wins, and none is given up before it is on the disk.
 
+import { isUtf8 } from 'node:buffer'
 import { randomInt } from 'node:crypto'
 import { existsSync } from 'node:fs'
-import { mkdir, readFile, writeFile } from 'node:fs/promises'
+import { copyFile, mkdir, readFile, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { extOf } from '../../shared/documents.ts'
 import { NOTE_IMAGE_REL_RE } from '../../shared/note-images.ts'
 import { errMsg } from '../../shared/text.ts'
 import { writeFileAtomic } from '../foundation/atomic-write.ts'
 import { daemonFetch } from '../foundation/local-service.ts'
+import { readText } from '../foundation/read-text.ts'
 import { folderForId } from '../meetings/meeting-folders.ts'
 import { sessionPath } from './session-path.ts'
 
@@ -34,7 +36,7 @@ export async function saveNotes(id: string, notes: string): Promise<void> {
 
 export async function readNotes(id: string): Promise<string> {
   const file = notesFile(id)
-  return unsaved.get(id) ?? readFile(file, 'utf8').catch(() => '')
+  return unsaved.get(id) ?? readText(file)
 }
 
 function notesFile(id: string): string {
@@ -45,6 +47,7 @@ async function storeNewest(id: string, file: string): Promise<void> {
   const notes = unsaved.get(id)
   // An earlier save has taken this one's text along.
   if (notes === undefined) return
+  await keepForeignNotes(file)
   const refusal = await handToService(id, notes)
   if (refusal) {
     await writeHere(file, notes).catch((error) => {
@@ -53,6 +56,12 @@ async function storeNewest(id: string, file: string): Promise<void> {
     })
   }
   if (unsaved.get(id) === notes) unsaved.delete(id)
+}
+
+/** Another program's encoding may have been read with broken letters, and then so are the notes made from it. */
+async function keepForeignNotes(file: string): Promise<void> {
+  const stored = await readFile(file).catch(() => null)
+  if (stored && !isUtf8(stored)) await copyFile(file, `${file}.bad-${Date.now()}`)
 }
 
 /** Null when the service has stored the notes, else why not. */
