@@ -36,7 +36,7 @@ export const MeetingRow = memo(function MeetingRow({ meeting, snippet, onOpen }:
     >
       <span className="w-11 shrink-0 text-sm text-faint tabular-nums">{shortDate(meeting.startedAt)}</span>
       <div className="min-w-0 flex-1">
-        <div className="flex items-center gap-2">
+        <div className="flex items-center gap-x-2 gap-y-1 max-sm:flex-wrap">
           <button
             type="button"
             className="min-w-0 truncate text-left font-medium text-ink outline-none after:absolute after:inset-0 after:rounded-md focus-visible:after:outline-2 focus-visible:after:-outline-offset-2 focus-visible:after:outline-ink/55"
