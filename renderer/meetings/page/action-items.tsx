@@ -95,7 +95,13 @@ function ActionRow({ text, isDone }: { text: string; isDone: boolean }) {
         <SummaryLine text={text} />
       </span>
       {isDone ? (
-        <Button variant="quiet" size="sm" title="Mark as not done" onClick={() => void reopen(key)}>
+        <Button
+          variant="quiet"
+          size="sm"
+          title="Mark as not done"
+          onClick={() => void reopen(key)}
+          className="-mr-1.5"
+        >
           Done
         </Button>
       ) : (
@@ -104,7 +110,7 @@ function ActionRow({ text, isDone }: { text: string; isDone: boolean }) {
           size="sm"
           title={isTodo ? 'Take it out of To-dos' : 'Add to To-dos'}
           onClick={() => void togglePick(key)}
-          className={classes(isTodo && 'enabled:text-accent')}
+          className={classes('-mr-1.5', isTodo && 'enabled:text-accent')}
         >
           {isTodo ? '✓ In To-dos' : '+ To-do'}
         </Button>

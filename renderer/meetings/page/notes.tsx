@@ -65,7 +65,7 @@ function Preview({ notes, opener }: { notes: string; opener: RefObject<HTMLDivEl
         </div>
       </div>
       {isCollapsed && (
-        <span className="absolute right-0 bottom-0 bg-linear-to-r from-transparent to-surface to-30% pl-10">
+        <span className="absolute -right-1.5 bottom-0 bg-linear-to-r from-transparent to-surface to-30% pl-10">
           <Button variant="quiet" size="sm" onClick={() => setExpanded(true)}>
             Expand
           </Button>

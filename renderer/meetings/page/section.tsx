@@ -19,7 +19,9 @@ export function Section({ name, title, aside, children }: SectionProps) {
     <section id={name && sectionId(name)} className="group mt-9 scroll-mt-5">
       <header className="mb-2 flex min-h-6 items-center justify-between gap-4">
         <h2 className="text-lg font-semibold text-ink">{title}</h2>
-        <div className="flex shrink-0 items-center gap-1 text-sm text-faint">{aside}</div>
+        <div className="flex shrink-0 items-center gap-1 text-sm text-faint [&>button]:last:-mr-1.5">
+          {aside}
+        </div>
       </header>
       {children}
     </section>

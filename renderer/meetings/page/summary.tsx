@@ -81,7 +81,7 @@ function SummaryText() {
   return (
     <>
       <Markdown content={linkCitations(plain)} boldFigures />
-      <CopyIconButton title="Copy summary" getText={() => plain} className="absolute -top-1 right-0" />
+      <CopyIconButton title="Copy summary" getText={() => plain} className="absolute -top-1 -right-1.5" />
       <p className="mt-4 text-sm text-faint">
         {isDraft
           ? 'Quick draft — a more thorough pass is on its way and will replace this shortly.'

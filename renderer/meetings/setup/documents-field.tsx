@@ -20,10 +20,10 @@ export function DocumentsField() {
       <button
         type="button"
         onClick={() => void pickDocs()}
-        className="flex h-9 w-full items-center justify-center gap-2 rounded-md border border-dashed border-ink/20 text-muted transition-colors hover:border-ink/40 hover:text-ink"
+        className="flex h-9 w-full items-center justify-center gap-2 rounded-md border border-dashed border-ink/20 px-3 text-muted transition-colors hover:border-ink/40 hover:text-ink"
       >
-        <Paperclip size={13} aria-hidden />
-        Add documents — agenda, prior notes, anything
+        <Paperclip size={13} className="shrink-0" aria-hidden />
+        <span className="truncate">Add documents — agenda, prior notes, anything</span>
       </button>
     </SetupRow>
   )
