@@ -4,6 +4,7 @@ import { showActionToast } from '../../app/toast.tsx'
 import { ombrel } from '../../ombrel.ts'
 import { regenerateSummary } from './minutes-runs.ts'
 import { flagSaveError, showMeeting, shows, usePage } from './page-state.ts'
+import { refreshPicks } from './picks.ts'
 
 /** Gives the speaker who is called `label` in the transcript a name, and tells how far it reaches. */
 export async function renameSpeaker(label: string, typed: string): Promise<void> {
@@ -13,6 +14,8 @@ export async function renameSpeaker(label: string, typed: string): Promise<void>
   try {
     const result = await ombrel.meetings.renameSpeaker(id, label, name)
     const meeting = await ombrel.meetings.get(id)
+    // The items of the minutes go by their words, which may have changed.
+    await refreshPicks()
     if (!shows(id)) return
     if (meeting) showMeeting(meeting)
     if (result.generic && meeting?.summary && !isLive(meeting)) {

@@ -15,6 +15,7 @@ import {
 } from './action-items.ts'
 import { actionTicked, getActionState, setActionChecked } from './action-ticks.ts'
 import { getKnowledgeScope, setKnowledgeScope } from './knowledge-scope.ts'
+import { renameSpeaker } from './speaker-names.ts'
 
 useFreshHome()
 useBareDesktop({ windows: { all: () => [] } })
@@ -122,6 +123,17 @@ test('a tick on the page and the to-do of the item go together', async () => {
   expect(JSON.parse(readData(`data/note-taking/${NEW}/action-items.json`))).toEqual({ checked: {} })
   stop()
   expect(told.mock.calls).toEqual([true, true, false].map((checked) => [NEW, key, checked]))
+})
+
+test('an item stays ticked and keeps its to-do when somebody in it gets another name', async () => {
+  setActionChecked(NEW, itemKey('Ask Bo'), true)
+  setActionChecked(NEW, itemKey('Draft the price list'), true)
+  await addActionTodo(NEW, itemKey('Bo: the quote'))
+
+  await renameSpeaker(NEW, 'Bo', 'Sandra')
+  const { checked, todos } = getActionPicks(NEW)
+  expect(checked).toEqual({ [itemKey('Ask Sandra')]: true, [itemKey('Draft the price list')]: true })
+  expect(Object.keys(todos)).toEqual([itemKey('Sandra: the quote')])
 })
 
 test('only items of meetings that exist are ticked', () => {

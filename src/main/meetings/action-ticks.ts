@@ -25,6 +25,14 @@ export function setActionChecked(id: string, key: string, checked: boolean): voi
   })
 }
 
+/** Gives the ticked items their new keys. */
+export function moveTicks(id: string, keys: Map<string, string>): void {
+  const ticks = ticksIn(folderForId(id))
+  const ticked = Object.keys(ticks.read().checked)
+  if (ticked.every((key) => (keys.get(key) ?? key) === key)) return
+  ticks.write({ checked: Object.fromEntries(ticked.map((key) => [keys.get(key) ?? key, true])) })
+}
+
 function ticksIn(folder: string): StateFile<{ checked: Record<string, true> }> {
   return stateFile(
     () => join(folder, 'action-items.json'),

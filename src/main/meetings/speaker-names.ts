@@ -10,6 +10,7 @@ import { existingFolder, folderForId, readSession } from './meeting-folders.ts'
 import { minutesFile, sectionsOf } from './minutes-file.ts'
 import { isSpellingFix, replaceName } from './name-spelling.ts'
 import { renamePersonPage } from './person-page.ts'
+import { followActions } from './reworded-actions.ts'
 import { writeSnapshotSummary } from './snapshot-page.ts'
 import { addVocabularyTerm } from './vocabulary.ts'
 
@@ -118,6 +119,7 @@ async function renameInMinutes(id: string, from: string, to: string): Promise<bo
   if (JSON.stringify(present) === JSON.stringify(minutes)) return false
 
   file.write({ ...present, renamedAt: new Date().toISOString() })
+  quietly(() => followActions(id, minutes, present))
   await writeSnapshotSummary(id, readSession(folder)?.wiki, sectionsOf(present)).catch(warn)
   return true
 }

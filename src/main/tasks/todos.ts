@@ -195,6 +195,16 @@ function change(id: string, edit: (todo: Todo) => boolean): Todo | null {
   return todo ?? null
 }
 
+/** Gives the to-dos of a meeting's action items the new keys of these. */
+export function relinkTodos(meetingId: string, keys: Map<string, string>): void {
+  const { todos } = file.read()
+  const moved = todos.filter((todo) => todo.meetingId === meetingId && isMoved(keys, todo.actionKey))
+  for (const todo of moved) todo.actionKey = keys.get(todo.actionKey!)
+  if (moved.length > 0) save(todos)
+}
+
+const isMoved = (keys: Map<string, string>, key = '') => (keys.get(key) ?? key) !== key
+
 export function deleteTodo(id: string): void {
   const { todos } = file.read()
   const others = todos.filter((todo) => todo.id !== id)
