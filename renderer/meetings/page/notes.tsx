@@ -1,4 +1,4 @@
-import { type RefObject, useCallback, useState } from 'react'
+import { type FocusEvent, type RefObject, useCallback, useState } from 'react'
 import { Markdown } from '../../markdown/markdown.tsx'
 import { ombrel } from '../../ombrel.ts'
 import { Button } from '../../ui/button.tsx'
@@ -57,7 +57,8 @@ function Preview({ notes, opener }: { notes: string; opener: RefObject<HTMLDivEl
       <div
         ref={opener}
         {...opensEditor(editNotes)}
-        className="cursor-text overflow-hidden rounded-md text-read outline-offset-4"
+        {...showsFocusedLinks(() => setExpanded(true))}
+        className="cursor-text overflow-clip rounded-md text-read outline-offset-4"
         style={isExpanded ? undefined : { maxHeight: cutHeight }}
       >
         <div ref={content} className="flow-root">
@@ -79,6 +80,13 @@ function Preview({ notes, opener }: { notes: string; opener: RefObject<HTMLDivEl
     </div>
   )
 }
+
+/** Whoever goes through the links with the keyboard has to see them. */
+const showsFocusedLinks = (expand: () => void) => ({
+  onFocus: ({ target }: FocusEvent<HTMLElement>) => {
+    if (target.matches('a:focus-visible')) expand()
+  },
+})
 
 /** Markdown joins lines; notes are read as they were typed. */
 const withLineBreaks = (notes: string) => notes.replace(/\n/g, '  \n')
