@@ -25,23 +25,33 @@ export function createMenuBar(report: (report: Report) => void): MenuBar {
     ariaLabel: `${name} in the menu bar`,
     onclick() {
       const { x, y, width, height } = icon.getBoundingClientRect()
-      report({ kind: 'menu-bar-icon', x, y, width, height })
+      choose({ kind: 'menu-bar-icon', x, y, width, height })
     },
   })
   icon.append(logo())
 
   const clock = element('time')
-  const tick = () => {
+  const tell = () => {
     clock.textContent = timeNow()
+  }
+  const tick = () => {
+    tell()
     setTimeout(tick, 60_000 - (Date.now() % 60_000))
   }
   // The first date that a page writes takes longer than the whole rest of the desk; the windows come first.
   addEventListener('load', tick, { once: true })
+  addEventListener('resize', tell)
+
+  /** The bar gives the focus away, so that the keys belong to the window that comes up. */
+  function choose(news: Report): void {
+    if (document.activeElement instanceof HTMLElement) document.activeElement.blur()
+    report(news)
+  }
 
   function item(label: string, news: Report): HTMLElement {
     const onclick = () => {
       menu.hidePopover()
-      report(news)
+      choose(news)
     }
     return element('button', { role: 'menuitem', className: 'menu-item', onclick }, label)
   }
