@@ -29,12 +29,21 @@ test('a new user signs in, allows the microphone that was refused, and comes hom
   await ombrel.quit()
   await ombrel.start()
   await main.getByText(MAYA.email).first().waitFor()
+  // The window is there before the local service, which has to be asked for this.
+  await main.getByText('This month:').waitFor()
 })
 
-test('the menu-bar icon opens the popover, and a click elsewhere takes it away', async () => {
+test('the menu-bar icon opens the popover, and Escape or a click elsewhere takes it away', async () => {
   const { page } = ombrel
   const popover = page.locator('iframe[data-route="popover"]')
-  await page.getByRole('button', { name: 'Ombrel in the menu bar' }).click()
+  const icon = page.getByRole('button', { name: 'Ombrel in the menu bar' })
+  await icon.click()
+  await ombrel.window('popover').getByRole('button', { name: 'Start meeting notes' }).waitFor()
+  await page.waitForFunction('document.activeElement.dataset.route === "popover"')
+  await page.keyboard.press('Escape')
+  await popover.waitFor({ state: 'hidden' })
+
+  await icon.click()
   await ombrel.window('popover').getByRole('button', { name: 'Start meeting notes' }).waitFor()
   await ombrel.window('catcher').locator('body script').waitFor({ state: 'attached' })
   await page.mouse.click(300, 600)

@@ -149,4 +149,7 @@ export const createSession: StateCreator<AppState, [], [], Session> = (set, get)
 
 export const isRecording = (app: Session) => app.live?.state.recording ?? false
 
+/** The local service can be asked. A window that opens as it was left is there before it. */
+export const hasService = (app: Session) => app.startupComplete && app.daemon.reachable
+
 const differs = (one: unknown, other: unknown) => JSON.stringify(one) !== JSON.stringify(other)

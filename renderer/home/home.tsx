@@ -1,5 +1,6 @@
 import { useEffect } from 'react'
 import { longDate } from '../../src/shared/day-labels.ts'
+import { hasService } from '../app/session.ts'
 import { useApp } from '../app/store.ts'
 import { ombrel } from '../ombrel.ts'
 import { KeyCap } from '../ui/key-cap.tsx'
@@ -46,7 +47,7 @@ function Header() {
       <h1 className="text-3xl font-semibold text-balance wrap-anywhere text-ink">
         {greeting(new Date().getHours(), callName)}
       </h1>
-      <p className="mt-1 text-read text-muted">
+      <p className="mt-1 text-read wrap-anywhere text-muted">
         {longDate()}
         {email && ` · ${email}`}
       </p>
@@ -67,7 +68,7 @@ function CaptureStrip() {
 
 function UsageStrip() {
   const usage = useKnown((known) => known.usage)
-  useRecordingEffect(() => learn('usage', ombrel.tools.usage()))
+  useRecordingEffect(() => learn('usage', ombrel.tools.usage()), useApp(hasService))
   return usage && <p>{usageLine(usage)}</p>
 }
 

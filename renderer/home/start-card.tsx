@@ -4,6 +4,7 @@ import type { CalendarEvent } from '../../src/shared/contract/calendar.ts'
 import type { ActiveSession } from '../../src/shared/contract/recording.ts'
 import { timeOfDay } from '../../src/shared/day-labels.ts'
 import { recordEvent } from '../app/record-event.ts'
+import { hasService } from '../app/session.ts'
 import { useApp } from '../app/store.ts'
 import { showActionToast } from '../app/toast.tsx'
 import { useStop } from '../app/use-stop.ts'
@@ -16,10 +17,12 @@ import { todaysEvents } from './todays-events.ts'
 
 export function StartCard() {
   const state = useApp((app) => app.live?.state)
+  const isServed = useApp(hasService)
   useEffect(() => {
+    if (!isServed) return
     const today = ombrel.calendar.upcoming().then(({ events }) => todaysEvents(events))
     learn('todayEvents', today)
-  }, [])
+  }, [isServed])
   return (
     <ActionCard title="Meetings" icon={Calendar}>
       {state?.recording && state.session ? <Running session={state.session} /> : <Ready />}
