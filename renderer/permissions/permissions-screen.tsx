@@ -21,9 +21,9 @@ export function PermissionsScreen() {
   }
 
   return (
-    <div className="drag-region grid h-full place-items-center overflow-y-auto bg-canvas p-8">
-      <div className="no-drag grid min-h-130 w-full max-w-250 overflow-hidden rounded-xl border border-line bg-surface shadow-card md:grid-cols-2">
-        <section className="flex flex-col p-9">
+    <div className="drag-region grid h-full place-items-center overflow-y-auto bg-canvas p-8 max-sm:p-4">
+      <div className="no-drag grid min-h-130 w-full max-w-250 animate-late overflow-hidden rounded-xl border border-line bg-surface shadow-card md:grid-cols-2">
+        <section className="flex flex-col p-9 max-sm:p-6">
           <p className="flex items-center gap-2.5 text-sm text-muted">
             <BotAvatar size={26} />
             <span>
