@@ -1,5 +1,7 @@
 // The outside tools that the assistant can reach, in the order in which they are shown.
 
+import calendar from './pictures/calendar.svg'
+
 export interface ToolEntry {
   name: string
   /** The key of its credential in the vault; several tools may share one. */
@@ -35,7 +37,7 @@ export const TOOLS: readonly ToolEntry[] = [
   { name: 'Mercury', vaultProvider: 'mercury' },
   { name: 'Ramp', vaultProvider: 'ramp' },
   { name: 'Mixpanel', vaultProvider: 'mixpanel' },
-  { name: 'Apple Calendar', vaultProvider: 'apple-calendar' },
+  { name: 'Apple Calendar', vaultProvider: 'apple-calendar', logo: calendar },
   { name: 'Apple Reminders', vaultProvider: 'apple-reminders' },
   { name: 'Tech Radar Search', vaultProvider: 'firecrawl' },
   { name: 'Hacker News', vaultProvider: 'hackernews' },
