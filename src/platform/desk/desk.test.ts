@@ -68,6 +68,8 @@ test('windows keep to a small display, panels stand where the core puts them', (
   desk.seat.arrange([{ id: 1, bounds: { x: 0, y: 0, width: 480, height: 800 }, workArea, scaleFactor: 1 }])
   expect(main.bounds()).toEqual(workArea)
   expect(panel.bounds()).toEqual({ x: 120, y: 36, width: 360, height: 262 })
+  const wide = desk.windows.create({ ...PANEL, width: 500, x: -10, y: 36 })
+  expect(wide.bounds()).toEqual({ x: 0, y: 36, width: 480, height: 262 })
 })
 
 test('a window that nobody has placed stands in the middle, and comes back within reach of a smaller display', () => {

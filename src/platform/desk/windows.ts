@@ -55,6 +55,8 @@ interface StackOwner {
 }
 
 const LEVELS: WindowLevel[] = ['normal', 'floating', 'pop-up-menu', 'screen-saver']
+/** In points; a phone has less. */
+const ROOM_BESIDE_PANEL = 40
 
 export function createWindowStack(owner: StackOwner): WindowStack {
   let stack: DeskWindow[] = []
@@ -115,9 +117,15 @@ export function createWindowStack(owner: StackOwner): WindowStack {
       const workArea = isCentred ? owner.displays()[0]!.workArea : workAreaAround(placed)
       if (isZoomed) return { ...workArea }
       const wanted = isCentred ? centredIn(workArea, placed) : { ...placed }
-      // What is larger than the display fills it. Panels keep the size of what they show.
-      const isTooLarge = wanted.width > workArea.width || wanted.height > workArea.height
-      return isTooLarge && !panel ? fitInto(workArea, wanted) : wanted
+      const fitting = fitInto(workArea, wanted)
+      // Panels keep the height of what they show, and their place where the display has room beside them.
+      if (panel) {
+        const isCramped = wanted.width + ROOM_BESIDE_PANEL > workArea.width
+        return isCramped ? { ...wanted, x: fitting.x, width: fitting.width } : wanted
+      }
+      // What is larger than the display fills it.
+      const isTooLarge = fitting.width < wanted.width || fitting.height < wanted.height
+      return isTooLarge ? fitting : wanted
     }
 
     function appear(): void {
