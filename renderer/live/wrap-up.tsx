@@ -49,7 +49,7 @@ export function WrapUp({ id, onClose }: { id: string; onClose: () => void }) {
         </main>
       )}
       <NotesSaveError />
-      <footer className="flex shrink-0 items-center gap-2 border-t border-line px-4 py-3">
+      <footer className="flex shrink-0 items-center gap-2 border-t border-line py-3 pr-4 pl-1">
         {!loading && (summary.trim() || actions.length > 0) && (
           <CopyButton getText={() => wrapUpMarkdown(summary, actions)} />
         )}
