@@ -44,7 +44,7 @@ function Header() {
 
   return (
     <header>
-      <h1 className="text-3xl font-semibold text-balance wrap-anywhere text-ink">
+      <h1 className="text-3xl font-semibold text-balance break-keep wrap-anywhere text-ink">
         {greeting(new Date().getHours(), callName)}
       </h1>
       <p className="mt-1 text-read wrap-anywhere text-muted">

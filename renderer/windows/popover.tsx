@@ -146,7 +146,7 @@ function StartButton() {
     >
       <Play size={14} fill="currentColor" aria-hidden />
       <span className="flex-1 text-left">{starting ? 'Starting…' : 'Start meeting notes'}</span>
-      <span className="text-sm font-normal opacity-80">Ctrl M</span>
+      <span className="text-sm font-normal opacity-90">Ctrl M</span>
     </button>
   )
 }
