@@ -3,16 +3,18 @@ import { isSubmitEnter } from '../ui/submit-enter.ts'
 
 const LONGEST_NOTE = 200
 
-/** Where a note is written: Enter or leaving it saves, Escape gives up. */
+/** Where a note is written: Enter or leaving it saves, Escape gives up. `isRefused` text is sent by Enter alone. */
 export function NoteBox({
   text,
   placeholder,
+  isRefused = false,
   onType,
   onSave,
   onCancel,
 }: {
   text: string
   placeholder?: string
+  isRefused?: boolean
   onType: (text: string) => void
   onSave: () => void
   onCancel: () => void
@@ -45,7 +47,7 @@ export function NoteBox({
         event.preventDefault()
         settle(onSave)
       }}
-      onBlur={() => settle(onSave)}
+      onBlur={() => isRefused || settle(onSave)}
       className="field-sizing-content w-full resize-none bg-transparent wrap-anywhere text-ink outline-none"
     />
   )

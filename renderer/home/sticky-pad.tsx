@@ -69,12 +69,15 @@ function WholePad({ todos }: { todos: Todo[] }) {
 function NewNote({ isFirst }: { isFirst: boolean }) {
   /** null while the card is closed. */
   const [text, setText] = useState<string | null>(null)
+  /** What the core did not take. It stays in the card, which would otherwise send it whenever it is left. */
+  const [refused, setRefused] = useState('')
   const opener = useFocusBack<HTMLButtonElement>(text !== null)
 
   async function save() {
     setText(null)
     const typed = text?.trim()
     if (!typed || (await addNote(typed))) return
+    setRefused(typed)
     // By now the next note may have been begun.
     setText((begun) => (begun ? `${typed}\n${begun}` : typed))
   }
@@ -98,6 +101,7 @@ function NewNote({ isFirst }: { isFirst: boolean }) {
       <NoteBox
         text={text}
         placeholder="What needs doing?"
+        isRefused={text !== '' && text === refused}
         onType={setText}
         onSave={save}
         onCancel={() => setText(null)}
