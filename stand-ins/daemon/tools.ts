@@ -63,8 +63,10 @@ async function callTool(name: string, given: Record<string, unknown>) {
     const value = await run(name, given)
     return { content: [{ type: 'text', text: typeof value === 'string' ? value : JSON.stringify(value) }] }
   } catch (error) {
-    const { message } = error as Error
-    const text = error instanceof ServiceError ? message : JSON.stringify({ error: message })
+    const { message, errno } = error as NodeJS.ErrnoException
+    // The real service names what the system refused as Python does.
+    const said = errno ? `[Errno ${Math.abs(errno)}] ${message}` : message
+    const text = error instanceof ServiceError ? message : JSON.stringify({ error: said })
     return { content: [{ type: 'text', text }], isError: true }
   }
 }
