@@ -117,6 +117,21 @@ test('a global shortcut works while somebody types in a window', async () => {
   await vi.waitFor(() => expect(pressed).toHaveBeenCalledOnce())
 })
 
+test('a page can not take the keys from another window, and gets them where it wanted them once it has the focus', async () => {
+  const panel = desk.windows.create({ route: 'palette', width: 300, height: 200, panel: true, show: true })
+  await page.frameLocator('iframe[data-route="palette"]').locator('#field').press('a')
+  await shown.locator('#field').evaluate((field: { focus(): void }) => field.focus())
+  await page.keyboard.type('b')
+  panel.hide()
+  await vi.waitFor(async () => {
+    await page.keyboard.type('c')
+    expect(await shown.locator('#field').inputValue()).toMatch(/^c+$/)
+  })
+  expect(await page.frameLocator('iframe[data-route="palette"]').locator('#field').inputValue()).toMatch(
+    /^abc*$/,
+  )
+})
+
 test('a text that is copied in a window reaches the core, and one of the core the page', async () => {
   await shown.locator('#field').fill('from the window')
   await shown.locator('#field').press('ControlOrMeta+a')

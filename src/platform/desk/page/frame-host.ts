@@ -28,6 +28,7 @@ interface Surroundings {
   /** A double click where the window is dragged. */
   zoomed(view: WindowView): void
   moved(at: Point): void
+  hasFocus(frame: HTMLIFrameElement): boolean
   /** The browser's focus came to a frame or left it. */
   focusChanged(): void
   keyPressed(event: KeyboardEvent): void
@@ -74,6 +75,7 @@ export function createFramePages(desk: Surroundings): FramePages {
       window.addEventListener('load', () => desk.report({ kind: 'page-finished', page }))
 
       watchInput(window, frame)
+      keepFocus(window as Window & typeof globalThis, frame)
       watchLinks(window, page)
       watchErrors(window as Window & typeof globalThis, page)
       showVisibility(window, frame)
@@ -109,6 +111,40 @@ export function createFramePages(desk: Surroundings): FramePages {
       const text = event.clipboardData?.getData('text/plain') || window.getSelection()?.toString()
       if (text) desk.report({ kind: 'copied', text })
     })
+  }
+
+  /**
+   * A window knows where its keys go while it does not have them. The browser would take them from the other window as
+   * soon as a page names an element, and forget the element of a page that is left.
+   */
+  function keepFocus(window: Window & typeof globalThis, frame: HTMLIFrameElement): void {
+    const { document } = window
+    const { prototype } = window.HTMLElement
+    const { focus } = prototype
+    let waiting: HTMLElement | null = null
+    let shown: EventTarget | null = null
+    prototype.focus = function (options) {
+      waiting = desk.hasFocus(frame) ? null : this
+      if (!waiting) focus.call(this, options)
+    }
+    window.addEventListener('focusin', ({ target }) => {
+      shown = (target as Element).matches(':focus-visible') ? target : null
+    })
+    // The element is left right before its window is.
+    window.addEventListener('focusout', () => setTimeout(() => (shown = null)))
+    window.addEventListener('blur', () => {
+      waiting ??= shown as HTMLElement | null
+    })
+    // A press in the window says by itself where the keys go.
+    window.addEventListener('pointerdown', () => (waiting = null), true)
+    window.addEventListener('focus', () =>
+      setTimeout(() => {
+        if (waiting?.isConnected && document.activeElement === document.body) {
+          focus.call(waiting, { preventScroll: true })
+        }
+        waiting = null
+      }),
+    )
   }
 
   function watchLinks(window: Window, page: number): void {

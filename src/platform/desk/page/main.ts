@@ -49,6 +49,7 @@ const frames = createFramePages({
     if (options.maximizable !== false && !options.panel)
       report({ kind: 'window-button', window: id, button: 'zoom' })
   },
+  hasFocus: (frame) => isInFrames() && windows.viewOf(frame)?.id === focusedWindow,
   focusChanged() {
     setTimeout(followFocus)
   },
@@ -140,10 +141,12 @@ function followFocus(): void {
   }
   if (!isActive && isHere && focusedWindow === 0) focus(windowLeft)
   isActive = isHere
-  // The menu bar, notices and dialogs keep the focus that they get.
-  const isInFrames =
-    document.activeElement === document.body || document.activeElement instanceof HTMLIFrameElement
-  if (isActive && isInFrames) windows.giveFocus(focusedWindow)
+  if (isActive && isInFrames()) windows.giveFocus(focusedWindow)
+}
+
+/** The menu bar, notices and dialogs keep the focus that they get. */
+function isInFrames(): boolean {
+  return document.activeElement === document.body || document.activeElement instanceof HTMLIFrameElement
 }
 
 function moved(at: Point): void {
