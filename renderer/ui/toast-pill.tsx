@@ -29,7 +29,7 @@ export function ToastPill({ text, isError = false, isLifted = false, action }: T
       )}
     >
       {isError && <CircleAlert size={15} className="shrink-0" aria-hidden />}
-      <span className="min-w-0 wrap-anywhere">{text}</span>
+      <span className="min-w-0 text-pretty wrap-anywhere">{text}</span>
       {action && (
         <button
           type="button"
