@@ -117,19 +117,28 @@ test('a global shortcut works while somebody types in a window', async () => {
   await vi.waitFor(() => expect(pressed).toHaveBeenCalledOnce())
 })
 
-test('a page can not take the keys from another window, and gets them where it wanted them once it has the focus', async () => {
+test('a page can not take the keys from another window, and has them again where it had or wanted them', async () => {
   const panel = desk.windows.create({ route: 'palette', width: 300, height: 200, panel: true, show: true })
-  await page.frameLocator('iframe[data-route="palette"]').locator('#field').press('a')
-  await shown.locator('#field').evaluate((field: { focus(): void }) => field.focus())
+  const field = shown.locator('#field')
+  const other = page.frameLocator('iframe[data-route="palette"]').locator('#field')
+  const typeIntoMain = (key: string) =>
+    vi.waitFor(async () => {
+      await page.keyboard.type(key)
+      expect(await field.inputValue()).toContain(key)
+    })
+
+  await other.press('a')
+  await field.evaluate((element: { focus(): void }) => element.focus())
   await page.keyboard.type('b')
+  expect(await other.inputValue()).toBe('ab')
   panel.hide()
-  await vi.waitFor(async () => {
-    await page.keyboard.type('c')
-    expect(await shown.locator('#field').inputValue()).toMatch(/^c+$/)
-  })
-  expect(await page.frameLocator('iframe[data-route="palette"]').locator('#field').inputValue()).toMatch(
-    /^abc*$/,
-  )
+  await typeIntoMain('c')
+
+  panel.show()
+  await other.press('d')
+  panel.hide()
+  await typeIntoMain('e')
+  expect(await field.inputValue()).toMatch(/^c+e+$/)
 })
 
 test('a text that is copied in a window reaches the core, and one of the core the page', async () => {

@@ -45,6 +45,8 @@ interface OpenFrame {
   receive(text: string): void
 }
 
+const WINDOW_LEFT_MS = 50
+
 // The interface's style sheet leaves the same controls out of its drag regions.
 const CONTROLS = 'button, a, input, textarea, select, [role="button"], [role="switch"], [role="menuitem"]'
 
@@ -130,8 +132,12 @@ export function createFramePages(desk: Surroundings): FramePages {
     window.addEventListener('focusin', ({ target }) => {
       shown = (target as Element).matches(':focus-visible') ? target : null
     })
-    // The element is left right before its window is.
-    window.addEventListener('focusout', () => setTimeout(() => (shown = null)))
+    // An element is left a moment before its window is.
+    window.addEventListener('focusout', ({ target }) => {
+      setTimeout(() => {
+        if (shown === target) shown = null
+      }, WINDOW_LEFT_MS)
+    })
     window.addEventListener('blur', () => {
       waiting ??= shown as HTMLElement | null
     })
@@ -139,6 +145,8 @@ export function createFramePages(desk: Surroundings): FramePages {
     window.addEventListener('pointerdown', () => (waiting = null), true)
     window.addEventListener('focus', () =>
       setTimeout(() => {
+        // Another window may have it again by now.
+        if (!desk.hasFocus(frame)) return
         if (waiting?.isConnected && document.activeElement === document.body) {
           focus.call(waiting, { preventScroll: true })
         }
