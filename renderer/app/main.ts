@@ -1,12 +1,10 @@
 import '../ui/page.css'
+import { drawWindow } from './draw-window.tsx'
 import { routeOf } from './router.ts'
 
 // Read once: a window keeps its screen for the life of the page, whatever a link does to the fragment.
 const route = routeOf(window.location)
-
-// Side by side: what draws is as large as what is drawn.
-const [{ drawWindow }, Screen] = await Promise.all([import('./draw-window.tsx'), route.load().catch(failing)])
-drawWindow(route, Screen)
+drawWindow(route, await route.load().catch(failing))
 
 /** Shows why the code did not come. */
 function failing(reason: unknown) {

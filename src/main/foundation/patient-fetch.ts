@@ -1,5 +1,4 @@
-import { type IncomingMessage, request as plainRequest } from 'node:http'
-import { request as secureRequest } from 'node:https'
+import type { IncomingMessage } from 'node:http'
 import { text } from 'node:stream/consumers'
 
 /** How long the runtime's own fetch waits for a silent server, whatever its caller allows. */
@@ -19,10 +18,11 @@ export async function patientFetch(
     // A connection of its own: the server may be closing one that is kept open.
     agent: false,
   }
-  const send = url.startsWith('https:') ? secureRequest : plainRequest
+  // Not loaded at the start, which waits for neither.
+  const { request } = await (url.startsWith('https:') ? import('node:https') : import('node:http'))
   try {
     const reply = await new Promise<IncomingMessage>((resolve, reject) => {
-      send(url, options).on('response', resolve).on('error', reject).end(body)
+      request(url, options).on('response', resolve).on('error', reject).end(body)
     })
     return new Response((await text(reply)) || null, { status: reply.statusCode })
   } catch (error) {

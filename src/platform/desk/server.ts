@@ -1,11 +1,11 @@
 // Serves the desk's page, the pages of the windows in it, and the socket that connects them with this process.
 
 import { randomBytes } from 'node:crypto'
-import { readFile } from 'node:fs/promises'
+import { readFileSync } from 'node:fs'
 import { createServer, type IncomingMessage, type Server, type ServerResponse } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { extname, join, resolve, sep } from 'node:path'
-import { WebSocketServer } from 'ws'
+import type { WebSocketServer } from 'ws'
 import { errMsg } from '../../shared/text.ts'
 import { type Admission, createAdmission } from './admission.ts'
 import type { Browser } from './browser.ts'
@@ -59,13 +59,13 @@ export async function serveDesk(desk: ServedDesk, wanted: Place | { port: number
       else reply(response, 500, 'text/plain; charset=utf-8', errMsg(error))
     })
   })
-  const sockets = serveSocket(desk, admission, server)
+  const closeSockets = serveSocket(desk, admission, server)
 
   return {
     place,
     origin: admission.origin,
     close(reason) {
-      for (const socket of sockets.clients) socket.close(1001, reason)
+      closeSockets(reason)
       server.close()
       server.closeAllConnections()
     },
@@ -79,18 +79,23 @@ function listen(server: Server, port: number): Promise<void> {
   })
 }
 
+/** Answers the function that closes the connections. */
 function serveSocket({ browser }: ServedDesk, admission: Admission, server: Server) {
-  const sockets = new WebSocketServer({ noServer: true, maxPayload: MESSAGE_BYTES, perMessageDeflate: false })
-  server.on('upgrade', (request, socket, head) => {
+  let sockets: WebSocketServer | null = null
+  server.on('upgrade', async (request, socket, head) => {
     // Until the connection stands, nobody else hears of its errors, and an unheard one ends this process.
     socket.on('error', () => socket.destroy())
     if (!request.url!.startsWith('/socket?') || !admission.isAdmitted(request)) {
       socket.end('HTTP/1.1 403 Forbidden\r\nConnection: close\r\n\r\n', () => socket.destroy())
       return
     }
+    // Half of what the desk's start would load, and needed only now.
+    const { WebSocketServer } = await import('ws')
+    sockets ??= new WebSocketServer({ noServer: true, maxPayload: MESSAGE_BYTES, perMessageDeflate: false })
+    const { clients } = sockets
     sockets.handleUpgrade(request, socket, head, (connection) => {
       // One person sits at the desk: a second tab takes it over.
-      for (const other of sockets.clients) if (other !== connection) other.close(4001, 'taken over')
+      for (const other of clients) if (other !== connection) other.close(4001, 'taken over')
       const attached = browser.attach((text) => connection.send(text))
       connection.on('close', attached.leave)
       connection.on('error', () => connection.terminate())
@@ -103,7 +108,9 @@ function serveSocket({ browser }: ServedDesk, admission: Admission, server: Serv
       })
     })
   })
-  return sockets
+  return (reason: string) => {
+    for (const connection of sockets?.clients ?? []) connection.close(1001, reason)
+  }
 }
 
 async function answer(
@@ -142,20 +149,19 @@ function replyAtDoor(response: ServerResponse): void {
   reply(response, 403, TYPES['.html']!, DOOR_PAGE)
 }
 
-async function replyProgram(desk: ServedDesk, pathname: string, response: ServerResponse): Promise<void> {
-  if (pathname.startsWith('/catcher/')) {
-    const markup = desk.catcherPage(Number(pathname.slice('/catcher/'.length)))
-    if (markup !== undefined) return replyPage(response, catcherPage(markup, await script(desk, 'frame')))
+function replyProgram(desk: ServedDesk, pathname: string, response: ServerResponse): void {
+  const [, catcher] = /^\/catcher\/(\d+)$/.exec(pathname) ?? []
+  const markup = catcher && desk.catcherPage(Number(catcher))
+  const [, file = ''] = /^\/page\/(.+)$/.exec(pathname) ?? []
+  const content = file && readInside(desk.pagesFolder, file)
+  if (markup) replyPage(response, catcherPage(markup, script(desk, 'frame')))
+  else if (!content) reply(response, 404, 'text/plain', '')
+  else if (file === 'index.html') replyPage(response, interfacePage(String(content), script(desk, 'frame')))
+  else {
+    // The build puts a fingerprint into these names: eight windows load the script once.
+    if (file.startsWith('assets/')) response.setHeader('Cache-Control', 'max-age=31536000, immutable')
+    reply(response, 200, TYPES[extname(file)] ?? 'application/octet-stream', content)
   }
-  const [, file] = /^\/page\/(.+)$/.exec(pathname) ?? []
-  const content = file ? await readInside(desk.pagesFolder, file) : null
-  if (!content) return reply(response, 404, 'text/plain', '')
-  if (file === 'index.html') {
-    return replyPage(response, interfacePage(String(content), await script(desk, 'frame')))
-  }
-  // The build puts a fingerprint into these names: eight windows load the script once.
-  if (file!.startsWith('assets/')) response.setHeader('Cache-Control', 'max-age=31536000, immutable')
-  reply(response, 200, TYPES[extname(file!)] ?? 'application/octet-stream', content)
 }
 
 function replyPage(response: ServerResponse, { markup, policy }: { markup: string; policy: string }): void {
@@ -163,12 +169,14 @@ function replyPage(response: ServerResponse, { markup, policy }: { markup: strin
   reply(response, 200, TYPES['.html']!, markup)
 }
 
-async function replyDesk(desk: ServedDesk, origin: string, response: ServerResponse): Promise<void> {
-  replyPage(response, deskPage(origin, desk.state(), await script(desk, 'main')))
+function replyDesk(desk: ServedDesk, origin: string, response: ServerResponse): void {
+  replyPage(response, deskPage(origin, desk.state(), script(desk, 'main')))
+  // The page connects next; this process has time until then.
+  response.on('finish', () => void import('ws'))
 }
 
-function script({ deskFolder }: ServedDesk, name: 'main' | 'frame'): Promise<string> {
-  return readFile(join(deskFolder, `${name}.js`), 'utf8')
+function script({ deskFolder }: ServedDesk, name: 'main' | 'frame'): string {
+  return readFileSync(join(deskFolder, `${name}.js`), 'utf8')
 }
 
 async function replyFolder(response: ServerResponse, opening: Promise<object>): Promise<void> {
@@ -181,10 +189,10 @@ function reply(response: ServerResponse, status: number, type: string, content: 
   response.end(content)
 }
 
-async function readInside(folder: string, name: string): Promise<Buffer | null> {
+function readInside(folder: string, name: string): Buffer | null {
   try {
     const path = resolve(join(folder, decodeURIComponent(name)))
-    return path.startsWith(resolve(folder) + sep) ? await readFile(path) : null
+    return path.startsWith(resolve(folder) + sep) ? readFileSync(path) : null
   } catch {
     return null
   }
