@@ -1,5 +1,7 @@
-import { readdirSync, readFileSync } from 'node:fs'
+import { readdirSync, readFileSync, statSync } from 'node:fs'
 import { join } from 'node:path'
+import { meetingsRoot } from '../../src/main/meetings/meeting-folders.ts'
+import { listMeetings } from '../../src/main/meetings/meeting-store.ts'
 import { type Figure, medians } from './figure.ts'
 import { makeMeetings } from './make-meetings.ts'
 import type { Subject } from './subject.ts'
@@ -11,9 +13,7 @@ const ROUNDS = 11
 
 /** The list and a search that finds nothing, beside the plain reading of the folders that they need. */
 export async function measureManyMeetings(subject: Subject): Promise<Figure[]> {
-  const folders = makeMeetings(subject.home, MEETINGS)
-    .slice(0, SHOWN)
-    .map((id) => join(subject.home, '.ombrel', 'data', 'note-taking', id))
+  makeMeetings(subject.home, MEETINGS)
   const ask = (request: string) =>
     subject.run<number>(`
       const begin = performance.now()
@@ -21,9 +21,14 @@ export async function measureManyMeetings(subject: Subject): Promise<Figure[]> {
       return performance.now() - begin`)
 
   const times = await medians(ROUNDS, {
-    records: async () => timeToRead(folders, (name) => name.endsWith('.json')),
-    list: () => ask(`list(${SHOWN})`),
-    everything: async () => timeToRead(folders, () => true),
+    records: async () => timeToRead((name) => name.endsWith('.json')),
+    async list() {
+      const begin = performance.now()
+      await listMeetings(SHOWN)
+      return performance.now() - begin
+    },
+    listInPage: () => ask(`list(${SHOWN})`),
+    everything: async () => timeToRead(() => true),
     search: () => ask(`search('nobody says this')`),
   })
   const reading = (value: number) => ({ name: 'reading the same folders', value })
@@ -35,6 +40,7 @@ export async function measureManyMeetings(subject: Subject): Promise<Figure[]> {
       yardstick: reading(times.records),
       limit: 1.5,
     },
+    { name: 'The same until the page has it', value: times.listInPage, unit: 'ms' },
     {
       name: 'Search through their transcripts',
       value: times.search,
@@ -45,10 +51,21 @@ export async function measureManyMeetings(subject: Subject): Promise<Figure[]> {
   ]
 }
 
-function timeToRead(folders: string[], isWanted: (name: string) => boolean): number {
+/** Goes from the newest meeting to older ones; of files that nobody wants to read it takes the size. */
+function timeToRead(isWanted: (name: string) => boolean): number {
   const begin = performance.now()
-  for (const folder of folders) {
-    for (const name of readdirSync(folder).filter(isWanted)) readFileSync(join(folder, name), 'utf8')
+  let left = SHOWN
+  for (const day of newestIn(meetingsRoot())) {
+    for (const meeting of newestIn(day).slice(0, left)) {
+      for (const file of newestIn(meeting)) isWanted(file) ? readFileSync(file, 'utf8') : statSync(file)
+      left--
+    }
+    if (left === 0) break
   }
   return performance.now() - begin
+}
+
+function newestIn(folder: string): string[] {
+  const names = readdirSync(folder).sort().reverse()
+  return names.map((name) => join(folder, name))
 }
