@@ -154,7 +154,7 @@ export function createDesk(options: DeskOptions = {}): Desk {
     // Another program may have taken the port in the meantime.
     const returned = before && (await serveDesk(served, before).catch(() => null))
     server = returned ?? (await serveDesk(served, { port }))
-    if (ownsProcess) rememberPlace(server.place)
+    if (ownsProcess && !returned) rememberPlace(server.place)
     return linkTo(server.place)
   }
 

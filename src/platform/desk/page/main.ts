@@ -21,8 +21,6 @@ import { createWindows } from './windows.ts'
 
 const INPUT_REPORT_MS = 100
 
-document.head.append(element('style', { textContent: css }), tabIcon())
-
 let state: DeskState = JSON.parse(document.getElementById('state')!.textContent!)
 let focusedWindow = 0
 let windowLeft = 0
@@ -56,11 +54,11 @@ const frames = createFramePages({
 })
 Object.assign(window, { frameHost: frames })
 
-const socket = connect(receive, showLoss)
-
 // The windows' pages load while the rest of the desk is drawn.
 document.body.append(layer)
 drawWindows()
+document.head.append(element('style', { textContent: css }), tabIcon())
+const socket = connect(receive, showLoss)
 
 const menuBar = createMenuBar(report)
 const notices = createNotices(report)
