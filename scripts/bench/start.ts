@@ -14,13 +14,17 @@ const PRESS = `(() => {
     port1.onmessage = then
     port2.postMessage(0)
   })
-  const look = () => {
-    const control = document.querySelector('nav button:not([aria-current])')
-    if (!control) return setTimeout(look)
+  const press = (control) => {
     control.click()
-    painted(() => (control.ariaCurrent ? (top.answeredAt = Date.now()) : look()))
+    painted(() => (control.ariaCurrent ? (top.answeredAt = Date.now()) : press(control)))
   }
-  look()
+  const watch = new MutationObserver(() => {
+    const control = document.querySelector('nav button:not([aria-current])')
+    if (!control) return
+    watch.disconnect()
+    press(control)
+  })
+  watch.observe(document, { childList: true, subtree: true })
 })()`
 
 /** From the start of the process to a page that answers clicks, for a user who has signed in before. */
