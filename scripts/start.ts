@@ -5,6 +5,7 @@ import { spawn } from 'node:child_process'
 import { mkdtempSync, rmSync, writeFileSync } from 'node:fs'
 import { homedir, tmpdir } from 'node:os'
 import { join } from 'node:path'
+import { createInterface } from 'node:readline'
 import { gatewayEnvironment, startGateway } from '../stand-ins/gateway.ts'
 import { build } from './build.ts'
 
@@ -18,10 +19,15 @@ const ombrel = spawn(program!, [...commandLine, ...process.argv.slice(2)], {
   env: { ...process.env, ...(await missingPrograms()) },
   stdio: ['inherit', 'pipe', 'inherit'],
 })
-ombrel.stdout.on('data', (output: Buffer) => {
-  process.stdout.write(output)
-  const link = /^Ombrel is running at (\S+)/m.exec(output.toString())?.[1]
-  if (link) showInBrowser(link)
+// What else it has to say stands in its log.
+let shown = ''
+createInterface(ombrel.stdout).on('line', (line) => {
+  const [, link] = /^Ombrel is running at (\S+)/.exec(line) ?? []
+  // When it starts again, as for another account, its open page comes back by itself.
+  if (!link || link === shown) return
+  shown = link
+  console.log(line)
+  showInBrowser(link)
 })
 // Ombrel asks before it quits in the middle of something, so this process waits for its answer.
 for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.on(signal, () => ombrel.kill(signal))
