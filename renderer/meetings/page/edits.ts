@@ -6,7 +6,7 @@ import { useApp } from '../../app/store.ts'
 import { showActionToast } from '../../app/toast.tsx'
 import { ombrel } from '../../ombrel.ts'
 import { notesCache, remember } from './meeting-cache.ts'
-import { changePage, flagSaveError, showMeeting, shows, usePage } from './page-state.ts'
+import { flagSaveError, showMeeting, shows, usePage } from './page-state.ts'
 import { forgetEdits, keepEdits, type UnsavedEdits, unsavedEdits } from './unsaved-edits.ts'
 
 const SAVE_AFTER_MS = 600
@@ -111,9 +111,11 @@ export async function saveSummary(): Promise<void> {
     if (now?.id === meeting.id && (now.summary ?? '') === summary) {
       showMeeting({ ...now, summary: meeting.summary, summaryDraft: meeting.summaryDraft })
     }
+    // It was opened again with the text that could not be saved, which is still an edit.
+    const { text } = latest(meeting.id, 'summaryEdit') ?? summaryEdit
     returnEdit(
       meeting.id,
-      { summaryEdit: latest(meeting.id, 'summaryEdit') ?? summaryEdit },
+      { summaryEdit: { ...summaryEdit, text } },
       "Couldn't save the summary edit. Your text is kept in the editor — try again.",
     )
   }
@@ -128,8 +130,10 @@ let waitingSave: ReturnType<typeof setTimeout>
 export function typeNotes(notes: string): void {
   const { id } = usePage.getState()
   usePage.setState({ notes, hasUnsavedNotes: true })
-  if (id)
-    keepEdits(id, { notes, hasUnsavedNotes: true, isEditingNotes: true, notesBefore: notesCache.get(id) })
+  if (id) {
+    const notesBefore = unsavedEdits(id).notesBefore ?? notesCache.get(id)
+    keepEdits(id, { notes, hasUnsavedNotes: true, isEditingNotes: true, notesBefore })
+  }
   clearTimeout(waitingSave)
   waitingSave = setTimeout(storeNotes, SAVE_AFTER_MS)
 }
@@ -140,6 +144,7 @@ export async function saveNotes(): Promise<void> {
 }
 
 async function storeNotes(): Promise<void> {
+  clearTimeout(waitingSave)
   const { id, notes, hasUnsavedNotes } = usePage.getState()
   if (!id || notes === null || !hasUnsavedNotes) return
   usePage.setState({ hasUnsavedNotes: false })
@@ -147,8 +152,9 @@ async function storeNotes(): Promise<void> {
   remember(notesCache, id, notes)
   try {
     await ombrel.recording.saveNotes(id, notes)
-    if (!shows(id) || !usePage.getState().hasUnsavedNotes)
-      forgetEdits(id, ['notes', 'hasUnsavedNotes', 'isEditingNotes', 'notesBefore'])
+    const unsaved = unsavedEdits(id).notes
+    if (unsaved === notes) forgetEdits(id, ['notes', 'hasUnsavedNotes', 'isEditingNotes', 'notesBefore'])
+    else if (unsaved !== undefined) keepEdits(id, { notesBefore: notes })
   } catch {
     if (notesCache.get(id) === notes) remember(notesCache, id, before)
     returnEdit(
@@ -165,20 +171,18 @@ export function takeChangedNotes({ id, text }: { id: string; text: string }): vo
   if (!shows(id)) return
   const before = notesCache.get(id) ?? ''
   remember(notesCache, id, text)
-  usePage.setState({ notes: hasUnsavedNotes ? mergeNotes(before, notes ?? '', text) : text })
+  const present = hasUnsavedNotes ? mergeNotes(before, notes ?? '', text) : text
+  usePage.setState({ notes: present })
+  if (hasUnsavedNotes) keepEdits(id, { notes: present, notesBefore: text })
 }
 
 /** Reads the notes of a meeting that was just opened. */
 export async function loadNotes(id: string): Promise<void> {
-  const before = usePage.getState().notes
+  const before = notesCache.get(id)
   try {
-    const notes = await ombrel.recording.readNotes(id)
-    const now = usePage.getState()
-    if (shows(id) && now.hasUnsavedNotes) return takeChangedNotes({ id, text: notes })
-    // Somebody who wrote in the meantime knows better.
-    if (shows(id) && now.notes !== before) return
-    remember(notesCache, id, notes)
-    changePage(id, { notes })
+    const text = await ombrel.recording.readNotes(id)
+    // What was saved in the meantime, here or in another window, is newer.
+    if (notesCache.get(id) === before) takeChangedNotes({ id, text })
   } catch {
     if (shows(id)) usePage.setState(({ notes }) => ({ notes: notes ?? '' }))
   }

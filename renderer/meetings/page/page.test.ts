@@ -237,6 +237,51 @@ test('what a window could not save before it ended stands in the editors of the 
   expect(page()).toMatchObject({ isEditingNotes: false, summaryEdit: null })
 })
 
+test('lines that were on their way when the core was lost are not taken for deleted ones', async () => {
+  await open()
+  core.answers['recording:saveNotes'] = () => new Promise<void>(() => {})
+  edits.typeNotes('Written before\nFirst line')
+  void edits.saveNotes()
+  edits.typeNotes('Written before\nFirst line\nSecond line')
+
+  await loadWindow()
+  await open()
+  await vi.waitFor(() => expect(core.asked.at(-1)).toBe('meetings:ensureFinalize'))
+  expect(page().notes).toBe('Written before\nFirst line\nSecond line')
+})
+
+test('what an earlier window left behind is saved only together with the notes that came since', async () => {
+  core.answers['recording:saveNotes'] = () => new Promise<void>(() => {})
+  const leave = await open('b')
+  edits.typeNotes('Left behind')
+  leave()
+  await loadWindow()
+  core.answers['recording:saveNotes'] = (id, text) => void notes.set(id, text)
+  notes.set('b', 'Come since')
+
+  vi.useFakeTimers()
+  const leaveFirst = openPage(ID)
+  edits.typeNotes('Quick')
+  leaveFirst()
+  core.answers['recording:readNotes'] = () => new Promise(() => {})
+  openPage('b')
+  await vi.advanceTimersByTimeAsync(1000)
+  expect(notes.get('b')).toBe('Come since')
+})
+
+test('a summary that could not be saved is still an edit in an editor that was opened meanwhile', async () => {
+  await open()
+  edits.editSummary()
+  edits.typeSummary('My words')
+  const saving = edits.saveSummary()
+  edits.editSummary()
+  await saving
+  const kept: string[] = []
+  core.answers['meetings:setSummary'] = (_, summary) => void kept.push(summary)
+  await edits.saveSummary()
+  expect(kept).toEqual(['My words'])
+})
+
 test('notes are saved into their own meeting when the page turns to another one', async () => {
   const leave = await open()
   edits.editNotes()
