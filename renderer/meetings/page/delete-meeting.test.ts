@@ -1,6 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import type { MeetingListItem } from '../../../src/shared/contract/meetings.ts'
 import { installFakeCore } from '../../testing/fake-core.ts'
+import { installFakeStorage } from '../../testing/fake-storage.ts'
 
 let core: ReturnType<typeof installFakeCore>
 let deleteThisMeeting: typeof import('./delete-meeting.ts').deleteThisMeeting
@@ -48,4 +49,14 @@ test('the page is left, unless it shows another meeting by then', async () => {
   await deleteThisMeeting()
   expect(useApp.getState().selectedMeetingId).toBeNull()
   expect(listed()).toEqual(['c'])
+})
+
+test('nothing that was typed on the page outlives its meeting', async () => {
+  const storage = installFakeStorage()
+  core.answers['meetings:delete'] = () => {}
+  const { typeNotes } = await import('./edits.ts')
+  typeNotes('Between us')
+  expect([...storage.values()].join()).toContain('Between us')
+  await deleteThisMeeting()
+  expect([...storage.values()].join()).not.toContain('Between us')
 })

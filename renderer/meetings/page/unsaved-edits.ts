@@ -8,7 +8,7 @@ export interface UnsavedEdits
   extends Partial<
     Pick<Page, 'refusedTitle' | 'summaryEdit' | 'notes' | 'hasUnsavedNotes' | 'isEditingNotes'>
   > {
-  /** The stored notes that the unsaved ones were made from. */
+  /** What the core has stored in the place of the unsaved notes. */
   notesBefore?: string
 }
 
@@ -27,6 +27,10 @@ export function forgetEdits(id: string, names: (keyof UnsavedEdits)[]): void {
   for (const name of names) delete edits[name]
   if (Object.keys(edits).length === 0) unsaved.delete(id)
   remember(KEY, unsaved.size > 0 ? [...unsaved] : null)
+}
+
+export function forgetAllEdits(id: string): void {
+  forgetEdits(id, Object.keys(unsavedEdits(id)) as (keyof UnsavedEdits)[])
 }
 
 export function unsavedEdits(id: string): UnsavedEdits {
