@@ -109,6 +109,8 @@ test('shares the notes with the meeting page', async () => {
   expect(notes()).toBe('Agenda')
   core.push('recording:notesChanged', { id: MONDAY, text: 'Agenda\nFrom the page' })
   expect(notes()).toBe('Agenda\nFrom the page')
+  await vi.advanceTimersByTimeAsync(10_000)
+  expect(core.asked).not.toContain('recording:saveNotes')
 
   pad.onTextChange('Agenda at nine\nFrom the page')
   core.push('recording:notesChanged', { id: MONDAY, text: 'Agenda\nFrom the page\nAnd more' })

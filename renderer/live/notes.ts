@@ -86,9 +86,12 @@ export function followNotes(): () => void {
     const { meetingId, notes, stored, sent } = useNotes.getState()
     // Notes that are not read yet will come with the change.
     if (id !== meetingId || stored === null) return
+    const merged = mergeNotes(sent, notes, text)
     useNotes.setState({ sent: text })
-    // The pad stores them too: it goes on trying when the other window can't.
-    onNotesChange(mergeNotes(sent, notes, text))
+    if (merged !== text) return onNotesChange(merged)
+    // The other window stores what it wrote. Sent back from here, it would take the place of what was typed there since.
+    useNotes.setState({ notes: text, stored: text })
+    forgetNotes(id)
   })
 }
 
