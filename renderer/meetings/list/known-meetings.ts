@@ -6,7 +6,7 @@ import { friendlyError } from '../../app/error-text.ts'
 import { showActionToast } from '../../app/toast.tsx'
 import { ombrel } from '../../ombrel.ts'
 import { forgetMeeting } from '../page/meeting-cache.ts'
-import { forgetAllEdits } from '../page/unsaved-edits.ts'
+import { forgetEdits } from '../page/unsaved-edits.ts'
 
 const SHOWN = 200
 const LOAD_MS = 10_000
@@ -56,7 +56,7 @@ async function withTimeout<Result>(promise: Promise<Result>, ms: number): Promis
 export async function removeMeeting(id: string): Promise<void> {
   await ombrel.meetings.delete(id)
   forgetMeeting(id)
-  forgetAllEdits(id)
+  forgetEdits(id)
   useMeetings.setState(({ meetings }) => ({
     meetings: meetings?.filter((meeting) => meeting.id !== id) ?? null,
   }))

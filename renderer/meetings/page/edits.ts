@@ -6,22 +6,26 @@ import { useApp } from '../../app/store.ts'
 import { showActionToast } from '../../app/toast.tsx'
 import { ombrel } from '../../ombrel.ts'
 import { notesCache, remember } from './meeting-cache.ts'
-import { flagSaveError, showMeeting, shows, usePage } from './page-state.ts'
+import { flagSaveError, type Page, showMeeting, shows, usePage } from './page-state.ts'
 import { forgetEdits, keepEdits, type UnsavedEdits, unsavedEdits } from './unsaved-edits.ts'
 
 const SAVE_AFTER_MS = 600
 
 /** The editors in which something waits for the user's return to a meeting. */
-export function openEdits(id: string): UnsavedEdits {
-  const { notesBefore, ...editors } = unsavedEdits(id)
-  if (notesBefore !== undefined) remember(notesCache, id, notesBefore)
-  return editors
+export function openEdits(id: string): Partial<Page> {
+  const edits = unsavedEdits(id)
+  if (edits.notesBefore !== undefined) remember(notesCache, id, edits.notesBefore)
+  return editorsWith(edits)
 }
 
-function returnEdit(id: string, editors: UnsavedEdits, sentence: string) {
-  keepEdits(id, editors)
+function editorsWith({ notesBefore: _, ...edits }: UnsavedEdits): Partial<Page> {
+  return edits.notes === undefined ? edits : { ...edits, hasUnsavedNotes: true, isEditingNotes: true }
+}
+
+function returnEdit(id: string, edits: UnsavedEdits, sentence: string) {
+  keepEdits(id, edits)
   if (shows(id)) {
-    usePage.setState(editors)
+    usePage.setState(editorsWith(edits))
     flagSaveError(sentence)
     return
   }
@@ -130,10 +134,7 @@ let waitingSave: ReturnType<typeof setTimeout>
 export function typeNotes(notes: string): void {
   const { id } = usePage.getState()
   usePage.setState({ notes, hasUnsavedNotes: true })
-  if (id) {
-    const notesBefore = unsavedEdits(id).notesBefore ?? notesCache.get(id)
-    keepEdits(id, { notes, hasUnsavedNotes: true, isEditingNotes: true, notesBefore })
-  }
+  if (id) keepEdits(id, { notes, notesBefore: unsavedEdits(id).notesBefore ?? notesCache.get(id) })
   clearTimeout(waitingSave)
   waitingSave = setTimeout(storeNotes, SAVE_AFTER_MS)
 }
@@ -153,13 +154,13 @@ async function storeNotes(): Promise<void> {
   try {
     await ombrel.recording.saveNotes(id, notes)
     const unsaved = unsavedEdits(id).notes
-    if (unsaved === notes) forgetEdits(id, ['notes', 'hasUnsavedNotes', 'isEditingNotes', 'notesBefore'])
+    if (unsaved === notes) forgetEdits(id, ['notes', 'notesBefore'])
     else if (unsaved !== undefined) keepEdits(id, { notesBefore: notes })
   } catch {
     if (notesCache.get(id) === notes) remember(notesCache, id, before)
     returnEdit(
       id,
-      { notes: latest(id, 'notes') ?? notes, hasUnsavedNotes: true, isEditingNotes: true },
+      { notes: latest(id, 'notes') ?? notes },
       "Couldn't save your notes. They're kept in the editor — try again.",
     )
   }

@@ -7,7 +7,7 @@ import { ombrel } from '../../ombrel.ts'
 import { detailCache, forgetMeeting, remember } from './meeting-cache.ts'
 
 /** A text in its editor, and how it stood when the editor opened. */
-interface Edit {
+export interface Edit {
   original: string
   text: string
 }

@@ -205,9 +205,11 @@ test('what could not be saved is shown as it was, and waits in its editor', asyn
 
 test('notes are saved while they are written', async () => {
   await open()
+  vi.useFakeTimers()
   edits.editNotes()
   edits.typeNotes('Half a sentence')
-  await vi.waitFor(() => expect(notes.get(ID)).toBe('Half a sentence'))
+  await vi.advanceTimersByTimeAsync(600)
+  expect(notes.get(ID)).toBe('Half a sentence')
   expect(page().isEditingNotes).toBe(true)
 })
 

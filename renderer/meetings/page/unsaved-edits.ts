@@ -2,12 +2,12 @@
 // meeting, in this window or, after a reload or a crash, in the next one.
 
 import { recall, remember } from '../../app/remembered.ts'
-import type { Page } from './page-state.ts'
+import type { Edit } from './page-state.ts'
 
-export interface UnsavedEdits
-  extends Partial<
-    Pick<Page, 'refusedTitle' | 'summaryEdit' | 'notes' | 'hasUnsavedNotes' | 'isEditingNotes'>
-  > {
+export interface UnsavedEdits {
+  refusedTitle?: string
+  summaryEdit?: Edit
+  notes?: string
   /** What the core has stored in the place of the unsaved notes. */
   notesBefore?: string
 }
@@ -18,21 +18,22 @@ const unsaved = new Map(recall<[id: string, UnsavedEdits][]>(KEY))
 
 export function keepEdits(id: string, edits: UnsavedEdits): void {
   unsaved.set(id, { ...unsaved.get(id), ...edits })
-  remember(KEY, [...unsaved])
+  store()
 }
 
-export function forgetEdits(id: string, names: (keyof UnsavedEdits)[]): void {
+/** Without names, all that was typed on the meeting's page. */
+export function forgetEdits(id: string, names?: (keyof UnsavedEdits)[]): void {
   const edits = unsaved.get(id)
   if (!edits) return
-  for (const name of names) delete edits[name]
-  if (Object.keys(edits).length === 0) unsaved.delete(id)
-  remember(KEY, unsaved.size > 0 ? [...unsaved] : null)
-}
-
-export function forgetAllEdits(id: string): void {
-  forgetEdits(id, Object.keys(unsavedEdits(id)) as (keyof UnsavedEdits)[])
+  for (const name of names ?? []) delete edits[name]
+  if (!names || Object.keys(edits).length === 0) unsaved.delete(id)
+  store()
 }
 
 export function unsavedEdits(id: string): UnsavedEdits {
   return unsaved.get(id) ?? {}
+}
+
+function store(): void {
+  remember(KEY, unsaved.size > 0 ? [...unsaved] : null)
 }
