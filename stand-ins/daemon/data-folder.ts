@@ -1,4 +1,4 @@
-import { mkdirSync, readFileSync, renameSync, writeFileSync } from 'node:fs'
+import { mkdirSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs'
 import { homedir } from 'node:os'
 import { dirname, join } from 'node:path'
 
@@ -23,6 +23,10 @@ export function readJson<T>(file: string): T | null {
 export function writeWhole(file: string, text: string, mode = 0o644): void {
   mkdirSync(dirname(file), { recursive: true })
   const half = `${file}.${process.pid}.new`
-  writeFileSync(half, text, { mode })
-  renameSync(half, file)
+  try {
+    writeFileSync(half, text, { mode })
+    renameSync(half, file)
+  } finally {
+    rmSync(half, { force: true })
+  }
 }
