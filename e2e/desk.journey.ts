@@ -141,6 +141,22 @@ test('a page can not take the keys from another window, and has them again where
   expect(await field.inputValue()).toMatch(/^c+e+$/)
 })
 
+test('the only window that is shown has the keys again where its page wanted them while it was hidden', async () => {
+  const field = shown.locator('#field')
+  await field.press('a')
+  main.hide()
+  await page.getByRole('button', { name: 'Open Ombrel' }).waitFor()
+  await field.evaluate((element: { blur(): void; focus(): void }) => {
+    element.blur()
+    element.focus()
+  })
+  main.show()
+  await vi.waitFor(async () => {
+    await page.keyboard.type('b')
+    expect(await field.inputValue()).toMatch(/^ab+$/)
+  })
+})
+
 test('a text that is copied in a window reaches the core, and one of the core the page', async () => {
   await shown.locator('#field').fill('from the window')
   await shown.locator('#field').press('ControlOrMeta+a')

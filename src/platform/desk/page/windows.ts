@@ -203,7 +203,11 @@ export function createWindows(layer: HTMLElement, report: (report: Report) => vo
 
     giveFocus(id) {
       const frame = drawn.get(id)?.frame
-      if (frame && document.activeElement !== frame) frame.contentWindow?.focus()
+      const { activeElement } = document
+      if (activeElement === frame) return
+      if (frame) frame.contentWindow?.focus()
+      // The frame of a hidden window would keep the focus, and its page not notice when it is shown again.
+      else if (activeElement instanceof HTMLIFrameElement) activeElement.blur()
     },
   }
 }
