@@ -13,6 +13,21 @@ beforeAll(async () => {
 })
 afterAll(() => ombrel?.close())
 
+test('a sign-in whose browser tab was closed gives way to another one without a word', async () => {
+  const main = ombrel.window()
+  const openTab = async (name: string) => {
+    const button = main.getByRole('button', { name })
+    const [tab] = await Promise.all([ombrel.page.context().waitForEvent('page'), button.click()])
+    await tab.getByLabel('Name').waitFor()
+    await tab.close()
+  }
+  await openTab('Sign in with browser')
+  await openTab('Try again')
+  await main.getByText('Opening your browser to sign in').waitFor()
+  // Back to the first button.
+  await ombrel.page.reload()
+})
+
 test('a new user signs in, allows the microphone that was refused, and comes home again after a restart', async () => {
   const main = ombrel.window()
   setPermissions({ mic: 'denied', screen: 'granted', audio: 'granted' })
