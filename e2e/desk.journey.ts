@@ -220,6 +220,22 @@ test('a web page of another port learns no key and gets nothing, and the desk co
   expect(page.url()).toBe(`${origin}/`)
 })
 
+test('a question is answered by its buttons or left with Escape, and a notification hears its click', async () => {
+  const question = { message: 'Stop the recording?', buttons: ['Stop', 'Later'], cancelButton: 1 }
+  const answered = desk.dialogs.ask(question)
+  await page.getByRole('button', { name: 'Stop', exact: true }).click()
+  expect(await answered).toBe(0)
+  const left = desk.dialogs.ask(question)
+  await page.getByText(question.message).waitFor()
+  await page.keyboard.press('Escape')
+  expect(await left).toBe(1)
+
+  const clicked = vi.fn()
+  desk.notifications.show({ title: 'Minutes', body: 'They are ready.', onClick: clicked })
+  await page.getByText('They are ready.').click()
+  await vi.waitFor(() => expect(clicked).toHaveBeenCalledOnce())
+})
+
 test('files are chosen with the keyboard, and a file from outside arrives as a copy', async () => {
   const chosen = desk.dialogs.openFiles({
     title: 'Attach',
