@@ -1,6 +1,7 @@
 // Draws the pictures in renderer/avatar/animals: node scripts/draw-animals.ts
 
 import { mkdir } from 'node:fs/promises'
+import { join } from 'node:path'
 import { chromium } from 'playwright-core'
 import { ANIMALS } from './animals.ts'
 import { findBrowser } from './browser.ts'
@@ -9,7 +10,7 @@ import { findBrowser } from './browser.ts'
 const SIZE = 128
 // Room around the box of the drawings, so that the circle of an avatar cuts off no horns.
 const VIEW = '-7 -7 114 114'
-const FOLDER = new URL('../renderer/avatar/animals/', import.meta.url).pathname
+const FOLDER = join(import.meta.dirname, '..', 'renderer', 'avatar', 'animals')
 
 await mkdir(FOLDER, { recursive: true })
 const browser = await chromium.launch({ executablePath: findBrowser() })
@@ -18,6 +19,6 @@ for (const [name, drawing] of Object.entries(ANIMALS)) {
   await page.setContent(
     `<style>body{margin:0}</style><svg viewBox="${VIEW}" width="${SIZE}" height="${SIZE}">${drawing}</svg>`,
   )
-  await page.screenshot({ path: `${FOLDER}${name}.png`, omitBackground: true })
+  await page.screenshot({ path: join(FOLDER, `${name}.png`), omitBackground: true })
 }
 await browser.close()

@@ -1,13 +1,14 @@
 import { execFileSync, spawn } from 'node:child_process'
 import { once } from 'node:events'
+import { join } from 'node:path'
 import { expect, test, vi } from 'vitest'
 import { useFreshHome } from '../src/testing/fresh-home.ts'
 import { helperPrints, setPermissions } from './testing.ts'
 
 useFreshHome()
 
-const resources = new URL('resources/', import.meta.url).pathname
-const run = (name: string, ...given: string[]) => execFileSync(resources + name, given, { encoding: 'utf8' })
+const helper = (name: string) => join(import.meta.dirname, 'resources', name)
+const run = (name: string, ...given: string[]) => execFileSync(helper(name), given, { encoding: 'utf8' })
 const ASSIST = 'bin/Ombrel-Assist.app/Contents/MacOS/Ombrel-Assist'
 
 test('a grant that was not decided yet is given when it is asked for, and a refused one stays refused', () => {
@@ -27,19 +28,19 @@ test('what stands on the screen is told frame by frame', () => {
 })
 
 test('the helper that sees who speaks answers while it runs', async () => {
-  const helper = spawn(`${resources}OmbrelActiveSpeakerMonitor`)
-  helper.stdin.write('{"cmd":"dump"}\n')
-  expect(JSON.parse(String(await once(helper.stdout, 'data')))).toEqual({ event: 'dump', lines: [] })
-  helper.kill()
-  await once(helper, 'close')
+  const running = spawn(helper('OmbrelActiveSpeakerMonitor'))
+  running.stdin.write('{"cmd":"dump"}\n')
+  expect(JSON.parse(String(await once(running.stdout, 'data')))).toEqual({ event: 'dump', lines: [] })
+  running.kill()
+  await once(running, 'close')
 })
 
 test('a helper that runs until it is ended prints what a test tells it', async () => {
-  const helper = spawn(`${resources}OmbrelClickAwayMonitor`)
-  const printed = once(helper.stdout, 'data')
+  const running = spawn(helper('OmbrelClickAwayMonitor'))
+  const printed = once(running.stdout, 'data')
   const press = setInterval(() => helperPrints('OmbrelClickAwayMonitor', 'mouseDown'), 20)
   expect(String(await printed)).toMatch(/^mouseDown\n/)
   clearInterval(press)
-  helper.kill()
-  await vi.waitFor(() => expect(helper.signalCode).toBe('SIGTERM'))
+  running.kill()
+  await vi.waitFor(() => expect(running.signalCode).toBe('SIGTERM'))
 })

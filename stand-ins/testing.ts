@@ -1,6 +1,7 @@
 import { spawn } from 'node:child_process'
 import { randomUUID } from 'node:crypto'
 import { appendFileSync, mkdirSync } from 'node:fs'
+import { join } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
 import { inStandIn, writeWhole } from './daemon/data-folder.ts'
 import { readEndpoint } from './daemon/endpoint.ts'
@@ -62,7 +63,7 @@ const person = { name: 'Maya Lindqvist', email: 'maya@northpine.example' }
 // One secret a test process: the service that the application starts by itself then knows it too.
 const secret = randomUUID()
 const START_MS = 10_000
-const program = new URL('ombrel-daemon', import.meta.url).pathname
+const program = join(import.meta.dirname, 'ombrel-daemon')
 
 export async function testGateway(): Promise<TestGateway> {
   const { url, close } = await startGateway({ secret })
