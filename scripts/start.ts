@@ -6,6 +6,7 @@ import { mkdtempSync, rmSync, writeFileSync } from 'node:fs'
 import { homedir, tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { createInterface } from 'node:readline'
+import type { Readable } from 'node:stream'
 import { gatewayEnvironment, startGateway } from '../stand-ins/gateway.ts'
 import { build } from './build.ts'
 
@@ -17,18 +18,10 @@ const [program, ...commandLine] = inBrowser ? [process.execPath, 'dist/core/ombr
 const ombrel = spawn(program!, [...commandLine, ...process.argv.slice(2)], {
   cwd: root,
   env: { ...process.env, ...(await missingPrograms()) },
-  stdio: ['inherit', 'pipe', 'inherit'],
+  // Electron tells here how the download of its program goes.
+  stdio: ['inherit', inBrowser ? 'pipe' : 'inherit', 'inherit'],
 })
-// What else it has to say stands in its log.
-let shown = ''
-createInterface(ombrel.stdout).on('line', (line) => {
-  const [, link] = /^Ombrel is running at (\S+)/.exec(line) ?? []
-  // When it starts again, as for another account, its open page comes back by itself.
-  if (!link || link === shown) return
-  shown = link
-  console.log(line)
-  showInBrowser(link)
-})
+if (ombrel.stdout) showAddress(ombrel.stdout)
 // Ombrel asks before it quits in the middle of something, so this process waits for its answer.
 for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.on(signal, () => ombrel.kill(signal))
 ombrel.on('exit', (code) => process.exit(code ?? 1))
@@ -45,6 +38,19 @@ async function missingPrograms(): Promise<Record<string, string>> {
     environment.OMBREL_RESOURCES = join(root, 'stand-ins', 'resources')
   }
   return environment
+}
+
+/** What else Ombrel has to say stands in its log. */
+function showAddress(output: Readable): void {
+  let shown = ''
+  createInterface(output).on('line', (line) => {
+    const [, link] = /^Ombrel is running at (\S+)/.exec(line) ?? []
+    // When it starts again, as for another account, its open page comes back by itself.
+    if (!link || link === shown) return
+    shown = link
+    console.log(line)
+    showInBrowser(link)
+  })
 }
 
 /** Every user of the machine can read command lines, so the link goes to the browser in a file of our own. */
