@@ -125,10 +125,16 @@ test.each([
   expect((await ensureFinalize(ID, { force: true })).generated).toBe(true)
 })
 
-test('a refusal is respected for six hours', async () => {
+test.each([
+  ['a refusal', () => ensureFinalize(ID)],
+  [
+    'one that an earlier version noted',
+    () => writeData('data/pending-summaries.json', { [ID]: { since: 1, quotaFailedAt: NOW.getTime() } }),
+  ],
+])('%s is respected for six hours', async (_, refuse) => {
   hold()
   answer(IN_HOUSE, { status: 429 })
-  await ensureFinalize(ID)
+  await refuse()
   answer(PREMIUM, saying(REPLY))
   vi.setSystemTime(NOW.getTime() + 6 * 3_600_000 - 1)
   expect(await ensureFinalize(ID)).toMatchObject({ reason: 'refused' })
@@ -309,6 +315,7 @@ test.each<[string, object, Record<string, unknown>]>([
   ['more than two minutes', ended('02:01'), {}],
   ['minutes', {}, { 'finalize.json': { tooShort: true, generatedAt: NOW.toISOString() } }],
   ['words that the phone recorded', { mode: 'ios' }, {}],
+  ['words of a voice note', { kind: 'note' }, {}],
   ['words to oneself', {}, { 'meeting-type.json': { type: 'memo' } }],
 ])('a recording with %s stays', async (_, session, files) => {
   hold({ ...ended('01:30'), ...session }, { 'transcript.md': FEW_WORDS, ...files })
