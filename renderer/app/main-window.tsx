@@ -1,6 +1,5 @@
 import { Suspense, useEffect } from 'react'
 import { Home } from '../home/home.tsx'
-import { EmptyState } from '../ui/empty-state.tsx'
 import { ErrorBoundary } from './error-boundary.tsx'
 import { followCore } from './follow-core.ts'
 import { gate } from './gate.ts'
@@ -61,18 +60,12 @@ function Frame() {
       <main className="flex min-w-0 flex-1 flex-col gap-2 py-2 pr-2">
         {isOffline && <OfflineBanner />}
         <div className="no-drag min-h-0 flex-1 overflow-hidden rounded-lg bg-surface shadow-card">
-          {Screen ? (
+          {Screen && (
             <ErrorBoundary key={view} label={current!.label}>
               <Suspense>
                 <Screen />
               </Suspense>
             </ErrorBoundary>
-          ) : (
-            current && (
-              <EmptyState icon={<current.icon size={22} />} title={current.label} className="h-full">
-                This part of Ombrel isn't here yet.
-              </EmptyState>
-            )
           )}
         </div>
       </main>

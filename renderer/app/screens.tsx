@@ -1,5 +1,5 @@
 // The views and dialogs of the main window. Whoever builds one gives it its screen here; until then the panel of a view
-// says that it is to come, and nothing offers to open a dialog.
+// stays empty, and nothing offers to open a dialog.
 
 import {
   BookOpen,
