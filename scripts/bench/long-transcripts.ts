@@ -6,7 +6,7 @@ import type { Subject } from './subject.ts'
 
 const LONG = 5000
 const SHORT = 200
-const ROUNDS = 7
+const ROUNDS = 13
 /** Both should be the same work: what is left is the noise of the machine. */
 const NO_LONGER = 1.2
 /** A frame that comes late makes the average longer: less than two in a hundred may. */
@@ -40,7 +40,7 @@ export async function measureLongTranscripts(subject: Subject): Promise<Figure[]
 
 async function measurePage(subject: Subject): Promise<Figure[]> {
   // A meeting that was shown before comes from the page's memory, so each is opened once.
-  const meetings = makeMeetings(subject.home, 5 * (ROUNDS + 1))
+  const meetings = makeMeetings(subject.home, 2 * (ROUNDS + 1) + 1)
   const open = async (blocks: number) => {
     const id = meetings.shift()!
     writeTranscript(subject, id, blocks)
@@ -63,11 +63,18 @@ async function measurePage(subject: Subject): Promise<Figure[]> {
       await painted()
       return { page, transcript: performance.now() - pressed }`)
   }
+  let last = { page: 0, transcript: 0 }
   const times = await medians(ROUNDS, {
-    short: async () => (await open(SHORT)).transcript,
-    long: async () => (await open(LONG)).transcript,
-    shortPage: async () => (await open(SHORT)).page,
-    longPage: async () => (await open(LONG)).page,
+    async shortPage() {
+      last = await open(SHORT)
+      return last.page
+    },
+    short: async () => last.transcript,
+    async longPage() {
+      last = await open(LONG)
+      return last.page
+    },
+    long: async () => last.transcript,
   })
   await open(LONG)
   return [
