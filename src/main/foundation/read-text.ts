@@ -26,8 +26,10 @@ export function readText(path: string): string {
 
 /** Null when the file is missing, can't be read or holds no JSON. */
 export function readJson(path: string): unknown {
+  const text = readText(path)
+  if (!text) return null
   try {
-    return JSON.parse(readTextFile(path))
+    return JSON.parse(text)
   } catch {
     return null
   }

@@ -1,7 +1,7 @@
 // The meetings on disk. Nothing is cached: the local service, the phone import and the user's own tools write there
 // too.
 
-import { existsSync, readdirSync, statSync } from 'node:fs'
+import { readdirSync, statSync } from 'node:fs'
 import { rm } from 'node:fs/promises'
 import { join, sep } from 'node:path'
 import type { MeetingListItem, MeetingRecord } from '../../shared/contract/meetings.ts'
@@ -115,17 +115,11 @@ function listItem(id: string, folder: string, session: SessionMeta) {
 
 /** How many people the notes could go to, and whether the user wants to hear of it. */
 function invitation(folder: string): Pick<MeetingListItem, 'invited' | 'notesDismissed'> {
-  const invitees = list(readRareFile(folder, 'invite.json').invitees).map(record)
+  const invitees = list(record(readJson(join(folder, 'invite.json'))).invitees).map(record)
   const invited = invitees.filter((one) => one.email && !one.self && !one.resource && !one.declined).length
   if (invited === 0) return {}
-  const isDismissed = Boolean(readRareFile(folder, 'notes-prompt.json').dismissedAt)
+  const isDismissed = Boolean(record(readJson(join(folder, 'notes-prompt.json'))).dismissedAt)
   return { invited, ...(isDismissed && { notesDismissed: true }) }
-}
-
-/** Looking first is much cheaper than a failed read, which counts in a list of thousands. */
-function readRareFile(folder: string, name: string): Record<string, unknown> {
-  const path = join(folder, name)
-  return existsSync(path) ? record(readJson(path)) : {}
 }
 
 const beingRemoved = new Set<string>()
