@@ -89,9 +89,13 @@ function serveSocket({ browser }: ServedDesk, admission: Admission, server: Serv
       socket.end('HTTP/1.1 403 Forbidden\r\nConnection: close\r\n\r\n', () => socket.destroy())
       return
     }
-    // Half of what the desk's start would load, and needed only now.
-    const { WebSocketServer } = await import('ws')
-    sockets ??= new WebSocketServer({ noServer: true, maxPayload: MESSAGE_BYTES, perMessageDeflate: false })
+    const ws = await loadSockets()
+    if (!ws) return socket.destroy()
+    sockets ??= new ws.WebSocketServer({
+      noServer: true,
+      maxPayload: MESSAGE_BYTES,
+      perMessageDeflate: false,
+    })
     const { clients } = sockets
     sockets.handleUpgrade(request, socket, head, (connection) => {
       // One person sits at the desk: a second tab takes it over.
@@ -110,6 +114,16 @@ function serveSocket({ browser }: ServedDesk, admission: Admission, server: Serv
   })
   return (reason: string) => {
     for (const connection of sockets?.clients ?? []) connection.close(1001, reason)
+  }
+}
+
+/** Half of what the desk would load at its start, where nothing needs it yet. Null when a new build has replaced it. */
+async function loadSockets() {
+  try {
+    return await import('ws')
+  } catch (error) {
+    console.error('[desk] no page can connect until Ombrel starts again:', error)
+    return null
   }
 }
 
@@ -172,7 +186,7 @@ function replyPage(response: ServerResponse, { markup, policy }: { markup: strin
 function replyDesk(desk: ServedDesk, origin: string, response: ServerResponse): void {
   replyPage(response, deskPage(origin, desk.state(), script(desk, 'main')))
   // The page connects next; this process has time until then.
-  response.on('finish', () => void import('ws'))
+  response.on('finish', loadSockets)
 }
 
 function script({ deskFolder }: ServedDesk, name: 'main' | 'frame'): string {
