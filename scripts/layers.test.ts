@@ -1,16 +1,39 @@
-// Imports of the core point down: a room uses its own line and the lines under it. What lies below tells what lies
-// above through hooks, which `app/` connects.
+// The rooms of the core, top to bottom. A room imports only from rooms below it; what lies below tells what lies above
+// through hooks, which `app/` connects.
 
 import { readdirSync, readFileSync } from 'node:fs'
 import { dirname, join, relative, resolve } from 'node:path'
 import { expect, test } from 'vitest'
 
-const LINES = [
-  ['app'],
-  ['assistant', 'agents', 'connections', 'google', 'followups', 'recording', 'minutes'],
-  ['meetings', 'knowledge', 'memory', 'tasks'],
-  ['windows'],
-  ['foundation'],
+const ROOMS = [
+  'app',
+  'heartbeat',
+  'turns',
+  'assistant',
+  'capture',
+  'phone',
+  'recording',
+  'dictation',
+  'sharing',
+  'minutes',
+  'memory',
+  'followups',
+  'google',
+  'connections',
+  'agents',
+  'ai-apps',
+  'workspaces',
+  'tasks',
+  'meetings',
+  'documents',
+  'search',
+  'knowledge',
+  'chat',
+  'windows',
+  'account',
+  'gateway',
+  'service',
+  'foundation',
 ]
 
 /** Imports that may point up, each with its reason. */
@@ -29,10 +52,11 @@ function imports(file: string): string[] {
   return [...found].map(([, target]) => relative(root, resolve(root, dirname(file), target!)))
 }
 
-/** How far down a file of the core stands; 0 is the top line. */
-function line(file: string): number {
+/** How far down a file of the core stands; 0 is the top room. */
+function floor(file: string): number {
   const room = file.split('/')[2]!
-  return LINES.findIndex((rooms) => rooms.includes(room))
+  expect(ROOMS).toContain(room)
+  return ROOMS.indexOf(room)
 }
 
 function breaches(folder: string, isAllowed: (file: string, target: string) => boolean): string[] {
@@ -43,10 +67,10 @@ function breaches(folder: string, isAllowed: (file: string, target: string) => b
     .filter((breach) => !(breach in EXCEPTIONS))
 }
 
-test('rooms of the core import from their own line and from those under it', () => {
+test('rooms of the core import from rooms below them', () => {
   const isDownward = (file: string, target: string) =>
     target.startsWith('src/main/')
-      ? line(target) >= line(file)
+      ? floor(target) >= floor(file)
       : target.startsWith('src/shared/') || target === 'src/platform/desktop.ts'
   expect(breaches('src/main', isDownward)).toEqual([])
 })

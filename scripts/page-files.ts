@@ -4,8 +4,9 @@
 import { join } from 'node:path'
 import type { Plugin, Rolldown } from 'vite'
 
-const APP = join(import.meta.dirname, '..', 'renderer', 'app')
-const MAIN_WINDOW = join(APP, 'main-window.tsx')
+const PAGE = join(import.meta.dirname, '..', 'renderer')
+const APP = join(PAGE, 'app')
+const MAIN_WINDOW = join(PAGE, 'frame', 'main-window.tsx')
 const DRAWING = join(APP, 'draw-window.tsx')
 
 /** No small window is as wide, so none of them loads the main window's code. */

@@ -13,7 +13,7 @@ export interface Route {
 
 const MAIN_WINDOW: Route = {
   label: 'Ombrel',
-  load: async () => (await import('./main-window.tsx')).MainApp,
+  load: async () => (await import('../frame/main-window.tsx')).MainApp,
 }
 
 // A window whose screen isn't written yet stays empty.

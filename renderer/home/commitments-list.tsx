@@ -4,10 +4,10 @@ import type { OpenAction } from '../../src/shared/contract/meetings.ts'
 import { useApp } from '../app/store.ts'
 import { ombrel } from '../ombrel.ts'
 import { Button } from '../ui/button.tsx'
+import { Section } from '../ui/titled-section.tsx'
 import { ageLabel, isFresh } from './commitment-age.ts'
 import { markDone } from './commitments.ts'
 import { learn, useKnown } from './known.ts'
-import { Section } from './section.tsx'
 import { useRecordingEffect } from './use-recording-effect.ts'
 
 const COLLAPSED_COMMITMENTS = 5

@@ -1,7 +1,7 @@
 // What Home leaves out for now: each part appears once the core answers it and the screens that it opens exist.
 
 import { hasLanded } from '../../src/shared/contract/to-come.ts'
-import { DIALOGS, hasScreen } from '../app/screens.tsx'
+import { hasDialog, hasScreen } from '../app/built-screens.ts'
 
 const dictation = hasLanded('dictation:trigger')
 const snap = hasLanded('snap:start')
@@ -11,5 +11,5 @@ export const OFFERED = {
   dictation,
   snap,
   shortcuts: dictation && snap,
-  firstSteps: hasLanded('agents:list') && hasScreen('chat') && DIALOGS.tools !== undefined,
+  firstSteps: hasLanded('agents:list') && hasScreen('chat') && hasDialog('tools'),
 }

@@ -4,10 +4,10 @@ import { type RefObject, useEffect, useRef } from 'react'
 import type { TranscriptSegment } from '../../src/shared/contract/meetings.ts'
 import { timeOfDay } from '../../src/shared/day-labels.ts'
 import { LANGS } from '../../src/shared/languages.ts'
+import { TranscriptLines } from '../transcript/transcript-lines.tsx'
 import { NativeSelect } from '../ui/native-select.tsx'
 import { segmentClockTime } from './clock.ts'
 import { changeLang, useLive } from './recording.ts'
-import { TranscriptLines } from './transcript-lines.tsx'
 
 /** As near to the end as this, the view goes on following it. */
 const PINNED_PX = 24

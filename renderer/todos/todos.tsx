@@ -1,4 +1,4 @@
-import { StickyPad } from '../home/sticky-pad.tsx'
+import { StickyPad } from './sticky-pad.tsx'
 
 export function Todos() {
   return (

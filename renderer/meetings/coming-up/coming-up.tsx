@@ -1,6 +1,6 @@
 import { CalendarDays, RotateCw } from 'lucide-react'
 import { type ReactNode, useEffect, useState } from 'react'
-import { hasScreen } from '../../app/screens.tsx'
+import { hasScreen } from '../../app/built-screens.ts'
 import { useApp } from '../../app/store.ts'
 import { Button } from '../../ui/button.tsx'
 import { classes } from '../../ui/classes.ts'

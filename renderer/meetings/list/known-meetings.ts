@@ -5,8 +5,8 @@ import type { MeetingListItem } from '../../../src/shared/contract/meetings.ts'
 import { friendlyError } from '../../app/error-text.ts'
 import { showActionToast } from '../../app/toast.tsx'
 import { ombrel } from '../../ombrel.ts'
+import { forgetEdits } from '../page/editing/unsaved-edits.ts'
 import { forgetMeeting } from '../page/meeting-cache.ts'
-import { forgetEdits } from '../page/unsaved-edits.ts'
 
 const SHOWN = 200
 const LOAD_MS = 10_000

@@ -54,7 +54,7 @@ test('the page is left, unless it shows another meeting by then', async () => {
 test('nothing that was typed on the page outlives its meeting', async () => {
   const storage = installFakeStorage()
   core.answers['meetings:delete'] = () => {}
-  const { typeNotes } = await import('./edits.ts')
+  const { typeNotes } = await import('./editing/edits.ts')
   typeNotes('Between us')
   expect([...storage.values()].join()).toContain('Between us')
   await deleteThisMeeting()

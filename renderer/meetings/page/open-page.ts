@@ -1,7 +1,7 @@
 import { isLive, SETTLE_MS } from '../../../src/shared/meeting-status.ts'
 import { useApp } from '../../app/store.ts'
 import { ombrel } from '../../ombrel.ts'
-import { loadNotes, openEdits, saveNotes, takeChangedNotes } from './edits.ts'
+import { loadNotes, openEdits, saveNotes, takeChangedNotes } from './editing/edits.ts'
 import { detailCache, notesCache } from './meeting-cache.ts'
 import { finalizeOpened } from './minutes-runs.ts'
 import { BLANK_PAGE, readMeeting, shows, usePage } from './page-state.ts'

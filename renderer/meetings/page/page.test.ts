@@ -9,7 +9,7 @@ let stored: Map<string, MeetingRecord>
 let notes: Map<string, string>
 let core: ReturnType<typeof installFakeCore>
 let openPage: typeof import('./open-page.ts').openPage
-let edits: typeof import('./edits.ts')
+let edits: typeof import('./editing/edits.ts')
 let runs: typeof import('./minutes-runs.ts')
 let usePage: typeof import('./page-state.ts').usePage
 let summaryView: typeof import('./summary-view.ts').summaryView
@@ -36,7 +36,7 @@ async function loadWindow() {
   ;({ openPage } = await import('./open-page.ts'))
   ;({ usePage } = await import('./page-state.ts'))
   ;({ summaryView } = await import('./summary-view.ts'))
-  edits = await import('./edits.ts')
+  edits = await import('./editing/edits.ts')
   runs = await import('./minutes-runs.ts')
 }
 

@@ -1,9 +1,9 @@
 import { MANUAL_START_TITLE } from '../../shared/meeting-titles.ts'
 import { isStartCancelled } from '../../shared/start-failure.ts'
 import { getDefaultLanguage } from '../foundation/settings.ts'
-import { getActiveSession } from '../recording/active-session.ts'
 import { isRecording } from '../recording/recorder.ts'
 import { startRecording } from '../recording/start-stop.ts'
+import { getActiveSession } from '../service/active-session.ts'
 import { showLiveWindow } from '../windows/live-window.ts'
 import { hidePopover } from '../windows/popover.ts'
 

@@ -1,6 +1,6 @@
 import { desktop, type QuitAttempt } from '../../platform/desktop.ts'
 import { runningWork } from '../foundation/running-work.ts'
-import { stopTrayAgent } from '../foundation/tray-agent.ts'
+import { stopTrayAgent } from '../service/tray-agent.ts'
 import { beginQuit, resetQuitting } from '../windows/quitting.ts'
 
 let isConfirmed = false

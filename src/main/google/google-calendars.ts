@@ -3,7 +3,7 @@
 import type { CalendarChoice } from '../../shared/contract/calendar.ts'
 import { onlyText, record } from '../../shared/untrusted.ts'
 import { getGoogleCalendars } from '../foundation/settings.ts'
-import { mcpToolCall } from '../foundation/tool-client.ts'
+import { mcpToolCall } from '../service/tool-client.ts'
 
 const FRESH_MS = 24 * 60 * 60 * 1000
 const TIMEOUT_MS = 20_000

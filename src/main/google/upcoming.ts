@@ -10,7 +10,7 @@ import type {
 import { errMsg } from '../../shared/text.ts'
 import { delay } from '../foundation/delay.ts'
 import { getCalendarSource, setCalendarSource, setGoogleCalendars } from '../foundation/settings.ts'
-import { mcpToolCall } from '../foundation/tool-client.ts'
+import { mcpToolCall } from '../service/tool-client.ts'
 import { byStart, friendlyError, isNotReady, readAnswer, refusal } from './calendar-answer.ts'
 import { calendarsToRead, googleCalendarChoices } from './google-calendars.ts'
 

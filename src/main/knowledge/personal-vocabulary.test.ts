@@ -1,8 +1,8 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { useFreshHome } from '../../testing/fresh-home.ts'
 import { writeData } from '../../testing/stored-meeting.ts'
-import { addVocabularyTerm } from '../meetings/vocabulary.ts'
 import { vocabularyPromptBlock } from './personal-vocabulary.ts'
+import { addVocabularyTerm } from './vocabulary.ts'
 
 useFreshHome()
 

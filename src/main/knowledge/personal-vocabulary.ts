@@ -2,8 +2,8 @@
 // them puts them right.
 
 import type { WikiPageMeta } from '../../shared/contract/knowledge.ts'
-import { trustedVocabulary } from '../meetings/vocabulary.ts'
 import { listWikiPages } from './page-list.ts'
+import { trustedVocabulary } from './vocabulary.ts'
 
 const MAX_TERMS = 40
 const CACHE_TTL_MS = 5 * 60_000

@@ -3,10 +3,10 @@ import { expect, test } from 'vitest'
 import { useFreshHome } from '../../testing/fresh-home.ts'
 import { readData, storeMeeting, writeData } from '../../testing/stored-meeting.ts'
 import { dataPath } from '../foundation/data-folder.ts'
+import { vocabularyItems } from '../knowledge/vocabulary.ts'
 import { folderForId } from './meeting-folders.ts'
 import { isSpellingFix, replaceName } from './name-spelling.ts'
 import { applyGlobalSpeakerAliases, applySpeakerNames, renameSpeaker } from './speaker-names.ts'
-import { vocabularyItems } from './vocabulary.ts'
 
 useFreshHome()
 

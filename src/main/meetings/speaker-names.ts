@@ -6,13 +6,13 @@ import type { RenameSpeakerResult, TranscriptSegment } from '../../shared/contra
 import { displaySpeaker } from '../../shared/display-speaker.ts'
 import { dataPath } from '../foundation/data-folder.ts'
 import { type StateFile, stateFile } from '../foundation/state-file.ts'
+import { addVocabularyTerm } from '../knowledge/vocabulary.ts'
+import { followActions } from '../tasks/reworded-actions.ts'
 import { existingFolder, folderForId, readSession } from './meeting-folders.ts'
 import { minutesFile, sectionsOf } from './minutes-file.ts'
 import { isSpellingFix, replaceName } from './name-spelling.ts'
 import { renamePersonPage } from './person-page.ts'
-import { followActions } from './reworded-actions.ts'
 import { writeSnapshotSummary } from './snapshot-page.ts'
-import { addVocabularyTerm } from './vocabulary.ts'
 
 const NAME_CHARS = 60
 const GENERIC = /^(?:you|others|speaker|audio|mic|system|room|me|我|对方|其他人)$/i

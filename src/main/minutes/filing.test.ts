@@ -2,7 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { useFreshHome } from '../../testing/fresh-home.ts'
 import { readData, writeData } from '../../testing/stored-meeting.ts'
 import { setShareSenderName } from '../foundation/settings.ts'
-import { vocabularyItems } from '../meetings/vocabulary.ts'
+import { vocabularyItems } from '../knowledge/vocabulary.ts'
 import { commitmentsMade, factsLearned, meetingNoted, sediment } from './filing.ts'
 import { type ParsedMinutes, parseFinalizeObj } from './reply.ts'
 

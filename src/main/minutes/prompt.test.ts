@@ -4,8 +4,8 @@ import { expect, test } from 'vitest'
 import { useBareDesktop } from '../../testing/bare-desktop.ts'
 import { useFreshHome } from '../../testing/fresh-home.ts'
 import { setShareSenderName, setWhoIsSpeakingSettings } from '../foundation/settings.ts'
+import { addVocabularyTerm } from '../knowledge/vocabulary.ts'
 import { folderForId } from '../meetings/meeting-folders.ts'
-import { addVocabularyTerm } from '../meetings/vocabulary.ts'
 import { askSummaryStyle, minutesPrompt } from './prompt.ts'
 
 useFreshHome()

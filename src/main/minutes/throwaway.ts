@@ -9,7 +9,7 @@ import { onlyText, record } from '../../shared/untrusted.ts'
 import { readJson } from '../foundation/read-text.ts'
 import { deleteMeeting } from '../meetings/meeting-store.ts'
 import { storedMeetingType } from '../meetings/meeting-type.ts'
-import { readNotes } from '../recording/notes.ts'
+import { readNotes } from '../meetings/notes.ts'
 import { pushToAll } from '../windows/push.ts'
 import { spokenContent, tooShortToSummarize } from './too-short.ts'
 

@@ -2,9 +2,9 @@
 
 import { join } from 'node:path'
 import { list, onlyText, record } from '../../shared/untrusted.ts'
-import { accountDisplayName } from '../foundation/gateway.ts'
 import { readJson } from '../foundation/read-text.ts'
 import { getSelfName, getShareSenderName } from '../foundation/settings.ts'
+import { accountDisplayName } from '../gateway/gateway.ts'
 import { folderForId } from '../meetings/meeting-folders.ts'
 
 const NAME_CHARS = 80

@@ -3,7 +3,7 @@
 import type { TranscriptSegment } from '../../shared/contract/meetings.ts'
 import type { ActiveSession } from '../../shared/contract/recording.ts'
 import { isAutoMeetingTitle } from '../../shared/meeting-titles.ts'
-import { assistChat } from '../foundation/models.ts'
+import { assistChat } from '../gateway/models.ts'
 import { folderForId, readSession } from '../meetings/meeting-folders.ts'
 import { setMeetingTitle } from '../meetings/meeting-store.ts'
 import { RecentIds } from './recent-ids.ts'

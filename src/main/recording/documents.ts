@@ -5,9 +5,9 @@ import { basename, join } from 'node:path'
 import { isTextDoc } from '../../shared/documents.ts'
 import { errMsg } from '../../shared/text.ts'
 import { record, text } from '../../shared/untrusted.ts'
-import { callSkill } from '../foundation/skills.ts'
 import { isRefusedWrite } from '../foundation/state-file.ts'
 import { folderForId } from '../meetings/meeting-folders.ts'
+import { callSkill } from '../service/skills.ts'
 import { documentsAttached } from './followers.ts'
 
 const CONTEXT_CHARS = 8000

@@ -2,12 +2,12 @@
 // sentence; each audio channel has one line, which its final sentence takes away.
 
 import { record, text } from '../../shared/untrusted.ts'
-import { daemonFetch } from '../foundation/local-service.ts'
+import { readEvents } from '../service/event-stream.ts'
+import { daemonFetch } from '../service/local-service.ts'
+import { sessionPath } from '../service/session-path.ts'
 import { pushToAll } from '../windows/push.ts'
-import { readEvents } from './event-stream.ts'
 import { remoteSpeech } from './followers.ts'
 import { pollWanted } from './recorder.ts'
-import { sessionPath } from './session-path.ts'
 
 const RETRY_MS = 5000
 const STALE_MS = 8000

@@ -2,10 +2,10 @@
 
 import { realpathSync } from 'node:fs'
 import { record } from '../../shared/untrusted.ts'
-import { ensureUserSpaces } from '../foundation/account-space.ts'
+import { ensureUserSpaces } from '../account/account-space.ts'
 import { dataPath } from '../foundation/data-folder.ts'
 import { delay } from '../foundation/delay.ts'
-import { daemonFetch } from '../foundation/local-service.ts'
+import { daemonFetch } from '../service/local-service.ts'
 import { noteStartShell } from './start-shell.ts'
 
 const RUNTIME_POLL_MS = 2000

@@ -56,7 +56,7 @@ async function openOmbrel() {
     ...(await import('./recorder.ts')),
     ...(await import('./live-poll.ts')),
     ...(await import('../meetings/meeting-store.ts')),
-    ...(await import('../meetings/vocabulary.ts')),
+    ...(await import('../knowledge/vocabulary.ts')),
     ...(await import('../windows/live-window.ts')),
     ...(await import('../windows/consent-window.ts')),
     updates: () => pushed<RecordingUpdate>('recording:update'),

@@ -3,12 +3,13 @@
 
 import type { RecordingSource, RecordingStartOptions } from '../../shared/contract/recording.ts'
 import { START_CANCELLED_PREFIX, startFailureText } from '../../shared/start-failure.ts'
-import { reportError } from '../foundation/error-reports.ts'
-import { daemonFetch } from '../foundation/local-service.ts'
-import { isOnlineQuick, probeGateway } from '../foundation/online.ts'
+import { reportError } from '../gateway/error-reports.ts'
+import { isOnlineQuick, probeGateway } from '../gateway/online.ts'
 import { assertSafeId, closeSessionOnDisk } from '../meetings/meeting-folders.ts'
 import { deleteMeeting } from '../meetings/meeting-store.ts'
 import { storeMeetingType } from '../meetings/meeting-type.ts'
+import { daemonFetch } from '../service/local-service.ts'
+import { sessionPath } from '../service/session-path.ts'
 import { showLiveWindow } from '../windows/live-window.ts'
 import { sendToMainWindowQuiet } from '../windows/main-window.ts'
 import { nudgePermission } from '../windows/permission-nudge.ts'
@@ -28,7 +29,6 @@ import {
   seenActive,
   stopRequested,
 } from './recorder.ts'
-import { sessionPath } from './session-path.ts'
 import { type StartAnswer, startSession } from './start-session.ts'
 import { failStartShell, forgetStartShell, openStartShell } from './start-shell.ts'
 import { queueSummary } from './summary-queue.ts'

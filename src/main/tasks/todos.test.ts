@@ -2,7 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { useBareDesktop } from '../../testing/bare-desktop.ts'
 import { useFreshHome } from '../../testing/fresh-home.ts'
 import { readData, storeMeeting, writeData } from '../../testing/stored-meeting.ts'
-import { actionTicked, getActionState } from '../meetings/action-ticks.ts'
+import { actionTicked, getActionState } from './action-ticks.ts'
 import {
   addTodo,
   addTodoWithId,

@@ -7,8 +7,8 @@ import { list, record, text } from '../../shared/untrusted.ts'
 import { dataPath } from '../foundation/data-folder.ts'
 import { createHook } from '../foundation/hook.ts'
 import { stateFile } from '../foundation/state-file.ts'
-import { actionTicked, setActionChecked } from '../meetings/action-ticks.ts'
 import { pushToAll } from '../windows/push.ts'
+import { actionTicked, setActionChecked } from './action-ticks.ts'
 
 const TEXT_CHARS = 200
 const ORIGIN_CHARS = 80

@@ -3,9 +3,9 @@ import { onlyText, record, text, texts } from '../../../shared/untrusted.ts'
 import { getCalendarSource } from '../../foundation/settings.ts'
 import { freshGoogleCalendarChoices } from '../../google/google-calendars.ts'
 import { getUpcoming, setChosenCalendars, setSource } from '../../google/upcoming.ts'
+import { recordEvent, startFromBanner } from '../../recording/offers/offered-starts.ts'
 import { closeBanner, getBannerPayload } from '../../windows/banner-window.ts'
 import { sendToMainWindow } from '../../windows/main-window.ts'
-import { recordEvent, startFromBanner } from '../offered-starts.ts'
 import type { HandlersOf } from './handlers.ts'
 
 export const calendarHandlers: HandlersOf<CalendarRequests> = {

@@ -3,7 +3,7 @@ import { createDesk } from '../../../platform/desk/desk.ts'
 import { useDesktop } from '../../../platform/desktop.ts'
 import { useFreshHome } from '../../../testing/fresh-home.ts'
 import { answer, requests, useLocalPrograms } from '../../../testing/local-programs.ts'
-import { installedSkillsNow } from '../../foundation/skills.ts'
+import { installedSkillsNow } from '../../service/skills.ts'
 import { connectionHandlers } from './connections.ts'
 
 useFreshHome()

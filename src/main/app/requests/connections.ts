@@ -1,20 +1,20 @@
 import type { ConnectionRequests } from '../../../shared/contract/connections.ts'
 import { flag, text } from '../../../shared/untrusted.ts'
-import { fetchConnectProviders } from '../../foundation/connect-flow.ts'
-import {
-  getDisabledSkills,
-  getGoogleProxy,
-  setGoogleProxy,
-  setSkillEnabled,
-} from '../../foundation/settings.ts'
-import { invalidateSkillCache, listInstalledSkills } from '../../foundation/skills.ts'
+import { fetchConnectProviders } from '../../account/connect-flow.ts'
 import {
   disconnectProvider,
   getConnectionScopes,
   getConnections,
   getExpiredConnections,
   saveCredential,
-} from '../../foundation/vault.ts'
+} from '../../account/vault.ts'
+import {
+  getDisabledSkills,
+  getGoogleProxy,
+  setGoogleProxy,
+  setSkillEnabled,
+} from '../../foundation/settings.ts'
+import { invalidateSkillCache, listInstalledSkills } from '../../service/skills.ts'
 import { broadcastConnectionsChanged } from '../connections-changed.ts'
 import type { HandlersOf } from './handlers.ts'
 

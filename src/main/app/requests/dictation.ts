@@ -1,6 +1,6 @@
 import type { DictationRequests } from '../../../shared/contract/dictation.ts'
 import { flag, text } from '../../../shared/untrusted.ts'
-import { addVocabularyTerm, removeVocabularyTerm, vocabularyItems } from '../../meetings/vocabulary.ts'
+import { addVocabularyTerm, removeVocabularyTerm, vocabularyItems } from '../../knowledge/vocabulary.ts'
 import { setDictationInteractive } from '../../windows/dictation-overlay.ts'
 import type { HandlersOf } from './handlers.ts'
 

@@ -5,14 +5,6 @@ import { DOC_EXTS } from '../../../shared/documents.ts'
 import { flag, record, text } from '../../../shared/untrusted.ts'
 import { runningWork } from '../../foundation/running-work.ts'
 import { getNotesOffer } from '../../foundation/settings.ts'
-import {
-  addActionTodo,
-  getActionPicks,
-  listOpenActions,
-  removeActionTodo,
-  tickActionItem,
-} from '../../meetings/action-items.ts'
-import { getActionState } from '../../meetings/action-ticks.ts'
 import { getKnowledgeScope, setKnowledgeScope } from '../../meetings/knowledge-scope.ts'
 import { searchMeetings } from '../../meetings/meeting-search.ts'
 import {
@@ -25,6 +17,14 @@ import {
 import { renameSpeaker } from '../../meetings/speaker-names.ts'
 import { ensureFinalize } from '../../minutes/finalize.ts'
 import { setMeetingSummary } from '../../minutes/summary-edit.ts'
+import {
+  addActionTodo,
+  getActionPicks,
+  listOpenActions,
+  removeActionTodo,
+  tickActionItem,
+} from '../../tasks/action-items.ts'
+import { getActionState } from '../../tasks/action-ticks.ts'
 import { getMainWindow } from '../../windows/main-window.ts'
 import type { HandlersOf } from './handlers.ts'
 

@@ -5,11 +5,24 @@ import type {
   UiLanguage,
 } from '../../../shared/contract/settings.ts'
 import { flag, number, onlyText, record, text, texts } from '../../../shared/untrusted.ts'
-import { openConnect } from '../../foundation/connect-flow.ts'
-import { dropQueuedReports } from '../../foundation/error-reports.ts'
-import { gatewayFetch, getUsage } from '../../foundation/gateway.ts'
+import { openConnect } from '../../account/connect-flow.ts'
+import { getAssistantSettings, setAssistantSettings } from '../../account/persona.ts'
+import { accountBusy, login, logout } from '../../account/sign-in.ts'
+import { ensureSyncKey, syncKeyStatus } from '../../account/sync-key.ts'
+import {
+  createTeam,
+  getTeam,
+  inviteToTeam,
+  joinTeam,
+  leaveTeam,
+  peekTeam,
+  removeMember,
+  revokeInvite,
+  setMemberRole,
+  teamMembers,
+  updateTeam,
+} from '../../account/team.ts'
 import { openWebFlow } from '../../foundation/links.ts'
-import { getAssistantSettings, setAssistantSettings } from '../../foundation/persona.ts'
 import {
   getDictationSettings,
   getErrorReports,
@@ -26,21 +39,8 @@ import {
   setWhoIsSpeakingSettings,
   takeAccountSwitchNotice,
 } from '../../foundation/settings.ts'
-import { accountBusy, login, logout } from '../../foundation/sign-in.ts'
-import { ensureSyncKey, syncKeyStatus } from '../../foundation/sync-key.ts'
-import {
-  createTeam,
-  getTeam,
-  inviteToTeam,
-  joinTeam,
-  leaveTeam,
-  peekTeam,
-  removeMember,
-  revokeInvite,
-  setMemberRole,
-  teamMembers,
-  updateTeam,
-} from '../../foundation/team.ts'
+import { dropQueuedReports } from '../../gateway/error-reports.ts'
+import { gatewayFetch, getUsage } from '../../gateway/gateway.ts'
 import { sendToMainWindowQuiet } from '../../windows/main-window.ts'
 import { pushToAll } from '../../windows/push.ts'
 import { broadcastConnectionsChanged } from '../connections-changed.ts'

@@ -6,7 +6,6 @@ import type { SystemRequests } from '../../../shared/contract/system.ts'
 import { record, text } from '../../../shared/untrusted.ts'
 import { dataPath } from '../../foundation/data-folder.ts'
 import { openExternalSafe } from '../../foundation/links.ts'
-import { getDaemonStatus, getIdentity } from '../../foundation/local-service.ts'
 import {
   automationStatus,
   getAccessibilityStatus,
@@ -22,8 +21,9 @@ import {
   requestSystemAudio,
 } from '../../foundation/permissions.ts'
 import { runningWork } from '../../foundation/running-work.ts'
-import { getStartupStatus } from '../../foundation/startup-status.ts'
-import { restartDaemon } from '../../foundation/supervision.ts'
+import { getDaemonStatus, getIdentity } from '../../service/local-service.ts'
+import { getStartupStatus } from '../../service/startup-status.ts'
+import { restartDaemon } from '../../service/supervision.ts'
 import { focusMainWindow, sendToMainWindow } from '../../windows/main-window.ts'
 import { hidePopover, setPopoverHeight } from '../../windows/popover.ts'
 import { needsPermissionsRegate, onboardingCompleted } from '../helpers-gate.ts'

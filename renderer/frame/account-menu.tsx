@@ -1,0 +1,101 @@
+import { ChevronUp, CircleQuestionMark, LogIn, LogOut, RefreshCw, Settings } from 'lucide-react'
+import { useEffect, useState } from 'react'
+import { hasDialog } from '../app/built-screens.ts'
+import { useApp } from '../app/store.ts'
+import { showActionToast } from '../app/toast.tsx'
+import { ombrel } from '../ombrel.ts'
+import { classes } from '../ui/classes.ts'
+import { Menu, MenuItem, MenuLabel, MenuSeparator } from '../ui/menu.tsx'
+import { logOut, signIn } from './account.ts'
+import { UpdateCard } from './update-card.tsx'
+
+export function AccountMenu() {
+  const { signedIn, email } = useApp((app) => app.identity)
+  const isReachable = useApp((app) => app.daemon.reachable)
+  const update = useApp((app) => app.update)
+  const setToolsOpen = useApp((app) => app.setToolsOpen)
+  const [callName, loadCallName] = useCallName()
+  const hasUpdate = update?.phase === 'ready' || update?.phase === 'staging'
+
+  useEffect(() => {
+    ombrel.account.takeSwitchNotice().then(
+      (notice) => notice && showActionToast(notice, 'warning'),
+      () => {},
+    )
+  }, [])
+
+  return (
+    <Menu
+      side="top"
+      align="start"
+      className="w-62"
+      onOpenChange={(open) => open && loadCallName()}
+      trigger={
+        <button
+          type="button"
+          aria-label={hasUpdate ? 'Account menu — update ready' : 'Account menu'}
+          className="group mt-auto flex min-h-11 items-center gap-2.5 rounded-md px-2 py-1.5 text-left max-sm:justify-center transition-colors hover:bg-ink/5 data-[state=open]:bg-ink/5"
+        >
+          <span className="relative grid size-7 shrink-0 place-items-center rounded-full bg-ink/10 text-sm font-semibold text-ink">
+            {(email ?? 'S').charAt(0).toUpperCase()}
+            <span
+              className={classes(
+                'absolute -right-px -bottom-px size-2.25 rounded-full border-2 border-canvas',
+                isReachable ? 'bg-success' : 'bg-faint',
+              )}
+            />
+          </span>
+          <span className="min-w-0 flex-1 max-sm:hidden">
+            <span className="block truncate">
+              {email ? callName || email : isReachable ? 'Signed out' : 'Offline'}
+            </span>
+            {hasUpdate && (
+              <span className="flex items-center gap-1 text-xs text-accent">
+                <RefreshCw size={11} aria-hidden /> Restart to update
+              </span>
+            )}
+          </span>
+          <ChevronUp
+            size={14}
+            aria-hidden
+            className="shrink-0 rotate-180 text-faint transition-transform group-data-[state=open]:rotate-0 max-sm:hidden"
+          />
+        </button>
+      }
+    >
+      {email && <MenuLabel>{email}</MenuLabel>}
+      {hasUpdate && <UpdateCard update={update} />}
+      {hasDialog('tools') && (
+        <MenuItem icon={<Settings size={15} />} onSelect={() => setToolsOpen(true)}>
+          Tools & agents
+        </MenuItem>
+      )}
+      <MenuItem icon={<CircleQuestionMark size={15} />} onSelect={() => void ombrel.tools.openWeb('/help')}>
+        Get help
+      </MenuItem>
+      <MenuSeparator />
+      {signedIn ? (
+        <MenuItem icon={<LogOut size={15} />} onSelect={logOut}>
+          Log out
+        </MenuItem>
+      ) : (
+        <MenuItem icon={<LogIn size={15} />} onSelect={signIn}>
+          Sign in
+        </MenuItem>
+      )}
+    </Menu>
+  )
+}
+
+/** How the user wants to be called; asked for again each time the menu opens, because it changes in the settings. */
+function useCallName() {
+  const [callName, setCallName] = useState('')
+  const load = () => {
+    ombrel.settings.getAssistant().then(
+      ({ addressAs }) => setCallName(addressAs.trim()),
+      () => {},
+    )
+  }
+  useEffect(load, [])
+  return [callName, load] as const
+}

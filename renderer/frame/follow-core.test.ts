@@ -1,0 +1,90 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import { installFakeCore } from '../testing/fake-core.ts'
+
+let core: ReturnType<typeof installFakeCore>
+let app: typeof import('../app/store.ts').useApp
+
+beforeEach(async () => {
+  vi.useFakeTimers()
+  vi.resetModules()
+  vi.stubGlobal('localStorage', { getItem: () => '1', setItem: () => {}, removeItem: () => {} })
+  core = installFakeCore({
+    'startup:status': () => ({ complete: false }),
+    'daemon:status': () => ({ reachable: false }),
+    'onboarding:complete': () => {},
+    'onboarding:needsRegate': () => true,
+  })
+  app = (await import('../app/store.ts')).useApp
+})
+
+const follow = async () => (await import('./follow-core.ts')).followCore()
+
+test('says that it is ready last, and that the onboarding was done', async () => {
+  const stop = await follow()
+  expect(core.asked.at(-1)).toBe('renderer-ready')
+  expect(core.asked).toContain('onboarding:complete')
+  await vi.advanceTimersByTimeAsync(0)
+  expect(app.getState()).toMatchObject({ onboarded: false, regate: true })
+
+  await vi.advanceTimersByTimeAsync(15_000)
+  expect(core.asked.filter((channel) => channel === 'daemon:status')).toHaveLength(1)
+  stop()
+  await vi.advanceTimersByTimeAsync(60_000)
+  expect(core.asked.filter((channel) => channel === 'daemon:status')).toHaveLength(1)
+})
+
+test('a new user has no onboarding to tell of', async () => {
+  app.setState({ onboarded: false })
+  await follow()
+  expect(core.asked).not.toContain('onboarding:complete')
+})
+
+test('goes where the core sends it', async () => {
+  await follow()
+  core.push('open-meeting-share', 'm1')
+  expect(app.getState()).toMatchObject({ view: 'meetings', selectedMeetingId: 'm1', shareMeetingSeed: 'm1' })
+  core.push('open-shared')
+  expect(app.getState()).toMatchObject({ view: 'wiki', wikiScopeSeed: 'shared', selectedMeetingId: null })
+  core.push('snap:ask', 'What is this?')
+  expect(app.getState().chatPrefill).toEqual({ text: 'What is this?' })
+  core.push('snap:ask', { text: 'And this?', images: ['data:'] })
+  expect(app.getState().chatPrefill).toEqual({ text: 'And this?', images: ['data:'] })
+  core.push('open-handoff', { meetingId: 'm1' })
+  expect(app.getState()).toMatchObject({ toolsOpen: true, toolsTab: 'agents', handoff: { meetingId: 'm1' } })
+})
+
+test('scrolls to the team once the settings are there', async () => {
+  await follow()
+  const scrollIntoView = vi.fn()
+  vi.stubGlobal('document', {
+    getElementById: (id: string) => (id === 'settings-team' ? { scrollIntoView } : null),
+  })
+  core.push('team:join-link', 'token')
+  expect(app.getState()).toMatchObject({ view: 'settings', pendingJoinToken: 'token' })
+  vi.advanceTimersByTime(299)
+  expect(scrollIntoView).not.toHaveBeenCalled()
+  vi.advanceTimersByTime(1)
+  expect(scrollIntoView).toHaveBeenCalled()
+})
+
+test.each([
+  [{ action: 'settings' as const, meetingId: 'm1' }, 'Open Settings', { view: 'settings' }],
+  [{ action: 'knowledge' as const }, 'Open Knowledge', { view: 'wiki' }],
+  [{ meetingId: 'm1' }, 'Open meeting', { view: 'meetings', selectedMeetingId: 'm1' }],
+])('a notice with %o offers "%s"', async (notice, label, place) => {
+  vi.stubGlobal('document', { getElementById: () => null })
+  await follow()
+  core.push('recording:notice', { text: 'Something happened.', ...notice })
+  expect(core.toasts).toMatchObject([{ text: 'Something happened.', tone: 'warning', action: { label } }])
+  core.toasts[0]!.action!.run()
+  expect(app.getState()).toMatchObject(place)
+})
+
+test('a notice about nothing else offers the live window', async () => {
+  core.answers['live:open'] = () => {}
+  await follow()
+  core.push('recording:notice', { text: 'The microphone is silent.' })
+  expect(core.toasts[0]?.action?.label).toBe('Live window')
+  core.toasts[0]!.action!.run()
+  expect(core.asked.at(-1)).toBe('live:open')
+})

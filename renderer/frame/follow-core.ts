@@ -1,0 +1,81 @@
+// What the main window asks the core for again and again, and what it does when the core pushes something to it.
+
+import type { RecordingNotice } from '../../src/shared/contract/recording.ts'
+import { useApp } from '../app/store.ts'
+import { showActionToast } from '../app/toast.tsx'
+import { ombrel } from '../ombrel.ts'
+
+const REFRESH_MS = 15_000
+
+/** Call it once the page's own listeners are in place; it answers the function that ends it. */
+export function followCore(): () => void {
+  const app = useApp.getState()
+  checkOnboarding()
+  void app.refreshStartup()
+  const refreshing = setInterval(() => void app.refreshConnection(), REFRESH_MS)
+
+  const subscriptions = [
+    app.subscribeStartup(),
+    app.subscribeLive(),
+    app.subscribeUpdate(),
+    ombrel.account.onConnectionsChanged(() => void app.refreshConnection()),
+    ombrel.win.onOpenChat(() => app.setView('chat')),
+    ombrel.win.onChatPreset((text) => app.sendToChat(text)),
+    ombrel.snap.onAsk((ask) =>
+      typeof ask === 'string' ? app.sendToChat(ask) : app.sendToChat(ask.text, ask.images),
+    ),
+    ombrel.palette.onOpenPage(({ wiki, relPath }) => app.openWikiPage(wiki, relPath)),
+    ombrel.share.onOpenShared(() =>
+      useApp.setState({ view: 'wiki', wikiScopeSeed: 'shared', selectedMeetingId: null }),
+    ),
+    ombrel.win.onOpenMeeting((id) => app.openMeeting(id)),
+    ombrel.win.onOpenMeetingShare((id) => app.openMeetingShare(id)),
+    ombrel.win.onOpenHandoff((handoff) => app.setToolsOpen(true, { tab: 'agents', handoff })),
+    ombrel.team.onJoinLink((token) => {
+      app.setPendingJoinToken(token)
+      showSettings('settings-team', 300)
+    }),
+    ombrel.win.onRecordingNotice((notice) => showActionToast(notice.text, 'warning', answerTo(notice))),
+    ombrel.win.onPermissionNudge((text) =>
+      showActionToast(text, 'warning', { label: 'Review', run: () => app.setView('settings') }),
+    ),
+  ]
+  void app.refreshUpdate()
+  // Only now: until this message the core holds back what it pushes to the main window.
+  ombrel.win.ready()
+
+  return () => {
+    clearInterval(refreshing)
+    for (const end of subscriptions) end()
+  }
+}
+
+/** The core learns that the onboarding is done, and tells whether a grant has been lost since. */
+function checkOnboarding() {
+  const { onboarded, regateOnboarding } = useApp.getState()
+  if (!onboarded) return
+  ombrel.onboarding.complete().catch(() => {})
+  ombrel.onboarding.needsRegate().then(
+    (needed) => needed && regateOnboarding(),
+    () => {},
+  )
+}
+
+/** What the user can do about a notice. */
+function answerTo({ action, meetingId }: RecordingNotice) {
+  const app = useApp.getState()
+  if (action === 'knowledge') return { label: 'Open Knowledge', run: () => app.setView('wiki') }
+  if (action === 'settings')
+    return { label: 'Open Settings', run: () => showSettings('settings-iphone', 250) }
+  if (action === 'network') {
+    return { label: 'For your IT team', run: () => void ombrel.tools.openWeb('/guides/network') }
+  }
+  if (meetingId) return { label: 'Open meeting', run: () => app.openMeeting(meetingId) }
+  return { label: 'Live window', run: () => void ombrel.live.open() }
+}
+
+/** The settings need a moment to appear before one of their sections can be scrolled to. */
+function showSettings(section: string, wait: number) {
+  useApp.getState().setView('settings')
+  setTimeout(() => document.getElementById(section)?.scrollIntoView({ block: 'start' }), wait)
+}

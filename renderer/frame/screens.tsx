@@ -1,0 +1,63 @@
+// The views and dialogs of the main window with their components. Whoever builds one names it in `app/built-screens.ts`
+// too; until then the panel of a view stays empty, and nothing offers to open a dialog.
+
+import {
+  BookOpen,
+  Calendar,
+  FolderOpen,
+  History,
+  House,
+  ListChecks,
+  type LucideIcon,
+  MessageCircle,
+  Settings,
+  Users,
+} from 'lucide-react'
+import type { ComponentType } from 'react'
+import type { WiredApp } from '../../src/shared/contract/connections.ts'
+import type { BuiltDialog, BuiltView } from '../app/built-screens.ts'
+import { type LateScreen, lateScreen } from '../app/late-screen.tsx'
+import type { View } from '../app/navigation.ts'
+import { Home } from '../home/home.tsx'
+
+interface ViewEntry {
+  view: View
+  label: string
+  icon: LucideIcon
+}
+
+/** In the order of the sidebar. */
+export const VIEWS: readonly ViewEntry[] = [
+  { view: 'home', label: 'Home', icon: House },
+  { view: 'chat', label: 'Chat', icon: MessageCircle },
+  { view: 'todos', label: 'To-dos', icon: ListChecks },
+  { view: 'meetings', label: 'Meetings', icon: Calendar },
+  { view: 'history', label: 'Dictation', icon: History },
+  { view: 'wiki', label: 'Knowledge', icon: BookOpen },
+  { view: 'workspaces', label: 'Workspaces', icon: FolderOpen },
+  // Only for those who administer a team.
+  { view: 'admin', label: 'Admin', icon: Users },
+  { view: 'settings', label: 'Settings', icon: Settings },
+]
+
+const BUILT: Record<BuiltView, ComponentType | LateScreen> = {
+  // Home is what the window opens with: its code comes with the frame.
+  home: Home,
+  todos: lateScreen(async () => (await import('../todos/todos.tsx')).Todos),
+  meetings: lateScreen(async () => (await import('../meetings/meetings.tsx')).Meetings),
+}
+
+export const SCREENS: Partial<Record<View, ComponentType | LateScreen>> = BUILT
+
+interface Dialogs {
+  /** Tools & Agents. */
+  tools: ComponentType
+  /** Sets up a recording. */
+  setup: ComponentType
+  /** Offers to give the installed AI applications Ombrel's memory. */
+  connectAgents: ComponentType<{ agents: WiredApp[]; onClose: () => void }>
+}
+
+export const DIALOGS: Pick<Dialogs, BuiltDialog> & Partial<Dialogs> = {
+  setup: lateScreen(async () => (await import('../meetings/setup/setup-modal.tsx')).SetupModal),
+}

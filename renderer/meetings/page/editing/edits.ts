@@ -1,0 +1,190 @@
+// The user's own words on the page: title, summary and notes. What was typed shows at once; when the core can't keep
+// it, the editor opens again with it, even if the page shows another meeting by then.
+
+import { mergeNotes } from '../../../../src/shared/merge-notes.ts'
+import { useApp } from '../../../app/store.ts'
+import { showActionToast } from '../../../app/toast.tsx'
+import { ombrel } from '../../../ombrel.ts'
+import { notesCache, remember } from '../meeting-cache.ts'
+import { flagSaveError, type Page, showMeeting, shows, usePage } from '../page-state.ts'
+import { forgetEdits, keepEdits, type UnsavedEdits, unsavedEdits } from './unsaved-edits.ts'
+
+const SAVE_AFTER_MS = 600
+
+/** The editors in which something waits for the user's return to a meeting. */
+export function openEdits(id: string): Partial<Page> {
+  const edits = unsavedEdits(id)
+  if (edits.notesBefore !== undefined) remember(notesCache, id, edits.notesBefore)
+  return editorsWith(edits)
+}
+
+function editorsWith({ notesBefore: _, ...edits }: UnsavedEdits): Partial<Page> {
+  return edits.notes === undefined ? edits : { ...edits, hasUnsavedNotes: true, isEditingNotes: true }
+}
+
+function returnEdit(id: string, edits: UnsavedEdits, sentence: string) {
+  keepEdits(id, edits)
+  if (shows(id)) {
+    usePage.setState(editorsWith(edits))
+    flagSaveError(sentence)
+    return
+  }
+  const open = () => useApp.getState().openMeeting(id)
+  showActionToast(sentence, 'error', { label: 'Open meeting', run: open })
+}
+
+/** Somebody who went on writing while the core was asked keeps what stands in the editor now. */
+function latest<E extends 'summaryEdit' | 'notes'>(id: string, editor: E) {
+  return shows(id) ? usePage.getState()[editor] : null
+}
+
+export function editTitle(): void {
+  const { meeting, refusedTitle } = usePage.getState()
+  if (!meeting) return
+  usePage.setState({ titleEdit: { original: meeting.title, text: refusedTitle ?? meeting.title } })
+}
+
+export function typeTitle(text: string): void {
+  const { titleEdit } = usePage.getState()
+  if (titleEdit) usePage.setState({ titleEdit: { ...titleEdit, text } })
+}
+
+export function cancelTitle(): void {
+  const { id } = usePage.getState()
+  if (id) forgetEdits(id, ['refusedTitle'])
+  usePage.setState({ titleEdit: null, refusedTitle: null })
+}
+
+export async function saveTitle(): Promise<void> {
+  const { meeting, titleEdit } = usePage.getState()
+  if (!meeting || !titleEdit) return
+  cancelTitle()
+  const title = titleEdit.text.trim()
+  // An editor that nobody typed in saves nothing: the title may have become a better one meanwhile.
+  if (!title || title === meeting.title || titleEdit.text === titleEdit.original) return
+
+  showMeeting({ ...meeting, title })
+  try {
+    await ombrel.meetings.setTitle(meeting.id, title)
+  } catch {
+    const now = usePage.getState().meeting
+    if (now?.id === meeting.id && now.title === title) showMeeting({ ...now, title: meeting.title })
+    returnEdit(
+      meeting.id,
+      { refusedTitle: titleEdit.text },
+      "Couldn't save the new title — it's still the old one. Try again.",
+    )
+  }
+}
+
+export function editSummary(): void {
+  const text = usePage.getState().meeting?.summary ?? ''
+  usePage.setState({ summaryEdit: { original: text, text } })
+}
+
+export function typeSummary(text: string): void {
+  const { id, summaryEdit: before } = usePage.getState()
+  if (!id || !before) return
+  const summaryEdit = { ...before, text }
+  usePage.setState({ summaryEdit })
+  keepEdits(id, { summaryEdit })
+}
+
+export function cancelSummary(): void {
+  const { id } = usePage.getState()
+  if (id) forgetEdits(id, ['summaryEdit'])
+  usePage.setState({ summaryEdit: null })
+}
+
+export async function saveSummary(): Promise<void> {
+  const { meeting, summaryEdit } = usePage.getState()
+  if (!meeting || !summaryEdit) return
+  const summary = summaryEdit.text.trim()
+  // Better minutes may have come while the editor was open. They are only replaced by what somebody typed, for a text
+  // that is saved here counts as the user's own and is never written again.
+  if (summary === (meeting.summary ?? '') || summaryEdit.text === summaryEdit.original) return cancelSummary()
+
+  usePage.setState({ summaryEdit: null })
+  showMeeting({ ...meeting, summary: summary || undefined, summaryDraft: undefined })
+  try {
+    await ombrel.meetings.setSummary(meeting.id, summary)
+    if (unsavedEdits(meeting.id).summaryEdit?.text === summaryEdit.text)
+      forgetEdits(meeting.id, ['summaryEdit'])
+  } catch {
+    const now = usePage.getState().meeting
+    if (now?.id === meeting.id && (now.summary ?? '') === summary) {
+      showMeeting({ ...now, summary: meeting.summary, summaryDraft: meeting.summaryDraft })
+    }
+    // It was opened again with the text that could not be saved, which is still an edit.
+    const { text } = latest(meeting.id, 'summaryEdit') ?? summaryEdit
+    returnEdit(
+      meeting.id,
+      { summaryEdit: { ...summaryEdit, text } },
+      "Couldn't save the summary edit. Your text is kept in the editor — try again.",
+    )
+  }
+}
+
+export function editNotes(): void {
+  usePage.setState({ isEditingNotes: true })
+}
+
+let waitingSave: ReturnType<typeof setTimeout>
+
+export function typeNotes(notes: string): void {
+  const { id } = usePage.getState()
+  usePage.setState({ notes, hasUnsavedNotes: true })
+  if (id) keepEdits(id, { notes, notesBefore: unsavedEdits(id).notesBefore ?? notesCache.get(id) })
+  clearTimeout(waitingSave)
+  waitingSave = setTimeout(storeNotes, SAVE_AFTER_MS)
+}
+
+export async function saveNotes(): Promise<void> {
+  usePage.setState({ isEditingNotes: false })
+  await storeNotes()
+}
+
+async function storeNotes(): Promise<void> {
+  clearTimeout(waitingSave)
+  const { id, notes, hasUnsavedNotes } = usePage.getState()
+  if (!id || notes === null || !hasUnsavedNotes) return
+  usePage.setState({ hasUnsavedNotes: false })
+  const before = notesCache.get(id) ?? ''
+  remember(notesCache, id, notes)
+  try {
+    await ombrel.recording.saveNotes(id, notes)
+    const unsaved = unsavedEdits(id).notes
+    if (unsaved === notes) forgetEdits(id, ['notes', 'notesBefore'])
+    else if (unsaved !== undefined) keepEdits(id, { notesBefore: notes })
+  } catch {
+    if (notesCache.get(id) === notes) remember(notesCache, id, before)
+    returnEdit(
+      id,
+      { notes: latest(id, 'notes') ?? notes },
+      "Couldn't save your notes. They're kept in the editor — try again.",
+    )
+  }
+}
+
+/** Takes over what another window makes of the notes. */
+export function takeChangedNotes({ id, text }: { id: string; text: string }): void {
+  const { notes, hasUnsavedNotes } = usePage.getState()
+  if (!shows(id)) return
+  const before = notesCache.get(id) ?? ''
+  remember(notesCache, id, text)
+  const present = hasUnsavedNotes ? mergeNotes(before, notes ?? '', text) : text
+  usePage.setState({ notes: present })
+  if (hasUnsavedNotes) keepEdits(id, { notes: present, notesBefore: text })
+}
+
+/** Reads the notes of a meeting that was just opened. */
+export async function loadNotes(id: string): Promise<void> {
+  const before = notesCache.get(id)
+  try {
+    const text = await ombrel.recording.readNotes(id)
+    // What was saved in the meantime, here or in another window, is newer.
+    if (notesCache.get(id) === before) takeChangedNotes({ id, text })
+  } catch {
+    if (shows(id)) usePage.setState(({ notes }) => ({ notes: notes ?? '' }))
+  }
+}

@@ -1,0 +1,52 @@
+import { useEffect, useMemo, useState } from 'react'
+import type { MeetingRecord } from '../../../../src/shared/contract/meetings.ts'
+import { BotAvatar } from '../../../avatar/bot-avatar.tsx'
+import { KeyCap } from '../../../ui/key-cap.tsx'
+import { useFocusBack } from '../../../ui/use-focus-back.ts'
+import { askContext } from './ask-context.ts'
+import { AssistPanel } from './ask-panel.tsx'
+
+/** Invites to ask about the meeting, and makes room for the panel that answers. */
+export function AskCard({ meeting }: { meeting: MeetingRecord }) {
+  const [isOpen, setOpen] = useState(false)
+  const opener = useFocusBack<HTMLButtonElement>(isOpen)
+  const context = useMemo(() => askContext(meeting), [meeting])
+
+  useEffect(() => {
+    const toggle = (event: KeyboardEvent) => {
+      if (!(event.metaKey || event.ctrlKey) || event.key.toLowerCase() !== 'j') return
+      event.preventDefault()
+      setOpen((wasOpen) => !wasOpen)
+    }
+    window.addEventListener('keydown', toggle)
+    return () => window.removeEventListener('keydown', toggle)
+  }, [])
+
+  if (isOpen) {
+    return (
+      <AssistPanel
+        context={context}
+        onClose={() => setOpen(false)}
+        meetingId={meeting.id}
+        meetingTitle={meeting.title}
+      />
+    )
+  }
+  return (
+    <button
+      ref={opener}
+      type="button"
+      onClick={() => setOpen(true)}
+      className="flex w-full items-center gap-2.5 rounded-xl bg-card px-3 py-2 text-left shadow-float transition-colors hover:bg-ink/4"
+    >
+      <BotAvatar size={18} />
+      <span className="min-w-0 flex-1">
+        <span className="block truncate text-ink">Ask Ombrel about this meeting</span>
+        <span className="block truncate text-sm text-faint">
+          She was there — summaries, follow-ups, action items
+        </span>
+      </span>
+      <KeyCap>⌘J</KeyCap>
+    </button>
+  )
+}

@@ -1,0 +1,171 @@
+import { CornerDownLeft, ExternalLink } from 'lucide-react'
+import { useEffect, useRef, useState } from 'react'
+import { hasLanded } from '../../../../src/shared/contract/to-come.ts'
+import { QUICK } from '../../../../src/shared/meeting-prompts.ts'
+import { hasDialog } from '../../../app/built-screens.ts'
+import { useCopy } from '../../../app/use-copy.ts'
+import { BotAvatar } from '../../../avatar/bot-avatar.tsx'
+import { Markdown } from '../../../markdown/markdown.tsx'
+import { Button } from '../../../ui/button.tsx'
+import { classes } from '../../../ui/classes.ts'
+import { isSubmitEnter } from '../../../ui/submit-enter.ts'
+import { handOffToAgent } from '../hand-off/hand-off.ts'
+import { type Asked, ask, clearThread, isRunning, retry, useThread } from './asking.ts'
+
+interface AssistPanelProps {
+  /** The meeting as the model reads it. */
+  context: string
+  onClose: () => void
+  meetingId: string
+  meetingTitle?: string
+}
+
+/** Answers questions about the meeting. */
+export function AssistPanel({ context, onClose, meetingId, meetingTitle }: AssistPanelProps) {
+  const asked = useThread((thread) => thread.asked)
+  const [text, setText] = useState('')
+  const box = useRef<HTMLInputElement>(null)
+  const isBusy = asked.some(isRunning)
+  const about = { context, title: meetingTitle }
+
+  const submit = (question: string) => {
+    if (isBusy || !question.trim()) return
+    setText('')
+    void ask(question, about)
+  }
+
+  useEffect(() => box.current?.focus(), [])
+  useEffect(() => clearThread, [])
+  useEffect(() => {
+    const closeOnEscape = (event: KeyboardEvent) => event.key === 'Escape' && !event.isComposing && onClose()
+    window.addEventListener('keydown', closeOnEscape)
+    return () => window.removeEventListener('keydown', closeOnEscape)
+  }, [onClose])
+
+  return (
+    <section aria-label="Ask Ombrel about this meeting" className="rounded-xl bg-card p-3 shadow-float">
+      <div className="flex items-center gap-2.5">
+        <BotAvatar size={18} />
+        <input
+          ref={box}
+          aria-label="Your question"
+          placeholder="Ask Ombrel about this meeting…"
+          value={text}
+          onChange={(event) => setText(event.target.value)}
+          onKeyDown={(event) => isSubmitEnter(event) && submit(text)}
+          className="h-7 min-w-0 flex-1 bg-transparent text-read text-ink outline-none"
+        />
+        <Button variant="quiet" size="sm" title="Close (esc)" onClick={onClose}>
+          esc
+        </Button>
+      </div>
+      {asked.length > 0 && <Thread asked={asked} onRetry={(item) => retry(item, about)} />}
+      <div className="mt-3 flex flex-wrap items-center gap-1.5">
+        {QUICK.map(({ label, prompt }) => (
+          <Button key={label} size="sm" disabled={isBusy} onClick={() => submit(prompt)}>
+            {label}
+          </Button>
+        ))}
+        {text.trim() && (
+          <Button
+            variant="primary"
+            size="sm"
+            disabled={isBusy}
+            icon={<CornerDownLeft size={12} />}
+            onClick={() => submit(text)}
+            className="ml-auto"
+          >
+            Ask
+          </Button>
+        )}
+      </div>
+      {CAN_HAND_OFF && <HandOffButton meetingId={meetingId} title={meetingTitle} />}
+    </section>
+  )
+}
+
+function Thread({ asked, onRetry }: { asked: Asked[]; onRetry: (item: Asked) => void }) {
+  const list = useRef<HTMLOListElement>(null)
+  // biome-ignore lint/correctness/useExhaustiveDependencies: each question and each answer makes the thread longer
+  useEffect(() => {
+    const frame = requestAnimationFrame(() => list.current?.scrollTo({ top: list.current.scrollHeight }))
+    return () => cancelAnimationFrame(frame)
+  }, [asked])
+  return (
+    <ol ref={list} className="mt-3 max-h-[38vh] space-y-4 overflow-y-auto border-t border-line pt-3">
+      {asked.map((item) => (
+        <li key={item.id} className="group">
+          <div className="mb-1 flex items-start gap-3">
+            <p className="min-w-0 flex-1 font-semibold wrap-anywhere text-ink select-text">{item.question}</p>
+            {item.answer !== undefined && <CopyAnswer text={item.answer} />}
+          </div>
+          {item.answer !== undefined && <Markdown content={item.answer} />}
+          {item.error && (
+            <p role="alert" className="text-muted">
+              {item.error}{' '}
+              <button type="button" onClick={() => onRetry(item)} className="text-ink underline">
+                Retry
+              </button>
+            </p>
+          )}
+          {isRunning(item) && (
+            <p role="status" className="animate-breathe text-muted">
+              Thinking…
+            </p>
+          )}
+        </li>
+      ))}
+    </ol>
+  )
+}
+
+const COPIED_SHOWN_MS = 1800
+
+function CopyAnswer({ text }: { text: string }) {
+  const [isCopied, copy] = useCopy(() => text, { shownMs: COPIED_SHOWN_MS })
+  return (
+    <Button
+      variant="quiet"
+      size="sm"
+      onClick={copy}
+      className={classes(
+        '-my-0.5',
+        !isCopied && 'opacity-0 group-hover:opacity-100 focus-visible:opacity-100',
+      )}
+    >
+      {isCopied ? 'Copied ✓' : 'Copy'}
+    </Button>
+  )
+}
+
+const CAN_HAND_OFF = hasLanded('agents:list') && hasLanded('assist:openAgent') && hasDialog('tools')
+const HINT_SHOWN_MS = 4000
+
+function HandOffButton({ meetingId, title }: { meetingId: string; title?: string }) {
+  const [hint, setHint] = useState<string | null>(null)
+  useEffect(() => {
+    if (!hint) return
+    const timer = setTimeout(() => setHint(null), HINT_SHOWN_MS)
+    return () => clearTimeout(timer)
+  }, [hint])
+  return (
+    <>
+      <button
+        type="button"
+        onClick={async () => setHint(await handOffToAgent(meetingId, title))}
+        className="mt-3 flex w-full items-center justify-between gap-3 rounded-lg border border-line px-3 py-2 text-left hover:bg-ink/4"
+      >
+        <span>
+          <span className="block text-ink">Search across meetings or the web</span>
+          <span className="block text-sm text-faint">Open in Claude for deeper research</span>
+        </span>
+        <ExternalLink size={14} aria-hidden className="text-faint" />
+      </button>
+      {hint && (
+        <p role="status" className="mt-2 text-sm text-muted">
+          {hint}
+        </p>
+      )}
+    </>
+  )
+}

@@ -1,0 +1,80 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import type { ChatMessage } from '../../../../src/shared/contract/assistant.ts'
+import { installFakeCore } from '../../../testing/fake-core.ts'
+
+const about = { context: 'MEETING: Harbour pilot', title: 'Harbour pilot' }
+let core: ReturnType<typeof installFakeCore>
+let thread: typeof import('./asking.ts')
+let sent: ChatMessage[]
+let logged: string[][]
+
+beforeEach(async () => {
+  vi.resetModules()
+  logged = []
+  core = installFakeCore({
+    'assist:chat': (messages) => {
+      sent = messages
+      const question = String(messages.at(-1)?.content)
+      if (question.includes('fail')) throw new Error('HTTP 500')
+      return question.includes('silence') ? '' : `About ${question}`
+    },
+    'bot:logExchange': (...exchange) => void logged.push(exchange),
+  })
+  thread = await import('./asking.ts')
+})
+
+const asked = () => thread.useThread.getState().asked
+
+test('the last three answered questions go along with the next', async () => {
+  for (const question of ['one', 'two', 'fail', 'three', 'silence', ' ']) await thread.ask(question, about)
+  await thread.ask(' 谁负责？ ', about)
+  expect(sent.map(({ content }) => content)).toEqual([
+    expect.stringContaining('You are Ombrel'),
+    'MEETING CONTEXT:\nMEETING: Harbour pilot',
+    'two',
+    'About QUESTION: two',
+    'three',
+    'About QUESTION: three',
+    'silence',
+    '(no answer)',
+    'QUESTION: 谁负责？',
+  ])
+  expect(logged.map(([where]) => where)).toEqual([
+    ...Array(3).fill('asked on the meeting page "Harbour pilot"'),
+    '会议《Harbour pilot》页面提问',
+  ])
+})
+
+test('one question at a time; one that failed can be asked again at the end', async () => {
+  await thread.ask('fail', about)
+  const slow = Promise.withResolvers<string>()
+  core.answers['assist:chat'] = () => slow.promise
+  const running = thread.ask('one', about)
+  await thread.ask('two', about)
+  thread.retry(asked()[0]!, about)
+  expect(asked().map(({ question }) => question)).toEqual(['fail', 'one'])
+  slow.resolve('Answer')
+  await running
+  thread.retry(asked()[0]!, about)
+  expect(asked().map(({ question }) => question)).toEqual(['one', 'fail'])
+})
+
+test('an answer to a closed panel is only kept in the conversation', async () => {
+  const running = thread.ask('one', about)
+  thread.clearThread()
+  await running
+  expect(asked()).toEqual([])
+  expect(logged).toHaveLength(1)
+})
+
+test.each([
+  ['HTTP 429', "That's a lot of questions at once — give it a moment and try again."],
+  ['fetch failed', "Couldn't reach the assistant — check your connection."],
+  ['HTTP 500', 'The assistant hit an error — try again.'],
+])('a failure "%s" is told in words', async (message, expected) => {
+  core.answers['assist:chat'] = () => {
+    throw new Error(message)
+  }
+  await thread.ask('one', about)
+  expect(asked()[0]!.error).toBe(expected)
+})

@@ -1,0 +1,86 @@
+// The questions that the user asks about the meeting, and their answers. They last as long as the panel is open.
+
+import { create } from 'zustand'
+import type { ChatMessage } from '../../../../src/shared/contract/assistant.ts'
+import { SYSTEM } from '../../../../src/shared/meeting-prompts.ts'
+import { errMsg, hasCjk } from '../../../../src/shared/text.ts'
+import { ombrel } from '../../../ombrel.ts'
+import { fitContext } from './ask-context.ts'
+
+export interface Asked {
+  id: string
+  question: string
+  /** Neither this nor `error`: the answer is being written. */
+  answer?: string
+  error?: string
+}
+
+export const useThread = create<{ asked: Asked[] }>(() => ({ asked: [] }))
+
+export const isRunning = ({ answer, error }: Asked) => answer === undefined && error === undefined
+
+export function clearThread(): void {
+  useThread.setState({ asked: [] })
+}
+
+const EARLIER_MESSAGES = 6
+
+export async function ask(typed: string, about: { context: string; title?: string }): Promise<void> {
+  const question = typed.trim()
+  const earlier = useThread.getState().asked
+  if (!question || earlier.some(isRunning)) return
+  const id = crypto.randomUUID()
+  useThread.setState({ asked: [...earlier, { id, question }] })
+
+  const messages: ChatMessage[] = [
+    { role: 'system', content: SYSTEM },
+    { role: 'user', content: `MEETING CONTEXT:\n${fitContext(about.context)}` },
+    ...earlier.flatMap(exchange).slice(-EARLIER_MESSAGES),
+    { role: 'user', content: `QUESTION: ${question}` },
+  ]
+  try {
+    const answer = await ombrel.assist.chat(messages)
+    settle(id, { answer: answer || '(no answer)' })
+    if (answer) ombrel.bot.logExchange(place(question, about.title), question, answer).catch(() => {})
+  } catch (error) {
+    settle(id, { error: assistErrorText(error) })
+  }
+}
+
+/** Asks a question that failed once more, now as the latest. */
+export function retry({ id, question }: Asked, about: { context: string; title?: string }): void {
+  if (useThread.getState().asked.some(isRunning)) return
+  useThread.setState(({ asked }) => ({ asked: asked.filter((other) => other.id !== id) }))
+  void ask(question, about)
+}
+
+function exchange({ question, answer }: Asked): ChatMessage[] {
+  if (answer === undefined) return []
+  return [
+    { role: 'user', content: question },
+    { role: 'assistant', content: answer },
+  ]
+}
+
+/** The panel may have been closed meanwhile: then there is nothing to settle. */
+function settle(id: string, outcome: Partial<Asked>) {
+  useThread.setState(({ asked }) => ({
+    asked: asked.map((item) => (item.id === id ? { ...item, ...outcome } : item)),
+  }))
+}
+
+/** Where the conversation with the assistant says that the question was asked. */
+function place(question: string, title?: string): string {
+  return hasCjk(question)
+    ? `会议《${title || '未命名'}》页面提问`
+    : `asked on the meeting page "${title || 'untitled'}"`
+}
+
+function assistErrorText(error: unknown): string {
+  const reason = errMsg(error).toLowerCase()
+  if (/429|rate/.test(reason)) return "That's a lot of questions at once — give it a moment and try again."
+  if (/fetch|network|timeout|abort/.test(reason)) {
+    return "Couldn't reach the assistant — check your connection."
+  }
+  return 'The assistant hit an error — try again.'
+}

@@ -1,0 +1,112 @@
+import { ArrowRight, Plus, StickyNote } from 'lucide-react'
+import { useEffect, useState } from 'react'
+import type { Todo } from '../../src/shared/contract/tasks.ts'
+import { useApp } from '../app/store.ts'
+import { Section } from '../ui/titled-section.tsx'
+import { useFocusBack } from '../ui/use-focus-back.ts'
+import { useNow } from '../ui/use-now.ts'
+import { NOTE_PAPER, Note } from './note.tsx'
+import { NoteBox } from './note-box.tsx'
+import { stripNotes } from './note-labels.ts'
+import { addNote, followTodos, usePad } from './pad.ts'
+
+const GRID = 'grid grid-cols-[repeat(auto-fill,minmax(150px,1fr))] gap-2.5'
+/** A button that stands among the notes. */
+const BLANK_NOTE =
+  'flex items-center justify-center gap-1.5 rounded-lg border border-dashed border-ink/20 text-muted transition-colors hover:border-ink/40 hover:text-ink'
+
+/** The user's to-dos as sticky notes: the whole pad, or on Home a strip of the newest. */
+export function StickyPad({ variant = 'full' }: { variant?: 'strip' | 'full' }) {
+  const todos = usePad((pad) => pad.todos)
+  useEffect(followTodos, [])
+  if (!todos) return null
+  return variant === 'strip' ? <Strip todos={todos} /> : <WholePad todos={todos} />
+}
+
+function Strip({ todos }: { todos: Todo[] }) {
+  const now = useNow()
+  const setView = useApp((app) => app.setView)
+  const { shown, more } = stripNotes(todos, now)
+  if (!shown.length) return null
+  return (
+    <Section label="Pad" aside="The rest live in To-dos.">
+      <div className={GRID}>
+        {shown.map((todo) => (
+          <Note key={todo.id} todo={todo} now={now} isBrief />
+        ))}
+        <button
+          type="button"
+          title="Open To-dos"
+          onClick={() => setView('todos')}
+          className={`${BLANK_NOTE} min-h-10`}
+        >
+          {more > 0 ? `+${more} more` : 'All to-dos'}
+          <ArrowRight size={13} aria-hidden />
+        </button>
+      </div>
+    </Section>
+  )
+}
+
+function WholePad({ todos }: { todos: Todo[] }) {
+  const now = useNow()
+  return (
+    <Section
+      label="Pad"
+      icon={<StickyNote size={15} aria-hidden className="text-muted" />}
+      aside="Things you said you'd do. Tell Ombrel, or jot one here."
+    >
+      <div className={GRID}>
+        {todos.map((todo) => (
+          <Note key={todo.id} todo={todo} now={now} />
+        ))}
+        <NewNote isFirst={todos.length === 0} />
+      </div>
+    </Section>
+  )
+}
+
+function NewNote({ isFirst }: { isFirst: boolean }) {
+  /** null while the card is closed. */
+  const [text, setText] = useState<string | null>(null)
+  /** What the core did not take. It stays in the card, which would otherwise send it whenever it is left. */
+  const [refused, setRefused] = useState('')
+  const opener = useFocusBack<HTMLButtonElement>(text !== null)
+
+  async function save() {
+    setText(null)
+    const typed = text?.trim()
+    if (!typed || (await addNote(typed))) return
+    setRefused(typed)
+    // By now the next note may have been begun.
+    setText((begun) => (begun ? `${typed}\n${begun}` : typed))
+  }
+
+  if (text === null) {
+    return (
+      <button
+        ref={opener}
+        type="button"
+        title="Add a sticky note"
+        onClick={() => setText('')}
+        className={`${BLANK_NOTE} min-h-28`}
+      >
+        <Plus size={16} aria-hidden />
+        {isFirst && 'First note'}
+      </button>
+    )
+  }
+  return (
+    <div className={`flex min-h-28 flex-col rounded-lg p-3 ${NOTE_PAPER[0]}`}>
+      <NoteBox
+        text={text}
+        placeholder="What needs doing?"
+        isRefused={text !== '' && text === refused}
+        onType={setText}
+        onSave={save}
+        onCancel={() => setText(null)}
+      />
+      <p className="mt-auto pt-2 text-xs text-muted">Enter to pin · Esc to toss</p>
+    </div>
+  )
+}

@@ -1,0 +1,32 @@
+import { useEffect, useState } from 'react'
+import type { WiredApp } from '../../../src/shared/contract/connections.ts'
+import { hasDialog } from '../../app/built-screens.ts'
+import { readFlag, writeFlag } from '../../app/remembered.ts'
+import { ombrel } from '../../ombrel.ts'
+
+// The dialog sets it too, when the user connects the applications or skips the offer.
+const PROMPTED = 'ombrel.mcpConnectPrompted'
+const WAIT_MS = 4000
+
+/** The AI applications of this machine, when it is time to offer them Ombrel's memory: once, soon after the onboarding. */
+export function useAgentOffer(onboarded: boolean) {
+  const [agents, setAgents] = useState<WiredApp[] | null>(null)
+
+  useEffect(() => {
+    // A storage that can't be read would otherwise bring the offer back at every start.
+    if (!onboarded || !hasDialog('connectAgents') || readFlag(PROMPTED, true)) return
+    let isCurrent = true
+    const timer = setTimeout(async () => {
+      const found = await ombrel.agents.list().catch(() => null)
+      if (!isCurrent || !found) return
+      if (found.some((agent) => agent.installed && !agent.connected)) setAgents(found)
+      else writeFlag(PROMPTED, true)
+    }, WAIT_MS)
+    return () => {
+      isCurrent = false
+      clearTimeout(timer)
+    }
+  }, [onboarded])
+
+  return { agents, closeOffer: () => setAgents(null) }
+}

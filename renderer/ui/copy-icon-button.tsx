@@ -1,0 +1,37 @@
+import { Check, Copy } from 'lucide-react'
+import { showActionToast } from '../app/toast.tsx'
+import { useCopy } from '../app/use-copy.ts'
+import { classes } from './classes.ts'
+import { IconButton } from './icon-button.tsx'
+
+const COPIED_SHOWN_MS = 1200
+
+interface CopyIconButtonProps {
+  getText: () => string
+  title: string
+  className?: string
+}
+
+/** Shows while the pointer is over the element with the class `group` around it. */
+export function CopyIconButton({ getText, title, className }: CopyIconButtonProps) {
+  const [isCopied, copy] = useCopy(getText, {
+    shownMs: COPIED_SHOWN_MS,
+    onFailure: () => showActionToast("Couldn't copy", 'error'),
+  })
+  return (
+    <IconButton
+      label={title}
+      size="sm"
+      icon={isCopied ? <Check size={13} /> : <Copy size={13} />}
+      onClick={(event) => {
+        // What it lies on may open an editor.
+        event.stopPropagation()
+        copy()
+      }}
+      className={classes(
+        !isCopied && 'opacity-0 group-hover:opacity-100 focus-visible:opacity-100',
+        className,
+      )}
+    />
+  )
+}

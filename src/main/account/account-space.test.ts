@@ -1,0 +1,161 @@
+import {
+  existsSync,
+  lstatSync,
+  mkdirSync,
+  readdirSync,
+  readFileSync,
+  readlinkSync,
+  rmSync,
+  symlinkSync,
+  writeFileSync,
+} from 'node:fs'
+import { dirname, join } from 'node:path'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { useBareDesktop } from '../../testing/bare-desktop.ts'
+import { useFreshHome } from '../../testing/fresh-home.ts'
+import { dataPath } from '../foundation/data-folder.ts'
+import {
+  activeSpace,
+  adoptLocalSpace,
+  ensureUserSpaces,
+  reconcileUserSpace,
+  spaceFor,
+  switchSpace,
+} from './account-space.ts'
+
+const application = { relaunch: vi.fn(), exit: vi.fn() }
+
+useFreshHome()
+useBareDesktop({ application })
+beforeEach(() => {
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+})
+afterEach(() => {
+  vi.restoreAllMocks()
+  vi.useRealTimers()
+})
+
+const signedIn = (userId?: string) => ({ signedIn: true, userId })
+
+function write(path: string, text: string): void {
+  mkdirSync(dirname(dataPath(path)), { recursive: true })
+  writeFileSync(dataPath(path), text)
+}
+const read = (path: string) => readFileSync(dataPath(path), 'utf8')
+const linkOf = (entry: string) => readlinkSync(dataPath(entry))
+
+test('an account id becomes a safe folder name of its own', () => {
+  expect(spaceFor({ signedIn: false, userId: 'kim' })).toBe('local')
+  for (const id of [undefined, '  ', 'local', '..', '.hidden']) expect(spaceFor(signedIn(id))).toBe('local')
+  expect(spaceFor(signedIn(' a/b c\\é@x.co '))).toBe('a_b_c__@x.co')
+  expect(spaceFor(signedIn('x'.repeat(200)))).toBe('x'.repeat(120))
+})
+
+test('a space name that could lead elsewhere is not believed', () => {
+  for (const [text, space] of Object.entries({
+    ' kim \n': 'kim',
+    '': 'local',
+    '../x': 'local',
+    'a/b': 'local',
+  })) {
+    write('users/.active', text)
+    expect(activeSpace()).toBe(space)
+  }
+})
+
+test('the first start moves older folders into the space and links to them', () => {
+  write('wiki/default/page.md', 'mine')
+  write('HEARTBEAT.md', 'check the mail')
+  ensureUserSpaces()
+  ensureUserSpaces()
+  expect(read('users/local/wiki/default/page.md')).toBe('mine')
+  expect([read('wiki/default/page.md'), read('HEARTBEAT.md')]).toEqual(['mine', 'check the mail'])
+  expect([linkOf('wiki'), linkOf('bot')]).toEqual(['users/local/wiki', 'users/local/bot'])
+  expect(readdirSync(dataPath('bot'))).toEqual([])
+  expect(read('users/.active')).toBe('local\n')
+})
+
+test('accounts that take turns each find their own work', () => {
+  ensureUserSpaces()
+  expect(switchSpace('kim')).toBe(true)
+  write('bot/todos.json', 'of kim')
+  expect(switchSpace('lee')).toBe(true)
+  expect(existsSync(dataPath('bot', 'todos.json'))).toBe(false)
+  expect(switchSpace('lee')).toBe(false)
+  expect(switchSpace('kim')).toBe(true)
+  expect(read('bot/todos.json')).toBe('of kim')
+})
+
+test('what was written over a link stays with the account that was active', () => {
+  switchSpace('kim')
+  write('memory/old.md', 'old')
+  write('HEARTBEAT.md', 'old')
+  rmSync(dataPath('memory'))
+  rmSync(dataPath('HEARTBEAT.md'))
+  write('memory/new.md', 'new')
+  write('HEARTBEAT.md', 'new')
+  switchSpace('lee')
+  expect(readdirSync(dataPath('memory'))).toEqual([])
+
+  expect(read('users/kim/memory/new.md')).toBe('new')
+  expect(read('users/kim/HEARTBEAT.md')).toBe('new')
+  const kept = readdirSync(dataPath('users', 'kim')).filter((name) => /^memory\.before-\d+$/.test(name))
+  expect(kept.map((name) => read(`users/kim/${name}/old.md`))).toEqual(['old'])
+})
+
+test('data that the user keeps elsewhere is reached through the space', () => {
+  const elsewhere = join(process.env.HOME!, 'Documents')
+  mkdirSync(join(elsewhere, 'wiki'), { recursive: true })
+  mkdirSync(join(elsewhere, 'memory'))
+  writeFileSync(join(elsewhere, 'wiki', 'page.md'), 'mine')
+  writeFileSync(join(elsewhere, 'memory', 'kim.md'), 'Kim')
+  mkdirSync(dataPath())
+  symlinkSync(join(elsewhere, 'wiki'), dataPath('wiki'))
+  symlinkSync('../Documents/memory', dataPath('memory'))
+  symlinkSync('/gone', dataPath('data'))
+  ensureUserSpaces()
+  expect([linkOf('wiki'), linkOf('memory'), linkOf('data')]).toEqual([
+    'users/local/wiki',
+    'users/local/memory',
+    'users/local/data',
+  ])
+  expect([read('wiki/page.md'), read('memory/kim.md')]).toEqual(['mine', 'Kim'])
+  expect(lstatSync(dataPath('users', 'local', 'wiki')).isSymbolicLink()).toBe(true)
+
+  // An external disk that is not there today must not keep the other links from being laid.
+  rmSync(elsewhere, { recursive: true })
+  rmSync(dataPath('bot'))
+  ensureUserSpaces()
+  expect(linkOf('bot')).toBe('users/local/bot')
+  expect(console.error).not.toHaveBeenCalled()
+})
+
+test('a first sign-in takes the work done while signed out along', () => {
+  ensureUserSpaces()
+  write('bot/todos.json', 'milk')
+  expect(reconcileUserSpace({ signedIn: false })).toBe('unchanged')
+  expect(reconcileUserSpace(signedIn('kim'), { allowSwitch: false })).toBe('adopted')
+  expect([activeSpace(), read('bot/todos.json'), linkOf('bot')]).toEqual(['kim', 'milk', 'users/kim/bot'])
+  expect(reconcileUserSpace(signedIn('kim'))).toBe('unchanged')
+  expect(adoptLocalSpace('lee')).toBe(false)
+})
+
+test('another account gets its space with a new start, but never during a meeting', () => {
+  vi.useFakeTimers()
+  switchSpace('kim')
+  expect(reconcileUserSpace(signedIn('lee'), { allowSwitch: false })).toBe('unchanged')
+  expect(activeSpace()).toBe('kim')
+  expect(reconcileUserSpace(signedIn('lee'))).toBe('relaunching')
+  expect(activeSpace()).toBe('lee')
+  vi.advanceTimersByTime(699)
+  expect(application.relaunch).not.toHaveBeenCalled()
+  vi.advanceTimersByTime(1)
+  expect(application.relaunch).toHaveBeenCalledBefore(application.exit)
+  expect(application.exit).toHaveBeenCalledWith(0)
+})
+
+test('a data folder that cannot be set up is used as it is', () => {
+  writeFileSync(dataPath(), 'a file in the place of the data folder')
+  ensureUserSpaces()
+  expect(console.error).toHaveBeenCalledOnce()
+})

@@ -1,0 +1,110 @@
+import { randomBytes } from 'node:crypto'
+import type { IncomingMessage, ServerResponse } from 'node:http'
+import { record } from '../../shared/untrusted.ts'
+import { SITE_URL } from '../foundation/addresses.ts'
+import { createHook } from '../foundation/hook.ts'
+import { openExternalSafe } from '../foundation/links.ts'
+import { type LoopbackListener, listenOnLoopback, requestTarget } from '../foundation/loopback.ts'
+import { invalidateSkillCache } from '../service/skills.ts'
+import { doneHtml } from './connect-page.ts'
+import { exchangeOAuthCode } from './vault.ts'
+
+const CONNECT_BASE = `${SITE_URL}/connect/`
+/** What the providers know as the product's address: every exchange of a code must name it. */
+const REDIRECT_URI = CONNECT_BASE
+/** Their codes come back to this machine; the connect page finishes every other connection by itself. */
+const BROWSER_PROVIDERS = new Set(['github', 'notion', 'slack', 'twitter'])
+const CONNECT_TIMEOUT_MS = 5 * 60_000
+/** The result page must reach the browser before its listener closes. */
+const FAREWELL_MS = 250
+const PROVIDERS_TIMEOUT_MS = 4000
+const PROVIDERS_TTL_MS = 10 * 60_000
+
+/** A service was connected in the browser. */
+export const connectionsChanged = createHook()
+
+let listening: LoopbackListener | null = null
+let providers: { at: number; value: Record<string, boolean> | null } | null = null
+
+/** Which services the connect page can connect now; null when it can't be asked. */
+export async function fetchConnectProviders(): Promise<Record<string, boolean> | null> {
+  if (!providers || Date.now() - providers.at >= PROVIDERS_TTL_MS) {
+    const value = await readConnectProviders().catch(() => null)
+    providers = { at: Date.now(), value }
+  }
+  return providers.value
+}
+
+async function readConnectProviders(): Promise<Record<string, boolean> | null> {
+  const response = await fetch(`${CONNECT_BASE}providers.json`, {
+    signal: AbortSignal.timeout(PROVIDERS_TIMEOUT_MS),
+  })
+  if (!response.ok) return null
+  return Object.fromEntries(
+    Object.entries(record(await response.json())).filter(
+      (entry): entry is [string, boolean] => typeof entry[1] === 'boolean',
+    ),
+  )
+}
+
+/** Opens the page that connects an outside service. */
+export async function openConnect(appId: string): Promise<void> {
+  const provider = appId.trim().toLowerCase()
+  if (!BROWSER_PROVIDERS.has(provider)) {
+    openExternalSafe(provider ? `${CONNECT_BASE}?app=${encodeURIComponent(provider)}` : CONNECT_BASE)
+    return
+  }
+  const state = randomBytes(16).toString('hex')
+  const listener = await listenOnLoopback(
+    (request, response) =>
+      void handleCallback(request, response, provider, state, () => setTimeout(listener.close, FAREWELL_MS)),
+    (error) => console.warn('[connect] the listener failed:', error),
+  )
+  // Only the latest flow is waited for.
+  listening?.close()
+  listening = listener
+  setTimeout(listener.close, CONNECT_TIMEOUT_MS).unref()
+  openExternalSafe(`${CONNECT_BASE}?app=${provider}&state=${state}&port=${listener.port}`)
+}
+
+async function handleCallback(
+  request: IncomingMessage,
+  response: ServerResponse,
+  provider: string,
+  state: string,
+  finish: () => void,
+): Promise<void> {
+  const target = requestTarget(request)
+  if (target?.pathname !== '/callback') {
+    response.writeHead(target ? 404 : 400).end()
+    return
+  }
+  const answer = target.searchParams
+  if (answer.get('state') !== state) {
+    const body =
+      "This link doesn't match the connection in progress — close this tab and finish from the one Ombrel opened."
+    return showPage(response, 400, '✕ Request rejected', body)
+  }
+  const code = answer.get('code')
+  if (!code) {
+    const reason = answer.get('error') || 'no authorization code'
+    const body = `The provider said: ${reason}. You can retry from Ombrel → Settings.`
+    showPage(response, 400, '✕ Not connected', body)
+    return finish()
+  }
+  const codeVerifier = answer.get('code_verifier') ?? undefined
+  const result = await exchangeOAuthCode(provider, code, REDIRECT_URI, codeVerifier)
+  if (result.ok) {
+    invalidateSkillCache()
+    showPage(response, 200, '✓ Connected!', 'You can close this tab — head back to Ombrel.')
+    connectionsChanged.emit()
+  } else {
+    const body = result.error || 'Token exchange failed — retry from Ombrel → Settings.'
+    showPage(response, 502, '✕ Not connected', body)
+  }
+  finish()
+}
+
+function showPage(response: ServerResponse, status: number, title: string, body: string): void {
+  response.writeHead(status, { 'Content-Type': 'text/html; charset=utf-8' }).end(doneHtml(title, body))
+}

@@ -1,0 +1,198 @@
+import { writeFileSync } from 'node:fs'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { createDesk, type Desk } from '../../platform/desk/desk.ts'
+import { useDesktop } from '../../platform/desktop.ts'
+import { useFreshHome } from '../../testing/fresh-home.ts'
+import { answer, programsUrl, requests, useLocalPrograms } from '../../testing/local-programs.ts'
+import { dataPath } from '../foundation/data-folder.ts'
+import { reportRunningWork } from '../foundation/running-work.ts'
+import { takeAccountSwitchNotice } from '../foundation/settings.ts'
+import { activeSpace, ensureUserSpaces, spaceDir, switchSpace } from './account-space.ts'
+import { login, logout, signInPhase } from './sign-in.ts'
+
+useFreshHome()
+useLocalPrograms()
+
+const phases: string[] = []
+signInPhase.on((phase) => phases.push(phase))
+let desk: Desk
+
+beforeEach(() => {
+  desk = createDesk()
+  useDesktop(desk)
+  ensureUserSpaces()
+  phases.length = 0
+  // The service of these tests runs already, and a restart finds nothing to start.
+  vi.stubEnv('OMBREL_DAEMON_BIN', dataPath('no-daemon'))
+  answer('GET /health', {})
+  answer('POST /v1/auth/session', {})
+  answer('GET /v1/me', { body: { signed_in: true, user_id: 'kim', email: 'kim@northpine.example' } })
+})
+
+afterEach(() => {
+  vi.useRealTimers()
+  vi.unstubAllEnvs()
+  reportRunningWork({ isRecording: () => false })
+})
+
+/** The sign-in page that the attempt has opened, and what it posts back. */
+async function signInPage(number = 1) {
+  const link = new URL(await vi.waitUntil(() => desk.seat.opened[number - 1]))
+  const state = link.searchParams.get('state')
+  const listener = `http://127.0.0.1:${link.searchParams.get('port')}/`
+  const send = (init: RequestInit) => fetch(listener, { method: 'POST', ...init })
+  const post = (fields: object, headers = {}) => send({ headers, body: JSON.stringify({ state, ...fields }) })
+  return { link, state, listener, send, post }
+}
+
+const sessions = () =>
+  requests.filter(({ route }) => route === 'POST /v1/auth/session').map(({ body }) => JSON.parse(body))
+
+test('a first sign-in hands the session over and keeps the work done while signed out', async () => {
+  writeFileSync(`${spaceDir('local')}/note`, 'written signed out')
+  const result = login()
+  const page = await signInPage()
+  expect(page.link.origin + page.link.pathname).toBe(`${programsUrl}/auth/cli`)
+  const reply = await page.post({ token: 'secret-token', refresh_token: '' }, { Origin: programsUrl })
+  expect([reply.status, await reply.json()]).toEqual([200, { ok: true }])
+
+  expect(await result).toEqual({ ok: true })
+  expect(sessions()).toEqual([{ token: 'secret-token' }])
+  expect(phases).toEqual(['browser', 'settling', 'done'])
+  expect(activeSpace()).toBe('kim')
+  expect(takeAccountSwitchNotice()).toBeNull()
+  expect((await page.post({ token: 'again' })).status).toBe(204)
+})
+
+test('only the page of the present attempt gets through', async () => {
+  const result = login()
+  const { send, post, listener } = await signInPage()
+  const other = { Origin: 'https://evil.example' }
+  const refused: [number, string, () => Promise<Response>][] = [
+    [403, '', () => post({ token: 't' }, other)],
+    [403, '', () => send({ method: 'OPTIONS', headers: other })],
+    [404, '', () => fetch(listener)],
+    [404, '', () => fetch(`${listener}elsewhere`, { method: 'POST' })],
+    [400, 'Login failed.', () => send({ body: 'not json' })],
+    [400, 'Login failed.', () => send({ body: '["a list"]' })],
+    [400, 'Login failed.', () => send({ body: `"${'x'.repeat(64 * 1024 - 1)}"` })],
+    [
+      403,
+      'This sign-in link belongs to an older attempt — start again from Ombrel.',
+      () => post({ state: 'older', token: 't' }),
+    ],
+  ]
+  for (const [status, text, attempt] of refused) {
+    const response = await attempt()
+    expect([response.status, await response.text()]).toEqual([status, text])
+  }
+  const preflight = await send({ method: 'OPTIONS', headers: { Origin: programsUrl } })
+  expect(preflight.status).toBe(204)
+  expect(preflight.headers.get('access-control-allow-origin')).toBe(programsUrl)
+  expect(preflight.headers.get('access-control-allow-private-network')).toBe('true')
+
+  const room = 64 * 1024 - JSON.stringify({ state: (await signInPage()).state, token: '' }).length
+  expect((await post({ token: 'x'.repeat(room) })).status).toBe(200)
+  expect((await result).ok).toBe(true)
+})
+
+test('a newer attempt takes the place of the one that waits', async () => {
+  const former = login()
+  await signInPage()
+  const atOnce = login()
+  const latest = login()
+  expect([await former, await atOnce]).toEqual([
+    { ok: false, cancelled: true },
+    { ok: false, cancelled: true },
+  ])
+  await (await signInPage(2)).post({ token: 't' })
+  expect(await latest).toEqual({ ok: true })
+  expect(phases).not.toContain('failed')
+})
+
+test('an attempt ends without a session when', async () => {
+  const fails = async (ending: (page: Awaited<ReturnType<typeof signInPage>>) => unknown) => {
+    phases.length = 0
+    desk.seat.opened.length = 0
+    const result = login()
+    await ending(await signInPage())
+    const outcome = await result
+    expect(phases.at(-1)).toBe('failed')
+    return outcome
+  }
+  expect(await fails(({ post }) => post({}))).toEqual({ ok: false })
+
+  reportRunningWork({ isRecording: () => true })
+  expect(await fails(({ post }) => post({ token: 't' }))).toEqual({ ok: false, busy: true })
+  expect(sessions()).toEqual([])
+  reportRunningWork({ isRecording: () => false })
+
+  answer('POST /v1/auth/session', { status: 422 })
+  expect(await fails(({ post }) => post({ token: 't' }))).toEqual({ ok: false })
+
+  vi.useFakeTimers({ toFake: ['setTimeout'] })
+  const result = login()
+  await vi.advanceTimersByTimeAsync(0)
+  await new Promise(setImmediate)
+  await vi.advanceTimersByTimeAsync(15 * 60_000)
+  expect(await result).toEqual({ ok: false })
+  expect(activeSpace()).toBe('local')
+})
+
+test('another account gets its own data, also when the change failed half-way', async () => {
+  switchSpace('lee')
+  const result = login()
+  await (await signInPage()).post({ token: 't' })
+  expect(await result).toEqual({ ok: true, relaunching: true })
+  expect(activeSpace()).toBe('kim')
+  expect(takeAccountSwitchNotice()).toBe(
+    'Signed in as kim@northpine.example — your notes from the previous account stay put and come back when you sign in there again.',
+  )
+  await vi.waitUntil(() => desk.seat.ending())
+  expect(desk.seat.ending()).toEqual({ exitCode: 0, startsAgain: true })
+
+  answer('GET /v1/me', { body: { signed_in: true, user_id: 'ann' } })
+  writeFileSync(spaceDir('ann'), 'a file where the folder belongs')
+  const again = login()
+  await (await signInPage(2)).post({ token: 't' })
+  expect(await again).toEqual({ ok: true, relaunching: true })
+})
+
+test('a service that does not come back leaves the data to the next start', async () => {
+  answer('GET /v1/me', { status: 503 })
+  const result = login()
+  await (await signInPage()).post({ token: 't' })
+  let isOver = false
+  void result.then(() => {
+    isOver = true
+  })
+  vi.useFakeTimers({ toFake: ['setTimeout'] })
+  while (!isOver) {
+    await vi.advanceTimersByTimeAsync(250)
+    await new Promise(setImmediate)
+  }
+  expect(await result).toEqual({ ok: true, relaunching: true })
+  expect(activeSpace()).toBe('local')
+})
+
+test('signing out signs out every stored account and returns to the local data', async () => {
+  switchSpace('kim')
+  answer(
+    'POST /v1/auth/logout',
+    { body: { accounts: 2 } },
+    { body: { accounts: 1 } },
+    { body: { accounts: 0 } },
+  )
+  expect(await logout()).toEqual({ ok: true, relaunching: true })
+  expect(requests.filter(({ route }) => route === 'POST /v1/auth/logout')).toHaveLength(3)
+  expect(desk.seat.notices()[0]).toMatchObject({
+    title: 'Signed out',
+    body: 'The 2 other accounts stored on this Mac were signed out too — whoever uses them next just signs in again.',
+  })
+  expect(activeSpace()).toBe('local')
+
+  switchSpace('kim')
+  answer('POST /v1/auth/logout', { status: 500 })
+  expect(await logout()).toEqual({ ok: false })
+  expect(activeSpace()).toBe('kim')
+})

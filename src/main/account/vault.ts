@@ -1,0 +1,120 @@
+import type { WriteResult } from '../../shared/contract/connections.ts'
+import { errMsg } from '../../shared/text.ts'
+import { VAULT_PUBLIC_KEY, VAULT_URL } from '../foundation/addresses.ts'
+import { getJwt } from '../gateway/gateway.ts'
+
+/** One outside service as the vault knows it. */
+interface Binding {
+  provider: string
+  has_token: boolean
+  /** "active" when usable; anything else means expired or revoked. */
+  status?: string
+  scopes?: string[]
+}
+
+const STATUS_TIMEOUT_MS = 8000
+const EXCHANGE_TIMEOUT_MS = 20_000
+const STORE_TIMEOUT_MS = 10_000
+
+const SIGNED_OUT: WriteResult = { ok: false, error: 'Not signed in — sign in to Ombrel first.' }
+
+export async function getConnections(): Promise<string[]> {
+  return (await fetchBindings()).map((binding) => binding.provider)
+}
+
+export async function getExpiredConnections(): Promise<string[]> {
+  const bindings = await fetchBindings()
+  return bindings
+    .filter((binding) => binding.status && binding.status !== 'active')
+    .map((binding) => binding.provider)
+}
+
+export async function getConnectionScopes(): Promise<Record<string, string[]>> {
+  const bindings = await fetchBindings()
+  return Object.fromEntries(bindings.map((binding) => [binding.provider, binding.scopes ?? []]))
+}
+
+export async function disconnectProvider(provider: string): Promise<WriteResult> {
+  const token = await userJwt()
+  if (!token) return SIGNED_OUT
+  try {
+    const response = await callVault(token, { action: 'disconnect', provider }, STATUS_TIMEOUT_MS)
+    await response.body?.cancel()
+    if (response.ok) return { ok: true }
+    return { ok: false, error: "Couldn't disconnect just now — try again in a moment." }
+  } catch {
+    return { ok: false, error: "Couldn't reach Ombrel — check your connection and try again." }
+  }
+}
+
+/** Trades the code that a provider handed out for a token, which stays in the vault. */
+export async function exchangeOAuthCode(
+  provider: string,
+  code: string,
+  redirectUri: string,
+  codeVerifier?: string,
+): Promise<WriteResult> {
+  const token = await userJwt()
+  if (!token) return SIGNED_OUT
+  const exchange = {
+    action: 'oauth_exchange',
+    provider,
+    code,
+    redirect_uri: redirectUri,
+    code_verifier: codeVerifier,
+  }
+  try {
+    const response = await callVault(token, exchange, EXCHANGE_TIMEOUT_MS)
+    const answer = (await response.json()) as { success?: unknown; error?: string } | null
+    if (answer?.success === true) return { ok: true }
+    return { ok: false, error: answer?.error || `vault HTTP ${response.status}` }
+  } catch (error) {
+    return { ok: false, error: errMsg(error) }
+  }
+}
+
+/** Stores an API key: one token, or a JSON text of named fields for a provider that needs several. */
+export async function saveCredential(provider: string, credential: string): Promise<WriteResult> {
+  const token = await userJwt()
+  if (!token) return { ok: false, error: 'Not signed in' }
+  const binding = { provider, access_token: credential, token_type: 'api_key', scopes: [] }
+  try {
+    const response = await callVault(token, { action: 'store', ...binding }, STORE_TIMEOUT_MS)
+    const answer = await response.text()
+    if (response.ok) return { ok: true }
+    return { ok: false, error: `HTTP ${response.status} ${answer.slice(0, 140)}` }
+  } catch (error) {
+    return { ok: false, error: errMsg(error) }
+  }
+}
+
+/** The services that hold a token; none when the vault can't be asked. */
+async function fetchBindings(): Promise<Binding[]> {
+  const token = await userJwt()
+  if (!token) return []
+  try {
+    const response = await callVault(token, { action: 'status' }, STATUS_TIMEOUT_MS)
+    if (!response.ok) return []
+    const { bindings } = (await response.json()) as { bindings: Binding[] }
+    return bindings.filter((binding) => binding.has_token)
+  } catch {
+    return []
+  }
+}
+
+function userJwt(): Promise<string> {
+  return getJwt().catch(() => '')
+}
+
+function callVault(token: string, body: Record<string, unknown>, timeoutMs: number): Promise<Response> {
+  return fetch(`${VAULT_URL}/functions/v1/credential-vault`, {
+    method: 'POST',
+    headers: {
+      Authorization: `Bearer ${token}`,
+      apikey: VAULT_PUBLIC_KEY,
+      'Content-Type': 'application/json',
+    },
+    body: JSON.stringify(body),
+    signal: AbortSignal.timeout(timeoutMs),
+  })
+}

@@ -1,0 +1,95 @@
+import { desktop } from '../../platform/desktop.ts'
+import type { Usage } from '../../shared/contract/settings.ts'
+import { GATEWAY_URL } from '../foundation/addresses.ts'
+import { FETCH_PATIENCE_MS, patientFetch } from '../foundation/patient-fetch.ts'
+import { daemonFetch } from '../service/local-service.ts'
+
+/** The account's token for the gateway, asked of the local service at each use; empty when signed out. */
+export async function getJwt(refresh = false): Promise<string> {
+  const response = refresh
+    ? await daemonFetch('/v1/auth/jwt/refresh', { method: 'POST' })
+    : await daemonFetch('/v1/auth/jwt')
+  if (!response.ok) {
+    await response.body?.cancel()
+    return ''
+  }
+  const reply = (await response.json()) as { jwt?: string }
+  return reply.jwt ?? ''
+}
+
+/** Sends a request to the gateway with the account's token; the caller checks the status. */
+export function gatewayFetch(
+  path: string,
+  init: RequestInit = {},
+  timeoutMs = 10_000,
+  renewsToken = true,
+): Promise<Response> {
+  const send = timeoutMs > FETCH_PATIENCE_MS ? patientFetch : fetch
+  const ask = async (authorized: Promise<Headers>) => {
+    const headers = await authorized
+    headers.set('X-Ombrel-Version', desktop.application.version)
+    headers.set('X-Ombrel-Platform', process.platform)
+    return send(GATEWAY_URL + path, { ...init, headers, signal: AbortSignal.timeout(timeoutMs) })
+  }
+  return withToken(init.headers, ask, renewsToken)
+}
+
+/**
+ * The same for a request that its caller may cancel. Limit and cancellation hold until the reply is read; the limit
+ * begins before the token is asked for.
+ */
+export function gatewayFetchAbortable(
+  path: string,
+  init: RequestInit,
+  timeoutMs: number,
+  cancelled?: AbortSignal,
+): Promise<Response> {
+  return withToken(init.headers, async (authorized) => {
+    const limit = new AbortController()
+    setTimeout(() => limit.abort(new Error('timeout')), timeoutMs).unref()
+    const signal = cancelled ? AbortSignal.any([cancelled, limit.signal]) : limit.signal
+    return fetch(GATEWAY_URL + path, { ...init, headers: await authorized, signal })
+  })
+}
+
+/** Asks once more with a new token when the gateway refuses the one at hand. */
+async function withToken(
+  given: RequestInit['headers'],
+  ask: (headers: Promise<Headers>) => Promise<Response>,
+  renewsToken = true,
+): Promise<Response> {
+  const response = await ask(authorize(given))
+  if (response.status !== 401 || !renewsToken) return response
+  await response.body?.cancel()
+  await getJwt(true)
+  return ask(authorize(given))
+}
+
+async function authorize(given: RequestInit['headers']): Promise<Headers> {
+  const headers = new Headers(given)
+  const token = await getJwt()
+  if (token) headers.set('Authorization', `Bearer ${token}`)
+  return headers
+}
+
+/** What the account has used of its allowances, as the gateway reports it; null when it can't be asked. */
+export async function getUsage(): Promise<Usage | null> {
+  try {
+    const response = await gatewayFetch('/v1/usage')
+    return response.ok ? ((await response.json()) as Usage) : null
+  } catch {
+    return null
+  }
+}
+
+/** The user's own name, empty when the account has none. It only tells which speaker of a meeting is the user. */
+export async function accountDisplayName(): Promise<string> {
+  try {
+    const payload = (await getJwt()).split('.')[1] ?? ''
+    const { user_metadata: profile } = JSON.parse(Buffer.from(payload, 'base64url').toString('utf8'))
+    const names = [profile.full_name, profile.name, profile.user_name, profile.preferred_username]
+    return names.find((name) => typeof name === 'string' && name.trim())?.trim() ?? ''
+  } catch {
+    return ''
+  }
+}

@@ -1,0 +1,59 @@
+import { desktop } from '../../platform/desktop.ts'
+import { GATEWAY_URL } from '../foundation/addresses.ts'
+import { delay } from '../foundation/delay.ts'
+
+const NET_CODES = new Set([
+  'ENOTFOUND',
+  'EAI_AGAIN',
+  'ENETUNREACH',
+  'ENETDOWN',
+  'EHOSTUNREACH',
+  'ECONNREFUSED',
+  'ECONNRESET',
+  'ETIMEDOUT',
+  'EPIPE',
+  'UND_ERR_CONNECT_TIMEOUT',
+  'UND_ERR_SOCKET',
+])
+
+/** Whether a failure is the network's: the same call may work later. */
+export function isNetworkError(error: unknown): boolean {
+  if (typeof error !== 'object' || error === null) return false
+  const { code, message, cause } = error as { code?: unknown; message?: unknown; cause?: unknown }
+  if (typeof code === 'string' && NET_CODES.has(code)) return true
+  if (typeof message === 'string' && /^fetch failed$|network|timeout|ENOTFOUND|ECONNRESET/i.test(message)) {
+    return true
+  }
+  return isNetworkError(cause)
+}
+
+/** What the system believes, at no cost; true when it can't tell. */
+export function isOnlineQuick(): boolean {
+  try {
+    return desktop.power.isOnline()
+  } catch {
+    return true
+  }
+}
+
+/** Whether the gateway answers anything at all. */
+export async function probeGateway(timeoutMs = 4000): Promise<boolean> {
+  try {
+    const signal = AbortSignal.timeout(timeoutMs)
+    const response = await fetch(`${GATEWAY_URL}/health?t=${Date.now()}`, { signal })
+    await response.body?.cancel()
+    return true
+  } catch {
+    return false
+  }
+}
+
+/** Waits until the gateway can be reached, at least with one look; false when `maxMs` passed without it. */
+export async function waitForOnline(maxMs: number, stepMs = 3000): Promise<boolean> {
+  const deadline = Date.now() + maxMs
+  while (true) {
+    if (isOnlineQuick() && (await probeGateway())) return true
+    if (Date.now() >= deadline) return false
+    await delay(stepMs)
+  }
+}

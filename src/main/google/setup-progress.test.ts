@@ -1,0 +1,30 @@
+import { mkdirSync, statSync, writeFileSync } from 'node:fs'
+import { expect, test } from 'vitest'
+import { useFreshHome } from '../../testing/fresh-home.ts'
+import { spaceDir, switchSpace } from '../account/account-space.ts'
+import { getSettings, saveSettings } from '../foundation/settings.ts'
+import { getGoogleSetup, setGoogleSetup } from './setup-progress.ts'
+
+useFreshHome()
+
+test('each account has its own progress, which only the user may read', () => {
+  switchSpace('kim')
+  setGoogleSetup({ step: 1 })
+  expect(setGoogleSetup({ email: 'kim@b.co' })).toEqual({ step: 1, email: 'kim@b.co' })
+  const file = `${spaceDir('kim')}/gws/setup-progress.json`
+  expect([file, `${spaceDir('kim')}/gws`].map((path) => statSync(path).mode & 0o777)).toEqual([0o600, 0o700])
+  switchSpace('lee')
+  expect(getGoogleSetup()).toEqual({})
+})
+
+test.each([
+  [' Kim@b.co', { email: 'kim@b.co ', step: 2 }],
+  ['lee@b.co', {}],
+])('the progress of earlier versions counts for its own Google account: %s', (email, expected) => {
+  saveSettings({ google: { proxy: 'http://proxy', setup: { email: 'kim@b.co ', step: 2 } } })
+  mkdirSync(`${spaceDir('local')}/gws`, { recursive: true })
+  writeFileSync(`${spaceDir('local')}/gws/ombrel.json`, JSON.stringify({ email }))
+  expect(getGoogleSetup()).toEqual(expected)
+  expect(getGoogleSetup()).toEqual(expected)
+  expect(getSettings()).toEqual({ google: { proxy: 'http://proxy', setup: {} } })
+})

@@ -1,0 +1,70 @@
+// How far the user has come in setting up Google Workspace, kept for each account.
+
+import { existsSync, mkdirSync } from 'node:fs'
+import { dirname, join } from 'node:path'
+import { errMsg } from '../../shared/text.ts'
+import { record, text } from '../../shared/untrusted.ts'
+import { activeSpace, spaceDir } from '../account/account-space.ts'
+import { changeGroup, getSettings } from '../foundation/settings.ts'
+import { stateFile } from '../foundation/state-file.ts'
+
+/** A free-form record of the setup's steps. */
+export type GoogleSetupProgress = Record<string, unknown>
+
+const googlePath = (name: string) => join(spaceDir(activeSpace()), 'gws', name)
+const progressPath = () => googlePath('setup-progress.json')
+
+const progress = stateFile<GoogleSetupProgress>(progressPath, (stored) => stored, 0o600)
+/** Written by the Google tool. */
+const googleAccount = stateFile(
+  () => googlePath('ombrel.json'),
+  (stored) => stored,
+)
+
+export function getGoogleSetup(): GoogleSetupProgress {
+  return existsSync(progressPath()) ? progress.read() : takeOverOldProgress()
+}
+
+export function setGoogleSetup(patch: GoogleSetupProgress): GoogleSetupProgress {
+  const merged = { ...getGoogleSetup(), ...patch }
+  save(merged)
+  return merged
+}
+
+/** @awaited */
+export function resetGoogleSetup(): void {
+  save({})
+}
+
+function save(setup: GoogleSetupProgress): boolean {
+  try {
+    mkdirSync(dirname(progressPath()), { recursive: true, mode: 0o700 })
+    progress.write(setup)
+    return true
+  } catch (error) {
+    console.warn(`[settings] google setup progress not saved: ${errMsg(error)}`)
+    return false
+  }
+}
+
+/** Earlier versions kept the progress in the settings of the machine. It counts only for the same Google account. */
+function takeOverOldProgress(): GoogleSetupProgress {
+  const old = record(record(getSettings().google).setup)
+  if (Object.keys(old).length === 0) return {}
+  const email = emailOf(old)
+  const kept = email && email === emailOf(googleAccount.read()) ? old : {}
+  if (save(kept)) forgetOldProgress()
+  return kept
+}
+
+function emailOf(account: Record<string, unknown>): string {
+  return text(account.email).trim().toLowerCase()
+}
+
+function forgetOldProgress(): void {
+  try {
+    changeGroup('google', { setup: {} })
+  } catch {
+    // Harmless: the account's own file counts from now on.
+  }
+}

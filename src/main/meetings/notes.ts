@@ -1,0 +1,110 @@
+// What the user writes and pastes during a meeting. Several windows may save at once, and the service may be slow, away
+// or unwilling: the newest text wins, and none is given up before it is on the disk.
+
+import { isUtf8 } from 'node:buffer'
+import { randomInt } from 'node:crypto'
+import { existsSync } from 'node:fs'
+import { copyFile, mkdir, readFile, writeFile } from 'node:fs/promises'
+import { join } from 'node:path'
+import { extOf } from '../../shared/documents.ts'
+import { NOTE_IMAGE_REL_RE } from '../../shared/note-images.ts'
+import { errMsg } from '../../shared/text.ts'
+import { writeFileAtomic } from '../foundation/atomic-write.ts'
+import { readText } from '../foundation/read-text.ts'
+import { daemonFetch } from '../service/local-service.ts'
+import { sessionPath } from '../service/session-path.ts'
+import { folderForId } from './meeting-folders.ts'
+
+const LARGEST_IMAGE_BYTES = 12 * 1024 * 1024
+
+/** The newest notes of each meeting that are not on the disk yet. */
+const unsaved = new Map<string, string>()
+const saves = new Map<string, Promise<void>>()
+
+export async function saveNotes(id: string, notes: string): Promise<void> {
+  const file = notesFile(id)
+  unsaved.set(id, notes)
+  // After the earlier ones: a save that hung must not put its old text over a newer one.
+  const save = (saves.get(id) ?? Promise.resolve()).catch(() => {}).then(() => storeNewest(id, file))
+  saves.set(id, save)
+  try {
+    await save
+  } finally {
+    if (saves.get(id) === save) saves.delete(id)
+  }
+}
+
+export async function readNotes(id: string): Promise<string> {
+  const file = notesFile(id)
+  return unsaved.get(id) ?? readText(file)
+}
+
+function notesFile(id: string): string {
+  return join(folderForId(id), 'notes.md')
+}
+
+async function storeNewest(id: string, file: string): Promise<void> {
+  const notes = unsaved.get(id)
+  // An earlier save has taken this one's text along.
+  if (notes === undefined) return
+  await keepForeignNotes(file)
+  const refusal = await handToService(id, notes)
+  if (refusal) {
+    await writeHere(file, notes).catch((error) => {
+      console.warn('[recording] notes could not be written:', errMsg(error))
+      throw refusal
+    })
+  }
+  if (unsaved.get(id) === notes) unsaved.delete(id)
+}
+
+/** Another program's encoding may have been read with broken letters, and then so are the notes made from it. */
+async function keepForeignNotes(file: string): Promise<void> {
+  const stored = await readFile(file).catch(() => null)
+  if (stored && !isUtf8(stored)) await copyFile(file, `${file}.bad-${Date.now()}`)
+}
+
+/** Null when the service has stored the notes, else why not. */
+async function handToService(id: string, notes: string): Promise<Error | null> {
+  try {
+    const response = await daemonFetch(sessionPath(id, 'notes.md'), {
+      method: 'PUT',
+      headers: { 'Content-Type': 'text/markdown' },
+      body: notes,
+    })
+    await response.body?.cancel()
+    return response.ok ? null : new Error(`save notes HTTP ${response.status}`)
+  } catch (error) {
+    return error as Error
+  }
+}
+
+async function writeHere(file: string, notes: string): Promise<void> {
+  // A deleted meeting must not come back as a folder with nothing but notes.
+  if (!existsSync(join(file, '..'))) throw new Error('the meeting has no folder')
+  await writeFileAtomic(file, notes)
+}
+
+/** Stores a pasted picture; answers its path in the meeting's folder, by which the notes refer to it. */
+export async function saveNoteImage(id: string, dataUrl: string): Promise<string> {
+  const folder = folderForId(id)
+  const [, type, base64] =
+    /^data:image\/(png|jpeg|jpg|gif|webp);base64,([A-Za-z0-9+/=]+)$/.exec(dataUrl) ?? []
+  if (!type || !base64) throw new Error('not an image')
+  const image = Buffer.from(base64, 'base64')
+  if (image.length > LARGEST_IMAGE_BYTES) throw new Error('image too large (12 MB max)')
+
+  const stamp = `${Date.now().toString(36)}-${randomInt(36 ** 4).toString(36)}`
+  const path = `images/note-${stamp}.${type === 'jpg' ? 'jpeg' : type}`
+  await mkdir(join(folder, 'images'), { recursive: true })
+  await writeFile(join(folder, path), image, { flag: 'wx' })
+  return path
+}
+
+export async function readNoteImage(id: string, path: string): Promise<string> {
+  const folder = folderForId(id)
+  if (!NOTE_IMAGE_REL_RE.test(path)) throw new Error('bad image path')
+  const image = await readFile(join(folder, path))
+  const extension = extOf(path)
+  return `data:image/${extension === 'jpg' ? 'jpeg' : extension};base64,${image.toString('base64')}`
+}

@@ -1,0 +1,87 @@
+import { mkdirSync, writeFileSync } from 'node:fs'
+import { homedir } from 'node:os'
+import { beforeEach, expect, test } from 'vitest'
+import { createDesk } from '../../../platform/desk/desk.ts'
+import { useDesktop } from '../../../platform/desktop.ts'
+import type { BannerPayload } from '../../../shared/contract/calendar.ts'
+import { useFreshHome } from '../../../testing/fresh-home.ts'
+import { answer, requests, useLocalPrograms } from '../../../testing/local-programs.ts'
+import { quickRecord } from '../../app/quick-record.ts'
+import { closeBanner, getBannerPayload, isBannerVisible, showBanner } from '../../windows/banner-window.ts'
+import { hideLiveWindow, isLiveWindowVisible } from '../../windows/live-window.ts'
+import { recorder } from '../recorder.ts'
+import { recordEvent, startFromBanner } from './offered-starts.ts'
+
+useFreshHome()
+useLocalPrograms()
+
+const desk = createDesk()
+useDesktop(desk)
+beforeEach(() => {
+  closeBanner()
+  desk.seat.opened.splice(0)
+  Object.assign(recorder, { recordingNow: false, pendingStart: null })
+  mkdirSync(`${homedir()}/.ombrel/data`, { recursive: true })
+  writeFileSync(
+    `${homedir()}/.ombrel/desktop-settings.json`,
+    '{"consentAcknowledged": true, "defaultLanguage": "de"}',
+  )
+  answerStart({ session_id: '2026-10-02/10-00-00_meeting' })
+})
+
+function answerStart(started: object): void {
+  const content = [{ type: 'text', text: JSON.stringify(started) }]
+  answer('POST /mcp', { body: { result: { content } } })
+}
+
+const starts = () =>
+  requests
+    .filter(({ route }) => route === 'POST /mcp')
+    .map(({ body }) => JSON.parse(body).params.arguments.arguments)
+const event: BannerPayload & { kind: 'calendar' } = {
+  kind: 'calendar',
+  title: 'Pilot',
+  participants: [],
+  meetingUrl: 'https://meet.example/a',
+}
+
+test('a call that was noticed is recorded under its application’s name', async () => {
+  showBanner({ kind: 'meeting', app: 'Zoom' })
+  expect(await startFromBanner()).toEqual({ ok: true })
+  expect(starts()).toMatchObject([{ title: 'Zoom meeting', language: 'de' }])
+  expect(getBannerPayload()).toEqual({ kind: 'meeting', app: '' })
+})
+
+test('an event is joined and recorded; while a recording runs it is only joined', async () => {
+  showBanner(event)
+  expect(await startFromBanner()).toEqual({ ok: true })
+  showBanner({ ...event, meetingUrl: 'file:///etc/passwd' })
+  expect(await startFromBanner()).toEqual({ ok: false, cancelled: true })
+  expect(isLiveWindowVisible()).toBe(true)
+  expect(await recordEvent(event)).toMatchObject({ ok: false, error: expect.stringContaining('already') })
+  expect(desk.seat.opened).toEqual([event.meetingUrl])
+  expect(starts()).toHaveLength(1)
+
+  recorder.recordingNow = false
+  expect(await recordEvent({ title: '  ' })).toEqual({ ok: true })
+  expect(starts()[1].title).toBe('Meeting')
+})
+
+test('a start that failed brings the banner back', async () => {
+  answerStart({ error: 'No disk.' })
+  showBanner(event)
+  desk.seat.openPage(desk.windows.all().find(({ options }) => options.route === 'banner')!)
+  expect(await startFromBanner()).toEqual({ ok: false })
+  expect(isBannerVisible()).toBe(true)
+  expect(getBannerPayload()).toEqual(event)
+  expect(await recordEvent(event)).toEqual({ ok: false, error: 'No disk.' })
+})
+
+test('Control+M starts one recording, however often it is pressed, and then leads to it', async () => {
+  await Promise.all([quickRecord(), quickRecord()])
+  expect(starts()).toMatchObject([{ title: 'Untitled meeting - started directly', language: 'de' }])
+  hideLiveWindow()
+  await quickRecord()
+  expect(isLiveWindowVisible()).toBe(true)
+  expect(starts()).toHaveLength(1)
+})

@@ -1,0 +1,72 @@
+// Recordings that begin from an offer: a call that was noticed, or an event of the calendar.
+
+import type { BannerPayload, StartResult } from '../../../shared/contract/calendar.ts'
+import { isStartCancelled } from '../../../shared/start-failure.ts'
+import { errMsg } from '../../../shared/text.ts'
+import { userActed } from '../../app/habits.ts'
+import { openExternalSafe } from '../../foundation/links.ts'
+import { getDefaultLanguage } from '../../foundation/settings.ts'
+import { closeBanner, getBannerPayload, hideBanner, showBannerAgain } from '../../windows/banner-window.ts'
+import { showLiveWindow } from '../../windows/live-window.ts'
+import { hidePopover } from '../../windows/popover.ts'
+import { isRecording, isStartInFlight } from '../recorder.ts'
+import { startRecording } from '../start-stop.ts'
+
+interface EventToRecord {
+  title: string
+  meetingUrl?: string
+}
+
+/** The button of the banner. The banner comes back when the recording did not start. */
+export async function startFromBanner(): Promise<StartResult> {
+  const offer = getBannerPayload()
+  hideBanner()
+  if (offer.kind === 'calendar' && isBusy()) {
+    if (offer.meetingUrl) openExternalSafe(offer.meetingUrl)
+    showLiveWindow()
+    closeBanner()
+    return { ok: false, cancelled: true }
+  }
+  try {
+    await startOffered(offer)
+  } catch (error) {
+    showBannerAgain()
+    if (isStartCancelled(error)) return { ok: false, cancelled: true }
+    console.error('[banner] start failed:', error)
+    return { ok: false }
+  }
+  closeBanner()
+  hidePopover()
+  return { ok: true }
+}
+
+/** Joins the call of an event and records it. */
+export async function recordEvent(event: EventToRecord): Promise<StartResult> {
+  if (isBusy()) return { ok: false, error: 'A recording is already starting — give it a moment.' }
+  try {
+    await joinAndRecord(event)
+  } catch (error) {
+    return isStartCancelled(error) ? { ok: false, cancelled: true } : { ok: false, error: errMsg(error) }
+  }
+  userActed.emit()
+  return { ok: true }
+}
+
+function isBusy(): boolean {
+  return isStartInFlight() || isRecording()
+}
+
+async function startOffered(offer: BannerPayload): Promise<void> {
+  if (offer.kind === 'calendar') return joinAndRecord(offer)
+  const app = offer.kind === 'meeting' ? offer.app : ''
+  await startRecording({ title: app ? `${app} meeting` : 'Meeting', language: language(), source: 'banner' })
+}
+
+async function joinAndRecord({ title, meetingUrl }: EventToRecord): Promise<void> {
+  if (meetingUrl) openExternalSafe(meetingUrl)
+  await startRecording({ title: title.trim() || 'Meeting', language: language(), source: 'calendar' })
+}
+
+function language(): string {
+  return getDefaultLanguage() ?? 'en'
+}

@@ -1,0 +1,131 @@
+import { existsSync, mkdirSync, readFileSync, rmSync } from 'node:fs'
+import { join } from 'node:path'
+import { desktop } from '../../platform/desktop.ts'
+import { copyDirAtomic, copyFileAtomic } from '../foundation/atomic-copy.ts'
+import { dataPath } from '../foundation/data-folder.ts'
+import { ASSIST_EXECUTABLE } from '../foundation/permissions.ts'
+import { runningWork } from '../foundation/running-work.ts'
+import { cmpVersions } from '../foundation/versions.ts'
+import { bundledBackendVersion, execVersion, readStamp } from './backend-version.ts'
+import { ensureDaemonAgent, supervisingUser } from './daemon-agent.ts'
+import { startDaemonWatchdog } from './daemon-watchdog.ts'
+import { endEndpointProcess } from './serving-process.ts'
+import { syncSkillsCatalog } from './skills-catalog.ts'
+import { reconcileRunningDaemon, restartDaemon } from './supervision.ts'
+import { ensureTrayAgent } from './tray-agent.ts'
+
+interface Copied {
+  /** A new local service lies in the data folder. */
+  newDaemon: boolean
+  /** The service has to register other skills than before. */
+  newSkills: boolean
+}
+
+const PROGRAMS = ['ombrel-daemon', 'ombrel-tray', 'uv']
+const ASSIST_APP = 'Ombrel-Assist.app'
+const PYTHON = join('bin', 'python3.12')
+
+/**
+ * Installs the backend that an installed build carries and hands it over to supervision. Copies come first: a failed
+ * one leaves the running service alone.
+ */
+export async function ensureBackendInstalled(): Promise<void> {
+  const resDir = desktop.application.resourcesFolder
+  if (!desktop.application.isPackaged || !existsSync(join(resDir, 'bin'))) return
+
+  const copied = await copyFromBundle(resDir)
+  await attempt('daemon agent setup failed', () => setUpDaemonAgent(copied.newDaemon))
+  if (copied.newSkills && !copied.newDaemon) await restartForSkills()
+  await attempt('daemon reconcile failed', reconcileRunningDaemon)
+  startDaemonWatchdog()
+  await attempt('tray agent setup failed', ensureTrayAgent)
+}
+
+/** One step of the pass: its failure is logged and the pass goes on. */
+async function attempt(failure: string, step: () => void | Promise<void>): Promise<void> {
+  try {
+    await step()
+  } catch (error) {
+    console.error(`[backend] ${failure}:`, error)
+  }
+}
+
+async function copyFromBundle(resDir: string): Promise<Copied> {
+  const copied: Copied = { newDaemon: false, newSkills: false }
+  await attempt('install failed', async () => {
+    const bundled = await bundledBackendVersion(resDir)
+    const installed = await execVersion(dataPath('bin', 'ombrel-daemon'))
+    if (!installed || cmpVersions(installed, bundled) < 0) {
+      console.log(`[backend] installing backend v${bundled} (had ${installed ?? 'none'})`)
+      await installBackendFromBundle(resDir)
+      copied.newDaemon = true
+      return
+    }
+    copied.newSkills = syncSkillsCatalog()
+    await attempt('Ombrel-Assist refresh failed', () => refreshAssistIfChanged(resDir))
+    await attempt('Python runtime install failed', () => installPythonRuntime(resDir))
+  })
+  return copied
+}
+
+async function installBackendFromBundle(resDir: string): Promise<void> {
+  mkdirSync(dataPath('bin'), { recursive: true })
+  for (const program of PROGRAMS) {
+    const bundled = join(resDir, 'bin', program)
+    if (existsSync(bundled)) copyFileAtomic(bundled, dataPath('bin', program))
+  }
+  const assist = join(resDir, 'bin', ASSIST_APP)
+  if (existsSync(assist)) copyDirAtomic(assist, dataPath('bin', ASSIST_APP))
+  await attempt('Python runtime install failed', () => installPythonRuntime(resDir))
+  removeOldWrapper()
+  syncSkillsCatalog()
+  console.log('[backend] installed bundled backend → ~/.ombrel')
+}
+
+/** The service once ran inside an application of its own. */
+function removeOldWrapper(): void {
+  const wrapper = dataPath('bin', 'Ombrel-Daemon.app')
+  if (!existsSync(wrapper)) return
+  rmSync(wrapper, { recursive: true })
+  console.log('[backend] removed stale Ombrel-Daemon.app wrapper')
+}
+
+function installPythonRuntime(resDir: string): void {
+  const bundled = join(resDir, 'bin', 'python')
+  const runtime = dataPath('python-rt', 'current')
+  const stamp = readStamp(join(bundled, 'VERSION'))
+  if (!stamp || !existsSync(join(bundled, PYTHON))) return
+  const installed = readStamp(join(runtime, 'VERSION'))
+  if (stamp === installed && existsSync(join(runtime, PYTHON))) return
+  console.log(`[backend] installing Python runtime ${stamp} (had ${installed ?? 'none'})`)
+  mkdirSync(dataPath('python-rt'), { recursive: true })
+  copyDirAtomic(bundled, runtime)
+}
+
+function refreshAssistIfChanged(resDir: string): void {
+  const bundled = join(resDir, 'bin', ASSIST_EXECUTABLE)
+  const installed = dataPath('bin', ASSIST_EXECUTABLE)
+  if (!existsSync(bundled)) return
+  if (existsSync(installed) && readFileSync(installed).equals(readFileSync(bundled))) return
+  copyDirAtomic(join(resDir, 'bin', ASSIST_APP), dataPath('bin', ASSIST_APP))
+  console.log('[backend] refreshed Ombrel-Assist.app from the bundle')
+}
+
+async function setUpDaemonAgent(isNewDaemon: boolean): Promise<void> {
+  const mayRestart = isNewDaemon && !(await runningWork.activeSession())
+  if (isNewDaemon && !mayRestart) {
+    console.log('[backend] new daemon installed but a recording is active — restart deferred')
+  }
+  const uid = supervisingUser()
+  if (mayRestart && uid) await endEndpointProcess(uid, { force: 'a new daemon was installed' })
+  ensureDaemonAgent(mayRestart)
+}
+
+async function restartForSkills(): Promise<void> {
+  if (await runningWork.activeSession()) {
+    console.log('[backend] skills changed but a session is active — daemon restart deferred')
+    return
+  }
+  console.log('[backend] restarting daemon to register the new skills')
+  await attempt('daemon restart failed', restartDaemon)
+}

@@ -1,0 +1,139 @@
+import { existsSync, rmSync, writeFileSync } from 'node:fs'
+import { dataPath } from '../foundation/data-folder.ts'
+import { delay } from '../foundation/delay.ts'
+import { runningWork } from '../foundation/running-work.ts'
+import { runCommand } from '../foundation/system-command.ts'
+import { daemonBinaryPath, daemonBinaryTime, isInstalledDaemon } from './daemon-binary.ts'
+import { describeAgent, installedText, launchAgentFile, replaceAgent, userId } from './launch-agent.ts'
+
+// launchd starts the local service, starts it again after any exit and lets it outlive the application.
+
+interface DaemonServiceInfo {
+  running: boolean
+  pid: number | null
+  state: string
+}
+
+const LABEL = 'app.ombrel.ombrel.daemon'
+const UNLOAD_POLLS = 40
+const UNLOAD_POLL_MS = 200
+const BOOTSTRAP_TRIES = 12
+const BOOTSTRAP_RETRY_MS = 300
+
+/** A change of the agent was put off because a recording was running. */
+let agentSwapDeferred = false
+
+/** The user whose launchd looks after the service; null off macOS and for a service that isn't the installed one. */
+export function supervisingUser(): string | null {
+  return process.platform === 'darwin' && isInstalledDaemon() ? userId() : null
+}
+
+/** Whether launchd is expected to start the service, though it may have refused its latest property list. */
+export function daemonAgentInstalled(): boolean {
+  return supervisingUser() !== null && (existsSync(launchAgentFile(LABEL)) || existsSync(markerFile()))
+}
+
+/** Whether launchd took the service over, so that a restart has to go through it. */
+export function daemonSupervised(): boolean {
+  return existsSync(launchAgentFile(LABEL)) && existsSync(markerFile())
+}
+
+export function daemonServiceInfo(uid: string): DaemonServiceInfo {
+  const { status, output } = runCommand('launchctl', 'print', serviceTarget(uid))
+  const pid = /\bpid = (\d+)/.exec(output)?.[1]
+  const state = /state = (.*)/.exec(output)?.[1]?.trim()
+  return {
+    running: pid !== undefined,
+    pid: pid === undefined ? null : Number(pid),
+    state: state ?? (status === 0 ? 'unknown' : 'not loaded'),
+  }
+}
+
+/** Brings launchd's agent for the service in line with this build; a change waits until no recording runs. */
+export function ensureDaemonAgent(forceRestart: boolean): void {
+  const uid = supervisingUser()
+  if (!uid || daemonBinaryTime() === null) return
+  // Two hours between starts once left a gap in which an MCP bridge started a copy that nobody supervised.
+  const agent = describeAgent({
+    label: LABEL,
+    programArguments: [daemonBinaryPath(), '--daemon'],
+    throttleSeconds: 60,
+    logName: 'daemon-launchd.log',
+  })
+  const installed = installedText(agent)
+  const isCurrent = installed === agent.text
+
+  if (isCurrent && !forceRestart) {
+    runCommand('launchctl', 'bootstrap', `gui/${uid}`, agent.file)
+    writeMarker()
+    agentSwapDeferred = false
+    return
+  }
+  if (runningWork.isRecording()) {
+    agentSwapDeferred = true
+    const change = isCurrent ? 'restart' : 'update'
+    console.log(`[backend] daemon LaunchAgent ${change} deferred — a recording is active`)
+    return
+  }
+  agentSwapDeferred = false
+  if (installed) runCommand('launchctl', 'unload', agent.file)
+  const { status, errors } = replaceAgent(agent, uid)
+  if (status === 0) {
+    console.log('[backend] daemon LaunchAgent installed + bootstrapped')
+    writeMarker()
+  } else {
+    console.error(`[backend] launchctl bootstrap ${LABEL} failed (${status ?? 'timeout'}): ${errors}`)
+    removeMarker()
+  }
+}
+
+/** Catches up on a change of the agent that a recording had put off. */
+export function applyDeferredAgentChange(): void {
+  if (!agentSwapDeferred || runningWork.isRecording()) return
+  console.log('[backend] recording over — applying the deferred LaunchAgent update')
+  ensureDaemonAgent(false)
+}
+
+/** Has launchd end the service and start it anew; the service may answer only later. */
+export async function bounceDaemonService(uid: string, why: string): Promise<void> {
+  const bootout = runCommand('launchctl', 'bootout', serviceTarget(uid))
+  let waits = 0
+  while (waits < UNLOAD_POLLS && runCommand('launchctl', 'print', serviceTarget(uid)).status === 0) {
+    waits++
+    await delay(UNLOAD_POLL_MS)
+  }
+  let tries = 1
+  let bootstrap = runCommand('launchctl', 'bootstrap', `gui/${uid}`, launchAgentFile(LABEL))
+  while (bootstrap.status !== 0 && tries < BOOTSTRAP_TRIES) {
+    await delay(BOOTSTRAP_RETRY_MS)
+    tries++
+    bootstrap = runCommand('launchctl', 'bootstrap', `gui/${uid}`, launchAgentFile(LABEL))
+  }
+  const failure = bootstrap.status === 0 ? '' : `: ${bootstrap.errors.trim()}`
+  console.log(
+    `[backend] daemon service bounced (${why}) — bootout ${bootout.status ?? 'timeout'}, ` +
+      `unloaded after ${waits} poll(s), bootstrap ${bootstrap.status ?? 'timeout'} on try ${tries}${failure}`,
+  )
+}
+
+function serviceTarget(uid: string): string {
+  return `gui/${uid}/${LABEL}`
+}
+
+function markerFile(): string {
+  return dataPath('supervised')
+}
+
+function writeMarker(): void {
+  try {
+    writeFileSync(markerFile(), '')
+  } catch (error) {
+    console.error('[backend] could not write supervisor marker:', error)
+  }
+}
+
+function removeMarker(): void {
+  try {
+    rmSync(markerFile(), { force: true })
+  } catch {}
+}

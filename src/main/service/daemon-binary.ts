@@ -1,0 +1,31 @@
+import { spawn } from 'node:child_process'
+import { statSync } from 'node:fs'
+import { dataPath } from '../foundation/data-folder.ts'
+
+/** The local service's executable. */
+export function daemonBinaryPath(): string {
+  return process.env.OMBREL_DAEMON_BIN || dataPath('bin', 'ombrel-daemon')
+}
+
+/** The installed service is launchd's on macOS; an executable of somebody's choice is only this application's. */
+export function isInstalledDaemon(): boolean {
+  return !process.env.OMBREL_DAEMON_BIN
+}
+
+/** When the executable was written, in epoch milliseconds; null when there is none. */
+export function daemonBinaryTime(): number | null {
+  const file = statSync(daemonBinaryPath(), { throwIfNoEntry: false })
+  return file?.isFile() ? file.mtimeMs : null
+}
+
+/** Process ids are used again: a command line tells whether one is still the service's. */
+export function isDaemonCommand(commandLine: string): boolean {
+  return commandLine.includes(isInstalledDaemon() ? 'ombrel-daemon' : daemonBinaryPath())
+}
+
+/** Starts the service so that it outlives this process. What the system refuses only later is told to `failed`. */
+export function spawnDaemon(failed: (error: Error) => void): void {
+  const service = spawn(daemonBinaryPath(), ['--daemon'], { detached: true, stdio: 'ignore' })
+  service.on('error', failed)
+  service.unref()
+}

@@ -1,0 +1,39 @@
+import { expect, test, vi } from 'vitest'
+import { createDesk } from '../../platform/desk/desk.ts'
+import { useDesktop } from '../../platform/desktop.ts'
+import { useMac } from '../../testing/mac.ts'
+import { reportRunningWork } from '../foundation/running-work.ts'
+import { startDaemonWatchdog } from './daemon-watchdog.ts'
+import { getDaemonStatus } from './local-service.ts'
+import { restartDaemon } from './supervision.ts'
+
+vi.mock('./local-service.ts', () => ({ getDaemonStatus: vi.fn() }))
+vi.mock('./supervision.ts', () => ({ restartDaemon: vi.fn(async () => {}) }))
+useMac()
+
+/** How often the service is restarted while the watchdog looks at it so many times, every 20 s. */
+async function restarts(looks: number, reachable: boolean): Promise<number> {
+  vi.mocked(getDaemonStatus).mockResolvedValue({ reachable })
+  vi.mocked(restartDaemon).mockClear()
+  await vi.advanceTimersByTimeAsync(looks * 20_000)
+  return vi.mocked(restartDaemon).mock.calls.length
+}
+
+test('a service that stays silent for a minute is restarted, at most every three minutes', async () => {
+  vi.useFakeTimers()
+  useDesktop(createDesk({ isPackaged: true }))
+  startDaemonWatchdog()
+  startDaemonWatchdog()
+
+  expect(await restarts(2, false)).toBe(0)
+  expect(await restarts(1, true)).toBe(0)
+  expect(await restarts(2, false)).toBe(0)
+  expect(await restarts(1, false)).toBe(1)
+  expect(await restarts(8, false)).toBe(0)
+  expect(await restarts(1, false)).toBe(1)
+
+  reportRunningWork({ isRecordingConfirmed: () => true })
+  expect(await restarts(20, false)).toBe(0)
+  reportRunningWork({ isRecordingConfirmed: () => false })
+  expect(await restarts(1, false)).toBe(1)
+})

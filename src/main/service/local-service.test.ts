@@ -1,0 +1,94 @@
+import { rmSync, writeFileSync } from 'node:fs'
+import { createServer } from 'node:http'
+import type { AddressInfo } from 'node:net'
+import { expect, test } from 'vitest'
+import { useFreshHome } from '../../testing/fresh-home.ts'
+import {
+  answer,
+  programsUrl,
+  requests,
+  useLocalPrograms,
+  writeEndpoint,
+} from '../../testing/local-programs.ts'
+import { dataPath } from '../foundation/data-folder.ts'
+import { daemonFetch, getDaemonStatus, getIdentity } from './local-service.ts'
+
+useFreshHome()
+useLocalPrograms()
+
+test('a restarted service is found again with its new token, once', async () => {
+  answer('POST /v1/things', ({ headers }) => ({
+    status: headers.authorization === 'Bearer newer' ? 200 : 401,
+  }))
+  await getDaemonStatus()
+  writeEndpoint(programsUrl, 'newer')
+  expect((await daemonFetch('/v1/things', { method: 'POST', body: 'a' })).status).toBe(200)
+
+  answer('POST /v1/things', { status: 401 })
+  requests.length = 0
+  expect((await daemonFetch('/v1/things', { method: 'POST', body: 'a' })).status).toBe(401)
+  expect(requests.map((request) => request.body)).toEqual(['a', 'a'])
+})
+
+test('a restarted service is found again on its new port', async () => {
+  const former = createServer((_, response) => response.end())
+  await new Promise<void>((ready) => former.listen(0, '127.0.0.1', ready))
+  writeEndpoint(`http://127.0.0.1:${(former.address() as AddressInfo).port}`)
+  expect((await getDaemonStatus()).reachable).toBe(true)
+  former.closeAllConnections()
+  await new Promise((closed) => former.close(closed))
+
+  writeEndpoint()
+  answer('GET /v1/things', { body: 'here' })
+  expect(await (await daemonFetch('/v1/things')).text()).toBe('here')
+})
+
+test('a request that may have been half consumed is not sent twice', async () => {
+  await getDaemonStatus()
+  requests.length = 0
+  answer('POST /stream', { status: 401 })
+  const body = new Blob(['once']).stream()
+  const streamed = { method: 'POST', body, duplex: 'half' } as RequestInit
+  expect((await daemonFetch('/stream', streamed)).status).toBe(401)
+
+  answer('GET /slow', () => new Promise(() => {}))
+  await expect(daemonFetch('/slow', { signal: AbortSignal.timeout(50) })).rejects.toThrow('timeout')
+  expect(requests.map((request) => request.route)).toEqual(['POST /stream', 'GET /slow'])
+})
+
+test('the health check says what is wrong', async () => {
+  answer('GET /health', {})
+  expect(await getDaemonStatus()).toEqual({ reachable: true, baseUrl: programsUrl, pid: 42 })
+  expect(requests[0]!.headers.authorization).toBeUndefined()
+
+  answer('GET /health', { status: 503 })
+  expect(await getDaemonStatus()).toEqual({
+    reachable: false,
+    baseUrl: programsUrl,
+    pid: 42,
+    error: 'health 503',
+  })
+
+  rmSync(dataPath('daemon.endpoint.json'))
+  expect(await getDaemonStatus()).toEqual({
+    reachable: false,
+    error: 'daemon not running (no endpoint file)',
+  })
+
+  writeFileSync(dataPath('daemon.endpoint.json'), '{"http":{"token": s3cret}}')
+  expect((await getDaemonStatus()).error).not.toContain('s3cret')
+})
+
+test('only a clear word signs the user out', async () => {
+  const kim = { signedIn: true, userId: 'u1', email: 'kim@example.com' }
+  answer('GET /v1/me', { body: { signed_in: true, user_id: 'u1', email: 'kim@example.com' } })
+  expect(await getIdentity()).toEqual(kim)
+  answer('GET /v1/me', { status: 503 }, { body: 'not json' })
+  expect(await getIdentity()).toEqual(kim)
+  expect(await getIdentity()).toEqual(kim)
+
+  answer('GET /v1/me', { status: 401 })
+  expect(await getIdentity()).toEqual({ signedIn: false })
+  answer('GET /v1/me', { status: 503 })
+  expect(await getIdentity()).toEqual({ signedIn: false })
+})

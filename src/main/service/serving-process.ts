@@ -1,0 +1,71 @@
+import { delay } from '../foundation/delay.ts'
+import { runCommand } from '../foundation/system-command.ts'
+import { daemonServiceInfo } from './daemon-agent.ts'
+import { daemonBinaryTime, isDaemonCommand } from './daemon-binary.ts'
+import { daemonLooksStale } from './daemon-health.ts'
+import { readEndpointFile } from './endpoint-file.ts'
+
+const END_POLLS = 15
+const END_POLL_MS = 400
+
+/** The process that the endpoint file names. */
+interface ServingProcess {
+  pid: number
+  startedAt: number
+  commandLine: string
+}
+
+/**
+ * Ends the process behind the endpoint file when it isn't the one that launchd supervises, or for the reason in `force`.
+ * Answers why it was ended, or null.
+ */
+export async function endEndpointProcess(
+  uid: string,
+  { force }: { force?: string } = {},
+): Promise<string | null> {
+  const serving = await servingProcess()
+  if (!serving) return null
+  const reason =
+    force ??
+    daemonLooksStale(serving.commandLine, serving.startedAt, daemonBinaryTime() ?? 0, {
+      endpoint: serving.pid,
+      launchd: daemonServiceInfo(uid).pid,
+    })
+  if (!reason) return null
+  console.warn(`[backend] ${reason} (pid ${serving.pid}) — ending it`)
+  await end(serving.pid)
+  return reason
+}
+
+/** Ends the process behind the endpoint file, whoever started it. */
+export async function endServingProcess(): Promise<void> {
+  const serving = await servingProcess()
+  if (serving) await end(serving.pid)
+}
+
+/** Null when there is none, or when its id now belongs to another program. */
+async function servingProcess(): Promise<ServingProcess | null> {
+  const written = await readEndpointFile().catch(() => null)
+  // Signalling 0 or a negative id would end whole groups of processes.
+  if (!written || !Number.isInteger(written.pid) || written.pid <= 1) return null
+  const { pid, startedAt } = written
+  const commandLine = runCommand('ps', '-o', 'command=', '-p', String(pid)).output.trim()
+  return isDaemonCommand(commandLine) ? { pid, startedAt, commandLine } : null
+}
+
+/** Asks the process to end and waits for it, 6 s at most. */
+async function end(pid: number): Promise<void> {
+  try {
+    process.kill(pid, 'SIGTERM')
+  } catch {}
+  for (let poll = 0; poll < END_POLLS; poll++) {
+    await delay(END_POLL_MS)
+    if (hasEnded(pid)) return
+  }
+}
+
+/** A service from before this application started itself again is collected by nobody, and stays listed as a zombie. */
+function hasEnded(pid: number): boolean {
+  const state = runCommand('ps', '-o', 'stat=', '-p', String(pid)).output.trim()
+  return state === '' || state.startsWith('Z')
+}

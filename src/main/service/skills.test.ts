@@ -1,0 +1,87 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import { useBareDesktop } from '../../testing/bare-desktop.ts'
+import { useFreshHome } from '../../testing/fresh-home.ts'
+import { answer, requests, useLocalPrograms } from '../../testing/local-programs.ts'
+import { setSkillEnabled } from '../foundation/settings.ts'
+import {
+  callSkill,
+  installedSkillsNow,
+  invalidateSkillCache,
+  listInstalledSkills,
+  skillBlockReason,
+} from './skills.ts'
+
+useFreshHome()
+useLocalPrograms()
+useBareDesktop()
+beforeEach(invalidateSkillCache)
+
+const reply = (text: string, isError = false) => ({
+  body: { result: { content: [{ type: 'image' }, { type: 'text', text }], isError } },
+})
+const discovered = (...skills: unknown[]) => reply(JSON.stringify({ skills }))
+
+test('a skill’s answer is read as JSON where it is JSON', async () => {
+  answer('POST /mcp', reply('{"pages":3}'), reply('plain words'), { body: { result: {} } })
+  expect(await callSkill('markitdown', 'convert', { path: 'a.pdf' })).toEqual({ pages: 3 })
+  expect(JSON.parse(requests[0]!.body)).toMatchObject({
+    jsonrpc: '2.0',
+    method: 'tools/call',
+    params: {
+      name: 'ombrel__call',
+      arguments: { skill_id: 'markitdown', tool_name: 'convert', arguments: { path: 'a.pdf' } },
+    },
+  })
+  expect(await callSkill('markitdown', 'status')).toEqual({ raw: 'plain words' })
+  expect(await callSkill('markitdown', 'status')).toEqual({ raw: '' })
+})
+
+test.each([
+  [reply('{"message":"No such file"}', true), 'mcp ombrel__call: No such file'],
+  [reply('{"error":"locked"}', true), 'mcp ombrel__call: locked'],
+  [reply('It broke', true), 'mcp ombrel__call: It broke'],
+  [{ body: { error: { code: -32601, message: 'unknown tool' } } }, 'mcp ombrel__call: unknown tool'],
+  [{ status: 502 }, 'mcp ombrel__call HTTP 502'],
+])('a failed call %j', async (failure, message) => {
+  answer('POST /mcp', failure)
+  await expect(callSkill('a', 'b')).rejects.toThrow(message)
+})
+
+test('a call may have less time than usual', async () => {
+  answer('POST /mcp', () => new Promise(() => {}))
+  await expect(callSkill('a', 'b', {}, { timeoutMs: 50 })).rejects.toThrow('timeout')
+})
+
+test('the list of skills is renewed after a minute, behind the answer', async () => {
+  vi.useFakeTimers({ toFake: ['Date'] })
+  try {
+    const calendar = { id: 'apple-calendar', name: 'Calendar', status: 'ready' }
+    answer('POST /mcp', discovered(calendar, { id: 'new' }, { name: 'no id' }, null), discovered(calendar))
+    const both = [calendar, { id: 'new', name: 'new', status: 'unknown' }]
+    expect(await installedSkillsNow()).toEqual(both)
+    vi.setSystemTime(Date.now() + 59_000)
+    expect(await installedSkillsNow()).toEqual(both)
+    expect(requests).toHaveLength(1)
+    vi.setSystemTime(Date.now() + 1000)
+    expect(await installedSkillsNow()).toEqual(both)
+    await vi.waitFor(() => expect(requests).toHaveLength(2))
+    await vi.waitFor(async () => expect(await installedSkillsNow()).toEqual([calendar]))
+
+    answer('POST /mcp', { status: 500 })
+    expect(await listInstalledSkills(true)).toEqual([calendar])
+  } finally {
+    vi.useRealTimers()
+  }
+})
+
+test('the assistant learns why it must not call a skill', async () => {
+  answer(
+    'POST /mcp',
+    discovered({ id: 'crm', name: 'CRM', status: 'needs_auth' }, { id: 'maps', name: 'Maps' }),
+  )
+  expect(await skillBlockReason('crm')).toContain('`>>> [connect:crm] Connect CRM`')
+  expect(await skillBlockReason('maps')).toBeNull()
+  expect(await skillBlockReason('unknown')).toBeNull()
+  setSkillEnabled('crm', false)
+  expect(await skillBlockReason('crm')).toContain('`>>> [connect:crm] Open CRM in Tools`')
+})

@@ -1,0 +1,109 @@
+import type { SkillInfo } from '../../shared/contract/connections.ts'
+import { errMsg } from '../../shared/text.ts'
+import { list, onlyText, record } from '../../shared/untrusted.ts'
+import { getDisabledSkills } from '../foundation/settings.ts'
+import { daemonFetch } from './local-service.ts'
+import type { ToolReply } from './tool-client.ts'
+
+const SKILLS_TTL_MS = 60_000
+
+let nextId = 1
+let known: { at: number; list: SkillInfo[] } | null = null
+
+/** Calls a tool of an installed skill and answers what it gives. */
+export async function callSkill(
+  skillId: string,
+  toolName: string,
+  args: Record<string, unknown> = {},
+  options: { timeoutMs?: number } = {},
+): Promise<unknown> {
+  const call = { skill_id: skillId, tool_name: toolName, arguments: args }
+  return toolsCall('ombrel__call', call, options.timeoutMs)
+}
+
+async function toolsCall(name: string, args: Record<string, unknown>, timeoutMs?: number): Promise<unknown> {
+  const response = await daemonFetch('/mcp', {
+    method: 'POST',
+    headers: { 'Content-Type': 'application/json' },
+    body: JSON.stringify({
+      jsonrpc: '2.0',
+      id: nextId++,
+      method: 'tools/call',
+      params: { name, arguments: args },
+    }),
+    signal: timeoutMs ? AbortSignal.timeout(timeoutMs) : undefined,
+  })
+  if (!response.ok) {
+    await response.body?.cancel()
+    throw new Error(`mcp ${name} HTTP ${response.status}`)
+  }
+  const { result, error } = (await response.json()) as ToolReply
+  if (error) throw new Error(`mcp ${name}: ${error.message}`)
+  const text = String(result?.content?.find((block) => block.type === 'text')?.text ?? '')
+  const value = parsed(text)
+  if (result?.isError) {
+    const { message, error: reason } = record(value)
+    throw new Error(`mcp ${name}: ${message || reason || text}`)
+  }
+  return value
+}
+
+function parsed(text: string): unknown {
+  try {
+    return JSON.parse(text)
+  } catch {
+    return { raw: text }
+  }
+}
+
+/** The installed skills, at most a minute old; a service that can't be asked leaves the last known ones. */
+export async function listInstalledSkills(force = false): Promise<SkillInfo[]> {
+  if (known && !force && isFresh(known)) return known.list
+  try {
+    const { skills } = record(await toolsCall('ombrel__discover', {}, 15_000))
+    known = { at: Date.now(), list: list(skills).flatMap(asSkill) }
+    return known.list
+  } catch (error) {
+    console.warn(`[skills] could not list the skills: ${errMsg(error)}`)
+    return known?.list ?? []
+  }
+}
+
+function asSkill(entry: unknown): SkillInfo[] {
+  const { id, name, status } = record(entry)
+  return typeof id === 'string'
+    ? [{ id, name: onlyText(name) ?? id, status: onlyText(status) ?? 'unknown' }]
+    : []
+}
+
+function isFresh({ at }: { at: number }): boolean {
+  return Date.now() - at < SKILLS_TTL_MS
+}
+
+/** The skills without waiting, as soon as they were listed once; old ones are renewed behind the answer. */
+export async function installedSkillsNow(): Promise<SkillInfo[]> {
+  if (!known) return listInstalledSkills()
+  if (!isFresh(known)) void listInstalledSkills()
+  return known.list
+}
+
+/** After a connection changed, which skills are usable must be asked again. */
+export function invalidateSkillCache(): void {
+  known = null
+}
+
+/** Why the assistant must not call a skill now, worded for the model; null when it may. */
+export async function skillBlockReason(skillId: string): Promise<string | null> {
+  const isOff = getDisabledSkills().includes(skillId)
+  const skill = (await listInstalledSkills()).find(({ id }) => id === skillId)
+  const name = skill?.name ?? skillId
+  if (isOff) {
+    const chip = `>>> [connect:${skillId}] Open ${name} in Tools`
+    return `${name} is switched off in Tools. Tell the user it is off in one sentence, do not call it, and END your reply with the chip line \`${chip}\` so they can switch it on with one click.`
+  }
+  if (skill?.status === 'needs_auth') {
+    const chip = `>>> [connect:${skillId}] Connect ${name}`
+    return `${name} is not set up yet — no key or account is connected. Say so in one sentence, do not call it or retry, and END your reply with the chip line \`${chip}\` — it opens the connect dialog for them.`
+  }
+  return null
+}

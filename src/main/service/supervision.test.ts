@@ -1,0 +1,134 @@
+import { type ChildProcess, spawn } from 'node:child_process'
+import { existsSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { homedir } from 'node:os'
+import { join } from 'node:path'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { useFreshHome } from '../../testing/fresh-home.ts'
+import { launchdRefuses, systemCalls, useLaunchd } from '../../testing/launchd.ts'
+import { answer, programsUrl, useLocalPrograms } from '../../testing/local-programs.ts'
+import { writeProgram } from '../../testing/mac.ts'
+import { dataPath } from '../foundation/data-folder.ts'
+import { reportRunningWork } from '../foundation/running-work.ts'
+import { applyDeferredAgentChange, ensureDaemonAgent } from './daemon-agent.ts'
+import { reconcileRunningDaemon, restartDaemon } from './supervision.ts'
+
+// A clock that runs ahead would end the requests to the service before they have arrived.
+const waits = vi.hoisted(() => ({ areSkipped: false }))
+vi.mock('../foundation/delay.ts', async (original) => {
+  const { delay } = await original<typeof import('../foundation/delay.ts')>()
+  return { delay: async (ms: number) => (waits.areSkipped ? undefined : delay(ms)) }
+})
+
+useFreshHome()
+useLocalPrograms()
+useLaunchd()
+
+const agentFile = () => join(homedir(), 'Library/LaunchAgents/app.ombrel.ombrel.daemon.plist')
+const bootstrap = 'launchctl bootstrap gui/501 ~/Library/LaunchAgents/app.ombrel.ombrel.daemon.plist'
+const bootout = 'launchctl bootout gui/501/app.ombrel.ombrel.daemon'
+const print = 'launchctl print gui/501/app.ombrel.ombrel.daemon'
+const started: ChildProcess[] = []
+
+beforeEach(() => {
+  answer('GET /health', {})
+  writeService('ombrel-daemon')
+})
+
+afterEach(() => {
+  waits.areSkipped = false
+  vi.unstubAllEnvs()
+  reportRunningWork({ isRecording: () => false })
+  for (const child of started.splice(0)) child.kill('SIGKILL')
+})
+
+/** An executable that notes its start and runs until it is ended or the test's home is gone. */
+function writeService(name: string): string {
+  const file = dataPath('bin', name)
+  writeProgram(file, 'echo "$1" > "$HOME/started"\nwhile [ -e "$0" ]; do sleep 0.1; done')
+  return file
+}
+
+/** Runs a program that the endpoint file then names. */
+function serveWith(program: string): ChildProcess {
+  const child = spawn(program, ['--daemon'], { stdio: 'ignore' })
+  started.push(child)
+  const endpoint = { pid: child.pid, started_at: new Date().toISOString() }
+  const http = { url: `${programsUrl}/mcp`, token: 't' }
+  writeFileSync(dataPath('daemon.endpoint.json'), JSON.stringify({ ...endpoint, http }))
+  return child
+}
+
+test("launchd's agent is written once, and a change of it waits for the recording to end", () => {
+  ensureDaemonAgent(false)
+  expect(systemCalls()).toEqual([bootout, bootout.replace('gui', 'user'), bootstrap])
+  const written = readFileSync(agentFile(), 'utf8')
+  ensureDaemonAgent(false)
+  expect(systemCalls()).toEqual([bootstrap])
+
+  reportRunningWork({ isRecording: () => true })
+  writeFileSync(agentFile(), 'of an older build')
+  ensureDaemonAgent(false)
+  applyDeferredAgentChange()
+  expect(systemCalls()).toEqual([])
+  reportRunningWork({ isRecording: () => false })
+  applyDeferredAgentChange()
+  applyDeferredAgentChange()
+  expect(systemCalls()).toEqual([
+    'launchctl unload ~/Library/LaunchAgents/app.ombrel.ombrel.daemon.plist',
+    bootout,
+    bootout.replace('gui', 'user'),
+    bootstrap,
+  ])
+  expect(readFileSync(agentFile(), 'utf8')).toBe(written)
+})
+
+test('a supervised service is restarted by launchd', async () => {
+  ensureDaemonAgent(false)
+  systemCalls()
+  await restartDaemon()
+  expect(systemCalls()).toEqual([bootout, print, bootstrap])
+})
+
+test('a service that launchd refused is restarted directly', async () => {
+  launchdRefuses()
+  ensureDaemonAgent(false)
+  systemCalls()
+  await restartDaemon()
+  expect(systemCalls()).toEqual(['pkill -x ombrel-daemon'])
+  await vi.waitUntil(() => existsSync(join(homedir(), 'started')))
+  expect(readFileSync(join(homedir(), 'started'), 'utf8')).toBe('--daemon\n')
+})
+
+test('a restart that must succeed says when the service stays silent', async () => {
+  answer('GET /health', { status: 503 })
+  rmSync(dataPath('bin', 'ombrel-daemon'))
+  waits.areSkipped = true
+  await expect(restartDaemon({ requireReachable: true })).rejects.toThrow(
+    'still not answering after 10 s (health 503) — see ~/.ombrel/logs',
+  )
+})
+
+test('a process that serves in the place of the supervised one is ended', async () => {
+  ensureDaemonAgent(false)
+  const orphan = serveWith(dataPath('bin', 'ombrel-daemon'))
+  systemCalls()
+  await reconcileRunningDaemon()
+  expect(orphan.signalCode).toBe('SIGTERM')
+  expect(systemCalls()).toEqual([print, print, bootout, print, bootstrap])
+
+  // The id in the endpoint file has passed on to another program.
+  const other = serveWith(writeService('something-else'))
+  await reconcileRunningDaemon()
+  expect(other.signalCode).toBeNull()
+  expect(systemCalls()).toEqual([print])
+})
+
+test('of an executable of choice only the process that serves this data folder is ended', async () => {
+  const chosen = writeService('my-daemon')
+  vi.stubEnv('OMBREL_DAEMON_BIN', chosen)
+  const namesake = serveWith(chosen)
+  const serving = serveWith(chosen)
+  await restartDaemon()
+  expect(systemCalls()).toEqual([])
+  expect([namesake.signalCode, serving.signalCode]).toEqual([null, 'SIGTERM'])
+})

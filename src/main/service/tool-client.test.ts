@@ -1,0 +1,87 @@
+import { rmSync } from 'node:fs'
+import { expect, test } from 'vitest'
+import { useBareDesktop } from '../../testing/bare-desktop.ts'
+import { useFreshHome } from '../../testing/fresh-home.ts'
+import {
+  answer,
+  programsUrl,
+  requests,
+  useLocalPrograms,
+  writeEndpoint,
+} from '../../testing/local-programs.ts'
+import { dataPath } from '../foundation/data-folder.ts'
+import { mcpListTools, mcpToolCall, skillUsed } from './tool-client.ts'
+
+useFreshHome()
+useLocalPrograms()
+useBareDesktop()
+
+const call = { skill_id: 'maps', tool_name: 'route' }
+const reply = (content: unknown[], isError?: boolean) => ({ body: { result: { content, isError } } })
+
+test('a tool answers with its texts, and a skill that was of use is reported', async () => {
+  const used: string[] = []
+  const forget = skillUsed.on((id) => used.push(id))
+  answer(
+    'POST /mcp',
+    reply([{ type: 'text', text: 'left ' }, { type: 'image' }, { type: 'text', text: 'right\n' }]),
+    reply([{ type: 'text', text: 'no way' }], true),
+    reply([]),
+  )
+  expect(await mcpToolCall('ombrel__call', call)).toEqual({ text: 'left \nright', isError: false })
+  expect(requests[0]!.headers).toMatchObject({
+    authorization: 'Bearer service-token',
+    'x-ombrel-client': 'ombrel-app/1.2.3',
+  })
+  expect(await mcpToolCall('ombrel__call', call)).toEqual({ text: 'no way', isError: true })
+  expect(await mcpToolCall('ombrel__discover', {})).toEqual({ text: '(empty result)', isError: false })
+  expect(used).toEqual(['maps'])
+  forget()
+})
+
+test('the tools are listed page by page, up to a limit', async () => {
+  answer('POST /mcp', ({ body }) => {
+    const page = Number(JSON.parse(body).params.cursor ?? 1)
+    return {
+      body: { result: { tools: [{ name: `t${page}` }, { name: '' }, {}], nextCursor: `${page + 1}` } },
+    }
+  })
+  expect(await mcpListTools()).toEqual(Array.from({ length: 20 }, (_, n) => `t${n + 1}`))
+  answer('POST /mcp', { body: { result: { tools: [{ name: 'only' }], nextCursor: '' } } })
+  expect(await mcpListTools()).toEqual(['only'])
+})
+
+test('a restarted service is found again at the address that its file names', async () => {
+  answer('POST /mcp', reply([]))
+  await mcpToolCall('a', {})
+  writeEndpoint(`${programsUrl}/tools`, 'newer')
+  answer('POST /mcp', { status: 401 })
+  answer('POST /tools', ({ headers }) =>
+    headers.authorization === 'Bearer newer' ? reply([]) : { status: 401 },
+  )
+  expect((await mcpToolCall('a', {})).isError).toBe(false)
+
+  answer('POST /tools', { status: 401 })
+  await expect(mcpToolCall('a', {})).rejects.toThrow(/^daemon MCP HTTP 401$/)
+})
+
+test('a service that does not answer is told apart from a tool that fails', async () => {
+  answer('POST /mcp', () => new Promise(() => {}))
+  answer('POST /tools', () => new Promise(() => {}))
+  requests.length = 0
+  await expect(mcpToolCall('a', {}, 50)).rejects.toThrow(
+    'Ombrel backend (daemon) timed out — tools are unavailable right now.',
+  )
+  expect(requests).toHaveLength(1)
+
+  writeEndpoint('http://127.0.0.1:1/mcp')
+  answer('POST /tools', { status: 401 })
+  await expect(mcpToolCall('a', {})).rejects.toThrow(
+    'Ombrel backend (daemon) unreachable — tools are unavailable right now.',
+  )
+
+  rmSync(dataPath('daemon.endpoint.json'))
+  await expect(mcpToolCall('a', {})).rejects.toThrow(
+    'Ombrel backend endpoint file not found — is the daemon running?',
+  )
+})

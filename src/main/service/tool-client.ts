@@ -1,0 +1,129 @@
+// The assistant's way to the local service's tools. It names itself, so that the service's log tells the assistant from
+// the outside programs that use the same tools.
+
+import { desktop } from '../../platform/desktop.ts'
+import { errMsg } from '../../shared/text.ts'
+import { createHook } from '../foundation/hook.ts'
+import { readEndpointFile } from './endpoint-file.ts'
+
+interface ToolEndpoint {
+  url: string
+  token: string
+}
+
+/** What the tool server answers; which fields are there depends on the method. */
+export interface ToolReply {
+  result?: ToolResult
+  error?: { code?: number; message?: string }
+}
+
+interface ToolResult {
+  content?: { type: string; text?: unknown }[]
+  isError?: boolean
+  tools?: { name?: unknown }[]
+  nextCursor?: string
+}
+
+const MOST_PAGES = 20
+
+/** The assistant used this skill with success. */
+export const skillUsed = createHook<[skillId: string]>()
+
+let endpoint: ToolEndpoint | null = null
+let nextId = 1
+
+/** The names of the tools that the local service offers by itself. */
+export async function mcpListTools(timeoutMs = 10_000): Promise<string[]> {
+  const names: string[] = []
+  let cursor: string | undefined
+  for (let page = 0; page < MOST_PAGES; page++) {
+    const result = await rpc('tools/list', cursor ? { cursor } : {}, timeoutMs)
+    for (const { name } of result?.tools ?? []) if (name && typeof name === 'string') names.push(name)
+    cursor = result?.nextCursor
+    if (!cursor) break
+  }
+  return names
+}
+
+/** Calls one tool. What a skill reports as an error is a result; only a call that did not arrive throws. */
+export async function mcpToolCall(
+  name: string,
+  args: Record<string, unknown>,
+  timeoutMs = 30_000,
+): Promise<{ text: string; isError: boolean }> {
+  const isSkill = name === 'ombrel__call'
+  const label = isSkill ? `${name} ${args.skill_id ?? '?'}/${args.tool_name ?? '?'}` : name
+  const startedAt = Date.now()
+  let result: ToolResult | undefined
+  try {
+    result = await rpc('tools/call', { name, arguments: args }, timeoutMs)
+  } catch (error) {
+    const kind = /timed out|timeout/i.test(errMsg(error)) ? 'timeout' : 'transport error'
+    console.warn(`[bot] tool ${label} ${kind} after ${Date.now() - startedAt} ms (limit ${timeoutMs})`)
+    throw error
+  }
+  const texts = (result?.content ?? []).filter(
+    ({ type, text }) => type === 'text' && typeof text === 'string',
+  )
+  const text = texts
+    .map((block) => block.text)
+    .join('\n')
+    .trim()
+  const isError = Boolean(result?.isError)
+  console.log(`[bot] tool ${label} ${isError ? 'skill error' : 'ok'} in ${Date.now() - startedAt} ms`)
+  if (isSkill && !isError && typeof args.skill_id === 'string' && args.tool_name) {
+    skillUsed.emit(args.skill_id)
+  }
+  return { text: text || '(empty result)', isError }
+}
+
+async function rpc(
+  method: string,
+  params: Record<string, unknown>,
+  timeoutMs: number,
+  retry = true,
+): Promise<ToolResult | undefined> {
+  const { url, token } = await resolveEndpoint()
+  let response: Response
+  try {
+    response = await fetch(url, {
+      method: 'POST',
+      headers: {
+        'Content-Type': 'application/json',
+        Authorization: `Bearer ${token}`,
+        'X-Ombrel-Client': `ombrel-app/${desktop.application.version}`,
+      },
+      body: JSON.stringify({ jsonrpc: '2.0', id: nextId++, method, params }),
+      signal: AbortSignal.timeout(timeoutMs),
+    })
+  } catch (error) {
+    if (error instanceof Error && /^(Timeout|Abort)Error$/.test(error.name)) {
+      throw new Error('Ombrel backend (daemon) timed out — tools are unavailable right now.')
+    }
+    if (!retry) throw new Error('Ombrel backend (daemon) unreachable — tools are unavailable right now.')
+    await resolveEndpoint(true)
+    return rpc(method, params, timeoutMs, false)
+  }
+  if (response.status === 401 && retry) {
+    await response.body?.cancel()
+    await resolveEndpoint(true)
+    return rpc(method, params, timeoutMs, false)
+  }
+  if (!response.ok) {
+    const detail = (await response.text()).slice(0, 200)
+    throw new Error(`daemon MCP HTTP ${response.status}${detail && `: ${detail}`}`)
+  }
+  const { result, error } = (await response.json()) as ToolReply
+  if (error) throw new Error(error.message || `daemon MCP error ${error.code}`)
+  return result
+}
+
+async function resolveEndpoint(force = false): Promise<ToolEndpoint> {
+  if (endpoint && !force) return endpoint
+  const { url, token } = await readEndpointFile().catch(() => {
+    throw new Error('Ombrel backend endpoint file not found — is the daemon running?')
+  })
+  if (!url || !token) throw new Error('Ombrel backend endpoint file is missing http.url / http.token')
+  endpoint = { url, token }
+  return endpoint
+}

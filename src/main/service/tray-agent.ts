@@ -1,0 +1,38 @@
+import { existsSync } from 'node:fs'
+import { dataPath } from '../foundation/data-folder.ts'
+import { runCommand } from '../foundation/system-command.ts'
+import { describeAgent, installedText, replaceAgent, userId } from './launch-agent.ts'
+
+const LABEL = 'app.ombrel.ombrel.tray'
+const INSTALLED_APPLICATION = '/Applications/Ombrel.app'
+
+/**
+ * Has launchd keep the menu-bar agent running. It starts again after a crash alone: its own "Quit" boots the agent out.
+ */
+export function ensureTrayAgent(): void {
+  const uid = userId()
+  const program = dataPath('bin', 'ombrel-tray')
+  if (process.platform !== 'darwin' || !uid) return
+  if (!existsSync(program) || !existsSync(INSTALLED_APPLICATION)) return
+
+  const agent = describeAgent({
+    label: LABEL,
+    programArguments: [program],
+    throttleSeconds: 10,
+    logName: 'tray-launchd.log',
+  })
+  if (installedText(agent) === agent.text) {
+    runCommand('launchctl', 'bootstrap', `gui/${uid}`, agent.file)
+    return
+  }
+  const { status } = replaceAgent(agent, uid)
+  if (status !== 0) runCommand('launchctl', 'kickstart', '-k', `gui/${uid}/${LABEL}`)
+  console.log('[backend] tray LaunchAgent installed')
+}
+
+export function stopTrayAgent(): void {
+  if (process.platform !== 'darwin') return
+  const uid = userId()
+  if (uid) runCommand('launchctl', 'bootout', `gui/${uid}/${LABEL}`)
+  runCommand('pkill', '-x', 'ombrel-tray')
+}

@@ -1,0 +1,162 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import { itemKey } from '../../shared/action-key.ts'
+import { useBareDesktop } from '../../testing/bare-desktop.ts'
+import { useFreshHome } from '../../testing/fresh-home.ts'
+import { readData, storeMeeting, writeData } from '../../testing/stored-meeting.ts'
+import { getKnowledgeScope, setKnowledgeScope } from '../meetings/knowledge-scope.ts'
+import { renameSpeaker } from '../meetings/speaker-names.ts'
+import {
+  addActionTodo,
+  askMutedCommitments,
+  getActionPicks,
+  listActionItems,
+  listOpenActions,
+  removeActionTodo,
+  tickActionItem,
+} from './action-items.ts'
+import { actionTicked, getActionState, setActionChecked } from './action-ticks.ts'
+import { listTodos, setTodoDone } from './todos.ts'
+
+useFreshHome()
+useBareDesktop({ windows: { all: () => [] } })
+
+const OLD = '2026-11-30/23-00-00_budget'
+const NEW = '2026-12-01/10-00-00_pricing'
+
+function held(id: string, startedAt: string | undefined, minutes: Record<string, string[]>): void {
+  const written = { source: 'deepseek', summary: 'We met.', ...minutes }
+  const files = { 'transcript.md': 'x', 'finalize.json': written }
+  storeMeeting(id, { title: id.slice(20), started_at: startedAt }, files)
+}
+
+beforeEach(() => {
+  writeData('desktop-settings.json', { actionPickSince: Date.parse('2026-12-01T00:00:00Z') })
+  held(OLD, '2026-11-30T23:00:00Z', { actionItems: ['Send the budget [@00:02]', 'Call Ann'] })
+  held(NEW, '2026-12-01T10:00:00Z', {
+    actionItems: ['Draft the price list', 'Ask Bo [@01:10]'],
+    waitingOn: ['Bo: the quote [@02:00]'],
+  })
+})
+
+const open = async (...args: Parameters<typeof listOpenActions>) =>
+  (await listOpenActions(...args)).map(({ text }) => text)
+
+test('what is open: all of old meetings, and of newer ones what the user picked', async () => {
+  expect(await open()).toEqual(['Send the budget', 'Call Ann'])
+  expect(await listOpenActions(12, 1)).toEqual([
+    {
+      meetingId: OLD,
+      meetingTitle: 'budget',
+      startedAt: '2026-11-30T23:00:00Z',
+      text: 'Send the budget',
+      key: itemKey('Send the budget'),
+    },
+  ])
+  const todo = await addActionTodo(NEW, itemKey('Ask Bo'))
+  await addActionTodo(OLD, itemKey('Call Ann'))
+  expect(await open()).toEqual(['Ask Bo', 'Send the budget', 'Call Ann'])
+  expect(await open(12, 10, { picked: false })).toEqual(['Send the budget'])
+
+  const stop = askMutedCommitments.on((muted) => muted.add(`${OLD}#${itemKey('Call Ann')}`))
+  setTodoDone(todo!.id, true)
+  expect(await open()).toEqual(['Send the budget'])
+  stop()
+  setActionChecked(OLD, itemKey('Send the budget'), true)
+  expect(await open()).toEqual(['Call Ann'])
+
+  const rows = (await listActionItems()).map(({ text, done, legacy, todoId }) => [
+    text,
+    done,
+    legacy,
+    !!todoId,
+  ])
+  expect(rows).toEqual([
+    ['Draft the price list', false, false, false],
+    ['Ask Bo', true, false, true],
+    ['Send the budget', true, true, false],
+    ['Call Ann', false, true, true],
+  ])
+})
+
+test('a running meeting has no action items yet, and one without a start is not old', async () => {
+  held('2026-12-02/10-00-00_live', undefined, { actionItems: ['Later'] })
+  expect(getActionPicks('2026-12-02/10-00-00_live').legacy).toBe(false)
+  storeMeeting(OLD, { status: 'recording', started_at: new Date().toISOString() })
+  expect((await listActionItems()).map(({ text }) => text)).not.toContain('Call Ann')
+})
+
+test('any line of the minutes becomes one to-do, however often it is picked', async () => {
+  const key = itemKey('Bo: the quote')
+  const [one, two] = await Promise.all([addActionTodo(NEW, key), addActionTodo(NEW, key)])
+  expect(one).toEqual(two)
+  expect(one).toMatchObject({ text: 'Bo: the quote', origin: 'pricing', meetingId: NEW, actionKey: key })
+  expect(getActionPicks(NEW)).toEqual({
+    checked: {},
+    todos: { [key]: { id: one!.id, done: false } },
+    legacy: false,
+  })
+  expect(getActionPicks(NEW.slice(0, -1)).todos).toEqual({})
+
+  await Promise.all([removeActionTodo(NEW, key), removeActionTodo(NEW, key)])
+  expect(listTodos()).toEqual([])
+  await expect(addActionTodo(NEW, 'unknown')).rejects.toThrow('Action item not found')
+  const fallback = { text: 'Old words', title: 'iPhone' }
+  expect(await addActionTodo(NEW, 'unknown', { fallback, todoId: '0000-0001', at: 5 })).toMatchObject({
+    id: '0000-0001',
+    text: 'Old words',
+    origin: 'pricing',
+    createdAt: 5,
+  })
+})
+
+test('a tick on the page and the to-do of the item go together', async () => {
+  const key = itemKey('Ask Bo')
+  const told = vi.fn()
+  const stop = actionTicked.on(told)
+  tickActionItem(NEW, key, true)
+  const todo = await addActionTodo(NEW, key)
+  tickActionItem(NEW, key, true)
+  expect(listTodos()[0]?.doneAt).toBeTruthy()
+  tickActionItem(NEW, key, false)
+  expect(listTodos()).toMatchObject([{ id: todo!.id }])
+  expect(listTodos()[0]?.doneAt).toBeUndefined()
+  expect(JSON.parse(readData(`data/note-taking/${NEW}/action-items.json`))).toEqual({ checked: {} })
+  stop()
+  expect(told.mock.calls).toEqual([true, true, false].map((checked) => [NEW, key, checked]))
+})
+
+test('an item stays ticked and keeps its to-do when somebody in it gets another name', async () => {
+  setActionChecked(NEW, itemKey('Ask Bo'), true)
+  setActionChecked(NEW, itemKey('Draft the price list'), true)
+  await addActionTodo(NEW, itemKey('Bo: the quote'))
+
+  await renameSpeaker(NEW, 'Bo', 'Sandra')
+  const { checked, todos } = getActionPicks(NEW)
+  expect(checked).toEqual({ [itemKey('Ask Sandra')]: true, [itemKey('Draft the price list')]: true })
+  expect(Object.keys(todos)).toEqual([itemKey('Sandra: the quote')])
+})
+
+test('only items of meetings that exist are ticked', () => {
+  for (const key of [' ', 'k'.repeat(65)])
+    expect(() => setActionChecked(NEW, key, true)).toThrow('invalid action item key')
+  expect(() => setActionChecked('2026-12-01/gone', 'k', true)).toThrow('Meeting not found')
+  expect(() => setActionChecked('../..', 'k', true)).toThrow('unsafe session id rejected')
+  expect(getActionState('2026-12-01/gone')).toEqual({})
+})
+
+test('a knowledge scope keeps what narrows a search', () => {
+  expect(getKnowledgeScope(NEW)).toBeNull()
+  const page = (at: number) => ({ wiki: 'work', relPath: `wiki/${at}.md` })
+  setKnowledgeScope(NEW, {
+    wiki: ' work ',
+    tags: ['', ...Array.from({ length: 15 }, (_, at) => ` tag${at}`)],
+    pages: [page(0), page(0), { wiki: 'work' }, ...Array.from({ length: 30 }, (_, at) => page(at))],
+  })
+  const scope = getKnowledgeScope(NEW)
+  expect(scope).toMatchObject({ wiki: 'work', tags: Array.from({ length: 12 }, (_, at) => `tag${at}`) })
+  expect(scope?.pages).toEqual(Array.from({ length: 24 }, (_, at) => page(at)))
+
+  setKnowledgeScope(NEW, { wiki: ' ', tags: [], pages: 'all' })
+  expect(getKnowledgeScope(NEW)).toBeNull()
+  expect(() => setKnowledgeScope('2026-12-01/gone', {})).toThrow('Meeting not found')
+})

@@ -1,0 +1,144 @@
+// The action items of the minutes: which are still open, and which the user picked into the to-dos. Meetings held before
+// there was picking hand on all of theirs, as they always did.
+
+import { randomUUID } from 'node:crypto'
+import { itemKey } from '../../shared/action-key.ts'
+import type { ActionPicks, MeetingListItem, OpenAction, PickedTodo } from '../../shared/contract/meetings.ts'
+import type { Todo } from '../../shared/contract/tasks.ts'
+import { isLive } from '../../shared/meeting-status.ts'
+import { stripAnchors } from '../../shared/summary-anchors.ts'
+import { createHook } from '../foundation/hook.ts'
+import { actionPickSince } from '../foundation/settings.ts'
+import { folderForId, readSession } from '../meetings/meeting-folders.ts'
+import { listMeetings, summaryFromFolder } from '../meetings/meeting-store.ts'
+import { resolveSummary } from '../meetings/summary-source.ts'
+import { actionTicked, getActionState, setActionChecked } from './action-ticks.ts'
+import { addTodoWithId, deleteTodo, listTodos, setTodoDone } from './todos.ts'
+
+/** Asks which commitments the user has heard of too often; listeners add "<meeting id>#<item key>". */
+export const askMutedCommitments = createHook<[muted: Set<string>]>()
+
+interface ActionItemRow extends OpenAction {
+  /** Ticked, or its to-do is done. */
+  done: boolean
+  legacy: boolean
+  /** The to-do that was made from it. */
+  todoId?: string
+}
+
+/** All action items of the latest meetings. */
+export async function listActionItems(limitMeetings = 40): Promise<ActionItemRow[]> {
+  const items: ActionItemRow[] = []
+  for await (const item of actionItems(limitMeetings)) items.push(item)
+  return items
+}
+
+/** What the user still has to do from the latest meetings; `picked: false` leaves out what became a to-do. */
+export async function listOpenActions(
+  limitMeetings = 12,
+  maxItems = 10,
+  { picked = true } = {},
+): Promise<OpenAction[]> {
+  const muted = new Set<string>()
+  askMutedCommitments.emit(muted)
+  const open: OpenAction[] = []
+  for await (const { done, legacy, todoId, ...action } of actionItems(limitMeetings)) {
+    if (open.length >= maxItems) break
+    const isOffered = todoId ? picked : legacy
+    if (!done && isOffered && !muted.has(`${action.meetingId}#${action.key}`)) open.push(action)
+  }
+  return open
+}
+
+async function* actionItems(limitMeetings: number): AsyncGenerator<ActionItemRow> {
+  const todos = listTodos()
+  const since = actionPickSince()
+  for (const meeting of await listMeetings(limitMeetings)) {
+    if (isLive(meeting)) continue
+    const { actionItems: items } = resolveSummary(meeting.id, meeting.wiki)
+    const ticked = items.length > 0 ? getActionState(meeting.id) : {}
+    for (const item of items) {
+      const key = itemKey(item)
+      const todo = todos.find(isMadeFrom(meeting.id, key))
+      yield {
+        meetingId: meeting.id,
+        meetingTitle: meeting.title,
+        startedAt: meeting.startedAt,
+        text: stripAnchors(item).trim(),
+        key,
+        done: Boolean(ticked[key] || todo?.doneAt),
+        legacy: isLegacy(meeting.startedAt, since),
+        ...(todo && { todoId: todo.id }),
+      }
+    }
+  }
+}
+
+function isMadeFrom(meetingId: string, key: string): (todo: Todo) => boolean {
+  return (todo) => todo.meetingId === meetingId && todo.actionKey === key
+}
+
+function isLegacy(startedAt: string | undefined, since: number): boolean {
+  return Date.parse(startedAt ?? '') < since
+}
+
+/** What the user did with the items of one meeting. */
+export function getActionPicks(id: string): ActionPicks {
+  const todos: Record<string, PickedTodo> = {}
+  for (const { id: todoId, meetingId, actionKey, doneAt } of listTodos()) {
+    if (meetingId === id && actionKey) todos[actionKey] = { id: todoId, done: Boolean(doneAt) }
+  }
+  const startedAt = readSession(folderForId(id))?.started_at
+  return { checked: getActionState(id), todos, legacy: isLegacy(startedAt, actionPickSince()) }
+}
+
+/** Ticks or reopens an item as the user does on the meeting's page: its to-do follows. */
+export function tickActionItem(id: string, key: string, checked: boolean): void {
+  setActionChecked(id, key, checked)
+  const todo = listTodos().find(isMadeFrom(id, key))
+  if (todo && Boolean(todo.doneAt) !== checked) setTodoDone(todo.id, checked)
+  else actionTicked.emit(id, key, checked)
+}
+
+// Two picks of one item, by a double click or by phone and desktop at once, must give one to-do.
+let lastPick: Promise<unknown> = Promise.resolve()
+
+function afterOtherPicks<Result>(pick: () => Result | Promise<Result>): Promise<Result> {
+  const run = lastPick.then(pick)
+  lastPick = run.catch(() => {})
+  return run
+}
+
+interface PickOptions {
+  /** Used when the minutes no longer have the item. */
+  fallback?: { text?: string; title?: string }
+  todoId?: string
+  at?: number
+}
+
+/** Makes a to-do of a line of the minutes, or answers the one that was made before. */
+export function addActionTodo(id: string, key: string, options: PickOptions = {}): Promise<Todo | null> {
+  return afterOtherPicks(async () => {
+    const picked = listTodos().find(isMadeFrom(id, key))
+    if (picked) return picked
+    const { fallback, todoId = randomUUID(), at } = options
+    const meeting = await summaryFromFolder(id, folderForId(id))
+    const text = (meeting && lineOf(meeting, key)) || fallback?.text
+    if (!text?.trim()) throw new Error('Action item not found')
+    const link = { meetingId: id, actionKey: key }
+    return addTodoWithId(todoId, text, at, meeting?.title || fallback?.title, link)
+  })
+}
+
+function lineOf({ id, wiki }: MeetingListItem, key: string): string | undefined {
+  const { actionItems, waitingOn, followUps } = resolveSummary(id, wiki)
+  const line = [...actionItems, ...waitingOn, ...followUps].find((item) => itemKey(item) === key)
+  return line && stripAnchors(line).trim()
+}
+
+export function removeActionTodo(id: string, key: string): Promise<void> {
+  return afterOtherPicks(() => {
+    const picked = listTodos().find(isMadeFrom(id, key))
+    if (picked) deleteTodo(picked.id)
+  })
+}
