@@ -4,11 +4,8 @@
 import { existsSync } from 'node:fs'
 import { join } from 'node:path'
 import { desktop } from '../../platform/desktop.ts'
-import type { SignInPhase } from '../../shared/contract/settings.ts'
 import { hasLanded } from '../../shared/contract/to-come.ts'
 import { ensureUserSpaces, reconcileUserSpace } from '../account/account-space.ts'
-import { connectionsChanged } from '../account/connect-flow.ts'
-import { signInPhase } from '../account/sign-in.ts'
 import { pruneAgentLogs } from '../agents/run-log.ts'
 import { installFileLogging } from '../foundation/file-log.ts'
 import { reportRunningWork, runningWork } from '../foundation/running-work.ts'
@@ -29,9 +26,9 @@ import { createMainWindow, focusMainWindow, mainPageReady } from '../windows/mai
 import { togglePaletteWindow } from '../windows/palette-window.ts'
 import { isPopoverVisible } from '../windows/popover.ts'
 import { pushToAll } from '../windows/push.ts'
+import { connectRooms } from './connect-rooms.ts'
 import { broadcastConnectionsChanged } from './connections-changed.ts'
 import { handleDeepLink, handleParkedLink, isDeepLink, isTrayLaunch } from './deep-links.ts'
-import { initGatedHelpers } from './helpers-gate.ts'
 import { nudgeSpotlight, publishBundlePath, relocateToApplications } from './placement.ts'
 import { quickRecord } from './quick-record.ts'
 import { watchQuit } from './quit.ts'
@@ -63,17 +60,10 @@ export async function start(): Promise<void> {
     if (process.platform !== 'darwin') desktop.application.quit()
   })
   watchQuit()
-  tellPages()
-  signInPhase.on(catchUpAfterSignIn)
+  connectRooms()
   reportRecording()
   await desktop.application.whenReady()
   open()
-}
-
-/** Connects what happens in the rooms below with the pages that show it. */
-function tellPages(): void {
-  signInPhase.on((phase) => pushToAll('account:phase', phase))
-  connectionsChanged.on(broadcastConnectionsChanged)
 }
 
 /** What disturbs a meeting waits for its end: restarts, updates, another account. */
@@ -110,7 +100,6 @@ function open(): void {
 function startTheRest(): void {
   void startBackend()
   startLivePoll()
-  initGatedHelpers()
   initAutoUpdater()
   nudgeSpotlight()
   publishBundlePath()
@@ -153,11 +142,6 @@ async function catchUpOnMinutes(): Promise<void> {
 
 function logUnfinished(error: unknown): void {
   console.warn('[finalize] earlier meetings are left to the next start:', error)
-}
-
-/** Without an account no summary gets written: the user was told that it would be finished after the sign-in. */
-async function catchUpAfterSignIn(phase: SignInPhase): Promise<void> {
-  if (phase === 'done') await resumePendingSummaries()
 }
 
 /** The data folder belongs to the signed-in account; a meeting that runs is never moved into another one. */

@@ -126,7 +126,7 @@ async function inputMonitorMode(args: string[], timeout: number): Promise<string
 
 // Accessibility
 
-export function accessibilityGranted(): boolean {
+function accessibilityGranted(): boolean {
   return process.platform !== 'darwin' || desktop.isTrustedForAccessibility(false)
 }
 

@@ -2,14 +2,15 @@
 // spelt, the new spelling holds in all meetings, past and to come.
 
 import { join } from 'node:path'
+import { itemKey } from '../../shared/action-key.ts'
 import type { RenameSpeakerResult, TranscriptSegment } from '../../shared/contract/meetings.ts'
 import { displaySpeaker } from '../../shared/display-speaker.ts'
 import { dataPath } from '../foundation/data-folder.ts'
+import { createHook } from '../foundation/hook.ts'
 import { type StateFile, stateFile } from '../foundation/state-file.ts'
 import { addVocabularyTerm } from '../knowledge/vocabulary.ts'
-import { followActions } from '../tasks/reworded-actions.ts'
 import { existingFolder, folderForId, readSession } from './meeting-folders.ts'
-import { minutesFile, sectionsOf } from './minutes-file.ts'
+import { minutesFile, type StoredMinutes, sectionsOf } from './minutes-file.ts'
 import { isSpellingFix, replaceName } from './name-spelling.ts'
 import { renamePersonPage } from './person-page.ts'
 import { writeSnapshotSummary } from './snapshot-page.ts'
@@ -18,6 +19,9 @@ const NAME_CHARS = 60
 const GENERIC = /^(?:you|others|speaker|audio|mic|system|room|me|我|对方|其他人)$/i
 
 type Names = Record<string, string>
+
+/** A name has changed in the action items of a meeting; each old key with the new one. */
+export const actionsReworded = createHook<[id: string, keys: Map<string, string>]>()
 
 /** The names that the user gave the speakers of one meeting, by the labels that its page shows. */
 function namesOf(folder: string): StateFile<Names> {
@@ -119,9 +123,20 @@ async function renameInMinutes(id: string, from: string, to: string): Promise<bo
   if (JSON.stringify(present) === JSON.stringify(minutes)) return false
 
   file.write({ ...present, renamedAt: new Date().toISOString() })
-  quietly(() => followActions(id, minutes, present))
+  actionsReworded.emit(id, newKeys(minutes, present))
   await writeSnapshotSummary(id, readSession(folder)?.wiki, sectionsOf(present)).catch(warn)
   return true
+}
+
+/** Both hold the same items in the same order. */
+function newKeys(before: StoredMinutes, after: StoredMinutes): Map<string, string> {
+  const reworded = itemsOf(after)
+  return new Map(itemsOf(before).map((item, position) => [itemKey(item), itemKey(reworded[position]!)]))
+}
+
+function itemsOf(minutes: StoredMinutes): string[] {
+  const { actionItems, waitingOn, followUps } = sectionsOf(minutes)
+  return [...actionItems, ...waitingOn, ...followUps]
 }
 
 function renamed<Minutes extends object>(minutes: Minutes, from: string, to: string): Minutes {

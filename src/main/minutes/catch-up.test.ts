@@ -8,9 +8,9 @@ import { setErrorReports } from '../foundation/settings.ts'
 import { getMeeting } from '../meetings/meeting-store.ts'
 import { healShortSummaries, resumePendingSummaries } from './catch-up.ts'
 import { ensureFinalize } from './finalize.ts'
-import { clearSummaryPending, markSummaryPending, noticeFailure, readPending } from './pending.ts'
+import { clearSummaryPending, markSummaryPending, noteFailure, readPending } from './pending.ts'
 import { setMeetingSummary } from './summary-edit.ts'
-import { draftReplaced, failureNoticed } from './summary-events.ts'
+import { summaryReady } from './summary-events.ts'
 
 const pushed: unknown[] = []
 const page = { send: (_: string, payload: unknown) => pushed.push(payload) }
@@ -25,13 +25,11 @@ useBareDesktop({
 const NOW = new Date('2026-12-05T12:00:00.000Z')
 const DAY_MS = 24 * 3_600_000
 const PENDING = 'data/pending-summaries.json'
-const noticed: string[] = []
-failureNoticed.on((notice) => noticed.push(notice))
 
 beforeEach(() => {
   vi.stubEnv('OMBREL_FINALIZE_NO_CLI', '1')
   vi.useFakeTimers({ toFake: ['Date'], now: NOW })
-  for (const seen of [pushed, noticed]) seen.length = 0
+  pushed.length = 0
   setErrorReports(false)
 })
 afterEach(() => {
@@ -58,21 +56,15 @@ const minutesOf = (id: string) => JSON.parse(readData(`data/note-taking/${id}/fi
 const models = () => requests.filter(({ route }) => route === PREMIUM || route === IN_HOUSE)
 const wordIn = ({ body }: Asked) => /\\n\\n(\w+)\\n"/.exec(body)?.[1]
 
-test('a meeting waits since its first mark, and each kind of failure is told once', async () => {
+test('a meeting waits since its first mark, and keeps why it has no minutes yet', async () => {
   const id = hold('budget')
   markSummaryPending(id)
   vi.setSystemTime(NOW.getTime() + 5000)
   markSummaryPending(id)
-  for (const reason of ['error', 'error', 'auth'] as const) await noticeFailure(id, reason)
-  await noticeFailure('2026-12-01/gone', 'auth')
+  for (const reason of ['error', 'auth'] as const) noteFailure(id, reason)
   expect(readPending()[id]).toEqual({ since: NOW.getTime(), notified: 'auth' })
-  expect(noticed.map((notice) => /“.*?”.{20}/.exec(notice)?.[0])).toEqual([
-    '“budget” just now — probably',
-    "“budget” because you're sign",
-    "“your meeting” because you're sign",
-  ])
   clearSummaryPending(id)
-  expect(Object.keys(readPending())).toEqual(['2026-12-01/gone'])
+  expect(readPending()).toEqual({})
 })
 
 test('the next start writes what still waits, the oldest first, and gives up what waited too long', async () => {
@@ -102,7 +94,7 @@ test('a damaged list holds nobody up and is not thrown away', async () => {
 
 test('a draft that a quit left behind is polished once it is ten minutes old', async () => {
   const polished: string[] = []
-  draftReplaced.on((id) => polished.push(id))
+  summaryReady.on((id) => polished.push(id))
   const minutesAgo = (minutes: number) => new Date(NOW.getTime() - minutes * 60_000).toISOString()
   const draft = { summary: 'Draft', draft: true, draftEngine: 'deepseek-pro-draft', source: 'deepseek' }
   const id = hold('draft', { ...draft, generatedAt: minutesAgo(9) })

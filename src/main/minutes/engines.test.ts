@@ -13,7 +13,7 @@ import { detectAgents } from '../agents/find-agents.ts'
 import { renameSpeaker } from '../meetings/speaker-names.ts'
 import { ensureFinalize } from './finalize.ts'
 import { setMeetingSummary } from './summary-edit.ts'
-import { draftReplaced } from './summary-events.ts'
+import { summaryReady } from './summary-events.ts'
 import { cliTimeoutMs, draftTimeoutMs, proTimeoutMs } from './time-limits.ts'
 
 useFreshHome()
@@ -27,7 +27,7 @@ useBareDesktop({
 let id = ''
 let meetings = 0
 const polished: string[] = []
-draftReplaced.on((meeting) => polished.push(meeting))
+summaryReady.on((meeting) => polished.push(meeting))
 
 beforeEach(() => {
   vi.stubEnv('OMBREL_FINALIZE_NO_CLI', '1')

@@ -1,10 +1,9 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { useFreshHome } from '../../testing/fresh-home.ts'
 import { readData, writeData } from '../../testing/stored-meeting.ts'
-import { setShareSenderName } from '../foundation/settings.ts'
 import { vocabularyItems } from '../knowledge/vocabulary.ts'
-import { commitmentsMade, factsLearned, meetingNoted, sediment } from './filing.ts'
-import { type ParsedMinutes, parseFinalizeObj } from './reply.ts'
+import { sediment } from './filing.ts'
+import { parseFinalizeObj } from './reply.ts'
 
 useFreshHome()
 beforeEach(() => void vi.useFakeTimers({ toFake: ['Date'] }))
@@ -17,7 +16,7 @@ const GATE = { name: 'Gate', kind: 'project' }
 function file(day: number, reply: Record<string, unknown>, { title = 'Weekly sync', people = [''] } = {}) {
   vi.setSystemTime(new Date(2026, 2, day, 10))
   const minutes = parseFinalizeObj({ summary: 'All fine.', ...reply })!
-  const meeting = { id: ID, title, startedAt: '2026-03-01T09:00:00Z', participants: people }
+  const meeting = { id: ID, title, participants: people }
   sediment(meeting, 'The gate talks OAuth.', minutes)
 }
 
@@ -91,50 +90,13 @@ test('adds a line to a project that has a page, and leaves the waiting ones alon
   expect(candidates).toThrow('ENOENT')
 })
 
-test('tells vocabulary, memory, follow-ups and journal what they need to know', () => {
-  setShareSenderName('Sam Vega')
-  const told: unknown[] = []
-  const stop = [
-    factsLearned.on((meeting, facts) => told.push({ meeting, facts })),
-    commitmentsMade.on(({ title }, { actionItems }: ParsedMinutes) => told.push({ title, actionItems })),
-    meetingNoted.on((icon, text) => told.push(`${icon} ${text}`)),
-  ]
-  file(1, {
-    action_items: ['Call'],
-    remember: ['Ana runs ops [@01:10]'],
-    vocabulary: ['OAuth', 'Kubernetes'],
-  })
-  file(1, { summary: '', remember: ['x'] })
-  for (const off of stop) off()
-
-  const meeting = {
-    id: ID,
-    title: 'Weekly sync',
-    startedAt: '2026-03-01T09:00:00Z',
-    participants: [''],
-    userName: 'Sam Vega',
-  }
-  expect(told).toEqual([
-    { meeting, facts: ['Ana runs ops [@01:10]'] },
-    { title: 'Weekly sync', actionItems: ['Call'] },
-    '🎙 Weekly sync — All fine.',
-    { meeting, facts: ['x'] },
-    '🎙 Weekly sync',
-  ])
+test('learns the words that were really said', () => {
+  file(1, { vocabulary: ['OAuth', 'Kubernetes'] })
   expect(vocabularyItems().map(({ term }) => term)).toEqual(['OAuth'])
 })
 
 test('a step that fails keeps no other from its work', () => {
   writeData('wiki/default/wiki/people', 'no folder')
-  const journal: string[] = []
-  const stop = [
-    commitmentsMade.on(() => {
-      throw new Error('no follow-ups today')
-    }),
-    meetingNoted.on((_, text) => journal.push(text)),
-  ]
   file(1, { entities: [GATE] }, { people: ['Ana'] })
-  for (const off of stop) off()
   expect(Object.keys(candidates())).toEqual(['gate'])
-  expect(journal).toEqual(['Weekly sync — All fine.'])
 })

@@ -14,7 +14,7 @@ import { ensureFinalize } from './finalize.ts'
 import { isFinalizing } from './finalize-state.ts'
 import { markSummaryPending, readPending } from './pending.ts'
 import { setMeetingSummary } from './summary-edit.ts'
-import { failureNoticed, summaryReady } from './summary-events.ts'
+import { summaryReady } from './summary-events.ts'
 
 const pushed: unknown[][] = []
 const page = { send: (...event: unknown[]) => pushed.push(event) }
@@ -29,15 +29,13 @@ useBareDesktop({
 const ID = '2026-12-02/10-00-00_sync'
 const FOLDER = `data/note-taking/${ID}`
 const NOW = new Date('2026-12-02T12:00:00.000Z')
-const noticed: string[] = []
 const ready: string[] = []
-failureNoticed.on((notice) => noticed.push(notice))
 summaryReady.on((id) => ready.push(id))
 
 beforeEach(() => {
   vi.stubEnv('OMBREL_FINALIZE_NO_CLI', '1')
   vi.useFakeTimers({ toFake: ['Date'], now: NOW })
-  for (const seen of [pushed, noticed, ready]) seen.length = 0
+  for (const seen of [pushed, ready]) seen.length = 0
   setErrorReports(false)
 })
 afterEach(() => {
@@ -112,11 +110,6 @@ test.each([
   answer(IN_HOUSE, refusal)
   expect(await ensureFinalize(ID)).toEqual({ source: 'none', generated: false, reason })
   expect(existsSync(dataPath(FOLDER, 'finalize.json'))).toBe(false)
-  const why =
-    reason === 'auth'
-      ? "because you're signed out. Sign in and I'll finish it."
-      : "just now — probably a network hiccup. The recording is safe; I'll try again the next time Ombrel opens or you open the meeting."
-  await vi.waitFor(() => expect(noticed).toEqual([`I couldn't write the summary for “Launch” ${why}`]))
   expect(readPending()[ID]).toMatchObject({ since: NOW.getTime(), notified: reason })
 
   answer(IN_HOUSE, saying(REPLY))
@@ -218,7 +211,7 @@ test('a meeting that is deleted while the model works does not come back', async
   expect(await ensureFinalize(ID)).toEqual({ source: 'none', generated: false })
   expect(existsSync(dataPath(FOLDER))).toBe(false)
   expect(existsSync(dataPath('wiki'))).toBe(false)
-  expect({ pending: readPending(), noticed }).toEqual({ pending: {}, noticed: [] })
+  expect(readPending()).toEqual({})
 })
 
 test('callers share a run, and a forced one follows it', async () => {

@@ -12,7 +12,7 @@ import { pushToAll } from '../windows/push.ts'
 import { beginFinalize, endFinalize } from './finalize-state.ts'
 import { generate, upgradeDraft } from './generate.ts'
 import { isOutdated, sidecarIsDraft } from './outdated.ts'
-import { clearSummaryPending, noticeFailure, readPending, updatePending } from './pending.ts'
+import { clearSummaryPending, noteFailure, readPending, updatePending } from './pending.ts'
 import { isStored, patchSidecar, readSidecarRaw } from './sidecar.ts'
 import { summaryReady } from './summary-events.ts'
 import { classifySummaryFailure } from './summary-failure.ts'
@@ -58,7 +58,7 @@ async function runAfter(
     // The run after a recording has no page that asked for it, but lists show the meeting.
     if (result.generated) pushToAll('meetings:summaryUpdated', { id })
     if (result.generated && !result.draft && !force) summaryReady.emit(id)
-    else if (result.reason) void noticeFailure(id, result.reason)
+    else if (result.reason) noteFailure(id, result.reason)
     return result
   } finally {
     endFinalize()

@@ -4,13 +4,11 @@
 import { number, record } from '../../shared/untrusted.ts'
 import { dataPath } from '../foundation/data-folder.ts'
 import { stateFile } from '../foundation/state-file.ts'
-import { getMeeting } from '../meetings/meeting-store.ts'
-import { failureNoticed } from './summary-events.ts'
 import type { SummaryFailure } from './summary-failure.ts'
 
 interface PendingSummaryEntry {
   since: number
-  /** What the user was told last about the missing summary. */
+  /** Why the last try failed. */
   notified?: SummaryFailure
   /** When the gateway last refused to write it. */
   refusedAt?: number
@@ -59,14 +57,7 @@ function change(edit: (pending: PendingSummaries) => void): void {
   }
 }
 
-/** Tells the user once for each kind of failure why a meeting has no summary yet. */
-export async function noticeFailure(id: string, reason: SummaryFailure): Promise<void> {
-  if (readPending()[id]?.notified === reason) return
-  updatePending(id, { notified: reason })
-  const title = (await getMeeting(id).catch(() => null))?.title ?? 'your meeting'
-  const why =
-    reason === 'auth'
-      ? "because you're signed out. Sign in and I'll finish it."
-      : "just now — probably a network hiccup. The recording is safe; I'll try again the next time Ombrel opens or you open the meeting."
-  failureNoticed.emit(`I couldn't write the summary for “${title}” ${why}`)
+/** Keeps why a meeting has no summary yet; it decides how long it is tried for. */
+export function noteFailure(id: string, reason: SummaryFailure): void {
+  if (readPending()[id]?.notified !== reason) updatePending(id, { notified: reason })
 }

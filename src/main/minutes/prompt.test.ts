@@ -6,7 +6,7 @@ import { useFreshHome } from '../../testing/fresh-home.ts'
 import { setShareSenderName, setWhoIsSpeakingSettings } from '../foundation/settings.ts'
 import { addVocabularyTerm } from '../knowledge/vocabulary.ts'
 import { folderForId } from '../meetings/meeting-folders.ts'
-import { askSummaryStyle, minutesPrompt } from './prompt.ts'
+import { minutesPrompt } from './prompt.ts'
 
 useFreshHome()
 useBareDesktop({ application: { locale: () => 'en-GB' } })
@@ -51,7 +51,6 @@ Pilot rollout
 test('gives the model all that belongs to a meeting, in a fixed order', async () => {
   setShareSenderName('Sam “S” Vega')
   addVocabularyTerm('Harborline')
-  const stopListening = askSummaryStyle.on((blocks) => blocks.push('\n\nPREFERENCES: short.'))
   const { system, user, transcript } = await promptFor({
     transcript: [
       block('You', ENGLISH.repeat(4)),
@@ -68,7 +67,6 @@ test('gives the model all that belongs to a meeting, in a fixed order', async ()
     },
     language: 'en',
   })
-  stopListening()
   const order = (text: string) =>
     [...text.matchAll(/\n\n([A-Z][A-Za-z -]+\w)(?=:| \(| —)/g)].map(([, label]) => label)
   expect(order(system.tail)).toEqual([
@@ -77,7 +75,6 @@ test('gives the model all that belongs to a meeting, in a fixed order', async ()
     'GROUP MEETING',
     'LANGUAGE DECISION',
     'Languages spoken',
-    'PREFERENCES',
     'PERSONAL VOCABULARY',
     'LENGTH BUDGET',
   ])

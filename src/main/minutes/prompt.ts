@@ -5,7 +5,6 @@ import { writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { spokenLanguagesLine } from '../../shared/summary-language.ts'
 import { lengthBudget, transcriptMinutes } from '../../shared/summary-length.ts'
-import { createHook } from '../foundation/hook.ts'
 import { vocabularyPromptBlock } from '../knowledge/personal-vocabulary.ts'
 import { folderForId, readSession } from '../meetings/meeting-folders.ts'
 import { storedMeetingType } from '../meetings/meeting-type.ts'
@@ -29,9 +28,6 @@ export interface MinutesPrompt {
   transcript: string
 }
 
-/** Asks what the user taught the application about summaries; listeners add blocks, each after an empty line of its own. */
-export const askSummaryStyle = createHook<[blocks: string[]]>()
-
 /** `heard` is the transcript of `transcriptForModel`, `language` the one that the recording was set to. */
 export async function minutesPrompt(
   id: string,
@@ -47,15 +43,12 @@ export async function minutesPrompt(
   const userName = type === 'memo' ? '' : userNameFor(id, own)
   const transcript = nameUser(heard, own, userName || 'You')
 
-  const style: string[] = []
-  askSummaryStyle.emit(style)
   const tail = [
     meetingTypeBlock(type),
     userName && userBlock(userName),
     groupBlock(transcript, participants),
     languageDecision(heard, session?.summary_language, language),
     spokenLanguagesLine(language ?? null, session?.also_spoken),
-    ...style,
     await vocabularyPromptBlock().catch(() => ''),
     lengthBudget(transcriptMinutes(transcript)),
   ].join('')

@@ -3,12 +3,10 @@ import { useBareDesktop } from '../../testing/bare-desktop.ts'
 import { useFreshHome } from '../../testing/fresh-home.ts'
 import { readData, storeMeeting, writeData } from '../../testing/stored-meeting.ts'
 import { getMeeting } from '../meetings/meeting-store.ts'
-import { factsLearned } from './filing.ts'
 import { adoptImportedSummary } from './imported-summary.ts'
 import { markSummaryPending, readPending } from './pending.ts'
 import { backfillSnapshotSummaries } from './snapshot-mirror.ts'
 import { setMeetingSummary } from './summary-edit.ts'
-import { summaryEdited } from './summary-events.ts'
 
 useFreshHome()
 useBareDesktop()
@@ -18,8 +16,6 @@ const SNAPSHOT = 'wiki/work/raw/meetings/10-00-00_sync.md'
 const minutes = () => JSON.parse(readData(`data/note-taking/${ID}/finalize.json`))
 
 test('an edited summary keeps its lists, its origin and its place in the wiki', async () => {
-  const edits: string[][] = []
-  summaryEdited.on((...edit) => edits.push(edit))
   const own = { summary: 'What was said', action_items: ['Call Tom'] }
   storeMeeting(
     ID,
@@ -38,7 +34,6 @@ test('an edited summary keeps its lists, its origin and its place in the wiki', 
   })
   expect(minutes()).not.toHaveProperty('handoff')
   expect(await getMeeting(ID)).toMatchObject({ summary: 'What was meant [@01:00]', finalizeSource: 'claude' })
-  expect(edits).toEqual([['What was said', 'What was meant [@01:00]']])
   await vi.waitFor(() => expect(readData(SNAPSHOT)).toContain('What was meant\n'))
 })
 
@@ -47,17 +42,12 @@ test('an edit of a meeting that is gone fails', async () => {
 })
 
 test('a summary from the phone is kept word for word, and filed', async () => {
-  const facts: string[] = []
-  factsLearned.on((_, learned) => facts.push(...learned))
   const brought = { summary: 'From the phone', remember: ['Tom leads'], actionItems: [7, 'Call'] }
-  storeMeeting(ID, { mode: 'ios' }, { 'finalize.json': brought })
+  storeMeeting(ID, { mode: 'ios', participants: ['Tom Berg'] }, { 'finalize.json': brought })
   markSummaryPending(ID)
   expect(await adoptImportedSummary(ID)).toBe(true)
-  expect({ minutes: minutes(), facts, pending: readPending() }).toEqual({
-    minutes: brought,
-    facts: ['Tom leads'],
-    pending: {},
-  })
+  expect({ minutes: minutes(), pending: readPending() }).toEqual({ minutes: brought, pending: {} })
+  expect(readData('wiki/default/wiki/people/tom-berg.md')).toContain('From the phone')
 })
 
 test.each([undefined, { summary: ' ' }, { summary: 'A', tooShort: true }, '{"summary":"A'])(

@@ -16,7 +16,7 @@ export async function ownNames(id: string): Promise<string[]> {
 }
 
 /** The names that the meeting application showed while the user spoke. */
-export function sidecarSelfNames(id: string): string[] {
+function sidecarSelfNames(id: string): string[] {
   const { _self } = record(readJson(join(folderForId(id), 'speakers.json')))
   return list(_self)
     .map(cleanName)

@@ -3,11 +3,9 @@ import { itemKey } from '../../shared/action-key.ts'
 import { useBareDesktop } from '../../testing/bare-desktop.ts'
 import { useFreshHome } from '../../testing/fresh-home.ts'
 import { readData, storeMeeting, writeData } from '../../testing/stored-meeting.ts'
-import { getKnowledgeScope, setKnowledgeScope } from '../meetings/knowledge-scope.ts'
-import { renameSpeaker } from '../meetings/speaker-names.ts'
+import { actionsReworded, renameSpeaker } from '../meetings/speaker-names.ts'
 import {
   addActionTodo,
-  askMutedCommitments,
   getActionPicks,
   listActionItems,
   listOpenActions,
@@ -15,6 +13,7 @@ import {
   tickActionItem,
 } from './action-items.ts'
 import { actionTicked, getActionState, setActionChecked } from './action-ticks.ts'
+import { followActions } from './reworded-actions.ts'
 import { listTodos, setTodoDone } from './todos.ts'
 
 useFreshHome()
@@ -57,10 +56,8 @@ test('what is open: all of old meetings, and of newer ones what the user picked'
   expect(await open()).toEqual(['Ask Bo', 'Send the budget', 'Call Ann'])
   expect(await open(12, 10, { picked: false })).toEqual(['Send the budget'])
 
-  const stop = askMutedCommitments.on((muted) => muted.add(`${OLD}#${itemKey('Call Ann')}`))
   setTodoDone(todo!.id, true)
-  expect(await open()).toEqual(['Send the budget'])
-  stop()
+  expect(await open()).toEqual(['Send the budget', 'Call Ann'])
   setActionChecked(OLD, itemKey('Send the budget'), true)
   expect(await open()).toEqual(['Call Ann'])
 
@@ -130,7 +127,9 @@ test('an item stays ticked and keeps its to-do when somebody in it gets another 
   setActionChecked(NEW, itemKey('Draft the price list'), true)
   await addActionTodo(NEW, itemKey('Bo: the quote'))
 
+  const stop = actionsReworded.on(followActions)
   await renameSpeaker(NEW, 'Bo', 'Sandra')
+  stop()
   const { checked, todos } = getActionPicks(NEW)
   expect(checked).toEqual({ [itemKey('Ask Sandra')]: true, [itemKey('Draft the price list')]: true })
   expect(Object.keys(todos)).toEqual([itemKey('Sandra: the quote')])
@@ -142,21 +141,4 @@ test('only items of meetings that exist are ticked', () => {
   expect(() => setActionChecked('2026-12-01/gone', 'k', true)).toThrow('Meeting not found')
   expect(() => setActionChecked('../..', 'k', true)).toThrow('unsafe session id rejected')
   expect(getActionState('2026-12-01/gone')).toEqual({})
-})
-
-test('a knowledge scope keeps what narrows a search', () => {
-  expect(getKnowledgeScope(NEW)).toBeNull()
-  const page = (at: number) => ({ wiki: 'work', relPath: `wiki/${at}.md` })
-  setKnowledgeScope(NEW, {
-    wiki: ' work ',
-    tags: ['', ...Array.from({ length: 15 }, (_, at) => ` tag${at}`)],
-    pages: [page(0), page(0), { wiki: 'work' }, ...Array.from({ length: 30 }, (_, at) => page(at))],
-  })
-  const scope = getKnowledgeScope(NEW)
-  expect(scope).toMatchObject({ wiki: 'work', tags: Array.from({ length: 12 }, (_, at) => `tag${at}`) })
-  expect(scope?.pages).toEqual(Array.from({ length: 24 }, (_, at) => page(at)))
-
-  setKnowledgeScope(NEW, { wiki: ' ', tags: [], pages: 'all' })
-  expect(getKnowledgeScope(NEW)).toBeNull()
-  expect(() => setKnowledgeScope('2026-12-01/gone', {})).toThrow('Meeting not found')
 })

@@ -7,16 +7,12 @@ import type { ActionPicks, MeetingListItem, OpenAction, PickedTodo } from '../..
 import type { Todo } from '../../shared/contract/tasks.ts'
 import { isLive } from '../../shared/meeting-status.ts'
 import { stripAnchors } from '../../shared/summary-anchors.ts'
-import { createHook } from '../foundation/hook.ts'
 import { actionPickSince } from '../foundation/settings.ts'
 import { folderForId, readSession } from '../meetings/meeting-folders.ts'
 import { listMeetings, summaryFromFolder } from '../meetings/meeting-store.ts'
 import { resolveSummary } from '../meetings/summary-source.ts'
 import { actionTicked, getActionState, setActionChecked } from './action-ticks.ts'
 import { addTodoWithId, deleteTodo, listTodos, setTodoDone } from './todos.ts'
-
-/** Asks which commitments the user has heard of too often; listeners add "<meeting id>#<item key>". */
-export const askMutedCommitments = createHook<[muted: Set<string>]>()
 
 interface ActionItemRow extends OpenAction {
   /** Ticked, or its to-do is done. */
@@ -39,13 +35,11 @@ export async function listOpenActions(
   maxItems = 10,
   { picked = true } = {},
 ): Promise<OpenAction[]> {
-  const muted = new Set<string>()
-  askMutedCommitments.emit(muted)
   const open: OpenAction[] = []
   for await (const { done, legacy, todoId, ...action } of actionItems(limitMeetings)) {
     if (open.length >= maxItems) break
     const isOffered = todoId ? picked : legacy
-    if (!done && isOffered && !muted.has(`${action.meetingId}#${action.key}`)) open.push(action)
+    if (!done && isOffered) open.push(action)
   }
   return open
 }

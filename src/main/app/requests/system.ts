@@ -21,12 +21,13 @@ import {
   requestSystemAudio,
 } from '../../foundation/permissions.ts'
 import { runningWork } from '../../foundation/running-work.ts'
+import { setOnboarded } from '../../foundation/settings.ts'
 import { getDaemonStatus, getIdentity } from '../../service/local-service.ts'
 import { getStartupStatus } from '../../service/startup-status.ts'
 import { restartDaemon } from '../../service/supervision.ts'
 import { focusMainWindow, sendToMainWindow } from '../../windows/main-window.ts'
 import { hidePopover, setPopoverHeight } from '../../windows/popover.ts'
-import { needsPermissionsRegate, onboardingCompleted } from '../helpers-gate.ts'
+import { needsPermissionsRegate } from '../permissions-regate.ts'
 import { getUpdateState, relaunchForUpdate } from '../updater.ts'
 import type { HandlersOf } from './handlers.ts'
 
@@ -53,7 +54,7 @@ export const systemHandlers: HandlersOf<SystemRequests> = {
   'update:state': getUpdateState,
   'update:relaunch': relaunchForUpdate,
 
-  'onboarding:complete': onboardingCompleted,
+  'onboarding:complete': setOnboarded,
   'onboarding:needsRegate': needsPermissionsRegate,
 
   'permissions:status': getPermissionsStatus,

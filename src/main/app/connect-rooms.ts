@@ -1,0 +1,22 @@
+// What the rooms tell without knowing who hears it, and who does hear it.
+
+import type { SignInPhase } from '../../shared/contract/settings.ts'
+import { connectionsChanged } from '../account/connect-flow.ts'
+import { signInPhase } from '../account/sign-in.ts'
+import { actionsReworded } from '../meetings/speaker-names.ts'
+import { resumePendingSummaries } from '../minutes/catch-up.ts'
+import { followActions } from '../tasks/reworded-actions.ts'
+import { pushToAll } from '../windows/push.ts'
+import { broadcastConnectionsChanged } from './connections-changed.ts'
+
+export function connectRooms(): void {
+  actionsReworded.on(followActions)
+  connectionsChanged.on(broadcastConnectionsChanged)
+  signInPhase.on((phase) => pushToAll('account:phase', phase))
+  signInPhase.on(catchUpAfterSignIn)
+}
+
+/** Without an account no summary gets written: the user was told that it would be finished after the sign-in. */
+async function catchUpAfterSignIn(phase: SignInPhase): Promise<void> {
+  if (phase === 'done') await resumePendingSummaries()
+}
