@@ -97,7 +97,7 @@ test('every hook is told by somebody and heard by somebody', () => {
   const files = sources('src/main').map((file) => readFileSync(join(root, file), 'utf8'))
   const isUsed = (use: string) => files.some((text) => text.includes(use))
   const idle = files.flatMap((text) => {
-    const hooks = text.matchAll(/(?<mark>\/\/ @awaited\n)?export const (?<name>\w+) =\s+createHook\b/g)
+    const hooks = text.matchAll(/(?<mark>\/\/ Awaited: .*\n)?export const (?<name>\w+) =\s+createHook\b/g)
     return [...hooks].flatMap(({ groups }) => {
       const { name, mark } = groups!
       return isUsed(`${name}.emit(`) && (mark || isUsed(`${name}.on(`)) ? [] : [name]

@@ -1,4 +1,4 @@
-import type { GoogleStatus } from '../../src/shared/contract/connections.ts'
+import type { GoogleStatus } from '../../src/shared/contract/google.ts'
 import type { ToolEntry } from '../tools/catalogue.ts'
 
 /** One tile of the sidebar: an outside service, with every tool that came with it. */

@@ -1,6 +1,6 @@
 import { Plus } from 'lucide-react'
 import { useEffect, useState } from 'react'
-import type { GoogleStatus } from '../../src/shared/contract/connections.ts'
+import type { GoogleStatus } from '../../src/shared/contract/google.ts'
 import { AppIcon } from '../app/app-icon.tsx'
 import { hasDialog } from '../app/built-screens.ts'
 import { useApp } from '../app/store.ts'

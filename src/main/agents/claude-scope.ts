@@ -8,8 +8,8 @@ import { errMsg } from '../../shared/text.ts'
 import { record, texts } from '../../shared/untrusted.ts'
 import { dataPath } from '../foundation/data-folder.ts'
 import { readJson } from '../foundation/read-text.ts'
-import { daemonBinaryPath } from '../service/daemon-binary.ts'
-import { OWN_SERVER, rulesForServers, usableClaudeServers } from './claude-servers.ts'
+import { OWN_SERVER, ownServerEntry } from '../service/daemon-binary.ts'
+import { rulesForServers, usableClaudeServers } from './claude-servers.ts'
 import type { WorkspaceAccess } from './fence.ts'
 
 const PROJECT_COMMANDS = [
@@ -78,11 +78,12 @@ export function claudeWorkspaceRules({ path, level }: WorkspaceAccess): string[]
  */
 function writeScope(servers: Record<string, unknown>): string | null {
   const file = dataPath('cache', 'claude-mcp.json')
-  const own = { command: daemonBinaryPath(), args: ['--mcp-stdio'] }
   const fresh = `${file}.${process.pid}`
   try {
     mkdirSync(dataPath('cache'), { recursive: true })
-    writeFileSync(fresh, JSON.stringify({ mcpServers: { ...servers, [OWN_SERVER]: own } }), { mode: 0o600 })
+    writeFileSync(fresh, JSON.stringify({ mcpServers: { ...servers, [OWN_SERVER]: ownServerEntry() } }), {
+      mode: 0o600,
+    })
     // A file that a crash left behind keeps its old mode.
     chmodSync(fresh, 0o600)
     renameSync(fresh, file)

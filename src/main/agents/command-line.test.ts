@@ -2,11 +2,11 @@ import { mkdirSync, readFileSync, statSync, symlinkSync, writeFileSync } from 'n
 import { homedir } from 'node:os'
 import { join } from 'node:path'
 import { expect, test, vi } from 'vitest'
+import type { AgentId } from '../../shared/agent-profiles.ts'
 import { useFreshHome } from '../../testing/fresh-home.ts'
 import { claudeWorkspaceRules } from './claude-scope.ts'
 import { argvFor } from './command-line.ts'
 import { fenced, fenceProfile, type WorkspaceAccess } from './fence.ts'
-import type { AgentId } from './find-agents.ts'
 import { readerArgs } from './reader.ts'
 
 useFreshHome()

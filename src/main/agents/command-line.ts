@@ -1,6 +1,6 @@
+import type { AgentId } from '../../shared/agent-profiles.ts'
 import { claudeScopeArgs } from './claude-scope.ts'
 import type { WorkspaceAccess } from './fence.ts'
-import type { AgentId } from './find-agents.ts'
 
 /** How each agent is told its task, its folder and what it may do there. */
 export function argvFor(

@@ -3,8 +3,8 @@
 import { existsSync, realpathSync } from 'node:fs'
 import { homedir } from 'node:os'
 import { join } from 'node:path'
+import type { AgentId } from '../../shared/agent-profiles.ts'
 import { escapeRe } from '../../shared/text.ts'
-import type { AgentId } from './find-agents.ts'
 
 /** A folder in which an agent may work, and how far it may go there. */
 export interface WorkspaceAccess {

@@ -1,9 +1,11 @@
 import { mkdir } from 'node:fs/promises'
 import { homedir } from 'node:os'
+import { type AgentId, agentDisplayName } from '../../shared/agent-profiles.ts'
 import { errMsg } from '../../shared/text.ts'
+import { pathBeside } from '../foundation/search-path.ts'
 import { argvFor, isAntigravity } from './command-line.ts'
 import { fenced, SANDBOX_EXEC, type WorkspaceAccess } from './fence.ts'
-import { type AgentId, agentDisplayName, agentPath, detectAgents } from './find-agents.ts'
+import { detectAgents } from './find-agents.ts'
 import { startGroup } from './process-group.ts'
 import { readerArgs, readerFolder } from './reader.ts'
 import { endingOf, LOGIN_WALL, type StopReason } from './run-ending.ts'
@@ -64,7 +66,7 @@ export async function runAgent(
 
   const group = startGroup(start.program, start.args, {
     folder: start.folder,
-    env: { ...process.env, PATH: agentPath(executable) },
+    env: { ...process.env, PATH: pathBeside(executable) },
     input: start.input,
     onOutput: output.take,
     onErrors(chunk) {

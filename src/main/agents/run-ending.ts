@@ -1,8 +1,8 @@
 // Decides how a run of an agent ended, from all that is known of it: with an answer, or with a reason. Callers compare
 // the codes below and read numbers and words in some of the sentences, so none of them may change alone.
 
+import { type AgentId, agentDisplayName } from '../../shared/agent-profiles.ts'
 import { type AgentResult, antigravityResult, claudeResult } from './agent-output.ts'
-import { type AgentId, agentDisplayName } from './find-agents.ts'
 
 const AGENT_NEEDS_LOGIN = 'agent-needs-login'
 const GEMINI_RETIRED = 'gemini-cli-retired'

@@ -33,7 +33,7 @@ import { resolveSummary } from './summary-source.ts'
 import { parseTranscript } from './transcript.ts'
 
 /** A meeting is gone: what others keep about it goes with it. */
-// @awaited
+// Awaited: nobody hears it yet.
 export const meetingDeleted = createHook<[id: string]>()
 
 const DATE_FOLDER = /^\d{4}-\d{2}-\d{2}$/

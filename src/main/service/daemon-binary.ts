@@ -7,6 +7,14 @@ export function daemonBinaryPath(): string {
   return process.env.OMBREL_DAEMON_BIN || dataPath('bin', 'ombrel-daemon')
 }
 
+/** Under this name Ombrel's own tools stand in the settings of AI applications. */
+export const OWN_SERVER = 'ombrel'
+
+/** How an AI application starts Ombrel's own tool server. */
+export function ownServerEntry(): { command: string; args: string[] } {
+  return { command: daemonBinaryPath(), args: ['--mcp-stdio'] }
+}
+
 /** The installed service is launchd's on macOS; an executable of somebody's choice is only this application's. */
 export function isInstalledDaemon(): boolean {
   return !process.env.OMBREL_DAEMON_BIN

@@ -27,7 +27,7 @@ interface ToolResult {
 const MOST_PAGES = 20
 
 /** The assistant used this skill with success. */
-// @awaited
+// Awaited: nobody hears it yet.
 export const skillUsed = createHook<[skillId: string]>()
 
 let endpoint: ToolEndpoint | null = null

@@ -16,7 +16,7 @@ const HUES = 5
 const DONE_LIVES_MS = 24 * 60 * 60 * 1000
 
 /** The to-dos on the disk are no longer what they were. */
-// @awaited
+// Awaited: nobody hears it yet.
 export const todosChanged = createHook()
 
 const file = stateFile<{ todos: Todo[] }>(

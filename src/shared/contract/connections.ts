@@ -1,4 +1,4 @@
-// Skills of the local service, outside services in the credential vault, Google Workspace and wired AI applications.
+// Skills of the local service, outside services in the credential vault, and wired AI applications.
 
 export interface SkillInfo {
   id: string
@@ -19,11 +19,6 @@ export interface WiredApp {
   recommended: boolean
 }
 
-export interface GoogleStatus {
-  signedIn: boolean
-  services: string[]
-}
-
 export interface ConnectionRequests {
   'tools:connections': () => string[]
   'tools:expiredConnections': () => string[]
@@ -34,8 +29,5 @@ export interface ConnectionRequests {
   'tools:skills': () => SkillInfo[]
   'tools:disabledSkills': () => string[]
   'tools:setSkillEnabled': (id: string, enabled: boolean) => string[]
-  'google:proxy': () => string
-  'google:setProxy': (proxy: string) => void
-  'google:status': () => GoogleStatus
   'agents:list': () => WiredApp[]
 }

@@ -5,6 +5,7 @@ import type { AssistantRequests } from './assistant.ts'
 import type { CalendarRequests } from './calendar.ts'
 import type { ConnectionRequests } from './connections.ts'
 import type { DictationRequests } from './dictation.ts'
+import type { GoogleRequests } from './google.ts'
 import type { KnowledgeRequests } from './knowledge.ts'
 import type { MeetingRequests } from './meetings.ts'
 import type { RecordingRequests } from './recording.ts'
@@ -25,7 +26,8 @@ export interface Requests
     AssistantRequests,
     TaskRequests,
     SettingsRequests,
-    ConnectionRequests {}
+    ConnectionRequests,
+    GoogleRequests {}
 
 export type Channel = keyof Requests
 

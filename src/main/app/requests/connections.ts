@@ -8,12 +8,7 @@ import {
   getExpiredConnections,
   saveCredential,
 } from '../../account/vault.ts'
-import {
-  getDisabledSkills,
-  getGoogleProxy,
-  setGoogleProxy,
-  setSkillEnabled,
-} from '../../foundation/settings.ts'
+import { getDisabledSkills, setSkillEnabled } from '../../foundation/settings.ts'
 import { invalidateSkillCache, listInstalledSkills } from '../../service/skills.ts'
 import { broadcastConnectionsChanged } from '../connections-changed.ts'
 import type { HandlersOf } from './handlers.ts'
@@ -40,6 +35,4 @@ export const connectionHandlers = {
   'tools:skills': () => listInstalledSkills(true),
   'tools:disabledSkills': getDisabledSkills,
   'tools:setSkillEnabled': (id, enabled) => setSkillEnabled(text(id), flag(enabled)),
-  'google:proxy': getGoogleProxy,
-  'google:setProxy': (proxy) => setGoogleProxy(text(proxy)),
 } satisfies HandlersOf<ConnectionRequests>

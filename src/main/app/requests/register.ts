@@ -4,6 +4,7 @@ import { assistantHandlers } from './assistant.ts'
 import { calendarHandlers } from './calendar.ts'
 import { connectionHandlers } from './connections.ts'
 import { dictationHandlers } from './dictation.ts'
+import { googleHandlers } from './google.ts'
 import type { HandlersOf } from './handlers.ts'
 import { knowledgeHandlers } from './knowledge.ts'
 import { meetingHandlers } from './meetings.ts'
@@ -25,6 +26,7 @@ const handlers: HandlersOf<Requests> = {
   ...taskHandlers,
   ...settingsHandlers,
   ...connectionHandlers,
+  ...googleHandlers,
 }
 
 /** Makes every request answerable. It runs before the first window opens, so no page finds a channel without answer. */

@@ -1,0 +1,45 @@
+// An application that was started from the Dock knows nothing of the user's search path, so a login shell is asked for it.
+
+import { execFile } from 'node:child_process'
+import { dirname } from 'node:path'
+import { promisify } from 'node:util'
+
+const LOGIN_SHELL = '/bin/zsh'
+const SHELL_LIMIT_MS = 5000
+
+let loginPath = ''
+let firstLook: Promise<void> | undefined
+
+/** The search path for programs that Ombrel starts for the user. */
+export async function spawnPath(): Promise<string> {
+  firstLook ??= refreshLoginPath()
+  await firstLook
+  return searchPath(loginPath)
+}
+
+/** The search path for a program that may want what is installed beside it. */
+export function pathBeside(executable: string): string {
+  return searchPath(dirname(executable), loginPath)
+}
+
+/** Looks again, for what was installed since. */
+export async function refreshLoginPath(): Promise<void> {
+  const path = await askLoginShell('printf %s "$PATH"')
+  if (path.includes('/')) loginPath = path
+}
+
+/** What a command prints; empty when it fails, takes too long or there is no such shell. */
+export async function askLoginShell(command: string): Promise<string> {
+  try {
+    const limits = { timeout: SHELL_LIMIT_MS, killSignal: 'SIGKILL' } as const
+    const { stdout } = await promisify(execFile)(LOGIN_SHELL, ['-lc', command], limits)
+    return stdout.trim()
+  } catch {
+    return ''
+  }
+}
+
+function searchPath(...first: string[]): string {
+  const folders = [...first, process.env.PATH ?? ''].join(':').split(':').filter(Boolean)
+  return [...new Set(folders)].join(':')
+}

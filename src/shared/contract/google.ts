@@ -1,0 +1,12 @@
+// Google Workspace.
+
+export interface GoogleStatus {
+  signedIn: boolean
+  services: string[]
+}
+
+export interface GoogleRequests {
+  'google:status': () => GoogleStatus
+  'google:proxy': () => string
+  'google:setProxy': (proxy: string) => void
+}
