@@ -5,7 +5,7 @@ import { useDesktop } from '../../platform/desktop.ts'
 import { useFreshHome } from '../../testing/fresh-home.ts'
 import { answer, programsUrl, requests, useLocalPrograms } from '../../testing/local-programs.ts'
 import { dataPath } from '../foundation/data-folder.ts'
-import { reportRunningWork } from '../foundation/running-work.ts'
+import { noteRunningWork } from '../foundation/running-work.ts'
 import { takeAccountSwitchNotice } from '../foundation/settings.ts'
 import { activeSpace, ensureUserSpaces, spaceDir, switchSpace } from './account-space.ts'
 import { login, logout, signInPhase } from './sign-in.ts'
@@ -32,7 +32,7 @@ beforeEach(() => {
 afterEach(() => {
   vi.useRealTimers()
   vi.unstubAllEnvs()
-  reportRunningWork({ isRecording: () => false })
+  noteRunningWork({ isRecording: false })
 })
 
 /** The sign-in page that the attempt has opened, and what it posts back. */
@@ -122,10 +122,10 @@ test('an attempt ends without a session when', async () => {
   }
   expect(await fails(({ post }) => post({}))).toEqual({ ok: false })
 
-  reportRunningWork({ isRecording: () => true })
+  noteRunningWork({ isRecording: true })
   expect(await fails(({ post }) => post({ token: 't' }))).toEqual({ ok: false, busy: true })
   expect(sessions()).toEqual([])
-  reportRunningWork({ isRecording: () => false })
+  noteRunningWork({ isRecording: false })
 
   answer('POST /v1/auth/session', { status: 422 })
   expect(await fails(({ post }) => post({ token: 't' }))).toEqual({ ok: false })

@@ -9,6 +9,7 @@ import { delay } from '../foundation/delay.ts'
 import { createHook } from '../foundation/hook.ts'
 import { runningWork } from '../foundation/running-work.ts'
 import { setAccountSwitchNotice } from '../foundation/settings.ts'
+import { getActiveSession } from '../service/active-session.ts'
 import { daemonFetch, getIdentity } from '../service/local-service.ts'
 import { restartDaemon } from '../service/supervision.ts'
 import {
@@ -34,8 +35,8 @@ let attempt = new AbortController()
 
 /** Whether work is under way that a change of the account would tear apart. */
 export async function accountBusy(): Promise<boolean> {
-  if (runningWork.isFinalizing() || runningWork.isRecording() || runningWork.isStartInFlight()) return true
-  return (await runningWork.activeSession()) !== null
+  if (runningWork.isFinalizing || runningWork.isRecording || runningWork.isStartInFlight) return true
+  return (await getActiveSession()) !== null
 }
 
 export async function login(): Promise<AccountResult> {

@@ -4,6 +4,7 @@ import { desktop, type Rectangle } from '../../platform/desktop.ts'
 import { number } from '../../shared/untrusted.ts'
 import { runningWork } from '../foundation/running-work.ts'
 import { dismissFailedStart } from '../recording/start-shell.ts'
+import { getActiveSession } from '../service/active-session.ts'
 import { destroyLiveWindow, showLiveWindow } from '../windows/live-window.ts'
 import { focusMainWindow, getMainWindow, sendToMainWindow } from '../windows/main-window.ts'
 import { trayRectToDip } from '../windows/places.ts'
@@ -73,8 +74,8 @@ function trayBounds(query: URLSearchParams): Rectangle | undefined {
 
 /** During a meeting the icon leads to the live window, otherwise to the popover. */
 async function toggleFromTray(bounds: Rectangle | undefined): Promise<void> {
-  const session = await runningWork.activeSession()
-  if (session || runningWork.isRecording() || runningWork.isStartInFlight()) {
+  const session = await getActiveSession()
+  if (session || runningWork.isRecording || runningWork.isStartInFlight) {
     showLiveWindow(bounds)
     return
   }

@@ -1,16 +1,16 @@
 import { beforeEach, describe, expect, test, vi } from 'vitest'
 import { createDesk, type Desk } from '../../platform/desk/desk.ts'
-import type { RunningWork } from '../foundation/running-work.ts'
+import type { noteRunningWork } from '../foundation/running-work.ts'
 
 let desk: Desk
-let report: (work: Partial<RunningWork>) => void
+let note: typeof noteRunningWork
 
 beforeEach(async () => {
   vi.resetModules()
   desk = createDesk()
   const { useDesktop } = await import('../../platform/desktop.ts')
   useDesktop(desk)
-  report = (await import('../foundation/running-work.ts')).reportRunningWork
+  note = (await import('../foundation/running-work.ts')).noteRunningWork
 })
 
 describe('a link of the scheme', () => {
@@ -54,7 +54,7 @@ describe('a link of the scheme', () => {
     expect(shown()).toEqual(['popover'])
     await click()
     expect(shown()).toEqual([])
-    report({ isStartInFlight: () => true })
+    note({ isStartInFlight: true })
     await click()
     expect(shown()).toEqual(['live'])
   })
@@ -64,7 +64,7 @@ describe('quitting while minutes are written', () => {
   beforeEach(async () => {
     const { watchQuit } = await import('./quit.ts')
     watchQuit()
-    report({ isFinalizing: () => true })
+    note({ isFinalizing: true })
   })
   const answer = async (button: number) => {
     const question = desk.seat.dialogs()[0]!

@@ -1,7 +1,7 @@
 import { MANUAL_START_TITLE } from '../../shared/meeting-titles.ts'
 import { isStartCancelled } from '../../shared/start-failure.ts'
+import { runningWork } from '../foundation/running-work.ts'
 import { getDefaultLanguage } from '../foundation/settings.ts'
-import { isRecording } from '../recording/recorder.ts'
 import { startRecording } from '../recording/start-stop.ts'
 import { getActiveSession } from '../service/active-session.ts'
 import { showLiveWindow } from '../windows/live-window.ts'
@@ -11,7 +11,7 @@ let quickStartInFlight = false
 
 /** Control+M: records at once, or shows the meeting that is being recorded. */
 export async function quickRecord(): Promise<void> {
-  if ((await getActiveSession()) || isRecording()) return showLiveWindow()
+  if ((await getActiveSession()) || runningWork.isRecording) return showLiveWindow()
   if (quickStartInFlight) return
   quickStartInFlight = true
   try {

@@ -8,14 +8,11 @@ import { hasLanded } from '../../shared/contract/to-come.ts'
 import { ensureUserSpaces, reconcileUserSpace } from '../account/account-space.ts'
 import { pruneAgentLogs } from '../agents/run-log.ts'
 import { installFileLogging } from '../foundation/file-log.ts'
-import { reportRunningWork, runningWork } from '../foundation/running-work.ts'
+import { runningWork } from '../foundation/running-work.ts'
 import { flushQueuedReports } from '../gateway/error-reports.ts'
 import { healShortSummaries, resumePendingSummaries } from '../minutes/catch-up.ts'
-import { isFinalizing } from '../minutes/finalize-state.ts'
 import { backfillSnapshotSummaries } from '../minutes/snapshot-mirror.ts'
 import { startLivePoll } from '../recording/live-poll.ts'
-import { isRecordingConfirmed } from '../recording/poll.ts'
-import { isRecording, isStartInFlight } from '../recording/recorder.ts'
 import { getActiveSession } from '../service/active-session.ts'
 import { bootstrapBackend } from '../service/bootstrap.ts'
 import { getIdentity } from '../service/local-service.ts'
@@ -61,20 +58,8 @@ export async function start(): Promise<void> {
   })
   watchQuit()
   connectRooms()
-  reportRecording()
   await desktop.application.whenReady()
   open()
-}
-
-/** What disturbs a meeting waits for its end: restarts, updates, another account. */
-function reportRecording(): void {
-  reportRunningWork({
-    activeSession: getActiveSession,
-    isRecording,
-    isRecordingConfirmed,
-    isStartInFlight,
-    isFinalizing,
-  })
 }
 
 function open(): void {
@@ -147,7 +132,7 @@ function logUnfinished(error: unknown): void {
 /** The data folder belongs to the signed-in account; a meeting that runs is never moved into another one. */
 async function followAccount(): Promise<void> {
   const identity = await getIdentity()
-  const isBusy = (await runningWork.activeSession()) !== null || runningWork.isFinalizing()
+  const isBusy = (await getActiveSession()) !== null || runningWork.isFinalizing
   if (reconcileUserSpace(identity, { allowSwitch: !isBusy }) === 'adopted') broadcastConnectionsChanged()
 }
 

@@ -1,13 +1,13 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { Desk } from '../../platform/desk/desk.ts'
 import type { UpdateState } from '../../shared/contract/system.ts'
-import type { reportRunningWork } from '../foundation/running-work.ts'
+import type { noteRunningWork } from '../foundation/running-work.ts'
 
 const MINUTE = 60_000
 
 let desk: Desk
 let updater: typeof import('./updater.ts')
-let report: typeof reportRunningWork
+let note: typeof noteRunningWork
 let checks: number
 let installs: number
 
@@ -17,7 +17,7 @@ async function startUpdater({ isPackaged = true } = {}): Promise<void> {
   vi.clearAllTimers()
   const { useDesktop } = await import('../../platform/desktop.ts')
   const { createDesk } = await import('../../platform/desk/desk.ts')
-  report = (await import('../foundation/running-work.ts')).reportRunningWork
+  note = (await import('../foundation/running-work.ts')).noteRunningWork
   updater = await import('./updater.ts')
   desk = createDesk({ version: '1.0.0', isPackaged })
   checks = 0
@@ -90,14 +90,14 @@ test('a download that hangs shows as a failure until the next check finds the up
 test('a restart waits for the recording and its minutes', () => {
   expect(updater.relaunchForUpdate()).toEqual({ status: 'not-ready' })
   stage('1.1.0')
-  report({ isRecording: () => true })
+  note({ isRecording: true })
   expect(updater.relaunchForUpdate()).toEqual({ status: 'deferred' })
-  report({ isRecording: () => false, isFinalizing: () => true })
+  note({ isRecording: false, isFinalizing: true })
   expect(updater.relaunchForUpdate()).toEqual({ status: 'deferred' })
   vi.advanceTimersByTime(MINUTE)
   expect(installs).toBe(0)
 
-  report({ isFinalizing: () => false })
+  note({ isFinalizing: false })
   expect(updater.relaunchForUpdate()).toEqual({ status: 'quitting' })
   expect(installs).toBe(0)
   vi.advanceTimersByTime(1)
@@ -126,11 +126,11 @@ test('a meeting that begins after the click keeps the application running until 
   desk.windows.create({ route: '', width: 900, height: 600, show: true })
   stage('1.1.0')
   updater.relaunchForUpdate()
-  report({ isRecording: () => true })
+  note({ isRecording: true })
   vi.advanceTimersByTime(MINUTE)
   expect(desk.windows.all()).toHaveLength(1)
 
-  report({ isRecording: () => false })
+  note({ isRecording: false })
   updater.relaunchForUpdate()
   vi.advanceTimersByTime(20_001)
   expect(desk.seat.ending()).toMatchObject({ exitCode: 0 })
@@ -156,9 +156,9 @@ test('a click while the update is being unpacked counts once it is staged, and o
   desk.seat.reportUpdate('downloaded', '1.2.0')
   updater.relaunchForUpdate()
   desk.seat.reportUpdate('staged')
-  report({ isRecording: () => true })
+  note({ isRecording: true })
   vi.advanceTimersByTime(MINUTE)
-  report({ isRecording: () => false })
+  note({ isRecording: false })
   stage('1.3.0')
   vi.advanceTimersByTime(MINUTE)
   expect(desk.seat.ending()).toBeNull()

@@ -115,8 +115,8 @@ function watchDownload(): void {
 }
 
 function workInTheWay(): 'recording' | 'finalizing' | null {
-  if (runningWork.isRecording()) return 'recording'
-  return runningWork.isFinalizing() ? 'finalizing' : null
+  if (runningWork.isRecording) return 'recording'
+  return runningWork.isFinalizing ? 'finalizing' : null
 }
 
 /** On the next turn, so that the page gets its answer before its window closes. */

@@ -1,27 +1,27 @@
+// What must not be disturbed by a restart, a switch of accounts or a quit. The rooms above note their own work here, and
+// everybody may read it.
+
 import type { ActiveSession } from '../../shared/contract/recording.ts'
 
-/** What must not be disturbed by a restart, a switch of accounts or a quit. */
-export interface RunningWork {
-  /** The running recording, asked of the local service; null when none runs or it can't be asked. */
-  activeSession(): Promise<ActiveSession | null>
-  /** The latest poll saw a recording. */
-  isRecording(): boolean
-  /** A recording runs and the local service was heard of lately. */
-  isRecordingConfirmed(): boolean
-  isStartInFlight(): boolean
-  /** A meeting's minutes are being written. */
-  isFinalizing(): boolean
+interface RunningWork {
+  /** A recording runs, as far as the latest poll or start could tell. */
+  isRecording: boolean
+  isStartInFlight: boolean
+  /** Minutes are being written, for one meeting or several. */
+  isFinalizing: boolean
+  /** The meeting that the local service records, as its latest answer had it. */
+  activeSession: ActiveSession | null
 }
 
-/** Until the rooms above report theirs, no work runs. */
-export const runningWork: RunningWork = {
-  activeSession: async () => null,
-  isRecording: () => false,
-  isRecordingConfirmed: () => false,
-  isStartInFlight: () => false,
-  isFinalizing: () => false,
+const work: RunningWork = {
+  isRecording: false,
+  isStartInFlight: false,
+  isFinalizing: false,
+  activeSession: null,
 }
 
-export function reportRunningWork(work: Partial<RunningWork>): void {
-  Object.assign(runningWork, work)
+export const runningWork: Readonly<RunningWork> = work
+
+export function noteRunningWork(changes: Partial<RunningWork>): void {
+  Object.assign(work, changes)
 }

@@ -1,13 +1,15 @@
 import { existsSync, mkdirSync, readdirSync, utimesSync, writeFileSync } from 'node:fs'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { useFreshHome } from '../../testing/fresh-home.ts'
+import { answer, useLocalPrograms } from '../../testing/local-programs.ts'
 import { readData, storeMeeting, writeData } from '../../testing/stored-meeting.ts'
 import { dataPath } from '../foundation/data-folder.ts'
-import { noteActiveSessions } from './active-sessions.ts'
+import { getActiveSessionOrThrow } from '../service/active-session.ts'
 import { closeSessionOnDisk, reopenSessionOnDisk } from './meeting-folders.ts'
 import { deleteMeeting, getMeeting, listMeetings, meetingDeleted, setMeetingTitle } from './meeting-store.ts'
 
 useFreshHome()
+useLocalPrograms()
 
 const NOON = new Date('2026-09-16T12:00:00.000Z')
 beforeEach(() => void vi.useFakeTimers({ toFake: ['Date'], now: NOON }))
@@ -18,6 +20,13 @@ const folderOf = (id: string) => dataPath('data', 'note-taking', id)
 const recordOf = (id: string) => JSON.parse(readData(`data/note-taking/${id}/session.json`))
 const minutesAgo = (minutes: number) => new Date(NOON.getTime() - minutes * 60_000)
 const ids = async (limit?: number) => (await listMeetings(limit)).map(({ id }) => id)
+
+/** The local service says which meetings it records. */
+async function serviceRecords(...sessions: string[]): Promise<void> {
+  const listed = sessions.map((session_id) => ({ session_id }))
+  answer('GET /v1/note-taker/audio/active', { body: { sessions: listed } })
+  await getActiveSessionOrThrow()
+}
 
 function writeTranscript(id: string, text: string, changedAt: Date): void {
   const path = `${folderOf(id)}/transcript.md`
@@ -199,12 +208,12 @@ test('a record that says it runs is closed once the local service is known not t
   start(16)
   writeTranscript(ID, '## mic\nHi', minutesAgo(16))
   vi.setSystemTime(minutesAgo(2))
-  noteActiveSessions([])
+  await serviceRecords()
   vi.setSystemTime(NOON)
   expect(await statusNow()).toBe('recording')
-  noteActiveSessions([ID])
+  await serviceRecords(ID)
   expect(await statusNow()).toBe('recording')
-  noteActiveSessions([])
+  await serviceRecords()
   start(1)
   expect(await statusNow()).toBe('recording')
   start(16)
@@ -228,10 +237,10 @@ test.each([
 ])('a start that never recorded and left %s: is it kept?', async (_, files, isKept) => {
   storeMeeting(ID, { status: 'not_recording', started_at: minutesAgo(4).toISOString() }, files)
   vi.setSystemTime(minutesAgo(1))
-  noteActiveSessions([])
+  await serviceRecords()
   vi.setSystemTime(NOON)
   expect(await ids()).toEqual([ID])
-  noteActiveSessions([])
+  await serviceRecords()
   expect(await ids()).toEqual(isKept ? [ID] : [])
   await vi.waitFor(() => expect(existsSync(folderOf(ID))).toBe(isKept))
 })
@@ -239,12 +248,12 @@ test.each([
 test('a meeting whose record was cut off is still there with what was said', async () => {
   storeMeeting(ID, {}, { 'transcript.md': '\ufeff## mic\n\nHi\n', 'session.json': '{"title": "Sy' })
   vi.setSystemTime(minutesAgo(1))
-  noteActiveSessions([])
+  await serviceRecords()
   vi.setSystemTime(NOON)
   expect(await ids()).toEqual([])
-  noteActiveSessions([ID])
+  await serviceRecords(ID)
   expect(await ids()).toEqual([])
-  noteActiveSessions([])
+  await serviceRecords()
   expect(await getMeeting(ID)).toMatchObject({
     title: 'Untitled meeting',
     startedAt: new Date('2026-09-16T10:00').toISOString(),

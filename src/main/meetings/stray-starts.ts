@@ -5,7 +5,7 @@
 import { existsSync, statSync } from 'node:fs'
 import { join } from 'node:path'
 import { readTextFile } from '../foundation/read-text.ts'
-import { activeSessionsSnapshot } from './active-sessions.ts'
+import { activeSessionsSnapshot } from '../service/active-session.ts'
 import { changeSession, isRunning, readSession, type SessionMeta } from './meeting-folders.ts'
 import { readMinutes } from './minutes-file.ts'
 

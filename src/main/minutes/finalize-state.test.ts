@@ -1,15 +1,16 @@
 import { expect, test } from 'vitest'
-import { beginFinalize, endFinalize, isFinalizing } from './finalize-state.ts'
+import { runningWork } from '../foundation/running-work.ts'
+import { beginFinalize, endFinalize } from './finalize-state.ts'
 
 test('minutes are being written until the last run has ended', () => {
   beginFinalize()
   beginFinalize()
   endFinalize()
-  expect(isFinalizing()).toBe(true)
+  expect(runningWork.isFinalizing).toBe(true)
   endFinalize()
   endFinalize()
-  expect(isFinalizing()).toBe(false)
+  expect(runningWork.isFinalizing).toBe(false)
   beginFinalize()
-  expect(isFinalizing()).toBe(true)
+  expect(runningWork.isFinalizing).toBe(true)
   endFinalize()
 })

@@ -6,12 +6,12 @@ import { answer, requests, useLocalPrograms, writeEndpoint } from '../../testing
 import { answerInHouse, IN_HOUSE, PREMIUM, SECTIONS, saying, talk } from '../../testing/minutes.ts'
 import { readData, storeMeeting, writeData } from '../../testing/stored-meeting.ts'
 import { dataPath } from '../foundation/data-folder.ts'
+import { runningWork } from '../foundation/running-work.ts'
 import { setErrorReports } from '../foundation/settings.ts'
 import { deleteMeeting, getMeeting, setMeetingTitle } from '../meetings/meeting-store.ts'
 import { saveNotes } from '../meetings/notes.ts'
 import { renameSpeaker } from '../meetings/speaker-names.ts'
 import { ensureFinalize } from './finalize.ts'
-import { isFinalizing } from './finalize-state.ts'
 import { markSummaryPending, readPending } from './pending.ts'
 import { setMeetingSummary } from './summary-edit.ts'
 import { summaryReady } from './summary-events.ts'
@@ -70,9 +70,9 @@ test('a meeting gets its minutes, its title, and its summary in the wiki', async
   answer(PREMIUM, saying(REPLY))
 
   const run = ensureFinalize(ID)
-  expect(isFinalizing()).toBe(true)
+  expect(runningWork.isFinalizing).toBe(true)
   expect(await run).toEqual({ source: 'deepseek', generated: true })
-  expect(isFinalizing()).toBe(false)
+  expect(runningWork.isFinalizing).toBe(false)
   expect(Object.entries(minutes())).toEqual(
     Object.entries({
       summary: SECTIONS,

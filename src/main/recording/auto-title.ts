@@ -3,10 +3,10 @@
 import type { TranscriptSegment } from '../../shared/contract/meetings.ts'
 import type { ActiveSession } from '../../shared/contract/recording.ts'
 import { isAutoMeetingTitle } from '../../shared/meeting-titles.ts'
+import { RecentIds } from '../foundation/recent-ids.ts'
 import { assistChat } from '../gateway/models.ts'
 import { folderForId, readSession } from '../meetings/meeting-folders.ts'
 import { setMeetingTitle } from '../meetings/meeting-store.ts'
-import { RecentIds } from './recent-ids.ts'
 
 const AUTO_TITLE_AFTER_MS = 600_000
 const AUTO_TITLE_MIN_CHARS = 300

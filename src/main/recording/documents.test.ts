@@ -5,7 +5,6 @@ import { expect, test } from 'vitest'
 import { useFreshHome } from '../../testing/fresh-home.ts'
 import { answer, useLocalPrograms } from '../../testing/local-programs.ts'
 import { attachDocs } from './documents.ts'
-import { documentsAttached } from './followers.ts'
 
 useFreshHome()
 useLocalPrograms()
@@ -23,10 +22,6 @@ test('documents are copied, and their text stands in one file for the minutes', 
     { body: { result: { content: [{ type: 'text', text: converted }] } } },
     { body: { error: { message: 'no such skill' } } },
   )
-  const searchable: string[][] = []
-  const forget = documentsAttached.on((_, documents) =>
-    searchable.push(documents.map(({ name, text }) => `${name} ${text.length}`)),
-  )
 
   await attachDocs(id, [
     file('long.md', 'x'.repeat(9000)),
@@ -34,11 +29,9 @@ test('documents are copied, and their text stands in one file for the minutes', 
     file('offer.pdf', '%PDF'),
     file('plan.pptx', 'PK'),
   ])
-  forget()
 
   expect(readFileSync(join(folder, 'context.md'), 'utf8')).toBe(
     `# Provided documents\n\n## long.md\n\n${'x'.repeat(8000)}\n\n## offer.pdf\n\n# Offer\n\n40 seats\n\n## plan.pptx\n\n_(binary document attached for reference)_\n`,
   )
   expect(readFileSync(join(folder, 'context/plan.pptx'), 'utf8')).toBe('PK')
-  expect(searchable).toEqual([['long.md 9000', 'offer.pdf 17']])
 })

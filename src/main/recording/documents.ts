@@ -8,7 +8,6 @@ import { record, text } from '../../shared/untrusted.ts'
 import { isRefusedWrite } from '../foundation/state-file.ts'
 import { folderForId } from '../meetings/meeting-folders.ts'
 import { callSkill } from '../service/skills.ts'
-import { documentsAttached } from './followers.ts'
 
 const CONTEXT_CHARS = 8000
 const CONVERSION_MS = 180_000
@@ -42,10 +41,6 @@ export async function attachDocs(id: string, paths: string[]): Promise<void> {
   ])
   await writeFile(join(folder, 'context.md'), ['# Provided documents', '', ...sections].join('\n')).catch(
     (error) => console.warn('[recording] the text of the documents could not be stored:', errMsg(error)),
-  )
-  documentsAttached.emit(
-    id,
-    documents.filter((document) => document.text),
   )
 }
 

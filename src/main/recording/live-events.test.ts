@@ -4,7 +4,6 @@ import { afterAll, afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { useBareDesktop } from '../../testing/bare-desktop.ts'
 import { useFreshHome } from '../../testing/fresh-home.ts'
 import { writeEndpoint } from '../../testing/local-programs.ts'
-import { remoteSpeech } from './followers.ts'
 import { stopLiveEvents, syncLiveEvents } from './live-events.ts'
 import { pollWanted } from './recorder.ts'
 
@@ -63,8 +62,8 @@ function send(event: unknown): void {
 }
 
 test('each channel has one line of words until its sentence is final', async () => {
-  const [final, farSide] = [vi.fn(), vi.fn()]
-  const forget = [pollWanted.on(final), remoteSpeech.on(farSide)]
+  const final = vi.fn()
+  const forget = pollWanted.on(final)
   await open()
   send({ kind: 'interim', channel: 1, text: ' 我们 ' })
   send({ kind: 'interim', channel: 1, text: '我们' })
@@ -76,8 +75,7 @@ test('each channel has one line of words until its sentence is final', async () 
   send({ kind: 'utterance', channel: 1 })
   send({ kind: 'utterance', channel: 2 })
   await until(() => final.mock.calls.length === 2)
-  expect(farSide).toHaveBeenCalledTimes(1)
-  for (const off of forget) off()
+  forget()
   expect(pushed).toEqual([
     lines([1, '我们']),
     lines([0, 'Good morning'], [1, '我们']),

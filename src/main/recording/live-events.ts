@@ -6,14 +6,11 @@ import { readEvents } from '../service/event-stream.ts'
 import { daemonFetch } from '../service/local-service.ts'
 import { sessionPath } from '../service/session-path.ts'
 import { pushToAll } from '../windows/push.ts'
-import { remoteSpeech } from './followers.ts'
 import { pollWanted } from './recorder.ts'
 
 const RETRY_MS = 5000
 const STALE_MS = 8000
 const SWEEP_MS = 2000
-
-const FAR_SIDE = 1
 
 interface Stream {
   sessionId: string
@@ -86,7 +83,6 @@ function handle(stream: Stream, event: Record<string, unknown>): void {
     }
     case 'utterance':
       if (stream.lines.delete(channel)) pushLines(stream)
-      if (channel === FAR_SIDE) remoteSpeech.emit()
       // The sentence stands in the transcript by now.
       pollWanted.emit()
       return

@@ -1,16 +1,23 @@
 import type { ActiveSession } from '../../shared/contract/recording.ts'
 import { isMicGranted } from '../foundation/permissions.ts'
+import { RecentIds } from '../foundation/recent-ids.ts'
 import { nudgePermission } from '../windows/permission-nudge.ts'
 import { forgetSignature } from './broadcast.ts'
-import { micFailedSessions } from './recorder.ts'
 
 /** The permission is asked for once a session, since a program has to run for it. */
 let micCheck: { sessionId: string; isGranted: boolean | null } | null = null
 
+const failedSessions = new RecentIds()
+
+/** The microphone could not be opened when the session began. */
+export function noteMicrophoneFailed(sessionId: string): void {
+  failedSessions.add(sessionId)
+}
+
 /** What is known about the user's own microphone in this session. */
 export function microphoneOf(sessionId: string): Pick<ActiveSession, 'micOk' | 'micIssue'> {
   if (micCheck?.sessionId !== sessionId) void checkPermission(sessionId)
-  if (micFailedSessions.has(sessionId)) return { micOk: false, micIssue: 'unavailable' }
+  if (failedSessions.has(sessionId)) return { micOk: false, micIssue: 'unavailable' }
   const isGranted = micCheck?.isGranted ?? null
   if (isGranted === null) return {}
   return isGranted ? { micOk: true } : { micOk: false, micIssue: 'permission' }

@@ -2,18 +2,18 @@
 // service's answer everything happens at once, so that no start or stop can come in between.
 
 import { desktop } from '../../platform/desktop.ts'
-import type { TranscriptSegment } from '../../shared/contract/meetings.ts'
 import type { ActiveSession, RecordingUpdate } from '../../shared/contract/recording.ts'
-import { folderForId, reopenSessionOnDisk } from '../meetings/meeting-folders.ts'
+import { RecentIds } from '../foundation/recent-ids.ts'
+import { runningWork } from '../foundation/running-work.ts'
+import { reopenSessionOnDisk } from '../meetings/meeting-folders.ts'
 import { applyGlobalSpeakerAliases } from '../meetings/speaker-names.ts'
 import { clearSummaryPending } from '../minutes/pending.ts'
-import { getActiveSessionOrThrow, justStarted } from '../service/active-session.ts'
+import { getActiveSessionOrThrow, justStarted, noteSessionEnded } from '../service/active-session.ts'
 import { showLiveWindow } from '../windows/live-window.ts'
 import { hidePopover } from '../windows/popover.ts'
 import { maybeAutoTitle } from './auto-title.ts'
 import { broadcast, broadcastIfChanged, forgetSignature, getLastBroadcast } from './broadcast.ts'
 import { dropExternalNotice, showExternalStartNotice } from './consent-notice.ts'
-import { segmentsRead, sessionFollowed } from './followers.ts'
 import {
   currentHealthWatch,
   dropHealthWatch,
@@ -24,13 +24,11 @@ import {
 import { stopLiveEvents, syncLiveEvents } from './live-events.ts'
 import { readSegments } from './live-transcript.ts'
 import { microphoneOf } from './microphone.ts'
-import { RecentIds } from './recent-ids.ts'
-import { desktopStarted, endedSessions, isStartInFlight, recorder, seenActive } from './recorder.ts'
+import { recorder } from './recorder.ts'
 import { watchSilence } from './silence-watch.ts'
 import { forgetStartShell, startingShell } from './start-shell.ts'
 import { daemonLostStamped, noteUnexpectedEnd, stoppedBeforeSeen } from './unexpected-end.ts'
 
-const PENDING_DESKTOP_START_MS = 90_000
 const DAEMON_LOST_TICKS = 4
 const DAEMON_GONE_TICKS = DAEMON_LOST_TICKS + 20
 
@@ -43,11 +41,6 @@ let letSleep: (() => void) | null = null
 
 /** Sessions that the user was told about because something else started them. */
 const externalNoticed = new RecentIds()
-
-/** A recording runs, and the service was heard of within the last half minute. */
-export function isRecordingConfirmed(): boolean {
-  return recorder.recordingNow && daemonMisses < DAEMON_GONE_TICKS
-}
 
 export async function pollOnce(): Promise<void> {
   let listed: ActiveSession | null
@@ -63,7 +56,7 @@ export async function pollOnce(): Promise<void> {
   if (session) noteSession(session)
   else noteNoSession()
   pollBaselineTaken = true
-  recorder.recordingNow = state.recording
+  recorder.see(session)
   keepAwakeWhile(state.recording)
 
   const silenceWrapAt = watchSilence(session?.id, `${segments.length} ${segments.at(-1)?.text}`)
@@ -72,64 +65,47 @@ export async function pollOnce(): Promise<void> {
 }
 
 function look(listed: ActiveSession | null): RecordingUpdate {
-  if (listed && !endedSessions.has(listed.id)) return follow(listed)
+  if (listed) return follow(listed)
 
   const pending = justStarted()
   if (pending && !stoppedBeforeSeen(pending.id)) {
     return { state: { recording: true, session: pending }, segments: readSegments(pending.id) }
   }
-  recorder.pendingStart = null
+  if (pending) noteSessionEnded(pending.id)
   const starting = startingShell()
   stopLiveEvents()
-  if (recorder.recordingNow) noteUnexpectedEnd()
+  if (runningWork.isRecording) noteUnexpectedEnd()
   dropHealthWatch()
-  sessionFollowed.emit(null)
   return { state: { recording: false, ...(starting && { starting }) }, segments: [] }
 }
 
 function follow(listed: ActiveSession): RecordingUpdate {
-  recorder.pendingStart = null
   forgetStartShell()
   // The watched session may have ended and this one begun since the last look.
   if (currentHealthWatch()?.sessionId !== listed.id) noteUnexpectedEnd()
   syncLiveEvents(listed.id)
   const session = { ...listed, ...microphoneOf(listed.id) }
-  sessionFollowed.emit({ ...session, folder: folderForId(session.id) })
-  const segments = namedSegments(session.id)
+  const segments = applyGlobalSpeakerAliases(readSegments(session.id))
   return {
     state: { recording: true, session: { ...session, health: watchHealth(session, segments.length) } },
     segments,
   }
 }
 
-function namedSegments(id: string): TranscriptSegment[] {
-  const segments = readSegments(id)
-  segmentsRead.emit(segments)
-  return applyGlobalSpeakerAliases(segments)
-}
-
 function noteSession({ id, title }: ActiveSession): void {
-  seenActive.add(id)
   if (daemonLostStamped.delete(id)) void withdrawLoss(id)
   if (id === lastShownSessionId) return
   noteNoSession()
   hidePopover()
   showLiveWindow(null, { focus: false })
   lastShownSessionId = id
-  claimLateStart(id, title)
-  const isFromElsewhere = pollBaselineTaken && !desktopStarted.has(id) && !isStartInFlight()
+  if (recorder.claimLateStart(id, title)) {
+    console.log(`[recording] late start registered by the daemon — claimed as our own: ${id}`)
+  }
+  const isFromElsewhere = pollBaselineTaken && !recorder.isStartedHere(id) && !runningWork.isStartInFlight
   if (!isFromElsewhere || externalNoticed.has(id)) return
   externalNoticed.add(id)
   showExternalStartNotice(id, title)
-}
-
-/** The call that started it had failed here, but the service went on. */
-function claimLateStart(id: string, title: string): void {
-  const late = recorder.pendingDesktopStart
-  if (!late || Date.now() - late.at >= PENDING_DESKTOP_START_MS || late.title.trim() !== title.trim()) return
-  desktopStarted.add(id)
-  recorder.pendingDesktopStart = null
-  console.log(`[recording] late start registered by the daemon — claimed as our own: ${id}`)
 }
 
 function noteNoSession(): void {
@@ -155,7 +131,7 @@ function noteAnswer(): void {
 
 function noteMiss(): void {
   daemonMisses += 1
-  if (!recorder.recordingNow) return
+  if (!runningWork.isRecording) return
   if (daemonMisses === DAEMON_LOST_TICKS) showLoss()
   if (daemonMisses >= DAEMON_GONE_TICKS) giveUpOnDaemon()
 }
@@ -175,11 +151,9 @@ function showLoss(): void {
 
 function giveUpOnDaemon(): void {
   console.warn('[recording] daemon unreachable for ~30 s while recording — treating the session as ended')
-  recorder.pendingStart = null
   noteUnexpectedEnd('daemon_lost')
-  recorder.recordingNow = false
+  recorder.see(undefined)
   keepAwakeWhile(false)
-  sessionFollowed.emit(null)
   noteNoSession()
   broadcast({ state: { recording: false }, segments: [] })
 }

@@ -1,48 +1,71 @@
 // What the core knows about recordings while it runs. Starting, stopping and the poll share it. Nothing of it is
 // stored: after a restart the poll learns from the local service what is being recorded.
 
+import type { ActiveSession } from '../../shared/contract/recording.ts'
 import { createHook } from '../foundation/hook.ts'
-import { RecentIds } from './recent-ids.ts'
+import { RecentIds } from '../foundation/recent-ids.ts'
+import { noteRunningWork } from '../foundation/running-work.ts'
+import { noteSessionEnded, noteSessionStarted } from '../service/active-session.ts'
 
-interface PendingStart {
-  id: string
-  title: string
-  at: number
-  systemAudioOk: boolean
-}
+const LATE_START_MS = 90_000
 
-interface Recorder {
-  recordingNow: boolean
-  startInFlight: boolean
-  /** The session that was just started; it counts as running until the service lists it. */
-  pendingStart: PendingStart | null
-  /** A start whose call failed; the service may register it all the same. */
-  pendingDesktopStart: { title: string; at: number } | null
-}
-
-export const recorder: Recorder = {
-  recordingNow: false,
-  startInFlight: false,
-  pendingStart: null,
-  pendingDesktopStart: null,
-}
-
-export const desktopStarted = new RecentIds()
-export const micFailedSessions = new RecentIds()
-/** Ended by this application: the service may list them once more. */
-export const endedSessions = new RecentIds()
-/** A stop was asked for, so their end surprises nobody. */
-export const stopRequested = new RecentIds()
-/** Seen running by a poll. */
-export const seenActive = new RecentIds()
+/** A start whose call failed; the service may register it all the same. */
+let unansweredStart: { title: string; at: number } | null = null
+const startedHere = new RecentIds()
+const stopRequested = new RecentIds()
+const seenRunning = new RecentIds()
 
 /** Something has changed that the poll should look at now, and push whatever it finds. */
 export const pollWanted = createHook()
 
-export function isRecording(): boolean {
-  return recorder.recordingNow
-}
+export const recorder = {
+  beginStart(): void {
+    noteRunningWork({ isStartInFlight: true })
+  },
+  startAnswered(): void {
+    unansweredStart = null
+  },
+  startUnanswered(title: string): void {
+    unansweredStart = { title, at: Date.now() }
+  },
+  endStart(): void {
+    noteRunningWork({ isStartInFlight: false })
+  },
 
-export function isStartInFlight(): boolean {
-  return recorder.startInFlight
+  /** The service records a session that was started here. */
+  begin(session: Pick<ActiveSession, 'id' | 'title' | 'systemAudioOk'>): void {
+    startedHere.add(session.id)
+    stopRequested.delete(session.id)
+    noteSessionStarted(session)
+    noteRunningWork({ isRecording: true })
+  },
+  /** True when this is the session of a start that seemed to have failed; it counts as started here from then on. */
+  claimLateStart(id: string, title: string): boolean {
+    if (!unansweredStart || Date.now() - unansweredStart.at >= LATE_START_MS) return false
+    if (unansweredStart.title.trim() !== title.trim()) return false
+    startedHere.add(id)
+    unansweredStart = null
+    return true
+  },
+  /** What a poll has found. */
+  see(session: ActiveSession | undefined): void {
+    if (session) seenRunning.add(session.id)
+    noteRunningWork({ isRecording: session !== undefined })
+  },
+
+  /** From now on the end of the session surprises nobody. */
+  requestStop(id: string): void {
+    stopRequested.add(id)
+  },
+  stopFailed(id: string): void {
+    stopRequested.delete(id)
+  },
+  end(id: string): void {
+    noteSessionEnded(id)
+    noteRunningWork({ isRecording: false })
+  },
+
+  isStartedHere: (id: string): boolean => startedHere.has(id),
+  isStopRequested: (id: string): boolean => stopRequested.has(id),
+  wasSeenRunning: (id: string): boolean => seenRunning.has(id),
 }

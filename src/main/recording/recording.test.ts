@@ -53,7 +53,7 @@ async function openOmbrel() {
     ...(await import('./consent-notice.ts')),
     ...(await import('./silence-watch.ts')),
     ...(await import('./unexpected-end.ts')),
-    ...(await import('./recorder.ts')),
+    ...(await import('../foundation/running-work.ts')),
     ...(await import('./live-poll.ts')),
     ...(await import('../meetings/meeting-store.ts')),
     ...(await import('../knowledge/vocabulary.ts')),
@@ -263,7 +263,7 @@ test('the recorder is still being set up: the start waits and says so for as lon
   expect(ombrel.startingShell()?.note).toContain('about 50 MB')
   await vi.waitFor(() => {
     vi.advanceTimersByTime(2000)
-    expect(ombrel.isRecording()).toBe(true)
+    expect(ombrel.runningWork.isRecording).toBe(true)
   })
   await started
 })
@@ -348,9 +348,9 @@ test('a service that dies in the middle of a meeting is waited for, then given u
   expect(ombrel.latest().session?.health?.daemonLost).toBe(true)
   expect(ombrel.updates().at(-1)!.segments).toHaveLength(1)
   for (let misses = 5; misses < 24; misses++) await later(1500)
-  expect(ombrel.isRecordingConfirmed()).toBe(true)
+  expect(ombrel.runningWork.isRecording).toBe(true)
   await later(1500)
-  expect(ombrel.isRecordingConfirmed()).toBe(false)
+  expect(ombrel.runningWork.isRecording).toBe(false)
   expect(ombrel.latest()).toEqual({ recording: false })
   await vi.waitFor(() => expect(ombrel.notices().at(-1)).toContain(WENT_AWAY))
   expect(recordOf(id)).toMatchObject({ status: 'closed', ended_reason: 'daemon_lost' })

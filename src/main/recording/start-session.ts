@@ -40,11 +40,11 @@ export async function startSession(title: string, options: RecordingStartOptions
   try {
     const timeoutMs = START_SESSION_TIMEOUT_MS
     const answer = readAnswer(await callSkill('note-taker', 'start_session', wanted, { timeoutMs }))
-    recorder.pendingDesktopStart = null
+    recorder.startAnswered()
     return answer
   } catch (error) {
     // The service may register the session all the same; the poll then knows whose it is.
-    recorder.pendingDesktopStart = { title, at: Date.now() }
+    recorder.startUnanswered(title)
     const message = errMsg(error).replace(/^mcp[^:]*:\s*/i, '')
     failStartShell(startFailureText(message))
     const isLate = /abort|timeout/i.test(message)

@@ -3,6 +3,7 @@
 
 import type { RecordingSource, RecordingStartOptions } from '../../shared/contract/recording.ts'
 import { START_CANCELLED_PREFIX, startFailureText } from '../../shared/start-failure.ts'
+import { runningWork } from '../foundation/running-work.ts'
 import { reportError } from '../gateway/error-reports.ts'
 import { isOnlineQuick, probeGateway } from '../gateway/online.ts'
 import { assertSafeId, closeSessionOnDisk } from '../meetings/meeting-folders.ts'
@@ -14,27 +15,16 @@ import { showLiveWindow } from '../windows/live-window.ts'
 import { sendToMainWindowQuiet } from '../windows/main-window.ts'
 import { nudgePermission } from '../windows/permission-nudge.ts'
 import { confirmRecordingStart } from './consent-notice.ts'
-import { inviteWanted, sessionStarted, sessionStopped } from './followers.ts'
 import { currentHealthWatch, dropHealthWatch } from './health-watch.ts'
+import { noteMicrophoneFailed } from './microphone.ts'
 import { startRefused } from './notices.ts'
 import { ensureDataSpace, waitForRecorderRuntime } from './readiness.ts'
-import {
-  desktopStarted,
-  endedSessions,
-  isRecording,
-  isStartInFlight,
-  micFailedSessions,
-  pollWanted,
-  recorder,
-  seenActive,
-  stopRequested,
-} from './recorder.ts'
+import { pollWanted, recorder } from './recorder.ts'
 import { type StartAnswer, startSession } from './start-session.ts'
 import { failStartShell, forgetStartShell, openStartShell } from './start-shell.ts'
 import { queueSummary } from './summary-queue.ts'
 
 const PROBE_MS = 2500
-const INVITE_DELAY_MS = 2500
 
 const ALREADY_RECORDING = "You're already recording — the live window is open."
 
@@ -44,16 +34,16 @@ export async function startRecording(options: RecordingStartOptions): Promise<{ 
   if (!(await isConnected())) {
     throw new Error("offline: you're offline — Ombrel needs a connection to transcribe")
   }
-  if (isStartInFlight()) throw new Error('A recording is already starting — give it a moment.')
-  if (isRecording()) refuseSecondRecording()
+  if (runningWork.isStartInFlight) throw new Error('A recording is already starting — give it a moment.')
+  if (runningWork.isRecording) refuseSecondRecording()
 
   let answer: StartAnswer
-  recorder.startInFlight = true
+  recorder.beginStart()
   try {
     await prepare(title, source)
     answer = await startSession(title, options)
   } finally {
-    recorder.startInFlight = false
+    recorder.endStart()
   }
 
   if (answer.status === 'existing_session') {
@@ -116,9 +106,6 @@ function refuse(message: string, cause: string, source: RecordingSource | undefi
 function begin(answer: StartAnswer, title: string, { meetingType }: RecordingStartOptions): void {
   const { sessionId: id, captureMode, sourcesFailed } = answer
   const systemAudioOk = captureMode !== 'mic_only'
-  desktopStarted.add(id)
-  sessionStarted.emit(id)
-  if (meetingType !== 'memo') setTimeout(() => inviteWanted.emit(id, title), INVITE_DELAY_MS).unref()
   for (const kind of ['system', 'mic']) {
     const failed = sourcesFailed.find((source) => source.kind === kind)
     if (!failed) continue
@@ -126,10 +113,8 @@ function begin(answer: StartAnswer, title: string, { meetingType }: RecordingSta
     if (kind === 'mic') noteMicFailure(id, failed.message)
   }
 
-  endedSessions.delete(id)
-  recorder.recordingNow = true
+  recorder.begin({ id, title, systemAudioOk })
   forgetStartShell()
-  recorder.pendingStart = { id, title, at: Date.now(), systemAudioOk }
   if (!systemAudioOk) {
     nudgePermission(
       'rec-system-audio',
@@ -141,7 +126,7 @@ function begin(answer: StartAnswer, title: string, { meetingType }: RecordingSta
 }
 
 function noteMicFailure(id: string, message: string): void {
-  micFailedSessions.add(id)
+  noteMicrophoneFailed(id)
   const isMissing = /no (?:input |such )?device|not found/i.test(message)
   const isForbidden = /denied|permission|authoriz/i.test(message)
   sendToMainWindowQuiet('recording:notice', {
@@ -154,20 +139,17 @@ function noteMicFailure(id: string, message: string): void {
 
 /** Ends a recording and has its minutes written. It fails when the recording may still be running. */
 export async function stopRecording(id: string): Promise<void> {
-  recorder.pendingStart = null
   assertSafeId(id)
   // Before the request: a poll that sees the session vanish meanwhile must not take it for a fault.
-  stopRequested.add(id)
+  recorder.requestStop(id)
   try {
     await requestStop(id)
   } catch (error) {
-    stopRequested.delete(id)
+    recorder.stopFailed(id)
     throw error
   }
-  endedSessions.add(id)
-  recorder.recordingNow = false
+  recorder.end(id)
   if (currentHealthWatch()?.sessionId === id) dropHealthWatch()
-  sessionStopped.emit(id)
   pollWanted.emit()
   queueSummary(id)
 }
@@ -177,7 +159,7 @@ async function requestStop(id: string): Promise<void> {
   if (ok) return
   if (status !== 404) throw new Error(`stop HTTP ${status}`)
   // The service knows nothing of it, so nobody else will close the record; minutes are written for closed ones only.
-  await closeSessionOnDisk(id, seenActive.has(id) ? 'daemon_lost' : 'orphaned_start')
+  await closeSessionOnDisk(id, recorder.wasSeenRunning(id) ? 'daemon_lost' : 'orphaned_start')
 }
 
 export async function setLanguage(id: string, language: string): Promise<void> {

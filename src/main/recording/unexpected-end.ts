@@ -5,13 +5,13 @@ import type { RecordingNotice } from '../../shared/contract/recording.ts'
 import { isAutoSilenceEnd, isCleanEnd } from '../../shared/meeting-status.ts'
 import { SITE_URL } from '../foundation/addresses.ts'
 import { delay } from '../foundation/delay.ts'
+import { RecentIds } from '../foundation/recent-ids.ts'
 import { reportError } from '../gateway/error-reports.ts'
 import { closeSessionOnDisk, folderForId, readSession } from '../meetings/meeting-folders.ts'
 import { getActiveSession } from '../service/active-session.ts'
 import { currentHealthWatch, dropHealthWatch, type HealthWatch, keepRecord } from './health-watch.ts'
 import { AUTO_ENDED, tellAboutRecording } from './notices.ts'
-import { RecentIds } from './recent-ids.ts'
-import { desktopStarted, endedSessions, stopRequested } from './recorder.ts'
+import { recorder } from './recorder.ts'
 import { queueSummary } from './summary-queue.ts'
 
 const END_JUDGE_POLL_MS = 500
@@ -33,7 +33,7 @@ export async function markAppAssistantEnd(sessionId?: string): Promise<void> {
 /** The watched session is gone. `knownReason` is for a service that can't say why any more. */
 export function noteUnexpectedEnd(knownReason?: 'daemon_lost'): void {
   const watch = dropHealthWatch()
-  if (!watch || endedSessions.has(watch.sessionId) || stopRequested.has(watch.sessionId)) return
+  if (!watch || recorder.isStopRequested(watch.sessionId)) return
   void judgeEnd(watch, knownReason)
 }
 
@@ -62,7 +62,7 @@ async function writtenReason(id: string): Promise<string> {
 
 function tellCleanEnd({ sessionId, title }: HealthWatch, reason: string): void {
   const isByOtherAssistant =
-    /^manual/i.test(reason) && desktopStarted.has(sessionId) && !appAssistantEnded.has(sessionId)
+    /^manual/i.test(reason) && recorder.isStartedHere(sessionId) && !appAssistantEnded.has(sessionId)
   if (isByOtherAssistant) {
     tellAboutRecording({
       text: `An AI assistant connected to Ombrel ended "${title}". Everything captured is saved and the notes are on their way.`,

@@ -4,13 +4,11 @@ import { dirname, join } from 'node:path'
 import { beforeEach, expect, test } from 'vitest'
 import { createDesk } from '../../platform/desk/desk.ts'
 import { useDesktop } from '../../platform/desktop.ts'
-import type { ActiveSession } from '../../shared/contract/recording.ts'
 import { useFreshHome } from '../../testing/fresh-home.ts'
 import { systemCalls, useLaunchd } from '../../testing/launchd.ts'
 import { answer, useLocalPrograms } from '../../testing/local-programs.ts'
 import { writeProgram } from '../../testing/mac.ts'
 import { dataPath } from '../foundation/data-folder.ts'
-import { reportRunningWork } from '../foundation/running-work.ts'
 import { ensureBackendInstalled } from './backend-install.ts'
 
 useFreshHome()
@@ -76,9 +74,8 @@ test('a recording is not disturbed by a new service', async () => {
   await ensureBackendInstalled()
   systemCalls()
   write(bundle('bin/VERSION'), '1.5.0')
-  reportRunningWork({ activeSession: async () => ({ id: 'm1' }) as ActiveSession })
+  answer('GET /v1/note-taker/audio/active', { body: { sessions: [{ session_id: 'm1' }] } })
   await ensureBackendInstalled()
-  reportRunningWork({ activeSession: async () => null })
   expect(systemCalls().some((call) => call.includes('bootout'))).toBe(false)
 })
 

@@ -4,8 +4,8 @@ import { desktop } from '../../platform/desktop.ts'
 import { copyDirAtomic, copyFileAtomic } from '../foundation/atomic-copy.ts'
 import { dataPath } from '../foundation/data-folder.ts'
 import { ASSIST_EXECUTABLE } from '../foundation/permissions.ts'
-import { runningWork } from '../foundation/running-work.ts'
 import { cmpVersions } from '../foundation/versions.ts'
+import { getActiveSession } from './active-session.ts'
 import { bundledBackendVersion, execVersion, readStamp } from './backend-version.ts'
 import { ensureDaemonAgent, supervisingUser } from './daemon-agent.ts'
 import { startDaemonWatchdog } from './daemon-watchdog.ts'
@@ -112,7 +112,7 @@ function refreshAssistIfChanged(resDir: string): void {
 }
 
 async function setUpDaemonAgent(isNewDaemon: boolean): Promise<void> {
-  const mayRestart = isNewDaemon && !(await runningWork.activeSession())
+  const mayRestart = isNewDaemon && !(await getActiveSession())
   if (isNewDaemon && !mayRestart) {
     console.log('[backend] new daemon installed but a recording is active — restart deferred')
   }
@@ -122,7 +122,7 @@ async function setUpDaemonAgent(isNewDaemon: boolean): Promise<void> {
 }
 
 async function restartForSkills(): Promise<void> {
-  if (await runningWork.activeSession()) {
+  if (await getActiveSession()) {
     console.log('[backend] skills changed but a session is active — daemon restart deferred')
     return
   }

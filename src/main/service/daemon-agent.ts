@@ -69,7 +69,7 @@ export function ensureDaemonAgent(forceRestart: boolean): void {
     agentSwapDeferred = false
     return
   }
-  if (runningWork.isRecording()) {
+  if (runningWork.isRecording) {
     agentSwapDeferred = true
     const change = isCurrent ? 'restart' : 'update'
     console.log(`[backend] daemon LaunchAgent ${change} deferred — a recording is active`)
@@ -89,7 +89,7 @@ export function ensureDaemonAgent(forceRestart: boolean): void {
 
 /** Catches up on a change of the agent that a recording had put off. */
 export function applyDeferredAgentChange(): void {
-  if (!agentSwapDeferred || runningWork.isRecording()) return
+  if (!agentSwapDeferred || runningWork.isRecording) return
   console.log('[backend] recording over — applying the deferred LaunchAgent update')
   ensureDaemonAgent(false)
 }

@@ -27,7 +27,7 @@ async function tick(): Promise<void> {
   }
   watchdogMisses++
   if (watchdogMisses < WATCHDOG_MISSES || Date.now() - watchdogLastHeal < WATCHDOG_MIN_GAP_MS) return
-  if (runningWork.isRecordingConfirmed()) return
+  if (runningWork.isRecording) return
   watchdogLastHeal = Date.now()
   watchdogMisses = 0
   console.warn(`[backend] watchdog: daemon unreachable for 60s (${error ?? ''}) — restarting it`)

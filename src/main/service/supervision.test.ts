@@ -8,7 +8,7 @@ import { launchdRefuses, systemCalls, useLaunchd } from '../../testing/launchd.t
 import { answer, programsUrl, useLocalPrograms } from '../../testing/local-programs.ts'
 import { writeProgram } from '../../testing/mac.ts'
 import { dataPath } from '../foundation/data-folder.ts'
-import { reportRunningWork } from '../foundation/running-work.ts'
+import { noteRunningWork } from '../foundation/running-work.ts'
 import { applyDeferredAgentChange, ensureDaemonAgent } from './daemon-agent.ts'
 import { reconcileRunningDaemon, restartDaemon } from './supervision.ts'
 
@@ -37,7 +37,7 @@ beforeEach(() => {
 afterEach(() => {
   waits.areSkipped = false
   vi.unstubAllEnvs()
-  reportRunningWork({ isRecording: () => false })
+  noteRunningWork({ isRecording: false })
   for (const child of started.splice(0)) child.kill('SIGKILL')
 })
 
@@ -65,12 +65,12 @@ test("launchd's agent is written once, and a change of it waits for the recordin
   ensureDaemonAgent(false)
   expect(systemCalls()).toEqual([bootstrap])
 
-  reportRunningWork({ isRecording: () => true })
+  noteRunningWork({ isRecording: true })
   writeFileSync(agentFile(), 'of an older build')
   ensureDaemonAgent(false)
   applyDeferredAgentChange()
   expect(systemCalls()).toEqual([])
-  reportRunningWork({ isRecording: () => false })
+  noteRunningWork({ isRecording: false })
   applyDeferredAgentChange()
   applyDeferredAgentChange()
   expect(systemCalls()).toEqual([

@@ -1,7 +1,7 @@
 import type { DaemonStatus } from '../../shared/contract/system.ts'
 import { delay } from '../foundation/delay.ts'
-import { runningWork } from '../foundation/running-work.ts'
 import { runCommand } from '../foundation/system-command.ts'
+import { getActiveSession } from './active-session.ts'
 import {
   bounceDaemonService,
   daemonAgentInstalled,
@@ -58,7 +58,7 @@ export async function restartDaemon({ requireReachable = false } = {}): Promise<
 export async function reconcileRunningDaemon(): Promise<void> {
   const uid = supervisingUser()
   if (!uid) return
-  if (await runningWork.activeSession()) {
+  if (await getActiveSession()) {
     console.log('[backend] daemon reconcile deferred — a recording is active')
     return
   }

@@ -1,15 +1,16 @@
-import { afterEach, beforeEach, expect, test } from 'vitest'
+import { beforeEach, expect, test } from 'vitest'
 import { createDesk, type TestPage } from '../../../platform/desk/desk.ts'
 import { useDesktop } from '../../../platform/desktop.ts'
 import { useFreshHome } from '../../../testing/fresh-home.ts'
+import { answer, useLocalPrograms } from '../../../testing/local-programs.ts'
 import { readData, storeMeeting } from '../../../testing/stored-meeting.ts'
-import { reportRunningWork } from '../../foundation/running-work.ts'
 import { setNotesOffer } from '../../foundation/settings.ts'
 import { showLiveWindow } from '../../windows/live-window.ts'
 import { createMainWindow } from '../../windows/main-window.ts'
 import { registerRequests } from './register.ts'
 
 useFreshHome()
+useLocalPrograms()
 
 let desk: ReturnType<typeof createDesk>
 let page: TestPage
@@ -19,9 +20,6 @@ beforeEach(() => {
   registerRequests()
   createMainWindow()
   page = desk.seat.openPage(desk.windows.all()[0]!)
-})
-afterEach(() => {
-  reportRunningWork({ activeSession: async () => null })
 })
 
 const ID = '2026-09-16/10-00-00_sync'
@@ -43,9 +41,9 @@ test('a page lists, opens, renames, finds and deletes meetings', async () => {
   expect(await page.ask('meetings:search', { query: 'warehouse' })).toMatchObject([{ id: ID }])
   expect(await page.ask('meetings:search')).toEqual([])
 
-  reportRunningWork({ activeSession: async () => ({ id: ID, title: 'Warehouse' }) })
+  answer('GET /v1/note-taker/audio/active', { body: { sessions: [{ session_id: ID }] } })
   await expect(page.ask('meetings:delete', ID)).rejects.toThrow('This meeting is still recording')
-  reportRunningWork({ activeSession: () => Promise.reject(new Error('no service')) })
+  answer('GET /v1/note-taker/audio/active', { status: 503 })
   await page.ask('meetings:delete', ID)
   expect(await page.ask('meetings:list')).toEqual([])
   await expect(page.ask('meetings:get')).rejects.toThrow('unsafe session id rejected')

@@ -3,7 +3,6 @@ import { desktop } from '../../../platform/desktop.ts'
 import type { MeetingRequests } from '../../../shared/contract/meetings.ts'
 import { DOC_EXTS } from '../../../shared/documents.ts'
 import { flag, record, text } from '../../../shared/untrusted.ts'
-import { runningWork } from '../../foundation/running-work.ts'
 import { getNotesOffer } from '../../foundation/settings.ts'
 import { getKnowledgeScope, setKnowledgeScope } from '../../meetings/knowledge-scope.ts'
 import { searchMeetings } from '../../meetings/meeting-search.ts'
@@ -17,6 +16,7 @@ import {
 import { renameSpeaker } from '../../meetings/speaker-names.ts'
 import { ensureFinalize } from '../../minutes/finalize.ts'
 import { setMeetingSummary } from '../../minutes/summary-edit.ts'
+import { getActiveSession } from '../../service/active-session.ts'
 import {
   addActionTodo,
   getActionPicks,
@@ -42,7 +42,7 @@ export const meetingHandlers: HandlersOf<MeetingRequests> = {
     ensureFinalize(text(id), { force: flag(record(options).force) }),
   'meetings:search': (input) => searchMeetings(text(record(input).query)),
   'meetings:delete': async (id) => {
-    const running = await runningWork.activeSession().catch(() => null)
+    const running = await getActiveSession()
     if (running?.id === id) throw new Error(STILL_RECORDING)
     await deleteMeeting(text(id))
   },

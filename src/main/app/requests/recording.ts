@@ -16,7 +16,6 @@ import { getConsentNoticePayload } from '../../windows/consent-window.ts'
 import { destroyLiveWindow, hideLiveWindow, showLiveWindow } from '../../windows/live-window.ts'
 import { hidePopover } from '../../windows/popover.ts'
 import { pushToOthers } from '../../windows/push.ts'
-import { meetingSetUp, userActed } from '../habits.ts'
 import type { HandlersOf } from './handlers.ts'
 
 const MEETING_TYPES: MeetingType[] = ['general', 'one_on_one', 'interview', 'sales', 'standup', 'memo']
@@ -24,10 +23,7 @@ const SOURCES: RecordingSource[] = ['popover', 'setup', 'shortcut', 'banner', 'c
 
 export const recordingHandlers: HandlersOf<RecordingRequests> = {
   'recording:start': async (sent) => {
-    const options = readOptions(sent)
-    const started = await startRecording(options)
-    meetingSetUp.emit(options)
-    userActed.emit()
+    const started = await startRecording(readOptions(sent))
     hidePopover()
     return started
   },

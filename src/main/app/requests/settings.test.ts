@@ -5,7 +5,7 @@ import { useDesktop } from '../../../platform/desktop.ts'
 import { useFreshHome } from '../../../testing/fresh-home.ts'
 import { answer, requests, useLocalPrograms, writeEndpoint } from '../../../testing/local-programs.ts'
 import { dataPath } from '../../foundation/data-folder.ts'
-import { reportRunningWork } from '../../foundation/running-work.ts'
+import { noteRunningWork } from '../../foundation/running-work.ts'
 import { getDefaultLanguage } from '../../foundation/settings.ts'
 import { createMainWindow, mainPageReady } from '../../windows/main-window.ts'
 import { registerRequests } from './register.ts'
@@ -26,7 +26,7 @@ beforeEach(() => {
 })
 afterEach(() => {
   delete process.env.OMBREL_DAEMON_BIN
-  reportRunningWork({ isRecording: () => false })
+  noteRunningWork({ isRecording: false })
 })
 
 const asked = (route: string) => requests.filter((request) => request.route.startsWith(route))
@@ -60,7 +60,7 @@ test('every window learns of a new face, and of nothing else that changes about 
 })
 
 test('nothing happens to the account while a meeting is recorded', async () => {
-  reportRunningWork({ isRecording: () => true })
+  noteRunningWork({ isRecording: true })
   expect(await page.ask('account:login')).toEqual({ ok: false, busy: true })
   expect(await page.ask('account:logout')).toEqual({ ok: false, busy: true })
   expect(await page.ask('account:delete')).toMatchObject({ ok: false })

@@ -45,7 +45,7 @@ export const systemHandlers: HandlersOf<SystemRequests> = {
   'daemon:status': getDaemonStatus,
   'daemon:identity': getIdentity,
   'daemon:restart': async () => {
-    if (runningWork.isRecordingConfirmed() || runningWork.isStartInFlight()) {
+    if (runningWork.isRecording || runningWork.isStartInFlight) {
       throw new Error('A meeting is being recorded — end it first, then restart.')
     }
     await restartDaemon({ requireReachable: true })

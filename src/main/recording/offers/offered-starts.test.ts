@@ -17,16 +17,18 @@ useLocalPrograms()
 
 const desk = createDesk()
 useDesktop(desk)
+const STARTED = '2026-10-02/10-00-00_meeting'
+
 beforeEach(() => {
   closeBanner()
   desk.seat.opened.splice(0)
-  Object.assign(recorder, { recordingNow: false, pendingStart: null })
+  recorder.end(STARTED)
   mkdirSync(`${homedir()}/.ombrel/data`, { recursive: true })
   writeFileSync(
     `${homedir()}/.ombrel/desktop-settings.json`,
     '{"consentAcknowledged": true, "defaultLanguage": "de"}',
   )
-  answerStart({ session_id: '2026-10-02/10-00-00_meeting' })
+  answerStart({ session_id: STARTED })
 })
 
 function answerStart(started: object): void {
@@ -62,7 +64,7 @@ test('an event is joined and recorded; while a recording runs it is only joined'
   expect(desk.seat.opened).toEqual([event.meetingUrl])
   expect(starts()).toHaveLength(1)
 
-  recorder.recordingNow = false
+  recorder.end(STARTED)
   expect(await recordEvent({ title: '  ' })).toEqual({ ok: true })
   expect(starts()[1].title).toBe('Meeting')
 })

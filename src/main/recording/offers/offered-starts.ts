@@ -3,13 +3,12 @@
 import type { BannerPayload, StartResult } from '../../../shared/contract/calendar.ts'
 import { isStartCancelled } from '../../../shared/start-failure.ts'
 import { errMsg } from '../../../shared/text.ts'
-import { userActed } from '../../app/habits.ts'
 import { openExternalSafe } from '../../foundation/links.ts'
+import { runningWork } from '../../foundation/running-work.ts'
 import { getDefaultLanguage } from '../../foundation/settings.ts'
 import { closeBanner, getBannerPayload, hideBanner, showBannerAgain } from '../../windows/banner-window.ts'
 import { showLiveWindow } from '../../windows/live-window.ts'
 import { hidePopover } from '../../windows/popover.ts'
-import { isRecording, isStartInFlight } from '../recorder.ts'
 import { startRecording } from '../start-stop.ts'
 
 interface EventToRecord {
@@ -48,12 +47,11 @@ export async function recordEvent(event: EventToRecord): Promise<StartResult> {
   } catch (error) {
     return isStartCancelled(error) ? { ok: false, cancelled: true } : { ok: false, error: errMsg(error) }
   }
-  userActed.emit()
   return { ok: true }
 }
 
 function isBusy(): boolean {
-  return isStartInFlight() || isRecording()
+  return runningWork.isStartInFlight || runningWork.isRecording
 }
 
 async function startOffered(offer: BannerPayload): Promise<void> {
