@@ -1,4 +1,5 @@
 import type { OpenAction } from '../../src/shared/contract/meetings.ts'
+import { counted } from '../../src/shared/counts.ts'
 
 const DAY_MS = 24 * 60 * 60 * 1000
 const COMMITMENT_MAX_AGE_DAYS = 7
@@ -11,7 +12,7 @@ function daysAgo(startedAt: string | undefined): number {
 
 export function ageLabel(startedAt: string): string {
   const days = daysAgo(startedAt)
-  return days === 0 ? 'today' : days === 1 ? '1 day ago' : `${days} days ago`
+  return days === 0 ? 'today' : `${counted(days, 'day')} ago`
 }
 
 /** Older commitments are no longer pressed on the user: their meeting's page keeps them. */

@@ -37,7 +37,7 @@ export function Commitments() {
       {older > 0 && (
         <p className="mt-1.5 text-sm text-faint">
           {older === 1
-            ? '1 older commitment live on their meeting pages.'
+            ? '1 older commitment lives on its meeting page.'
             : `${older} older commitments live on their meeting pages.`}
         </p>
       )}

@@ -32,6 +32,8 @@ test.each([
   expect(usageLine(usage)).toBe(`This month: ${written} transcription hours · 3 meetings`)
 })
 
-test('usage without figures', () => {
+test('usage of one and of none', () => {
+  const usage = { providers: { deepgram: { used: 3620 }, 'ombrel-note': { used: 1 } } }
+  expect(usageLine(usage)).toBe('This month: 1 transcription hour · 1 meeting')
   expect(usageLine({})).toBe('This month: 0 transcription hours · 0 meetings')
 })

@@ -2,6 +2,7 @@
 
 import type { CaptureStats } from '../../src/shared/contract/meetings.ts'
 import type { Usage } from '../../src/shared/contract/settings.ts'
+import { counted } from '../../src/shared/counts.ts'
 
 export function greeting(hour: number, name: string): string {
   const part = hour < 5 || hour >= 18 ? 'evening' : hour < 12 ? 'morning' : 'afternoon'
@@ -11,23 +12,20 @@ export function greeting(hour: number, name: string): string {
 /** What the last week brought; null when it brought nothing. */
 export function captureLine({ meetings, dictations, journalEntries }: CaptureStats): string | null {
   const parts = [
-    counted(meetings, 'meeting', 'meetings'),
-    counted(dictations, 'dictation', 'dictations'),
-    counted(journalEntries, 'journal entry', 'journal entries'),
+    meetings > 0 && counted(meetings, 'meeting'),
+    dictations > 0 && counted(dictations, 'dictation'),
+    journalEntries > 0 && counted(journalEntries, 'journal entry', 'journal entries'),
   ].filter(Boolean)
   return parts.length ? `This week your Knowledge grew by ${parts.join(' · ')}.` : null
 }
 
-const counted = (count: number, one: string, more: string) =>
-  count > 0 ? `${count} ${count === 1 ? one : more}` : ''
-
 export function usageLine({ providers }: Usage): string {
   const hours = (providers?.deepgram?.used ?? 0) / 3600
   const meetings = providers?.['ombrel-note']?.used ?? 0
-  return `This month: ${writeHours(hours)} transcription hours · ${meetings} meetings`
+  return `This month: ${counted(rounded(hours), 'transcription hour')} · ${counted(meetings, 'meeting')}`
 }
 
 /** One decimal below ten hours, none above. */
-function writeHours(hours: number): string {
-  return hours < 10 ? String(Number(hours.toFixed(1))) : String(Math.round(hours))
+function rounded(hours: number): number {
+  return hours < 10 ? Number(hours.toFixed(1)) : Math.round(hours)
 }

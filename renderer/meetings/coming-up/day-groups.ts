@@ -1,4 +1,5 @@
 import type { CalendarEvent } from '../../../src/shared/contract/calendar.ts'
+import { counted } from '../../../src/shared/counts.ts'
 import { shortDate } from '../../../src/shared/day-labels.ts'
 import { daysFromToday } from '../../../src/shared/due-dates.ts'
 import { eventLocalDate, localDateStamp } from '../../../src/shared/text.ts'
@@ -40,6 +41,6 @@ export function collapse(groups: DayGroup[]): { shown: DayGroup[]; more: string 
   const days = hidden.map(({ label }) => label.split(' · ')[0]).join(', ')
   return {
     shown: groups.slice(0, groups.length - hidden.length),
-    more: hidden.length > 0 ? `${count} more meeting${count === 1 ? '' : 's'} · ${days}` : null,
+    more: hidden.length > 0 ? `${counted(count, 'more meeting')} · ${days}` : null,
   }
 }

@@ -1,6 +1,7 @@
 import { ChevronRight, Trash2 } from 'lucide-react'
 import { type MouseEvent, memo, useEffect, useRef } from 'react'
 import type { MeetingListItem } from '../../../src/shared/contract/meetings.ts'
+import { counted } from '../../../src/shared/counts.ts'
 import { shortDate } from '../../../src/shared/day-labels.ts'
 import { languageName } from '../../../src/shared/languages.ts'
 import { isLiveStatus } from '../../../src/shared/meeting-status.ts'
@@ -87,7 +88,7 @@ function Badges({ meeting }: { meeting: MeetingListItem }) {
       {SHARING.Dialog && notSharedYet(meeting) && (
         <Button
           size="sm"
-          title={`Send the notes to the ${invited} ${invited === 1 ? 'person' : 'people'} in the invite`}
+          title={`Send the notes to the ${counted(invited!, 'person', 'people')} in the invite`}
           onClick={alone(() => openMeetingShare(id))}
           className="relative"
         >

@@ -1,5 +1,7 @@
 // The text that was read from the meeting's screen: "[mm:ss] title" begins each capture.
 
+import { counted } from '../../../src/shared/counts.ts'
+
 const CAPTURE = /^\[\d{2,3}:\d{2}\]/
 const PREVIEW_LENGTH = 90
 
@@ -9,11 +11,9 @@ export function screenTextPreview(text: string): string {
   const captures = lines.filter((line) => CAPTURE.test(line))
   const content = lines.filter((line) => !/^[#_]/.test(line) && !CAPTURE.test(line))
   const head = content.slice(0, 2).join(' · ').slice(0, PREVIEW_LENGTH)
-  const counts = `${count(captures.length, 'capture')}, ${count(content.length, 'line')}`
+  const counts = `${counted(captures.length, 'capture')}, ${counted(content.length, 'line')}`
   return head ? `${counts} — ${head}` : counts
 }
-
-const count = (number: number, what: string) => `${number} ${what}${number === 1 ? '' : 's'}`
 
 /** Without the heading, and without the remark in italics under it. */
 export function screenTextBody(text: string): string {

@@ -132,7 +132,7 @@ test('at the end of its time an agent is stopped, and what it has said counts', 
   expect((await run('cursor', { timeoutMs: 300 })).answer).toBe('Half of it')
   await install('cursor', 'sleep 30')
   expect((await run('cursor', { timeoutMs: 30 })).answer).toEqual(
-    failure('Cursor Agent timed out after 1 minutes. Try a smaller task, or run it in a terminal.'),
+    failure('Cursor Agent timed out after 1 minute. Try a smaller task, or run it in a terminal.'),
   )
 })
 

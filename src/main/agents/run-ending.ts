@@ -2,6 +2,7 @@
 // the codes below and read numbers and words in some of the sentences, so none of them may change alone.
 
 import { type AgentId, agentDisplayName } from '../../shared/agent-profiles.ts'
+import { counted } from '../../shared/counts.ts'
 import { type AgentResult, antigravityResult, claudeResult } from './agent-output.ts'
 
 const AGENT_NEEDS_LOGIN = 'agent-needs-login'
@@ -70,7 +71,7 @@ function stopped({ id, budgetMs, output }: EndedRun, reason: StopReason): Ending
     console.warn(`[agents] ${id} hit the ${minutes}-minute budget with output in hand — using it`)
     return { outcome: 'timed out with partial output', answer: inHand }
   }
-  const failure = `${agentDisplayName(id)} timed out after ${Math.max(1, minutes)} minutes. Try a smaller task, or run it in a terminal.`
+  const failure = `${agentDisplayName(id)} timed out after ${counted(Math.max(1, minutes), 'minute')}. Try a smaller task, or run it in a terminal.`
   return { outcome: 'timed out', failure }
 }
 
