@@ -1,6 +1,6 @@
 // From the first start to a home that one returns to.
 
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { makeMeetings } from '../scripts/bench/make-meetings.ts'
 import { setPermissions } from '../stand-ins/testing.ts'
 import { type Ombrel, startOmbrel } from './ombrel.ts'
@@ -47,6 +47,32 @@ test('a new user signs in, allows the microphone that was refused, and comes hom
   // The window is there before the local service, which has to be asked for this.
   await main.getByText('This month:').waitFor()
 })
+
+test('the chosen view stands out from the sidebar, by day and by night', async () => {
+  const entry = (await ombrel.window().locator('nav [aria-current]').boundingBox())!
+  const y = entry.y + entry.height / 2
+  for (const colorScheme of ['light', 'dark'] as const) {
+    await ombrel.page.emulateMedia({ colorScheme })
+    const contrast = () => contrastBetween([entry.x + 4, y], [entry.x - 4, y])
+    await vi.waitFor(async () => expect(await contrast()).toBeGreaterThan(1.15), 5000)
+  }
+  await ombrel.page.emulateMedia({ colorScheme: null })
+})
+
+/** Of two points of the screen, from 1 for the same brightness to 21 for black on white. */
+async function contrastBetween(...points: [x: number, y: number][]): Promise<number> {
+  const picture = JSON.stringify([...(await ombrel.page.screenshot())])
+  const brightness = await ombrel.page.evaluate<number[]>(`(async () => {
+    const screen = await createImageBitmap(new Blob([new Uint8Array(${picture})]))
+    const canvas = new OffscreenCanvas(screen.width, screen.height).getContext('2d')
+    canvas.drawImage(screen, 0, 0)
+    return ${JSON.stringify(points)}.map(([x, y]) => {
+      const [red, green, blue] = [...canvas.getImageData(x, y, 1, 1).data].map((part) => (part / 255) ** 2.2)
+      return 0.2126 * red + 0.7152 * green + 0.0722 * blue
+    })
+  })()`)
+  return (Math.max(...brightness) + 0.05) / (Math.min(...brightness) + 0.05)
+}
 
 test('the menu-bar icon opens the popover, and Escape or a click elsewhere takes it away', async () => {
   const { page } = ombrel

@@ -18,7 +18,7 @@ export function Sidebar() {
             type="button"
             aria-current={key === view ? 'page' : undefined}
             onClick={() => setView(key)}
-            className="flex h-8 items-center gap-2.5 max-sm:h-10 max-sm:justify-center rounded-md px-2.5 text-muted transition-colors hover:bg-ink/5 hover:text-ink aria-[current]:bg-surface aria-[current]:font-medium aria-[current]:text-ink aria-[current]:shadow-card"
+            className="flex h-8 items-center gap-2.5 max-sm:h-10 max-sm:justify-center rounded-md px-2.5 text-muted transition-colors hover:bg-ink/5 hover:text-ink aria-[current]:bg-card aria-[current]:font-medium aria-[current]:text-ink aria-[current]:shadow-card dark:aria-[current]:bg-ink/14"
           >
             <Icon size={16} aria-hidden />
             <span className="max-sm:sr-only">{label}</span>
