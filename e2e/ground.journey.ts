@@ -33,6 +33,8 @@ test('a new user signs in, allows the microphone that was refused, and comes hom
   setPermissions({ mic: 'denied', screen: 'granted', audio: 'granted' })
   await signInAs(ombrel, MAYA)
   await main.getByText('Turn on Ombrel under Microphone.').waitFor()
+  // Its picture shows the same, and not the question that macOS asks only once.
+  await main.getByRole('heading', { name: 'Turn on "Ombrel".' }).waitFor()
   const goOn = main.getByRole('button', { name: 'Continue' })
   expect(await goOn.isDisabled()).toBe(true)
 

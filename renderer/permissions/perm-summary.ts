@@ -46,6 +46,14 @@ export function summarizePerm(perm: Permissions, screenSkipped = false): PermSum
   }
 }
 
+/** macOS asks only once for these: after a refusal they are given in its settings. */
+export function isRefused(
+  perm: Permissions,
+  kind: 'mic' | 'audio' | 'inputMonitoring' | 'automation',
+): boolean {
+  return perm[kind] === 'denied' || perm[kind] === 'restricted'
+}
+
 export function hasTapMode({ audio }: Permissions): boolean {
   return audio !== undefined && audio !== 'unsupported'
 }

@@ -1,16 +1,19 @@
-// Shows what macOS is about to ask, so that the user knows the dialog when it comes.
+// Shows what macOS is about to ask, so that the user knows the dialog when it comes; or, once it no longer asks, the list
+// of its settings in which the permission is given.
 
 import type { ReactNode } from 'react'
 import { LiveWindowMock } from './live-window-mock.tsx'
 import { MacDialog, MacList } from './mac-mocks.tsx'
-import type { PermSummary } from './perm-summary.ts'
+import { isRefused, type PermSummary } from './perm-summary.ts'
 
 const PRODUCT = '"Ombrel"'
-const RECORDING_APPS = { rows: ['Zoom', 'Ombrel', 'Google Chrome', 'Loom'], on: ['Zoom'] }
+const MICROPHONE = 'Only while you record.'
+const CALLS = 'The sound of the call. No video.'
 
 export function PermissionGuide({ summary }: { summary: PermSummary | null }) {
   if (!summary) return <Caption>What you'll see</Caption>
-  switch (summary.activeStep) {
+  const { activeStep, perm, tapMode } = summary
+  switch (activeStep) {
     case null:
       return (
         <Shell
@@ -22,8 +25,10 @@ export function PermissionGuide({ summary }: { summary: PermSummary | null }) {
         </Shell>
       )
     case 'mic':
-      return (
-        <Shell title="Click OK." line="Only while you record.">
+      return isRefused(perm, 'mic') ? (
+        <SettingsList name="Microphone" line={MICROPHONE} />
+      ) : (
+        <Shell title="Click OK." line={MICROPHONE}>
           <MacDialog
             title={`${PRODUCT} Would Like to Access the Microphone`}
             body="Ombrel transcribes your side of meetings and your dictation."
@@ -32,8 +37,10 @@ export function PermissionGuide({ summary }: { summary: PermSummary | null }) {
         </Shell>
       )
     case 'audio':
-      return (
-        <Shell title="Click Allow." line="The sound of the call. No video.">
+      return isRefused(perm, 'audio') ? (
+        <SettingsList name="System Audio Recording Only" line={CALLS} />
+      ) : (
+        <Shell title="Click Allow." line={CALLS}>
           <MacDialog
             title={`${PRODUCT} Would Like Access to Record Your System Audio`}
             body="Ombrel transcribes the other side of your calls. Audio only — no video."
@@ -44,26 +51,20 @@ export function PermissionGuide({ summary }: { summary: PermSummary | null }) {
       )
     case 'screen':
       return (
-        <Shell
-          title={`Turn on ${PRODUCT}.`}
+        <SettingsList
+          name={tapMode ? 'Screen & System Audio Recording' : 'Screen Recording'}
           line={
             <>
-              {summary.tapMode ? 'Slides are read' : 'Read'} on this Mac by Apple's own text recognition.
+              {tapMode ? 'Slides are read' : 'Read'} on this Mac by Apple's own text recognition.
               <br />
               No image is uploaded.
             </>
           }
-          note="Quit & Reopen if macOS asks"
-        >
-          <MacList
-            title={summary.tapMode ? 'Screen & System Audio Recording' : 'Screen Recording'}
-            {...RECORDING_APPS}
-          />
-        </Shell>
+        />
       )
     case 'ax':
       return (
-        <Shell title={`Turn on ${PRODUCT}.`} line="Only for speaker names and dictation.">
+        <Shell title={TURN_ON} line="Only for speaker names and dictation.">
           <MacList
             title="Accessibility"
             rows={['Raycast', 'Ombrel', 'Zoom', '1Password']}
@@ -72,6 +73,17 @@ export function PermissionGuide({ summary }: { summary: PermSummary | null }) {
         </Shell>
       )
   }
+}
+
+const TURN_ON = `Turn on ${PRODUCT}.`
+
+/** A list of applications that may record. */
+function SettingsList({ name, line }: { name: string; line: ReactNode }) {
+  return (
+    <Shell title={TURN_ON} line={line} note="Quit & Reopen if macOS asks">
+      <MacList title={name} rows={['Zoom', 'Ombrel', 'Google Chrome', 'Loom']} on={['Zoom']} />
+    </Shell>
+  )
 }
 
 interface ShellProps {

@@ -1,7 +1,7 @@
 // What the panel says about each permission. The onboarding explains itself beside the panel, so there it is short.
 
 import type { PermissionPane } from '../../src/shared/contract/system.ts'
-import { hasTapMode, hearsCalls, type Permissions } from './perm-summary.ts'
+import { hasTapMode, hearsCalls, isRefused, type Permissions } from './perm-summary.ts'
 
 export type RequestKind = 'mic' | 'audio' | 'screen' | 'ax' | 'input' | 'automation'
 
@@ -15,7 +15,7 @@ export interface PermissionRow {
   granted: boolean
   cta: 'Allow' | 'Open Settings'
   kind: RequestKind
-  /** Set after a refusal: macOS asks only once, so the button leads to its settings. */
+  /** Set after a refusal: the button leads to this part of the system settings. */
   pane?: PermissionPane
   optional?: boolean
 }
@@ -31,8 +31,8 @@ export function permissionRows(perm: Permissions, situation: Situation): Permiss
   const { compact, requested, screenSkipped } = situation
   const tapMode = hasTapMode(perm)
   const say = (full: string, short: string) => (compact ? short : full)
-  const ask = (isRefused: boolean, pane: PermissionPane, hint: string) =>
-    isRefused ? ({ cta: 'Open Settings', pane, hint } as const) : ({ cta: 'Allow' } as const)
+  const ask = (wasRefused: boolean, pane: PermissionPane, hint: string) =>
+    wasRefused ? ({ cta: 'Open Settings', pane, hint } as const) : ({ cta: 'Allow' } as const)
 
   const rows: (PermissionRow | false)[] = [
     {
@@ -45,7 +45,7 @@ export function permissionRows(perm: Permissions, situation: Situation): Permiss
       ),
       granted: perm.mic === 'granted',
       ...ask(
-        perm.mic === 'denied' || perm.mic === 'restricted',
+        isRefused(perm, 'mic'),
         'mic',
         say(
           'Denied earlier — flip it on under Privacy & Security → Microphone, then it turns green here.',
@@ -63,7 +63,7 @@ export function permissionRows(perm: Permissions, situation: Situation): Permiss
       ),
       granted: hearsCalls(perm),
       ...ask(
-        perm.audio === 'denied',
+        isRefused(perm, 'audio'),
         'audio',
         say(
           'Denied earlier — allow Ombrel under Privacy & Security → Screen & System Audio Recording → System Audio Recording Only.',
@@ -98,7 +98,7 @@ export function permissionRows(perm: Permissions, situation: Situation): Permiss
       subtitle: 'Input Monitoring — notice your Ctrl / fn taps in any app, so speak-to-type works everywhere',
       granted: perm.inputMonitoring === 'granted',
       ...ask(
-        perm.inputMonitoring === 'denied',
+        isRefused(perm, 'inputMonitoring'),
         'input',
         'Denied earlier — flip Ombrel on under Privacy & Security → Input Monitoring.',
       ),
@@ -151,7 +151,7 @@ export function permissionRows(perm: Permissions, situation: Situation): Permiss
           : 'Asks the browsers you have open; nothing runs without one.',
       }),
       ...ask(
-        perm.automation === 'denied',
+        isRefused(perm, 'automation'),
         'automation',
         'Denied earlier — allow Ombrel under Privacy & Security → Automation.',
       ),
