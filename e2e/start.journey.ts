@@ -1,28 +1,58 @@
 // What a person sees who starts Ombrel in a terminal.
 
-import { spawn } from 'node:child_process'
+import { type ChildProcess, spawn } from 'node:child_process'
 import { once } from 'node:events'
 import { existsSync, mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { expect, test, vi } from 'vitest'
+import { chromium } from 'playwright-core'
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
+import { findBrowser } from '../scripts/browser.ts'
+import { writeProgram } from '../src/testing/mac.ts'
 
-test('a start says where Ombrel is running, and nothing else until it ends', async () => {
-  const home = mkdtempSync(join(tmpdir(), 'ombrel-start-'))
-  const start = spawn(process.execPath, ['scripts/start.ts', '--browser'], {
+let home: string
+let start: ChildProcess
+let output: string
+
+beforeEach(() => {
+  home = mkdtempSync(join(tmpdir(), 'ombrel-start-'))
+})
+afterEach(async () => {
+  await end()
+  rmSync(home, { recursive: true })
+})
+
+async function startInTerminal(environment: Record<string, string> = {}): Promise<void> {
+  start = spawn(process.execPath, ['scripts/start.ts', '--browser'], {
     cwd: join(import.meta.dirname, '..'),
     // No browser opens where tests run by themselves.
-    env: { ...process.env, HOME: home, CI: '1' },
+    env: { ...process.env, ...environment, HOME: home, CI: '1' },
   })
-  let output = ''
-  const collect = (chunk: Buffer) => {
-    output += chunk
-  }
-  start.stdout.on('data', collect)
-  start.stderr.on('data', collect)
+  output = ''
+  for (const stream of [start.stdout!, start.stderr!]) stream.on('data', (chunk) => (output += chunk))
   await vi.waitFor(() => expect(existsSync(join(home, '.ombrel', 'daemon.endpoint.json'))).toBe(true), 30_000)
+}
+
+async function end(): Promise<void> {
+  if (start.exitCode !== null) return
   start.kill('SIGINT')
   await once(start, 'close')
+}
+
+test('a start says where Ombrel is running, and nothing else until it ends', async () => {
+  await startInTerminal()
+  await end()
   expect(output).toMatch(/^Ombrel is running at http:\/\/127\.0\.0\.1:\d+\/\?key=[\w-]+\n$/)
-  rmSync(home, { recursive: true })
+})
+
+test('helper programs that the environment names are not replaced by the stand-ins', async () => {
+  const resources = join(home, 'resources')
+  writeProgram(join(resources, 'OmbrelInputMonitor'), 'echo denied')
+  await startInTerminal({ OMBREL_RESOURCES: resources })
+  const browser = await chromium.launch({ executablePath: findBrowser()! })
+  onTestFinished(() => browser.close())
+  const page = await browser.newPage()
+  await page.goto(output.trim().split(' ').at(-1)!)
+  const main = page.frameLocator('iframe[data-route=""]').locator('body')
+  expect(await main.evaluate('ombrel.permissions.status()')).toMatchObject({ inputMonitoring: 'denied' })
 })

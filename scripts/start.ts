@@ -35,7 +35,7 @@ async function missingPrograms(): Promise<Record<string, string>> {
   if (!process.env.OMBREL_DAEMON_BIN) {
     environment.OMBREL_DAEMON_BIN = join(root, 'stand-ins', 'ombrel-daemon')
     environment.OMBREL_STAND_IN_OWNER = String(process.pid)
-    environment.OMBREL_RESOURCES = join(root, 'stand-ins', 'resources')
+    environment.OMBREL_RESOURCES = process.env.OMBREL_RESOURCES || join(root, 'stand-ins', 'resources')
   }
   return environment
 }

@@ -4,11 +4,7 @@ import packageJson from '../package.json' with { type: 'json' }
 import { createDesk } from './platform/desk/desk.ts'
 import { useDesktop } from './platform/desktop.ts'
 
-const desk = createDesk({
-  version: packageJson.version,
-  resourcesFolder: process.env.OMBREL_RESOURCES || undefined,
-  ownsProcess: true,
-})
+const desk = createDesk({ version: packageJson.version, ownsProcess: true })
 useDesktop(desk)
 void open()
 

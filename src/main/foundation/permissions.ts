@@ -77,13 +77,10 @@ async function probeAssist(argument: string): Promise<CaptureGrants | null> {
 /** Where the helper lies in the folders of programs. */
 export const ASSIST_EXECUTABLE = 'Ombrel-Assist.app/Contents/MacOS/Ombrel-Assist'
 
-/** The installed helper comes first: it is the one that the user has granted. Empty when there is none. */
-function assistBin(): string {
-  const candidates = [
-    dataPath('bin', ASSIST_EXECUTABLE),
-    join(desktop.application.resourcesFolder, 'bin', ASSIST_EXECUTABLE),
-  ]
-  return candidates.find((path) => existsSync(path)) ?? ''
+/** The installed helper comes first: it is the one that the user has granted. */
+function assistBin(): string | undefined {
+  const installed = dataPath('bin', ASSIST_EXECUTABLE)
+  return existsSync(installed) ? installed : findHelperProgram(join('bin', ASSIST_EXECUTABLE))
 }
 
 // Keys pressed in other applications, and driving browsers
