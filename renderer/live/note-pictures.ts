@@ -6,7 +6,7 @@ import {
   noteImageRefs,
   splitNoteImages,
 } from '../../src/shared/note-images.ts'
-import { ipcReason } from '../app/error-text.ts'
+import { friendlyError, ipcReason } from '../app/error-text.ts'
 import { ombrel } from '../ombrel.ts'
 import { onNotesChange, useNotes } from './notes.ts'
 
@@ -32,7 +32,9 @@ export async function addNoteImages(files: File[]): Promise<void> {
     }
   } catch (error) {
     console.error('[live] note image failed:', error)
-    if (isHere()) tellImageError(REFUSALS[ipcReason(error)] ?? "Couldn't add the picture — try again.")
+    const sentence =
+      REFUSALS[ipcReason(error)] ?? friendlyError(error, "Couldn't add the picture — try again.")
+    if (isHere()) tellImageError(sentence)
   }
   if (isHere()) useNotes.setState({ imageBusy: false })
 }

@@ -253,6 +253,12 @@ test('says why a picture was not added, and not that the notes are at risk', asy
   })
   await vi.advanceTimersByTimeAsync(10_000)
   expect(pad.useNotes.getState().imageError).toBeNull()
+
+  core.answers['recording:saveNoteImage'] = () => {
+    throw new Error("Couldn't save that — the disk is full.")
+  }
+  await pictures.addNoteImages([new File([], 'a.png')])
+  expect(pad.useNotes.getState().imageError).toBe("Couldn't save that — the disk is full.")
 })
 
 class FakeReader {

@@ -1,11 +1,11 @@
 // What a Claude Code run may use without asking: the web, the tools that the user has allowed Claude before, and in a
 // workspace what its level gives.
 
-import { chmodSync, mkdirSync, renameSync, writeFileSync } from 'node:fs'
 import { homedir } from 'node:os'
 import { join } from 'node:path'
 import { errMsg } from '../../shared/text.ts'
 import { record, texts } from '../../shared/untrusted.ts'
+import { writeJsonAtomicSync } from '../foundation/atomic-write.ts'
 import { dataPath } from '../foundation/data-folder.ts'
 import { readJson } from '../foundation/read-text.ts'
 import { OWN_SERVER, ownServerEntry } from '../service/daemon-binary.ts'
@@ -78,15 +78,8 @@ export function claudeWorkspaceRules({ path, level }: WorkspaceAccess): string[]
  */
 function writeScope(servers: Record<string, unknown>): string | null {
   const file = dataPath('cache', 'claude-mcp.json')
-  const fresh = `${file}.${process.pid}`
   try {
-    mkdirSync(dataPath('cache'), { recursive: true })
-    writeFileSync(fresh, JSON.stringify({ mcpServers: { ...servers, [OWN_SERVER]: ownServerEntry() } }), {
-      mode: 0o600,
-    })
-    // A file that a crash left behind keeps its old mode.
-    chmodSync(fresh, 0o600)
-    renameSync(fresh, file)
+    writeJsonAtomicSync(file, { mcpServers: { ...servers, [OWN_SERVER]: ownServerEntry() } }, 0o600)
     return file
   } catch (error) {
     console.warn(`[agents] Claude Code runs without tool servers: ${errMsg(error)}`)

@@ -74,8 +74,12 @@ test('of a failure only the message reaches the page', async () => {
   expect(Object.keys(failure as Error)).toEqual([])
   expect(console.error).toHaveBeenCalledWith('[ipc] a:b failed: The disk is full.')
   await expect(ask('c:d', `${PAGES}index.html`)).rejects.toThrow('plain words')
-  handle('e:f', () =>
-    Promise.reject(Object.assign(new Error('ENOSPC, write'), { code: 'ENOSPC', syscall: 'write' })),
-  )
-  await expect(ask('e:f', `${PAGES}index.html`)).rejects.toThrow("Couldn't save that — the disk is full.")
+})
+
+test("a picture that can't be stored is refused with a sentence, and the log has the system's own words", async () => {
+  const { handle } = await import('./request-guard.ts')
+  const refusal = { code: 'EACCES', syscall: 'mkdir' }
+  handle('a:b', () => Promise.reject(Object.assign(new Error("EACCES, mkdir '/Users/ann/x'"), refusal)))
+  await expect(ask('a:b', `${PAGES}index.html`)).rejects.toThrow("Couldn't save that — Ombrel isn't allowed")
+  expect(console.error).toHaveBeenCalledWith("[ipc] a:b failed: EACCES, mkdir '/Users/ann/x'")
 })

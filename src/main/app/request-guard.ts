@@ -2,7 +2,7 @@
 
 import { type AskingPage, desktop } from '../../platform/desktop.ts'
 import { errMsg } from '../../shared/text.ts'
-import { isRefusedWrite, whyNotSaved } from '../foundation/state-file.ts'
+import { reasonForUser } from '../foundation/system-errors.ts'
 import { isClickCatcher } from '../windows/popover.ts'
 
 const URL_CHARS = 120
@@ -22,7 +22,7 @@ export function handle(channel: string, handler: (page: AskingPage, args: unknow
       return await handler(page, args)
     } catch (error) {
       console.error(`[ipc] ${channel} failed: ${errMsg(error)}`)
-      throw new Error(isRefusedWrite(error) ? whyNotSaved(error) : errMsg(error))
+      throw new Error(reasonForUser(error))
     }
   })
 }

@@ -1,7 +1,17 @@
-import { readdirSync, readFileSync, statSync } from 'node:fs'
-import { afterEach, expect, test, vi } from 'vitest'
+import {
+  lstatSync,
+  mkdirSync,
+  readdirSync,
+  readFileSync,
+  statSync,
+  symlinkSync,
+  writeFileSync,
+} from 'node:fs'
+import { homedir } from 'node:os'
+import { join } from 'node:path'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { useFreshHome } from '../../testing/fresh-home.ts'
-import { writeFileAtomic, writeJsonAtomicSync } from './atomic-write.ts'
+import { writeFileAtomicSync, writeJsonAtomicSync } from './atomic-write.ts'
 import { dataPath } from './data-folder.ts'
 
 // No folder refuses renames to every user on every machine.
@@ -14,59 +24,56 @@ vi.mock('node:fs', async (original) => {
   }
   return { ...fs, renameSync }
 })
-vi.mock('node:fs/promises', async (original) => {
-  const fs = await original<typeof import('node:fs/promises')>()
-  const rename: typeof fs.rename = async (from, to) => {
-    if (refusal.code) throw Object.assign(new Error('refused'), refusal)
-    await fs.rename(from, to)
-  }
-  return { ...fs, rename }
-})
 
 useFreshHome()
+beforeEach(() => void vi.spyOn(console, 'warn').mockImplementation(() => {}))
 afterEach(() => {
   refusal.code = ''
+  vi.restoreAllMocks()
 })
 
-const writers = {
-  writeFileAtomic: (path: string, value: number) => writeFileAtomic(path, JSON.stringify(value)),
-  writeJsonAtomicSync: async (path: string, value: number) => writeJsonAtomicSync(path, value),
-}
+test('a file is replaced whole, and a failure leaves no trace', () => {
+  const path = dataPath('new', 'folder', 'state.json')
+  writeJsonAtomicSync(path, 1)
+  writeJsonAtomicSync(path, 2)
+  expect(readFileSync(path, 'utf8')).toBe('2')
 
-for (const [name, write] of Object.entries(writers)) {
-  test(`${name} replaces the file, and a failure leaves no trace`, async () => {
-    const path = dataPath('new', 'folder', 'state.json')
-    await write(path, 1)
-    await write(path, 2)
-    expect(readFileSync(path, 'utf8')).toBe('2')
+  refusal.code = 'EXDEV'
+  expect(() => writeJsonAtomicSync(path, 3)).toThrow("Couldn't save that")
+  expect(readFileSync(path, 'utf8')).toBe('2')
+  expect(readdirSync(dataPath('new', 'folder'))).toEqual(['state.json'])
+})
 
-    refusal.code = 'EXDEV'
-    await expect(write(path, 3)).rejects.toThrow('refused')
-    expect(readFileSync(path, 'utf8')).toBe('2')
-    expect(readdirSync(dataPath('new', 'folder'))).toEqual(['state.json'])
-  })
-}
-
-test('a folder that refuses renames is written in place, with one warning', async () => {
-  const warn = vi.spyOn(console, 'warn').mockImplementation(() => {})
+test('a folder that refuses renames is written in place, with one warning', () => {
   for (const code of ['EPERM', 'EACCES']) {
     refusal.code = code
-    await writeFileAtomic(dataPath('text'), code)
     writeJsonAtomicSync(dataPath('json'), code, 0o600)
-    expect(readFileSync(dataPath('text'), 'utf8')).toBe(code)
     expect(readFileSync(dataPath('json'), 'utf8')).toBe(`"${code}"`)
   }
-  expect(readdirSync(dataPath()).sort()).toEqual(['json', 'text'])
+  expect(readdirSync(dataPath())).toEqual(['json'])
   expect(statSync(dataPath('json')).mode & 0o777).toBe(0o600)
-  expect(warn.mock.calls).toEqual([
+  expect(vi.mocked(console.warn).mock.calls).toEqual([
     ['[atomicWrite] rename refused (EPERM); writing files in place from now on'],
   ])
-  warn.mockRestore()
 })
 
-test('writes that overlap do not disturb each other', async () => {
-  const texts = Array.from({ length: 20 }, (_, n) => String(n).repeat(50_000))
-  await Promise.all(texts.map((text) => writeFileAtomic(dataPath('text'), text)))
-  expect(texts).toContain(readFileSync(dataPath('text'), 'utf8'))
-  expect(readdirSync(dataPath())).toEqual(['text'])
+test('a linked file stays a link, and its content goes to where the link leads', () => {
+  const dotfiles = join(homedir(), 'dotfiles')
+  mkdirSync(dotfiles)
+  mkdirSync(dataPath('users', 'ann'), { recursive: true })
+  writeFileSync(join(dotfiles, 'settings.json'), 'old')
+  // Two links in a row; one to a file that is still to be made, seen from a linked folder; one to itself.
+  symlinkSync('dotfiles/settings.json', join(homedir(), 'settings.json'))
+  symlinkSync('../settings.json', dataPath('settings.json'))
+  symlinkSync('users/ann', dataPath('bot'))
+  symlinkSync('../todos.json', dataPath('bot', 'todos.json'))
+  symlinkSync('loop', dataPath('loop'))
+
+  writeFileAtomicSync(dataPath('settings.json'), 'new')
+  writeFileAtomicSync(dataPath('bot', 'todos.json'), 'todos')
+  expect(readFileSync(join(dotfiles, 'settings.json'), 'utf8')).toBe('new')
+  expect(readFileSync(dataPath('users', 'todos.json'), 'utf8')).toBe('todos')
+  expect(lstatSync(dataPath('settings.json')).isSymbolicLink()).toBe(true)
+  expect(readdirSync(dotfiles)).toEqual(['settings.json'])
+  expect(() => writeFileAtomicSync(dataPath('loop'), 'x')).toThrow("Couldn't save that")
 })

@@ -1,6 +1,6 @@
-import { mkdirSync, renameSync, rmSync, writeFileSync } from 'node:fs'
-import { mkdir, rename, rm, writeFile } from 'node:fs/promises'
-import { dirname } from 'node:path'
+import { lstatSync, mkdirSync, readlinkSync, realpathSync, renameSync, rmSync, writeFileSync } from 'node:fs'
+import { dirname, resolve } from 'node:path'
+import { notSaved } from './system-errors.ts'
 
 // Folders that other software guards or synchronises may refuse renames and still allow writes.
 const RENAME_REFUSED = new Set(['EPERM', 'EACCES'])
@@ -8,32 +8,34 @@ const RENAME_REFUSED = new Set(['EPERM', 'EACCES'])
 let seq = 0
 let renameRefusedSaid = false
 
-/** Replaces a file whole: a reader sees the old text or the new one, and a crash leaves the old one. */
-export async function writeFileAtomic(path: string, text: string): Promise<void> {
-  await mkdir(dirname(path), { recursive: true })
-  const temporary = temporaryName(path)
-  try {
-    await writeFile(temporary, text)
-    await rename(temporary, path).catch((error) => {
-      throwUnlessRefused(error)
-      return writeFile(path, text)
-    })
-  } finally {
-    await rm(temporary, { force: true }).catch(() => {})
-  }
-}
-
-/** @awaited */
-export async function writeJsonAtomic(path: string, value: unknown): Promise<void> {
-  await writeFileAtomic(path, JSON.stringify(value, null, 2))
-}
-
 export function writeJsonAtomicSync(path: string, value: unknown, mode?: number): void {
   writeFileAtomicSync(path, JSON.stringify(value, null, 2), mode)
 }
 
-/** For callers whose change must be on the disk before anybody else reads the file. */
+/**
+ * Replaces a file whole: a reader sees the old content or the new one, and a crash leaves the old one. Throws a sentence
+ * for the user when it can't be written.
+ */
 export function writeFileAtomicSync(path: string, content: string | Uint8Array, mode?: number): void {
+  try {
+    replaceWhole(fileBehind(path), content, mode)
+  } catch (error) {
+    throw notSaved(path, error)
+  }
+}
+
+/** A file may be a link to where its owner keeps it, beside other settings or in another account's space. */
+function fileBehind(path: string): string {
+  if (!lstatSync(path, { throwIfNoEntry: false })?.isSymbolicLink()) return path
+  try {
+    return realpathSync(path)
+  } catch (error) {
+    if ((error as NodeJS.ErrnoException).code !== 'ENOENT') throw error
+    return fileBehind(resolve(realpathSync(dirname(path)), readlinkSync(path)))
+  }
+}
+
+function replaceWhole(path: string, content: string | Uint8Array, mode?: number): void {
   mkdirSync(dirname(path), { recursive: true })
   const temporary = temporaryName(path)
   try {

@@ -6,6 +6,7 @@ import { copyFileSync } from 'node:fs'
 import { isRecord } from '../../shared/untrusted.ts'
 import { writeJsonAtomicSync } from './atomic-write.ts'
 import { readTextFile } from './read-text.ts'
+import { notSaved } from './system-errors.ts'
 
 export interface StateFile<State> {
   read(): State
@@ -30,12 +31,11 @@ export function stateFile<State extends object>(
     try {
       refuseAfterFailedRead(target)
       if (storedIn(target) === null) copyFileSync(target, `${target}.bad-${Date.now()}`)
-      writeJsonAtomicSync(target, state, mode)
-      complainedAbout.delete(target)
     } catch (error) {
-      console.warn(`[state] ${target} can't be written:`, error)
-      throw new Error(whyNotSaved(error), { cause: error })
+      throw notSaved(target, error)
     }
+    writeJsonAtomicSync(target, state, mode)
+    complainedAbout.delete(target)
   }
 
   return {
@@ -83,25 +83,4 @@ function storedIn(path: string): Record<string, unknown> | null {
 function complain(path: string, why: string): void {
   if (!complainedAbout.has(path)) console.warn(`[state] ${path} is damaged: ${why}`)
   complainedAbout.add(path)
-}
-
-/** The system's own error about a disk that takes nothing. Reading never ends in one of these. */
-export function isRefusedWrite(error: unknown): boolean {
-  const { code = '', syscall } = (error ?? {}) as NodeJS.ErrnoException
-  return syscall !== undefined && ['ENOSPC', 'EDQUOT', 'EROFS'].includes(code)
-}
-
-/** For the user, why a file of the data folder was not written. */
-export function whyNotSaved(error: unknown): string {
-  switch ((error as NodeJS.ErrnoException).code) {
-    case 'ENOSPC':
-    case 'EDQUOT':
-      return "Couldn't save that — the disk is full."
-    case 'EACCES':
-    case 'EPERM':
-    case 'EROFS':
-      return "Couldn't save that — Ombrel isn't allowed to write to its data folder."
-    default:
-      return "Couldn't save that — Ombrel's data folder can't be written to."
-  }
 }

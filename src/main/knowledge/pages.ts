@@ -3,7 +3,6 @@ import { readFile, rm } from 'node:fs/promises'
 import { splitFrontmatter } from '../../shared/front-matter.ts'
 import { writeFileAtomicSync } from '../foundation/atomic-write.ts'
 import { createHook } from '../foundation/hook.ts'
-import { whyNotSaved } from '../foundation/state-file.ts'
 import { invalidateWikiPage } from './corpus.ts'
 import { assertWikiName, resolveWikiPath, slugify } from './wikis.ts'
 
@@ -28,7 +27,7 @@ export async function newWikiPage(wiki: string, wanted: string): Promise<string>
     const relPath = `wiki/${number === 1 ? stem : `${stem}-${number}`}.md`
     const path = resolveWikiPath(wiki, relPath)
     if (existsSync(path)) continue
-    store(path, front)
+    writeFileAtomicSync(path, front)
     return relPath
   }
 }
@@ -41,15 +40,7 @@ export async function writePageBody(wiki: string, relPath: string, body: string)
   // In one go: an editor saves while it is typed in, and the last text must be the one that stays.
   const { head } = splitFrontmatter(readFileSync(path, 'utf8'))
   const front = head && !head.endsWith('\n') ? `${head}\n` : head
-  store(path, `${front}${body.trimEnd()}\n`)
-}
-
-function store(path: string, page: string): void {
-  try {
-    writeFileAtomicSync(path, page)
-  } catch (error) {
-    throw new Error(whyNotSaved(error), { cause: error })
-  }
+  writeFileAtomicSync(path, `${front}${body.trimEnd()}\n`)
 }
 
 /** A page that is already gone counts as deleted. */

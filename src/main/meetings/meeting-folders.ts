@@ -1,10 +1,10 @@
 // Where the meetings lie, and the record that each of them keeps in `session.json`. The local service writes it while
 // it records; the core changes single fields and leaves the others alone.
 
+import { existsSync } from 'node:fs'
 import { join } from 'node:path'
-import type { MeetingHealth } from '../../shared/contract/meetings.ts'
-import { isAutoSilenceEnd, isDeathStamp, isLive } from '../../shared/meeting-status.ts'
-import { number, onlyText, record, texts } from '../../shared/untrusted.ts'
+import { isLive } from '../../shared/meeting-status.ts'
+import { onlyText, record, texts } from '../../shared/untrusted.ts'
 import { dataPath } from '../foundation/data-folder.ts'
 import { readJson } from '../foundation/read-text.ts'
 import { stateFile } from '../foundation/state-file.ts'
@@ -55,9 +55,18 @@ export interface SessionMeta {
   participants: string[]
 }
 
+function sessionPath(folder: string): string {
+  return join(folder, 'session.json')
+}
+
+/** Also true of a damaged record. */
+export function hasSession(folder: string): boolean {
+  return existsSync(sessionPath(folder))
+}
+
 /** Null when the folder holds no readable record: then it is no meeting. */
 export function readSession(folder: string): SessionMeta | null {
-  const stored = readJson(join(folder, 'session.json'))
+  const stored = readJson(sessionPath(folder))
   const session = record(stored)
   if (session !== stored) return null
   return {
@@ -83,7 +92,7 @@ export function isRunning({ status, ended_at: endedAt }: SessionMeta): boolean {
 /** Changes fields of a record and keeps all others; an undefined field goes. Throws a sentence for the user. */
 export function changeSession(folder: string, fields: Partial<SessionMeta>): void {
   const file = stateFile(
-    () => join(folder, 'session.json'),
+    () => sessionPath(folder),
     (stored) => stored,
   )
   file.change((session) => Object.assign(session, fields))
@@ -119,18 +128,4 @@ function changeSessionIf(
   } catch {
     return false
   }
-}
-
-export async function readMeetingHealth(folder: string, session: SessionMeta): Promise<MeetingHealth | null> {
-  const seen = record(readJson(join(folder, 'health.json')))
-  const health = {
-    micOnly: seen.systemAudioOk === false,
-    noMic: seen.micOk === false,
-    stalls: number(seen.stalls),
-    endedUnexpectedly: seen.endedUnexpectedly === true || isDeathStamp(session.ended_reason),
-    autoEnded: isAutoSilenceEnd(session.ended_reason),
-    noAudio: seen.noAudio === true,
-  }
-  const hadTrouble = Object.values(health).some(Boolean)
-  return hadTrouble ? { ...health, endedAt: onlyText(seen.endedAt) } : null
 }

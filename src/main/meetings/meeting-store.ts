@@ -7,11 +7,12 @@ import { join, sep } from 'node:path'
 import type { MeetingListItem, MeetingRecord } from '../../shared/contract/meetings.ts'
 import { isLive } from '../../shared/meeting-status.ts'
 import { byCharacters, errMsg } from '../../shared/text.ts'
-import { list, record } from '../../shared/untrusted.ts'
 import { givingWay } from '../foundation/give-way.ts'
 import { createHook } from '../foundation/hook.ts'
-import { readJson, readText } from '../foundation/read-text.ts'
+import { readText } from '../foundation/read-text.ts'
 import { deleteWikiPage } from '../knowledge/pages.ts'
+import { readMeetingHealth } from './health.ts'
+import { readInvite } from './invite.ts'
 import {
   changeSession,
   closeSessionOnDisk,
@@ -19,10 +20,10 @@ import {
   isSafeId,
   leafOf,
   meetingsRoot,
-  readMeetingHealth,
   readSession,
   type SessionMeta,
 } from './meeting-folders.ts'
+import { isNotesPromptDismissed } from './notes-prompt.ts'
 import { readScreenText } from './screen-text.ts'
 import { retitleSnapshot, snapshotPath } from './snapshot-page.ts'
 import { applySpeakerNames, withSpeakerNames } from './speaker-names.ts'
@@ -30,7 +31,7 @@ import { mergeSpeakerSidecar } from './speaker-sidecar.ts'
 import { isEmptyStart, isOrphanedStart, mendRecord } from './stray-starts.ts'
 import { summaryGlance } from './summary-glance.ts'
 import { resolveSummary } from './summary-source.ts'
-import { parseTranscript } from './transcript.ts'
+import { parseTranscript, transcriptPath } from './transcript.ts'
 
 /** A meeting is gone: what others keep about it goes with it. */
 // Awaited: nobody hears it yet.
@@ -81,7 +82,7 @@ export async function summaryFromFolder(id: string, folder: string): Promise<Mee
     void removeEmptyStart(id, session)
     return null
   }
-  const transcript = statSync(join(folder, 'transcript.md'), { throwIfNoEntry: false })
+  const transcript = statSync(transcriptPath(folder), { throwIfNoEntry: false })
   const isOrphaned = isOrphanedStart(id, session, transcript?.mtimeMs)
   if (isOrphaned && (await closeSessionOnDisk(id, 'orphaned_start'))) {
     console.warn(`[sessions] ${id}: closed an orphaned "recording" session the daemon never listed`)
@@ -116,11 +117,10 @@ function listItem(id: string, folder: string, session: SessionMeta) {
 
 /** How many people the notes could go to, and whether the user wants to hear of it. */
 function invitation(folder: string): Pick<MeetingListItem, 'invited' | 'notesDismissed'> {
-  const invitees = list(record(readJson(join(folder, 'invite.json'))).invitees).map(record)
+  const { invitees } = readInvite(folder)
   const invited = invitees.filter((one) => one.email && !one.self && !one.resource && !one.declined).length
   if (invited === 0) return {}
-  const isDismissed = Boolean(record(readJson(join(folder, 'notes-prompt.json'))).dismissedAt)
-  return { invited, ...(isDismissed && { notesDismissed: true }) }
+  return { invited, ...(isNotesPromptDismissed(folder) && { notesDismissed: true }) }
 }
 
 const beingRemoved = new Set<string>()
@@ -144,10 +144,10 @@ export async function getMeeting(id: string): Promise<MeetingRecord | null> {
   const item = await summaryFromFolder(id, folder)
   const session = item && readSession(folder)
   if (!session) return null
-  const transcriptRaw = readText(join(folder, 'transcript.md'))
+  const transcriptRaw = readText(transcriptPath(folder))
   const segments = applySpeakerNames(folder, mergeSpeakerSidecar(folder, parseTranscript(transcriptRaw)))
   const speakers = segments.flatMap(({ speaker }) => speaker || [])
-  const health = await readMeetingHealth(folder, session)
+  const health = readMeetingHealth(folder, session)
   const screenText = readScreenText(folder)
   return {
     ...item,
@@ -192,7 +192,7 @@ const ZOMBIE_IDLE_MS = 30 * 60_000
 
 export function stillRecording(meeting: Pick<MeetingListItem, 'status' | 'endedAt' | 'folder'>): boolean {
   if (!isLive(meeting)) return false
-  const transcript = statSync(join(meeting.folder, 'transcript.md'), { throwIfNoEntry: false })
+  const transcript = statSync(transcriptPath(meeting.folder), { throwIfNoEntry: false })
   return !transcript || Date.now() - transcript.mtimeMs <= ZOMBIE_IDLE_MS
 }
 

@@ -1,21 +1,17 @@
-import { mkdir, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { MeetingType } from '../../shared/contract/recording.ts'
 import { errMsg } from '../../shared/text.ts'
 import { onlyText, record } from '../../shared/untrusted.ts'
+import { writeFileAtomicSync } from '../foundation/atomic-write.ts'
 import { delay } from '../foundation/delay.ts'
 import { readJson } from '../foundation/read-text.ts'
-import { folderForId } from './meeting-folders.ts'
+import { existingFolder } from './meeting-folders.ts'
 
 const RETRY_MS = 4000
 
 /** Leaves the type where the minutes look for it. Without it the meeting is summarised as a general one. */
 export async function storeMeetingType(id: string, type: MeetingType): Promise<void> {
-  const store = async () => {
-    const folder = folderForId(id)
-    await mkdir(folder, { recursive: true })
-    await writeFile(fileIn(folder), JSON.stringify({ type }))
-  }
+  const store = async () => writeFileAtomicSync(fileIn(existingFolder(id)), JSON.stringify({ type }))
   await store()
     .catch(() => delay(RETRY_MS).then(store))
     .catch((error) => console.warn('[recording] the type of the meeting was not stored:', errMsg(error)))

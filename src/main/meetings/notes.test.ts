@@ -4,6 +4,7 @@ import { join } from 'node:path'
 import { beforeEach, expect, test } from 'vitest'
 import { useFreshHome } from '../../testing/fresh-home.ts'
 import { answer, requests, useLocalPrograms, writeEndpoint } from '../../testing/local-programs.ts'
+import { storeMeeting } from '../../testing/stored-meeting.ts'
 import { readNoteImage, readNotes, saveNoteImage, saveNotes } from './notes.ts'
 
 useFreshHome()
@@ -14,7 +15,7 @@ const PUT = `PUT /v1/note-taker/${id}/notes.md`
 const inMeeting = (name: string) => join(homedir(), '.ombrel/data/note-taking', id, name)
 const stored = () => readFileSync(inMeeting('notes.md'), 'utf8')
 
-beforeEach(() => void mkdirSync(inMeeting(''), { recursive: true }))
+beforeEach(() => storeMeeting(id))
 
 test('notes go through the service, and straight to the disk when it refuses or is away', async () => {
   answer(PUT, { status: 200 }, { status: 500 })

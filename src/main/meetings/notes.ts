@@ -4,16 +4,15 @@
 import { isUtf8 } from 'node:buffer'
 import { randomInt } from 'node:crypto'
 import { existsSync } from 'node:fs'
-import { copyFile, mkdir, readFile, writeFile } from 'node:fs/promises'
+import { copyFile, readFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { extOf } from '../../shared/documents.ts'
 import { NOTE_IMAGE_REL_RE } from '../../shared/note-images.ts'
-import { errMsg } from '../../shared/text.ts'
-import { writeFileAtomic } from '../foundation/atomic-write.ts'
+import { writeFileAtomicSync } from '../foundation/atomic-write.ts'
 import { readText } from '../foundation/read-text.ts'
 import { daemonFetch } from '../service/local-service.ts'
 import { sessionPath } from '../service/session-path.ts'
-import { folderForId } from './meeting-folders.ts'
+import { existingFolder, folderForId } from './meeting-folders.ts'
 
 const LARGEST_IMAGE_BYTES = 12 * 1024 * 1024
 
@@ -22,7 +21,7 @@ const unsaved = new Map<string, string>()
 const saves = new Map<string, Promise<void>>()
 
 export async function saveNotes(id: string, notes: string): Promise<void> {
-  const file = notesFile(id)
+  const file = notesPath(id)
   unsaved.set(id, notes)
   // After the earlier ones: a save that hung must not put its old text over a newer one.
   const save = (saves.get(id) ?? Promise.resolve()).catch(() => {}).then(() => storeNewest(id, file))
@@ -34,12 +33,13 @@ export async function saveNotes(id: string, notes: string): Promise<void> {
   }
 }
 
-export async function readNotes(id: string): Promise<string> {
-  const file = notesFile(id)
+/** As they were typed last, on the disk or not yet. */
+export function readNotes(id: string): string {
+  const file = notesPath(id)
   return unsaved.get(id) ?? readText(file)
 }
 
-function notesFile(id: string): string {
+export function notesPath(id: string): string {
   return join(folderForId(id), 'notes.md')
 }
 
@@ -50,10 +50,13 @@ async function storeNewest(id: string, file: string): Promise<void> {
   await keepForeignNotes(file)
   const refusal = await handToService(id, notes)
   if (refusal) {
-    await writeHere(file, notes).catch((error) => {
-      console.warn('[recording] notes could not be written:', errMsg(error))
+    // A deleted meeting must not come back as a folder with nothing but notes.
+    if (!existsSync(folderForId(id))) throw refusal
+    try {
+      writeFileAtomicSync(file, notes)
+    } catch {
       throw refusal
-    })
+    }
   }
   if (unsaved.get(id) === notes) unsaved.delete(id)
 }
@@ -79,15 +82,9 @@ async function handToService(id: string, notes: string): Promise<Error | null> {
   }
 }
 
-async function writeHere(file: string, notes: string): Promise<void> {
-  // A deleted meeting must not come back as a folder with nothing but notes.
-  if (!existsSync(join(file, '..'))) throw new Error('the meeting has no folder')
-  await writeFileAtomic(file, notes)
-}
-
 /** Stores a pasted picture; answers its path in the meeting's folder, by which the notes refer to it. */
 export async function saveNoteImage(id: string, dataUrl: string): Promise<string> {
-  const folder = folderForId(id)
+  const folder = existingFolder(id)
   const [, type, base64] =
     /^data:image\/(png|jpeg|jpg|gif|webp);base64,([A-Za-z0-9+/=]+)$/.exec(dataUrl) ?? []
   if (!type || !base64) throw new Error('not an image')
@@ -96,9 +93,12 @@ export async function saveNoteImage(id: string, dataUrl: string): Promise<string
 
   const stamp = `${Date.now().toString(36)}-${randomInt(36 ** 4).toString(36)}`
   const path = `images/note-${stamp}.${type === 'jpg' ? 'jpeg' : type}`
-  await mkdir(join(folder, 'images'), { recursive: true })
-  await writeFile(join(folder, path), image, { flag: 'wx' })
+  writeFileAtomicSync(join(folder, path), image)
   return path
+}
+
+export function hasNoteImages(folder: string): boolean {
+  return existsSync(join(folder, 'images'))
 }
 
 export async function readNoteImage(id: string, path: string): Promise<string> {

@@ -2,7 +2,6 @@
 // meeting that it recorded; the core writes those of the phone's meetings and keeps two marked blocks up to date.
 
 import { existsSync } from 'node:fs'
-import { join } from 'node:path'
 import { splitFrontmatter } from '../../shared/front-matter.ts'
 import { stripAnchors } from '../../shared/summary-anchors.ts'
 import { writeFileAtomicSync } from '../foundation/atomic-write.ts'
@@ -10,6 +9,7 @@ import { readText } from '../foundation/read-text.ts'
 import { resolveWikiPath } from '../knowledge/wikis.ts'
 import { assertSafeId, folderForId, leafOf, readSession, type SessionMeta } from './meeting-folders.ts'
 import type { SummarySections } from './summary-sections.ts'
+import { transcriptPath } from './transcript.ts'
 
 type Markers = [start: string, end: string]
 const SUMMARY: Markers = ['<!-- ombrel:meeting-summary:start -->', '<!-- ombrel:meeting-summary:end -->']
@@ -43,7 +43,7 @@ export async function ensureSnapshotFromFolder(id: string): Promise<boolean> {
   const session = readSession(folder)
   const file = session && snapshotFile(session.wiki || 'default', leafOf(id))
   if (!file || existsSync(file)) return false
-  writeFileAtomicSync(file, newPage(session, leafOf(id), readText(join(folder, 'transcript.md'))))
+  writeFileAtomicSync(file, newPage(session, leafOf(id), readText(transcriptPath(folder))))
   return true
 }
 

@@ -3,11 +3,13 @@
 // known what records now.
 
 import { existsSync, statSync } from 'node:fs'
-import { join } from 'node:path'
 import { readTextFile } from '../foundation/read-text.ts'
 import { activeSessionsSnapshot } from '../service/active-session.ts'
-import { changeSession, isRunning, readSession, type SessionMeta } from './meeting-folders.ts'
+import { hasContext } from './context.ts'
+import { changeSession, hasSession, isRunning, readSession, type SessionMeta } from './meeting-folders.ts'
 import { readMinutes } from './minutes-file.ts'
+import { hasNoteImages, notesPath } from './notes.ts'
+import { transcriptPath } from './transcript.ts'
 
 const SNAPSHOT_MAX_AGE_MS = 30_000
 /** The local service may take this long to report a start. */
@@ -17,7 +19,10 @@ const TRANSCRIPT_IDLE_MS = 2 * 60_000
 /** The recording never ran, and nothing that was said or that the user left would be lost with the folder. */
 export function isEmptyStart(id: string, folder: string, session: SessionMeta): boolean {
   return (
-    neverRecorded(session) && isForgotten(id, session) && !hasUtterances(folder) && !hasUserContent(folder)
+    neverRecorded(session) &&
+    isForgotten(id, session) &&
+    !hasUtterances(folder) &&
+    !hasUserContent(id, folder)
   )
 }
 
@@ -33,8 +38,8 @@ export function isOrphanedStart(id: string, session: SessionMeta, transcriptChan
  * was said. Null when nobody said anything, or when the record may still be written.
  */
 export function mendRecord(id: string, folder: string): SessionMeta | null {
-  const transcript = statSync(join(folder, 'transcript.md'), { throwIfNoEntry: false })
-  if (!transcript || !existsSync(join(folder, 'session.json')) || !hasUtterances(folder)) return null
+  const transcript = statSync(transcriptPath(folder), { throwIfNoEntry: false })
+  if (!transcript || !hasSession(folder) || !hasUtterances(folder)) return null
   const known = {
     started_at: (startIn(id) ?? transcript.mtime).toISOString(),
     ended_at: transcript.mtime.toISOString(),
@@ -73,14 +78,15 @@ function isForgotten(id: string, session: Pick<SessionMeta, 'started_at'>): bool
 }
 
 function hasUtterances(folder: string): boolean {
-  return mayHold(join(folder, 'transcript.md'), /^## /m)
+  return mayHold(transcriptPath(folder), /^## /m)
 }
 
-function hasUserContent(folder: string): boolean {
+function hasUserContent(id: string, folder: string): boolean {
   return (
-    mayHold(join(folder, 'notes.md'), /\S/) ||
+    mayHold(notesPath(id), /\S/) ||
     readMinutes(folder)?.userEdited === true ||
-    ['images', 'context.md'].some((name) => existsSync(join(folder, name)))
+    hasNoteImages(folder) ||
+    hasContext(folder)
   )
 }
 

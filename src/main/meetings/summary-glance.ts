@@ -1,10 +1,10 @@
-import { join } from 'node:path'
 import type { MeetingListItem } from '../../shared/contract/meetings.ts'
 import { stripAnchors } from '../../shared/summary-anchors.ts'
 import { clip } from '../../shared/text.ts'
 import { record, trimmed } from '../../shared/untrusted.ts'
 import { readJson } from '../foundation/read-text.ts'
 import { readMinutes } from './minutes-file.ts'
+import { serviceSummaryPath } from './service-summary.ts'
 
 const PREVIEW_CHARS = 140
 
@@ -14,7 +14,7 @@ export function summaryGlance(folder: string): Pick<MeetingListItem, 'summarySta
   if (minutes.tooShort === true) return { summaryState: 'tooShort' }
   const own = preview(minutes.summary)
   if (own) return { summaryState: minutes.draft === true ? 'draft' : 'ready', ...own }
-  const service = preview(record(readJson(join(folder, 'meeting_summary.json'))).summary)
+  const service = preview(record(readJson(serviceSummaryPath(folder))).summary)
   return service ? { summaryState: 'ready', ...service } : { summaryState: 'none' }
 }
 

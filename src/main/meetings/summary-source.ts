@@ -1,13 +1,13 @@
 // A meeting can have several summaries: the one that the user edited, the local service's, the core's, and the copies
 // in the wiki and in a text file. Everybody who reads or writes minutes goes by the choice that is made here.
 
-import { join } from 'node:path'
 import type { ResolvedSummary } from '../../shared/contract/meetings.ts'
 import { sanitizeHandoff } from '../../shared/handoff.ts'
 import { filledTexts, onlyText, record, texts, trimmed } from '../../shared/untrusted.ts'
 import { readJson, readText } from '../foundation/read-text.ts'
 import { folderForId, leafOf } from './meeting-folders.ts'
 import { readMinutes, type StoredMinutes, sectionsOf } from './minutes-file.ts'
+import { plainSummaryPath, serviceSummaryPath } from './service-summary.ts'
 import { findSummaryBlock, readSnapshot } from './snapshot-page.ts'
 import {
   parseSummarySections,
@@ -24,7 +24,7 @@ export function resolveSummary(id: string, wiki?: string): ResolvedSummary {
   const fromService = serviceSummary(folder) ?? (isOwn ? null : summaryOnPage(wiki, leafOf(id)))
   if (fromService) return { ...fromService, remember: [], finalizeSource: 'claude' }
   if (minutes) return ownMinutes(minutes)
-  return { ...parseSummarySections(readText(join(folder, 'meeting_summary.txt'))), remember: [] }
+  return { ...parseSummarySections(readText(plainSummaryPath(folder))), remember: [] }
 }
 
 function editedByHand(minutes: StoredMinutes): ResolvedSummary {
@@ -51,7 +51,7 @@ function ownMinutes(minutes: StoredMinutes): ResolvedSummary {
 
 /** What the local service's note taker wrote. */
 function serviceSummary(folder: string): SummarySections | null {
-  const file = record(readJson(join(folder, 'meeting_summary.json')))
+  const file = record(readJson(serviceSummaryPath(folder)))
   const summary = stripEmbeddedActionSections(onlyText(file.summary) ?? '')
   if (!summary.trim()) return null
   return {

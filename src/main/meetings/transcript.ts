@@ -1,4 +1,9 @@
+import { join } from 'node:path'
 import type { TranscriptSegment } from '../../shared/contract/meetings.ts'
+
+export function transcriptPath(folder: string): string {
+  return join(folder, 'transcript.md')
+}
 
 /**
  * A transcript is a list of utterances: a header such as "## mic  _(00:02 – 00:09)_" and the text under it. What

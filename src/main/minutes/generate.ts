@@ -1,13 +1,11 @@
 // Gets the minutes of one meeting written: first what the user can read within a minute or two, then something better
 // behind it.
 
-import { join } from 'node:path'
 import type { MeetingRecord } from '../../shared/contract/meetings.ts'
 import { missingSections } from '../../shared/summary-length.ts'
 import { errMsg } from '../../shared/text.ts'
 import { onlyText } from '../../shared/untrusted.ts'
-import { readText } from '../foundation/read-text.ts'
-import { folderForId } from '../meetings/meeting-folders.ts'
+import { readNotes } from '../meetings/notes.ts'
 import { speakerNames } from '../meetings/speaker-names.ts'
 import { pushToAll } from '../windows/push.ts'
 import { cliChain, inHouseFinalize, premiumFinalize, quickDraft } from './engines.ts'
@@ -92,8 +90,7 @@ async function prepare(meeting: MeetingRecord): Promise<{ context: FinalizeConte
 }
 
 export function isTooShort(meeting: MeetingRecord): boolean {
-  const notes = readText(join(folderForId(meeting.id), 'notes.md'))
-  return tooShortToSummarize(transcriptForModel(meeting), notes)
+  return tooShortToSummarize(transcriptForModel(meeting), readNotes(meeting.id))
 }
 
 /** A summary that is there stays: it may be the user's, or come from notes that were deleted since. */

@@ -1,10 +1,9 @@
 // Which minutes a run writes again without being asked to. What the user wrote is never among them.
 
-import { join } from 'node:path'
 import type { MeetingRecord } from '../../shared/contract/meetings.ts'
 import { onlyText, trimmed } from '../../shared/untrusted.ts'
-import { readText } from '../foundation/read-text.ts'
 import type { StoredMinutes } from '../meetings/minutes-file.ts'
+import { readNotes } from '../meetings/notes.ts'
 import { tooShortToSummarize } from './too-short.ts'
 
 const STALE_SIDECAR_MARGIN_MS = 60_000
@@ -32,7 +31,7 @@ function sidecarIsStale(minutes: StoredMinutes, { endedAt = '' }: MeetingRecord)
 
 function tooShortButContentGrew(minutes: StoredMinutes, meeting: MeetingRecord): boolean {
   if (minutes.tooShort !== true || !isOld(minutes)) return false
-  return !tooShortToSummarize(meeting.transcriptRaw, readText(join(meeting.folder, 'notes.md')))
+  return !tooShortToSummarize(meeting.transcriptRaw, readNotes(meeting.id))
 }
 
 function sidecarLacksSummary(minutes: StoredMinutes): boolean {

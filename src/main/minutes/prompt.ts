@@ -55,7 +55,7 @@ export async function minutesPrompt(
 
   const prompt = {
     system: { protocol: MINUTES_PROTOCOL, tail },
-    user: userContent(folder, transcript, participants),
+    user: userContent(id, transcript, participants),
     transcript,
   }
   await dump(folder, prompt)

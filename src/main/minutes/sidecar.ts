@@ -1,11 +1,9 @@
 // How runs read and write the minutes of a meeting. Neither ever waits, so nothing that the user changes meanwhile can
 // get lost between the two.
 
-import { existsSync } from 'node:fs'
-import { join } from 'node:path'
 import { sanitizeHandoff } from '../../shared/handoff.ts'
 import { filledTexts, trimmed } from '../../shared/untrusted.ts'
-import { folderForId } from '../meetings/meeting-folders.ts'
+import { folderForId, hasSession } from '../meetings/meeting-folders.ts'
 import { minutesFile, readMinutes, type StoredMinutes } from '../meetings/minutes-file.ts'
 import { hasSlots, type ParsedMinutes } from './reply.ts'
 import { summaryText } from './summary-text.ts'
@@ -16,7 +14,7 @@ export function readSidecarRaw(id: string): StoredMinutes | null {
 }
 
 export function isStored(id: string): boolean {
-  return existsSync(join(folderForId(id), 'session.json'))
+  return hasSession(folderForId(id))
 }
 
 /** Replaces the minutes whole. False when the meeting is gone: its folder must not come back. */

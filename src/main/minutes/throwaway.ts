@@ -1,15 +1,13 @@
 // A recording that was started by mistake: short, unnamed, and nothing in it. It goes without a question.
 
-import { existsSync } from 'node:fs'
-import { join } from 'node:path'
 import type { MeetingRecord } from '../../shared/contract/meetings.ts'
 import { isAutoMeetingTitle } from '../../shared/meeting-titles.ts'
 import { errMsg } from '../../shared/text.ts'
-import { onlyText, record } from '../../shared/untrusted.ts'
-import { readJson } from '../foundation/read-text.ts'
+import { hasContext } from '../meetings/context.ts'
+import { readInvite } from '../meetings/invite.ts'
 import { deleteMeeting } from '../meetings/meeting-store.ts'
 import { storedMeetingType } from '../meetings/meeting-type.ts'
-import { readNotes } from '../meetings/notes.ts'
+import { hasNoteImages, readNotes } from '../meetings/notes.ts'
 import { pushToAll } from '../windows/push.ts'
 import { spokenContent, tooShortToSummarize } from './too-short.ts'
 
@@ -22,8 +20,8 @@ export async function isThrowaway(meeting: MeetingRecord): Promise<boolean> {
   if (!isAutoMeetingTitle(meeting.title) && !hasCalendarTitle(meeting)) return false
   if (participants.some((name) => name.trim())) return false
   // On a full disk they may not be in the folder yet.
-  if ((await readNotes(id)).trim()) return false
-  if (['context.md', 'images'].some((name) => existsSync(join(folder, name)))) return false
+  if (readNotes(id).trim()) return false
+  if (hasContext(folder) || hasNoteImages(folder)) return false
   // A note to oneself is short by nature, and one from the phone exists nowhere else any more.
   if (isNote(meeting) && spokenContent(transcriptRaw)) return false
   return tooShortToSummarize(transcriptRaw, '')
@@ -34,8 +32,7 @@ function lengthOf({ startedAt, endedAt = '' }: MeetingRecord): number {
 }
 
 function hasCalendarTitle({ folder, title }: MeetingRecord): boolean {
-  const invited = onlyText(record(readJson(join(folder, 'invite.json'))).title)
-  return invited?.trim().toLowerCase() === title.trim().toLowerCase()
+  return readInvite(folder).title.trim().toLowerCase() === title.trim().toLowerCase()
 }
 
 function isNote({ folder, kind, mode }: MeetingRecord): boolean {

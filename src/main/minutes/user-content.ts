@@ -1,10 +1,11 @@
 // The meeting itself, as the model gets it: the transcript, and before it everything that helps to read it right. Other
 // code finds the transcript after the last line "TRANSCRIPT:".
 
-import { join } from 'node:path'
 import { notesWithoutImages } from '../../shared/note-images.ts'
 import { transcriptWithinBudget } from '../../shared/transcript-budget.ts'
-import { readText } from '../foundation/read-text.ts'
+import { readContext } from '../meetings/context.ts'
+import { folderForId } from '../meetings/meeting-folders.ts'
+import { readNotes } from '../meetings/notes.ts'
 import { readScreenText } from '../meetings/screen-text.ts'
 
 const MAX_ATTENDEES = 40
@@ -12,13 +13,14 @@ const DOCUMENTS_CHARS = 8000
 const NOTES_CHARS = 4000
 const SCREEN_CHARS = 15_000
 
-export function userContent(folder: string, transcript: string, participants: string[]): string {
+export function userContent(id: string, transcript: string, participants: string[]): string {
+  const folder = folderForId(id)
   const screenText = readScreenText(folder).trim()
   const blocks = [
     attendees(participants),
     isFromRoom(transcript) ? IN_ROOM : '',
-    documents(readText(join(folder, 'context.md'))),
-    notes(readText(join(folder, 'notes.md'))),
+    documents(readContext(folder)),
+    notes(readNotes(id)),
     screenTerms(screenText),
     screen(screenText),
     `TRANSCRIPT:\n${transcriptWithinBudget(transcript)}`,

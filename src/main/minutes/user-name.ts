@@ -1,11 +1,11 @@
 // Who the user is in a meeting. Minutes that call people by their names can be forwarded; "you" can't.
 
-import { join } from 'node:path'
-import { list, onlyText, record } from '../../shared/untrusted.ts'
-import { readJson } from '../foundation/read-text.ts'
+import { onlyText } from '../../shared/untrusted.ts'
 import { getSelfName, getShareSenderName } from '../foundation/settings.ts'
 import { accountDisplayName } from '../gateway/gateway.ts'
+import { readInvite } from '../meetings/invite.ts'
 import { folderForId } from '../meetings/meeting-folders.ts'
+import { shownSelfNames } from '../meetings/speaker-sidecar.ts'
 
 const NAME_CHARS = 80
 
@@ -17,8 +17,7 @@ export async function ownNames(id: string): Promise<string[]> {
 
 /** The names that the meeting application showed while the user spoke. */
 function sidecarSelfNames(id: string): string[] {
-  const { _self } = record(readJson(join(folderForId(id), 'speakers.json')))
-  return list(_self)
+  return shownSelfNames(folderForId(id))
     .map(cleanName)
     .filter((name) => name)
 }
@@ -30,10 +29,7 @@ export function userNameFor(id: string, seen: string[]): string {
 }
 
 function nameInInvite(id: string): string {
-  const { invitees } = record(readJson(join(folderForId(id), 'invite.json')))
-  const own = list(invitees)
-    .map(record)
-    .filter(({ self }) => self)
+  const own = readInvite(folderForId(id)).invitees.filter(({ self }) => self)
   return own.map(({ name }) => cleanName(name)).find((name) => name) ?? ''
 }
 

@@ -4,6 +4,7 @@ import { join } from 'node:path'
 import { expect, test } from 'vitest'
 import { useFreshHome } from '../../testing/fresh-home.ts'
 import { answer, useLocalPrograms } from '../../testing/local-programs.ts'
+import { storeMeeting } from '../../testing/stored-meeting.ts'
 import { attachDocs } from './documents.ts'
 
 useFreshHome()
@@ -12,6 +13,7 @@ useLocalPrograms()
 test('documents are copied, and their text stands in one file for the minutes', async () => {
   const id = '2026-10-02/10-00-00_pilot'
   const folder = join(homedir(), '.ombrel/data/note-taking', id)
+  storeMeeting(id)
   const file = (name: string, content: string) => {
     writeFileSync(join(homedir(), name), content)
     return join(homedir(), name)

@@ -1,12 +1,12 @@
 // Documents that the user hands to a meeting: the minutes read them to get names and facts right.
 
-import { copyFile, mkdir, readFile, writeFile } from 'node:fs/promises'
+import { copyFile, readFile } from 'node:fs/promises'
 import { basename, join } from 'node:path'
 import { isTextDoc } from '../../shared/documents.ts'
 import { errMsg } from '../../shared/text.ts'
 import { record, text } from '../../shared/untrusted.ts'
-import { isRefusedWrite } from '../foundation/state-file.ts'
-import { folderForId } from '../meetings/meeting-folders.ts'
+import { isRefusedWrite } from '../foundation/system-errors.ts'
+import { documentsFolder, storeContext } from '../meetings/context.ts'
 import { callSkill } from '../service/skills.ts'
 
 const CONTEXT_CHARS = 8000
@@ -15,13 +15,11 @@ const CONVERSION_MS = 180_000
 /** Copies the documents into the meeting's folder, with their text in one file. Those that can't be read stay out. */
 export async function attachDocs(id: string, paths: string[]): Promise<void> {
   if (paths.length === 0) return
-  const folder = folderForId(id)
-  await mkdir(join(folder, 'context'), { recursive: true })
-
+  const folder = documentsFolder(id)
   const documents: { name: string; text: string }[] = []
   for (const path of paths) {
     const name = basename(path)
-    const copy = join(folder, 'context', name)
+    const copy = join(folder, name)
     try {
       await copyFile(path, copy)
     } catch (error) {
@@ -39,9 +37,7 @@ export async function attachDocs(id: string, paths: string[]): Promise<void> {
     document.text.slice(0, CONTEXT_CHARS) || '_(binary document attached for reference)_',
     '',
   ])
-  await writeFile(join(folder, 'context.md'), ['# Provided documents', '', ...sections].join('\n')).catch(
-    (error) => console.warn('[recording] the text of the documents could not be stored:', errMsg(error)),
-  )
+  storeContext(id, ['# Provided documents', '', ...sections].join('\n'))
 }
 
 /** Empty when there is none to be had. */

@@ -1,23 +1,8 @@
 // Watches whether the running recording hears anything, and keeps what went wrong in the meeting's folder.
 
-import { writeFileSync } from 'node:fs'
-import { join } from 'node:path'
 import type { ActiveSession, RecordingHealthFlags, RecordingNotice } from '../../shared/contract/recording.ts'
-import { folderForId } from '../meetings/meeting-folders.ts'
+import { type RecordingHealthRecord, storeHealth } from '../meetings/health.ts'
 import { tellAboutRecording } from './notices.ts'
-
-/** `health.json` of a meeting. */
-interface RecordingHealthRecord {
-  micOk?: boolean
-  systemAudioOk?: boolean
-  noAudio?: boolean
-  /** How often the captions stood still. */
-  stalls?: number
-  /** How often the local service stopped answering. */
-  daemonLost?: number
-  endedUnexpectedly?: true
-  endedAt?: string
-}
 
 export interface HealthWatch {
   sessionId: string
@@ -101,8 +86,7 @@ export function keepRecord(watch: HealthWatch, changes: RecordingHealthRecord): 
   if (JSON.stringify(record) === JSON.stringify(watch.record)) return
   watch.record = record
   try {
-    // In place: a deleted meeting must not come back as a folder with nothing but this file.
-    writeFileSync(join(folderForId(watch.sessionId), 'health.json'), JSON.stringify(record, null, 2))
+    storeHealth(watch.sessionId, record)
   } catch {
     // The meeting is worth more than the note of its troubles.
   }

@@ -2,17 +2,16 @@
 // it has changed.
 
 import { readFileSync, statSync } from 'node:fs'
-import { join } from 'node:path'
 import type { TranscriptSegment } from '../../shared/contract/meetings.ts'
 import { folderForId } from '../meetings/meeting-folders.ts'
-import { parseTranscript } from '../meetings/transcript.ts'
+import { parseTranscript, transcriptPath } from '../meetings/transcript.ts'
 
 let lastRead: { version: string; segments: TranscriptSegment[] } | null = null
 
 /** The caller may change the segments. An unreadable transcript has none. */
 export function readSegments(id: string): TranscriptSegment[] {
   try {
-    const path = join(folderForId(id), 'transcript.md')
+    const path = transcriptPath(folderForId(id))
     const { ino, size, mtimeMs } = statSync(path)
     const version = `${path} ${ino} ${size} ${mtimeMs}`
     if (lastRead?.version !== version) {

@@ -74,6 +74,7 @@ test('the health check says what is wrong', async () => {
     reachable: false,
     error: 'daemon not running (no endpoint file)',
   })
+  await expect(daemonFetch('/v1/me')).rejects.toThrow('Ombrel is still starting — try again in a moment.')
 
   writeFileSync(dataPath('daemon.endpoint.json'), '{"http":{"token": s3cret}}')
   expect((await getDaemonStatus()).error).not.toContain('s3cret')

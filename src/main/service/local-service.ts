@@ -9,6 +9,8 @@ interface Endpoint {
   pid: number
 }
 
+/** Pages say the same of a start that came too early. */
+const STILL_STARTING = 'Ombrel is still starting — try again in a moment.'
 const DAEMON_TIMEOUT_MS = 10_000
 const HEALTH_TIMEOUT_MS = 3000
 
@@ -17,7 +19,9 @@ let cached: Endpoint | null = null
 let lastIdentity: Identity | null = null
 
 async function readEndpoint(): Promise<Endpoint> {
-  const { url, token, pid } = await readEndpointFile()
+  const { url, token, pid } = await readEndpointFile().catch((error) => {
+    throw error.code === 'ENOENT' ? new Error(STILL_STARTING) : error
+  })
   if (!url || !token) throw new Error('endpoint file missing http.url / http.token')
   return { baseUrl: new URL(url).origin, token, pid }
 }
@@ -81,7 +85,7 @@ export async function getDaemonStatus(): Promise<DaemonStatus> {
     const message = errMsg(error)
     return {
       reachable: false,
-      error: message.includes('ENOENT') ? 'daemon not running (no endpoint file)' : message,
+      error: message === STILL_STARTING ? 'daemon not running (no endpoint file)' : message,
     }
   }
 }

@@ -1,0 +1,46 @@
+// What went wrong while a meeting was recorded.
+
+import { join } from 'node:path'
+import type { MeetingHealth } from '../../shared/contract/meetings.ts'
+import { isAutoSilenceEnd, isDeathStamp } from '../../shared/meeting-status.ts'
+import { number, onlyText } from '../../shared/untrusted.ts'
+import { type StateFile, stateFile } from '../foundation/state-file.ts'
+import { existingFolder, type SessionMeta } from './meeting-folders.ts'
+
+export interface RecordingHealthRecord {
+  micOk?: boolean
+  systemAudioOk?: boolean
+  noAudio?: boolean
+  /** How often the captions stood still. */
+  stalls?: number
+  /** How often the local service stopped answering. */
+  daemonLost?: number
+  endedUnexpectedly?: true
+  endedAt?: string
+}
+
+export function storeHealth(id: string, health: RecordingHealthRecord): void {
+  healthIn(existingFolder(id)).write({ ...health })
+}
+
+/** Null when all went well. */
+export function readMeetingHealth(folder: string, session: SessionMeta): MeetingHealth | null {
+  const seen = healthIn(folder).read()
+  const health = {
+    micOnly: seen.systemAudioOk === false,
+    noMic: seen.micOk === false,
+    stalls: number(seen.stalls),
+    endedUnexpectedly: seen.endedUnexpectedly === true || isDeathStamp(session.ended_reason),
+    autoEnded: isAutoSilenceEnd(session.ended_reason),
+    noAudio: seen.noAudio === true,
+  }
+  const hadTrouble = Object.values(health).some(Boolean)
+  return hadTrouble ? { ...health, endedAt: onlyText(seen.endedAt) } : null
+}
+
+function healthIn(folder: string): StateFile<Record<string, unknown>> {
+  return stateFile(
+    () => join(folder, 'health.json'),
+    (stored) => stored,
+  )
+}
