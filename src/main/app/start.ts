@@ -8,6 +8,7 @@ import { hasLanded } from '../../shared/contract/to-come.ts'
 import { ensureUserSpaces, reconcileUserSpace } from '../account/account-space.ts'
 import { pruneAgentLogs } from '../agents/run-log.ts'
 import { installFileLogging } from '../foundation/file-log.ts'
+import { sweepLeftovers } from '../foundation/leftovers.ts'
 import { runningWork } from '../foundation/running-work.ts'
 import { flushQueuedReports } from '../gateway/error-reports.ts'
 import { healShortSummaries, resumePendingSummaries } from '../minutes/catch-up.ts'
@@ -38,6 +39,7 @@ const FIRST_PAGE_MS = 1000
 const WARM_LIVE_WINDOW_MS = 4000
 const CATCH_UP_MS = 15_000
 const BACKFILL_MS = 20_000
+const SWEEP_MS = 60_000
 const WARM_CONVERTER_MS = 3 * 60_000
 const CONVERTER_TIMEOUT_MS = 600_000
 
@@ -89,6 +91,7 @@ function startTheRest(): void {
   nudgeSpotlight()
   publishBundlePath()
   setTimeout(() => backfillSnapshotSummaries().catch(logUnfinished), BACKFILL_MS).unref()
+  setTimeout(sweepLeftovers, SWEEP_MS).unref()
 }
 
 async function startBackend(): Promise<void> {

@@ -1,10 +1,15 @@
 import { appendFileSync, mkdirSync, renameSync, statSync } from 'node:fs'
+import { dirname } from 'node:path'
 import { format } from 'node:util'
 import { dataPath } from './data-folder.ts'
 
 const MAX_BYTES = 5 * 1024 * 1024
 
-/** Writes every log line of the core to `logs/main.log` as well. Whatever runs before it is not in the file. */
+export function mainLogPath(): string {
+  return dataPath('logs', 'main.log')
+}
+
+/** Writes every log line of the core to a file as well. Whatever runs before it is not in the file. */
 export function installFileLogging(): void {
   for (const level of ['log', 'warn', 'error'] as const) {
     const toTerminal = console[level]
@@ -18,8 +23,8 @@ export function installFileLogging(): void {
 // At once, so that the file holds the last line before a crash.
 function writeLine(level: string, args: unknown[]): void {
   try {
-    const path = dataPath('logs', 'main.log')
-    mkdirSync(dataPath('logs'), { recursive: true })
+    const path = mainLogPath()
+    mkdirSync(dirname(path), { recursive: true })
     rotateIfNeeded(path)
     appendFileSync(path, `${new Date().toISOString()} [${level}] ${format(...args)}\n`)
   } catch {

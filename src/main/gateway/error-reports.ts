@@ -7,6 +7,7 @@ import { desktop } from '../../platform/desktop.ts'
 import { list, texts } from '../../shared/untrusted.ts'
 import { dataPath } from '../foundation/data-folder.ts'
 import { delay } from '../foundation/delay.ts'
+import { mainLogPath } from '../foundation/file-log.ts'
 import { logTail, scrubLine } from '../foundation/log-scrubbing.ts'
 import { getErrorReports, getUiLanguage } from '../foundation/settings.ts'
 import { stateFile } from '../foundation/state-file.ts'
@@ -76,7 +77,7 @@ async function report(kind: string, code: string, message: string): Promise<void
   state.sent.push(key)
 
   await delay(LOG_DELAY_MS)
-  const [mainLog, daemonLog] = await Promise.all([tail('main.log'), tail('daemon.log')])
+  const [mainLog, daemonLog] = await Promise.all([tail(mainLogPath()), tail(dataPath('logs', 'daemon.log'))])
   state.queue.push({
     kind,
     code: code.replace(/[^\w.:-]/g, '_').slice(0, 80) || 'unknown',
@@ -125,9 +126,9 @@ async function send({ at: _, ...body }: ErrorReport): Promise<boolean> {
   }
 }
 
-async function tail(name: string): Promise<string> {
+async function tail(path: string): Promise<string> {
   try {
-    await using file = await open(dataPath('logs', name))
+    await using file = await open(path)
     const { size } = await file.stat()
     const start = Math.max(0, size - LOG_BYTES)
     const { buffer, bytesRead } = await file.read(Buffer.alloc(size - start), 0, size - start, start)

@@ -5,6 +5,7 @@ import { desktop } from '../../../platform/desktop.ts'
 import type { SystemRequests } from '../../../shared/contract/system.ts'
 import { record, text } from '../../../shared/untrusted.ts'
 import { dataPath } from '../../foundation/data-folder.ts'
+import { mainLogPath } from '../../foundation/file-log.ts'
 import { openExternalSafe } from '../../foundation/links.ts'
 import {
   automationStatus,
@@ -97,5 +98,5 @@ function logFile(asked: unknown): string {
     const path = resolve(asked)
     if (path.startsWith(logs + sep) && existsSync(path)) return path
   }
-  return dataPath('logs', 'main.log')
+  return mainLogPath()
 }
