@@ -1,8 +1,9 @@
 // What becomes of a meeting that was ended in the live window: its minutes, as soon as they are written.
 
 import { createStore } from 'zustand'
-import type { FinalizeResult, MeetingRecord } from '../../src/shared/contract/meetings.ts'
+import type { MeetingRecord } from '../../src/shared/contract/meetings.ts'
 import { SETTLE_MS } from '../../src/shared/meeting-status.ts'
+import type { ModelFailure } from '../../src/shared/model-failure.ts'
 import { stripAnchors } from '../../src/shared/summary-anchors.ts'
 import { ombrel } from '../ombrel.ts'
 
@@ -10,7 +11,7 @@ interface WrapUp {
   meeting: MeetingRecord | null
   loading: boolean
   /** Why there is no summary; null when there is one, or nothing to summarize. */
-  failure: NonNullable<FinalizeResult['reason']> | null
+  failure: ModelFailure | null
   /** Nothing was said in the recording, so it was not kept. */
   discarded: boolean
 }

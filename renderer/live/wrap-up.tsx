@@ -4,6 +4,7 @@ import { Check, Copy, X } from 'lucide-react'
 import { type ReactNode, Suspense, useEffect, useState } from 'react'
 import { useStore } from 'zustand'
 import type { MeetingRecord } from '../../src/shared/contract/meetings.ts'
+import { type ModelFailure, noSummaryText } from '../../src/shared/model-failure.ts'
 import { plainSummary } from '../../src/shared/summary-anchors.ts'
 import { lateScreen } from '../app/late-screen.tsx'
 import { useCopy } from '../app/use-copy.ts'
@@ -87,7 +88,7 @@ function Label({ children }: { children: ReactNode }) {
 
 interface SummaryProps {
   meeting: MeetingRecord | null
-  failure: string | null
+  failure: ModelFailure | null
   discarded: boolean
   onRetry: () => void
 }
@@ -111,11 +112,7 @@ function Summary({ meeting, failure, discarded, onRetry }: SummaryProps) {
   if (failure) {
     return (
       <>
-        <Sentence>
-          {failure === 'auth'
-            ? 'Sign in to Ombrel to generate the summary — the meeting is fully recorded.'
-            : "Couldn't generate the summary — the meeting was recorded; this is just the summarizer failing. Usually a brief hiccup."}
-        </Sentence>
+        <Sentence>{noSummaryText(failure)}</Sentence>
         <Button className="mt-3" onClick={onRetry}>
           Retry summary
         </Button>

@@ -2,6 +2,7 @@
 
 import type { FinalizeResult } from '../../../src/shared/contract/meetings.ts'
 import { isLive } from '../../../src/shared/meeting-status.ts'
+import { MODEL_FAILURES } from '../../../src/shared/model-failure.ts'
 import { showActionToast } from '../../app/toast.tsx'
 import { ombrel } from '../../ombrel.ts'
 import { changePage, type Page, readMeeting, shows, usePage } from './page-state.ts'
@@ -51,8 +52,7 @@ export async function regenerateSummary(id = usePage.getState().id): Promise<voi
   if (!id) return
   showActionToast('Regenerating the summary…')
   const run = await runAgain(id, { force: true })
-  if (run?.reason === 'auth') showActionToast("Couldn't regenerate — sign in to Ombrel first.", 'error')
-  else if (run?.reason) showActionToast("Couldn't regenerate the summary — try again.", 'error')
+  if (run?.reason) showActionToast(MODEL_FAILURES[run.reason], 'error')
   else if (run?.generated) showActionToast('Summary regenerated.')
 }
 

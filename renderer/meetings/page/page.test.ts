@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { FinalizeResult, MeetingRecord } from '../../../src/shared/contract/meetings.ts'
+import { MODEL_FAILURES } from '../../../src/shared/model-failure.ts'
 import { installFakeCore } from '../../testing/fake-core.ts'
 import { installFakeStorage } from '../../testing/fake-storage.ts'
 import { meetingRecord } from '../../testing/meeting-record.ts'
@@ -85,7 +86,7 @@ const failed = (reason: FinalizeResult['reason']): FinalizeResult => ({
 
 test.each<[string, Partial<MeetingRecord>, FinalizeResult, string]>([
   ['signed out', {}, failed('auth'), 'failed'],
-  ['refused, with a summary', { summary: 'Text' }, failed('refused'), 'summary'],
+  ['refused, with a summary', { summary: 'Text' }, failed('allowance'), 'summary'],
   ['too little was said', { summaryTooShort: true }, failed('error'), 'too short'],
   ['nothing owed', {}, { source: 'none', generated: false }, 'none'],
   ['recording', { status: 'recording', endedAt: undefined }, failed('error'), 'after the meeting'],
@@ -145,10 +146,10 @@ test('a summary is replaced only after a second press, and each outcome has its 
 
   core.answers['meetings:ensureFinalize'] = () => failed('auth')
   await runs.regenerateSummary()
-  expect(core.said.at(-1)).toBe("Couldn't regenerate — sign in to Ombrel first.")
+  expect(core.said.at(-1)).toBe(MODEL_FAILURES.auth)
   delete core.answers['meetings:ensureFinalize']
   await runs.regenerateSummary()
-  expect(core.said.at(-1)).toBe("Couldn't regenerate the summary — try again.")
+  expect(core.said.at(-1)).toBe(MODEL_FAILURES.error)
   expect(page().meeting?.summary).toBe('New words')
 })
 

@@ -1,6 +1,7 @@
 import { Sparkles } from 'lucide-react'
 import { type ReactNode, useMemo } from 'react'
 import { isLive } from '../../../src/shared/meeting-status.ts'
+import { noSummaryText } from '../../../src/shared/model-failure.ts'
 import { plainSummary } from '../../../src/shared/summary-anchors.ts'
 import { BotAvatar } from '../../avatar/bot-avatar.tsx'
 import { Markdown } from '../../markdown/markdown.tsx'
@@ -11,7 +12,7 @@ import { linkCitations } from '../links.ts'
 import { cancelSummary, editSummary, saveSummary, typeSummary } from './editing/edits.ts'
 import { opensEditor } from './editing/opens-editor.ts'
 import { TextEditor } from './editing/text-editor.tsx'
-import { regenerateSummary, retryFinalize } from './minutes-runs.ts'
+import { retryFinalize } from './minutes-runs.ts'
 import { usePage } from './page-state.ts'
 import { sectionId } from './section.tsx'
 import { summaryView } from './summary-view.ts'
@@ -106,26 +107,10 @@ function Editor() {
 }
 
 function Failure() {
-  const reason = usePage((page) => page.failure)
-  if (reason === 'auth') {
-    return (
-      <Remark action={<Button onClick={() => void retryFinalize()}>Retry summary</Button>}>
-        Sign in to Ombrel to generate the summary — the recording is fully intact.
-      </Remark>
-    )
-  }
+  const reason = usePage((page) => page.failure) ?? 'error'
   return (
-    <Remark
-      action={
-        reason === 'refused' ? (
-          <Button onClick={() => void regenerateSummary()}>Try again</Button>
-        ) : (
-          <Button onClick={() => void retryFinalize()}>Retry summary</Button>
-        )
-      }
-    >
-      Couldn't generate the summary — the recording is intact, the summarizer just failed. Usually a brief
-      network hiccup.
+    <Remark action={<Button onClick={() => void retryFinalize()}>Retry summary</Button>}>
+      {noSummaryText(reason)}
     </Remark>
   )
 }

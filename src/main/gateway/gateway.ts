@@ -1,14 +1,19 @@
 import { desktop } from '../../platform/desktop.ts'
 import type { Usage } from '../../shared/contract/settings.ts'
+import { SERVICE_OFFLINE } from '../../shared/service-state.ts'
 import { GATEWAY_URL } from '../foundation/addresses.ts'
 import { FETCH_PATIENCE_MS, patientFetch } from '../foundation/patient-fetch.ts'
 import { daemonFetch } from '../service/local-service.ts'
 
 /** The account's token for the gateway, asked of the local service at each use; empty when signed out. */
 export async function getJwt(refresh = false): Promise<string> {
-  const response = refresh
-    ? await daemonFetch('/v1/auth/jwt/refresh', { method: 'POST' })
-    : await daemonFetch('/v1/auth/jwt')
+  const asked = refresh
+    ? daemonFetch('/v1/auth/jwt/refresh', { method: 'POST' })
+    : daemonFetch('/v1/auth/jwt')
+  const response = await asked.catch((cause) => {
+    // The user's connection is not to blame.
+    throw new Error(SERVICE_OFFLINE, { cause })
+  })
   if (!response.ok) {
     await response.body?.cancel()
     return ''

@@ -84,6 +84,27 @@ test('the next start writes what still waits, the oldest first, and gives up wha
   expect(readPending()).toEqual({})
 })
 
+test.each([
+  ['a used-up allowance', { status: 402, body: 'allowance' }, 0],
+  ['an unpaid bill', { status: 402 }, 0],
+  // Gone long before the next start.
+  ['too many requests', { status: 429 }, 1],
+])('the starts of the next six hours leave alone what was refused for %s', async (_, refusal, written) => {
+  const id = hold('budget')
+  markSummaryPending(id)
+  answer(PREMIUM, refusal)
+  answer(IN_HOUSE, refusal)
+  await resumePendingSummaries()
+  answer(PREMIUM, saying({ summary: SECTIONS }))
+  requests.length = 0
+  vi.setSystemTime(NOW.getTime() + 6 * 3_600_000 - 1)
+  await resumePendingSummaries()
+  expect(models()).toHaveLength(written)
+  vi.setSystemTime(NOW.getTime() + 6 * 3_600_000)
+  await resumePendingSummaries()
+  expect(models()).toHaveLength(1)
+})
+
 test('a damaged list holds nobody up and is not thrown away', async () => {
   writeData(PENDING, '{"2026-12-01/sync": {"sin')
   await resumePendingSummaries()

@@ -12,16 +12,16 @@ import { ensureFinalize, isFinalizeInFlight } from './finalize.ts'
 import { beginFinalize, endFinalize } from './finalize-state.ts'
 import { isTooShort, rewrittenSummary } from './generate.ts'
 import { transcriptForModel } from './model-transcript.ts'
-import { clearSummaryPending, readPending } from './pending.ts'
+import { clearSummaryPending, isGivenUp, isHeldBack, readPending } from './pending.ts'
 import { readSidecarRaw, writeSidecar } from './sidecar.ts'
 import { mirrorSummaryToSnapshot } from './snapshot-mirror.ts'
-import { pendingExpired } from './summary-failure.ts'
 
 /** Tries the waiting meetings again, the oldest first and one at a time; gives up those that waited too long. */
 export async function resumePendingSummaries(): Promise<void> {
   const oldestFirst = Object.entries(readPending()).sort(([, one], [, other]) => one.since - other.since)
   for (const [id, entry] of oldestFirst) {
-    if (pendingExpired(entry)) clearSummaryPending(id)
+    if (isHeldBack(entry)) continue
+    if (isGivenUp(entry)) clearSummaryPending(id)
     else await ensureFinalize(id).catch((error) => console.warn(`[finalize] ${id}: ${errMsg(error)}`))
   }
 }

@@ -11,6 +11,7 @@ import { setErrorReports } from '../foundation/settings.ts'
 import { deleteMeeting, getMeeting, setMeetingTitle } from '../meetings/meeting-store.ts'
 import { saveNotes } from '../meetings/notes.ts'
 import { renameSpeaker } from '../meetings/speaker-names.ts'
+import { getDaemonStatus } from '../service/local-service.ts'
 import { ensureFinalize } from './finalize.ts'
 import { markSummaryPending, readPending } from './pending.ts'
 import { setMeetingSummary } from './summary-edit.ts'
@@ -100,10 +101,12 @@ test('a meeting gets its minutes, its title, and its summary in the wiki', async
 test.each([
   ['auth', { status: 401 }],
   ['auth', { status: 403 }],
-  ['refused', { status: 429 }],
+  ['busy', { status: 429 }],
+  ['allowance', { status: 402, body: { error: 'quota_exceeded' } }],
+  ['payment', { status: 402 }],
   ['error', { status: 503 }],
   ['error', { body: '<html>Bad gateway</html>' }],
-  ['error', { cuts: true }],
+  ['network', { cuts: true }],
 ])('no minutes: %s, when the gateway answers %o', async (reason, refusal) => {
   hold({ title: 'Launch' })
   answer(PREMIUM, refusal)
@@ -113,32 +116,15 @@ test.each([
   expect(readPending()[ID]).toMatchObject({ since: NOW.getTime(), notified: reason })
 
   answer(IN_HOUSE, saying(REPLY))
-  const isLeftAlone = reason === 'refused'
-  expect((await ensureFinalize(ID)).generated).toBe(!isLeftAlone)
-  expect((await ensureFinalize(ID, { force: true })).generated).toBe(true)
-})
-
-test.each([
-  ['a refusal', () => ensureFinalize(ID)],
-  [
-    'one that an earlier version noted',
-    () => writeData('data/pending-summaries.json', { [ID]: { since: 1, quotaFailedAt: NOW.getTime() } }),
-  ],
-])('%s is respected for six hours', async (_, refuse) => {
-  hold()
-  answer(IN_HOUSE, { status: 429 })
-  await refuse()
-  answer(PREMIUM, saying(REPLY))
-  vi.setSystemTime(NOW.getTime() + 6 * 3_600_000 - 1)
-  expect(await ensureFinalize(ID)).toMatchObject({ reason: 'refused' })
-  vi.setSystemTime(NOW.getTime() + 6 * 3_600_000)
-  expect(await ensureFinalize(ID)).toMatchObject({ generated: true })
+  expect((await ensureFinalize(ID)).generated).toBe(true)
 })
 
 test('without the local service the meeting goes on waiting', async () => {
   hold()
   writeEndpoint('http://127.0.0.1:9/mcp')
-  expect(await ensureFinalize(ID)).toMatchObject({ source: 'none', reason: 'error' })
+  // An earlier test's address is known still.
+  await getDaemonStatus()
+  expect(await ensureFinalize(ID)).toMatchObject({ source: 'none', reason: 'service' })
   writeEndpoint()
   answer(PREMIUM, saying(REPLY))
   expect(await ensureFinalize(ID)).toMatchObject({ generated: true })

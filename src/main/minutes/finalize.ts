@@ -3,6 +3,7 @@
 
 import { existsSync } from 'node:fs'
 import type { FinalizeResult, MeetingRecord } from '../../shared/contract/meetings.ts'
+import { modelFailure } from '../../shared/model-failure.ts'
 import { errMsg } from '../../shared/text.ts'
 import { delay } from '../foundation/delay.ts'
 import { reportError } from '../gateway/error-reports.ts'
@@ -12,15 +13,13 @@ import { pushToAll } from '../windows/push.ts'
 import { beginFinalize, endFinalize } from './finalize-state.ts'
 import { generate, upgradeDraft } from './generate.ts'
 import { isOutdated, sidecarIsDraft } from './outdated.ts'
-import { clearSummaryPending, noteFailure, readPending, updatePending } from './pending.ts'
+import { clearSummaryPending, isRefusal, noteFailure } from './pending.ts'
 import { isStored, patchSidecar, readSidecarRaw } from './sidecar.ts'
 import { summaryReady } from './summary-events.ts'
-import { classifySummaryFailure } from './summary-failure.ts'
 import { discardThrowaway, isThrowaway } from './throwaway.ts'
 
 /** The service still writes the last words when a recording has ended. */
 const TRANSCRIPT_FLUSH_MS = 4500
-const REFUSAL_BACKOFF_MS = 6 * 60 * 60_000
 
 const NOTHING: FinalizeResult = { source: 'none', generated: false }
 const AS_THEY_ARE: FinalizeResult = { source: 'deepseek', generated: false }
@@ -84,8 +83,6 @@ async function runFinalize(id: string, force: boolean): Promise<FinalizeResult> 
     )
     return { ...AS_THEY_ARE, draft: true }
   }
-  const refusedAt = readPending()[id]?.refusedAt ?? Number.NEGATIVE_INFINITY
-  if (!force && Date.now() - refusedAt < REFUSAL_BACKOFF_MS) return { ...NOTHING, reason: 'refused' }
   return writeMinutes(meeting, force || minutes !== null)
 }
 
@@ -109,9 +106,8 @@ async function writeMinutes(meeting: MeetingRecord, isRecovering: boolean): Prom
 function failed(id: string, message: string): FinalizeResult {
   if (!isStored(id)) return gone(id)
   console.error(`ensureFinalize failed ${id} ${message}`)
-  const reason = classifySummaryFailure(message)
-  if (reason === 'refused') updatePending(id, { refusedAt: Date.now() })
-  if (reason === 'error') {
+  const reason = modelFailure(message)
+  if (!isRefusal(reason) && reason !== 'auth') {
     reportError('summary', /abort|timeout/i.test(message) ? 'timeout' : 'failed', message)
   }
   return { ...NOTHING, reason }

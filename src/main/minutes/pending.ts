@@ -1,15 +1,15 @@
 // Meetings that wait for their minutes, from the end of the recording until a run has dealt with them. What one run of
 // the application can't finish, the next one takes up from this list.
 
-import { number, record } from '../../shared/untrusted.ts'
+import { MODEL_FAILURES, type ModelFailure } from '../../shared/model-failure.ts'
+import { number, record, text } from '../../shared/untrusted.ts'
 import { dataPath } from '../foundation/data-folder.ts'
 import { stateFile } from '../foundation/state-file.ts'
-import type { SummaryFailure } from './summary-failure.ts'
 
 interface PendingSummaryEntry {
   since: number
   /** Why the last try failed. */
-  notified?: SummaryFailure
+  notified?: ModelFailure
   /** When the gateway last refused to write it. */
   refusedAt?: number
 }
@@ -22,10 +22,10 @@ function pendingSummaries(entries: Record<string, unknown>): PendingSummaries {
   return Object.fromEntries(Object.entries(entries).map(([id, entry]) => [id, entryOf(record(entry))]))
 }
 
-/** A refusal was called "quota" once. */
+/** Earlier versions knew one kind of refusal, first called "quota" and then "refused". */
 function entryOf(entry: Record<string, unknown>): PendingSummaryEntry {
-  const told = entry.notified === 'quota' ? 'refused' : entry.notified
-  const notified = (['auth', 'refused', 'error'] as const).find((reason) => reason === told)
+  const told = text(entry.notified).replace(/^(?:quota|refused)$/, 'allowance')
+  const notified = Object.hasOwn(MODEL_FAILURES, told) ? (told as ModelFailure) : undefined
   const refusedAt = number(entry.refusedAt ?? entry.quotaFailedAt)
   return { since: number(entry.since), ...(notified && { notified }), ...(refusedAt && { refusedAt }) }
 }
@@ -42,7 +42,7 @@ export function clearSummaryPending(id: string): void {
   if (id in readPending()) change((pending) => delete pending[id])
 }
 
-export function updatePending(id: string, fields: Partial<PendingSummaryEntry>): void {
+function updatePending(id: string, fields: Partial<PendingSummaryEntry>): void {
   change((pending) => {
     pending[id] = { since: Date.now(), ...pending[id], ...fields }
   })
@@ -58,6 +58,27 @@ function change(edit: (pending: PendingSummaries) => void): void {
 }
 
 /** Keeps why a meeting has no summary yet; it decides how long it is tried for. */
-export function noteFailure(id: string, reason: SummaryFailure): void {
-  if (readPending()[id]?.notified !== reason) updatePending(id, { notified: reason })
+export function noteFailure(id: string, reason: ModelFailure): void {
+  // Too many requests at once are forgotten in a minute.
+  const isLasting = isRefusal(reason) && reason !== 'busy'
+  updatePending(id, { notified: reason, ...(isLasting && { refusedAt: Date.now() }) })
+}
+
+/** The gateway could write the minutes, and will not for now. */
+export function isRefusal(reason?: ModelFailure): boolean {
+  return reason === 'busy' || reason === 'allowance' || reason === 'payment'
+}
+
+const HOUR_MS = 60 * 60 * 1000
+
+/** Whether a meeting has waited so long for its summary that nobody tries any more. */
+export function isGivenUp({ since, notified }: PendingSummaryEntry): boolean {
+  if (isRefusal(notified)) return false
+  const days = notified === 'auth' ? 14 : 3
+  return Date.now() - since >= days * 24 * HOUR_MS
+}
+
+/** The gateway refused it a short while ago, so only the user's wish is worth another try. */
+export function isHeldBack({ refusedAt }: PendingSummaryEntry): boolean {
+  return refusedAt !== undefined && Date.now() - refusedAt < 6 * HOUR_MS
 }

@@ -1,6 +1,7 @@
 // Stored meetings: lists, one meeting, its minutes and its action items.
 
 import type { HandoffSlots } from '../handoff.ts'
+import type { ModelFailure } from '../model-failure.ts'
 import type { MeetingType } from './recording.ts'
 import type { Todo } from './tasks.ts'
 
@@ -127,8 +128,8 @@ export interface FinalizeResult {
   draft?: true
   /** Nothing was said in the recording, so it was deleted. */
   discarded?: true
-  /** Why there are none: nobody is signed in, the gateway refuses for now, or something else failed. */
-  reason?: 'auth' | 'refused' | 'error'
+  /** Why there are none. */
+  reason?: ModelFailure
 }
 
 /** How the last meetings of a series were set up, as far as they agree. */

@@ -1,5 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import type { ChatMessage } from '../../../../src/shared/contract/assistant.ts'
+import { MODEL_FAILURES } from '../../../../src/shared/model-failure.ts'
 import { installFakeCore } from '../../../testing/fake-core.ts'
 
 const about = { context: 'MEETING: Harbour pilot', title: 'Harbour pilot' }
@@ -68,9 +69,8 @@ test('an answer to a closed panel is only kept in the conversation', async () =>
 })
 
 test.each([
-  ['HTTP 429', "That's a lot of questions at once — give it a moment and try again."],
-  ['fetch failed', "Couldn't reach the assistant — check your connection."],
-  ['HTTP 500', 'The assistant hit an error — try again.'],
+  ['HTTP 402: quota_exceeded', MODEL_FAILURES.allowance],
+  ['fetch failed', MODEL_FAILURES.network],
 ])('a failure "%s" is told in words', async (message, expected) => {
   core.answers['assist:chat'] = () => {
     throw new Error(message)

@@ -3,6 +3,7 @@
 import { create } from 'zustand'
 import type { ChatMessage } from '../../../../src/shared/contract/assistant.ts'
 import { SYSTEM } from '../../../../src/shared/meeting-prompts.ts'
+import { MODEL_FAILURES, modelFailure } from '../../../../src/shared/model-failure.ts'
 import { errMsg, hasCjk } from '../../../../src/shared/text.ts'
 import { ombrel } from '../../../ombrel.ts'
 import { fitContext } from './ask-context.ts'
@@ -43,7 +44,7 @@ export async function ask(typed: string, about: { context: string; title?: strin
     settle(id, { answer: answer || '(no answer)' })
     if (answer) ombrel.bot.logExchange(place(question, about.title), question, answer).catch(() => {})
   } catch (error) {
-    settle(id, { error: assistErrorText(error) })
+    settle(id, { error: MODEL_FAILURES[modelFailure(errMsg(error))] })
   }
 }
 
@@ -74,13 +75,4 @@ function place(question: string, title?: string): string {
   return hasCjk(question)
     ? `会议《${title || '未命名'}》页面提问`
     : `asked on the meeting page "${title || 'untitled'}"`
-}
-
-function assistErrorText(error: unknown): string {
-  const reason = errMsg(error).toLowerCase()
-  if (/429|rate/.test(reason)) return "That's a lot of questions at once — give it a moment and try again."
-  if (/fetch|network|timeout|abort/.test(reason)) {
-    return "Couldn't reach the assistant — check your connection."
-  }
-  return 'The assistant hit an error — try again.'
 }

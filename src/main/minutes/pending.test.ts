@@ -1,0 +1,18 @@
+import { afterEach, expect, test, vi } from 'vitest'
+import type { ModelFailure } from '../../shared/model-failure.ts'
+import { isGivenUp } from './pending.ts'
+
+afterEach(() => void vi.useRealTimers())
+
+test('a meeting waits for its summary for days, and as long as the gateway refuses it', () => {
+  vi.useFakeTimers()
+  const isGivenUpAfter = (days: number, notified?: ModelFailure) =>
+    isGivenUp({ since: Date.now() - days * 24 * 3600_000, notified })
+  expect([isGivenUpAfter(2.99, 'error'), isGivenUpAfter(3, 'error'), isGivenUpAfter(4)]).toEqual([
+    false,
+    true,
+    true,
+  ])
+  expect([isGivenUpAfter(10, 'auth'), isGivenUpAfter(14, 'auth')]).toEqual([false, true])
+  expect([isGivenUpAfter(400, 'allowance'), isGivenUpAfter(400, 'busy')]).toEqual([false, false])
+})

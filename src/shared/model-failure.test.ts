@@ -1,0 +1,25 @@
+import { expect, test } from 'vitest'
+import { modelFailure } from './model-failure.ts'
+
+test.each([
+  ['assistJson HTTP 401: {"error":"expired"}', 'auth'],
+  ['assistJson HTTP 403: no allowance for this account', 'auth'],
+  ['assistJson HTTP 429: too many requests', 'busy'],
+  ['assistJson HTTP 429: {"error":"quota_exceeded"}', 'allowance'],
+  ['assistJson HTTP 402: your allowance is used up', 'allowance'],
+  ['assistJson HTTP 402: {"error":"Insufficient Balance"}', 'payment'],
+  ['assistJson HTTP 503: upstream busy', 'error'],
+  ['assistJson HTTP 400: maximum context length is 64000 tokens', 'error'],
+  ['assistJson HTTP 400: invalid auth header format', 'error'],
+  ["Error invoking remote method 'assist:chat': Error: assist HTTP 429: slow down", 'busy'],
+  ['Not signed in — sign in to continue', 'auth'],
+  ['unauthorized', 'auth'],
+  ['Rate limit reached', 'busy'],
+  ['fetch failed', 'network'],
+  ['The operation was aborted due to timeout', 'network'],
+  ["Ombrel's background service is offline", 'service'],
+  ['token budget exceeded', 'error'],
+  ['could not generate an answer', 'error'],
+])('the failure %j is one of %s', (message, failure) => {
+  expect(modelFailure(message)).toBe(failure)
+})
