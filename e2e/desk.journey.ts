@@ -34,6 +34,7 @@ let shown: FrameLocator
 
 beforeAll(async () => {
   folder = mkdtempSync(join(tmpdir(), 'desk-journey-'))
+  process.env.HOME = folder
   mkdirSync(join(folder, 'page'))
   mkdirSync(join(folder, 'files', 'Offers'), { recursive: true })
   writeFileSync(join(folder, 'page', 'index.html'), PAGE)
@@ -270,15 +271,29 @@ test('the page says that the core starts again, and comes back with it', async (
       desk.application.quit()
     })
     console.log(await desk.listen())`
-  const core = spawn(process.execPath, ['--input-type=module', '-e', program], {
-    env: { ...process.env, HOME: folder },
-  })
-  const link = await new Promise((started) => core.stdout.once('data', started))
-  await page.goto(String(link))
+  const core = spawn(process.execPath, ['--input-type=module', '-e', program], {})
+  const link = String(await new Promise((started) => core.stdout.once('data', started)))
+  await page.goto(link)
   await shown.locator('#field').fill('before')
   await shown.locator('#field').press('Control+r')
   await page.getByText('Ombrel is starting again').waitFor()
   await vi.waitFor(async () => expect(await shown.locator('#field').inputValue()).toBe(''), 10_000)
+  expect((await context.request.get(link)).status()).toBe(403)
   core.kill()
   await page.getByText('Ombrel has quit').waitFor()
+})
+
+test('a program that takes the port while the core is away gets no key, and no page that it could read', async () => {
+  const port = Number(new URL(page.url()).port)
+  desk.application.relaunch()
+  desk.application.quit()
+  const asked: string[] = []
+  const stranger = createServer(({ method, url }, response) => {
+    asked.push(`${method} ${url}`)
+    response.end('trust me')
+  })
+  await new Promise<void>((listening) => stranger.listen(port, '127.0.0.1', listening))
+  await page.getByText('Ombrel has quit').waitFor()
+  expect(asked).toEqual([expect.stringMatching(/^GET \/proof\?for=[\w-]{36}$/)])
+  stranger.close()
 })

@@ -68,9 +68,7 @@ export async function startOmbrel({ hasLateClock = false, ...options }: Options 
       }
       const running = await startCore(environment, hasLateClock)
       core = running.core
-      if (ombrel.page.url() === 'about:blank') await ombrel.page.goto(running.link)
-      // An open page comes back by itself.
-      else await loss().waitFor({ state: 'detached' })
+      await ombrel.page.goto(running.link)
     },
     async quit() {
       await end(core, 'SIGINT')

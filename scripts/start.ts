@@ -42,14 +42,15 @@ async function missingPrograms(): Promise<Record<string, string>> {
 
 /** What else Ombrel has to say stands in its log. */
 function showAddress(output: Readable): void {
-  let shown = ''
+  let shownOrigin = ''
   createInterface(output).on('line', (line) => {
     const [, link] = /^Ombrel is running at (\S+)/.exec(line) ?? []
-    // When it starts again, as for another account, its open page comes back by itself.
-    if (!link || link === shown) return
-    shown = link
+    if (!link) return
     console.log(line)
-    showInBrowser(link)
+    const { origin } = new URL(link)
+    // When it starts again, as for another account, its open page comes back by itself.
+    if (origin !== shownOrigin) showInBrowser(link)
+    shownOrigin = origin
   })
 }
 

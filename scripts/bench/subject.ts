@@ -53,7 +53,6 @@ export async function startSubject(): Promise<Subject> {
     },
     async quit() {
       await end(core, 'SIGINT')
-      // The desk's page would come back by itself.
       await tab.go('about:blank')
     },
     run: (body, route = '') =>

@@ -2,7 +2,7 @@
 // own origin and shows it with each request. A cookie would go along by itself, but to every port of this machine, and
 // another user may listen at one of them.
 
-import { timingSafeEqual } from 'node:crypto'
+import { createHmac, timingSafeEqual } from 'node:crypto'
 import type { IncomingMessage } from 'node:http'
 import type { Place } from './place.ts'
 
@@ -13,6 +13,8 @@ export interface Admission {
   isOurs(request: IncomingMessage): boolean
   /** It shows the key too. */
   isAdmitted(request: IncomingMessage): boolean
+  /** Shows that this process knows the key, without telling it. */
+  prove(question: string): Buffer
 }
 
 export function createAdmission({ port, secret }: Place): Admission {
@@ -38,5 +40,6 @@ export function createAdmission({ port, secret }: Place): Admission {
     isOurs,
     isAdmitted: (request) =>
       isOurs(request) && isKey(URL.parse(request.url!, origin)?.searchParams.get('key')),
+    prove: (question) => createHmac('sha256', secret).update(question).digest(),
   }
 }

@@ -22,7 +22,7 @@ export interface Application {
 interface Belongings {
   events: EventTable<DesktopEvents>
   windows(): DeskWindow[]
-  /** Tells the browser why it loses the desk. */
+  /** Tells the browser why it loses the desk, and how it comes back after a restart. */
   closeServer(reason: 'quit' | 'restart'): void
 }
 

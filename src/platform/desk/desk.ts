@@ -18,7 +18,7 @@ import { createDialogs } from './dialogs.ts'
 import { keyFileKeychain } from './keychain.ts'
 import { createNotices } from './notices.ts'
 import { createOutside } from './outside.ts'
-import { linkTo, rememberedPlace, rememberPlace } from './place.ts'
+import { agreeOnNextSecret, linkTo, newSecret, rememberedPlace, rememberPlace } from './place.ts'
 import { quitOnSignals } from './process-end.ts'
 import { createRequestTable } from './requests.ts'
 import type { Seat, TestPage } from './seat.ts'
@@ -80,7 +80,8 @@ export function createDesk(options: DeskOptions = {}): Desk {
   const application = createApplication(options, {
     events,
     windows: stack.all,
-    closeServer: (reason) => server?.close(reason),
+    closeServer: (reason) =>
+      server?.close(reason === 'restart' ? `restart ${agreeOnNextSecret(server.place)}` : reason),
   })
 
   const seat: Seat = {
@@ -151,10 +152,11 @@ export function createDesk(options: DeskOptions = {}): Desk {
       catcherPage: (id) => stack.all().find((window) => window.id === id)?.options.catcherPage,
     }
     const before = ownsProcess && port === 0 ? rememberedPlace() : null
-    // Another program may have taken the port in the meantime.
-    const returned = before && (await serveDesk(served, before).catch(() => null))
-    server = returned ?? (await serveDesk(served, { port }))
-    if (ownsProcess && !returned) rememberPlace(server.place)
+    const returned =
+      before && (await serveDesk(served, before.port, before.nextSecret ?? newSecret()).catch(() => null))
+    // Another program has taken the port, and could pass on here what the open page asks of whoever knows its key.
+    server = returned ?? (await serveDesk(served, port, newSecret()))
+    if (ownsProcess) rememberPlace(server.place)
     return linkTo(server.place)
   }
 

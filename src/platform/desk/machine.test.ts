@@ -1,7 +1,9 @@
 // What the desk keeps in the data folder, and how its process starts again.
 
 import { spawn } from 'node:child_process'
+import { once } from 'node:events'
 import { mkdirSync, statSync, writeFileSync } from 'node:fs'
+import { createServer } from 'node:net'
 import { homedir } from 'node:os'
 import { join } from 'node:path'
 import { expect, test, vi } from 'vitest'
@@ -44,33 +46,78 @@ test('what the keychain sealed opens again, unless it was changed', () => {
   expect(() => keychain.unseal(sealed)).toThrow()
 })
 
-test('tidies up and starts again in the same process at the same address', async () => {
-  const program = `
-    import { createDesk } from ${JSON.stringify(join(import.meta.dirname, 'desk.ts'))}
-    const desk = createDesk({ ownsProcess: true })
-    console.log(await desk.listen(), process.pid)
-    process.once('exit', () => console.log('tidied up'))
-    process.stdin.once('data', (order) => {
-      if (String(order) === 'again') desk.application.relaunch()
-      desk.application.quit()
-    })`
-  const core = spawn(process.execPath, ['--input-type=module', '-e', program])
+const PROGRAM = `
+  import { createDesk } from ${JSON.stringify(join(import.meta.dirname, 'desk.ts'))}
+  const desk = createDesk({ ownsProcess: true })
+  console.log(await desk.listen(), process.pid)
+  process.once('exit', () => console.log('tidied up'))
+  process.stdin.once('data', (order) => {
+    if (String(order) === 'again') desk.application.relaunch()
+    desk.application.quit()
+  })`
+
+/** Starts the desk in a process of its own. */
+function startProcess() {
+  const core = spawn(process.execPath, ['--input-type=module', '-e', PROGRAM])
   let output = ''
   core.stdout.on('data', (chunk) => {
     output += chunk
   })
-  const lines = (count: number) =>
-    vi.waitFor(() => {
-      const found = output.trimEnd().split('\n')
-      expect(found).toHaveLength(count)
-      expect(found[0]).toMatch(/key=/)
-      return found
-    }, 10_000)
+  const place = (line: string) => {
+    const { port, searchParams } = new URL(line.split(' ')[0]!)
+    return { port: Number(port), key: searchParams.get('key')! }
+  }
+  return {
+    pid: core.pid,
+    order: (order: 'again' | 'quit') => core.stdin.write(order),
+    lines: (count: number) =>
+      vi.waitFor(() => {
+        const found = output.trimEnd().split('\n')
+        expect(found).toHaveLength(count)
+        expect(found[0]).toMatch(/key=/)
+        return found
+      }, 10_000),
+    place,
+    async end() {
+      core.stdin.write('quit')
+      expect(await new Promise((ended) => core.on('exit', ended))).toBe(0)
+    },
+  }
+}
 
-  await lines(1)
-  core.stdin.write('again')
-  const [before, ...after] = await lines(3)
-  expect(after).toEqual(['tidied up', before])
-  core.stdin.write('quit')
-  expect(await new Promise((ended) => core.on('exit', ended))).toBe(0)
+test('tidies up and starts again in the same process at the same port', async () => {
+  const core = startProcess()
+  const [before] = await core.lines(1)
+  core.order('again')
+  const [, tidiedUp, after] = await core.lines(3)
+  expect(tidiedUp).toBe('tidied up')
+  expect(after).toMatch(new RegExp(` ${core.pid}$`))
+  expect(core.place(after!).port).toBe(core.place(before!).port)
+  await core.end()
+}, 30_000)
+
+test('no start takes a key of before, but the one that Ombrel told its open page before it started again', async () => {
+  const remembered = join(homedir(), '.ombrel', 'desk', 'place.json')
+  const placeOfStart = async () => {
+    const core = startProcess()
+    const [line] = await core.lines(1)
+    await core.end()
+    return core.place(line!)
+  }
+  const { port, key } = await placeOfStart()
+  const told = JSON.stringify({ port, secret: key, nextSecret: 'told' })
+  writeFileSync(remembered, told)
+  expect(await placeOfStart()).toEqual({ port, key: 'told' })
+  const next = await placeOfStart()
+  expect(next.port).toBe(port)
+  expect([key, 'told']).not.toContain(next.key)
+
+  // Whoever has taken the port hears what the page asks, and must not find the answer at the new one.
+  writeFileSync(remembered, told)
+  const stranger = createServer().listen(port, '127.0.0.1')
+  await once(stranger, 'listening')
+  const elsewhere = await placeOfStart()
+  expect(elsewhere.port).not.toBe(port)
+  expect(elsewhere.key).not.toBe('told')
+  stranger.close()
 }, 30_000)

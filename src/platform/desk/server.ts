@@ -1,6 +1,5 @@
 // Serves the desk's page, the pages of the windows in it, and the socket that connects them with this process.
 
-import { randomBytes } from 'node:crypto'
 import { readFileSync } from 'node:fs'
 import { createServer, type IncomingMessage, type Server, type ServerResponse } from 'node:http'
 import type { AddressInfo } from 'node:net'
@@ -42,14 +41,13 @@ export interface ServedDesk {
 export interface DeskServer {
   place: Place
   origin: string
-  /** Tells the page why it loses the desk. */
-  close(reason: 'quit' | 'restart'): void
+  /** Tells the page why it loses the desk: "quit", or "restart" with the key of the next start. */
+  close(reason: string): void
 }
 
-export async function serveDesk(desk: ServedDesk, wanted: Place | { port: number }): Promise<DeskServer> {
+export async function serveDesk(desk: ServedDesk, port: number, secret: string): Promise<DeskServer> {
   const server = createServer()
-  await listen(server, wanted.port)
-  const secret = 'secret' in wanted ? wanted.secret : randomBytes(24).toString('base64url')
+  await listen(server, port)
   const place = { port: (server.address() as AddressInfo).port, secret }
   const admission = createAdmission(place)
 
@@ -141,8 +139,11 @@ async function answer(
 
   const { pathname, searchParams } = target
   const route = `${request.method} ${pathname}`
-  // A page that has lost the desk asks whether it may come back.
-  if (route === 'HEAD /') return reply(response, desk.browser.isAttached() ? 409 : 200, 'text/plain', '')
+  // A page that has lost the desk asks whether this is the desk, and whether it may come back.
+  if (route === 'GET /proof') {
+    const proof = admission.prove(searchParams.get('for') ?? '')
+    return reply(response, desk.browser.isAttached() ? 409 : 200, 'application/octet-stream', proof)
+  }
   // The program itself is no secret, and the frames that load it have no key.
   if (/^GET \/(?:page|catcher)\//.test(route)) return replyProgram(desk, pathname, response)
   if (!admission.isAdmitted(request)) return replyAtDoor(response)

@@ -3,7 +3,7 @@
 
 import { KEPT_KEY } from '../wire.ts'
 
-const key = new URLSearchParams(location.search).get('key')!
+export const key = new URLSearchParams(location.search).get('key')!
 
 try {
   localStorage.setItem(KEPT_KEY, key)

@@ -6,7 +6,7 @@ import type { Loss } from './socket.ts'
 export function showLoss(loss: Loss): void {
   const name = document.title
   const texts: Record<Loss, [title: string, explanation: string]> = {
-    quit: [`${name} has quit`, 'Start it again, and this page comes back by itself.'],
+    quit: [`${name} has quit`, 'You can close this page: the next start has one of its own.'],
     restart: [`${name} is starting again`, 'This takes a moment.'],
     lost: [`${name} does not answer`, 'This page comes back by itself as soon as it does.'],
     'taken over': [`${name} is open in another tab`, 'It can be in one place at a time.'],

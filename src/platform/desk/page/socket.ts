@@ -1,12 +1,12 @@
 // The desk page's one connection with the core. Reports that come before it stands wait for it.
 
 import type { Report } from '../wire.ts'
-import { withKey } from './key.ts'
+import { key, withKey } from './key.ts'
+import { returnToDesk } from './return.ts'
 
 export type Loss = 'quit' | 'restart' | 'taken over' | 'lost'
 
 const TAKEN_OVER = 4001
-const RETRY_MS = 500
 
 export interface Socket {
   report(report: Report): void
@@ -21,10 +21,12 @@ export function connect(receive: (text: string) => void, lost: (loss: Loss) => v
   }
   socket.onmessage = ({ data }) => receive(data)
   socket.onclose = ({ code, reason }) => {
-    const isEnding = reason === 'quit' || reason === 'restart'
-    const loss = code === TAKEN_OVER ? 'taken over' : isEnding ? reason : 'lost'
-    lost(loss)
-    if (loss !== 'taken over') void returnWithCore(lost)
+    const [ending, nextKey = key] = reason.split(' ')
+    if (code === TAKEN_OVER) return lost('taken over')
+    // The next start has a new key, which this page does not get.
+    if (ending === 'quit') return lost('quit')
+    lost(ending === 'restart' ? 'restart' : 'lost')
+    void returnToDesk(nextKey, lost)
   }
 
   return {
@@ -33,14 +35,5 @@ export function connect(receive: (text: string) => void, lost: (loss: Loss) => v
       if (socket.readyState === WebSocket.CONNECTING) waiting.push(text)
       if (socket.readyState === WebSocket.OPEN) socket.send(text)
     },
-  }
-}
-
-/** Loads the page anew as soon as the core answers again, unless another tab was faster. */
-async function returnWithCore(lost: (loss: Loss) => void): Promise<void> {
-  while (true) {
-    await new Promise((later) => setTimeout(later, RETRY_MS))
-    const answer = await fetch('/', { method: 'HEAD' }).catch(() => null)
-    if (answer) return answer.status === 409 ? lost('taken over') : location.reload()
   }
 }

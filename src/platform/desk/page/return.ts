@@ -1,0 +1,42 @@
+// How a page that has lost the core finds back to it. Another program may listen at the port by now. It would get the
+// key, and all that the browser keeps for this address, so whoever answers first has to prove that it knows the key.
+
+import type { Loss } from './socket.ts'
+
+const RETRY_MS = 500
+const PROOF = { name: 'HMAC', hash: 'SHA-256' }
+
+interface Answer {
+  proof: ArrayBuffer
+  /** Another tab shows the desk. */
+  isTaken: boolean
+}
+
+/** Loads the page anew as soon as the core answers again, unless another tab was faster. */
+export async function returnToDesk(key: string, lost: (loss: Loss) => void): Promise<void> {
+  const question = crypto.randomUUID()
+  let answer: Answer | null = null
+  while (!answer) {
+    await new Promise((later) => setTimeout(later, RETRY_MS))
+    answer = await ask(question)
+  }
+  if (!(await isProof(answer.proof, question, key))) lost('quit')
+  else if (answer.isTaken) lost('taken over')
+  else location.replace(`/?key=${key}`)
+}
+
+async function ask(question: string): Promise<Answer | null> {
+  try {
+    const answer = await fetch(`/proof?for=${question}`)
+    return { proof: await answer.arrayBuffer(), isTaken: answer.status === 409 }
+  } catch {
+    // Nobody is there yet.
+    return null
+  }
+}
+
+async function isProof(proof: ArrayBuffer, question: string, key: string): Promise<boolean> {
+  const bytes = (text: string) => new TextEncoder().encode(text)
+  const secret = await crypto.subtle.importKey('raw', bytes(key), PROOF, false, ['verify'])
+  return crypto.subtle.verify('HMAC', secret, proof, bytes(question))
+}
