@@ -211,8 +211,6 @@ test('a record that says it runs is closed once the local service is known not t
   await serviceRecords()
   vi.setSystemTime(NOON)
   expect(await statusNow()).toBe('recording')
-  await serviceRecords(ID)
-  expect(await statusNow()).toBe('recording')
   await serviceRecords()
   start(1)
   expect(await statusNow()).toBe('recording')
@@ -223,6 +221,19 @@ test('a record that says it runs is closed once the local service is known not t
   expect((await listMeetings())[0]).toMatchObject({ status: 'closed', endedAt: NOON.toISOString() })
   expect(recordOf(ID).ended_reason).toBe('orphaned_start')
   expect(await ids()).toEqual([ID])
+})
+
+test('a recording that the local service leaves out for a moment stays open', async () => {
+  const id = '2026-09-16/10-30-00_quiet'
+  const started_at = minutesAgo(5).toISOString()
+  storeMeeting(id, { status: 'recording', started_at })
+  await serviceRecords(id)
+  vi.setSystemTime(minutesAgo(-2))
+  await serviceRecords()
+  expect(await listMeetings()).toMatchObject([{ id, status: 'recording' }])
+  vi.setSystemTime(minutesAgo(-3))
+  await serviceRecords()
+  expect(await listMeetings()).toMatchObject([{ id, status: 'closed' }])
 })
 
 test.each([
@@ -246,23 +257,25 @@ test.each([
 })
 
 test('a meeting whose record was cut off is still there with what was said', async () => {
-  storeMeeting(ID, {}, { 'transcript.md': '\ufeff## mic\n\nHi\n', 'session.json': '{"title": "Sy' })
+  const id = '2026-09-16/10-00-00_cut-off'
+  storeMeeting(id, {}, { 'transcript.md': '\ufeff## mic\n\nHi\n', 'session.json': '{"title": "Sy' })
   vi.setSystemTime(minutesAgo(1))
   await serviceRecords()
   vi.setSystemTime(NOON)
   expect(await ids()).toEqual([])
-  await serviceRecords(ID)
+  await serviceRecords(id)
   expect(await ids()).toEqual([])
+  vi.setSystemTime(minutesAgo(-3))
   await serviceRecords()
-  expect(await getMeeting(ID)).toMatchObject({
+  expect(await getMeeting(id)).toMatchObject({
     title: 'Untitled meeting',
     startedAt: new Date('2026-09-16T10:00').toISOString(),
     status: 'closed',
     segments: [{ text: 'Hi' }],
   })
-  await setMeetingTitle(ID, 'Sync')
+  await setMeetingTitle(id, 'Sync')
   expect(await listMeetings()).toMatchObject([{ title: 'Sync', status: 'closed' }])
-  expect(readdirSync(folderOf(ID))).toContainEqual(expect.stringMatching(/^session\.json\.bad-/))
+  expect(readdirSync(folderOf(id))).toContainEqual(expect.stringMatching(/^session\.json\.bad-/))
 })
 
 test('a recording lost with the local service is taken up again when the service comes back', async () => {

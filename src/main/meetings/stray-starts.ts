@@ -4,14 +4,13 @@
 
 import { existsSync, statSync } from 'node:fs'
 import { readTextFile } from '../foundation/read-text.ts'
-import { activeSessionsSnapshot } from '../service/active-session.ts'
+import { mayBeRecorded } from '../service/active-session.ts'
 import { hasContext } from './context.ts'
 import { changeSession, hasSession, isRunning, readSession, type SessionMeta } from './meeting-folders.ts'
 import { readMinutes } from './minutes-file.ts'
 import { hasNoteImages, notesPath } from './notes.ts'
 import { transcriptPath } from './transcript.ts'
 
-const SNAPSHOT_MAX_AGE_MS = 30_000
 /** The local service may take this long to report a start. */
 const START_GRACE_MS = 3 * 60_000
 const TRANSCRIPT_IDLE_MS = 2 * 60_000
@@ -71,10 +70,9 @@ function neverRecorded({ status, mode, ended_reason = '' }: SessionMeta): boolea
 }
 
 function isForgotten(id: string, session: Pick<SessionMeta, 'started_at'>): boolean {
-  const { ids, ageMs } = activeSessionsSnapshot()
   // Without a start time this is NaN, and nothing is ever that old.
   const age = Date.now() - Date.parse(session.started_at ?? '')
-  return ageMs <= SNAPSHOT_MAX_AGE_MS && !ids.has(id) && age > START_GRACE_MS
+  return age > START_GRACE_MS && !mayBeRecorded(id)
 }
 
 function hasUtterances(folder: string): boolean {

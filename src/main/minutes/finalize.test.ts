@@ -293,6 +293,8 @@ test.each<[string, object, Record<string, unknown>]>([
   ['a document', {}, { 'context.md': 'Agenda' }],
   ['more than two minutes', ended('02:01'), {}],
   ['minutes', {}, { 'finalize.json': { tooShort: true, generatedAt: NOW.toISOString() } }],
+  ['an end that the service could not help', { ended_reason: 'audio_lost_30s' }, {}],
+  ['an end without a reason', {}, { 'health.json': { endedUnexpectedly: true } }],
   ['words that the phone recorded', { mode: 'ios' }, {}],
   ['words of a voice note', { kind: 'note' }, {}],
   ['words to oneself', {}, { 'meeting-type.json': { type: 'memo' } }],

@@ -14,7 +14,9 @@ import { spokenContent, tooShortToSummarize } from './too-short.ts'
 const DISCARD_MAX_MS = 2 * 60_000
 
 export async function isThrowaway(meeting: MeetingRecord): Promise<boolean> {
-  const { id, folder, participants, transcriptRaw } = meeting
+  const { id, folder, participants, transcriptRaw, health } = meeting
+  // The recorder may be writing in the folder still.
+  if (health?.endedUnexpectedly) return false
   const length = lengthOf(meeting)
   if (!(length >= 0 && length <= DISCARD_MAX_MS)) return false
   if (!isAutoMeetingTitle(meeting.title) && !hasCalendarTitle(meeting)) return false

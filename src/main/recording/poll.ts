@@ -8,7 +8,7 @@ import { runningWork } from '../foundation/running-work.ts'
 import { reopenSessionOnDisk } from '../meetings/meeting-folders.ts'
 import { applyGlobalSpeakerAliases } from '../meetings/speaker-names.ts'
 import { clearSummaryPending } from '../minutes/pending.ts'
-import { getActiveSessionOrThrow, justStarted, noteSessionEnded } from '../service/active-session.ts'
+import { getActiveSessionOrThrow, noteServiceLost } from '../service/active-session.ts'
 import { showLiveWindow } from '../windows/live-window.ts'
 import { hidePopover } from '../windows/popover.ts'
 import { maybeAutoTitle } from './auto-title.ts'
@@ -27,7 +27,7 @@ import { microphoneOf } from './microphone.ts'
 import { recorder } from './recorder.ts'
 import { watchSilence } from './silence-watch.ts'
 import { forgetStartShell, startingShell } from './start-shell.ts'
-import { daemonLostStamped, noteUnexpectedEnd, stoppedBeforeSeen } from './unexpected-end.ts'
+import { daemonLostStamped, endedBeforeListed, noteUnexpectedEnd } from './unexpected-end.ts'
 
 const DAEMON_LOST_TICKS = 4
 const DAEMON_GONE_TICKS = DAEMON_LOST_TICKS + 20
@@ -43,15 +43,15 @@ let letSleep: (() => void) | null = null
 const externalNoticed = new RecentIds()
 
 export async function pollOnce(): Promise<void> {
-  let listed: ActiveSession | null
+  let running: ActiveSession | null
   try {
-    listed = await getActiveSessionOrThrow()
+    running = await getActiveSessionOrThrow()
   } catch {
     noteMiss()
     return
   }
   noteAnswer()
-  const { state, segments } = look(listed)
+  const { state, segments } = look(running)
   const { session } = state
   if (session) noteSession(session)
   else noteNoSession()
@@ -64,14 +64,9 @@ export async function pollOnce(): Promise<void> {
   if (broadcastIfChanged({ state, segments }) && session) void maybeAutoTitle(session, segments)
 }
 
-function look(listed: ActiveSession | null): RecordingUpdate {
-  if (listed) return follow(listed)
+function look(running: ActiveSession | null): RecordingUpdate {
+  if (running && !endedBeforeListed(running.id)) return follow(running)
 
-  const pending = justStarted()
-  if (pending && !stoppedBeforeSeen(pending.id)) {
-    return { state: { recording: true, session: pending }, segments: readSegments(pending.id) }
-  }
-  if (pending) noteSessionEnded(pending.id)
   const starting = startingShell()
   stopLiveEvents()
   if (runningWork.isRecording) noteUnexpectedEnd()
@@ -79,12 +74,12 @@ function look(listed: ActiveSession | null): RecordingUpdate {
   return { state: { recording: false, ...(starting && { starting }) }, segments: [] }
 }
 
-function follow(listed: ActiveSession): RecordingUpdate {
+function follow(running: ActiveSession): RecordingUpdate {
   forgetStartShell()
   // The watched session may have ended and this one begun since the last look.
-  if (currentHealthWatch()?.sessionId !== listed.id) noteUnexpectedEnd()
-  syncLiveEvents(listed.id)
-  const session = { ...listed, ...microphoneOf(listed.id) }
+  if (currentHealthWatch()?.sessionId !== running.id) noteUnexpectedEnd()
+  syncLiveEvents(running.id)
+  const session = { ...running, ...microphoneOf(running.id) }
   const segments = applyGlobalSpeakerAliases(readSegments(session.id))
   return {
     state: { recording: true, session: { ...session, health: watchHealth(session, segments.length) } },
@@ -152,6 +147,7 @@ function showLoss(): void {
 function giveUpOnDaemon(): void {
   console.warn('[recording] daemon unreachable for ~30 s while recording — treating the session as ended')
   noteUnexpectedEnd('daemon_lost')
+  noteServiceLost()
   recorder.see(undefined)
   keepAwakeWhile(false)
   noteNoSession()

@@ -379,6 +379,73 @@ test('a service that comes back before it finds its session again has lost nothi
   expect(recordOf(id).status).toBe('recording')
 })
 
+/** What the service lists from now on, until its script is taken back. */
+async function lists(...ids: string[]): Promise<void> {
+  await daemon.reset()
+  const sessions = ids.map((session_id) => ({ session_id, title: session_id }))
+  await daemon.next({ path: '/v1/note-taker/audio/active', json: { sessions }, times: 0 })
+}
+
+const OTHER = '2026-10-02/09-00-00_other'
+
+test('the recording that is followed stays so, whatever else the service lists and in which order', async () => {
+  const earlier = await record()
+  await ombrel.stopRecording(earlier)
+  const id = await record()
+  for (const listed of [
+    [earlier, id],
+    [OTHER, id],
+    [id, OTHER],
+  ]) {
+    await lists(...listed)
+    await later(1500)
+    expect(ombrel.latest().session?.id).toBe(id)
+  }
+  // It is left out for a moment, and then listed beside the one that took its place.
+  await lists(OTHER)
+  await later(1500)
+  expect(ombrel.latest().session?.id).toBe(OTHER)
+  await lists(OTHER, id)
+  await later(1500)
+  await vi.advanceTimersByTimeAsync(20_000)
+  expect(recordOf(id).status).toBe('recording')
+  expect(ombrel.notices()).toEqual([])
+})
+
+test('a recording that the service lists late, or not for a while, goes on', async () => {
+  await lists()
+  const id = await record('Untitled meeting')
+  for (let looks = 0; looks < 4; looks++) {
+    await later(40_000)
+    expect(ombrel.latest().session?.id).toBe(id)
+  }
+  await lists(id)
+  await later(1500)
+  await lists()
+  await later(1500)
+  expect(ombrel.latest()).toEqual({ recording: false })
+  await vi.waitFor(async () => {
+    await vi.advanceTimersByTimeAsync(15_000)
+    expect(recordOf(id).ended_reason).toBe('daemon_lost')
+  })
+  await lists(id)
+  await later(1500)
+  await vi.waitFor(() => expect(recordOf(id).status).toBe('recording'))
+  expect(ombrel.latest().session?.id).toBe(id)
+})
+
+test('a start that the service never lists ends with a word to the user', async () => {
+  await lists()
+  const id = await record()
+  await later(3 * 60_000)
+  expect(ombrel.latest()).toEqual({ recording: false })
+  await vi.waitFor(() => {
+    vi.advanceTimersByTime(15_000)
+    expect(ombrel.notices().at(-1)).toContain('stopped on its own')
+  })
+  expect(recordOf(id).status).toBe('closed')
+})
+
 test('a service that comes back at once without the session closes its record all the same', async () => {
   const id = await record()
   process.kill(daemon.pid, 'SIGKILL')

@@ -8,7 +8,7 @@ import { delay } from '../foundation/delay.ts'
 import { RecentIds } from '../foundation/recent-ids.ts'
 import { reportError } from '../gateway/error-reports.ts'
 import { closeSessionOnDisk, folderForId, readSession } from '../meetings/meeting-folders.ts'
-import { getActiveSession } from '../service/active-session.ts'
+import { getActiveSession, isListed, noteSessionEnded } from '../service/active-session.ts'
 import { currentHealthWatch, dropHealthWatch, type HealthWatch, keepRecord } from './health-watch.ts'
 import { AUTO_ENDED, tellAboutRecording } from './notices.ts'
 import { recorder } from './recorder.ts'
@@ -41,7 +41,7 @@ async function judgeEnd(watch: HealthWatch, knownReason?: 'daemon_lost'): Promis
   const { sessionId } = watch
   const reason = knownReason ?? (await writtenReason(sessionId))
   // A service that was started again may take a while to list the session that it goes on recording.
-  if (currentHealthWatch()?.sessionId === sessionId) return
+  if (!knownReason && isListed(sessionId)) return
   // The service that should have closed the record is gone, or came back without the session. Minutes are written for
   // closed meetings only.
   const isLost = !reason || reason === 'daemon_lost'
@@ -95,12 +95,14 @@ function deathNotice({ title, segmentCount }: HealthWatch, reason: string): Reco
   }
 }
 
-/** Whether the session that was just started has ended before a poll could see it running. */
-export function stoppedBeforeSeen(id: string): boolean {
-  const session = readSession(folderForId(id))
+/** Whether the session that was just started has ended before the service could list it. */
+export function endedBeforeListed(id: string): boolean {
+  const session = isListed(id) ? null : readSession(folderForId(id))
   if (session?.status !== 'closed') return false
+  noteSessionEnded(id)
   const reason = session.ended_reason ?? ''
-  if (!isCleanEnd(reason)) {
+  const isJudged = currentHealthWatch()?.sessionId === id
+  if (!isJudged && !isCleanEnd(reason)) {
     console.warn(`[recording] ${id} ended before the first poll saw it (${reason || 'no reason'})`)
     reportError('recording', `early_${withoutDuration(reason) || 'end'}`, `ended_reason=${reason}`)
   }

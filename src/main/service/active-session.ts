@@ -4,14 +4,18 @@
 import type { ActiveSession } from '../../shared/contract/recording.ts'
 import { list, record, text } from '../../shared/untrusted.ts'
 import { RecentIds } from '../foundation/recent-ids.ts'
-import { noteRunningWork } from '../foundation/running-work.ts'
+import { noteRunningWork, runningWork } from '../foundation/running-work.ts'
 import { daemonFetch } from './local-service.ts'
 
-const START_GRACE_MS = 12_000
+/** How long the service may take to list a session, or to list it again. */
+const UNLISTED_MS = 3 * 60_000
+const ANSWER_MAX_AGE_MS = 30_000
 
 let unlistedStart: { session: ActiveSession; at: number } | null = null
 const ended = new RecentIds()
 let latestAnswer = { ids: new Set<string>(), at: Number.NEGATIVE_INFINITY }
+/** When each session was last listed. */
+const listedAt = new Map<string, number>()
 
 /** The meeting that the local service records now. Throws when it can't be asked. */
 export async function getActiveSessionOrThrow(): Promise<ActiveSession | null> {
@@ -21,38 +25,59 @@ export async function getActiveSessionOrThrow(): Promise<ActiveSession | null> {
     throw new Error(`/audio/active HTTP ${response.status}`)
   }
   const sessions = list(record(await response.json()).sessions).map(readSession)
-  latestAnswer = { ids: new Set(sessions.map(({ id }) => id)), at: Date.now() }
-  const activeSession = sessions[0] && !ended.has(sessions[0].id) ? sessions[0] : null
-  if (activeSession) unlistedStart = null
+  noteListed(sessions)
+  const running = sessions.filter(({ id }) => !ended.has(id))
+  // The service may list several, in any order: the one that is followed stays until it is gone.
+  const followed = running.find(({ id }) => id === runningWork.activeSession?.id)
+  const activeSession = followed ?? justStarted() ?? running[0] ?? null
   noteRunningWork({ activeSession })
   return activeSession
 }
 
-/** The running meeting, or the one that has just been started; a service that can't be asked records nothing. */
+/** As above, but a service that can't be asked records nothing, save what it has just begun. */
 export async function getActiveSession(): Promise<ActiveSession | null> {
-  const listed = await getActiveSessionOrThrow().catch(() => null)
-  return listed ?? justStarted()
-}
-
-/** The session that was started a moment ago, until the service lists it. */
-export function justStarted(): ActiveSession | null {
-  if (!unlistedStart || Date.now() - unlistedStart.at >= START_GRACE_MS) return null
-  return unlistedStart.session
+  return getActiveSessionOrThrow().catch(justStarted)
 }
 
 export function noteSessionStarted(started: Pick<ActiveSession, 'id' | 'title' | 'systemAudioOk'>): void {
   ended.delete(started.id)
-  unlistedStart = { session: { ...started, startedAt: new Date().toISOString() }, at: Date.now() }
+  const session = { ...started, startedAt: new Date().toISOString() }
+  unlistedStart = { session, at: Date.now() }
+  noteRunningWork({ activeSession: session })
 }
 
 export function noteSessionEnded(id: string): void {
   ended.add(id)
   if (unlistedStart?.session.id === id) unlistedStart = null
+  if (runningWork.activeSession?.id === id) noteRunningWork({ activeSession: null })
 }
 
-/** All that the service listed in its latest answer. Before the first one the age is infinite: nothing is known. */
-export function activeSessionsSnapshot(): { ids: Set<string>; ageMs: number } {
-  return { ids: latestAnswer.ids, ageMs: Date.now() - latestAnswer.at }
+/** The service was given up on. What it lists when it comes back runs again. */
+export function noteServiceLost(): void {
+  unlistedStart = null
+  noteRunningWork({ activeSession: null })
+}
+
+/** Whether the latest answer had the session. */
+export function isListed(id: string): boolean {
+  return latestAnswer.ids.has(id)
+}
+
+/** False only for a session that the service has not listed for minutes, though it was heard of lately. */
+export function mayBeRecorded(id: string): boolean {
+  if (Date.now() - latestAnswer.at > ANSWER_MAX_AGE_MS) return true
+  return Date.now() - (listedAt.get(id) ?? Number.NEGATIVE_INFINITY) < UNLISTED_MS
+}
+
+function noteListed(sessions: ActiveSession[]): void {
+  latestAnswer = { ids: new Set(sessions.map(({ id }) => id)), at: Date.now() }
+  for (const id of latestAnswer.ids) listedAt.set(id, latestAnswer.at)
+  if (unlistedStart && isListed(unlistedStart.session.id)) unlistedStart = null
+}
+
+function justStarted(): ActiveSession | null {
+  if (!unlistedStart || Date.now() - unlistedStart.at >= UNLISTED_MS) return null
+  return unlistedStart.session
 }
 
 function readSession(listed: unknown): ActiveSession {
