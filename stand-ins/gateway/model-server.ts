@@ -1,3 +1,4 @@
+import { patientFetch } from '../../src/main/foundation/patient-fetch.ts'
 import { json, type Reply } from '../serving.ts'
 
 // With OMBREL_MODEL_URL, completions go on to a server that speaks the common chat-completions protocol, for
@@ -10,6 +11,9 @@ interface Message {
 interface Completion {
   choices?: { message?: { content?: string | null } }[]
 }
+
+/** A model on this machine may think for long; the application has given up long before. */
+const ANSWER_MS = 60 * 60_000
 
 /** Reasoning models put their thoughts before the answer when the server does not part the two. */
 const THOUGHTS = /^\s*<think>[\s\S]*?<\/think>\s*/
@@ -46,7 +50,8 @@ async function modelName(base: string): Promise<string> {
 }
 
 function post(address: string, body: unknown): Promise<Response> {
-  return fetch(address, { method: 'POST', headers: headers(), body: JSON.stringify(body) })
+  const signal = AbortSignal.timeout(ANSWER_MS)
+  return patientFetch(address, { method: 'POST', headers: headers(), body: JSON.stringify(body), signal })
 }
 
 function headers(): Record<string, string> {

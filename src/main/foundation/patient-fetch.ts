@@ -1,10 +1,11 @@
 import type { IncomingMessage } from 'node:http'
-import { text } from 'node:stream/consumers'
 
 /** How long the runtime's own fetch waits for a silent server, whatever its caller allows. */
 export const FETCH_PATIENCE_MS = 300_000
 
-/** As fetch, for answers that may take longer: `init.signal` alone ends the wait, and the reply comes whole. */
+const STATUSES_WITHOUT_BODY = [204, 205, 304]
+
+/** As fetch, for servers that may be silent for longer: `init.signal` alone ends the wait. */
 export async function patientFetch(
   url: string,
   init: RequestInit & { signal: AbortSignal },
@@ -24,9 +25,23 @@ export async function patientFetch(
     const reply = await new Promise<IncomingMessage>((resolve, reject) => {
       request(url, options).on('response', resolve).on('error', reject).end(body)
     })
-    return new Response((await text(reply)) || null, { status: reply.statusCode })
+    const { statusCode: status = 200 } = reply
+    if (!STATUSES_WITHOUT_BODY.includes(status)) {
+      return new Response(ReadableStream.from(asItComes(reply, init.signal)), { status })
+    }
+    reply.resume()
+    return new Response(null, { status })
   } catch (error) {
     init.signal.throwIfAborted()
+    throw error
+  }
+}
+
+async function* asItComes(reply: IncomingMessage, signal: AbortSignal): AsyncGenerator<Uint8Array> {
+  try {
+    yield* reply
+  } catch (error) {
+    signal.throwIfAborted()
     throw error
   }
 }

@@ -1,7 +1,7 @@
 import { rmSync, writeFileSync } from 'node:fs'
 import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
-import { expect, test } from 'vitest'
+import { expect, onTestFinished, test } from 'vitest'
 import { useFreshHome } from '../../testing/fresh-home.ts'
 import {
   answer,
@@ -54,6 +54,38 @@ test('a request that may have been half consumed is not sent twice', async () =>
   answer('GET /slow', () => new Promise(() => {}))
   await expect(daemonFetch('/slow', { signal: AbortSignal.timeout(50) })).rejects.toThrow('timeout')
   expect(requests.map((request) => request.route)).toEqual(['POST /stream', 'GET /slow'])
+})
+
+/** Has the runtime's own fetch give up on a silent server after a moment, as it does after five minutes. */
+async function shortenPatience(): Promise<void> {
+  await (await fetch(programsUrl)).text()
+  const dispatcher = Symbol.for('undici.globalDispatcher.1')
+  const runtime = globalThis as unknown as Record<symbol, { constructor: new (limits: object) => never }>
+  const usual = runtime[dispatcher]!
+  runtime[dispatcher] = new usual.constructor({ headersTimeout: 50, bodyTimeout: 50 })
+  onTestFinished(() => void Object.assign(runtime, { [dispatcher]: usual }))
+}
+
+test('a caller with a signal of its own waits as long as it likes, and reads what comes as it comes', async () => {
+  const server = createServer((_, response) => {
+    response.write('early')
+    setTimeout(() => response.write('late'), 2500)
+  })
+  await new Promise<void>((ready) => server.listen(0, '127.0.0.1', ready))
+  onTestFinished(() => void server.close())
+  writeEndpoint(`http://127.0.0.1:${(server.address() as AddressInfo).port}`)
+  await getDaemonStatus()
+  await shortenPatience()
+  const givenUp = expect(daemonFetch('/v1/slow').then((response) => response.text())).rejects.toThrow()
+
+  const cancel = new AbortController()
+  const response = await daemonFetch('/v1/slow', { signal: cancel.signal })
+  const pieces = response.body!.pipeThrough(new TextDecoderStream()).getReader()
+  expect((await pieces.read()).value).toBe('early')
+  expect((await pieces.read()).value).toBe('late')
+  await givenUp
+  cancel.abort(new Error('enough'))
+  await expect(pieces.read()).rejects.toThrow('enough')
 })
 
 test('the health check says what is wrong', async () => {

@@ -1,5 +1,6 @@
 import type { DaemonStatus, Identity } from '../../shared/contract/system.ts'
 import { errMsg } from '../../shared/text.ts'
+import { patientFetch } from '../foundation/patient-fetch.ts'
 import { readEndpointFile } from './endpoint-file.ts'
 
 interface Endpoint {
@@ -33,20 +34,21 @@ async function resolve(force = false): Promise<Endpoint> {
 
 /**
  * Sends a request to the local service and answers whatever it answers. A service that restarted on another port or
- * with another token is found again within the call.
+ * with another token is found again within the call. A caller with a signal decides alone how long it waits.
  */
 export async function daemonFetch(path: string, init: RequestInit = {}, retry = true): Promise<Response> {
   const endpoint = await resolve()
   const headers = new Headers(init.headers)
   headers.set('Authorization', `Bearer ${endpoint.token}`)
   const signal = init.signal ?? AbortSignal.timeout(DAEMON_TIMEOUT_MS)
+  const send = init.signal ? patientFetch : fetch
   const mayRepeat = retry && isReplayable(init.body)
 
   let response: Response
   try {
-    response = await fetch(endpoint.baseUrl + path, { ...init, headers, signal })
+    response = await send(endpoint.baseUrl + path, { ...init, headers, signal })
   } catch (error) {
-    if (!mayRepeat || signal.aborted || gaveUpWaiting(error)) throw error
+    if (!mayRepeat || signal.aborted) throw error
     await resolve(true)
     return daemonFetch(path, init, false)
   }
@@ -65,12 +67,6 @@ function isReplayable(body: RequestInit['body']): boolean {
     body instanceof ArrayBuffer ||
     body instanceof URLSearchParams
   )
-}
-
-/** The runtime has its own limit of five minutes for an answer, whatever the caller allows. */
-function gaveUpWaiting(error: unknown): boolean {
-  const cause = error instanceof Error ? (error.cause as { code?: unknown } | undefined) : undefined
-  return cause?.code === 'UND_ERR_HEADERS_TIMEOUT'
 }
 
 export async function getDaemonStatus(): Promise<DaemonStatus> {
