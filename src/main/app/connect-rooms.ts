@@ -3,7 +3,7 @@
 import type { SignInPhase } from '../../shared/contract/settings.ts'
 import { connectionsChanged } from '../account/connect-flow.ts'
 import { signInPhase } from '../account/sign-in.ts'
-import { actionsReworded } from '../meetings/speaker-names.ts'
+import { actionsReworded } from '../meetings/rename-speaker.ts'
 import { resumePendingSummaries } from '../minutes/catch-up.ts'
 import { followActions } from '../tasks/reworded-actions.ts'
 import { pushToAll } from '../windows/push.ts'

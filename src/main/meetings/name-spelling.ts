@@ -1,43 +1,56 @@
 import { escapeRe, WORD_CHARACTER } from '../../shared/text.ts'
+import { partsOf, soundsOf } from './name-sound.ts'
 
-/** Share of a name's letters that may differ between two spellings of it. */
-const MOST_DIFFERENT = 0.34
+/** Surely one name: only its spelling differs, or where its parts are divided. */
+export function soundsAlike(one: string, other: string): boolean {
+  const isSame = (a: string[], b: string[]) => a.length > 0 && a.join('') === b.join('')
+  return isSame(partsOf(one), partsOf(other)) || isSame(soundsOf(one), soundsOf(other))
+}
 
-/** Whether two names are spellings of one, rather than the names of two people. */
+/** Whether two names may well be spellings of one, rather than the names of two people. */
 export function isSpellingFix(one: string, other: string): boolean {
-  const [a, b] = [bare(one), bare(other)]
-  if (!a || !b || a === b) return a === b
-  if (a.includes(b) || b.includes(a)) return true
-  return editDistance(a, b) <= Math.max(1, Math.floor(Math.max(a.length, b.length) * MOST_DIFFERENT))
+  return soundsAlike(one, other) || isNearInChinese(one, other) || isNear(soundsOf(one), soundsOf(other))
 }
 
-function bare(name: string): string {
-  return name.toLowerCase().replace(/[\s._'’-]/g, '')
+/** One character of the given name differs. A short one has no other, and the family name in front tells families apart. */
+function isNearInChinese(one: string, other: string): boolean {
+  if (![one, other].every((name) => /^\p{Script=Han}{3,}$/u.test(name))) return false
+  const characters = [...other]
+  const differing = [...one].flatMap((character, at) => (character === characters[at] ? [] : at))
+  return [...one].length === characters.length && differing.length === 1 && differing[0]! > 0
 }
 
-/** How many letters must be added, removed or replaced to turn one text into the other. */
-function editDistance(from: string, to: string): number {
-  let distances = Array.from({ length: to.length + 1 }, (_, at) => at)
-  for (let row = 1; row <= from.length; row++) {
-    const next = [row]
-    for (let column = 1; column <= to.length; column++) {
-      const replaced = distances[column - 1]! + (from[row - 1] === to[column - 1] ? 0 : 1)
-      next.push(Math.min(replaced, distances[column]! + 1, next[column - 1]! + 1))
-    }
-    distances = next
+/** A part was added to a full name, or a letter is missing in one of the parts. */
+function isNear(one: string[], other: string[]): boolean {
+  if (one.length > other.length) return isNear(other, one)
+  if (one.length < other.length) {
+    const [first, last] = [other.slice(0, one.length), other.slice(-one.length)]
+    return one.length > 1 && [first, last].some((parts) => parts.join(' ') === one.join(' '))
   }
-  return distances[to.length]!
+  const differing = one.flatMap((part, at) => (part === other[at] ? [] : [[part, other[at]!] as const]))
+  return differing.length === 1 && differing.every(([a, b]) => lacksLetter(a, b) || lacksLetter(b, a))
+}
+
+const FEWEST_LETTERS = 4
+
+/** A vowel at the end makes another name: "Paul" and "Paula". */
+function lacksLetter(part: string, full: string): boolean {
+  if (part.length < FEWEST_LETTERS || full.length !== part.length + 1) return false
+  const at = [...part].findIndex((letter, position) => letter !== full[position])
+  return at < 0 ? !/[aeiou]$/.test(full) : full.slice(at + 1) === part.slice(at)
 }
 
 /**
- * Replaces a name wherever it stands by itself: "Ann" in "Ann's plan", not in "Annual". Where the new name stands
- * already it stays: "Ann Lee" must not become "Ann Lee Lee".
+ * Replaces a name wherever it stands by itself: "Ann" in "Ann's plan", not in "Annual", and not in the names of `others`,
+ * such as "Ann Chen". Where the new name stands already it stays: "Ann Lee" must not become "Ann Lee Lee".
  */
-export function replaceName(text: string, from: string, to: string): string {
+export function replaceName(text: string, from: string, to: string, others: string[] = []): string {
   if (!text.includes(from)) return text
-  // At one place both may begin: then the longer one is meant.
-  const [longer, shorter] = from.length > to.length ? [from, to] : [to, from]
-  const either = `${escapeRe(longer)}|${escapeRe(shorter)}`
-  const name = new RegExp(`(?<!${WORD_CHARACTER})(?:${either})(?!${WORD_CHARACTER})`, 'gv')
-  return text.replace(name, () => to)
+  // At one place several may begin: then the longest one is meant.
+  const names = [from, to, ...others].sort((one, other) => other.length - one.length)
+  const any = new RegExp(
+    `(?<!${WORD_CHARACTER})(?:${names.map(escapeRe).join('|')})(?!${WORD_CHARACTER})`,
+    'gv',
+  )
+  return text.replace(any, (name) => (name === from ? to : name))
 }

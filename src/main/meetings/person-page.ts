@@ -1,21 +1,44 @@
-import { existsSync, readFileSync } from 'node:fs'
+import { existsSync, readdirSync, readFileSync } from 'node:fs'
+import { dirname, join } from 'node:path'
 import { splitFrontmatter, stripFrontmatter } from '../../shared/front-matter.ts'
 import { writeFileAtomicSync } from '../foundation/atomic-write.ts'
+import { readText } from '../foundation/read-text.ts'
 import { deleteWikiPage } from '../knowledge/pages.ts'
 import { resolveWikiPath, slugify } from '../knowledge/wikis.ts'
 import { replaceName } from './name-spelling.ts'
 
 const WIKI = 'default'
 
+export function hasPersonPage(name: string): boolean {
+  return existsSync(resolveWikiPath(WIKI, pathFor(name)))
+}
+
+/** The people with a page in whose names this one occurs. */
+export function peopleNamedLike(name: string): string[] {
+  const folder = dirname(resolveWikiPath(WIKI, pathFor(name)))
+  const files = existsSync(folder) ? readdirSync(folder) : []
+  return files
+    .filter((file) => file.endsWith('.md') && file.includes(slugify(name)))
+    .flatMap((file) => headingOf(readText(join(folder, file))) ?? [])
+}
+
+function pathFor(name: string): string {
+  return `wiki/people/${slugify(name)}.md`
+}
+
+function headingOf(page: string): string | undefined {
+  return /^#[ \t]+(\S.*)$/m.exec(stripFrontmatter(page))?.[1]?.trim()
+}
+
 /** Gives a person's page the right name, or joins it to the page which has that name already. */
-export async function renamePersonPage(from: string, to: string): Promise<void> {
-  const [oldPath, newPath] = [from, to].map((name) => `wiki/people/${slugify(name)}.md`) as [string, string]
+export async function renamePersonPage(from: string, to: string, others: string[]): Promise<void> {
+  const [oldPath, newPath] = [pathFor(from), pathFor(to)]
   const oldPage = readPage(oldPath)
   const newPage = readPage(newPath)
   if (!oldPage && !newPage) return
 
   const isOnePage = oldPath === newPath
-  const renamed = replaceName(oldPage, from, to)
+  const renamed = replaceName(oldPage, from, to, others)
   const page = newPage ? withMore(newPage, isOnePage ? '' : renamed) : withHeading(renamed, to)
   writeFileAtomicSync(resolveWikiPath(WIKI, newPath), withAlias(page, from))
   // Only now: a failed write must not cost the page.

@@ -1,27 +1,17 @@
-// Who speaks in a transcript. The user can rename each speaker of a meeting; when that only corrects how a name is
-// spelt, the new spelling holds in all meetings, past and to come.
+// Who speaks in a transcript: the names that the user gave the speakers of a meeting, and the spellings that hold in all
+// meetings, past and to come.
 
 import { join } from 'node:path'
-import { itemKey } from '../../shared/action-key.ts'
-import type { RenameSpeakerResult, TranscriptSegment } from '../../shared/contract/meetings.ts'
+import type { TranscriptSegment } from '../../shared/contract/meetings.ts'
 import { displaySpeaker } from '../../shared/display-speaker.ts'
 import { dataPath } from '../foundation/data-folder.ts'
-import { createHook } from '../foundation/hook.ts'
 import { type StateFile, stateFile } from '../foundation/state-file.ts'
-import { addVocabularyTerm } from '../knowledge/vocabulary.ts'
-import { existingFolder, folderForId, readSession } from './meeting-folders.ts'
-import { minutesFile, type StoredMinutes, sectionsOf } from './minutes-file.ts'
-import { isSpellingFix, replaceName } from './name-spelling.ts'
-import { renamePersonPage } from './person-page.ts'
-import { writeSnapshotSummary } from './snapshot-page.ts'
+import { existingFolder, folderForId } from './meeting-folders.ts'
 
-const NAME_CHARS = 60
-const GENERIC = /^(?:you|others|speaker|audio|mic|system|room|me|我|对方|其他人)$/i
+/** What a transcript calls somebody whose name it doesn't know. */
+export const GENERIC = /^(?:you|others|speaker|audio|mic|system|room|me|我|对方|其他人)$/i
 
 type Names = Record<string, string>
-
-/** A name has changed in the action items of a meeting; each old key with the new one. */
-export const actionsReworded = createHook<[id: string, keys: Map<string, string>]>()
 
 /** The names that the user gave the speakers of one meeting, by the labels that its page shows. */
 function namesOf(folder: string): StateFile<Names> {
@@ -66,101 +56,20 @@ export function applyGlobalSpeakerAliases(segments: TranscriptSegment[]): Transc
   return segments
 }
 
-export async function renameSpeaker(id: string, from: string, to: string): Promise<RenameSpeakerResult> {
-  const heard = from.trim()
-  const name = to.trim().slice(0, NAME_CHARS)
-  nameLabels(existingFolder(id), heard, name)
-  quietly(() => addVocabularyTerm(name))
-
-  if (!isOtherName(heard, name)) return { generic: true, summaryRewritten: false, global: false }
-
-  const isFix = isSpellingFix(heard, name)
-  const isGlobal = isFix && quietly(() => addAlias(heard, name))
-  const summaryRewritten = await renameInMinutes(id, heard, name)
-  if (isFix) await renamePersonPage(heard, name).catch(warn)
-  return { generic: false, summaryRewritten, global: isGlobal }
-}
-
-/** Whether both name somebody, and not just in other letters. */
-function isOtherName(from: string, to: string): boolean {
-  return from !== '' && to !== '' && !GENERIC.test(from) && from.toLowerCase() !== to.toLowerCase()
-}
-
-function nameLabels(folder: string, from: string, to: string): void {
-  namesOf(folder).change((names) => {
+/** Calls a speaker of a meeting by another name. */
+export function nameSpeaker(id: string, from: string, to: string): void {
+  namesOf(existingFolder(id)).change((names) => {
     const labels = Object.keys(names).filter((label) => names[label] === from)
     for (const label of labels.length > 0 ? labels : [from]) names[label] = to
   })
 }
 
-function addAlias(heard: string, name: string): void {
+/** Has a name that was heard wrongly spelt right in all meetings. */
+export function addSpeakerAlias(heard: string, name: string): void {
   aliases.change((spellings) => {
     for (const [other, spelling] of Object.entries(spellings)) {
       if (spelling.toLowerCase() === heard.toLowerCase()) spellings[other] = name
     }
     spellings[heard.toLowerCase()] = name
   })
-}
-
-/** Writing minutes takes a while: gives their speakers the names that the user chose since the names were `then`. */
-export function renameSince<Minutes extends object>(id: string, then: Names, minutes: Minutes): Minutes {
-  let present = minutes
-  for (const [label, name] of Object.entries(speakerNames(id))) {
-    const before = then[label] ?? label
-    if (isOtherName(before, name)) present = renamed(present, before, name)
-  }
-  return present
-}
-
-const REWRITTEN = ['summary', 'actionItems', 'waitingOn', 'followUps', 'remember']
-
-/** True when the minutes named the speaker. */
-async function renameInMinutes(id: string, from: string, to: string): Promise<boolean> {
-  const folder = folderForId(id)
-  const file = minutesFile(folder)
-  const minutes = file.read()
-  const present = renamed(minutes, from, to)
-  if (JSON.stringify(present) === JSON.stringify(minutes)) return false
-
-  file.write({ ...present, renamedAt: new Date().toISOString() })
-  actionsReworded.emit(id, newKeys(minutes, present))
-  await writeSnapshotSummary(id, readSession(folder)?.wiki, sectionsOf(present)).catch(warn)
-  return true
-}
-
-/** Both hold the same items in the same order. */
-function newKeys(before: StoredMinutes, after: StoredMinutes): Map<string, string> {
-  const reworded = itemsOf(after)
-  return new Map(itemsOf(before).map((item, position) => [itemKey(item), itemKey(reworded[position]!)]))
-}
-
-function itemsOf(minutes: StoredMinutes): string[] {
-  const { actionItems, waitingOn, followUps } = sectionsOf(minutes)
-  return [...actionItems, ...waitingOn, ...followUps]
-}
-
-function renamed<Minutes extends object>(minutes: Minutes, from: string, to: string): Minutes {
-  const fields = Object.entries(minutes).filter(([field]) => REWRITTEN.includes(field))
-  const present = fields.map(([field, value]) => [field, renameIn(value, from, to)])
-  return { ...minutes, ...Object.fromEntries(present) }
-}
-
-function renameIn(value: unknown, from: string, to: string): unknown {
-  if (typeof value === 'string') return replaceName(value, from, to)
-  return Array.isArray(value) ? value.map((item) => renameIn(item, from, to)) : value
-}
-
-/** The new name already holds in its meeting; what follows from it may fail. */
-function quietly(work: () => unknown): boolean {
-  try {
-    work()
-    return true
-  } catch (error) {
-    warn(error)
-    return false
-  }
-}
-
-function warn(error: unknown): void {
-  console.warn('[speakers] a new name does not hold everywhere:', error)
 }

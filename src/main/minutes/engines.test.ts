@@ -10,7 +10,7 @@ import { answer, requests, useLocalPrograms } from '../../testing/local-programs
 import { answerInHouse, IN_HOUSE, PREMIUM, SECTIONS, saying, talk } from '../../testing/minutes.ts'
 import { readData, storeMeeting } from '../../testing/stored-meeting.ts'
 import { detectAgents } from '../agents/find-agents.ts'
-import { renameSpeaker } from '../meetings/speaker-names.ts'
+import { renameSpeaker } from '../meetings/rename-speaker.ts'
 import { ensureFinalize } from './finalize.ts'
 import { setMeetingSummary } from './summary-edit.ts'
 import { summaryReady } from './summary-events.ts'

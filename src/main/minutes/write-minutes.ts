@@ -1,7 +1,7 @@
 import { isAutoMeetingTitle } from '../../shared/meeting-titles.ts'
 import { folderForId, readSession } from '../meetings/meeting-folders.ts'
 import { getMeeting, setMeetingTitle } from '../meetings/meeting-store.ts'
-import { renameSince } from '../meetings/speaker-names.ts'
+import { renameSince } from '../meetings/rename-speaker.ts'
 import { sediment } from './filing.ts'
 import type { FinalizeContext } from './finalize-context.ts'
 import type { ParsedMinutes } from './reply.ts'

@@ -13,7 +13,7 @@ import {
   STILL_RECORDING,
   setMeetingTitle,
 } from '../../meetings/meeting-store.ts'
-import { renameSpeaker } from '../../meetings/speaker-names.ts'
+import { renameSpeaker } from '../../meetings/rename-speaker.ts'
 import { ensureFinalize } from '../../minutes/finalize.ts'
 import { setMeetingSummary } from '../../minutes/summary-edit.ts'
 import { getActiveSession } from '../../service/active-session.ts'

@@ -5,8 +5,8 @@ import { readData, storeMeeting, writeData } from '../../testing/stored-meeting.
 import { dataPath } from '../foundation/data-folder.ts'
 import { vocabularyItems } from '../knowledge/vocabulary.ts'
 import { folderForId } from './meeting-folders.ts'
-import { isSpellingFix, replaceName } from './name-spelling.ts'
-import { applyGlobalSpeakerAliases, applySpeakerNames, renameSpeaker } from './speaker-names.ts'
+import { renameSpeaker } from './rename-speaker.ts'
+import { applyGlobalSpeakerAliases, applySpeakerNames } from './speaker-names.ts'
 
 useFreshHome()
 
@@ -59,8 +59,8 @@ test('a corrected spelling holds everywhere', async () => {
 
   const elsewhere = [said('MARTA'), said('system', 'Marta'), said('mic'), said('constructor')]
   expect(speakersOf(applyGlobalSpeakerAliases(elsewhere))).toEqual(['Martha', 'Martha', undefined, undefined])
-  await renameSpeaker(ID, 'Martha', 'Marthe')
-  expect(readObject(ALIASES)).toEqual({ marta: 'Marthe', martha: 'Marthe' })
+  await renameSpeaker(ID, 'Martha', 'Martta')
+  expect(readObject(ALIASES)).toEqual({ marta: 'Martta', martha: 'Martta' })
 })
 
 test('naming a label stays within the meeting', async () => {
@@ -118,33 +118,42 @@ test('a meeting that is gone does not come back', async () => {
   expect(isThere(inMeeting(''))).toBe(false)
 })
 
-test('spellings of one name are told from two names', () => {
-  const pairs = [
-    ['Marta', 'Martha', true],
-    ['annlee', 'Ann Lee', true],
-    ['Lena', 'Lenna', true],
-    ['Ann Lee', 'Ann Lee Smith', true],
-    ['王小名', '王小明', true],
-    ['Peter', 'Maria', false],
-    ['王明', '李华', false],
-    ['Ann Lee', 'Robert Stone', false],
-    ['-', 'Ann', false],
-  ] as const
-  for (const [a, b, expected] of pairs) expect([a, b, isSpellingFix(a, b)]).toEqual([a, b, expected])
+test.each([
+  [
+    'Tom',
+    'Bob',
+    'Tom asks Tom Lee and Tom Chen; Major Tom waits.',
+    'Bob asks Tom Lee and Tom Chen; Major Tom waits.',
+  ],
+  ['王明', '李雷', '王明问王明华，王明明不在。', '李雷问王明华，王明明不在。'],
+])('%s becomes %s, and who has a longer name keeps it', async (from, to, summary, expected) => {
+  storeMeeting(
+    ID,
+    { participants: ['Tom Lee', '王明华'] },
+    {
+      'finalize.json': { summary },
+      'transcript.md': '## Tom Chen  _(00:01 – 00:04)_\n\nHi\n',
+      'invite.json': { invitees: [{ name: 'Major Tom' }] },
+    },
+  )
+  writeData(person('王明明'), '---\ntags: [person]\n---\n\n# 王明明\n')
+  await renameSpeaker(ID, from, to)
+  expect(readObject(inMeeting('finalize.json')).summary).toBe(expected)
 })
 
-test('a name is replaced where it stands by itself, in any script', () => {
-  const texts = [
-    ["Ann, Ann's and Annual", 'Ann', "$&, $&'s and Annual"],
-    ['Ann负责，JoAnn不去', 'Ann', '$&负责，JoAnn不去'],
-    ['会上王小名说好', '王小名', '会上$&说好'],
-    ['Иванов и Иван', 'Иван', 'Иванов и $&'],
-  ] as const
-  for (const [text, from, expected] of texts) expect(replaceName(text, from, '$&')).toBe(expected)
-})
+test('people whose names are alike stay two when both are known', async () => {
+  const johns = [{ name: 'Jon' }, { name: 'John' }]
+  storeMeeting(ID, { participants: ['Jon'] }, { 'invite.json': { invitees: johns } })
+  for (const slug of ['jon', 'john', '王小明', '王小华']) writeData(person(slug), `# ${slug}\n`)
+  for (const [from, to] of [
+    ['Jon', 'John'],
+    ['王小明', '王小华'],
+  ] as const) {
+    expect(await renameSpeaker(ID, from, to)).toMatchObject({ global: false })
+    expect(isThere(person(from.toLowerCase()))).toBe(true)
+  }
+  expect(isThere(ALIASES)).toBe(false)
 
-test('a name that grows or shrinks is right where it was right before', () => {
-  expect(replaceName('Ann asks Ann Lee.', 'Ann', 'Ann Lee')).toBe('Ann Lee asks Ann Lee.')
-  expect(replaceName('Ann asks Ann Lee.', 'Ann Lee', 'Ann')).toBe('Ann asks Ann.')
-  expect(replaceName('小明问王小明', '小明', '王小明')).toBe('王小明问王小明')
+  // Only the sound was heard, and it is the same.
+  expect(await renameSpeaker(ID, '王晓明', '王小明')).toMatchObject({ global: true })
 })

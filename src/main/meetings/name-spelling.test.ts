@@ -1,0 +1,61 @@
+import { expect, test } from 'vitest'
+import { isSpellingFix, replaceName, soundsAlike } from './name-spelling.ts'
+
+test('spellings of one name are told from two names', () => {
+  const pairs: [one: string, other: string, likeness: 'same' | 'near' | 'other'][] = [
+    ['Marta', 'Martha', 'same'],
+    ['annlee', 'Ann Lee', 'same'],
+    ['Lena', 'Lenna', 'same'],
+    ['Jon', 'John', 'same'],
+    ['José', 'Jose', 'same'],
+    ['Kristian', 'Christian', 'same'],
+    ['王小名', '王小明', 'same'],
+    ['章伟', '张伟', 'same'],
+    ['Ann Lee', 'Ann Lee Smith', 'near'],
+    ['Hele', 'Helen', 'near'],
+    ['Zhang Wei', 'Zang Wei', 'near'],
+    ['王小明', '王小华', 'near'],
+    ['Peter', 'Maria', 'other'],
+    ['Ann Lee', 'Robert Stone', 'other'],
+    ['王明', '李华', 'other'],
+    ['王明', '李明', 'other'],
+    ['王小明', '李小明', 'other'],
+    ['王明', '王明华', 'other'],
+    ['Li', 'Wei Lin', 'other'],
+    ['Li', 'Lin', 'other'],
+    ['Ann', 'Joanna', 'other'],
+    ['Ann', 'Ann Lee', 'other'],
+    ['Tim', 'Tom', 'other'],
+    ['Paul', 'Paula', 'other'],
+    ['Maria', 'Mario', 'other'],
+    ['-', 'Ann', 'other'],
+    ['-', '.', 'other'],
+  ]
+  const likeness = (one: string, other: string) =>
+    soundsAlike(one, other) ? 'same' : isSpellingFix(one, other) ? 'near' : 'other'
+  for (const [one, other, expected] of pairs) {
+    expect([one, other, likeness(one, other)]).toEqual([one, other, expected])
+    expect([other, one, likeness(other, one)]).toEqual([other, one, expected])
+  }
+})
+
+test('a name is replaced where it stands by itself, in any script', () => {
+  const texts: [text: string, from: string, expected: string, others?: string[]][] = [
+    ["Ann, Ann's and Annual", 'Ann', "$&, $&'s and Annual"],
+    ['Ann负责，JoAnn不去', 'Ann', '$&负责，JoAnn不去'],
+    ['会上王小名说好', '王小名', '会上$&说好'],
+    ['Иванов и Иван', 'Иван', 'Иванов и $&'],
+    ['Tom Lee, Tom Leeds, Tom', 'Tom', 'Tom Lee, $& Leeds, $&', ['Tom Lee']],
+    ['王明华和王明', '王明', '王明华和$&', ['王明华']],
+    ['Ann Lee Smith, Ann Lee', 'Ann', 'Ann Lee Smith, Ann Lee', ['Ann Lee', 'Ann Lee Smith']],
+  ]
+  for (const [text, from, expected, others] of texts) {
+    expect(replaceName(text, from, '$&', others)).toBe(expected)
+  }
+})
+
+test('a name that grows or shrinks is right where it was right before', () => {
+  expect(replaceName('Ann asks Ann Lee.', 'Ann', 'Ann Lee')).toBe('Ann Lee asks Ann Lee.')
+  expect(replaceName('Ann asks Ann Lee.', 'Ann Lee', 'Ann')).toBe('Ann asks Ann.')
+  expect(replaceName('小明问王小明', '小明', '王小明')).toBe('王小明问王小明')
+})
