@@ -260,6 +260,18 @@ test('files are chosen with the keyboard, and a file from outside arrives as a c
   expect(readFileSync(copy!, 'utf8')).toBe('hello')
 })
 
+test('what is too large for the core is refused, and the page stays with all that was typed', async () => {
+  desk.requests.handle('recording:saveNoteImage', (_page, [, picture]) => String(picture).length)
+  await shown.locator('#field').fill('typed before')
+  const save = (letters: number) =>
+    shown
+      .locator('body')
+      .evaluate(`ombrel.recording.saveNoteImage('a', 'x'.repeat(${letters})).catch(String)`)
+  expect(await save(34e6)).toMatch(/^Error: This is too large/)
+  expect(await save(17e6)).toBe(17e6)
+  expect(await shown.locator('#field').inputValue()).toBe('typed before')
+})
+
 test('the page says that the core starts again, and comes back with it', async () => {
   const source = JSON.stringify(join(import.meta.dirname, '../src/platform/desk/desk.ts'))
   const program = `

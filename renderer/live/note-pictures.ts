@@ -1,6 +1,7 @@
 // The pictures in the notes of a meeting: files in its folder, to which the notes refer.
 
 import {
+  checkImageSize,
   joinNoteImages,
   noteImageMarkdown,
   noteImageRefs,
@@ -22,6 +23,7 @@ export async function addNoteImages(files: File[]): Promise<void> {
   useNotes.setState({ imageBusy: true, imageError: null })
   try {
     for (const file of files.slice(0, MOST_IMAGES)) {
+      checkImageSize(file.size)
       const url = await dataUrl(file)
       const path = await ombrel.recording.saveNoteImage(meetingId, url)
       // The picture lies in that meeting's folder: the notes of another can't refer to it.

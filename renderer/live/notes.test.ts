@@ -254,6 +254,9 @@ test('says why a picture was not added, and not that the notes are at risk', asy
   await vi.advanceTimersByTimeAsync(10_000)
   expect(pad.useNotes.getState().imageError).toBeNull()
 
+  await pictures.addNoteImages([new File([new Uint8Array(12 * 1024 * 1024 + 1)], 'a.png')])
+  expect(pad.useNotes.getState().imageError).toMatch(/too large — 12 MB is the most/)
+
   core.answers['recording:saveNoteImage'] = () => {
     throw new Error("Couldn't save that — the disk is full.")
   }

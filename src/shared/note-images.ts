@@ -9,6 +9,13 @@ const IMAGES_AT_END = new RegExp(`\\n\\n(?:!\\[[^\\]]*\\]\\(${NAME}\\)\\n)+$`)
 /** The only paths that are read or written as a picture of the notes. */
 export const NOTE_IMAGE_REL_RE = /^images\/note-[A-Za-z0-9_-]{1,64}\.(?:png|jpg|jpeg|gif|webp)$/
 
+const MOST_BYTES = 12 * 1024 * 1024
+
+/** Refuses a picture that is too large for notes, which can be known before it is read. */
+export function checkImageSize(bytes: number): void {
+  if (bytes > MOST_BYTES) throw new Error('image too large (12 MB max)')
+}
+
 /** The paths of the pictures, in the order of the notes. */
 export function noteImageRefs(notes: string): string[] {
   return distinct([...notes.matchAll(REFERENCE)].map(([, path]) => path!))

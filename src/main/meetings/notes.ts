@@ -7,14 +7,12 @@ import { existsSync } from 'node:fs'
 import { copyFile, readFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { extOf } from '../../shared/documents.ts'
-import { NOTE_IMAGE_REL_RE } from '../../shared/note-images.ts'
+import { checkImageSize, NOTE_IMAGE_REL_RE } from '../../shared/note-images.ts'
 import { writeFileAtomicSync } from '../foundation/atomic-write.ts'
 import { readText } from '../foundation/read-text.ts'
 import { daemonFetch } from '../service/local-service.ts'
 import { sessionPath } from '../service/session-path.ts'
 import { existingFolder, folderForId } from './meeting-folders.ts'
-
-const LARGEST_IMAGE_BYTES = 12 * 1024 * 1024
 
 /** The newest notes of each meeting that are not on the disk yet. */
 const unsaved = new Map<string, string>()
@@ -89,7 +87,7 @@ export async function saveNoteImage(id: string, dataUrl: string): Promise<string
     /^data:image\/(png|jpeg|jpg|gif|webp);base64,([A-Za-z0-9+/=]+)$/.exec(dataUrl) ?? []
   if (!type || !base64) throw new Error('not an image')
   const image = Buffer.from(base64, 'base64')
-  if (image.length > LARGEST_IMAGE_BYTES) throw new Error('image too large (12 MB max)')
+  checkImageSize(image.length)
 
   const stamp = `${Date.now().toString(36)}-${randomInt(36 ** 4).toString(36)}`
   const path = `images/note-${stamp}.${type === 'jpg' ? 'jpeg' : type}`

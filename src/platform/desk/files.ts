@@ -6,17 +6,26 @@ import { homedir, tmpdir } from 'node:os'
 import { basename, dirname, join, resolve } from 'node:path'
 import type { Readable } from 'node:stream'
 import { pipeline } from 'node:stream/promises'
+import { creatingRefusal, openingRefusal } from './folder-refusals.ts'
 import type { FolderEntry, FolderView } from './wire.ts'
 
 let lastFolder: string | null = null
 
 /** Opens the last folder when none is named; a path that starts with "~" lies in the home folder. */
 export async function openFolder(asked: string): Promise<FolderView> {
-  const path = resolve(
-    homedir(),
-    asked.replace(/^~(?=$|[/\\])/, () => homedir()) || (lastFolder ?? homedir()),
+  if (!asked) return openPath(lastFolder ?? homedir()).catch(() => openPath(homedir()))
+  return openPath(
+    resolve(
+      homedir(),
+      asked.replace(/^~(?=$|[/\\])/, () => homedir()),
+    ),
   )
-  const names = await readdir(path)
+}
+
+async function openPath(path: string): Promise<FolderView> {
+  const names = await readdir(path).catch((error) => {
+    throw openingRefusal(error, path)
+  })
   const entries = await Promise.all(
     names.filter((name) => !name.startsWith('.')).map((name) => entry(path, name)),
   )
@@ -31,8 +40,10 @@ export async function openFolder(asked: string): Promise<FolderView> {
 
 export async function createFolder(parent: string, name: string): Promise<FolderView> {
   const path = join(parent, basename(name))
-  await mkdir(path)
-  return openFolder(path)
+  await mkdir(path).catch((error) => {
+    throw creatingRefusal(error, path)
+  })
+  return openPath(path)
 }
 
 async function entry(folder: string, name: string): Promise<FolderEntry | null> {

@@ -6,6 +6,7 @@ import { basename, join } from 'node:path'
 import { afterAll, beforeAll, beforeEach, describe, expect, test, vi } from 'vitest'
 import { WebSocket } from 'ws'
 import { createDesk, type Desk } from './desk.ts'
+import { MESSAGE_BYTES } from './wire.ts'
 
 let desk: Desk
 let origin: string
@@ -143,6 +144,15 @@ test.each([
   expect(answer).toMatchObject({ status: 404, text: '' })
 })
 
+test.each([
+  ['GET', '?path=/no/such/place', 'There is no folder “/no/such/place” — check how it is written.'],
+  ['GET', `?path=${import.meta.filename}`, '“server.test.ts” is a file — open the folder that it lies in.'],
+  ['POST', '?in=/&name=tmp', '“tmp” is here already — choose another name.'],
+])('says in words why the file dialog gets no folder: %s %s', async (method, query, sentence) => {
+  const answer = await ask(admitted(`/files/folder${query}`), { method, headers: { origin } })
+  expect(answer).toMatchObject({ status: 500, text: sentence })
+})
+
 test('keeps a dropped file in a folder of its own, whatever its name says', async () => {
   const name = encodeURIComponent('../../季度 plan.md')
   const address = admitted(`/files/dropped?name=${name}`)
@@ -166,7 +176,7 @@ describe('the socket', () => {
     ['an unknown kind', '{"kind":"constructor"}', 1007],
     ['a field of a wrong kind', '{"kind":"ask","page":1,"call":1,"channel":7,"args":[]}', 1007],
     ['bytes', Buffer.from('{}'), 1007],
-    ['more than any page sends', 'x'.repeat(64 * 1024 * 1024 + 1), 1009],
+    ['more than any page sends', 'x'.repeat(MESSAGE_BYTES + 1), 1009],
   ])('closes on %s', async (_, message, code) => {
     const socket = connect()
     socket.on('open', () => socket.send(message))

@@ -11,10 +11,7 @@ import type { Browser } from './browser.ts'
 import { createFolder, keepDroppedFile, openFolder } from './files.ts'
 import { catcherPage, DOOR_PAGE, deskPage, interfacePage } from './markup.ts'
 import type { Place } from './place.ts'
-import type { DeskState } from './wire.ts'
-
-/** The largest thing that pages send is a picture in a note. */
-const MESSAGE_BYTES = 64 * 1024 * 1024
+import { type DeskState, MESSAGE_BYTES } from './wire.ts'
 
 const TYPES: Record<string, string> = {
   '.html': 'text/html; charset=utf-8',

@@ -36,6 +36,9 @@ export interface NoticeView {
   link?: string
 }
 
+/** The largest message of a page: twice the largest that there is, a picture in a note. */
+export const MESSAGE_BYTES = 32 * 1024 * 1024
+
 /** Under this name the page's storage keeps the key of the link. */
 export const KEPT_KEY = 'desk-key'
 

@@ -73,7 +73,7 @@ export function createFileDialog(
     try {
       folder = await opening
     } catch (error) {
-      note.textContent = `That did not work: ${(error as Error).message}`
+      note.textContent = (error as Error).message
       return
     }
     path.value = folder.path

@@ -32,7 +32,12 @@ const transport: Transport = {
     const answer = Promise.withResolvers<unknown>()
     const call = ++calls
     answers.set(call, answer)
-    page?.report({ kind: 'ask', call, channel, ...packArguments(args) })
+    try {
+      page?.report({ kind: 'ask', call, channel, ...packArguments(args) })
+    } catch (error) {
+      // An error of the desk's page would be none for the page in this frame.
+      receive(JSON.stringify({ kind: 'failure', call, message: (error as Error).message }))
+    }
     return answer.promise
   },
   tell: (channel) => page?.report({ kind: 'tell', channel }),

@@ -1,6 +1,6 @@
 // The desk page's one connection with the core. Reports that come before it stands wait for it.
 
-import type { Report } from '../wire.ts'
+import { MESSAGE_BYTES, type Report } from '../wire.ts'
 import { key, withKey } from './key.ts'
 import { returnToDesk } from './return.ts'
 
@@ -9,6 +9,7 @@ export type Loss = 'quit' | 'restart' | 'taken over' | 'lost'
 const TAKEN_OVER = 4001
 
 export interface Socket {
+  /** Throws when the report is too large: the core would end the connection, and the page with it. */
   report(report: Report): void
 }
 
@@ -32,8 +33,14 @@ export function connect(receive: (text: string) => void, lost: (loss: Loss) => v
   return {
     report(report) {
       const text = JSON.stringify(report)
+      if (isTooLarge(text)) throw new Error('This is too large to be handed over — 32 MB is the most.')
       if (socket.readyState === WebSocket.CONNECTING) waiting.push(text)
       if (socket.readyState === WebSocket.OPEN) socket.send(text)
     },
   }
+}
+
+/** A letter takes up to three bytes, so that only a long text has to be measured. */
+function isTooLarge(text: string): boolean {
+  return text.length * 3 > MESSAGE_BYTES && new Blob([text]).size > MESSAGE_BYTES
 }

@@ -1,0 +1,25 @@
+import { expect, test } from 'vitest'
+import { creatingRefusal, openingRefusal } from './folder-refusals.ts'
+
+// Real folders refuse nothing to the administrator, who may run the tests.
+test.each([
+  [
+    'EACCES',
+    /isn't allowed to open “private” — .*choose another folder/,
+    /isn't allowed to make a folder here/,
+  ],
+  [
+    'EPERM',
+    /isn't allowed to open “private” — .*choose another folder/,
+    /isn't allowed to make a folder here/,
+  ],
+  [
+    'EIO',
+    /“private” can't be opened — choose another folder/,
+    /“private” can't be made here — choose another/,
+  ],
+])('%s is said in a sentence that tells what to do', (code, opening, creating) => {
+  const error = Object.assign(new Error(`${code}: scandir '/home/ben/private'`), { code })
+  expect(openingRefusal(error, '/home/ben/private').message).toMatch(opening)
+  expect(creatingRefusal(error, '/home/ben/private').message).toMatch(creating)
+})
