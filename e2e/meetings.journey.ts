@@ -39,7 +39,10 @@ test('a meeting that was set up joins the others, gets its summary, and is found
   // The live window lies over the button.
   await stop.dispatchEvent('click')
   const row = main.getByRole('listitem').filter({ hasText: 'Harborline pilot' })
-  await row.getByText('no summary yet').waitFor()
+  await row.getByText('summarizing…').waitFor()
+  await main.getByRole('button', { name: 'Home', exact: true }).click()
+  await row.getByText('summarizing…').waitFor()
+  await main.getByRole('button', { name: 'Meetings', exact: true }).click()
   await row.getByText('An offer without reports.').waitFor()
 
   const rows = main.getByRole('listitem')

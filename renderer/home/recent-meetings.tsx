@@ -4,6 +4,7 @@ import type { MeetingListItem } from '../../src/shared/contract/meetings.ts'
 import { shortDate } from '../../src/shared/day-labels.ts'
 import { isLiveStatus } from '../../src/shared/meeting-status.ts'
 import { useApp } from '../app/store.ts'
+import { summaryBadge } from '../meetings/list/row-facts.ts'
 import { ombrel } from '../ombrel.ts'
 import { Button } from '../ui/button.tsx'
 import { Chip } from '../ui/chip.tsx'
@@ -71,6 +72,7 @@ function MeetingList({ meetings }: { meetings: MeetingListItem[] }) {
 
 function MeetingRow({ meeting }: { meeting: MeetingListItem }) {
   const openMeeting = useApp((app) => app.openMeeting)
+  const summary = summaryBadge(meeting)
   return (
     <li className="border-t border-line first:border-t-0">
       <button
@@ -81,6 +83,7 @@ function MeetingRow({ meeting }: { meeting: MeetingListItem }) {
         <span className="w-14 shrink-0 text-sm text-faint tabular-nums">{shortDate(meeting.startedAt)}</span>
         <span className="min-w-0 flex-1 truncate text-ink">{meeting.title}</span>
         {isLiveStatus(meeting.status) && <Chip tone="accent">● recording</Chip>}
+        {summary && <Chip title={summary.title}>{summary.text}</Chip>}
         <ChevronRight
           size={14}
           aria-hidden

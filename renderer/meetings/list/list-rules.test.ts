@@ -72,6 +72,7 @@ test('notes are offered for sharing for two weeks, while nobody has decided', ()
 
 test('a running meeting lacks nothing yet', () => {
   const texts = (more: Partial<MeetingListItem>) => badges(meeting('a', more)).map(({ text }) => text)
+  expect(texts({ summaryState: 'writing' })).toEqual(['summarizing…'])
   expect(texts({ hasTranscript: false, summaryState: 'none' })).toEqual(['no transcript'])
   expect(texts({ hasTranscript: false, summaryState: 'none', status: 'starting' })).toEqual([])
   expect(texts({ kind: 'note', mode: 'ios', summaryState: 'draft' })).toEqual([

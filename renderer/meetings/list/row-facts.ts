@@ -30,18 +30,24 @@ interface Badge {
 
 /** How the meeting came about and what it still lacks. */
 export function badges(meeting: MeetingListItem): Badge[] {
-  const { kind, mode, hasTranscript, summaryState } = meeting
+  const { kind, mode } = meeting
   const found: Badge[] = []
   if (kind === 'note') found.push({ text: 'voice note', title: 'A note you recorded for yourself' })
   if (mode === 'ios') {
     found.push({ text: 'from iPhone', title: 'Recorded on your iPhone and sent to this Mac' })
   }
-  if (isLiveStatus(meeting.status)) return found
-  if (!hasTranscript) found.push({ text: 'no transcript' })
-  else if (summaryState === 'draft') {
-    found.push({ text: 'draft', title: 'A quick draft — the polished summary is on its way' })
-  } else if (summaryState === 'none') {
-    found.push({ text: 'no summary yet', title: 'Open the meeting to write it' })
-  }
-  return found
+  const summary = summaryBadge(meeting)
+  return summary ? [...found, summary] : found
+}
+
+/** How a meeting that has ended stands; null when its summary is there. */
+export function summaryBadge({ status, hasTranscript, summaryState }: MeetingListItem): Badge | null {
+  if (isLiveStatus(status)) return null
+  return hasTranscript ? (SUMMARY_BADGES[summaryState] ?? null) : { text: 'no transcript' }
+}
+
+const SUMMARY_BADGES: Partial<Record<MeetingListItem['summaryState'], Badge>> = {
+  none: { text: 'no summary yet', title: 'Open the meeting to write it' },
+  writing: { text: 'summarizing…', title: 'The summary will be here in a moment' },
+  draft: { text: 'draft', title: 'A quick draft — the polished summary is on its way' },
 }

@@ -1,6 +1,5 @@
 import { Check } from 'lucide-react'
 import { itemKey } from '../../../src/shared/action-key.ts'
-import { isLive } from '../../../src/shared/meeting-status.ts'
 import { stripAnchors } from '../../../src/shared/summary-anchors.ts'
 import { Button } from '../../ui/button.tsx'
 import { classes } from '../../ui/classes.ts'
@@ -10,6 +9,15 @@ import { usePage } from './page-state.ts'
 import { isPicked, pickAll, reopen, togglePick } from './picks.ts'
 import { Section } from './section.tsx'
 import { SummaryLine } from './summary-line.tsx'
+import { summaryView } from './summary-view.ts'
+
+/** Why there are none yet. */
+const NOTHING: Partial<Record<ReturnType<typeof summaryView>, string>> = {
+  'read-only': 'Action items appear after the meeting ends.',
+  'after the meeting': 'Action items appear after the meeting ends.',
+  writing: 'Action items come with the summary.',
+  failed: 'Action items come with the summary.',
+}
 
 interface ActionItemsProps {
   candidates: ActionCandidate[]
@@ -17,7 +25,7 @@ interface ActionItemsProps {
 }
 
 export function ActionItems({ candidates, done }: ActionItemsProps) {
-  const live = usePage((page) => page.meeting !== null && isLive(page.meeting))
+  const summary = usePage(summaryView)
   return (
     <Section
       name="actions"
@@ -47,9 +55,7 @@ export function ActionItems({ candidates, done }: ActionItemsProps) {
         </>
       ) : (
         <p className="text-read text-muted">
-          {live
-            ? 'Action items appear after the meeting ends.'
-            : 'No action items identified in this meeting.'}
+          {NOTHING[summary] ?? 'No action items identified in this meeting.'}
         </p>
       )}
     </Section>

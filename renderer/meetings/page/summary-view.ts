@@ -5,7 +5,7 @@ import type { Page } from './page-state.ts'
 export function summaryView({ meeting, isFinalizing, failure, summaryEdit }: Page) {
   if (!meeting) return 'none'
   const hasSummary = Boolean(meeting.summary)
-  if (isFinalizing && !hasSummary) return 'writing'
+  if ((isFinalizing || meeting.summaryState === 'writing') && !hasSummary) return 'writing'
   if (isLive(meeting)) return hasSummary ? 'read-only' : 'after the meeting'
   if (summaryEdit) return 'editor'
   if (hasSummary) return 'summary'

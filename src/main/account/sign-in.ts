@@ -35,7 +35,7 @@ let attempt = new AbortController()
 
 /** Whether work is under way that a change of the account would tear apart. */
 export async function accountBusy(): Promise<boolean> {
-  if (runningWork.isFinalizing || runningWork.isRecording || runningWork.isStartInFlight) return true
+  if (runningWork.finalizing.length > 0 || runningWork.isRecording || runningWork.isStartInFlight) return true
   return (await getActiveSession()) !== null
 }
 

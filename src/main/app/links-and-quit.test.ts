@@ -64,7 +64,7 @@ describe('quitting while minutes are written', () => {
   beforeEach(async () => {
     const { watchQuit } = await import('./quit.ts')
     watchQuit()
-    note({ isFinalizing: true })
+    note({ finalizing: ['m'] })
   })
   const answer = async (button: number) => {
     const question = desk.seat.dialogs()[0]!

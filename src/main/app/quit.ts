@@ -16,7 +16,7 @@ export function watchQuit(): void {
 
 /** A quit in the middle of a summary asks first; the summary would otherwise wait for the next start. */
 function guardMinutes(attempt: QuitAttempt): void {
-  if (isConfirmed || !runningWork.isFinalizing) {
+  if (isConfirmed || runningWork.finalizing.length === 0) {
     // A running recording outlives the application, and its icon in the menu bar with it.
     if (!runningWork.isRecording) stopTrayAgent()
     return

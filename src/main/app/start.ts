@@ -135,7 +135,7 @@ function logUnfinished(error: unknown): void {
 /** The data folder belongs to the signed-in account; a meeting that runs is never moved into another one. */
 async function followAccount(): Promise<void> {
   const identity = await getIdentity()
-  const isBusy = (await getActiveSession()) !== null || runningWork.isFinalizing
+  const isBusy = (await getActiveSession()) !== null || runningWork.finalizing.length > 0
   if (reconcileUserSpace(identity, { allowSwitch: !isBusy }) === 'adopted') broadcastConnectionsChanged()
 }
 

@@ -116,7 +116,7 @@ function watchDownload(): void {
 
 function workInTheWay(): 'recording' | 'finalizing' | null {
   if (runningWork.isRecording) return 'recording'
-  return runningWork.isFinalizing ? 'finalizing' : null
+  return runningWork.finalizing.length > 0 ? 'finalizing' : null
 }
 
 /** On the next turn, so that the page gets its answer before its window closes. */

@@ -7,8 +7,8 @@ interface RunningWork {
   /** A recording runs, as far as the latest poll or start could tell. */
   isRecording: boolean
   isStartInFlight: boolean
-  /** Minutes are being written, for one meeting or several. */
-  isFinalizing: boolean
+  /** The meetings whose minutes are being written. */
+  finalizing: readonly string[]
   /** The meeting that the local service records, as its latest answer had it. */
   activeSession: ActiveSession | null
 }
@@ -16,7 +16,7 @@ interface RunningWork {
 const work: RunningWork = {
   isRecording: false,
   isStartInFlight: false,
-  isFinalizing: false,
+  finalizing: [],
   activeSession: null,
 }
 

@@ -91,7 +91,7 @@ export async function summaryFromFolder(id: string, folder: string): Promise<Mee
   return {
     ...listItem(id, folder, session),
     hasTranscript: (transcript?.size ?? 0) > 0,
-    ...summaryGlance(folder),
+    ...summaryGlance(id, folder),
     ...invitation(folder),
   }
 }

@@ -3,19 +3,21 @@ import { stripAnchors } from '../../shared/summary-anchors.ts'
 import { clip } from '../../shared/text.ts'
 import { record, trimmed } from '../../shared/untrusted.ts'
 import { readJson } from '../foundation/read-text.ts'
+import { runningWork } from '../foundation/running-work.ts'
 import { readMinutes } from './minutes-file.ts'
 import { serviceSummaryPath } from './service-summary.ts'
 
 const PREVIEW_CHARS = 140
 
 /** What a list tells of a summary; cheaper than choosing among all that the meeting may have. */
-export function summaryGlance(folder: string): Pick<MeetingListItem, 'summaryState' | 'preview'> {
+export function summaryGlance(id: string, folder: string): Pick<MeetingListItem, 'summaryState' | 'preview'> {
   const minutes = readMinutes(folder) ?? {}
   if (minutes.tooShort === true) return { summaryState: 'tooShort' }
   const own = preview(minutes.summary)
   if (own) return { summaryState: minutes.draft === true ? 'draft' : 'ready', ...own }
   const service = preview(record(readJson(serviceSummaryPath(folder))).summary)
-  return service ? { summaryState: 'ready', ...service } : { summaryState: 'none' }
+  if (service) return { summaryState: 'ready', ...service }
+  return { summaryState: runningWork.finalizing.includes(id) ? 'writing' : 'none' }
 }
 
 /** The first line that says something; null when there is no summary at all. */

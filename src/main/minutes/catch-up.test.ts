@@ -157,7 +157,7 @@ test('a recent summary without sections is rewritten once, and nothing else of t
     summaryRewriteTriedAt: NOW.toISOString(),
   })
   expect((await getMeeting(id))?.title).toBe('short')
-  expect(pushed).toEqual([{ id }])
+  expect(pushed).toEqual([{ id }, { id }])
   await healShortSummaries()
   expect(models()).toHaveLength(1)
   expect(others.map(minutesOf)).toEqual(before)

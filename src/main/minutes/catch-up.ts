@@ -7,9 +7,8 @@ import { errMsg } from '../../shared/text.ts'
 import { trimmed } from '../../shared/untrusted.ts'
 import { getMeeting, listMeetings, stillRecording } from '../meetings/meeting-store.ts'
 import type { StoredMinutes } from '../meetings/minutes-file.ts'
-import { pushToAll } from '../windows/push.ts'
+import { whileWriting } from './being-written.ts'
 import { ensureFinalize, isFinalizeInFlight } from './finalize.ts'
-import { beginFinalize, endFinalize } from './finalize-state.ts'
 import { isTooShort, rewrittenSummary } from './generate.ts'
 import { transcriptForModel } from './model-transcript.ts'
 import { clearSummaryPending, isGivenUp, isHeldBack, readPending } from './pending.ts'
@@ -45,15 +44,12 @@ export async function healShortSummaries(): Promise<void> {
     console.log(
       `[finalize] ${id}: summary has no sections (short-meeting budget) — rewriting the summary once`,
     )
-    beginFinalize()
     try {
-      await rewriteSummary(meeting, minutes)
+      await whileWriting(id, () => rewriteSummary(meeting, minutes))
     } catch (error) {
       const why = errMsg(error)
       console.warn(`[finalize] short-summary rewrite stopped (${why}); next launch tries again`)
       return
-    } finally {
-      endFinalize()
     }
   }
 }
@@ -82,6 +78,5 @@ async function rewriteSummary(meeting: MeetingRecord, before: StoredMinutes): Pr
     return
   }
   void mirrorSummaryToSnapshot(id, rewritten)
-  pushToAll('meetings:summaryUpdated', { id })
   console.log(`[finalize] ${id}: summary rewritten (summary only)`)
 }

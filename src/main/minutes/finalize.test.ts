@@ -6,7 +6,6 @@ import { answer, requests, useLocalPrograms, writeEndpoint } from '../../testing
 import { answerInHouse, IN_HOUSE, PREMIUM, SECTIONS, saying, talk } from '../../testing/minutes.ts'
 import { readData, storeMeeting, writeData } from '../../testing/stored-meeting.ts'
 import { dataPath } from '../foundation/data-folder.ts'
-import { runningWork } from '../foundation/running-work.ts'
 import { setErrorReports } from '../foundation/settings.ts'
 import { deleteMeeting, getMeeting, setMeetingTitle } from '../meetings/meeting-store.ts'
 import { saveNotes } from '../meetings/notes.ts'
@@ -70,10 +69,7 @@ test('a meeting gets its minutes, its title, and its summary in the wiki', async
   writeData(snapshot, '# Untitled meeting\n')
   answer(PREMIUM, saying(REPLY))
 
-  const run = ensureFinalize(ID)
-  expect(runningWork.isFinalizing).toBe(true)
-  expect(await run).toEqual({ source: 'deepseek', generated: true })
-  expect(runningWork.isFinalizing).toBe(false)
+  expect(await ensureFinalize(ID)).toEqual({ source: 'deepseek', generated: true })
   expect(Object.entries(minutes())).toEqual(
     Object.entries({
       summary: SECTIONS,
@@ -91,7 +87,8 @@ test('a meeting gets its minutes, its title, and its summary in the wiki', async
   expect({ pending: readPending(), ready, pushed }).toEqual({
     pending: {},
     ready: [ID],
-    pushed: [['meetings:summaryUpdated', { id: ID }]],
+    // At the beginning and at the end.
+    pushed: Array(2).fill(['meetings:summaryUpdated', { id: ID }]),
   })
 
   expect(await ensureFinalize(ID)).toEqual({ source: 'deepseek', generated: false })
@@ -247,7 +244,6 @@ test('what is too short for minutes gets them once there are notes', async () =>
     source: 'deepseek',
     generatedAt: NOW.toISOString(),
   })
-  expect(pushed).toEqual([['meetings:summaryUpdated', { id: ID }]])
   writeData(`${FOLDER}/notes.md`, 'Call the landlord about the heating, again.')
   expect((await ensureFinalize(ID)).generated).toBe(false)
   vi.setSystemTime(NOW.getTime() + 11 * 60_000)

@@ -9,8 +9,7 @@ import { delay } from '../foundation/delay.ts'
 import { reportError } from '../gateway/error-reports.ts'
 import { getMeeting, stillRecording } from '../meetings/meeting-store.ts'
 import { minutesPath } from '../meetings/minutes-file.ts'
-import { pushToAll } from '../windows/push.ts'
-import { beginFinalize, endFinalize } from './finalize-state.ts'
+import { whileWriting } from './being-written.ts'
 import { generate, upgradeDraft } from './generate.ts'
 import { isOutdated, sidecarIsDraft } from './outdated.ts'
 import { clearSummaryPending, isRefusal, noteFailure } from './pending.ts'
@@ -50,18 +49,11 @@ async function runAfter(
   force: boolean,
 ): Promise<FinalizeResult> {
   if (earlier) await earlier.catch(() => {})
-  beginFinalize()
-  try {
-    const result = await runFinalize(id, force)
-    if (result.source !== 'none') clearSummaryPending(id)
-    // The run after a recording has no page that asked for it, but lists show the meeting.
-    if (result.generated) pushToAll('meetings:summaryUpdated', { id })
-    if (result.generated && !result.draft && !force) summaryReady.emit(id)
-    else if (result.reason) noteFailure(id, result.reason)
-    return result
-  } finally {
-    endFinalize()
-  }
+  const result = await runFinalize(id, force)
+  if (result.source !== 'none') clearSummaryPending(id)
+  if (result.generated && !result.draft && !force) summaryReady.emit(id)
+  else if (result.reason) noteFailure(id, result.reason)
+  return result
 }
 
 async function runFinalize(id: string, force: boolean): Promise<FinalizeResult> {
@@ -83,7 +75,7 @@ async function runFinalize(id: string, force: boolean): Promise<FinalizeResult> 
     )
     return { ...AS_THEY_ARE, draft: true }
   }
-  return writeMinutes(meeting, force || minutes !== null)
+  return whileWriting(id, () => writeMinutes(meeting, force || minutes !== null))
 }
 
 /** A run that is recovering wants something better than what is there. */

@@ -7,7 +7,6 @@ import { errMsg } from '../../shared/text.ts'
 import { onlyText } from '../../shared/untrusted.ts'
 import { readNotes } from '../meetings/notes.ts'
 import { speakerNames } from '../meetings/speaker-names.ts'
-import { pushToAll } from '../windows/push.ts'
 import { cliChain, inHouseFinalize, premiumFinalize, quickDraft } from './engines.ts'
 import type { FinalizeContext } from './finalize-context.ts'
 import { transcriptForModel } from './model-transcript.ts'
@@ -105,6 +104,5 @@ function noteTooShort(id: string): void {
     source: 'deepseek',
     generatedAt: new Date().toISOString(),
   }
-  // Lists and an open page would go on saying that the summary is still to be written.
-  if (writeSidecar(id, nothing)) pushToAll('meetings:summaryUpdated', { id })
+  writeSidecar(id, nothing)
 }

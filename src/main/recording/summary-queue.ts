@@ -1,4 +1,6 @@
 import { errMsg } from '../../shared/text.ts'
+import { delay } from '../foundation/delay.ts'
+import { whileWriting } from '../minutes/being-written.ts'
 import { ensureFinalize } from '../minutes/finalize.ts'
 import { markSummaryPending } from '../minutes/pending.ts'
 
@@ -12,7 +14,8 @@ export function queueSummary(id: string): void {
   } catch (error) {
     console.warn('[recording] pending-summary marker failed:', error)
   }
-  setTimeout(() => {
-    ensureFinalize(id).catch((error) => console.warn('[recording] post-stop finalize failed:', errMsg(error)))
-  }, SUMMARY_DELAY_MS).unref()
+  whileWriting(id, async () => {
+    await delay(SUMMARY_DELAY_MS)
+    await ensureFinalize(id)
+  }).catch((error) => console.warn('[recording] post-stop finalize failed:', errMsg(error)))
 }

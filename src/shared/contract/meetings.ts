@@ -21,7 +21,7 @@ export interface MeetingListItem {
   mode?: string
   kind?: 'note'
   hasTranscript: boolean
-  summaryState: 'none' | 'draft' | 'ready' | 'tooShort'
+  summaryState: 'none' | 'writing' | 'draft' | 'ready' | 'tooShort'
   preview?: string
   /** How many invitees the notes could be sent to. */
   invited?: number
@@ -172,5 +172,6 @@ export interface MeetingRequests {
 }
 
 export interface MeetingEvents {
+  /** There is something new to read or to know of the meeting's summary. */
   'meetings:summaryUpdated': [meeting: { id: string }]
 }
