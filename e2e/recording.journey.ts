@@ -41,8 +41,13 @@ test('a recording starts from Home, from Meetings and with Control+M, after a fi
   await main.getByRole('button', { name: 'Start meeting notes' }).click()
   await begin.click()
   await liveWindow.waitFor()
-  await ombrel.window('live').getByRole('button', { name: 'End', exact: true }).click()
-  await ombrel.window('live').getByRole('button', { name: 'Save & close' }).click()
+  const live = ombrel.window('live')
+  await live.getByRole('button', { name: 'End', exact: true }).click()
+  await live.getByRole('button', { name: 'Save & close' }).waitFor()
+  await ombrel.daemon().answerTool('start_session', { error: 'No space is left on this disk.' })
+  await page.keyboard.press('Control+m')
+  await live.getByRole('alert').getByText('No space is left').waitFor()
+  await live.getByRole('button', { name: 'Save & close' }).click()
   await liveWindow.waitFor({ state: 'hidden' })
 
   await page.keyboard.press('Control+m')
@@ -73,6 +78,7 @@ test('the live window follows what is said, keeps notes and pictures, and tells 
   await loss.waitFor({ state: 'hidden' })
 
   await live.getByText(LAST_WORDS).waitFor()
+  expect(await live.getByText('You:').count()).toBeGreaterThan(0)
   ombrel.skipFiveMinutes()
   const countdown = live.getByText(/No one has spoken for 5 minutes — wrapping up in [23]:/)
   await countdown.waitFor()

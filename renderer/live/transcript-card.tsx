@@ -3,6 +3,7 @@
 import { type RefObject, useEffect, useRef } from 'react'
 import type { TranscriptSegment } from '../../src/shared/contract/meetings.ts'
 import { timeOfDay } from '../../src/shared/day-labels.ts'
+import { displaySpeaker } from '../../src/shared/display-speaker.ts'
 import { LANGS } from '../../src/shared/languages.ts'
 import { TranscriptLines } from '../transcript/transcript-lines.tsx'
 import { NativeSelect } from '../ui/native-select.tsx'
@@ -64,11 +65,11 @@ function Lines({ segments, startedAt }: { segments: TranscriptSegment[]; started
     <div ref={scroller} className="min-h-0 flex-1 overflow-y-auto select-text">
       <div ref={content} className="px-3.5 py-2">
         <TranscriptLines segments={segments} scroller={scroller} startsAtEnd>
-          {({ time, speaker, text }) => (
+          {(segment, index) => (
             <p className="py-1 wrap-anywhere text-ink">
-              <ClockTime time={segmentClockTime(startedAt, time)} />
-              {speaker && <span className="font-semibold">{speaker}: </span>}
-              {text}
+              <ClockTime time={segmentClockTime(startedAt, segment.time)} />
+              <NewSpeaker segment={segment} before={segments[index - 1]} />
+              {segment.text}
             </p>
           )}
         </TranscriptLines>
@@ -76,6 +77,13 @@ function Lines({ segments, startedAt }: { segments: TranscriptSegment[]; started
       </div>
     </div>
   )
+}
+
+/** As on the meeting's page, a name stands for all lines until somebody else speaks. */
+function NewSpeaker({ segment, before }: { segment: TranscriptSegment; before?: TranscriptSegment }) {
+  const speaker = displaySpeaker(segment)
+  if (before && displaySpeaker(before) === speaker) return null
+  return <span className="font-semibold">{speaker}: </span>
 }
 
 function ClockTime({ time }: { time: string }) {

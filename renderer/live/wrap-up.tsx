@@ -13,6 +13,7 @@ import { Button } from '../ui/button.tsx'
 import { classes } from '../ui/classes.ts'
 import { IconButton } from '../ui/icon-button.tsx'
 import { NotesSaveError } from './notes-pad.tsx'
+import { useLive } from './recording.ts'
 import { actionsOf, createWrapUp, wrapUpMarkdown } from './wrap-up-minutes.ts'
 import { WRAPUP_STEPS, WrapUpSpinner } from './wrap-up-spinner.tsx'
 
@@ -40,6 +41,7 @@ export function WrapUp({ id, onClose }: { id: string; onClose: () => void }) {
         </h1>
         <IconButton label="Close" icon={<X size={16} />} onClick={onClose} />
       </header>
+      <NextStart />
       {loading ? (
         <WrapUpSpinner stepText={step} />
       ) : (
@@ -67,6 +69,25 @@ export function WrapUp({ id, onClose }: { id: string; onClose: () => void }) {
           Save & close
         </Button>
       </footer>
+    </div>
+  )
+}
+
+/** The wrap-up stays until another meeting runs: one that is about to, or that could not, says so above it. */
+function NextStart() {
+  const starting = useLive(({ live }) => live?.state.starting)
+  if (!starting) return null
+  const { title, note, error } = starting
+  return (
+    <div
+      role={error ? 'alert' : 'status'}
+      className={classes(
+        'shrink-0 px-4 py-2 text-pretty select-text',
+        error ? 'bg-danger/10 text-danger' : 'bg-ink/6 text-muted',
+      )}
+    >
+      <p className="truncate font-semibold">{error ? "Recording didn't start" : `Starting “${title}”`}</p>
+      <p>{error ?? note ?? 'Getting the recorder ready…'}</p>
     </div>
   )
 }

@@ -46,17 +46,14 @@ describe('a link of the scheme', () => {
         .all()
         .filter((window) => window.isVisible() && window.options.route)
         .map((window) => window.options.route)
-    const click = async () => {
+    const click = async (leadsTo: string[]) => {
       handleDeepLink('ombrel://tray/toggle?x=1000&y=0&w=22&h=24')
-      await new Promise((done) => setTimeout(done))
+      await vi.waitFor(() => expect(shown()).toEqual(leadsTo))
     }
-    await click()
-    expect(shown()).toEqual(['popover'])
-    await click()
-    expect(shown()).toEqual([])
+    await click(['popover'])
+    await click([])
     note({ isStartInFlight: true })
-    await click()
-    expect(shown()).toEqual(['live'])
+    await click(['live'])
   })
 })
 

@@ -27,7 +27,6 @@ import { isNotesPromptDismissed } from './notes-prompt.ts'
 import { readScreenText } from './screen-text.ts'
 import { retitleSnapshot, snapshotPath } from './snapshot-page.ts'
 import { applySpeakerNames, withSpeakerNames } from './speaker-names.ts'
-import { mergeSpeakerSidecar } from './speaker-sidecar.ts'
 import { isEmptyStart, isOrphanedStart, mendRecord } from './stray-starts.ts'
 import { summaryGlance } from './summary-glance.ts'
 import { resolveSummary } from './summary-source.ts'
@@ -145,7 +144,7 @@ export async function getMeeting(id: string): Promise<MeetingRecord | null> {
   const session = item && readSession(folder)
   if (!session) return null
   const transcriptRaw = readText(transcriptPath(folder))
-  const segments = applySpeakerNames(folder, mergeSpeakerSidecar(folder, parseTranscript(transcriptRaw)))
+  const segments = applySpeakerNames(folder, parseTranscript(transcriptRaw))
   const speakers = segments.flatMap(({ speaker }) => speaker || [])
   const health = readMeetingHealth(folder, session)
   const screenText = readScreenText(folder)

@@ -6,7 +6,7 @@ import { dataPath } from '../foundation/data-folder.ts'
 import { vocabularyItems } from '../knowledge/vocabulary.ts'
 import { folderForId } from './meeting-folders.ts'
 import { renameSpeaker } from './rename-speaker.ts'
-import { applyGlobalSpeakerAliases, applySpeakerNames } from './speaker-names.ts'
+import { applySpeakerNames } from './speaker-names.ts'
 
 useFreshHome()
 
@@ -58,7 +58,12 @@ test('a corrected spelling holds everywhere', async () => {
   )
 
   const elsewhere = [said('MARTA'), said('system', 'Marta'), said('mic'), said('constructor')]
-  expect(speakersOf(applyGlobalSpeakerAliases(elsewhere))).toEqual(['Martha', 'Martha', undefined, undefined])
+  expect(speakersOf(applySpeakerNames(folderForId('another'), elsewhere))).toEqual([
+    'Martha',
+    'Martha',
+    undefined,
+    undefined,
+  ])
   await renameSpeaker(ID, 'Martha', 'Martta')
   expect(readObject(ALIASES)).toEqual({ marta: 'Martta', martha: 'Martta' })
 })

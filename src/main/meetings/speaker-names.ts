@@ -7,6 +7,7 @@ import { displaySpeaker } from '../../shared/display-speaker.ts'
 import { dataPath } from '../foundation/data-folder.ts'
 import { type StateFile, stateFile } from '../foundation/state-file.ts'
 import { existingFolder, folderForId } from './meeting-folders.ts'
+import { mergeSpeakerSidecar } from './speaker-sidecar.ts'
 
 /** What a transcript calls somebody whose name it doesn't know. */
 export const GENERIC = /^(?:you|others|speaker|audio|mic|system|room|me|我|对方|其他人)$/i
@@ -32,11 +33,12 @@ export function speakerNames(id: string): Names {
   return namesOf(folderForId(id)).read()
 }
 
-/** Names the speakers of a meeting as the user did; changes the segments themselves. */
-export function applySpeakerNames(folder: string, segments: TranscriptSegment[]): TranscriptSegment[] {
+/** Names the speakers of a meeting as its application showed them and as the user did. The segments may change. */
+export function applySpeakerNames(folder: string, heard: TranscriptSegment[]): TranscriptSegment[] {
   const names = namesOf(folder).read()
+  const segments = mergeSpeakerSidecar(folder, heard)
   for (const segment of segments) segment.speaker = names[displaySpeaker(segment)] || segment.speaker
-  return applyGlobalSpeakerAliases(segments)
+  return spellNamesRight(segments)
 }
 
 /** The people who were expected at a meeting, under the names that its speakers have now. */
@@ -47,7 +49,7 @@ export function withSpeakerNames(folder: string, people: string[]): string[] {
 }
 
 /** Spells names right that were heard wrongly before; changes the segments themselves. */
-export function applyGlobalSpeakerAliases(segments: TranscriptSegment[]): TranscriptSegment[] {
+function spellNamesRight(segments: TranscriptSegment[]): TranscriptSegment[] {
   const spellings = aliases.read()
   for (const segment of segments) {
     const heard = segment.speaker || (GENERIC.test(segment.channel) ? '' : segment.channel)

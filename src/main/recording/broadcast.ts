@@ -39,7 +39,7 @@ function signatureOf({ state, segments }: RecordingUpdate): string {
     segments.at(-1)?.text,
     session?.systemAudioOk,
     session?.micOk,
-    segments.filter((segment) => segment.speaker).length,
+    segments.map(({ speaker }) => speaker),
     session?.silenceWrapAt,
     session?.health,
     starting?.title,

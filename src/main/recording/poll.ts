@@ -5,8 +5,8 @@ import { desktop } from '../../platform/desktop.ts'
 import type { ActiveSession, RecordingUpdate } from '../../shared/contract/recording.ts'
 import { RecentIds } from '../foundation/recent-ids.ts'
 import { runningWork } from '../foundation/running-work.ts'
-import { reopenSessionOnDisk } from '../meetings/meeting-folders.ts'
-import { applyGlobalSpeakerAliases } from '../meetings/speaker-names.ts'
+import { folderForId, reopenSessionOnDisk } from '../meetings/meeting-folders.ts'
+import { applySpeakerNames } from '../meetings/speaker-names.ts'
 import { clearSummaryPending } from '../minutes/pending.ts'
 import { getActiveSessionOrThrow, noteServiceLost } from '../service/active-session.ts'
 import { showLiveWindow } from '../windows/live-window.ts'
@@ -80,7 +80,7 @@ function follow(running: ActiveSession): RecordingUpdate {
   if (currentHealthWatch()?.sessionId !== running.id) noteUnexpectedEnd()
   syncLiveEvents(running.id)
   const session = { ...running, ...microphoneOf(running.id) }
-  const segments = applyGlobalSpeakerAliases(readSegments(session.id))
+  const segments = applySpeakerNames(folderForId(session.id), readSegments(session.id))
   return {
     state: { recording: true, session: { ...session, health: watchHealth(session, segments.length) } },
     segments,

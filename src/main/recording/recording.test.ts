@@ -24,8 +24,9 @@ beforeEach(async () => {
   mkdirSync(inData('data/note-taking'), { recursive: true })
   writeFileSync(inData('desktop-settings.json'), '{"consentAcknowledged": true}')
   daemon = await startDaemon({ conversation: 'none', gatewayUrl: gateway.url })
+  // The first one loads every module, which takes long on a busy machine.
   ombrel = await openOmbrel()
-})
+}, 60_000)
 afterEach(async () => {
   vi.useRealTimers()
   await daemon.stop()
@@ -56,6 +57,7 @@ async function openOmbrel() {
     ...(await import('../foundation/running-work.ts')),
     ...(await import('./live-poll.ts')),
     ...(await import('../meetings/meeting-store.ts')),
+    ...(await import('../meetings/rename-speaker.ts')),
     ...(await import('../knowledge/vocabulary.ts')),
     ...(await import('../windows/live-window.ts')),
     ...(await import('../windows/consent-window.ts')),
@@ -135,6 +137,26 @@ test('a recording is shown from the click on, told to the windows when something
   expect(pending()).toEqual([id])
   await later(20_000)
   expect(ombrel.notices()).toEqual([])
+})
+
+test('the live transcript has the names that the meeting has on its page', async () => {
+  const id = await record()
+  await daemon.say('Good morning.')
+  await daemon.say('Morning, Ines.', 'Tomas Berg')
+  await daemon.say('Shall we begin?', 'mic')
+  await later(1500)
+  const speakers = () =>
+    ombrel
+      .updates()
+      .at(-1)!
+      .segments.map(({ speaker }) => speaker)
+  expect(speakers()).toEqual([undefined, undefined, undefined])
+
+  await ombrel.renameSpeaker(id, 'Others', 'Ines')
+  await ombrel.renameSpeaker(id, 'Tomas Berg', 'Thomas Berg')
+  await later(1500)
+  expect(speakers()).toEqual(['Ines', 'Thomas Berg', undefined])
+  expect(ombrel.updates().at(-1)!.segments).toEqual((await ombrel.getMeeting(id))!.segments)
 })
 
 test('a start waits for the consent notice, and closing the notice calls it off', async () => {
