@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import type { WindowOptions } from '../desktop.ts'
 import { createDesk } from './desk.ts'
+import { displayOf } from './geometry.ts'
 
 const MAIN: WindowOptions = { route: '', width: 1180, height: 875, minWidth: 920, minHeight: 600, show: true }
 const PANEL: WindowOptions = { route: 'popover', width: 360, height: 262, panel: true, level: 'pop-up-menu' }
@@ -81,6 +82,30 @@ test('a window that nobody has placed stands in the middle, and comes back withi
   const workArea = { x: 0, y: 28, width: 1000, height: 700 }
   desk.seat.arrange([{ id: 1, bounds: workArea, workArea, scaleFactor: 1 }])
   expect(main.bounds()).toMatchObject({ x: 100, y: 128, width: 900 })
+})
+
+test.each([
+  [1920, 1080, { x: 294, width: 1180 }],
+  [1440, 900, { x: 0, width: 994 }],
+  [1280, 800, { x: 0, width: 834 }],
+  [1024, 700, { x: 0, width: 578 }],
+  // Side by side they would be of no use.
+  [900, 700, { x: 0, width: 900 }],
+])('on %d × %d a window that nobody has placed makes room for one that was', (width, height, beside) => {
+  const desk = createDesk()
+  const main = desk.windows.create(MAIN)
+  const live = desk.windows.create({ route: 'live', width: 430, height: 644, x: 1002, y: 36 })
+  desk.seat.arrange([displayOf(width, height)])
+  const alone = main.bounds()
+  live.setBounds({ x: width - 438, y: 36 })
+  live.show()
+  expect(main.bounds()).toMatchObject(beside)
+
+  // Whoever moves a window moves that one alone.
+  live.setBounds({ x: 100 })
+  expect(main.bounds()).toMatchObject(beside)
+  live.hide()
+  expect(main.bounds()).toEqual(alone)
 })
 
 test('a link that the browser took along into a reload is offered to the one that comes next', async () => {

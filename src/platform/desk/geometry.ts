@@ -29,6 +29,20 @@ export function centredIn(area: Rectangle, { width, height }: { width: number; h
   return { x, y, width, height }
 }
 
+const GAP = 8
+/** In less room than this a window is of no use. */
+const LEAST_WIDTH = 480
+
+/** The wider side of what a window leaves of an area, or the whole area where neither side is wide enough. */
+export function roomBeside(area: Rectangle, taken: Rectangle): Rectangle {
+  const end = area.x + area.width
+  const start = taken.x + taken.width + GAP
+  const left = { ...area, width: taken.x - GAP - area.x }
+  const right = { ...area, x: start, width: end - start }
+  const wider = left.width >= right.width ? left : right
+  return wider.width >= LEAST_WIDTH ? wider : area
+}
+
 export function nearestDisplay(displays: Display[], point: Point): Display {
   return displays.reduce((nearest, display) =>
     distance(display.bounds, point) < distance(nearest.bounds, point) ? display : nearest,

@@ -10,7 +10,7 @@ import type {
   WindowOptions,
 } from '../desktop.ts'
 import { createEventTable } from '../event-table.ts'
-import { centredIn, fitInto, nearestDisplay } from './geometry.ts'
+import { centredIn, fitInto, nearestDisplay, roomBeside } from './geometry.ts'
 
 type Receive = (channel: string, payload: unknown[]) => void
 
@@ -62,6 +62,8 @@ export function createWindowStack(owner: StackOwner): WindowStack {
   let stack: DeskWindow[] = []
   let focused: DeskWindow | null = null
   let lastId = 0
+  /** Where windows that the core has placed stood when they appeared: who moves one later moves no other. */
+  const places = new WeakMap<DeskWindow, Rectangle>()
 
   const levelOf = (window: DeskWindow) => LEVELS.indexOf(window.options.level ?? 'normal')
 
@@ -95,6 +97,13 @@ export function createWindowStack(owner: StackOwner): WindowStack {
     return nearestDisplay(owner.displays(), bounds).workArea
   }
 
+  /** Windows that nobody has placed keep out from under those that somebody has. */
+  function unplaced(size: Rectangle): Rectangle {
+    const { workArea } = owner.displays()[0]!
+    const taken = stack.flatMap((window) => (window.isVisible() && places.get(window)) || [])
+    return fitInto(taken.reduce(roomBeside, workArea), centredIn(workArea, size))
+  }
+
   function create(options: WindowOptions): DeskWindow {
     const { panel = false, focusable = true, minWidth = 0, minHeight = 0 } = options
     const events = createEventTable<WindowEvents>()
@@ -116,7 +125,7 @@ export function createWindowStack(owner: StackOwner): WindowStack {
     function bounds(): Rectangle {
       const workArea = isCentred ? owner.displays()[0]!.workArea : workAreaAround(placed)
       if (isZoomed) return { ...workArea }
-      const wanted = isCentred ? centredIn(workArea, placed) : { ...placed }
+      const wanted = isCentred ? unplaced(placed) : { ...placed }
       const fitting = fitInto(workArea, wanted)
       // Panels keep the height of what they show, and their place where the display has room beside them.
       if (panel) {
@@ -133,6 +142,7 @@ export function createWindowStack(owner: StackOwner): WindowStack {
       raise(window)
       if (isVisible) return
       isVisible = true
+      if (!panel && !isCentred) places.set(window, bounds())
       events.emit('show')
     }
 
@@ -270,6 +280,7 @@ export function createWindowStack(owner: StackOwner): WindowStack {
         const before = window.bounds()
         const { x, y } = fitInto(workAreaAround(before), before)
         if (x !== before.x || y !== before.y) window.setBounds({ x, y })
+        if (places.has(window)) places.set(window, window.bounds())
       }
       owner.changed()
     },
