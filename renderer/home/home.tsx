@@ -5,6 +5,7 @@ import { useApp } from '../app/store.ts'
 import { ombrel } from '../ombrel.ts'
 import { StickyPad } from '../todos/sticky-pad.tsx'
 import { KeyCap } from '../ui/key-cap.tsx'
+import { shortcutHint } from '../ui/shortcut.ts'
 import { Commitments } from './commitments-list.tsx'
 import { DictationCard } from './dictation-card.tsx'
 import { FirstSteps } from './first-steps.tsx'
@@ -83,7 +84,7 @@ function ActionCards() {
       {OFFERED.shortcuts && (
         <p className="mt-3.5 text-center text-sm text-faint">
           Two keys to remember: <KeyCap>Ctrl</KeyCap> to speak (+Shift translate · +Space ask) ·{' '}
-          <KeyCap>⌘⇧Space</KeyCap> for everything else.
+          <KeyCap>{shortcutHint('CommandOrControl+Shift+Space')}</KeyCap> for everything else.
         </p>
       )}
     </div>

@@ -9,6 +9,7 @@ import { ombrel } from '../ombrel.ts'
 import { Button } from '../ui/button.tsx'
 import { Chip } from '../ui/chip.tsx'
 import { EmptyState } from '../ui/empty-state.tsx'
+import { shortcut } from '../ui/shortcut.ts'
 import { Skeleton } from '../ui/skeleton.tsx'
 import { Section } from '../ui/titled-section.tsx'
 import { useKnown } from './known.ts'
@@ -54,7 +55,7 @@ function MeetingList({ meetings }: { meetings: MeetingListItem[] }) {
           <>
             <Button onClick={() => setSetupOpen(true)}>Start meeting notes</Button>
             <p className="mt-3 text-sm text-muted">
-              Or press Ctrl+M anytime — Ombrel also offers to start when a call begins.
+              Or press {shortcut('Control+M')} anytime — Ombrel also offers to start when a call begins.
             </p>
           </>
         }

@@ -3,6 +3,7 @@ import { useState } from 'react'
 import { ombrel } from '../ombrel.ts'
 import { Button } from '../ui/button.tsx'
 import { KeyCap } from '../ui/key-cap.tsx'
+import { shortcutHint } from '../ui/shortcut.ts'
 import { ActionCard } from './action-card.tsx'
 
 export function SnapCard() {
@@ -25,7 +26,7 @@ export function SnapCard() {
         <Button disabled={isSnapping} onClick={snap}>
           Take a snap
         </Button>
-        <KeyCap>Ctrl S</KeyCap>
+        <KeyCap>{shortcutHint('Control+S')}</KeyCap>
       </div>
     </ActionCard>
   )

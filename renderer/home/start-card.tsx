@@ -11,6 +11,7 @@ import { useStop } from '../app/use-stop.ts'
 import { ombrel } from '../ombrel.ts'
 import { Button } from '../ui/button.tsx'
 import { KeyCap } from '../ui/key-cap.tsx'
+import { shortcutHint } from '../ui/shortcut.ts'
 import { ActionCard } from './action-card.tsx'
 import { learn, useKnown } from './known.ts'
 import { todaysEvents } from './todays-events.ts'
@@ -76,7 +77,7 @@ function Ready() {
           >
             Start meeting notes
           </Button>
-          <KeyCap>Ctrl M</KeyCap>
+          <KeyCap>{shortcutHint('Control+M')}</KeyCap>
         </div>
         {!isReachable && <p className="mt-2 text-sm text-muted">Backend offline — reconnecting…</p>}
       </div>

@@ -5,6 +5,7 @@ import { useStop } from '../app/use-stop.ts'
 import { Button } from '../ui/button.tsx'
 import { IconButton } from '../ui/icon-button.tsx'
 import { KeyCap } from '../ui/key-cap.tsx'
+import { shortcutHint } from '../ui/shortcut.ts'
 import { RecordingPill } from './recording-pill.tsx'
 
 /** Starts a recording, or shows the one that runs. */
@@ -38,7 +39,7 @@ function Start() {
   return (
     <>
       <span className="flex max-sm:hidden">
-        <KeyCap>Ctrl M</KeyCap>
+        <KeyCap>{shortcutHint('Control+M')}</KeyCap>
       </span>
       <Button
         variant="primary"

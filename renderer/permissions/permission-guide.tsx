@@ -2,6 +2,7 @@
 // of its settings in which the permission is given.
 
 import type { ReactNode } from 'react'
+import { shortcut } from '../ui/shortcut.ts'
 import { LiveWindowMock } from './live-window-mock.tsx'
 import { MacDialog, MacList } from './mac-mocks.tsx'
 import { isRefused, type PermSummary } from './perm-summary.ts'
@@ -19,7 +20,7 @@ export function PermissionGuide({ summary }: { summary: PermSummary | null }) {
         <Shell
           cap="What happens next"
           title="Nothing, until a call starts."
-          line="Then a small card offers to take notes. Ctrl+M records anything else."
+          line={`Then a small card offers to take notes. ${shortcut('Control+M')} records anything else.`}
         >
           <LiveWindowMock />
         </Shell>

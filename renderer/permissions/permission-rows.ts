@@ -1,6 +1,7 @@
 // What the panel says about each permission. The onboarding explains itself beside the panel, so there it is short.
 
 import type { PermissionPane } from '../../src/shared/contract/system.ts'
+import { shortcut } from '../ui/shortcut.ts'
 import { hasTapMode, hearsCalls, isRefused, type Permissions } from './perm-summary.ts'
 
 export type RequestKind = 'mic' | 'audio' | 'screen' | 'ax' | 'input' | 'automation'
@@ -76,7 +77,7 @@ export function permissionRows(perm: Permissions, situation: Situation): Permiss
       kind: 'screen',
       title: say('Hear the other side of calls', 'The other side of the call'),
       subtitle: say(
-        "Screen Recording — how Ombrel hears the other side of a call on this macOS, reads shared slides as text (Apple's on-device recognition, image discarded) and takes Ctrl+S snaps. No video is ever recorded.",
+        `Screen Recording — how Ombrel hears the other side of a call on this macOS, reads shared slides as text (Apple's on-device recognition, image discarded) and takes ${shortcut('Control+S')} snaps. No video is ever recorded.`,
         'Screen Recording · image stays local',
       ),
       granted: hearsCalls(perm),
@@ -127,7 +128,7 @@ export function permissionRows(perm: Permissions, situation: Situation): Permiss
       optional: true,
       title: say('Read the shared screen', 'The shared screen'),
       subtitle: say(
-        "Screen Recording — read shared slides with Apple's on-device text recognition (the image is discarded on this Mac; only the text joins the notes) and take Ctrl+S snaps. No video is ever recorded.",
+        `Screen Recording — read shared slides with Apple's on-device text recognition (the image is discarded on this Mac; only the text joins the notes) and take ${shortcut('Control+S')} snaps. No video is ever recorded.`,
         'Screen Recording · local',
       ),
       granted: perm.screen === 'granted',

@@ -7,9 +7,10 @@ import { BotAvatar } from '../avatar/bot-avatar.tsx'
 import { ombrel } from '../ombrel.ts'
 import { Button } from '../ui/button.tsx'
 import { IconButton } from '../ui/icon-button.tsx'
+import { shortcut } from '../ui/shortcut.ts'
 
 const SOURCE_LABEL: Record<RecordingSource, string> = {
-  shortcut: 'Started with ⌃M',
+  shortcut: `Started with ${shortcut('Control+M')}`,
   popover: 'Started from the menu bar',
   setup: 'Started from Setup',
   banner: 'Started from the call banner',

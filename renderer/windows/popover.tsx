@@ -18,6 +18,7 @@ import { ombrel } from '../ombrel.ts'
 import { IconButton } from '../ui/icon-button.tsx'
 import { KeyCap } from '../ui/key-cap.tsx'
 import { NativeSelect } from '../ui/native-select.tsx'
+import { shortcutHint } from '../ui/shortcut.ts'
 import { MeetingLanguagePicker } from './meeting-language-picker.tsx'
 import { PopoverSignedOut } from './popover-signed-out.tsx'
 import { hide, probeAuth, readLanguageSettings, setLanguage, start, usePopover } from './popover-state.ts'
@@ -146,7 +147,7 @@ function StartButton() {
     >
       <Play size={14} fill="currentColor" aria-hidden />
       <span className="flex-1 text-left">{starting ? 'Starting…' : 'Start meeting notes'}</span>
-      <span className="text-sm font-normal opacity-90">Ctrl M</span>
+      <span className="text-sm font-normal opacity-90">{shortcutHint('Control+M')}</span>
     </button>
   )
 }

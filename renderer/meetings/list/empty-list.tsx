@@ -3,6 +3,7 @@
 import { useApp } from '../../app/store.ts'
 import { Button } from '../../ui/button.tsx'
 import { EmptyState } from '../../ui/empty-state.tsx'
+import { shortcut } from '../../ui/shortcut.ts'
 import { Skeleton } from '../../ui/skeleton.tsx'
 import { loadMeetings } from './known-meetings.ts'
 
@@ -16,8 +17,8 @@ export function NoMeetings() {
         <>
           <Button onClick={() => setSetupOpen(true)}>Start meeting notes</Button>
           <p className="mt-4 max-w-95 text-balance text-muted">
-            Or press Ctrl+M anytime — and when you join a call in Zoom, Meet, or Teams, Ombrel offers to start
-            for you.
+            Or press {shortcut('Control+M')} anytime — and when you join a call in Zoom, Meet, or Teams,
+            Ombrel offers to start for you.
           </p>
         </>
       }

@@ -2,6 +2,7 @@ import { useEffect, useMemo, useState } from 'react'
 import type { MeetingRecord } from '../../../../src/shared/contract/meetings.ts'
 import { BotAvatar } from '../../../avatar/bot-avatar.tsx'
 import { KeyCap } from '../../../ui/key-cap.tsx'
+import { shortcutHint } from '../../../ui/shortcut.ts'
 import { useFocusBack } from '../../../ui/use-focus-back.ts'
 import { askContext } from './ask-context.ts'
 import { AssistPanel } from './ask-panel.tsx'
@@ -46,7 +47,7 @@ export function AskCard({ meeting }: { meeting: MeetingRecord }) {
           She was there — summaries, follow-ups, action items
         </span>
       </span>
-      <KeyCap>⌘J</KeyCap>
+      <KeyCap>{shortcutHint('CommandOrControl+J')}</KeyCap>
     </button>
   )
 }

@@ -1,9 +1,7 @@
+import { shortcutLabel } from '../../../shared/shortcut-label.ts'
 import { readKeys } from '../shortcut-keys.ts'
 
 const isMac = navigator.platform.startsWith('Mac')
-const SYMBOLS = isMac
-  ? { control: '⌃', alt: '⌥', shift: '⇧', command: '⌘' }
-  : { control: 'Ctrl+', alt: 'Alt+', shift: 'Shift+', command: 'Super+' }
 
 /** The registered shortcut that this key press means. */
 export function findShortcut(event: KeyboardEvent, shortcuts: string[]): string | undefined {
@@ -20,9 +18,7 @@ export function findShortcut(event: KeyboardEvent, shortcuts: string[]): string 
   })
 }
 
-/** A shortcut as this machine writes it. */
+/** As this machine writes it. */
 export function keyLabel(shortcut: string): string {
-  const keys = readKeys(shortcut, isMac)!
-  const modifiers = (['control', 'alt', 'shift', 'command'] as const).filter((modifier) => keys[modifier])
-  return modifiers.map((modifier) => SYMBOLS[modifier]).join('') + shortcut.split('+').at(-1)
+  return shortcutLabel(shortcut, isMac)
 }
