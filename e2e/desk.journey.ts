@@ -260,6 +260,21 @@ test('files are chosen with the keyboard, and a file from outside arrives as a c
   expect(readFileSync(copy!, 'utf8')).toBe('hello')
 })
 
+test('a file is saved in the folder that is named, and nowhere while there is none', async () => {
+  const saved = desk.dialogs.saveFile({ name: 'minutes.md' })
+  const path = page.getByLabel('Folder', { exact: true })
+  const save = page.getByRole('button', { name: 'Save', exact: true })
+  await page.waitForFunction('document.querySelector(".path").value')
+  await path.fill(join(folder, 'missing'))
+  await save.click()
+  await page.getByText('There is no folder').waitFor()
+  await path.fill(join(folder, 'files'))
+  await save.click()
+  await page.getByRole('option', { name: 'Offers' }).waitFor()
+  await save.click()
+  expect(await saved).toBe(join(folder, 'files', 'minutes.md'))
+})
+
 test('what is too large for the core is refused, and the page stays with all that was typed', async () => {
   desk.requests.handle('recording:saveNoteImage', (_page, [, picture]) => String(picture).length)
   await shown.locator('#field').fill('typed before')

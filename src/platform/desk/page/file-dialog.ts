@@ -130,6 +130,8 @@ export function createFileDialog(
 
   function finish(): void {
     if (!folder || choose.disabled) return
+    // Nothing goes to another folder than the one that is named, even when its name was only typed.
+    if (path.value !== folder.path) return void show(openFolder(path.value))
     const chosen = list.chosen()
     const fitting = chosen.filter((entry) => entry.isFolder === wantsFolders)
     if (isSaving) answer(pathIn(folder, fileName()))
