@@ -139,6 +139,7 @@ export function createBridge(transport: Transport) {
       add: request('todos:add'),
       setDone: (id: string, done: boolean) => ask('todos:setDone', { id, done }),
       delete: request('todos:delete'),
+      restore: request('todos:restore'),
       update: (id: string, text: string) => ask('todos:update', { id, text }),
       setDue: (id: string, date: string | null) => ask('todos:setDue', { id, date }),
       remind: request('todos:remind'),

@@ -80,7 +80,7 @@ test('minutes are corrected, written again, put into to-dos, copied, saved and a
   await minutes.getByText('Signed on Friday.').waitFor()
   await gateway.say(JSON.stringify({ ...POLISHED, summary: 'Written again.' }), MINUTES)
   await main.getByRole('button', { name: 'Regenerate' }).click()
-  await main.getByRole('button', { name: 'Replace summary?' }).click()
+  await main.getByRole('button', { name: 'Replace', exact: true }).click()
   await minutes.getByText('Written again.').waitFor()
 
   await main.getByRole('button', { name: '+ To-do' }).click()

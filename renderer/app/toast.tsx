@@ -1,6 +1,6 @@
 // Short confirmations and failures at the bottom of the main window. Pages of other windows show none.
 
-import { useEffect, useState } from 'react'
+import { useCallback, useEffect, useState } from 'react'
 import { ToastPill } from '../ui/toast-pill.tsx'
 
 const ACTION_TOAST_EVENT = 'ombrel-action-toast'
@@ -46,5 +46,36 @@ export function ActionToast() {
     return () => clearTimeout(timer)
   }, [toast])
 
-  return toast && <ToastPill text={toast.text} isError={toast.tone === 'error'} action={toast.action} />
+  // Gone before it acts, because what it does may raise the next one.
+  const answer = useCallback(({ action }: ActionToastDetail) => {
+    setToast(null)
+    action?.run()
+  }, [])
+
+  useEffect(() => {
+    if (toast?.action?.label !== 'Undo') return
+    const undo = (event: KeyboardEvent) => {
+      if (!isUndoKey(event)) return
+      event.preventDefault()
+      answer(toast)
+    }
+    window.addEventListener('keydown', undo)
+    return () => window.removeEventListener('keydown', undo)
+  }, [toast, answer])
+
+  if (!toast) return null
+  const { text, tone, action } = toast
+  return (
+    <ToastPill
+      text={text}
+      isError={tone === 'error'}
+      action={action && { label: action.label, run: () => answer(toast) }}
+    />
+  )
+}
+
+/** Where one writes, it undoes the writing. */
+function isUndoKey({ key, metaKey, ctrlKey, shiftKey, target }: KeyboardEvent): boolean {
+  const isUndo = key.toLowerCase() === 'z' && (metaKey || ctrlKey) && !shiftKey
+  return isUndo && !(target as Element).closest('input, textarea')
 }

@@ -1,11 +1,10 @@
 import { Bell, Calendar, CalendarClock, Check, X } from 'lucide-react'
-import { useState } from 'react'
+import { useId, useState } from 'react'
 import type { Todo } from '../../src/shared/contract/tasks.ts'
 import { hasLanded } from '../../src/shared/contract/to-come.ts'
 import { Chip } from '../ui/chip.tsx'
 import { classes } from '../ui/classes.ts'
 import { IconButton } from '../ui/icon-button.tsx'
-import { useFocusBack } from '../ui/use-focus-back.ts'
 import { NoteBox } from './note-box.tsx'
 import { noteDue, stickyDate } from './note-labels.ts'
 import { editNote, moveNoteToToday, remindOfNote, removeNote, toggleNote } from './pad.ts'
@@ -17,6 +16,7 @@ export function Note({ todo, now, isBrief }: { todo: Todo; now: Date; isBrief?: 
   const due = noteDue(todo, now)
   const isDone = todo.doneAt !== undefined
   const isPast = !isDone && due !== null && due.days < 0
+  const textId = useId()
   return (
     <article
       className={classes(
@@ -35,7 +35,7 @@ export function Note({ todo, now, isBrief }: { todo: Todo; now: Date; isBrief?: 
           {due.text}
         </Chip>
       )}
-      <NoteText todo={todo} isBrief={isBrief} />
+      <NoteText id={textId} todo={todo} isBrief={isBrief} />
       <footer className="mt-auto flex h-8 w-full items-end justify-between text-xs text-muted">
         <span title={todo.origin} className="min-w-0 truncate group-focus-within:hidden group-hover:hidden">
           {todo.origin
@@ -49,6 +49,7 @@ export function Note({ todo, now, isBrief }: { todo: Todo; now: Date; isBrief?: 
             <IconButton
               size="sm"
               label="Move to today"
+              aria-describedby={textId}
               icon={<CalendarClock size={14} />}
               onClick={() => moveNoteToToday(todo)}
             />
@@ -57,6 +58,7 @@ export function Note({ todo, now, isBrief }: { todo: Todo; now: Date; isBrief?: 
             <IconButton
               size="sm"
               label={`Remind me at ${todo.dueTime} (moves it off the pad)`}
+              aria-describedby={textId}
               icon={<Bell size={14} />}
               onClick={() => remindOfNote(todo)}
             />
@@ -64,27 +66,39 @@ export function Note({ todo, now, isBrief }: { todo: Todo; now: Date; isBrief?: 
           <IconButton
             size="sm"
             label={isDone ? 'Not done after all' : 'Done'}
+            aria-describedby={textId}
             icon={<Check size={14} />}
             onClick={() => toggleNote(todo)}
           />
-          <IconButton size="sm" label="Remove" icon={<X size={14} />} onClick={() => removeNote(todo)} />
+          <IconButton
+            size="sm"
+            label="Remove"
+            aria-describedby={textId}
+            icon={<X size={14} />}
+            onClick={() => void removeNote(todo)}
+          />
         </span>
       </footer>
     </article>
   )
 }
 
-function NoteText({ todo, isBrief }: { todo: Todo; isBrief?: boolean }) {
+function NoteText({ id, todo, isBrief }: { id: string; todo: Todo; isBrief?: boolean }) {
   /** null while nobody edits it. */
   const [typed, setTyped] = useState<string | null>(null)
-  const opener = useFocusBack<HTMLButtonElement>(typed !== null)
   const look = 'w-full text-left whitespace-pre-wrap wrap-anywhere text-ink'
 
-  if (todo.doneAt) return <p className={`${look} line-through`}>{todo.text}</p>
+  if (todo.doneAt) {
+    return (
+      <p id={id} className={`${look} line-through`}>
+        {todo.text}
+      </p>
+    )
+  }
   if (typed === null) {
     return (
       <button
-        ref={opener}
+        id={id}
         type="button"
         title="Click to edit"
         onClick={() => setTyped(todo.text)}

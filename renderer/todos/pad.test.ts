@@ -50,6 +50,21 @@ test('a removed note comes back at the end until the core tells its order', asyn
   await vi.waitFor(() => expect(todos()).toEqual([rent, flight]))
 })
 
+test('a note that was removed can be brought back as the core had it', async () => {
+  const kept = { ...flight, undated: true as const }
+  core.answers['todos:delete'] = () => kept
+  const restored = vi.fn()
+  await pad.removeNote(flight)
+  expect(todos()).toEqual([rent])
+  expect(core.said).toEqual(['Note removed'])
+
+  core.toasts[0]!.action!.run()
+  await vi.waitFor(() => expect(core.toasts[1]).toMatchObject({ tone: 'error', action: { label: 'Undo' } }))
+  core.answers['todos:restore'] = restored
+  core.toasts[1]!.action!.run()
+  expect(restored).toHaveBeenCalledWith(kept)
+})
+
 test('blank and unchanged edits send nothing', () => {
   pad.editNote(rent, '  ')
   pad.editNote(rent, ' Pay the rent ')

@@ -53,8 +53,22 @@ export function remindOfNote(todo: Todo): void {
   change(todo, null, ombrel.todos.remind(todo.id))
 }
 
-export function removeNote(todo: Todo): void {
-  change(todo, null, ombrel.todos.delete(todo.id))
+export async function removeNote(todo: Todo): Promise<void> {
+  const removal = ombrel.todos.delete(todo.id)
+  change(todo, null, removal)
+  const removed = await removal.catch(() => null)
+  if (removed) showActionToast('Note removed', 'success', undoing(removed))
+}
+
+const undoing = (removed: Todo) => ({ label: 'Undo', run: () => void restoreNote(removed) })
+
+async function restoreNote(removed: Todo): Promise<void> {
+  try {
+    await ombrel.todos.restore(removed)
+  } catch (error) {
+    const sentence = friendlyError(error, "Couldn't bring that note back — try again.")
+    showActionToast(sentence, 'error', undoing(removed))
+  }
 }
 
 function change(todo: Todo, changed: Todo | null, request: Promise<unknown>) {

@@ -3,7 +3,6 @@ import { useEffect, useState } from 'react'
 import type { Todo } from '../../src/shared/contract/tasks.ts'
 import { useApp } from '../app/store.ts'
 import { Section } from '../ui/titled-section.tsx'
-import { useFocusBack } from '../ui/use-focus-back.ts'
 import { useNow } from '../ui/use-now.ts'
 import { NOTE_PAPER, Note } from './note.tsx'
 import { NoteBox } from './note-box.tsx'
@@ -71,7 +70,6 @@ function NewNote({ isFirst }: { isFirst: boolean }) {
   const [text, setText] = useState<string | null>(null)
   /** What the core did not take. It stays in the card, which would otherwise send it whenever it is left. */
   const [refused, setRefused] = useState('')
-  const opener = useFocusBack<HTMLButtonElement>(text !== null)
 
   async function save() {
     setText(null)
@@ -85,7 +83,6 @@ function NewNote({ isFirst }: { isFirst: boolean }) {
   if (text === null) {
     return (
       <button
-        ref={opener}
         type="button"
         title="Add a sticky note"
         onClick={() => setText('')}

@@ -19,6 +19,8 @@ interface KnownMeetings {
   askedToDelete: string | null
   /** The meeting that is being deleted. */
   deleting: string | null
+  /** Where one goes on after a look at a meeting: at its row, or at the next one when it was deleted. */
+  returnTo: string | null
 }
 
 export const useMeetings = create<KnownMeetings>(() => ({
@@ -26,6 +28,7 @@ export const useMeetings = create<KnownMeetings>(() => ({
   hasFailed: false,
   askedToDelete: null,
   deleting: null,
+  returnTo: null,
 }))
 
 /** Keeps the list up to date while it is shown; answers the function that ends it. */
@@ -57,9 +60,13 @@ export async function removeMeeting(id: string): Promise<void> {
   await ombrel.meetings.delete(id)
   forgetMeeting(id)
   forgetEdits(id)
-  useMeetings.setState(({ meetings }) => ({
-    meetings: meetings?.filter((meeting) => meeting.id !== id) ?? null,
-  }))
+  useMeetings.setState(({ meetings, returnTo }) => {
+    const at = meetings?.findIndex((meeting) => meeting.id === id) ?? -1
+    if (!meetings || at < 0) return {}
+    const others = meetings.toSpliced(at, 1)
+    const next = others[at] ?? others.at(-1)
+    return { meetings: others, returnTo: returnTo === id ? (next?.id ?? null) : returnTo }
+  })
   showActionToast('Meeting deleted')
 }
 

@@ -1,5 +1,5 @@
 import { ChevronRight, Trash2 } from 'lucide-react'
-import { type MouseEvent, memo, useEffect, useRef } from 'react'
+import { type MouseEvent, memo, useEffect, useId, useLayoutEffect, useRef } from 'react'
 import type { MeetingListItem } from '../../../src/shared/contract/meetings.ts'
 import { counted } from '../../../src/shared/counts.ts'
 import { shortDate } from '../../../src/shared/day-labels.ts'
@@ -10,7 +10,7 @@ import { Button } from '../../ui/button.tsx'
 import { Chip } from '../../ui/chip.tsx'
 import { classes } from '../../ui/classes.ts'
 import { IconButton } from '../../ui/icon-button.tsx'
-import { useFocusBack } from '../../ui/use-focus-back.ts'
+import { takeFocus } from '../../ui/keep-focus.ts'
 import { SHARING } from '../page/sharing.ts'
 import { deleteMeeting, useMeetings } from './known-meetings.ts'
 import { badges, meetingDuration, notSharedYet } from './row-facts.ts'
@@ -24,8 +24,14 @@ interface MeetingRowProps {
 
 export const MeetingRow = memo(function MeetingRow({ meeting, snippet, onOpen }: MeetingRowProps) {
   const isAskedToDelete = useMeetings((known) => known.askedToDelete === meeting.id)
-  const opener = useFocusBack<HTMLButtonElement>(isAskedToDelete)
-  if (isAskedToDelete) return <DeleteQuestion id={meeting.id} />
+  const opener = useRef<HTMLButtonElement>(null)
+  const titleId = useId()
+  useLayoutEffect(() => {
+    if (useMeetings.getState().returnTo !== meeting.id) return
+    useMeetings.setState({ returnTo: null })
+    if (opener.current) takeFocus(opener.current)
+  }, [meeting.id])
+  if (isAskedToDelete) return <DeleteQuestion {...meeting} />
 
   const detail = snippet ?? meeting.preview ?? meeting.participants.join(', ')
   const { language } = meeting
@@ -39,6 +45,8 @@ export const MeetingRow = memo(function MeetingRow({ meeting, snippet, onOpen }:
       <div className="min-w-0 flex-1">
         <div className="flex items-center gap-x-2 gap-y-1 max-sm:flex-wrap">
           <button
+            ref={opener}
+            id={titleId}
             type="button"
             className="min-w-0 truncate text-left font-medium text-ink outline-none after:absolute after:inset-0 after:rounded-md focus-visible:after:outline-2 focus-visible:after:-outline-offset-2 focus-visible:after:outline-ink/55"
           >
@@ -61,8 +69,8 @@ export const MeetingRow = memo(function MeetingRow({ meeting, snippet, onOpen }:
       </span>
       <span className="flex shrink-0 items-center gap-1">
         <IconButton
-          ref={opener}
           label="Delete meeting"
+          aria-describedby={titleId}
           size="sm"
           icon={<Trash2 size={14} />}
           onClick={alone(() => useMeetings.setState({ askedToDelete: meeting.id }))}
@@ -107,17 +115,24 @@ function alone(act: () => void) {
   }
 }
 
-function DeleteQuestion({ id }: { id: string }) {
+function DeleteQuestion({ id, title }: MeetingListItem) {
   const isDeletingAny = useMeetings((known) => known.deleting !== null)
   const isDeleting = useMeetings((known) => known.deleting === id)
   const cancel = useRef<HTMLButtonElement>(null)
+  const titleId = useId()
   useEffect(() => cancel.current?.focus(), [])
   return (
-    <li className="flex min-h-13 flex-wrap items-center gap-x-4 gap-y-2 rounded-md bg-danger/6 px-3 py-1.5">
-      <p className="min-w-0 flex-1 text-muted">
-        <strong className="font-medium text-ink">Delete this meeting?</strong> This removes its recording
-        notes and transcript.
-      </p>
+    // The end of the row stays free: there was the bin, and a double click on it must not meet an answer.
+    <li className="flex min-h-13 flex-wrap items-center gap-x-4 gap-y-2 rounded-md bg-danger/6 py-1.5 pr-17 pl-3">
+      <div className="min-w-60 flex-1">
+        <p id={titleId} className="truncate text-muted">
+          {title}
+        </p>
+        <p className="text-muted">
+          <strong className="font-medium text-ink">Delete this meeting?</strong> This removes its recording
+          notes and transcript.
+        </p>
+      </div>
       <div className="flex gap-2">
         <Button
           ref={cancel}
@@ -127,7 +142,12 @@ function DeleteQuestion({ id }: { id: string }) {
         >
           Cancel
         </Button>
-        <Button variant="danger" disabled={isDeletingAny} onClick={() => void deleteMeeting(id)}>
+        <Button
+          variant="danger"
+          aria-describedby={titleId}
+          disabled={isDeletingAny}
+          onClick={() => void deleteMeeting(id)}
+        >
           {isDeleting ? 'Deleting…' : 'Delete'}
         </Button>
       </div>

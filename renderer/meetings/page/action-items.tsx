@@ -1,4 +1,5 @@
 import { Check } from 'lucide-react'
+import { useId } from 'react'
 import { itemKey } from '../../../src/shared/action-key.ts'
 import { stripAnchors } from '../../../src/shared/summary-anchors.ts'
 import { Button } from '../../ui/button.tsx'
@@ -80,6 +81,7 @@ function AddAll({ candidates, done }: ActionItemsProps) {
 function ActionRow({ text, isDone }: { text: string; isDone: boolean }) {
   const key = itemKey(text)
   const isTodo = usePage((page) => isPicked(page, key))
+  const textId = useId()
   return (
     <li className="flex items-start gap-3 border-t border-line py-2 first:border-t-0">
       <span aria-hidden className="mt-0.5 grid size-4.5 shrink-0 place-items-center">
@@ -92,6 +94,7 @@ function ActionRow({ text, isDone }: { text: string; isDone: boolean }) {
         )}
       </span>
       <span
+        id={textId}
         title={stripAnchors(text)}
         className={classes(
           'line-clamp-2 min-w-0 flex-1 text-read wrap-anywhere select-text',
@@ -105,6 +108,7 @@ function ActionRow({ text, isDone }: { text: string; isDone: boolean }) {
           variant="quiet"
           size="sm"
           title="Mark as not done"
+          aria-describedby={textId}
           onClick={() => void reopen(key)}
           className="-mr-1.5"
         >
@@ -115,6 +119,7 @@ function ActionRow({ text, isDone }: { text: string; isDone: boolean }) {
           variant="quiet"
           size="sm"
           title={isTodo ? 'Take it out of To-dos' : 'Add to To-dos'}
+          aria-describedby={textId}
           onClick={() => void togglePick(key)}
           className={classes('-mr-1.5', isTodo && 'enabled:text-accent')}
         >

@@ -1,4 +1,4 @@
-import { Check, Download, FileText, RefreshCw, Share2 } from 'lucide-react'
+import { Check, Download, FileText, Share2 } from 'lucide-react'
 import { useState } from 'react'
 import { hasScreen } from '../../app/built-screens.ts'
 import { showActionToast } from '../../app/toast.tsx'
@@ -10,19 +10,23 @@ import { meetingActionCandidates } from './action-candidates.ts'
 import { DeleteButton } from './delete-button.tsx'
 import { HandoffMenu } from './hand-off/handoff-menu.tsx'
 import { minutesFilename, minutesMarkdown } from './minutes-markdown.ts'
-import { canRegenerate, pressRegenerate } from './minutes-runs.ts'
 import { usePage } from './page-state.ts'
 import { doneItems } from './picks.ts'
+import { RegenerateButton } from './regenerate-button.tsx'
 import { SHARING, useSharing } from './sharing.ts'
 
 /** What can be done with the meeting as a whole. */
 export function ActionsBar() {
-  const [isAskingToDelete, setAskingToDelete] = useState(false)
+  const [question, setQuestion] = useState<'delete' | 'replace' | null>(null)
+  const asking = (about: 'delete' | 'replace') => ({
+    isAsking: question === about,
+    setAsking: (isAsking: boolean) => setQuestion(isAsking ? about : null),
+  })
   const canHandOff = hasScreen('chat')
   return (
     <div className="shrink-0">
       <div className="flex items-center gap-0.5">
-        <DeleteButton isAsking={isAskingToDelete} setAsking={setAskingToDelete} />
+        <DeleteButton {...asking('delete')} />
         <CopyMinutesButton />
         <IconButton
           label="Save minutes as Markdown"
@@ -33,8 +37,8 @@ export function ActionsBar() {
         <span className="mx-2 h-4 w-px bg-line" />
         <div className="flex items-center gap-2">
           {SHARING.Dialog && <ShareButton />}
-          <RegenerateButton />
-          {canHandOff && <HandoffMenu onOpen={() => setAskingToDelete(false)} />}
+          <RegenerateButton {...asking('replace')} />
+          {canHandOff && <HandoffMenu onOpen={() => setQuestion(null)} />}
         </div>
       </div>
       {canHandOff && (
@@ -93,22 +97,6 @@ function ShareButton() {
       onClick={() => useSharing.setState({ isDialogOpen: true })}
     >
       {share ? `Shared (${share.recipients.length})` : 'Share'}
-    </Button>
-  )
-}
-
-function RegenerateButton() {
-  const isArmed = usePage((page) => page.isReplaceArmed)
-  const mayRegenerate = usePage(canRegenerate)
-  return (
-    <Button
-      variant={isArmed ? 'danger' : 'secondary'}
-      icon={<RefreshCw size={14} />}
-      disabled={!mayRegenerate}
-      title={isArmed ? 'The current summary is replaced' : 'Regenerate the summary from the transcript'}
-      onClick={pressRegenerate}
-    >
-      {isArmed ? 'Replace summary?' : 'Regenerate'}
     </Button>
   )
 }

@@ -7,10 +7,10 @@ export function keepPlace(scroller: HTMLElement): () => void {
   let placeInPage = 0
 
   function look() {
-    const { activeElement } = document
-    const place = (activeElement?.getBoundingClientRect().top ?? 0) + scroller.scrollTop
-    if (activeElement === editor && scroller.scrollTop === 0) scroller.scrollTop = place - placeInPage
-    editor = activeElement
+    const written = document.activeElement?.closest('input, textarea') ?? null
+    const place = (written?.getBoundingClientRect().top ?? 0) + scroller.scrollTop
+    if (written === editor && scroller.scrollTop === 0) scroller.scrollTop = place - placeInPage
+    editor = written
     placeInPage = place
   }
 

@@ -4,6 +4,7 @@ import type { MeetingRecord } from '../../../src/shared/contract/meetings.ts'
 import { shortDate } from '../../../src/shared/day-labels.ts'
 import { useApp } from '../../app/store.ts'
 import { Button } from '../../ui/button.tsx'
+import { takeFocus } from '../../ui/keep-focus.ts'
 import { ToastPill } from '../../ui/toast-pill.tsx'
 import { meetingActionCandidates } from './action-candidates.ts'
 import { ActionItems } from './action-items.tsx'
@@ -57,13 +58,15 @@ function Meeting({ meeting }: { meeting: MeetingRecord }) {
   const candidates = useMemo(() => meetingActionCandidates(meeting), [meeting])
   const done = useMemo(() => doneItems({ checkedItems, picks }), [checkedItems, picks])
   useEffect(() => keepPlace(scroller.current!), [])
+  // One opens a meeting to read it: the arrow keys then scroll.
+  useLayoutEffect(() => takeFocus(scroller.current!), [])
   return (
     <div className="flex h-full flex-col">
       <header className={`${FADE_BELOW} flex items-start justify-between gap-4 py-2 pr-4 pl-3`}>
         <Crumb meeting={meeting} />
         <ActionsBar />
       </header>
-      <div ref={scroller} className="min-h-0 flex-1 overflow-y-auto">
+      <div ref={scroller} tabIndex={-1} className="min-h-0 flex-1 overflow-y-auto outline-none">
         <article className={`${COLUMN} pt-6 pb-12`}>
           <Title meeting={meeting} />
           {SHARING.Dialog && SHARING.Offer && (
@@ -125,11 +128,15 @@ function SectionChips() {
 }
 
 function jumpTo(section: SectionName) {
-  const scroll = () =>
-    document.getElementById(sectionId(section))?.scrollIntoView({ behavior: 'smooth', block: 'start' })
-  if (section !== 'transcript') return scroll()
+  const go = () => {
+    const target = document.getElementById(sectionId(section))
+    // Tab goes on from there.
+    target?.focus({ preventScroll: true })
+    target?.scrollIntoView({ behavior: 'smooth', block: 'start' })
+  }
+  if (section !== 'transcript') return go()
   usePage.setState({ isTranscriptOpen: true })
-  setTimeout(scroll, TRANSCRIPT_WAIT_MS)
+  setTimeout(go, TRANSCRIPT_WAIT_MS)
 }
 
 function NothingToShow({ children }: { children: string }) {

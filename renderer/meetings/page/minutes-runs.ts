@@ -31,22 +31,6 @@ export function canRegenerate({ meeting, isFinalizing }: Page): boolean {
   return !isFinalizing && meeting !== null && !isLive(meeting) && meeting.finalizeSource !== 'claude'
 }
 
-/** The button that asks once more before a summary is replaced. */
-export function pressRegenerate(): void {
-  const { meeting, isReplaceArmed } = usePage.getState()
-  clearTimeout(disarming)
-  if (meeting?.summary && !isReplaceArmed) {
-    usePage.setState({ isReplaceArmed: true })
-    disarming = setTimeout(() => usePage.setState({ isReplaceArmed: false }), ARMED_MS)
-    return
-  }
-  usePage.setState({ isReplaceArmed: false })
-  void regenerateSummary()
-}
-
-const ARMED_MS = 5000
-let disarming: ReturnType<typeof setTimeout>
-
 /** A toast that offers it can outlast the page, so it names its meeting; without one it is the meeting that is shown. */
 export async function regenerateSummary(id = usePage.getState().id): Promise<void> {
   if (!id) return

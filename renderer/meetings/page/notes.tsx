@@ -1,10 +1,9 @@
-import { type FocusEvent, type RefObject, useCallback, useState } from 'react'
+import { type FocusEvent, useCallback, useState } from 'react'
 import { Markdown } from '../../markdown/markdown.tsx'
 import { ombrel } from '../../ombrel.ts'
 import { Button } from '../../ui/button.tsx'
 import { CopyIconButton } from '../../ui/copy-icon-button.tsx'
 import { Skeleton } from '../../ui/skeleton.tsx'
-import { useFocusBack } from '../../ui/use-focus-back.ts'
 import { editNotes, saveNotes, typeNotes } from './editing/edits.ts'
 import { opensEditor } from './editing/opens-editor.ts'
 import { TextEditor } from './editing/text-editor.tsx'
@@ -16,7 +15,6 @@ import { useCutHeight } from './use-cut-height.ts'
 export function Notes() {
   const notes = usePage((page) => page.notes)
   const isEditing = usePage((page) => page.isEditingNotes)
-  const opener = useFocusBack<HTMLDivElement>(isEditing)
   const hasNotes = Boolean(notes?.trim())
   return (
     <Section
@@ -36,7 +34,7 @@ export function Notes() {
           onLeave={() => void saveNotes()}
         />
       ) : hasNotes ? (
-        <Preview notes={notes} opener={opener} />
+        <Preview notes={notes} />
       ) : (
         <Button variant="quiet" className="-ml-3" onClick={editNotes}>
           + Add your own notes for this meeting
@@ -46,7 +44,7 @@ export function Notes() {
   )
 }
 
-function Preview({ notes, opener }: { notes: string; opener: RefObject<HTMLDivElement | null> }) {
+function Preview({ notes }: { notes: string }) {
   const id = usePage((page) => page.id ?? '')
   const resolveImage = useCallback((path: string) => ombrel.recording.noteImage(id, path), [id])
   const [isExpanded, setExpanded] = useState(false)
@@ -55,7 +53,6 @@ function Preview({ notes, opener }: { notes: string; opener: RefObject<HTMLDivEl
   return (
     <div className="relative">
       <div
-        ref={opener}
         {...opensEditor(editNotes)}
         {...showsFocusedLinks(() => setExpanded(true))}
         className="cursor-text overflow-clip rounded-md text-read outline-offset-4"

@@ -1,6 +1,7 @@
 import { isLive, SETTLE_MS } from '../../../src/shared/meeting-status.ts'
 import { useApp } from '../../app/store.ts'
 import { ombrel } from '../../ombrel.ts'
+import { useMeetings } from '../list/known-meetings.ts'
 import { loadNotes, openEdits, saveNotes, takeChangedNotes } from './editing/edits.ts'
 import { detailCache, notesCache } from './meeting-cache.ts'
 import { finalizeOpened } from './minutes-runs.ts'
@@ -16,6 +17,7 @@ export function openPage(id: string): () => void {
     notes: notesCache.get(id) ?? null,
     ...openEdits(id),
   })
+  useMeetings.setState({ returnTo: id })
   void load(id)
   const subscriptions = [
     ombrel.meetings.onSummaryUpdated((updated) => updated.id === id && void readMeeting(id)),

@@ -40,8 +40,6 @@ export interface Page {
   wantedPicks: Record<string, boolean>
   isPickingAll: boolean
 
-  /** The next press replaces the summary. */
-  isReplaceArmed: boolean
   isTranscriptOpen: boolean
   transcriptFind: string
   saveError: string | null
@@ -63,7 +61,6 @@ export const BLANK_PAGE = {
   picks: {},
   wantedPicks: {},
   isPickingAll: false,
-  isReplaceArmed: false,
 } satisfies Partial<Page>
 
 /** What the page keeps when it turns to another meeting. */

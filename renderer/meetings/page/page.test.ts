@@ -129,20 +129,16 @@ test('a meeting that ends while its page is open tells there what became of its 
   expect(runs.canRegenerate(page())).toBe(true)
 })
 
-test('a summary is replaced only after a second press, and each outcome has its sentence', async () => {
+test('each outcome of new minutes has its sentence', async () => {
   await open()
-  runs.pressRegenerate()
-  expect(page().isReplaceArmed).toBe(true)
-  expect(asked('meetings:ensureFinalize')).toBe(1)
-
   core.answers['meetings:ensureFinalize'] = (id, options) => {
     expect(options).toEqual({ force: true })
     stored.set(id, meetingRecord({ id, summary: 'New words' }))
     return { source: 'deepseek', generated: true }
   }
-  runs.pressRegenerate()
-  await vi.waitFor(() => expect(core.said).toEqual(['Regenerating the summary…', 'Summary regenerated.']))
-  expect(page()).toMatchObject({ isReplaceArmed: false, meeting: { summary: 'New words' } })
+  await runs.regenerateSummary()
+  expect(core.said).toEqual(['Regenerating the summary…', 'Summary regenerated.'])
+  expect(page().meeting?.summary).toBe('New words')
 
   core.answers['meetings:ensureFinalize'] = () => failed('auth')
   await runs.regenerateSummary()
@@ -151,17 +147,6 @@ test('a summary is replaced only after a second press, and each outcome has its 
   await runs.regenerateSummary()
   expect(core.said.at(-1)).toBe(MODEL_FAILURES.error)
   expect(page().meeting?.summary).toBe('New words')
-})
-
-test('the question whether to replace a summary ends with its meeting', async () => {
-  const leave = await open()
-  runs.pressRegenerate()
-  leave()
-  stored.set('b', meetingRecord({ id: 'b', summary: 'Other words' }))
-  await open('b')
-  runs.pressRegenerate()
-  expect(page().isReplaceArmed).toBe(true)
-  expect(core.said).toEqual([])
 })
 
 test('an editor that nobody typed in keeps nothing from its better successor', async () => {

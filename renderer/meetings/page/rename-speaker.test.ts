@@ -37,6 +37,13 @@ test.each<[Partial<RenameSpeakerResult>, string]>([
   expect(core.toasts[0]!.action?.label).toBe(result.generic && 'Regenerate')
 })
 
+test('a summary in the words of the user is not offered for replacement', async () => {
+  core.answers['meetings:get'] = () => ({ ...meeting, summaryEdited: true })
+  core.answers['meetings:renameSpeaker'] = () => ({ generic: true, global: false, summaryRewritten: false })
+  await renameSpeaker('You', 'Mia')
+  expect(core.toasts).toEqual([{ text: 'Renamed to Mia', tone: 'success' }])
+})
+
 test('the offer to regenerate holds for its own meeting, whichever is shown by then', async () => {
   const regenerated: string[] = []
   core.answers['meetings:renameSpeaker'] = () => ({ generic: true, global: false, summaryRewritten: false })

@@ -18,7 +18,9 @@ export async function renameSpeaker(label: string, typed: string): Promise<void>
     await refreshPicks()
     if (!shows(id)) return
     if (meeting) showMeeting(meeting)
-    if (result.generic && meeting?.summary && !isLive(meeting)) {
+    // New minutes would take the place of the user's own words.
+    const isReplaceable = meeting?.summary && !meeting.summaryEdited && !isLive(meeting)
+    if (result.generic && isReplaceable) {
       showActionToast(`Renamed to ${name} — regenerate the summary to use the name?`, 'success', {
         label: 'Regenerate',
         run: () => void regenerateSummary(id),

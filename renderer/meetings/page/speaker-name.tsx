@@ -1,6 +1,5 @@
 import { useEffect, useRef } from 'react'
 import { isSubmitEnter } from '../../ui/submit-enter.ts'
-import { useFocusBack } from '../../ui/use-focus-back.ts'
 
 interface SpeakerNameProps {
   label: string
@@ -13,7 +12,6 @@ interface SpeakerNameProps {
 /** Who speaks in the transcript; pressing the name changes it. */
 export function SpeakerName({ label, isEditing, onEdit, onClose, onRename }: SpeakerNameProps) {
   const field = useRef<HTMLInputElement>(null)
-  const opener = useFocusBack<HTMLButtonElement>(isEditing)
   useEffect(() => {
     if (isEditing) field.current?.focus({ preventScroll: true })
   }, [isEditing])
@@ -21,7 +19,6 @@ export function SpeakerName({ label, isEditing, onEdit, onClose, onRename }: Spe
   if (!isEditing) {
     return (
       <button
-        ref={opener}
         type="button"
         title="Rename this speaker"
         onClick={onEdit}

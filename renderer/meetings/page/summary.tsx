@@ -7,7 +7,6 @@ import { BotAvatar } from '../../avatar/bot-avatar.tsx'
 import { Markdown } from '../../markdown/markdown.tsx'
 import { Button } from '../../ui/button.tsx'
 import { CopyIconButton } from '../../ui/copy-icon-button.tsx'
-import { useFocusBack } from '../../ui/use-focus-back.ts'
 import { linkCitations } from '../links.ts'
 import { cancelSummary, editSummary, saveSummary, typeSummary } from './editing/edits.ts'
 import { opensEditor } from './editing/opens-editor.ts'
@@ -20,14 +19,18 @@ import { summaryView } from './summary-view.ts'
 export function Summary() {
   const view = usePage(summaryView)
   return (
-    <section id={sectionId('summary')} aria-label="Summary" className="group relative mt-6 scroll-mt-5">
+    <section
+      id={sectionId('summary')}
+      tabIndex={-1}
+      aria-label="Summary"
+      className="group relative mt-6 scroll-mt-5 outline-none"
+    >
       <View view={view} />
     </section>
   )
 }
 
 function View({ view }: { view: ReturnType<typeof summaryView> }) {
-  const opener = useFocusBack<HTMLDivElement>(view === 'editor')
   switch (view) {
     case 'writing':
       return (
@@ -53,7 +56,7 @@ function View({ view }: { view: ReturnType<typeof summaryView> }) {
             <BotAvatar size={14} />
             Summarized by Ombrel
           </p>
-          <div ref={opener} {...opensEditor(editSummary)} className="cursor-text rounded-md outline-offset-8">
+          <div {...opensEditor(editSummary)} className="cursor-text rounded-md outline-offset-8">
             <SummaryText />
           </div>
         </>

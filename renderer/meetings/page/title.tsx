@@ -2,7 +2,6 @@ import { TriangleAlert } from 'lucide-react'
 import { useEffect, useRef } from 'react'
 import type { MeetingRecord } from '../../../src/shared/contract/meetings.ts'
 import { isSubmitEnter } from '../../ui/submit-enter.ts'
-import { useFocusBack } from '../../ui/use-focus-back.ts'
 import { cancelTitle, editTitle, saveTitle, typeTitle } from './editing/edits.ts'
 import { healthLines } from './health-lines.ts'
 import { meetingTime } from './minutes-markdown.ts'
@@ -11,7 +10,6 @@ import { usePage } from './page-state.ts'
 /** What the meeting is called, when it was, who was there, and what went wrong with its recording. */
 export function Title({ meeting }: { meeting: MeetingRecord }) {
   const isEditing = usePage((page) => page.titleEdit !== null)
-  const opener = useFocusBack<HTMLButtonElement>(isEditing)
   const { title, participants, health } = meeting
   return (
     <>
@@ -20,7 +18,6 @@ export function Title({ meeting }: { meeting: MeetingRecord }) {
       ) : (
         <h1 className="text-2xl font-semibold text-balance wrap-anywhere text-ink">
           <button
-            ref={opener}
             type="button"
             title="Click to rename"
             onClick={editTitle}

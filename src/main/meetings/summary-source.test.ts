@@ -24,7 +24,7 @@ test.each([
   [
     'the user’s edit, untouched',
     { 'finalize.json': EDITED, 'meeting_summary.json': SERVICE },
-    { summary: EDITED.summary, finalizeSource: 'claude', actionItems: ['a'] },
+    { summary: EDITED.summary, summaryEdited: true, finalizeSource: 'claude', actionItems: ['a'] },
   ],
   [
     'the service’s file',

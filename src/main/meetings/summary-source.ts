@@ -32,6 +32,7 @@ function editedByHand(minutes: StoredMinutes): ResolvedSummary {
     ...sectionsOf(minutes),
     remember: texts(minutes.remember),
     finalizeSource: minutes.source === 'claude' ? 'claude' : 'deepseek',
+    summaryEdited: true,
   }
 }
 

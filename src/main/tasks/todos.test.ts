@@ -10,6 +10,7 @@ import {
   dueSuffix,
   findTodo,
   listTodos,
+  restoreTodo,
   setTodoDone,
   setTodoDue,
   todosChanged,
@@ -124,6 +125,24 @@ test('a file of another making is read as far as it makes sense', () => {
     ['a', '2026-10-02'],
     ['b', '2026-10-02'],
   ])
+})
+
+test('a deleted to-do comes back as it was, once', () => {
+  const link = { meetingId: '2026-09-30/09-00-00_sync', actionKey: 'k1' }
+  const { id } = addTodoWithId('00000001', 'Call Ann tomorrow at 3pm', 1_000, 'Sync', link)!
+  setTodoDue(id, '2026-10-09')
+  setTodoDone(id, true)
+  addTodo('Buy milk', 'manual')
+  const before = listTodos()
+
+  const deleted = deleteTodo(id)
+  expect(listTodos()).toHaveLength(1)
+  restoreTodo(deleted)
+  restoreTodo(deleted)
+  expect(listTodos()).toEqual(before)
+  expect([deleteTodo('unknown'), before[1]]).toMatchObject([null, { ...link, origin: 'Sync', hue: 0 }])
+  for (const other of [null, 'text', { id: 'a', text: 'No colour' }]) restoreTodo(other)
+  expect(listTodos()).toHaveLength(2)
 })
 
 test('ticking the to-do of an action item ticks the item, as long as there is one', () => {

@@ -206,10 +206,19 @@ export function relinkTodos(meetingId: string, keys: Map<string, string>): void 
 
 const isMoved = (keys: Map<string, string>, key = '') => (keys.get(key) ?? key) !== key
 
-export function deleteTodo(id: string): void {
+/** Answers what was deleted, so that it can be restored. */
+export function deleteTodo(id: string): Todo | null {
   const { todos } = file.read()
-  const others = todos.filter((todo) => todo.id !== id)
-  if (others.length < todos.length) save(others)
+  const deleted = todos.find((todo) => todo.id === id)
+  if (deleted) save(todos.filter((todo) => todo !== deleted))
+  return deleted ?? null
+}
+
+/** Puts a deleted to-do back as it was. */
+export function restoreTodo(deleted: unknown): void {
+  const { todos } = file.read()
+  const missing = asTodo(deleted).filter(({ id }) => todos.every((todo) => todo.id !== id))
+  if (missing.length > 0) save([...todos, ...missing])
 }
 
 /** The to-do that somebody means by its id or by some of its words; an open one first. */

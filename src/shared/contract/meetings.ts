@@ -64,6 +64,8 @@ export interface ResolvedSummary {
   handoff?: HandoffSlots
   summaryTooShort?: boolean
   summaryDraft?: boolean
+  /** The user has changed it. */
+  summaryEdited?: boolean
 }
 
 export interface MeetingRecord extends MeetingListItem, ResolvedSummary {

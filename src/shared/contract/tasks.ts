@@ -31,7 +31,8 @@ export interface TaskRequests {
   'todos:list': () => Todo[]
   'todos:add': (text: string) => Todo
   'todos:setDone': (input: { id: string; done: boolean }) => void
-  'todos:delete': (id: string) => void
+  'todos:delete': (id: string) => Todo | null
+  'todos:restore': (deleted: Todo) => void
   'todos:update': (input: { id: string; text: string }) => Todo | null
   'todos:setDue': (input: { id: string; date: string | null }) => Todo | null
   'todos:remind': (id: string) => number

@@ -105,7 +105,7 @@ export async function saveSummary(): Promise<void> {
   if (summary === (meeting.summary ?? '') || summaryEdit.text === summaryEdit.original) return cancelSummary()
 
   usePage.setState({ summaryEdit: null })
-  showMeeting({ ...meeting, summary: summary || undefined, summaryDraft: undefined })
+  showMeeting({ ...meeting, summary: summary || undefined, summaryDraft: undefined, summaryEdited: true })
   try {
     await ombrel.meetings.setSummary(meeting.id, summary)
     if (unsavedEdits(meeting.id).summaryEdit?.text === summaryEdit.text)
@@ -113,7 +113,8 @@ export async function saveSummary(): Promise<void> {
   } catch {
     const now = usePage.getState().meeting
     if (now?.id === meeting.id && (now.summary ?? '') === summary) {
-      showMeeting({ ...now, summary: meeting.summary, summaryDraft: meeting.summaryDraft })
+      const { summary: before, summaryDraft, summaryEdited } = meeting
+      showMeeting({ ...now, summary: before, summaryDraft, summaryEdited })
     }
     // It was opened again with the text that could not be saved, which is still an edit.
     const { text } = latest(meeting.id, 'summaryEdit') ?? summaryEdit

@@ -3,14 +3,12 @@ import type { MeetingRecord } from '../../../../src/shared/contract/meetings.ts'
 import { BotAvatar } from '../../../avatar/bot-avatar.tsx'
 import { KeyCap } from '../../../ui/key-cap.tsx'
 import { shortcutHint } from '../../../ui/shortcut.ts'
-import { useFocusBack } from '../../../ui/use-focus-back.ts'
 import { askContext } from './ask-context.ts'
 import { AssistPanel } from './ask-panel.tsx'
 
 /** Invites to ask about the meeting, and makes room for the panel that answers. */
 export function AskCard({ meeting }: { meeting: MeetingRecord }) {
   const [isOpen, setOpen] = useState(false)
-  const opener = useFocusBack<HTMLButtonElement>(isOpen)
   const context = useMemo(() => askContext(meeting), [meeting])
 
   useEffect(() => {
@@ -35,7 +33,6 @@ export function AskCard({ meeting }: { meeting: MeetingRecord }) {
   }
   return (
     <button
-      ref={opener}
       type="button"
       onClick={() => setOpen(true)}
       className="flex w-full items-center gap-2.5 rounded-xl bg-card px-3 py-2 text-left shadow-float transition-colors hover:bg-ink/4"

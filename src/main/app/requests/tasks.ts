@@ -1,7 +1,15 @@
 import type { TaskRequests } from '../../../shared/contract/tasks.ts'
 import { flag, record, text } from '../../../shared/untrusted.ts'
 import { getHeartbeatSettings, setHeartbeatSettings } from '../../foundation/settings.ts'
-import { addTodo, deleteTodo, listTodos, setTodoDone, setTodoDue, updateTodoText } from '../../tasks/todos.ts'
+import {
+  addTodo,
+  deleteTodo,
+  listTodos,
+  restoreTodo,
+  setTodoDone,
+  setTodoDue,
+  updateTodoText,
+} from '../../tasks/todos.ts'
 import type { HandlersOf } from './handlers.ts'
 
 export const taskHandlers: HandlersOf<TaskRequests> = {
@@ -9,6 +17,7 @@ export const taskHandlers: HandlersOf<TaskRequests> = {
   'todos:add': (words) => addTodo(text(words), 'manual'),
   'todos:setDone': (input) => setTodoDone(text(record(input).id), flag(record(input).done)),
   'todos:delete': (id) => deleteTodo(text(id)),
+  'todos:restore': restoreTodo,
   'todos:update': (input) => updateTodoText(text(record(input).id), text(record(input).text)),
   'todos:setDue': (input) => {
     const { id, date } = record(input)

@@ -1,0 +1,49 @@
+import { RefreshCw } from 'lucide-react'
+import { Button } from '../../ui/button.tsx'
+import { ConfirmPopover } from '../../ui/confirm-popover.tsx'
+import { canRegenerate, regenerateSummary } from './minutes-runs.ts'
+import { usePage } from './page-state.ts'
+
+interface QuestionProps {
+  isAsking: boolean
+  setAsking: (isAsking: boolean) => void
+}
+
+/** Asks before it replaces a summary; where there is none, it writes one at once. */
+export function RegenerateButton({ isAsking, setAsking }: QuestionProps) {
+  const mayRegenerate = usePage(canRegenerate)
+  const hasSummary = usePage(({ meeting }) => Boolean(meeting?.summary))
+  const isEdited = usePage(({ meeting }) => meeting?.summaryEdited === true)
+
+  function regenerate() {
+    setAsking(false)
+    void regenerateSummary()
+  }
+
+  return (
+    <ConfirmPopover
+      isOpen={isAsking}
+      onOpenChange={(isOpen) => (isOpen && !hasSummary ? regenerate() : setAsking(isOpen))}
+      trigger={
+        <Button
+          icon={<RefreshCw size={14} />}
+          disabled={!mayRegenerate}
+          title="Regenerate the summary from the transcript"
+        >
+          Regenerate
+        </Button>
+      }
+      question="Replace summary?"
+      consequence={
+        isEdited
+          ? 'The current summary is replaced, and what you changed in it is lost.'
+          : 'The current summary is replaced.'
+      }
+      confirm={
+        <Button variant="danger" disabled={!mayRegenerate} onClick={regenerate}>
+          Replace
+        </Button>
+      }
+    />
+  )
+}

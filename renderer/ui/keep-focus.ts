@@ -1,0 +1,96 @@
+// When what has the keyboard's focus goes away, the focus goes to what has come in its place, or else to what stands
+// beside it: the next row, the text whose editor has closed, the new screen. Whoever uses the pointer is left alone,
+// because Space would then press a button far from their eyes.
+
+const CONTROLS = 'a[href], button, input, select, textarea, summary, [tabindex]'
+
+/** Where something stood: at which place in its parent, and so on outwards. */
+type Path = { parent: Element; index: number }[]
+
+let isByKey = false
+
+/** For a new screen on which one goes on elsewhere than at its first control. */
+export function takeFocus(element: HTMLElement): void {
+  // A text that keys only scroll is safe from Space.
+  const isSafe = isByKey || element.tabIndex < 0
+  if (isSafe && isFocusLost()) element.focus({ preventScroll: true })
+}
+
+/** Watches over the focus for the life of the page. */
+export function keepFocus(): void {
+  /** What had the focus last in the page and in each dialog over it, the latest at the end. */
+  const holders = new Map<Element, { element: HTMLElement; path: Path }>()
+
+  function noteInput({ type }: Event) {
+    isByKey = type === 'keydown'
+  }
+
+  function noteHolder({ target }: Event) {
+    const element = target as HTMLElement
+    // A toast has the focus for a moment only, and a dialog itself when it has lost what had the focus in it.
+    if (element.closest('[data-toast]') || element.matches('[role=dialog]')) return
+    const path = pathOf(element)
+    const layer = path.at(-1)?.parent ?? element
+    holders.delete(layer)
+    holders.set(layer, { element, path })
+  }
+
+  function restore() {
+    if (!isByKey || !isFocusLost()) return
+    const dialog = document.activeElement?.closest('[role=dialog]')
+    for (const [layer, { element, path }] of [...holders].reverse()) {
+      if (!layer.isConnected) holders.delete(layer)
+      else if (!dialog || layer.contains(dialog)) {
+        const successor = element.isConnected ? element : successorOf(path)
+        return successor?.focus({ preventScroll: true })
+      }
+    }
+  }
+
+  window.addEventListener('focusin', noteHolder)
+  window.addEventListener('keydown', noteInput, true)
+  window.addEventListener('pointerdown', noteInput, true)
+  // A button that was disabled while something ran has lost the focus as well, and can take it again afterwards.
+  new MutationObserver(() => {
+    // Tab and the dialogs move the focus on by themselves, a moment later.
+    if (isByKey && isFocusLost()) setTimeout(restore)
+  }).observe(document.body, { subtree: true, childList: true, attributeFilter: ['disabled'] })
+}
+
+function isFocusLost(): boolean {
+  const { activeElement, body } = document
+  return document.hasFocus() && (activeElement === body || activeElement?.matches('[role=dialog]') === true)
+}
+
+function pathOf(element: Element): Path {
+  const path: Path = []
+  let child = element
+  for (let parent = child.parentElement; parent && parent !== document.body; parent = child.parentElement) {
+    path.push({ parent, index: [...parent.children].indexOf(child) })
+    child = parent
+  }
+  return path
+}
+
+function successorOf(path: Path): HTMLElement | undefined {
+  const left = path.filter(({ parent }) => parent.isConnected)
+  for (const [level, { parent, index }] of left.entries()) {
+    const children = [...parent.children]
+    // What is gone stood on the first level; on the others its surroundings are still there, and hold nothing.
+    const after = children.slice(level === 0 ? index : index + 1)
+    const before = children.slice(0, index).reverse()
+    for (const child of [...after, ...before]) {
+      const control = firstControl(child)
+      if (control) return control
+    }
+  }
+}
+
+function firstControl(within: Element): HTMLElement | undefined {
+  const controls = [...within.querySelectorAll<HTMLElement>(CONTROLS)]
+  if (within.matches(CONTROLS)) controls.unshift(within as HTMLElement)
+  return controls.find(canTakeFocus)
+}
+
+const canTakeFocus = (control: HTMLElement) =>
+  control.tabIndex >= 0 && !control.matches(':disabled') && control.checkVisibility()
