@@ -14,6 +14,7 @@ import { onNotesChange, useNotes } from './notes.ts'
 /** Of one paste or drop. */
 const MOST_IMAGES = 4
 const IMAGE_ERROR_MS = 10_000
+const UNDO_MS = 7000
 
 export async function addNoteImages(files: File[]): Promise<void> {
   const { meetingId } = useNotes.getState()
@@ -57,12 +58,20 @@ function tellImageError(imageError: string): void {
 /** Takes a picture out of the notes; its file stays in the meeting's folder. */
 export function removeNoteImage(path: string): void {
   const { text, images } = splitNoteImages(useNotes.getState().notes)
-  onNotesChange(
-    joinNoteImages(
-      text,
-      images.filter((line) => !line.includes(`](${path})`)),
-    ),
-  )
+  const others = images.filter((line) => !line.includes(`](${path})`))
+  onNotesChange(joinNoteImages(text, others))
+  useNotes.setState({ imagesBeforeRemoval: images })
+  setTimeout(() => {
+    if (useNotes.getState().imagesBeforeRemoval === images) useNotes.setState({ imagesBeforeRemoval: null })
+  }, UNDO_MS)
+}
+
+/** Puts the picture back that was taken out last. */
+export function restoreNoteImage(): void {
+  const { notes, imagesBeforeRemoval } = useNotes.getState()
+  const { text, images } = splitNoteImages(notes)
+  onNotesChange(joinNoteImages(text, [...(imagesBeforeRemoval ?? []), ...images]))
+  useNotes.setState({ imagesBeforeRemoval: null })
 }
 
 /** Fetches the pictures that the notes refer to. */

@@ -4,9 +4,10 @@ import { X } from 'lucide-react'
 import { type ClipboardEvent, type DragEvent, useEffect } from 'react'
 import { noteImageRefs, splitNoteImages } from '../../src/shared/note-images.ts'
 import { classes } from '../ui/classes.ts'
-import { openLightbox } from '../ui/lightbox.tsx'
+import { LinkButton } from '../ui/link-button.tsx'
+import { PictureButton } from '../ui/picture-button.tsx'
 import { Skeleton } from '../ui/skeleton.tsx'
-import { addNoteImages, removeNoteImage, showNoteImages } from './note-pictures.ts'
+import { addNoteImages, removeNoteImage, restoreNoteImage, showNoteImages } from './note-pictures.ts'
 import { flushNotes, onTextChange, useNotes } from './notes.ts'
 
 /** `fills` gives it all the height there is; else it grows with its text up to a third of the window. */
@@ -33,6 +34,7 @@ export function NotesPad({ fills }: { fills: boolean }) {
       />
       <Images />
       <ImageError />
+      <RemovedImage />
       <NotesSaveError />
     </section>
   )
@@ -49,6 +51,17 @@ export function NotesSaveError() {
 function ImageError() {
   const imageError = useNotes((pad) => pad.imageError)
   return imageError && <Problem>{imageError}</Problem>
+}
+
+function RemovedImage() {
+  const isRemoved = useNotes((pad) => pad.imagesBeforeRemoval !== null)
+  return (
+    isRemoved && (
+      <p role="status" className="shrink-0 px-4 pt-1.5 pb-2 text-sm text-muted">
+        Picture removed. <LinkButton onClick={restoreNoteImage}>Undo</LinkButton>
+      </p>
+    )
+  )
 }
 
 function Problem({ children }: { children: string }) {
@@ -71,30 +84,20 @@ function Images() {
 
   if (paths.length === 0 && !imageBusy) return null
   return (
-    <div className="flex shrink-0 flex-wrap gap-2 px-4 pt-2 pb-2.5">
-      {paths.map((path) => (
+    // It scrolls from its end, so that the newest picture is always in sight.
+    <div className="flex shrink-0 flex-row-reverse gap-2 overflow-x-auto px-4 pt-2 pb-2.5 *:first:mr-auto">
+      {imageBusy && <Skeleton className="size-14 shrink-0" />}
+      {paths.toReversed().map((path) => (
         <Thumbnail key={path} path={path} url={noteImageUrls[path]} />
       ))}
-      {imageBusy && <Skeleton className="size-14" />}
     </div>
   )
 }
 
 function Thumbnail({ path, url }: { path: string; url?: string }) {
   return (
-    <div className="group relative size-14">
-      {url ? (
-        <button
-          type="button"
-          aria-label="Show the picture"
-          onClick={() => openLightbox(url)}
-          className="block size-full overflow-hidden rounded-md border border-line"
-        >
-          <img src={url} alt="" draggable={false} className="size-full object-cover" />
-        </button>
-      ) : (
-        <Skeleton className="size-full" />
-      )}
+    <div className="group relative shrink-0">
+      {url ? <PictureButton url={url} className="max-h-14 max-w-40" /> : <Skeleton className="size-14" />}
       <button
         type="button"
         title="Remove from notes"

@@ -30,6 +30,8 @@ interface Notes {
   imageBusy: boolean
   /** Why the last picture was not added. */
   imageError: string | null
+  /** The lines of the images before one was taken out, for as long as that can be undone. */
+  imagesBeforeRemoval: string[] | null
 }
 
 const BLANK: Notes = {
@@ -41,6 +43,7 @@ const BLANK: Notes = {
   noteImageUrls: {},
   imageBusy: false,
   imageError: null,
+  imagesBeforeRemoval: null,
 }
 
 export const useNotes = create<Notes>(() => BLANK)

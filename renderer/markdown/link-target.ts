@@ -31,10 +31,8 @@ export function readLink(href: string, assetBase?: AssetBase): LinkTarget {
 
 /** The path in the wiki of a file that a page names relative to itself. */
 export function besidePage({ dir }: AssetBase, target: string): string {
-  return `${dir.replace(/\/+$/, '')}/${relativePath(target)}`
+  return `${dir.replace(/\/+$/, '')}/${safeDecode(target.replace(/^\.\//, ''))}`
 }
-
-export const relativePath = (target: string) => safeDecode(target.replace(/^\.\//, ''))
 
 function safeDecode(text: string): string {
   try {

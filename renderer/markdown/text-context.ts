@@ -12,8 +12,6 @@ export interface TextContext {
   assetBase?: AssetBase
   /** Called with the time of a link into the transcript, such as "12:03". */
   onTimeLink?: (time: string) => void
-  /** Gives the address to show for an image with a relative path. */
-  resolveImage?: (path: string) => Promise<string>
   loadRemoteImages: boolean
   /** The text is the summary of a meeting: its key figures stand out, and its quotes are its second language. */
   boldFigures: boolean

@@ -1,7 +1,7 @@
 import { type ReactNode, useContext, useEffect, useState } from 'react'
 import { ombrel } from '../ombrel.ts'
 import { Skeleton } from '../ui/skeleton.tsx'
-import { besidePage, relativePath } from './link-target.ts'
+import { besidePage } from './link-target.ts'
 import { TextContext } from './text-context.ts'
 
 interface ImageProps {
@@ -18,28 +18,23 @@ export function WikiImage({ src = '', alt = '' }: ImageProps) {
   return <Picture src={src} alt={alt} />
 }
 
-/** An image that lies beside the page or the notes it belongs to; the core says where it can be loaded from. */
+/** An image that lies beside the page it belongs to; the core says where it can be loaded from. */
 function RelativeImage({ src, alt }: Required<ImageProps>) {
-  const { assetBase, resolveImage } = useContext(TextContext)
-  const { wiki, dir } = assetBase ?? {}
+  const { wiki, dir } = useContext(TextContext).assetBase ?? {}
   const [url, setUrl] = useState<string | 'missing' | null>(null)
 
   useEffect(() => {
+    if (wiki === undefined || dir === undefined) return
     let isGone = false
     const show = (found: string) => !isGone && setUrl(found)
-    const found =
-      resolveImage?.(relativePath(src)) ??
-      (wiki !== undefined && dir !== undefined
-        ? ombrel.wiki.asset({ wiki, relPath: besidePage({ wiki, dir }, src) })
-        : null)
     setUrl(null)
-    found?.then(show, () => show('missing'))
+    ombrel.wiki.asset({ wiki, relPath: besidePage({ wiki, dir }, src) }).then(show, () => show('missing'))
     return () => {
       isGone = true
     }
-  }, [src, wiki, dir, resolveImage])
+  }, [src, wiki, dir])
 
-  if (!assetBase && !resolveImage) return <Placeholder label={alt} />
+  if (wiki === undefined) return <Placeholder label={alt} />
   if (url === 'missing') return <Placeholder label={`${alt || 'image'} (missing)`} />
   return url ? <Picture src={url} alt={alt} /> : <Skeleton className="my-2 h-40" />
 }

@@ -5,6 +5,7 @@ import { shortDate } from '../../../src/shared/day-labels.ts'
 import { useApp } from '../../app/store.ts'
 import { Button } from '../../ui/button.tsx'
 import { takeFocus } from '../../ui/keep-focus.ts'
+import { Lightbox } from '../../ui/lightbox.tsx'
 import { ToastPill } from '../../ui/toast-pill.tsx'
 import { meetingActionCandidates } from './action-candidates.ts'
 import { ActionItems } from './action-items.tsx'
@@ -85,6 +86,7 @@ function Meeting({ meeting }: { meeting: MeetingRecord }) {
         <AskCard meeting={meeting} />
       </div>
       {saveError && <ToastPill text={saveError} isError isLifted />}
+      <Lightbox />
     </div>
   )
 }

@@ -1,12 +1,13 @@
-import { type FocusEvent, useCallback, useState } from 'react'
+import { type FocusEvent, useState } from 'react'
+import { noteImageRefs, splitNoteImages } from '../../../src/shared/note-images.ts'
 import { Markdown } from '../../markdown/markdown.tsx'
-import { ombrel } from '../../ombrel.ts'
 import { Button } from '../../ui/button.tsx'
 import { CopyIconButton } from '../../ui/copy-icon-button.tsx'
 import { Skeleton } from '../../ui/skeleton.tsx'
 import { editNotes, saveNotes, typeNotes } from './editing/edits.ts'
 import { opensEditor } from './editing/opens-editor.ts'
 import { TextEditor } from './editing/text-editor.tsx'
+import { NotePictures } from './note-pictures.tsx'
 import { usePage } from './page-state.ts'
 import { Section } from './section.tsx'
 import { useCutHeight } from './use-cut-height.ts'
@@ -16,6 +17,7 @@ export function Notes() {
   const notes = usePage((page) => page.notes)
   const isEditing = usePage((page) => page.isEditingNotes)
   const hasNotes = Boolean(notes?.trim())
+  const { text } = splitNoteImages(notes ?? '')
   return (
     <Section
       name="notes"
@@ -33,20 +35,19 @@ export function Notes() {
           onType={typeNotes}
           onLeave={() => void saveNotes()}
         />
-      ) : hasNotes ? (
-        <Preview notes={notes} />
+      ) : text.trim() ? (
+        <Preview text={text} />
       ) : (
         <Button variant="quiet" className="-ml-3" onClick={editNotes}>
           + Add your own notes for this meeting
         </Button>
       )}
+      {!isEditing && <NotePictures paths={noteImageRefs(notes ?? '')} />}
     </Section>
   )
 }
 
-function Preview({ notes }: { notes: string }) {
-  const id = usePage((page) => page.id ?? '')
-  const resolveImage = useCallback((path: string) => ombrel.recording.noteImage(id, path), [id])
+function Preview({ text }: { text: string }) {
   const [isExpanded, setExpanded] = useState(false)
   const { content, cutHeight, isCut } = useCutHeight()
   const isCollapsed = isCut && !isExpanded
@@ -59,7 +60,7 @@ function Preview({ notes }: { notes: string }) {
         style={isExpanded ? undefined : { maxHeight: cutHeight }}
       >
         <div ref={content} className="flow-root">
-          <Markdown content={withLineBreaks(notes)} resolveImage={resolveImage} />
+          <Markdown content={withLineBreaks(text)} />
         </div>
       </div>
       {isCollapsed && (

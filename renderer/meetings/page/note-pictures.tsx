@@ -1,0 +1,40 @@
+import { useEffect, useState } from 'react'
+import { ombrel } from '../../ombrel.ts'
+import { Chip } from '../../ui/chip.tsx'
+import { PictureButton } from '../../ui/picture-button.tsx'
+import { Skeleton } from '../../ui/skeleton.tsx'
+import { usePage } from './page-state.ts'
+
+/** The pictures that the user put into the notes. */
+export function NotePictures({ paths }: { paths: string[] }) {
+  const id = usePage((page) => page.id)
+  if (!id || paths.length === 0) return null
+  return (
+    <div className="mt-3 flex flex-wrap items-start gap-2">
+      {paths.map((path) => (
+        <NotePicture key={path} meetingId={id} path={path} />
+      ))}
+    </div>
+  )
+}
+
+function NotePicture({ meetingId, path }: { meetingId: string; path: string }) {
+  /** null when there is none, undefined until that is known. */
+  const [url, setUrl] = useState<string | null>()
+
+  useEffect(() => {
+    let isWanted = true
+    const show = (found: string | null) => isWanted && setUrl(found)
+    ombrel.recording.noteImage(meetingId, path).then(show, () => show(null))
+    return () => {
+      isWanted = false
+    }
+  }, [meetingId, path])
+
+  if (url === undefined) return <Skeleton className="h-48 w-72" />
+  return url === null ? (
+    <Chip>Picture missing</Chip>
+  ) : (
+    <PictureButton url={url} className="max-h-48 max-w-full" />
+  )
+}
