@@ -53,6 +53,15 @@ test('an additional language that becomes the main one changes places, and minut
   expect(state().languages.summary).toBe('')
 })
 
+test('what was filled in waits for the next opening, until it has become a meeting', async () => {
+  change({ title: 'Sync', documents: ['/agenda.pdf'], error: 'You are offline.' })
+  await open()
+  expect(state()).toMatchObject({ title: 'Sync', documents: ['/agenda.pdf'], error: null })
+  await starting.startMeeting()
+  await open()
+  expect(state()).toMatchObject({ title: '', documents: [], isStarting: false })
+})
+
 test('a suggested main language changes nothing that is kept', async () => {
   core.answers['settings:get'] = () => ({ defaultLanguage: 'zh' })
   await open()
@@ -130,17 +139,30 @@ test('the dialog closes when the recording shows itself; the meeting still gets 
   expect([isOpen(), state().isStarting]).toEqual([true, false])
 })
 
-test.each([
-  ['cancelled: recording not started — the consent notice was dismissed', null],
-  [
-    "You're already recording — the live window is open.",
-    "You're already recording — the live window is open.",
-  ],
-])('a start refused with "%s" leaves the dialog open for another try', async (reason, error) => {
+const refusal = (reason: string) =>
+  new Error(`Error invoking remote method 'recording:start': Error: ${reason}`)
+
+test('the dialog makes room for the card about consent, and comes back when the start is called off there', async () => {
+  const start = Promise.withResolvers<{ sessionId: string }>()
+  core.answers['recording:start'] = () => start.promise
+  change({ title: 'Sync' })
+  const starts = starting.startMeeting()
+  core.push('consent:payload', { mode: 'external', title: 'Other', sessionId: 'm0' })
+  expect(isOpen()).toBe(true)
+  core.push('consent:payload', { mode: 'pending', title: 'Sync' })
+  expect(isOpen()).toBe(false)
+  start.reject(refusal('cancelled: recording not started — the consent notice was dismissed'))
+  await starts
+  expect(isOpen()).toBe(true)
+  expect(state()).toMatchObject({ title: 'Sync', isStarting: false, error: null })
+})
+
+test('a start that is refused at once says so in the dialog', async () => {
+  const reason = "You're already recording — the live window is open."
   core.answers['recording:start'] = () => {
-    throw new Error(`Error invoking remote method 'recording:start': Error: ${reason}`)
+    throw refusal(reason)
   }
   await starting.startMeeting()
-  expect(state()).toMatchObject({ isStarting: false, error })
+  expect(state()).toMatchObject({ isStarting: false, error: reason })
   expect(isOpen()).toBe(true)
 })

@@ -15,8 +15,8 @@ export interface PickedPage {
 }
 
 export interface Setup {
-  /** Tells this opening of the dialog from the others. */
-  opening: number
+  /** Tells this meeting from the others that are set up. */
+  number: number
   title: string
   meetingType: MeetingType
   languages: Languages
@@ -33,8 +33,8 @@ export interface Setup {
   error: string | null
 }
 
-const blank = (opening: number): Setup => ({
-  opening,
+const blank = (number: number): Setup => ({
+  number,
   title: '',
   meetingType: 'general',
   languages: { main: 'en', extras: keptExtras(), summary: keptSummary() },
@@ -52,9 +52,9 @@ export const useSetup = create<Setup>(() => blank(0))
 
 const change = useSetup.setState
 
-/** Begins afresh. */
+/** Begins afresh, unless what was filled in before has not become a meeting. */
 export function openSetup(): void {
-  change(({ opening }) => blank(opening + 1))
+  change(({ number, isStarting }) => (isStarting ? blank(number + 1) : { error: null }))
   ombrel.settings.get().then(({ defaultLanguage }) => suggestMain(defaultLanguage), ignored)
   ombrel.wiki.listWikis().then((wikis) => change({ wikis }), ignored)
 }

@@ -1,5 +1,5 @@
-// Starts the recording that was set up. The dialog usually closes on the way, as soon as the live window shows the start;
-// what the meeting is to be given follows all the same.
+// Starts the recording that was set up. The dialog closes on the way, as soon as another window is about the start; what
+// the meeting is to be given follows all the same.
 
 import type { RecordingStartOptions, RecordingUpdate } from '../../../src/shared/contract/recording.ts'
 import { cleanExtras } from '../../../src/shared/languages.ts'
@@ -14,19 +14,22 @@ export async function startMeeting(): Promise<void> {
   const setup = useSetup.getState()
   if (setup.isStarting) return
   useSetup.setState({ isStarting: true, error: null })
-  const endFollowing = ombrel.recording.onUpdate((update) => {
-    if (hasBegun(update)) close(setup)
-  })
+  const subscriptions = [
+    ombrel.consent.onPayload(({ mode }) => mode === 'pending' && close(setup)),
+    ombrel.recording.onUpdate((update) => hasBegun(update) && close(setup)),
+  ]
   try {
     const { sessionId } = await ombrel.recording.start(startOptions(setup))
     limitKnowledge(sessionId, setup)
     await attachDocuments(sessionId, setup)
     close(setup)
   } catch (error) {
-    const text = isStartCancelled(error) ? null : startErrorText(error)
-    if (isOpen(setup)) useSetup.setState({ isStarting: false, error: text })
+    if (!isCurrent(setup)) return
+    const isCancelled = isStartCancelled(error)
+    useSetup.setState({ isStarting: false, error: isCancelled ? null : startErrorText(error) })
+    if (isCancelled) useApp.getState().setSetupOpen(true)
   } finally {
-    endFollowing()
+    for (const end of subscriptions) end()
   }
 }
 
@@ -63,10 +66,8 @@ async function attachDocuments(sessionId: string, { documents }: Setup): Promise
 }
 
 // Meanwhile the user may have closed the dialog, and opened it again for another meeting.
-function isOpen({ opening }: Setup): boolean {
-  return useApp.getState().setupOpen && useSetup.getState().opening === opening
-}
+const isCurrent = ({ number }: Setup) => useSetup.getState().number === number
 
 function close(setup: Setup): void {
-  if (isOpen(setup)) useApp.getState().setSetupOpen(false)
+  if (isCurrent(setup)) useApp.getState().setSetupOpen(false)
 }

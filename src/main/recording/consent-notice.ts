@@ -1,10 +1,11 @@
 // Nobody but the user can tell the others that they are recorded. A card reminds them: before a start, which waits for
 // the answer, and beside a recording that something else has started.
 
-import type { RecordingSource } from '../../shared/contract/recording.ts'
+import type { ConsentPayload, RecordingSource } from '../../shared/contract/recording.ts'
 import { consentCardDue } from '../../shared/defaults.ts'
 import { getRecordingConsentSettings, setRecordingConsentSettings } from '../foundation/settings.ts'
 import { closeConsentWindow, getConsentNoticePayload, showConsentWindow } from '../windows/consent-window.ts'
+import { sendToMainWindowQuiet } from '../windows/main-window.ts'
 import { hidePopover } from '../windows/popover.ts'
 
 /** Answers the start that waits; at most one start is under way. */
@@ -13,11 +14,14 @@ let answerWaiting: ((ok: boolean) => void) | null = null
 /** True when the start may go on, at once or after the user has confirmed. */
 export async function confirmRecordingStart(title: string, source: RecordingSource): Promise<boolean> {
   if (!consentCardDue(getRecordingConsentSettings())) return true
+  const notice: ConsentPayload = { mode: 'pending', title, source }
+  // What the start was asked for in makes room for the card.
   hidePopover()
+  sendToMainWindowQuiet('consent:payload', notice)
   const answer = new Promise<boolean>((resolve) => {
     answerWaiting = resolve
   })
-  showConsentWindow({ mode: 'pending', title, source }, { focus: true, onClosed: noticeClosed })
+  showConsentWindow(notice, { focus: true, onClosed: noticeClosed })
   return answer
 }
 
