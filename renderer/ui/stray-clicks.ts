@@ -2,7 +2,8 @@ const CONTROLS = 'label, button, a, input, textarea, select, summary, [tabindex]
 
 /**
  * The second click of a double click means what the first one pressed, and not what has come under the pointer since:
- * the next row's cross, the answer to a question, a text of the screen that has opened.
+ * the next row's cross, the answer to a question, a text of the screen that has opened. In the same way Enter presses
+ * one button only, however long it is held.
  */
 export function ignoreStrayClicks(): void {
   let pressed: EventTarget | null = null
@@ -13,5 +14,10 @@ export function ignoreStrayClicks(): void {
       event.stopImmediatePropagation()
     } else pressed = target
   }
+  const holdBack = (event: KeyboardEvent) => {
+    if (event.repeat && event.key === 'Enter' && (event.target as Element).matches('button, a'))
+      event.preventDefault()
+  }
   window.addEventListener('click', look, true)
+  window.addEventListener('keydown', holdBack, true)
 }

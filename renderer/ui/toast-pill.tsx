@@ -11,9 +11,6 @@ interface ToastPillProps {
   action?: { label: string; run: () => void }
 }
 
-/** Above whatever a page keeps at its bottom and marks with `data-at-bottom`. */
-const BOTTOM = 'bottom-6 in-[:root:has([data-at-bottom])]:bottom-20'
-
 // The body takes no presses while a dialog is open, so the pill has to ask for them.
 export function ToastPill({ text, isError = false, isLifted = false, action }: ToastPillProps) {
   return (
@@ -23,7 +20,7 @@ export function ToastPill({ text, isError = false, isLifted = false, action }: T
       className={classes(
         'no-drag pointer-events-auto fixed left-1/2 z-toast flex w-max max-w-[min(460px,calc(100vw-48px))] -translate-x-1/2',
         'animate-appear items-center gap-2.5 rounded-xl py-2 pl-4 text-base shadow-float select-text',
-        isLifted ? 'bottom-34' : BOTTOM,
+        isLifted ? 'above-page-bottom-14' : 'above-page-bottom-0',
         action ? 'pr-2' : 'pr-4',
         isError ? 'bg-accent text-on-accent' : 'bg-ink text-surface',
       )}

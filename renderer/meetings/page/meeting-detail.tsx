@@ -82,7 +82,7 @@ function Meeting({ meeting }: { meeting: MeetingRecord }) {
           <Transcript segments={meeting.segments} raw={meeting.transcriptRaw} scroller={scroller} />
         </article>
       </div>
-      <div data-at-bottom className={`${COLUMN} ${FADE_ABOVE} pb-3`}>
+      <div className={`page-bottom ${COLUMN} ${FADE_ABOVE} pb-3`}>
         <AskCard meeting={meeting} />
       </div>
       {saveError && <ToastPill text={saveError} isError isLifted />}

@@ -37,7 +37,12 @@ export function AssistPanel({ context, onClose, meetingId, meetingTitle }: Assis
   useEffect(() => box.current?.focus(), [])
   useEffect(() => clearThread, [])
   useEffect(() => {
-    const closeOnEscape = (event: KeyboardEvent) => event.key === 'Escape' && !event.isComposing && onClose()
+    const closeOnEscape = (event: KeyboardEvent) => {
+      // An open question or another field of the page takes the key for itself.
+      const field = (event.target as Element).closest('input, textarea') ?? box.current
+      const isTaken = event.defaultPrevented || event.isComposing || field !== box.current
+      if (event.key === 'Escape' && !isTaken) onClose()
+    }
     window.addEventListener('keydown', closeOnEscape)
     return () => window.removeEventListener('keydown', closeOnEscape)
   }, [onClose])

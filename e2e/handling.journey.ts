@@ -1,0 +1,146 @@
+// What happens to a user's things under a careless hand, and whether the keyboard alone gets everywhere.
+
+import { mkdirSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import type { Locator } from 'playwright-core'
+import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import { makeMeetings } from '../scripts/bench/make-meetings.ts'
+import { type Ombrel, startOmbrel } from './ombrel.ts'
+import { signIn } from './signing-in.ts'
+
+let ombrel: Ombrel
+let ids: string[]
+
+beforeAll(async () => {
+  ombrel = await startOmbrel({ conversation: 'none' })
+  await signIn(ombrel)
+  ids = makeMeetings(ombrel.home, 6)
+})
+afterAll(() => ombrel?.close())
+
+const main = () => ombrel.window()
+const button = (name: string | RegExp) => main().getByRole('button', { name, exact: true })
+
+test('a double click deletes and replaces nothing', async () => {
+  await button('Meetings').click()
+  const row = main().getByRole('listitem').filter({ hasText: 'Warehouse weekly 1' })
+  await row.hover()
+  await row.getByRole('button', { name: 'Delete meeting' }).dblclick()
+  await main().getByText('Delete this meeting?').waitFor()
+  // The next row comes under the pointer and must not open.
+  await button('Delete').dblclick()
+  await main().getByText('5 total').waitFor()
+  expect(await main().getByRole('article').count()).toBe(0)
+
+  await button('Design sync 0').dblclick()
+  await button('Regenerate').dblclick()
+  await main().getByText('The current summary is replaced.').waitFor()
+  await button('Delete this meeting').dblclick()
+  await main().getByText('Delete this meeting?').waitFor()
+  expect(await main().getByRole('textbox').count()).toBe(0)
+  const requests = await ombrel.gateway.asked('/v1/')
+  expect(requests.filter(({ body }) => body.includes('action_items'))).toEqual([])
+  await button(/^Meetings \//).click()
+})
+
+test('a note is removed with one click, alone, and brought back as it was', async () => {
+  await button('To-dos').click()
+  for (const text of ['Book the flight tomorrow at 9am', 'Pay the rent']) {
+    await main().getByTitle('Add a sticky note').click()
+    await ombrel.page.keyboard.type(text)
+    await ombrel.page.keyboard.press('Enter')
+    await main().getByRole('article').filter({ hasText: text }).waitFor()
+  }
+  const notes = main().getByRole('article')
+  const flight = notes.filter({ hasText: 'flight' })
+  const before = await flight.innerText()
+  await flight.hover()
+  await flight.getByRole('button', { name: 'Remove' }).dblclick()
+  await flight.waitFor({ state: 'detached' })
+  expect(await notes.count()).toBe(1)
+  await button('Undo').click()
+  await vi.waitFor(async () => expect(await notes.allInnerTexts()).toEqual([before, expect.any(String)]))
+
+  await notes.getByText('Pay the rent').click()
+  const editor = main().getByRole('textbox', { name: 'Edit the note' })
+  expect(await editor.evaluate((field) => `${field.computedStyleMap().get('outline-style')}`)).toBe('solid')
+  await editor.press('Escape')
+})
+
+/** What has the focus in the main window. */
+async function focused(): Promise<string> {
+  return main()
+    .locator(':focus')
+    .evaluate((element) => element.getAttribute('aria-label') ?? element.textContent ?? '')
+}
+
+test('the keyboard goes on where a person would', async () => {
+  const { keyboard } = ombrel.page
+  const press = async (key: string, next: string | RegExp) => {
+    await keyboard.press(key)
+    await vi.waitFor(async () => expect(await focused()).toMatch(next), { timeout: 5000 })
+  }
+  await button('Meetings').click()
+  await button('Interview 2').focus()
+  await press('Enter', /^Interview 2Sep 30.*Transcript/)
+  await press('Tab', /^Interview 2$/)
+  await press('Enter', 'Title')
+  await press('Escape', /^Interview 2$/)
+  await button(/^Meetings \//).focus()
+  await press('Enter', /^Interview 2$/)
+
+  await press('Tab', 'Delete meeting')
+  await press('Enter', 'Cancel')
+  await press('Tab', /^Delete$/)
+  await press('Enter', 'Budget review 3')
+  await press('Enter', /^Budget review 3Sep/)
+  await button('Delete this meeting').focus()
+  await press('Enter', 'Cancel')
+  await press('Tab', /^Delete$/)
+  await press('Enter', '季度规划 4')
+
+  await button('Link calendar').focus()
+  await press('Enter', /Apple Calendar/)
+  await press('Enter', 'switch')
+})
+
+test('a pasted picture is shown whole, and a toast keeps clear of the questions under it', async () => {
+  const folder = join(ombrel.home, '.ombrel', 'data', 'note-taking', ids[0]!)
+  mkdirSync(join(folder, 'images'), { recursive: true })
+  const shapes = { wide: [1400, 100], tall: [100, 850], tiny: [16, 16], screen: [1280, 800] }
+  for (const [name, [width, height]] of Object.entries(shapes)) {
+    const clip = { x: 0, y: 0, width: width!, height: height! }
+    await ombrel.page.screenshot({ path: join(folder, 'images', `note-${name}.png`), clip })
+  }
+  const lines = Object.keys(shapes).map((name) => `![image](images/note-${name}.png)`)
+  writeFileSync(join(folder, 'notes.md'), `One\nTwo\nThree\nFour\n\n${lines.join('\n')}\n`)
+
+  await button('Design sync 0').click()
+  const pictures = button('Show the picture').locator('img')
+  await vi.waitFor(async () => expect(await pictures.count()).toBe(4))
+  for (const [at, shape] of Object.values(shapes).entries()) await expectWhole(pictures.nth(at), shape)
+
+  await ombrel.page.keyboard.press('Control+j')
+  await main().getByLabel('Your question').waitFor()
+  await button('Save minutes as Markdown').click()
+  await ombrel.page.getByRole('button', { name: 'Save', exact: true }).click()
+  const toast = (await main().getByText('Minutes saved').boundingBox())!
+  const panel = (await main().getByRole('region', { name: 'Ask Ombrel' }).boundingBox())!
+  expect(toast.y + toast.height).toBeLessThan(panel.y)
+})
+
+/** It has its own shape, and nothing cuts it off on any side. */
+async function expectWhole(picture: Locator, [width, height]: number[]): Promise<void> {
+  await picture.scrollIntoViewIfNeeded()
+  const box = (await picture.boundingBox())!
+  expect(box.width / box.height).toBeCloseTo(width! / height!, 0)
+  const seen = await picture.evaluate((image) => {
+    const { left, right, top, bottom } = image.getBoundingClientRect()
+    const [x, y] = [(left + right) / 2, (top + bottom) / 2]
+    const edges = { top: [x, top + 1], bottom: [x, bottom - 1], left: [left + 1, y], right: [right - 1, y] }
+    return Object.entries(edges)
+      .filter(([, [x, y]]) => image.ownerDocument.elementFromPoint(x!, y!) === image)
+      .map(([edge]) => edge)
+  })
+  expect(seen).toEqual(['top', 'bottom', 'left', 'right'])
+}
