@@ -48,7 +48,7 @@ export function NoteBox({
         settle(onSave)
       }}
       onBlur={() => isRefused || settle(onSave)}
-      className="-mx-1.5 -my-1 field-sizing-content w-[calc(100%+12px)] resize-none rounded-md bg-surface/75 px-1.5 py-1 wrap-anywhere text-ink outline-2 outline-ink/45"
+      className="-mx-1.5 -my-0.5 field-sizing-content w-[calc(100%+12px)] resize-none rounded-md bg-surface/75 px-1.5 py-0.5 wrap-anywhere text-ink outline-2 outline-ink/45"
     />
   )
 }
