@@ -93,13 +93,31 @@ test('the menu-bar icon opens the popover, and Escape or a click elsewhere takes
   await popover.waitFor({ state: 'hidden' })
 })
 
-test('a lost local service is told, and one click brings it back', async () => {
+test('a lost local service is told in the same words everywhere, until one click brings it back', async () => {
+  const { page } = ombrel
   const main = ombrel.window()
+  const loss = "Ombrel's background service is offline — meeting notes are paused until it's back."
+  const start = main.getByRole('button', { name: 'Start meeting notes' }).first()
+  await start.click()
   await ombrel.daemon().stop()
-  const banner = main.getByText('background service is offline')
-  await banner.waitFor()
-  await main.getByRole('button', { name: 'Restart background service' }).click()
-  await banner.waitFor({ state: 'hidden' })
+  const dialog = main.getByRole('dialog')
+  await dialog.getByText(loss).waitFor()
+  expect(await dialog.getByRole('button', { name: 'Start meeting', exact: true }).isDisabled()).toBe(true)
+  await page.keyboard.press('Escape')
+  await main.getByText(loss).waitFor()
+  expect([await start.isDisabled(), await start.getAttribute('title')]).toEqual([true, loss])
+
+  await page.keyboard.press('Control+m')
+  await ombrel.window('live').getByText(loss).waitFor()
+  await page.getByRole('button', { name: 'Ombrel in the menu bar' }).click()
+  await ombrel.window('popover').getByText(loss).waitFor()
+  await page.keyboard.press('Escape')
+
+  await main.getByRole('button', { name: 'Restart background service' }).dispatchEvent('click')
+  await main.getByText(loss).waitFor({ state: 'hidden' })
+  // What could not start for want of the service goes as well.
+  await page.locator('iframe[data-route="live"]').waitFor({ state: 'hidden' })
+  expect(await start.isEnabled()).toBe(true)
 })
 
 test('a second account gets a space of its own, and the first finds its meetings again', async () => {

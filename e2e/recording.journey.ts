@@ -72,7 +72,7 @@ test('the live window follows what is said, keeps notes and pictures, and tells 
 
   const daemon = ombrel.daemon()
   await daemon.next({ path: '/', does: 'reset', times: 0 })
-  const loss = live.getByText("recorder isn't responding")
+  const loss = live.getByText('background service is offline')
   await loss.waitFor()
   await daemon.reset()
   await loss.waitFor({ state: 'hidden' })

@@ -35,7 +35,7 @@ test.each([
   ['HTTP 401', /^You're signed out/],
   ['python venv missing', /one-time download/],
   ['The operation timed out', /didn't answer in time/],
-  ['fetch failed', /still starting/],
+  ['fetch failed', /^Ombrel's background service is offline/],
   ['microphone denied', /^Allow the microphone/],
   ["Couldn't open the device", /^Couldn't open the device$/],
   ['boom', /^Couldn't start: boom$/],

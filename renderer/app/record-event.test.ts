@@ -2,7 +2,10 @@ import { expect, test } from 'vitest'
 import type { StartResult } from '../../src/shared/contract/calendar.ts'
 import { installFakeCore } from '../testing/fake-core.ts'
 
-const core = installFakeCore({})
+const core = installFakeCore({
+  'daemon:status': () => ({ reachable: true }),
+  'daemon:identity': () => ({ signedIn: true }),
+})
 const { recordEvent } = await import('./record-event.ts')
 
 test.each<[StartResult | null, string | null]>([

@@ -67,7 +67,8 @@ export const createSession: StateCreator<AppState, [], [], Session> = (set, get)
 
   async refreshConnection() {
     const daemon = await ombrel.daemon.status()
-    const identity = daemon.reachable ? await ombrel.daemon.identity() : SIGNED_OUT
+    // A service that is away signs nobody out.
+    const identity = daemon.reachable ? await ombrel.daemon.identity() : get().identity
     if (daemon.reachable) {
       writeFlag(SIGNED_IN, identity.signedIn)
       remember(IDENTITY, identity.signedIn ? identity : null)

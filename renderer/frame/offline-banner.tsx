@@ -1,18 +1,25 @@
+import { serviceProblem } from '../../src/shared/service-state.ts'
+import { useApp } from '../app/store.ts'
 import { useServiceRestart } from '../app/use-service-restart.ts'
 import { Button } from '../ui/button.tsx'
 
-/** Stands over the view while the background service does not answer. */
+/** Stands over the view while the local service does not answer. */
 export function OfflineBanner() {
+  const problem = useApp((app) => serviceProblem(app.daemon))
+  const isStarting = useApp((app) => app.daemon.isStarting)
   const { restart, isRestarting, failure, label } = useServiceRestart()
   return (
     <div className="flex items-center justify-end gap-2.5 rounded-lg bg-accent/10 py-1.5 pr-1.5 pl-3.5 max-sm:flex-wrap">
       <span className="size-1.5 shrink-0 animate-breathe rounded-full bg-accent" />
       <p role="status" className="min-w-0 flex-1 text-sm text-ink max-sm:basis-4/5 max-sm:py-1">
-        {failure ?? "Ombrel's background service is offline — meeting notes are paused. Trying to reconnect…"}
+        {failure ?? problem}
       </p>
-      <Button size="sm" busy={isRestarting} onClick={restart}>
-        {label}
-      </Button>
+      {/* Another start would only begin the wait anew. */}
+      {(isRestarting || !isStarting) && (
+        <Button size="sm" busy={isRestarting} onClick={restart}>
+          {label}
+        </Button>
+      )}
     </div>
   )
 }

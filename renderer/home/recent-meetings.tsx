@@ -3,6 +3,7 @@ import { useState } from 'react'
 import type { MeetingListItem } from '../../src/shared/contract/meetings.ts'
 import { shortDate } from '../../src/shared/day-labels.ts'
 import { isLiveStatus } from '../../src/shared/meeting-status.ts'
+import { useStartButton } from '../app/starting.ts'
 import { useApp } from '../app/store.ts'
 import { summaryBadge } from '../meetings/list/row-facts.ts'
 import { ombrel } from '../ombrel.ts'
@@ -46,6 +47,7 @@ export function RecentMeetings() {
 
 function MeetingList({ meetings }: { meetings: MeetingListItem[] }) {
   const setSetupOpen = useApp((app) => app.setSetupOpen)
+  const startButton = useStartButton('Start meeting notes')
   if (!meetings.length) {
     return (
       <EmptyState
@@ -53,7 +55,9 @@ function MeetingList({ meetings }: { meetings: MeetingListItem[] }) {
         className="rounded-lg border border-dashed border-ink/15 py-8"
         action={
           <>
-            <Button onClick={() => setSetupOpen(true)}>Start meeting notes</Button>
+            <Button {...startButton} onClick={() => setSetupOpen(true)}>
+              Start meeting notes
+            </Button>
             <p className="mt-3 text-sm text-muted">
               Or press {shortcut('Control+M')} anytime — Ombrel also offers to start when a call begins.
             </p>
@@ -96,7 +100,7 @@ function MeetingRow({ meeting }: { meeting: MeetingListItem }) {
 }
 
 function Failure() {
-  return <p className="py-3 text-muted">Couldn't load meetings — the backend may be offline.</p>
+  return <p className="py-3 text-muted">Couldn't load your meetings.</p>
 }
 
 function Loading() {

@@ -5,6 +5,7 @@ import type { ActiveSession } from '../../src/shared/contract/recording.ts'
 import { timeOfDay } from '../../src/shared/day-labels.ts'
 import { recordEvent } from '../app/record-event.ts'
 import { hasService } from '../app/session.ts'
+import { useStartButton } from '../app/starting.ts'
 import { useApp } from '../app/store.ts'
 import { showActionToast } from '../app/toast.tsx'
 import { useStop } from '../app/use-stop.ts'
@@ -54,11 +55,13 @@ function Running({ session }: { session: ActiveSession }) {
 
 function Ready() {
   const events = useKnown((known) => known.todayEvents)
-  const isReachable = useApp((app) => app.daemon.reachable)
+  const startButton = useStartButton('Start meeting notes')
   const setSetupOpen = useApp((app) => app.setSetupOpen)
   return (
     <>
-      <p className="text-lg font-medium text-ink">Ready when you are</p>
+      <p className="text-lg font-medium text-ink">
+        {startButton.disabled ? 'Not ready yet' : 'Ready when you are'}
+      </p>
       <p className="mt-0.5 text-muted">Live transcript, notes, and a summary when it ends.</p>
       {events.length > 0 && (
         <ul className="mt-3 border-t border-line pt-1.5">
@@ -69,17 +72,11 @@ function Ready() {
       )}
       <div className="mt-auto pt-4">
         <div className="flex items-center gap-2">
-          <Button
-            variant="primary"
-            disabled={!isReachable}
-            title={isReachable ? 'Start meeting notes' : 'Ombrel is still starting'}
-            onClick={() => setSetupOpen(true)}
-          >
+          <Button variant="primary" {...startButton} onClick={() => setSetupOpen(true)}>
             Start meeting notes
           </Button>
           <KeyCap>{shortcutHint('Control+M')}</KeyCap>
         </div>
-        {!isReachable && <p className="mt-2 text-sm text-muted">Backend offline — reconnecting…</p>}
       </div>
     </>
   )
@@ -87,6 +84,9 @@ function Ready() {
 
 function UpcomingRow({ event }: { event: CalendarEvent }) {
   const { title, meetingUrl } = event
+  const recordButton = useStartButton(
+    meetingUrl ? 'Open the call and start meeting notes' : 'Start meeting notes for this event',
+  )
 
   async function record() {
     const problem = await recordEvent(event)
@@ -102,7 +102,7 @@ function UpcomingRow({ event }: { event: CalendarEvent }) {
       <Button
         size="sm"
         icon={meetingUrl && <Video size={12} aria-hidden />}
-        title={meetingUrl ? 'Open the call and start meeting notes' : 'Start meeting notes for this event'}
+        {...recordButton}
         onClick={() => void record()}
       >
         Record

@@ -36,7 +36,7 @@ test.each<[string, Situation, RegExp]>([
   [
     'the recorder is lost, which counts for more than silence',
     { health: { noAudio: true, stalled: true, daemonLost: true } },
-    /^health: Ombrel's recorder isn't responding.*$/,
+    /^health: Ombrel's background service is offline.*$/,
   ],
   ['the core has not judged yet: nothing heard', { segments: [] }, /^health: No audio/],
   ['the core has not judged yet: quiet since', { heardAt: NOW - 90_001 }, /^health: No new captions/],

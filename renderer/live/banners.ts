@@ -5,6 +5,7 @@ import type {
   RecordingHealthFlags,
   RecordingUpdate,
 } from '../../src/shared/contract/recording.ts'
+import { SERVICE_LOST } from '../../src/shared/service-state.ts'
 import { pad2 } from '../../src/shared/text.ts'
 
 export interface Banner {
@@ -40,7 +41,7 @@ export function bannersOf(
     warn('silence', `No one has spoken for 5 minutes — wrapping up in ${timeLeft(silenceWrapAt - now)}`)
 
   const health = session.health ?? ownJudgement(session, live.segments.length > 0, heardAt, now)
-  if (health.daemonLost) warn('health', LOST, 'danger')
+  if (health.daemonLost) warn('health', SERVICE_LOST, 'danger')
   // The countdown says already that nothing is heard.
   else if (silenceWrapAt !== undefined) return banners
   else if (health.noAudio) warn('health', NO_AUDIO)
@@ -48,8 +49,6 @@ export function bannersOf(
   return banners
 }
 
-const LOST =
-  "Ombrel's recorder isn't responding — this recording may have stopped. Everything captured so far is saved; if it doesn't recover in a moment, start a new one."
 const NO_AUDIO =
   "No audio coming through yet — check the meeting volume, mic/system-audio permissions, and that you're online."
 const STALLED = 'No new captions for a while — the room may be quiet, or transcription is reconnecting.'

@@ -85,11 +85,15 @@ function take(live: RecordingUpdate): void {
   const { session, starting } = live.state
   useLive.setState({ live })
   if (session?.id !== before.live?.state.session?.id) turnTo(session)
+  // What failed for want of the local service can be tried again.
+  if (isServiceLost(before.live) && !isServiceLost(live)) useLive.setState({ liveError: null })
   if (session) settleLanguage(session)
   if (lastWords(live) !== lastWords(before.live)) useLive.setState({ heardAt: Date.now() })
   // The notes of a meeting that ended stay in the pad, which goes on saving them, until another one begins.
   if (session || starting) openNotes(session?.id ?? null)
 }
+
+const isServiceLost = (live: RecordingUpdate | null) => live?.state.session?.health?.daemonLost === true
 
 const lastWords = (live: RecordingUpdate | null) =>
   `${live?.segments.length ?? 0} ${live?.segments.at(-1)?.text ?? ''}`
@@ -160,7 +164,7 @@ async function stop(): Promise<Partial<Live>> {
     await ombrel.recording.stop(session.id)
     return { endedId: session.id }
   } catch {
-    return { liveError: "Couldn't end the recording — the daemon didn't respond. Try End again." }
+    return { liveError: "Couldn't end the recording — try End again." }
   }
 }
 

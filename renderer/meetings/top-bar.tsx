@@ -1,5 +1,6 @@
 import { Square } from 'lucide-react'
 import type { ActiveSession } from '../../src/shared/contract/recording.ts'
+import { useStartButton } from '../app/starting.ts'
 import { useApp } from '../app/store.ts'
 import { useStop } from '../app/use-stop.ts'
 import { Button } from '../ui/button.tsx'
@@ -34,7 +35,7 @@ function Running({ session }: { session: ActiveSession }) {
 }
 
 function Start() {
-  const isReachable = useApp((app) => app.daemon.reachable)
+  const startButton = useStartButton('Start meeting notes')
   const setSetupOpen = useApp((app) => app.setSetupOpen)
   return (
     <>
@@ -44,8 +45,7 @@ function Start() {
       <Button
         variant="primary"
         icon={<span className="size-2 rounded-full bg-accent" />}
-        disabled={!isReachable}
-        title={isReachable ? 'Start meeting notes' : 'Ombrel is still starting'}
+        {...startButton}
         onClick={() => setSetupOpen(true)}
       >
         Start meeting notes

@@ -1,6 +1,7 @@
 import { Mail } from 'lucide-react'
 import { useEffect } from 'react'
 import type { SignInPhase } from '../../src/shared/contract/settings.ts'
+import { serviceProblem } from '../../src/shared/service-state.ts'
 import { useApp } from '../app/store.ts'
 import { useServiceRestart } from '../app/use-service-restart.ts'
 import { BotAvatar } from '../avatar/bot-avatar.tsx'
@@ -14,7 +15,8 @@ import { REFUSALS, type Refusal, useSignIn } from './use-sign-in.ts'
 const SERVICE_POLL_MS = 2000
 
 export function LoginScreen() {
-  const isReachable = useApp((app) => app.daemon.reachable)
+  const problem = useApp((app) => serviceProblem(app.daemon))
+  const isReachable = problem === null
   const refreshConnection = useApp((app) => app.refreshConnection)
   const { signIn, isBusy, phase, refusal } = useSignIn(refreshConnection)
   const service = useServiceRestart()
@@ -62,7 +64,7 @@ export function LoginScreen() {
             role="status"
             className={classes('text-balance', refusal === 'failed' ? 'text-accent' : 'text-muted')}
           >
-            {statusText(isBusy, phase, refusal, isReachable)}
+            {statusText(isBusy, phase, refusal, problem)}
           </p>
           {isBusy && phase === 'browser' && (
             <LinkButton onClick={signIn}>No browser tab, or closed it? Try again</LinkButton>
@@ -90,11 +92,10 @@ export function LoginScreen() {
   )
 }
 
-function statusText(isBusy: boolean, phase: SignInPhase | null, refusal: Refusal, isReachable: boolean) {
+function statusText(isBusy: boolean, phase: SignInPhase | null, refusal: Refusal, problem: string | null) {
   if (isBusy && (phase === 'settling' || phase === 'done'))
     return 'Signed in — getting your workspace ready, a few seconds…'
   if (isBusy) return 'Opening your browser to sign in… finish there and come back.'
   if (refusal) return REFUSALS[refusal]
-  if (!isReachable) return "Ombrel's background service is still starting — first launch can take a minute."
-  return 'Google, GitHub, or email — pick in the browser; you return here signed in.'
+  return problem ?? 'Google, GitHub, or email — pick in the browser; you return here signed in.'
 }

@@ -2,7 +2,7 @@
 
 import { AlarmClock, Check, Mic, Video, X } from 'lucide-react'
 import { type ReactNode, useEffect, useState } from 'react'
-import type { BannerPayload } from '../../src/shared/contract/calendar.ts'
+import type { BannerPayload, StartResult } from '../../src/shared/contract/calendar.ts'
 import { BotAvatar } from '../avatar/bot-avatar.tsx'
 import { ombrel } from '../ombrel.ts'
 import { Button } from '../ui/button.tsx'
@@ -25,7 +25,7 @@ const BRAND: Record<string, { color: string; glyph: ReactNode }> = {
 
 export function BannerWindow() {
   const payload = usePayload()
-  const { starting, startErr, start } = useStart(payload)
+  const { starting, startError, start } = useStart(payload)
 
   // Not while a recording starts; a start that failed leaves as much time again as a new card has.
   useEffect(() => {
@@ -38,11 +38,11 @@ export function BannerWindow() {
     case 'notes':
       return <NotesCard {...payload} />
     case 'calendar':
-      return <CalendarCard {...payload} {...{ starting, startErr, start }} />
+      return <CalendarCard {...payload} {...{ starting, startError, start }} />
     case 'reminder':
       return <ReminderCard {...payload} />
     default:
-      return <MeetingCard app={payload.app} {...{ starting, startErr, start }} />
+      return <MeetingCard app={payload.app} {...{ starting, startError, start }} />
   }
 }
 
@@ -68,23 +68,27 @@ function usePayload(): BannerPayload {
 
 interface Start {
   starting: boolean
-  startErr: boolean
+  /** Why the last try failed; empty when none did. */
+  startError: string
   start: () => void
 }
 
+const IDLE = { starting: false, startError: '' }
+
 /** Starts the recording that the card offers. What became of it no longer counts once another card shows. */
 function useStart(payload: BannerPayload): Start {
-  const [state, setState] = useState({ payload, starting: false, startErr: false })
-  const { starting, startErr } = state.payload === payload ? state : { starting: false, startErr: false }
+  const [state, setState] = useState({ payload, ...IDLE })
+  const { starting, startError } = state.payload === payload ? state : IDLE
 
   async function start() {
-    setState({ payload, starting: true, startErr: false })
-    const result = await ombrel.banner.start().catch(() => ({ ok: false, cancelled: false }))
+    setState({ payload, starting: true, startError: '' })
+    const result: StartResult = await ombrel.banner.start().catch(() => ({ ok: false }))
     const isFailure = !result.ok && !result.cancelled
-    setState((now) => (now.payload === payload ? { payload, starting: false, startErr: isFailure } : now))
+    const startError = isFailure ? (result.error ?? "Couldn't start — try again.") : ''
+    setState((now) => (now.payload === payload ? { payload, starting: false, startError } : now))
   }
 
-  return { starting, startErr, start }
+  return { starting, startError, start }
 }
 
 function NotesCard({ title, count }: { title: string; count: number }) {
@@ -103,7 +107,7 @@ function NotesCard({ title, count }: { title: string; count: number }) {
   )
 }
 
-function CalendarCard({ title, meetingUrl, starting, startErr, start }: CalendarOffer & Start) {
+function CalendarCard({ title, meetingUrl, starting, startError, start }: CalendarOffer & Start) {
   const Icon = meetingUrl ? Video : Mic
   return (
     <Card
@@ -113,7 +117,7 @@ function CalendarCard({ title, meetingUrl, starting, startErr, start }: Calendar
           {title}
         </p>
       }
-      text={startErr ? "Couldn't start — try again" : 'Starting now'}
+      text={startError || 'Starting now'}
       closeLabel="Not now"
     >
       <Button
@@ -146,7 +150,7 @@ function ReminderCard({ title, text }: { title: string; text: string }) {
   )
 }
 
-function MeetingCard({ app, starting, startErr, start }: { app: string } & Start) {
+function MeetingCard({ app, starting, startError, start }: { app: string } & Start) {
   const brand = BRAND[app]
   return (
     <Card
@@ -158,11 +162,11 @@ function MeetingCard({ app, starting, startErr, start }: { app: string } & Start
         )
       }
       title={<p className="truncate">{app ? `${app} call detected` : 'Meeting detected'}</p>}
-      text={startErr ? "Couldn't start — check Ombrel and try again" : 'Take notes with Ombrel?'}
+      text={startError || 'Take notes with Ombrel?'}
       closeLabel="Not now"
     >
       <Button variant="accent" icon={<Mic size={14} aria-hidden />} busy={starting} onClick={start}>
-        {starting ? 'Starting…' : startErr ? 'Try again' : 'Start'}
+        {starting ? 'Starting…' : startError ? 'Try again' : 'Start'}
       </Button>
     </Card>
   )

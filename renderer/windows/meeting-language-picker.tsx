@@ -8,7 +8,7 @@ import { closePicker, startPicked, usePopover } from './popover-state.ts'
 import { StartError } from './start-error.tsx'
 
 export function MeetingLanguagePicker() {
-  const { pickedLanguage, dontAskAgain, starting } = usePopover()
+  const { pickedLanguage, dontAskAgain, starting, problem } = usePopover()
   return (
     <fieldset disabled={starting} className="flex h-full flex-col bg-surface">
       <header className="flex items-start gap-1.5 px-3 pt-3.5">
@@ -63,6 +63,7 @@ export function MeetingLanguagePicker() {
           <Button
             variant="primary"
             icon={<span aria-hidden className="size-2 shrink-0 rounded-full bg-accent" />}
+            disabled={problem !== null}
             onClick={startPicked}
             className="min-w-0 flex-1 shrink"
           >

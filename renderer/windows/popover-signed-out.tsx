@@ -6,7 +6,7 @@ import { Logo } from '../ui/logo.tsx'
 import { probeAuth, usePopover } from './popover-state.ts'
 
 export function PopoverSignedOut() {
-  const reachable = usePopover((popover) => popover.reachable)
+  const problem = usePopover((popover) => popover.problem)
   const { signIn, isBusy, refusal } = useSignIn(probeAuth)
 
   return (
@@ -19,7 +19,7 @@ export function PopoverSignedOut() {
       <Button
         variant="primary"
         size="lg"
-        disabled={isBusy || !reachable}
+        disabled={isBusy || problem !== null}
         onClick={signIn}
         className="mt-4 w-full"
       >
@@ -34,15 +34,14 @@ export function PopoverSignedOut() {
         <Agreement />
       </p>
       <p role="status" className={`mt-3 text-balance ${refusal === 'failed' ? 'text-accent' : 'text-muted'}`}>
-        {statusText(isBusy, refusal, reachable)}
+        {statusText(isBusy, refusal, problem)}
       </p>
     </main>
   )
 }
 
-function statusText(isBusy: boolean, refusal: Refusal, reachable: boolean): string {
+function statusText(isBusy: boolean, refusal: Refusal, problem: string | null): string {
   if (isBusy) return 'Opening your browser…'
   if (refusal) return REFUSALS[refusal]
-  if (!reachable) return 'Starting Ombrel…'
-  return 'Google, GitHub, or email — pick in the browser'
+  return problem ?? 'Google, GitHub, or email — pick in the browser'
 }

@@ -1,4 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest'
+import { SERVICE_OFFLINE } from '../../src/shared/service-state.ts'
 import { installFakeCore } from '../testing/fake-core.ts'
 
 let core: ReturnType<typeof installFakeCore>
@@ -88,13 +89,25 @@ test('settings that can’t be saved don’t make a running recording a failed o
 })
 
 test.each([
-  ['the service is away', { reachable: false }, undefined, { reachable: false, signedIn: false }],
-  ['nobody is signed in', { reachable: true }, { signedIn: false }, { reachable: true, signedIn: false }],
-  ['somebody is signed in', { reachable: true }, { signedIn: true }, { reachable: true, signedIn: true }],
-  ['the core does not answer', undefined, undefined, { reachable: false, signedIn: false }],
-])('when %s', async (_, status, identity, expected) => {
-  if (status) core.answers['daemon:status'] = () => status
-  if (identity) core.answers['daemon:identity'] = () => identity
+  ['nobody is signed in', { reachable: true }, false, { problem: null, signedIn: false }],
+  ['somebody is signed in', { reachable: true }, true, { problem: null, signedIn: true }],
+  ['the service is away', { reachable: false }, false, { problem: SERVICE_OFFLINE, signedIn: true }],
+])('when %s', async (_, status, signedIn, expected) => {
+  popover.usePopover.setState({ signedIn: true })
+  core.answers['daemon:status'] = () => status
+  core.answers['daemon:identity'] = () => ({ signedIn })
   await popover.probeAuth()
   expect(state()).toMatchObject(expected)
+})
+
+test('the reason goes once the service that a start has missed is back', async () => {
+  core.answers['daemon:status'] = () => ({ reachable: false })
+  core.answers['daemon:identity'] = () => ({ signedIn: true })
+  core.answers['recording:start'] = fail('fetch failed')
+  popover.startPicked()
+  await finished()
+  expect(state()).toMatchObject({ problem: SERVICE_OFFLINE, startError: null })
+  core.answers['daemon:status'] = () => ({ reachable: true })
+  await popover.probeAuth()
+  expect(state()).toMatchObject({ problem: null, startError: null })
 })

@@ -3,15 +3,16 @@
 import { create } from 'zustand'
 import { LANGS } from '../../src/shared/languages.ts'
 import { MANUAL_START_TITLE } from '../../src/shared/meeting-titles.ts'
+import { serviceProblem } from '../../src/shared/service-state.ts'
 import { isStartCancelled } from '../../src/shared/start-failure.ts'
 import { startErrorText } from '../app/error-text.ts'
 import { ombrel } from '../ombrel.ts'
 
 interface Popover {
-  /** Null until the first look. */
+  /** As the local service said last; null until it did. */
   signedIn: boolean | null
-  /** The local service answers. */
-  reachable: boolean
+  /** Why nothing can be recorded just now. */
+  problem: string | null
   view: 'home' | 'languagePick'
   meetingLanguagePromptSkipped: boolean
   /** The code of the default meeting language. */
@@ -25,7 +26,7 @@ interface Popover {
 
 export const usePopover = create<Popover>(() => ({
   signedIn: null,
-  reachable: true,
+  problem: null,
   view: 'home',
   meetingLanguagePromptSkipped: false,
   language: LANGS[0]!.language,
@@ -37,13 +38,14 @@ export const usePopover = create<Popover>(() => ({
 
 const { getState: now, setState: set } = usePopover
 
+/** A service that is away signs nobody out. */
 export async function probeAuth(): Promise<void> {
   try {
-    const { reachable } = await ombrel.daemon.status()
-    const { signedIn } = reachable ? await ombrel.daemon.identity() : { signedIn: false }
-    set({ reachable, signedIn })
+    const problem = serviceProblem(await ombrel.daemon.status())
+    set({ problem })
+    if (!problem) set({ signedIn: (await ombrel.daemon.identity()).signedIn })
   } catch {
-    set({ reachable: false, signedIn: false })
+    // Without an answer everything stays as it was.
   }
 }
 
@@ -88,9 +90,16 @@ async function startWithLanguage(language: string, save: boolean): Promise<void>
     set({ view: 'home', dontAskAgain: false })
     hide()
   } catch (error) {
-    set(isStartCancelled(error) ? { view: 'home' } : { startError: startErrorText(error) })
+    if (isStartCancelled(error)) set({ view: 'home' })
+    else await tellWhy(error)
   }
   set({ starting: false })
+}
+
+/** The popover tells by itself that the service is away, for as long as it is. */
+async function tellWhy(error: unknown): Promise<void> {
+  await probeAuth()
+  if (!now().problem) set({ startError: startErrorText(error) })
 }
 
 /** The recording runs by now: when this fails, the question only comes once more. */

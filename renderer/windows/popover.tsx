@@ -137,11 +137,11 @@ function leaveFor(request: () => Promise<unknown>) {
 }
 
 function StartButton() {
-  const starting = usePopover((popover) => popover.starting)
+  const { starting, problem } = usePopover()
   return (
     <button
       type="button"
-      disabled={starting}
+      disabled={starting || problem !== null}
       onClick={start}
       className="mt-4 flex h-11 w-full items-center gap-2.5 rounded-lg bg-accent px-4 text-lg font-medium text-on-accent transition-colors enabled:hover:bg-accent/88 enabled:active:bg-accent/78 disabled:opacity-70"
     >

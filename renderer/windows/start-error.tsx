@@ -1,12 +1,12 @@
 import { usePopover } from './popover-state.ts'
 
-/** Why the recording did not start. */
+/** Why the recording did not start, or can't. */
 export function StartError() {
-  const startError = usePopover((popover) => popover.startError)
-  if (!startError) return null
+  const text = usePopover(({ problem, startError }) => problem ?? startError)
+  if (!text) return null
   return (
     <p role="alert" className="mt-2 text-center text-balance text-accent">
-      {startError}
+      {text}
     </p>
   )
 }

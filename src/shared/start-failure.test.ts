@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { SERVICE_OFFLINE, serviceProblem } from './service-state.ts'
 import { isStartCancelled, startFailureText } from './start-failure.ts'
 
 const SLOW = "Ombrel's recorder didn't answer in time — try again in a moment."
@@ -11,14 +12,14 @@ test.each([
   ],
   ['The operation was aborted due to timeout', SLOW],
   ['helper handshake timed out at stage ready', SLOW],
-  ['mcp ombrel__call HTTP 502', 'Ombrel is still starting — try again in a moment.'],
+  ['mcp ombrel__call HTTP 502', SERVICE_OFFLINE],
   [
     "[Errno 13] Permission denied: '/Users/maya/.ombrel/data/note-taking/2026-10-02'",
     "Ombrel couldn't create this meeting's folder on your Mac — quit and reopen Ombrel, then try again.",
   ],
   [
     "Ombrel's background service isn't running. Open the Ombrel app to start its background service, then try again.",
-    "Ombrel's background service isn't running — quit and reopen Ombrel, then try again.",
+    SERVICE_OFFLINE,
   ],
   [
     'uv venv creation failed. No space left.',
@@ -28,6 +29,14 @@ test.each([
   ['x'.repeat(200), `Couldn't start: ${'x'.repeat(90)}`],
 ])('a start that fails with "%s" is explained', (message, text) => {
   expect(startFailureText(message)).toBe(text)
+})
+
+test('what is said of a service that is away stays the same on its way through an error', () => {
+  const problems = [{ isStarting: true } as const, {}].map((status) =>
+    serviceProblem({ reachable: false, ...status }),
+  )
+  expect(problems.map((problem) => startFailureText(problem!))).toEqual(problems)
+  expect(new Set([...problems, serviceProblem({ reachable: true })]).size).toBe(3)
 })
 
 test('a refused start is known again after the bridge has wrapped its error', () => {

@@ -1,6 +1,7 @@
 // Why a recording did not start, in words for the user. The messages come from the local service, the recorder's
 // set-up and the system, and most of them were written for developers.
 
+import { SERVICE_OFFLINE } from './service-state.ts'
 import { errMsg } from './text.ts'
 
 const TEXTS: [about: RegExp, text: string | ((message: string) => string)][] = [
@@ -9,10 +10,8 @@ const TEXTS: [about: RegExp, text: string | ((message: string) => string)][] = [
     /\[errno \d+\]|\.ombrel\/data\//i,
     "Ombrel couldn't create this meeting's folder on your Mac — quit and reopen Ombrel, then try again.",
   ],
-  [
-    /background service/i,
-    "Ombrel's background service isn't running — quit and reopen Ombrel, then try again.",
-  ],
+  [/service is still starting/i, (message) => message],
+  [/background service/i, SERVICE_OFFLINE],
   [/^offline/i, "You're offline — Ombrel needs a connection to transcribe. Reconnect and start again."],
   [/sign|auth|identity|401|403/i, "You're signed out — sign in and try again."],
   [
@@ -23,7 +22,7 @@ const TEXTS: [about: RegExp, text: string | ((message: string) => string)][] = [
     /time ?out|timed ?out|abort|didn't answer/i,
     "Ombrel's recorder didn't answer in time — try again in a moment.",
   ],
-  [/http|reach|connect|econn|fetch|offline|endpoint/i, 'Ombrel is still starting — try again in a moment.'],
+  [/http|reach|connect|econn|fetch|offline|endpoint/i, SERVICE_OFFLINE],
   [
     /mic|screen|permission|capture|tcc|grant|helper/i,
     'Allow the microphone and system audio (Settings → Privacy & permissions), then try again.',

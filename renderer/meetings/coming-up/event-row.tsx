@@ -2,6 +2,7 @@ import { MapPin, Video } from 'lucide-react'
 import { useState } from 'react'
 import type { CalendarEvent } from '../../../src/shared/contract/calendar.ts'
 import { recordEvent } from '../../app/record-event.ts'
+import { useStartButton } from '../../app/starting.ts'
 import { useApp } from '../../app/store.ts'
 import { Button } from '../../ui/button.tsx'
 import { RecordingPill } from '../recording-pill.tsx'
@@ -48,7 +49,13 @@ interface RecordButtonProps {
 }
 
 function RecordButton({ event, isDue, onError }: RecordButtonProps) {
+  const { meetingUrl } = event
   const [isStarting, setStarting] = useState(false)
+  const { title, disabled } = useStartButton(
+    meetingUrl
+      ? `Open ${meetingUrlLabel(meetingUrl)} and start meeting notes for this event`
+      : 'Start meeting notes for this event',
+  )
 
   async function record() {
     setStarting(true)
@@ -57,21 +64,16 @@ function RecordButton({ event, isDue, onError }: RecordButtonProps) {
     setStarting(false)
   }
 
-  const { meetingUrl } = event
   const label = meetingUrl ? 'Join & record' : 'Record'
   return (
     <Button
       size="sm"
       variant={isDue ? 'accent' : 'secondary'}
-      disabled={isStarting}
+      disabled={isStarting || disabled}
       icon={
         meetingUrl ? <Video size={13} aria-hidden /> : <span className="size-1.5 rounded-full bg-current" />
       }
-      title={
-        meetingUrl
-          ? `Open ${meetingUrlLabel(meetingUrl)} and start meeting notes for this event`
-          : 'Start meeting notes for this event'
-      }
+      title={title}
       onClick={record}
     >
       {isStarting ? 'Starting…' : label}

@@ -1,5 +1,6 @@
 // What stands in the list's place while there is no meeting to show.
 
+import { useStartButton } from '../../app/starting.ts'
 import { useApp } from '../../app/store.ts'
 import { Button } from '../../ui/button.tsx'
 import { EmptyState } from '../../ui/empty-state.tsx'
@@ -9,13 +10,16 @@ import { loadMeetings } from './known-meetings.ts'
 
 export function NoMeetings() {
   const setSetupOpen = useApp((app) => app.setSetupOpen)
+  const startButton = useStartButton('Start meeting notes')
   return (
     <EmptyState
       title="No meetings yet."
       className="rounded-lg border border-dashed border-ink/15"
       action={
         <>
-          <Button onClick={() => setSetupOpen(true)}>Start meeting notes</Button>
+          <Button {...startButton} onClick={() => setSetupOpen(true)}>
+            Start meeting notes
+          </Button>
           <p className="mt-4 max-w-95 text-balance text-muted">
             Or press {shortcut('Control+M')} anytime — and when you join a call in Zoom, Meet, or Teams,
             Ombrel offers to start for you.
@@ -29,7 +33,7 @@ export function NoMeetings() {
 export function Failure() {
   return (
     <div className="flex flex-col items-center gap-3 py-12 text-muted">
-      <p>Couldn't load your meetings — the backend may be offline.</p>
+      <p>Couldn't load your meetings.</p>
       <Button onClick={() => void loadMeetings()}>Retry</Button>
     </div>
   )

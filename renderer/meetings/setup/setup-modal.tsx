@@ -1,6 +1,7 @@
 import { useEffect, useLayoutEffect } from 'react'
 import type { MeetingType } from '../../../src/shared/contract/recording.ts'
 import { hasLanded } from '../../../src/shared/contract/to-come.ts'
+import { serviceProblem } from '../../../src/shared/service-state.ts'
 import { useApp } from '../../app/store.ts'
 import { Button } from '../../ui/button.tsx'
 import { classes } from '../../ui/classes.ts'
@@ -90,12 +91,16 @@ function TypeField() {
 function StartButton() {
   const isStarting = useSetup((setup) => setup.isStarting)
   const error = useSetup((setup) => setup.error)
+  const problem = useApp((app) => serviceProblem(app.daemon))
   return (
     <div className="flex w-full items-center gap-4">
-      <p role="alert" className="min-w-0 flex-1 text-sm wrap-anywhere text-danger">
-        {error}
+      <p
+        role="alert"
+        className={classes('min-w-0 flex-1 text-sm wrap-anywhere', problem ? 'text-muted' : 'text-danger')}
+      >
+        {problem ?? error}
       </p>
-      <Button variant="primary" disabled={isStarting} onClick={() => void startMeeting()}>
+      <Button variant="primary" disabled={isStarting || problem !== null} onClick={() => void startMeeting()}>
         {isStarting ? 'Starting…' : 'Start meeting'}
       </Button>
     </div>

@@ -20,6 +20,8 @@ beforeEach(async () => {
   })
   started = []
   core = installFakeCore({
+    'daemon:status': () => ({ reachable: true }),
+    'daemon:identity': () => ({ signedIn: true }),
     'settings:get': () => ({ defaultLanguage: 'en' }),
     'settings:setDefaultLanguage': () => {},
     'wiki:wikis': () => ['work'],
@@ -31,6 +33,7 @@ beforeEach(async () => {
   setup = await import('./setup.ts')
   starting = await import('./start-meeting.ts')
   useApp = (await import('../../app/store.ts')).useApp
+  useApp.setState({ daemon: { reachable: true } })
   await open()
 })
 afterEach(() => void vi.useRealTimers())
@@ -165,4 +168,16 @@ test('a start that is refused at once says so in the dialog', async () => {
   await starting.startMeeting()
   expect(state()).toMatchObject({ isStarting: false, error: reason })
   expect(isOpen()).toBe(true)
+})
+
+test('while the local service is away nothing is started, and a start that found out leaves no sentence behind', async () => {
+  core.answers['recording:start'] = () => {
+    core.answers['daemon:status'] = () => ({ reachable: false })
+    throw new Error('fetch failed')
+  }
+  await starting.startMeeting()
+  expect(state()).toMatchObject({ isStarting: false, error: null })
+  expect(useApp.getState().daemon).toEqual({ reachable: false })
+  await starting.startMeeting()
+  expect(core.asked.filter((channel) => channel === 'recording:start')).toHaveLength(1)
 })

@@ -3,8 +3,10 @@
 
 import type { RecordingStartOptions, RecordingUpdate } from '../../../src/shared/contract/recording.ts'
 import { cleanExtras } from '../../../src/shared/languages.ts'
+import { serviceProblem } from '../../../src/shared/service-state.ts'
 import { isStartCancelled } from '../../../src/shared/start-failure.ts'
-import { friendlyError, startErrorText } from '../../app/error-text.ts'
+import { friendlyError } from '../../app/error-text.ts'
+import { startProblem } from '../../app/starting.ts'
 import { useApp } from '../../app/store.ts'
 import { showActionToast } from '../../app/toast.tsx'
 import { ombrel } from '../../ombrel.ts'
@@ -12,7 +14,7 @@ import { type Setup, useSetup } from './setup.ts'
 
 export async function startMeeting(): Promise<void> {
   const setup = useSetup.getState()
-  if (setup.isStarting) return
+  if (setup.isStarting || serviceProblem(useApp.getState().daemon)) return
   useSetup.setState({ isStarting: true, error: null })
   const subscriptions = [
     ombrel.consent.onPayload(({ mode }) => mode === 'pending' && close(setup)),
@@ -24,10 +26,10 @@ export async function startMeeting(): Promise<void> {
     await attachDocuments(sessionId, setup)
     close(setup)
   } catch (error) {
+    const problem = await startProblem(error)
     if (!isCurrent(setup)) return
-    const isCancelled = isStartCancelled(error)
-    useSetup.setState({ isStarting: false, error: isCancelled ? null : startErrorText(error) })
-    if (isCancelled) useApp.getState().setSetupOpen(true)
+    useSetup.setState({ isStarting: false, error: problem })
+    if (isStartCancelled(error)) useApp.getState().setSetupOpen(true)
   } finally {
     for (const end of subscriptions) end()
   }

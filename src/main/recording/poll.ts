@@ -3,6 +3,7 @@
 
 import { desktop } from '../../platform/desktop.ts'
 import type { ActiveSession, RecordingUpdate } from '../../shared/contract/recording.ts'
+import { SERVICE_LOST } from '../../shared/service-state.ts'
 import { RecentIds } from '../foundation/recent-ids.ts'
 import { runningWork } from '../foundation/running-work.ts'
 import { folderForId, reopenSessionOnDisk } from '../meetings/meeting-folders.ts'
@@ -11,6 +12,7 @@ import { clearSummaryPending } from '../minutes/pending.ts'
 import { getActiveSessionOrThrow, noteServiceLost } from '../service/active-session.ts'
 import { showLiveWindow } from '../windows/live-window.ts'
 import { hidePopover } from '../windows/popover.ts'
+import { pushToAll } from '../windows/push.ts'
 import { maybeAutoTitle } from './auto-title.ts'
 import { broadcast, broadcastIfChanged, forgetSignature, getLastBroadcast } from './broadcast.ts'
 import { dropExternalNotice, showExternalStartNotice } from './consent-notice.ts'
@@ -26,9 +28,11 @@ import { readSegments } from './live-transcript.ts'
 import { microphoneOf } from './microphone.ts'
 import { recorder } from './recorder.ts'
 import { watchSilence } from './silence-watch.ts'
-import { forgetStartShell, startingShell } from './start-shell.ts'
+import { dismissFailedStart, forgetStartShell, startingShell } from './start-shell.ts'
 import { daemonLostStamped, endedBeforeListed, noteUnexpectedEnd } from './unexpected-end.ts'
 
+/** One missing answer is no loss. */
+const DAEMON_AWAY_TICKS = 2
 const DAEMON_LOST_TICKS = 4
 const DAEMON_GONE_TICKS = DAEMON_LOST_TICKS + 20
 
@@ -121,11 +125,17 @@ function noteAnswer(): void {
     watch.flags.daemonLost = false
     forgetSignature()
   }
+  if (daemonMisses >= DAEMON_AWAY_TICKS) {
+    pushToAll('connections-changed')
+    // Most likely it failed for want of the service.
+    dismissFailedStart()
+  }
   daemonMisses = 0
 }
 
 function noteMiss(): void {
   daemonMisses += 1
+  if (daemonMisses === DAEMON_AWAY_TICKS) pushToAll('connections-changed')
   if (!runningWork.isRecording) return
   if (daemonMisses === DAEMON_LOST_TICKS) showLoss()
   if (daemonMisses >= DAEMON_GONE_TICKS) giveUpOnDaemon()
@@ -140,7 +150,7 @@ function showLoss(): void {
   const session = { ...last.state.session, health: watch.flags }
   broadcast({ state: { recording: true, session }, segments: last.segments })
   noticeRecording(watch, 'daemon-lost', {
-    text: "Ombrel's recorder stopped responding — the recording may have ended. Open the live window to check; anything captured so far is saved.",
+    text: SERVICE_LOST,
   })
 }
 

@@ -32,6 +32,12 @@ export function noteStartShell(note?: string): void {
   show()
 }
 
+/** For a start that failed before there was anything to show. */
+export function showFailedStart(title: string, error: string): void {
+  openStartShell(title)
+  failStartShell(error)
+}
+
 /** A poll may have found the session meanwhile; then there is no failure to show. */
 export function failStartShell(error: string): void {
   if (!shell) return

@@ -2,6 +2,7 @@
 // the desktop around it happens in the order of these functions.
 
 import type { RecordingSource, RecordingStartOptions } from '../../shared/contract/recording.ts'
+import { serviceProblem } from '../../shared/service-state.ts'
 import { START_CANCELLED_PREFIX, startFailureText } from '../../shared/start-failure.ts'
 import { runningWork } from '../foundation/running-work.ts'
 import { reportError } from '../gateway/error-reports.ts'
@@ -11,6 +12,7 @@ import { deleteMeeting } from '../meetings/meeting-store.ts'
 import { storeMeetingType } from '../meetings/meeting-type.ts'
 import { daemonFetch } from '../service/local-service.ts'
 import { sessionPath } from '../service/session-path.ts'
+import { getServiceStatus } from '../service/supervision.ts'
 import { showLiveWindow } from '../windows/live-window.ts'
 import { sendToMainWindowQuiet } from '../windows/main-window.ts'
 import { nudgePermission } from '../windows/permission-nudge.ts'
@@ -21,7 +23,7 @@ import { startRefused } from './notices.ts'
 import { ensureDataSpace, waitForRecorderRuntime } from './readiness.ts'
 import { pollWanted, recorder } from './recorder.ts'
 import { type StartAnswer, startSession } from './start-session.ts'
-import { failStartShell, forgetStartShell, openStartShell } from './start-shell.ts'
+import { failStartShell, forgetStartShell, openStartShell, showFailedStart } from './start-shell.ts'
 import { queueSummary } from './summary-queue.ts'
 
 const PROBE_MS = 2500
@@ -31,8 +33,11 @@ const ALREADY_RECORDING = "You're already recording — the live window is open.
 /** Starts a recording. What it throws is a sentence for the user, or a start that the user has called off. */
 export async function startRecording(options: RecordingStartOptions): Promise<{ sessionId: string }> {
   const { title = 'Untitled meeting', source } = options
-  if (!(await isConnected())) {
-    throw new Error("offline: you're offline — Ombrel needs a connection to transcribe")
+  const hindrance = await whatHinders()
+  if (hindrance) {
+    // Nothing else would show why the keys did nothing.
+    if (source === 'shortcut') showFailedStart(title, startFailureText(hindrance))
+    throw new Error(hindrance)
   }
   if (runningWork.isStartInFlight) throw new Error('A recording is already starting — give it a moment.')
   if (runningWork.isRecording) refuseSecondRecording()
@@ -56,8 +61,10 @@ export async function startRecording(options: RecordingStartOptions): Promise<{ 
   return { sessionId: answer.sessionId }
 }
 
-async function isConnected(): Promise<boolean> {
-  return isOnlineQuick() || (await probeGateway(PROBE_MS))
+async function whatHinders(): Promise<string | null> {
+  const isConnected = isOnlineQuick() || (await probeGateway(PROBE_MS))
+  if (!isConnected) return "offline: you're offline — Ombrel needs a connection to transcribe"
+  return serviceProblem(await getServiceStatus())
 }
 
 function refuseSecondRecording(): never {

@@ -10,7 +10,7 @@ import { writeProgram } from '../../testing/mac.ts'
 import { dataPath } from '../foundation/data-folder.ts'
 import { noteRunningWork } from '../foundation/running-work.ts'
 import { applyDeferredAgentChange, ensureDaemonAgent } from './daemon-agent.ts'
-import { reconcileRunningDaemon, restartDaemon } from './supervision.ts'
+import { getServiceStatus, reconcileRunningDaemon, restartDaemon } from './supervision.ts'
 
 // A clock that runs ahead would end the requests to the service before they have arrived.
 const waits = vi.hoisted(() => ({ areSkipped: false }))
@@ -106,6 +106,15 @@ test('a restart that must succeed says when the service stays silent', async () 
   await expect(restartDaemon({ requireReachable: true })).rejects.toThrow(
     'still not answering after 10 s (health 503) — see ~/.ombrel/logs',
   )
+})
+
+test('a service that does not answer is starting only until its start has succeeded or failed', async () => {
+  answer('GET /health', { status: 503 })
+  waits.areSkipped = true
+  const restart = restartDaemon()
+  expect(await getServiceStatus()).toMatchObject({ reachable: false, isStarting: true })
+  await restart
+  expect(await getServiceStatus()).not.toHaveProperty('isStarting')
 })
 
 test('a process that serves in the place of the supervised one is ended', async () => {

@@ -18,6 +18,19 @@ const START_POLLS = 20
 const LAUNCHD_START_POLLS = 27
 const RESTART_POLL_MS = 200
 const RESTART_POLLS = 50
+/** The first launch can take this long. */
+const START_MS = 60_000
+
+/** When the service was started last; at first that is when Ombrel was. Null once it has answered or failed to. */
+let startedAt: number | null = Date.now()
+
+/** How the service is, as pages are told. */
+export async function getServiceStatus(): Promise<DaemonStatus> {
+  const status = await getDaemonStatus()
+  if (status.reachable) startedAt = null
+  const isStarting = startedAt !== null && Date.now() - startedAt < START_MS
+  return isStarting ? { ...status, isStarting } : status
+}
 
 /** Makes sure at start-up that the service runs, and gives it a few seconds to answer. */
 export async function ensureDaemonRunning(): Promise<void> {
@@ -42,6 +55,7 @@ export async function ensureDaemonRunning(): Promise<void> {
 
 /** Restarts the service. Fails only when the caller requires an answer of the new one and none comes in 10 s. */
 export async function restartDaemon({ requireReachable = false } = {}): Promise<void> {
+  startedAt = Date.now()
   const uid = supervisingUser()
   if (uid && daemonSupervised()) {
     await bounceDaemonService(uid, requireReachable ? 'restart requested' : 'restart')
@@ -50,6 +64,7 @@ export async function restartDaemon({ requireReachable = false } = {}): Promise<
     respawnDaemon()
   }
   const { reachable, error } = await pollDaemon(RESTART_POLLS, RESTART_POLL_MS)
+  startedAt = null
   if (reachable || !requireReachable) return
   throw new Error(`still not answering after 10 s${error ? ` (${error})` : ''} — see ~/.ombrel/logs`)
 }

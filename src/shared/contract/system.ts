@@ -8,6 +8,8 @@ export interface StartupStatus {
 
 export interface DaemonStatus {
   reachable: boolean
+  /** It does not answer yet, but was started a moment ago. */
+  isStarting?: true
   baseUrl?: string
   pid?: number
   error?: string
@@ -84,6 +86,7 @@ export interface SystemRequests {
 
 export interface SystemEvents {
   'startup-changed': [status: StartupStatus]
+  /** The account or its connections have changed, or the local service came or went. */
   'connections-changed': []
   'update:state': [state: UpdateState]
   'permissions:nudge': [text: string]

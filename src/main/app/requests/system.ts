@@ -23,9 +23,9 @@ import {
 } from '../../foundation/permissions.ts'
 import { runningWork } from '../../foundation/running-work.ts'
 import { setOnboarded } from '../../foundation/settings.ts'
-import { getDaemonStatus, getIdentity } from '../../service/local-service.ts'
+import { getIdentity } from '../../service/local-service.ts'
 import { getStartupStatus } from '../../service/startup-status.ts'
-import { restartDaemon } from '../../service/supervision.ts'
+import { getServiceStatus, restartDaemon } from '../../service/supervision.ts'
 import { focusMainWindow, sendToMainWindow } from '../../windows/main-window.ts'
 import { hidePopover, setPopoverHeight } from '../../windows/popover.ts'
 import { needsPermissionsRegate } from '../permissions-regate.ts'
@@ -43,7 +43,7 @@ const PANES = new Map<unknown, PrivacyPane>([
 
 export const systemHandlers: HandlersOf<SystemRequests> = {
   'startup:status': getStartupStatus,
-  'daemon:status': getDaemonStatus,
+  'daemon:status': getServiceStatus,
   'daemon:identity': getIdentity,
   'daemon:restart': async () => {
     if (runningWork.isRecording || runningWork.isStartInFlight) {

@@ -10,6 +10,8 @@ import { quickRecord } from '../../app/quick-record.ts'
 import { closeBanner, getBannerPayload, isBannerVisible, showBanner } from '../../windows/banner-window.ts'
 import { hideLiveWindow, isLiveWindowVisible } from '../../windows/live-window.ts'
 import { recorder } from '../recorder.ts'
+import { startingShell } from '../start-shell.ts'
+import { startRecording } from '../start-stop.ts'
 import { recordEvent, startFromBanner } from './offered-starts.ts'
 
 useFreshHome()
@@ -28,6 +30,7 @@ beforeEach(() => {
     `${homedir()}/.ombrel/desktop-settings.json`,
     '{"consentAcknowledged": true, "defaultLanguage": "de"}',
   )
+  answer('GET /health', {})
   answerStart({ session_id: STARTED })
 })
 
@@ -73,7 +76,7 @@ test('a start that failed brings the banner back', async () => {
   answerStart({ error: 'No disk.' })
   showBanner(event)
   desk.seat.openPage(desk.windows.all().find(({ options }) => options.route === 'banner')!)
-  expect(await startFromBanner()).toEqual({ ok: false })
+  expect(await startFromBanner()).toEqual({ ok: false, error: "Couldn't start: No disk." })
   expect(isBannerVisible()).toBe(true)
   expect(getBannerPayload()).toEqual(event)
   expect(await recordEvent(event)).toEqual({ ok: false, error: 'No disk.' })
@@ -86,4 +89,14 @@ test('Control+M starts one recording, however often it is pressed, and then lead
   await quickRecord()
   expect(isLiveWindowVisible()).toBe(true)
   expect(starts()).toHaveLength(1)
+})
+
+test('where nothing else could tell it, the live window says why nothing can be recorded', async () => {
+  answer('GET /health', { status: 503 })
+  await expect(startRecording({ title: 'Pilot', source: 'setup' })).rejects.toThrow('background service')
+  expect(startingShell()).toBeNull()
+  await quickRecord()
+  expect(startingShell()?.error).toContain('background service')
+  expect(isLiveWindowVisible()).toBe(true)
+  expect(starts()).toEqual([])
 })

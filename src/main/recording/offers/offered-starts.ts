@@ -1,7 +1,7 @@
 // Recordings that begin from an offer: a call that was noticed, or an event of the calendar.
 
 import type { BannerPayload, StartResult } from '../../../shared/contract/calendar.ts'
-import { isStartCancelled } from '../../../shared/start-failure.ts'
+import { isStartCancelled, startFailureText } from '../../../shared/start-failure.ts'
 import { errMsg } from '../../../shared/text.ts'
 import { openExternalSafe } from '../../foundation/links.ts'
 import { runningWork } from '../../foundation/running-work.ts'
@@ -32,7 +32,7 @@ export async function startFromBanner(): Promise<StartResult> {
     showBannerAgain()
     if (isStartCancelled(error)) return { ok: false, cancelled: true }
     console.error('[banner] start failed:', error)
-    return { ok: false }
+    return { ok: false, error: startFailureText(errMsg(error)) }
   }
   closeBanner()
   hidePopover()
