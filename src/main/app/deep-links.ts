@@ -4,7 +4,6 @@ import { desktop, type Rectangle } from '../../platform/desktop.ts'
 import { number } from '../../shared/untrusted.ts'
 import { runningWork } from '../foundation/running-work.ts'
 import { dismissFailedStart } from '../recording/start-shell.ts'
-import { getActiveSession } from '../service/active-session.ts'
 import { destroyLiveWindow, showLiveWindow } from '../windows/live-window.ts'
 import { focusMainWindow, getMainWindow, sendToMainWindow } from '../windows/main-window.ts'
 import { trayRectToDip } from '../windows/places.ts'
@@ -34,7 +33,7 @@ export function handleDeepLink(url: string): void {
   }
   switch (`${link.host}${link.pathname}`) {
     case 'tray/toggle':
-      void toggleFromTray(trayBounds(link.searchParams))
+      toggleFromTray(trayBounds(link.searchParams))
       return
     case 'setup/google':
       sendToMainWindow('open-chat')
@@ -72,10 +71,12 @@ function trayBounds(query: URLSearchParams): Rectangle | undefined {
   return icon.width > 0 && icon.height > 0 ? trayRectToDip(icon, desktop.screen) : undefined
 }
 
-/** During a meeting the icon leads to the live window, otherwise to the popover. */
-async function toggleFromTray(bounds: Rectangle | undefined): Promise<void> {
-  const session = await getActiveSession()
-  if (session || runningWork.isRecording || runningWork.isStartInFlight) {
+/**
+ * During a meeting the icon leads to the live window, otherwise to the popover. It waits for nobody: a meeting that the
+ * next poll finds takes the popover's place by itself.
+ */
+function toggleFromTray(bounds: Rectangle | undefined): void {
+  if (runningWork.isRecording || runningWork.isStartInFlight) {
     showLiveWindow(bounds)
     return
   }

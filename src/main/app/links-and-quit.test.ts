@@ -46,14 +46,14 @@ describe('a link of the scheme', () => {
         .all()
         .filter((window) => window.isVisible() && window.options.route)
         .map((window) => window.options.route)
-    const click = async (leadsTo: string[]) => {
-      handleDeepLink('ombrel://tray/toggle?x=1000&y=0&w=22&h=24')
-      await vi.waitFor(() => expect(shown()).toEqual(leadsTo))
-    }
-    await click(['popover'])
-    await click([])
+    const click = () => handleDeepLink('ombrel://tray/toggle?x=1000&y=0&w=22&h=24')
+    click()
+    expect(shown()).toEqual(['popover'])
+    click()
+    expect(shown()).toEqual([])
     note({ isStartInFlight: true })
-    await click(['live'])
+    click()
+    expect(shown()).toEqual(['live'])
   })
 })
 
