@@ -30,7 +30,7 @@ export function folderForId(id: string): string {
 /** For changes: a file written for a deleted meeting would bring its folder back. */
 export function existingFolder(id: string): string {
   const folder = folderForId(id)
-  if (!readSession(folder)) throw new Error('Meeting not found')
+  if (!hasSession(folder)) throw new Error('Meeting not found')
   return folder
 }
 
@@ -99,7 +99,7 @@ export function changeSession(folder: string, fields: Partial<SessionMeta>): voi
 }
 
 /** Ends a running meeting's record. False when it had ended already or can't be changed. */
-export async function closeSessionOnDisk(id: string, reason: string): Promise<boolean> {
+export function closeSessionOnDisk(id: string, reason: string): boolean {
   return changeSessionIf(id, isRunning, {
     status: 'closed',
     ended_at: new Date().toISOString(),
@@ -108,7 +108,7 @@ export async function closeSessionOnDisk(id: string, reason: string): Promise<bo
 }
 
 /** Takes back that the recording was lost with the local service: it has come back and still records. */
-export async function reopenSessionOnDisk(id: string): Promise<boolean> {
+export function reopenSessionOnDisk(id: string): boolean {
   const wasLost = (session: SessionMeta) =>
     session.status === 'closed' && session.ended_reason === 'daemon_lost'
   return changeSessionIf(id, wasLost, { status: 'recording', ended_at: undefined, ended_reason: undefined })

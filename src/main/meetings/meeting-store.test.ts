@@ -151,7 +151,7 @@ test.each(['', '../../x', '2026-09-16/..', '/etc', 'a\\b', 'a\0'])(
     await expect(getMeeting(id)).rejects.toThrow(refusal)
     await expect(setMeetingTitle(id, 'x')).rejects.toThrow(refusal)
     await expect(deleteMeeting(id)).rejects.toThrow(refusal)
-    expect(await closeSessionOnDisk(id, 'daemon_lost')).toBe(false)
+    expect(closeSessionOnDisk(id, 'daemon_lost')).toBe(false)
   },
 )
 
@@ -278,18 +278,18 @@ test('a meeting whose record was cut off is still there with what was said', asy
   expect(readdirSync(folderOf(id))).toContainEqual(expect.stringMatching(/^session\.json\.bad-/))
 })
 
-test('a recording lost with the local service is taken up again when the service comes back', async () => {
+test('a recording lost with the local service is taken up again when the service comes back', () => {
   storeMeeting(ID, { status: 'recording', extra: 1 })
-  expect(await closeSessionOnDisk(ID, 'daemon_lost')).toBe(true)
+  expect(closeSessionOnDisk(ID, 'daemon_lost')).toBe(true)
   expect(recordOf(ID)).toMatchObject({ status: 'closed', ended_at: NOON.toISOString(), extra: 1 })
-  expect(await closeSessionOnDisk(ID, 'other')).toBe(false)
-  expect(await reopenSessionOnDisk(ID)).toBe(true)
+  expect(closeSessionOnDisk(ID, 'other')).toBe(false)
+  expect(reopenSessionOnDisk(ID)).toBe(true)
   expect(recordOf(ID)).toEqual({
     title: 'Sync',
     started_at: '2026-09-16T10:00:00.000Z',
     status: 'recording',
     extra: 1,
   })
-  await closeSessionOnDisk(ID, 'daemon_lost_5s')
-  expect(await reopenSessionOnDisk(ID)).toBe(false)
+  closeSessionOnDisk(ID, 'daemon_lost_5s')
+  expect(reopenSessionOnDisk(ID)).toBe(false)
 })

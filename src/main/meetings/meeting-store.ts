@@ -83,7 +83,7 @@ export async function summaryFromFolder(id: string, folder: string): Promise<Mee
   }
   const transcript = statSync(transcriptPath(folder), { throwIfNoEntry: false })
   const isOrphaned = isOrphanedStart(id, session, transcript?.mtimeMs)
-  if (isOrphaned && (await closeSessionOnDisk(id, 'orphaned_start'))) {
+  if (isOrphaned && closeSessionOnDisk(id, 'orphaned_start')) {
     console.warn(`[sessions] ${id}: closed an orphaned "recording" session the daemon never listed`)
     Object.assign(session, readSession(folder))
   }

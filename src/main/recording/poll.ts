@@ -6,9 +6,8 @@ import type { ActiveSession, RecordingUpdate } from '../../shared/contract/recor
 import { SERVICE_LOST } from '../../shared/service-state.ts'
 import { RecentIds } from '../foundation/recent-ids.ts'
 import { runningWork } from '../foundation/running-work.ts'
-import { folderForId, reopenSessionOnDisk } from '../meetings/meeting-folders.ts'
+import { folderForId } from '../meetings/meeting-folders.ts'
 import { applySpeakerNames } from '../meetings/speaker-names.ts'
-import { clearSummaryPending } from '../minutes/pending.ts'
 import { getActiveSessionOrThrow, noteServiceLost } from '../service/active-session.ts'
 import { showLiveWindow } from '../windows/live-window.ts'
 import { hidePopover } from '../windows/popover.ts'
@@ -29,7 +28,7 @@ import { microphoneOf } from './microphone.ts'
 import { recorder } from './recorder.ts'
 import { watchSilence } from './silence-watch.ts'
 import { dismissFailedStart, forgetStartShell, startingShell } from './start-shell.ts'
-import { daemonLostStamped, endedBeforeListed, noteUnexpectedEnd } from './unexpected-end.ts'
+import { endedBeforeListed, noteUnexpectedEnd, withdrawLoss } from './unexpected-end.ts'
 
 /** One missing answer is no loss. */
 const DAEMON_AWAY_TICKS = 2
@@ -92,7 +91,7 @@ function follow(running: ActiveSession): RecordingUpdate {
 }
 
 function noteSession({ id, title }: ActiveSession): void {
-  if (daemonLostStamped.delete(id)) void withdrawLoss(id)
+  withdrawLoss(id)
   if (id === lastShownSessionId) return
   noteNoSession()
   hidePopover()
@@ -110,13 +109,6 @@ function noteSession({ id, title }: ActiveSession): void {
 function noteNoSession(): void {
   if (lastShownSessionId) dropExternalNotice(lastShownSessionId)
   lastShownSessionId = null
-}
-
-/** The service was given up on, and has the session still. */
-async function withdrawLoss(id: string): Promise<void> {
-  if (!(await reopenSessionOnDisk(id))) return
-  clearSummaryPending(id)
-  console.log(`[recording] daemon is back with ${id} still live — daemon_lost stamp withdrawn`)
 }
 
 function noteAnswer(): void {

@@ -301,6 +301,20 @@ test('a stop that fails leaves the recording running, and its end is still notic
   await vi.waitFor(() => expect(ombrel.notices()).toHaveLength(1))
 })
 
+test('a stop that fails after the recording has ended has the minutes written like any other', async () => {
+  const id = await record()
+  const stop = `/v1/note-taker/${id}/audio/stop`
+  await daemon.next({ path: stop, status: 504, held: true })
+  const stopped = ombrel.stopRecording(id)
+  await vi.waitFor(async () => expect(await daemon.asked(stop)).toHaveLength(1))
+  await daemon.endMeeting('stop_requested_12s')
+  await later(1500)
+  expect(ombrel.latest()).toEqual({ recording: false })
+  await daemon.reset()
+  await stopped
+  expect(pending()).toEqual([id])
+})
+
 test.each([
   { isSeen: true, reason: 'daemon_lost' },
   { isSeen: false, reason: 'orphaned_start' },
@@ -461,11 +475,14 @@ test('a start that the service never lists ends with a word to the user', async 
   const id = await record()
   await later(3 * 60_000)
   expect(ombrel.latest()).toEqual({ recording: false })
+  // A list that is read before the end is judged leaves it alone.
+  vi.advanceTimersByTime(10_000)
+  expect(await ombrel.listMeetings()).toMatchObject([{ id, status: 'recording' }])
   await vi.waitFor(() => {
     vi.advanceTimersByTime(15_000)
     expect(ombrel.notices().at(-1)).toContain('stopped on its own')
   })
-  expect(recordOf(id).status).toBe('closed')
+  expect(recordOf(id)).toMatchObject({ status: 'closed', ended_reason: 'daemon_lost' })
 })
 
 test('a service that comes back at once without the session closes its record all the same', async () => {

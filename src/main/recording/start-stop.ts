@@ -152,8 +152,12 @@ export async function stopRecording(id: string): Promise<void> {
   try {
     await requestStop(id)
   } catch (error) {
-    recorder.stopFailed(id)
-    throw error
+    // A poll may have seen the end while the service took too long to answer.
+    const hasEnded = recorder.wasSeenRunning(id) && !runningWork.isRecording
+    if (!hasEnded) {
+      recorder.stopFailed(id)
+      throw error
+    }
   }
   recorder.end(id)
   if (currentHealthWatch()?.sessionId === id) dropHealthWatch()
@@ -166,7 +170,7 @@ async function requestStop(id: string): Promise<void> {
   if (ok) return
   if (status !== 404) throw new Error(`stop HTTP ${status}`)
   // The service knows nothing of it, so nobody else will close the record; minutes are written for closed ones only.
-  await closeSessionOnDisk(id, recorder.wasSeenRunning(id) ? 'daemon_lost' : 'orphaned_start')
+  closeSessionOnDisk(id, recorder.wasSeenRunning(id) ? 'daemon_lost' : 'orphaned_start')
 }
 
 export async function setLanguage(id: string, language: string): Promise<void> {

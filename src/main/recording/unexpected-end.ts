@@ -7,7 +7,13 @@ import { SITE_URL } from '../foundation/addresses.ts'
 import { delay } from '../foundation/delay.ts'
 import { RecentIds } from '../foundation/recent-ids.ts'
 import { reportError } from '../gateway/error-reports.ts'
-import { closeSessionOnDisk, folderForId, readSession } from '../meetings/meeting-folders.ts'
+import {
+  closeSessionOnDisk,
+  folderForId,
+  readSession,
+  reopenSessionOnDisk,
+} from '../meetings/meeting-folders.ts'
+import { clearSummaryPending } from '../minutes/pending.ts'
 import { getActiveSession, isListed, noteSessionEnded } from '../service/active-session.ts'
 import { currentHealthWatch, dropHealthWatch, type HealthWatch, keepRecord } from './health-watch.ts'
 import { AUTO_ENDED, tellAboutRecording } from './notices.ts'
@@ -18,7 +24,7 @@ const END_JUDGE_POLL_MS = 500
 const END_JUDGE_MAX_MS = 15_000
 
 /** Sessions whose record was closed here because the service was lost. */
-export const daemonLostStamped = new RecentIds()
+const closedAsLost = new RecentIds()
 
 /** Sessions that the assistant of this application has ended. */
 const appAssistantEnded = new RecentIds()
@@ -45,10 +51,17 @@ async function judgeEnd(watch: HealthWatch, knownReason?: 'daemon_lost'): Promis
   // The service that should have closed the record is gone, or came back without the session. Minutes are written for
   // closed meetings only.
   const isLost = !reason || reason === 'daemon_lost'
-  if (isLost && (await closeSessionOnDisk(sessionId, 'daemon_lost'))) daemonLostStamped.add(sessionId)
+  if (isLost && closeSessionOnDisk(sessionId, 'daemon_lost')) closedAsLost.add(sessionId)
   if (isCleanEnd(reason)) tellCleanEnd(watch, reason)
   else recordDeath(watch, reason)
   queueSummary(sessionId)
+}
+
+/** A session is recorded. Where its record was closed because the service was lost, the meeting goes on. */
+export function withdrawLoss(id: string): void {
+  if (!closedAsLost.delete(id) || !reopenSessionOnDisk(id)) return
+  clearSummaryPending(id)
+  console.log(`[recording] daemon is back with ${id} still live — daemon_lost stamp withdrawn`)
 }
 
 /** The service writes the reason within seconds of the end; empty when it does not. */

@@ -4,13 +4,15 @@
 import type { ActiveSession } from '../../shared/contract/recording.ts'
 import { list, record, text } from '../../shared/untrusted.ts'
 import { RecentIds } from '../foundation/recent-ids.ts'
-import { noteRunningWork, runningWork } from '../foundation/running-work.ts'
 import { daemonFetch } from './local-service.ts'
 
 /** How long the service may take to list a session, or to list it again. */
 const UNLISTED_MS = 3 * 60_000
 const ANSWER_MAX_AGE_MS = 30_000
 
+/** The session that was answered last. */
+let followedId: string | null = null
+/** The latest start, until the service lists it. */
 let unlistedStart: { session: ActiveSession; at: number } | null = null
 const ended = new RecentIds()
 let latestAnswer = { ids: new Set<string>(), at: Number.NEGATIVE_INFINITY }
@@ -28,10 +30,10 @@ export async function getActiveSessionOrThrow(): Promise<ActiveSession | null> {
   noteListed(sessions)
   const running = sessions.filter(({ id }) => !ended.has(id))
   // The service may list several, in any order: the one that is followed stays until it is gone.
-  const followed = running.find(({ id }) => id === runningWork.activeSession?.id)
-  const activeSession = followed ?? justStarted() ?? running[0] ?? null
-  noteRunningWork({ activeSession })
-  return activeSession
+  const followed = running.find(({ id }) => id === followedId)
+  const session = followed ?? justStarted() ?? running[0] ?? null
+  followedId = session?.id ?? null
+  return session
 }
 
 /** As above, but a service that can't be asked records nothing, save what it has just begun. */
@@ -41,21 +43,18 @@ export async function getActiveSession(): Promise<ActiveSession | null> {
 
 export function noteSessionStarted(started: Pick<ActiveSession, 'id' | 'title' | 'systemAudioOk'>): void {
   ended.delete(started.id)
-  const session = { ...started, startedAt: new Date().toISOString() }
-  unlistedStart = { session, at: Date.now() }
-  noteRunningWork({ activeSession: session })
+  unlistedStart = { session: { ...started, startedAt: new Date().toISOString() }, at: Date.now() }
+  followedId = started.id
 }
 
 export function noteSessionEnded(id: string): void {
   ended.add(id)
   if (unlistedStart?.session.id === id) unlistedStart = null
-  if (runningWork.activeSession?.id === id) noteRunningWork({ activeSession: null })
 }
 
 /** The service was given up on. What it lists when it comes back runs again. */
 export function noteServiceLost(): void {
   unlistedStart = null
-  noteRunningWork({ activeSession: null })
 }
 
 /** Whether the latest answer had the session. */
@@ -65,6 +64,8 @@ export function isListed(id: string): boolean {
 
 /** False only for a session that the service has not listed for minutes, though it was heard of lately. */
 export function mayBeRecorded(id: string): boolean {
+  // Whoever started it here watches it, and tells the user when nothing comes of it.
+  if (unlistedStart?.session.id === id) return true
   if (Date.now() - latestAnswer.at > ANSWER_MAX_AGE_MS) return true
   return Date.now() - (listedAt.get(id) ?? Number.NEGATIVE_INFINITY) < UNLISTED_MS
 }
