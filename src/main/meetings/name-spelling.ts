@@ -9,15 +9,19 @@ export function soundsAlike(one: string, other: string): boolean {
 
 /** Whether two names may well be spellings of one, rather than the names of two people. */
 export function isSpellingFix(one: string, other: string): boolean {
-  return soundsAlike(one, other) || isNearInChinese(one, other) || isNear(soundsOf(one), soundsOf(other))
+  return (
+    soundsAlike(one, other) ||
+    isNearInChinese(one, other) ||
+    isNear(partsOf(one), partsOf(other)) ||
+    isNear(soundsOf(one), soundsOf(other))
+  )
 }
 
-/** One character of the given name differs. A short one has no other, and the family name in front tells families apart. */
+/** One character differs. A name of two has too few to tell. */
 function isNearInChinese(one: string, other: string): boolean {
-  if (![one, other].every((name) => /^\p{Script=Han}{3,}$/u.test(name))) return false
-  const characters = [...other]
-  const differing = [...one].flatMap((character, at) => (character === characters[at] ? [] : at))
-  return [...one].length === characters.length && differing.length === 1 && differing[0]! > 0
+  const areLong = [one, other].every((name) => /^\p{Script=Han}{3,}$/u.test(name))
+  const [a, b] = [[...one], [...other]]
+  return areLong && a.length === b.length && a.filter((character, at) => character !== b[at]).length === 1
 }
 
 /** A part was added to a full name, or a letter is missing in one of the parts. */
@@ -33,11 +37,11 @@ function isNear(one: string[], other: string[]): boolean {
 
 const FEWEST_LETTERS = 4
 
-/** A vowel at the end makes another name: "Paul" and "Paula". */
+/** With a vowel at its end, after a consonant, a name is another one: "Paul" and "Paula", "Marc" and "Marco". */
 function lacksLetter(part: string, full: string): boolean {
   if (part.length < FEWEST_LETTERS || full.length !== part.length + 1) return false
   const at = [...part].findIndex((letter, position) => letter !== full[position])
-  return at < 0 ? !/[aeiou]$/.test(full) : full.slice(at + 1) === part.slice(at)
+  return at < 0 ? !/[^aeiouy][aeo]$/.test(full) : full.slice(at + 1) === part.slice(at)
 }
 
 /**

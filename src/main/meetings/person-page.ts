@@ -5,12 +5,13 @@ import { writeFileAtomicSync } from '../foundation/atomic-write.ts'
 import { readText } from '../foundation/read-text.ts'
 import { deleteWikiPage } from '../knowledge/pages.ts'
 import { resolveWikiPath, slugify } from '../knowledge/wikis.ts'
-import { replaceName } from './name-spelling.ts'
 
 const WIKI = 'default'
 
-export function hasPersonPage(name: string): boolean {
-  return existsSync(resolveWikiPath(WIKI, pathFor(name)))
+/** Every meeting leaves a line on the pages of its people. A page with just one may be of a name that was misheard. */
+export function isKnownPerson(name: string): boolean {
+  const page = readText(resolveWikiPath(WIKI, pathFor(name)))
+  return page !== '' && page.match(/^- /gm)?.length !== 1
 }
 
 /** The people with a page in whose names this one occurs. */
@@ -31,14 +32,18 @@ function headingOf(page: string): string | undefined {
 }
 
 /** Gives a person's page the right name, or joins it to the page which has that name already. */
-export async function renamePersonPage(from: string, to: string, others: string[]): Promise<void> {
+export async function renamePersonPage(
+  from: string,
+  to: string,
+  rename: (text: string) => string,
+): Promise<void> {
   const [oldPath, newPath] = [pathFor(from), pathFor(to)]
   const oldPage = readPage(oldPath)
   const newPage = readPage(newPath)
   if (!oldPage && !newPage) return
 
   const isOnePage = oldPath === newPath
-  const renamed = replaceName(oldPage, from, to, others)
+  const renamed = rename(oldPage)
   const page = newPage ? withMore(newPage, isOnePage ? '' : renamed) : withHeading(renamed, to)
   writeFileAtomicSync(resolveWikiPath(WIKI, newPath), withAlias(page, from))
   // Only now: a failed write must not cost the page.

@@ -162,3 +162,12 @@ test('people whose names are alike stay two when both are known', async () => {
   // Only the sound was heard, and it is the same.
   expect(await renameSpeaker(ID, '王晓明', '王小明')).toMatchObject({ global: true })
 })
+
+test('a name that one meeting alone has heard joins the person whom the user knows', async () => {
+  heldMeeting()
+  writeData(person('helen'), '# Helen\n\n- 2026-09-01 — Kickoff\n- 2026-09-08 — Review\n')
+  writeData(person('hele'), '# Hele\n\n- 2026-09-16 — Sync\n')
+  expect(await renameSpeaker(ID, 'Hele', 'Helen')).toMatchObject({ global: true })
+  expect(isThere(person('hele'))).toBe(false)
+  expect(readData(person('helen'))).toContain('- 2026-09-16 — Sync')
+})

@@ -3,19 +3,15 @@
 
 import { itemKey } from '../../shared/action-key.ts'
 import type { RenameSpeakerResult } from '../../shared/contract/meetings.ts'
-import { displaySpeaker } from '../../shared/display-speaker.ts'
 import { createHook } from '../foundation/hook.ts'
-import { readText } from '../foundation/read-text.ts'
 import { addVocabularyTerm } from '../knowledge/vocabulary.ts'
-import { readInvite } from './invite.ts'
 import { folderForId, readSession } from './meeting-folders.ts'
 import { minutesFile, type StoredMinutes, sectionsOf } from './minutes-file.ts'
-import { isSpellingFix, replaceName, soundsAlike } from './name-spelling.ts'
-import { hasPersonPage, peopleNamedLike, renamePersonPage } from './person-page.ts'
+import { replaceName } from './name-spelling.ts'
+import { isOnePerson, longerNames } from './namesakes.ts'
+import { renamePersonPage } from './person-page.ts'
 import { writeSnapshotSummary } from './snapshot-page.ts'
-import { addSpeakerAlias, applySpeakerNames, GENERIC, nameSpeaker, speakerNames } from './speaker-names.ts'
-import { mergeSpeakerSidecar } from './speaker-sidecar.ts'
-import { parseTranscript, transcriptPath } from './transcript.ts'
+import { addSpeakerAlias, GENERIC, nameSpeaker, speakerNames } from './speaker-names.ts'
 
 const NAME_CHARS = 60
 
@@ -27,14 +23,14 @@ export async function renameSpeaker(id: string, from: string, to: string): Promi
   const name = to.trim().slice(0, NAME_CHARS)
   nameSpeaker(id, heard, name)
   quietly(() => addVocabularyTerm(name))
-
   if (!isOtherName(heard, name)) return { generic: true, summaryRewritten: false, global: false }
 
-  const others = longerNames(id, heard)
-  const isFix = isOnePerson(id, heard, name)
-  const isGlobal = isFix && quietly(() => addSpeakerAlias(heard, name))
-  const summaryRewritten = await renameInMinutes(id, heard, name, others)
-  if (isFix) await renamePersonPage(heard, name, others).catch(warn)
+  const rename = renaming(id, heard, name)
+  const summaryRewritten = await renameInMinutes(id, rename)
+  if (!isOnePerson(id, heard, name)) return { generic: false, summaryRewritten, global: false }
+
+  const isGlobal = quietly(() => addSpeakerAlias(heard, name))
+  await renamePersonPage(heard, name, rename).catch(warn)
   return { generic: false, summaryRewritten, global: isGlobal }
 }
 
@@ -43,26 +39,26 @@ function isOtherName(from: string, to: string): boolean {
   return from !== '' && to !== '' && !GENERIC.test(from) && from.toLowerCase() !== to.toLowerCase()
 }
 
-/** Surely so, since two people who were taken for one can't be told apart again. */
-function isOnePerson(id: string, heard: string, name: string): boolean {
-  const isGuestList = (people: string[]) => people.includes(heard) && people.includes(name)
-  if (guestLists(id).some(isGuestList)) return false
-  return soundsAlike(heard, name) || (isSpellingFix(heard, name) && !hasPersonPage(name))
+type Rename = (text: string) => string
+
+/** Puts the new name into texts about a meeting, and leaves the names of others alone: "Tom Lee" beside "Tom". */
+function renaming(id: string, from: string, to: string): Rename {
+  const others = longerNames(id, from)
+  return (text) => replaceName(text, from, to, others)
 }
 
-/** Who was at a meeting, and who was invited. One person may be spelt differently in the two, but not within one. */
-function guestLists(id: string): string[][] {
+/** True when the minutes named the speaker. */
+async function renameInMinutes(id: string, rename: Rename): Promise<boolean> {
   const folder = folderForId(id)
-  return [readSession(folder)?.participants ?? [], readInvite(folder).invitees.map(({ name }) => name)]
-}
+  const file = minutesFile(folder)
+  const minutes = file.read()
+  const present = renamed(minutes, rename)
+  if (JSON.stringify(present) === JSON.stringify(minutes)) return false
 
-/** The names of other people in which a name occurs, as "Tom" does in "Tom Lee" and "王明" in "王明华". */
-function longerNames(id: string, name: string): string[] {
-  const folder = folderForId(id)
-  const segments = mergeSpeakerSidecar(folder, parseTranscript(readText(transcriptPath(folder))))
-  const speakers = new Set(applySpeakerNames(folder, segments).map(displaySpeaker))
-  const people = [...speakers, ...guestLists(id).flat(), ...peopleNamedLike(name)]
-  return people.filter((other) => other !== name && other.includes(name))
+  file.write({ ...present, renamedAt: new Date().toISOString() })
+  actionsReworded.emit(id, newKeys(minutes, present))
+  await writeSnapshotSummary(id, readSession(folder)?.wiki, sectionsOf(present)).catch(warn)
+  return true
 }
 
 /** Writing minutes takes a while: gives their speakers the names that the user chose since the names were `then`. */
@@ -74,25 +70,22 @@ export function renameSince<Minutes extends object>(
   let present = minutes
   for (const [label, name] of Object.entries(speakerNames(id))) {
     const before = then[label] ?? label
-    if (isOtherName(before, name)) present = renamed(present, before, name, longerNames(id, before))
+    if (isOtherName(before, name)) present = renamed(present, renaming(id, before, name))
   }
   return present
 }
 
 const REWRITTEN = ['summary', 'actionItems', 'waitingOn', 'followUps', 'remember']
 
-/** True when the minutes named the speaker. */
-async function renameInMinutes(id: string, from: string, to: string, others: string[]): Promise<boolean> {
-  const folder = folderForId(id)
-  const file = minutesFile(folder)
-  const minutes = file.read()
-  const present = renamed(minutes, from, to, others)
-  if (JSON.stringify(present) === JSON.stringify(minutes)) return false
+function renamed<Minutes extends object>(minutes: Minutes, rename: Rename): Minutes {
+  const fields = Object.entries(minutes).filter(([field]) => REWRITTEN.includes(field))
+  const present = fields.map(([field, value]) => [field, renameIn(value, rename)])
+  return { ...minutes, ...Object.fromEntries(present) }
+}
 
-  file.write({ ...present, renamedAt: new Date().toISOString() })
-  actionsReworded.emit(id, newKeys(minutes, present))
-  await writeSnapshotSummary(id, readSession(folder)?.wiki, sectionsOf(present)).catch(warn)
-  return true
+function renameIn(value: unknown, rename: Rename): unknown {
+  if (typeof value === 'string') return rename(value)
+  return Array.isArray(value) ? value.map((item) => renameIn(item, rename)) : value
 }
 
 /** Both hold the same items in the same order. */
@@ -104,22 +97,6 @@ function newKeys(before: StoredMinutes, after: StoredMinutes): Map<string, strin
 function itemsOf(minutes: StoredMinutes): string[] {
   const { actionItems, waitingOn, followUps } = sectionsOf(minutes)
   return [...actionItems, ...waitingOn, ...followUps]
-}
-
-function renamed<Minutes extends object>(
-  minutes: Minutes,
-  from: string,
-  to: string,
-  others: string[],
-): Minutes {
-  const fields = Object.entries(minutes).filter(([field]) => REWRITTEN.includes(field))
-  const present = fields.map(([field, value]) => [field, renameIn(value, from, to, others)])
-  return { ...minutes, ...Object.fromEntries(present) }
-}
-
-function renameIn(value: unknown, from: string, to: string, others: string[]): unknown {
-  if (typeof value === 'string') return replaceName(value, from, to, others)
-  return Array.isArray(value) ? value.map((item) => renameIn(item, from, to, others)) : value
 }
 
 /** The new name already holds in its meeting; what follows from it may fail. */
