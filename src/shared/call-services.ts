@@ -1,12 +1,15 @@
-// The services whose links in a calendar event lead to its call.
+import { isOnDomain } from './link-hosts.ts'
 
-const SERVICES: [name: string, host: RegExp][] = [
-  ['Zoom', /zoom\.us/i],
-  ['Meet', /meet\.google\.com/i],
-  ['Teams', /teams\.microsoft\.com|teams\.live\.com/i],
-  ['Webex', /webex\.com/i],
+/** The services whose links in a calendar event lead to its call. */
+const SERVICES: [name: string, domains: string[]][] = [
+  ['Zoom', ['zoom.us']],
+  ['Meet', ['meet.google.com']],
+  ['Teams', ['teams.microsoft.com', 'teams.live.com']],
+  ['Webex', ['webex.com']],
 ]
 
 export function callService(link: string): string | null {
-  return SERVICES.find(([, host]) => host.test(link))?.[0] ?? null
+  const address = URL.parse(link)
+  if (!address) return null
+  return SERVICES.find(([, domains]) => domains.some((domain) => isOnDomain(address, domain)))?.[0] ?? null
 }

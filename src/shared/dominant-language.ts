@@ -12,7 +12,7 @@ interface LanguageVerdict {
 const DECISIVE = 0.7
 const MIN_UNITS = 40
 
-const SPEAKER_LABEL = /^\s*(?:##\s*)?[^:\n]{1,40}:\s*/gm
+const SPEAKER_LABEL = /^[ \t]*(?:##[ \t]*)?[^:\n]{1,40}:/gm
 const TIME_STAMP = /\[?\b\d{1,2}:\d{2}(?::\d{2})?\]?/g
 const LATIN_WORD = /[a-zß-ÿ][a-zß-ÿ'’-]+/gi
 const CHINESE = /[\u3400-\u4dbf\u4e00-\u9fff]/g

@@ -57,7 +57,7 @@ const DAY_RULES: DayRule[] = [
     day: (match, today) => comingWeekday(englishWeekday(match[1] ?? match[2]!), today),
   },
   {
-    pattern: /(\d+)\s*月\s*(\d+)\s*[日号]?/,
+    pattern: /(?<!\d)(\d+)\s*月\s*(\d+)\s*[日号]?/,
     day: (match, today) => monthAndDay(Number(match[1]), Number(match[2]), today),
   },
   {
@@ -96,7 +96,7 @@ function findDay(text: string, today: Date): { day: Date | null; hint: string } 
 }
 
 const CLOCK =
-  /(凌晨|早上|早|上午|中午|下午|傍晚|晚上|晚)?\s*(?<!\d)(\d{1,2})\s*(?:[:：]\s*(\d{2})(?!\d|\s*[ap]m\b)|点\s*(?:(半|一刻|三刻)|(\d{1,2})\s*分?)?)/i
+  /(?:(凌晨|早上|早|上午|中午|下午|傍晚|晚上|晚)\s*)?(?<!\d)(\d{1,2})\s*(?:[:：]\s*(\d{2})(?!\d|\s*[ap]m\b)|点\s*(?:(半|一刻|三刻)|(\d{1,2})\s*分?)?)/i
 const TWELVE_HOURS = /(?<!\d)(\d{1,2})(?::(\d{2}))?\s*([ap])m\b/i
 const QUARTERS: Record<string, number> = { 半: 30, 一刻: 15, 三刻: 45 }
 

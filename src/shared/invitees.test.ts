@@ -25,4 +25,5 @@ test('attendees of every form become invitees, in their order', () => {
   ])
   expect(normalizeInvitees('Ann')).toEqual([])
   expect(normalizeInvitees(Array(100).fill('Ann'))).toHaveLength(60)
+  expect(normalizeInvitees(['x'.repeat(300)])[0]?.name).toHaveLength(200)
 })

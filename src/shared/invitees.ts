@@ -12,7 +12,9 @@ export interface Invitee {
 }
 
 const MOST_INVITEES = 60
-const EMAIL = /^[^\s@]+@[^\s@]+\.[^\s@]{2,}$/
+/** Names go into prompts and patterns, and anybody can send an invitation. */
+const NAME_CHARS = 200
+const EMAIL = /^[^\s@]+@[^\s@][^\s@.]*\.[^\s@]{2,}$/
 const ROOM_DOMAIN = '@resource.calendar.google.com'
 
 /** The invitees among the attendees of a calendar event, whatever calendar wrote them. */
@@ -32,7 +34,7 @@ function asInvitee(attendee: unknown): Invitee[] {
   const hasDeclined = [entry.responseStatus, entry.response_status].map(trimmed).includes('declined')
   return [
     {
-      name,
+      name: name.slice(0, NAME_CHARS),
       ...(isAddress && { email }),
       ...(entry.self === true && { self: true }),
       ...(isRoom && { resource: true }),
@@ -44,5 +46,5 @@ function asInvitee(attendee: unknown): Invitee[] {
 /** Some calendars give only one text, which is an address or a name. */
 function named(text: string): Invitee[] {
   if (!text) return []
-  return [EMAIL.test(text) ? { name: '', email: text.toLowerCase() } : { name: text }]
+  return [EMAIL.test(text) ? { name: '', email: text.toLowerCase() } : { name: text.slice(0, NAME_CHARS) }]
 }

@@ -2,9 +2,10 @@
 // these lines always stand together at the end, so that an editor can show the text alone.
 
 const NAME = 'images/note-[A-Za-z0-9_-]+\\.(?:png|jpg|jpeg|gif|webp)'
-const REFERENCE = new RegExp(`!\\[[^\\]]*\\]\\((${NAME})\\)`, 'g')
-const IMAGE_LINE = new RegExp(`^\\s*!\\[[^\\]]*\\]\\(${NAME}\\)\\s*$`)
-const IMAGES_AT_END = new RegExp(`\\n\\n(?:!\\[[^\\]]*\\]\\(${NAME}\\)\\n)+$`)
+const IMAGE = `!\\[[^[\\]]*\\]\\((${NAME})\\)`
+const REFERENCE = new RegExp(IMAGE, 'g')
+const IMAGE_LINE = new RegExp(`^\\s*${IMAGE}\\s*$`)
+const IMAGES_AT_END = new RegExp(`\\n\\n(?:${IMAGE}\\n)+$`)
 
 /** The only paths that are read or written as a picture of the notes. */
 export const NOTE_IMAGE_REL_RE = /^images\/note-[A-Za-z0-9_-]{1,64}\.(?:png|jpg|jpeg|gif|webp)$/

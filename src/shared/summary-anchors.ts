@@ -1,6 +1,6 @@
 // Each point of a summary ends with the moment of the transcript that it came from, as in "[@12:03]".
 
-const ANCHOR = /\s*\[@(\d{1,2}:\d{2}(?::\d{2})?)\]/g
+const ANCHOR = /(?<!\s)\s*\[@(\d{1,2}:\d{2}(?::\d{2})?)\]/g
 
 /** The text without its anchors and without the white space before them. */
 export function stripAnchors(markdown: string): string {

@@ -53,7 +53,7 @@ export function byCharacters(one: string, other: string): number {
 export function seriesKey(title: string): string {
   return title
     .toLowerCase()
-    .replace(/\(.*?\)|\[.*?\]/g, ' ')
+    .replace(/\(.{0,200}?\)|\[.{0,200}?\]/g, ' ')
     .replace(/#\d+|week\s*\d+|第\s*\d+\s*[周期次]/g, ' ')
     .replace(/\b\d{1,4}(?:[/.-]\d{1,2}){0,2}\b/g, ' ')
     .replace(/[^\p{L}\p{N}]+/gu, ' ')

@@ -1,4 +1,5 @@
 import { desktop } from '../../platform/desktop.ts'
+import { isOnDomain } from '../../shared/link-hosts.ts'
 import { SITE_URL } from './addresses.ts'
 
 const OPENABLE = new Set(['http:', 'https:', 'mailto:'])
@@ -19,8 +20,5 @@ export function openWebFlow(pathOrUrl: string): void {
 function isOnSite(address: URL): boolean {
   const site = new URL(SITE_URL)
   if (address.origin === site.origin) return true
-  return (
-    address.protocol === 'https:' &&
-    (address.hostname === site.hostname || address.hostname.endsWith(`.${site.hostname}`))
-  )
+  return address.protocol === 'https:' && isOnDomain(address, site.hostname)
 }

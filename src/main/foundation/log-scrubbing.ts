@@ -33,6 +33,12 @@ const CORE_LINE = /^(\d{4}-\d{2}-\d{2}T[\d:.]+Z) (?:\[(?:log|warn|error)\] ?)?(?
 /** A quoted text without blanks is a code or a name of a program; anything longer may be the user's. */
 const isCode = (quoted: string) => /^[\x21-\x7e]{1,48}$/.test(quoted)
 
+/** What pages and documents end in, unlike the files that tell how the application works. */
+const DOCUMENT =
+  /md|markdown|txt|rtf|csv|tsv|pdf|docx?|odt|pptx?|xlsx?|epub|msg|html?|png|jpe?g|gif|webp|heic/
+const documentNamed = (name: RegExp) =>
+  new RegExp(`(?<![^\\s"'(=:,;])${name.source}\\.(${DOCUMENT.source})(?![\\w-])`, 'gi')
+
 // The order counts: whole sentences go first, then what is left is searched for secrets and addresses. A quote may have
 // no end, since the replies of servers are cut before they are logged: then all that follows belongs to it.
 const RULES: [pattern: RegExp, replacement: string | ((...match: string[]) => string)][] = [
@@ -41,7 +47,15 @@ const RULES: [pattern: RegExp, replacement: string | ((...match: string[]) => st
   [/「[^」]*」?/g, '「…」'],
   // The folder of a meeting: when it began and what it is called.
   [/((?:\d{4}-\d{2}-\d{2})?\/\d{2}-\d{2}-\d{2}_)[^\s"'`,;:)\]}]+/g, '$1…'],
-  [/eyJ[\w-]{5,}\.[\w-]{8,}\.[\w-]{8,}/g, '<token>'],
+  // The system quotes paths in single quotes; an apostrophe stands beside a letter.
+  [
+    /(?<![\p{L}\p{N}])'((?:[^']|'(?=[\p{L}\p{N}]))*)'?/gu,
+    (whole, quoted) => (/\s/.test(quoted!) ? "'…'" : whole!),
+  ],
+  // With the folders that it lies in, and then with the blanks that names have.
+  [documentNamed(/[^\s"'(=:,;/]*\/[^"':\n]{0,200}?/), '….$1'],
+  [documentNamed(/[^\s"'(=:,;]+/), '….$1'],
+  [/(?<!eyJ[\w-]*?)eyJ[\w-]{5,}\.[\w-]{8,}\.[\w-]{8,}/g, '<token>'],
   [/\b(Bearer|Basic)\s+[\w.~+/=-]{8,}/gi, '$1 <token>'],
   [/[srp]k_(?:live|test)_[A-Za-z0-9]{8,}/g, '<key>'],
   [/sk-[\w-]{16,}/g, '<key>'],

@@ -138,7 +138,7 @@ function scrubNames(text: string): string {
 /** The JSON object in a model's reply, whatever it wrapped it in; an empty one when there is none. */
 export function parseJsonLoose(text: string): Record<string, unknown> {
   const trimmed = text.trim()
-  const unfenced = trimmed.replace(/^```(?:json)?\s*/i, '').replace(/\s*```$/, '')
+  const unfenced = trimmed.replace(/^```(?:json)?\s*/i, '').replace(/(?<!\s)\s*```$/, '')
   const embedded = trimmed.slice(trimmed.indexOf('{'), trimmed.lastIndexOf('}') + 1)
   for (const candidate of [trimmed, unfenced, embedded]) {
     try {

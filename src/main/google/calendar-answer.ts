@@ -4,6 +4,7 @@ import { googleEventSkipReason } from '../../shared/calendar-filters.ts'
 import { callService } from '../../shared/call-services.ts'
 import type { CalendarEvent } from '../../shared/contract/calendar.ts'
 import { normalizeInvitees } from '../../shared/invitees.ts'
+import { withoutMailFilters } from '../../shared/link-hosts.ts'
 import { byCharacters, clip } from '../../shared/text.ts'
 import { list, onlyText, record, trimmed } from '../../shared/untrusted.ts'
 
@@ -95,7 +96,7 @@ function eventInLine(line: string): CalendarEvent[] {
   const title = line
     .replace(STAMP, ' ')
     .replace(LINK, '')
-    .replace(/^[\s\-–—*•·:|,@]+|[\s\-–—*•·:|,@]+$/g, '')
+    .replace(/^[\s\-–—*•·:|,@]+|(?<![\s\-–—*•·:|,@])[\s\-–—*•·:|,@]+$/g, '')
     .replace(/\s+/g, ' ')
   if (!start || !title) return []
   return [
@@ -104,7 +105,10 @@ function eventInLine(line: string): CalendarEvent[] {
 }
 
 function meetingLink(text: string): string | undefined {
-  return text.match(LINK)?.find((link) => callService(link))
+  return text
+    .match(LINK)
+    ?.map((link) => withoutMailFilters(link))
+    .find(callService)
 }
 
 /** The skill is not there yet: the local service has just started. */

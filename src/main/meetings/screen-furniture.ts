@@ -28,9 +28,11 @@ const UI_SHAPES = [
 /** A label, a clock or a counter of the application's own. */
 export function isUiChrome(text: string): boolean {
   const line = normalizeLine(text)
-    .replace(/[.:…]+$/, '')
+    .replace(/(?<![.:…])[.:…]+$/, '')
     .toLowerCase()
-  const label = line.replace(/\s*[(（][^)）]*[)）]\s*$/, '').replace(/\s*[⌘⌥⇧⌃]+[a-z0-9]+\s*$/, '')
+  const label = line
+    .replace(/\s*[(（][^()（）]*[)）]\s*$/, '')
+    .replace(/\s*(?<![⌘⌥⇧⌃])[⌘⌥⇧⌃]+[a-z0-9]+\s*$/, '')
   return !line || UI_WORDS.has(label) || UI_SHAPES.some((shape) => shape.test(line))
 }
 

@@ -62,5 +62,5 @@ function isDuplicatedActionHeading(heading: string): boolean {
 }
 
 function headingName(line: string): string | undefined {
-  return /^#{1,4}\s+(.+)$/.exec(line.trim())?.[1]
+  return /^#{1,4}\s+(\S.*)$/.exec(line.trim())?.[1]
 }

@@ -52,5 +52,5 @@ function isNamed(id: string): boolean {
 }
 
 function withoutQuotes(title: string): string {
-  return title.replace(/^["'「『“”]+/, '').replace(/["'」』“”]+$/, '')
+  return title.replace(/^["'「『“”]+/, '').replace(/(?<!["'」』“”])["'」』“”]+$/, '')
 }

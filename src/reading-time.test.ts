@@ -1,0 +1,91 @@
+// Everything in the core that reads texts of other people and programs.
+
+import { describe } from 'vitest'
+import { antigravityResult, claudeResult, parseClaudeStreamLine } from './main/agents/agent-output.ts'
+import { LOGIN_WALL } from './main/agents/run-ending.ts'
+import { stepLabel } from './main/agents/step-labels.ts'
+import { logTail, scrubLine } from './main/foundation/log-scrubbing.ts'
+import { parseJsonLoose } from './main/gateway/models.ts'
+import { friendlyError, readAnswer, refusal } from './main/google/calendar-answer.ts'
+import { usableVocabTerm } from './main/knowledge/vocabulary.ts'
+import { slugify } from './main/knowledge/wikis.ts'
+import { replaceName } from './main/meetings/name-spelling.ts'
+import { isAttendeeTile, isUiChrome } from './main/meetings/screen-furniture.ts'
+import { cleanScreenText, dropFrequentLines } from './main/meetings/screen-text.ts'
+import { findSummaryBlock } from './main/meetings/snapshot-page.ts'
+import { parseSummarySections, stripEmbeddedActionSections } from './main/meetings/summary-sections.ts'
+import { parseTranscript } from './main/meetings/transcript.ts'
+import { groupBlock } from './main/minutes/group-meeting.ts'
+import { nameUser, speakersIn } from './main/minutes/model-transcript.ts'
+import { parseFinalizeObj } from './main/minutes/reply.ts'
+import { tooShortToSummarize } from './main/minutes/too-short.ts'
+import { itemKey } from './shared/action-key.ts'
+import { triageActionItems } from './shared/action-triage.ts'
+import { callService } from './shared/call-services.ts'
+import { extOf } from './shared/documents.ts'
+import { dominantLanguage } from './shared/dominant-language.ts'
+import { daysFromToday, dueDate } from './shared/due-dates.ts'
+import { splitFrontmatter, stripFrontmatter, unquoteYaml } from './shared/front-matter.ts'
+import { sanitizeHandoff } from './shared/handoff.ts'
+import { normalizeInvitees } from './shared/invitees.ts'
+import { splitKeyFigures } from './shared/key-figures.ts'
+import { withoutMailFilters } from './shared/link-hosts.ts'
+import { modelFailure } from './shared/model-failure.ts'
+import { noteImageRefs, notesWithoutImages, splitNoteImages } from './shared/note-images.ts'
+import { isStartCancelled, startFailureText } from './shared/start-failure.ts'
+import { anchorSeconds, anchorsToPlain, plainSummary } from './shared/summary-anchors.ts'
+import { missingSections, transcriptMinutes } from './shared/summary-length.ts'
+import { eventLocalDate, mentionsName, seriesKey } from './shared/text.ts'
+import { transcriptWithinBudget } from './shared/transcript-budget.ts'
+import { testReadingTime } from './testing/hostile-texts.ts'
+
+const NOW = Date.parse('2026-10-09T12:00:00Z')
+
+describe('no text takes long to read as', () => {
+  testReadingTime({
+    'a calendar answer': (text) => [readAnswer(text), readAnswer(`2026-10-09 ${text}`)],
+    'an event': (text) =>
+      readAnswer(JSON.stringify([{ start: text, title: text, location: text, attendees: [text] }])),
+    'an invitee': (text) => normalizeInvitees([text, { email: `a@${text}@` }]),
+    "a calendar's refusal": (text) => [friendlyError(text), refusal(text)],
+    'a link': (text) => [callService(text), withoutMailFilters(`https://urldefense.com/v3/__${text}`)],
+    'a title': (text) => [seriesKey(text), eventLocalDate(text), slugify(text), extOf(text)],
+    'the names in a text': (text) => [replaceName(text, 'a', 'b', ['x']), mentionsName(text, 'ab')],
+    'a term': usableVocabTerm,
+    'a transcript': (text) => [
+      parseTranscript(text),
+      transcriptMinutes(text),
+      transcriptWithinBudget(text, 9000),
+    ],
+    'what was said': (text) => [dominantLanguage(text), tooShortToSummarize(text, '')],
+    'who spoke': (text) => [speakersIn(text), nameUser(text, [], 'Ann'), groupBlock(text, [])],
+    'a screen': (text) => dropFrequentLines(cleanScreenText(`\n[00:01] Zoom\n${text}`)),
+    'a line of a screen': (text) => [isUiChrome(text), isAttendeeTile(text, ['Ann'])],
+    "a model's reply": parseJsonLoose,
+    minutes: (text) =>
+      parseFinalizeObj({ summary: text, action_items: [text], handoff: { next: text, decisions: [text] } }),
+    'a hand-off': (text) =>
+      sanitizeHandoff({ next: text, emails: [{ contact: text }], actions: [{ due: text }] }),
+    'a summary': (text) => [plainSummary(text), anchorsToPlain(text), missingSections(text, text)],
+    'the sections of a summary': (text) => [
+      parseSummarySections(`# ${text}\r.`),
+      stripEmbeddedActionSections(text),
+    ],
+    'a moment': anchorSeconds,
+    'a page': (text) => [splitFrontmatter(`---\n${text}`), stripFrontmatter(text), findSummaryBlock(text)],
+    'a field of a page': unquoteYaml,
+    notes: (text) => [noteImageRefs(text), notesWithoutImages(text), splitNoteImages(text)],
+    'key figures': splitKeyFigures,
+    'an action item': (text) => [itemKey(text), triageActionItems([text])],
+    'a due date': (text) => [dueDate(text), daysFromToday(text)],
+    "an agent's output": (text) => [claudeResult(text), antigravityResult(text), LOGIN_WALL.test(text)],
+    "an agent's step": (text) => [
+      parseClaudeStreamLine(text),
+      stepLabel('WebFetch', text, false),
+      stepLabel(text, text, false),
+    ],
+    'a failure': (text) => [modelFailure(text), startFailureText(text), isStartCancelled(text)],
+    'a line of the log': scrubLine,
+    'a log': (text) => logTail(`2026-10-09T12:00:00Z ${text}`, NOW, 60_000, 200),
+  })
+})

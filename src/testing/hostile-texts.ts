@@ -1,0 +1,35 @@
+// Nobody writes fifty thousand brackets, but anybody can send them: in an invitation, a transcript, a page. A pattern
+// that tries each place anew, or a loop that looks back at all before it, takes seconds for them.
+
+import { expect, test } from 'vitest'
+
+const LENGTH = 50_000
+/** A reader that takes this long does too much; one that doesn't needs some milliseconds. */
+const PATIENCE_MS = 1000
+
+const MARKS =
+  'a 0 中 É " \' ` “ 「 ( ) [ ] [[ ]( ![ ![]( [x]( { } < <!-- & # * **a *a_ _ ~ | \\ . , : ; @ a@ a. a: / % [@12:03 3月 ' +
+  'http:// www. https://a.b/ /Users/ eyJaaaaa'
+const PARTS = [
+  ...MARKS.split(' '),
+  ...[' ', '\t', '\r', '\n', ' \n', 'a ', 'a\n', 'a\n\n', '0 ', '中 ', '12:03 ', '5 号', '第 ', 'week '],
+  ...['# ', '- ', '-\n', '> ', '>\n', '1. ', '|\n', '=\n', '---\n', '## a\n', '[00:01]\n', '_(0:01 – '],
+]
+
+const hostile = PARTS.flatMap((part) => {
+  const row = part.repeat(LENGTH / part.length)
+  return [row, `x${row}x`].map((text) => ({ name: `${JSON.stringify(part)}…`, text }))
+})
+
+/** Checks that none of the readers takes long over any text. */
+export function testReadingTime(readers: Record<string, (text: string) => unknown>): void {
+  test.each(Object.entries(readers))('%s', (_, read) => {
+    const slow = hostile.flatMap(({ name, text }) => {
+      const start = performance.now()
+      read(text)
+      const took = Math.round(performance.now() - start)
+      return took < PATIENCE_MS ? [] : `${name} took ${took} ms`
+    })
+    expect(slow).toEqual([])
+  })
+}
