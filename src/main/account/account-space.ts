@@ -18,6 +18,7 @@ import { desktop } from '../../platform/desktop.ts'
 import type { Identity } from '../../shared/contract/system.ts'
 import { writeFileAtomicSync } from '../foundation/atomic-write.ts'
 import { dataPath } from '../foundation/data-folder.ts'
+import { noteRunningWork } from '../foundation/running-work.ts'
 
 /** The space of whoever is not signed in. */
 export const LOCAL_SPACE = 'local'
@@ -102,12 +103,16 @@ export function reconcileUserSpace(
   }
 }
 
+/** So long a page may still tell the user why. */
+const RELAUNCH_MS = 700
+
 /** Open files, caches and timers belong to the old space after a switch: only a new start is sure to drop them. */
-export function relaunchApp(delayMs = 700): void {
+export function relaunchApp(): void {
+  noteRunningWork({ isRelaunching: true })
   setTimeout(() => {
     desktop.application.relaunch()
     desktop.application.exit(0)
-  }, delayMs)
+  }, RELAUNCH_MS)
 }
 
 function activate(space: string): void {

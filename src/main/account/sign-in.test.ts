@@ -5,7 +5,7 @@ import { useDesktop } from '../../platform/desktop.ts'
 import { useFreshHome } from '../../testing/fresh-home.ts'
 import { answer, programsUrl, requests, useLocalPrograms } from '../../testing/local-programs.ts'
 import { dataPath } from '../foundation/data-folder.ts'
-import { noteRunningWork } from '../foundation/running-work.ts'
+import { noteRunningWork, runningWork } from '../foundation/running-work.ts'
 import { takeAccountSwitchNotice } from '../foundation/settings.ts'
 import { activeSpace, ensureUserSpaces, spaceDir, switchSpace } from './account-space.ts'
 import { login, logout, signInPhase } from './sign-in.ts'
@@ -141,9 +141,15 @@ test('an attempt ends without a session when', async () => {
 
 test('another account gets its own data, also when the change failed half-way', async () => {
   switchSpace('lee')
+  const mayRecord: boolean[] = []
+  answer('POST /v1/auth/session', () => {
+    mayRecord.push(!runningWork.isAccountChanging)
+    return {}
+  })
   const result = login()
   await (await signInPage()).post({ token: 't' })
   expect(await result).toEqual({ ok: true, relaunching: true })
+  expect([...mayRecord, !runningWork.isAccountChanging]).toEqual([false, true])
   expect(activeSpace()).toBe('kim')
   expect(takeAccountSwitchNotice()).toBe(
     'Signed in as kim@northpine.example — your notes from the previous account stay put and come back when you sign in there again.',

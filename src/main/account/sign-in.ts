@@ -7,7 +7,7 @@ import { number, record } from '../../shared/untrusted.ts'
 import { GATEWAY_URL } from '../foundation/addresses.ts'
 import { delay } from '../foundation/delay.ts'
 import { createHook } from '../foundation/hook.ts'
-import { runningWork } from '../foundation/running-work.ts'
+import { noteRunningWork, runningWork } from '../foundation/running-work.ts'
 import { setAccountSwitchNotice } from '../foundation/settings.ts'
 import { getActiveSession } from '../service/active-session.ts'
 import { daemonFetch, getIdentity } from '../service/local-service.ts'
@@ -48,14 +48,8 @@ export async function login(): Promise<AccountResult> {
       signInPhase.emit('failed')
       return { ok: false, busy: true }
     }
-    if (!(await installSession(tokens))) {
-      signInPhase.emit('failed')
-      return { ok: false }
-    }
-    await restartDaemon()
-    const previous = activeSpace()
-    const result = await settleSpace((identity) => switchNotice(identity, previous))
-    signInPhase.emit('done')
+    const result = await withoutRecordings(() => handOver(tokens))
+    signInPhase.emit(result.ok ? 'done' : 'failed')
     return result
   } catch (error) {
     if (errMsg(error) === SUPERSEDED) {
@@ -66,6 +60,23 @@ export async function login(): Promise<AccountResult> {
     signInPhase.emit('failed')
     return { ok: false }
   }
+}
+
+/** The local service is restarted on the way, and what it writes lands in the data of the one account or the other. */
+async function withoutRecordings(change: () => Promise<AccountResult>): Promise<AccountResult> {
+  noteRunningWork({ isAccountChanging: true })
+  try {
+    return await change()
+  } finally {
+    noteRunningWork({ isAccountChanging: false })
+  }
+}
+
+async function handOver(tokens: SessionTokens): Promise<AccountResult> {
+  if (!(await installSession(tokens))) return { ok: false }
+  await restartDaemon()
+  const previous = activeSpace()
+  return settleSpace((identity) => switchNotice(identity, previous))
 }
 
 async function tokensFromBrowser(): Promise<SessionTokens> {
@@ -144,11 +155,13 @@ function switchNotice(identity: Identity, previous: string): string | null {
 
 export async function logout(): Promise<AccountResult> {
   try {
-    const others = await signOutEveryAccount()
-    if (others === null) return { ok: false }
-    if (others > 0) tellOthersSignedOut(others)
-    await restartDaemon()
-    return enterSpace(() => switchSpace(LOCAL_SPACE))
+    return await withoutRecordings(async () => {
+      const others = await signOutEveryAccount()
+      if (others === null) return { ok: false }
+      if (others > 0) tellOthersSignedOut(others)
+      await restartDaemon()
+      return enterSpace(() => switchSpace(LOCAL_SPACE))
+    })
   } catch (error) {
     console.error('[account] logout failed:', error)
     return { ok: false }

@@ -61,6 +61,17 @@ test('only the pages of the interface get an answer', async () => {
   vi.unstubAllEnvs()
 })
 
+test('once another account takes over, its data is out of reach of the pages that are still open', async () => {
+  const { noteRunningWork } = await import('../foundation/running-work.ts')
+  const { handle } = await import('./request-guard.ts')
+  const write = vi.fn()
+  handle('todos:add', write)
+  await ask('todos:add', `${PAGES}index.html`)
+  noteRunningWork({ isRelaunching: true })
+  void ask('todos:add', `${PAGES}index.html`)
+  expect(write).toHaveBeenCalledOnce()
+})
+
 test('of a failure only the message reaches the page', async () => {
   const { handle } = await import('./request-guard.ts')
   handle('a:b', () =>

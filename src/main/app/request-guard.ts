@@ -2,6 +2,7 @@
 
 import { type AskingPage, desktop } from '../../platform/desktop.ts'
 import { errMsg } from '../../shared/text.ts'
+import { runningWork } from '../foundation/running-work.ts'
 import { reasonForUser } from '../foundation/system-errors.ts'
 import { isClickCatcher } from '../windows/popover.ts'
 
@@ -18,6 +19,8 @@ export function handle(channel: string, handler: (page: AskingPage, args: unknow
       }
       throw new Error("That didn't go through — try again from Ombrel.")
     }
+    // The page is still the old account's. It goes before it could miss the answer.
+    if (runningWork.isRelaunching) return new Promise(() => {})
     try {
       return await handler(page, args)
     } catch (error) {

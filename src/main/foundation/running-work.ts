@@ -1,10 +1,14 @@
-// What must not be disturbed by a restart, a switch of accounts or a quit. The rooms above note their own work here, and
-// everybody may read it.
+// What runs now and must not be disturbed: a recording by a restart or a quit, a change of accounts by a recording. The
+// rooms above note their own work here, and everybody may read it.
 
 interface RunningWork {
   /** A recording runs, as far as the latest poll or start could tell. */
   isRecording: boolean
   isStartInFlight: boolean
+  /** The local service is being handed to another account, and with it the data: no recording may begin. */
+  isAccountChanging: boolean
+  /** The application starts again in a moment, and the data folder may already be another account's. */
+  isRelaunching: boolean
   /** The meetings whose minutes are being written. */
   finalizing: readonly string[]
 }
@@ -12,6 +16,8 @@ interface RunningWork {
 const work: RunningWork = {
   isRecording: false,
   isStartInFlight: false,
+  isAccountChanging: false,
+  isRelaunching: false,
   finalizing: [],
 }
 

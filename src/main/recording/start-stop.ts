@@ -39,6 +39,7 @@ export async function startRecording(options: RecordingStartOptions): Promise<{ 
     if (source === 'shortcut') showFailedStart(title, startFailureText(hindrance))
     throw new Error(hindrance)
   }
+  if (runningWork.isAccountChanging) throw new Error('Ombrel is changing accounts — try again in a moment.')
   if (runningWork.isStartInFlight) throw new Error('A recording is already starting — give it a moment.')
   if (runningWork.isRecording) refuseSecondRecording()
 

@@ -26,7 +26,7 @@ beforeEach(() => {
 })
 afterEach(() => {
   delete process.env.OMBREL_DAEMON_BIN
-  noteRunningWork({ isRecording: false })
+  noteRunningWork({ isRecording: false, isRelaunching: false })
 })
 
 const asked = (route: string) => requests.filter((request) => request.route.startsWith(route))

@@ -7,6 +7,7 @@ import type { BannerPayload } from '../../../shared/contract/calendar.ts'
 import { useFreshHome } from '../../../testing/fresh-home.ts'
 import { answer, requests, useLocalPrograms } from '../../../testing/local-programs.ts'
 import { quickRecord } from '../../app/quick-record.ts'
+import { noteRunningWork } from '../../foundation/running-work.ts'
 import { closeBanner, getBannerPayload, isBannerVisible, showBanner } from '../../windows/banner-window.ts'
 import { hideLiveWindow, isLiveWindowVisible } from '../../windows/live-window.ts'
 import { recorder } from '../recorder.ts'
@@ -89,6 +90,13 @@ test('Control+M starts one recording, however often it is pressed, and then lead
   await quickRecord()
   expect(isLiveWindowVisible()).toBe(true)
   expect(starts()).toHaveLength(1)
+})
+
+test('no recording begins while the account changes', async () => {
+  noteRunningWork({ isAccountChanging: true })
+  expect(await recordEvent(event)).toMatchObject({ error: expect.stringContaining('changing accounts') })
+  noteRunningWork({ isAccountChanging: false })
+  expect(starts()).toEqual([])
 })
 
 test('where nothing else could tell it, the live window says why nothing can be recorded', async () => {
