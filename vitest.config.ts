@@ -1,5 +1,8 @@
 import { defineConfig } from 'vitest/config'
 
+/** Long enough for a machine with other work: only a test that hangs comes near it. */
+const limits = { testTimeout: 60_000, hookTimeout: 60_000 }
+
 export default defineConfig({
   test: {
     // What the core logs is of interest only where a test fails.
@@ -8,6 +11,8 @@ export default defineConfig({
       {
         test: {
           name: 'unit',
+          ...limits,
+          setupFiles: ['src/testing/patience.ts'],
           include: ['{src,bridge,renderer,stand-ins,scripts}/**/*.test.{ts,tsx}'],
           // Local time is part of many rules; tests that need another zone set it themselves.
           env: { TZ: 'UTC' },
@@ -17,8 +22,7 @@ export default defineConfig({
         test: {
           name: 'journeys',
           include: ['e2e/**/*.journey.ts'],
-          testTimeout: 60_000,
-          hookTimeout: 60_000,
+          ...limits,
         },
       },
     ],

@@ -62,7 +62,7 @@ const person = { name: 'Maya Lindqvist', email: 'maya@northpine.example' }
 
 // One secret a test process: the service that the application starts by itself then knows it too.
 const secret = randomUUID()
-const START_MS = 10_000
+const START_MS = 30_000
 const program = join(import.meta.dirname, 'ombrel-daemon')
 
 export async function testGateway(): Promise<TestGateway> {

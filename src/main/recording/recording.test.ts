@@ -24,9 +24,8 @@ beforeEach(async () => {
   mkdirSync(inData('data/note-taking'), { recursive: true })
   writeFileSync(inData('desktop-settings.json'), '{"consentAcknowledged": true}')
   daemon = await startDaemon({ conversation: 'none', gatewayUrl: gateway.url })
-  // The first one loads every module, which takes long on a busy machine.
   ombrel = await openOmbrel()
-}, 60_000)
+})
 afterEach(async () => {
   vi.useRealTimers()
   await daemon.stop()

@@ -76,7 +76,7 @@ function startProcess() {
         expect(found).toHaveLength(count)
         expect(found[0]).toMatch(/key=/)
         return found
-      }, 10_000),
+      }),
     place,
     async end() {
       core.stdin.write('quit')
@@ -94,7 +94,7 @@ test('tidies up and starts again in the same process at the same port', async ()
   expect(after).toMatch(new RegExp(` ${core.pid}$`))
   expect(core.place(after!).port).toBe(core.place(before!).port)
   await core.end()
-}, 30_000)
+})
 
 test('no start takes a key of before, but the one that Ombrel told its open page before it started again', async () => {
   const remembered = join(homedir(), '.ombrel', 'desk', 'place.json')
@@ -120,4 +120,4 @@ test('no start takes a key of before, but the one that Ombrel told its open page
   expect(elsewhere.port).not.toBe(port)
   expect(elsewhere.key).not.toBe('told')
   stranger.close()
-}, 30_000)
+})
