@@ -36,10 +36,14 @@ function Running({ session }: { session: ActiveSession }) {
   const { stop, isStopping } = useStop(session.id)
   return (
     <>
-      <p className="flex items-center gap-2 text-sm font-medium text-accent">
-        <span className="size-2 animate-breathe rounded-full bg-accent" />
-        Recording now
-      </p>
+      {session.health?.daemonLost ? (
+        <p className="text-sm font-medium text-muted">Recording paused</p>
+      ) : (
+        <p className="flex items-center gap-2 text-sm font-medium text-accent">
+          <span className="size-2 animate-breathe rounded-full bg-accent" />
+          Recording now
+        </p>
+      )}
       <p className="mt-1 mb-4 line-clamp-3 text-lg font-medium wrap-anywhere text-ink">{session.title}</p>
       <div className="mt-auto flex flex-wrap gap-2">
         <Button variant="primary" title="Open the live window" onClick={() => void ombrel.live.open()}>

@@ -8,6 +8,7 @@ import { RecentIds } from '../foundation/recent-ids.ts'
 import { runningWork } from '../foundation/running-work.ts'
 import { folderForId } from '../meetings/meeting-folders.ts'
 import { applySpeakerNames } from '../meetings/speaker-names.ts'
+import { resumePendingSummaries } from '../minutes/catch-up.ts'
 import { getActiveSessionOrThrow, noteServiceLost } from '../service/active-session.ts'
 import { showLiveWindow } from '../windows/live-window.ts'
 import { hidePopover } from '../windows/popover.ts'
@@ -34,6 +35,8 @@ import { endedBeforeListed, noteUnexpectedEnd, withdrawLoss } from './unexpected
 const DAEMON_AWAY_TICKS = 2
 const DAEMON_LOST_TICKS = 4
 const DAEMON_GONE_TICKS = DAEMON_LOST_TICKS + 20
+/** A service that is back has listed by then what it still records: minutes are for meetings that have ended. */
+const CATCH_UP_MS = 15_000
 
 /** Polls in a row that the service did not answer. */
 let daemonMisses = 0
@@ -117,12 +120,15 @@ function noteAnswer(): void {
     watch.flags.daemonLost = false
     forgetSignature()
   }
-  if (daemonMisses >= DAEMON_AWAY_TICKS) {
-    pushToAll('connections-changed')
-    // Most likely it failed for want of the service.
-    dismissFailedStart()
-  }
+  if (daemonMisses >= DAEMON_AWAY_TICKS) catchUp()
   daemonMisses = 0
+}
+
+/** What failed for want of the service works again. */
+function catchUp(): void {
+  pushToAll('connections-changed')
+  dismissFailedStart()
+  setTimeout(resumePendingSummaries, CATCH_UP_MS).unref()
 }
 
 function noteMiss(): void {

@@ -64,6 +64,7 @@ async function openOmbrel() {
     latest: () => pushed<RecordingUpdate>('recording:update').at(-1)!.state,
     notices: () => pushed<RecordingNotice>('recording:notice').map(({ text }) => text),
     nudges: () => pushed<string>('permissions:nudge'),
+    changes: () => pushed('connections-changed').length,
     autoEnds: () => pushed('recording:autoEnd').length,
     systemNotices: () => desk.seat.notices().map(({ title, body }) => `${title}: ${body}`),
   }
@@ -368,7 +369,7 @@ test('five quiet minutes start a countdown, which speech and the user cancel and
 })
 
 const WENT_AWAY =
-  'went away mid-meeting. Everything captured so far is saved, and the notes are on their way.'
+  "went offline mid-meeting. Everything captured so far is saved, and the notes follow once it's back."
 
 test('a service that dies in the middle of a meeting is waited for, then given up, and welcome back', async () => {
   const id = await record()
@@ -400,6 +401,29 @@ test('a service that dies in the middle of a meeting is waited for, then given u
   expect(ombrel.latest()).toMatchObject({ recording: true, session: { id } })
   await vi.waitFor(() => expect(recordOf(id).status).toBe('recording'))
   expect(pending()).toEqual([])
+})
+
+test('pages hear of a service that is away and of its return, and what waited for it is summarized', async () => {
+  const id = await record()
+  await daemon.say('We offer the pilot for sixteen and a half thousand euros. '.repeat(4))
+  await later(1500)
+  await daemon.stop()
+  await later(1500)
+  expect(ombrel.changes()).toBe(0)
+  await later(1500)
+  expect(ombrel.changes()).toBe(1)
+  for (let misses = 2; misses < 24; misses++) await later(1500)
+  await vi.waitFor(() => expect(pending()).toEqual([id]))
+
+  daemon = await startDaemon({ conversation: 'none', gatewayUrl: gateway.url })
+  await daemon.signIn()
+  await later(1500)
+  expect(ombrel.changes()).toBe(2)
+  await gateway.say('{"summary": "They talked about a pilot."}', 'action_items')
+  await later(15_000)
+  await vi.waitFor(async () => {
+    expect((await ombrel.getMeeting(id))?.summary).toBe('They talked about a pilot.')
+  })
 })
 
 test('a service that comes back before it finds its session again has lost nothing', async () => {

@@ -94,7 +94,7 @@ function recordDeath(watch: HealthWatch, reason: string): void {
 function deathNotice({ title, segmentCount }: HealthWatch, reason: string): RecordingNotice {
   if (reason === 'daemon_lost') {
     return {
-      text: `Recording of "${title}" stopped — Ombrel's recorder went away mid-meeting. Everything captured so far is saved, and the notes are on their way.`,
+      text: `Recording of "${title}" stopped — Ombrel's background service went offline mid-meeting. Everything captured so far is saved, and the notes follow once it's back.`,
     }
   }
   if (/^ws_|reconnect/i.test(reason) && segmentCount === 0) {
