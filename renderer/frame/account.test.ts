@@ -14,7 +14,11 @@ beforeEach(async () => {
   })
   app = (await import('../app/store.ts')).useApp
   account = await import('./account.ts')
-  app.setState({ identity: { signedIn: true, email: 'ada@example.com' }, everSignedIn: true })
+  app.setState({
+    daemon: { reachable: true },
+    identity: { signedIn: true, email: 'ada@example.com' },
+    everSignedIn: true,
+  })
 })
 
 test.each<[AccountResult | null, RegExp | null]>([

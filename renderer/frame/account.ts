@@ -1,5 +1,6 @@
 // Signing in and out from the sidebar. What the core announces itself, a new account among it, needs no word here.
 
+import { serviceProblem } from '../../src/shared/service-state.ts'
 import { useApp } from '../app/store.ts'
 import { showActionToast } from '../app/toast.tsx'
 import { ombrel } from '../ombrel.ts'
@@ -21,7 +22,7 @@ export async function logOut(): Promise<void> {
     return showActionToast('A recording is in progress — finish it, then log out.', 'warning')
   }
   if (!answer?.ok) {
-    return showActionToast("Couldn't log out — the background service didn't answer. Try again.", 'error')
+    return showActionToast(serviceProblem(app.daemon) ?? "Couldn't log out — try again.", 'error')
   }
   app.markSignedOut()
   if (answer.relaunching) {

@@ -2,7 +2,8 @@
 
 import type { DaemonStatus } from './contract/system.ts'
 
-const STARTING = "Ombrel's background service is still starting — first launch can take a minute."
+export const SERVICE_STARTING =
+  "Ombrel's background service is still starting — first launch can take a minute."
 export const SERVICE_OFFLINE =
   "Ombrel's background service is offline — meeting notes are paused until it's back."
 export const SERVICE_LOST = `${SERVICE_OFFLINE} Everything captured so far is saved.`
@@ -10,5 +11,5 @@ export const SERVICE_LOST = `${SERVICE_OFFLINE} Everything captured so far is sa
 /** Why nothing can be recorded just now; null when the service answers. */
 export function serviceProblem({ reachable, isStarting }: DaemonStatus): string | null {
   if (reachable) return null
-  return isStarting ? STARTING : SERVICE_OFFLINE
+  return isStarting ? SERVICE_STARTING : SERVICE_OFFLINE
 }

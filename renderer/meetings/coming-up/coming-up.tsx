@@ -1,6 +1,7 @@
 import { CalendarDays, RotateCw } from 'lucide-react'
 import { type ReactNode, useEffect, useState } from 'react'
 import { hasScreen } from '../../app/built-screens.ts'
+import { hasService } from '../../app/session.ts'
 import { useApp } from '../../app/store.ts'
 import { Button } from '../../ui/button.tsx'
 import { classes } from '../../ui/classes.ts'
@@ -17,7 +18,9 @@ const SOURCE_NAMES = { apple: 'Apple Calendar', google: 'Google Calendar' }
 export function ComingUp() {
   const source = useCalendar((calendar) => calendar.source)
   const [isPicking, setPicking] = useState(false)
-  useEffect(() => void showCalendar(), [])
+  const isServed = useApp(hasService)
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a service that is back can read the calendar again
+  useEffect(() => void showCalendar(), [isServed])
   if (!source) return null
 
   const pick = () => setPicking(true)

@@ -5,6 +5,7 @@ import { callService } from '../../shared/call-services.ts'
 import type { CalendarEvent } from '../../shared/contract/calendar.ts'
 import { normalizeInvitees } from '../../shared/invitees.ts'
 import { withoutMailFilters } from '../../shared/link-hosts.ts'
+import { SERVICE_STARTING } from '../../shared/service-state.ts'
 import { byCharacters, clip } from '../../shared/text.ts'
 import { list, onlyText, record, trimmed } from '../../shared/untrusted.ts'
 
@@ -118,9 +119,7 @@ export function isNotReady(message: string): boolean {
 
 /** A sentence for the user, or the code "not_connected", on which pages offer to connect a calendar. */
 export function friendlyError(message: string): string {
-  if (isNotReady(message)) {
-    return "Ombrel's helper is still starting — this fills in by itself in a few seconds."
-  }
+  if (isNotReady(message)) return SERVICE_STARTING
   if (/not connected|isn't connected|connect it at|not authorized|sign[ -]in|logged in/i.test(message)) {
     return 'not_connected'
   }

@@ -2,6 +2,7 @@ import { rmSync, writeFileSync } from 'node:fs'
 import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { expect, onTestFinished, test } from 'vitest'
+import { SERVICE_OFFLINE } from '../../shared/service-state.ts'
 import { useFreshHome } from '../../testing/fresh-home.ts'
 import {
   answer,
@@ -41,6 +42,10 @@ test('a restarted service is found again on its new port', async () => {
   writeEndpoint()
   answer('GET /v1/things', { body: 'here' })
   expect(await (await daemonFetch('/v1/things')).text()).toBe('here')
+
+  writeEndpoint('http://127.0.0.1:1')
+  await getDaemonStatus()
+  await expect(daemonFetch('/v1/things')).rejects.toThrow(SERVICE_OFFLINE)
 })
 
 test('a request that may have been half consumed is not sent twice', async () => {
@@ -106,7 +111,7 @@ test('the health check says what is wrong', async () => {
     reachable: false,
     error: 'daemon not running (no endpoint file)',
   })
-  await expect(daemonFetch('/v1/me')).rejects.toThrow('Ombrel is still starting — try again in a moment.')
+  await expect(daemonFetch('/v1/me')).rejects.toThrow(SERVICE_OFFLINE)
 
   writeFileSync(dataPath('daemon.endpoint.json'), '{"http":{"token": s3cret}}')
   expect((await getDaemonStatus()).error).not.toContain('s3cret')

@@ -1,4 +1,5 @@
 import type { DaemonStatus, Identity } from '../../shared/contract/system.ts'
+import { SERVICE_OFFLINE } from '../../shared/service-state.ts'
 import { errMsg } from '../../shared/text.ts'
 import { patientFetch } from '../foundation/patient-fetch.ts'
 import { readEndpointFile } from './endpoint-file.ts'
@@ -10,8 +11,6 @@ interface Endpoint {
   pid: number
 }
 
-/** Pages say the same of a start that came too early. */
-const STILL_STARTING = 'Ombrel is still starting — try again in a moment.'
 const DAEMON_TIMEOUT_MS = 10_000
 const HEALTH_TIMEOUT_MS = 3000
 
@@ -21,7 +20,7 @@ let lastIdentity: Identity | null = null
 
 async function readEndpoint(): Promise<Endpoint> {
   const { url, token, pid } = await readEndpointFile().catch((error) => {
-    throw error.code === 'ENOENT' ? new Error(STILL_STARTING) : error
+    throw error.code === 'ENOENT' ? new Error(SERVICE_OFFLINE) : error
   })
   if (!url || !token) throw new Error('endpoint file missing http.url / http.token')
   return { baseUrl: new URL(url).origin, token, pid }
@@ -48,7 +47,8 @@ export async function daemonFetch(path: string, init: RequestInit = {}, retry = 
   try {
     response = await send(endpoint.baseUrl + path, { ...init, headers, signal })
   } catch (error) {
-    if (!mayRepeat || signal.aborted) throw error
+    if (signal.aborted) throw error
+    if (!mayRepeat) throw new Error(SERVICE_OFFLINE, { cause: error })
     await resolve(true)
     return daemonFetch(path, init, false)
   }
@@ -81,7 +81,7 @@ export async function getDaemonStatus(): Promise<DaemonStatus> {
     const message = errMsg(error)
     return {
       reachable: false,
-      error: message === STILL_STARTING ? 'daemon not running (no endpoint file)' : message,
+      error: message === SERVICE_OFFLINE ? 'daemon not running (no endpoint file)' : message,
     }
   }
 }

@@ -1,5 +1,6 @@
 import { rmSync } from 'node:fs'
 import { expect, test } from 'vitest'
+import { SERVICE_OFFLINE } from '../../shared/service-state.ts'
 import { useBareDesktop } from '../../testing/bare-desktop.ts'
 import { useFreshHome } from '../../testing/fresh-home.ts'
 import {
@@ -69,19 +70,13 @@ test('a service that does not answer is told apart from a tool that fails', asyn
   answer('POST /mcp', () => new Promise(() => {}))
   answer('POST /tools', () => new Promise(() => {}))
   requests.length = 0
-  await expect(mcpToolCall('a', {}, 50)).rejects.toThrow(
-    'Ombrel backend (daemon) timed out — tools are unavailable right now.',
-  )
+  await expect(mcpToolCall('a', {}, 50)).rejects.toThrow("Ombrel's background service timed out")
   expect(requests).toHaveLength(1)
 
   writeEndpoint('http://127.0.0.1:1/mcp')
   answer('POST /tools', { status: 401 })
-  await expect(mcpToolCall('a', {})).rejects.toThrow(
-    'Ombrel backend (daemon) unreachable — tools are unavailable right now.',
-  )
+  await expect(mcpToolCall('a', {})).rejects.toThrow(SERVICE_OFFLINE)
 
   rmSync(dataPath('daemon.endpoint.json'))
-  await expect(mcpToolCall('a', {})).rejects.toThrow(
-    'Ombrel backend endpoint file not found — is the daemon running?',
-  )
+  await expect(mcpToolCall('a', {})).rejects.toThrow(SERVICE_OFFLINE)
 })

@@ -2,6 +2,7 @@
 // the outside programs that use the same tools.
 
 import { desktop } from '../../platform/desktop.ts'
+import { SERVICE_OFFLINE } from '../../shared/service-state.ts'
 import { errMsg } from '../../shared/text.ts'
 import { createHook } from '../foundation/hook.ts'
 import { readEndpointFile } from './endpoint-file.ts'
@@ -99,9 +100,9 @@ async function rpc(
     })
   } catch (error) {
     if (error instanceof Error && /^(Timeout|Abort)Error$/.test(error.name)) {
-      throw new Error('Ombrel backend (daemon) timed out — tools are unavailable right now.')
+      throw new Error("Ombrel's background service timed out — try again in a moment.")
     }
-    if (!retry) throw new Error('Ombrel backend (daemon) unreachable — tools are unavailable right now.')
+    if (!retry) throw new Error(SERVICE_OFFLINE)
     await resolveEndpoint(true)
     return rpc(method, params, timeoutMs, false)
   }
@@ -122,7 +123,7 @@ async function rpc(
 async function resolveEndpoint(force = false): Promise<ToolEndpoint> {
   if (endpoint && !force) return endpoint
   const { url, token } = await readEndpointFile().catch(() => {
-    throw new Error('Ombrel backend endpoint file not found — is the daemon running?')
+    throw new Error(SERVICE_OFFLINE)
   })
   if (!url || !token) throw new Error('Ombrel backend endpoint file is missing http.url / http.token')
   endpoint = { url, token }
