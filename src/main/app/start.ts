@@ -6,15 +6,14 @@ import { join } from 'node:path'
 import { desktop } from '../../platform/desktop.ts'
 import { hasLanded } from '../../shared/contract/to-come.ts'
 import { ensureUserSpaces, reconcileUserSpace } from '../account/account-space.ts'
+import { accountBusy } from '../account/sign-in.ts'
 import { pruneAgentLogs } from '../agents/run-log.ts'
 import { installFileLogging } from '../foundation/file-log.ts'
 import { sweepLeftovers } from '../foundation/leftovers.ts'
-import { runningWork } from '../foundation/running-work.ts'
 import { flushQueuedReports } from '../gateway/error-reports.ts'
 import { healShortSummaries, resumePendingSummaries } from '../minutes/catch-up.ts'
 import { backfillSnapshotSummaries } from '../minutes/snapshot-mirror.ts'
 import { startLivePoll } from '../recording/live-poll.ts'
-import { getActiveSession } from '../service/active-session.ts'
 import { bootstrapBackend } from '../service/bootstrap.ts'
 import { getIdentity } from '../service/local-service.ts'
 import { callSkill } from '../service/skills.ts'
@@ -135,8 +134,8 @@ function logUnfinished(error: unknown): void {
 /** The data folder belongs to the signed-in account; a meeting that runs is never moved into another one. */
 async function followAccount(): Promise<void> {
   const identity = await getIdentity()
-  const isBusy = (await getActiveSession()) !== null || runningWork.finalizing.length > 0
-  if (reconcileUserSpace(identity, { allowSwitch: !isBusy }) === 'adopted') broadcastConnectionsChanged()
+  const allowSwitch = !(await accountBusy())
+  if (reconcileUserSpace(identity, { allowSwitch }) === 'adopted') broadcastConnectionsChanged()
 }
 
 function registerShortcuts(): void {
