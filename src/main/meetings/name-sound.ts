@@ -6,7 +6,7 @@ const SAME_SOUND: [spelling: RegExp, sound: string][] = [
   [/ch(?=r)|ck|c(?![ehiy])/g, 'k'],
   // Silent in "John" and "Sarah"; in "Josh" and "Zhang" it makes the sound of the letter before it.
   [/(?<![csz])h(?![aeiou])/g, ''],
-  [/y/g, 'i'],
+  [/(?<=.)y/g, 'i'],
   [/([a-z])\1+/g, '$1'],
 ]
 

@@ -30,6 +30,7 @@ test('spellings of one name are told from two names', () => {
     ['Ann', 'Joanna', 'other'],
     ['Ann', 'Ann Lee', 'other'],
     ['Tim', 'Tom', 'other'],
+    ['Yan', 'Ian', 'other'],
     ['Paul', 'Paula', 'other'],
     ['Marc', 'Marco', 'other'],
     ['Maria', 'Mario', 'other'],
