@@ -86,6 +86,14 @@ test('the live window follows what is said, keeps notes and pictures, and tells 
   await countdown.waitFor({ state: 'hidden' })
 })
 
+test('a service that dies in the middle of a meeting comes back with one click', async () => {
+  const main = ombrel.window()
+  process.kill(ombrel.daemon().pid, 'SIGKILL')
+  await main.getByText('Recording paused').waitFor()
+  await main.getByRole('button', { name: 'Restart background service' }).click()
+  await main.getByText('Ready when you are').waitFor()
+})
+
 async function copyPicture(): Promise<void> {
   await ombrel.page.context().grantPermissions(['clipboard-read', 'clipboard-write'])
   await ombrel.page.evaluate(`(async () => {

@@ -215,7 +215,9 @@ function Card({ badge, title, text, closeLabel, onOpen, children }: CardProps) {
         </span>
         <div className="pointer-events-none relative min-w-0 flex-1">
           <div className="font-semibold text-ink">{title}</div>
-          <p className="line-clamp-2 text-sm wrap-anywhere text-muted">{text}</p>
+          <p title={text} className="pointer-events-auto line-clamp-2 text-sm wrap-anywhere text-muted">
+            {text}
+          </p>
         </div>
         {children}
         <IconButton

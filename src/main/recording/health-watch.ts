@@ -93,8 +93,13 @@ export function keepRecord(watch: HealthWatch, changes: RecordingHealthRecord): 
 }
 
 /** Tells the user once for each key. */
-export function noticeRecording(watch: HealthWatch, key: string, notice: RecordingNotice): void {
+export function noticeRecording(
+  watch: HealthWatch,
+  key: string,
+  notice: RecordingNotice,
+  tell = tellAboutRecording,
+): void {
   if (watch.given.has(key)) return
   watch.given.add(key)
-  tellAboutRecording(notice)
+  tell(notice)
 }

@@ -19,8 +19,13 @@ export function startRefused(source: RecordingSource | undefined, text: string):
 /** What happened to the running recording, or to one that has ended. */
 export function tellAboutRecording(notice: RecordingNotice): void {
   sendToMainWindowQuiet('recording:notice', notice)
-  if (isLiveWindowVisible() && !notice.meetingId) return
-  showSystemNotice('Ombrel recording', notice.text)
+  tellOutside(notice)
+}
+
+/** For what the main window shows by itself. */
+export function tellOutside({ text, meetingId }: RecordingNotice): void {
+  if (isLiveWindowVisible() && !meetingId) return
+  showSystemNotice('Ombrel recording', text)
 }
 
 function showSystemNotice(title: string, body: string): void {

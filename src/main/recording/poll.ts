@@ -26,6 +26,7 @@ import {
 import { stopLiveEvents, syncLiveEvents } from './live-events.ts'
 import { readSegments } from './live-transcript.ts'
 import { microphoneOf } from './microphone.ts'
+import { tellOutside } from './notices.ts'
 import { recorder } from './recorder.ts'
 import { watchSilence } from './silence-watch.ts'
 import { dismissFailedStart, forgetStartShell, startingShell } from './start-shell.ts'
@@ -147,9 +148,7 @@ function showLoss(): void {
   keepRecord(watch, { daemonLost: (watch.record.daemonLost ?? 0) + 1 })
   const session = { ...last.state.session, health: watch.flags }
   broadcast({ state: { recording: true, session }, segments: last.segments })
-  noticeRecording(watch, 'daemon-lost', {
-    text: SERVICE_LOST,
-  })
+  noticeRecording(watch, 'daemon-lost', { text: SERVICE_LOST }, tellOutside)
 }
 
 function giveUpOnDaemon(): void {

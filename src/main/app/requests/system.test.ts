@@ -5,11 +5,13 @@ import { beforeEach, expect, test } from 'vitest'
 import { createDesk, type Desk, type TestPage } from '../../../platform/desk/desk.ts'
 import { useDesktop } from '../../../platform/desktop.ts'
 import { useFreshHome } from '../../../testing/fresh-home.ts'
+import { answer, useLocalPrograms } from '../../../testing/local-programs.ts'
 import { noteRunningWork } from '../../foundation/running-work.ts'
 import { getMainWindow, mainPageReady } from '../../windows/main-window.ts'
 import { registerRequests } from './register.ts'
 
 useFreshHome()
+useLocalPrograms()
 let desk: Desk
 let page: TestPage
 beforeEach(() => {
@@ -54,6 +56,7 @@ test('pages open web and mail addresses and the panes of the system settings', a
 test.each([{ isRecording: true }, { isStartInFlight: true }])(
   'the local service is not restarted under a meeting',
   async (work) => {
+    answer('GET /health', {})
     noteRunningWork({ isRecording: false, isStartInFlight: false, ...work })
     await expect(page.ask('daemon:restart')).rejects.toThrow(
       'A meeting is being recorded — end it first, then restart.',

@@ -46,7 +46,9 @@ export const systemHandlers: HandlersOf<SystemRequests> = {
   'daemon:status': getServiceStatus,
   'daemon:identity': getIdentity,
   'daemon:restart': async () => {
-    if (runningWork.isRecording || runningWork.isStartInFlight) {
+    const isBusy = runningWork.isRecording || runningWork.isStartInFlight
+    // A service that does not answer can't end the meeting either.
+    if (isBusy && (await getServiceStatus()).reachable) {
       throw new Error('A meeting is being recorded — end it first, then restart.')
     }
     await restartDaemon({ requireReachable: true })
