@@ -7,7 +7,7 @@ import { SERVICE_OFFLINE } from './service-state.ts'
 export const MODEL_FAILURES = {
   auth: "You're signed out — sign in and try again.",
   busy: "That's a lot of requests at once — give it a minute and try again.",
-  allowance: "Your account's AI allowance for this month is used up — it renews next month.",
+  allowance: "Your account's AI allowance is used up — try again when it has renewed.",
   payment: 'Your Ombrel account has an unpaid bill — settle it, then try again.',
   service: SERVICE_OFFLINE,
   network: "Couldn't reach the assistant — check your connection and try again.",
