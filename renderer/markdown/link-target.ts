@@ -29,6 +29,18 @@ export function readLink(href: string, assetBase?: AssetBase): LinkTarget {
   return { kind: 'file', wiki: assetBase.wiki, relPath: besidePage(assetBase, href) }
 }
 
+const HERE = 'https://here.invalid'
+
+/**
+ * The whole address of an image on another site; null for any other image. It is read as a browser reads it, to which
+ * "HTTPS:" and a mere "//" lead elsewhere too.
+ */
+export function remoteAddress(src: string): string | null {
+  const address = URL.parse(src, HERE)
+  if (!address) return src
+  return /^https?:$/.test(address.protocol) && address.origin !== HERE ? address.href : null
+}
+
 /** The path in the wiki of a file that a page names relative to itself. */
 export function besidePage({ dir }: AssetBase, target: string): string {
   return `${dir.replace(/\/+$/, '')}/${safeDecode(target.replace(/^\.\//, ''))}`

@@ -44,6 +44,10 @@ test.each<[string, string, Partial<Props>?]>([
 test.each<[string, string, Partial<Props>?]>([
   ['![cat](https://img.example.org/a.png)', '<button title="cat">Image from img.example.org · Load</button>'],
   ['![猫](https://img.example.org/a.png)', '<button title="猫">图片来自 img.example.org · 点击加载</button>'],
+  ['![cat](HTTPS://img.example.org/a.png)', '<button title="cat">Image from img.example.org · Load</button>'],
+  ['![cat](//img.example.org/a.png)', '<button title="cat">Image from img.example.org · Load</button>'],
+  ['![cat](https://)', '<button title="cat">Image from another site · Load</button>'],
+  ['![cat](/logo.png)', '<img src="/logo.png" alt="cat"/>'],
   ['![cat](https://a.b/c.png)', '<img src="https://a.b/c.png" alt="cat"/>', { loadRemoteImages: true }],
   ['![cat](data:image/png;base64,AA)', '<img src="data:image/png;base64,AA" alt="cat"/>'],
   ['![cat](cat.png)', '<span>📷 cat</span>'],
@@ -55,7 +59,7 @@ test.each<[string, string, Partial<Props>?]>([
 test('key figures stand out in running text only', () => {
   const summary = '## 3 decisions\n\n**8%** of *20%*, [30%](https://a.b) and `40%`, due 7 June'
   expect(render(summary, { boldFigures: true })).toBe(
-    '<h3>3 decisions</h3>\n<p><strong>8%</strong> of <em><strong>20%</strong></em>, ' +
+    '<h3>3 decisions</h3><p><strong>8%</strong> of <em><strong>20%</strong></em>, ' +
       '<a href="https://a.b" target="_blank">30%</a> and <code>40%</code>, due <strong>7 June</strong></p>',
   )
   expect(render('20%')).toBe('<p>20%</p>')
@@ -65,6 +69,38 @@ test('a comment goes with its line, a single tilde stays, markup is text', () =>
   expect(render('a\n<!-- note\nto self -->\nb')).toBe('<p>a\nb</p>')
   expect(render('~5 to ~6, ~~7~~')).toBe('<p>~5 to ~6, <del>7</del></p>')
   expect(render('<b>x</b>')).toBe('<p>&lt;b&gt;x&lt;/b&gt;</p>')
+})
+
+const mail = '<a href="mailto:ann@a.example" target="_blank">ann@a.example</a>'
+const site = (address: string, text = address) => `<a href="${address}" target="_blank">${text}</a>`
+
+test.each([
+  ['see https://a.example/x.', `see ${site('https://a.example/x')}.`],
+  ['(http://a.example/b_(c))', `(${site('http://a.example/b_(c)')})`],
+  ['看https://a.example/x，然后', `看${site('https://a.example/x')}，然后`],
+  ['www.a.example/x', site('http://www.a.example/x', 'www.a.example/x')],
+  ['ann@a.example has react@19.3', `${mail} has react@19.3`],
+  ['a.example and //a.example/x and ftp://a.example', 'a.example and //a.example/x and ftp://a.example'],
+])('the bare links in %s', (content, expected) => {
+  expect(render(content)).toBe(`<p>${expected}</p>`)
+})
+
+test('a task has its box, a footnote its number', () => {
+  expect(render('- [x] *a*\n- [ ] b\n- [c] d')).toBe(
+    '<ul><li><input disabled="" checked=""/> <em>a</em></li><li><input disabled=""/> b</li><li>[c] d</li></ul>',
+  )
+  expect(
+    render('a[^x] b[^1]\n\nc[^x] [^2]\n\n[^1]: *one*\nline\n[^x]: two[^y]\n[^y]: three\n[^z]: unused'),
+  ).toBe(
+    '<p>a<sup>1</sup> b<sup>2</sup></p><p>c<sup>1</sup> [^2]</p><h3>Footnotes</h3>' +
+      '<ol><li>two<sup>3</sup></li><li><em>one</em>\nline</li><li>three</li></ol>',
+  )
+})
+
+test.each(['- ', '> ', '1. > '])('nothing is lost in and after many nested "%s"', (mark) => {
+  const shown = render(`${mark.repeat(200)}*deep*\n\nafter`)
+  expect(shown).toContain('*deep*')
+  expect(shown).toMatch(/<p>after<\/p>$/)
 })
 
 test('blocks named chart and copy are more than code', () => {

@@ -1,14 +1,13 @@
 // Text written by people and models, in the typography of the interface.
 
-import { type ComponentProps, memo, useContext } from 'react'
-import ReactMarkdown, { type Components, type ExtraProps } from 'react-markdown'
-import remarkGfm from 'remark-gfm'
+import { memo, type ReactNode, useContext } from 'react'
 import { hasCjk } from '../../src/shared/text.ts'
 import { classes } from '../ui/classes.ts'
+import { boldFigures } from './bold-figures.ts'
 import { ChartBlock } from './chart.tsx'
 import { CopyablePre, CopyValue } from './code-block.tsx'
 import { Link } from './link.tsx'
-import { remarkKeyFigures } from './remark-key-figures.ts'
+import { type Attributes, type Content, readMarkdown } from './read-markdown.ts'
 import { TextContext } from './text-context.ts'
 import { WikiImage } from './wiki-image.tsx'
 
@@ -22,35 +21,41 @@ export const Markdown = memo(function Markdown({
   className,
   lang = hasCjk(content) ? 'zh' : 'en',
   loadRemoteImages = false,
-  boldFigures = false,
+  boldFigures: isSummary = false,
   ...context
 }: MarkdownProps) {
+  const text = readMarkdown(withoutComments(content))
   return (
-    <TextContext value={{ lang, loadRemoteImages, boldFigures, ...context }}>
+    <TextContext value={{ lang, loadRemoteImages, boldFigures: isSummary, ...context }}>
       <div className={classes('text-read wrap-anywhere select-text *:first:mt-0 *:last:mb-0', className)}>
-        <ReactMarkdown
-          components={COMPONENTS}
-          remarkPlugins={boldFigures ? SUMMARY_PLUGINS : PLUGINS}
-          // Links and images decide for themselves what they do with an address.
-          urlTransform={(url) => url}
-        >
-          {withoutComments(content)}
-        </ReactMarkdown>
+        {drawn(isSummary ? boldFigures(text) : text)}
       </div>
     </TextContext>
   )
 })
 
-// A single tilde is common in plain text ("~5 people") and no strikethrough.
-const PLUGINS: ComponentProps<typeof ReactMarkdown>['remarkPlugins'] = [[remarkGfm, { singleTilde: false }]]
-const SUMMARY_PLUGINS = [...PLUGINS, remarkKeyFigures]
-
+/** One without an end stays, and all that follows it. */
 function withoutComments(markdown: string): string {
-  return markdown.replace(/<!--[\s\S]*?-->(?:\r?\n)?/g, '')
+  return markdown.replace(/<!--[\s\S]*?(?:(-->)(?:\r?\n)?|$)/g, (comment, end) => (end ? '' : comment))
 }
 
-// They stand outside the component, so that a new rendering keeps what is on the page: a loaded image, a copied mark.
-const COMPONENTS: Components = {
+function drawn(text: Content[]): ReactNode[] {
+  return text.map((content, at) => {
+    if (typeof content === 'string') return content
+    const { tag, attributes, children } = content
+    const Element = ELEMENTS[tag] ?? tag
+    return (
+      // biome-ignore lint/suspicious/noArrayIndexKey: a part of a text has nothing but its place
+      <Element key={at} {...attributes}>
+        {drawn(children)}
+      </Element>
+    )
+  })
+}
+
+type ElementProps = Attributes & { children?: ReactNode }
+
+const ELEMENTS: Record<string, (props: ElementProps) => ReactNode> = {
   h1: SectionLabel,
   h2: SectionLabel,
   h3: Subheading,
@@ -66,14 +71,16 @@ const COMPONENTS: Components = {
       {children}
     </ol>
   ),
-  li: ({ className, children }) => (
-    <li className={className?.includes('task-list-item') ? '-ml-5 list-none [&_ul]:ml-5' : undefined}>
-      {children}
-    </li>
+  li: ({ checked, children }) => (
+    <li className={checked === undefined ? undefined : '-ml-5 list-none [&_ul]:ml-5'}>{children}</li>
   ),
   input: ({ checked }) => (
     <input type="checkbox" checked={checked} disabled className="mr-1.5 align-[-2px] accent-ink" />
   ),
+  // Shown as it is written.
+  html: ({ children }) => children,
+  br: () => <br />,
+  s: ({ children }) => <del>{children}</del>,
   strong: ({ children }) => <strong className="font-semibold text-ink">{children}</strong>,
   code: ({ children }) => (
     <code className="rounded-sm bg-ink/6 px-1 py-0.5 font-mono text-[0.88em]">{children}</code>
@@ -88,45 +95,38 @@ const COMPONENTS: Components = {
       <table className="w-full border-collapse text-base wrap-break-word">{children}</table>
     </div>
   ),
-  th: ({ children, style }) => (
+  th: ({ children, align }) => (
     <th
-      style={style}
+      style={{ textAlign: align }}
       className="border-b border-line px-3 py-1.5 text-left font-medium whitespace-nowrap text-muted"
     >
       {children}
     </th>
   ),
   tr: ({ children }) => <tr className="even:bg-ink/3">{children}</tr>,
-  td: ({ children, style }) => (
-    <td style={style} className="px-3 py-1.5 align-top">
+  td: ({ children, align }) => (
+    <td style={{ textAlign: align }} className="px-3 py-1.5 align-top">
       {children}
     </td>
   ),
 }
 
-function SectionLabel({ children }: ComponentProps<'h2'>) {
+function SectionLabel({ children }: ElementProps) {
   return <h3 className="mt-6 mb-2 text-xs font-semibold tracking-widest text-muted uppercase">{children}</h3>
 }
 
-function Subheading({ children }: ComponentProps<'h3'>) {
+function Subheading({ children }: ElementProps) {
   return <h4 className="mt-4 mb-1.5 font-semibold text-ink">{children}</h4>
 }
 
-function CodeBlock({ node }: ExtraProps) {
+function CodeBlock({ code = '', language }: ElementProps) {
   const { lang } = useContext(TextContext)
-  const code = node?.children[0]
-  if (code?.type !== 'element') return null
-  const [content] = code.children
-  const text = content?.type === 'text' ? content.value : ''
-  const language = code.properties.className
-  if (Array.isArray(language)) {
-    if (language.includes('language-chart')) return <ChartBlock raw={text.trim()} />
-    if (language.includes('language-copy')) return <CopyValue value={text.trim()} lang={lang} />
-  }
-  return <CopyablePre text={text} />
+  if (language === 'chart') return <ChartBlock raw={code.trim()} />
+  if (language === 'copy') return <CopyValue value={code.trim()} lang={lang} />
+  return <CopyablePre text={code} />
 }
 
-function Quote({ children }: ComponentProps<'blockquote'>) {
+function Quote({ children }: ElementProps) {
   const { boldFigures } = useContext(TextContext)
   // In a summary of two languages a quote is the second language of the line above it.
   if (boldFigures)

@@ -52,9 +52,9 @@ async function readPreview(wiki: string, relPath: string, fallbackTitle: string)
 function previewText(markdown: string): string {
   return markdown
     .replace(/^#{1,6}[ \t].*$/gm, '')
-    .replace(/!\[[^\]]*\]\([^)]*\)/g, '')
-    .replace(/\[\[([^\]|]+)(?:\|[^\]]*)?\]\]/g, '$1')
-    .replace(/\[([^\]]*)\]\([^)]*\)/g, '$1')
+    .replace(/!\[[^[\]]*\]\([^)\n]*\)?/g, '')
+    .replace(/\[\[([^[\]|]+)(?:\|[^[\]]*)?\]\]/g, '$1')
+    .replace(/\[([^[\]]*)\]\([^)\n]*\)?/g, '$1')
     .replace(/[*_>`]/g, '')
     .replace(/\s+/g, ' ')
     .trim()

@@ -1,7 +1,7 @@
 import { type ReactNode, useContext, useEffect, useState } from 'react'
 import { ombrel } from '../ombrel.ts'
 import { Skeleton } from '../ui/skeleton.tsx'
-import { besidePage } from './link-target.ts'
+import { besidePage, remoteAddress } from './link-target.ts'
 import { TextContext } from './text-context.ts'
 
 interface ImageProps {
@@ -11,11 +11,11 @@ interface ImageProps {
 
 export function WikiImage({ src = '', alt = '' }: ImageProps) {
   const { loadRemoteImages } = useContext(TextContext)
-  const [, scheme] = /^(https?|data|blob):/i.exec(src) ?? []
   if (!src) return <Placeholder label={alt} />
-  if (!scheme && !src.startsWith('/')) return <RelativeImage src={src} alt={alt} />
-  if (scheme?.startsWith('http') && !loadRemoteImages) return <RemoteImage src={src} alt={alt} />
-  return <Picture src={src} alt={alt} />
+  const remote = remoteAddress(src)
+  if (remote && !loadRemoteImages) return <RemoteImage src={remote} alt={alt} />
+  if (remote || /^(?:data:|blob:|\/)/i.test(src)) return <Picture src={remote ?? src} alt={alt} />
+  return <RelativeImage src={src} alt={alt} />
 }
 
 /** An image that lies beside the page it belongs to; the core says where it can be loaded from. */

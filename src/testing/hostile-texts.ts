@@ -6,11 +6,14 @@ import { expect, test } from 'vitest'
 const LENGTH = 50_000
 /** A reader that takes this long does too much; one that doesn't needs some milliseconds. */
 const PATIENCE_MS = 1000
+const TIMEOUT_MS = 60_000
 
 const MARKS =
   'a 0 中 É " \' ` “ 「 ( ) [ ] [[ ]( ![ ![]( [x]( { } < <!-- & # * **a *a_ _ ~ | \\ . , : ; @ a@ a. a: / % [@12:03 3月 ' +
   'http:// www. https://a.b/ /Users/ eyJaaaaa'
 const PARTS = [
+  // Half of an emoji.
+  '\ud83d',
   ...MARKS.split(' '),
   ...[' ', '\t', '\r', '\n', ' \n', 'a ', 'a\n', 'a\n\n', '0 ', '中 ', '12:03 ', '5 号', '第 ', 'week '],
   ...['# ', '- ', '-\n', '> ', '>\n', '1. ', '|\n', '=\n', '---\n', '## a\n', '[00:01]\n', '_(0:01 – '],
@@ -23,13 +26,14 @@ const hostile = PARTS.flatMap((part) => {
 
 /** Checks that none of the readers takes long over any text. */
 export function testReadingTime(readers: Record<string, (text: string) => unknown>): void {
-  test.each(Object.entries(readers))('%s', (_, read) => {
-    const slow = hostile.flatMap(({ name, text }) => {
+  test.each(Object.entries(readers))('%s', { timeout: TIMEOUT_MS }, async (_, read) => {
+    const slow: string[] = []
+    for (const { name, text } of hostile) {
       const start = performance.now()
-      read(text)
+      await read(text)
       const took = Math.round(performance.now() - start)
-      return took < PATIENCE_MS ? [] : `${name} took ${took} ms`
-    })
+      if (took > PATIENCE_MS) slow.push(`${name} took ${took} ms`)
+    }
     expect(slow).toEqual([])
   })
 }

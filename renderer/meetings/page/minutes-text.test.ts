@@ -10,7 +10,7 @@ import { healthLines } from './health-lines.ts'
 import { minutesFilename, minutesMarkdown } from './minutes-markdown.ts'
 import { askContext, fitContext } from './questions/ask-context.ts'
 import { screenTextBody, screenTextPreview } from './screen-text.ts'
-import { highlightText, startOf } from './transcript-text.ts'
+import { highlightText, segmentIndexAt, startOf } from './transcript-text.ts'
 
 const meeting = meetingRecord({
   participants: ['Mia', '王芳'],
@@ -143,4 +143,15 @@ test.each([
 ])('%s searched for "%s"', (text, needle, expected) => {
   const marked = highlightText(text, needle).map((part) => (part.isMarked ? `[${part.text}]` : part.text))
   expect(marked.join('')).toBe(expected)
+})
+
+test('a moment belongs to the segment that had begun', () => {
+  const segments = ['00:00 – 00:04', '00:05 – 00:09', undefined, '12:03', '1:12:10-1:12:12'].map((time) => ({
+    time,
+  }))
+  const found = ['00:00', '00:06', '12:03', '12:04', '1:13:00', 'x'].map((anchor) =>
+    segmentIndexAt(segments, anchor),
+  )
+  expect(found).toEqual([0, 1, 3, 3, 4, -1])
+  expect(segmentIndexAt([], '00:01')).toBe(-1)
 })

@@ -1,8 +1,24 @@
+import { anchorSeconds } from '../../../src/shared/summary-anchors.ts'
 import { segmentStart } from '../../live/clock.ts'
 
 /** When a segment began: "0:05" of "00:05 – 00:09". */
 export function startOf(time: string | undefined): string {
   return segmentStart(time).replace(/^0(?=\d:)/, '')
+}
+
+const ROUNDING_SECONDS = 0.5
+
+/** Which segment was being spoken at a time such as "12:03"; -1 when none was. */
+export function segmentIndexAt(segments: { time?: string }[], anchor: string): number {
+  const sought = anchorSeconds(anchor) + ROUNDING_SECONDS
+  let current = -1
+  for (const [index, { time }] of segments.entries()) {
+    const start = anchorSeconds(segmentStart(time))
+    if (start > sought) break
+    // Neither test holds for a segment without a time.
+    if (start <= sought) current = index
+  }
+  return current
 }
 
 export interface TextPart {

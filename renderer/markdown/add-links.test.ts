@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { autoLinkEntities, linkCitations, segmentIndexAt } from './links.ts'
+import { autoLinkEntities, linkCitations } from './add-links.ts'
 
 const entity = (name: string, ...aliases: string[]) => ({
   wiki: 'default',
@@ -17,6 +17,7 @@ test.each([
   ['`Ann` and ```\nAnn\n``` but Ann', `\`Ann\` and \`\`\`\nAnn\n\`\`\` but ${toPage('Ann', 'ann')}`],
   ['Annual Ann_2 Ann/x x/Ann [Ann] @Ann Ann-Marie Ann.com', null],
   ['[notes of Ann here](a.md) and [[what Ann said]]', null],
+  ['[notes](a.md?by=Ann and', null],
   ['Read X and the Blog', null],
 ])('links mentions in %j', (text, linked) => {
   const entities = [entity('Ann', 'Ann Lee'), entity('李华'), entity('X'), entity('Blog')]
@@ -36,17 +37,7 @@ test('citations become searches', () => {
   expect(linkCitations('see [[Q3 (draft)]] and [[预算]]')).toBe(
     'see [Q3 (draft)](#wikisearch=Q3%20%28draft%29) and [预算](#wikisearch=%E9%A2%84%E7%AE%97)',
   )
+  expect(linkCitations('[[cut \ud83d]]')).toBe('[cut \ud83d](#wikisearch=cut%20%EF%BF%BD)')
   const others = `[[a]] [[two\nlines]] \`[[code]]\` [[${'x'.repeat(81)}]]`
   expect(linkCitations(others)).toBe(others)
-})
-
-test('a moment belongs to the segment that had begun', () => {
-  const segments = ['00:00 – 00:04', '00:05 – 00:09', undefined, '12:03', '1:12:10-1:12:12'].map((time) => ({
-    time,
-  }))
-  const found = ['00:00', '00:06', '12:03', '12:04', '1:13:00', 'x'].map((anchor) =>
-    segmentIndexAt(segments, anchor),
-  )
-  expect(found).toEqual([0, 1, 3, 3, 4, -1])
-  expect(segmentIndexAt([], '00:01')).toBe(-1)
 })

@@ -1,0 +1,44 @@
+// Makes links of what texts about meetings mention and cite, in the forms that `link-target.ts` reads.
+
+import type { KnowledgeEntity } from '../../src/shared/contract/knowledge.ts'
+import { changeOutsideCode, changeProse, standalone } from '../../src/shared/prose.ts'
+
+/** Links the first mention of each entity to its page; `selfId` is the page being read. */
+export function autoLinkEntities(markdown: string, entities: KnowledgeEntity[], selfId?: string): string {
+  const forms = entities
+    .map((entity) => ({ ...entity, id: `${entity.wiki}/${entity.relPath}` }))
+    .filter(({ id }) => id !== selfId)
+    .flatMap(({ id, name, aliases }) => [name, ...aliases].map((form) => ({ id, form: form.trim() })))
+    .filter(({ form }) => form.length >= 2)
+    .sort((a, b) => b.form.length - a.form.length)
+  const linked = new Set<string>()
+
+  return changeProse(markdown, (prose) => {
+    // Every other piece is a new link, where nothing more is linked.
+    const pieces = [prose]
+    for (const { id, form } of forms) {
+      if (linked.has(id) || !prose.includes(form)) continue
+      const mention = standalone(form)
+      const at = pieces.findIndex((piece, index) => index % 2 === 0 && mention.test(piece))
+      if (at < 0) continue
+      const start = pieces[at]!.search(mention)
+      const [before, after] = [pieces[at]!.slice(0, start), pieces[at]!.slice(start + form.length)]
+      pieces.splice(at, 1, before, link(form, 'entity', id), after)
+      linked.add(id)
+    }
+    return pieces.join('')
+  })
+}
+
+/** Makes each citation, written [[like this]], a search for its text. */
+export function linkCitations(markdown: string): string {
+  return changeOutsideCode(markdown, (prose) =>
+    prose.replace(/\[\[([^[\]\n]{2,80})\]\]/g, (_, cited: string) => link(cited, 'wikisearch', cited)),
+  )
+}
+
+function link(text: string, kind: 'entity' | 'wikisearch', target: string): string {
+  // Half of an emoji, as cut texts have it, can't be encoded, and a parenthesis would end the link.
+  const encoded = encodeURIComponent(target.toWellFormed()).replace(/\(/g, '%28').replace(/\)/g, '%29')
+  return `[${text}](#${kind}=${encoded})`
+}

@@ -1,0 +1,138 @@
+// Reads Markdown as GitHub does, with tables, tasks, footnotes and bare links. The reader's time grows with the length of
+// a text alone, whatever is repeated or nested in it.
+
+import MarkdownIt, { type Env, type MarkdownIt as Reader, type Token } from 'markdown-it'
+import { footnotes, mentionedNotes } from './footnotes.ts'
+
+export type Content = Part | string
+
+export interface Part {
+  tag: string
+  attributes: Attributes
+  children: Content[]
+}
+
+export interface Attributes {
+  href?: string
+  src?: string
+  alt?: string
+  /** The number that a list begins with. */
+  start?: number
+  align?: 'left' | 'center' | 'right'
+  /** A block of code, and what it is written in. */
+  code?: string
+  language?: string
+  /** Of a task and its box. */
+  checked?: boolean
+}
+
+const reader = new MarkdownIt({ html: true, linkify: true }).use(footnotes).use(bareLinks).use(deepText)
+reader.normalizeLinkText = (address) => address
+// What an address may do is decided where it is shown. A name such as "react@19.3" is none.
+reader.validateLink = (address) => !/^mailto:[^?]*\d$/.test(address)
+
+export function readMarkdown(markdown: string): Content[] {
+  const env: Env = {}
+  const text = partsOf(reader.parse(markdown, env))
+  const notes: Part[] = []
+  for (const note of mentionedNotes(env)) notes.push(part('li', partsOf(reader.parseInline(note, env))))
+  return notes.length > 0 ? [...text, part('h2', ['Footnotes']), part('ol', notes)] : text
+}
+
+function bareLinks({ linkify }: Reader): void {
+  linkify
+    .add('//')
+    .add('ftp:')
+    .add('www.', {
+      validate(text, at, { re }) {
+        const rest = re.get_relative_proto_validator()
+        rest.lastIndex = at
+        return rest.exec(text)?.[0].length ?? 0
+      },
+      normalize(link) {
+        link.url = `http://${link.url}`
+      },
+    })
+}
+
+const DEEPEST = 80
+
+/** Shows what stands in too many lists and quotes as it is: from level 100 on, markdown-it drops the rest of the text. */
+function deepText({ block }: Reader): void {
+  block.ruler.before('table', 'deep text', (state, line, _end, isLookAhead) => {
+    if (isLookAhead || state.level < DEEPEST) return false
+    state.push('text', '', 0).content = state.getLines(line, line + 1, 0, true)
+    state.line = line + 1
+    return true
+  })
+}
+
+export function part(tag: string, children: Content[] = [], attributes: Attributes = {}): Part {
+  return { tag, attributes, children }
+}
+
+function partsOf(tokens: Token[]): Content[] {
+  const open = [part('')]
+  for (const token of tokens) {
+    // The paragraphs of a dense list.
+    if (token.hidden) continue
+    if (token.nesting < 0) {
+      const closed = open.pop()!
+      if (closed.tag === 'li') markTask(closed)
+      continue
+    }
+    const { children } = open.at(-1)!
+    if (token.nesting > 0) {
+      const opened = part(token.tag, [], attributesOf(token))
+      children.push(opened)
+      open.push(opened)
+    } else if (token.type === 'inline') {
+      for (const content of partsOf(token.children!)) children.push(content)
+    } else children.push(leafOf(token))
+  }
+  return open[0]!.children
+}
+
+function attributesOf(token: Token): Attributes {
+  const attribute = (name: string) => token.attrGet(name)?.toString()
+  const [href, start, style] = ['href', 'start', 'style'].map(attribute)
+  return {
+    ...(href !== undefined && { href }),
+    ...(start !== undefined && { start: Number(start) }),
+    ...(style && { align: style.replace('text-align:', '') as Attributes['align'] }),
+  }
+}
+
+function leafOf(token: Token): Content {
+  const { type, tag, content, info, children } = token
+  switch (type) {
+    case 'softbreak':
+      return '\n'
+    case 'code_inline':
+      return part('code', [content])
+    case 'fence':
+    case 'code_block':
+      return part('pre', [], { code: content, language: info.split(/\s/)[0] })
+    case 'image':
+      return part('img', [], {
+        src: String(token.attrGet('src')),
+        alt: reader.renderer.renderInlineAsText(children!, reader.options, {}),
+      })
+    case 'html_inline':
+    case 'html_block':
+      return part('html', [content])
+    default:
+      return tag ? part(tag) : content
+  }
+}
+
+/** "[ ] Call Ann" in a list is a task. */
+function markTask(item: Part): void {
+  const [first] = item.children
+  const holder = typeof first === 'object' && first.tag === 'p' ? first : item
+  const [text] = holder.children
+  const [mark, check] = (typeof text === 'string' && /^\[([ x])\](?=\s)/i.exec(text)) || []
+  if (!mark) return
+  item.attributes = { checked: check !== ' ' }
+  holder.children.splice(0, 1, part('input', [], item.attributes), (text as string).slice(mark.length))
+}

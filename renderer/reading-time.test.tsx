@@ -1,0 +1,40 @@
+// Everything in the pages that reads texts of other people and programs.
+
+import { renderToStaticMarkup } from 'react-dom/server'
+import { describe } from 'vitest'
+import { testReadingTime } from '../src/testing/hostile-texts.ts'
+import { friendlyError, startErrorText } from './app/error-text.ts'
+import { autoLinkEntities, linkCitations } from './markdown/add-links.ts'
+import { parseSpec } from './markdown/chart-spec.ts'
+import { besidePage, readLink, remoteAddress } from './markdown/link-target.ts'
+import { screenTextBody, screenTextPreview } from './meetings/page/screen-text.ts'
+import { highlightText, startOf } from './meetings/page/transcript-text.ts'
+import { installFakeCore } from './testing/fake-core.ts'
+
+const { answers } = installFakeCore({})
+const { Markdown } = await import('./markdown/markdown.tsx')
+const { loadPreview } = await import('./markdown/page-preview.ts')
+
+const ann = { wiki: 'work', relPath: 'people/ann.md', name: 'Ann', aliases: ['aa', '中中'] }
+let previewed = 0
+const assetBase = { wiki: 'work', dir: 'people' }
+
+describe('no text takes long to show as', () => {
+  testReadingTime({
+    'a page': (text) => renderToStaticMarkup(<Markdown content={text} assetBase={assetBase} />),
+    'a table': (text) => renderToStaticMarkup(<Markdown content={`[^a]: b\n\n|a|\n|-|\n|${text}`} />),
+    'a summary': (text) =>
+      renderToStaticMarkup(<Markdown content={`> - ${linkCitations(text)}`} boldFigures />),
+    'a text with links': (text) => autoLinkEntities(text, [ann]),
+    'a link': (text) => [readLink(text, assetBase), remoteAddress(text), besidePage(assetBase, text)],
+    'the preview of a page': (text) => {
+      answers['wiki:read'] = () => ({ content: text })
+      previewed += 1
+      return loadPreview({ kind: 'page', wiki: 'work', relPath: `${previewed}.md` })
+    },
+    'a chart': parseSpec,
+    'the text of a screen': (text) => [screenTextPreview(text), screenTextBody(text)],
+    'a transcript': (text) => [highlightText(text, 'a'), startOf(text)],
+    'a failure': (text) => [friendlyError(text, ''), startErrorText(text)],
+  })
+})
