@@ -24,7 +24,7 @@ export const Markdown = memo(function Markdown({
   boldFigures: isSummary = false,
   ...context
 }: MarkdownProps) {
-  const text = readMarkdown(withoutComments(content))
+  const text = readMarkdown(content)
   return (
     <TextContext value={{ lang, loadRemoteImages, boldFigures: isSummary, ...context }}>
       <div className={classes('text-read wrap-anywhere select-text *:first:mt-0 *:last:mb-0', className)}>
@@ -33,11 +33,6 @@ export const Markdown = memo(function Markdown({
     </TextContext>
   )
 })
-
-/** One without an end stays, and all that follows it. */
-function withoutComments(markdown: string): string {
-  return markdown.replace(/<!--[\s\S]*?(?:(-->)(?:\r?\n)?|$)/g, (comment, end) => (end ? '' : comment))
-}
 
 function drawn(text: Content[]): ReactNode[] {
   return text.map((content, at) => {

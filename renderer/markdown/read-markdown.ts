@@ -33,10 +33,15 @@ reader.validateLink = (address) => !/^mailto:[^?]*\d$/.test(address)
 
 export function readMarkdown(markdown: string): Content[] {
   const env: Env = {}
-  const text = partsOf(reader.parse(markdown, env))
+  const text = partsOf(reader.parse(withoutComments(markdown), env))
   const notes: Part[] = []
   for (const note of mentionedNotes(env)) notes.push(part('li', partsOf(reader.parseInline(note, env))))
   return notes.length > 0 ? [...text, part('h2', ['Footnotes']), part('ol', notes)] : text
+}
+
+/** One without an end stays, and all that follows it. */
+function withoutComments(markdown: string): string {
+  return markdown.replace(/<!--[\s\S]*?(?:(-->)(?:\r?\n)?|$)/g, (comment, end) => (end ? '' : comment))
 }
 
 function bareLinks({ linkify }: Reader): void {

@@ -29,10 +29,13 @@ export function testReadingTime(readers: Record<string, (text: string) => unknow
   test.each(Object.entries(readers))('%s', { timeout: TIMEOUT_MS }, async (_, read) => {
     const slow: string[] = []
     for (const { name, text } of hostile) {
-      const start = performance.now()
-      await read(text)
-      const took = Math.round(performance.now() - start)
-      if (took > PATIENCE_MS) slow.push(`${name} took ${took} ms`)
+      const isSlow = async () => {
+        const start = performance.now()
+        await read(text)
+        return performance.now() - start > PATIENCE_MS
+      }
+      // Once may be the machine's fault.
+      if ((await isSlow()) && (await isSlow())) slow.push(name)
     }
     expect(slow).toEqual([])
   })

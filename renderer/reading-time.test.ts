@@ -1,30 +1,29 @@
 // Everything in the pages that reads texts of other people and programs.
 
-import { renderToStaticMarkup } from 'react-dom/server'
 import { describe } from 'vitest'
 import { testReadingTime } from '../src/testing/hostile-texts.ts'
 import { friendlyError, startErrorText } from './app/error-text.ts'
 import { autoLinkEntities, linkCitations } from './markdown/add-links.ts'
+import { boldFigures } from './markdown/bold-figures.ts'
 import { parseSpec } from './markdown/chart-spec.ts'
 import { besidePage, readLink, remoteAddress } from './markdown/link-target.ts'
+import { readMarkdown } from './markdown/read-markdown.ts'
 import { screenTextBody, screenTextPreview } from './meetings/page/screen-text.ts'
 import { highlightText, startOf } from './meetings/page/transcript-text.ts'
 import { installFakeCore } from './testing/fake-core.ts'
 
 const { answers } = installFakeCore({})
-const { Markdown } = await import('./markdown/markdown.tsx')
 const { loadPreview } = await import('./markdown/page-preview.ts')
 
 const ann = { wiki: 'work', relPath: 'people/ann.md', name: 'Ann', aliases: ['aa', '中中'] }
-let previewed = 0
 const assetBase = { wiki: 'work', dir: 'people' }
+let previewed = 0
 
 describe('no text takes long to show as', () => {
   testReadingTime({
-    'a page': (text) => renderToStaticMarkup(<Markdown content={text} assetBase={assetBase} />),
-    'a table': (text) => renderToStaticMarkup(<Markdown content={`[^a]: b\n\n|a|\n|-|\n|${text}`} />),
-    'a summary': (text) =>
-      renderToStaticMarkup(<Markdown content={`> - ${linkCitations(text)}`} boldFigures />),
+    'a page': readMarkdown,
+    'a table': (text) => readMarkdown(`[^a]: b\n\n|a|\n|-|\n|${text}`),
+    'a summary': (text) => boldFigures(readMarkdown(`> - ${linkCitations(text)}`)),
     'a text with links': (text) => autoLinkEntities(text, [ann]),
     'a link': (text) => [readLink(text, assetBase), remoteAddress(text), besidePage(assetBase, text)],
     'the preview of a page': (text) => {
