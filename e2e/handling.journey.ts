@@ -45,8 +45,9 @@ test('a double click deletes and replaces nothing', async () => {
 
 test('a note is removed with one click, alone, and brought back as it was', async () => {
   await button('To-dos').click()
-  for (const text of ['Book the flight tomorrow at 9am', 'Pay the rent']) {
-    await main().getByTitle('Add a sticky note').click()
+  for (const text of ['Book the flight tomorrow at 9am', 'Pay the rent', 'Call home']) {
+    // The second press lands beside the field that the first one has opened.
+    await main().getByTitle('Add a sticky note').dblclick()
     await ombrel.page.keyboard.type(text)
     await ombrel.page.keyboard.press('Enter')
     await main().getByRole('article').filter({ hasText: text }).waitFor()
@@ -57,14 +58,22 @@ test('a note is removed with one click, alone, and brought back as it was', asyn
   await flight.hover()
   await flight.getByRole('button', { name: 'Remove' }).dblclick()
   await flight.waitFor({ state: 'detached' })
-  expect(await notes.count()).toBe(1)
+  expect(await notes.count()).toBe(2)
   await button('Undo').click()
-  await vi.waitFor(async () => expect(await notes.allInnerTexts()).toEqual([before, expect.any(String)]))
+  const others = [expect.any(String), expect.any(String)]
+  await vi.waitFor(async () => expect(await notes.allInnerTexts()).toEqual([before, ...others]))
 
   await notes.getByText('Pay the rent').click()
   const editor = main().getByRole('textbox', { name: 'Edit the note' })
   expect(await editor.evaluate((field) => `${field.computedStyleMap().get('outline-style')}`)).toBe('solid')
   await editor.press('Escape')
+
+  // Whoever presses on after a double click means the note that has come under the pointer.
+  const rent = notes.filter({ hasText: 'Pay the rent' })
+  await rent.hover()
+  await rent.getByRole('button', { name: 'Remove' }).click({ clickCount: 3 })
+  await vi.waitFor(async () => expect(await notes.allInnerTexts()).toEqual([before]))
+  await button('Undo').click()
 })
 
 /** What has the focus in the main window. */
@@ -102,6 +111,26 @@ test('the keyboard goes on where a person would', async () => {
   await button('Link calendar').focus()
   await press('Enter', /Apple Calendar/)
   await press('Enter', 'switch')
+  await keyboard.press('Escape')
+})
+
+test('the focus comes back to nothing that was left with a click, and to no button while somebody writes', async () => {
+  const search = main().getByLabel('Search meetings')
+  const isAnywhere = async () => {
+    await ombrel.page.waitForTimeout(100)
+    return (await main().locator(':focus').count()) > 0
+  }
+  await search.click()
+  await main().getByRole('heading', { name: 'Meetings', exact: true }).click()
+  await ombrel.page.keyboard.press('PageDown')
+  await main()
+    .locator('body')
+    .evaluate((body) => body.append('A change'))
+  expect(await isAnywhere()).toBe(false)
+
+  await search.press('a')
+  await search.evaluate((field) => field.remove())
+  expect(await isAnywhere()).toBe(false)
 })
 
 test('a pasted picture is shown whole, and a toast keeps clear of the questions under it', async () => {

@@ -16,13 +16,25 @@ export function takeFocus(element: HTMLElement): void {
   if (isSafe && isFocusLost()) element.focus({ preventScroll: true })
 }
 
+interface Holder {
+  element: HTMLElement
+  path: Path
+  /** The page itself, or what lies over it. */
+  layer: Element
+}
+
 /** Watches over the focus for the life of the page. */
 export function keepFocus(): void {
   /** What had the focus last in the page and in each dialog over it, the latest at the end. */
-  const holders = new Map<Element, { element: HTMLElement; path: Path }>()
+  let holders: Holder[] = []
 
-  function noteInput({ type }: Event) {
+  function noteInput({ type, target }: Event) {
     isByKey = type === 'keydown'
+    if (!isByKey || !(target as Element).matches('input, textarea')) return
+    // Whoever goes on writing would press with the next Space what has come in the place of the text.
+    setTimeout(() => {
+      isByKey &&= document.activeElement !== target
+    })
   }
 
   function noteHolder({ target }: Event) {
@@ -31,23 +43,30 @@ export function keepFocus(): void {
     if (element.closest('[data-toast]') || element.matches('[role=dialog]')) return
     const path = pathOf(element)
     const layer = path.at(-1)?.parent ?? element
-    holders.delete(layer)
-    holders.set(layer, { element, path })
+    holders = holders.filter((other) => other.layer.isConnected && other.layer !== layer)
+    holders.push({ element, path, layer })
+  }
+
+  /** Whoever leaves what is still there, as with a press beside it, has put the focus away. */
+  function noteLeft({ target, relatedTarget }: FocusEvent) {
+    const element = target as HTMLElement
+    if (relatedTarget) return
+    setTimeout(() => {
+      if (!element.isConnected || element.matches(':disabled') || !isFocusLost()) return
+      holders = holders.filter((other) => other.element !== element)
+    })
   }
 
   function restore() {
     if (!isByKey || !isFocusLost()) return
     const dialog = document.activeElement?.closest('[role=dialog]')
-    for (const [layer, { element, path }] of [...holders].reverse()) {
-      if (!layer.isConnected) holders.delete(layer)
-      else if (!dialog || layer.contains(dialog)) {
-        const successor = element.isConnected ? element : successorOf(path)
-        return successor?.focus({ preventScroll: true })
-      }
-    }
+    const last = holders.findLast(({ layer }) => layer.isConnected && (!dialog || layer.contains(dialog)))
+    const successor = last?.element.isConnected ? last.element : last && successorOf(last.path)
+    successor?.focus({ preventScroll: true })
   }
 
   window.addEventListener('focusin', noteHolder)
+  window.addEventListener('focusout', noteLeft)
   window.addEventListener('keydown', noteInput, true)
   window.addEventListener('pointerdown', noteInput, true)
   // A button that was disabled while something ran has lost the focus as well, and can take it again afterwards.

@@ -6,18 +6,28 @@ const CONTROLS = 'label, button, a, input, textarea, select, summary, [tabindex]
  * one button only, however long it is held.
  */
 export function ignoreStrayClicks(): void {
-  let pressed: EventTarget | null = null
+  let pressed: Element | null = null
   const look = (event: MouseEvent) => {
-    const target = (event.target as Element).closest(CONTROLS) ?? event.target
+    const target = controlAt(event.target as Element)
     if (event.detail > 1 && target !== pressed) {
       event.preventDefault()
       event.stopImmediatePropagation()
-    } else pressed = target
+    }
+    // Whoever presses a third time means what is there now.
+    if (event.type === 'click') pressed = target
   }
   const holdBack = (event: KeyboardEvent) => {
     if (event.repeat && event.key === 'Enter' && (event.target as Element).matches('button, a'))
       event.preventDefault()
   }
+  // The press would take the focus from the field that the first click has opened.
+  window.addEventListener('mousedown', look, true)
   window.addEventListener('click', look, true)
   window.addEventListener('keydown', holdBack, true)
+}
+
+/** A click on a label comes once more, from the field that it belongs to. */
+function controlAt(place: Element): Element {
+  const control = place.closest(CONTROLS) ?? place
+  return (control instanceof HTMLLabelElement && control.control) || control
 }
