@@ -28,7 +28,7 @@ const MEETING_TYPES: [type: MeetingType, label: string][] = [
 export function SetupModal() {
   const isStarting = useSetup((setup) => setup.isStarting)
   const setSetupOpen = useApp((app) => app.setSetupOpen)
-  // Before the first paint, which would else show the meeting before.
+  // Before the first paint, which would else show why the last start failed.
   useLayoutEffect(openSetup, [])
   return (
     <Dialog

@@ -130,8 +130,6 @@ test('the dialog closes when the recording shows itself; the meeting still gets 
   core.push('recording:update', { state: { recording: false, starting: { title: 'Sync' } }, segments: [] })
   expect(isOpen()).toBe(false)
 
-  // Another meeting is set up before the first has begun.
-  await open()
   answer({ sessionId: 'm1' })
   await start
   expect(given).toEqual([
@@ -139,7 +137,6 @@ test('the dialog closes when the recording shows itself; the meeting still gets 
     ['m1', ['/agenda.pdf']],
   ])
   expect(core.said).toEqual(["Couldn't add the documents to this meeting."])
-  expect([isOpen(), state().isStarting]).toEqual([true, false])
 })
 
 const refusal = (reason: string) =>
@@ -154,6 +151,10 @@ test('the dialog makes room for the card about consent, and comes back when the 
   expect(isOpen()).toBe(true)
   core.push('consent:payload', { mode: 'pending', title: 'Sync' })
   expect(isOpen()).toBe(false)
+  // Somebody looks once more at what was filled in.
+  await open()
+  expect(state()).toMatchObject({ title: 'Sync', isStarting: true })
+  useApp.getState().setSetupOpen(false)
   start.reject(refusal('cancelled: recording not started — the consent notice was dismissed'))
   await starts
   expect(isOpen()).toBe(true)

@@ -15,8 +15,6 @@ export interface PickedPage {
 }
 
 export interface Setup {
-  /** Tells this meeting from the others that are set up. */
-  number: number
   title: string
   meetingType: MeetingType
   languages: Languages
@@ -33,8 +31,7 @@ export interface Setup {
   error: string | null
 }
 
-const blank = (number: number): Setup => ({
-  number,
+const blank = (): Setup => ({
   title: '',
   meetingType: 'general',
   languages: { main: 'en', extras: keptExtras(), summary: keptSummary() },
@@ -48,15 +45,20 @@ const blank = (number: number): Setup => ({
   error: null,
 })
 
-export const useSetup = create<Setup>(() => blank(0))
+export const useSetup = create<Setup>(blank)
 
 const change = useSetup.setState
 
-/** Begins afresh, unless what was filled in before has not become a meeting. */
+/** What was filled in before is still there, unless it has become a meeting. */
 export function openSetup(): void {
-  change(({ number, isStarting }) => (isStarting ? blank(number + 1) : { error: null }))
+  change({ error: null })
   ombrel.settings.get().then(({ defaultLanguage }) => suggestMain(defaultLanguage), ignored)
   ombrel.wiki.listWikis().then((wikis) => change({ wikis }), ignored)
+}
+
+/** The next meeting begins afresh. */
+export function clearSetup(): void {
+  change(blank())
 }
 
 // The set-up works without what could not be read.

@@ -10,30 +10,31 @@ import { startProblem } from '../../app/starting.ts'
 import { useApp } from '../../app/store.ts'
 import { showActionToast } from '../../app/toast.tsx'
 import { ombrel } from '../../ombrel.ts'
-import { type Setup, useSetup } from './setup.ts'
+import { clearSetup, type Setup, useSetup } from './setup.ts'
 
 export async function startMeeting(): Promise<void> {
   const setup = useSetup.getState()
   if (setup.isStarting || serviceProblem(useApp.getState().daemon)) return
   useSetup.setState({ isStarting: true, error: null })
   const subscriptions = [
-    ombrel.consent.onPayload(({ mode }) => mode === 'pending' && close(setup)),
-    ombrel.recording.onUpdate((update) => hasBegun(update) && close(setup)),
+    ombrel.consent.onPayload(({ mode }) => mode === 'pending' && setOpen(false)),
+    ombrel.recording.onUpdate((update) => hasBegun(update) && setOpen(false)),
   ]
   try {
     const { sessionId } = await ombrel.recording.start(startOptions(setup))
+    setOpen(false)
+    clearSetup()
     limitKnowledge(sessionId, setup)
-    await attachDocuments(sessionId, setup)
-    close(setup)
+    void attachDocuments(sessionId, setup)
   } catch (error) {
-    const problem = await startProblem(error)
-    if (!isCurrent(setup)) return
-    useSetup.setState({ isStarting: false, error: problem })
-    if (isStartCancelled(error)) useApp.getState().setSetupOpen(true)
+    useSetup.setState({ isStarting: false, error: await startProblem(error) })
+    if (isStartCancelled(error)) setOpen(true)
   } finally {
     for (const end of subscriptions) end()
   }
 }
+
+const setOpen = (isOpen: boolean) => useApp.getState().setSetupOpen(isOpen)
 
 const hasBegun = ({ state }: RecordingUpdate) => state.recording || (state.starting && !state.starting.error)
 
@@ -65,11 +66,4 @@ async function attachDocuments(sessionId: string, { documents }: Setup): Promise
   await ombrel.recording.attachDocs(sessionId, documents).catch((error) => {
     showActionToast(friendlyError(error, "Couldn't add the documents to this meeting."), 'error')
   })
-}
-
-// Meanwhile the user may have closed the dialog, and opened it again for another meeting.
-const isCurrent = ({ number }: Setup) => useSetup.getState().number === number
-
-function close(setup: Setup): void {
-  if (isCurrent(setup)) useApp.getState().setSetupOpen(false)
 }
