@@ -287,6 +287,16 @@ test('what is too large for the core is refused, and the page stays with all tha
   expect(await shown.locator('#field').inputValue()).toBe('typed before')
 })
 
+test('the page comes back after a message that the core could not read', async () => {
+  await shown.locator('#field').fill('before')
+  await page.evaluate(`{
+    const { send } = WebSocket.prototype
+    WebSocket.prototype.send = function () { send.call(this, '{') }
+  }`)
+  await page.mouse.move(1, 1)
+  await vi.waitFor(async () => expect(await shown.locator('#field').inputValue()).toBe(''), 5000)
+})
+
 test('the page says that the core starts again, and comes back with it', async () => {
   const source = JSON.stringify(join(import.meta.dirname, '../src/platform/desk/desk.ts'))
   const program = `

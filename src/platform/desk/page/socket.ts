@@ -22,12 +22,12 @@ export function connect(receive: (text: string) => void, lost: (loss: Loss) => v
   }
   socket.onmessage = ({ data }) => receive(data)
   socket.onclose = ({ code, reason }) => {
-    const [ending, nextKey = key] = reason.split(' ')
     if (code === TAKEN_OVER) return lost('taken over')
     // The next start has a new key, which this page does not get.
-    if (ending === 'quit') return lost('quit')
-    lost(ending === 'restart' ? 'restart' : 'lost')
-    void returnToDesk(nextKey, lost)
+    if (reason === 'quit') return lost('quit')
+    const [, nextKey] = /^restart (.+)$/.exec(reason) ?? []
+    lost(nextKey ? 'restart' : 'lost')
+    void returnToDesk(nextKey ?? key, lost)
   }
 
   return {
