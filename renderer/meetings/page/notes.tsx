@@ -1,8 +1,8 @@
 import { type FocusEvent, useState } from 'react'
 import { noteImageRefs, splitNoteImages } from '../../../src/shared/note-images.ts'
+import { CopyIconButton } from '../../app/copy-icon-button.tsx'
 import { Markdown } from '../../markdown/markdown.tsx'
 import { Button } from '../../ui/button.tsx'
-import { CopyIconButton } from '../../ui/copy-icon-button.tsx'
 import { Skeleton } from '../../ui/skeleton.tsx'
 import { editNotes, saveNotes, typeNotes } from './editing/edits.ts'
 import { opensEditor } from './editing/opens-editor.ts'
@@ -42,7 +42,7 @@ export function Notes() {
           + Add your own notes for this meeting
         </Button>
       )}
-      {!isEditing && <NotePictures paths={noteImageRefs(notes ?? '')} />}
+      <NotePictures paths={noteImageRefs(notes ?? '')} />
     </Section>
   )
 }

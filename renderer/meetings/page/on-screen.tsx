@@ -1,4 +1,4 @@
-import { CopyIconButton } from '../../ui/copy-icon-button.tsx'
+import { CopyIconButton } from '../../app/copy-icon-button.tsx'
 import { screenTextBody, screenTextPreview } from './screen-text.ts'
 import { Section } from './section.tsx'
 

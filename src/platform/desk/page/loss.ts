@@ -8,7 +8,10 @@ export function showLoss(loss: Loss): void {
   const texts: Record<Loss, [title: string, explanation: string]> = {
     quit: [`${name} has quit`, 'You can close this page: the next start has one of its own.'],
     restart: [`${name} is starting again`, 'This takes a moment.'],
-    lost: [`${name} does not answer`, 'This page comes back by itself as soon as it does.'],
+    lost: [
+      `${name} does not answer`,
+      'This page comes back by itself as soon as it does. A new start has a page of its own.',
+    ],
     'taken over': [`${name} is open in another tab`, 'It can be in one place at a time.'],
   }
   const [title, explanation] = texts[loss]

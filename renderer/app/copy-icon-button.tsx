@@ -1,8 +1,8 @@
 import { Check, Copy } from 'lucide-react'
-import { showActionToast } from '../app/toast.tsx'
-import { useCopy } from '../app/use-copy.ts'
-import { classes } from './classes.ts'
-import { IconButton } from './icon-button.tsx'
+import { classes } from '../ui/classes.ts'
+import { IconButton } from '../ui/icon-button.tsx'
+import { showActionToast } from './toast.tsx'
+import { useCopy } from './use-copy.ts'
 
 const COPIED_SHOWN_MS = 1200
 
