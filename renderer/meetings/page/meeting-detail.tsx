@@ -79,7 +79,7 @@ function Meeting({ meeting }: { meeting: MeetingRecord }) {
           {meeting.screenText && <OnScreen text={meeting.screenText} />}
           <ActionItems candidates={candidates} done={done} />
           <Takeaways />
-          <Transcript segments={meeting.segments} raw={meeting.transcriptRaw} scroller={scroller} />
+          <Transcript meeting={meeting} scroller={scroller} />
         </article>
       </div>
       <div className={`page-bottom ${COLUMN} ${FADE_ABOVE} pb-3`}>

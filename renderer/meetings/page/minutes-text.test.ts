@@ -97,6 +97,17 @@ test.each<[Partial<MeetingHealth>, string[]]>([
   }
 })
 
+test('questions are answered from the names that the speakers have now', () => {
+  const segments = [
+    { channel: 'Tom', speaker: 'Bob', time: '00:00 – 00:08', text: 'I send the prices.' },
+    { channel: 'mic', time: '00:10 – 00:12', text: 'Good.' },
+  ]
+  expect(askContext(meetingRecord({ segments, transcriptRaw: '## Tom  _(00:00 – 00:08)_' }))).toBe(
+    'MEETING: Harbour pilot\nTRANSCRIPT:\n' +
+      '## Bob  _(00:00 – 00:08)_\n\nI send the prices.\n\n## You  _(00:10 – 00:12)_\n\nGood.\n',
+  )
+})
+
 test('the context of a question keeps its beginning and its end', () => {
   expect(askContext(meetingRecord({ summary: 'Done [@00:10]', transcriptRaw: 'Hello' }))).toBe(
     'MEETING: Harbour pilot\nSUMMARY: Done\nTRANSCRIPT:\nHello',

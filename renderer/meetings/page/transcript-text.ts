@@ -1,5 +1,15 @@
+import type { MeetingRecord } from '../../../src/shared/contract/meetings.ts'
 import { anchorSeconds } from '../../../src/shared/summary-anchors.ts'
+import { transcriptMarkdown } from '../../../src/shared/transcript-markdown.ts'
 import { segmentStart } from '../../live/clock.ts'
+
+/** All that was said, under the names that the page shows: the file keeps those that the speakers had at first. */
+export function wholeTranscript({
+  segments,
+  transcriptRaw,
+}: Pick<MeetingRecord, 'segments' | 'transcriptRaw'>): string {
+  return segments.length > 0 ? transcriptMarkdown(segments) : transcriptRaw
+}
 
 /** When a segment began: "0:05" of "00:05 – 00:09". */
 export function startOf(time: string | undefined): string {

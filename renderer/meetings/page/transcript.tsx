@@ -1,6 +1,6 @@
 import { ChevronDown, Search } from 'lucide-react'
 import { type RefObject, useEffect, useMemo, useRef, useState } from 'react'
-import type { TranscriptSegment } from '../../../src/shared/contract/meetings.ts'
+import type { MeetingRecord } from '../../../src/shared/contract/meetings.ts'
 import { displaySpeaker } from '../../../src/shared/display-speaker.ts'
 import { CopyIconButton } from '../../app/copy-icon-button.tsx'
 import { TranscriptLines, type TranscriptLinesHandle } from '../../transcript/transcript-lines.tsx'
@@ -10,17 +10,15 @@ import { usePage } from './page-state.ts'
 import { renameSpeaker } from './rename-speaker.ts'
 import { Section } from './section.tsx'
 import { SpeakerName } from './speaker-name.tsx'
-import { highlightText, startOf } from './transcript-text.ts'
+import { highlightText, startOf, wholeTranscript } from './transcript-text.ts'
 
 interface TranscriptProps {
-  segments: TranscriptSegment[]
-  /** The transcript's file. */
-  raw: string
+  meeting: MeetingRecord
   /** What the page scrolls in. */
   scroller: RefObject<HTMLElement | null>
 }
 
-export function Transcript({ segments, raw, scroller }: TranscriptProps) {
+export function Transcript({ meeting, scroller }: TranscriptProps) {
   const isOpen = usePage((page) => page.isTranscriptOpen)
   return (
     <Section
@@ -40,16 +38,21 @@ export function Transcript({ segments, raw, scroller }: TranscriptProps) {
           />
         </button>
       }
-      aside={raw.trim() && <CopyIconButton title="Copy full transcript" getText={() => raw} />}
+      aside={
+        meeting.transcriptRaw.trim() && (
+          <CopyIconButton title="Copy full transcript" getText={() => wholeTranscript(meeting)} />
+        )
+      }
     >
-      {isOpen && <OpenTranscript segments={segments} scroller={scroller} />}
+      {isOpen && <OpenTranscript meeting={meeting} scroller={scroller} />}
     </Section>
   )
 }
 
 const SCROLL_WAIT_MS = 120
 
-function OpenTranscript({ segments, scroller }: Omit<TranscriptProps, 'raw'>) {
+function OpenTranscript({ meeting, scroller }: TranscriptProps) {
+  const { segments } = meeting
   const find = usePage((page) => page.transcriptFind)
   const needle = find.trim().toLowerCase()
   const firstHit = useMemo(

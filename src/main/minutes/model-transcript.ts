@@ -3,6 +3,7 @@
 
 import type { MeetingRecord, TranscriptSegment } from '../../shared/contract/meetings.ts'
 import { isMonoTranscript } from '../../shared/languages.ts'
+import { transcriptMarkdown } from '../../shared/transcript-markdown.ts'
 import { getSelfName } from '../foundation/settings.ts'
 
 /** Fewer blocks than this from the far side may be echoes: then everybody was heard through the microphone. */
@@ -23,9 +24,7 @@ export function transcriptForModel(
     if (channel === 'mic') return isMicUser ? 'You' : 'Speaker'
     return channel === 'system' ? 'Others' : channel
   }
-  return segments
-    .map((segment) => `## ${labelOf(segment)}  _(${segment.time ?? ''})_\n\n${segment.text}\n`)
-    .join('\n')
+  return transcriptMarkdown(segments, labelOf)
 }
 
 const HEADER = /^## (.*?)(?= {2}_\()/gm

@@ -2,12 +2,14 @@
 
 import type { MeetingRecord } from '../../../../src/shared/contract/meetings.ts'
 import { plainSummary } from '../../../../src/shared/summary-anchors.ts'
+import { wholeTranscript } from '../transcript-text.ts'
 
 const TRANSCRIPT = 'TRANSCRIPT:'
 
-export function askContext({ title, summary, transcriptRaw }: MeetingRecord): string {
+export function askContext(meeting: MeetingRecord): string {
+  const { title, summary } = meeting
   const minutes = summary ? `SUMMARY: ${plainSummary(summary)}\n` : ''
-  return `MEETING: ${title}\n${minutes}${TRANSCRIPT}\n${transcriptRaw}`
+  return `MEETING: ${title}\n${minutes}${TRANSCRIPT}\n${wholeTranscript(meeting)}`
 }
 
 const MOST_CHARACTERS = 9000
