@@ -164,6 +164,27 @@ test('an editor that nobody typed in keeps nothing from its better successor', a
   expect(page().meeting).toMatchObject({ title: 'Better title', summary: 'Polished words' })
 })
 
+test('a summary edit that Escape threw away comes back, also from another page', async () => {
+  const leave = await open()
+  edits.editSummary()
+  edits.discardSummary()
+  expect(core.toasts).toEqual([])
+
+  edits.editSummary()
+  edits.typeSummary('My words')
+  edits.discardSummary()
+  expect(page().summaryEdit).toBeNull()
+  core.toasts.at(-1)!.action!.run()
+  expect(page().summaryEdit?.text).toBe('My words')
+
+  edits.discardSummary()
+  leave()
+  await open('b')
+  core.toasts.at(-1)!.action!.run()
+  await open()
+  expect(page().summaryEdit?.text).toBe('My words')
+})
+
 test('what could not be saved is shown as it was, and waits in its editor', async () => {
   await open()
   edits.editTitle()

@@ -8,7 +8,7 @@ import { BotAvatar } from '../../avatar/bot-avatar.tsx'
 import { linkCitations } from '../../markdown/add-links.ts'
 import { Markdown } from '../../markdown/markdown.tsx'
 import { Button } from '../../ui/button.tsx'
-import { cancelSummary, editSummary, saveSummary, typeSummary } from './editing/edits.ts'
+import { discardSummary, editSummary, saveSummary, typeSummary } from './editing/edits.ts'
 import { opensEditor } from './editing/opens-editor.ts'
 import { TextEditor } from './editing/text-editor.tsx'
 import { retryFinalize } from './minutes-runs.ts'
@@ -104,7 +104,7 @@ function Editor() {
       text={text}
       onType={typeSummary}
       onLeave={() => void saveSummary()}
-      onEscape={cancelSummary}
+      onEscape={discardSummary}
     />
   )
 }

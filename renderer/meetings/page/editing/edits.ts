@@ -96,6 +96,19 @@ export function cancelSummary(): void {
   usePage.setState({ summaryEdit: null })
 }
 
+/** What Escape threw away can be brought back. */
+export function discardSummary(): void {
+  const { id, summaryEdit } = usePage.getState()
+  cancelSummary()
+  if (!id || !summaryEdit || summaryEdit.text === summaryEdit.original) return
+  const bringBack = () => {
+    keepEdits(id, { summaryEdit })
+    if (shows(id)) usePage.setState({ summaryEdit })
+    else useApp.getState().openMeeting(id)
+  }
+  showActionToast('Summary edit discarded', 'success', { label: 'Undo', run: bringBack })
+}
+
 export async function saveSummary(): Promise<void> {
   const { meeting, summaryEdit } = usePage.getState()
   if (!meeting || !summaryEdit) return
