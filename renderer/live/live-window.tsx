@@ -126,7 +126,13 @@ function Header() {
       </h1>
       {session ? (
         <span className="flex items-center gap-1.5 pr-1 pl-2 text-muted tabular-nums">
-          <span aria-hidden className="size-1.75 animate-breathe rounded-full bg-accent" />
+          <span
+            aria-hidden
+            className={classes(
+              'size-1.75 rounded-full',
+              session.health?.daemonLost ? 'bg-current' : 'animate-breathe bg-accent',
+            )}
+          />
           <Elapsed startedAt={session.startedAt} />
         </span>
       ) : (

@@ -1,16 +1,22 @@
+import { useApp } from '../app/store.ts'
 import { ombrel } from '../ombrel.ts'
+import { classes } from '../ui/classes.ts'
 
 /** Marks what is being recorded and leads to the live window. */
 export function RecordingPill({ title }: { title: string }) {
+  const isPaused = useApp(({ live }) => live?.state.session?.health?.daemonLost)
   return (
     <button
       type="button"
       title={title}
       onClick={() => void ombrel.live.open()}
-      className="flex h-7.5 shrink-0 items-center gap-2 rounded-full bg-accent/12 px-3 font-medium text-accent transition-colors hover:bg-accent/20"
+      className={classes(
+        'flex h-7.5 shrink-0 items-center gap-2 rounded-full px-3 font-medium transition-colors',
+        isPaused ? 'bg-ink/6 text-muted hover:bg-ink/10' : 'bg-accent/12 text-accent hover:bg-accent/20',
+      )}
     >
-      <span className="size-2 animate-breathe rounded-full bg-accent" />
-      Recording
+      <span className={classes('size-2 rounded-full bg-current', !isPaused && 'animate-breathe')} />
+      {isPaused ? 'Recording paused' : 'Recording'}
     </button>
   )
 }

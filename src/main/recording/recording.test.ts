@@ -508,20 +508,26 @@ test('a start that the service never lists ends with a word to the user', async 
   expect(recordOf(id)).toMatchObject({ status: 'closed', ended_reason: 'daemon_lost' })
 })
 
-test('a service that comes back at once without the session closes its record all the same', async () => {
-  const id = await record()
-  process.kill(daemon.pid, 'SIGKILL')
-  await later(1500)
-  daemon = await startDaemon({ conversation: 'none', gatewayUrl: gateway.url })
-  await later(1500)
-  expect(ombrel.latest()).toEqual({ recording: false })
-  await vi.waitFor(() => {
-    vi.advanceTimersByTime(15_000)
-    expect(recordOf(id)).toMatchObject({ status: 'closed', ended_reason: 'daemon_lost' })
-  })
-  await vi.waitFor(() => expect(ombrel.notices().at(-1)).toContain('stopped on its own'))
-  expect(pending()).toEqual([id])
-})
+test.each([
+  { misses: 1, notice: 'stopped on its own' },
+  { misses: 4, notice: WENT_AWAY },
+])(
+  'a service that comes back without the session has its record closed: after $misses polls',
+  async (back) => {
+    const id = await record()
+    process.kill(daemon.pid, 'SIGKILL')
+    for (let miss = 0; miss < back.misses; miss++) await later(1500)
+    daemon = await startDaemon({ conversation: 'none', gatewayUrl: gateway.url })
+    await later(1500)
+    expect(ombrel.latest()).toEqual({ recording: false })
+    await vi.waitFor(() => {
+      vi.advanceTimersByTime(15_000)
+      expect(recordOf(id)).toMatchObject({ status: 'closed', ended_reason: 'daemon_lost' })
+    })
+    await vi.waitFor(() => expect(ombrel.notices().at(-1)).toContain(back.notice))
+    expect(pending()).toEqual([id])
+  },
+)
 
 test.each([
   { reason: 'manual', notice: 'An AI assistant connected to Ombrel ended "Pilot".' },

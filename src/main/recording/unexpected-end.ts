@@ -53,7 +53,8 @@ async function judgeEnd(watch: HealthWatch, knownReason?: 'daemon_lost'): Promis
   const isLost = !reason || reason === 'daemon_lost'
   if (isLost && closeSessionOnDisk(sessionId, 'daemon_lost')) closedAsLost.add(sessionId)
   if (isCleanEnd(reason)) tellCleanEnd(watch, reason)
-  else recordDeath(watch, reason)
+  // Who was told that the service is away hears of the same cause again.
+  else recordDeath(watch, reason || (watch.record.daemonLost ? 'daemon_lost' : ''))
   queueSummary(sessionId)
 }
 
