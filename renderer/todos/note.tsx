@@ -36,7 +36,7 @@ export function Note({ todo, now, isBrief }: { todo: Todo; now: Date; isBrief?: 
         </Chip>
       )}
       <NoteText id={textId} todo={todo} isBrief={isBrief} />
-      <footer className="mt-auto flex h-8 w-full items-end justify-between text-xs text-muted">
+      <footer className="relative mt-auto flex h-8 w-full items-end text-xs text-muted">
         <span title={todo.origin} className="min-w-0 truncate group-focus-within:hidden group-hover:hidden">
           {todo.origin
             ? `📎 ${todo.origin}`
@@ -44,7 +44,7 @@ export function Note({ todo, now, isBrief }: { todo: Todo; now: Date; isBrief?: 
               ? 'via Ombrel'
               : stickyDate(todo.createdAt, now)}
         </span>
-        <span className="-mr-1.5 -mb-1.5 ml-auto flex opacity-0 group-focus-within:opacity-100 group-hover:opacity-100">
+        <span className="absolute -right-1.5 -bottom-1.5 flex opacity-0 group-focus-within:opacity-100 group-hover:opacity-100">
           {isPast && (
             <IconButton
               size="sm"

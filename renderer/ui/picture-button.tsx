@@ -7,7 +7,7 @@ export function PictureButton({ url, className }: { url: string; className: stri
       type="button"
       aria-label="Show the picture"
       onClick={() => openLightbox(url)}
-      className="grid max-w-full min-w-8 cursor-zoom-in place-items-center overflow-hidden rounded-md border border-line bg-card"
+      className="grid max-w-full min-h-8 min-w-8 cursor-zoom-in place-items-center overflow-hidden rounded-md border border-line bg-card"
     >
       <img src={url} alt="" draggable={false} className={className} />
     </button>

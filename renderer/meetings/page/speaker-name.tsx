@@ -22,7 +22,7 @@ export function SpeakerName({ label, isEditing, onEdit, onClose, onRename }: Spe
         type="button"
         title="Rename this speaker"
         onClick={onEdit}
-        className="block max-w-full truncate text-sm leading-[inherit] font-semibold text-muted hover:text-ink"
+        className="block max-w-full truncate rounded-sm text-sm leading-[inherit] font-semibold text-muted outline-offset-0 hover:text-ink"
       >
         {label}
       </button>
