@@ -73,11 +73,22 @@ test.each([
   [{ meetingId: 'm1' }, 'Open meeting', { view: 'meetings', selectedMeetingId: 'm1' }],
 ])('a notice with %o offers "%s"', async (notice, label, place) => {
   vi.stubGlobal('document', { getElementById: () => null })
+  vi.doMock('../app/built-screens.ts', () => ({ hasScreen: () => true }))
   await follow()
+  vi.doUnmock('../app/built-screens.ts')
   core.push('recording:notice', { text: 'Something happened.', ...notice })
   expect(core.toasts).toMatchObject([{ text: 'Something happened.', tone: 'warning', action: { label } }])
   core.toasts[0]!.action!.run()
   expect(app.getState()).toMatchObject(place)
+})
+
+test('nothing leads to a screen that is still to come', async () => {
+  vi.doMock('../app/built-screens.ts', () => ({ hasScreen: () => false }))
+  await follow()
+  vi.doUnmock('../app/built-screens.ts')
+  core.push('permissions:nudge', 'The microphone is off.')
+  core.push('recording:notice', { text: 'It was refused.', action: 'settings' })
+  expect(core.toasts.map(({ action }) => action?.label)).toEqual(['Live window', 'Live window'])
 })
 
 test('a notice about nothing else offers the live window', async () => {

@@ -1,6 +1,7 @@
 // What the main window asks the core for again and again, and what it does when the core pushes something to it.
 
 import type { RecordingNotice } from '../../src/shared/contract/recording.ts'
+import { hasScreen } from '../app/built-screens.ts'
 import { useApp } from '../app/store.ts'
 import { showActionToast } from '../app/toast.tsx'
 import { ombrel } from '../ombrel.ts'
@@ -37,7 +38,11 @@ export function followCore(): () => void {
     }),
     ombrel.win.onRecordingNotice((notice) => showActionToast(notice.text, 'warning', answerTo(notice))),
     ombrel.win.onPermissionNudge((text) =>
-      showActionToast(text, 'warning', { label: 'Review', run: () => app.setView('settings') }),
+      showActionToast(
+        text,
+        'warning',
+        hasScreen('settings') ? { label: 'Review', run: () => app.setView('settings') } : LIVE_WINDOW,
+      ),
     ),
   ]
   void app.refreshUpdate()
@@ -61,17 +66,20 @@ function checkOnboarding() {
   )
 }
 
-/** What the user can do about a notice. */
+const LIVE_WINDOW = { label: 'Live window', run: () => void ombrel.live.open() }
+
+/** What the user can do about a notice. Nothing leads to a screen that is still to come. */
 function answerTo({ action, meetingId }: RecordingNotice) {
   const app = useApp.getState()
-  if (action === 'knowledge') return { label: 'Open Knowledge', run: () => app.setView('wiki') }
-  if (action === 'settings')
+  if (action === 'knowledge' && hasScreen('wiki'))
+    return { label: 'Open Knowledge', run: () => app.setView('wiki') }
+  if (action === 'settings' && hasScreen('settings'))
     return { label: 'Open Settings', run: () => showSettings('settings-iphone', 250) }
   if (action === 'network') {
     return { label: 'For your IT team', run: () => void ombrel.tools.openWeb('/guides/network') }
   }
   if (meetingId) return { label: 'Open meeting', run: () => app.openMeeting(meetingId) }
-  return { label: 'Live window', run: () => void ombrel.live.open() }
+  return LIVE_WINDOW
 }
 
 /** The settings need a moment to appear before one of their sections can be scrolled to. */
