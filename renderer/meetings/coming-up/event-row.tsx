@@ -1,5 +1,5 @@
 import { MapPin, Video } from 'lucide-react'
-import { useState } from 'react'
+import { useEffect, useState } from 'react'
 import type { CalendarEvent } from '../../../src/shared/contract/calendar.ts'
 import { recordEvent } from '../../app/record-event.ts'
 import { useStartButton } from '../../app/starting.ts'
@@ -12,6 +12,8 @@ export function EventRow({ event, now }: { event: CalendarEvent; now: Date }) {
   const recordedTitle = useApp(({ live }) => (live?.state.recording ? live.state.session?.title : undefined))
   const [error, setError] = useState<string | null>(null)
   const { title, meetingUrl, location } = event
+  // biome-ignore lint/correctness/useExhaustiveDependencies: what was refused beside one recording may work after it
+  useEffect(() => setError(null), [recordedTitle])
   return (
     <li className="flex min-h-10 items-center gap-4 px-4 py-1">
       <span className="w-32 shrink-0 text-sm text-muted tabular-nums">
@@ -22,7 +24,7 @@ export function EventRow({ event, now }: { event: CalendarEvent; now: Date }) {
           {title}
         </p>
         {error && (
-          <p role="alert" title={error} className="truncate text-sm text-danger">
+          <p role="alert" className="text-sm text-pretty text-danger">
             {error}
           </p>
         )}

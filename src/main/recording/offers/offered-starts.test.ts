@@ -64,7 +64,10 @@ test('an event is joined and recorded; while a recording runs it is only joined'
   showBanner({ ...event, meetingUrl: 'file:///etc/passwd' })
   expect(await startFromBanner()).toEqual({ ok: false, cancelled: true })
   expect(isLiveWindowVisible()).toBe(true)
-  expect(await recordEvent(event)).toMatchObject({ ok: false, error: expect.stringContaining('already') })
+  expect(await recordEvent(event)).toMatchObject({
+    ok: false,
+    error: expect.stringContaining('already recording'),
+  })
   expect(desk.seat.opened).toEqual([event.meetingUrl])
   expect(starts()).toHaveLength(1)
 

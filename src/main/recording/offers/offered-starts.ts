@@ -41,7 +41,6 @@ export async function startFromBanner(): Promise<StartResult> {
 
 /** Joins the call of an event and records it. */
 export async function recordEvent(event: EventToRecord): Promise<StartResult> {
-  if (isBusy()) return { ok: false, error: 'A recording is already starting — give it a moment.' }
   try {
     await joinAndRecord(event)
   } catch (error) {
@@ -61,7 +60,8 @@ async function startOffered(offer: BannerPayload): Promise<void> {
 }
 
 async function joinAndRecord({ title, meetingUrl }: EventToRecord): Promise<void> {
-  if (meetingUrl) openExternalSafe(meetingUrl)
+  // A start that is about to be refused opens no call.
+  if (meetingUrl && !isBusy()) openExternalSafe(meetingUrl)
   await startRecording({ title: title.trim() || 'Meeting', language: language(), source: 'calendar' })
 }
 
