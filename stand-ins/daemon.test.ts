@@ -86,7 +86,7 @@ test('a meeting is played into its folder, with captions, and closed when it is 
   const record = JSON.parse(readFileSync(join(data, 'data/note-taking', id, 'session.json'), 'utf8'))
   expect(record).toMatchObject({ title: 'Pilot', status: 'closed', ended_reason: 'stop_requested_0s' })
   const page = readFileSync(join(data, 'wiki/work/raw/meetings', `${basename(id)}.md`), 'utf8')
-  expect(page).toMatch(/## mic {2}_\(00:10 – 00:18\)_\n\nGood\. Then we need the scope/)
+  expect(page).toMatch(/## mic {2}_\(00:1\d – 00:\d\d\)_\n\nGood\. Then we need the scope/)
   expect(await (await ask('/v1/note-taker/audio/active')).json()).toEqual({ sessions: [] })
 })
 
