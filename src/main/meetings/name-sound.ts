@@ -26,7 +26,8 @@ export function partsOf(name: string): string[] {
     .filter((part) => part)
 }
 
-const bySound = new Intl.Collator('zh-u-co-pinyin')
+/** Reading this order takes longer than reading all of the core, so it waits for the first Chinese name. */
+let bySound: Intl.Collator | undefined
 /** The first character of each syllable of Mandarin, in the order of `bySound`. Tones are often misheard. */
 const SYLLABLES = [
   ...'吖哎安肮凹丷紦扳邦勹卑奔獖屄边灬憋汃氞癶峬嚓偲参仓撡艹嵾曽叉芆辿伥蟐车抻阷吃充抽出歘揣巛刅吹旾逴呲匆',
@@ -42,5 +43,6 @@ const SYLLABLES = [
 
 /** The character that stands for all that sound like this one. */
 function syllableOf(character: string): string {
-  return SYLLABLES.findLast((first) => bySound.compare(first, character) <= 0) ?? character
+  const { compare } = (bySound ??= new Intl.Collator('zh-u-co-pinyin'))
+  return SYLLABLES.findLast((first) => compare(first, character) <= 0) ?? character
 }
