@@ -19,7 +19,7 @@ import { getIdentity } from '../service/local-service.ts'
 import { callSkill } from '../service/skills.ts'
 import { finishStartup, getStartupStatus } from '../service/startup-status.ts'
 import { liveWindowJustFocused, warmLiveWindow } from '../windows/live-window.ts'
-import { createMainWindow, focusMainWindow, mainPageReady } from '../windows/main-window.ts'
+import { createMainWindow, focusMainWindow, getMainWindow, mainPageReady } from '../windows/main-window.ts'
 import { togglePaletteWindow } from '../windows/palette-window.ts'
 import { isPopoverVisible } from '../windows/popover.ts'
 import { pushToAll } from '../windows/push.ts'
@@ -72,7 +72,7 @@ function open(): void {
     mainPageReady(page.window)
     firstPage.resolve()
   })
-  if (!isTrayLaunch()) createMainWindow()
+  if (!isTrayLaunch() && !getMainWindow()) createMainWindow()
   setTimeout(firstPage.resolve, isTrayLaunch() ? 0 : FIRST_PAGE_MS).unref()
   firstPage.promise.then(startTheRest)
   registerShortcuts()

@@ -43,6 +43,7 @@ const SYLLABLES = [
 
 /** The character that stands for all that sound like this one. */
 function syllableOf(character: string): string {
-  const { compare } = (bySound ??= new Intl.Collator('zh-u-co-pinyin'))
+  bySound ??= new Intl.Collator('zh-u-co-pinyin')
+  const { compare } = bySound
   return SYLLABLES.findLast((first) => compare(first, character) <= 0) ?? character
 }

@@ -49,6 +49,8 @@ export interface Desk extends Desktop {
     all(): DeskWindow[]
   }
   readonly seat: Seat
+  /** Resolves once a browser has got the page of a window. */
+  readonly firstPage: Promise<void>
   /** Lets a browser draw the desk; gives the whole link, with its secret. */
   listen(port?: number): Promise<string>
   close(): void
@@ -58,6 +60,7 @@ export function createDesk(options: DeskOptions = {}): Desk {
   const { ownsProcess = false } = options
   const events = createEventTable<DesktopEvents>()
   const updateReports = createEventTable<UpdateEvents>()
+  const firstPage = Promise.withResolvers<void>()
   let server: DeskServer | null = null
 
   const changed = () => browser.stateChanged()
@@ -149,6 +152,7 @@ export function createDesk(options: DeskOptions = {}): Desk {
       deskFolder: options.deskFolder ?? join(built, 'desk'),
       browser,
       state,
+      pageServed: firstPage.resolve,
       catcherPage: (id) => stack.all().find((window) => window.id === id)?.options.catcherPage,
     }
     const before = ownsProcess && port === 0 ? rememberedPlace() : null
@@ -181,6 +185,7 @@ export function createDesk(options: DeskOptions = {}): Desk {
       on: updateReports.on,
     },
     seat,
+    firstPage: firstPage.promise,
     listen,
     close() {
       application.facility.releaseSingleInstanceLock()

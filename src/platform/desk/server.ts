@@ -31,6 +31,8 @@ export interface ServedDesk {
   deskFolder: string
   browser: Browser
   state(): DeskState
+  /** A browser has got the page of a window. */
+  pageServed(): void
   /** The markup of a window that has a page of its own. */
   catcherPage(window: number): string | undefined
 }
@@ -168,8 +170,10 @@ function replyProgram(desk: ServedDesk, pathname: string, response: ServerRespon
   const content = file && readInside(desk.pagesFolder, file)
   if (markup) replyPage(response, catcherPage(markup, script(desk, 'frame')))
   else if (!content) reply(response, 404, 'text/plain', '')
-  else if (file === 'index.html') replyPage(response, interfacePage(String(content), script(desk, 'frame')))
-  else {
+  else if (file === 'index.html') {
+    replyPage(response, interfacePage(String(content), script(desk, 'frame')))
+    response.on('finish', desk.pageServed)
+  } else {
     // The build puts a fingerprint into these names: eight windows load the script once.
     if (file.startsWith('assets/')) response.setHeader('Cache-Control', 'max-age=31536000, immutable')
     reply(response, 200, TYPES[extname(file)] ?? 'application/octet-stream', content)
@@ -197,7 +201,8 @@ async function replyFolder(response: ServerResponse, opening: Promise<object>): 
 
 function reply(response: ServerResponse, status: number, type: string, content: string | Buffer): void {
   if (!response.hasHeader('Cache-Control')) response.setHeader('Cache-Control', 'no-store')
-  response.writeHead(status, { 'Content-Type': type })
+  response.setHeader('Content-Type', type)
+  response.statusCode = status
   response.end(content)
 }
 

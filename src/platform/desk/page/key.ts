@@ -5,12 +5,14 @@ import { KEPT_KEY } from '../wire.ts'
 
 export const key = new URLSearchParams(location.search).get('key')!
 
-try {
-  localStorage.setItem(KEPT_KEY, key)
-} catch {
-  // A browser that keeps nothing needs the link again.
+export function keepKey(): void {
+  try {
+    localStorage.setItem(KEPT_KEY, key)
+  } catch {
+    // A browser that keeps nothing needs the link again.
+  }
+  history.replaceState(null, '', '/')
 }
-history.replaceState(null, '', '/')
 
 export function withKey(path: string): string {
   return `${path}${path.includes('?') ? '&' : '?'}key=${key}`

@@ -8,6 +8,7 @@ import { createDialogs } from './dialogs.ts'
 import { element } from './element.ts'
 import { runErrand } from './errands.ts'
 import { createFramePages, isOnDragRegion } from './frame-host.ts'
+import { keepKey } from './key.ts'
 import { tabIcon } from './logo.ts'
 import { showLoss } from './loss.ts'
 import { createMenuBar } from './menu-bar.ts'
@@ -57,6 +58,8 @@ Object.assign(window, { frameHost: frames })
 // The windows' pages load while the rest of the desk is drawn.
 document.body.append(layer)
 drawWindows()
+// Storage is asked of the browser's main process, which takes a while.
+keepKey()
 document.head.append(element('style', { textContent: css }), tabIcon())
 const socket = connect(receive, showLoss)
 
@@ -93,7 +96,7 @@ function obey(message: DeskMessage): void {
   if (message.kind === 'state') {
     state = message.state
     // Before this the core did not know how large the desk is.
-    layer.classList.add('is-arranged')
+    document.body.classList.add('is-arranged')
     draw()
     followFocus()
   }
