@@ -31,6 +31,22 @@ const IN_PAGE = `
   }
   const appears = (selector) => until(() => document.querySelector(selector))
   const disappears = (selector) => until(() => !document.querySelector(selector))
+  // What is opened shows with the next frame, which may be due at once or in 16 ms: begun at each part of a frame in
+  // turn, that wait is the same for all.
+  const timeToOpen = async (close, open) => {
+    const parts = [0, 4, 8, 12]
+    let total = 0
+    for (const part of parts) {
+      await close()
+      const frame = await new Promise(requestAnimationFrame)
+      await until(() => performance.now() - frame >= part)
+      const begin = performance.now()
+      await open()
+      await painted()
+      total += performance.now() - begin
+    }
+    return total / parts.length
+  }
 `
 
 /** A long transcript beside a short one, on the meeting's page and in the live window. */
@@ -57,11 +73,17 @@ async function measurePage(subject: Subject): Promise<Figure[]> {
       const page = performance.now() - begin
       // What the page asks for once it stands.
       await new Promise((later) => setTimeout(later, ${SETTLING_MS}))
-      const pressed = performance.now()
-      title.click()
-      await appears('#meeting-transcript [data-index]')
-      await painted()
-      return { page, transcript: performance.now() - pressed }`)
+      const transcript = await timeToOpen(
+        () => {
+          if (title.ariaExpanded === 'true') title.click()
+          return disappears('#meeting-transcript [data-index]')
+        },
+        () => {
+          title.click()
+          return appears('#meeting-transcript [data-index]')
+        },
+      )
+      return { page, transcript }`)
   }
   let last = { page: 0, transcript: 0 }
   const times = await medians(ROUNDS, {
@@ -92,16 +114,20 @@ async function measureLiveWindow(subject: Subject): Promise<Figure[]> {
   const id = await startMeeting(subject)
   const open = async (blocks: number) => {
     writeTranscript(subject, id, blocks)
-    await subject.run('await ombrel.live.hide()')
     await wait(POLLS_MS)
     return subject.run<number>(
       `
       ${IN_PAGE}
-      const begin = performance.now()
-      void ombrel.live.open()
-      await until(() => !document.hidden && document.querySelector('[data-index]'))
-      await painted()
-      return performance.now() - begin`,
+      return timeToOpen(
+        async () => {
+          await ombrel.live.hide()
+          await until(() => document.hidden)
+        },
+        () => {
+          void ombrel.live.open()
+          return until(() => !document.hidden && document.querySelector('[data-index]'))
+        },
+      )`,
       'live',
     )
   }
