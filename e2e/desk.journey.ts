@@ -264,7 +264,7 @@ test('a file is saved in the folder that is named, and nowhere while there is no
   const saved = desk.dialogs.saveFile({ name: 'minutes.md' })
   const path = page.getByLabel('Folder', { exact: true })
   const save = page.getByRole('button', { name: 'Save', exact: true })
-  await page.waitForFunction('document.querySelector(".path").value')
+  await vi.waitFor(async () => expect(await path.inputValue()).not.toBe(''))
   await path.fill(join(folder, 'missing'))
   await save.click()
   await page.getByText('There is no folder').waitFor()
