@@ -82,7 +82,9 @@ test('the menu-bar icon opens the popover, and Escape or a click elsewhere takes
   const icon = page.getByRole('button', { name: 'Ombrel in the menu bar' })
   await icon.click()
   await ombrel.window('popover').getByRole('button', { name: 'Start meeting notes' }).waitFor()
-  await page.waitForFunction('document.activeElement.dataset.route === "popover"')
+  await vi.waitFor(async () =>
+    expect(await page.evaluate('document.activeElement.dataset.route')).toBe('popover'),
+  )
   await page.keyboard.press('Escape')
   await popover.waitFor({ state: 'hidden' })
 
