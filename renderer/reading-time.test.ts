@@ -1,3 +1,4 @@
+import type { KnowledgeEntity } from '../src/shared/contract/knowledge.ts'
 // Everything in the pages that reads texts of other people and programs.
 
 import { describe } from 'vitest'
@@ -15,7 +16,13 @@ import { installFakeCore } from './testing/fake-core.ts'
 const { answers } = installFakeCore({})
 const { loadPreview } = await import('./markdown/page-preview.ts')
 
-const ann = { wiki: 'work', relPath: 'people/ann.md', name: 'Ann', aliases: ['aa', '中中'] }
+const ann: KnowledgeEntity = {
+  wiki: 'work',
+  relPath: 'people/ann.md',
+  name: 'Ann',
+  aliases: ['aa', '中中'],
+  kind: 'person',
+}
 const assetBase = { wiki: 'work', dir: 'people' }
 let previewed = 0
 

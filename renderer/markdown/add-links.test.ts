@@ -6,6 +6,7 @@ const entity = (name: string, ...aliases: string[]) => ({
   relPath: `people/${name.toLowerCase()}.md`,
   name,
   aliases,
+  kind: 'person' as const,
 })
 const toPage = (text: string, name: string) => `[${text}](#entity=default%2Fpeople%2F${name}.md)`
 

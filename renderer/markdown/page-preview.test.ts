@@ -13,6 +13,7 @@ const hit = (relPath: string, title: string) => ({
   snippet: '',
   matchStart: 0,
   matchLen: 0,
+  hits: 0,
 })
 
 test('previews the page itself, once for all links to it', async () => {

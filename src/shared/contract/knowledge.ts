@@ -9,6 +9,7 @@ export interface KnowledgeEntity {
   relPath: string
   name: string
   aliases: string[]
+  kind: 'person' | 'project'
 }
 
 export interface WikiPageMeta {
@@ -32,27 +33,148 @@ export interface WikiSearchHit extends WikiPageMeta {
   /** Where the word that matched stands in the snippet; both 0 when there is none to mark. */
   matchStart: number
   matchLen: number
+  /** How often the words sought occur in the page; 0 when it was found otherwise. */
+  hits: number
 }
+
+/** Where a page lies. */
+export interface PagePlace {
+  wiki: string
+  relPath: string
+}
+
+/** People and projects, and the latest pages that mention them. */
+export interface KnowledgeGraph {
+  /** The id is the page's place, "<wiki>/<relPath>". `mtime` is 0 for people and projects. */
+  nodes: {
+    id: string
+    title: string
+    kind: 'person' | 'project' | 'meeting' | 'journal' | 'doc'
+    mtime: number
+  }[]
+  /** From a page to somebody or something that it mentions. */
+  links: { source: string; target: string }[]
+}
+
+/** How far the search by meaning is. */
+export interface SemanticStatus {
+  enabled: boolean
+  phase: 'off' | 'indexing' | 'downloading' | 'ready' | 'error'
+  indexedFiles: number
+  totalFiles: number
+  chunks: number
+  /** Percent of the model that is here. */
+  download?: number
+  error?: string
+}
+
+/** What becomes a page: a file on disk, or a text. */
+export type IngestSource = { kind: 'file'; path: string } | { kind: 'text'; text: string; title?: string }
+
+/** A picture that goes with it, as a data URL or as a file. */
+export interface IngestAttachment {
+  dataUrl?: string
+  path?: string
+  caption?: string
+}
+
+export interface IngestArgs {
+  source: IngestSource
+  wiki: string
+  attachments?: IngestAttachment[]
+}
+
+/** The page that was made. */
+export type IngestResult = Pick<WikiPageMeta, 'wiki' | 'section' | 'relPath' | 'title' | 'mtime'>
+
+export type IngestPhase = 'extracting' | 'distilling' | 'writing'
+
+/** A conversation with another AI application that can become a page. */
+export interface AiSessionRow {
+  id: string
+  tool: 'claude-code' | 'claude-desktop'
+  project: string
+  title: string
+  preview: string
+  mtime: number
+  sizeKb: number
+}
+
+/** How well the search answers the questions that the user wrote down with the pages they expect. */
+export interface RetrievalReport {
+  total: number
+  'recall@4': number
+  'recall@8': number
+  misses: { query: string; got: string[] }[]
+  error?: string
+}
+
+export type ExportResult = { ok: true; path: string } | { ok: false; error: string }
+
+/** The screenshot that waits for an answer. */
+export interface SnapPreview {
+  /** A small picture as a data URL. */
+  thumb: string
+  width: number
+  height: number
+}
+
+export type SnapAction = 'cancel' | 'copy' | 'memory' | 'ask'
+
+export type PaletteResult = Pick<WikiSearchHit, 'wiki' | 'relPath' | 'title' | 'section' | 'snippet'>
+
+export type PaletteAction =
+  { kind: 'snap' | 'clipboard' } | { kind: 'ask'; query?: string } | ({ kind: 'open' } & PagePlace)
 
 export interface KnowledgeRequests {
   'wiki:list': () => WikiPageMeta[]
   'wiki:wikis': () => string[]
   'wiki:create': (input: { name: string }) => string
   'wiki:newPage': (input: { wiki: string; title: string }) => string
-  'wiki:writeBody': (input: { wiki: string; relPath: string; body: string }) => void
-  'wiki:delete': (page: { wiki: string; relPath: string }) => void
+  'wiki:writeBody': (input: PagePlace & { body: string }) => void
+  'wiki:delete': (page: PagePlace) => void
   'wiki:getCaptureWiki': () => string
   'wiki:setCaptureWiki': (input: { wiki?: string }) => void
-  'wiki:read': (page: { wiki: string; relPath: string }) => { content: string }
-  'wiki:asset': (page: { wiki: string; relPath: string }) => string
+  'wiki:read': (page: PagePlace) => { content: string }
+  'wiki:asset': (page: PagePlace) => string
   'wiki:search': (input: { query: string; scope?: KnowledgeScope }) => WikiSearchHit[]
-  'wiki:openFile': (page: { wiki: string; relPath: string }) => void
+  'wiki:openFile': (page: PagePlace) => void
+  'wiki:rename': (input: PagePlace & { title: string }) => void
+  'wiki:move': (input: PagePlace & { toWiki: string }) => PagePlace
+  /** Null removes a property. Answers all that the page has now. */
+  'wiki:setFrontmatter': (
+    input: PagePlace & { patch: Record<string, string | null> },
+  ) => Record<string, string>
+  'wiki:setTags': (input: PagePlace & { tags: string[] }) => string[]
+  'wiki:backlinks': (page: PagePlace) => WikiSearchHit[]
+  'wiki:unlinkedMentions': (page: PagePlace) => WikiSearchHit[]
+  /** False when the page doesn't mention that title any more. */
+  'wiki:linkMention': (input: PagePlace & { title: string }) => boolean
+  'wiki:entities': () => KnowledgeEntity[]
+  'wiki:graph': () => KnowledgeGraph
+  /** The day as YYYY-MM-DD; today without one. Its page is made when there is none. */
+  'wiki:journalDay': (input?: { day?: string }) => PagePlace
+  'wiki:semanticStatus': () => SemanticStatus
+  'wiki:setSemantic': (input: { enabled: boolean }) => SemanticStatus
+  'wiki:evalRetrieval': () => RetrievalReport
+  'wiki:ingest': (args: IngestArgs) => IngestResult
+  'ai:sessions': () => AiSessionRow[]
+  'ai:pickExport': () => AiSessionRow[]
+  'ai:importSession': (id: string) => IngestResult
+  'settings:exportData': () => ExportResult
   'snap:start': () => void
+  'snap:action': (action: SnapAction) => void
+  'palette:search': (query: string) => PaletteResult[]
+  'palette:action': (action: PaletteAction) => void
   'palette:hide': () => void
 }
 
 export interface KnowledgeEvents {
   /** A message for the chat: text, or text with pictures as data URLs. */
   'snap:ask': [ask: string | { text: string; images?: string[] }]
-  'palette:openPage': [page: { wiki: string; relPath: string }]
+  'snap:show': [preview: SnapPreview]
+  'palette:show': []
+  'palette:openPage': [page: PagePlace]
+  'wiki:semantic-status': [status: SemanticStatus]
+  'wiki:ingest-progress': [phase: IngestPhase]
 }
