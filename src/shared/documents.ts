@@ -9,6 +9,12 @@ const RICH_DOC_EXTS = 'pdf docx doc rtf odt pptx xlsx xls epub msg ipynb html ht
 
 export const DOC_EXTS = [...TEXT_DOC_EXTS, ...RICH_DOC_EXTS]
 
+/** Originals that are kept beside their page, and may be opened from it with another program. @awaited */
+export const OPENABLE_EXT: readonly string[] =
+  'pdf docx doc pptx ppt xlsx xls csv rtf odt txt md markdown html htm json xml png jpg jpeg webp gif'.split(
+    ' ',
+  )
+
 /** The accept list of a file picker in a page. @awaited */
 export const DOC_ACCEPT = DOC_EXTS.map((extension) => `.${extension}`).join(',')
 
