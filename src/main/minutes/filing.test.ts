@@ -90,6 +90,18 @@ test('adds a line to a project that has a page, and leaves the waiting ones alon
   expect(candidates).toThrow('ENOENT')
 })
 
+test('notes the meeting in the journal of the day', () => {
+  file(1, { summary: 'Go [@01:10]\n\nnow' })
+  file(1, { summary: '', remember: ['x'] }, { title: 'Pilot' })
+  file(1, { summary: 'y'.repeat(81) })
+  expect(readData('wiki/default/raw/journal/2026-03-01.md').split('\n').slice(-4)).toEqual([
+    '- **10:00** — 🎙 Weekly sync — Go now',
+    '- **10:00** — 🎙 Pilot',
+    `- **10:00** — 🎙 Weekly sync — ${'y'.repeat(80)}`,
+    '',
+  ])
+})
+
 test('learns the words that were really said', () => {
   file(1, { vocabulary: ['OAuth', 'Kubernetes'] })
   expect(vocabularyItems().map(({ term }) => term)).toEqual(['OAuth'])

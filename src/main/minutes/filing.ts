@@ -4,9 +4,12 @@
 import { isAutoMeetingTitle } from '../../shared/meeting-titles.ts'
 import { stripAnchors } from '../../shared/summary-anchors.ts'
 import { errMsg } from '../../shared/text.ts'
+import { appendTimelineEvent } from '../knowledge/journal.ts'
 import { recordMeetingVocabulary } from '../knowledge/vocabulary.ts'
 import { appendPersonPages, appendProjectPages } from './meeting-lines.ts'
 import type { ParsedMinutes } from './reply.ts'
+
+const JOURNAL_GIST_CHARS = 80
 
 interface FiledMeeting {
   id: string
@@ -29,6 +32,8 @@ export function sediment(
   })
   attempt(() => appendPersonPages(title, participants, summary))
   attempt(() => appendProjectPages(title, minutes.entities, summary))
+  const gist = summary.slice(0, JOURNAL_GIST_CHARS)
+  appendTimelineEvent('🎙', gist ? `${title} — ${gist}` : title)
 }
 
 function attempt(step: () => void): void {

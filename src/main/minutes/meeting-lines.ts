@@ -1,12 +1,12 @@
 // Every meeting leaves a line on the Knowledge pages of its people and projects. People get their page at the first
 // meeting. A project must come up again over some time first, or every name that is dropped once would have a page.
 
-import { appendFileSync, existsSync, readFileSync } from 'node:fs'
 import { localDateStamp } from '../../shared/text.ts'
 import { record, texts } from '../../shared/untrusted.ts'
 import { writeFileAtomicSync } from '../foundation/atomic-write.ts'
 import { dataPath } from '../foundation/data-folder.ts'
 import { stateFile } from '../foundation/state-file.ts'
+import { appendLine } from '../knowledge/append-line.ts'
 import { resolveWikiPath, slugify } from '../knowledge/wikis.ts'
 import type { MeetingEntity } from './reply.ts'
 
@@ -87,14 +87,6 @@ function pagePath(folder: 'people' | 'projects', name: string): string {
 function meetingLine(title: string, summary: string): string {
   const gist = summary.slice(0, GIST_CHARS)
   return `- ${localDateStamp()} — ${title}${gist && `: ${gist}`}`
-}
-
-/** False when there is no such page. */
-function appendLine(path: string, line: string): boolean {
-  if (!existsSync(path)) return false
-  const isLineOpen = !readFileSync(path, 'utf8').endsWith('\n')
-  appendFileSync(path, `${isLineOpen ? '\n' : ''}${line}\n`)
-  return true
 }
 
 function createPage(path: string, tag: string, heading: string, lines: string[]): void {

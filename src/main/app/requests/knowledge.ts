@@ -1,6 +1,7 @@
 import type { KnowledgeRequests } from '../../../shared/contract/knowledge.ts'
 import { record, text } from '../../../shared/untrusted.ts'
 import { getKnowledgeWiki, setKnowledgeWiki } from '../../foundation/settings.ts'
+import { ensureJournalPage } from '../../knowledge/journal.ts'
 import { listWikiPages } from '../../knowledge/page-list.ts'
 import { deleteWikiPage, newWikiPage, readWikiPage, writePageBody } from '../../knowledge/pages.ts'
 import { createWiki, listWikiNames } from '../../knowledge/wikis.ts'
@@ -17,6 +18,7 @@ export const knowledgeHandlers: HandlersOf<KnowledgeRequests> = {
   'wiki:delete': (page) => deleteWikiPage(...place(page)),
   'wiki:getCaptureWiki': getKnowledgeWiki,
   'wiki:setCaptureWiki': (input) => setKnowledgeWiki(text(record(input).wiki, 'default')),
+  'wiki:journalDay': (input) => ensureJournalPage(text(record(input).day)),
   'palette:hide': hidePaletteWindow,
 }
 

@@ -1,0 +1,49 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { useFreshHome } from '../../testing/fresh-home.ts'
+import { readData, writeData } from '../../testing/stored-meeting.ts'
+import { appendTimelineEvent, ensureJournalPage } from './journal.ts'
+
+useFreshHome()
+beforeEach(() => void vi.useFakeTimers({ toFake: ['Date'], now: new Date(2026, 2, 5, 9, 7) }))
+afterEach(() => void vi.useRealTimers())
+
+const journal = (day: string) => readData(`wiki/default/raw/journal/${day}.md`)
+const header = (day: string) =>
+  `---\nsource: dictation\ntags: [journal]\n---\n\n# Journal · ${day}\n\nWhat was dictated on this day, verbatim after cleanup.\n\n`
+
+test('the first event of a day makes its page, and every further one is added below', () => {
+  appendTimelineEvent('🎙', ' \n')
+  expect(() => journal('2026-03-05')).toThrow('ENOENT')
+  appendTimelineEvent('🎙', ' Weekly sync\nAll fine.\n')
+  appendTimelineEvent('📄', 'Late', new Date(2026, 2, 4, 23, 59))
+  appendTimelineEvent('📸', 'A snap')
+  expect(journal('2026-03-05')).toBe(
+    `${header('Mar 5, 2026')}- **09:07** — 🎙 Weekly sync\n  All fine.\n- **09:07** — 📸 A snap\n`,
+  )
+  expect(journal('2026-03-04')).toBe(`${header('Mar 4, 2026')}- **23:59** — 📄 Late\n`)
+})
+
+test.each([
+  ['2026-02-28', '2026-02-28'],
+  [undefined, '2026-03-05'],
+  ['2026-2-28', '2026-03-05'],
+  ['2026-02-31', '2026-03-05'],
+  ['../../x', '2026-03-05'],
+])('the page of %j is that of %s', (day, expected) => {
+  const place = { wiki: 'default', relPath: `raw/journal/${expected}.md` }
+  expect(ensureJournalPage(day)).toEqual(place)
+  appendTimelineEvent('📸', 'A snap', new Date(`${expected}T08:00`))
+  const page = journal(expected)
+  expect(ensureJournalPage(day)).toEqual(place)
+  expect(journal(expected)).toBe(page)
+  expect(page).toMatch(/cleanup\.\n\n- \*\*08:00\*\* — 📸 A snap\n$/)
+})
+
+test('a journal that takes no line costs nobody the event', () => {
+  const warn = vi.spyOn(console, 'warn').mockImplementation(() => {})
+  writeData('wiki/default/raw/journal', 'no folder')
+  appendTimelineEvent('📸', 'A snap')
+  expect(warn).toHaveBeenCalledWith('[journal] append failed:', expect.any(Error))
+  expect(() => ensureJournalPage()).toThrow()
+  warn.mockRestore()
+})

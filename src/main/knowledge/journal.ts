@@ -1,0 +1,54 @@
+// A page for each day, with a line for what happened on it.
+
+import { existsSync } from 'node:fs'
+import type { PagePlace } from '../../shared/contract/knowledge.ts'
+import { timeOfDay } from '../../shared/day-labels.ts'
+import { localDateStamp } from '../../shared/text.ts'
+import { writeFileAtomicSync } from '../foundation/atomic-write.ts'
+import { appendLine } from './append-line.ts'
+import { resolveWikiPath } from './wikis.ts'
+
+const WIKI = 'default'
+
+/** The page of a day given as YYYY-MM-DD, or of today. It is made when there is none. */
+export function ensureJournalPage(day = ''): PagePlace {
+  const date = new Date(`${day}T12:00`)
+  // What is no day at all, or one like the 31st of February, counts as today.
+  const shown = localDateStamp(date) === day ? date : new Date()
+  const relPath = pageOf(shown)
+  const path = resolveWikiPath(WIKI, relPath)
+  if (!existsSync(path)) writeFileAtomicSync(path, headerOf(shown))
+  return { wiki: WIKI, relPath }
+}
+
+/** Notes what happened on the page of its day. The event itself has succeeded, so a failure only reaches the log. */
+export function appendTimelineEvent(icon: string, text: string, at = new Date()): void {
+  const event = text.trim()
+  if (!event) return
+  // Indented, the further lines of a text stay within its item of the list.
+  const line = `- **${timeOfDay(at)}** — ${icon} ${event.replaceAll('\n', '\n  ')}`
+  const path = resolveWikiPath(WIKI, pageOf(at))
+  try {
+    if (!appendLine(path, line)) writeFileAtomicSync(path, `${headerOf(at)}${line}\n`)
+  } catch (error) {
+    console.warn('[journal] append failed:', error)
+  }
+}
+
+function pageOf(date: Date): string {
+  return `raw/journal/${localDateStamp(date)}.md`
+}
+
+function headerOf(date: Date): string {
+  const day = date.toLocaleDateString('en-US', { month: 'short', day: 'numeric', year: 'numeric' })
+  return `---
+source: dictation
+tags: [journal]
+---
+
+# Journal · ${day}
+
+What was dictated on this day, verbatim after cleanup.
+
+`
+}
