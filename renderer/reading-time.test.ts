@@ -4,6 +4,8 @@ import type { KnowledgeEntity } from '../src/shared/contract/knowledge.ts'
 import { describe } from 'vitest'
 import { testReadingTime } from '../src/testing/hostile-texts.ts'
 import { friendlyError, startErrorText } from './app/error-text.ts'
+import { fuzzyScore } from './knowledge/fuzzy-score.ts'
+import { readerBody, readPage } from './knowledge/page-text.ts'
 import { autoLinkEntities, linkCitations } from './markdown/add-links.ts'
 import { boldFigures } from './markdown/bold-figures.ts'
 import { parseSpec } from './markdown/chart-spec.ts'
@@ -38,6 +40,11 @@ describe('no text takes long to show as', () => {
       previewed += 1
       return loadPreview({ kind: 'page', wiki: 'work', relPath: `${previewed}.md` })
     },
+    'a page in the reader': (text) => [
+      readPage(`---\n${text}\n---\n`),
+      readerBody(text, { title: text }, true),
+      fuzzyScore(text, 'ab ('),
+    ],
     'a chart': parseSpec,
     'the text of a screen': (text) => [screenTextPreview(text), screenTextBody(text)],
     'a transcript': (text) => [highlightText(text, 'a'), startOf(text)],

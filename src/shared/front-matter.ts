@@ -22,3 +22,15 @@ export function unquoteYaml(raw: string): string {
     return value.slice(1, -1)
   }
 }
+
+/** The tags of a page's front matter. They stand in a list on their own line, or each on an indented line of its own. */
+export function tagsIn(front: string): string[] {
+  const inline = /^tags:[^\S\n]*\[([^\]\n]*)\]/m.exec(front)
+  const items = inline
+    ? inline[1]!.split(',')
+    : (/^tags:[^\S\n]*\n((?:[ \t]+-[ \t]+[^\n]*\n?)+)/m.exec(front)?.[1] ?? '')
+        .split('\n')
+        .map((line) => line.replace(/^\s*-/, ''))
+  // A comma inside quotes parts a tag too, so that a quote may stand on one side only.
+  return items.map((item) => item.trim().replace(/^["']|["']$/g, '')).filter(Boolean)
+}

@@ -4,7 +4,7 @@ import { closeSync, openSync, readdirSync, readSync, statSync } from 'node:fs'
 import { join } from 'node:path'
 import { CAPTURE_VIAS } from '../../shared/capture-vias.ts'
 import type { WikiPageMeta } from '../../shared/contract/knowledge.ts'
-import { splitFrontmatter, unquoteYaml } from '../../shared/front-matter.ts'
+import { splitFrontmatter, tagsIn, unquoteYaml } from '../../shared/front-matter.ts'
 import { dataPath } from '../foundation/data-folder.ts'
 import { givingWay } from '../foundation/give-way.ts'
 import { foldersIn } from './wikis.ts'
@@ -90,16 +90,4 @@ function beginningOf(path: string): string {
 
 function fieldOf(front: string, key: string): string {
   return unquoteYaml(new RegExp(`^${key}:(.*)$`, 'm').exec(front)?.[1] ?? '')
-}
-
-/** Tags stand in a list on their own line, or each on an indented line of its own. */
-function tagsIn(front: string): string[] {
-  const inline = /^tags:[^\S\n]*\[([^\]\n]*)\]/m.exec(front)
-  const items = inline
-    ? inline[1]!.split(',')
-    : (/^tags:[^\S\n]*\n((?:[ \t]+-[ \t]+[^\n]*\n?)+)/m.exec(front)?.[1] ?? '')
-        .split('\n')
-        .map((line) => line.replace(/^\s*-/, ''))
-  // A comma inside quotes parts a tag too, so that a quote may stand on one side only.
-  return items.map((item) => item.trim().replace(/^["']|["']$/g, '')).filter(Boolean)
 }

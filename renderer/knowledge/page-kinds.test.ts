@@ -1,0 +1,52 @@
+import { expect, test } from 'vitest'
+import type { WikiPageMeta } from '../../src/shared/contract/knowledge.ts'
+import { fuzzyScore } from './fuzzy-score.ts'
+import { categoryOf, displayTitle, inSegment, pageCaption, pageKind, viaOf } from './page-kinds.ts'
+import { readerBody, readPage } from './page-text.ts'
+
+const NOON = new Date(2026, 8, 29, 12).getTime()
+
+function page(relPath: string, more: Partial<WikiPageMeta> = {}): WikiPageMeta {
+  const section = relPath.startsWith('raw/') ? relPath.split('/').slice(0, 2).join('/') : 'wiki'
+  return { wiki: 'default', section, relPath, title: 'ann lee', mtime: NOON, ...more }
+}
+
+test.each([
+  [page('raw/doc/a.md', { via: 'file', source: 'plan.pdf' }), 'Documents', 'Document', 'Sep 29 · plan.pdf'],
+  [page('raw/doc/a.md', { via: 'snap' }), 'Inbox', 'Snap', 'Sep 29'],
+  [page('raw/doc/a.md', { source: 'manual input' }), 'Documents', 'Document', 'Sep 29 · Pasted'],
+  [page('raw/meetings/a.md'), 'Meetings', 'Meeting', 'Sep 29'],
+  [page('raw/journal/2026-09-29.md'), 'Journal', 'Journal', 'Sep 29'],
+  [page('wiki/People/ann-lee.md'), 'People', 'Person', 'Sep 29'],
+  [page('wiki/entities/kestrel.md'), 'Projects', 'Entity', 'Sep 29'],
+  [page('wiki/projects/meeting-room.md'), 'Projects', 'Project', 'Sep 29'],
+  [page('wiki/pricing.md'), 'Notes', 'Note', 'Sep 29'],
+  [page('wiki/pricing.md', { wiki: 'shared' }), 'Shared with me', 'Shared', 'Sep 29'],
+])('names the kind of $relPath', (listed, category, kind, caption) => {
+  expect([categoryOf(listed), pageKind(listed).label, pageCaption(listed)]).toEqual([category, kind, caption])
+  expect(inSegment(listed, 'docs')).toBe(category === 'Inbox')
+})
+
+test('writes the names of people and projects with capitals, and no other title', () => {
+  expect(displayTitle(page('wiki/people/ann-lee.md'))).toBe('Ann Lee')
+  expect(displayTitle(page('wiki/people/ann.md', { title: 'Ann de Vries' }))).toBe('Ann de Vries')
+  expect(displayTitle(page('wiki/note.md'))).toBe('ann lee')
+  expect(viaOf(page('raw/doc/a.md', { source: 'https://example.com' }))).toBe('file')
+})
+
+test('ranks whole matches over scattered ones, and those by runs and word starts', () => {
+  expect(fuzzyScore('the plan: kite', 'kite')).toBeCloseTo(979.72)
+  expect(fuzzyScore('plan', 'plax')).toBe(0)
+  expect(fuzzyScore('plan', 'lp')).toBe(0)
+  expect(fuzzyScore('design review', 'dr')).toBeGreaterThan(fuzzyScore('older', 'dr'))
+})
+
+test('shows the body of a meeting between its title and its transcript', () => {
+  const { body, tags, meta } = readPage(
+    '---\ntitle: "Pricing: sync"\nowner: \'Ann\'\nempty:\ntags:\n  - a\n  - "b"\n---\n\n# Pricing: sync\nAgreed.\n\n## Transcript\nAnn: hi\n',
+  )
+  expect(meta).toEqual({ title: 'Pricing: sync', owner: 'Ann' })
+  expect(tags).toEqual(['a', 'b'])
+  expect(readerBody(body, { title: 'pricing: SYNC ' }, true)).toBe('Agreed.\n')
+  expect(readerBody(body, { title: 'Other' }, false)).toBe(body)
+})

@@ -1,0 +1,139 @@
+// What kind of thing a knowledge page is, and how lists name it.
+
+import type { CaptureVia } from '../../src/shared/capture-vias.ts'
+import type { PagePlace, WikiPageMeta } from '../../src/shared/contract/knowledge.ts'
+import { shortDate } from '../../src/shared/day-labels.ts'
+import { nameCase } from '../../src/shared/name-case.ts'
+
+/** The choice of spaces that stands for all of them. @awaited */
+export const ALL = '*'
+/** The wiki with what others share with the user. @awaited */
+export const SHARED = 'shared'
+/** @awaited */
+export const SHARED_LABEL = 'Shared with me'
+/** Where documents and captures lie. @awaited */
+export const DOC_SECTION = 'raw/doc'
+
+/** What the Knowledge screen shows: "Pages", "Inbox" or "Graph". */
+export type Segment = 'wiki' | 'docs' | 'graph'
+
+export const CATEGORY_ORDER = [
+  'Inbox',
+  'Meetings',
+  'Documents',
+  'People',
+  'Projects',
+  'Journal',
+  'Notes',
+  SHARED_LABEL,
+] as const
+
+export type Category = (typeof CATEGORY_ORDER)[number]
+
+/** In the order of the Inbox. @awaited */
+export const VIA_LABEL: Record<CaptureVia, string> = {
+  snap: 'Snaps',
+  chat: 'From chat',
+  file: 'Files',
+  pasted: 'Pasted',
+  'ai-chat': 'AI chats',
+  clipboard: 'Clipboard',
+  review: 'Evening review',
+  shared: SHARED_LABEL,
+}
+
+/** @awaited */
+export const VIA_ORDER = Object.keys(VIA_LABEL) as CaptureVia[]
+
+/** Captured in passing, and not yet put where it belongs. */
+const INBOX_VIA: readonly CaptureVia[] = ['snap', 'chat', 'ai-chat', 'clipboard', 'review']
+
+export function viaOf({ via, source }: WikiPageMeta): CaptureVia {
+  return via ?? (source && source !== 'manual input' ? 'file' : 'pasted')
+}
+
+export function categoryOf(page: WikiPageMeta): Category {
+  const path = page.relPath.toLowerCase()
+  if (page.wiki === SHARED || page.section === 'raw/shared') return SHARED_LABEL
+  if (page.section === DOC_SECTION) return INBOX_VIA.includes(viaOf(page)) ? 'Inbox' : 'Documents'
+  if (page.section.includes('meeting')) return 'Meetings'
+  // Before the words of a file name count: a project can be called "Meeting room".
+  if (path.includes('people/')) return 'People'
+  if (/(?:projects|entities)\//.test(path)) return 'Projects'
+  if (path.includes('meeting')) return 'Meetings'
+  return path.includes('journal') ? 'Journal' : 'Notes'
+}
+
+export function inSegment(page: WikiPageMeta, segment: Segment): boolean {
+  return segment !== 'docs' || categoryOf(page) === 'Inbox'
+}
+
+/** The segment in which a page from elsewhere opens. @awaited */
+export function segmentOf({ section }: Pick<WikiPageMeta, 'section'>): Segment {
+  return section === DOC_SECTION ? 'docs' : 'wiki'
+}
+
+/** @awaited */
+export function samePage(one: PagePlace | null, other: PagePlace | null): boolean {
+  return one?.wiki === other?.wiki && one?.relPath === other?.relPath
+}
+
+/** A page's name in lists and in what is remembered. @awaited */
+export function pageKey({ wiki, relPath }: PagePlace): string {
+  return `${wiki}/${relPath}`
+}
+
+/** @awaited */
+export function wikiLabel(wiki: string): string {
+  if (wiki === ALL) return 'All'
+  return wiki === SHARED ? SHARED_LABEL : wiki
+}
+
+/** One of the five papers that colour the chip. */
+type Tint = 0 | 1 | 2 | 3 | 4
+
+export function pageKind(page: WikiPageMeta): { label: string; tint: Tint } {
+  const path = page.relPath.toLowerCase()
+  if (page.wiki === SHARED) return { label: path.includes('meeting') ? 'Meeting' : 'Shared', tint: 1 }
+  switch (categoryOf(page)) {
+    case 'Inbox':
+      return { label: VIA_LABEL[viaOf(page)].replace(/s$/, ''), tint: 3 }
+    case 'Documents':
+      return { label: 'Document', tint: 3 }
+    case 'Meetings':
+      return { label: 'Meeting', tint: 1 }
+    case 'People':
+      return { label: 'Person', tint: 4 }
+    case 'Projects':
+      return { label: path.includes('entities/') ? 'Entity' : 'Project', tint: 4 }
+    case 'Journal':
+      return { label: 'Journal', tint: 0 }
+    default:
+      return { label: 'Note', tint: 2 }
+  }
+}
+
+export function displayTitle(page: WikiPageMeta): string {
+  return ['People', 'Projects'].includes(categoryOf(page)) ? nameCase(page.title) : page.title
+}
+
+/** The same for a page of which only its place and its title are known. @awaited */
+export function titleFor(relPath: string, title: string): string {
+  return /(?:people|projects|entities)\//i.test(relPath) ? nameCase(title) : title
+}
+
+/** @awaited */
+export function changedOn({ mtime }: Pick<WikiPageMeta, 'mtime'>): string {
+  return shortDate(new Date(mtime).toISOString())
+}
+
+/** Where a capture comes from: the name of its file, or the way on which it came. @awaited */
+export function originOf(page: WikiPageMeta): string {
+  const via = viaOf(page)
+  return via === 'file' ? page.source || 'File' : VIA_LABEL[via]
+}
+
+export function pageCaption(page: WikiPageMeta): string {
+  const isDocument = page.section === DOC_SECTION && !inSegment(page, 'docs')
+  return isDocument ? `${changedOn(page)} · ${originOf(page)}` : changedOn(page)
+}

@@ -1,0 +1,26 @@
+// A page's file as its reader sees it.
+
+import { splitFrontmatter, tagsIn, unquoteYaml } from '../../src/shared/front-matter.ts'
+
+export interface PageParts {
+  body: string
+  tags: string[]
+  /** The properties that have a value on their own line, without quotes. */
+  meta: Record<string, string>
+}
+
+export function readPage(text: string): PageParts {
+  const { front, body } = splitFrontmatter(text)
+  const lines = [...front.matchAll(/^([A-Za-z][\w-]*):(.*)$/gm)]
+  const properties = lines.map(([, key, value]) => [key!, unquoteYaml(value!)]).filter(([, value]) => value)
+  return { body, tags: tagsIn(front), meta: Object.fromEntries(properties) }
+}
+
+/** The body without what the page view shows elsewhere: its title, and the transcript of a meeting. */
+export function readerBody(body: string, { title }: { title: string }, isMeeting: boolean): string {
+  const [heading = '', text = ''] = /^\s*#[ \t]+([^\n]*)\n?/.exec(body) ?? []
+  const isTitle = text.trim().toLowerCase() === title.trim().toLowerCase()
+  const shown = isTitle ? body.slice(heading.length) : body
+  const transcript = isMeeting ? shown.search(/^#{1,3}[ \t]+transcript[ \t]*\r?$/im) : -1
+  return transcript < 0 ? shown : `${shown.slice(0, transcript).trimEnd()}\n`
+}
