@@ -9,7 +9,7 @@ const RICH_DOC_EXTS = 'pdf docx doc rtf odt pptx xlsx xls epub msg ipynb html ht
 
 export const DOC_EXTS = [...TEXT_DOC_EXTS, ...RICH_DOC_EXTS]
 
-/** Originals that are kept beside their page, and may be opened from it with another program. @awaited */
+/** Originals that are kept beside their page, and may be opened from it with another program. */
 export const OPENABLE_EXT: readonly string[] =
   'pdf docx doc pptx ppt xlsx xls csv rtf odt txt md markdown html htm json xml png jpg jpeg webp gif'.split(
     ' ',

@@ -45,15 +45,23 @@ function cleanWikiName(wanted: string): string {
     .replace(/^-|-$/g, '')
 }
 
-/** Refuses what is no plain folder name: wikis are named by pages, by meetings and by models. */
+/**
+ * Refuses what is no plain folder name: wikis are named by pages, by meetings and by models. A page in a hidden folder
+ * would never show up again.
+ */
 export function assertWikiName(name: string): void {
-  if (!name || name === '.' || name === '..' || /[/\\\0]/.test(name)) throw new Error('Invalid wiki name')
+  if (!/^[^./\\\0][^/\\\0]*$/.test(name)) throw new Error('Invalid wiki name')
 }
 
 /** The file of a page. Throws when the path is no page of that wiki. */
 export function resolveWikiPath(wiki: string, relPath: string): string {
-  assertWikiName(wiki)
   if (!/\.md$/i.test(relPath)) throw new Error('Only .md pages can be accessed')
+  return pathInWiki(wiki, relPath)
+}
+
+/** A page or a file beside one. Throws when the path leads out of the wiki. */
+export function pathInWiki(wiki: string, relPath: string): string {
+  assertWikiName(wiki)
   const folder = dataPath('wiki', wiki)
   const path = resolve(folder, relPath)
   const isInside = path.startsWith(folder + sep) && !relPath.split(/[/\\]/).includes('..')

@@ -48,7 +48,6 @@ export const requestsToCome = [
   'dictation:trigger',
   'history:retry',
   // knowledge
-  'wiki:asset',
   'wiki:search',
   'wiki:rename',
   'wiki:move',
@@ -69,7 +68,6 @@ export const requestsToCome = [
   'settings:exportData',
   'wiki:backlinks',
   'wiki:unlinkedMentions',
-  'wiki:openFile',
   'wiki:setSemantic',
   'wiki:ingest',
   // assistant, memory and workspaces

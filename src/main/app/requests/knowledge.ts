@@ -2,6 +2,7 @@ import type { KnowledgeRequests } from '../../../shared/contract/knowledge.ts'
 import { record, text } from '../../../shared/untrusted.ts'
 import { getKnowledgeWiki, setKnowledgeWiki } from '../../foundation/settings.ts'
 import { ensureJournalPage } from '../../knowledge/journal.ts'
+import { openWikiFile, readWikiAsset } from '../../knowledge/page-files.ts'
 import { listWikiPages } from '../../knowledge/page-list.ts'
 import { deleteWikiPage, newWikiPage, readWikiPage, writePageBody } from '../../knowledge/pages.ts'
 import { createWiki, listWikiNames } from '../../knowledge/wikis.ts'
@@ -13,6 +14,8 @@ export const knowledgeHandlers: HandlersOf<KnowledgeRequests> = {
   'wiki:wikis': listWikiNames,
   'wiki:create': (input) => createWiki(text(record(input).name)),
   'wiki:read': (page) => readWikiPage(...place(page)),
+  'wiki:asset': (file) => readWikiAsset(...place(file)),
+  'wiki:openFile': (file) => openWikiFile(...place(file)),
   'wiki:newPage': (input) => newWikiPage(text(record(input).wiki), text(record(input).title)),
   'wiki:writeBody': (input) => writePageBody(...place(input), text(record(input).body)),
   'wiki:delete': (page) => deleteWikiPage(...place(page)),

@@ -1,0 +1,59 @@
+// The pictures and original files that lie beside the pages of a wiki.
+
+import { existsSync, readFileSync, statSync } from 'node:fs'
+import { desktop } from '../../platform/desktop.ts'
+import { extOf, OPENABLE_EXT } from '../../shared/documents.ts'
+import { pathInWiki } from './wikis.ts'
+
+const IMAGE_TYPES = new Map([
+  ['png', 'image/png'],
+  ['jpg', 'image/jpeg'],
+  ['jpeg', 'image/jpeg'],
+  ['webp', 'image/webp'],
+  ['gif', 'image/gif'],
+])
+const MOST_BYTES = 25 * 1024 * 1024
+
+/** A picture as a data URL. */
+export async function readWikiAsset(wiki: string, relPath: string): Promise<string> {
+  if (!relPath) throw new Error('No asset path given')
+  const type = IMAGE_TYPES.get(extOf(relPath))
+  if (!type) throw new Error('Only images can be loaded from the wiki')
+  const path = fileInWiki(wiki, relPath)
+  if (statSync(path).size > MOST_BYTES) throw new Error('Image too large to display')
+  return `data:${type};base64,${readFileSync(path, 'base64')}`
+}
+
+/** Opens a file in the user's application for it. */
+export async function openWikiFile(wiki: string, relPath: string): Promise<void> {
+  const problem = await desktop.open.path(wikiFileToOpen(wiki, relPath))
+  if (problem) throw new Error(problem)
+}
+
+function wikiFileToOpen(wiki: string, relPath: string): string {
+  if (!relPath) throw new Error('No file path given')
+  if (!OPENABLE_EXT.includes(extOf(relPath))) {
+    throw new Error("This file type can't be opened from Knowledge")
+  }
+  const path = fileInWiki(wiki, relPath)
+  if (!existsSync(path)) throw new Error("The original file isn't here any more")
+  return path
+}
+
+/** Pages name their files as links do, where a space may stand as "%20". */
+function fileInWiki(wiki: string, relPath: string): string {
+  const path = pathInWiki(wiki, relPath)
+  if (existsSync(path)) return path
+  const decoded = decode(relPath)
+  if (decoded === relPath) return path
+  const meant = pathInWiki(wiki, decoded)
+  return existsSync(meant) ? meant : path
+}
+
+function decode(text: string): string {
+  try {
+    return decodeURIComponent(text)
+  } catch {
+    return text
+  }
+}
