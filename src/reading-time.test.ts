@@ -30,6 +30,7 @@ import { sanitizeHandoff } from './shared/handoff.ts'
 import { normalizeInvitees } from './shared/invitees.ts'
 import { splitKeyFigures } from './shared/key-figures.ts'
 import { withoutMailFilters } from './shared/link-hosts.ts'
+import { mergeTexts } from './shared/merge-texts.ts'
 import { modelFailure } from './shared/model-failure.ts'
 import { noteImageRefs, notesWithoutImages, splitNoteImages } from './shared/note-images.ts'
 import { isStartCancelled, startFailureText } from './shared/start-failure.ts'
@@ -48,6 +49,7 @@ describe('no text takes long to read as', () => {
       readAnswer(JSON.stringify([{ start: text, title: text, location: text, attendees: [text] }])),
     'an invitee': (text) => normalizeInvitees([text, { email: `a@${text}@` }]),
     "a calendar's refusal": (text) => [friendlyError(text), refusal(text)],
+    'another version': (text) => mergeTexts(text, `${text}\n${text}`, `a\n${text}`),
     'a link': (text) => [callService(text), withoutMailFilters(`https://urldefense.com/v3/__${text}`)],
     'a title': (text) => [seriesKey(text), eventLocalDate(text), slugify(text), extOf(text)],
     'the names in a text': (text) => [replaceName(text, 'a', 'b', ['x']), mentionsName(text, 'ab')],

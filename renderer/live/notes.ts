@@ -1,7 +1,7 @@
 // The notes that the user takes during a meeting: what the pad shows, and how it reaches the meeting's folder.
 
 import { create } from 'zustand'
-import { mergeNotes } from '../../src/shared/merge-notes.ts'
+import { mergeTexts } from '../../src/shared/merge-texts.ts'
 import { joinNoteImages, splitNoteImages } from '../../src/shared/note-images.ts'
 import { ombrel } from '../ombrel.ts'
 import {
@@ -89,7 +89,7 @@ export function followNotes(): () => void {
     const { meetingId, notes, stored, sent } = useNotes.getState()
     // Notes that are not read yet will come with the change.
     if (id !== meetingId || stored === null) return
-    const merged = mergeNotes(sent, notes, text)
+    const merged = mergeTexts(sent, notes, text)
     useNotes.setState({ sent: text })
     if (merged !== text) return onNotesChange(merged)
     // The other window stores what it wrote. Sent back from here, it would take the place of what was typed there since.

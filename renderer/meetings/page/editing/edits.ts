@@ -1,7 +1,7 @@
 // The user's own words on the page: title, summary and notes. What was typed shows at once; when the core can't keep
 // it, the editor opens again with it, even if the page shows another meeting by then.
 
-import { mergeNotes } from '../../../../src/shared/merge-notes.ts'
+import { mergeTexts } from '../../../../src/shared/merge-texts.ts'
 import { useApp } from '../../../app/store.ts'
 import { showActionToast } from '../../../app/toast.tsx'
 import { ombrel } from '../../../ombrel.ts'
@@ -186,7 +186,7 @@ export function takeChangedNotes({ id, text }: { id: string; text: string }): vo
   if (!shows(id)) return
   const before = notesCache.get(id) ?? ''
   remember(notesCache, id, text)
-  const present = hasUnsavedNotes ? mergeNotes(before, notes ?? '', text) : text
+  const present = hasUnsavedNotes ? mergeTexts(before, notes ?? '', text) : text
   usePage.setState({ notes: present })
   if (hasUnsavedNotes) keepEdits(id, { notes: present, notesBefore: text })
 }

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { mergeNotes } from './merge-notes.ts'
+import { mergeTexts } from './merge-texts.ts'
 
 test.each([
   ['only one window wrote', 'a\nb', 'a\nb', 'a\nc\nb', 'a\nc\nb'],
@@ -11,6 +11,21 @@ test.each([
   ['both changed a line', 'a\nb\nc', 'a\nb mine\nc', 'a\nb theirs\nc', 'a\nb theirs\nb mine\nc'],
   ['one deleted what the other changed', 'a\nb\nc', 'a', 'a\nb\nc theirs', 'a\nb\nc theirs'],
   ['each changed its own part', 'a\nb\nc\nd', 'b\nc\nd', 'a\nb\nc\nd theirs', 'b\nc\nd theirs'],
-])('notes of two windows: %s', (_, before, mine, theirs, merged) => {
-  expect(mergeNotes(before, mine, theirs)).toBe(merged)
+  [
+    'one wrote between two changes of the other',
+    'a\nb\nc',
+    'a\nb mine\nc',
+    'a 2\nb\nc 2',
+    'a 2\nb mine\nc 2',
+  ],
+  ['both added a line, and one more', 'a\n\nb', 'a\nnew\n\nb\nmine', 'a\nnew\n\nb', 'a\nnew\n\nb\nmine'],
+  [
+    'one moved a line that the other changed',
+    'a\nb\nc\nd',
+    'a\nb mine\nc\nd',
+    'a\nc\nd\nb',
+    'a\nb mine\nc\nd\nb',
+  ],
+])('two versions of a text: %s', (_, before, mine, theirs, merged) => {
+  expect(mergeTexts(before, mine, theirs)).toBe(merged)
 })

@@ -1,0 +1,33 @@
+// What was typed on a page and is not stored yet. The editors open with it when the user comes back to the page, in this
+// window or, after a reload or a crash, in the next one.
+
+import { recall, remember } from './remembered.ts'
+
+/** `key` names what is remembered on this machine: the edits by the ids of their pages. */
+export function rememberEdits<Edits extends object>(key: string) {
+  const unsaved = new Map(recall<[id: string, Partial<Edits>][]>(key))
+
+  function store(): void {
+    remember(key, unsaved.size > 0 ? [...unsaved] : null)
+  }
+
+  return {
+    keepEdits(id: string, edits: Partial<Edits>): void {
+      unsaved.set(id, { ...unsaved.get(id), ...edits })
+      store()
+    },
+
+    /** Without names, all that was typed on the page. */
+    forgetEdits(id: string, names?: (keyof Edits)[]): void {
+      const edits = unsaved.get(id)
+      if (!edits) return
+      for (const name of names ?? []) delete edits[name]
+      if (!names || Object.keys(edits).length === 0) unsaved.delete(id)
+      store()
+    },
+
+    unsavedEdits(id: string): Partial<Edits> {
+      return unsaved.get(id) ?? {}
+    },
+  }
+}
