@@ -7,6 +7,8 @@ import { stepLabel } from './main/agents/step-labels.ts'
 import { logTail, scrubLine } from './main/foundation/log-scrubbing.ts'
 import { parseJsonLoose } from './main/gateway/models.ts'
 import { friendlyError, readAnswer, refusal } from './main/google/calendar-answer.ts'
+import { displayName } from './main/knowledge/entity-page.ts'
+import { nameFinder } from './main/knowledge/names-in-text.ts'
 import { usableVocabTerm } from './main/knowledge/vocabulary.ts'
 import { slugify } from './main/knowledge/wikis.ts'
 import { replaceName } from './main/meetings/name-spelling.ts'
@@ -25,7 +27,7 @@ import { callService } from './shared/call-services.ts'
 import { extOf } from './shared/documents.ts'
 import { dominantLanguage } from './shared/dominant-language.ts'
 import { daysFromToday, dueDate } from './shared/due-dates.ts'
-import { splitFrontmatter, stripFrontmatter, unquoteYaml } from './shared/front-matter.ts'
+import { aliasesIn, splitFrontmatter, stripFrontmatter, unquoteYaml } from './shared/front-matter.ts'
 import { sanitizeHandoff } from './shared/handoff.ts'
 import { normalizeInvitees } from './shared/invitees.ts'
 import { splitKeyFigures } from './shared/key-figures.ts'
@@ -42,6 +44,8 @@ import { testReadingTime } from './testing/hostile-texts.ts'
 
 const NOW = Date.parse('2026-10-09T12:00:00Z')
 
+const people = nameFinder(new Map(['a a', '0', '中中', 'a@', 'a.'].map((name) => [name, [name]])))
+
 describe('no text takes long to read as', () => {
   testReadingTime({
     'a calendar answer': (text) => [readAnswer(text), readAnswer(`2026-10-09 ${text}`)],
@@ -53,6 +57,7 @@ describe('no text takes long to read as', () => {
     'a link': (text) => [callService(text), withoutMailFilters(`https://urldefense.com/v3/__${text}`)],
     'a title': (text) => [seriesKey(text), eventLocalDate(text), slugify(text), extOf(text)],
     'the names in a text': (text) => [replaceName(text, 'a', 'b', ['x']), mentionsName(text, 'ab')],
+    'who is named': (text) => people(text),
     'a term': usableVocabTerm,
     'a transcript': (text) => [
       parseTranscript(text),
@@ -76,6 +81,13 @@ describe('no text takes long to read as', () => {
     'a moment': anchorSeconds,
     'a page': (text) => [splitFrontmatter(`---\n${text}`), stripFrontmatter(text), findSummaryBlock(text)],
     'a field of a page': unquoteYaml,
+    'the names of a page': (text) => [
+      displayName(`---\ntitle: ${text}\n---\n`),
+      displayName(`# ${text}`),
+      aliasesIn(`aliases: ${text}`),
+      aliasesIn(`aliases: [${text}`),
+      aliasesIn(`aliases:\n - ${text}`),
+    ],
     notes: (text) => [noteImageRefs(text), notesWithoutImages(text), splitNoteImages(text)],
     'key figures': splitKeyFigures,
     'an action item': (text) => [itemKey(text), triageActionItems([text])],

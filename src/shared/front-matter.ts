@@ -23,14 +23,23 @@ export function unquoteYaml(raw: string): string {
   }
 }
 
-/** The tags of a page's front matter. They stand in a list on their own line, or each on an indented line of its own. */
+/** The tags of a page's front matter. */
 export function tagsIn(front: string): string[] {
-  const inline = /^tags:[^\S\n]*\[([^\]\n]*)\]/m.exec(front)
+  return itemsOf('tags', front)
+}
+
+/** The other names of a person or project, in the front matter of its page. */
+export function aliasesIn(front: string): string[] {
+  return itemsOf('aliases', front)
+}
+
+/** The items stand in a list on the key's own line, or each on an indented line of its own. */
+function itemsOf(key: string, front: string): string[] {
+  const inline = new RegExp(`^${key}:[^\\S\\n]*\\[([^\\]\\n]*)\\]`, 'm').exec(front)
+  const below = new RegExp(`^${key}:[^\\S\\n]*\\n((?:[ \\t]+-[ \\t]+[^\\n]*\\n?)+)`, 'm')
   const items = inline
     ? inline[1]!.split(',')
-    : (/^tags:[^\S\n]*\n((?:[ \t]+-[ \t]+[^\n]*\n?)+)/m.exec(front)?.[1] ?? '')
-        .split('\n')
-        .map((line) => line.replace(/^\s*-/, ''))
-  // A comma inside quotes parts a tag too, so that a quote may stand on one side only.
+    : (below.exec(front)?.[1] ?? '').split('\n').map((line) => line.replace(/^\s*-/, ''))
+  // A comma inside quotes parts an item too, so that a quote may stand on one side only.
   return items.map((item) => item.trim().replace(/^["']|["']$/g, '')).filter(Boolean)
 }

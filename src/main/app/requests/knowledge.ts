@@ -1,6 +1,8 @@
 import type { KnowledgeRequests } from '../../../shared/contract/knowledge.ts'
 import { record, text } from '../../../shared/untrusted.ts'
 import { getKnowledgeWiki, setKnowledgeWiki } from '../../foundation/settings.ts'
+import { listEntities } from '../../knowledge/entities.ts'
+import { knowledgeGraph } from '../../knowledge/entity-links.ts'
 import { ensureJournalPage } from '../../knowledge/journal.ts'
 import { openWikiFile, readWikiAsset } from '../../knowledge/page-files.ts'
 import { listWikiPages } from '../../knowledge/page-list.ts'
@@ -21,6 +23,8 @@ export const knowledgeHandlers: HandlersOf<KnowledgeRequests> = {
   'wiki:delete': (page) => deleteWikiPage(...place(page)),
   'wiki:getCaptureWiki': getKnowledgeWiki,
   'wiki:setCaptureWiki': (input) => setKnowledgeWiki(text(record(input).wiki, 'default')),
+  'wiki:entities': listEntities,
+  'wiki:graph': () => knowledgeGraph(),
   'wiki:journalDay': (input) => ensureJournalPage(text(record(input).day)),
   'palette:hide': hidePaletteWindow,
 }

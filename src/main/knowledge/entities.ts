@@ -1,0 +1,60 @@
+// The people and projects that have a page of their own.
+
+import type { KnowledgeEntity, PagePlace, WikiPageMeta } from '../../shared/contract/knowledge.ts'
+import { aliasesIn, splitFrontmatter } from '../../shared/front-matter.ts'
+import { givingWay } from '../foundation/give-way.ts'
+import { readText } from '../foundation/read-text.ts'
+import { displayName, titleIn } from './entity-page.ts'
+import { listWikiPages } from './page-list.ts'
+import { resolveWikiPath } from './wikis.ts'
+
+const REGISTRY_TTL_MS = 60_000
+
+let registry = { entities: Promise.resolve<KnowledgeEntity[]>([]), readAt: Number.NEGATIVE_INFINITY }
+
+/** All of them, the page that changed last first. The list is the same for a minute: searches ask while somebody types. */
+export function listEntities(): Promise<KnowledgeEntity[]> {
+  if (Date.now() - registry.readAt >= REGISTRY_TTL_MS) {
+    const entities = readEntities()
+    registry = { entities, readAt: Date.now() }
+    entities.catch(() => (registry.readAt = Number.NEGATIVE_INFINITY))
+  }
+  return registry.entities
+}
+
+const ENTITY_PAGE = /^wiki\/(people|projects|entities)\/([^/]+)\.md$/i
+
+export function isEntityPage({ relPath }: PagePlace): boolean {
+  return ENTITY_PAGE.test(relPath)
+}
+
+/** What was read from each page, and when that page had changed. */
+let lastRead = new Map<string, { mtime: number; entity: KnowledgeEntity }>()
+
+async function readEntities(): Promise<KnowledgeEntity[]> {
+  const read: typeof lastRead = new Map()
+  const giveWay = givingWay()
+  for (const page of (await listWikiPages()).filter(isEntityPage)) {
+    const id = `${page.wiki}/${page.relPath}`
+    const known = lastRead.get(id)
+    const isSame = known?.mtime === page.mtime
+    read.set(id, isSame ? known : { mtime: page.mtime, entity: entityOf(page) })
+    await giveWay()
+  }
+  lastRead = read
+  return [...read.values()].map(({ entity }) => entity).filter(({ name }) => name.length >= 2)
+}
+
+function entityOf({ wiki, relPath }: WikiPageMeta): KnowledgeEntity {
+  const page = readText(resolveWikiPath(wiki, relPath))
+  const { front } = splitFrontmatter(page)
+  const [, folder, file] = ENTITY_PAGE.exec(relPath)!
+  const isPerson = folder === 'people' || (folder === 'entities' && /^tags:.*\bperson\b/m.test(front))
+  const name = (folder === 'entities' && titleIn(front)) || file!.replaceAll('-', ' ')
+
+  const aliases = aliasesIn(front).filter((alias) => alias.length >= 2)
+  const shown = displayName(page)
+  const isKnown = [name, ...aliases].some((known) => known.toLowerCase() === shown.toLowerCase())
+  if (shown.length >= 2 && !isKnown) aliases.push(shown)
+  return { wiki, relPath, name, aliases, kind: isPerson ? 'person' : 'project' }
+}

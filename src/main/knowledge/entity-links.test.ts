@@ -1,0 +1,94 @@
+import { utimesSync } from 'node:fs'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { useFreshHome } from '../../testing/fresh-home.ts'
+import { writeData } from '../../testing/stored-meeting.ts'
+import { dataPath } from '../foundation/data-folder.ts'
+import { listEntities } from './entities.ts'
+import { entitiesInText, entityBacklinks, knowledgeGraph } from './entity-links.ts'
+
+useFreshHome()
+
+// Every test comes an hour after the one before it, when nothing is remembered any more.
+let now = new Date(2026, 2, 1).getTime()
+beforeEach(() => {
+  now += 3_600_000
+  vi.useFakeTimers({ toFake: ['Date'], now })
+})
+afterEach(() => void vi.useRealTimers())
+
+let written = 0
+/** Each page is older than the one written before it. */
+function page(path: string, content: string): void {
+  const file = `wiki/${path}`
+  writeData(file, content)
+  written += 1
+  utimesSync(dataPath(file), 1_700_000_000 - written, 1_700_000_000 - written)
+}
+
+test('everybody with a page is known by its names', async () => {
+  page('work/wiki/people/ann-lee.md', '---\naliases: ["李安", A, Annie]\n---\n\n# Ann Lee (Acme)\n')
+  page('work/wiki/people/o-neil.md', "# Shane O'Neil\n")
+  page('work/wiki/projects/harbor.md', '---\ntitle: "Harbor （港口）"\naliases:\n  - HB\n---\n')
+  page('home/wiki/entities/x.md', '---\ntitle: Rex\ntags: [dog, person]\n---\n')
+  page('home/wiki/entities/old-boat.md', '---\ntags: [personal]\n---\n')
+  page('home/wiki/people/a.md', 'One letter is no name.')
+  page('home/wiki/people/more/ben.md', '# Ben')
+  page('.old/wiki/people/cara.md', '# Cara')
+  const known = await listEntities()
+  expect(known.map(({ name, aliases, kind }) => [name, aliases, kind])).toEqual([
+    ['ann lee', ['李安', 'Annie'], 'person'],
+    ['o neil', ["Shane O'Neil"], 'person'],
+    ['harbor', ['HB'], 'project'],
+    ['Rex', [], 'person'],
+    ['old boat', [], 'project'],
+  ])
+  expect(known[0]).toMatchObject({ wiki: 'work', relPath: 'wiki/people/ann-lee.md' })
+
+  page('home/wiki/people/dora.md', '# Dora')
+  vi.setSystemTime(now + 59_999)
+  expect(await listEntities()).toHaveLength(5)
+  vi.setSystemTime(now + 60_000)
+  expect(await listEntities()).toHaveLength(6)
+  const named = async (text: string) => (await entitiesInText(text)).map(({ name }) => name)
+  expect(await named('what did dora and Ann say about HB?')).toEqual(['ann lee', 'harbor', 'dora'])
+  expect(await named('annual planning')).toEqual([])
+})
+
+test('the latest pages that mention somebody, each with the words around the mention', async () => {
+  page('work/wiki/people/ann-lee.md', '---\naliases: [Ann]\n---\n\n# Ann Lee\n')
+  page('work/wiki/plan.md', `# Plan\n\n${'before '.repeat(20)}\n\nAnn Lee  agreed. ${'after '.repeat(40)}`)
+  page('work/raw/journal/2026-03-01.md', '# Planning for everybody, annually')
+  page('home/raw/doc/x.md', '# A letter\n\nann writes.')
+  const backlinks = (limit?: number) => entityBacklinks('work', 'wiki/people/ann-lee.md', limit)
+  expect(await backlinks()).toMatchObject([
+    { title: 'Plan', matchStart: 0, matchLen: 0, hits: 1 },
+    { title: 'A letter', wiki: 'home', snippet: '# A letter ann writes.' },
+  ])
+  const [{ snippet } = { snippet: '' }] = await backlinks(1)
+  expect(snippet).toMatch(/^\w* ?(?:before ){6}Ann Lee agreed\. (?:after ?)+\w*$/)
+  expect(await entityBacklinks('work', 'wiki/plan.md')).toEqual([])
+})
+
+test('the graph has the latest pages with those whom they mention', async () => {
+  page('work/wiki/people/ann-lee.md', '# Ann Lee\n\nWorks with Ben Ito.')
+  page('work/wiki/people/ben-ito.md', '# Ben Ito')
+  page('work/wiki/projects/harbor.md', '# Harbor')
+  page('work/raw/meetings/sync.md', '# Sync\n\nAnn Lee on Harbor.')
+  page('work/raw/journal/2026-03-01.md', '# Journal\n\nHarbor')
+  page('work/wiki/alone.md', '# Harboring nobody')
+  page('work/wiki/late.md', '# Ben Ito again')
+  const { nodes, links } = await knowledgeGraph(3)
+  expect(nodes.map(({ title, kind, mtime }) => [title, kind, mtime > 0])).toEqual([
+    ['ann lee', 'person', false],
+    ['harbor', 'project', false],
+    ['Sync', 'meeting', true],
+    ['Journal', 'journal', true],
+  ])
+  const [ann, harbor] = ['work/wiki/people/ann-lee.md', 'work/wiki/projects/harbor.md']
+  expect(links).toEqual([
+    { source: 'work/raw/meetings/sync.md', target: ann },
+    { source: 'work/raw/meetings/sync.md', target: harbor },
+    { source: 'work/raw/journal/2026-03-01.md', target: harbor },
+  ])
+  expect((await knowledgeGraph()).nodes).toHaveLength(6)
+})

@@ -1,0 +1,101 @@
+// Who is mentioned where.
+
+import type { KnowledgeEntity, KnowledgeGraph, WikiSearchHit } from '../../shared/contract/knowledge.ts'
+import { givingWay } from '../foundation/give-way.ts'
+import { type CorpusFile, loadCorpus } from './corpus.ts'
+import { isEntityPage, listEntities } from './entities.ts'
+import { givenNames, nameFinder, namePattern } from './names-in-text.ts'
+
+/** The same list of people and projects serves many questions. */
+const askedFor = new WeakMap<KnowledgeEntity[], ReturnType<typeof nameFinder<KnowledgeEntity>>>()
+
+/**
+ * The people and projects that a question names, in the registry's order. People are found by their given name too when
+ * nobody else has it.
+ *
+ * @awaited
+ */
+export async function entitiesInText(text: string): Promise<KnowledgeEntity[]> {
+  const entities = await listEntities()
+  let find = askedFor.get(entities)
+  if (!find) {
+    const given = givenNames(entities)
+    find = nameFinder(
+      new Map(entities.map((entity) => [entity, [...namesOf(entity), given.get(entity) ?? '']])),
+    )
+    askedFor.set(entities, find)
+  }
+  return [...find(text).keys()]
+}
+
+/**
+ * The latest pages that mention a person or project; none for any other page.
+ *
+ * @awaited
+ */
+export async function entityBacklinks(wiki: string, relPath: string, limit = 30): Promise<WikiSearchHit[]> {
+  const isIt = (place: { wiki: string; relPath: string }) => place.wiki === wiki && place.relPath === relPath
+  const entity = (await listEntities()).find(isIt)
+  if (!entity) return []
+
+  const name = namePattern(namesOf(entity))
+  const giveWay = givingWay()
+  const hits: WikiSearchHit[] = []
+  for (const page of await loadCorpus()) {
+    if (hits.length === limit) break
+    const found = isIt(page) ? null : name.exec(page.content)
+    if (found) hits.push({ ...page.meta, snippet: around(found), matchStart: 0, matchLen: 0, hits: 1 })
+    await giveWay()
+  }
+  return hits
+}
+
+/** The latest pages with the people and projects that they mention. */
+export async function knowledgeGraph(maxPages = 120): Promise<KnowledgeGraph> {
+  const entities = await listEntities()
+  const find = nameFinder(new Map(entities.map((entity) => [entity, namesOf(entity)])))
+  const pages = (await loadCorpus()).filter((page) => !isEntityPage(page)).slice(0, maxPages)
+
+  const giveWay = givingWay()
+  const mentioned = new Set<KnowledgeEntity>()
+  const nodes: KnowledgeGraph['nodes'] = []
+  const links: KnowledgeGraph['links'] = []
+  for (const page of pages) {
+    const found = [...find(page.content).keys()]
+    if (found.length > 0)
+      nodes.push({ id: idOf(page), title: page.meta.title, kind: kindOf(page), mtime: page.mtime })
+    for (const entity of found) {
+      mentioned.add(entity)
+      links.push({ source: idOf(page), target: idOf(entity) })
+    }
+    await giveWay()
+  }
+  // Thousands of people whom none of these pages mentions would only hide those who matter now.
+  const people = entities.filter((entity) => mentioned.has(entity))
+  const shown = people.map((entity) => ({
+    id: idOf(entity),
+    title: entity.name,
+    kind: entity.kind,
+    mtime: 0,
+  }))
+  return { nodes: [...shown, ...nodes], links }
+}
+
+function namesOf({ name, aliases }: KnowledgeEntity): string[] {
+  return [name, ...aliases]
+}
+
+function idOf({ wiki, relPath }: { wiki: string; relPath: string }): string {
+  return `${wiki}/${relPath}`
+}
+
+function kindOf({ meta }: CorpusFile): KnowledgeGraph['nodes'][number]['kind'] {
+  if (meta.section === 'raw/meetings') return 'meeting'
+  return meta.section === 'raw/journal' ? 'journal' : 'doc'
+}
+
+/** Some words before a mention and some after it. */
+function around({ 0: name, index, input }: RegExpExecArray): string {
+  const text = input.slice(Math.max(0, index - 50), index + name.length + 90)
+  return text.replace(/\s+/g, ' ').trim()
+}
