@@ -4,7 +4,7 @@ import { pageKind } from './page-kinds.ts'
 
 const TINTS = ['bg-note-0', 'bg-note-1', 'bg-note-2', 'bg-note-3', 'bg-note-4']
 
-/** What kind of page this is, in the colour of its kind. @awaited */
+/** What kind of page this is, in the colour of its kind. */
 export function KindChip({ page }: { page: WikiPageMeta }) {
   const { label, tint } = pageKind(page)
   return (

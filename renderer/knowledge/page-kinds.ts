@@ -5,9 +5,9 @@ import type { PagePlace, WikiPageMeta } from '../../src/shared/contract/knowledg
 import { shortDate } from '../../src/shared/day-labels.ts'
 import { nameCase } from '../../src/shared/name-case.ts'
 
-/** The choice of spaces that stands for all of them. @awaited */
+/** The choice of spaces that stands for all of them. */
 export const ALL = '*'
-/** The wiki with what others share with the user. @awaited */
+/** The wiki with what others share with the user. */
 export const SHARED = 'shared'
 /** @awaited */
 export const SHARED_LABEL = 'Shared with me'
@@ -30,7 +30,7 @@ export const CATEGORY_ORDER = [
 
 export type Category = (typeof CATEGORY_ORDER)[number]
 
-/** In the order of the Inbox. @awaited */
+/** In the order of the Inbox. */
 export const VIA_LABEL: Record<CaptureVia, string> = {
   snap: 'Snaps',
   chat: 'From chat',
@@ -42,7 +42,6 @@ export const VIA_LABEL: Record<CaptureVia, string> = {
   shared: SHARED_LABEL,
 }
 
-/** @awaited */
 export const VIA_ORDER = Object.keys(VIA_LABEL) as CaptureVia[]
 
 /** Captured in passing, and not yet put where it belongs. */
@@ -73,17 +72,15 @@ export function segmentOf({ section }: Pick<WikiPageMeta, 'section'>): Segment {
   return section === DOC_SECTION ? 'docs' : 'wiki'
 }
 
-/** @awaited */
 export function samePage(one: PagePlace | null, other: PagePlace | null): boolean {
   return one?.wiki === other?.wiki && one?.relPath === other?.relPath
 }
 
-/** A page's name in lists and in what is remembered. @awaited */
+/** A page's name in lists and in what is remembered. */
 export function pageKey({ wiki, relPath }: PagePlace): string {
   return `${wiki}/${relPath}`
 }
 
-/** @awaited */
 export function wikiLabel(wiki: string): string {
   if (wiki === ALL) return 'All'
   return wiki === SHARED ? SHARED_LABEL : wiki
@@ -122,18 +119,9 @@ export function titleFor(relPath: string, title: string): string {
   return /(?:people|projects|entities)\//i.test(relPath) ? nameCase(title) : title
 }
 
-/** @awaited */
-export function changedOn({ mtime }: Pick<WikiPageMeta, 'mtime'>): string {
-  return shortDate(new Date(mtime).toISOString())
-}
-
-/** Where a capture comes from: the name of its file, or the way on which it came. @awaited */
-export function originOf(page: WikiPageMeta): string {
-  const via = viaOf(page)
-  return via === 'file' ? page.source || 'File' : VIA_LABEL[via]
-}
-
 export function pageCaption(page: WikiPageMeta): string {
-  const isDocument = page.section === DOC_SECTION && !inSegment(page, 'docs')
-  return isDocument ? `${changedOn(page)} · ${originOf(page)}` : changedOn(page)
+  const day = shortDate(new Date(page.mtime).toISOString())
+  if (categoryOf(page) !== 'Documents') return day
+  const via = viaOf(page)
+  return `${day} · ${via === 'file' ? page.source || 'File' : VIA_LABEL[via]}`
 }

@@ -1,9 +1,16 @@
-// Actions that open from a button: <Menu trigger={<IconButton ... />}><MenuItem ... /></Menu>.
+// Actions that open from a button, <Menu trigger={<IconButton ... />}><MenuItem ... /></Menu>, or where the pointer is.
 
 import { Check } from 'lucide-react'
-import { DropdownMenu } from 'radix-ui'
-import type { ReactElement, ReactNode } from 'react'
+import { DropdownMenu, ContextMenu as PointerMenu } from 'radix-ui'
+import { createContext, type MouseEvent, type ReactElement, type ReactNode, useContext } from 'react'
 import { classes } from './classes.ts'
+
+/** The library's own parts of the menu that an item stands in. */
+type Parts = Pick<typeof DropdownMenu, 'Item' | 'CheckboxItem' | 'Separator' | 'Label'>
+const MenuParts = createContext<Parts>(DropdownMenu)
+
+const PANEL =
+  'z-menu max-w-80 min-w-44 animate-appear overflow-y-auto rounded-lg bg-card p-1 text-base text-ink shadow-float outline-none'
 
 interface MenuProps {
   /** The button that opens it; it has to pass on its properties and its ref, as Button and IconButton do. */
@@ -35,16 +42,50 @@ export function Menu({
           align={align}
           sideOffset={4}
           collisionPadding={8}
-          className={classes(
-            'z-menu max-h-(--radix-dropdown-menu-content-available-height) max-w-80 min-w-44 animate-appear overflow-y-auto',
-            'rounded-lg bg-card p-1 text-base text-ink shadow-float outline-none',
-            className,
-          )}
+          className={classes(PANEL, 'max-h-(--radix-dropdown-menu-content-available-height)', className)}
         >
           {children}
         </DropdownMenu.Content>
       </DropdownMenu.Portal>
     </DropdownMenu.Root>
+  )
+}
+
+interface ContextMenuProps {
+  /** What is pressed; it has to pass on its properties and its ref. */
+  area: ReactElement
+  /** Asked at each press; false leaves the menu closed. */
+  onOpen: (event: MouseEvent) => boolean
+  /** What an item has opened can take the focus here, once the menu gives it up. */
+  onClosed?: (event: Event) => void
+  children: ReactNode
+}
+
+/** Opens on a right click, on the keyboard's menu key, and with `openContextMenu`. */
+export function ContextMenu({ area, onOpen, onClosed, children }: ContextMenuProps) {
+  return (
+    <PointerMenu.Root>
+      <PointerMenu.Trigger asChild onContextMenu={(event) => !onOpen(event) && event.preventDefault()}>
+        {area}
+      </PointerMenu.Trigger>
+      <PointerMenu.Portal>
+        <PointerMenu.Content
+          collisionPadding={8}
+          onCloseAutoFocus={onClosed}
+          className={classes(PANEL, 'max-h-(--radix-context-menu-content-available-height)')}
+        >
+          <MenuParts value={PointerMenu}>{children}</MenuParts>
+        </PointerMenu.Content>
+      </PointerMenu.Portal>
+    </PointerMenu.Root>
+  )
+}
+
+/** For a button that opens the menu of the area it stands in: not every keyboard has a key for it. */
+export function openContextMenu({ currentTarget }: MouseEvent): void {
+  const { left: clientX, bottom: clientY } = currentTarget.getBoundingClientRect()
+  currentTarget.dispatchEvent(
+    new window.MouseEvent('contextmenu', { bubbles: true, cancelable: true, clientX, clientY }),
   )
 }
 
@@ -61,6 +102,7 @@ interface MenuItemProps {
 }
 
 export function MenuItem({ icon, children, onSelect, checked, disabled, danger, trailing }: MenuItemProps) {
+  const { Item, CheckboxItem } = useContext(MenuParts)
   const look = classes(
     'flex min-h-7 items-center gap-2 rounded-md px-2 py-1 outline-none data-disabled:opacity-45',
     danger ? 'text-danger data-highlighted:bg-danger/10' : 'data-highlighted:bg-ink/7',
@@ -74,16 +116,16 @@ export function MenuItem({ icon, children, onSelect, checked, disabled, danger, 
   )
   if (checked === undefined) {
     return (
-      <DropdownMenu.Item className={look} disabled={disabled} onSelect={onSelect}>
+      <Item className={look} disabled={disabled} onSelect={onSelect}>
         {content}
-      </DropdownMenu.Item>
+      </Item>
     )
   }
   return (
-    <DropdownMenu.CheckboxItem className={look} checked={checked} disabled={disabled} onSelect={onSelect}>
+    <CheckboxItem className={look} checked={checked} disabled={disabled} onSelect={onSelect}>
       {content}
       <Check size={14} className={classes('shrink-0', !checked && 'invisible')} aria-hidden />
-    </DropdownMenu.CheckboxItem>
+    </CheckboxItem>
   )
 }
 
@@ -97,26 +139,25 @@ export function MenuControl({
   onSelect: () => void
   disabled?: boolean
 }) {
+  const { Item } = useContext(MenuParts)
   const select = (event: Event) => {
     event.preventDefault()
     onSelect()
   }
   return (
-    <DropdownMenu.Item asChild disabled={disabled} onSelect={select}>
+    <Item asChild disabled={disabled} onSelect={select}>
       {children}
-    </DropdownMenu.Item>
+    </Item>
   )
 }
 
 export function MenuSeparator() {
-  return <DropdownMenu.Separator className="mx-2 my-1 h-px bg-line" />
+  const { Separator } = useContext(MenuParts)
+  return <Separator className="mx-2 my-1 h-px bg-line" />
 }
 
 /** Text that can't be chosen: whose menu this is, or what the items below have in common. */
 export function MenuLabel({ children }: { children: ReactNode }) {
-  return (
-    <DropdownMenu.Label className="truncate px-2 pt-1 pb-0.5 text-sm text-faint">
-      {children}
-    </DropdownMenu.Label>
-  )
+  const { Label } = useContext(MenuParts)
+  return <Label className="truncate px-2 pt-1 pb-0.5 text-sm text-faint">{children}</Label>
 }

@@ -1,7 +1,5 @@
-import { Search, X } from 'lucide-react'
-import { useEffect, useRef, useState } from 'react'
-import { TextField } from '../../ui/field.tsx'
-import { IconButton } from '../../ui/icon-button.tsx'
+import { useEffect, useState } from 'react'
+import { SearchField } from '../../ui/search-field.tsx'
 import { Segments } from '../../ui/segments.tsx'
 import type { Kind } from './find-meetings.ts'
 
@@ -36,39 +34,19 @@ export function FilterBar({ kind, hasKinds, onKind, onQuery }: FilterBarProps) {
 
 function SearchBox({ onQuery }: { onQuery: (query: string) => void }) {
   const [typed, setTyped] = useState('')
-  const box = useRef<HTMLInputElement>(null)
 
   useEffect(() => {
     const timer = setTimeout(() => onQuery(typed.trim()), SEARCH_DEBOUNCE_MS)
     return () => clearTimeout(timer)
   }, [typed, onQuery])
 
-  function clear() {
-    setTyped('')
-    box.current?.focus()
-  }
-
   return (
-    <div className="relative w-72 max-w-full">
-      <TextField
-        ref={box}
-        label="Search meetings"
-        hideLabel
-        icon={<Search size={14} />}
-        placeholder="Search title, people, transcript…"
-        value={typed}
-        onChange={(event) => setTyped(event.target.value)}
-        onKeyDown={(event) => event.key === 'Escape' && !event.nativeEvent.isComposing && setTyped('')}
-      />
-      {typed && (
-        <IconButton
-          label="Clear search"
-          size="sm"
-          icon={<X size={13} />}
-          onClick={clear}
-          className="absolute top-[3px] right-[3px]"
-        />
-      )}
-    </div>
+    <SearchField
+      label="Search meetings"
+      placeholder="Search title, people, transcript…"
+      value={typed}
+      onChange={setTyped}
+      className="w-72"
+    />
   )
 }

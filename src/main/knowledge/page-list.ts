@@ -61,7 +61,9 @@ type Head = Pick<WikiPageMeta, 'title' | 'source' | 'via' | 'tags'>
 function readHead(wiki: string, relPath: string): Head {
   const { front, body } = splitFrontmatter(beginningOf(dataPath('wiki', wiki, relPath)))
   const heading = /^#[^\S\n]+(\S.*)$/m.exec(body)?.[1]?.trim()
-  const head: Head = { title: heading ?? relPath.replace(/^.*\/|\.md$/gi, '') }
+  // A page that was just made has a title, and nothing written under it yet.
+  const title = heading ?? fieldOf(front, 'title')
+  const head: Head = { title: title || relPath.replace(/^.*\/|\.md$/gi, '') }
   const source = fieldOf(front, 'source')
   if (source) head.source = source
   const via = CAPTURE_VIAS.find((known) => known === fieldOf(front, 'via'))

@@ -1,0 +1,127 @@
+import { Plus } from 'lucide-react'
+import { type KeyboardEvent, useMemo, useRef, useState } from 'react'
+import type { WikiPageMeta } from '../../src/shared/contract/knowledge.ts'
+import { hasLanded } from '../../src/shared/contract/to-come.ts'
+import { IconButton } from '../ui/icon-button.tsx'
+import { SearchField } from '../ui/search-field.tsx'
+import { Segments } from '../ui/segments.tsx'
+import { Skeleton } from '../ui/skeleton.tsx'
+import { EmptyInbox } from './empty-inbox.tsx'
+import { hasCustomSpaces, showSegment, spacesOf } from './knowledge-state.ts'
+import { useKnowledge } from './known-pages.ts'
+import { moveByArrows } from './list/arrow-keys.ts'
+import { createPage } from './list/page-actions.ts'
+import { groupPages } from './list/page-groups.ts'
+import { PageList } from './list/page-list.tsx'
+import { NameField } from './name-field.tsx'
+import { ALL, type Segment, SHARED } from './page-kinds.ts'
+import { SearchResults } from './search-results.tsx'
+import { Spaces } from './spaces.tsx'
+import { useSearch } from './use-search.ts'
+
+const SEGMENTS: { value: Segment; label: string }[] = [
+  { value: 'wiki', label: 'Pages' },
+  { value: 'docs', label: 'Inbox' },
+]
+
+export function Column() {
+  const { pages, folders, segment, query, space } = useKnowledge()
+  const spaces = useMemo(() => spacesOf({ pages, folders }), [pages, folders])
+  const { sought, hits } = useSearch(query, space)
+  const list = useRef<HTMLElement>(null)
+
+  function goToRows(event: KeyboardEvent) {
+    if (event.key !== 'ArrowDown' || event.nativeEvent.isComposing) return
+    event.preventDefault()
+    list.current!.querySelector<HTMLElement>('[data-row]:not([tabindex="-1"])')?.focus()
+  }
+
+  return (
+    <div className="flex w-78 shrink-0 flex-col">
+      <header className="grid gap-3 px-4 pt-7 pb-2">
+        <h1 className="text-2xl font-semibold text-ink">Knowledge</h1>
+        <Segments
+          label="Show"
+          value={segment}
+          options={SEGMENTS}
+          onChange={(next) => useKnowledge.setState((state) => showSegment(state, next))}
+          className="justify-self-start"
+        />
+        {pages && hasCustomSpaces(spaces) && <Spaces spaces={spaces} />}
+        {spaces.length > 0 && (
+          <div className="flex items-center gap-1">
+            {hasLanded('wiki:search') && (
+              <SearchField
+                label="Search Knowledge"
+                placeholder="Search pages & content"
+                value={query}
+                onChange={(typed) => useKnowledge.setState({ query: typed })}
+                onKeyDown={goToRows}
+                className="min-w-0 flex-1"
+              />
+            )}
+            {segment === 'wiki' && <NewPage />}
+          </div>
+        )}
+      </header>
+      <section
+        ref={list}
+        aria-label={sought ? 'Search results' : 'Pages'}
+        onKeyDown={moveByArrows}
+        className="flex min-h-0 flex-1 flex-col"
+      >
+        {sought ? <SearchResults {...{ sought, hits }} /> : <Pages spaces={spaces} />}
+      </section>
+    </div>
+  )
+}
+
+function NewPage() {
+  const [isOpen, setOpen] = useState(false)
+  if (isOpen) {
+    return (
+      <NameField kind="page" placeholder="page title" create={createPage} onClose={() => setOpen(false)} />
+    )
+  }
+  return <IconButton label="New page" icon={<Plus size={15} />} onClick={() => setOpen(true)} />
+}
+
+function Pages({ spaces }: { spaces: string[] }) {
+  const { pages, hasFailed, segment, space, selected } = useKnowledge()
+  const groups = useMemo(() => groupPages(pages ?? [], segment, space ?? ALL), [pages, segment, space])
+  const ownSpaces = useMemo(() => spaces.filter((name) => name !== SHARED), [spaces])
+
+  if (!pages) return hasFailed ? <Failure /> : <Loading />
+  if (segment === 'graph') return null
+  if (groups.length === 0) {
+    if (segment === 'docs') return <EmptyInbox space={space} />
+    return (
+      <p className="px-4 py-6 text-muted">
+        No pages yet — they appear here as meetings, snaps and documents land in Knowledge.
+      </p>
+    )
+  }
+
+  const wikiOf = ({ wiki }: WikiPageMeta) => {
+    if (segment === 'docs') return wiki === space ? null : wiki
+    return hasCustomSpaces(spaces) && space === ALL && wiki !== SHARED ? wiki : null
+  }
+  return <PageList key={`${segment} ${space}`} {...{ groups, selected, wikiOf, ownSpaces }} />
+}
+
+const Failure = () => <p className="px-4 py-6 text-muted">Couldn't read your knowledge base.</p>
+
+function Loading() {
+  return (
+    <div role="status" aria-label="Loading pages" className="px-4 pt-4">
+      {['82%', '70%', '58%', '46%', '34%'].map((width) => (
+        <div key={width} className="grid h-11.5 content-center gap-1.5">
+          <span style={{ width }}>
+            <Skeleton className="h-3.5 w-full" />
+          </span>
+          <Skeleton className="h-3 w-20" />
+        </div>
+      ))}
+    </div>
+  )
+}

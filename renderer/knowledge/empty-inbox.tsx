@@ -1,0 +1,25 @@
+import { hasLanded } from '../../src/shared/contract/to-come.ts'
+import { hasScreen } from '../app/built-screens.ts'
+import { KeyCap } from '../ui/key-cap.tsx'
+import { shortcutHint } from '../ui/shortcut.ts'
+import { ALL, wikiLabel } from './page-kinds.ts'
+
+/** Tells how something gets here, as far as there is a way. */
+export function EmptyInbox({ space }: { space: string | null }) {
+  return (
+    <div className="px-4 py-6 text-muted">
+      <p className="font-medium text-ink">Nothing captured here yet.</p>
+      <p className="mt-1">
+        Everything you save lands here{space && space !== ALL && ` in ${wikiLabel(space)}`}:
+      </p>
+      <ul className="mt-3 grid gap-2">
+        {hasLanded('snap:start') && (
+          <li>
+            Press <KeyCap>{shortcutHint('Control+S')}</KeyCap> to snap what's on screen.
+          </li>
+        )}
+        {hasScreen('chat') && <li>Tell Ask Ombrel “save this to Knowledge”.</li>}
+      </ul>
+    </div>
+  )
+}

@@ -1,0 +1,75 @@
+// The state of the Knowledge screen. It outlives the screen, so that a return to it paints at once.
+
+import { create } from 'zustand'
+import { recall, recallText, remember, rememberText } from '../app/remembered.ts'
+import { ombrel } from '../ombrel.ts'
+import { type KnowledgeState, takeList } from './knowledge-state.ts'
+import { ALL, type Segment, SHARED } from './page-kinds.ts'
+
+const SEGMENT_KEY = 'ombrel.knowledge.segment'
+const RECENT_KEY = 'ombrel.knowledge.recent'
+
+export const useKnowledge = create<KnowledgeState>(() => ({
+  pages: null,
+  folders: [],
+  hasFailed: false,
+  space: null,
+  segment: recallSegment(),
+  query: '',
+  selected: null,
+  locate: null,
+  recents: recallRecents(),
+}))
+
+function recallSegment(): Segment {
+  const segment = recallText(SEGMENT_KEY)
+  return segment === 'docs' || segment === 'graph' ? segment : 'wiki'
+}
+
+function recallRecents(): string[] {
+  const recents = recall<unknown>(RECENT_KEY)
+  return Array.isArray(recents) ? recents.filter((key) => typeof key === 'string').slice(0, 12) : []
+}
+
+useKnowledge.subscribe((now, before) => {
+  if (now.segment !== before.segment) rememberText(SEGMENT_KEY, now.segment)
+  if (now.recents !== before.recents) remember(RECENT_KEY, now.recents)
+  // What is captured lands in the space that is shown.
+  const isOwnSpace = now.space !== null && now.space !== ALL && now.space !== SHARED
+  if (now.space !== before.space && isOwnSpace) ombrel.wiki.setCaptureWiki(now.space!).catch(() => {})
+})
+
+let loads = 0
+let newest: Promise<void> = Promise.resolve()
+
+/** Ends once a list that was asked for now or later has been taken. */
+export function loadPages(): Promise<void> {
+  newest = load()
+  return newest
+}
+
+async function load(): Promise<void> {
+  loads += 1
+  const number = loads
+  const take = await readList()
+  if (number === loads) take()
+  else await newest
+}
+
+/** Ends when the list that is being read has been taken. */
+export function whenListed(): Promise<void> {
+  return newest
+}
+
+async function readList(): Promise<() => void> {
+  try {
+    const [pages, folders, captureWiki] = await Promise.all([
+      ombrel.wiki.list(),
+      ombrel.wiki.listWikis().catch(() => []),
+      ombrel.wiki.getCaptureWiki().catch(() => ''),
+    ])
+    return () => useKnowledge.setState((state) => takeList(state, pages, folders, captureWiki))
+  } catch {
+    return () => useKnowledge.setState({ hasFailed: true })
+  }
+}

@@ -1,0 +1,96 @@
+// What the user does with pages from the list.
+
+import { create } from 'zustand'
+import type { WikiPageMeta } from '../../../src/shared/contract/knowledge.ts'
+import { friendlyError } from '../../app/error-text.ts'
+import { showActionToast } from '../../app/toast.tsx'
+import { ombrel } from '../../ombrel.ts'
+import { openPlace } from '../arrivals.ts'
+import { changePage, removePage, showSpace, targetSpace } from '../knowledge-state.ts'
+import { loadPages, useKnowledge } from '../known-pages.ts'
+import { samePage } from '../page-kinds.ts'
+
+interface PageActions {
+  /** The page whose title is a field now. */
+  renaming: WikiPageMeta | null
+  /** The page of which somebody is asked whether it should go. */
+  askedToDelete: WikiPageMeta | null
+  isDeleting: boolean
+}
+
+export const usePageActions = create<PageActions>(() => ({
+  renaming: null,
+  askedToDelete: null,
+  isDeleting: false,
+}))
+
+const flagFailure = (error: unknown, fallback: string) =>
+  showActionToast(friendlyError(error, fallback), 'error')
+
+export async function renamePage(page: WikiPageMeta, typed: string): Promise<void> {
+  usePageActions.setState({ renaming: null })
+  const title = typed.trim()
+  if (!title || title === page.title) return
+  const show = (shown: string) => useKnowledge.setState((state) => changePage(state, page, { title: shown }))
+  show(title)
+  try {
+    await ombrel.wiki.rename({ wiki: page.wiki, relPath: page.relPath, title })
+  } catch (error) {
+    show(page.title)
+    flagFailure(error, "Couldn't rename that page")
+  }
+  await loadPages()
+}
+
+export async function movePage(page: WikiPageMeta, toWiki: string): Promise<void> {
+  try {
+    const place = await ombrel.wiki.move({ wiki: page.wiki, relPath: page.relPath, toWiki })
+    useKnowledge.setState((state) => changePage(state, page, place))
+    showActionToast(`Moved to ${toWiki}`)
+  } catch (error) {
+    flagFailure(error, "Couldn't move that page")
+  }
+  await loadPages()
+}
+
+export async function deletePage(page: WikiPageMeta): Promise<void> {
+  if (usePageActions.getState().isDeleting) return
+  usePageActions.setState({ isDeleting: true })
+  try {
+    await ombrel.wiki.delete({ wiki: page.wiki, relPath: page.relPath })
+    useKnowledge.setState((state) => removePage(state, page))
+    showActionToast('Page deleted')
+    // A list that was asked for before would bring the page back.
+    void loadPages()
+  } catch (error) {
+    flagFailure(error, "Couldn't delete that page")
+  }
+  usePageActions.setState({ askedToDelete: null, isDeleting: false })
+}
+
+/** Answers whether it is there, so that its name is typed only once. */
+export async function createSpace(name: string): Promise<boolean> {
+  try {
+    const space = await ombrel.wiki.create({ name })
+    await loadPages()
+    useKnowledge.setState(showSpace(space))
+    return true
+  } catch (error) {
+    flagFailure(error, "Couldn't create that wiki — try again.")
+    return false
+  }
+}
+
+/** Makes an empty page in the space that is shown, and opens it. */
+export async function createPage(title: string): Promise<boolean> {
+  const wiki = targetSpace(useKnowledge.getState().space)
+  try {
+    await openPlace({ wiki, relPath: await ombrel.wiki.newPage({ wiki, title }) })
+    return true
+  } catch (error) {
+    flagFailure(error, "Couldn't create that page — try again.")
+    return false
+  }
+}
+
+export const isRenaming = (page: WikiPageMeta) => (actions: PageActions) => samePage(actions.renaming, page)

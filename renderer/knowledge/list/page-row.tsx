@@ -1,0 +1,87 @@
+import { Ellipsis } from 'lucide-react'
+import type { WikiPageMeta } from '../../../src/shared/contract/knowledge.ts'
+import { Chip } from '../../ui/chip.tsx'
+import { classes } from '../../ui/classes.ts'
+import { IconButton } from '../../ui/icon-button.tsx'
+import { openContextMenu } from '../../ui/menu.tsx'
+import { KindChip } from '../kind-chip.tsx'
+import { openPage } from '../knowledge-state.ts'
+import { useKnowledge } from '../known-pages.ts'
+import { displayTitle, pageCaption, SHARED } from '../page-kinds.ts'
+import { isRenaming, renamePage, usePageActions } from './page-actions.ts'
+import { RenameField } from './rename-field.tsx'
+
+interface PageRowProps {
+  page: WikiPageMeta
+  /** The page's wiki, where it doesn't go without saying. */
+  wiki: string | null
+  isSelected: boolean
+  /** Tab leads to this row. */
+  isStop: boolean
+}
+
+export function PageRow({ page, wiki, isSelected, isStop }: PageRowProps) {
+  const isRenamed = usePageActions(isRenaming(page))
+  const title = displayTitle(page)
+  const facts = (
+    <span className="flex min-w-0 items-center gap-1.5 text-sm text-faint">
+      <KindChip page={page} />
+      {wiki && (
+        <Chip title={wiki} className="h-4! max-w-24">
+          {wiki}
+        </Chip>
+      )}
+      <span className="truncate">{pageCaption(page)}</span>
+    </span>
+  )
+  if (isRenamed) {
+    return (
+      <div className="flex h-full flex-col justify-center gap-0.5 rounded-md bg-ink/7 px-2">
+        <RenameField
+          title={title}
+          onCommit={(typed) => void renamePage(page, typed)}
+          onCancel={() => usePageActions.setState({ renaming: null })}
+        />
+        {facts}
+      </div>
+    )
+  }
+  return (
+    <div className="group relative h-full">
+      <button
+        type="button"
+        data-row
+        tabIndex={isStop ? 0 : -1}
+        aria-current={isSelected || undefined}
+        title={title}
+        onClick={() => useKnowledge.setState((state) => openPage(state, page))}
+        className={classes(
+          'flex h-full w-full flex-col justify-center gap-0.5 rounded-md px-2 text-left focus-visible:-outline-offset-2',
+          isSelected ? 'bg-ink/7' : 'hover:bg-ink/4',
+        )}
+      >
+        <span
+          className={classes(
+            'w-full truncate font-medium text-ink',
+            'group-focus-within:pr-6 group-hover:pr-6',
+          )}
+        >
+          {title}
+        </span>
+        {facts}
+      </button>
+      {page.wiki !== SHARED && (
+        <IconButton
+          label="More actions"
+          aria-haspopup="menu"
+          aria-description={title}
+          tabIndex={isStop ? 0 : -1}
+          size="sm"
+          icon={<Ellipsis size={14} />}
+          onClick={openContextMenu}
+          className="absolute top-1 right-1 opacity-0 group-hover:opacity-100 focus-visible:opacity-100"
+        />
+      )}
+    </div>
+  )
+}

@@ -1,0 +1,108 @@
+// The menu of the page that is pressed in the list, and the question before one is deleted.
+
+import { Pencil, Trash2 } from 'lucide-react'
+import { type MouseEvent, type ReactElement, useState } from 'react'
+import type { WikiPageMeta } from '../../../src/shared/contract/knowledge.ts'
+import { hasLanded } from '../../../src/shared/contract/to-come.ts'
+import { Button } from '../../ui/button.tsx'
+import { Dialog } from '../../ui/dialog.tsx'
+import { ContextMenu, MenuItem, MenuLabel, MenuSeparator } from '../../ui/menu.tsx'
+import { displayTitle, SHARED } from '../page-kinds.ts'
+import { deletePage, movePage, usePageActions } from './page-actions.ts'
+
+const isSnapshot = ({ section }: WikiPageMeta) => section === 'raw/meetings'
+
+interface RowMenuProps {
+  /** The list. */
+  area: ReactElement
+  pageAt: (row: number) => WikiPageMeta | undefined
+  /** Where a page can be moved to. */
+  ownSpaces: string[]
+}
+
+export function RowMenu({ area, pageAt, ownSpaces }: RowMenuProps) {
+  const [page, setPage] = useState<WikiPageMeta | null>(null)
+  const targets =
+    page && !isSnapshot(page) && hasLanded('wiki:move')
+      ? ownSpaces.filter((space) => space !== page.wiki)
+      : []
+
+  // What is shared with the user belongs to others.
+  function open({ target }: MouseEvent): boolean {
+    const row = (target as Element).closest<HTMLElement>('[data-at]')
+    const pressed = row ? pageAt(Number(row.dataset.at)) : undefined
+    if (!pressed || pressed.wiki === SHARED) return false
+    setPage(pressed)
+    return true
+  }
+
+  return (
+    <>
+      <ContextMenu area={area} onOpen={open} onClosed={leaveFocusToField}>
+        {hasLanded('wiki:rename') && (
+          <MenuItem icon={<Pencil size={14} />} onSelect={() => usePageActions.setState({ renaming: page })}>
+            Rename
+          </MenuItem>
+        )}
+        {targets.length > 0 && (
+          <>
+            <MenuLabel>Move to</MenuLabel>
+            {targets.map((space) => (
+              <MenuItem key={space} onSelect={() => void movePage(page!, space)}>
+                {space}
+              </MenuItem>
+            ))}
+            <MenuSeparator />
+          </>
+        )}
+        <MenuItem
+          icon={<Trash2 size={14} />}
+          danger
+          onSelect={() => usePageActions.setState({ askedToDelete: page })}
+        >
+          Delete
+        </MenuItem>
+      </ContextMenu>
+      <DeleteQuestion />
+    </>
+  )
+}
+
+/** The menu would otherwise give the focus back to the row, and the field of a new title would close again. */
+function leaveFocusToField(event: Event) {
+  if (!usePageActions.getState().renaming) return
+  event.preventDefault()
+  document.querySelector<HTMLInputElement>('[data-rename]')?.focus()
+}
+
+function DeleteQuestion() {
+  const { askedToDelete: page, isDeleting } = usePageActions()
+  const close = () => usePageActions.setState({ askedToDelete: null })
+  if (!page) return null
+  return (
+    <Dialog
+      open
+      onClose={close}
+      busy={isDeleting}
+      title={`Delete “${displayTitle(page)}”?`}
+      description={
+        isSnapshot(page) ? 'This only removes the wiki copy, not the meeting.' : "This can't be undone."
+      }
+      footer={
+        <>
+          <Button disabled={isDeleting} onClick={close}>
+            Cancel
+          </Button>
+          <Button
+            variant="danger"
+            icon={<Trash2 size={14} />}
+            busy={isDeleting}
+            onClick={() => void deletePage(page)}
+          >
+            {isDeleting ? 'Deleting…' : 'Delete'}
+          </Button>
+        </>
+      }
+    />
+  )
+}

@@ -1,0 +1,93 @@
+import type { WikiSearchHit } from '../../src/shared/contract/knowledge.ts'
+import { counted } from '../../src/shared/counts.ts'
+import { searchLine, useSearchState } from '../app/search-state.ts'
+import { classes } from '../ui/classes.ts'
+import { LinkButton } from '../ui/link-button.tsx'
+import { openPage } from './knowledge-state.ts'
+import { useKnowledge } from './known-pages.ts'
+import { ALL, displayTitle, inSegment, pageKey, samePage } from './page-kinds.ts'
+
+interface SearchResultsProps {
+  sought: string
+  /** In all segments; null while the first search runs. */
+  hits: WikiSearchHit[] | null
+}
+
+export function SearchResults({ sought, hits }: SearchResultsProps) {
+  const segment = useKnowledge((state) => state.segment)
+  if (!hits) {
+    return (
+      <p role="status" className="px-4 py-3 text-muted">
+        Searching…
+      </p>
+    )
+  }
+  const shown = hits.filter((hit) => inSegment(hit, segment))
+  const others = hits.length - shown.length
+  return (
+    <div className="min-h-0 flex-1 overflow-y-auto px-2 pb-4">
+      <p role="status" className="px-2 pt-2 pb-1 text-sm text-faint">
+        {shown.length > 0 && counted(shown.length, 'match', 'matches')}
+        {shown.length === 0 && others === 0 && 'No matches.'}
+        {shown.length === 0 && others > 0 && (
+          <>
+            No matches here —{' '}
+            <LinkButton
+              onClick={() => useKnowledge.setState({ segment: segment === 'docs' ? 'wiki' : 'docs' })}
+            >
+              {others} in {segment === 'docs' ? 'Pages' : 'Inbox'}
+            </LinkButton>
+          </>
+        )}
+      </p>
+      <ul>
+        {shown.map((hit) => (
+          <li key={pageKey(hit)}>
+            <Hit hit={hit} word={sought.split(/\s/)[0]!} />
+          </li>
+        ))}
+      </ul>
+      <SearchState />
+    </div>
+  )
+}
+
+function Hit({ hit, word }: { hit: WikiSearchHit; word: string }) {
+  const isSelected = useKnowledge((state) => samePage(state.selected, hit))
+  const showsWiki = useKnowledge((state) => state.space === ALL)
+  const { snippet, matchStart, matchLen, wiki, section, hits } = hit
+  return (
+    <button
+      type="button"
+      data-row
+      aria-current={isSelected || undefined}
+      onClick={() => useKnowledge.setState((state) => openPage(state, hit, word))}
+      className={classes(
+        'block w-full rounded-md px-2 py-1.5 text-left focus-visible:-outline-offset-2',
+        isSelected ? 'bg-ink/7' : 'hover:bg-ink/4',
+      )}
+    >
+      <span className="block truncate font-medium text-ink">{displayTitle(hit)}</span>
+      <span className="line-clamp-2 text-sm wrap-anywhere text-muted">
+        {snippet.slice(0, matchStart)}
+        {matchLen > 0 && (
+          <mark className="rounded-sm bg-accent/18 text-ink">
+            {snippet.slice(matchStart, matchStart + matchLen)}
+          </mark>
+        )}
+        {snippet.slice(matchStart + matchLen)}
+      </span>
+      <span className="block truncate text-sm text-faint">
+        {showsWiki && `${wiki} · `}
+        {section} · {counted(hits, 'hit', 'hits')}
+      </span>
+    </button>
+  )
+}
+
+/** Says why something was not found that only means the same. */
+function SearchState() {
+  const status = useSearchState()
+  if (!status || status.phase === 'ready') return null
+  return <p className="px-2 pt-3 text-sm text-faint">{searchLine(status)}</p>
+}

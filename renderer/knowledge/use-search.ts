@@ -1,0 +1,39 @@
+import { useEffect, useState } from 'react'
+import type { WikiSearchHit } from '../../src/shared/contract/knowledge.ts'
+import { ombrel } from '../ombrel.ts'
+import { ALL } from './page-kinds.ts'
+
+const SEARCH_DEBOUNCE_MS = 200
+
+interface Search {
+  /** What is being looked for, once the typing rests; empty when nothing is. */
+  sought: string
+  /** The hits of the search before stay until the new ones come; null before the first. */
+  hits: WikiSearchHit[] | null
+}
+
+const NOTHING: Search = { sought: '', hits: null }
+
+/** Looks for what is typed in the pages of a space, by words and by meaning. */
+export function useSearch(typed: string, space: string | null): Search {
+  const [search, setSearch] = useState(NOTHING)
+  const query = typed.trim()
+
+  useEffect(() => {
+    if (!query) return setSearch(NOTHING)
+    let isWanted = true
+    const timer = setTimeout(async () => {
+      setSearch((last) => (last.hits ? last : { sought: query, hits: null }))
+      const scope = space === null || space === ALL ? undefined : { wiki: space }
+      const hits = await ombrel.wiki.search({ query, scope }).catch(() => [])
+      if (isWanted) setSearch({ sought: query, hits })
+    }, SEARCH_DEBOUNCE_MS)
+    return () => {
+      isWanted = false
+      clearTimeout(timer)
+    }
+  }, [query, space])
+
+  // An emptied field shows the pages again at once.
+  return query ? search : NOTHING
+}

@@ -1,0 +1,51 @@
+// Narrows down what is shown. Escape and the cross empty it.
+
+import { Search, X } from 'lucide-react'
+import { type KeyboardEvent, useRef } from 'react'
+import { classes } from './classes.ts'
+import { TextField } from './field.tsx'
+import { IconButton } from './icon-button.tsx'
+
+interface SearchFieldProps {
+  label: string
+  placeholder: string
+  value: string
+  onChange: (value: string) => void
+  onKeyDown?: (event: KeyboardEvent<HTMLInputElement>) => void
+  className?: string
+}
+
+export function SearchField({ value, onChange, onKeyDown, className, ...field }: SearchFieldProps) {
+  const box = useRef<HTMLInputElement>(null)
+
+  function clear() {
+    onChange('')
+    box.current?.focus()
+  }
+
+  return (
+    <div className={classes('relative max-w-full', className)}>
+      <TextField
+        {...field}
+        ref={box}
+        hideLabel
+        icon={<Search size={14} />}
+        value={value}
+        onChange={(event) => onChange(event.target.value)}
+        onKeyDown={(event) => {
+          if (event.key === 'Escape' && !event.nativeEvent.isComposing) onChange('')
+          onKeyDown?.(event)
+        }}
+      />
+      {value && (
+        <IconButton
+          label="Clear search"
+          size="sm"
+          icon={<X size={13} />}
+          onClick={clear}
+          className="absolute top-[3px] right-[3px]"
+        />
+      )}
+    </div>
+  )
+}
