@@ -6,7 +6,7 @@ import { givingWay } from '../foundation/give-way.ts'
 import { readText } from '../foundation/read-text.ts'
 import { displayName, titleIn } from './entity-page.ts'
 import { listWikiPages } from './page-list.ts'
-import { resolveWikiPath } from './wikis.ts'
+import { resolveWikiPath, slugify } from './wikis.ts'
 
 const REGISTRY_TTL_MS = 60_000
 
@@ -20,6 +20,10 @@ export function listEntities(): Promise<KnowledgeEntity[]> {
     entities.catch(() => (registry.readAt = Number.NEGATIVE_INFINITY))
   }
   return registry.entities
+}
+
+export function namesOf({ name, aliases }: KnowledgeEntity): string[] {
+  return [name, ...aliases]
 }
 
 const ENTITY_PAGE = /^wiki\/(people|projects|entities)\/([^/]+)\.md$/i
@@ -50,10 +54,11 @@ function entityOf({ wiki, relPath }: WikiPageMeta): KnowledgeEntity {
   const { front } = splitFrontmatter(page)
   const [, folder, file] = ENTITY_PAGE.exec(relPath)!
   const isPerson = folder === 'people' || (folder === 'entities' && /^tags:.*\bperson\b/m.test(front))
-  const name = (folder === 'entities' && titleIn(front)) || file!.replaceAll('-', ' ')
-
-  const aliases = aliasesIn(front).filter((alias) => alias.length >= 2)
+  // A file's name tells neither GTM from Gtm nor O'Neil from O Neil.
   const shown = displayName(page)
+  const filedAs = slugify(shown) === file ? shown : file!.replaceAll('-', ' ')
+  const name = (folder === 'entities' && titleIn(front)) || filedAs
+  const aliases = aliasesIn(front).filter((alias) => alias.length >= 2)
   const isKnown = [name, ...aliases].some((known) => known.toLowerCase() === shown.toLowerCase())
   if (shown.length >= 2 && !isKnown) aliases.push(shown)
   return { wiki, relPath, name, aliases, kind: isPerson ? 'person' : 'project' }

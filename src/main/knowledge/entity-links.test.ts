@@ -27,7 +27,8 @@ function page(path: string, content: string): void {
 
 test('everybody with a page is known by its names', async () => {
   page('work/wiki/people/ann-lee.md', '---\naliases: ["李安", A, Annie]\n---\n\n# Ann Lee (Acme)\n')
-  page('work/wiki/people/o-neil.md', "# Shane O'Neil\n")
+  page('work/wiki/people/o-neil.md', "# O'Neil\n")
+  page('work/wiki/people/jan.md', '# Jan Smit')
   page('work/wiki/projects/harbor.md', '---\ntitle: "Harbor （港口）"\naliases:\n  - HB\n---\n')
   page('home/wiki/entities/x.md', '---\ntitle: Rex\ntags: [dog, person]\n---\n')
   page('home/wiki/entities/old-boat.md', '---\ntags: [personal]\n---\n')
@@ -36,9 +37,10 @@ test('everybody with a page is known by its names', async () => {
   page('.old/wiki/people/cara.md', '# Cara')
   const known = await listEntities()
   expect(known.map(({ name, aliases, kind }) => [name, aliases, kind])).toEqual([
-    ['ann lee', ['李安', 'Annie'], 'person'],
-    ['o neil', ["Shane O'Neil"], 'person'],
-    ['harbor', ['HB'], 'project'],
+    ['Ann Lee', ['李安', 'Annie'], 'person'],
+    ["O'Neil", [], 'person'],
+    ['jan', ['Jan Smit'], 'person'],
+    ['Harbor', ['HB'], 'project'],
     ['Rex', [], 'person'],
     ['old boat', [], 'project'],
   ])
@@ -46,11 +48,11 @@ test('everybody with a page is known by its names', async () => {
 
   page('home/wiki/people/dora.md', '# Dora')
   vi.setSystemTime(now + 59_999)
-  expect(await listEntities()).toHaveLength(5)
-  vi.setSystemTime(now + 60_000)
   expect(await listEntities()).toHaveLength(6)
+  vi.setSystemTime(now + 60_000)
+  expect(await listEntities()).toHaveLength(7)
   const named = async (text: string) => (await entitiesInText(text)).map(({ name }) => name)
-  expect(await named('what did dora and Ann say about HB?')).toEqual(['ann lee', 'harbor', 'dora'])
+  expect(await named('what did dora and Ann say about HB?')).toEqual(['Ann Lee', 'Harbor', 'Dora'])
   expect(await named('annual planning')).toEqual([])
 })
 
@@ -79,8 +81,8 @@ test('the graph has the latest pages with those whom they mention', async () => 
   page('work/wiki/late.md', '# Ben Ito again')
   const { nodes, links } = await knowledgeGraph(3)
   expect(nodes.map(({ title, kind, mtime }) => [title, kind, mtime > 0])).toEqual([
-    ['ann lee', 'person', false],
-    ['harbor', 'project', false],
+    ['Ann Lee', 'person', false],
+    ['Harbor', 'project', false],
     ['Sync', 'meeting', true],
     ['Journal', 'journal', true],
   ])

@@ -3,7 +3,7 @@
 import type { KnowledgeEntity, KnowledgeGraph, WikiSearchHit } from '../../shared/contract/knowledge.ts'
 import { givingWay } from '../foundation/give-way.ts'
 import { type CorpusFile, loadCorpus } from './corpus.ts'
-import { isEntityPage, listEntities } from './entities.ts'
+import { isEntityPage, listEntities, namesOf } from './entities.ts'
 import { givenNames, nameFinder, namePattern } from './names-in-text.ts'
 
 /** The same list of people and projects serves many questions. */
@@ -79,10 +79,6 @@ export async function knowledgeGraph(maxPages = 120): Promise<KnowledgeGraph> {
     mtime: 0,
   }))
   return { nodes: [...shown, ...nodes], links }
-}
-
-function namesOf({ name, aliases }: KnowledgeEntity): string[] {
-  return [name, ...aliases]
 }
 
 function idOf({ wiki, relPath }: { wiki: string; relPath: string }): string {

@@ -2,7 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { useFreshHome } from '../../testing/fresh-home.ts'
 import { writeData } from '../../testing/stored-meeting.ts'
 import { vocabularyPromptBlock } from './personal-vocabulary.ts'
-import { addVocabularyTerm } from './vocabulary.ts'
+import { addVocabularyTerm, recordMeetingVocabulary } from './vocabulary.ts'
 
 useFreshHome()
 
@@ -22,17 +22,29 @@ function page(path: string, title: string, tags = ''): void {
 
 const terms = async () => (await vocabularyPromptBlock()).split('\n').at(-1)!.split(' · ')
 
-test('names what the user taught it, then what the pages are about', async () => {
+test('names what the user taught it, then people and projects, then what the pages are about', async () => {
   addVocabularyTerm('Harborline')
   page('wiki/pricing.md', 'Pricing Model', 'HARBORLINE, journal, Okta')
-  page('wiki/people/ana.md', 'Ana Ruiz', 'person, Lisbon')
+  page('wiki/people/ana-ruiz.md', 'ana ruiz', 'person, Lisbon')
   page('raw/doc/x.md', 'Some document', '2026-03-01')
   for (const title of ['Untitled 3', 'The long road', 'Journal 2026', 'A'.repeat(31)]) {
     page(`wiki/${title}.md`, title)
   }
   const [first, ...others] = await terms()
   expect(first).toBe('Harborline')
-  expect(others.sort()).toEqual(['Lisbon', 'Okta', 'Pricing Model'])
+  expect(others[0]).toBe('Ana Ruiz')
+  expect(others.slice(1).sort()).toEqual(['Lisbon', 'Okta', 'Pricing Model'])
+})
+
+test('gives people their own spelling, and lets them not crowd out what the user taught it', async () => {
+  addVocabularyTerm('Harborline')
+  recordMeetingVocabulary('m1', [{ term: 'gtm' }, { term: 'Vega' }], 'gtm, Vega')
+  page('wiki/projects/gtm.md', 'GTM')
+  expect(await terms()).toEqual(['Harborline', 'GTM'])
+  for (let number = 10; number < 60; number++) page(`wiki/people/ann-${number}.md`, `Ann ${number}`)
+  vi.setSystemTime(now + 300_000)
+  expect(await terms()).toContain('Harborline')
+  expect(await terms()).toHaveLength(40)
 })
 
 test('says nothing without a term, and looks again after five minutes', async () => {

@@ -2,8 +2,10 @@
 // them puts them right.
 
 import type { WikiPageMeta } from '../../shared/contract/knowledge.ts'
+import { nameCase } from '../../shared/name-case.ts'
+import { listEntities, namesOf } from './entities.ts'
 import { listWikiPages } from './page-list.ts'
-import { trustedVocabulary } from './vocabulary.ts'
+import { vocabularyItems } from './vocabulary.ts'
 
 const MAX_TERMS = 40
 const CACHE_TTL_MS = 5 * 60_000
@@ -19,13 +21,27 @@ export async function vocabularyPromptBlock(): Promise<string> {
 
 export async function personalVocabulary(): Promise<string[]> {
   if (Date.now() - cached.builtAt < CACHE_TTL_MS) return cached.terms
-  const candidates = [...trustedVocabulary(), ...(await listWikiPages()).flatMap(topicsOf)]
+  const names = await entityNames()
+  const spellings = vocabularyItems(names).filter(({ trusted }) => trusted)
+  const candidates = [
+    // Of the many who have a page, none takes the place of what the user has taught.
+    ...spellings.filter(({ manual }) => manual).map(({ term }) => term),
+    ...names.map(nameCase),
+    ...spellings.map(({ term }) => term),
+    ...(await listWikiPages()).flatMap(topicsOf),
+  ]
   const terms = new Map<string, string>()
   for (const term of candidates.map((candidate) => candidate.trim()).filter(isUsable)) {
     if (!terms.has(term.toLowerCase())) terms.set(term.toLowerCase(), term)
   }
   cached = { terms: [...terms.values()].slice(0, MAX_TERMS), builtAt: Date.now() }
   return cached.terms
+}
+
+/** What the people and projects with a page are called, the latest first; none when the pages can't be read. */
+export async function entityNames(): Promise<string[]> {
+  const entities = await listEntities().catch(() => [])
+  return entities.flatMap(namesOf)
 }
 
 /** Say what kind of page it is, not what it is about. */

@@ -4,7 +4,6 @@ import {
   addVocabularyTerm,
   recordMeetingVocabulary,
   removeVocabularyTerm,
-  trustedVocabulary,
   usableVocabTerm,
   vocabularyItems,
 } from './vocabulary.ts'
@@ -14,6 +13,8 @@ beforeEach(() => vi.useFakeTimers({ now: new Date('2026-10-01T10:00:00Z') }))
 afterEach(() => vi.useRealTimers())
 
 const terms = () => vocabularyItems().map(({ term }) => term)
+const trusted = (names?: string[]) =>
+  vocabularyItems(names).flatMap(({ term, trusted }) => (trusted ? term : []))
 
 function record(meetingId: string, ...said: string[]): string[] {
   vi.advanceTimersByTime(1000)
@@ -67,11 +68,11 @@ test('a meeting teaches only what was said in it', () => {
 test('a term is trusted from its second meeting on, or by hand, or as a known name', () => {
   record('m1', 'Atlas', 'Orion', 'Vega')
   record('m1', 'Atlas')
-  expect(trustedVocabulary()).toEqual([])
-  expect(trustedVocabulary(['VEGA '])).toEqual(['Vega'])
+  expect(trusted()).toEqual([])
+  expect(trusted(['VEGA '])).toEqual(['Vega'])
   record('m2', 'Atlas')
   addVocabularyTerm('Orion')
-  expect(trustedVocabulary().sort()).toEqual(['Atlas', 'Orion'])
+  expect(trusted().sort()).toEqual(['Atlas', 'Orion'])
   expect(vocabularyItems().find(({ term }) => term === 'Orion')).toMatchObject({ meetings: 1, manual: true })
   expect(addVocabularyTerm('会议')).toBeNull()
 

@@ -143,25 +143,17 @@ export function removeVocabularyTerm(raw: string): boolean {
   return true
 }
 
-/** Every term, the latest seen first. */
-function listVocabulary(): VocabularyTerm[] {
-  return Object.values(file.read().terms).sort((a, b) => byCharacters(b.lastSeen, a.lastSeen))
-}
-
-/** The spellings that may correct what was heard. `entityNames` are names that the user's knowledge has pages for. */
-export function trustedVocabulary(entityNames: string[] = []): string[] {
-  const names = new Set(entityNames.map(keyOf))
-  return listVocabulary()
-    .filter(({ term, meetings, manual }) => manual || meetings.length >= 2 || names.has(keyOf(term)))
-    .map(({ term }) => term)
-}
-
-/** The vocabulary as the settings show it. */
+/**
+ * Every term, the latest seen first. The trusted ones may correct what was heard. `entityNames` are names that the user's
+ * knowledge has pages for.
+ */
 export function vocabularyItems(entityNames: string[] = []): VocabularyListItem[] {
-  const trusted = new Set(trustedVocabulary(entityNames))
-  return listVocabulary().map(({ meetings, ...entry }) => ({
-    ...entry,
-    meetings: meetings.length,
-    trusted: trusted.has(entry.term),
-  }))
+  const names = new Set(entityNames.map(keyOf))
+  return Object.values(file.read().terms)
+    .sort((a, b) => byCharacters(b.lastSeen, a.lastSeen))
+    .map(({ meetings, ...entry }) => ({
+      ...entry,
+      meetings: meetings.length,
+      trusted: entry.manual === true || meetings.length >= 2 || names.has(keyOf(entry.term)),
+    }))
 }
