@@ -17,6 +17,8 @@ interface DialogProps {
   title: string
   description?: ReactNode
   width?: keyof typeof WIDTHS
+  /** Nothing but what the dialog holds; the title is for screen readers alone. */
+  isBare?: boolean
   children?: ReactNode
   /** The buttons, the one that goes on last. */
   footer?: ReactNode
@@ -30,6 +32,7 @@ export function Dialog({
   title,
   description,
   width = 'sm',
+  isBare,
   children,
   footer,
   className,
@@ -58,25 +61,34 @@ export function Dialog({
               className,
             )}
           >
-            <header className="py-4.5 pr-12 pb-3 pl-5">
-              <Parts.Title className="text-lg font-semibold text-ink">{title}</Parts.Title>
-              {description && (
-                <Parts.Description className="mt-1 text-base text-muted">{description}</Parts.Description>
-              )}
-            </header>
-            {children && <div className="min-h-0 flex-1 overflow-y-auto px-5 pb-5">{children}</div>}
-            {footer && (
-              <footer className="flex justify-end gap-2 border-t border-line px-5 py-3">{footer}</footer>
+            {isBare ? (
+              <>
+                <Parts.Title className="sr-only">{title}</Parts.Title>
+                {children}
+              </>
+            ) : (
+              <>
+                <header className="py-4.5 pr-12 pb-3 pl-5">
+                  <Parts.Title className="text-lg font-semibold text-ink">{title}</Parts.Title>
+                  {description && (
+                    <Parts.Description className="mt-1 text-base text-muted">{description}</Parts.Description>
+                  )}
+                </header>
+                {children && <div className="min-h-0 flex-1 overflow-y-auto px-5 pb-5">{children}</div>}
+                {footer && (
+                  <footer className="flex justify-end gap-2 border-t border-line px-5 py-3">{footer}</footer>
+                )}
+                {/* Last, so that the focus starts in the dialog's own content. */}
+                <Parts.Close asChild>
+                  <IconButton
+                    label="Close"
+                    size="sm"
+                    icon={<X size={15} />}
+                    className="absolute top-4 right-3.5"
+                  />
+                </Parts.Close>
+              </>
             )}
-            {/* Last, so that the focus starts in the dialog's own content. */}
-            <Parts.Close asChild>
-              <IconButton
-                label="Close"
-                size="sm"
-                icon={<X size={15} />}
-                className="absolute top-4 right-3.5"
-              />
-            </Parts.Close>
           </Parts.Content>
         </Parts.Overlay>
       </Parts.Portal>

@@ -100,7 +100,7 @@ interface SuggestPanelProps<Item> extends Suggesting<Item> {
   className?: string
 }
 
-/** It takes the focus when it appears. @awaited */
+/** It takes the focus when it appears. */
 export function SuggestPanel<Item>({ icon, note, className, ...suggesting }: SuggestPanelProps<Item>) {
   const { inputProps, menuProps, rows } = useSuggestions({ ...suggesting, isOpen: true, prefersFirst: true })
   return (

@@ -1,0 +1,37 @@
+import { expect, test } from 'vitest'
+import type { WikiPageMeta } from '../../src/shared/contract/knowledge.ts'
+import { findByTitle, recentPages } from './jump-targets.ts'
+
+const page = (title: string, mtime = 0): WikiPageMeta => ({
+  wiki: 'work',
+  section: 'wiki',
+  relPath: `wiki/${title}.md`,
+  title,
+  mtime,
+})
+const titles = (pages: WikiPageMeta[]) => pages.map(({ title }) => title)
+
+test('offers ten of the pages opened last, without those that are gone', () => {
+  const pages = Array.from({ length: 12 }, (_, number) => page(`${number}`))
+  const keys = ['work/wiki/gone.md', ...pages.map(({ title }) => `work/wiki/${title}.md`)]
+  expect(titles(recentPages(pages, keys))).toEqual(titles(pages.slice(0, 10)))
+})
+
+test('finds whole words before scattered letters, short titles before long ones, and the latest of equals', () => {
+  const pages = [
+    page('Prices in grocery'),
+    page('Pricing 2025', 1),
+    page('Pricing 2026', 2),
+    page('Pricing'),
+    page('价格 Pricing'),
+    page('Gnicirp'),
+  ]
+  expect(titles(findByTitle(pages, 'pricing'))).toEqual([
+    'Pricing',
+    'Pricing 2026',
+    'Pricing 2025',
+    '价格 Pricing',
+    'Prices in grocery',
+  ])
+  expect(findByTitle(Array<WikiPageMeta>(50).fill(page('Plan')), 'plan')).toHaveLength(12)
+})

@@ -1,0 +1,24 @@
+// The pages that the quick switcher offers.
+
+import type { WikiPageMeta } from '../../src/shared/contract/knowledge.ts'
+import { fuzzyScore } from './fuzzy-score.ts'
+import { pageKey } from './page-kinds.ts'
+
+const MOST_RECENT = 10
+const MOST_FOUND = 12
+
+/** Those of the keys that are still listed. */
+export function recentPages(pages: WikiPageMeta[], keys: string[]): WikiPageMeta[] {
+  const byKey = new Map(pages.map((page) => [pageKey(page), page]))
+  return keys.flatMap((key) => byKey.get(key) ?? []).slice(0, MOST_RECENT)
+}
+
+/** The best first, and of equal ones the latest; `sought` is in small letters. */
+export function findByTitle(pages: WikiPageMeta[], sought: string): WikiPageMeta[] {
+  return pages
+    .map((page) => ({ page, score: fuzzyScore(page.title.toLowerCase(), sought) }))
+    .filter(({ score }) => score > 0)
+    .sort((a, b) => b.score - a.score || b.page.mtime - a.page.mtime)
+    .slice(0, MOST_FOUND)
+    .map(({ page }) => page)
+}

@@ -1,0 +1,55 @@
+import { Search } from 'lucide-react'
+import { useMemo, useState } from 'react'
+import type { WikiPageMeta } from '../../src/shared/contract/knowledge.ts'
+import { Dialog } from '../ui/dialog.tsx'
+import { SuggestPanel } from '../ui/suggest-box.tsx'
+import { findByTitle, recentPages } from './jump-targets.ts'
+import { KindChip } from './kind-chip.tsx'
+import { displayTitle, pageKey } from './page-kinds.ts'
+
+interface QuickSwitcherProps {
+  pages: WikiPageMeta[]
+  /** The keys of the pages opened last, the latest first. */
+  recents: string[]
+  onPick: (page: WikiPageMeta) => void
+  onClose: () => void
+}
+
+/** Jumps to a page by its title. */
+export function QuickSwitcher({ pages, recents, onPick, onClose }: QuickSwitcherProps) {
+  const [typed, setTyped] = useState('')
+  const sought = typed.trim().toLowerCase()
+  const found = useMemo(
+    () => (sought ? findByTitle(pages, sought) : recentPages(pages, recents)),
+    [pages, recents, sought],
+  )
+  return (
+    <Dialog open onClose={onClose} title="Jump to a page" width="md" isBare className="mt-[8vh] self-start">
+      <SuggestPanel
+        label="Jump to a page"
+        placeholder="Jump to a page…"
+        icon={<Search size={16} aria-hidden />}
+        text={typed}
+        onType={setTyped}
+        items={found}
+        keyOf={pageKey}
+        onPick={onPick}
+        onEscape={onClose}
+        note={noteAbove(sought, found.length)}
+      >
+        {(page) => (
+          <span className="flex items-center gap-2.5">
+            <KindChip page={page} />
+            <span className="min-w-0 flex-1 truncate">{displayTitle(page)}</span>
+            <span className="max-w-1/4 shrink-0 truncate text-sm text-faint">{page.wiki}</span>
+          </span>
+        )}
+      </SuggestPanel>
+    </Dialog>
+  )
+}
+
+function noteAbove(sought: string, found: number): string | undefined {
+  if (sought) return found ? undefined : 'No page with that title.'
+  return found ? 'Recent' : 'Pages you open show up here.'
+}
