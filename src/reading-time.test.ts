@@ -4,6 +4,11 @@ import { describe } from 'vitest'
 import { antigravityResult, claudeResult, parseClaudeStreamLine } from './main/agents/agent-output.ts'
 import { LOGIN_WALL } from './main/agents/run-ending.ts'
 import { stepLabel } from './main/agents/step-labels.ts'
+import { extractHtmlText } from './main/documents/bundled-page.ts'
+import { firstLine } from './main/documents/distill.ts'
+import { captureVia, isPageOf } from './main/documents/document-page.ts'
+import { extractDocxText, extractXlsxText } from './main/documents/office-text.ts'
+import { proseFromSource } from './main/documents/prose-in-code.ts'
 import { logTail, scrubLine } from './main/foundation/log-scrubbing.ts'
 import { parseJsonLoose } from './main/gateway/models.ts'
 import { friendlyError, readAnswer, refusal } from './main/google/calendar-answer.ts'
@@ -41,6 +46,7 @@ import { missingSections, transcriptMinutes } from './shared/summary-length.ts'
 import { eventLocalDate, mentionsName, seriesKey } from './shared/text.ts'
 import { transcriptWithinBudget } from './shared/transcript-budget.ts'
 import { testReadingTime } from './testing/hostile-texts.ts'
+import { zipFile } from './testing/zip-file.ts'
 
 const NOW = Date.parse('2026-10-09T12:00:00Z')
 
@@ -87,6 +93,18 @@ describe('no text takes long to read as', () => {
       aliasesIn(`aliases: ${text}`),
       aliasesIn(`aliases: [${text}`),
       aliasesIn(`aliases:\n - ${text}`),
+    ],
+    'an Office file': (text) =>
+      Promise.all([
+        extractDocxText(zipFile({ 'word/document.xml': text })),
+        extractXlsxText(zipFile({ 'xl/worksheets/sheet1.xml': `<row><c><v>1</v></c></row>${text}` })),
+      ]),
+    'a web page': (text) => [extractHtmlText(text), extractHtmlText(`<title>${text}`)],
+    'the prose of a script': (text) => [proseFromSource(text), proseFromSource(`<p>${text}<`)],
+    'a document': (text) => [
+      firstLine(text),
+      captureVia({ kind: 'text', text }),
+      isPageOf('a', `${text}\n\na\n`),
     ],
     notes: (text) => [noteImageRefs(text), notesWithoutImages(text), splitNoteImages(text)],
     'key figures': splitKeyFigures,

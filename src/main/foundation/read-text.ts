@@ -4,11 +4,11 @@ import { existsSync, readFileSync } from 'node:fs'
 export function readTextFile(path: string): string {
   const text = readFileSync(path, 'utf8')
   // Windows editors also write UTF-16, whose mark reads as two broken letters.
-  return text.startsWith('\ufffd\ufffd') ? readMarked(path) : text.replace(/^\ufeff/, '')
+  return text.startsWith('\ufffd\ufffd') ? decodeText(readFileSync(path)) : text.replace(/^\ufeff/, '')
 }
 
-function readMarked(path: string): string {
-  const bytes = readFileSync(path)
+/** Reads the mark that may stand in front, and leaves it out. */
+export function decodeText(bytes: Buffer): string {
   const encoding = { fffe: 'utf-16le', feff: 'utf-16be' }[bytes.toString('hex', 0, 2)]
   return new TextDecoder(encoding).decode(bytes)
 }

@@ -1,4 +1,4 @@
-import { type DesktopWindow, desktop } from '../../platform/desktop.ts'
+import { type AskingPage, type DesktopWindow, desktop } from '../../platform/desktop.ts'
 import type { EventName, PushedEvents } from '../../shared/contract/events.ts'
 
 /** Pushes an event to the page of every open window, whatever screen it shows. */
@@ -13,4 +13,13 @@ export function pushToOthers<E extends EventName>(
   ...payload: PushedEvents[E]
 ): void {
   for (const window of desktop.windows.all()) if (window !== cause) window.send(event, ...payload)
+}
+
+/** Tells only the page that asked how far its request is. */
+export function pushToPage<E extends EventName>(
+  page: AskingPage,
+  event: E,
+  ...payload: PushedEvents[E]
+): void {
+  page.send(event, ...payload)
 }

@@ -67,7 +67,6 @@ export const requestsToCome = [
   'wiki:backlinks',
   'wiki:unlinkedMentions',
   'wiki:setSemantic',
-  'wiki:ingest',
   // assistant, memory and workspaces
   'bot:history',
   'bot:running',
@@ -151,7 +150,6 @@ export const eventsToCome = [
   'bot:schedulesChanged',
   'bot:agentsChanged',
   'wiki:semantic-status',
-  'wiki:ingest-progress',
   'notes:queued',
   'notes:cancelled',
   'notes:sent',

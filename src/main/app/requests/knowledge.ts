@@ -1,6 +1,13 @@
-import type { KnowledgeRequests } from '../../../shared/contract/knowledge.ts'
-import { record, text } from '../../../shared/untrusted.ts'
+import type {
+  IngestArgs,
+  IngestPhase,
+  IngestSource,
+  KnowledgeRequests,
+} from '../../../shared/contract/knowledge.ts'
+import { list, onlyText, record, text } from '../../../shared/untrusted.ts'
+import { ingestDocument } from '../../documents/ingest.ts'
 import { getKnowledgeWiki, setKnowledgeWiki } from '../../foundation/settings.ts'
+import { assistChat } from '../../gateway/models.ts'
 import { listEntities } from '../../knowledge/entities.ts'
 import { knowledgeGraph } from '../../knowledge/entity-links.ts'
 import { ensureJournalPage } from '../../knowledge/journal.ts'
@@ -9,6 +16,7 @@ import { listWikiPages } from '../../knowledge/page-list.ts'
 import { deleteWikiPage, newWikiPage, readWikiPage, writePageBody } from '../../knowledge/pages.ts'
 import { createWiki, listWikiNames } from '../../knowledge/wikis.ts'
 import { hidePaletteWindow } from '../../windows/palette-window.ts'
+import { pushToPage } from '../../windows/push.ts'
 import type { HandlersOf } from './handlers.ts'
 
 export const knowledgeHandlers: HandlersOf<KnowledgeRequests> = {
@@ -26,6 +34,12 @@ export const knowledgeHandlers: HandlersOf<KnowledgeRequests> = {
   'wiki:entities': listEntities,
   'wiki:graph': () => knowledgeGraph(),
   'wiki:journalDay': (input) => ensureJournalPage(text(record(input).day)),
+  'wiki:ingest': {
+    forPage(page, args) {
+      const onPhase = (phase: IngestPhase) => pushToPage(page, 'wiki:ingest-progress', phase)
+      return ingestDocument(readIngest(args), { chat: assistChat, onPhase })
+    },
+  },
   'palette:hide': hidePaletteWindow,
 }
 
@@ -33,4 +47,22 @@ export const knowledgeHandlers: HandlersOf<KnowledgeRequests> = {
 function place(page: unknown): [wiki: string, relPath: string] {
   const { wiki, relPath } = record(page)
   return [text(wiki), text(relPath)]
+}
+
+function readIngest(sent: unknown): IngestArgs {
+  const { source, wiki, attachments } = record(sent)
+  return {
+    source: readSource(record(source)),
+    wiki: text(wiki),
+    attachments: list(attachments).map((attachment) => {
+      const { dataUrl, path, caption } = record(attachment)
+      return { dataUrl: onlyText(dataUrl), path: onlyText(path), caption: onlyText(caption) }
+    }),
+  }
+}
+
+function readSource({ kind, path, text: written, title }: Record<string, unknown>): IngestSource {
+  if (kind === 'file') return { kind, path: text(path) }
+  if (kind === 'text') return { kind, text: text(written), title: onlyText(title) }
+  throw new Error('Unknown ingest source.')
 }

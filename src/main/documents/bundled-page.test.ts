@@ -1,0 +1,60 @@
+import { gzipSync } from 'node:zlib'
+import { expect, test } from 'vitest'
+import { extractHtmlText, unpackBundledPage } from './bundled-page.ts'
+
+test('an ordinary page gives what its reader sees', () => {
+  const page = `<!doctype html><html><head><title>Q3 &amp; Q4</title><style>p > a {}</style></head><body>
+<!-- <p>draft</p> --><script>if (a < b) document.write("<p>no</p>")</script>
+<h1 class="[&>p]:mt-2">The&nbsp;plan</h1><p>One<br>two  </p>
+<ul><li>first</li><li>5 < 6</li></ul><table><tr><td>a</td><td>b</td></tr></table></body></html>`
+  expect(extractHtmlText(page)).toEqual({
+    title: 'Q3 & Q4',
+    text: 'The plan\nOne\ntwo\n\n- first\n- 5 < 6\na\tb',
+  })
+})
+
+const manifest = (assets: object) => `<script type="__bundler/manifest">${JSON.stringify(assets)}</script>`
+const bundle = (inner: string, assets = {}) =>
+  `<title>Bundled page</title><p>Unpacking…</p>${manifest(assets)}
+  <script type="__bundler/template">${JSON.stringify(inner).replaceAll('</', '<\\/')}</script>`
+
+test('a page that unpacks itself gives its document, not its loader', () => {
+  const prose = 'We open the office in May. '.repeat(20)
+  expect(extractHtmlText(bundle(`<title>Launch</title><p>${prose}</p><script>1</script>`))).toEqual({
+    title: 'Launch',
+    text: prose.trim(),
+  })
+  expect(
+    extractHtmlText('<title>Unpacking</title><script type="__bundler/template">{</script><p>Hi</p>'),
+  ).toEqual({
+    title: '',
+    text: 'Hi',
+  })
+})
+
+test('of a page that its scripts draw, the prose in them counts', () => {
+  const source = `/* the header of the page */ import image from "image/*"
+    const size = 'clamp(1rem, 2vw, 3rem)' // a comment about nothing at all
+    export const Hero = () => <section className="flex items-center px-4 md:px-8">
+      <h1>Don't wait</h1><p>Ready for {name}</p>
+      <img alt="The team in front of the new office" src="https://a.b/long/path.png" />
+      {"我们五月开业，欢迎大家来参观"}</section>`
+  const packed = (text: string | Buffer) => ({
+    mime: 'text/jsx',
+    compressed: true,
+    data: gzipSync(text).toString('base64'),
+  })
+  const assets = {
+    hero: packed(source),
+    library: packed('/* @license MIT */ const words = "These words belong to a library"'),
+    bomb: packed(Buffer.alloc(600 * 1024, 'a')),
+    damaged: { mime: 'text/jsx', compressed: true, data: 'AAAA' },
+    font: { mime: 'font/woff2', data: 'AAAA' },
+    readme: { mime: 'text/markdown', data: Buffer.from('# Read me').toString('base64') },
+  }
+  const page = bundle('<div id="root"></div>', assets)
+  expect(unpackBundledPage(page)?.assets).toHaveLength(2)
+  expect(extractHtmlText(page).text).toBe(
+    "Don't wait\nReady for\nThe team in front of the new office\n我们五月开业，欢迎大家来参观\n\n# Read me",
+  )
+})

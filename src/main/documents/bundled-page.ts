@@ -1,0 +1,85 @@
+// Web pages in one file. Some unpack themselves in the browser: they carry the real page and its files as JSON and
+// base64 in script elements, and show nothing of it before.
+
+import { gunzipSync } from 'node:zlib'
+import { isRecord, record, text } from '../../shared/untrusted.ts'
+import { htmlToText, titleOf } from './html-text.ts'
+import { looksMinified, proseFromSource } from './prose-in-code.ts'
+
+const ASSET_TEXT_CAP = 512 * 1024
+const TEXT_MIME = /^(?:text\/|application\/(?:(?:x-)?javascript|json|(?:xhtml\+)?xml))/i
+const SCRIPT_MIME = /javascript|jsx|ecmascript/i
+/** A page with less text than this is a shell that its scripts fill. */
+const SHELL_CHARS = 400
+
+interface BundledPage {
+  title: string
+  templateHtml: string
+  assets: { mime: string; text: string }[]
+}
+
+/** The title is empty when the page has none of its own. */
+export function extractHtmlText(
+  html: string,
+  bundled = unpackBundledPage(html),
+): { text: string; title: string } {
+  const title = bundled ? bundled.title : titleOf(html)
+  return {
+    text: bundled ? bundledPageToText(bundled) : htmlToText(html),
+    // That of the loader says nothing about the document.
+    title: /bundled page|unpacking/i.test(title) ? '' : title,
+  }
+}
+
+/** Null for an ordinary page. */
+export function unpackBundledPage(html: string): BundledPage | null {
+  const templateHtml = parsed(scriptOfType(html, 'template'))
+  if (typeof templateHtml !== 'string') return null
+  const manifest = record(parsed(scriptOfType(html, 'manifest')))
+  const assets = Object.values(manifest).flatMap(readAsset)
+  return { title: titleOf(templateHtml), templateHtml, assets }
+}
+
+function scriptOfType(html: string, type: 'template' | 'manifest'): string {
+  const opening = new RegExp(`<script\\s+type="__bundler/${type}"[^<>]*>`, 'i').exec(html)
+  if (!opening) return ''
+  const rest = html.slice(opening.index + opening[0].length)
+  const length = rest.search(/<\/script\b/i)
+  return length < 0 ? rest : rest.slice(0, length)
+}
+
+function parsed(json: string): unknown {
+  try {
+    return JSON.parse(json)
+  } catch {
+    return null
+  }
+}
+
+/** None for pictures, fonts, libraries, and for what is damaged or unpacks to too much. */
+function readAsset(asset: unknown): BundledPage['assets'] {
+  if (!isRecord(asset) || typeof asset.data !== 'string') return []
+  const mime = text(asset.mime)
+  if (!TEXT_MIME.test(mime)) return []
+  try {
+    const packed = Buffer.from(asset.data, 'base64')
+    const bytes = asset.compressed === true ? gunzipSync(packed, { maxOutputLength: ASSET_TEXT_CAP }) : packed
+    if (bytes.length > ASSET_TEXT_CAP) return []
+    const content = bytes.toString('utf8')
+    return SCRIPT_MIME.test(mime) && looksMinified(content) ? [] : [{ mime, text: content }]
+  } catch {
+    return []
+  }
+}
+
+function bundledPageToText({ templateHtml, assets }: BundledPage): string {
+  const shown = htmlToText(templateHtml)
+  const texts = shown.length < SHELL_CHARS ? assets.map(assetText) : []
+  return [shown, ...texts].filter(Boolean).join('\n\n').trim()
+}
+
+function assetText({ mime, text }: BundledPage['assets'][number]): string {
+  if (/markdown|plain/i.test(mime)) return text.trim()
+  if (/html/i.test(mime)) return htmlToText(text)
+  return SCRIPT_MIME.test(mime) ? proseFromSource(text) : ''
+}

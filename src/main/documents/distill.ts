@@ -1,0 +1,71 @@
+import type { ChatMessage } from '../../shared/contract/assistant.ts'
+import { stripFrontmatter } from '../../shared/front-matter.ts'
+import { errMsg } from '../../shared/text.ts'
+import { filledTexts, trimmed } from '../../shared/untrusted.ts'
+import { parseJsonLoose } from '../gateway/models.ts'
+
+/** Asks a language model and answers its text. */
+export type Chat = (messages: ChatMessage[]) => Promise<string>
+
+export interface DistillResult {
+  title: string
+  tags: string[]
+  summary?: string
+  keyPoints: string[]
+}
+
+const DISTILL_INPUT_CAP = 12_000
+const DISTILL_SYSTEM = `You distill documents into knowledge-base entries. Reply with ONLY a JSON object — no markdown fences, no commentary — of this exact shape:
+{"title": "...", "tags": ["..."], "summary": "...", "key_points": ["..."]}
+Rules: "title" is short (under 10 words) and written in the document's own language. "tags" are 3-6 short lowercase kebab-case topics. "summary" is 2-4 sentences. "key_points" are 3-8 short bullets. Write summary and key_points in the document's language too.`
+
+/** What the model makes of a document. Without a model, or without a usable reply, it has a title alone. */
+export async function distill(text: string, titleHint?: string, chat?: Chat): Promise<DistillResult> {
+  const usual = (titleHint || firstLine(text) || 'Untitled document').slice(0, 80)
+  if (!chat) return { title: usual, tags: [], keyPoints: [] }
+  const reply = await askModel(text.slice(0, DISTILL_INPUT_CAP), chat)
+  return {
+    title: oneLine(trimmed(reply.title)).slice(0, 120) || usual,
+    tags: filledTexts(reply.tags).slice(0, 6).map(cleanTag).filter(Boolean),
+    summary: trimmed(reply.summary) || undefined,
+    keyPoints: filledTexts(reply.key_points)
+      .slice(0, 8)
+      .map((point) => oneLine(point).slice(0, 300)),
+  }
+}
+
+async function askModel(text: string, chat: Chat): Promise<Record<string, unknown>> {
+  const system = DISTILL_SYSTEM
+  try {
+    return parseJsonLoose(
+      await chat([
+        { role: 'system', content: system },
+        { role: 'user', content: text },
+      ]),
+    )
+  } catch (error) {
+    console.warn('[wiki] a document keeps its own title, no model answered:', errMsg(error))
+    return {}
+  }
+}
+
+/** The first line that says something, without the marks of a heading; empty when there is none. */
+export function firstLine(text: string): string {
+  const line = stripFrontmatter(text)
+    .split('\n', 200)
+    .find((one) => /[\p{L}\p{N}]/u.test(one))
+  return oneLine(line?.replace(/^\s*#+/, '') ?? '')
+}
+
+function oneLine(text: string): string {
+  return text.replace(/\s+/g, ' ').trim()
+}
+
+function cleanTag(tag: string): string {
+  return tag
+    .toLowerCase()
+    .replace(/[^\p{L}\p{N}\- ]/gu, '')
+    .trim()
+    .replace(/\s+/g, '-')
+    .slice(0, 40)
+}

@@ -1,0 +1,68 @@
+import type { CaptureVia } from '../../shared/capture-vias.ts'
+import type { IngestSource } from '../../shared/contract/knowledge.ts'
+import type { DistillResult } from './distill.ts'
+import type { ExtractedSource } from './extract-text.ts'
+import type { KeptImage, KeptOriginal } from './kept-files.ts'
+
+export interface DocumentPage extends DistillResult, ExtractedSource {
+  via: CaptureVia
+  images: KeptImage[]
+  original: KeptOriginal | null
+}
+
+/** The page as it is stored: about the document first, and at its end all that it says. */
+export function documentPage(page: DocumentPage): string {
+  const { title, tags, sourceLabel, via, images, original, converter, summary, keyPoints, text } = page
+  const about = [
+    ...(summary ? ['## Summary', '', summary, ''] : []),
+    ...(keyPoints.length > 0 ? ['## Key points', '', ...keyPoints.map((point) => `- ${point}`), ''] : []),
+  ]
+  return [
+    '---',
+    `title: ${JSON.stringify(title)}`,
+    `tags: [${tags.join(', ')}]`,
+    `source: ${JSON.stringify(sourceLabel)}`,
+    `via: ${via}`,
+    `ingested: ${new Date().toISOString()}`,
+    ...(images.length > 0 ? [`images: [${images.map(({ rel }) => rel).join(', ')}]`] : []),
+    ...(original ? [`file: ${JSON.stringify(original.rel)}`] : []),
+    ...(converter ? [`converter: ${converter}`] : []),
+    '---',
+    '',
+    `# ${title}`,
+    '',
+    ...images.map(({ caption, rel }) => `![${caption}](${rel})`),
+    ...(images.length > 0 ? [''] : []),
+    ...(about.length > 0 ? [...about, '---', ''] : []),
+    FULL_TEXT,
+    '',
+    ...(original ? [`[${original.name.replace(/[[\]]/g, '')}](${original.rel})`, ''] : []),
+    text,
+    '',
+  ].join('\n')
+}
+
+const FULL_TEXT = '## Full text'
+
+/** Whether a stored page holds this text and no other. */
+export function isPageOf(text: string, page: string): boolean {
+  if (!page.endsWith(`\n\n${text}\n`)) return false
+  const above = page.slice(0, -text.length - 3).trimEnd()
+  // The link to the original stands between.
+  return above.endsWith(FULL_TEXT) || above.slice(0, above.lastIndexOf('\n')).trimEnd().endsWith(FULL_TEXT)
+}
+
+/** Texts say in a note at their end where they come from. The first rule that holds counts. */
+const NOTES: [note: RegExp, via: CaptureVia][] = [
+  [/^captured from a screenshot/, 'snap'],
+  [/^imported from a claude/, 'ai-chat'],
+  [/^saved from the clipboard/, 'clipboard'],
+  [/evening review/, 'review'],
+  [/^source:/, 'chat'],
+]
+
+export function captureVia(source: IngestSource): CaptureVia {
+  if (source.kind === 'file') return 'file'
+  const note = source.text.trimEnd().split('\n---\n').at(-1)!.trim().toLowerCase()
+  return NOTES.find(([pattern]) => pattern.test(note))?.[1] ?? 'pasted'
+}

@@ -1,0 +1,175 @@
+// The text of whatever the user hands over. The local service's converter keeps headings and tables, so it is asked
+// first; what it declines, or can't be asked for, is read here.
+
+import { open, readFile, stat } from 'node:fs/promises'
+import { basename, extname, isAbsolute } from 'node:path'
+import type { IngestSource } from '../../shared/contract/knowledge.ts'
+import { isTextDoc } from '../../shared/documents.ts'
+import { errMsg } from '../../shared/text.ts'
+import { record, text, trimmed } from '../../shared/untrusted.ts'
+import { decodeText } from '../foundation/read-text.ts'
+import { callSkill } from '../service/skills.ts'
+import { extractHtmlText, unpackBundledPage } from './bundled-page.ts'
+import { extractDocxText, extractPptxText, extractXlsxText } from './office-text.ts'
+import { textutilToText } from './older-formats.ts'
+import { TOO_LARGE_TO_READ } from './zip-entries.ts'
+
+export interface ExtractedSource {
+  text: string
+  /** The file's name. */
+  sourceLabel: string
+  titleHint?: string
+  converter?: 'markitdown'
+}
+
+const MARKITDOWN_EXTS = new Set('.pdf .docx .pptx .xlsx .xls .epub .msg .ipynb .html .htm'.split(' '))
+const MARKITDOWN_TIMEOUT_MS = 180_000
+
+/** Throws a sentence for the user when there is no text to be had. */
+export async function extractSource(source: IngestSource): Promise<ExtractedSource> {
+  if (source.kind === 'file') return extractFile(source.path)
+  const written = source.text.trim()
+  if (!written) throw new Error('Nothing to ingest — the text is empty.')
+  return { text: written, sourceLabel: 'manual input', titleHint: source.title?.trim() || undefined }
+}
+
+async function extractFile(path: string): Promise<ExtractedSource> {
+  await assertReadable(path)
+  const name = basename(path)
+  const extension = extname(name).toLowerCase()
+  const extracted = { sourceLabel: name, titleHint: basename(name, extname(name)) }
+
+  if (isTextDoc(name)) {
+    const written = (await beginningOf(path)).trim()
+    if (!written) throw new Error('The file is empty — nothing to ingest.')
+    return { ...extracted, text: written }
+  }
+
+  const isWebPage = extension === '.html' || extension === '.htm'
+  const html = isWebPage ? decodeText(await readFile(path)) : ''
+  const bundled = unpackBundledPage(html)
+  // The converter would see the loader only.
+  if (!bundled && MARKITDOWN_EXTS.has(extension)) {
+    const converted = await convertViaMarkitdown(path)
+    if (converted) {
+      const titleHint = converted.title || extracted.titleHint
+      return { ...extracted, titleHint, text: converted.markdown, converter: 'markitdown' }
+    }
+  }
+  if (isWebPage) {
+    const page = extractHtmlText(html, bundled)
+    if (!page.text) throw new Error('No text could be extracted from this web page.')
+    return { ...extracted, titleHint: page.title || extracted.titleHint, text: page.text }
+  }
+  if (extension === '.pdf') return { ...extracted, text: await readPdf(path) }
+  const format = FORMATS[extension]
+  if (format) return { ...extracted, text: await readDocument(path, format) }
+  throw new Error(
+    `Unsupported file type "${extension || name}" — PDF, Word, PowerPoint, Excel, EPUB, Outlook messages, notebooks, Markdown, TXT, CSV, HTML and other text files can be ingested.`,
+  )
+}
+
+/** Beyond this a file would fill the memory. */
+const FILE_MAX_BYTES = 256 * 2 ** 20
+
+/** The path comes from a page: it may lead to a folder, or to a device that never ends. */
+async function assertReadable(path: string): Promise<void> {
+  if (!path || !isAbsolute(path)) throw new Error('No file path given.')
+  const file = await stat(path)
+  if (file.isDirectory()) throw new Error(`“${basename(path)}” is a folder — add the documents in it.`)
+  if (!file.isFile()) throw new Error(`“${basename(path)}” is no document.`)
+  if (file.size > FILE_MAX_BYTES && !isTextDoc(path)) {
+    throw new Error(`Couldn't read “${basename(path)}”: ${TOO_LARGE_TO_READ}`)
+  }
+}
+
+/** A log can have gigabytes; nobody keeps more than this of it. */
+const TEXT_BYTES = 2 ** 20
+
+async function beginningOf(path: string): Promise<string> {
+  const file = await open(path)
+  try {
+    const { buffer, bytesRead } = await file.read(Buffer.alloc(TEXT_BYTES), 0, TEXT_BYTES, 0)
+    return decodeText(buffer.subarray(0, bytesRead))
+  } finally {
+    await file.close()
+  }
+}
+
+/** Null when the local service has no converter, or it makes nothing of the file. */
+async function convertViaMarkitdown(path: string): Promise<{ markdown: string; title: string } | null> {
+  try {
+    const options = { timeoutMs: MARKITDOWN_TIMEOUT_MS }
+    const { markdown, title, error } = record(await callSkill('markitdown', 'convert', { path }, options))
+    if (trimmed(markdown)) return { markdown: trimmed(markdown), title: trimmed(title) }
+    if (error) console.log('[wiki] markitdown declined:', text(error))
+  } catch (error) {
+    console.warn(`[wiki] markitdown unavailable, using the built-in extractor: ${errMsg(error)}`)
+  }
+  return null
+}
+
+/** Page numbers alone make a few characters. */
+const SCANNED_CHARS = 50
+
+async function readPdf(path: string): Promise<string> {
+  const bytes = new Uint8Array(await readFile(path))
+  const { pdfText } = await import('./pdf-text.ts')
+  const { text, pages } = await pdfText(bytes).catch((error) => {
+    throw unreadable('PDF', path, error)
+  })
+  if (text.length >= SCANNED_CHARS || (pages === 0 && text)) return text
+  throw new Error(
+    pages > 0
+      ? "This PDF has no extractable text (scanned image?) — OCR isn't supported yet."
+      : 'No text could be extracted from this PDF.',
+  )
+}
+
+interface Format {
+  what: string
+  read(path: string): Promise<string>
+}
+
+const zipped = (what: string, extract: (file: Buffer) => Promise<string>): Format => ({
+  what,
+  async read(path) {
+    const file = await readFile(path)
+    if (file.subarray(0, 4).equals(COMPOUND_FILE)) throw new Error(PROTECTED)
+    return extract(file)
+  },
+})
+const older: Format = { what: 'document', read: textutilToText }
+
+const FORMATS: Record<string, Format | undefined> = {
+  '.docx': zipped('Word document', extractDocxText),
+  '.pptx': zipped('presentation', extractPptxText),
+  '.xlsx': zipped('spreadsheet', extractXlsxText),
+  '.doc': older,
+  '.rtf': older,
+  '.odt': older,
+}
+
+/** How Office stores a file with a password, and stored all files before 2007. */
+const COMPOUND_FILE = Buffer.from('d0cf11e0', 'hex')
+const PROTECTED = 'it is protected by a password or in an older format'
+
+async function readDocument(path: string, { what, read }: Format): Promise<string> {
+  try {
+    const found = (await read(path)).trim()
+    if (found) return found
+  } catch (error) {
+    throw unreadable(what, path, error)
+  }
+  throw new Error(`Couldn't read this ${what}: No text could be extracted from this ${what}.`)
+}
+
+function unreadable(what: string, path: string, error: unknown): Error {
+  const isProtected = (error as Error).name === 'PasswordException'
+  const reason = isProtected ? 'it is protected by a password' : errMsg(error)
+  const advice =
+    reason === TOO_LARGE_TO_READ
+      ? ''
+      : ` — open “${basename(path)}” in its own application, save a copy that anybody can open, and add that.`
+  return new Error(`Couldn't read this ${what}: ${reason.replace(/\.$/, '')}${advice}`, { cause: error })
+}

@@ -1,0 +1,220 @@
+import { mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs'
+import { homedir } from 'node:os'
+import { join } from 'node:path'
+import { beforeEach, expect, test, vi } from 'vitest'
+import type { IngestAttachment, IngestSource } from '../../shared/contract/knowledge.ts'
+import { useFreshHome } from '../../testing/fresh-home.ts'
+import { answer, useLocalPrograms } from '../../testing/local-programs.ts'
+import { zipFile } from '../../testing/zip-file.ts'
+import { captureVia } from './document-page.ts'
+import { ingestDocument } from './ingest.ts'
+
+useFreshHome()
+useLocalPrograms()
+beforeEach(() => answer('POST /mcp', { body: { error: { message: 'no such skill' } } }))
+
+const file = (name: string, content: string | Buffer): IngestSource => {
+  const path = join(homedir(), name)
+  writeFileSync(path, content)
+  return { kind: 'file', path }
+}
+const text = (written: string): IngestSource => ({ kind: 'text', text: written })
+const pageOf = (relPath: string) =>
+  readFileSync(join(homedir(), '.ombrel/wiki/default', relPath), 'utf8').replace(
+    /^ingested: .*Z$/m,
+    'ingested: now',
+  )
+const stored = () => {
+  const folder = join(homedir(), '.ombrel/wiki/default/raw/doc')
+  return (readdirSync(folder, { recursive: true }) as string[]).filter((name) => name !== 'assets').sort()
+}
+
+test('a file becomes a page with what the model says of it, its picture and the file itself', async () => {
+  const reply = {
+    title: 'Quarterly plan',
+    tags: ['Road Map', 'a/b testing', '!', 7],
+    summary: ' Forty seats. ',
+    key_points: ['Seats: 40', ''],
+  }
+  const chat = vi.fn(async () => `Here you are:\n\`\`\`json\n${JSON.stringify(reply)}\n\`\`\``)
+  const phases: string[] = []
+  const page = await ingestDocument(
+    {
+      source: file('plan [v2] 2026-03-01.md', `---\ntitle: "broken\n\n# Plan\n${'seat '.repeat(50_000)}`),
+      wiki: 'default',
+      attachments: [
+        { dataUrl: 'data:text/html;base64,AAAA' },
+        { dataUrl: 'data:image/jpeg;base64,AAAA', caption: 'The [new] room' },
+        { path: '/dev/zero' },
+      ],
+    },
+    { chat, onPhase: (phase) => phases.push(phase) },
+  )
+
+  expect(phases).toEqual(['extracting', 'distilling', 'writing'])
+  expect(page).toEqual({
+    wiki: 'default',
+    section: 'raw/doc',
+    relPath: 'raw/doc/quarterly-plan-2026-03-01.md',
+    title: 'Quarterly plan 2026-03-01',
+    mtime: expect.any(Number),
+  })
+  const [above, full = ''] = pageOf(page.relPath).split('## Full text\n')
+  expect(above).toBe(`---
+title: "Quarterly plan 2026-03-01"
+tags: [road-map, ab-testing]
+source: "plan [v2] 2026-03-01.md"
+via: file
+ingested: now
+images: [assets/quarterly-plan-2026-03-01.jpg]
+file: "assets/quarterly-plan-2026-03-01.md"
+---
+
+# Quarterly plan 2026-03-01
+
+![The new room](assets/quarterly-plan-2026-03-01.jpg)
+
+## Summary
+
+Forty seats.
+
+## Key points
+
+- Seats: 40
+
+---
+
+`)
+  expect(full).toMatch(
+    /^\n\[plan v2 2026-03-01\.md\]\(assets\/quarterly-plan-2026-03-01\.md\)\n\n---\ntitle: "broken\n/,
+  )
+  expect(full).toMatch(/\n\n\[Truncated: the original .* were kept\.\]\n$/)
+  expect(chat).toHaveBeenCalledWith([
+    { role: 'system', content: expect.stringMatching(/^You distill documents/) },
+    { role: 'user', content: expect.toSatisfy((asked) => asked.length === 12_000) },
+  ])
+})
+
+test('the converter of the local service is asked first', async () => {
+  const converted = JSON.stringify({ markdown: '# Offer\n\n40 seats', title: 'The offer' })
+  answer('POST /mcp', { body: { result: { content: [{ type: 'text', text: converted }] } } })
+  const { relPath, title } = await ingestDocument({ source: file('offer.epub', 'PK'), wiki: 'default' })
+  expect(title).toBe('The offer')
+  expect(pageOf(relPath)).toContain(
+    'converter: markitdown\n---\n\n# The offer\n\n## Full text\n\n# Offer\n\n40 seats\n',
+  )
+})
+
+test('documents are read without the service too', async () => {
+  const word = zipFile({ 'word/document.xml': '<w:p><w:t>Forty seats</w:t></w:p>' })
+  const seats = 'We have ordered forty seats for the new office in May.'
+  const sources = [
+    file('offer.docx', word),
+    file('offer.pdf', pdf(seats)),
+    file('offer.html', '<title>Seats</title><p>Forty</p>'),
+    text('\n---\n\n## Seats for May\nForty'),
+  ]
+  const pages = []
+  for (const source of sources) pages.push(await ingestDocument({ source, wiki: 'default' }))
+  expect(pages.map(({ title }) => title)).toEqual(['offer', 'offer', 'Seats', 'Seats for May'])
+  expect(stored()).toEqual([
+    'assets/offer-2.pdf',
+    'assets/offer.docx',
+    'assets/seats.html',
+    'offer-2.md',
+    'offer.md',
+    'seats-for-may.md',
+    'seats.md',
+  ])
+  expect(pageOf('raw/doc/offer-2.md')).toContain(`\n\n${seats}\n`)
+})
+
+test('the same text is refused, another one of the same name is not', async () => {
+  const add = (source: IngestSource, wiki = 'default', attachments?: IngestAttachment[]) =>
+    ingestDocument({ source, wiki, attachments })
+  const invoices = [text('# Invoice\nMay: 40 €'), text('# Invoice\nJune: 40 €')]
+  const pages = await Promise.all(invoices.map((invoice) => add(invoice)))
+  expect(pages.map(({ relPath }) => relPath)).toEqual(['raw/doc/invoice.md', 'raw/doc/invoice-2.md'])
+
+  const copy = 'This looks identical to “Invoice” already in Knowledge — not added.'
+  await expect(add(invoices[0]!, 'work')).rejects.toThrow(copy)
+  await add(file('plan.md', 'The plan'))
+  await expect(add(text('The plan'))).rejects.toThrow('identical to “plan”')
+  await add(text('plan'))
+
+  const twice = await Promise.allSettled([add(text('At once')), add(text('At once'))])
+  expect(twice.map(({ status }) => status)).toEqual(['fulfilled', 'rejected'])
+  await add(text('At once'), 'default', [{ dataUrl: 'data:image/png;base64,AAAA' }])
+})
+
+test('what cannot be read says why and what to do, and leaves nothing', async () => {
+  mkdirSync(join(homedir(), 'plans.docx'))
+  const refused: [IngestSource, RegExp | string][] = [
+    [text(' \n'), 'Nothing to ingest — the text is empty.'],
+    [{ kind: 'file', path: '' }, 'No file path given.'],
+    [{ kind: 'file', path: join(homedir(), 'plans.docx') }, '“plans.docx” is a folder'],
+    [file('empty.txt', '  \n'), 'The file is empty — nothing to ingest.'],
+    [file('empty.html', '<title>x</title>'), 'No text could be extracted from this web page.'],
+    [file('a.epub', 'PK'), 'Unsupported file type ".epub" — PDF, Word, PowerPoint'],
+    [
+      file('no.docx', 'hello'),
+      /^Couldn't read this Word document: not a zip archive — open “no\.docx” in its own/,
+    ],
+    [
+      file('locked.xlsx', Buffer.from('d0cf11e0a1b11ae1', 'hex')),
+      /^Couldn't read this spreadsheet: it is protected/,
+    ],
+    [
+      file('bomb.pptx', zipFile({ 'ppt/slides/slide1.xml': Buffer.alloc(33 * 2 ** 20) })),
+      /too large to read.*PDF of it$/,
+    ],
+    [file('no.pdf', 'hello'), /^Couldn't read this PDF: Invalid PDF structure — open “no\.pdf”/],
+    [file('scan.pdf', pdf('12')), 'This PDF has no extractable text (scanned image?)'],
+    [file('old.rtf', '{}'), /^Couldn't read this document: .* — open “old\.rtf”/],
+  ]
+  for (const [source, reason] of refused) {
+    await expect(ingestDocument({ source, wiki: 'default' })).rejects.toThrow(reason)
+  }
+  await expect(ingestDocument({ source: text('x'), wiki: '../up' })).rejects.toThrow('Invalid wiki name')
+  expect(readdirSync(join(homedir(), '.ombrel'))).not.toContain('wiki')
+})
+
+test('a page that cannot be stored takes its pictures and its original with it', async () => {
+  const attachments = [
+    { dataUrl: 'data:image/png;base64,AAAA' },
+    {
+      get path() {
+        // Something else takes the place in the last moment.
+        mkdirSync(join(homedir(), '.ombrel/wiki/default/raw/doc/plan.md/x'), { recursive: true })
+        return undefined
+      },
+    },
+  ]
+  const source = file('plan.txt', 'The plan')
+  await expect(ingestDocument({ source, wiki: 'default', attachments })).rejects.toThrow("Couldn't save that")
+  expect(stored()).toEqual(['plan.md', 'plan.md/x'])
+})
+
+test.each([
+  ['Text\n---\nCaptured from a screenshot on 3 May', 'snap'],
+  ['Captured from a screenshot', 'snap'],
+  ['x\n\n---\nImported from a Claude Code session (a.jsonl).', 'ai-chat'],
+  ['x\n---\nSaved from the clipboard', 'clipboard'],
+  ['x\n---\nSource: the evening review', 'review'],
+  ['x\n---\nSource: mail\n', 'chat'],
+  ['Source: mail\n---\nmine', 'pasted'],
+])('%j came as "%s"', (written, via) => expect(captureVia(text(written))).toBe(via))
+
+/** A PDF of one page with one line. */
+function pdf(line: string): string {
+  const content = `BT /F1 12 Tf 20 100 Td (${line}) Tj ET`
+  const objects = [
+    '<</Type/Catalog/Pages 2 0 R>>',
+    '<</Type/Pages/Kids[3 0 R]/Count 1>>',
+    '<</Type/Page/Parent 2 0 R/MediaBox[0 0 600 200]/Contents 4 0 R/Resources<</Font<</F1 5 0 R>>>>>>',
+    `<</Length ${content.length}>>stream\n${content}\nendstream`,
+    '<</Type/Font/Subtype/Type1/BaseFont/Helvetica>>',
+  ]
+  const body = objects.map((object, index) => `${index + 1} 0 obj${object}endobj\n`).join('')
+  return `%PDF-1.4\n${body}trailer<</Size 6/Root 1 0 R>>\n%%EOF`
+}

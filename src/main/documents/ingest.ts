@@ -1,0 +1,129 @@
+// A file or a text becomes a page of a wiki, with all that it says, its pictures and the file itself.
+
+import { existsSync, readdirSync, statSync } from 'node:fs'
+import { dirname, join } from 'node:path'
+import type { IngestArgs, IngestPhase, IngestResult } from '../../shared/contract/knowledge.ts'
+import { writeFileAtomicSync } from '../foundation/atomic-write.ts'
+import { dataPath } from '../foundation/data-folder.ts'
+import { givingWay } from '../foundation/give-way.ts'
+import { readText } from '../foundation/read-text.ts'
+import { pagesChanged } from '../knowledge/pages.ts'
+import { assertWikiName, foldersIn, resolveWikiPath, slugify } from '../knowledge/wikis.ts'
+import { type Chat, distill, firstLine } from './distill.ts'
+import { captureVia, documentPage, isPageOf } from './document-page.ts'
+import { type ExtractedSource, extractSource } from './extract-text.ts'
+import { forgetFiles, freeName, keepOriginalFile, writeIngestAssets } from './kept-files.ts'
+
+export interface IngestOptions {
+  /** The model that gives the page its title, tags and summary; without one, the page has a title alone. */
+  chat?: Chat
+  onPhase?: (phase: IngestPhase) => void
+}
+
+const SECTION = 'raw/doc'
+const INGEST_TEXT_CAP = 200_000
+const TRUNCATED =
+  '\n\n[Truncated: the original document was longer — only the first 200,000 characters were kept.]'
+
+/** What is becoming a page at this moment: texts with the names of their sources, and the names of pages. */
+const textsUnderWay = new Map<string, string>()
+const pagesUnderWay = new Set<string>()
+
+/** Makes a new page and changes no other. Throws a sentence for the user, and leaves nothing behind then. */
+export async function ingestDocument(args: IngestArgs, options: IngestOptions = {}): Promise<IngestResult> {
+  const { source, wiki, attachments = [] } = args
+  assertWikiName(wiki)
+  options.onPhase?.('extracting')
+  const extracted = await extractSource(source)
+  const text = capped(extracted.text)
+  // The same words under another picture are no copy.
+  if (attachments.length > 0) return addPage(args, { ...extracted, text }, options)
+
+  if (textsUnderWay.has(text)) throw isCopyOf(textsUnderWay.get(text)!)
+  textsUnderWay.set(text, extracted.titleHint ?? firstLine(text))
+  try {
+    const copied = await titleOfPageWith(text)
+    if (copied) throw isCopyOf(copied)
+    return await addPage(args, { ...extracted, text }, options)
+  } finally {
+    textsUnderWay.delete(text)
+  }
+}
+
+function capped(text: string): string {
+  // Half of a character could not be stored.
+  const kept = text.slice(0, INGEST_TEXT_CAP).toWellFormed()
+  return text.length > INGEST_TEXT_CAP ? kept + TRUNCATED : kept
+}
+
+function isCopyOf(title: string): Error {
+  return new Error(`This looks identical to “${title}” already in Knowledge — not added.`)
+}
+
+/** More than a page says about a document besides its text. */
+const ABOUT_BYTES = 64 * 1024
+
+/** The title of the page, in whichever wiki, that holds exactly this text; null when there is none. */
+async function titleOfPageWith(text: string): Promise<string | null> {
+  const bytes = Buffer.byteLength(text)
+  const giveWay = givingWay()
+  for (const wiki of foldersIn(dataPath('wiki'))) {
+    const folder = dataPath('wiki', wiki, SECTION)
+    if (!existsSync(folder)) continue
+    for (const name of readdirSync(folder)) {
+      await giveWay()
+      const size = name.endsWith('.md') ? sizeOf(join(folder, name)) : 0
+      if (size <= bytes || size > bytes + ABOUT_BYTES) continue
+      const page = readText(join(folder, name))
+      if (isPageOf(text, page)) return /^# (.+)$/m.exec(page)?.[1] ?? name
+    }
+  }
+  return null
+}
+
+/** 0 for a file that has just gone. */
+function sizeOf(path: string): number {
+  return statSync(path, { throwIfNoEntry: false })?.size ?? 0
+}
+
+async function addPage(
+  { source, wiki, attachments = [] }: IngestArgs,
+  extracted: ExtractedSource,
+  { chat, onPhase }: IngestOptions,
+): Promise<IngestResult> {
+  onPhase?.('distilling')
+  const distilled = await distill(extracted.text, extracted.titleHint, chat)
+  const title = withDateOf(extracted.titleHint ?? firstLine(extracted.text), distilled.title)
+
+  onPhase?.('writing')
+  const pathOf = (name: string) => resolveWikiPath(wiki, `${SECTION}/${name}.md`)
+  const name = freeName(slugify(title), (one) => pagesUnderWay.has(pathOf(one)) || existsSync(pathOf(one)))
+  const path = pathOf(name)
+  const folder = dirname(path)
+  const kept: { rel: string }[] = []
+  pagesUnderWay.add(path)
+  try {
+    const images = await writeIngestAssets(folder, name, attachments)
+    kept.push(...images)
+    const original = source.kind === 'file' ? await keepOriginalFile(folder, name, source.path) : null
+    if (original) kept.push(original)
+    const via = captureVia(source)
+    writeFileAtomicSync(path, documentPage({ ...extracted, ...distilled, title, via, images, original }))
+  } catch (error) {
+    await forgetFiles(folder, kept)
+    throw error
+  } finally {
+    pagesUnderWay.delete(path)
+  }
+  pagesChanged.emit()
+  const mtime = Math.round(statSync(path).mtimeMs)
+  return { wiki, section: SECTION, relPath: `${SECTION}/${name}.md`, title, mtime }
+}
+
+const DATE = /\d{4}-\d{2}-\d{2}/
+
+/** A weekly report needs its date in the title, which models like to leave out. */
+function withDateOf(sourceTitle: string, title: string): string {
+  const date = /\d{4}-\d{2}-\d{2}$/.exec(sourceTitle.trimEnd())?.[0]
+  return date && !DATE.test(title) ? `${title} ${date}` : title
+}

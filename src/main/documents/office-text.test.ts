@@ -1,0 +1,94 @@
+import { expect, test } from 'vitest'
+import { zipFile } from '../../testing/zip-file.ts'
+import { extractDocxText, extractPptxText, extractXlsxText } from './office-text.ts'
+import { zipEntries } from './zip-entries.ts'
+
+test('a Word file gives what its reader sees', async () => {
+  const xml = `<w:document><w:body>
+    <w:p><w:pPr><w:tabs><w:tab w:val="left" w:pos="720"/></w:tabs></w:pPr><w:r><w:t>Plan &amp;amp; cost</w:t></w:r></w:p>
+    <w:p><w:r><w:t>A</w:t><w:tab/><w:t>B</w:t><w:br/><w:t>C &#99999999; 中文</w:t></w:r></w:p>
+    <w:p><w:del><w:r><w:delText>thrown away</w:delText></w:r></w:del>
+      <w:r><w:instrText>PAGEREF _Toc1</w:instrText></w:r>
+      <mc:AlternateContent><mc:Choice><wp:posOffset>914400</wp:posOffset><w:t>box</w:t></mc:Choice>
+      <mc:Fallback><w:t>box</w:t></mc:Fallback></mc:AlternateContent></w:p>
+    <w:p/><w:p></w:p><w:p></w:p><w:p></w:p><w:p><w:r><w:t>end</w:t></w:r></w:p>
+  </w:body></w:document>`
+  expect(await extractDocxText(zipFile({ 'word/document.xml': xml }))).toBe(
+    'Plan &amp; cost\nA\tB\nC &#99999999; 中文\nbox\n\nend',
+  )
+  await expect(extractDocxText(zipFile({ 'a.xml': '' }))).rejects.toThrow('word/document.xml not found')
+})
+
+test('slides come in their order, each with its own notes', async () => {
+  const shape = (text: string) =>
+    `<p:sld><a:p><a:r><a:t>${text}</a:t></a:r></a:p><p:timing><p:attrName>style.visibility</p:attrName></p:timing></p:sld>`
+  const slides = { 10: 'ten', 2: 'two', 1: '&lt;intro&gt;' }
+  const parts = Object.fromEntries(
+    Object.entries(slides).map(([number, text]) => [`ppt/slides/slide${number}.xml`, shape(text)]),
+  )
+  const links =
+    '<Relationships><Relationship Id="rId1" Target="../notesSlides/notesSlide1.xml"/></Relationships>'
+  const text = await extractPptxText(
+    zipFile({
+      ...parts,
+      'ppt/slides/_rels/slide1.xml.rels': '<Relationships/>',
+      'ppt/slides/_rels/slide10.xml.rels': links,
+      'ppt/notesSlides/notesSlide1.xml': shape('say thanks'),
+      'ppt/notesSlides/notesSlide2.xml': shape('by number'),
+    }),
+  )
+  expect(text).toBe(
+    '## Slide 1\n<intro>\n\n## Slide 2\ntwo\n\nNotes: by number\n\n## Slide 10\nten\n\nNotes: say thanks',
+  )
+  await expect(extractPptxText(zipFile({}))).rejects.toThrow('no slides found')
+})
+
+test('sheets keep their names, rows and empty cells', async () => {
+  const text = await extractXlsxText(
+    zipFile({
+      'xl/workbook.xml':
+        '<sheets><sheet name="Chart" r:id="rId1"/><sheet name="R&amp;D" r:id="rId2"/><sheet name="Costs" r:id="rId3"/></sheets>',
+      'xl/_rels/workbook.xml.rels': `<R><Relationship Id="rId1" Target="chartsheets/sheet1.xml"/>
+        <Relationship Id="rId2" Target="worksheets/sheet1.xml"/><Relationship Id="rId3" Target="/xl/worksheets/sheet2.xml"/></R>`,
+      'xl/sharedStrings.xml':
+        '<sst><si><r><t>To</t></r><r><t>tal</t></r><rPh><t>トータル</t></rPh></si><si><t/></si></sst>',
+      'xl/worksheets/sheet1.xml': `<row><c t="s"><v>0</v></c><c t="inlineStr"><is><t>in
+        line</t></is></c><c r="C1"/><c><f>1+1</f><v>2</v></c><c t="s"><v>99</v></c></row><row/><row><c t="s"><v>1</v></c></row>`,
+      'xl/worksheets/sheet2.xml': '<row><c><v>7</v></c></row>',
+    }),
+  )
+  expect(text).toBe('## R&D\nTotal\tin line\t\t2\t\n\n## Costs\n7')
+  await expect(extractXlsxText(zipFile({ 'xl/worksheets/sheet1.xml': '<row/>' }))).rejects.toThrow(
+    'no cell data',
+  )
+})
+
+test('an archive is refused when it is none, broken, or unpacks to too much', async () => {
+  const all = () => true
+  const bomb = zipFile({ 'word/document.xml': Buffer.alloc(33 * 2 ** 20, 'a') })
+  const tooMuchTogether = zipFile({
+    a: bomb,
+    b: Buffer.alloc(31 * 2 ** 20),
+    c: Buffer.alloc(31 * 2 ** 20),
+    d: Buffer.alloc(31 * 2 ** 20),
+  })
+  expect(() => zipEntries(Buffer.from('%PDF-1.7'), all)).toThrow('not a zip archive')
+  expect(() => zipEntries(bomb, all)).toThrow('too large to read')
+  expect(() => zipEntries(tooMuchTogether, all)).toThrow('too large to read')
+  expect(
+    zipEntries(tooMuchTogether, (name) => name === 'a')
+      .get('a')
+      ?.equals(bomb),
+  ).toBe(true)
+
+  const broken = zipFile({ a: 'text' })
+  broken.writeUInt32LE(0x7fffffff, broken.length - 22 - 47 + 42)
+  expect(() => zipEntries(broken, all)).toThrow('a part of it is damaged')
+})
+
+test('one long text that a million cells repeat fills no memory', async () => {
+  const cells = '<row><c t="s"><v>0</v></c></row>'.repeat(100_000)
+  const shared = `<si><t>${'word '.repeat(100_000)}</t></si>`
+  const file = zipFile({ 'xl/sharedStrings.xml': shared, 'xl/worksheets/sheet1.xml': cells })
+  expect((await extractXlsxText(file)).length).toBeLessThan(3_000_000)
+})

@@ -1,0 +1,67 @@
+// Reads zip archives with nothing but Node. Nothing is unpacked to disk, so the names in an archive are only compared.
+
+import { inflateRawSync } from 'node:zlib'
+
+const ENTRY_MAX_BYTES = 32 * 2 ** 20
+const TOTAL_MAX_BYTES = 64 * 2 ** 20
+export const TOO_LARGE_TO_READ = 'this file is too large to read — try a smaller export, or a PDF of it'
+
+const END_RECORD = 0x06054b50
+const END_RECORD_BYTES = 22
+const COMMENT_MAX_BYTES = 65_535
+const FILE_HEADER = 0x02014b50
+const FILE_HEADER_BYTES = 46
+const DEFLATED = 8
+/** Stands for a value that only the longer fields of a ZIP64 archive can hold. */
+const ELSEWHERE = 0xffffffff
+
+/** The wanted entries by name. An archive that would unpack to gigabytes is refused when it reaches the limit. */
+export function zipEntries(archive: Buffer, want: (name: string) => boolean): Map<string, Buffer> {
+  try {
+    return readEntries(archive, want)
+  } catch (error) {
+    const { code = '' } = error as NodeJS.ErrnoException
+    if (code === 'ERR_BUFFER_TOO_LARGE') throw new Error(TOO_LARGE_TO_READ)
+    if (code === 'ERR_OUT_OF_RANGE' || code.startsWith('Z_')) throw new Error('a part of it is damaged')
+    throw error
+  }
+}
+
+function readEntries(archive: Buffer, want: (name: string) => boolean): Map<string, Buffer> {
+  const entries = new Map<string, Buffer>()
+  const endRecord = findEndRecord(archive)
+  let total = 0
+  let at = archive.readUInt32LE(endRecord + 16)
+  for (let left = archive.readUInt16LE(endRecord + 10); left > 0; left--) {
+    if (at + FILE_HEADER_BYTES > archive.length || archive.readUInt32LE(at) !== FILE_HEADER) break
+    const header = at
+    const nameEnd = header + FILE_HEADER_BYTES + archive.readUInt16LE(header + 28)
+    at = nameEnd + archive.readUInt16LE(header + 30) + archive.readUInt16LE(header + 32)
+    const name = archive.toString('utf8', header + FILE_HEADER_BYTES, nameEnd)
+    if (!want(name)) continue
+    const bytes = unpack(archive, header)
+    total += bytes.length
+    if (bytes.length > ENTRY_MAX_BYTES || total > TOTAL_MAX_BYTES) throw new Error(TOO_LARGE_TO_READ)
+    entries.set(name, bytes)
+  }
+  return entries
+}
+
+/** It stands last, but for a comment. */
+function findEndRecord(archive: Buffer): number {
+  const last = archive.length - END_RECORD_BYTES
+  for (let at = last; at >= Math.max(0, last - COMMENT_MAX_BYTES); at--) {
+    if (archive.readUInt32LE(at) === END_RECORD) return at
+  }
+  throw new Error('not a zip archive')
+}
+
+function unpack(archive: Buffer, header: number): Buffer {
+  const size = archive.readUInt32LE(header + 20)
+  const local = archive.readUInt32LE(header + 42)
+  if (size === ELSEWHERE || local === ELSEWHERE) throw new Error('zip64 archives are not supported')
+  const start = local + 30 + archive.readUInt16LE(local + 26) + archive.readUInt16LE(local + 28)
+  const packed = archive.subarray(start, start + size)
+  const isDeflated = archive.readUInt16LE(header + 10) === DEFLATED
+  return isDeflated ? inflateRawSync(packed, { maxOutputLength: ENTRY_MAX_BYTES }) : Buffer.from(packed)
+}
