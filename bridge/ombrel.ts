@@ -212,6 +212,7 @@ export function createBridge(transport: Transport) {
       backlinks: request('wiki:backlinks'),
       unlinkedMentions: request('wiki:unlinkedMentions'),
       linkMention: request('wiki:linkMention'),
+      linkMentions: request('wiki:linkMentions'),
       entities: request('wiki:entities'),
       graph: request('wiki:graph'),
       journalDay: request('wiki:journalDay'),

@@ -13,6 +13,7 @@ import { logTail, scrubLine } from './main/foundation/log-scrubbing.ts'
 import { parseJsonLoose } from './main/gateway/models.ts'
 import { friendlyError, readAnswer, refusal } from './main/google/calendar-answer.ts'
 import { displayName } from './main/knowledge/entity-page.ts'
+import { joinPage, splitPage, withProperty } from './main/knowledge/front-lines.ts'
 import { nameFinder } from './main/knowledge/names-in-text.ts'
 import { usableVocabTerm } from './main/knowledge/vocabulary.ts'
 import { slugify } from './main/knowledge/wikis.ts'
@@ -40,6 +41,7 @@ import { withoutMailFilters } from './shared/link-hosts.ts'
 import { mergeTexts } from './shared/merge-texts.ts'
 import { modelFailure } from './shared/model-failure.ts'
 import { noteImageRefs, notesWithoutImages, splitNoteImages } from './shared/note-images.ts'
+import { changeOutsideCode, changeProse, mainHeading } from './shared/prose.ts'
 import { isStartCancelled, startFailureText } from './shared/start-failure.ts'
 import { anchorSeconds, anchorsToPlain, plainSummary } from './shared/summary-anchors.ts'
 import { missingSections, transcriptMinutes } from './shared/summary-length.ts'
@@ -105,6 +107,15 @@ describe('no text takes long to read as', () => {
       firstLine(text),
       captureVia({ kind: 'text', text }),
       isPageOf('a', `${text}\n\na\n`),
+    ],
+    'the properties of a page': (text) => {
+      const { lines, body } = splitPage(`---\ntags:\n${text}\n---\n`)
+      return joinPage(withProperty(lines, 'tags', null), body)
+    },
+    'the prose of a page': (text) => [
+      changeProse(text, (prose) => prose),
+      changeOutsideCode(text, (prose) => prose),
+      mainHeading(text),
     ],
     notes: (text) => [noteImageRefs(text), notesWithoutImages(text), splitNoteImages(text)],
     'key figures': splitKeyFigures,

@@ -11,15 +11,15 @@ import { homedir } from 'node:os'
 import { join } from 'node:path'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { useFreshHome } from '../../testing/fresh-home.ts'
-import { writeFileAtomicSync, writeJsonAtomicSync } from './atomic-write.ts'
+import { changeFilesAtomicSync, writeFileAtomicSync, writeJsonAtomicSync } from './atomic-write.ts'
 import { dataPath } from './data-folder.ts'
 
 // No folder refuses renames to every user on every machine.
-const refusal = vi.hoisted(() => ({ code: '' }))
+const refusal = vi.hoisted(() => ({ code: '', of: '' }))
 vi.mock('node:fs', async (original) => {
   const fs = await original<typeof import('node:fs')>()
   const renameSync: typeof fs.renameSync = (from, to) => {
-    if (refusal.code) throw Object.assign(new Error('refused'), refusal)
+    if (refusal.code && String(to).endsWith(refusal.of)) throw Object.assign(new Error('refused'), refusal)
     fs.renameSync(from, to)
   }
   return { ...fs, renameSync }
@@ -28,7 +28,7 @@ vi.mock('node:fs', async (original) => {
 useFreshHome()
 beforeEach(() => void vi.spyOn(console, 'warn').mockImplementation(() => {}))
 afterEach(() => {
-  refusal.code = ''
+  Object.assign(refusal, { code: '', of: '' })
   vi.restoreAllMocks()
 })
 
@@ -76,4 +76,26 @@ test('a linked file stays a link, and its content goes to where the link leads',
   expect(lstatSync(dataPath('settings.json')).isSymbolicLink()).toBe(true)
   expect(readdirSync(dotfiles)).toEqual(['settings.json'])
   expect(() => writeFileAtomicSync(dataPath('loop'), 'x')).toThrow("Couldn't save that")
+})
+
+test('several texts change together or not at all', () => {
+  const names = ['a', 'b', 'c']
+  const contents = () => names.map((name) => readFileSync(dataPath(name), 'utf8'))
+  const changes = names.map((name) => ({ path: dataPath(name), before: name, after: `new ${name}` }))
+  for (const name of names) writeFileAtomicSync(dataPath(name), name)
+
+  Object.assign(refusal, { code: 'EXDEV', of: 'c' })
+  expect(() => changeFilesAtomicSync(changes)).toThrow("Couldn't save that")
+  expect(contents()).toEqual(names)
+
+  refusal.of = '-'
+  const outdated = { path: dataPath('c'), before: 'as it was', after: '' }
+  expect(changeFilesAtomicSync([changes[0]!, outdated])).toBe(false)
+  expect(contents()).toEqual(names)
+
+  refusal.code = 'EPERM'
+  refusal.of = ''
+  expect(changeFilesAtomicSync(changes)).toBe(true)
+  expect(contents()).toEqual(['new a', 'new b', 'new c'])
+  expect(readdirSync(dataPath())).toEqual(names)
 })

@@ -1,4 +1,15 @@
-import { lstatSync, mkdirSync, readlinkSync, realpathSync, renameSync, rmSync, writeFileSync } from 'node:fs'
+import {
+  copyFileSync,
+  cpSync,
+  lstatSync,
+  mkdirSync,
+  readFileSync,
+  readlinkSync,
+  realpathSync,
+  renameSync,
+  rmSync,
+  writeFileSync,
+} from 'node:fs'
 import { dirname, resolve } from 'node:path'
 import { notSaved } from './system-errors.ts'
 
@@ -21,6 +32,67 @@ export function writeFileAtomicSync(path: string, content: string | Uint8Array, 
     replaceWhole(fileBehind(path), content, mode)
   } catch (error) {
     throw notSaved(path, error)
+  }
+}
+
+export interface TextChange {
+  path: string
+  before: string
+  after: string
+}
+
+/**
+ * Changes all of these texts or none: when one can't be written, those before it get their old text back. False when
+ * another program has changed one since it was read.
+ */
+export function changeFilesAtomicSync(changes: TextChange[]): boolean {
+  const steps = changes.map((change) => {
+    const file = fileBehind(change.path)
+    return { ...change, file, next: temporaryName(file), previous: temporaryName(file) }
+  })
+  const unfinished = new Set(steps.flatMap(({ next, previous }) => [next, previous]))
+  let moved = 0
+  let current = ''
+  try {
+    for (const { file, next, previous, after } of steps) {
+      current = file
+      writeFileSync(next, after)
+      cpSync(file, previous, { preserveTimestamps: true })
+    }
+    if (steps.some(({ file, before }) => readFileSync(file, 'utf8') !== before)) return false
+    for (const { file, next } of steps) {
+      current = file
+      moved += 1
+      moveOver(next, file)
+    }
+    return true
+  } catch (error) {
+    for (const { file, before, previous } of steps.slice(0, moved)) {
+      // The only copy of a text that can't be taken back stays beside it.
+      if (!takeBack(file, before, previous)) unfinished.delete(previous)
+    }
+    throw notSaved(current, error)
+  } finally {
+    for (const path of unfinished) removeQuietly(path)
+  }
+}
+
+function takeBack(file: string, before: string, previous: string): boolean {
+  try {
+    if (readFileSync(file, 'utf8') !== before) moveOver(previous, file)
+    return true
+  } catch (error) {
+    console.error(`[files] ${file} has changed, and its old text is in ${previous}:`, error)
+    return false
+  }
+}
+
+function moveOver(from: string, to: string): void {
+  try {
+    renameSync(from, to)
+  } catch (error) {
+    throwUnlessRefused(error)
+    copyFileSync(from, to)
   }
 }
 
@@ -47,10 +119,14 @@ function replaceWhole(path: string, content: string | Uint8Array, mode?: number)
       writeFileSync(path, content, { mode })
     }
   } finally {
-    try {
-      rmSync(temporary, { force: true })
-    } catch {}
+    removeQuietly(temporary)
   }
+}
+
+function removeQuietly(path: string): void {
+  try {
+    rmSync(path, { force: true })
+  } catch {}
 }
 
 /** In the target's own folder, so that the rename never crosses a file system. */

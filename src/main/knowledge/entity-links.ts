@@ -28,11 +28,7 @@ export async function entitiesInText(text: string): Promise<KnowledgeEntity[]> {
   return [...find(text).keys()]
 }
 
-/**
- * The latest pages that mention a person or project; none for any other page.
- *
- * @awaited
- */
+/** The latest pages that mention a person or project; none for any other page. */
 export async function entityBacklinks(wiki: string, relPath: string, limit = 30): Promise<WikiSearchHit[]> {
   const isIt = (place: { wiki: string; relPath: string }) => place.wiki === wiki && place.relPath === relPath
   const entity = (await listEntities()).find(isIt)

@@ -5,6 +5,7 @@ import { join } from 'node:path'
 import { CAPTURE_VIAS } from '../../shared/capture-vias.ts'
 import type { WikiPageMeta } from '../../shared/contract/knowledge.ts'
 import { splitFrontmatter, tagsIn, unquoteYaml } from '../../shared/front-matter.ts'
+import { mainHeading } from '../../shared/prose.ts'
 import { dataPath } from '../foundation/data-folder.ts'
 import { givingWay } from '../foundation/give-way.ts'
 import { foldersIn } from './wikis.ts'
@@ -60,9 +61,8 @@ type Head = Pick<WikiPageMeta, 'title' | 'source' | 'via' | 'tags'>
 /** What the beginning of a page tells about it. */
 function readHead(wiki: string, relPath: string): Head {
   const { front, body } = splitFrontmatter(beginningOf(dataPath('wiki', wiki, relPath)))
-  const heading = /^#[^\S\n]+(\S.*)$/m.exec(body)?.[1]?.trim()
   // A page that was just made has a title, and nothing written under it yet.
-  const title = heading ?? fieldOf(front, 'title')
+  const title = mainHeading(body)?.text ?? fieldOf(front, 'title')
   const head: Head = { title: title || relPath.replace(/^.*\/|\.md$/gi, '') }
   const source = fieldOf(front, 'source')
   if (source) head.source = source

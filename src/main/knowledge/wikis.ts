@@ -5,7 +5,7 @@ import { resolve, sep } from 'node:path'
 import { dataPath } from '../foundation/data-folder.ts'
 
 /** Holds the pages that other people shared with the user. */
-const SHARED_WIKI = 'shared'
+export const SHARED_WIKI = 'shared'
 
 export async function listWikiNames(): Promise<string[]> {
   return foldersIn(dataPath('wiki')).sort()

@@ -150,6 +150,8 @@ export interface KnowledgeRequests {
   'wiki:unlinkedMentions': (page: PagePlace) => WikiSearchHit[]
   /** False when the page doesn't mention that title any more. */
   'wiki:linkMention': (input: PagePlace & { title: string }) => boolean
+  /** The same in several pages: in all of them, or in none when it fails. Answers how many still mentioned the title. */
+  'wiki:linkMentions': (input: { pages: PagePlace[]; title: string }) => number
   'wiki:entities': () => KnowledgeEntity[]
   'wiki:graph': () => KnowledgeGraph
   /** The day as YYYY-MM-DD; today without one. Its page is made when there is none. */

@@ -49,11 +49,6 @@ export const requestsToCome = [
   'history:retry',
   // knowledge
   'wiki:search',
-  'wiki:rename',
-  'wiki:move',
-  'wiki:setFrontmatter',
-  'wiki:setTags',
-  'wiki:linkMention',
   'wiki:semanticStatus',
   'wiki:evalRetrieval',
   'ai:sessions',
@@ -64,8 +59,6 @@ export const requestsToCome = [
   'snap:start',
   'snap:action',
   'settings:exportData',
-  'wiki:backlinks',
-  'wiki:unlinkedMentions',
   'wiki:setSemantic',
   // assistant, memory and workspaces
   'bot:history',

@@ -4,16 +4,20 @@ import type {
   IngestSource,
   KnowledgeRequests,
 } from '../../../shared/contract/knowledge.ts'
-import { list, onlyText, record, text } from '../../../shared/untrusted.ts'
+import { list, onlyText, record, text, texts } from '../../../shared/untrusted.ts'
 import { ingestDocument } from '../../documents/ingest.ts'
 import { getKnowledgeWiki, setKnowledgeWiki } from '../../foundation/settings.ts'
 import { assistChat } from '../../gateway/models.ts'
 import { listEntities } from '../../knowledge/entities.ts'
 import { knowledgeGraph } from '../../knowledge/entity-links.ts'
 import { ensureJournalPage } from '../../knowledge/journal.ts'
+import { moveWikiPage } from '../../knowledge/move-page.ts'
 import { openWikiFile, readWikiAsset } from '../../knowledge/page-files.ts'
+import { backlinks, linkMentions, mentionsToLink } from '../../knowledge/page-links.ts'
 import { listWikiPages } from '../../knowledge/page-list.ts'
+import { setWikiFrontmatter, setWikiTags } from '../../knowledge/page-properties.ts'
 import { deleteWikiPage, newWikiPage, readWikiPage, writePageBody } from '../../knowledge/pages.ts'
+import { renameWikiPage } from '../../knowledge/rename-page.ts'
 import { createWiki, listWikiNames } from '../../knowledge/wikis.ts'
 import { hidePaletteWindow } from '../../windows/palette-window.ts'
 import { pushToPage } from '../../windows/push.ts'
@@ -29,6 +33,20 @@ export const knowledgeHandlers: HandlersOf<KnowledgeRequests> = {
   'wiki:newPage': (input) => newWikiPage(text(record(input).wiki), text(record(input).title)),
   'wiki:writeBody': (input) => writePageBody(...place(input), text(record(input).body)),
   'wiki:delete': (page) => deleteWikiPage(...place(page)),
+  'wiki:rename': (input) => renameWikiPage(...place(input), text(record(input).title)),
+  'wiki:move': (input) => moveWikiPage(...place(input), text(record(input).toWiki)),
+  'wiki:setTags': (input) => setWikiTags(...place(input), texts(record(input).tags)),
+  'wiki:setFrontmatter': (input) => {
+    const patch = Object.entries(record(record(input).patch)).map(([key, value]) => [key, text(value)])
+    return setWikiFrontmatter(...place(input), Object.fromEntries(patch))
+  },
+  'wiki:backlinks': (page) => backlinks(...place(page)),
+  'wiki:unlinkedMentions': (page) => mentionsToLink(...place(page)),
+  'wiki:linkMention': async (input) => (await linkMentions([place(input)], text(record(input).title))) > 0,
+  'wiki:linkMentions': (input) => {
+    const { pages, title } = record(input)
+    return linkMentions(list(pages).map(place), text(title))
+  },
   'wiki:getCaptureWiki': getKnowledgeWiki,
   'wiki:setCaptureWiki': (input) => setKnowledgeWiki(text(record(input).wiki, 'default')),
   'wiki:entities': listEntities,

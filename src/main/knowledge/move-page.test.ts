@@ -1,0 +1,64 @@
+import { existsSync, readdirSync } from 'node:fs'
+import { expect, test } from 'vitest'
+import { useFreshHome } from '../../testing/fresh-home.ts'
+import { readData, writeData } from '../../testing/stored-meeting.ts'
+import { dataPath } from '../foundation/data-folder.ts'
+import { moveWikiPage } from './move-page.ts'
+import { listWikiPages } from './page-list.ts'
+
+useFreshHome()
+const assets = (wiki: string) => readdirSync(dataPath('wiki', wiki, 'raw/doc/assets')).sort()
+
+test('a page moves with the files that are its own', async () => {
+  writeData('wiki/work/raw/doc/plan.md', '# Plan\n![](assets/plan-2.png)')
+  writeData('wiki/work/raw/doc/plan-3.md', '# Another plan')
+  for (const name of ['plan.PDF', 'plan-2.png', 'plan-3.png', 'plan-b.png', 'other.png'])
+    writeData(`wiki/work/raw/doc/assets/${name}`, name)
+  expect(await moveWikiPage('work', 'raw/doc/plan.md', 'work')).toEqual({
+    wiki: 'work',
+    relPath: 'raw/doc/plan.md',
+  })
+  expect(await moveWikiPage('work', 'raw/doc/plan.md', 'new')).toEqual({
+    wiki: 'new',
+    relPath: 'raw/doc/plan.md',
+  })
+  expect(assets('new')).toEqual(['plan-2.png', 'plan.PDF'])
+  expect(assets('work')).toEqual(['other.png', 'plan-3.png', 'plan-b.png'])
+  expect((await listWikiPages()).map(({ wiki, title }) => [wiki, title]).sort()).toEqual([
+    ['new', 'Plan'],
+    ['work', 'Another plan'],
+  ])
+})
+
+test('files that a deleted page left behind neither go nor show up in the moved page', async () => {
+  writeData('wiki/home/raw/doc/assets/plan.png', 'left')
+  writeData('wiki/work/raw/doc/assets/plan.png', 'mine')
+  writeData('wiki/work/raw/doc/assets/plan-2.png', 'too')
+  writeData(
+    'wiki/work/raw/doc/plan.md',
+    '---\nimages: [assets/plan.png, assets/plan-2.png]\n---\n![](assets/plan.png)',
+  )
+  await moveWikiPage('work', 'raw/doc/plan.md', 'home')
+  expect(readData('wiki/home/raw/doc/plan.md')).toBe(
+    '---\nimages: [assets/plan-3.png, assets/plan-2.png]\n---\n![](assets/plan-3.png)',
+  )
+  expect(
+    ['plan', 'plan-2', 'plan-3'].map((name) => readData(`wiki/home/raw/doc/assets/${name}.png`)),
+  ).toEqual(['left', 'too', 'mine'])
+  expect(existsSync(dataPath('wiki/work/raw/doc/plan.md'))).toBe(false)
+})
+
+test.each([
+  ['work', 'home', 'A page with this name already exists in that wiki.'],
+  ['work', 'shared', 'Shared pages stay where they are'],
+  ['shared', 'work', 'Shared pages stay where they are'],
+  ['work', '../home', 'Invalid wiki name'],
+  ['work', '.hidden', 'Invalid wiki name'],
+  ['none', 'new', 'ENOENT'],
+])('no page moves from %j to %j', async (from, to, refusal) => {
+  writeData('wiki/work/wiki/a.md', 'mine')
+  writeData('wiki/home/wiki/a.md', 'other')
+  await expect(moveWikiPage(from, 'wiki/a.md', to)).rejects.toThrow(refusal)
+  expect([readData('wiki/work/wiki/a.md'), readData('wiki/home/wiki/a.md')]).toEqual(['mine', 'other'])
+  expect(existsSync(dataPath('wiki/new'))).toBe(false)
+})

@@ -1,0 +1,76 @@
+import { utimesSync } from 'node:fs'
+import { afterEach, expect, test, vi } from 'vitest'
+import { useFreshHome } from '../../testing/fresh-home.ts'
+import { readData, writeData } from '../../testing/stored-meeting.ts'
+import { dataPath } from '../foundation/data-folder.ts'
+import { backlinks, linkMentions, mentionsToLink } from './page-links.ts'
+
+useFreshHome()
+afterEach(() => vi.useRealTimers())
+
+test('a page knows who links to it and who only names it', async () => {
+  const pages = {
+    'work/wiki/alpha.md': '# Alpha\nAlpha [[Alpha]]',
+    'work/wiki/label.md': `---\nx: Alpha\n---\n${'word '.repeat(20)}\nsee [[ALPHA|it]] and Alpha`,
+    'home/raw/doc/named.md': 'All about alpha.',
+    'work/wiki/not.md':
+      '# Alpha talk\n[[Alpha#Part]] alphabet `[[Alpha]]` a/alpha.png [x](alpha) https://a.b/?q=alpha',
+    'shared/raw/shared/theirs.md': 'Alpha',
+  }
+  for (const [at, [path, text]] of Object.entries(pages).entries()) {
+    writeData(`wiki/${path}`, text)
+    utimesSync(dataPath('wiki', path), 1000 - at, 1000 - at)
+  }
+  expect(await backlinks('work', 'wiki/alpha.md')).toEqual([
+    {
+      ...{ wiki: 'work', section: 'wiki', relPath: 'wiki/label.md', title: 'label', mtime: 999_000 },
+      ...{ snippet: `${'word '.repeat(11)}see [[ALPHA|it]] and Alpha`, matchStart: 0, matchLen: 0, hits: 1 },
+    },
+  ])
+  const mentions = await mentionsToLink('work', 'wiki/alpha.md')
+  expect(mentions.map(({ snippet }) => snippet)).toEqual(['All about alpha.'])
+  expect(await backlinks('work', 'wiki/none.md')).toEqual([])
+})
+
+test('the page of a person has who names them and who links to it, each once', async () => {
+  // People are known for a minute.
+  vi.setSystemTime(Date.now() + 120_000)
+  writeData('wiki/work/wiki/people/ann-lee.md', '---\naliases: [Annie]\n---\n# Ann Lee')
+  writeData('wiki/work/wiki/a.md', '[[Ann Lee]] came')
+  writeData('wiki/work/wiki/b.md', 'Annie came')
+  const found = await backlinks('work', 'wiki/people/ann-lee.md')
+  expect(found.map(({ title }) => title).sort()).toEqual(['a', 'b'])
+  expect(await mentionsToLink('work', 'wiki/people/ann-lee.md')).toEqual([])
+})
+
+test.each([
+  [
+    '# Pricing sync\n\n![Pricing](assets/pricing-2.png) on pricing, Pricing',
+    '# Pricing sync\n\n![Pricing](assets/pricing-2.png) on [[pricing]], Pricing',
+  ],
+  ['---\ntitle: Pricing\n---\n价格Pricing表', '---\ntitle: Pricing\n---\n价格[[Pricing]]表'],
+  ['## Pricing\n`Pricing` [[Pricing]] pricing@a.com Pricing-team', null],
+])('the first mention in the prose of %j becomes a link', async (before, after) => {
+  writeData('wiki/work/wiki/a.md', before)
+  expect(await linkMentions([['work', 'wiki/a.md']], ' Pricing ')).toBe(after ? 1 : 0)
+  expect(readData('wiki/work/wiki/a.md')).toBe(after ?? before)
+})
+
+test('mentions are linked in all pages, or in none when one is gone', async () => {
+  const pages: [string, string][] = [
+    ['work', 'wiki/a.md'],
+    ['work', 'wiki/b.md'],
+    ['work', 'wiki/c.md'],
+  ]
+  writeData('wiki/work/wiki/a.md', 'Alpha')
+  writeData('wiki/work/wiki/b.md', 'nothing any more')
+  await expect(linkMentions(pages, 'Alpha')).rejects.toThrow('ENOENT')
+  expect(readData('wiki/work/wiki/a.md')).toBe('Alpha')
+  writeData('wiki/work/wiki/c.md', 'alpha')
+  expect(await linkMentions(pages, 'Alpha')).toBe(2)
+  expect(['a', 'b', 'c'].map((name) => readData(`wiki/work/wiki/${name}.md`))).toEqual([
+    '[[Alpha]]',
+    'nothing any more',
+    '[[alpha]]',
+  ])
+})

@@ -1,0 +1,125 @@
+// How pages refer to each other: a link is written [[Title]] or [[Title|other words]].
+
+import type { PagePlace, WikiSearchHit } from '../../shared/contract/knowledge.ts'
+import { splitFrontmatter } from '../../shared/front-matter.ts'
+import { changeOutsideCode, findInProse, findOutsideCode, standalone } from '../../shared/prose.ts'
+import { escapeRe } from '../../shared/text.ts'
+import { givingWay } from '../foundation/give-way.ts'
+import { changePages } from './change-pages.ts'
+import { type CorpusFile, loadCorpus } from './corpus.ts'
+import { entityBacklinks } from './entity-links.ts'
+import { SHARED_WIKI } from './wikis.ts'
+
+const MOST_HITS = 30
+
+/** The pages that name the person or project of this page, and those that link to it. */
+export async function backlinks(wiki: string, relPath: string): Promise<WikiSearchHit[]> {
+  const found = await Promise.all([
+    orNone(entityBacklinks(wiki, relPath)),
+    orNone(pageBacklinks(wiki, relPath)),
+  ])
+  const byPlace = new Map<string, WikiSearchHit>()
+  for (const hit of found.flat()) if (!byPlace.has(placeOf(hit))) byPlace.set(placeOf(hit), hit)
+  return [...byPlace.values()]
+}
+
+/** The pages that name this one without a link, as far as they don't count as backlinks already. */
+export async function mentionsToLink(wiki: string, relPath: string): Promise<WikiSearchHit[]> {
+  const known = new Set((await orNone(entityBacklinks(wiki, relPath))).map(placeOf))
+  return pagesWith(wiki, relPath, (body, title, page) => {
+    // What other people shared can't be changed here, so no link can be made there.
+    if (page.wiki === SHARED_WIKI || known.has(placeOf(page)) || linksTitle(body, title)) return -1
+    return findMention(body, title)
+  })
+}
+
+const placeOf = ({ wiki, relPath }: PagePlace) => `${wiki}/${relPath}`
+
+async function orNone(search: Promise<WikiSearchHit[]>): Promise<WikiSearchHit[]> {
+  try {
+    return await search
+  } catch (error) {
+    console.error('[wiki] backlinks are missing:', error)
+    return []
+  }
+}
+
+/** The pages that link to this one. */
+function pageBacklinks(wiki: string, relPath: string): Promise<WikiSearchHit[]> {
+  return pagesWith(wiki, relPath, (body, title) => findOutsideCode(body, linkTo(title)))
+}
+
+type Find = (body: string, title: string, page: CorpusFile) => number
+
+/** The latest pages in which something is found about the title of this one. */
+async function pagesWith(wiki: string, relPath: string, find: Find): Promise<WikiSearchHit[]> {
+  const corpus = await loadCorpus()
+  const target = corpus.find((page) => page.wiki === wiki && page.relPath === relPath)
+  if (!target) return []
+  const { title } = target.meta
+  // Telling prose from code takes its time, and few pages name this one at all.
+  const named = new RegExp(escapeRe(title), 'iv')
+  const giveWay = givingWay()
+  const hits: WikiSearchHit[] = []
+  for (const page of corpus) {
+    if (hits.length === MOST_HITS) break
+    await giveWay()
+    if (page === target || !named.test(page.content)) continue
+    const { body } = splitFrontmatter(page.content)
+    const at = find(body, title, page)
+    if (at < 0) continue
+    const snippet = textAround(body, at, title.length)
+    hits.push({ ...page.meta, snippet, matchStart: 0, matchLen: 0, hits: 1 })
+  }
+  return hits
+}
+
+function textAround(body: string, at: number, length: number): string {
+  return body
+    .slice(Math.max(0, at - 60), at + length + 90)
+    .replace(/\s+/g, ' ')
+    .trim()
+}
+
+/**
+ * Links the first mention of a title in each of these pages: in all of them or, when one can't be written, in none.
+ * Answers how many still had one.
+ */
+export async function linkMentions(pages: [wiki: string, relPath: string][], title: string): Promise<number> {
+  const change = (text: string) => withMentionLinked(text, title)
+  return changePages(pages.map(([wiki, relPath]) => ({ wiki, relPath, change })))
+}
+
+function withMentionLinked(page: string, wanted: string): string {
+  const title = wanted.trim()
+  const { head, body } = splitFrontmatter(page)
+  const at = findMention(body, title)
+  if (at < 0) return page
+  const end = at + title.length
+  return `${head}${body.slice(0, at)}[[${body.slice(at, end)}]]${body.slice(end)}`
+}
+
+function findMention(body: string, title: string): number {
+  if (title.length < 2 || !canBeLinked(title)) return -1
+  return findInProse(body, standalone(title, { anyCase: true }))
+}
+
+/** These characters would end a link too early. */
+export function canBeLinked(title: string): boolean {
+  return !/[[\]|]/.test(title)
+}
+
+export function linksTitle(text: string, title: string): boolean {
+  return linkTo(title).test(text) && findOutsideCode(text, linkTo(title)) >= 0
+}
+
+/** The page with the links to one title leading to another. */
+export function withLinksTo(page: string, from: string, to: string): string {
+  const { head, body } = splitFrontmatter(page)
+  return head + changeOutsideCode(body, (text) => text.replace(linkTo(from), () => `[[${to}`))
+}
+
+/** The beginning of a link, up to the end of the title. */
+function linkTo(title: string): RegExp {
+  return new RegExp(`\\[\\[${escapeRe(title)}(?=\\]\\]|\\|)`, 'giv')
+}

@@ -1,0 +1,99 @@
+import { readdirSync } from 'node:fs'
+import { afterEach, expect, test, vi } from 'vitest'
+import { useFreshHome } from '../../testing/fresh-home.ts'
+import { readData, writeData } from '../../testing/stored-meeting.ts'
+import { dataPath } from '../foundation/data-folder.ts'
+import { listWikiPages } from './page-list.ts'
+import { renameWikiPage } from './rename-page.ts'
+
+const refused = vi.hoisted(() => ({ path: '' }))
+vi.mock('node:fs', async (original) => {
+  const fs = await original<typeof import('node:fs')>()
+  const renameSync: typeof fs.renameSync = (from, to) => {
+    if (to === refused.path) throw Object.assign(new Error('full'), { code: 'ENOSPC', syscall: 'rename' })
+    fs.renameSync(from, to)
+  }
+  return { ...fs, renameSync }
+})
+
+useFreshHome()
+afterEach(() => {
+  refused.path = ''
+  vi.restoreAllMocks()
+})
+
+const FRONT = '---\ntitle: "New $& \\"name\\""\n'
+const HEADING = '# New $& "name"'
+
+test.each([
+  [
+    '---\nvia: snap\ntitle: >\n  Old\nx: 1\n---\nIntro\n# Old\n# Two\n',
+    `---\nvia: snap\n${FRONT.slice(4)}x: 1\n---\nIntro\n${HEADING}\n# Two\n`,
+  ],
+  ['---\r\nx: 1\r\n---\r\n# Old\r\nText', `${FRONT}x: 1\n---\n${HEADING}\r\nText`],
+  ['# Old\nText', `${FRONT}---\n\n${HEADING}\nText`],
+  ['---\ntitle: Old\n---\n\n', `${FRONT}---\n\n`],
+  ['```sh\n# install\n```\n', `${FRONT}---\n\n\`\`\`sh\n# install\n\`\`\`\n`],
+])('the page %j gets another title and keeps everything else', async (before, after) => {
+  writeData('wiki/work/wiki/a.md', before)
+  await renameWikiPage('work', 'wiki/a.md', ' New $&\n"name" ')
+  expect(readData('wiki/work/wiki/a.md')).toBe(after)
+  expect((await listWikiPages())[0]!.title).toBe('New $& "name"')
+})
+
+const LINKS =
+  '---\nx: 1\n---\nSee [[old plan]], [[Old Plan|the plan]], [[Old Planet]].\n`[[Old Plan]]`\n\n```\n[[Old Plan]]\n'
+
+function writePages(): void {
+  writeData('wiki/work/wiki/old.md', '# Old Plan\n')
+  writeData('wiki/work/wiki/b.md', LINKS)
+  writeData('wiki/home/raw/doc/c.md', '## [[Old Plan]]')
+  writeData('wiki/shared/raw/shared/d.md', '[[Old Plan]]')
+}
+
+const texts = () =>
+  ['work/wiki/old.md', 'work/wiki/b.md', 'home/raw/doc/c.md', 'shared/raw/shared/d.md'].map((path) =>
+    readData(`wiki/${path}`),
+  )
+
+test('the links of other pages follow the page, code and what others shared stay', async () => {
+  writePages()
+  // The second one begins while the first is under way.
+  await Promise.all([
+    renameWikiPage('work', 'wiki/old.md', 'Middle'),
+    renameWikiPage('work', 'wiki/old.md', 'New'),
+  ])
+  expect(texts()).toEqual([
+    '---\ntitle: "New"\n---\n\n# New\n',
+    LINKS.replace('[[old plan]]', '[[New]]').replace('[[Old Plan|', '[[New|'),
+    '## [[New]]',
+    '[[Old Plan]]',
+  ])
+})
+
+test('links that may mean another page of that title stay', async () => {
+  writePages()
+  writeData('wiki/home/wiki/other.md', '# OLD plan')
+  await renameWikiPage('work', 'wiki/old.md', 'New')
+  expect(texts()[1]).toBe(LINKS)
+})
+
+test('a page keeps its name when one of the pages that link to it can’t be written', async () => {
+  writePages()
+  vi.spyOn(console, 'warn').mockImplementation(() => {})
+  const before = texts()
+  for (const path of ['work/wiki/old.md', 'work/wiki/b.md', 'home/raw/doc/c.md']) {
+    refused.path = dataPath('wiki', path)
+    await expect(renameWikiPage('work', 'wiki/old.md', 'New')).rejects.toThrow('the disk is full')
+    expect(texts()).toEqual(before)
+  }
+  expect(readdirSync(dataPath('wiki/work/wiki'))).toEqual(['b.md', 'old.md'])
+})
+
+test('a page is not renamed to what no title can be', async () => {
+  writePages()
+  await expect(renameWikiPage('work', 'wiki/old.md', ' \n')).rejects.toThrow('Title cannot be empty')
+  await expect(renameWikiPage('work', 'wiki/old.md', 'Plan [2]')).rejects.toThrow("can't have any of")
+  await expect(renameWikiPage('work', 'wiki/none.md', 'New')).rejects.toThrow('ENOENT')
+  expect(texts()[0]).toBe('# Old Plan\n')
+})

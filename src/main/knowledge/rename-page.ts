@@ -1,0 +1,57 @@
+import { stripFrontmatter } from '../../shared/front-matter.ts'
+import { mainHeading } from '../../shared/prose.ts'
+import { changePages } from './change-pages.ts'
+import { type CorpusFile, loadCorpus } from './corpus.ts'
+import { joinPage, splitPage, withProperty } from './front-lines.ts'
+import { canBeLinked, linksTitle, withLinksTo } from './page-links.ts'
+import { SHARED_WIKI } from './wikis.ts'
+
+let latest: Promise<unknown> = Promise.resolve()
+
+/** Gives a page another title, and the links of other pages with it. Its file keeps its name. */
+export function renameWikiPage(wiki: string, relPath: string, title: string): Promise<void> {
+  // One after the other: a second one must see all links that the first has changed.
+  const renamed = latest.then(() => rename(wiki, relPath, title))
+  latest = renamed.catch(() => {})
+  return renamed
+}
+
+async function rename(wiki: string, relPath: string, wanted: string): Promise<void> {
+  // A heading has one line.
+  const title = wanted.trim().replace(/\s+/g, ' ')
+  if (!title) throw new Error('Title cannot be empty')
+
+  const corpus = await loadCorpus()
+  const page = corpus.find((file) => file.wiki === wiki && file.relPath === relPath)
+  const linking = page ? linkingPages(page, corpus) : []
+  if (linking.length > 0 && !canBeLinked(title)) {
+    throw new Error("Other pages link to this one, so its title can't have any of the characters [ ] |")
+  }
+  const change = (text: string) => withLinksTo(text, page!.meta.title, title)
+  changePages([
+    { wiki, relPath, change: (text) => retitled(text, title) },
+    ...linking.map((other) => ({ ...other, change })),
+  ])
+}
+
+/** None while another page has the same title: the links may mean that one. */
+function linkingPages(page: CorpusFile, corpus: CorpusFile[]): CorpusFile[] {
+  const { title } = page.meta
+  const others = corpus.filter((other) => other !== page)
+  const isShared = others.some((other) => other.meta.title.toLowerCase() === title.toLowerCase())
+  if (isShared) return []
+  // What other people shared links to pages of theirs.
+  return others.filter(
+    ({ wiki, content }) => wiki !== SHARED_WIKI && linksTitle(stripFrontmatter(content), title),
+  )
+}
+
+function retitled(page: string, title: string): string {
+  const { lines, body, hasFront } = splitPage(page)
+  const line = `title: ${JSON.stringify(title)}`
+  const hasTitle = lines.some((other) => /^title:/i.test(other))
+  const front = hasTitle ? withProperty(lines, 'title', line) : [line, ...lines]
+  const heading = mainHeading(body)
+  const text = heading ? `${body.slice(0, heading.start)}# ${title}${body.slice(heading.end)}` : body
+  return joinPage(front, hasFront ? text : `\n${text}`)
+}
