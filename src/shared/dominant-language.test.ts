@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { dominantLanguage } from './dominant-language.ts'
+import { dominantLanguage, languageDecisionLine } from './dominant-language.ts'
 
 const ENGLISH =
   'We agreed that the pilot starts in May and that it is paid for by the office, so the team has to be ready. '
@@ -23,4 +23,12 @@ test.each([
 test('counts neither speakers nor times', () => {
   const said = 'Speaker One: [09:12] 好的。\n\n'
   expect(dominantLanguage(said.repeat(50))).toEqual({ dominant: 'zh', enShare: 0, units: 50 })
+})
+
+test('tells a model the language only where it is clear', () => {
+  expect(languageDecisionLine(ENGLISH.repeat(4), 'the document')).toContain(
+    '(counted from the document): write in ENGLISH.',
+  )
+  expect(languageDecisionLine(CHINESE.repeat(5))).toContain('(counted from the material): write in CHINESE.')
+  expect(languageDecisionLine(ENGLISH.repeat(3) + CHINESE.repeat(4))).toBe('')
 })

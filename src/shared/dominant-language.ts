@@ -33,6 +33,17 @@ export function dominantLanguage(text: string): LanguageVerdict {
   return verdict(enShare >= DECISIVE ? 'en' : 'mixed')
 }
 
+/**
+ * For the end of a prompt: which language to write in, or nothing when the text leaves it open. `what` names the text
+ * to the model.
+ */
+export function languageDecisionLine(text: string, what = 'the material'): string {
+  const { dominant } = dominantLanguage(text)
+  if (dominant !== 'en' && dominant !== 'zh') return ''
+  const language = dominant === 'en' ? 'ENGLISH' : 'CHINESE'
+  return `\n\nLANGUAGE DECISION (counted from ${what}): write in ${language}. Names, terms and short fragments in the other language stay as they are; do not switch languages because of them.`
+}
+
 /** Whether Latin letters spell English, by the small words that every sentence needs. */
 function isEnglish(words: string[]): boolean {
   const lower = words.map((word) => word.toLowerCase())

@@ -1,0 +1,40 @@
+// How old a source is: a page about a meeting in May speaks of May, however late somebody mended a word in it.
+
+import { localDateStamp } from './text.ts'
+
+const DAY_IN_TEXT = /(20\d\d)[-_/.](0[1-9]|1[0-2])[-_/.](0[1-9]|[12]\d|3[01])(?!\d)/
+
+const DAY_MS = 24 * 60 * 60 * 1000
+
+/**
+ * Tells a model what to do with sources that say when they are from.
+ *
+ * @awaited
+ */
+export const NEWEST_WINS =
+  'Each source carries its date. When two sources disagree, the most recent one is the current truth: answer from it, and say in a few words that it replaced the earlier one (with both dates). Never blend the two or present the older as current.'
+
+/** YYYY-MM-DD; empty when neither the names nor the time of the last change give a day. */
+export function sourceDay(relPath: string, title: string, mtime: number): string {
+  const day = dayIn(relPath) ?? dayIn(title)
+  if (day) return day.join('-')
+  const changed = new Date(mtime)
+  return Number.isNaN(changed.getTime()) ? '' : localDateStamp(changed)
+}
+
+/** The beginning of that day, in milliseconds. */
+export function sourceTime(relPath: string, title: string, mtime: number): number {
+  const day = sourceDay(relPath, title, mtime)
+  if (!day) return mtime
+  const [year, month, date] = day.split('-').map(Number)
+  return new Date(year!, month! - 1, date).getTime()
+}
+
+function dayIn(text: string): string[] | undefined {
+  return DAY_IN_TEXT.exec(text)?.slice(1)
+}
+
+/** From 1 for today on towards 0, halved with each half-life. */
+export function freshness(at: number, now = Date.now(), halfLifeDays = 60): number {
+  return 0.5 ** (Math.max(0, (now - at) / DAY_MS) / halfLifeDays)
+}

@@ -1,0 +1,37 @@
+import { afterEach, expect, test, vi } from 'vitest'
+import { parseTemporalWindow } from './time-phrase.ts'
+
+afterEach(() => vi.unstubAllEnvs())
+
+const at = (year: number, month: number, day: number, hour = 0) =>
+  new Date(year, month - 1, day, hour).getTime()
+
+// A Thursday in January.
+const NOW = at(2026, 1, 8, 15)
+
+test.each([
+  ['the week before last', at(2025, 12, 22), at(2025, 12, 29), ''],
+  ['上上周的预算', at(2025, 12, 22), at(2025, 12, 29), '的预算'],
+  ['Budget  LAST week, yesterday', at(2025, 12, 29), at(2026, 1, 5), 'Budget , yesterday'],
+  ['这周', at(2026, 1, 5), at(2026, 1, 12), ''],
+  ['the day before yesterday', at(2026, 1, 6), at(2026, 1, 7), ''],
+  ['昨天 谁来了', at(2026, 1, 7), at(2026, 1, 8), '谁来了'],
+  ['today', at(2026, 1, 8), at(2026, 1, 9), ''],
+  ['上个月', at(2025, 12, 1), at(2026, 1, 1), ''],
+  ['plans this month', at(2026, 1, 1), at(2026, 2, 1), 'plans'],
+  ['recently added', at(2026, 1, 1), at(2026, 1, 9), 'added'],
+])('%s', (query, start, end, cleaned) => {
+  expect(parseTemporalWindow(query, NOW)).toEqual({ start, end, cleaned })
+})
+
+test('a question without a time has no window, and a Monday begins its week', () => {
+  expect(parseTemporalWindow('budget of May', NOW)).toBeNull()
+  expect(parseTemporalWindow('this week', at(2026, 1, 5))?.start).toBe(at(2026, 1, 5))
+})
+
+test('a window begins at midnight also when the clocks changed since', () => {
+  vi.stubEnv('TZ', 'Europe/Berlin')
+  // The clocks went forward in the night to Sunday the 29th.
+  const window = parseTemporalWindow('last week', at(2026, 3, 31, 9))
+  expect(window).toMatchObject({ start: at(2026, 3, 23), end: at(2026, 3, 30) })
+})

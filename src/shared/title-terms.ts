@@ -1,0 +1,27 @@
+import { hasCjk } from './text.ts'
+
+const FILLER = new Set(
+  `a an the of about on in at for to from with and or is are was were be been am do does did who whom whose what which
+  when where why how who's what's whats whos tell me my our we us i you your any anything there please know`.split(
+    /\s+/,
+  ),
+)
+
+/** The longer phrase stands before the one that it begins with. */
+const CJK_FILLER =
+  /是谁|是什么|是啥|什么|怎么样|怎么|如何|哪些|哪个|有没有|请问|告诉我|一下|关于|吗|呢|吧|啊|的|了/g
+
+/** The words of a question that a page's title must hold to be what was asked for: "who is Ann?" gives "ann". */
+export function titleTerms(query: string): string[] {
+  const pieces = query.toLowerCase().split(/\s+/).filter(Boolean)
+  const terms = pieces
+    .map(bare)
+    .map((piece) => (hasCjk(piece) ? bare(piece.replace(CJK_FILLER, '')) : piece))
+    .filter((piece) => piece && !FILLER.has(piece))
+  return terms.length > 0 ? terms : pieces
+}
+
+/** Without what stands around the first and the last letter or digit. */
+function bare(piece: string): string {
+  return /[\p{L}\p{N}](?:.*[\p{L}\p{N}])?/su.exec(piece)?.[0] ?? ''
+}
