@@ -1,7 +1,7 @@
 import { readFileSync } from 'node:fs'
 import type { WikiPageMeta } from '../../shared/contract/knowledge.ts'
 import { givingWay } from '../foundation/give-way.ts'
-import { listWikiPages } from './page-list.ts'
+import { forgetPage, listWikiPages } from './page-list.ts'
 import { resolveWikiPath } from './wikis.ts'
 
 /** A page with its whole text, as search and index read it. */
@@ -14,36 +14,34 @@ export interface CorpusFile {
   meta: WikiPageMeta
 }
 
-const contentCache = new Map<string, { mtime: number; content: string }>()
+/** The list has the same object for a page until it changes, so that a text is forgotten together with its page. */
+const read = new WeakMap<WikiPageMeta, CorpusFile>()
 
-/** All pages, the latest change first. Only texts that changed since the last call are read again. */
+/** All pages, the latest change first. One that has not changed since the last call is the same object as then. */
 export async function loadCorpus(): Promise<CorpusFile[]> {
   const giveWay = givingWay()
   const corpus: CorpusFile[] = []
   for (const meta of await listWikiPages()) {
-    const content = contentOf(meta)
-    if (content === null) continue
-    const { wiki, relPath, mtime, tags = [] } = meta
-    corpus.push({ wiki, relPath, mtime, content, tags, meta })
+    const page = read.get(meta) ?? readPage(meta)
+    if (page) corpus.push(page)
     await giveWay()
   }
   return corpus
 }
 
-/** For who changes or deletes a page: its text is read anew. */
+/** For who changes or deletes a page. */
 export function invalidateWikiPage(wiki: string, relPath: string): void {
-  contentCache.delete(`${wiki}/${relPath}`)
+  forgetPage(wiki, relPath)
 }
 
 /** Null when the page is gone or can't be read. */
-function contentOf({ wiki, relPath, mtime }: WikiPageMeta): string | null {
-  const key = `${wiki}/${relPath}`
-  const cached = contentCache.get(key)
-  if (cached?.mtime === mtime) return cached.content
+function readPage(meta: WikiPageMeta): CorpusFile | null {
+  const { wiki, relPath, mtime, tags = [] } = meta
   try {
     const content = readFileSync(resolveWikiPath(wiki, relPath), 'utf8')
-    contentCache.set(key, { mtime, content })
-    return content
+    const page = { wiki, relPath, mtime, content, tags, meta }
+    read.set(meta, page)
+    return page
   } catch {
     return null
   }

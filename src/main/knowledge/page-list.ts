@@ -13,21 +13,68 @@ import { foldersIn } from './wikis.ts'
 /** Written by the local service for itself. */
 const INTERNAL = ['wiki/index.md', 'wiki/log.md']
 
-/** Every page of every wiki, the latest change first. */
+interface KnownPage {
+  /** What tells one state of a file from the next, also when both were written in the same tick of the system's clock. */
+  changed: number
+  size: number
+  inode: number
+  seenIn: number
+  meta: WikiPageMeta
+}
+
+/** By the path of the file. A search lists all pages at each key press, and few of them have changed since the last. */
+const known = new Map<string, KnownPage>()
+let listings = 0
+
+/** Every page of every wiki, the latest change first. A page that has not changed is the same object as before. */
 export async function listWikiPages(): Promise<WikiPageMeta[]> {
+  const listing = ++listings
   const pages: WikiPageMeta[] = []
   const giveWay = givingWay()
   for (const wiki of foldersIn(dataPath('wiki'))) {
-    const sections = ['wiki', ...foldersIn(dataPath('wiki', wiki, 'raw')).map((type) => `raw/${type}`)]
+    const folder = dataPath('wiki', wiki)
+    const sections = ['wiki', ...foldersIn(join(folder, 'raw')).map((type) => `raw/${type}`)]
     for (const section of sections) {
-      for (const relPath of pagesIn(dataPath('wiki', wiki), section)) {
-        const mtime = changedAt(dataPath('wiki', wiki, relPath))
-        if (mtime !== null) pages.push({ wiki, section, relPath, mtime, ...readHead(wiki, relPath) })
+      for (const relPath of pagesIn(folder, section)) {
+        const page = pageAt(`${folder}/${relPath}`, { wiki, section, relPath })
+        if (page) {
+          page.seenIn = listing
+          pages.push(page.meta)
+        }
         await giveWay()
       }
     }
   }
+  if (known.size > pages.length) {
+    for (const [path, { seenIn }] of known) if (seenIn < listing) known.delete(path)
+  }
   return pages.sort((one, other) => other.mtime - one.mtime)
+}
+
+/** For who changes or deletes a page: its beginning and its text are read anew. */
+export function forgetPage(wiki: string, relPath: string): void {
+  known.delete(`${dataPath('wiki', wiki)}/${relPath}`)
+}
+
+/** Null when the file is gone or can't be looked at. */
+function pageAt(path: string, place: Pick<WikiPageMeta, 'wiki' | 'section' | 'relPath'>): KnownPage | null {
+  const file = statusOf(path)
+  if (!file) return null
+  const before = known.get(path)
+  if (before?.changed === file.mtimeMs && before.size === file.size && before.inode === file.ino)
+    return before
+  const meta = { ...place, mtime: Math.round(file.mtimeMs), ...readHead(path) }
+  const page = { changed: file.mtimeMs, size: file.size, inode: file.ino, seenIn: 0, meta }
+  known.set(path, page)
+  return page
+}
+
+function statusOf(path: string) {
+  try {
+    return statSync(path)
+  } catch {
+    return null
+  }
 }
 
 /** The paths of the pages in a folder of a wiki and in all folders below it. */
@@ -48,22 +95,14 @@ function entriesOf(folder: string) {
   }
 }
 
-function changedAt(path: string): number | null {
-  try {
-    return Math.round(statSync(path).mtimeMs)
-  } catch {
-    return null
-  }
-}
-
 type Head = Pick<WikiPageMeta, 'title' | 'source' | 'via' | 'tags'>
 
 /** What the beginning of a page tells about it. */
-function readHead(wiki: string, relPath: string): Head {
-  const { front, body } = splitFrontmatter(beginningOf(dataPath('wiki', wiki, relPath)))
+function readHead(path: string): Head {
+  const { front, body } = splitFrontmatter(beginningOf(path))
   // A page that was just made has a title, and nothing written under it yet.
   const title = mainHeading(body)?.text ?? fieldOf(front, 'title')
-  const head: Head = { title: title || relPath.replace(/^.*\/|\.md$/gi, '') }
+  const head: Head = { title: title || path.replace(/^.*\/|\.md$/gi, '') }
   const source = fieldOf(front, 'source')
   if (source) head.source = source
   const via = CAPTURE_VIAS.find((known) => known === fieldOf(front, 'via'))
