@@ -27,6 +27,8 @@ import { groupBlock } from './main/minutes/group-meeting.ts'
 import { nameUser, speakersIn } from './main/minutes/model-transcript.ts'
 import { parseFinalizeObj } from './main/minutes/reply.ts'
 import { tooShortToSummarize } from './main/minutes/too-short.ts'
+import { chunkContent } from './main/search/chunks.ts'
+import { tokenize } from './main/search/words.ts'
 import { itemKey } from './shared/action-key.ts'
 import { triageActionItems } from './shared/action-triage.ts'
 import { callService } from './shared/call-services.ts'
@@ -42,10 +44,13 @@ import { mergeTexts } from './shared/merge-texts.ts'
 import { modelFailure } from './shared/model-failure.ts'
 import { noteImageRefs, notesWithoutImages, splitNoteImages } from './shared/note-images.ts'
 import { changeOutsideCode, changeProse, mainHeading } from './shared/prose.ts'
+import { sourceDay } from './shared/source-day.ts'
 import { isStartCancelled, startFailureText } from './shared/start-failure.ts'
 import { anchorSeconds, anchorsToPlain, plainSummary } from './shared/summary-anchors.ts'
 import { missingSections, transcriptMinutes } from './shared/summary-length.ts'
 import { eventLocalDate, mentionsName, seriesKey } from './shared/text.ts'
+import { parseTemporalWindow } from './shared/time-phrase.ts'
+import { titleTerms } from './shared/title-terms.ts'
 import { transcriptWithinBudget } from './shared/transcript-budget.ts'
 import { testReadingTime } from './testing/hostile-texts.ts'
 import { zipFile } from './testing/zip-file.ts'
@@ -63,7 +68,14 @@ describe('no text takes long to read as', () => {
     "a calendar's refusal": (text) => [friendlyError(text), refusal(text)],
     'another version': (text) => mergeTexts(text, `${text}\n${text}`, `a\n${text}`),
     'a link': (text) => [callService(text), withoutMailFilters(`https://urldefense.com/v3/__${text}`)],
-    'a title': (text) => [seriesKey(text), eventLocalDate(text), slugify(text), extOf(text)],
+    'a question': (text) => [parseTemporalWindow(text), titleTerms(text), tokenize(text)],
+    'a title': (text) => [
+      seriesKey(text),
+      eventLocalDate(text),
+      slugify(text),
+      extOf(text),
+      sourceDay(text, text, 0),
+    ],
     'the names in a text': (text) => [replaceName(text, 'a', 'b', ['x']), mentionsName(text, 'ab')],
     'who is named': (text) => people(text),
     'a term': usableVocabTerm,
@@ -87,7 +99,12 @@ describe('no text takes long to read as', () => {
       stripEmbeddedActionSections(text),
     ],
     'a moment': anchorSeconds,
-    'a page': (text) => [splitFrontmatter(`---\n${text}`), stripFrontmatter(text), findSummaryBlock(text)],
+    'a page': (text) => [
+      splitFrontmatter(`---\n${text}`),
+      stripFrontmatter(text),
+      findSummaryBlock(text),
+      chunkContent(text),
+    ],
     'a field of a page': unquoteYaml,
     'the names of a page': (text) => [
       displayName(`---\ntitle: ${text}\n---\n`),

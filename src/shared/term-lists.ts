@@ -1,0 +1,137 @@
+// Which texts hold a term, for millions of places where one stands. With a map and an array for each term, the garbage
+// collector and each growth of the map would halt everything for a tenth of a second and more. So all of it lies in blocks
+// of numbers, which the collector never looks into and of which only small ones ever grow.
+
+/** A word, or a number below 2³⁰ that stands for one. */
+export type Term = string | number
+
+export interface TermLists {
+  /** Notes that a term stands once more in a text. The texts come in the order of their numbers. */
+  note(term: Term, text: number): void
+  /** An entry for each text that holds the term. Good until the next note. */
+  entriesOf(term: Term): Uint32Array
+}
+
+/** An entry has the number of a text and how often the term stands in it, as far as that can be counted. */
+const TIMES_BITS = 10
+const MOST_TIMES = 2 ** TIMES_BITS - 1
+export const textIn = (entry: number) => entry >>> TIMES_BITS
+export const timesIn = (entry: number) => entry & MOST_TIMES
+
+export function createTermLists(): TermLists {
+  const words = new Map<string, number>()
+  const tables = Array.from({ length: TABLES }, () => ({ rows: new Uint32Array(8 * ROW), used: 0 }))
+  const room = createRoom()
+
+  return {
+    note(term, text) {
+      let key = typeof term === 'number' ? term : words.get(term)
+      if (key === undefined) {
+        key = FIRST_WORD + words.size
+        words.set(term as string, key)
+      }
+      const table = tables[key % TABLES]!
+      if (table.used * 2 * ROW > table.rows.length) table.rows = doubled(table.rows)
+      const { rows } = table
+      const row = rowOf(rows, key)
+      if (rows[row] === 0) {
+        rows[row] = key + 1
+        rows[row + PLACE] = room.take(0)
+        table.used++
+      }
+
+      const length = rows[row + LENGTH]!
+      if (length > 0) {
+        const last = room.read(rows[row + PLACE]!, length - 1)
+        if (textIn(last) === text) {
+          if (timesIn(last) < MOST_TIMES) room.write(rows[row + PLACE]!, length - 1, last + 1)
+          return
+        }
+        // A list has room up to the next power of two.
+        if ((length & (length - 1)) === 0) rows[row + PLACE] = room.larger(rows[row + PLACE]!, length)
+      }
+      room.write(rows[row + PLACE]!, length, text * 2 ** TIMES_BITS + 1)
+      rows[row + LENGTH] = length + 1
+    },
+    entriesOf(term) {
+      const key = typeof term === 'number' ? term : words.get(term)
+      if (key === undefined) return new Uint32Array(0)
+      const { rows } = tables[key % TABLES]!
+      const row = rowOf(rows, key)
+      return room.slice(rows[row + PLACE]!, rows[row + LENGTH]!)
+    },
+  }
+}
+
+// ── where the list of a term begins, and its length ──
+
+const TABLES = 1024
+const FIRST_WORD = 2 ** 30
+/** Key, place, length. */
+const ROW = 3
+const PLACE = 1
+const LENGTH = 2
+
+/** The row of a key, or the free one where it belongs. */
+function rowOf(rows: Uint32Array, key: number): number {
+  const count = rows.length / ROW
+  let row = (Math.imul(key, 0x9e3779b1) >>> 8) & (count - 1)
+  while (rows[row * ROW] !== 0 && rows[row * ROW] !== key + 1) row = (row + 1) & (count - 1)
+  return row * ROW
+}
+
+function doubled(rows: Uint32Array): Uint32Array<ArrayBuffer> {
+  const more = new Uint32Array(rows.length * 2)
+  for (let row = 0; row < rows.length; row += ROW) {
+    if (rows[row]) more.set(rows.subarray(row, row + ROW), rowOf(more, rows[row]! - 1))
+  }
+  return more
+}
+
+// ── room for the lists ──
+
+const BLOCK_BITS = 16
+const BLOCK = 2 ** BLOCK_BITS
+
+/** Gives out places for 1, 2, 4… numbers, also those that lists have grown out of. A place lies in one block. */
+function createRoom() {
+  const blocks: Uint32Array[] = []
+  const left: number[][] = Array.from({ length: 32 }, () => [])
+  let free = 0
+  let end = 0
+
+  function take(logarithm: number): number {
+    const known = left[logarithm]!.pop()
+    if (known !== undefined) return known
+    const size = 2 ** logarithm
+    if (free + size > end) {
+      const begin = blocks.length * BLOCK
+      blocks.push(new Uint32Array(Math.max(size, BLOCK)))
+      if (size >= BLOCK) return begin
+      free = begin
+      end = begin + BLOCK
+    }
+    free += size
+    return free - size
+  }
+
+  function slice(place: number, length: number): Uint32Array {
+    return blocks[place >>> BLOCK_BITS]!.subarray(place % BLOCK, (place % BLOCK) + length)
+  }
+
+  return {
+    take,
+    slice,
+    larger(place: number, length: number): number {
+      const logarithm = 31 - Math.clz32(length)
+      const larger = take(logarithm + 1)
+      slice(larger, length).set(slice(place, length))
+      left[logarithm]!.push(place)
+      return larger
+    },
+    read: (place: number, at: number) => blocks[place >>> BLOCK_BITS]![(place % BLOCK) + at]!,
+    write(place: number, at: number, entry: number) {
+      blocks[place >>> BLOCK_BITS]![(place % BLOCK) + at] = entry
+    },
+  }
+}
