@@ -34,10 +34,18 @@ test('no link lands in another one', () => {
   )
 })
 
+test('names that are filed in small letters are found as they are written', () => {
+  const entities = [entity('ann lee'), entity('focus')]
+  expect(autoLinkEntities('We focus on what Ann Lee said about Focus.', entities)).toBe(
+    `We focus on what [Ann Lee](#entity=default%2Fpeople%2Fann%20lee.md) said about ${toPage('Focus', 'focus')}.`,
+  )
+})
+
 test('citations become searches', () => {
   expect(linkCitations('see [[Q3 (draft)]] and [[预算]]')).toBe(
     'see [Q3 (draft)](#wikisearch=Q3%20%28draft%29) and [预算](#wikisearch=%E9%A2%84%E7%AE%97)',
   )
+  expect(linkCitations('[[Pricing|our prices]]')).toBe('[our prices](#wikisearch=Pricing)')
   expect(linkCitations('[[cut \ud83d]]')).toBe('[cut \ud83d](#wikisearch=cut%20%EF%BF%BD)')
   const others = `[[a]] [[two\nlines]] \`[[code]]\` [[${'x'.repeat(81)}]]`
   expect(linkCitations(others)).toBe(others)

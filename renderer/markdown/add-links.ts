@@ -1,14 +1,20 @@
 // Makes links of what texts about meetings mention and cite, in the forms that `link-target.ts` reads.
 
 import type { KnowledgeEntity } from '../../src/shared/contract/knowledge.ts'
+import { nameCase } from '../../src/shared/name-case.ts'
+import { nameFinder } from '../../src/shared/names-in-text.ts'
 import { changeOutsideCode, changeProse, standalone } from '../../src/shared/prose.ts'
 
 /** Links the first mention of each entity to its page; `selfId` is the page being read. */
 export function autoLinkEntities(markdown: string, entities: KnowledgeEntity[], selfId?: string): string {
-  const forms = entities
+  // One look at the text leaves a handful of thousands, each of which would be sought in each piece of prose.
+  const find = nameFinder(new Map(entities.map((entity) => [entity, [entity.name, ...entity.aliases]])))
+  const forms = [...find(markdown).keys()]
     .map((entity) => ({ ...entity, id: `${entity.wiki}/${entity.relPath}` }))
     .filter(({ id }) => id !== selfId)
-    .flatMap(({ id, name, aliases }) => [name, ...aliases].map((form) => ({ id, form: form.trim() })))
+    .flatMap(({ id, name, aliases }) =>
+      [...writtenForms(name), ...aliases].map((form) => ({ id, form: form.trim() })),
+    )
     .filter(({ form }) => form.length >= 2)
     .sort((a, b) => b.form.length - a.form.length)
   const linked = new Set<string>()
@@ -30,10 +36,18 @@ export function autoLinkEntities(markdown: string, entities: KnowledgeEntity[], 
   })
 }
 
-/** Makes each citation, written [[like this]], a search for its text. */
+/** Names are often filed in small letters. A single word in them is no name: "we will focus" is about no project. */
+function writtenForms(name: string): string[] {
+  const written = nameCase(name)
+  return /\s/.test(name.trim()) ? [written, name] : [written]
+}
+
+/** Makes each citation, written [[like this]] or [[like this|with other words]], a search for its text. */
 export function linkCitations(markdown: string): string {
   return changeOutsideCode(markdown, (prose) =>
-    prose.replace(/\[\[([^[\]\n]{2,80})\]\]/g, (_, cited: string) => link(cited, 'wikisearch', cited)),
+    prose.replace(/\[\[([^[\]|\n]{2,80})(?:\|([^[\]|\n]{1,80}))?\]\]/g, (_, cited: string, words = cited) =>
+      link(words, 'wikisearch', cited),
+    ),
   )
 }
 

@@ -1,10 +1,10 @@
 // Who is mentioned where.
 
 import type { KnowledgeEntity, KnowledgeGraph, WikiSearchHit } from '../../shared/contract/knowledge.ts'
+import { givenNames, nameFinder, namePattern } from '../../shared/names-in-text.ts'
 import { givingWay } from '../foundation/give-way.ts'
 import { type CorpusFile, loadCorpus } from './corpus.ts'
 import { isEntityPage, listEntities, namesOf } from './entities.ts'
-import { givenNames, nameFinder, namePattern } from './names-in-text.ts'
 
 /** The same list of people and projects serves many questions. */
 const askedFor = new WeakMap<KnowledgeEntity[], ReturnType<typeof nameFinder<KnowledgeEntity>>>()

@@ -1,6 +1,6 @@
 // Finds the names of people and projects in texts.
 
-import { escapeRe } from '../../shared/text.ts'
+import { escapeRe } from './text.ts'
 
 /** What Latin names are made of. The same as a class of Unicode takes ten times as long to compile, for each name. */
 const CHARACTER = '[a-z0-9\u00c0-\u024f\u1e00-\u1eff]'
