@@ -2,12 +2,14 @@ import type { ComponentType } from 'react'
 import { createRoot } from 'react-dom/client'
 import { keepFocus } from '../ui/keep-focus.ts'
 import { ignoreStrayClicks } from '../ui/stray-clicks.ts'
+import { ignoreStrayDrops } from '../ui/stray-drops.ts'
 import { ErrorBoundary } from './error-boundary.tsx'
 import type { Route } from './router.ts'
 
 export function drawWindow({ label, compact }: Route, Screen: ComponentType): void {
   keepFocus()
   ignoreStrayClicks()
+  ignoreStrayDrops()
   // The boundary that catches a failure writes the one line about it; the library's own would stand beside it.
   createRoot(document.getElementById('root')!, { onCaughtError: () => {} }).render(
     <ErrorBoundary label={label} compact={compact}>

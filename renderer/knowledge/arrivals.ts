@@ -22,11 +22,16 @@ function takeArrivals(): void {
   if (wikiFocus) void openPlace(wikiFocus)
 }
 
+let wanted: PagePlace
+
 /** Opens a page by its place. It may be newer than the list. */
 export async function openPlace(place: PagePlace): Promise<void> {
+  wanted = place
   const find = () => findPage(useKnowledge.getState(), place)
   if (!find()) await whenListed()
   if (!find()) await loadPages()
+  // Somebody who has followed another link meanwhile wants that one.
+  if (wanted !== place) return
   const page = find()
   if (page) useKnowledge.setState((state) => revealPage(state, page))
   else if (!useKnowledge.getState().hasFailed)

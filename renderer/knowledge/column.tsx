@@ -2,11 +2,16 @@ import { Plus } from 'lucide-react'
 import { type KeyboardEvent, useMemo, useRef, useState } from 'react'
 import type { WikiPageMeta } from '../../src/shared/contract/knowledge.ts'
 import { hasLanded } from '../../src/shared/contract/to-come.ts'
+import { Button } from '../ui/button.tsx'
 import { IconButton } from '../ui/icon-button.tsx'
 import { SearchField } from '../ui/search-field.tsx'
 import { Segments } from '../ui/segments.tsx'
 import { Skeleton } from '../ui/skeleton.tsx'
+import { openAddForm } from './add/add-form.ts'
+import { AddingLine } from './add/adding-line.tsx'
+import { DropArea } from './add/drop-area.tsx'
 import { EmptyInbox } from './empty-inbox.tsx'
+import { JumpButton } from './jump.tsx'
 import { hasCustomSpaces, showSegment, spacesOf } from './knowledge-state.ts'
 import { useKnowledge } from './known-pages.ts'
 import { moveByArrows } from './list/arrow-keys.ts'
@@ -27,7 +32,9 @@ const SEGMENTS: { value: Segment; label: string }[] = [
 export function Column() {
   const { pages, folders, segment, query, space } = useKnowledge()
   const spaces = useMemo(() => spacesOf({ pages, folders }), [pages, folders])
+  const ownSpaces = useMemo(() => spaces.filter((name) => name !== SHARED), [spaces])
   const { sought, hits } = useSearch(query, space)
+  const [isNaming, setNaming] = useState(false)
   const list = useRef<HTMLElement>(null)
 
   function goToRows(event: KeyboardEvent) {
@@ -37,9 +44,20 @@ export function Column() {
   }
 
   return (
-    <div className="flex w-78 shrink-0 flex-col">
+    <DropArea>
       <header className="grid gap-3 px-4 pt-7 pb-2">
-        <h1 className="text-2xl font-semibold text-ink">Knowledge</h1>
+        <div className="flex items-center justify-between gap-2">
+          <h1 className="text-2xl font-semibold text-ink">Knowledge</h1>
+          {segment !== 'graph' && hasLanded('wiki:ingest') && (
+            <Button
+              icon={<Plus size={14} />}
+              title="Add a document or pasted text to your knowledge base"
+              onClick={openAddForm}
+            >
+              Add
+            </Button>
+          )}
+        </div>
         <Segments
           label="Show"
           value={segment}
@@ -60,8 +78,24 @@ export function Column() {
                 className="min-w-0 flex-1"
               />
             )}
-            {segment === 'wiki' && <NewPage />}
+            <JumpButton />
+            {segment === 'wiki' && (
+              <IconButton
+                label="New page"
+                icon={<Plus size={15} />}
+                pressed={isNaming}
+                onClick={() => setNaming(true)}
+              />
+            )}
           </div>
+        )}
+        {isNaming && segment === 'wiki' && (
+          <NameField
+            kind="page"
+            placeholder="page title"
+            create={createPage}
+            onClose={() => setNaming(false)}
+          />
         )}
       </header>
       <section
@@ -70,26 +104,16 @@ export function Column() {
         onKeyDown={moveByArrows}
         className="flex min-h-0 flex-1 flex-col"
       >
-        {sought ? <SearchResults {...{ sought, hits }} /> : <Pages spaces={spaces} />}
+        {sought ? <SearchResults {...{ sought, hits }} /> : <Pages {...{ spaces, ownSpaces }} />}
       </section>
-    </div>
+      <AddingLine />
+    </DropArea>
   )
 }
 
-function NewPage() {
-  const [isOpen, setOpen] = useState(false)
-  if (isOpen) {
-    return (
-      <NameField kind="page" placeholder="page title" create={createPage} onClose={() => setOpen(false)} />
-    )
-  }
-  return <IconButton label="New page" icon={<Plus size={15} />} onClick={() => setOpen(true)} />
-}
-
-function Pages({ spaces }: { spaces: string[] }) {
+function Pages({ spaces, ownSpaces }: { spaces: string[]; ownSpaces: string[] }) {
   const { pages, hasFailed, segment, space, selected } = useKnowledge()
   const groups = useMemo(() => groupPages(pages ?? [], segment, space ?? ALL), [pages, segment, space])
-  const ownSpaces = useMemo(() => spaces.filter((name) => name !== SHARED), [spaces])
 
   if (!pages) return hasFailed ? <Failure /> : <Loading />
   if (segment === 'graph') return null

@@ -1,7 +1,10 @@
+import { Plus } from 'lucide-react'
 import { hasLanded } from '../../src/shared/contract/to-come.ts'
 import { hasScreen } from '../app/built-screens.ts'
+import { Button } from '../ui/button.tsx'
 import { KeyCap } from '../ui/key-cap.tsx'
 import { shortcutHint } from '../ui/shortcut.ts'
+import { openAddForm } from './add/add-form.ts'
 import { ALL, wikiLabel } from './page-kinds.ts'
 
 /** Tells how something gets here, as far as there is a way. */
@@ -19,7 +22,13 @@ export function EmptyInbox({ space }: { space: string | null }) {
           </li>
         )}
         {hasScreen('chat') && <li>Tell Ask Ombrel “save this to Knowledge”.</li>}
+        {hasLanded('ai:sessions') && <li>Add knowledge → import an AI chat.</li>}
       </ul>
+      {hasLanded('wiki:ingest') && (
+        <Button icon={<Plus size={14} />} onClick={openAddForm} className="mt-4">
+          Add knowledge
+        </Button>
+      )}
     </div>
   )
 }

@@ -94,7 +94,7 @@ export function revealPage(state: KnowledgeState, page: WikiPageMeta): Change {
   }
 }
 
-/** The same for somebody who looks for a page by its title: whoever sees all spaces goes on seeing them. @awaited */
+/** The same for somebody who looks for a page by its title: whoever sees all spaces goes on seeing them. */
 export function jumpToPage(state: KnowledgeState, page: WikiPageMeta): Change {
   return { ...revealPage(state, page), ...(state.space === ALL && { space: ALL }) }
 }

@@ -1,4 +1,5 @@
 import { useEffect } from 'react'
+import { AddDialog } from './add/add-dialog.tsx'
 import { followArrivals } from './arrivals.ts'
 import { Column } from './column.tsx'
 import { loadPages, useKnowledge } from './known-pages.ts'
@@ -17,6 +18,7 @@ export function Knowledge() {
     <div className="flex h-full">
       <Column />
       <div className="min-w-0 flex-1 border-l border-line" />
+      <AddDialog />
     </div>
   )
 }

@@ -51,7 +51,7 @@ export function NameField({ kind, placeholder, create, onClose }: NameFieldProps
         if (isSubmitEnter(event)) void submit()
         if (event.key === 'Escape' && !event.nativeEvent.isComposing) onClose()
       }}
-      className="h-6 w-28 min-w-0 grow rounded-md border border-ink/45 bg-card px-2 text-sm text-ink outline-3 outline-ink/10"
+      className="h-7 w-full rounded-md border border-ink/45 bg-card px-2 text-base text-ink outline-3 outline-ink/10"
     />
   )
 }

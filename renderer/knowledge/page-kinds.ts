@@ -120,7 +120,7 @@ export function titleFor(relPath: string, title: string): string {
 }
 
 export function pageCaption(page: WikiPageMeta): string {
-  const day = shortDate(new Date(page.mtime).toISOString())
+  const day = shortDate(page.mtime)
   if (categoryOf(page) !== 'Documents') return day
   const via = viaOf(page)
   return `${day} · ${via === 'file' ? page.source || 'File' : VIA_LABEL[via]}`

@@ -48,7 +48,7 @@ export function TextField({
   )
 }
 
-/** Grows with its text; `rows` is the least it shows. @awaited */
+/** Grows with its text; `rows` is the least it shows. */
 export function TextArea({
   label,
   hideLabel,

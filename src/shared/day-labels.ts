@@ -4,8 +4,9 @@ import { pad2 } from './text.ts'
 
 const write = (date: Date, parts: Intl.DateTimeFormatOptions) => date.toLocaleDateString('en-US', parts)
 
-function parsed(iso: string | undefined): Date | null {
-  const date = new Date(iso || Number.NaN)
+/** A time is an ISO text, or milliseconds. */
+function parsed(time: string | number | undefined): Date | null {
+  const date = new Date(time || Number.NaN)
   return Number.isNaN(date.getTime()) ? null : date
 }
 
@@ -21,8 +22,8 @@ export function dayLabel(ts: number): string {
 }
 
 /** "Sep 29"; a dash without a date. */
-export function shortDate(iso: string | undefined): string {
-  const date = parsed(iso)
+export function shortDate(time: string | number | undefined): string {
+  const date = parsed(time)
   return date ? write(date, { month: 'short', day: 'numeric' }) : '—'
 }
 

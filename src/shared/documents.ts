@@ -15,10 +15,9 @@ export const OPENABLE_EXT: readonly string[] =
     ' ',
   )
 
-/** The accept list of a file picker in a page. @awaited */
+/** The accept list of a file picker in a page. */
 export const DOC_ACCEPT = DOC_EXTS.map((extension) => `.${extension}`).join(',')
 
-/** @awaited */
 export const DOC_FORMATS_LABEL = 'PDF, Word, PowerPoint, Excel, EPUB, Markdown, TXT, CSV, HTML…'
 
 /** The extension of a file name or path in lower case, without the dot; empty when there is none. */

@@ -27,7 +27,7 @@ export function PageRow({ page, wiki, isSelected, isStop }: PageRowProps) {
     <span className="flex min-w-0 items-center gap-1.5 text-sm text-faint">
       <KindChip page={page} />
       {wiki && (
-        <Chip title={wiki} className="h-4! max-w-24">
+        <Chip title={wiki} className="h-4! max-w-24 shrink-0">
           {wiki}
         </Chip>
       )}

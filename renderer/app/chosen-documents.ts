@@ -1,0 +1,34 @@
+// Documents that the user drops on a page or picks in it, with their place on this machine: the core reads them there.
+
+import { DOC_FORMATS_LABEL, isDocFile } from '../../src/shared/documents.ts'
+import { ombrel } from '../ombrel.ts'
+
+const MAX_FILE_BYTES = 10 * 1024 * 1024
+
+export interface ChosenDocument {
+  name: string
+  path: string
+}
+
+/** The document, or a sentence about why it can't be one. */
+export function chooseDocument(file: File): ChosenDocument | string {
+  if (!isDocFile(file.name)) return `That file type isn't supported — try ${DOC_FORMATS_LABEL}`
+  if (file.size > MAX_FILE_BYTES) return 'That file is larger than 10 MB — try a smaller document.'
+  const path = pathOf(file)
+  return path ? { name: file.name, path } : "Couldn't resolve that file's location — try the Browse button."
+}
+
+function pathOf(file: File): string {
+  try {
+    return ombrel.wiki.pathForFile(file)
+  } catch {
+    return ''
+  }
+}
+
+/** Those that are documents; a toast tells about the others. */
+export function chooseDocuments(files: Iterable<File>): { documents: ChosenDocument[]; skipped: number } {
+  const chosen = Array.from(files, chooseDocument)
+  const documents = chosen.filter((one) => typeof one !== 'string')
+  return { documents, skipped: chosen.length - documents.length }
+}

@@ -1,0 +1,119 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import type { IngestArgs, IngestResult } from '../../../src/shared/contract/knowledge.ts'
+import { installFakeCore } from '../../testing/fake-core.ts'
+
+const core = installFakeCore({ 'wiki:wikis': () => [], 'wiki:getCaptureWiki': () => 'default' })
+const { useApp } = await import('../../app/store.ts')
+const { useKnowledge } = await import('../known-pages.ts')
+const { importChat, openAddForm, pickDocument, submit, useAddForm } = await import('./add-form.ts')
+const { useAdding } = await import('./adding.ts')
+const { dropDocuments } = await import('./drop-documents.ts')
+
+const blank = useAddForm.getState()
+const nowhere = useKnowledge.getState()
+const ingested: IngestArgs[] = []
+let added: IngestResult[]
+
+beforeEach(() => {
+  added = []
+  ingested.length = 0
+  core.said.length = 0
+  core.answers['wiki:list'] = () => added
+  core.answers['wiki:ingest'] = (args) => {
+    ingested.push(args)
+    const title = args.source.kind === 'file' ? args.source.path : 'Pasted'
+    const page = { wiki: args.wiki, section: 'raw/doc', relPath: `raw/doc/${title}.md`, title, mtime: 1 }
+    added.push(page)
+    return page
+  }
+  useAddForm.setState(blank, true)
+  useKnowledge.setState(nowhere, true)
+  useApp.setState({ view: 'wiki' })
+})
+
+const file = (name: string, size = 5) => ({ name, size }) as File
+const MB = 1024 * 1024
+
+test('takes documents up to 10 MB, and says why it takes no other file', () => {
+  pickDocument(file('plan.PDF', 10 * MB))
+  expect(useAddForm.getState()).toMatchObject({ document: { name: 'plan.PDF', path: '/picked/plan.PDF' } })
+  pickDocument(file('plan.pdf', 10 * MB + 1))
+  expect(useAddForm.getState().error).toMatch('larger than 10 MB')
+  pickDocument(file('cat.png', 11 * MB))
+  expect(useAddForm.getState().error).toMatch("type isn't supported")
+})
+
+test('adds a pasted text, tells how far it is, and opens the page', async () => {
+  useKnowledge.setState({ space: 'work' })
+  openAddForm()
+  useAddForm.setState({ mode: 'text', text: '  ' })
+  await submit()
+  expect(useAddForm.getState().error).toBe('Paste or type some text first.')
+
+  useAddForm.setState({ text: ' Flat fee. ', title: ' ' })
+  core.push('wiki:ingest-progress', 'writing')
+  expect(useAddForm.getState().phase).toBeNull()
+  const adding = submit()
+  core.push('wiki:ingest-progress', 'distilling')
+  expect(useAddForm.getState().phase).toBe('distilling')
+  await submit()
+  await adding
+  expect(ingested).toEqual([{ source: { kind: 'text', text: ' Flat fee. ' }, wiki: 'work' }])
+  expect(useAddForm.getState()).toMatchObject({ isOpen: false, phase: null, text: '' })
+  expect(useKnowledge.getState().selected).toMatchObject({ title: 'Pasted' })
+})
+
+test('keeps a text that could not be added, and tells of it also when the dialog is closed', async () => {
+  core.answers['wiki:ingest'] = () =>
+    Promise.reject(new Error('This looks identical to “Fees” already in Knowledge — not added.'))
+  openAddForm()
+  useAddForm.setState({ mode: 'text', text: 'Flat fee.' })
+  const adding = submit()
+  useAddForm.setState({ isOpen: false })
+  await adding
+  expect(core.said).toEqual(['This looks identical to “Fees” already in Knowledge — not added.'])
+  openAddForm()
+  expect(useAddForm.getState()).toMatchObject({ text: 'Flat fee.', phase: null, error: null })
+})
+
+test('only offers the page of a chat to somebody who has gone on meanwhile', async () => {
+  const page = { wiki: 'work', section: 'raw/doc', relPath: 'raw/doc/chat.md', title: 'Chat', mtime: 1 }
+  const { promise, resolve } = Promise.withResolvers<IngestResult>()
+  core.answers['ai:importSession'] = () => promise
+  const importing = importChat({
+    id: 'a',
+    tool: 'claude-code',
+    project: 'x',
+    title: 'Chat',
+    preview: '',
+    mtime: 1,
+    sizeKb: 3,
+  })
+  useApp.setState({ view: 'home' })
+  added = [page]
+  resolve(page)
+  await importing
+  expect(useKnowledge.getState().selected).toBeNull()
+  core.toasts.at(-1)!.action!.run()
+  expect(useApp.getState()).toMatchObject({ view: 'wiki', wikiFocus: { relPath: page.relPath } })
+})
+
+test('adds dropped documents one after the other, leaves out what is none, and goes on after a failure', async () => {
+  const ingest = core.answers['wiki:ingest']!
+  core.answers['wiki:ingest'] = (args) => {
+    expect(useAdding.getState().names).toEqual(['a.md', 'b.pdf', 'c.txt'])
+    if (ingested.length === 1) {
+      ingested.push(args)
+      throw new Error('ENOENT: /home/x')
+    }
+    return ingest(args)
+  }
+  await dropDocuments([file('a.md'), file('cat.png'), file('b.pdf'), file('c.txt')], 'work')
+  expect(core.said).toEqual([expect.stringMatching(/^Skipped 1 —/), "Couldn't add b.pdf"])
+  expect(ingested).toHaveLength(3)
+  expect(useAdding.getState().names).toEqual([])
+  await vi.waitFor(() => expect(useKnowledge.getState().selected?.title).toBe('/picked/c.txt'))
+
+  await dropDocuments([file('cat.png')], 'work')
+  expect(core.toasts.at(-1)).toMatchObject({ tone: 'error', text: expect.stringMatching(/^Documents up to/) })
+})

@@ -1,0 +1,138 @@
+// The dialog "Add knowledge". What was filled in stays until it has become a page, also when the dialog is closed.
+
+import { create } from 'zustand'
+import type { AiSessionRow, IngestPhase, IngestSource } from '../../../src/shared/contract/knowledge.ts'
+import { type ChosenDocument, chooseDocument } from '../../app/chosen-documents.ts'
+import { friendlyError } from '../../app/error-text.ts'
+import { showActionToast } from '../../app/toast.tsx'
+import { ombrel } from '../../ombrel.ts'
+import { targetSpace } from '../knowledge-state.ts'
+import { useKnowledge } from '../known-pages.ts'
+import { rememberPlace, whileAdding } from './adding.ts'
+
+export type Mode = 'file' | 'text' | 'ai'
+
+export interface AddForm {
+  isOpen: boolean
+  mode: Mode
+  document: ChosenDocument | null
+  title: string
+  text: string
+  /** The wiki that gets the page. */
+  wiki: string
+  /** How far the page is; null while nothing is being added. */
+  phase: IngestPhase | 'done' | null
+  error: string | null
+  /** Null until they were looked for. */
+  chats: AiSessionRow[] | null
+  /** The id of the chat that is being imported. */
+  importing: string | null
+}
+
+const EMPTY = { document: null, title: '', text: '' }
+
+export const useAddForm = create<AddForm>(() => ({
+  ...EMPTY,
+  isOpen: false,
+  mode: 'file',
+  wiki: 'default',
+  phase: null,
+  error: null,
+  chats: null,
+  importing: null,
+}))
+
+const change = useAddForm.setState
+
+export function openAddForm(): void {
+  const isBusy = useAddForm.getState().phase !== null
+  change({ isOpen: true, ...(!isBusy && { error: null, wiki: targetSpace(useKnowledge.getState().space) }) })
+}
+
+export const closeAddForm = () => change({ isOpen: false })
+
+export function pickDocument(file: File): void {
+  const chosen = chooseDocument(file)
+  change(typeof chosen === 'string' ? { error: chosen } : { document: chosen, error: null })
+}
+
+const DONE_SHOWN_MS = 700
+
+export async function submit(): Promise<void> {
+  const { phase, mode, wiki, document, title, text } = useAddForm.getState()
+  if (phase) return
+  const source = mode === 'file' ? fileSource(document) : textSource(text, title)
+  if (!source) {
+    change({ error: mode === 'file' ? 'Choose a file first.' : 'Paste or type some text first.' })
+    return
+  }
+
+  change({ phase: 'extracting', error: null })
+  const stopListening = ombrel.wiki.onIngestProgress((next) => change({ phase: next }))
+  const showAdded = rememberPlace()
+  const name = mode === 'file' ? document!.name : title.trim() || 'pasted text'
+  try {
+    const added = await whileAdding([name], () => ombrel.wiki.ingest({ source, wiki }))
+    change({ ...EMPTY, phase: 'done' })
+    if (useAddForm.getState().isOpen) await new Promise((resolve) => setTimeout(resolve, DONE_SHOWN_MS))
+    change({ isOpen: false, phase: null })
+    await showAdded(added)
+  } catch (error) {
+    change({ phase: null })
+    flagFailure(friendlyError(error, "Couldn't add that to Knowledge — try again."))
+  } finally {
+    stopListening()
+  }
+}
+
+function fileSource(document: ChosenDocument | null): IngestSource | null {
+  return document && { kind: 'file', path: document.path }
+}
+
+function textSource(text: string, typedTitle: string): IngestSource | null {
+  const title = typedTitle.trim()
+  return text.trim() ? { kind: 'text', text, ...(title && { title }) } : null
+}
+
+/** In the dialog, or where the user is now when it is closed. */
+function flagFailure(sentence: string): void {
+  change({ error: sentence })
+  if (!useAddForm.getState().isOpen) showActionToast(sentence, 'error')
+}
+
+/** Looks once for the conversations that other applications keep on this machine. */
+export async function findChats(): Promise<void> {
+  if (useAddForm.getState().chats) return
+  const found = await ombrel.wiki.aiSessions().catch(() => [])
+  change(({ chats }) => ({ chats: withChats(chats ?? [], found) }))
+}
+
+export async function pickExport(): Promise<void> {
+  change({ error: null })
+  try {
+    const exported = await ombrel.wiki.pickClaudeExport()
+    change(({ chats }) => ({ chats: withChats(exported, chats ?? []) }))
+  } catch {
+    change({ error: "Couldn't read that export — choose the conversations.json from the zip." })
+  }
+}
+
+/** An export can be picked again, with what has been said since. */
+function withChats(first: AiSessionRow[], others: AiSessionRow[]): AiSessionRow[] {
+  return [...first, ...others.filter(({ id }) => !first.some((chat) => chat.id === id))]
+}
+
+export async function importChat({ id, title }: AiSessionRow): Promise<void> {
+  if (useAddForm.getState().importing) return
+  change({ importing: id, error: null })
+  const showAdded = rememberPlace()
+  try {
+    const added = await whileAdding([title], () => ombrel.wiki.importAiSession(id))
+    change({ isOpen: false })
+    await showAdded(added)
+  } catch (error) {
+    flagFailure(friendlyError(error, "Couldn't import that conversation — try again."))
+  } finally {
+    change({ importing: null })
+  }
+}

@@ -1,0 +1,31 @@
+import type { IngestResult } from '../../../src/shared/contract/knowledge.ts'
+import { DOC_FORMATS_LABEL } from '../../../src/shared/documents.ts'
+import { chooseDocuments } from '../../app/chosen-documents.ts'
+import { friendlyError } from '../../app/error-text.ts'
+import { showActionToast } from '../../app/toast.tsx'
+import { ombrel } from '../../ombrel.ts'
+import { rememberPlace, whileAdding } from './adding.ts'
+
+/** Adds what was dropped on the list, one document after the other, and opens the last of them. */
+export async function dropDocuments(files: Iterable<File>, wiki: string): Promise<void> {
+  const { documents, skipped } = chooseDocuments(files)
+  if (skipped > 0 && documents.length > 0) {
+    showActionToast(`Skipped ${skipped} — documents up to 10 MB only (${DOC_FORMATS_LABEL}).`)
+  } else if (skipped > 0) {
+    showActionToast(`Documents up to 10 MB only (${DOC_FORMATS_LABEL}).`, 'error')
+  }
+
+  const showAdded = rememberPlace()
+  let last: IngestResult | null = null
+  const names = documents.map(({ name }) => name)
+  await whileAdding(names, async () => {
+    for (const { name, path } of documents) {
+      try {
+        last = await ombrel.wiki.ingest({ source: { kind: 'file', path }, wiki })
+      } catch (error) {
+        showActionToast(friendlyError(error, `Couldn't add ${name}`), 'error')
+      }
+    }
+  })
+  if (last) await showAdded(last)
+}

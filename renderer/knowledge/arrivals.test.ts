@@ -1,0 +1,146 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import type { WikiPageMeta } from '../../src/shared/contract/knowledge.ts'
+import { installFakeCore } from '../testing/fake-core.ts'
+import { installFakeStorage } from '../testing/fake-storage.ts'
+
+const stored = installFakeStorage({
+  'ombrel.knowledge.segment': 'docs',
+  'ombrel.knowledge.recent': '["work/a", 3, "work/b"]',
+})
+const core = installFakeCore({})
+const { useApp } = await import('../app/store.ts')
+const { followArrivals } = await import('./arrivals.ts')
+const { jumpToPage, openPage, removePage } = await import('./knowledge-state.ts')
+const { loadPages, useKnowledge } = await import('./known-pages.ts')
+
+function page(wiki: string, relPath: string, more: Partial<WikiPageMeta> = {}): WikiPageMeta {
+  const section = relPath.split('/').slice(0, -1).join('/')
+  return { wiki, section, relPath, title: relPath, mtime: 1, ...more }
+}
+
+const NOTE = page('work', 'wiki/note.md')
+const SNAP = page('work', 'raw/doc/snap.md', { via: 'snap' })
+const FILE = page('work', 'raw/doc/plan.md', { via: 'file', source: 'plan.pdf' })
+const TRIP = page('personal', 'wiki/trip.md')
+
+const atStart = useKnowledge.getState()
+const captureWikis: unknown[] = []
+let pages: WikiPageMeta[]
+
+beforeEach(() => {
+  pages = [NOTE, SNAP, FILE, TRIP]
+  core.asked.length = 0
+  core.said.length = 0
+  captureWikis.length = 0
+  core.answers['wiki:list'] = () => pages
+  core.answers['wiki:wikis'] = () => ['default', 'personal', 'work']
+  core.answers['wiki:getCaptureWiki'] = () => 'personal'
+  core.answers['wiki:setCaptureWiki'] = ({ wiki }) => void captureWikis.push(wiki)
+  useKnowledge.setState(atStart, true)
+})
+
+const lists = () => core.asked.filter((channel) => channel === 'wiki:list').length
+
+test('begins with the segment and the pages of last time, in the space where captures land', async () => {
+  expect(useKnowledge.getState()).toMatchObject({
+    segment: 'docs',
+    recents: ['work/a', 'work/b'],
+    space: null,
+  })
+  await loadPages()
+  expect(useKnowledge.getState()).toMatchObject({ pages, space: 'personal' })
+})
+
+test('shows all spaces to somebody who has none of their own, and leaves the captures where they land', async () => {
+  pages = [NOTE]
+  core.answers['wiki:wikis'] = () => ['default', 'work']
+  await loadPages()
+  useApp.getState().openWikiPage('work', NOTE.relPath)
+  const end = followArrivals()
+  await vi.waitFor(() => expect(useKnowledge.getState().selected).toEqual(NOTE))
+  end()
+  expect(useKnowledge.getState().space).toBe('*')
+  expect(captureWikis).toEqual([])
+})
+
+test('opens each page in the list that has it, whatever was looked for before', async () => {
+  await loadPages()
+  const end = followArrivals()
+  for (const [wanted, segment] of [
+    [SNAP, 'docs'],
+    [FILE, 'wiki'],
+    [TRIP, 'wiki'],
+  ] as const) {
+    useKnowledge.setState({ query: 'something' })
+    useApp.getState().openWikiPage(wanted.wiki, wanted.relPath)
+    await vi.waitFor(() => expect(useKnowledge.getState().selected).toEqual(wanted))
+    expect(useKnowledge.getState()).toMatchObject({ segment, space: wanted.wiki, query: '' })
+  }
+  end()
+  expect(lists()).toBe(1)
+  expect(captureWikis.at(-1)).toBe('personal')
+  expect(useKnowledge.getState().recents.slice(0, 2)).toEqual([
+    'personal/wiki/trip.md',
+    'work/raw/doc/plan.md',
+  ])
+  expect(JSON.parse(stored.get('ombrel.knowledge.recent')!)).toEqual(useKnowledge.getState().recents)
+})
+
+test('reads the list once more for a page that it does not have yet, and says when there is none', async () => {
+  const end = followArrivals()
+  await loadPages()
+  const fresh = page('work', 'wiki/fresh.md')
+  pages = [fresh, ...pages]
+  useApp.getState().openWikiPage('work', fresh.relPath)
+  await vi.waitFor(() => expect(useKnowledge.getState().selected).toEqual(fresh))
+  expect(lists()).toBe(2)
+
+  useApp.getState().openWikiPage('work', 'wiki/gone.md')
+  await vi.waitFor(() => expect(core.said).toEqual(["That page isn't in Knowledge any more"]))
+  expect(lists()).toBe(3)
+  expect(useKnowledge.getState().selected).toEqual(fresh)
+  end()
+})
+
+test('takes the last of two links that were followed in a hurry', async () => {
+  const end = followArrivals()
+  useApp.getState().openWikiPage('work', 'wiki/gone.md')
+  useApp.getState().openWikiPage('work', NOTE.relPath)
+  await loadPages()
+  await vi.waitFor(() => expect(useKnowledge.getState().selected).toEqual(NOTE))
+  end()
+  expect(core.said).toEqual([])
+})
+
+test('takes searches and spaces from other screens', async () => {
+  await loadPages()
+  useKnowledge.setState((state) => openPage(state, NOTE))
+  useApp.getState().openWikiSearch('pricing')
+  const end = followArrivals()
+  expect(useKnowledge.getState()).toMatchObject({ query: 'pricing', selected: NOTE })
+  useApp.setState({ wikiScopeSeed: 'shared' })
+  end()
+  expect(useKnowledge.getState()).toMatchObject({
+    query: '',
+    selected: null,
+    space: 'shared',
+    segment: 'wiki',
+  })
+  expect(useApp.getState()).toMatchObject({ wikiFocus: null, wikiSearchSeed: null, wikiScopeSeed: null })
+})
+
+test('keeps all spaces in view for somebody who jumps, and forgets a page that is deleted', async () => {
+  await loadPages()
+  useKnowledge.setState({ space: '*' })
+  useKnowledge.setState((state) => jumpToPage(state, TRIP))
+  expect(useKnowledge.getState()).toMatchObject({ space: '*', selected: TRIP })
+  useKnowledge.setState((state) => removePage(state, TRIP))
+  expect(useKnowledge.getState()).toMatchObject({ pages: [NOTE, SNAP, FILE], selected: null })
+})
+
+test('keeps the last list when the next one can not be read', async () => {
+  await loadPages()
+  core.answers['wiki:list'] = () => Promise.reject(new Error('EIO'))
+  await loadPages()
+  expect(useKnowledge.getState()).toMatchObject({ pages, hasFailed: true })
+})
