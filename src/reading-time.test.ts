@@ -5,6 +5,7 @@ import { antigravityResult, claudeResult, parseClaudeStreamLine } from './main/a
 import { LOGIN_WALL } from './main/agents/run-ending.ts'
 import { stepLabel } from './main/agents/step-labels.ts'
 import { extractHtmlText } from './main/documents/bundled-page.ts'
+import { dialogueOf, previewOf } from './main/documents/dialogue.ts'
 import { firstLine } from './main/documents/distill.ts'
 import { captureVia, isPageOf } from './main/documents/document-page.ts'
 import { extractDocxText, extractXlsxText } from './main/documents/office-text.ts'
@@ -118,6 +119,13 @@ describe('no text takes long to read as', () => {
         extractDocxText(zipFile({ 'word/document.xml': text })),
         extractXlsxText(zipFile({ 'xl/worksheets/sheet1.xml': `<row><c><v>1</v></c></row>${text}` })),
       ]),
+    'an AI chat': (text) => [
+      previewOf(text),
+      dialogueOf(
+        [text, 'a'.repeat(300)].map((text) => ({ isUser: true, text })),
+        'chat',
+      ),
+    ],
     'a web page': (text) => [extractHtmlText(text), extractHtmlText(`<title>${text}`)],
     'the prose of a script': (text) => [proseFromSource(text), proseFromSource(`<p>${text}<`)],
     'a document': (text) => [

@@ -1,4 +1,5 @@
 import type { ChatMessage } from '../../shared/contract/assistant.ts'
+import { languageDecisionLine } from '../../shared/dominant-language.ts'
 import { stripFrontmatter } from '../../shared/front-matter.ts'
 import { errMsg } from '../../shared/text.ts'
 import { filledTexts, trimmed } from '../../shared/untrusted.ts'
@@ -35,7 +36,7 @@ export async function distill(text: string, titleHint?: string, chat?: Chat): Pr
 }
 
 async function askModel(text: string, chat: Chat): Promise<Record<string, unknown>> {
-  const system = DISTILL_SYSTEM
+  const system = DISTILL_SYSTEM + languageDecisionLine(text, 'the document')
   try {
     return parseJsonLoose(
       await chat([

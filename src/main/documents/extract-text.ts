@@ -1,13 +1,13 @@
 // The text of whatever the user hands over. The local service's converter keeps headings and tables, so it is asked
 // first; what it declines, or can't be asked for, is read here.
 
-import { open, readFile, stat } from 'node:fs/promises'
+import { readFile, stat } from 'node:fs/promises'
 import { basename, extname, isAbsolute } from 'node:path'
 import type { IngestSource } from '../../shared/contract/knowledge.ts'
 import { isTextDoc } from '../../shared/documents.ts'
 import { errMsg } from '../../shared/text.ts'
 import { record, text, trimmed } from '../../shared/untrusted.ts'
-import { decodeText } from '../foundation/read-text.ts'
+import { decodeText, readTextStart } from '../foundation/read-text.ts'
 import { callSkill } from '../service/skills.ts'
 import { extractHtmlText, unpackBundledPage } from './bundled-page.ts'
 import { extractDocxText, extractPptxText, extractXlsxText } from './office-text.ts'
@@ -40,7 +40,7 @@ async function extractFile(path: string): Promise<ExtractedSource> {
   const extracted = { sourceLabel: name, titleHint: basename(name, extname(name)) }
 
   if (isTextDoc(name)) {
-    const written = (await beginningOf(path)).trim()
+    const written = (await readTextStart(path, TEXT_BYTES)).trim()
     if (!written) throw new Error('The file is empty — nothing to ingest.')
     return { ...extracted, text: written }
   }
@@ -85,16 +85,6 @@ async function assertReadable(path: string): Promise<void> {
 
 /** A log can have gigabytes; nobody keeps more than this of it. */
 const TEXT_BYTES = 2 ** 20
-
-async function beginningOf(path: string): Promise<string> {
-  const file = await open(path)
-  try {
-    const { buffer, bytesRead } = await file.read(Buffer.alloc(TEXT_BYTES), 0, TEXT_BYTES, 0)
-    return decodeText(buffer.subarray(0, bytesRead))
-  } finally {
-    await file.close()
-  }
-}
 
 /** Null when the local service has no converter, or it makes nothing of the file. */
 async function convertViaMarkitdown(path: string): Promise<{ markdown: string; title: string } | null> {

@@ -1,10 +1,22 @@
 import { existsSync, readFileSync } from 'node:fs'
+import { open } from 'node:fs/promises'
 
 /** Without the mark that some editors put in front: it belongs to no word, and no JSON begins with it. */
 export function readTextFile(path: string): string {
   const text = readFileSync(path, 'utf8')
   // Windows editors also write UTF-16, whose mark reads as two broken letters.
   return text.startsWith('\ufffd\ufffd') ? decodeText(readFileSync(path)) : text.replace(/^\ufeff/, '')
+}
+
+/** For files of any size. A character that is cut in two ends it with a broken one. */
+export async function readTextStart(path: string, bytes: number): Promise<string> {
+  const file = await open(path)
+  try {
+    const { buffer, bytesRead } = await file.read(Buffer.alloc(bytes), 0, bytes, 0)
+    return decodeText(buffer.subarray(0, bytesRead))
+  } finally {
+    await file.close()
+  }
 }
 
 /** Reads the mark that may stand in front, and leaves it out. */

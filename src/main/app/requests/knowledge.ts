@@ -5,6 +5,8 @@ import type {
   KnowledgeRequests,
 } from '../../../shared/contract/knowledge.ts'
 import { list, onlyText, record, text, texts } from '../../../shared/untrusted.ts'
+import { listAiSessions } from '../../documents/agent-sessions.ts'
+import { importAiSession, pickClaudeExport } from '../../documents/ai-chats.ts'
 import { ingestDocument } from '../../documents/ingest.ts'
 import { getKnowledgeWiki, setKnowledgeWiki } from '../../foundation/settings.ts'
 import { assistChat } from '../../gateway/models.ts'
@@ -58,6 +60,9 @@ export const knowledgeHandlers: HandlersOf<KnowledgeRequests> = {
       return ingestDocument(readIngest(args), { chat: assistChat, onPhase })
     },
   },
+  'ai:sessions': listAiSessions,
+  'ai:pickExport': pickClaudeExport,
+  'ai:importSession': (id) => importAiSession(text(id)),
   'palette:hide': hidePaletteWindow,
 }
 

@@ -1,0 +1,42 @@
+// Conversations with other AI applications, which the user may make pages of.
+
+import { desktop } from '../../platform/desktop.ts'
+import type { AiSessionRow, IngestResult } from '../../shared/contract/knowledge.ts'
+import { getKnowledgeWiki } from '../foundation/settings.ts'
+import { assistChat } from '../gateway/models.ts'
+import { appendTimelineEvent } from '../knowledge/journal.ts'
+import { readAgentSession } from './agent-sessions.ts'
+import { CHAT_SERVICE, isExportId, listExport, readExportedChat } from './chat-export.ts'
+import { dialogueOf } from './dialogue.ts'
+import { ingestDocument } from './ingest.ts'
+
+/** Asks for the file of an export and answers its conversations, the latest first; none when the user chose no file. */
+export async function pickClaudeExport(): Promise<AiSessionRow[]> {
+  const [path] = await desktop.dialogs.openFiles({
+    title: `Choose conversations.json from your ${CHAT_SERVICE} data export`,
+    filters: [{ name: 'Claude export', extensions: ['json'] }],
+  })
+  return path ? listExport(path) : []
+}
+
+/** Makes a page of one conversation that was listed. */
+export async function importAiSession(id: string): Promise<IngestResult> {
+  const { dialogue, title, note } = isExportId(id) ? await exportedChat(id) : await agentSession(id)
+  // The note is how a page knows later that it came this way.
+  const source = { kind: 'text', text: `${dialogue}\n\n---\n${note}`, title } as const
+  const page = await ingestDocument({ source, wiki: getKnowledgeWiki() }, { chat: assistChat })
+  appendTimelineEvent('🤖', page.title)
+  return page
+}
+
+async function exportedChat(id: string) {
+  const { turns, name, uuid } = await readExportedChat(id)
+  const note = `Imported from a ${CHAT_SERVICE} conversation ("${(name || uuid).replace(/\s+/g, ' ')}").`
+  return { dialogue: dialogueOf(turns, 'chat'), title: name, note }
+}
+
+async function agentSession(id: string) {
+  const { turns, name, summary } = await readAgentSession(id)
+  const note = `Imported from a Claude Code session (${name}).`
+  return { dialogue: dialogueOf(turns, 'session'), title: summary, note }
+}

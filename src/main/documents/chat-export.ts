@@ -1,0 +1,105 @@
+// The conversations in a data export of the hosted Claude chat. Such a file can have a gigabyte, so only what the list
+// shows is kept of it, and where each conversation lies.
+
+import { statSync } from 'node:fs'
+import type { AiSessionRow } from '../../shared/contract/knowledge.ts'
+import { list, record, text, trimmed } from '../../shared/untrusted.ts'
+import { previewOf, type Turn } from './dialogue.ts'
+import { type Element, listElements, readElement } from './long-json.ts'
+
+export const CHAT_SERVICE = 'claude.ai'
+const EXPORT_ID_PREFIX = 'claude-export|'
+
+interface Conversation extends Omit<Element, 'value'> {
+  uuid: string
+  row: AiSessionRow
+}
+
+interface Export {
+  mtimeMs: number
+  size: number
+  conversations: Conversation[]
+}
+
+/** What the user has chosen since the start. An id from a page can name no other file. */
+const chosen = new Map<string, Export>()
+
+export async function listExport(path: string): Promise<AiSessionRow[]> {
+  try {
+    const { conversations } = await loadExport(path)
+    return conversations.map(({ row }) => row).sort((one, other) => other.mtime - one.mtime)
+  } catch (error) {
+    throw new Error("That file isn't a readable conversations.json export.", { cause: error })
+  }
+}
+
+/** The file is read again only when it has changed: the next export often has the same name. */
+async function loadExport(path: string): Promise<Export> {
+  const { mtimeMs, size } = statSync(path)
+  const known = chosen.get(path)
+  if (known?.mtimeMs === mtimeMs && known.size === size) return known
+  const conversations: Conversation[] = []
+  for await (const { start, end, value } of listElements(path)) {
+    const conversation = record(value)
+    const uuid = text(conversation.uuid)
+    const row = uuid && rowOf(`${EXPORT_ID_PREFIX}${path}|${uuid}`, conversation)
+    if (row) conversations.push({ uuid, start, end, row })
+  }
+  const loaded = { mtimeMs, size, conversations }
+  chosen.set(path, loaded)
+  return loaded
+}
+
+/** Null for a conversation that never became one. */
+function rowOf(id: string, conversation: Record<string, unknown>): AiSessionRow | null {
+  const messages = list(conversation.chat_messages).map(record)
+  if (messages.length < 2) return null
+  const first = messages.find(({ sender, text }) => sender === 'human' && trimmed(text))
+  const preview = previewOf(trimmed(first?.text))
+  const changed = text(conversation.updated_at) || text(conversation.created_at)
+  const characters = messages.reduce((sum, message) => sum + text(message.text).length, 0)
+  return {
+    id,
+    tool: 'claude-desktop',
+    project: CHAT_SERVICE,
+    title: trimmed(conversation.name) || preview.slice(0, 80) || 'Untitled chat',
+    preview,
+    mtime: Date.parse(changed) || 0,
+    sizeKb: Math.round(characters / 1024),
+  }
+}
+
+export function isExportId(id: string): boolean {
+  return id.startsWith(EXPORT_ID_PREFIX)
+}
+
+export interface ExportedChat {
+  turns: Turn[]
+  name: string
+  uuid: string
+}
+
+export async function readExportedChat(id: string): Promise<ExportedChat> {
+  const split = id.lastIndexOf('|')
+  const path = id.slice(EXPORT_ID_PREFIX.length, split)
+  const uuid = id.slice(split + 1)
+  const conversation = record(await findConversation(path, uuid))
+  const turns = list(conversation.chat_messages)
+    .map(record)
+    .map(({ sender, text }) => ({ isUser: sender === 'human', text: trimmed(text) }))
+    .filter(({ text }) => text)
+  return { turns, name: trimmed(conversation.name), uuid }
+}
+
+async function findConversation(path: string, uuid: string): Promise<unknown> {
+  let found: Conversation | undefined
+  try {
+    if (!chosen.has(path)) throw new Error(`${path} was not chosen`)
+    found = (await loadExport(path)).conversations.find((one) => one.uuid === uuid)
+    if (found) return await readElement(path, found)
+  } catch (error) {
+    const again = "Couldn't read that conversations.json export any more — choose the file again."
+    throw new Error(again, { cause: error })
+  }
+  throw new Error('Conversation not found in the export file.')
+}

@@ -1,0 +1,130 @@
+// Reads JSON files that may be larger than the memory: one line, or one element of a list, at a time.
+
+import { createReadStream } from 'node:fs'
+import { open } from 'node:fs/promises'
+
+const CHUNK_BYTES = 2 ** 20
+/** Longer than any conversation; a longer line or element is left out. */
+const PIECE_MAX_BYTES = 64 * 2 ** 20
+const LINE_FEED = 10
+
+/** What each line holds; lines that are no JSON are left out. */
+export async function* jsonLines(path: string): AsyncGenerator<unknown> {
+  const line = collector()
+  for await (const chunk of createReadStream(path, { highWaterMark: CHUNK_BYTES }) as AsyncIterable<Buffer>) {
+    let from = 0
+    for (let end = chunk.indexOf(LINE_FEED); end >= 0; end = chunk.indexOf(LINE_FEED, from)) {
+      line.add(chunk.subarray(from, end))
+      yield parsed(line.take())
+      from = end + 1
+    }
+    line.add(chunk.subarray(from))
+  }
+  yield parsed(line.take())
+}
+
+/** Null for what is no JSON. */
+export function parsed(json: Buffer | string): unknown {
+  try {
+    return JSON.parse(json.toString())
+  } catch {
+    return null
+  }
+}
+
+/** One element of a list, and where it lies in the file. */
+export interface Element {
+  start: number
+  end: number
+  value: unknown
+}
+
+/** The records in the list that a file holds. Throws when it holds no list, or only the beginning of one. */
+export async function* listElements(path: string): AsyncGenerator<Element> {
+  const scanner = createScanner()
+  const element = collector()
+  let start = 0
+  let isInside = false
+  let position = 0
+  for await (const chunk of createReadStream(path, { highWaterMark: CHUNK_BYTES }) as AsyncIterable<Buffer>) {
+    if (position === 0 && !/^\ufeff?\s*\[/.test(chunk.toString('utf8', 0, 100))) break
+    let from = 0
+    for (const edge of scanner.edgesIn(chunk)) {
+      if (isInside) {
+        element.add(chunk.subarray(from, edge))
+        yield { start, end: position + edge, value: parsed(element.take()) }
+      } else {
+        start = position + edge
+        from = edge
+      }
+      isInside = !isInside
+    }
+    if (isInside) element.add(chunk.subarray(from))
+    position += chunk.length
+  }
+  if (!scanner.isComplete()) throw new Error('The file holds no whole list.')
+}
+
+/** Reads again what one element holds. */
+export async function readElement(path: string, { start, end }: Omit<Element, 'value'>): Promise<unknown> {
+  const file = await open(path)
+  try {
+    const bytes = Buffer.alloc(end - start)
+    await file.read(bytes, 0, bytes.length, start)
+    return parsed(bytes)
+  } finally {
+    await file.close()
+  }
+}
+
+/** Puts together what came in pieces. */
+function collector() {
+  let pieces: Buffer[] = []
+  let length = 0
+  return {
+    add(piece: Buffer) {
+      length += piece.length
+      if (length <= PIECE_MAX_BYTES) pieces.push(piece)
+    },
+    /** Empty when it was too long. */
+    take(): Buffer {
+      const whole = length <= PIECE_MAX_BYTES ? Buffer.concat(pieces) : Buffer.alloc(0)
+      pieces = []
+      length = 0
+      return whole
+    },
+  }
+}
+
+const QUOTE = 34
+const BACKSLASH = 92
+/** The marks that open and close a list and a record: "[", "{", "]", "}". */
+const isOpening = (byte: number) => byte === 91 || byte === 123
+const isClosing = (byte: number) => byte === 93 || byte === 125
+
+/** Finds where the elements of the outermost list begin and end, chunk by chunk. */
+function createScanner() {
+  let depth = 0
+  let hasBegun = false
+  let isText = false
+  let isEscaped = false
+  return {
+    edgesIn(chunk: Buffer): number[] {
+      const edges: number[] = []
+      for (let at = 0; at < chunk.length; at++) {
+        const byte = chunk[at]!
+        if (isEscaped) isEscaped = false
+        else if (isText) {
+          if (byte === BACKSLASH) isEscaped = true
+          else if (byte === QUOTE) isText = false
+        } else if (byte === QUOTE) isText = true
+        else if (isOpening(byte)) {
+          hasBegun = true
+          if (++depth === 2) edges.push(at)
+        } else if (isClosing(byte) && depth-- === 2) edges.push(at + 1)
+      }
+      return edges
+    },
+    isComplete: () => hasBegun && depth === 0,
+  }
+}
