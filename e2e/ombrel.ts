@@ -13,6 +13,7 @@ import {
   type TestDaemon,
   type TestGateway,
   testGateway,
+  testModelHub,
 } from '../stand-ins/testing.ts'
 
 const root = join(import.meta.dirname, '..')
@@ -45,6 +46,7 @@ export async function startOmbrel({ hasLateClock = false, ...options }: Options 
   // The functions that speak to the local service look for it in this process's home folder.
   process.env.HOME = home
   const gateway = await testGateway()
+  const hub = await testModelHub()
   const browser = await chromium.launch({ executablePath: findBrowser()! })
   const context = await browser.newContext({ viewport: { width: 1440, height: 900 } })
   let core: ChildProcess
@@ -60,6 +62,7 @@ export async function startOmbrel({ hasLateClock = false, ...options }: Options 
     async start() {
       const environment = {
         ...gateway.environment,
+        ...hub.environment,
         ...daemonEnvironment({ pace: 20, gatewayUrl: gateway.url, ...options }),
         OMBREL_RESOURCES: join(root, 'stand-ins', 'resources'),
         // Coding agents that this machine has would write the minutes with their owner's account.
@@ -83,6 +86,7 @@ export async function startOmbrel({ hasLateClock = false, ...options }: Options 
       await end(core, 'SIGKILL')
       await browser.close()
       await gateway.close()
+      await hub.close()
       // The local service ends by itself when its folder is gone.
       rmSync(home, { recursive: true, force: true })
     },

@@ -1,7 +1,8 @@
 // Bundles the core, the pages and the desktops into dist/. Nothing is built again while its sources stay the same.
 
-import { readdirSync, readFileSync, renameSync, rmSync, statSync, writeFileSync } from 'node:fs'
-import { join } from 'node:path'
+import { cpSync, readdirSync, readFileSync, renameSync, rmSync, statSync, writeFileSync } from 'node:fs'
+import { basename, join } from 'node:path'
+import { getLoadablePath } from 'sqlite-vec'
 import { build as bundle, type InlineConfig } from 'vite'
 
 const root = join(import.meta.dirname, '..')
@@ -26,10 +27,12 @@ export async function build(): Promise<void> {
     await Promise.all([
       pages(),
       core('src/desk.ts', 'core'),
+      embeddingThread(),
       deskPage('main'),
       deskPage('frame'),
       ...electron(),
     ])
+    vectorExtension()
     writeFileSync(join(unfinished, STAMP), state)
     rmSync(output, { recursive: true, force: true })
     renameSync(unfinished, output)
@@ -62,6 +65,35 @@ function core(entry: string, folder: string, external: string[] = []): Promise<u
       },
     },
   })
+}
+
+/** The thread that runs language models, and beside it the program that it runs them with. */
+async function embeddingThread(): Promise<void> {
+  const folder = join(unfinished, 'search')
+  await script({
+    ssr: { noExternal: true },
+    build: {
+      ssr: 'src/main/search/embedding-thread.ts',
+      target: 'node24',
+      outDir: folder,
+      rolldownOptions: {
+        output: { format: 'cjs', entryFileNames: '[name].cjs', chunkFileNames: '[name].cjs' },
+      },
+    },
+  })
+  const runtime = 'ort-wasm-simd-threaded.wasm'
+  cpSync(join(root, 'node_modules', 'onnxruntime-web', 'dist', runtime), join(folder, runtime))
+}
+
+/** A native library can't be bundled, and not every kind of machine has it: the core knows how to do without. */
+function vectorExtension(): void {
+  let library: string
+  try {
+    library = getLoadablePath()
+  } catch {
+    return
+  }
+  cpSync(library, join(unfinished, 'resources', process.arch, basename(library)))
 }
 
 /** Scripts that run before the modules of a page. */

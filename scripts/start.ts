@@ -8,6 +8,7 @@ import { join } from 'node:path'
 import { createInterface } from 'node:readline'
 import type { Readable } from 'node:stream'
 import { gatewayEnvironment, startGateway } from '../stand-ins/gateway.ts'
+import { HUB_PORT, hubEnvironment, startModelHub } from '../stand-ins/model-hub.ts'
 import { build } from './build.ts'
 
 const root = join(import.meta.dirname, '..')
@@ -31,6 +32,11 @@ async function missingPrograms(): Promise<Record<string, string>> {
   if (!process.env.OMBREL_AI_GATEWAY_URL) {
     const { url } = await startGateway({ memoryFile: join(homedir(), '.ombrel', 'hosted-services.json') })
     Object.assign(environment, gatewayEnvironment(url))
+  }
+  if (!process.env.OMBREL_MODEL_HUB_URL) {
+    // Another Ombrel that was started so may have the port.
+    const { url } = await startModelHub({ port: HUB_PORT }).catch(() => startModelHub())
+    Object.assign(environment, hubEnvironment(url))
   }
   if (!process.env.OMBREL_DAEMON_BIN) {
     environment.OMBREL_DAEMON_BIN = join(root, 'stand-ins', 'ombrel-daemon')

@@ -7,6 +7,7 @@ import { inStandIn, writeWhole } from './daemon/data-folder.ts'
 import { readEndpoint } from './daemon/endpoint.ts'
 import type { StartArguments } from './daemon/recorder.ts'
 import { gatewayEnvironment, startGateway } from './gateway.ts'
+import { hubEnvironment, startModelHub } from './model-hub.ts'
 import type { AskedRequest, NextReply } from './scripting.ts'
 import { accountFor, issueToken } from './tokens.ts'
 
@@ -27,6 +28,12 @@ export interface TestGateway extends Scripted {
   environment: Record<string, string>
   /** The next model call (only one whose messages hold `having`, when given) is answered with this text. */
   say(content: string, having?: string, more?: Partial<NextReply>): Promise<void>
+  close(): Promise<void>
+}
+
+export interface TestHub extends Scripted {
+  url: string
+  environment: Record<string, string>
   close(): Promise<void>
 }
 
@@ -81,6 +88,11 @@ export async function testGateway(): Promise<TestGateway> {
       }),
     close,
   }
+}
+
+export async function testModelHub(): Promise<TestHub> {
+  const { url, close } = await startModelHub({ secret })
+  return { ...script(controlOf(url)), url, environment: hubEnvironment(url), close }
 }
 
 /** A token as the gateway issues it after a sign-in; one that has ended with a negative life. */

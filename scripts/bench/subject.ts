@@ -5,7 +5,13 @@ import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { end, startCore } from '../../e2e/ombrel.ts'
-import { daemonEnvironment, startDaemon, type TestDaemon, testGateway } from '../../stand-ins/testing.ts'
+import {
+  daemonEnvironment,
+  startDaemon,
+  type TestDaemon,
+  testGateway,
+  testModelHub,
+} from '../../stand-ins/testing.ts'
 import { openPlainBrowser, type PlainBrowser, type Tab } from './plain-browser.ts'
 
 export interface Subject {
@@ -28,6 +34,7 @@ export async function startSubject(): Promise<Subject> {
   // The functions that speak to the local service look for it in this process's home folder.
   process.env.HOME = home
   const gateway = await testGateway()
+  const hub = await testModelHub()
   const daemon = await startDaemon({ gatewayUrl: gateway.url })
   await daemon.signIn()
   const browser = await openPlainBrowser()
@@ -43,6 +50,7 @@ export async function startSubject(): Promise<Subject> {
     async start() {
       const started = await startCore({
         ...gateway.environment,
+        ...hub.environment,
         ...daemonEnvironment({ gatewayUrl: gateway.url }),
         OMBREL_RESOURCES: join(import.meta.dirname, '..', '..', 'stand-ins', 'resources'),
         OMBREL_FINALIZE_NO_CLI: '1',
@@ -63,6 +71,7 @@ export async function startSubject(): Promise<Subject> {
       await browser.close()
       await daemon.stop()
       await gateway.close()
+      await hub.close()
       rmSync(home, { recursive: true, force: true })
     },
   }

@@ -3,8 +3,10 @@
 import type { SignInPhase } from '../../shared/contract/settings.ts'
 import { connectionsChanged } from '../account/connect-flow.ts'
 import { signInPhase } from '../account/sign-in.ts'
+import { pagesChanged } from '../knowledge/pages.ts'
 import { actionsReworded } from '../meetings/rename-speaker.ts'
 import { resumePendingSummaries } from '../minutes/catch-up.ts'
+import { scheduleSemanticIndex } from '../search/vector-index.ts'
 import { followActions } from '../tasks/reworded-actions.ts'
 import { pushToAll } from '../windows/push.ts'
 import { broadcastConnectionsChanged } from './connections-changed.ts'
@@ -12,6 +14,7 @@ import { broadcastConnectionsChanged } from './connections-changed.ts'
 export function connectRooms(): void {
   actionsReworded.on(followActions)
   connectionsChanged.on(broadcastConnectionsChanged)
+  pagesChanged.on(scheduleSemanticIndex)
   signInPhase.on((phase) => pushToAll('account:phase', phase))
   signInPhase.on(catchUpAfterSignIn)
 }

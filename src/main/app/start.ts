@@ -10,10 +10,12 @@ import { accountBusy } from '../account/sign-in.ts'
 import { pruneAgentLogs } from '../agents/run-log.ts'
 import { installFileLogging } from '../foundation/file-log.ts'
 import { sweepLeftovers } from '../foundation/leftovers.ts'
+import { getSemanticSearchEnabled } from '../foundation/settings.ts'
 import { flushQueuedReports } from '../gateway/error-reports.ts'
 import { healShortSummaries, resumePendingSummaries } from '../minutes/catch-up.ts'
 import { backfillSnapshotSummaries } from '../minutes/snapshot-mirror.ts'
 import { startLivePoll } from '../recording/live-poll.ts'
+import { initSemanticOnStartup } from '../search/vector-index.ts'
 import { bootstrapBackend } from '../service/bootstrap.ts'
 import { getIdentity } from '../service/local-service.ts'
 import { callSkill } from '../service/skills.ts'
@@ -86,6 +88,7 @@ function open(): void {
 function startTheRest(): void {
   void startBackend()
   startLivePoll()
+  initSemanticOnStartup(getSemanticSearchEnabled())
   initAutoUpdater()
   nudgeSpotlight()
   publishBundlePath()

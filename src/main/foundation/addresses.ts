@@ -12,3 +12,5 @@ export const SITE_URL = setting('OMBREL_SITE_URL', 'https://ombrel.app')
 export const VAULT_URL = setting('OMBREL_VAULT_URL', 'https://vault.ombrel.app')
 /** The backend's public key. It is no secret, and the backend refuses requests without it. */
 export const VAULT_PUBLIC_KEY = setting('OMBREL_VAULT_KEY', '')
+/** Where the models for the search by meaning are fetched from. */
+export const MODEL_HUB_URL = setting('OMBREL_MODEL_HUB_URL', 'https://huggingface.co')

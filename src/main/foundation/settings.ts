@@ -194,7 +194,6 @@ export function getSemanticSearchEnabled(): boolean {
   return record(getSettings().semanticSearch).enabled !== false
 }
 
-/** @awaited */
 export function setSemanticSearchEnabled(enabled: boolean): void {
   choose({ semanticSearch: { enabled } })
 }

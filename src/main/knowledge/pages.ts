@@ -7,7 +7,6 @@ import { invalidateWikiPage } from './corpus.ts'
 import { assertWikiName, resolveWikiPath, slugify } from './wikis.ts'
 
 /** Pages went or changed otherwise than by the user's typing: the search index wants to know. */
-// Awaited: nobody hears it yet.
 export const pagesChanged = createHook()
 
 export async function readWikiPage(wiki: string, relPath: string): Promise<{ content: string }> {

@@ -49,14 +49,12 @@ export const requestsToCome = [
   'history:retry',
   // knowledge
   'wiki:search',
-  'wiki:semanticStatus',
   'wiki:evalRetrieval',
   'palette:search',
   'palette:action',
   'snap:start',
   'snap:action',
   'settings:exportData',
-  'wiki:setSemantic',
   // assistant, memory and workspaces
   'bot:history',
   'bot:running',
@@ -139,7 +137,6 @@ export const eventsToCome = [
   'bot:memorySaved',
   'bot:schedulesChanged',
   'bot:agentsChanged',
-  'wiki:semantic-status',
   'notes:queued',
   'notes:cancelled',
   'notes:sent',

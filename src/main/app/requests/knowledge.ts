@@ -3,12 +3,13 @@ import type {
   IngestPhase,
   IngestSource,
   KnowledgeRequests,
+  SemanticStatus,
 } from '../../../shared/contract/knowledge.ts'
 import { list, onlyText, record, text, texts } from '../../../shared/untrusted.ts'
 import { listAiSessions } from '../../documents/agent-sessions.ts'
 import { importAiSession, pickClaudeExport } from '../../documents/ai-chats.ts'
 import { ingestDocument } from '../../documents/ingest.ts'
-import { getKnowledgeWiki, setKnowledgeWiki } from '../../foundation/settings.ts'
+import { getKnowledgeWiki, setKnowledgeWiki, setSemanticSearchEnabled } from '../../foundation/settings.ts'
 import { assistChat } from '../../gateway/models.ts'
 import { listEntities } from '../../knowledge/entities.ts'
 import { knowledgeGraph } from '../../knowledge/entity-links.ts'
@@ -21,6 +22,8 @@ import { setWikiFrontmatter, setWikiTags } from '../../knowledge/page-properties
 import { deleteWikiPage, newWikiPage, readWikiPage, writePageBody } from '../../knowledge/pages.ts'
 import { renameWikiPage } from '../../knowledge/rename-page.ts'
 import { createWiki, listWikiNames } from '../../knowledge/wikis.ts'
+import { getSemanticStatus } from '../../search/index-status.ts'
+import { setSemanticEnabled } from '../../search/vector-index.ts'
 import { hidePaletteWindow } from '../../windows/palette-window.ts'
 import { pushToPage } from '../../windows/push.ts'
 import type { HandlersOf } from './handlers.ts'
@@ -63,7 +66,14 @@ export const knowledgeHandlers: HandlersOf<KnowledgeRequests> = {
   'ai:sessions': listAiSessions,
   'ai:pickExport': pickClaudeExport,
   'ai:importSession': (id) => importAiSession(text(id)),
+  'wiki:semanticStatus': getSemanticStatus,
+  'wiki:setSemantic': (input) => chooseSemanticSearch(record(input).enabled === true),
   'palette:hide': hidePaletteWindow,
+}
+
+function chooseSemanticSearch(enabled: boolean): SemanticStatus {
+  setSemanticSearchEnabled(enabled)
+  return setSemanticEnabled(enabled)
 }
 
 /** Where a page lies. */

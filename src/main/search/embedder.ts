@@ -1,0 +1,125 @@
+// The core's end of an embedding thread: sends texts, and hears when the thread hangs or dies.
+
+import { existsSync } from 'node:fs'
+import { join } from 'node:path'
+import { Worker } from 'node:worker_threads'
+import type { EmbedModel } from './embedding-models.ts'
+import type { EmbedReply } from './embedding-thread.ts'
+
+/** The model could not be loaded. */
+export class ModelNotLoaded extends Error {
+  /** All its files are here, and at least one of them is of no use. */
+  readonly isDamaged: boolean
+
+  constructor(message: string, isDamaged: boolean) {
+    super(message)
+    this.isDamaged = isDamaged
+  }
+}
+
+/** Texts of one request: a question waits no longer than for so many texts of a page. */
+export const EMBED_BATCH = 8
+
+export interface Embedder {
+  /** One vector of length 1 a text. */
+  embed(texts: string[]): Promise<Float32Array[]>
+  /** Ends the thread; whoever still waits for vectors hears this reason. */
+  end(reason: Error): void
+}
+
+interface Listeners {
+  /** How many percent of one of the model's files are here. */
+  downloading(percent: number): void
+  /** The thread has ended by itself; nothing more comes of it. */
+  ended(error: Error): void
+}
+
+interface Job {
+  /** Gives the thread its whole time again. */
+  touch(): void
+  resolve(vectors: Float32Array[]): void
+  reject(error: Error): void
+}
+
+const JOB_TIMEOUT_MS = 120_000
+
+export function startEmbedder(model: EmbedModel, listeners: Listeners): Embedder {
+  // What this process was started with is not meant for the thread.
+  const worker = new Worker(threadScript(), { workerData: { repository: model.repository }, execArgv: [] })
+  worker.unref()
+  const jobs = new Map<number, Job>()
+  let lastId = 0
+  let endedFor: Error | null = null
+
+  function end(reason: Error): void {
+    if (endedFor) return
+    endedFor = reason
+    for (const job of jobs.values()) job.reject(reason)
+    jobs.clear()
+    void worker.terminate()
+  }
+
+  function endByItself(error: Error): void {
+    if (endedFor) return
+    end(error)
+    listeners.ended(error)
+  }
+
+  worker.on('message', (reply: EmbedReply) => {
+    if (endedFor) return
+    if ('type' in reply) {
+      for (const job of jobs.values()) job.touch()
+      return listeners.downloading(Math.round(reply.progress))
+    }
+    const job = jobs.get(reply.id)
+    jobs.delete(reply.id)
+    if (!reply.ok) {
+      const { error, init, isDamaged = false } = reply
+      job?.reject(init ? new ModelNotLoaded(error, isDamaged) : new Error(error))
+    } else if (reply.dims !== model.dims) {
+      job?.reject(new Error(`unexpected embedding dims ${reply.dims}`))
+    } else {
+      job?.resolve(rowsOf(new Float32Array(reply.buffer), reply.dims))
+    }
+  })
+  worker.on('error', (error) => endByItself(error as Error))
+  worker.on('exit', (code) => endByItself(new Error(`embed worker exited (${code})`)))
+
+  return {
+    async embed(texts) {
+      if (endedFor) throw endedFor
+      const id = ++lastId
+      return new Promise((resolve, reject) => {
+        const timeOut = () => {
+          jobs.delete(id)
+          reject(new Error(`embed worker did not answer within ${JOB_TIMEOUT_MS / 1000}s`))
+          endByItself(new Error('embed worker unresponsive'))
+        }
+        const timer = setTimeout(timeOut, JOB_TIMEOUT_MS).unref()
+        jobs.set(id, {
+          touch: () => timer.refresh(),
+          resolve(vectors) {
+            clearTimeout(timer)
+            resolve(vectors)
+          },
+          reject(error) {
+            clearTimeout(timer)
+            reject(error)
+          },
+        })
+        worker.postMessage({ id, texts })
+      })
+    },
+    end,
+  }
+}
+
+function rowsOf(all: Float32Array, dims: number): Float32Array[] {
+  return Array.from({ length: all.length / dims }, (_, row) => all.subarray(row * dims, (row + 1) * dims))
+}
+
+/** A build makes one file of the thread, in a folder beside the core's. */
+function threadScript(): string {
+  const built = join(import.meta.dirname, '..', 'search', 'embedding-thread.cjs')
+  return existsSync(built) ? built : join(import.meta.dirname, 'embedding-thread.ts')
+}

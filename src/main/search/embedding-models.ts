@@ -1,0 +1,56 @@
+// The models that turn texts into vectors. Ombrel begins with the small one and changes to the large one at a start,
+// once that lies on this machine and has shown that it works here.
+
+import { existsSync } from 'node:fs'
+import { dataPath } from '../foundation/data-folder.ts'
+
+export interface EmbedModel {
+  id: 'e5' | 'bge-m3'
+  /** Where the hub has it. */
+  repository: string
+  /** The numbers of one vector. */
+  dims: number
+  databaseFile: string
+  /** It has learned with "query: " before questions and "passage: " before what answers them. */
+  hasPrefixes: boolean
+}
+
+export const MODEL_E5: EmbedModel = {
+  id: 'e5',
+  repository: 'Xenova/multilingual-e5-small',
+  dims: 384,
+  databaseFile: 'knowledge.db',
+  hasPrefixes: true,
+}
+
+export const MODEL_BGE: EmbedModel = {
+  id: 'bge-m3',
+  repository: 'Xenova/bge-m3',
+  dims: 1024,
+  databaseFile: 'knowledge-bge-m3.db',
+  hasPrefixes: false,
+}
+
+/** All accounts of the machine share the models. */
+export function modelsFolder(): string {
+  return dataPath('models')
+}
+
+/** Exists once the large model has shown that it works. */
+export function bgeMarker(): string {
+  return dataPath('models', 'bge-m3.ready')
+}
+
+let active: EmbedModel | null = null
+
+/** Stays the same while Ombrel runs: vectors of two models can't be compared. */
+export function activeModel(): EmbedModel {
+  active ??= existsSync(bgeMarker()) ? MODEL_BGE : MODEL_E5
+  return active
+}
+
+export type TextKind = 'query' | 'passage'
+
+export function withPrefix(model: EmbedModel, kind: TextKind, text: string): string {
+  return model.hasPrefixes ? `${kind}: ${text}` : text
+}

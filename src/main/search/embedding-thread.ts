@@ -1,0 +1,80 @@
+// The thread in which an embedding model runs. It loads the model at the first request and answers one request after
+// the other.
+
+import { existsSync, readFileSync } from 'node:fs'
+import { createRequire } from 'node:module'
+import { join } from 'node:path'
+import { parentPort, workerData } from 'node:worker_threads'
+import { errMsg } from '../../shared/text.ts'
+import { loadModel } from './embedding-model.ts'
+import { modelFile } from './model-files.ts'
+
+export interface EmbedRequest {
+  id: number
+  texts: string[]
+}
+
+export type EmbedReply =
+  | { id: number; ok: true; dims: number; buffer: ArrayBuffer }
+  /** `init`: the model could not be loaded. `isDamaged`: although all its files are here. */
+  | { id: number; ok: false; error: string; init?: boolean; isDamaged?: boolean }
+  /** The percent that is here of one file. */
+  | { type: 'download'; progress: number; file: string }
+
+const { repository } = workerData as { repository: string }
+const port = parentPort!
+const say = (reply: EmbedReply, handedOver: ArrayBuffer[] = []) => port.postMessage(reply, handedOver)
+
+let model: ReturnType<typeof load> | null = null
+let last = Promise.resolve()
+
+port.on('message', (request: EmbedRequest) => {
+  last = last.then(() => answer(request))
+})
+
+async function answer({ id, texts }: EmbedRequest): Promise<void> {
+  let embed: Awaited<NonNullable<typeof model>>
+  try {
+    model ??= load()
+    embed = await model
+  } catch (error) {
+    // The next request tries again.
+    model = null
+    return say({ id, ok: false, error: errMsg(error), init: true, isDamaged: error instanceof DamagedModel })
+  }
+  try {
+    const { dims, data } = await embed(texts)
+    say({ id, ok: true, dims, buffer: data.buffer }, [data.buffer])
+  } catch (error) {
+    say({ id, ok: false, error: errMsg(error) })
+  }
+}
+
+/** All files are here, and yet they make no model. */
+class DamagedModel extends Error {}
+
+async function load() {
+  const runtime = readFileSync(runtimePath())
+  const paths = await fetchFiles()
+  return loadModel(paths, runtime).catch((error) => {
+    throw new DamagedModel(errMsg(error))
+  })
+}
+
+/** The network comes first: it is by far the largest, so its progress is that of all. */
+async function fetchFiles() {
+  const fetched = (file: string) =>
+    modelFile(repository, file, (progress) => say({ type: 'download', progress, file }))
+  return {
+    network: await fetched('onnx/model_quantized.onnx'),
+    tokenizer: await fetched('tokenizer.json'),
+    limits: await fetched('tokenizer_config.json'),
+  }
+}
+
+/** A build lays the runtime beside this script. */
+function runtimePath(): string {
+  const name = 'ort-wasm-simd-threaded.wasm'
+  const built = join(import.meta.dirname, name)
+  return existsSync(built) ? built : createRequire(import.meta.url).resolve(`onnxruntime-web/${name}`)
+}

@@ -1,0 +1,36 @@
+import type { CorpusFile } from '../knowledge/corpus.ts'
+import { chunkContent } from './chunks.ts'
+import { EMBED_BATCH } from './embedder.ts'
+import type { VectorStore } from './vector-store.ts'
+
+interface Pass {
+  embed(texts: string[]): Promise<Float32Array[]>
+  /** So many pages have changed. */
+  began?(due: number): void
+  pageDone?(): void
+}
+
+/** Makes the vectors of the pages that have changed and drops those of pages that are gone. */
+export async function indexPages(store: VectorStore, corpus: CorpusFile[], pass: Pass): Promise<void> {
+  const indexed = new Map(store.pages().map((page) => [`${page.wiki}/${page.relPath}`, page]))
+  const due: CorpusFile[] = []
+  for (const page of corpus) {
+    const key = `${page.wiki}/${page.relPath}`
+    if (indexed.get(key)?.mtime !== page.mtime) due.push(page)
+    indexed.delete(key)
+  }
+  pass.began?.(due.length)
+  for (const vanished of indexed.values()) await store.removePage(vanished)
+  for (const page of due) {
+    const chunks = chunkContent(page.content)
+    const vectors: Float32Array[] = []
+    for (let at = 0; at < chunks.length; at += EMBED_BATCH) {
+      const texts = chunks.slice(at, at + EMBED_BATCH)
+      vectors.push(
+        ...(await pass.embed(texts.map(({ heading, text }) => (heading ? `${heading}\n${text}` : text)))),
+      )
+    }
+    await store.replacePage(page, chunks, vectors)
+    pass.pageDone?.()
+  }
+}

@@ -1,0 +1,145 @@
+// The files of a model come from a hub of models and are kept under the SHA-1 of their address. A download that broke
+// off goes on where it stopped, and nothing is used that is not, to the last byte, what the hub says it is.
+
+import { createHash } from 'node:crypto'
+import { createReadStream, createWriteStream, existsSync, readFileSync } from 'node:fs'
+import { mkdir, rename, rm, stat } from 'node:fs/promises'
+import { join } from 'node:path'
+import { pipeline } from 'node:stream/promises'
+import { texts } from '../../shared/untrusted.ts'
+import { MODEL_HUB_URL } from '../foundation/addresses.ts'
+import { writeFileAtomicSync } from '../foundation/atomic-write.ts'
+import { modelsFolder } from './embedding-models.ts'
+
+const CANT_FETCH = "The model for the search by meaning can't be fetched"
+
+type Report = (percent: number) => void
+
+/** The path of a model's file, which is fetched first when it is not here yet. */
+export async function modelFile(repository: string, name: string, report: Report): Promise<string> {
+  const address = `${MODEL_HUB_URL}/${repository}/resolve/main/${name}`
+  const kept = createHash('sha1').update(address).digest('hex')
+  const path = join(modelsFolder(), kept)
+  if (!existsSync(path)) {
+    await mkdir(modelsFolder(), { recursive: true })
+    await download(address, path, report)
+  }
+  noteFile(repository, kept)
+  return path
+}
+
+/** The list of the kept files that belong to a model. */
+export function manifestPath(repository: string): string {
+  return join(modelsFolder(), `${repository.replaceAll('/', '-')}.manifest.json`)
+}
+
+export function readManifest(repository: string): string[] {
+  try {
+    return texts(JSON.parse(readFileSync(manifestPath(repository), 'utf8')))
+  } catch {
+    return []
+  }
+}
+
+function noteFile(repository: string, kept: string): void {
+  const files = readManifest(repository)
+  if (!files.includes(kept)) writeFileAtomicSync(manifestPath(repository), JSON.stringify([...files, kept]))
+}
+
+async function download(address: string, path: string, report: Report): Promise<void> {
+  const part = `${path}.part`
+  const offered = await describe(address)
+  const begun = (await stat(part).catch(() => null))?.size ?? 0
+  if (begun === 0 || begun !== offered.size) await fetchRest(address, part, begun, offered.size, report)
+  const { size } = await stat(part)
+  const isRight = size === (offered.size ?? size) && [null, await sha256(part)].includes(offered.sha256)
+  if (isRight) return rename(part, path)
+  await rm(part)
+  // The first half may have been of an older model than the second.
+  if (begun) return download(address, path, report)
+  throw new Error(`${CANT_FETCH}: ${address} is not what the hub says it is.`)
+}
+
+/** What the hub says of a file; it knows the checksums of large ones. */
+interface Offered {
+  size: number | null
+  sha256: string | null
+}
+
+const MAX_REDIRECTS = 5
+
+/** Large files lie in a store of their own: what they are stands in the answer that leads there. */
+async function describe(address: string): Promise<Offered> {
+  let url = address
+  for (let redirects = 0; redirects <= MAX_REDIRECTS; redirects++) {
+    const { status, headers } = await ask(url, { method: 'HEAD', redirect: 'manual' })
+    const next = headers.get('location')
+    const isRedirect = status >= 300 && status < 400 && next !== null
+    const size = headers.get('x-linked-size') ?? (isRedirect ? null : headers.get('content-length'))
+    if (size !== null || !isRedirect) {
+      const mark = headers.get('x-linked-etag') ?? headers.get('etag') ?? ''
+      return { size: size === null ? null : Number(size), sha256: /[0-9a-f]{64}/.exec(mark)?.[0] ?? null }
+    }
+    url = new URL(next, url).href
+  }
+  throw new Error(`${CANT_FETCH}: ${address} leads nowhere.`)
+}
+
+/** Reports also on a slow line, where one percent takes minutes: a silent thread counts as hung. */
+const REPORT_MS = 1000
+
+/** What has come stays: the next attempt goes on from there. */
+async function fetchRest(
+  address: string,
+  part: string,
+  begun: number,
+  size: number | null,
+  report: Report,
+): Promise<void> {
+  const answer = await ask(address, begun ? { headers: { range: `bytes=${begun}-` } } : {})
+  // A server that knows no ranges sends all of it again.
+  const goesOn = answer.status === 206
+  let done = goesOn ? begun : 0
+  let reported = 0
+  let hasBrokenOff = false
+
+  async function* counted(chunks: AsyncIterable<Uint8Array>): AsyncGenerator<Uint8Array> {
+    try {
+      for await (const chunk of chunks) {
+        done += chunk.length
+        yield chunk
+        if (!size || Date.now() - reported < REPORT_MS) continue
+        reported = Date.now()
+        report(Math.floor((100 * done) / size))
+      }
+    } catch {
+      // Ended in order, the file holds all that has come.
+      hasBrokenOff = true
+    }
+  }
+
+  await pipeline(answer.body!, counted, createWriteStream(part, { flags: goesOn ? 'a' : 'w' }))
+  if (hasBrokenOff || (size && done < size)) {
+    throw new Error(`${CANT_FETCH}: it broke off after ${done} of ${size ?? 'unknown'} bytes.`)
+  }
+  report(100)
+}
+
+async function ask(url: string, init: RequestInit): Promise<Response> {
+  const { host } = new URL(url)
+  // Compressed on the way, a file would have another length than the hub says.
+  const headers = { 'accept-encoding': 'identity', ...init.headers }
+  const answer = await fetch(url, { ...init, headers }).catch((error: Error) => {
+    const { code = error.message } = (error.cause ?? {}) as NodeJS.ErrnoException
+    throw new Error(`${CANT_FETCH}: ${host} does not answer (${code}).`)
+  })
+  if (answer.status < 400) return answer
+  await answer.body?.cancel()
+  throw new Error(`${CANT_FETCH}: ${host} answers with error ${answer.status}.`)
+}
+
+async function sha256(path: string): Promise<string> {
+  const hash = createHash('sha256')
+  await pipeline(createReadStream(path), hash)
+  return hash.digest('hex')
+}

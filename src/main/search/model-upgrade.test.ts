@@ -1,0 +1,124 @@
+import { existsSync, mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs'
+import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
+import { type TestHub, testModelHub } from '../../../stand-ins/testing.ts'
+import { useFreshHome } from '../../testing/fresh-home.ts'
+import { dataPath } from '../foundation/data-folder.ts'
+
+useFreshHome()
+
+let hub: TestHub
+beforeAll(async () => {
+  hub = await testModelHub()
+  Object.assign(process.env, hub.environment)
+})
+afterAll(() => hub.close())
+
+let idleSeconds = 0
+const desktop = {
+  application: { applicationFolder: '/nowhere', resourcesFolder: '/nowhere' },
+  windows: { all: () => [] },
+  power: { idleSeconds: () => idleSeconds },
+}
+
+let index: typeof import('./vector-index.ts')
+let embedding: typeof import('./embed.ts')
+
+/** Starts Ombrel, and waits until its pages are indexed. */
+async function start(): Promise<void> {
+  vi.resetModules()
+  const { useDesktop } = await import('../../platform/desktop.ts')
+  useDesktop(desktop as never)
+  index = await import('./vector-index.ts')
+  embedding = await import('./embed.ts')
+  index.initSemanticOnStartup(true, 0)
+  vi.advanceTimersByTime(1)
+  await vi.waitUntil(index.semanticAvailable)
+}
+
+const realSetTimeout = setTimeout
+const said: string[] = []
+beforeEach(async () => {
+  idleSeconds = 0
+  said.length = 0
+  await hub.reset()
+  for (const level of ['log', 'warn', 'error'] as const) {
+    vi.spyOn(console, level).mockImplementation((line) => void said.push(line))
+  }
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'setInterval', 'clearInterval'] })
+  mkdirSync(dataPath('wiki', 'default', 'wiki'), { recursive: true })
+  writeFileSync(
+    dataPath('wiki', 'default', 'wiki', 'cat.md'),
+    '# Cat\n\nOur cat sleeps on the sofa all day.\n',
+  )
+})
+afterEach(() => {
+  index.closeVectorIndex()
+  vi.useRealTimers()
+})
+
+/** What the log says after some minutes. */
+async function hear(words: string, minutes = 1.5): Promise<void> {
+  vi.advanceTimersByTime(minutes * 60_000)
+  await vi.waitUntil(() => said.some((line) => line.includes(words)), { timeout: 20_000 })
+}
+
+const asked = async () => (await hub.asked('/Xenova/bge-m3')).length
+
+test('the large model and its index are made while the user is away, and serve from the next start on', async () => {
+  await start()
+  vi.advanceTimersByTime(30 * 60_000)
+  expect(await asked()).toBe(0)
+  expect(embedding.activeEmbedModel()).toEqual({ id: 'e5', dims: 384 })
+
+  idleSeconds = 600
+  await hear('bge-m3 ready')
+  expect(said).toContain('[semantic] bge-m3 download 100%')
+  expect(Date.parse(readFileSync(dataPath('models', 'bge-m3.ready'), 'utf8'))).toBeGreaterThan(0)
+  expect(embedding.activeEmbedModel().id).toBe('e5')
+  expect(index.semanticAvailable()).toBe(true)
+  index.closeVectorIndex()
+
+  await start()
+  expect(embedding.activeEmbedModel()).toEqual({ id: 'bge-m3', dims: 1024 })
+  expect(await index.semanticQuery('where does the cat sleep?', 1)).toMatchObject([
+    { relPath: 'wiki/cat.md' },
+  ])
+  expect(readdirSync(dataPath('index')).filter((name) => name.endsWith('.db'))).toEqual([
+    'knowledge-bge-m3.db',
+  ])
+})
+
+test('it stops when the user comes back, and that is no failure', async () => {
+  idleSeconds = 600
+  await hub.next({ path: '/Xenova/bge-m3', does: 'hang' })
+  await start()
+  await hear('shadow-downloading')
+  await vi.waitUntil(async () => (await asked()) === 1)
+  idleSeconds = 0
+  vi.advanceTimersByTime(10_000)
+  await new Promise((resume) => realSetTimeout(resume, 50))
+  idleSeconds = 600
+  await hear('bge-m3 ready')
+  expect(said.filter((line) => line.includes('failed'))).toEqual([])
+})
+
+test('failures are counted over all starts, and after three the files are fetched anew', async () => {
+  idleSeconds = 600
+  const kept = 'a'.repeat(40)
+  mkdirSync(dataPath('models'), { recursive: true })
+  writeFileSync(dataPath('models', 'bge-m3.failures.json'), '{"count":2}')
+  writeFileSync(
+    dataPath('models', 'Xenova-bge-m3.manifest.json'),
+    JSON.stringify([kept, 'other', '../index']),
+  )
+  for (const name of [kept, 'other']) writeFileSync(dataPath('models', name), '')
+  await hub.next({ path: '/Xenova/bge-m3', status: 500 })
+  await start()
+  await hear('retrying in 10min')
+  expect(readFileSync(dataPath('models', 'bge-m3.failures.json'), 'utf8')).toBe('{"count":3}')
+  await hear('bge-m3 ready', 10)
+  expect(said).toContain('[semantic] purged 3 bge-m3 cache entries for a clean retry')
+  expect([kept, 'other', 'bge-m3.failures.json'].map((name) => existsSync(dataPath('models', name)))).toEqual(
+    [false, true, false],
+  )
+})

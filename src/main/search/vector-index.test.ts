@@ -1,0 +1,206 @@
+import { existsSync, mkdirSync, readdirSync, readFileSync, rmSync, utimesSync, writeFileSync } from 'node:fs'
+import { dirname } from 'node:path'
+import { setTimeout as wait } from 'node:timers/promises'
+import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
+import { type TestHub, testModelHub } from '../../../stand-ins/testing.ts'
+import type { SemanticStatus } from '../../shared/contract/knowledge.ts'
+import { useFreshHome } from '../../testing/fresh-home.ts'
+import { dataPath } from '../foundation/data-folder.ts'
+
+useFreshHome()
+
+const MANIFEST = 'Xenova-multilingual-e5-small.manifest.json'
+
+const pushed: SemanticStatus[] = []
+const window = { send: (_: string, status: SemanticStatus) => pushed.push(status) }
+const desktop = {
+  application: { applicationFolder: '/nowhere', resourcesFolder: '/nowhere' },
+  windows: { all: () => [window] },
+}
+
+/** As after a start of Ombrel. */
+async function start(): Promise<void> {
+  vi.resetModules()
+  const { useDesktop } = await import('../../platform/desktop.ts')
+  useDesktop(desktop as never)
+  index = await import('./vector-index.ts')
+  embedding = await import('./embed.ts')
+}
+
+let hub: TestHub
+beforeAll(async () => {
+  hub = await testModelHub()
+  Object.assign(process.env, hub.environment)
+})
+afterAll(() => hub.close())
+
+let index: typeof import('./vector-index.ts')
+let embedding: typeof import('./embed.ts')
+beforeEach(async () => {
+  pushed.length = 0
+  await hub.reset()
+  await start()
+})
+afterEach(() => index.closeVectorIndex())
+
+let written = 0
+function writePage(wiki: string, name: string, text: string, tags: string[] = []): void {
+  const path = dataPath('wiki', wiki, 'wiki', `${name}.md`)
+  mkdirSync(dirname(path), { recursive: true })
+  writeFileSync(path, `---\ntags: [${tags.join(', ')}]\n---\n\n# ${name}\n\n${text}\n`)
+  // Two changes within a millisecond are two changes.
+  written += 1000
+  utimesSync(path, new Date(1.8e12 + written), new Date(1.8e12 + written))
+}
+
+/** The status that is next pushed to the pages with this phase. */
+async function status(phase: SemanticStatus['phase']): Promise<SemanticStatus> {
+  for (;;) {
+    const found = pushed.find((each) => each.phase === phase)
+    if (found) return found
+    await wait(5)
+  }
+}
+
+const found = async (question: string, ...more: [number?, Parameters<typeof index.semanticQuery>[2]?]) =>
+  (await index.semanticQuery(question, more[0] ?? 1, more[1])).map(({ relPath }) => relPath.slice(5, -3))
+
+function writePages(): void {
+  writePage('default', 'Marketing', 'The budget for marketing is 40,000 euros this year.')
+  writePage('default', 'Cat', 'Our cat sleeps on the sofa all day.')
+  writePage('home', 'Anna', 'Anna takes her holiday in August.', ['Family'])
+  writePage('work', '会议', '会议定在星期三下午。')
+  writePage('work', 'Printer', 'The new printer is on the second floor.', ['office_2'])
+}
+
+test('a question finds the page that means the same, in whatever words', async () => {
+  writePages()
+  index.initSemanticOnStartup(true, 0)
+  expect(index.semanticAvailable()).toBe(false)
+  expect(await status('ready')).toMatchObject({ enabled: true, indexedFiles: 5, totalFiles: 5, chunks: 5 })
+  expect(pushed.map(({ phase }) => phase)).toEqual(
+    expect.arrayContaining(['downloading', 'indexing', 'ready']),
+  )
+
+  expect(await found('How much money can we spend on marketing?')).toEqual(['Marketing'])
+  expect(await found('when is Anna on vacation')).toEqual(['Anna'])
+  expect(await found('the meeting on Wednesday')).toEqual(['会议'])
+  expect(await found('预算是多少')).toEqual(['Marketing'])
+  const [hit] = await index.semanticQuery('printers, which floor?', 1)
+  expect(hit).toMatchObject({ wiki: 'work', heading: 'Printer', score: expect.closeTo(0.4, 0) })
+  const page = readFileSync(dataPath('wiki', 'work', hit!.relPath), 'utf8')
+  expect(page.slice(hit!.chunkOffset).trim()).toMatch(/^The new printer/)
+
+  const inScope = async (scope: Parameters<typeof index.semanticQuery>[2]) =>
+    (await found('printer', 9, scope)).sort()
+  expect(await inScope({ wiki: 'home' })).toEqual(['Anna', 'Cat', 'Marketing'])
+  expect(await inScope({ tags: ['family', 'none'] })).toEqual(['Anna'])
+  // No wildcard.
+  expect(await inScope({ tags: ['office-2', 'office%'] })).toEqual([])
+  const pages = [{ wiki: 'work', relPath: 'wiki/会议.md' }]
+  expect(await inScope({ wiki: 'home', tags: ['family'], pages })).toEqual(['Anna', '会议'])
+})
+
+test('the index follows the pages, and embeds again only what has changed', async () => {
+  writePages()
+  index.initSemanticOnStartup(true, 0)
+  await status('ready')
+  pushed.length = 0
+  writePage('default', 'Cat', 'The dog barks at the postman.')
+  writePage('default', 'Empty', '')
+  rmSync(dataPath('wiki', 'home'), { recursive: true })
+  index.scheduleSemanticIndex(0)
+  index.scheduleSemanticIndex(1)
+  await status('ready')
+  expect(pushed[0]).toMatchObject({ phase: 'indexing', indexedFiles: 3, totalFiles: 5 })
+  expect(await found('dog')).toEqual(['Cat'])
+  expect(await found('Anna', 9)).not.toContain('Anna')
+
+  // After a start, the index is where it was.
+  index.closeVectorIndex()
+  await start()
+  pushed.length = 0
+  index.initSemanticOnStartup(true, 0)
+  await status('ready')
+  expect(await found('dog')).toEqual(['Cat'])
+})
+
+test('a download goes on where it broke off, and nothing is used that is not what the hub says', async () => {
+  vi.spyOn(console, 'error').mockReturnValue()
+  writePages()
+  const broken = { 'Content-Length': '2257', Connection: 'close' }
+  await hub.next({ path: '/store/', headers: broken, text: 'x'.repeat(1000) })
+  index.initSemanticOnStartup(true, 0)
+  expect((await status('error')).error).toMatch(/broke off after 1000 of 2257 bytes/)
+  expect(index.semanticAvailable()).toBe(false)
+  expect(await embedding.embedTexts('query', ['x'])).toBe(null)
+  expect(readdirSync(dataPath('models'))).toEqual([expect.stringMatching(/^[0-9a-f]{40}\.part$/)])
+
+  // The first half was of another file: all of it comes again.
+  index.setSemanticEnabled(true)
+  await status('ready')
+  const ranges = (await hub.asked('/store/')).map(({ headers }) => headers.range)
+  expect(ranges).toEqual([undefined, 'bytes=1000-', undefined])
+  const files = JSON.parse(readFileSync(dataPath('models', MANIFEST), 'utf8'))
+  expect(files).toHaveLength(3)
+  expect(readdirSync(dataPath('models')).sort()).toEqual([...files, MANIFEST].sort())
+})
+
+test('a model that is not what the hub says is never run', async () => {
+  vi.spyOn(console, 'error').mockReturnValue()
+  writePages()
+  await hub.next({ path: '/store/', text: 'x'.repeat(2257) })
+  index.initSemanticOnStartup(true, 0)
+  expect((await status('error')).error).toMatch(/is not what the hub says it is/)
+  expect(readdirSync(dataPath('models'))).toEqual([])
+})
+
+test('without a hub the status says so, and what is here of the model stays', async () => {
+  vi.spyOn(console, 'error').mockReturnValue()
+  writePages()
+  mkdirSync(dataPath('models'), { recursive: true })
+  writeFileSync(dataPath('models', 'half.part'), 'half')
+  await hub.next({ path: '/', does: 'reset', times: 0 })
+  index.initSemanticOnStartup(true, 0)
+  expect((await status('error')).error).toMatch(/can't be fetched: 127\.0\.0\.1:\d+ does not/)
+  await wait(50)
+  expect(existsSync(dataPath('models', 'half.part'))).toBe(true)
+  expect(await index.semanticQuery('cat', 1)).toEqual([])
+})
+
+test('files that make no model are fetched again', async () => {
+  vi.spyOn(console, 'error').mockReturnValue()
+  writePages()
+  index.initSemanticOnStartup(true, 0)
+  await status('ready')
+  index.closeVectorIndex()
+  const network = JSON.parse(readFileSync(dataPath('models', MANIFEST), 'utf8'))[0]
+  writeFileSync(dataPath('models', network), 'no model')
+
+  await start()
+  pushed.length = 0
+  writePage('default', 'Cat', 'The dog barks at the postman.')
+  index.initSemanticOnStartup(true, 0)
+  await status('error')
+  await vi.waitUntil(() => !existsSync(dataPath('models')))
+  index.setSemanticEnabled(true)
+  await status('ready')
+  expect(await found('dog')).toEqual(['Cat'])
+})
+
+test('switched off in the middle of a pass, it stops, and goes on when it is switched on', async () => {
+  vi.spyOn(console, 'error')
+  writePages()
+  index.initSemanticOnStartup(true, 0)
+  await status('downloading')
+  const waiting = embedding.embedTexts('query', ['x'])
+  expect(index.setSemanticEnabled(false)).toMatchObject({ enabled: false, phase: 'off' })
+  expect(await waiting).toBe(null)
+  index.scheduleSemanticIndex(0)
+  await wait(50)
+  expect(pushed.at(-1)).toMatchObject({ enabled: false, phase: 'off' })
+
+  expect(index.setSemanticEnabled(true)).toMatchObject({ enabled: true, phase: 'indexing' })
+  expect(await status('ready')).toMatchObject({ indexedFiles: 5 })
+  expect(console.error).not.toHaveBeenCalled()
+})

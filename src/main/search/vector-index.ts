@@ -1,0 +1,178 @@
+// Finds pages by what they mean. Everything works without it: search then goes by words alone.
+
+import type { PagePlace, SemanticStatus } from '../../shared/contract/knowledge.ts'
+import type { KnowledgeScope } from '../../shared/contract/meetings.ts'
+import { loadCorpus } from '../knowledge/corpus.ts'
+import { embed, stopEmbedding } from './embed.ts'
+import { activeModel, MODEL_BGE, MODEL_E5 } from './embedding-models.ts'
+import { indexPages } from './index-pages.ts'
+import { changeStatus, getSemanticStatus, indexFailed, reportFailure } from './index-status.ts'
+import { upgradeModel } from './model-upgrade.ts'
+import type { VectorStore } from './vector-store.ts'
+
+/** A page that is near to a question. */
+export interface SemanticHit extends PagePlace {
+  /** 1 for the same meaning. */
+  score: number
+  /** Where its best passage begins, and the heading above it. */
+  chunkOffset: number
+  heading?: string
+}
+
+const FIRST_PASS_MS = 10_000
+const UPGRADE_MS = 90_000
+const QUIET_MS = 3000
+const EXTRA_PASS_MS = 500
+const RETRY_MS = 30 * 60_000
+
+/** The user has switched the search by meaning off, or quits: nothing went wrong. */
+class SwitchedOff extends Error {}
+
+const isEnabled = () => getSemanticStatus().enabled
+
+let opening: Promise<VectorStore> | null = null
+let store: VectorStore | null = null
+
+/** Loaded with the first use: the start waits for no database. */
+function openStore(): Promise<VectorStore> {
+  opening ??= openAndCount()
+  return opening
+}
+
+async function openAndCount(): Promise<VectorStore> {
+  try {
+    const { openVectorStore, removeIndex } = await import('./vector-store.ts')
+    if (activeModel().id === MODEL_BGE.id) removeIndex(MODEL_E5)
+    store = await openVectorStore(activeModel())
+    changeStatus({ chunks: store.countChunks() })
+    return store
+  } catch (error) {
+    opening = null
+    throw error
+  }
+}
+
+/** The next use opens it anew. */
+function closeStore(error?: unknown): void {
+  store?.close(error)
+  store = opening = null
+}
+
+/** Whether pages can be found by their meaning now. */
+export function semanticAvailable(): boolean {
+  const { enabled, phase, chunks } = getSemanticStatus()
+  return enabled && phase !== 'error' && chunks > 0
+}
+
+const MIN_CHUNKS = 64
+const CHUNKS_A_PAGE = 4
+
+/** The pages that are nearest to a text, the best first. */
+export async function semanticQuery(
+  query: string,
+  topK: number,
+  scope?: KnowledgeScope,
+): Promise<SemanticHit[]> {
+  if (!semanticAvailable()) return []
+  const [vector] = await embed('query', [query])
+  const near = (await openStore()).nearest(vector!, Math.max(CHUNKS_A_PAGE * topK, MIN_CHUNKS), scope)
+  const best = new Map<string, SemanticHit>()
+  // The nearest come first, so the first of a page is its best.
+  for (const { wiki, relPath, score, offset, heading } of near) {
+    const key = `${wiki}/${relPath}`
+    if (!best.has(key))
+      best.set(key, { wiki, relPath, score, chunkOffset: offset, ...(heading && { heading }) })
+  }
+  return [...best.values()].slice(0, topK)
+}
+
+let nextPass: NodeJS.Timeout | undefined
+
+/** For whoever changes pages: many changes within the delay make one pass. */
+export function scheduleSemanticIndex(delayMs = QUIET_MS): void {
+  if (!isEnabled()) return
+  clearTimeout(nextPass)
+  nextPass = setTimeout(runPass, delayMs).unref()
+}
+
+let isRunning = false
+let wantsAnother = false
+
+async function runPass(): Promise<void> {
+  if (!isEnabled()) return
+  if (isRunning) {
+    wantsAnother = true
+    return
+  }
+  isRunning = true
+  try {
+    await followPages()
+  } catch (error) {
+    closeStore(error)
+    if (!(error instanceof SwitchedOff)) reportFailure(error as Error)
+  }
+  isRunning = false
+  if (wantsAnother) scheduleSemanticIndex(EXTRA_PASS_MS)
+  wantsAnother = false
+}
+
+async function followPages(): Promise<void> {
+  const open = await openStore()
+  const corpus = await loadCorpus()
+  const totalFiles = corpus.length
+  let indexedFiles = totalFiles
+  await indexPages(open, corpus, {
+    async embed(texts) {
+      if (!isEnabled()) throw new SwitchedOff()
+      return embed('passage', texts)
+    },
+    began(due) {
+      indexedFiles -= due
+      if (due > 0) changeStatus({ phase: 'indexing', error: undefined, totalFiles, indexedFiles })
+    },
+    pageDone() {
+      indexedFiles++
+      changeStatus({ phase: 'indexing', download: undefined, indexedFiles })
+    },
+  })
+  if (!isEnabled()) return
+  const chunks = open.countChunks()
+  changeStatus({ phase: 'ready', error: undefined, download: undefined, indexedFiles, totalFiles, chunks })
+}
+
+let isRetryPending = false
+
+indexFailed.on(() => {
+  if (isRetryPending) return
+  isRetryPending = true
+  setTimeout(() => {
+    isRetryPending = false
+    if (isEnabled()) beginAgain()
+  }, RETRY_MS).unref()
+})
+
+function beginAgain(): void {
+  changeStatus({ enabled: true, phase: 'indexing', error: undefined })
+  void runPass()
+}
+
+export function setSemanticEnabled(enabled: boolean): SemanticStatus {
+  if (enabled) beginAgain()
+  else {
+    changeStatus({ enabled: false, phase: 'off', error: undefined, download: undefined })
+    stopEmbedding(new SwitchedOff('semantic search disabled'))
+  }
+  return getSemanticStatus()
+}
+
+export function initSemanticOnStartup(enabled: boolean, delayMs = FIRST_PASS_MS): void {
+  changeStatus({ enabled })
+  scheduleSemanticIndex(delayMs)
+  if (enabled) setTimeout(upgradeModel, UPGRADE_MS).unref()
+}
+
+/** For the end of Ombrel. */
+export function closeVectorIndex(): void {
+  setSemanticEnabled(false)
+  closeStore()
+}
