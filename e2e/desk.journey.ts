@@ -11,6 +11,7 @@ import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import { findBrowser } from '../scripts/browser.ts'
 import { createDesk, type Desk } from '../src/platform/desk/desk.ts'
 import type { DeskWindow } from '../src/platform/desk/windows.ts'
+import { SHOW_OWN_TAB } from './ombrel.ts'
 
 const PAGE = `<!doctype html><html><head></head><body>
   <div class="drag-region" style="height: 60px; padding-left: 90px"><button id="ask">Ask</button></div>
@@ -40,7 +41,7 @@ beforeAll(async () => {
   writeFileSync(join(folder, 'page', 'index.html'), PAGE)
   writeFileSync(join(folder, 'page', 'page.js'), SCRIPT)
   writeFileSync(join(folder, 'files', 'Offers', 'offer.pdf'), 'an offer')
-  browser = await chromium.launch({ executablePath: findBrowser()! })
+  browser = await chromium.launch({ executablePath: findBrowser()!, args: SHOW_OWN_TAB })
 })
 
 afterAll(async () => {
@@ -166,6 +167,50 @@ test('a text that is copied in a window reaches the core, and one of the core th
   await desk.clipboard.writeText('from the core')
   await shown.locator('#field').press('ControlOrMeta+v')
   await vi.waitFor(async () => expect(await shown.locator('#field').inputValue()).toBe('from the core'))
+})
+
+test('a picture that was copied anywhere reaches the core, unless there is a text with it', async () => {
+  await context.grantPermissions(['clipboard-read', 'clipboard-write'])
+  await shown.locator('#field').click()
+  expect(await desk.clipboard.read()).toEqual({ text: '', image: null })
+  const png = await page.screenshot({ clip: { x: 0, y: 0, width: 40, height: 30 } })
+  await desk.clipboard.writeImage(png)
+  const { image } = await desk.clipboard.read()
+  expect(sizeOf(image!)).toEqual([40, 30])
+  await desk.clipboard.writeText('a text')
+  expect(await desk.clipboard.read()).toEqual({ text: 'a text', image: null })
+})
+
+test('the person chooses a part of the screen, all of it or nothing', async () => {
+  // Browsers want a click before they show anything of the screen.
+  await shown.locator('#field').click()
+  const taken = desk.pictures.take()
+  const dialog = page.getByRole('dialog', { name: 'Picture of the screen' })
+  await dialog.evaluate((drawn: { getAnimations(): { finished: Promise<unknown> }[] }) =>
+    Promise.all(drawn.getAnimations().map(({ finished }) => finished)),
+  )
+  const { x, y, width } = (await dialog.locator('canvas').boundingBox())!
+  await page.mouse.move(x + 200, y + 150)
+  await page.mouse.down()
+  await page.mouse.move(x + 100, y + 100, { steps: 3 })
+  await page.mouse.up()
+  const part = (await taken)!
+  const scale = 1440 / width
+  expect(sizeOf(part)).toEqual([Math.round(100 * scale), Math.round(50 * scale)])
+
+  const small = await desk.pictures.scale(part, 60, 'image/png')
+  expect(sizeOf(Buffer.from(small!.split(',')[1]!, 'base64'))).toEqual([60, 30])
+  expect(await desk.pictures.scale(part, 1280, 'image/jpeg')).toMatch(/^data:image\/jpeg;base64,/)
+  expect(await desk.pictures.scale(Buffer.from('no picture'), 60, 'image/png')).toBeNull()
+
+  const all = desk.pictures.take()
+  await dialog.waitFor()
+  await page.keyboard.press('Enter')
+  expect(sizeOf((await all)!)).toEqual([1440, 900])
+  const none = desk.pictures.take()
+  await dialog.waitFor()
+  await page.keyboard.press('Escape')
+  expect(await none).toBeNull()
 })
 
 test('a link opens in a new tab after a click, and is offered in a notice without one', async () => {
@@ -334,3 +379,9 @@ test('a program that takes the port while the core is away gets no key, and no p
   expect(asked).toEqual([expect.stringMatching(/^GET \/proof\?for=[\w-]{36}$/)])
   stranger.close()
 })
+
+/** A PNG file begins with its width and height. */
+function sizeOf(png: Uint8Array): [width: number, height: number] {
+  const bytes = Buffer.from(png)
+  return [bytes.readUInt32BE(16), bytes.readUInt32BE(20)]
+}

@@ -41,13 +41,16 @@ interface Options extends DaemonOptions {
   hasLateClock?: boolean
 }
 
+/** Who is asked what of the screen may be shown chooses the page of Ombrel. */
+export const SHOW_OWN_TAB = ['--auto-select-tab-capture-source-by-title=Ombrel']
+
 export async function startOmbrel({ hasLateClock = false, ...options }: Options = {}): Promise<Ombrel> {
   const home = mkdtempSync(join(tmpdir(), 'ombrel-journey-'))
   // The functions that speak to the local service look for it in this process's home folder.
   process.env.HOME = home
   const gateway = await testGateway()
   const hub = await testModelHub()
-  const browser = await chromium.launch({ executablePath: findBrowser()! })
+  const browser = await chromium.launch({ executablePath: findBrowser()!, args: SHOW_OWN_TAB })
   const context = await browser.newContext({ viewport: { width: 1440, height: 900 } })
   let core: ChildProcess
   /** What the desk says while nothing answers it. */

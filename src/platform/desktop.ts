@@ -137,6 +137,14 @@ export interface Notice {
   onClick?: () => void
 }
 
+export interface Copied {
+  text: string
+  /** PNG bytes; null when no picture was copied. */
+  image: Uint8Array | null
+}
+
+export type PictureType = 'image/png' | 'image/jpeg'
+
 export interface UpdateEvents {
   /** Without the version where the facility doesn't know it. */
   available: (version?: string) => void
@@ -273,8 +281,18 @@ export interface Desktop {
   readonly clipboard: {
     writeText(text: string): Promise<void>
     readText(): Promise<string>
+    /** What the user has copied, for somebody who has just asked for it: a browser may ask them back. */
+    read(): Promise<Copied>
     /** PNG bytes. */
     writeImage(png: Uint8Array): Promise<void>
+  }
+  readonly pictures: {
+    /** Whether the system shows the application more of the screen than its wallpaper; `prompt` asks it to. */
+    mayTake(prompt: boolean): Promise<boolean>
+    /** A picture of the part of the screen that the user chooses, as PNG; null when they choose none. */
+    take(): Promise<Uint8Array | null>
+    /** A data URL of the picture, made smaller when it is wider than that; null when it can't be read. */
+    scale(picture: Uint8Array, maxWidth: number, type: PictureType): Promise<string | null>
   }
   /** Seals texts so that only this application on this machine can read them. */
   readonly keychain: {

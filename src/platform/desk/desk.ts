@@ -18,6 +18,7 @@ import { createDialogs } from './dialogs.ts'
 import { keyFileKeychain } from './keychain.ts'
 import { createNotices } from './notices.ts'
 import { createOutside } from './outside.ts'
+import { createPictures } from './pictures.ts'
 import { agreeOnNextSecret, linkTo, newSecret, rememberedPlace, rememberPlace } from './place.ts'
 import { quitOnSignals } from './process-end.ts'
 import { createRequestTable } from './requests.ts'
@@ -175,6 +176,7 @@ export function createDesk(options: DeskOptions = {}): Desk {
     dialogs: dialogs.facility,
     notifications: { isSupported: () => true, show: notices.show },
     clipboard: outside.clipboard,
+    pictures: createPictures(browser),
     keychain: keyFileKeychain,
     power: surroundings.power,
     isTrustedForAccessibility: () => true,

@@ -63,6 +63,12 @@ export function createOutside({ browser, notices, isServed, mayStartPrograms }: 
         // A browser that keeps its clipboard to itself leaves what was copied in Ombrel's own windows.
         return (await browser.run({ kind: 'read-text' }).catch(() => null)) ?? clipboardText
       },
+      async read() {
+        if (!browser.isAttached()) return { text: clipboardText, image: null }
+        const text = await browser.run({ kind: 'read-text', mayAsk: true })
+        const image = text ? null : await browser.run({ kind: 'read-image' })
+        return { text: text ?? '', image: image === null ? null : Buffer.from(image, 'base64') }
+      },
       async writeImage(png) {
         if (!browser.isAttached()) return
         await browser.run({ kind: 'write-image', png: Buffer.from(png).toString('base64') })

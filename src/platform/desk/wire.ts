@@ -1,6 +1,6 @@
 // What this process and the desk's page say to each other over their one socket.
 
-import type { FileFilter, Point, Question, Rectangle, WindowOptions } from '../desktop.ts'
+import type { FileFilter, PictureType, Point, Question, Rectangle, WindowOptions } from '../desktop.ts'
 
 export interface WindowView {
   id: number
@@ -71,9 +71,13 @@ export function unpackArguments({ args, absent = [] }: Arguments): unknown[] {
 export type Errand =
   | { kind: 'open-link'; url: string }
   | { kind: 'write-text'; text: string }
-  | { kind: 'read-text' }
+  | { kind: 'read-text'; mayAsk?: boolean }
+  | { kind: 'read-image' }
   /** PNG bytes in base64. */
   | { kind: 'write-image'; png: string }
+  | { kind: 'take-picture' }
+  /** The address is that of a picture in itself. */
+  | { kind: 'scale-picture'; url: string; maxWidth: number; type: PictureType }
 
 /** To the desk's page. */
 export type DeskMessage =

@@ -3,12 +3,14 @@ import {
   BrowserWindow,
   ClipboardItem,
   clipboard,
+  desktopCapturer,
   dialog,
   globalShortcut,
   type IpcMainEvent,
   type IpcMainInvokeEvent,
   ipcMain,
   Notification,
+  nativeImage,
   nativeTheme,
   net,
   type OpenDialogOptions,
@@ -56,6 +58,8 @@ powerMonitor.on('suspend', () => events.emit('suspend'))
 powerMonitor.on('resume', () => events.emit('resume'))
 powerMonitor.on('lock-screen', () => events.emit('screen-locked'))
 powerMonitor.on('unlock-screen', () => events.emit('screen-unlocked'))
+
+const JPEG_QUALITY = 85
 
 export const electronDesktop: Desktop = {
   application: {
@@ -168,8 +172,30 @@ export const electronDesktop: Desktop = {
   clipboard: {
     writeText: (text) => clipboard.writeText(text),
     readText: () => clipboard.readText(),
+    read: async () => ({ text: await clipboard.readText(), image: await copiedImage() }),
     writeImage: (png) =>
       clipboard.write([new ClipboardItem({ 'image/png': new Blob([png], { type: 'image/png' }) })]),
+  },
+  pictures: {
+    async mayTake(prompt) {
+      // The system puts only those on its list that have tried.
+      if (prompt) await screenshots({ width: 1, height: 1 }).catch(() => {})
+      return systemPreferences.getMediaAccessStatus('screen') === 'granted'
+    },
+    // There is nothing to choose with: the user gets all of the display that they point at.
+    async take() {
+      const { id, size, scaleFactor } = screen.getDisplayNearestPoint(screen.getCursorScreenPoint())
+      const inPixels = { width: size.width * scaleFactor, height: size.height * scaleFactor }
+      const shown = (await screenshots(inPixels)).find((source) => source.display_id === String(id))
+      return shown?.thumbnail.toPNG() ?? null
+    },
+    async scale(picture, maxWidth, type) {
+      const whole = nativeImage.createFromBuffer(Buffer.from(picture))
+      if (whole.isEmpty()) return null
+      const scaled = whole.getSize().width > maxWidth ? whole.resize({ width: maxWidth }) : whole
+      const bytes = type === 'image/png' ? scaled.toPNG() : scaled.toJPEG(JPEG_QUALITY)
+      return `data:${type};base64,${bytes.toString('base64')}`
+    },
   },
   keychain: {
     isAvailable: () => safeStorage.isEncryptionAvailable(),
@@ -186,6 +212,16 @@ export const electronDesktop: Desktop = {
   },
   isTrustedForAccessibility: (prompt) => systemPreferences.isTrustedAccessibilityClient(prompt),
   updates,
+}
+
+function screenshots(thumbnailSize: { width: number; height: number }) {
+  return desktopCapturer.getSources({ types: ['screen'], thumbnailSize })
+}
+
+async function copiedImage(): Promise<Uint8Array | null> {
+  const copied = await clipboard.read()
+  const item = copied.find(({ types }) => types.includes('image/png'))
+  return item ? (item.getType('image/png') as Promise<Blob>).then((blob) => blob.bytes()) : null
 }
 
 function nativeWindow(window: DesktopWindow | null | undefined): BrowserWindow | null {

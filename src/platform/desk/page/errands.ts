@@ -3,6 +3,8 @@
 import { errMsg } from '../../../shared/text.ts'
 import type { Errand, Report } from '../wire.ts'
 import { element } from './element.ts'
+import { readBytes, scalePicture } from './pictures.ts'
+import { takeScreenPicture } from './screen-picture.ts'
 
 export async function runErrand(
   task: Errand,
@@ -23,14 +25,24 @@ async function run(task: Errand): Promise<string | null> {
     const picture = new Blob([bytes], { type: 'image/png' })
     await navigator.clipboard.write([new ClipboardItem({ 'image/png': picture })])
   }
-  if (task.kind === 'read-text') return readClipboard()
+  if (task.kind === 'read-text') return readText(task.mayAsk ?? false)
+  if (task.kind === 'read-image') return readImage()
+  if (task.kind === 'take-picture') return takeScreenPicture()
+  if (task.kind === 'scale-picture') return scalePicture(task.url, task.maxWidth, task.type)
   return task.kind === 'open-link' ? openLink(task.url) : null
 }
 
-/** Null unless the person has allowed it before: a question of the browser would come out of the blue. */
-async function readClipboard(): Promise<string | null> {
+/** Unless it may ask, null where the person has not allowed it before: the question would come out of the blue. */
+async function readText(mayAsk: boolean): Promise<string | null> {
+  if (mayAsk) return navigator.clipboard.readText()
   const { state } = await navigator.permissions.query({ name: 'clipboard-read' as PermissionName })
   return state === 'granted' ? navigator.clipboard.readText() : null
+}
+
+async function readImage(): Promise<string | null> {
+  const copied = await navigator.clipboard.read()
+  const item = copied.find(({ types }) => types.includes('image/png'))
+  return item ? readBytes(await item.getType('image/png')) : null
 }
 
 function openLink(url: string): 'open' | 'blocked' {

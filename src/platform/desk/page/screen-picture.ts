@@ -1,0 +1,119 @@
+// A picture of the screen: the browser asks what it may show, then the person drags over the part that they want.
+
+import type { Point, Rectangle } from '../../desktop.ts'
+import { clamp } from '../geometry.ts'
+import { element } from './element.ts'
+import { bytesOf, newCanvas } from './pictures.ts'
+
+/** A shorter way is a click, or a hand that trembled. */
+const LEAST_DRAG = 4
+
+/** PNG bytes in base64; null when the person wants none. */
+export async function takeScreenPicture(): Promise<string | null> {
+  const screen = await captureScreen()
+  const part = screen && (await choosePart(screen))
+  return part && bytesOf(cut(screen, part).toDataURL('image/png'))
+}
+
+async function captureScreen(): Promise<HTMLCanvasElement | null> {
+  if (!navigator.mediaDevices?.getDisplayMedia) throw new Error('it can’t take pictures of the screen')
+  const stream = await navigator.mediaDevices.getDisplayMedia(wanted()).catch((error) => {
+    if (error.name === 'NotAllowedError') return null
+    throw error
+  })
+  if (!stream) return null
+  const video = element('video', { muted: true, srcObject: stream })
+  try {
+    await video.play()
+    const screen = newCanvas(video.videoWidth, video.videoHeight)
+    screen.getContext('2d')!.drawImage(video, 0, 0)
+    return screen
+  } finally {
+    for (const track of stream.getTracks()) track.stop()
+  }
+}
+
+/** What only some browsers know: Ombrel's own tab may be chosen, and this page stays in front after the choice. */
+function wanted(): DisplayMediaStreamOptions {
+  const { CaptureController } = window as {
+    CaptureController?: new () => { setFocusBehavior(how: string): void }
+  }
+  const controller = CaptureController && new CaptureController()
+  controller?.setFocusBehavior('no-focus-change')
+  return Object.assign({ video: true }, { selfBrowserSurface: 'include' }, controller && { controller })
+}
+
+function choosePart(screen: HTMLCanvasElement): Promise<Rectangle | null> {
+  const whole = { x: 0, y: 0, width: screen.width, height: screen.height }
+  const frame = element('div', { className: 'part', hidden: true })
+  const picture = element('div', { className: 'picture' }, screen, frame)
+  const all = element('button', { className: 'primary', autofocus: true }, 'Take all of it')
+  const none = element('button', {}, 'Cancel')
+  const dialog = element(
+    'dialog',
+    { className: 'screen-picture', ariaLabel: 'Picture of the screen' },
+    picture,
+    element('footer', {}, element('p', {}, 'Drag over the part that you want.'), none, all),
+  )
+
+  return new Promise((choose) => {
+    const finish = (part: Rectangle | null) => {
+      dialog.remove()
+      choose(part)
+    }
+    all.onclick = () => finish(whole)
+    none.onclick = () => finish(null)
+    dialog.oncancel = () => finish(null)
+
+    picture.onpointerdown = (down) => {
+      down.preventDefault()
+      picture.setPointerCapture(down.pointerId)
+      const start = pointIn(picture, down)
+      let part: Rectangle | null = null
+      picture.onpointermove = (event) => {
+        part = between(start, pointIn(picture, event))
+        frame.hidden = false
+        Object.assign(frame.style, {
+          left: `${part.x}px`,
+          top: `${part.y}px`,
+          width: `${part.width}px`,
+          height: `${part.height}px`,
+        })
+      }
+      picture.onpointerup = () => {
+        picture.onpointermove = null
+        frame.hidden = true
+        if (!part || Math.min(part.width, part.height) < LEAST_DRAG) return
+        const scale = screen.width / picture.clientWidth
+        finish({
+          x: part.x * scale,
+          y: part.y * scale,
+          width: part.width * scale,
+          height: part.height * scale,
+        })
+      }
+    }
+    document.body.append(dialog)
+    dialog.showModal()
+  })
+}
+
+function pointIn(picture: HTMLElement, { clientX, clientY }: PointerEvent): Point {
+  const { left, top, width, height } = picture.getBoundingClientRect()
+  return { x: clamp(clientX - left, 0, width), y: clamp(clientY - top, 0, height) }
+}
+
+function between(one: Point, other: Point): Rectangle {
+  return {
+    x: Math.min(one.x, other.x),
+    y: Math.min(one.y, other.y),
+    width: Math.abs(one.x - other.x),
+    height: Math.abs(one.y - other.y),
+  }
+}
+
+function cut(screen: HTMLCanvasElement, { x, y, width, height }: Rectangle): HTMLCanvasElement {
+  const part = newCanvas(width, height)
+  part.getContext('2d')!.drawImage(screen, -Math.round(x), -Math.round(y))
+  return part
+}
