@@ -156,6 +156,7 @@ export function createBridge(transport: Transport) {
     },
     snap: {
       start: request('snap:start'),
+      info: request('snap:info'),
       action: request('snap:action'),
       onShow: pushed('snap:show'),
       onAsk: pushed('snap:ask'),

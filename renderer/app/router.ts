@@ -52,7 +52,14 @@ const ROUTES = new Map<string, Route>([
     },
   ],
   ['dictation', { label: 'dictation', compact: true, load: toCome }],
-  ['snap', { label: 'the snap', compact: true, load: toCome }],
+  [
+    'snap',
+    {
+      label: 'the snap',
+      compact: true,
+      load: async () => (await import('../windows/snap.tsx')).SnapActions,
+    },
+  ],
   ['palette', { label: 'the palette', compact: true, load: toCome }],
 ])
 

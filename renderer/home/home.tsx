@@ -76,7 +76,7 @@ function UsageStrip() {
 function ActionCards() {
   return (
     <div>
-      <div className="grid gap-3 @xl:grid-cols-2 @4xl:grid-cols-[1fr_1.2fr_1fr]">
+      <div className="grid gap-3 @xl:grid-cols-2 @4xl:has-[>:nth-child(3)]:grid-cols-[1fr_1.2fr_1fr]">
         <StartCard />
         {OFFERED.dictation && <DictationCard />}
         {OFFERED.snap && <SnapCard />}

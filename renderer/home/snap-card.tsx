@@ -1,5 +1,6 @@
 import { SquareDashedMousePointer } from 'lucide-react'
 import { useState } from 'react'
+import { hasScreen } from '../app/built-screens.ts'
 import { ombrel } from '../ombrel.ts'
 import { Button } from '../ui/button.tsx'
 import { KeyCap } from '../ui/key-cap.tsx'
@@ -17,10 +18,16 @@ export function SnapCard() {
 
   return (
     // The third card fills the second row where there are two columns.
-    <ActionCard title="Snap" icon={SquareDashedMousePointer} className="@xl:col-span-2 @4xl:col-span-1">
+    <ActionCard
+      title="Snap"
+      icon={SquareDashedMousePointer}
+      className="@xl:last:odd:col-span-2 @4xl:last:odd:col-span-1"
+    >
       <p className="text-lg font-medium text-ink">Capture anything</p>
       <p className="mt-0.5 text-muted">
-        Grab part of your screen — copy it, save it to Knowledge, or ask Ombrel about it.
+        {hasScreen('chat')
+          ? 'Grab part of your screen — copy it, save it to Knowledge, or ask Ombrel about it.'
+          : 'Grab part of your screen and copy it.'}
       </p>
       <div className="mt-auto flex items-center gap-2 pt-4">
         <Button disabled={isSnapping} onClick={snap}>

@@ -8,6 +8,8 @@ import { hasLanded } from '../../shared/contract/to-come.ts'
 import { ensureUserSpaces, reconcileUserSpace } from '../account/account-space.ts'
 import { accountBusy } from '../account/sign-in.ts'
 import { pruneAgentLogs } from '../agents/run-log.ts'
+import { sweepOldPictures } from '../capture/pictures-folder.ts'
+import { startSnapCapture } from '../capture/snap.ts'
 import { installFileLogging } from '../foundation/file-log.ts'
 import { sweepLeftovers } from '../foundation/leftovers.ts'
 import { getSemanticSearchEnabled } from '../foundation/settings.ts'
@@ -94,6 +96,7 @@ function startTheRest(): void {
   publishBundlePath()
   setTimeout(() => backfillSnapshotSummaries().catch(logUnfinished), BACKFILL_MS).unref()
   setTimeout(sweepLeftovers, SWEEP_MS).unref()
+  setTimeout(sweepOldPictures, SWEEP_MS).unref()
 }
 
 async function startBackend(): Promise<void> {
@@ -145,6 +148,7 @@ function registerShortcuts(): void {
   if (!desktop.shortcuts.register('Control+M', quickRecord)) {
     console.error('[shortcut] failed to register Control+M')
   }
+  registerShortcut('snap', 'Control+S', startSnapCapture)
   // An empty palette would be an invisible window in the user's way.
   if (hasLanded('palette:search')) {
     registerShortcut('palette', 'CommandOrControl+Shift+Space', togglePaletteWindow)

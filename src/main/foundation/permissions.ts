@@ -45,6 +45,10 @@ export async function isMicGranted(): Promise<boolean | null> {
   return grants?.mic ? grants.mic === 'granted' : null
 }
 
+export async function isScreenGranted(): Promise<boolean> {
+  return (await probeAssist('--probe-status'))?.screen === 'granted'
+}
+
 export async function requestMic(): Promise<CaptureGrants> {
   return (await probeAssist('--probe-mic')) ?? {}
 }
@@ -77,8 +81,12 @@ async function probeAssist(argument: string): Promise<CaptureGrants | null> {
 /** Where the helper lies in the folders of programs. */
 export const ASSIST_EXECUTABLE = 'Ombrel-Assist.app/Contents/MacOS/Ombrel-Assist'
 
+export function hasAssistHelper(): boolean {
+  return assistBin() !== undefined
+}
+
 /** The installed helper comes first: it is the one that the user has granted. */
-function assistBin(): string | undefined {
+export function assistBin(): string | undefined {
   const installed = dataPath('bin', ASSIST_EXECUTABLE)
   return existsSync(installed) ? installed : findHelperProgram(join('bin', ASSIST_EXECUTABLE))
 }

@@ -165,6 +165,8 @@ export interface KnowledgeRequests {
   'ai:importSession': (id: string) => IngestResult
   'settings:exportData': () => ExportResult
   'snap:start': () => void
+  /** What the snap window shows; null while no screenshot waits. */
+  'snap:info': () => SnapPreview | null
   'snap:action': (action: SnapAction) => void
   'palette:search': (query: string) => PaletteResult[]
   'palette:action': (action: PaletteAction) => void

@@ -52,8 +52,6 @@ export const requestsToCome = [
   'wiki:evalRetrieval',
   'palette:search',
   'palette:action',
-  'snap:start',
-  'snap:action',
   'settings:exportData',
   // assistant, memory and workspaces
   'bot:history',
@@ -123,7 +121,6 @@ export const eventsToCome = [
   'screenText:state',
   'history:changed',
   'dictation:stateChanged',
-  'snap:show',
   'palette:show',
   'snap:ask',
   'palette:openPage',

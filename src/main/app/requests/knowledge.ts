@@ -6,6 +6,7 @@ import type {
   SemanticStatus,
 } from '../../../shared/contract/knowledge.ts'
 import { list, onlyText, record, text, texts } from '../../../shared/untrusted.ts'
+import { handleSnapAction, startSnapCapture } from '../../capture/snap.ts'
 import { listAiSessions } from '../../documents/agent-sessions.ts'
 import { importAiSession, pickClaudeExport } from '../../documents/ai-chats.ts'
 import { ingestDocument } from '../../documents/ingest.ts'
@@ -26,6 +27,7 @@ import { getSemanticStatus } from '../../search/index-status.ts'
 import { setSemanticEnabled } from '../../search/vector-index.ts'
 import { hidePaletteWindow } from '../../windows/palette-window.ts'
 import { pushToPage } from '../../windows/push.ts'
+import { getSnapPreview } from '../../windows/snap-window.ts'
 import type { HandlersOf } from './handlers.ts'
 
 export const knowledgeHandlers: HandlersOf<KnowledgeRequests> = {
@@ -68,6 +70,9 @@ export const knowledgeHandlers: HandlersOf<KnowledgeRequests> = {
   'ai:importSession': (id) => importAiSession(text(id)),
   'wiki:semanticStatus': getSemanticStatus,
   'wiki:setSemantic': (input) => chooseSemanticSearch(record(input).enabled === true),
+  'snap:start': startSnapCapture,
+  'snap:info': getSnapPreview,
+  'snap:action': (action) => handleSnapAction(text(action)),
   'palette:hide': hidePaletteWindow,
 }
 

@@ -1,0 +1,111 @@
+import { existsSync, mkdirSync, readdirSync, readFileSync, utimesSync, writeFileSync } from 'node:fs'
+import { beforeEach, expect, test, vi } from 'vitest'
+import { createDesk, type Desk } from '../../platform/desk/desk.ts'
+import type { OpenDialog } from '../../platform/desk/dialogs.ts'
+import { useFreshHome } from '../../testing/fresh-home.ts'
+import { useMac, writeProgram } from '../../testing/mac.ts'
+import { dataPath } from '../foundation/data-folder.ts'
+import { ASSIST_EXECUTABLE } from '../foundation/permissions.ts'
+import { sweepOldPictures } from './pictures-folder.ts'
+
+useFreshHome()
+useMac()
+
+const PNG = 'iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAQAAAC1HAwCAAAAC0lEQVR42mNk+A8AAQUBAScY42YAAAAASUVORK5CYII='
+const folder = () => dataPath('data', 'snaps')
+const pictures = () => (existsSync(folder()) ? readdirSync(folder()) : [])
+
+let desk: Desk
+let snap: typeof import('./snap.ts')
+
+beforeEach(async () => {
+  // One snap waits at a time, for the life of the application.
+  vi.resetModules()
+  desk = createDesk()
+  const { useDesktop } = await import('../../platform/desktop.ts')
+  useDesktop(desk)
+  snap = await import('./snap.ts')
+  usersChoice(`echo taken >>"$HOME/taken"; echo '${PNG}' | base64 -d >"$2"`)
+})
+
+/** What happens while the user chooses a part of the screen. */
+function usersChoice(script: string, screen = 'granted') {
+  const program = `[ "$1" = --probe-status ] && echo 'screen: ${screen}' && exit\n${script}`
+  writeProgram(dataPath('bin', ASSIST_EXECUTABLE), program)
+}
+
+const snapWindow = () => desk.windows.all().find(({ options }) => options.route === 'snap')!
+const notices = () => desk.seat.notices().map(({ body }) => body)
+
+test('a snap waits in its window until it is answered, and no other is taken meanwhile', async () => {
+  const main = desk.windows.create({ route: '', width: 900, height: 600, show: true })
+  const hidden = vi.fn()
+  main.on('hide', hidden)
+  const { getSnapPreview } = await import('../windows/snap-window.ts')
+  await Promise.all([snap.startSnapCapture(), snap.startSnapCapture()])
+  expect(hidden).toHaveBeenCalledOnce()
+  expect(main.isVisible()).toBe(true)
+  const page = desk.seat.openPage(snapWindow())
+  const preview = { thumb: `data:image/png;base64,${PNG}`, width: 1, height: 1 }
+  expect(page.received).toEqual([['snap:show', preview]])
+  expect(getSnapPreview()).toEqual(preview)
+  expect(snapWindow().isFocused()).toBe(true)
+
+  await snap.startSnapCapture()
+  expect(readFileSync(`${process.env.HOME}/taken`, 'utf8')).toBe('taken\n')
+  expect(pictures()).toHaveLength(1)
+
+  await snap.handleSnapAction('copy')
+  expect([snapWindow().isVisible(), getSnapPreview(), pictures()]).toEqual([false, null, []])
+  expect(notices()).toEqual(['Screenshot copied.'])
+  await snap.handleSnapAction('copy')
+  expect(notices()).toHaveLength(1)
+  await snap.startSnapCapture()
+  expect(pictures()).toHaveLength(1)
+})
+
+test('a snap whose window has gone counts as discarded, so that the next one can be taken', async () => {
+  for (const lose of ['close', 'crash']) {
+    await snap.startSnapCapture()
+    expect(pictures()).toHaveLength(1)
+    if (lose === 'close') snapWindow().close()
+    else snapWindow().emit('gone', 'crashed')
+    expect(pictures()).toEqual([])
+  }
+})
+
+test('who chooses nothing gets their window back, and a picture that can not be read is said to be so', async () => {
+  const main = desk.windows.create({ route: '', width: 900, height: 600, show: true })
+  usersChoice('exit 1')
+  await snap.startSnapCapture()
+  expect(main.isFocused()).toBe(true)
+  expect([snapWindow(), notices()]).toEqual([undefined, []])
+
+  usersChoice('echo broken >"$2"')
+  await snap.startSnapCapture()
+  expect([snapWindow(), pictures()]).toEqual([undefined, []])
+  expect(notices()).toEqual(['Snap capture failed — Could not read that screenshot.'])
+})
+
+test('without the grant the user is led to where it is given', async () => {
+  usersChoice('echo never >"$2"', 'denied')
+  const asked = snap.startSnapCapture()
+  await vi.waitFor(() => expect(desk.seat.dialogs()).toHaveLength(1))
+  const dialog = desk.seat.dialogs()[0] as Extract<OpenDialog, { kind: 'question' }>
+  expect(dialog.question.detail).toMatch(/no restart needed\.$/)
+  dialog.answer(0)
+  await asked
+  expect(desk.seat.opened).toEqual([expect.stringContaining('Privacy_ScreenCapture')])
+  expect(pictures()).toEqual([])
+})
+
+test('only old pictures of ours are cleared away', () => {
+  sweepOldPictures()
+  mkdirSync(folder(), { recursive: true })
+  const names = ['clip-1.png', 'notes.png', 'snap-2.png', 'snap-3.png']
+  for (const name of names) writeFileSync(`${folder()}/${name}`, '')
+  const longAgo = Date.now() / 1000 - 31 * 24 * 60 * 60
+  for (const name of names.slice(0, 3)) utimesSync(`${folder()}/${name}`, longAgo, longAgo)
+  sweepOldPictures()
+  expect(pictures()).toEqual(['notes.png', 'snap-3.png'])
+})

@@ -1,0 +1,90 @@
+// A snap: the user takes a picture of a part of the screen, and says in a small window what becomes of it. Only one
+// waits at a time.
+
+import { readFileSync, rmSync } from 'node:fs'
+import { desktop } from '../../platform/desktop.ts'
+import { errMsg } from '../../shared/text.ts'
+import { ensureScreenPermission } from '../foundation/screen-access.ts'
+import { hidePopover, isPopoverVisible } from '../windows/popover.ts'
+import { closeSnapWindow, showSnapWindow } from '../windows/snap-window.ts'
+import { notify } from './notify.ts'
+import { takePicture } from './take-picture.ts'
+
+const THUMB_WIDTH = 320
+
+let isCapturing = false
+/** The file of the picture that the snap window shows. */
+let pending: string | null = null
+
+/** Does nothing while another snap is taken or waits for its answer. */
+export async function startSnapCapture(): Promise<void> {
+  if (isCapturing || pending) return
+  isCapturing = true
+  try {
+    if (!(await ensureScreenPermission())) return
+    pending = await withoutOwnWindow(takePicture)
+    if (pending) await showPending(pending)
+  } catch (error) {
+    discardPending()
+    reportFailure('capture', error)
+  } finally {
+    isCapturing = false
+  }
+}
+
+/** The window that the user works in would cover what they want to show. */
+async function withoutOwnWindow<Result>(take: () => Promise<Result>): Promise<Result> {
+  // The popover is a menu: what was chosen in it sends it away.
+  if (isPopoverVisible()) {
+    hidePopover()
+    return take()
+  }
+  const window = desktop.windows.all().find((open) => open.isFocused() && open.isVisible())
+  window?.hide()
+  try {
+    return await take()
+  } finally {
+    if (window && !window.isDestroyed()) {
+      window.show()
+      window.focus()
+    }
+  }
+}
+
+async function showPending(file: string): Promise<void> {
+  const png = readFileSync(file)
+  const thumb = await desktop.pictures.scale(png, THUMB_WIDTH, 'image/png')
+  if (!thumb) throw new Error('Could not read that screenshot.')
+  // A PNG file begins with its width and height.
+  const [width, height] = [png.readUInt32BE(16), png.readUInt32BE(20)]
+  // Without its window nobody could answer, and no other snap could be taken.
+  showSnapWindow({ thumb, width, height }, discardPending)
+}
+
+function discardPending(): void {
+  if (pending) rmSync(pending, { force: true })
+  pending = null
+}
+
+export async function handleSnapAction(action: string): Promise<void> {
+  const file = pending
+  pending = null
+  closeSnapWindow()
+  if (!file) return
+  try {
+    // "memory" and "ask" hand the picture to the chat, which is still to come. They keep the file.
+    if (action === 'cancel') rmSync(file)
+    if (action === 'copy') {
+      await desktop.clipboard.writeImage(readFileSync(file))
+      rmSync(file)
+      notify('Ombrel', 'Screenshot copied.')
+    }
+  } catch (error) {
+    reportFailure(action, error)
+  }
+}
+
+function reportFailure(action: string, error: unknown): void {
+  console.error('[snap] action failed:', error)
+  notify('Ombrel', `Snap ${action} failed — ${errMsg(error) || 'unknown error'}`)
+}
