@@ -13,8 +13,7 @@ beforeAll(async () => {
 })
 afterAll(() => ombrel?.close())
 
-const copiedTypes = () =>
-  ombrel.page.evaluate(() => navigator.clipboard.read().then((items) => items.flatMap(({ types }) => types)))
+const copiedTypes = () => ombrel.page.evaluate('navigator.clipboard.read().then(([item]) => item.types)')
 
 test('a part of the screen is copied, or thrown away with Escape', async () => {
   const { page } = ombrel
