@@ -4,7 +4,7 @@ import type { KnowledgeEntity, PagePlace, WikiPageMeta } from '../../shared/cont
 import { aliasesIn, splitFrontmatter } from '../../shared/front-matter.ts'
 import { givingWay } from '../foundation/give-way.ts'
 import { readText } from '../foundation/read-text.ts'
-import { displayName, titleIn } from './entity-page.ts'
+import { displayName, titleIn } from './entity-layout.ts'
 import { listWikiPages } from './page-list.ts'
 import { resolveWikiPath, slugify } from './wikis.ts'
 
@@ -32,21 +32,19 @@ export function isEntityPage({ relPath }: PagePlace): boolean {
   return ENTITY_PAGE.test(relPath)
 }
 
-/** What was read from each page, and when that page had changed. */
-let lastRead = new Map<string, { mtime: number; entity: KnowledgeEntity }>()
+/** The list of pages has the same object for a page until it changes. */
+const read = new WeakMap<WikiPageMeta, KnowledgeEntity>()
 
 async function readEntities(): Promise<KnowledgeEntity[]> {
-  const read: typeof lastRead = new Map()
+  const entities: KnowledgeEntity[] = []
   const giveWay = givingWay()
   for (const page of (await listWikiPages()).filter(isEntityPage)) {
-    const id = `${page.wiki}/${page.relPath}`
-    const known = lastRead.get(id)
-    const isSame = known?.mtime === page.mtime
-    read.set(id, isSame ? known : { mtime: page.mtime, entity: entityOf(page) })
+    const entity = read.get(page) ?? entityOf(page)
+    read.set(page, entity)
+    if (entity.name.length >= 2) entities.push(entity)
     await giveWay()
   }
-  lastRead = read
-  return [...read.values()].map(({ entity }) => entity).filter(({ name }) => name.length >= 2)
+  return entities
 }
 
 function entityOf({ wiki, relPath }: WikiPageMeta): KnowledgeEntity {

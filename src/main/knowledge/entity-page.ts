@@ -1,20 +1,76 @@
-// How the page of a person or project is laid out.
+// The pages of people and projects. Every meeting leaves a line on them.
 
-import { splitFrontmatter, unquoteYaml } from '../../shared/front-matter.ts'
+import { existsSync, readdirSync, readFileSync } from 'node:fs'
+import { dirname, join } from 'node:path'
+import { writeFileAtomicSync } from '../foundation/atomic-write.ts'
+import { readText } from '../foundation/read-text.ts'
+import { changePages } from './change-pages.ts'
+import {
+  displayName,
+  type EntityTag,
+  mergePages,
+  newEntityPage,
+  withAlias,
+  withEntry,
+  withHeading,
+} from './entity-layout.ts'
+import { deleteWikiPage } from './pages.ts'
+import { resolveWikiPath, slugify } from './wikis.ts'
 
-/** What a page is called, without what only tells two of a name apart: "Ann Lee (Acme)" is "Ann Lee". */
-export function displayName(page: string): string {
-  const { front, body } = splitFrontmatter(page)
-  const title = titleIn(front) || headingIn(body)
-  return title.replace(/[(（][^()（）]*[)）]$/, '').trim()
+const WIKI = 'default'
+
+export function createEntityPage(tag: EntityTag, name: string, entries: string[]): void {
+  writeFileAtomicSync(resolveWikiPath(WIKI, pathFor(tag, name)), newEntityPage(tag, name, entries))
 }
 
-export function titleIn(front: string): string {
-  return unquoteYaml(/^title:(.*)$/m.exec(front)?.[1] ?? '').trim()
+/** Adds a line to the log of a page; false when there is no such page. */
+export function addToLog(tag: EntityTag, name: string, entry: string): boolean {
+  const relPath = pathFor(tag, name)
+  if (!existsSync(resolveWikiPath(WIKI, relPath))) return false
+  changePages([{ wiki: WIKI, relPath, change: (page) => withEntry(page, entry) }])
+  return true
 }
 
-function headingIn(body: string): string {
-  const heading = /^#[ \t]+(\S.*)$/m.exec(body)?.[1]?.trim() ?? ''
-  // Markdown lets a heading end as it begins.
-  return heading.replace(/(?<=\s)#+$/, '').trim()
+/** Every meeting leaves a line on the pages of its people. A page with just one may be of a name that was misheard. */
+export function isKnownPerson(name: string): boolean {
+  const page = readText(resolveWikiPath(WIKI, pathFor('person', name)))
+  return page !== '' && page.match(/^- /gm)?.length !== 1
+}
+
+/** The people with a page in whose names this one occurs. */
+export function peopleNamedLike(name: string): string[] {
+  const folder = dirname(resolveWikiPath(WIKI, pathFor('person', name)))
+  const files = existsSync(folder) ? readdirSync(folder) : []
+  return files
+    .filter((file) => file.endsWith('.md') && file.includes(slugify(name)))
+    .map((file) => displayName(readText(join(folder, file))))
+    .filter(Boolean)
+}
+
+/** Gives a person's page the right name, or joins it to the page which has that name already. */
+export async function renamePersonPage(
+  from: string,
+  to: string,
+  rename: (text: string) => string,
+): Promise<void> {
+  const [oldPath, newPath] = [pathFor('person', from), pathFor('person', to)]
+  const oldPage = readPage(oldPath)
+  const other = oldPath === newPath ? '' : readPage(newPath)
+  if (!oldPage && !other) return
+
+  const renamed = withHeading(rename(oldPage), to)
+  const page = other ? mergePages(other, renamed) : renamed
+  writeFileAtomicSync(resolveWikiPath(WIKI, newPath), withAlias(page, from))
+  // Only now: a failed write must not cost the page.
+  if (oldPage && oldPath !== newPath) await deleteWikiPage(WIKI, oldPath)
+}
+
+function pathFor(tag: EntityTag, name: string): string {
+  return `wiki/${tag === 'person' ? 'people' : 'projects'}/${slugify(name)}.md`
+}
+
+/** Empty when there is none; one that can't be read throws, since it must not be replaced. */
+function readPage(relPath: string): string {
+  const path = resolveWikiPath(WIKI, relPath)
+  return existsSync(path) ? readFileSync(path, 'utf8') : ''
 }

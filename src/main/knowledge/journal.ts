@@ -1,11 +1,10 @@
 // A page for each day, with a line for what happened on it.
 
-import { existsSync } from 'node:fs'
+import { existsSync, readFileSync } from 'node:fs'
 import type { PagePlace } from '../../shared/contract/knowledge.ts'
 import { timeOfDay } from '../../shared/day-labels.ts'
 import { localDateStamp } from '../../shared/text.ts'
 import { writeFileAtomicSync } from '../foundation/atomic-write.ts'
-import { appendLine } from './append-line.ts'
 import { resolveWikiPath } from './wikis.ts'
 
 const WIKI = 'default'
@@ -29,7 +28,9 @@ export function appendTimelineEvent(icon: string, text: string, at = new Date())
   const line = `- **${timeOfDay(at)}** — ${icon} ${event.replaceAll('\n', '\n  ')}`
   const path = resolveWikiPath(WIKI, pageOf(at))
   try {
-    if (!appendLine(path, line)) writeFileAtomicSync(path, `${headerOf(at)}${line}\n`)
+    // In one go, so that of two events at the same moment neither is lost.
+    const page = existsSync(path) ? readFileSync(path, 'utf8') : headerOf(at)
+    writeFileAtomicSync(path, `${page}${page.endsWith('\n') ? '' : '\n'}${line}\n`)
   } catch (error) {
     console.warn('[journal] append failed:', error)
   }

@@ -2,10 +2,10 @@
 
 import { displaySpeaker } from '../../shared/display-speaker.ts'
 import { readText } from '../foundation/read-text.ts'
+import { isKnownPerson, peopleNamedLike } from '../knowledge/entity-page.ts'
 import { readInvite } from './invite.ts'
 import { folderForId, readSession } from './meeting-folders.ts'
 import { isSpellingFix, soundsAlike } from './name-spelling.ts'
-import { isKnownPerson, peopleNamedLike } from './person-page.ts'
 import { applySpeakerNames } from './speaker-names.ts'
 import { parseTranscript, transcriptPath } from './transcript.ts'
 

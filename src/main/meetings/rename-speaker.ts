@@ -4,12 +4,12 @@
 import { itemKey } from '../../shared/action-key.ts'
 import type { RenameSpeakerResult } from '../../shared/contract/meetings.ts'
 import { createHook } from '../foundation/hook.ts'
+import { renamePersonPage } from '../knowledge/entity-page.ts'
 import { addVocabularyTerm } from '../knowledge/vocabulary.ts'
 import { folderForId, readSession } from './meeting-folders.ts'
 import { minutesFile, type StoredMinutes, sectionsOf } from './minutes-file.ts'
 import { replaceName } from './name-spelling.ts'
 import { isOnePerson, longerNames } from './namesakes.ts'
-import { renamePersonPage } from './person-page.ts'
 import { writeSnapshotSummary } from './snapshot-page.ts'
 import { addSpeakerAlias, GENERIC, nameSpeaker, speakerNames } from './speaker-names.ts'
 

@@ -3,11 +3,10 @@
 
 import { localDateStamp } from '../../shared/text.ts'
 import { record, texts } from '../../shared/untrusted.ts'
-import { writeFileAtomicSync } from '../foundation/atomic-write.ts'
 import { dataPath } from '../foundation/data-folder.ts'
 import { stateFile } from '../foundation/state-file.ts'
-import { appendLine } from '../knowledge/append-line.ts'
-import { resolveWikiPath, slugify } from '../knowledge/wikis.ts'
+import { addToLog, createEntityPage } from '../knowledge/entity-page.ts'
+import { slugify } from '../knowledge/wikis.ts'
 import type { MeetingEntity } from './reply.ts'
 
 const MAX_PEOPLE = 8
@@ -18,8 +17,7 @@ export function appendPersonPages(title: string, participants: string[], summary
   const line = meetingLine(title, summary)
   for (const name of participants.slice(0, MAX_PEOPLE).map((participant) => participant.trim())) {
     if (!isPageName(name) || /^(?:me|我)$/i.test(name)) continue
-    const path = pagePath('people', name)
-    if (!appendLine(path, line)) createPage(path, 'person', `# ${name}\n\nMeetings with ${name}:`, [line])
+    if (!addToLog('person', name, line)) createEntityPage('person', name, [line])
   }
 }
 
@@ -50,9 +48,7 @@ function asCandidate({ kind, dates, lines }: Record<string, unknown>): Candidate
 
 export function appendProjectPages(title: string, entities: MeetingEntity[], summary: string): void {
   const line = meetingLine(title, summary)
-  const waiting = entities.filter(
-    ({ name }) => isPageName(name) && !appendLine(pagePath('projects', name), line),
-  )
+  const waiting = entities.filter(({ name }) => isPageName(name) && !addToLog('project', name, line))
   if (waiting.length === 0) return
   candidates.change((known) => {
     for (const { name, kind } of waiting) {
@@ -65,8 +61,7 @@ export function appendProjectPages(title: string, entities: MeetingEntity[], sum
       }
       known[slug] = seen
       if (!isRecurring(seen)) continue
-      const heading = `# ${name}\n\nMeetings about ${name}:`
-      createPage(pagePath('projects', name), seen.kind, heading, seen.lines)
+      createEntityPage(seen.kind, name, seen.lines)
       delete known[slug]
     }
   })
@@ -80,15 +75,7 @@ function isPageName(name: string): boolean {
   return name.length <= NAME_CHARS && /[\p{L}\p{N}]/u.test(name)
 }
 
-function pagePath(folder: 'people' | 'projects', name: string): string {
-  return resolveWikiPath('default', `wiki/${folder}/${slugify(name)}.md`)
-}
-
 function meetingLine(title: string, summary: string): string {
   const gist = summary.slice(0, GIST_CHARS)
   return `- ${localDateStamp()} — ${title}${gist && `: ${gist}`}`
-}
-
-function createPage(path: string, tag: string, heading: string, lines: string[]): void {
-  writeFileAtomicSync(path, `---\ntags: [${tag}]\n---\n\n${heading}\n\n${lines.join('\n')}\n`)
 }

@@ -1,0 +1,135 @@
+import { expect, test } from 'vitest'
+import {
+  displayName,
+  mergePages,
+  newEntityPage,
+  rebuildEntityPage,
+  withAlias,
+  withEntry,
+} from './entity-layout.ts'
+
+const ann = { name: 'Ann Lee', kind: 'person', verifiedAt: new Date('2026-03-02T03:00:00Z') }
+const STAMP = 'last_verified: 2026-03-02T03:00:00.000Z'
+const rebuilt = (page: string, current = '- New [[Sync]]', history = '') =>
+  rebuildEntityPage(page, { ...ann, current, history })
+
+const FULL = `---
+title: "Ann Lee"
+tags: [person, vip]
+aliases: [安]
+last_verified: 2026-01-01T00:00:00.000Z
+phone: 12
+---
+
+# Ann Lee
+
+Runs the harbor.
+
+## current
+
+- Old
+
+## Contact
+
+- 2026-01-05: new number
+  ask first
+
+## History
+
+- 2025-12-01: older
+
+## Log
+
+- 2026-01-01 — Kickoff
+  She was late.
+Likes tea.
+`
+
+test('a rebuilt page has what the model wrote, and all that the user did', () => {
+  const page = FULL.replace(/last_verified.*/, STAMP).replace(
+    '## current\n\n- Old',
+    '## Current\n\n- New [[Sync]]',
+  )
+  expect(rebuilt(FULL)).toBe(page)
+  expect(rebuilt(FULL, '- New [[Sync]]', '- Until May [[Sync]]')).toBe(
+    page.replace('- 2025-12-01: older', '- Until May [[Sync]]'),
+  )
+  expect(rebuilt(page)).toBe(page)
+})
+
+test('the meetings of a page that has no log yet become its log', () => {
+  const log = '## Log\n\n- 2026-01-01 — Kickoff\n- 2026-01-08 — Sync: Fine\n'
+  const head = `---\ntags: [person]\n${STAMP}\n---\n\n# Ann Lee\n\n`
+  const simple = newEntityPage('person', 'Ann Lee', ['- 2026-01-01 — Kickoff', '- 2026-01-08 — Sync: Fine'])
+  expect(rebuilt(simple)).toBe(`${head}## Current\n\n- New [[Sync]]\n\n${log}`)
+
+  const milestones = '## Milestones\n\n- 2026-02-01: launch\n  with a party'
+  const added = `# Ann Lee\n\n- 2026-01-01 — Kickoff\n\n${milestones}\n- 2026-01-08 — Sync: Fine\n`
+  expect(rebuilt(added, '- New', '- Old')).toBe(
+    `${head}## Current\n\n- New\n\n## History\n\n- Old\n\n${milestones}\n\n${log}`,
+  )
+  expect(rebuilt('Above.\n\n# Ann\n\nBelow.')).toBe(
+    `${head.replace('Ann Lee', 'Ann')}Above.\n\nBelow.\n\n## Current\n\n- New [[Sync]]\n\n## Log\n\n`,
+  )
+})
+
+test('a further meeting goes to the log, wherever that stands', () => {
+  expect(withEntry('# Ann', '- x')).toBe('# Ann\n- x\n')
+  expect(withEntry('# Ann\n\n## Contact\n\nMail', '- x')).toBe(
+    '# Ann\n\n## Contact\n\nMail\n\n## Log\n\n- x\n',
+  )
+  expect(withEntry('# Ann\n\n## Log\n\n- a\n', '- x')).toBe('# Ann\n\n## Log\n\n- a\n- x\n')
+  expect(withEntry('## Log\n\n- a\n\n## Contact\n\nMail\n', '- x')).toBe(
+    '## Log\n\n- a\n- x\n\n## Contact\n\nMail\n',
+  )
+})
+
+test('two pages of one person become one, with all that both say', () => {
+  const other = `---
+aliases: [Anni]
+---
+
+# Ann Li
+
+Runs the harbor.
+
+Sails.
+
+## Contact
+
+Mail
+
+## Family
+
+Two sons
+
+## Log
+
+- 2026-02-01 — Review
+`
+  const page = mergePages(FULL, other)
+  expect(page).toContain('aliases: [安, Anni]')
+  expect(page).toContain('Runs the harbor.\n\nSails.\n\n## current')
+  expect(page).toContain('ask first\n\nMail\n\n## History')
+  expect(page).toContain('## Family\n\nTwo sons\n\n## Log\n')
+  expect(page).toMatch(/Likes tea\.\n\n- 2026-02-01 — Review\n$/)
+})
+
+test.each([
+  ['# Ann', '---\naliases: [O Neil, Jr]\n---\n\n# Ann'],
+  ['---\naliases:\n  - "A"\n  - B\nx: 1\n---\n# Ann', '---\naliases: [A, B, O Neil Jr]\nx: 1\n---\n# Ann'],
+  ['---\naliases: [o neil jr]\n---\n', '---\naliases: [o neil jr]\n---\n'],
+  ['---\n---\n', '---\naliases: [O Neil Jr]\n---\n'],
+])('another name stands in the list of names: %j', (page, expected) => {
+  expect(withAlias(page, 'O Neil,\n[Jr]')).toBe(expected.replace('O Neil, Jr', 'O Neil Jr'))
+})
+
+test.each([
+  ['# Ann Lee (Acme)', 'Ann Lee'],
+  ['---\ntitle: "Ann (Acme)"\n---\n# Bo', 'Ann'],
+  ['# 李安（客户）', '李安'],
+  ['# C# #', 'C#'],
+  ['text', ''],
+])('%j is the page of %j', (page, name) => {
+  expect(displayName(page)).toBe(name)
+})
