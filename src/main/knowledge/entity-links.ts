@@ -40,10 +40,29 @@ export async function entityBacklinks(wiki: string, relPath: string, limit = 30)
   for (const page of await loadCorpus()) {
     if (hits.length === limit) break
     const found = isIt(page) ? null : name.exec(page.content)
-    if (found) hits.push({ ...page.meta, snippet: around(found), matchStart: 0, matchLen: 0, hits: 1 })
+    if (found) hits.push(hitOf(page, found))
     await giveWay()
   }
   return hits
+}
+
+/**
+ * For each person and project the latest pages that mention them. Pages of people and projects don't count: what they say
+ * was gathered from the others.
+ */
+export async function latestMentions(limit: number): Promise<Map<KnowledgeEntity, WikiSearchHit[]>> {
+  const find = nameFinder(new Map((await listEntities()).map((entity) => [entity, namesOf(entity)])))
+  const giveWay = givingWay()
+  const mentions = new Map<KnowledgeEntity, WikiSearchHit[]>()
+  for (const page of await loadCorpus()) {
+    for (const [entity, found] of isEntityPage(page) ? [] : find(page.content)) {
+      const hits = mentions.get(entity) ?? []
+      mentions.set(entity, hits)
+      if (hits.length < limit) hits.push(hitOf(page, found))
+    }
+    await giveWay()
+  }
+  return mentions
 }
 
 /** The latest pages with the people and projects that they mention. */
@@ -84,6 +103,10 @@ function idOf({ wiki, relPath }: { wiki: string; relPath: string }): string {
 function kindOf({ meta }: CorpusFile): KnowledgeGraph['nodes'][number]['kind'] {
   if (meta.section === 'raw/meetings') return 'meeting'
   return meta.section === 'raw/journal' ? 'journal' : 'doc'
+}
+
+function hitOf({ meta }: CorpusFile, found: RegExpExecArray): WikiSearchHit {
+  return { ...meta, snippet: around(found), matchStart: 0, matchLen: 0, hits: 1 }
 }
 
 /** Some words before a mention and some after it. */

@@ -1,0 +1,103 @@
+import { rmSync, utimesSync } from 'node:fs'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { useBareDesktop } from '../../testing/bare-desktop.ts'
+import { useFreshHome } from '../../testing/fresh-home.ts'
+import { type Asked, answer, requests, useLocalPrograms } from '../../testing/local-programs.ts'
+import { IN_HOUSE, saying } from '../../testing/minutes.ts'
+import { readData, writeData } from '../../testing/stored-meeting.ts'
+import { dataPath } from '../foundation/data-folder.ts'
+import { addToLog } from './entity-page.ts'
+import { synthesizeEntityPages } from './entity-upkeep.ts'
+
+useFreshHome()
+useLocalPrograms()
+useBareDesktop()
+
+// Every test comes a day after the one before it, when nothing is remembered any more.
+let now = new Date(2026, 2, 1, 3).getTime()
+beforeEach(() => {
+  now += 86_400_000
+  vi.useFakeTimers({ toFake: ['Date'], now })
+})
+afterEach(() => void vi.useRealTimers())
+
+const pagePath = (path: string) => `wiki/default/${path}.md`
+const person = (name: string) => readData(pagePath(`wiki/people/${name}`))
+
+function page(path: string, content: string, minutesAgo: number): void {
+  writeData(pagePath(path), content)
+  const changed = now / 1000 - minutesAgo * 60
+  utimesSync(dataPath(pagePath(path)), changed, changed)
+}
+
+const askedAbout = () =>
+  requests
+    .filter(({ route }) => route === IN_HOUSE)
+    .map(({ body }) => /ENTITY: (.*?) \(/.exec(JSON.parse(body).messages[1].content)?.[1])
+
+test('a page is written from what others say, and is due again only when they say more', async () => {
+  page('wiki/people/ann', '# Ann\n\n## Current\n\n- Sails [[Trip]]\n\n## Log\n\n- 2026-02-01 — Kickoff\n', 90)
+  page('wiki/people/bea', '# Bea\n\nOften meets Ann.\n', 1)
+  page('raw/meetings/2026-02-20_sync', '# Sync\n\nAnn leads the harbor.', 60)
+  page('raw/doc/plan', '# Plan\n\nAnn was in Lisbon.', 70)
+  answer(IN_HOUSE, saying({ current: '## Current\n- Leads the harbor [[Sync]]', history: '' }))
+
+  expect(await synthesizeEntityPages()).toBe(1)
+  expect(person('ann')).toContain(
+    '# Ann\n\n## Current\n\n- Leads the harbor [[Sync]]\n\n## Log\n\n- 2026-02-01 — Kickoff\n',
+  )
+  const [{ content: system }, { content: question }] = JSON.parse(
+    requests.find(({ route }) => route === IN_HOUSE)!.body,
+  ).messages
+  expect(system).toMatch(/^You maintain the "Current" section/)
+  const day = new Date(now).toISOString().slice(0, 10)
+  expect(question).toBe(`ENTITY: Ann (person)
+
+EXISTING CURRENT:
+- Sails [[Trip]]
+
+EXISTING HISTORY:
+(none)
+
+EVIDENCE (newest first):
+- [2026-02-20] [[Sync]]: # Sync Ann leads the harbor.
+- [${day}] [[Plan]]: # Plan Ann was in Lisbon.`)
+
+  // Neither the page of Bea, who knows Ann, nor the page just written is a reason to ask again.
+  vi.setSystemTime(now + 3_600_000)
+  expect(await synthesizeEntityPages()).toBe(0)
+  expect(askedAbout()).toEqual(['Ann'])
+  page('raw/doc/plan', '# Plan\n\nAnn is in Lisbon.', -1)
+  expect(await synthesizeEntityPages()).toBe(1)
+})
+
+test('what others write to a page while the model thinks is kept', async () => {
+  for (const name of ['ann', 'bea', 'cleo'])
+    page(`wiki/people/${name}`, `# ${name}\n\n## Current\n\n- Old\n`, 90)
+  page('raw/doc/plan', '# Plan\n\nAnn, Bea, Cleo', 60)
+  answer(IN_HOUSE, ({ body }: Asked) => {
+    if (body.includes('ENTITY: ann')) addToLog('person', 'Ann', '- 2026-03-02 — Sync')
+    if (body.includes('ENTITY: bea')) page('wiki/people/bea', '# bea\n\n## Current\n\n- Mine\n', 0)
+    if (body.includes('ENTITY: cleo')) rmSync(dataPath(pagePath('wiki/people/cleo')))
+    return saying({ current: '- New [[Plan]]' })
+  })
+  expect(await synthesizeEntityPages()).toBe(1)
+  expect(person('ann')).toMatch(/- New \[\[Plan\]\]\n\n## Log\n\n- 2026-03-02 — Sync\n$/)
+  expect(person('bea')).toBe('# bea\n\n## Current\n\n- Mine\n')
+  expect(() => person('cleo')).toThrow('ENOENT')
+})
+
+test('the latest mentioned come first, and one without an answer keeps no other waiting', async () => {
+  vi.spyOn(console, 'warn').mockImplementation(() => {})
+  for (const [age, name] of ['ann', 'bea', 'cleo'].entries()) {
+    page(`wiki/people/${name}`, `# ${name}\n`, 90)
+    page(`raw/doc/${name}`, `About ${name}`, age + 1)
+  }
+  answer(IN_HOUSE, saying({ current: ' ', history: 'x' }), { status: 400 }, saying({ current: '- New' }))
+  expect(await synthesizeEntityPages(2)).toBe(0)
+  expect([person('ann'), person('bea')]).toEqual(['# ann\n', '# bea\n'])
+  expect(console.warn).toHaveBeenCalledWith('[entities] synthesis failed for one page:', expect.any(Error))
+  expect(await synthesizeEntityPages(2)).toBe(2)
+  expect(askedAbout()).toEqual(['ann', 'bea', 'bea', 'cleo'])
+  vi.mocked(console.warn).mockRestore()
+})

@@ -1,0 +1,137 @@
+// Has a model write anew what the pages of people and projects say, from what the latest other pages say about them.
+
+import { existsSync } from 'node:fs'
+import type { KnowledgeEntity, WikiSearchHit } from '../../shared/contract/knowledge.ts'
+import { sourceDay } from '../../shared/source-day.ts'
+import { trimmed } from '../../shared/untrusted.ts'
+import { givingWay } from '../foundation/give-way.ts'
+import { readText } from '../foundation/read-text.ts'
+import { assistJson } from '../gateway/models.ts'
+import { changePages } from './change-pages.ts'
+import { rebuildEntityPage, sectionText, verifiedAt } from './entity-layout.ts'
+import { latestMentions } from './entity-links.ts'
+import { resolveWikiPath, SHARED_WIKI } from './wikis.ts'
+
+const SYNTH_SYSTEM = `You maintain the "Current" section of a knowledge page about ONE entity
+(a person or project), synthesized ONLY from the dated evidence lines
+provided. Hard rules:
+1. EVERY bullet must end with its source citation, copied verbatim from
+   the evidence line it came from, in the form [[Source Title]]. A claim
+   you cannot cite must not be written.
+2. When two evidence lines conflict, the LATER date wins — never your own
+   knowledge, never plausibility. Move the older claim to "history" with
+   both dates ("until 2026-08-10: … — superseded by …").
+3. Preserve still-valid entries from the existing Current/History sections
+   (they carry citations already). Never invent, never generalize beyond
+   the evidence, never add filler.
+4. ≤8 bullets in current, most important first. Write in the dominant
+   language of the evidence.
+Return STRICT JSON: {"current": "markdown bullets", "history": "markdown
+bullets or empty string"}`
+
+const MAX_EVIDENCE = 12
+
+interface DuePage {
+  entity: KnowledgeEntity
+  /** The latest first. */
+  evidence: WikiSearchHit[]
+  /** When the latest of them changed. */
+  latest: number
+  /** What the page says now. */
+  page: string
+}
+
+/**
+ * Brings the pages up to date whose people and projects were mentioned since somebody last looked, at most `max` of them.
+ * Answers how many it has written.
+ *
+ * @awaited
+ */
+export async function synthesizeEntityPages(max = 3): Promise<number> {
+  const readAt = Date.now()
+  let written = 0
+  for (const page of await duePages(max)) {
+    try {
+      if (await synthesize(page, readAt)) written += 1
+    } catch (error) {
+      console.warn('[entities] synthesis failed for one page:', error)
+    }
+  }
+  return written
+}
+
+/** The latest mention for which a model had nothing to say, by page: others have their turn until there is a later one. */
+const fruitless = new Map<string, number>()
+
+/** The one that was mentioned last comes first. */
+async function duePages(max: number): Promise<DuePage[]> {
+  const mentioned = [...(await latestMentions(MAX_EVIDENCE))]
+    .map(([entity, evidence]) => ({ entity, evidence, latest: evidence[0]!.mtime }))
+    .filter(
+      ({ entity, latest }) => entity.wiki !== SHARED_WIKI && latest > (fruitless.get(pathOf(entity)) ?? 0),
+    )
+    .sort((one, other) => other.latest - one.latest)
+  const giveWay = givingWay()
+  const due: DuePage[] = []
+  for (const { entity, evidence, latest } of mentioned) {
+    if (due.length === max) break
+    const page = readText(pathOf(entity))
+    if (page && latest > verifiedAt(page)) due.push({ entity, evidence, latest, page })
+    await giveWay()
+  }
+  return due
+}
+
+/** False when the page stays as it is. */
+async function synthesize({ entity, evidence, latest, page }: DuePage, readAt: number): Promise<boolean> {
+  const reply = await assistJson(
+    [
+      { role: 'system', content: SYNTH_SYSTEM },
+      { role: 'user', content: questionAbout(entity, page, evidence) },
+    ],
+    { fast: true },
+  )
+  const [current, history] = [bulletsIn(reply.current), bulletsIn(reply.history)]
+  if (!current) {
+    fruitless.set(pathOf(entity), latest)
+    return false
+  }
+
+  const { wiki, relPath, name, kind } = entity
+  // The clock of another machine may be ahead; its page would be due for ever.
+  const update = { name, kind, current, history, verifiedAt: new Date(Math.max(readAt, latest)) }
+  // Somebody may have written to the page meanwhile. A section that the model didn't see so is not replaced.
+  const isAsSeen = (text: string) =>
+    WRITTEN.every((title) => sectionText(text, title) === sectionText(page, title))
+  const change = (text: string) => (isAsSeen(text) ? rebuildEntityPage(text, update) : text)
+  return existsSync(pathOf(entity)) && changePages([{ wiki, relPath, change }]) > 0
+}
+
+const WRITTEN = ['Current', 'History']
+
+function questionAbout({ name, kind }: KnowledgeEntity, page: string, evidence: WikiSearchHit[]): string {
+  const sources = evidence.map(
+    ({ relPath, title, mtime, snippet }) =>
+      `- [${sourceDay(relPath, title, mtime)}] [[${title}]]: ${snippet}`,
+  )
+  return [
+    `ENTITY: ${name} (${kind})`,
+    ...WRITTEN.flatMap((title) => [
+      '',
+      `EXISTING ${title.toUpperCase()}:`,
+      sectionText(page, title) || '(none)',
+    ]),
+    '',
+    'EVIDENCE (newest first):',
+    ...sources,
+  ].join('\n')
+}
+
+/** Without headings, which would part the page anew. */
+function bulletsIn(text: unknown): string {
+  return trimmed(text).replace(/^#.*$/gm, '').trim()
+}
+
+function pathOf({ wiki, relPath }: KnowledgeEntity): string {
+  return resolveWikiPath(wiki, relPath)
+}
