@@ -80,6 +80,7 @@ export function createBridge(transport: Transport) {
       saveNoteImage: request('recording:saveNoteImage'),
       noteImage: request('recording:noteImage'),
       attachDocs: request('recording:attachDocs'),
+      searchDocs: request('recording:searchDocs'),
       onUpdate: pushed('recording:update'),
       onInterim: pushed('recording:interim'),
       onAutoEnd: pushed('recording:autoEnd'),

@@ -73,7 +73,7 @@ async function extractFile(path: string): Promise<ExtractedSource> {
 const FILE_MAX_BYTES = 256 * 2 ** 20
 
 /** The path comes from a page: it may lead to a folder, or to a device that never ends. */
-async function assertReadable(path: string): Promise<void> {
+export async function assertReadable(path: string): Promise<void> {
   if (!path || !isAbsolute(path)) throw new Error('No file path given.')
   const file = await stat(path)
   if (file.isDirectory()) throw new Error(`“${basename(path)}” is a folder — add the documents in it.`)

@@ -1,16 +1,25 @@
 // What the user gave a meeting to read: copies of the documents lie in `context/`, and what they say in `context.md`.
 
-import { existsSync, mkdirSync } from 'node:fs'
+import { existsSync, mkdirSync, readdirSync } from 'node:fs'
 import { join } from 'node:path'
 import { writeFileAtomicSync } from '../foundation/atomic-write.ts'
 import { readText } from '../foundation/read-text.ts'
-import { existingFolder } from './meeting-folders.ts'
+import { existingFolder, folderForId } from './meeting-folders.ts'
 
 /** Where the copies go. Throws for a meeting that is gone. */
 export function documentsFolder(id: string): string {
   const documents = join(existingFolder(id), 'context')
   mkdirSync(documents, { recursive: true })
   return documents
+}
+
+/** The paths of the copies. */
+export function attachedDocuments(id: string): string[] {
+  const documents = join(folderForId(id), 'context')
+  if (!existsSync(documents)) return []
+  return readdirSync(documents)
+    .filter((name) => !name.startsWith('.'))
+    .map((name) => join(documents, name))
 }
 
 export function storeContext(id: string, markdown: string): void {

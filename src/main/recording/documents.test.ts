@@ -1,39 +1,81 @@
-import { readFileSync, writeFileSync } from 'node:fs'
+import { mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { homedir } from 'node:os'
-import { join } from 'node:path'
-import { expect, test } from 'vitest'
+import { dirname, join } from 'node:path'
+import { expect, test, vi } from 'vitest'
 import { useFreshHome } from '../../testing/fresh-home.ts'
 import { answer, useLocalPrograms } from '../../testing/local-programs.ts'
 import { storeMeeting } from '../../testing/stored-meeting.ts'
+import { dropAllDocs, dropDocs } from './document-index.ts'
+import { searchSessionDocs } from './document-search.ts'
 import { attachDocs } from './documents.ts'
 
 useFreshHome()
 useLocalPrograms()
 
+const id = '2026-10-02/10-00-00_pilot'
+const folder = () => join(homedir(), '.ombrel/data/note-taking', id)
+const file = (name: string, content: string) => {
+  const path = join(homedir(), name)
+  mkdirSync(dirname(path), { recursive: true })
+  writeFileSync(path, content)
+  return path
+}
+const convertedTo = (markdown: string) => ({
+  body: { result: { content: [{ type: 'text', text: JSON.stringify({ markdown }) }] } },
+})
+
 test('documents are copied, and their text stands in one file for the minutes', async () => {
-  const id = '2026-10-02/10-00-00_pilot'
-  const folder = join(homedir(), '.ombrel/data/note-taking', id)
   storeMeeting(id)
-  const file = (name: string, content: string) => {
-    writeFileSync(join(homedir(), name), content)
-    return join(homedir(), name)
-  }
-  const converted = JSON.stringify({ markdown: '# Offer\n\n40 seats' })
-  answer(
-    'POST /mcp',
-    { body: { result: { content: [{ type: 'text', text: converted }] } } },
-    { body: { error: { message: 'no such skill' } } },
+  answer('POST /mcp', ({ body }) =>
+    body.includes('offer.pdf')
+      ? convertedTo('# Offer\n\n40 seats')
+      : { body: { error: { message: 'no such skill' } } },
   )
 
   await attachDocs(id, [
     file('long.md', 'x'.repeat(9000)),
     join(homedir(), 'gone.txt'),
+    '/dev/zero',
     file('offer.pdf', '%PDF'),
     file('plan.pptx', 'PK'),
+    file('old/long.md', 'y'),
   ])
 
-  expect(readFileSync(join(folder, 'context.md'), 'utf8')).toBe(
-    `# Provided documents\n\n## long.md\n\n${'x'.repeat(8000)}\n\n## offer.pdf\n\n# Offer\n\n40 seats\n\n## plan.pptx\n\n_(binary document attached for reference)_\n`,
+  expect(readFileSync(join(folder(), 'context.md'), 'utf8')).toBe(
+    `# Provided documents\n\n## long.md\n\n${'x'.repeat(8000)}\n\n## offer.pdf\n\n# Offer\n\n40 seats\n\n## plan.pptx\n\n_(binary document attached for reference)_\n\n## long-2.md\n\ny\n`,
   )
-  expect(readFileSync(join(folder, 'context/plan.pptx'), 'utf8')).toBe('PK')
+  expect(readFileSync(join(folder(), 'context/plan.pptx'), 'utf8')).toBe('PK')
+})
+
+test('a question finds the passages that answer it, also when the documents must be read again', async () => {
+  storeMeeting(id)
+  expect(await searchSessionDocs(id, 'price')).toEqual([])
+  dropDocs(id)
+
+  const pages = Array.from({ length: 5 }, (_, page) => `# Page ${page}\n\nThe price of room ${page} is open.`)
+  await attachDocs(id, [file('rooms.md', pages.join('\n')), file('menu.txt', 'Soup and bread. 价格是四十元')])
+  const [best, ...others] = await searchSessionDocs(id, 'What is the price of room 3?')
+  expect(best).toEqual({ doc: 'rooms.md', text: 'The price of room 3 is open.', score: 1 / 61 })
+  expect(others).toHaveLength(2)
+
+  dropAllDocs()
+  writeFileSync(join(folder(), 'context/.DS_Store'), 'soup')
+  expect(await searchSessionDocs(id, 'soup')).toMatchObject([{ doc: 'menu.txt' }])
+  expect(await searchSessionDocs(id, '价格')).toMatchObject([{ doc: 'menu.txt' }])
+  expect(await searchSessionDocs(id, 'weather')).toEqual([])
+})
+
+test('a question does not wait for a document that takes minutes to read', async () => {
+  storeMeeting(id)
+  let finish = () => {}
+  answer('POST /mcp', () => new Promise((resolve) => (finish = () => resolve(convertedTo('Forty seats')))))
+  const attached = attachDocs(id, [file('slow.pdf', '%PDF'), file('quick.txt', 'Ten seats')])
+  await vi.waitFor(() => expect(readdirSync(folder())).toContain('context.md'))
+  expect(await searchSessionDocs(id, 'seats')).toMatchObject([{ doc: 'quick.txt' }])
+  finish()
+  await attached
+  expect(await searchSessionDocs(id, 'forty seats')).toMatchObject([
+    { doc: 'slow.pdf' },
+    { doc: 'quick.txt' },
+  ])
 })

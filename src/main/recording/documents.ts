@@ -1,53 +1,60 @@
-// Documents that the user hands to a meeting: the minutes read them to get names and facts right.
+// Documents that the user hands to a meeting: the minutes read them to get names and facts right, and questions during
+// the meeting are answered from them.
 
-import { copyFile, readFile } from 'node:fs/promises'
-import { basename, join } from 'node:path'
-import { isTextDoc } from '../../shared/documents.ts'
+import { copyFile } from 'node:fs/promises'
+import { join, parse } from 'node:path'
 import { errMsg } from '../../shared/text.ts'
-import { record, text } from '../../shared/untrusted.ts'
+import { assertReadable } from '../documents/extract-text.ts'
+import { freeName } from '../documents/kept-files.ts'
 import { isRefusedWrite } from '../foundation/system-errors.ts'
 import { documentsFolder, storeContext } from '../meetings/context.ts'
-import { callSkill } from '../service/skills.ts'
+import { indexDocs, indexOf } from './document-index.ts'
 
 const CONTEXT_CHARS = 8000
-const CONVERSION_MS = 180_000
 
 /** Copies the documents into the meeting's folder, with their text in one file. Those that can't be read stay out. */
 export async function attachDocs(id: string, paths: string[]): Promise<void> {
   if (paths.length === 0) return
   const folder = documentsFolder(id)
-  const documents: { name: string; text: string }[] = []
+  const texts = new Map<string, string>()
+  // Begun before the first copy: a question in between would begin it with half of them.
+  indexOf(id)
   for (const path of paths) {
-    const name = basename(path)
-    const copy = join(folder, name)
+    // Two folders may both have an "agenda.pdf".
+    const { name: stem, ext } = parse(path)
+    const name = freeName(stem, (one) => texts.has(`${one}${ext}`)) + ext
     try {
-      await copyFile(path, copy)
+      await assertReadable(path)
+      await copyFile(path, join(folder, name))
+      texts.set(name, '')
     } catch (error) {
       // None of the others would fit either, and the user still has them at hand.
       if (isRefusedWrite(error)) throw error
       console.warn('[recording] a document could not be attached:', errMsg(error))
-      continue
     }
-    documents.push({ name, text: await textOf(copy) })
   }
 
-  const sections = documents.flatMap((document) => [
-    `## ${document.name}`,
+  // One may take minutes to read, and the meeting may be over before.
+  storeTexts(id, texts)
+  const names = [...texts.keys()]
+  const readings = indexDocs(
+    id,
+    names.map((name) => join(folder, name)),
+  )
+  await Promise.all(
+    readings.map(async (reading, place) => {
+      texts.set(names[place]!, await reading)
+      storeTexts(id, texts)
+    }),
+  )
+}
+
+function storeTexts(id: string, texts: Map<string, string>): void {
+  const sections = [...texts].flatMap(([name, text]) => [
+    `## ${name}`,
     '',
-    document.text.slice(0, CONTEXT_CHARS) || '_(binary document attached for reference)_',
+    text.slice(0, CONTEXT_CHARS) || '_(binary document attached for reference)_',
     '',
   ])
   storeContext(id, ['# Provided documents', '', ...sections].join('\n'))
-}
-
-/** Empty when there is none to be had. */
-async function textOf(path: string): Promise<string> {
-  try {
-    if (isTextDoc(path)) return (await readFile(path, 'utf8')).trim()
-    const converted = await callSkill('markitdown', 'convert', { path }, { timeoutMs: CONVERSION_MS })
-    return text(record(converted).markdown).trim()
-  } catch (error) {
-    console.warn('[recording] a document could not be read:', errMsg(error))
-    return ''
-  }
 }

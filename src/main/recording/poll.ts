@@ -16,6 +16,7 @@ import { pushToAll } from '../windows/push.ts'
 import { maybeAutoTitle } from './auto-title.ts'
 import { broadcast, broadcastIfChanged, forgetSignature, getLastBroadcast } from './broadcast.ts'
 import { dropExternalNotice, showExternalStartNotice } from './consent-notice.ts'
+import { dropAllDocs } from './document-index.ts'
 import {
   currentHealthWatch,
   dropHealthWatch,
@@ -76,7 +77,10 @@ function look(running: ActiveSession | null): RecordingUpdate {
 
   const starting = startingShell()
   stopLiveEvents()
-  if (runningWork.isRecording) noteUnexpectedEnd()
+  if (runningWork.isRecording) {
+    noteUnexpectedEnd()
+    dropAllDocs()
+  }
   dropHealthWatch()
   return { state: { recording: false, ...(starting && { starting }) }, segments: [] }
 }
@@ -154,6 +158,7 @@ function showLoss(): void {
 function giveUpOnDaemon(): void {
   console.warn('[recording] daemon unreachable for ~30 s while recording — treating the session as ended')
   noteUnexpectedEnd('daemon_lost')
+  dropAllDocs()
   noteServiceLost()
   recorder.see(undefined)
   keepAwakeWhile(false)

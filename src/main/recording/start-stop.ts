@@ -17,6 +17,7 @@ import { showLiveWindow } from '../windows/live-window.ts'
 import { sendToMainWindowQuiet } from '../windows/main-window.ts'
 import { nudgePermission } from '../windows/permission-nudge.ts'
 import { confirmRecordingStart } from './consent-notice.ts'
+import { dropDocs } from './document-index.ts'
 import { currentHealthWatch, dropHealthWatch } from './health-watch.ts'
 import { noteMicrophoneFailed } from './microphone.ts'
 import { startRefused } from './notices.ts'
@@ -161,6 +162,7 @@ export async function stopRecording(id: string): Promise<void> {
     }
   }
   recorder.end(id)
+  dropDocs(id)
   if (currentHealthWatch()?.sessionId === id) dropHealthWatch()
   pollWanted.emit()
   queueSummary(id)

@@ -66,6 +66,14 @@ export interface LiveInterim {
   lines: { channel: number; text: string }[]
 }
 
+/** A passage of a document that the user handed to the meeting. */
+export interface SessionDocHit {
+  /** The file's name. */
+  doc: string
+  text: string
+  score: number
+}
+
 export interface RecordingNotice {
   /** A sentence for the user. */
   text: string
@@ -92,6 +100,7 @@ export interface RecordingRequests {
   'recording:saveNoteImage': (id: string, dataUrl: string) => string
   'recording:noteImage': (id: string, path: string) => string
   'recording:attachDocs': (id: string, paths: string[]) => void
+  'recording:searchDocs': (id: string, question: string) => SessionDocHit[]
   'live:open': () => void
   'live:hide': () => void
   'live:close': () => void

@@ -7,6 +7,7 @@ import type {
 import { flag, onlyText, record, text, texts } from '../../../shared/untrusted.ts'
 import { readNoteImage, readNotes, saveNoteImage, saveNotes } from '../../meetings/notes.ts'
 import { decideConsentNotice } from '../../recording/consent-notice.ts'
+import { searchSessionDocs } from '../../recording/document-search.ts'
 import { attachDocs } from '../../recording/documents.ts'
 import { snoozeSilenceWrapUp } from '../../recording/silence-watch.ts'
 import { dismissFailedStart, startingShell } from '../../recording/start-shell.ts'
@@ -44,6 +45,7 @@ export const recordingHandlers: HandlersOf<RecordingRequests> = {
   'recording:saveNoteImage': (id, dataUrl) => saveNoteImage(text(id), text(dataUrl)),
   'recording:noteImage': (id, path) => readNoteImage(text(id), text(path)),
   'recording:attachDocs': (id, paths) => attachDocs(text(id), texts(paths)),
+  'recording:searchDocs': (id, question) => searchSessionDocs(text(id), text(question)),
 
   'live:open': () => showLiveWindow(),
   'live:hide': () => {

@@ -1,0 +1,75 @@
+// What the documents of the latest meetings say, in pieces that a question can find. It is held in memory alone: the
+// documents themselves stay with their meeting.
+
+import { basename } from 'node:path'
+import { createKeywordRanking, type KeywordRanking } from '../../shared/keyword-rank.ts'
+import { errMsg } from '../../shared/text.ts'
+import { extractSource } from '../documents/extract-text.ts'
+import { attachedDocuments } from '../meetings/context.ts'
+import { chunkContent } from '../search/chunks.ts'
+import { tokenize } from '../search/words.ts'
+
+const MAX_SESSIONS = 4
+const DOC_TEXT_CAP = 200_000
+
+export interface DocumentIndex {
+  /** In the order of their numbers in the ranking. */
+  chunks: { doc: string; text: string }[]
+  ranking: KeywordRanking
+  /** Until then documents are missing that are still being read. */
+  whole: Promise<unknown>
+}
+
+/** By meeting, the one begun first in front. */
+const indexes = new Map<string, DocumentIndex>()
+
+/** One that is not held is begun with the documents that the meeting already has. */
+export function indexOf(id: string): DocumentIndex {
+  if (!indexes.has(id)) indexDocs(id, attachedDocuments(id))
+  return indexes.get(id)!
+}
+
+/**
+ * Adds documents to the index of a meeting, each as soon as it is read: a conversion may take minutes. Answers their
+ * texts, empty for one that can't be read.
+ */
+export function indexDocs(id: string, paths: string[]): Promise<string>[] {
+  const index = indexes.get(id) ?? { chunks: [], ranking: createKeywordRanking(), whole: Promise.resolve() }
+  const readings = paths.map(async (path) => {
+    const text = await extractAttachment(path)
+    addDocument(index, basename(path), text)
+    return text
+  })
+  index.whole = Promise.all([index.whole, ...readings])
+  indexes.set(id, index)
+  const [oldest] = indexes.keys()
+  if (indexes.size > MAX_SESSIONS) indexes.delete(oldest!)
+  return readings
+}
+
+async function extractAttachment(path: string): Promise<string> {
+  try {
+    return (await extractSource({ kind: 'file', path })).text
+  } catch (error) {
+    console.warn('[recording] a document could not be read:', errMsg(error))
+    return ''
+  }
+}
+
+function addDocument({ chunks, ranking }: DocumentIndex, doc: string, content: string): void {
+  for (const { text } of chunkContent(content.slice(0, DOC_TEXT_CAP))) {
+    const terms = tokenize(text)
+    if (terms.length === 0) continue
+    ranking.add(terms)
+    chunks.push({ doc, text })
+  }
+}
+
+/** The recording is over: a later question has the documents read again. */
+export function dropDocs(id: string): void {
+  indexes.delete(id)
+}
+
+export function dropAllDocs(): void {
+  indexes.clear()
+}
