@@ -13,6 +13,8 @@ export interface KeywordRanking {
   remove(text: number): void
   /** By text: its score, 0 where no term occurs, and how often the terms do occur. */
   score(terms: Iterable<Term>): { scores: Float64Array; occurrences: Uint32Array }
+  /** What one term adds to the score of a text. */
+  share(term: Term, text: number): number
   /** How many texts there are, and how many have been removed but still take room. */
   size(): { present: number; removed: number }
 }
@@ -31,6 +33,15 @@ export function createKeywordRanking(): KeywordRanking {
     return Math.log(1 + (lengths.length - removed - having + 0.5) / (having + 0.5))
   }
 
+  /** What an entry counts: more occurrences count less and less, and more in a short text. */
+  function weighing(): (entry: number) => number {
+    const perTerm = (K1 * B * (lengths.length - removed)) / totalLength
+    return (entry) => {
+      const times = timesIn(entry)
+      return (times * (K1 + 1)) / (times + K1 * (1 - B) + perTerm * lengths[textIn(entry)]!)
+    }
+  }
+
   return {
     add(terms) {
       const text = lengths.length
@@ -47,21 +58,37 @@ export function createKeywordRanking(): KeywordRanking {
     score(terms) {
       const scores = new Float64Array(lengths.length)
       const occurrences = new Uint32Array(lengths.length)
-      const perLength = (K1 * B * (lengths.length - removed)) / totalLength
+      const weigh = weighing()
       for (const term of new Set(terms)) {
         const entries = lists.entriesOf(term)
-        const weight = rarity(entries) * (K1 + 1)
+        const weight = rarity(entries)
         for (const entry of entries) {
           const text = textIn(entry)
-          const length = lengths[text]!
-          if (length === 0) continue
-          const times = timesIn(entry)
-          scores[text]! += (weight * times) / (times + K1 * (1 - B) + perLength * length)
-          occurrences[text]! += times
+          if (lengths[text] === 0) continue
+          scores[text]! += weight * weigh(entry)
+          occurrences[text]! += timesIn(entry)
         }
       }
       return { scores, occurrences }
     },
+    share(term, text) {
+      const entries = lists.entriesOf(term)
+      const entry = entryOf(entries, text)
+      return entry === undefined ? 0 : rarity(entries) * weighing()(entry)
+    },
     size: () => ({ present: lengths.length - removed, removed }),
   }
+}
+
+/** The lists are in the order of the texts. */
+function entryOf(entries: Uint32Array, text: number): number | undefined {
+  let from = 0
+  let to = entries.length
+  while (from < to) {
+    const middle = (from + to) >>> 1
+    if (textIn(entries[middle]!) < text) from = middle + 1
+    else to = middle
+  }
+  const entry = entries[from]
+  return entry !== undefined && textIn(entry) === text ? entry : undefined
 }

@@ -12,8 +12,6 @@ const askedFor = new WeakMap<KnowledgeEntity[], ReturnType<typeof nameFinder<Kno
 /**
  * The people and projects that a question names, in the registry's order. People are found by their given name too when
  * nobody else has it.
- *
- * @awaited
  */
 export async function entitiesInText(text: string): Promise<KnowledgeEntity[]> {
   const entities = await listEntities()

@@ -14,7 +14,10 @@ import { foldersIn } from './wikis.ts'
 const INTERNAL = ['wiki/index.md', 'wiki/log.md']
 
 interface KnownPage {
-  /** What tells one state of a file from the next, also when both were written in the same tick of the system's clock. */
+  /**
+   * Any change of the file moves this time, also one that keeps the time shown to the user. The other two tell states apart
+   * that were written in the same tick of the system's clock.
+   */
   changed: number
   size: number
   inode: number
@@ -61,10 +64,10 @@ function pageAt(path: string, place: Pick<WikiPageMeta, 'wiki' | 'section' | 're
   const file = statusOf(path)
   if (!file) return null
   const before = known.get(path)
-  if (before?.changed === file.mtimeMs && before.size === file.size && before.inode === file.ino)
+  if (before?.changed === file.ctimeMs && before.size === file.size && before.inode === file.ino)
     return before
   const meta = { ...place, mtime: Math.round(file.mtimeMs), ...readHead(path) }
-  const page = { changed: file.mtimeMs, size: file.size, inode: file.ino, seenIn: 0, meta }
+  const page = { changed: file.ctimeMs, size: file.size, inode: file.ino, seenIn: 0, meta }
   known.set(path, page)
   return page
 }

@@ -24,7 +24,9 @@ import { deleteWikiPage, newWikiPage, readWikiPage, writePageBody } from '../../
 import { renameWikiPage } from '../../knowledge/rename-page.ts'
 import { createWiki, listWikiNames } from '../../knowledge/wikis.ts'
 import { getSemanticStatus } from '../../search/index-status.ts'
+import { cleanScope } from '../../search/search-scope.ts'
 import { setSemanticEnabled } from '../../search/vector-index.ts'
+import { searchWikiPages } from '../../search/wiki-search.ts'
 import { hidePaletteWindow } from '../../windows/palette-window.ts'
 import { pushToPage } from '../../windows/push.ts'
 import { getSnapPreview } from '../../windows/snap-window.ts'
@@ -53,6 +55,10 @@ export const knowledgeHandlers: HandlersOf<KnowledgeRequests> = {
   'wiki:linkMentions': (input) => {
     const { pages, title } = record(input)
     return linkMentions(list(pages).map(place), text(title))
+  },
+  'wiki:search': (input) => {
+    const { query, scope } = record(input)
+    return searchWikiPages(text(query), cleanScope(record(scope)))
   },
   'wiki:getCaptureWiki': getKnowledgeWiki,
   'wiki:setCaptureWiki': (input) => setKnowledgeWiki(text(record(input).wiki, 'default')),

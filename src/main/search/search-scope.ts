@@ -1,0 +1,39 @@
+import type { PagePlace } from '../../shared/contract/knowledge.ts'
+import type { KnowledgeScope } from '../../shared/contract/meetings.ts'
+import { list, record, text, trimmed } from '../../shared/untrusted.ts'
+
+/** Every search looks here too. */
+const COMMON_WIKI = 'default'
+
+/** The pages that a scope lists are in it, and so are those that pass all of its filters. */
+export function inScope(page: PagePlace & { tags?: string[] }, scope: KnowledgeScope = {}): boolean {
+  const { wiki, tags = [], pages = [] } = scope
+  if (pages.some((listed) => listed.wiki === page.wiki && listed.relPath === page.relPath)) return true
+  const hasFilters = Boolean(wiki) || tags.length > 0
+  if (!hasFilters) return pages.length === 0
+  if (wiki && page.wiki !== wiki && page.wiki !== COMMON_WIKI) return false
+  return tags.length === 0 || tags.some((tag) => page.tags?.includes(tag))
+}
+
+const MAX_TAGS = 12
+const MAX_PAGES = 24
+
+/** Leaves out what doesn't narrow the search. */
+export function cleanScope(scope: Record<string, unknown>): KnowledgeScope {
+  const wiki = trimmed(scope.wiki)
+  const tags = list(scope.tags)
+    .map((tag) => text(tag).trim())
+    .filter((tag) => tag)
+    .slice(0, MAX_TAGS)
+  const pages = cleanPages(scope.pages)
+  return { ...(wiki && { wiki }), ...(tags.length > 0 && { tags }), ...(pages.length > 0 && { pages }) }
+}
+
+function cleanPages(pages: unknown): { wiki: string; relPath: string }[] {
+  const distinct = new Map<string, { wiki: string; relPath: string }>()
+  for (const page of list(pages).map(record)) {
+    const [wiki, relPath] = [trimmed(page.wiki), trimmed(page.relPath)]
+    if (wiki && relPath && distinct.size < MAX_PAGES) distinct.set(`${wiki}/${relPath}`, { wiki, relPath })
+  }
+  return [...distinct.values()]
+}

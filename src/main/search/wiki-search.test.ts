@@ -1,0 +1,98 @@
+import { rmSync, utimesSync } from 'node:fs'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { useFreshHome } from '../../testing/fresh-home.ts'
+import { writeData } from '../../testing/stored-meeting.ts'
+import { dataPath } from '../foundation/data-folder.ts'
+import { searchWikiPages } from './wiki-search.ts'
+
+useFreshHome()
+const NOW = new Date(2026, 9, 8, 15).getTime()
+const DAY = 86_400_000
+// The list of people is read anew after a minute, which must not be the same for two tests.
+let started = NOW
+beforeEach(() => {
+  started += 60_000
+  vi.useFakeTimers({ toFake: ['Date'], now: started })
+})
+afterEach(() => vi.useRealTimers())
+
+function page(path: string, content: string, daysAgo = 0): void {
+  writeData(`wiki/${path}`, content)
+  const changed = new Date(NOW - daysAgo * DAY)
+  utimesSync(dataPath('wiki', path), changed, changed)
+}
+
+async function found(query: string, scope?: Parameters<typeof searchWikiPages>[1]): Promise<string[]> {
+  return (await searchWikiPages(query, scope)).map(({ wiki, relPath }) => `${wiki}/${relPath}`)
+}
+
+test('finds pages by words in any language, the title that was asked for first', async () => {
+  page('work/wiki/a.md', '# Warehouse\nThe new quote of the budget budget budget came in.')
+  page('work/wiki/b.md', '# Budget\n## Numbers\nNothing yet.', 300)
+  page('work/raw/doc/c.md', '# 季度规划\n\n王芳说项目进展顺利。')
+  page('work/wiki/d.md', '---\ntitle: "Kestrel launch"\n---\n')
+
+  expect(await found('what is the budget?')).toEqual(['work/wiki/b.md', 'work/wiki/a.md'])
+  expect(await found('项目进展')).toEqual(['work/raw/doc/c.md'])
+  expect(await found('numbers')).toEqual(['work/wiki/b.md'])
+  // While somebody types, and where nothing is written yet.
+  expect(await found('kest')).toEqual(['work/wiki/d.md'])
+  for (const query of ['', ' ?! ', 'nowhere']) expect(await found(query)).toEqual([])
+
+  const [hit] = await searchWikiPages('进展')
+  expect(hit).toMatchObject({ section: 'raw/doc', title: '季度规划', hits: 1 })
+  expect(hit!.snippet.slice(hit!.matchStart, hit!.matchStart + hit!.matchLen)).toBe('进展')
+})
+
+test('the next search sees each change of a page', async () => {
+  page('work/wiki/a.md', 'first')
+  expect(await found('first')).toEqual(['work/wiki/a.md'])
+  page('work/wiki/a.md', 'another')
+  expect(await found('first')).toEqual([])
+  expect(await found('another')).toEqual(['work/wiki/a.md'])
+  rmSync(dataPath('wiki/work/wiki/a.md'))
+  expect(await found('another')).toEqual([])
+})
+
+test('a time in the question leaves only the pages from then, and alone it lists them', async () => {
+  for (let at = 0; at < 40; at++) page(`work/wiki/new-${at}.md`, 'budget budget budget')
+  page('work/wiki/old.md', '---\ntags: [x]\n---\n# Old\n\nThe budget   of May', 9)
+  page('work/wiki/older.md', 'holidays', 10)
+  expect(await found('budget last week')).toEqual(['work/wiki/old.md'])
+  expect(await found('last week', { wiki: 'home' })).toEqual(['work/wiki/old.md', 'work/wiki/older.md'])
+  expect((await searchWikiPages('last week'))[0]!.snippet).toBe('# Old The budget of May')
+})
+
+test('a scope is its listed pages and those that pass its filters; the common wiki always belongs to it', async () => {
+  const tagged = (tag: string) => `---\ntags: [${tag}]\n---\nbudget`
+  page('work/wiki/a.md', tagged('q4'))
+  page('work/wiki/b.md', tagged('q3'))
+  page('home/wiki/c.md', tagged('q4'))
+  page('default/wiki/d.md', tagged('q4'))
+  const inScope = async (scope: Parameters<typeof searchWikiPages>[1]) =>
+    (await found('budget', scope)).sort()
+  expect(await inScope({ wiki: '', tags: [], pages: [] })).toHaveLength(4)
+  expect(await inScope({ wiki: 'work' })).toEqual(['default/wiki/d.md', 'work/wiki/a.md', 'work/wiki/b.md'])
+  expect(await inScope({ wiki: 'work', tags: ['q4'] })).toEqual(['default/wiki/d.md', 'work/wiki/a.md'])
+  const pages = [{ wiki: 'home', relPath: 'wiki/c.md' }]
+  expect(await inScope({ pages })).toEqual(['home/wiki/c.md'])
+  expect(await inScope({ pages, tags: ['q3'] })).toEqual(['home/wiki/c.md', 'work/wiki/b.md'])
+})
+
+test('who asks for a person finds their page and those that speak of them', async () => {
+  page('work/wiki/people/priya-nair.md', '---\naliases: [PN]\n---\n# Priya Nair\n\nDesigns the app.')
+  page('work/raw/doc/a.md', 'PN wants the beta a week later.')
+  page('work/raw/doc/b.md', 'Nothing about anybody.')
+  expect(await found('who is Priya?')).toEqual(['work/wiki/people/priya-nair.md', 'work/raw/doc/a.md'])
+})
+
+test('a page that says the same as the first makes room for another', async () => {
+  const same = 'The beta moves by a week since the importer drops a column.'
+  page('work/wiki/a.md', same)
+  page('work/wiki/b.md', same)
+  page(
+    'work/wiki/c.md',
+    'Whoever tests the beta writes down what is missing, and tells the others on Monday at noon too.',
+  )
+  expect((await found('beta')).at(-1)).not.toBe('work/wiki/c.md')
+})
