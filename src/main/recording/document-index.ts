@@ -7,14 +7,22 @@ import { errMsg } from '../../shared/text.ts'
 import { extractSource } from '../documents/extract-text.ts'
 import { attachedDocuments } from '../meetings/context.ts'
 import { chunkContent } from '../search/chunks.ts'
+import { embedTexts } from '../search/embed.ts'
 import { tokenize } from '../search/words.ts'
 
 const MAX_SESSIONS = 4
 const DOC_TEXT_CAP = 200_000
 
+interface Chunk {
+  doc: string
+  text: string
+  /** Comes later than the text, or never. */
+  vector?: Float32Array
+}
+
 export interface DocumentIndex {
   /** In the order of their numbers in the ranking. */
-  chunks: { doc: string; text: string }[]
+  chunks: Chunk[]
   ranking: KeywordRanking
   /** Until then documents are missing that are still being read. */
   whole: Promise<unknown>
@@ -57,12 +65,23 @@ async function extractAttachment(path: string): Promise<string> {
 }
 
 function addDocument({ chunks, ranking }: DocumentIndex, doc: string, content: string): void {
+  const added: Chunk[] = []
   for (const { text } of chunkContent(content.slice(0, DOC_TEXT_CAP))) {
     const terms = tokenize(text)
     if (terms.length === 0) continue
     ranking.add(terms)
-    chunks.push({ doc, text })
+    added.push({ doc, text })
   }
+  chunks.push(...added)
+  void addVectors(added)
+}
+
+async function addVectors(chunks: Chunk[]): Promise<void> {
+  const vectors = await embedTexts(
+    'passage',
+    chunks.map(({ text }) => text),
+  )
+  for (const [place, vector] of (vectors ?? []).entries()) chunks[place]!.vector = vector
 }
 
 /** The recording is over: a later question has the documents read again. */

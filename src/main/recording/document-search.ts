@@ -1,5 +1,6 @@
 import type { SessionDocHit } from '../../shared/contract/recording.ts'
 import { delay } from '../foundation/delay.ts'
+import { embedTexts } from '../search/embed.ts'
 import { tokenize } from '../search/words.ts'
 import { type DocumentIndex, indexOf } from './document-index.ts'
 
@@ -12,7 +13,7 @@ const RRF_K = 60
 export async function searchSessionDocs(id: string, question: string): Promise<SessionDocHit[]> {
   const index = indexOf(id)
   await Promise.race([index.whole, delay(PATIENCE_MS)])
-  return fused([byKeywords(index, question)])
+  return fused([byKeywords(index, question), await byMeaning(index, question)])
     .slice(0, HITS)
     .map(([chunk, score]) => ({
       doc: index.chunks[chunk]!.doc,
@@ -27,6 +28,23 @@ function byKeywords({ ranking }: DocumentIndex, question: string): number[] {
   return [...scores.keys()]
     .filter((chunk) => scores[chunk]! > 0)
     .sort((one, other) => scores[other]! - scores[one]!)
+}
+
+/** All that have a vector, the nearest to the question first. */
+async function byMeaning({ chunks }: DocumentIndex, question: string): Promise<number[]> {
+  if (!chunks.some(({ vector }) => vector)) return []
+  const asked = await Promise.race([embedTexts('query', [question]), delay(PATIENCE_MS)])
+  if (!asked) return []
+  return chunks
+    .flatMap(({ vector }, chunk) => (vector ? [{ chunk, nearness: dotProduct(vector, asked[0]!) }] : []))
+    .sort((one, other) => other.nearness - one.nearness)
+    .map(({ chunk }) => chunk)
+}
+
+function dotProduct(one: Float32Array, other: Float32Array): number {
+  // Vectors of two models have nothing in common.
+  if (one.length !== other.length) return 0
+  return one.reduce((sum, value, place) => sum + value * other[place]!, 0)
 }
 
 /** One order out of several: what stands high in any of them stands high in it. */

@@ -1,0 +1,33 @@
+import { writeFileSync } from 'node:fs'
+import { homedir } from 'node:os'
+import { join } from 'node:path'
+import { expect, test, vi } from 'vitest'
+import { testModelHub } from '../../../stand-ins/testing.ts'
+import { useBareDesktop } from '../../testing/bare-desktop.ts'
+import { useFreshHome } from '../../testing/fresh-home.ts'
+import { storeMeeting } from '../../testing/stored-meeting.ts'
+import { closeVectorIndex, setSemanticEnabled } from '../search/vector-index.ts'
+import { searchSessionDocs } from './document-search.ts'
+import { attachDocs } from './documents.ts'
+
+useFreshHome()
+useBareDesktop({ windows: { all: () => [] } })
+
+test('passages are found by their meaning too, once they have been understood', async () => {
+  const hub = await testModelHub()
+  Object.assign(process.env, hub.environment)
+  const id = '2026-10-02/10-00-00_pets'
+  const path = join(homedir(), 'pets.md')
+  writeFileSync(path, '# One\nThe invoice is open.\n# Two\nThe cat sleeps.')
+  storeMeeting(id)
+  try {
+    setSemanticEnabled(true)
+    await attachDocs(id, [path])
+    await vi.waitFor(async () => expect(await searchSessionDocs(id, 'dog')).toHaveLength(2), 20_000)
+    expect(await searchSessionDocs(id, 'dog')).toMatchObject([{ text: 'The cat sleeps.', score: 1 / 61 }, {}])
+    expect(await searchSessionDocs(id, 'cat')).toMatchObject([{ text: 'The cat sleeps.', score: 2 / 61 }, {}])
+  } finally {
+    closeVectorIndex()
+    await hub.close()
+  }
+})
