@@ -10,6 +10,7 @@ test.each([
   ['José', 'Joséphine', null],
   ['小明', '会上王小明说', '小明'],
   ['C++', 'in c++20', 'c++'],
+  ["O'Neil", 'Ask O’Neil', 'O’Neil'],
   ['A', 'a A', null],
   ['Will', 'What will Willow do? ', null],
   ['will', 'what will Will do', 'Will'],

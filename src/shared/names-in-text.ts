@@ -31,7 +31,7 @@ function isName(name: string): boolean {
 }
 
 function patternOf(name: string): string {
-  const words = name.trim().split(/\s+/).map(escapeRe).join('\\s+')
+  const words = name.trim().split(/\s+/).map(escapeRe).join('\\s+').replace(/['’]/g, "['’]")
   if (!IS_LATIN.test(name.trim())) return words
   const isWord = EVERYDAY_WORDS.has(words.toLowerCase())
   const written = isWord ? `(?-i:${words[0]!.toUpperCase()})${words.slice(1)}` : words
