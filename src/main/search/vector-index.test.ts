@@ -91,6 +91,12 @@ test('a question finds the page that means the same, in whatever words', async (
   const page = readFileSync(dataPath('wiki', 'work', hit!.relPath), 'utf8')
   expect(page.slice(hit!.chunkOffset).trim()).toMatch(/^The new printer/)
 
+  // The one search shows the passage, though no word of the question stands in it.
+  const { searchWikiPages } = await import('./wiki-search.ts')
+  const [first] = await searchWikiPages('预算是多少')
+  expect(first).toMatchObject({ title: 'Marketing', hits: 0, matchLen: 0 })
+  expect(first!.snippet).toContain('40,000 euros')
+
   const inScope = async (scope: Parameters<typeof index.semanticQuery>[2]) =>
     (await found('printer', 9, scope)).sort()
   expect(await inScope({ wiki: 'home' })).toEqual(['Anna', 'Cat', 'Marketing'])

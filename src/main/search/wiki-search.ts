@@ -6,12 +6,14 @@ import { splitFrontmatter, stripFrontmatter } from '../../shared/front-matter.ts
 import type { Term } from '../../shared/term-lists.ts'
 import { parseTemporalWindow } from '../../shared/time-phrase.ts'
 import { titleTerms } from '../../shared/title-terms.ts'
+import { delay } from '../foundation/delay.ts'
 import type { CorpusFile } from '../knowledge/corpus.ts'
 import { pagesAbout } from './entity-pages.ts'
 import { currentPages } from './indexed-pages.ts'
 import { placeValue, rankPages, SEARCH_LIMIT } from './rank-pages.ts'
 import { inScope } from './search-scope.ts'
 import { buildSnippet, SNIPPET_LEN } from './snippet.ts'
+import { type SemanticHit, semanticAvailable, semanticQuery } from './vector-index.ts'
 import { findWord, lowerCase, tokenize, wordOf } from './words.ts'
 
 /** So many pages are taken from each ranking. */
@@ -23,27 +25,29 @@ const FUSE_TOP = 30
  */
 export async function searchWikiPages(query: string, scope?: KnowledgeScope): Promise<WikiSearchHit[]> {
   const window = parseTemporalWindow(query)
+  const isFromThen = ({ mtime }: CorpusFile) => !window || (window.start <= mtime && mtime < window.end)
   const question = window ? window.cleaned : query
   const terms = tokenize(question)
-  if (terms.length === 0 && !window) return []
-
-  const pages = await currentPages()
-  const isFromThen = ({ mtime }: CorpusFile) => !window || (window.start <= mtime && mtime < window.end)
-  if (terms.length === 0) return pages.all.filter(isFromThen).slice(0, SEARCH_LIMIT).map(withBeginning)
-
-  const isWanted = (page: CorpusFile) => isFromThen(page) && inScope(page, scope)
-  const scores = new Map<CorpusFile, number>()
-  const add = (page: CorpusFile, value: number) => scores.set(page, (scores.get(page) ?? 0) + value)
-
-  const byWords = new Map(pages.find(terms, FUSE_TOP, isWanted).map((hit) => [hit.page, hit]))
-  for (const [place, page] of [...byWords.keys()].entries()) add(page, placeValue(place))
-  for (const { page, value } of await pagesAbout(question, pages)) if (isWanted(page)) add(page, value)
-
-  const sought = titleTerms(question)
-  const isTitled = ({ meta }: CorpusFile) => {
-    const title = meta.title.toLowerCase()
-    return sought.every((term) => title.includes(term))
+  if (terms.length === 0) {
+    const { all } = window ? await currentPages() : { all: [] }
+    return all.filter(isFromThen).slice(0, SEARCH_LIMIT).map(withBeginning)
   }
+
+  const nearest = nearestPages(question, scope)
+  const pages = await currentPages()
+  const isWanted = (page: CorpusFile) => isFromThen(page) && inScope(page, scope)
+  const isTitled = titleTest(question)
+  const byWords = new Map(pages.find(terms, FUSE_TOP, isWanted).map((hit) => [hit.page, hit]))
+  const byMeaning = new Map((await nearest).map((hit) => [pages.at(hit), hit]))
+
+  const scores = new Map<CorpusFile, number>()
+  const add = (page: CorpusFile | undefined, value: number) => {
+    if (page && isWanted(page)) scores.set(page, (scores.get(page) ?? 0) + value)
+  }
+  for (const ranking of [byWords, byMeaning]) {
+    for (const [place, page] of [...ranking.keys()].entries()) add(page, placeValue(place))
+  }
+  for (const { page, value } of await pagesAbout(question, pages)) add(page, value)
   // Somebody who types the beginning of a title, or that of a page without a text, wants that page.
   const titled = pages.all.filter((page) => isTitled(page) && isWanted(page)).slice(0, FUSE_TOP)
   for (const page of titled) if (!scores.has(page)) add(page, placeValue(FUSE_TOP))
@@ -51,14 +55,31 @@ export async function searchWikiPages(query: string, scope?: KnowledgeScope): Pr
   return rankPages(
     [...scores].map(([page, score]) => {
       const { head, body } = splitFrontmatter(page.content)
-      const { at, length, hits } = byWords.get(page) ?? {
-        ...firstOf(terms, page.content, head.length),
-        hits: 0,
-      }
+      const passage = byMeaning.get(page)?.chunkOffset ?? head.length
+      const { at, length, hits = 0 } = byWords.get(page) ?? firstOf(terms, page.content, passage)
       const hit = { ...page.meta, ...buildSnippet(body, at - head.length, length), hits }
       return { hit, score, isTitled: isTitled(page) }
     }),
   )
+}
+
+/** Whether the title of a page has all that a question asks for. */
+function titleTest(question: string): (page: CorpusFile) => boolean {
+  const sought = titleTerms(question)
+  return ({ meta }) => {
+    const title = meta.title.toLowerCase()
+    return sought.every((term) => title.includes(term))
+  }
+}
+
+/** A question may have to wait until the thread has done with a page. Then the words alone decide. */
+const PATIENCE_MS = 500
+
+/** The pages that mean the same as a question; none while that can't be told. */
+async function nearestPages(question: string, scope?: KnowledgeScope): Promise<SemanticHit[]> {
+  if (!semanticAvailable()) return []
+  const hits = semanticQuery(question, FUSE_TOP, scope).catch(() => [])
+  return Promise.race([hits, delay(PATIENCE_MS).then(() => [])])
 }
 
 function withBeginning({ meta, content }: CorpusFile): WikiSearchHit {
@@ -66,8 +87,14 @@ function withBeginning({ meta, content }: CorpusFile): WikiSearchHit {
   return { ...meta, snippet: text.slice(0, SNIPPET_LEN), matchStart: 0, matchLen: 0, hits: 0 }
 }
 
+interface Place {
+  at: number
+  length: number
+  hits?: number
+}
+
 /** The first place where a text has one of the terms, or its beginning. */
-function firstOf(terms: Term[], content: string, from: number): { at: number; length: number } {
+function firstOf(terms: Term[], content: string, from: number): Place {
   const text = lowerCase(content)
   const places = terms.map(wordOf).map((word) => ({ at: findWord(text, word, from), length: word.length }))
   const found = places.filter(({ at }) => at >= 0).sort((one, other) => one.at - other.at)
