@@ -1,24 +1,43 @@
 // Vectors for whoever compares texts by their meaning: pages, questions, documents, memories. One thread serves all.
 
-import { EMBED_BATCH, type Embedder, startEmbedder } from './embedder.ts'
+import type { SemanticStatus } from '../../shared/contract/knowledge.ts'
+import { type Embedder, startEmbedder } from './embedder.ts'
 import { activeModel, type TextKind, withPrefix } from './embedding-models.ts'
 import { changeStatus, getSemanticStatus, reportFailure } from './index-status.ts'
 
 let embedder: Embedder | null = null
+let phaseBeforeDownload: SemanticStatus['phase'] = 'off'
+/** Ends the waits of those who can't wait for a download. */
+const hurried = new Set<(error: Error) => void>()
 
-/** At most `EMBED_BATCH` texts. */
-export function embed(kind: TextKind, texts: string[]): Promise<Float32Array[]> {
+/** Also fetches the model where it is not here yet. */
+export async function embed(kind: TextKind, text: string): Promise<Float32Array> {
   embedder ??= startEmbedder(activeModel(), {
     downloading(percent) {
+      for (const giveUp of hurried) giveUp(new Error('The model is still being fetched.'))
       const { phase, download = 0 } = getSemanticStatus()
-      if (phase !== 'error') changeStatus({ phase: 'downloading', download: Math.max(download, percent) })
+      if (phase === 'error') return
+      if (phase !== 'downloading') phaseBeforeDownload = phase
+      changeStatus({ phase: 'downloading', download: Math.max(download, percent) })
     },
     ended(error) {
       embedder = null
       reportFailure(error)
     },
   })
-  return embedder.embed(texts.map((text) => withPrefix(activeModel(), kind, text)))
+  const vector = await embedder.embed(withPrefix(activeModel(), kind, text))
+  if (getSemanticStatus().phase === 'downloading') {
+    changeStatus({ phase: phaseBeforeDownload, download: undefined })
+  }
+  return vector
+}
+
+/** For whoever has somebody waiting: fails as soon as the model turns out to be on its way, which may take hours. */
+export function embedNow(kind: TextKind, text: string): Promise<Float32Array> {
+  const { promise, resolve, reject } = Promise.withResolvers<Float32Array>()
+  hurried.add(reject)
+  embed(kind, text).then(resolve, reject)
+  return promise.finally(() => hurried.delete(reject))
 }
 
 export function stopEmbedding(reason: Error): void {
@@ -26,6 +45,7 @@ export function stopEmbedding(reason: Error): void {
   embedder = null
 }
 
+/** @awaited */
 export function embedAvailable(): boolean {
   const { enabled, phase } = getSemanticStatus()
   return enabled && phase !== 'error'
@@ -36,9 +56,7 @@ export async function embedTexts(kind: TextKind, texts: string[]): Promise<Float
   if (texts.length === 0 || !embedAvailable()) return null
   try {
     const vectors: Float32Array[] = []
-    for (let at = 0; at < texts.length; at += EMBED_BATCH) {
-      vectors.push(...(await embed(kind, texts.slice(at, at + EMBED_BATCH))))
-    }
+    for (const text of texts) vectors.push(await embedNow(kind, text))
     return vectors
   } catch {
     return null

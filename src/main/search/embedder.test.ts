@@ -24,36 +24,36 @@ afterEach(() => {
   vi.clearAllMocks()
 })
 
-test('each text gets its vector of length 1, whatever stands beside it', async () => {
+test('each text gets its vector of length 1, however long it is', async () => {
   embedder = startEmbedder(MODEL_BGE, heard)
   const texts = ['The cat sleeps.', '会议定在星期三下午，我们先谈预算。', '', 'x'.repeat(9000)]
-  const together = await embedder.embed(texts)
-  expect(together.map((vector) => vector.length)).toEqual([1024, 1024, 1024, 1024])
-  const likeness = (one: Float32Array, other: Float32Array) =>
-    one.reduce((sum, value, at) => sum + value * other[at]!, 0)
-  for (const [at, vector] of together.entries()) {
-    const [alone] = await embedder.embed([texts[at]!])
-    expect(likeness(vector, alone!)).toBeCloseTo(texts[at] ? 1 : likeness(vector, vector), 4)
-  }
+  const vectors = await Promise.all(texts.map(embedder.embed))
+  const size = (vector: Float32Array) => vector.reduce((sum, value) => sum + value * value, 0)
+  expect(vectors.map((vector) => [vector.length, Math.round(1000 * size(vector))])).toEqual([
+    [1024, 1000],
+    [1024, 1000],
+    [1024, 0],
+    [1024, 1000],
+  ])
 })
 
 test('a model with vectors of another length is of no use', async () => {
   embedder = startEmbedder({ ...MODEL_E5, dims: 100 }, heard)
-  await expect(embedder.embed(['text'])).rejects.toThrow('unexpected embedding dims 384')
+  await expect(embedder.embed('text')).rejects.toThrow('unexpected embedding dims 384')
 })
 
 test('a silent thread is given up after two minutes, and all that wait for it hear so', async () => {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
   await hub.next({ path: '/', does: 'hang', times: 0 })
   embedder = startEmbedder(MODEL_E5, heard)
-  const first = embedder.embed(['one']).catch((error: Error) => error.message)
+  const first = embedder.embed('one').catch((error: Error) => error.message)
   vi.advanceTimersByTime(60_000)
-  const second = embedder.embed(['two']).catch((error: Error) => error.message)
+  const second = embedder.embed('two').catch((error: Error) => error.message)
   vi.advanceTimersByTime(59_000)
   expect(heard.ended).not.toHaveBeenCalled()
   vi.advanceTimersByTime(1000)
   expect(await first).toBe('embed worker did not answer within 120s')
   expect(await second).toBe('embed worker unresponsive')
   expect(heard.ended).toHaveBeenCalledOnce()
-  await expect(embedder.embed(['three'])).rejects.toThrow('unresponsive')
+  await expect(embedder.embed('three')).rejects.toThrow('unresponsive')
 })

@@ -17,12 +17,9 @@ export class ModelNotLoaded extends Error {
   }
 }
 
-/** Texts of one request: a question waits no longer than for so many texts of a page. */
-export const EMBED_BATCH = 8
-
 export interface Embedder {
-  /** One vector of length 1 a text. */
-  embed(texts: string[]): Promise<Float32Array[]>
+  /** A vector of length 1. Texts are taken one by one: together they need as long, and a question waits for all. */
+  embed(text: string): Promise<Float32Array>
   /** Ends the thread; whoever still waits for vectors hears this reason. */
   end(reason: Error): void
 }
@@ -37,7 +34,7 @@ interface Listeners {
 interface Job {
   /** Gives the thread its whole time again. */
   touch(): void
-  resolve(vectors: Float32Array[]): void
+  resolve(vector: Float32Array): void
   reject(error: Error): void
 }
 
@@ -76,17 +73,17 @@ export function startEmbedder(model: EmbedModel, listeners: Listeners): Embedder
     if (!reply.ok) {
       const { error, init, isDamaged = false } = reply
       job?.reject(init ? new ModelNotLoaded(error, isDamaged) : new Error(error))
-    } else if (reply.dims !== model.dims) {
-      job?.reject(new Error(`unexpected embedding dims ${reply.dims}`))
+    } else if (reply.vector.length !== model.dims) {
+      job?.reject(new Error(`unexpected embedding dims ${reply.vector.length}`))
     } else {
-      job?.resolve(rowsOf(new Float32Array(reply.buffer), reply.dims))
+      job?.resolve(reply.vector)
     }
   })
   worker.on('error', (error) => endByItself(error as Error))
   worker.on('exit', (code) => endByItself(new Error(`embed worker exited (${code})`)))
 
   return {
-    async embed(texts) {
+    async embed(text) {
       if (endedFor) throw endedFor
       const id = ++lastId
       return new Promise((resolve, reject) => {
@@ -98,24 +95,20 @@ export function startEmbedder(model: EmbedModel, listeners: Listeners): Embedder
         const timer = setTimeout(timeOut, JOB_TIMEOUT_MS).unref()
         jobs.set(id, {
           touch: () => timer.refresh(),
-          resolve(vectors) {
+          resolve(vector) {
             clearTimeout(timer)
-            resolve(vectors)
+            resolve(vector)
           },
           reject(error) {
             clearTimeout(timer)
             reject(error)
           },
         })
-        worker.postMessage({ id, texts })
+        worker.postMessage({ id, text })
       })
     },
     end,
   }
-}
-
-function rowsOf(all: Float32Array, dims: number): Float32Array[] {
-  return Array.from({ length: all.length / dims }, (_, row) => all.subarray(row * dims, (row + 1) * dims))
 }
 
 /** A build makes one file of the thread, in a folder beside the core's. */

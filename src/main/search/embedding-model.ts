@@ -1,14 +1,8 @@
-// Turns texts into vectors of length 1 that lie near each other when the texts mean the same.
+// Turns a text into a vector of length 1. Those of texts that mean the same lie near each other.
 
 import { readFile } from 'node:fs/promises'
 import { Tokenizer } from '@huggingface/tokenizers'
 import { env, InferenceSession, Tensor } from 'onnxruntime-web/wasm'
-
-export interface Vectors {
-  dims: number
-  /** One vector after the other. */
-  data: Float32Array<ArrayBuffer>
-}
 
 export interface ModelPaths {
   network: string
@@ -20,30 +14,28 @@ export interface ModelPaths {
 export async function loadModel(
   paths: ModelPaths,
   runtime: Uint8Array<ArrayBuffer>,
-): Promise<(texts: string[]) => Promise<Vectors>> {
+): Promise<(text: string) => Promise<Float32Array<ArrayBuffer>>> {
   env.wasm.numThreads = 1
   // Given to it, it looks for nothing beside its script or on the network.
   env.wasm.wasmBinary = runtime
   const limits = JSON.parse(await readFile(paths.limits, 'utf8'))
   const tokenizer = new Tokenizer(JSON.parse(await readFile(paths.tokenizer, 'utf8')), limits)
   const session = await InferenceSession.create(await readFile(paths.network))
-  const padding = tokenizer.token_to_id(limits.pad_token ?? '<pad>') ?? 0
-  // Some models give a length without end.
+  // Some models name a length without end.
   const longest = Math.min(limits.model_max_length ?? 512, 8192)
 
-  return async (texts) => {
-    const rows = texts.map((text) => shortened(tokenizer.encode(text).ids, longest))
-    const length = Math.max(...rows.map((row) => row.length))
+  return async (text) => {
+    const ids = shortened(tokenizer.encode(text).ids, longest)
     const inputs: Record<string, Tensor> = {
-      input_ids: tensorOf(rows, length, (row, at) => row[at] ?? padding),
-      attention_mask: tensorOf(rows, length, (row, at) => (at < row.length ? 1 : 0)),
-      token_type_ids: tensorOf(rows, length, () => 0),
+      input_ids: row(ids),
+      attention_mask: row(ids.map(() => 1)),
+      token_type_ids: row(ids.map(() => 0)),
     }
     const outputs = await session.run(
       Object.fromEntries(session.inputNames.map((name) => [name, inputs[name]!])),
     )
     const tokens = (outputs.last_hidden_state ?? outputs.token_embeddings)!
-    return meanOfTokens(tokens.data as Float32Array, rows, length, tokens.dims[2]!)
+    return direction(tokens.data as Float32Array, tokens.dims[2]!)
   }
 }
 
@@ -52,21 +44,14 @@ function shortened(ids: number[], longest: number): number[] {
   return ids.length > longest ? [...ids.slice(0, longest - 1), ids.at(-1)!] : ids
 }
 
-function tensorOf(rows: number[][], length: number, valueAt: (row: number[], at: number) => number): Tensor {
-  const values = rows.flatMap((row) => Array.from({ length }, (_, at) => BigInt(valueAt(row, at))))
-  return new Tensor('int64', BigInt64Array.from(values), [rows.length, length])
+function row(values: number[]): Tensor {
+  return new Tensor('int64', BigInt64Array.from(values, BigInt), [1, values.length])
 }
 
-function meanOfTokens(tokens: Float32Array, rows: number[][], length: number, dims: number): Vectors {
-  const data = new Float32Array(rows.length * dims)
-  rows.forEach((row, index) => {
-    const vector = data.subarray(index * dims, (index + 1) * dims)
-    for (let at = 0; at < row.length; at++) {
-      const start = (index * length + at) * dims
-      for (let dim = 0; dim < dims; dim++) vector[dim]! += tokens[start + dim]!
-    }
-    const size = Math.sqrt(vector.reduce((sum, value) => sum + value * value, 0)) || 1
-    for (let dim = 0; dim < dims; dim++) vector[dim]! /= size
-  })
-  return { dims, data }
+/** The mean of the tokens' vectors, with the length 1. */
+function direction(tokens: Float32Array, dims: number): Float32Array<ArrayBuffer> {
+  const sum = new Float32Array(dims)
+  for (let at = 0; at < tokens.length; at++) sum[at % dims]! += tokens[at]!
+  const size = Math.sqrt(sum.reduce((squares, value) => squares + value * value, 0)) || 1
+  return sum.map((value) => value / size)
 }

@@ -11,11 +11,11 @@ import { modelFile } from './model-files.ts'
 
 export interface EmbedRequest {
   id: number
-  texts: string[]
+  text: string
 }
 
 export type EmbedReply =
-  | { id: number; ok: true; dims: number; buffer: ArrayBuffer }
+  | { id: number; ok: true; vector: Float32Array }
   /** `init`: the model could not be loaded. `isDamaged`: although all its files are here. */
   | { id: number; ok: false; error: string; init?: boolean; isDamaged?: boolean }
   /** The percent that is here of one file. */
@@ -32,7 +32,7 @@ port.on('message', (request: EmbedRequest) => {
   last = last.then(() => answer(request))
 })
 
-async function answer({ id, texts }: EmbedRequest): Promise<void> {
+async function answer({ id, text }: EmbedRequest): Promise<void> {
   let embed: Awaited<NonNullable<typeof model>>
   try {
     model ??= load()
@@ -43,8 +43,8 @@ async function answer({ id, texts }: EmbedRequest): Promise<void> {
     return say({ id, ok: false, error: errMsg(error), init: true, isDamaged: error instanceof DamagedModel })
   }
   try {
-    const { dims, data } = await embed(texts)
-    say({ id, ok: true, dims, buffer: data.buffer }, [data.buffer])
+    const vector = await embed(text)
+    say({ id, ok: true, vector }, [vector.buffer])
   } catch (error) {
     say({ id, ok: false, error: errMsg(error) })
   }

@@ -5,7 +5,7 @@ import { join } from 'node:path'
 import type { DatabaseSync } from 'node:sqlite'
 import { errMsg } from '../../shared/text.ts'
 import { findHelperProgram } from '../foundation/helper-program.ts'
-import type { VectorTable } from './vector-table.ts'
+import { CHUNKS_IN_SCOPE, type VectorTable } from './vector-table.ts'
 
 let hasComplained = false
 
@@ -42,14 +42,13 @@ export function extensionVectors(db: DatabaseSync, dims: number): VectorTable {
   return {
     insert: (id, vector) => void insert.run(id, vector),
     remove: (id) => void remove.run(id),
-    nearest(vector, count, filter) {
-      const scope = filter ? `and rowid in (select id from chunks where ${filter.sql})` : ''
-      return db
-        .prepare(
-          `select rowid as id, distance from vec_chunks
-           where embedding match ? and k = ? ${scope} order by distance`,
-        )
-        .all(vector, count, ...(filter?.values ?? [])) as { id: number; distance: number }[]
+    nearest(vector, count, scope) {
+      const nearest = db.prepare(
+        `select rowid as id, distance from vec_chunks
+         where embedding match :vector and k = :count ${scope ? `and rowid in (${CHUNKS_IN_SCOPE})` : ''}
+         order by distance`,
+      )
+      return nearest.all({ vector, count, ...scope }) as { id: number; distance: number }[]
     },
   }
 }

@@ -1,10 +1,9 @@
 import type { CorpusFile } from '../knowledge/corpus.ts'
 import { chunkContent } from './chunks.ts'
-import { EMBED_BATCH } from './embedder.ts'
 import type { VectorStore } from './vector-store.ts'
 
 interface Pass {
-  embed(texts: string[]): Promise<Float32Array[]>
+  embed(text: string): Promise<Float32Array>
   /** So many pages have changed. */
   began?(due: number): void
   pageDone?(): void
@@ -24,11 +23,8 @@ export async function indexPages(store: VectorStore, corpus: CorpusFile[], pass:
   for (const page of due) {
     const chunks = chunkContent(page.content)
     const vectors: Float32Array[] = []
-    for (let at = 0; at < chunks.length; at += EMBED_BATCH) {
-      const texts = chunks.slice(at, at + EMBED_BATCH)
-      vectors.push(
-        ...(await pass.embed(texts.map(({ heading, text }) => (heading ? `${heading}\n${text}` : text)))),
-      )
+    for (const { heading, text } of chunks) {
+      vectors.push(await pass.embed(heading ? `${heading}\n${text}` : text))
     }
     await store.replacePage(page, chunks, vectors)
     pass.pageDone?.()

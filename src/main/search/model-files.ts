@@ -2,8 +2,8 @@
 // off goes on where it stopped, and nothing is used that is not, to the last byte, what the hub says it is.
 
 import { createHash } from 'node:crypto'
-import { createReadStream, createWriteStream, existsSync, readFileSync } from 'node:fs'
-import { mkdir, rename, rm, stat } from 'node:fs/promises'
+import { createReadStream, createWriteStream, existsSync, readFileSync, statSync } from 'node:fs'
+import { mkdir, rename, rm } from 'node:fs/promises'
 import { join } from 'node:path'
 import { pipeline } from 'node:stream/promises'
 import { texts } from '../../shared/untrusted.ts'
@@ -48,16 +48,19 @@ function noteFile(repository: string, kept: string): void {
 
 async function download(address: string, path: string, report: Report): Promise<void> {
   const part = `${path}.part`
-  const offered = await describe(address)
-  const begun = (await stat(part).catch(() => null))?.size ?? 0
-  if (begun === 0 || begun !== offered.size) await fetchRest(address, part, begun, offered.size, report)
-  const { size } = await stat(part)
-  const isRight = size === (offered.size ?? size) && [null, await sha256(part)].includes(offered.sha256)
+  const { size, sha256 } = await describe(address)
+  const begun = size === null ? 0 : sizeOf(part)
+  if (begun === 0 || begun < size!) await fetchRest(address, part, begun, size, report)
+  const isRight = [null, sizeOf(part)].includes(size) && (!sha256 || (await sha256Of(part)) === sha256)
   if (isRight) return rename(part, path)
   await rm(part)
   // The first half may have been of an older model than the second.
   if (begun) return download(address, path, report)
   throw new Error(`${CANT_FETCH}: ${address} is not what the hub says it is.`)
+}
+
+function sizeOf(path: string): number {
+  return statSync(path, { throwIfNoEntry: false })?.size ?? 0
 }
 
 /** What the hub says of a file; it knows the checksums of large ones. */
@@ -138,7 +141,7 @@ async function ask(url: string, init: RequestInit): Promise<Response> {
   throw new Error(`${CANT_FETCH}: ${host} answers with error ${answer.status}.`)
 }
 
-async function sha256(path: string): Promise<string> {
+async function sha256Of(path: string): Promise<string> {
   const hash = createHash('sha256')
   await pipeline(createReadStream(path), hash)
   return hash.digest('hex')

@@ -97,7 +97,7 @@ async function tryLargeModel(attempt: number): Promise<void> {
 
 async function makeIndex({ embed }: Embedder): Promise<void> {
   // Shows that the model works here, also when there are no pages.
-  await embed(['warmup'])
+  await embed('warmup')
   const { openVectorStore } = await import('./vector-store.ts')
   const store = await openVectorStore(MODEL_BGE)
   try {

@@ -1,6 +1,6 @@
 import type { DatabaseSync } from 'node:sqlite'
 import { givingWay } from '../foundation/give-way.ts'
-import type { VectorTable } from './vector-table.ts'
+import { CHUNKS_IN_SCOPE, type VectorTable } from './vector-table.ts'
 
 /** Where the extension for vectors does not load: they lie in memory, and a question is compared with all of them. */
 export async function scannedVectors(db: DatabaseSync, dims: number): Promise<VectorTable> {
@@ -47,13 +47,9 @@ export async function scannedVectors(db: DatabaseSync, dims: number): Promise<Ve
       rowOf.delete(Number(id))
       ids.pop()
     },
-    nearest(vector, count, filter) {
-      const rows = filter
-        ? db
-            .prepare(`select id from chunks where ${filter.sql}`)
-            .all(...filter.values)
-            .map(({ id }) => rowOf.get(id as number))
-        : ids.keys()
+    nearest(vector, count, scope) {
+      const inScope = scope && db.prepare(CHUNKS_IN_SCOPE).all(scope)
+      const rows = inScope ? inScope.map(({ id }) => rowOf.get(id as number)) : ids.keys()
       const found: { id: number; distance: number }[] = []
       for (const row of rows) {
         if (row === undefined) continue

@@ -194,6 +194,26 @@ test('files that make no model are fetched again', async () => {
   expect(await found('dog')).toEqual(['Cat'])
 })
 
+test('nobody who searches waits for a download', async () => {
+  writePages()
+  index.initSemanticOnStartup(true, 0)
+  await status('ready')
+  index.closeVectorIndex()
+  rmSync(dataPath('models'), { recursive: true })
+
+  await start()
+  pushed.length = 0
+  index.initSemanticOnStartup(true, 0)
+  await status('ready')
+  await hub.next({ path: '/Xenova/multilingual-e5-small/resolve/main/tokenizer', held: true, does: 'pass' })
+  await expect(found('cat')).rejects.toThrow('still being fetched')
+  await status('downloading')
+  pushed.length = 0
+  await hub.reset()
+  await status('ready')
+  expect(await found('cat')).toEqual(['Cat'])
+})
+
 test('switched off in the middle of a pass, it stops, and goes on when it is switched on', async () => {
   vi.spyOn(console, 'error')
   writePages()

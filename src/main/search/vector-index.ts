@@ -3,7 +3,7 @@
 import type { PagePlace, SemanticStatus } from '../../shared/contract/knowledge.ts'
 import type { KnowledgeScope } from '../../shared/contract/meetings.ts'
 import { loadCorpus } from '../knowledge/corpus.ts'
-import { embed, stopEmbedding } from './embed.ts'
+import { embed, embedNow, stopEmbedding } from './embed.ts'
 import { activeModel, MODEL_BGE, MODEL_E5 } from './embedding-models.ts'
 import { indexPages } from './index-pages.ts'
 import { changeStatus, getSemanticStatus, indexFailed, reportFailure } from './index-status.ts'
@@ -74,14 +74,14 @@ export async function semanticQuery(
   scope?: KnowledgeScope,
 ): Promise<SemanticHit[]> {
   if (!semanticAvailable()) return []
-  const [vector] = await embed('query', [query])
-  const near = (await openStore()).nearest(vector!, Math.max(CHUNKS_A_PAGE * topK, MIN_CHUNKS), scope)
+  const vector = await embedNow('query', query)
+  const near = (await openStore()).nearest(vector, Math.max(CHUNKS_A_PAGE * topK, MIN_CHUNKS), scope)
   const best = new Map<string, SemanticHit>()
   // The nearest come first, so the first of a page is its best.
   for (const { wiki, relPath, score, offset, heading } of near) {
     const key = `${wiki}/${relPath}`
-    if (!best.has(key))
-      best.set(key, { wiki, relPath, score, chunkOffset: offset, ...(heading && { heading }) })
+    if (best.has(key)) continue
+    best.set(key, { wiki, relPath, score, chunkOffset: offset, ...(heading && { heading }) })
   }
   return [...best.values()].slice(0, topK)
 }
@@ -108,8 +108,10 @@ async function runPass(): Promise<void> {
   try {
     await followPages()
   } catch (error) {
-    closeStore(error)
-    if (!(error instanceof SwitchedOff)) reportFailure(error as Error)
+    if (!(error instanceof SwitchedOff)) {
+      closeStore(error)
+      reportFailure(error as Error)
+    }
   }
   isRunning = false
   if (wantsAnother) scheduleSemanticIndex(EXTRA_PASS_MS)
@@ -122,9 +124,9 @@ async function followPages(): Promise<void> {
   const totalFiles = corpus.length
   let indexedFiles = totalFiles
   await indexPages(open, corpus, {
-    async embed(texts) {
+    async embed(text) {
       if (!isEnabled()) throw new SwitchedOff()
-      return embed('passage', texts)
+      return embed('passage', text)
     },
     began(due) {
       indexedFiles -= due

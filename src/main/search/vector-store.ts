@@ -14,7 +14,7 @@ import { givingWay } from '../foundation/give-way.ts'
 import type { EmbedModel } from './embedding-models.ts'
 import { extensionVectors, loadExtension } from './extension-vectors.ts'
 import { scannedVectors } from './scanned-vectors.ts'
-import type { Filter, VectorTable } from './vector-table.ts'
+import { scopeValues, type VectorTable } from './vector-table.ts'
 
 export interface IndexedPage extends PagePlace {
   /** When the page was last changed as it was indexed, in milliseconds. */
@@ -176,7 +176,7 @@ function storeIn(db: DatabaseSync, path: string, vectors: VectorTable): VectorSt
       }),
     removePage: (page) => inOneStep(() => removeRows(page)),
     nearest: (vector, count, scope) =>
-      vectors.nearest(vector, count, filterOf(scope)).flatMap(({ id, distance }) => {
+      vectors.nearest(vector, count, scopeValues(scope)).flatMap(({ id, distance }) => {
         const row = readChunk.get(id) as
           | { wiki: string; rel_path: string; heading: string | null; offset: number }
           | undefined
@@ -188,31 +188,5 @@ function storeIn(db: DatabaseSync, path: string, vectors: VectorTable): VectorSt
       if (db.isOpen) db.close()
       if (isDamaged(error)) removeDatabase(path)
     },
-  }
-}
-
-/** The listed pages, and those that have the wiki and one of the tags. The wiki "default" belongs to every other. */
-function filterOf({ wiki, tags = [], pages = [] }: KnowledgeScope = {}): Filter | null {
-  const conditions: Filter[] = []
-  if (wiki) conditions.push({ sql: "(wiki = ? or wiki = 'default')", values: [wiki] })
-  if (tags.length > 0) {
-    const hasOne = tags.map(() => "instr(',' || lower(tags) || ',', ',' || lower(?) || ',') > 0")
-    conditions.push({ sql: `(${hasOne.join(' or ')})`, values: tags.map((tag) => tag.replaceAll(',', '')) })
-  }
-  const alternatives: Filter[] = []
-  if (conditions.length > 0) {
-    const sql = conditions.map((condition) => condition.sql).join(' and ')
-    alternatives.push({ sql: `(${sql})`, values: conditions.flatMap(({ values }) => values) })
-  }
-  const listed = pages.filter((page) => typeof page.wiki === 'string' && typeof page.relPath === 'string')
-  if (listed.length > 0) {
-    const values = JSON.stringify(listed.map((page) => [page.wiki, page.relPath]))
-    const sql = '(wiki, rel_path) in (select value ->> 0, value ->> 1 from json_each(?))'
-    alternatives.push({ sql, values: [values] })
-  }
-  if (alternatives.length === 0) return null
-  return {
-    sql: alternatives.map(({ sql }) => sql).join(' or '),
-    values: alternatives.flatMap(({ values }) => values),
   }
 }
