@@ -28,6 +28,7 @@ export async function build(): Promise<void> {
       pages(),
       core('src/desk.ts', 'core'),
       embeddingThread(),
+      thread('documents', 'reading-thread'),
       deskPage('main'),
       deskPage('frame'),
       ...electron(),
@@ -67,22 +68,26 @@ function core(entry: string, folder: string, external: string[] = []): Promise<u
   })
 }
 
-/** The thread that runs language models, and beside it the program that it runs them with. */
-async function embeddingThread(): Promise<void> {
-  const folder = join(unfinished, 'search')
-  await script({
+/** A thread of the core, as a script in the folder of its room. */
+function thread(room: string, name: string): Promise<unknown> {
+  return script({
     ssr: { noExternal: true },
     build: {
-      ssr: 'src/main/search/embedding-thread.ts',
+      ssr: `src/main/${room}/${name}.ts`,
       target: 'node24',
-      outDir: folder,
+      outDir: join(unfinished, room),
       rolldownOptions: {
         output: { format: 'cjs', entryFileNames: '[name].cjs', chunkFileNames: '[name].cjs' },
       },
     },
   })
+}
+
+/** The thread that runs language models, and beside it the program that it runs them with. */
+async function embeddingThread(): Promise<void> {
+  await thread('search', 'embedding-thread')
   const runtime = 'ort-wasm-simd-threaded.wasm'
-  cpSync(join(root, 'node_modules', 'onnxruntime-web', 'dist', runtime), join(folder, runtime))
+  cpSync(join(root, 'node_modules', 'onnxruntime-web', 'dist', runtime), join(unfinished, 'search', runtime))
 }
 
 /** A native library can't be bundled, and not every kind of machine has it: the core knows how to do without. */

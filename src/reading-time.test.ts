@@ -119,11 +119,10 @@ describe('no text takes long to read as', () => {
       aliasesIn(`aliases: [${text}`),
       aliasesIn(`aliases:\n - ${text}`),
     ],
-    'an Office file': (text) =>
-      Promise.all([
-        extractDocxText(zipFile({ 'word/document.xml': text })),
-        extractXlsxText(zipFile({ 'xl/worksheets/sheet1.xml': `<row><c><v>1</v></c></row>${text}` })),
-      ]),
+    'an Office file': (text) => [
+      extractDocxText(zipFile({ 'word/document.xml': text })),
+      extractXlsxText(zipFile({ 'xl/worksheets/sheet1.xml': `<row><c><v>1</v></c></row>${text}` })),
+    ],
     'an AI chat': (text) => [
       previewOf(text),
       dialogueOf(

@@ -7,7 +7,7 @@ test('an ordinary page gives what its reader sees', () => {
 <!-- <p>draft</p> --><script>if (a < b) document.write("<p>no</p>")</script>
 <h1 class="[&>p]:mt-2">The&nbsp;plan</h1><p>One<br>two  </p>
 <ul><li>first</li><li>5 < 6</li></ul><table><tr><td>a</td><td>b</td></tr></table></body></html>`
-  expect(extractHtmlText(page)).toEqual({
+  expect(extractHtmlText(page)).toMatchObject({
     title: 'Q3 & Q4',
     text: 'The plan\nOne\ntwo\n\n- first\n- 5 < 6\na\tb',
   })
@@ -20,13 +20,13 @@ const bundle = (inner: string, assets = {}) =>
 
 test('a page that unpacks itself gives its document, not its loader', () => {
   const prose = 'We open the office in May. '.repeat(20)
-  expect(extractHtmlText(bundle(`<title>Launch</title><p>${prose}</p><script>1</script>`))).toEqual({
+  expect(extractHtmlText(bundle(`<title>Launch</title><p>${prose}</p><script>1</script>`))).toMatchObject({
     title: 'Launch',
     text: prose.trim(),
   })
   expect(
     extractHtmlText('<title>Unpacking</title><script type="__bundler/template">{</script><p>Hi</p>'),
-  ).toEqual({
+  ).toMatchObject({
     title: '',
     text: 'Hi',
   })

@@ -19,15 +19,14 @@ interface BundledPage {
 }
 
 /** The title is empty when the page has none of its own. */
-export function extractHtmlText(
-  html: string,
-  bundled = unpackBundledPage(html),
-): { text: string; title: string } {
+export function extractHtmlText(html: string): { text: string; title: string; isBundled: boolean } {
+  const bundled = unpackBundledPage(html)
   const title = bundled ? bundled.title : titleOf(html)
   return {
     text: bundled ? bundledPageToText(bundled) : htmlToText(html),
     // That of the loader says nothing about the document.
     title: /bundled page|unpacking/i.test(title) ? '' : title,
+    isBundled: bundled !== null,
   }
 }
 

@@ -7,11 +7,10 @@ import type { IngestSource } from '../../shared/contract/knowledge.ts'
 import { isTextDoc } from '../../shared/documents.ts'
 import { errMsg } from '../../shared/text.ts'
 import { record, text, trimmed } from '../../shared/untrusted.ts'
-import { decodeText, readTextStart } from '../foundation/read-text.ts'
+import { readTextStart } from '../foundation/read-text.ts'
 import { callSkill } from '../service/skills.ts'
-import { extractHtmlText, unpackBundledPage } from './bundled-page.ts'
-import { extractDocxText, extractPptxText, extractXlsxText } from './office-text.ts'
 import { textutilToText } from './older-formats.ts'
+import { readApart } from './read-apart.ts'
 import { TOO_LARGE_TO_READ } from './zip-entries.ts'
 
 export interface ExtractedSource {
@@ -46,18 +45,16 @@ async function extractFile(path: string): Promise<ExtractedSource> {
   }
 
   const isWebPage = extension === '.html' || extension === '.htm'
-  const html = isWebPage ? decodeText(await readFile(path)) : ''
-  const bundled = unpackBundledPage(html)
-  // The converter would see the loader only.
-  if (!bundled && MARKITDOWN_EXTS.has(extension)) {
+  const page = isWebPage ? await readApart('html', await readFile(path)) : null
+  // The converter would see no more than the loader of a page that unpacks itself.
+  if (!page?.isBundled && MARKITDOWN_EXTS.has(extension)) {
     const converted = await convertViaMarkitdown(path)
     if (converted) {
       const titleHint = converted.title || extracted.titleHint
       return { ...extracted, titleHint, text: converted.markdown, converter: 'markitdown' }
     }
   }
-  if (isWebPage) {
-    const page = extractHtmlText(html, bundled)
+  if (page) {
     if (!page.text) throw new Error('No text could be extracted from this web page.')
     return { ...extracted, titleHint: page.title || extracted.titleHint, text: page.text }
   }
@@ -103,14 +100,13 @@ async function convertViaMarkitdown(path: string): Promise<{ markdown: string; t
 const SCANNED_CHARS = 50
 
 async function readPdf(path: string): Promise<string> {
-  const bytes = new Uint8Array(await readFile(path))
-  const { pdfText } = await import('./pdf-text.ts')
-  const { text, pages } = await pdfText(bytes).catch((error) => {
+  const file = await readFile(path)
+  const { text, pages } = await readApart('pdf', file).catch((error) => {
     throw unreadable('PDF', path, error)
   })
   if (text.length >= SCANNED_CHARS || (pages === 0 && text)) return text
   throw new Error(
-    pages > 0
+    pages
       ? "This PDF has no extractable text (scanned image?) — OCR isn't supported yet."
       : 'No text could be extracted from this PDF.',
   )
@@ -118,40 +114,38 @@ async function readPdf(path: string): Promise<string> {
 
 interface Format {
   what: string
-  read(path: string): Promise<string>
+  /** Without one, the system has to read it. */
+  office?: 'docx' | 'pptx' | 'xlsx'
 }
-
-const zipped = (what: string, extract: (file: Buffer) => Promise<string>): Format => ({
-  what,
-  async read(path) {
-    const file = await readFile(path)
-    if (file.subarray(0, 4).equals(COMPOUND_FILE)) throw new Error(PROTECTED)
-    return extract(file)
-  },
-})
-const older: Format = { what: 'document', read: textutilToText }
 
 const FORMATS: Record<string, Format | undefined> = {
-  '.docx': zipped('Word document', extractDocxText),
-  '.pptx': zipped('presentation', extractPptxText),
-  '.xlsx': zipped('spreadsheet', extractXlsxText),
-  '.doc': older,
-  '.rtf': older,
-  '.odt': older,
+  '.docx': { what: 'Word document', office: 'docx' },
+  '.pptx': { what: 'presentation', office: 'pptx' },
+  '.xlsx': { what: 'spreadsheet', office: 'xlsx' },
+  '.doc': { what: 'document' },
+  '.rtf': { what: 'document' },
+  '.odt': { what: 'document' },
 }
 
-/** How Office stores a file with a password, and stored all files before 2007. */
-const COMPOUND_FILE = Buffer.from('d0cf11e0', 'hex')
-const PROTECTED = 'it is protected by a password or in an older format'
-
-async function readDocument(path: string, { what, read }: Format): Promise<string> {
+async function readDocument(path: string, { what, office }: Format): Promise<string> {
+  const file = office && (await readFile(path))
   try {
-    const found = (await read(path)).trim()
+    const found = file ? await readOffice(office, file) : await textutilToText(path)
     if (found) return found
   } catch (error) {
     throw unreadable(what, path, error)
   }
   throw new Error(`Couldn't read this ${what}: No text could be extracted from this ${what}.`)
+}
+
+/** How Office stores a file with a password, and stored all files before 2007. */
+const COMPOUND_FILE = Buffer.from('d0cf11e0', 'hex')
+
+async function readOffice(format: 'docx' | 'pptx' | 'xlsx', file: Buffer): Promise<string> {
+  if (file.subarray(0, 4).equals(COMPOUND_FILE)) {
+    throw new Error('it is protected by a password or in an older format')
+  }
+  return (await readApart(format, file)).text
 }
 
 function unreadable(what: string, path: string, error: unknown): Error {

@@ -3,7 +3,7 @@ import { zipFile } from '../../testing/zip-file.ts'
 import { extractDocxText, extractPptxText, extractXlsxText } from './office-text.ts'
 import { zipEntries } from './zip-entries.ts'
 
-test('a Word file gives what its reader sees', async () => {
+test('a Word file gives what its reader sees', () => {
   const xml = `<w:document><w:body>
     <w:p><w:pPr><w:tabs><w:tab w:val="left" w:pos="720"/></w:tabs></w:pPr><w:r><w:t>Plan &amp;amp; cost</w:t></w:r></w:p>
     <w:p><w:r><w:t>A</w:t><w:tab/><w:t>B</w:t><w:br/><w:t>C &#99999999; 中文</w:t></w:r></w:p>
@@ -13,13 +13,13 @@ test('a Word file gives what its reader sees', async () => {
       <mc:Fallback><w:t>box</w:t></mc:Fallback></mc:AlternateContent></w:p>
     <w:p/><w:p></w:p><w:p></w:p><w:p></w:p><w:p><w:r><w:t>end</w:t></w:r></w:p>
   </w:body></w:document>`
-  expect(await extractDocxText(zipFile({ 'word/document.xml': xml }))).toBe(
+  expect(extractDocxText(zipFile({ 'word/document.xml': xml }))).toBe(
     'Plan &amp; cost\nA\tB\nC &#99999999; 中文\nbox\n\nend',
   )
-  await expect(extractDocxText(zipFile({ 'a.xml': '' }))).rejects.toThrow('word/document.xml not found')
+  expect(() => extractDocxText(zipFile({ 'a.xml': '' }))).toThrow('word/document.xml not found')
 })
 
-test('slides come in their order, each with its own notes', async () => {
+test('slides come in their order, each with its own notes', () => {
   const shape = (text: string) =>
     `<p:sld><a:p><a:r><a:t>${text}</a:t></a:r></a:p><p:timing><p:attrName>style.visibility</p:attrName></p:timing></p:sld>`
   const slides = { 10: 'ten', 2: 'two', 1: '&lt;intro&gt;' }
@@ -28,7 +28,7 @@ test('slides come in their order, each with its own notes', async () => {
   )
   const links =
     '<Relationships><Relationship Id="rId1" Target="../notesSlides/notesSlide1.xml"/></Relationships>'
-  const text = await extractPptxText(
+  const text = extractPptxText(
     zipFile({
       ...parts,
       'ppt/slides/_rels/slide1.xml.rels': '<Relationships/>',
@@ -40,11 +40,11 @@ test('slides come in their order, each with its own notes', async () => {
   expect(text).toBe(
     '## Slide 1\n<intro>\n\n## Slide 2\ntwo\n\nNotes: by number\n\n## Slide 10\nten\n\nNotes: say thanks',
   )
-  await expect(extractPptxText(zipFile({}))).rejects.toThrow('no slides found')
+  expect(() => extractPptxText(zipFile({}))).toThrow('no slides found')
 })
 
-test('sheets keep their names, rows and empty cells', async () => {
-  const text = await extractXlsxText(
+test('sheets keep their names, rows and empty cells', () => {
+  const text = extractXlsxText(
     zipFile({
       'xl/workbook.xml':
         '<sheets><sheet name="Chart" r:id="rId1"/><sheet name="R&amp;D" r:id="rId2"/><sheet name="Costs" r:id="rId3"/></sheets>',
@@ -58,12 +58,10 @@ test('sheets keep their names, rows and empty cells', async () => {
     }),
   )
   expect(text).toBe('## R&D\nTotal\tin line\t\t2\t\n\n## Costs\n7')
-  await expect(extractXlsxText(zipFile({ 'xl/worksheets/sheet1.xml': '<row/>' }))).rejects.toThrow(
-    'no cell data',
-  )
+  expect(() => extractXlsxText(zipFile({ 'xl/worksheets/sheet1.xml': '<row/>' }))).toThrow('no cell data')
 })
 
-test('an archive is refused when it is none, broken, or unpacks to too much', async () => {
+test('an archive is refused when it is none, broken, or unpacks to too much', () => {
   const all = () => true
   const bomb = zipFile({ 'word/document.xml': Buffer.alloc(33 * 2 ** 20, 'a') })
   const tooMuchTogether = zipFile({
@@ -86,9 +84,9 @@ test('an archive is refused when it is none, broken, or unpacks to too much', as
   expect(() => zipEntries(broken, all)).toThrow('a part of it is damaged')
 })
 
-test('one long text that a million cells repeat fills no memory', async () => {
+test('one long text that a million cells repeat fills no memory', () => {
   const cells = '<row><c t="s"><v>0</v></c></row>'.repeat(100_000)
   const shared = `<si><t>${'word '.repeat(100_000)}</t></si>`
   const file = zipFile({ 'xl/sharedStrings.xml': shared, 'xl/worksheets/sheet1.xml': cells })
-  expect((await extractXlsxText(file)).length).toBeLessThan(3_000_000)
+  expect(extractXlsxText(file).length).toBeLessThan(3_000_000)
 })

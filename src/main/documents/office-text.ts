@@ -1,13 +1,12 @@
 // The text of Word, PowerPoint and Excel files: zip archives of XML parts.
 
-import { givingWay } from '../foundation/give-way.ts'
 import { attribute, decodeXmlEntities, markupPieces, type Tag, withoutGaps } from './markup.ts'
 import { zipEntries } from './zip-entries.ts'
 
 /** Nobody keeps more of a document, and a small workbook can repeat one long text a million times. */
 const ENOUGH_CHARS = 1_000_000
 
-export async function extractDocxText(file: Buffer): Promise<string> {
+export function extractDocxText(file: Buffer): string {
   const part = zipEntries(file, (name) => name === 'word/document.xml').get('word/document.xml')
   if (!part) throw new Error('word/document.xml not found')
   return shownText(part.toString('utf8'))
@@ -29,8 +28,7 @@ function* visiblePieces(xml: string): Generator<string | Tag> {
 }
 
 /** Only elements named "t" hold what a reader sees; field codes, deleted text and positions stand in others. */
-async function shownText(xml: string): Promise<string> {
-  const giveWay = givingWay()
+function shownText(xml: string): string {
   let text = ''
   let isShown = false
   for (const piece of visiblePieces(xml)) {
@@ -42,10 +40,7 @@ async function shownText(xml: string): Promise<string> {
     if (name === 't') isShown = !isEnd && !isEmpty
     else if (name === 'tab' && !isEnd) text += '\t'
     else if (name === 'br' && !isEnd) text += '\n'
-    else if (name === 'p' && isEnd) {
-      text += '\n'
-      await giveWay()
-    }
+    else if (name === 'p' && isEnd) text += '\n'
     if (text.length > ENOUGH_CHARS) break
   }
   return withoutGaps(text)
@@ -55,14 +50,14 @@ const SLIDE = /^ppt\/slides\/slide(\d+)\.xml$/
 const SLIDE_LINKS = /^ppt\/slides\/_rels\/slide\d+\.xml\.rels$/
 const SLIDE_NOTES = /^ppt\/notesSlides\/notesSlide\d+\.xml$/
 
-export async function extractPptxText(file: Buffer): Promise<string> {
+export function extractPptxText(file: Buffer): string {
   const parts = zipEntries(file, (name) => [SLIDE, SLIDE_LINKS, SLIDE_NOTES].some((kind) => kind.test(name)))
   const slides = numbered(parts, SLIDE)
   if (slides.length === 0) throw new Error('no slides found in this presentation')
   const sections: string[] = []
   for (const { number, part } of slides) {
-    const notes = await shownText(parts.get(notesOf(number, parts))?.toString('utf8') ?? '')
-    sections.push(`## Slide ${number}\n${await shownText(part.toString('utf8'))}`)
+    const notes = shownText(parts.get(notesOf(number, parts))?.toString('utf8') ?? '')
+    sections.push(`## Slide ${number}\n${shownText(part.toString('utf8'))}`)
     if (notes) sections.push(`Notes: ${notes}`)
   }
   return sections.join('\n\n').trim()
@@ -81,17 +76,17 @@ const SHARED_TEXTS = 'xl/sharedStrings.xml'
 const WORKBOOK = 'xl/workbook.xml'
 const WORKBOOK_LINKS = 'xl/_rels/workbook.xml.rels'
 
-export async function extractXlsxText(file: Buffer): Promise<string> {
+export function extractXlsxText(file: Buffer): string {
   const parts = zipEntries(
     file,
     (name) => SHEET.test(name) || [SHARED_TEXTS, WORKBOOK, WORKBOOK_LINKS].includes(name),
   )
-  const shared = await sharedTexts(parts.get(SHARED_TEXTS))
+  const shared = sharedTexts(parts.get(SHARED_TEXTS))
   const nameOf = sheetNames(parts.get(WORKBOOK), parts.get(WORKBOOK_LINKS))
   const sections: string[] = []
   let length = 0
   for (const { number, part } of numbered(parts, SHEET)) {
-    const rows = await rowsOf(part.toString('utf8'), shared, ENOUGH_CHARS - length)
+    const rows = rowsOf(part.toString('utf8'), shared, ENOUGH_CHARS - length)
     if (number === 0 || rows.length === 0) continue
     const section = `## ${nameOf(number)}\n${rows.join('\n')}`
     sections.push(section)
@@ -103,8 +98,7 @@ export async function extractXlsxText(file: Buffer): Promise<string> {
 }
 
 /** Texts that cells share stand in a list of their own. */
-async function sharedTexts(part?: Buffer): Promise<string[]> {
-  const giveWay = givingWay()
+function sharedTexts(part?: Buffer): string[] {
   const texts: string[] = []
   let text = ''
   let isShown = false
@@ -118,7 +112,6 @@ async function sharedTexts(part?: Buffer): Promise<string[]> {
     else if (name === 'si' && (isEnd || isEmpty)) {
       texts.push(decodeXmlEntities(text))
       text = ''
-      await giveWay()
     }
   }
   return texts
@@ -127,8 +120,7 @@ async function sharedTexts(part?: Buffer): Promise<string[]> {
 const cellType = attribute('t')
 
 /** Each row with its cells parted by tabs; rows without any text are left out. */
-async function rowsOf(xml: string, shared: string[], enough: number): Promise<string[]> {
-  const giveWay = givingWay()
+function rowsOf(xml: string, shared: string[], enough: number): string[] {
   const rows: string[] = []
   let length = 0
   let cells: string[] = []
@@ -155,7 +147,6 @@ async function rowsOf(xml: string, shared: string[], enough: number): Promise<st
       if (cells.some(Boolean)) rows.push(cells.join('\t'))
       cells = []
       if (length > enough) break
-      await giveWay()
     }
   }
   return rows

@@ -1,0 +1,47 @@
+// The thread in which one document is read. It may be made to take long or fill the memory, and the core has a meeting to
+// record meanwhile.
+
+import { parentPort, workerData } from 'node:worker_threads'
+import { errMsg } from '../../shared/text.ts'
+import { decodeText } from '../foundation/read-text.ts'
+import { extractHtmlText } from './bundled-page.ts'
+import { extractDocxText, extractPptxText, extractXlsxText } from './office-text.ts'
+
+export interface Reading {
+  text: string
+  /** Of a web page; empty when it has none. */
+  title?: string
+  /** The web page unpacks itself in a browser. */
+  isBundled?: boolean
+  /** Of a PDF. */
+  pages?: number
+}
+
+export type ReadingReply = { ok: true; reading: Reading } | { ok: false; error: string; name: string }
+
+const READERS = {
+  docx: (file: Buffer): Reading => ({ text: extractDocxText(file) }),
+  pptx: (file: Buffer): Reading => ({ text: extractPptxText(file) }),
+  xlsx: (file: Buffer): Reading => ({ text: extractXlsxText(file) }),
+  html: (file: Buffer): Reading => extractHtmlText(decodeText(file)),
+  async pdf(file: Buffer): Promise<Reading> {
+    // Larger than all the rest.
+    const { pdfText } = await import('./pdf-text.ts')
+    return pdfText(new Uint8Array(file.buffer))
+  },
+}
+
+export interface ReadingOrder {
+  format: keyof typeof READERS
+  bytes: Uint8Array<ArrayBuffer>
+}
+
+async function read({ format, bytes }: ReadingOrder): Promise<ReadingReply> {
+  try {
+    return { ok: true, reading: await READERS[format](Buffer.from(bytes.buffer)) }
+  } catch (error) {
+    return { ok: false, error: errMsg(error), name: (error as Error).name }
+  }
+}
+
+void read(workerData).then((reply) => parentPort!.postMessage(reply))
