@@ -3,12 +3,38 @@
 
 import { recall, remember } from './remembered.ts'
 
+/** A text in its editor, and how it stood when the editor opened. */
+export interface Edit {
+  original: string
+  text: string
+}
+
+const QUICK_MS = 4
+const WAIT_FACTOR = 20
+
 /** `key` names what is remembered on this machine: the edits by the ids of their pages. */
 export function rememberEdits<Edits extends object>(key: string) {
   const unsaved = new Map(recall<[id: string, Partial<Edits>][]>(key))
 
-  function store(): void {
+  let tookMs = 0
+  let waiting: ReturnType<typeof setTimeout> | null = null
+
+  function write(): void {
+    if (waiting) clearTimeout(waiting)
+    waiting = null
+    const start = performance.now()
     remember(key, unsaved.size > 0 ? [...unsaved] : null)
+    tookMs = performance.now() - start
+  }
+
+  function store(): void {
+    if (tookMs < QUICK_MS) {
+      write()
+      return
+    }
+    // A megabyte is not written at each letter, or one could not type any more.
+    waiting ??= setTimeout(write, tookMs * WAIT_FACTOR)
+    window.addEventListener('pagehide', write, { once: true })
   }
 
   return {

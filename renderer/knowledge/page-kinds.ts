@@ -11,7 +11,7 @@ export const ALL = '*'
 export const SHARED = 'shared'
 /** @awaited */
 export const SHARED_LABEL = 'Shared with me'
-/** Where documents and captures lie. @awaited */
+/** Where documents and captures lie. */
 export const DOC_SECTION = 'raw/doc'
 
 /** What the Knowledge screen shows: "Pages", "Inbox" or "Graph". */
@@ -114,7 +114,7 @@ export function displayTitle(page: WikiPageMeta): string {
   return ['People', 'Projects'].includes(categoryOf(page)) ? nameCase(page.title) : page.title
 }
 
-/** The same for a page of which only its place and its title are known. @awaited */
+/** The same for a page of which only its place and its title are known. */
 export function titleFor(relPath: string, title: string): string {
   return /(?:people|projects|entities)\//i.test(relPath) ? nameCase(title) : title
 }

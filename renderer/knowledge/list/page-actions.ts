@@ -8,6 +8,7 @@ import { ombrel } from '../../ombrel.ts'
 import { openPlace } from '../arrivals.ts'
 import { changePage, removePage, showSpace, targetSpace } from '../knowledge-state.ts'
 import { loadPages, useKnowledge } from '../known-pages.ts'
+import { forgetDraft, moveDraft } from '../page/drafts.ts'
 import { samePage } from '../page-kinds.ts'
 
 interface PageActions {
@@ -45,6 +46,7 @@ export async function renamePage(page: WikiPageMeta, typed: string): Promise<voi
 export async function movePage(page: WikiPageMeta, toWiki: string): Promise<void> {
   try {
     const place = await ombrel.wiki.move({ wiki: page.wiki, relPath: page.relPath, toWiki })
+    moveDraft(page, place)
     useKnowledge.setState((state) => changePage(state, page, place))
     showActionToast(`Moved to ${toWiki}`)
   } catch (error) {
@@ -58,6 +60,7 @@ export async function deletePage(page: WikiPageMeta): Promise<void> {
   usePageActions.setState({ isDeleting: true })
   try {
     await ombrel.wiki.delete({ wiki: page.wiki, relPath: page.relPath })
+    forgetDraft(page)
     useKnowledge.setState((state) => removePage(state, page))
     showActionToast('Page deleted')
     // A list that was asked for before would bring the page back.

@@ -1,5 +1,4 @@
-import { useRef } from 'react'
-import { isSubmitEnter } from '../../ui/submit-enter.ts'
+import { InlineField } from '../../ui/inline-field.tsx'
 
 interface RenameFieldProps {
   title: string
@@ -7,32 +6,16 @@ interface RenameFieldProps {
   onCancel: () => void
 }
 
-/** Takes the title's place in its row. Enter and a press elsewhere keep what was typed, Escape does not. */
-export function RenameField({ title, onCommit, onCancel }: RenameFieldProps) {
-  const field = useRef<HTMLInputElement>(null)
-  // Each way out removes the field, which then loses the focus as well.
-  const isDone = useRef(false)
-
-  function leave(act: () => void) {
-    if (isDone.current) return
-    isDone.current = true
-    act()
-  }
-  const commit = () => leave(() => onCommit(field.current!.value))
-
+/** Takes the title's place in its row. */
+export function RenameField({ title, ...ways }: RenameFieldProps) {
   return (
-    <input
-      ref={field}
+    <InlineField
+      {...ways}
       data-rename
-      onFocus={() => field.current!.select()}
-      aria-label={`New title of ${title}`}
-      defaultValue={title}
-      onBlur={commit}
-      onKeyDown={(event) => {
-        if (isSubmitEnter(event)) commit()
-        if (event.key === 'Escape' && !event.nativeEvent.isComposing) leave(onCancel)
-      }}
-      className="-mx-1 w-full rounded-sm border border-ink/45 bg-card px-1 text-base font-medium text-ink outline-3 outline-ink/10"
+      label={`New title of ${title}`}
+      initial={title}
+      onFocus={(event) => event.currentTarget.select()}
+      className="-mx-1 text-base font-medium"
     />
   )
 }

@@ -3,14 +3,9 @@
 
 import { create } from 'zustand'
 import type { FinalizeResult, MeetingRecord, PickedTodo } from '../../../src/shared/contract/meetings.ts'
+import type { Edit } from '../../app/unsaved-edits.ts'
 import { ombrel } from '../../ombrel.ts'
 import { detailCache, forgetMeeting, remember } from './meeting-cache.ts'
-
-/** A text in its editor, and how it stood when the editor opened. */
-export interface Edit {
-  original: string
-  text: string
-}
 
 export interface Page {
   /** null while no meeting is shown. */

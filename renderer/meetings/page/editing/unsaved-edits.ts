@@ -1,5 +1,4 @@
-import { rememberEdits } from '../../../app/unsaved-edits.ts'
-import type { Edit } from '../page-state.ts'
+import { type Edit, rememberEdits } from '../../../app/unsaved-edits.ts'
 
 export interface UnsavedEdits {
   refusedTitle?: string

@@ -1,0 +1,87 @@
+// The body of a page in its editor. Only "Save" stores it; until then it is kept on this machine, whatever the window
+// shows next. The page can change on disk meanwhile, by another program or by the night's upkeep: both changes stay.
+
+import { mergeTexts } from '../../../src/shared/merge-texts.ts'
+import { useApp } from '../../app/store.ts'
+import { showActionToast } from '../../app/toast.tsx'
+import { ombrel } from '../../ombrel.ts'
+import { loadPages } from '../known-pages.ts'
+import { readPage } from '../page-text.ts'
+import { draftOf, forgetDraft, keepDraft } from './drafts.ts'
+import { changeOpen, readText, shows, useOpenPage, whileSaving } from './page-state.ts'
+
+const open = () => useOpenPage.getState()
+
+/** As a text field holds it. */
+const bodyOf = (text: string) => readPage(text).body.replaceAll('\r\n', '\n')
+
+/** The core ends every body with one line break. */
+const ended = (body: string) => `${body.trimEnd()}\n`
+
+export function editBody(): void {
+  const { text } = open()
+  if (text === null) return
+  const body = bodyOf(text)
+  useOpenPage.setState({ draft: { original: body, text: body }, saveState: 'idle' })
+}
+
+export function typeBody(text: string): void {
+  const { page, draft: before } = open()
+  if (!page || !before) return
+  const draft = { ...before, text }
+  useOpenPage.setState({ draft })
+  keepDraft(page, draft)
+}
+
+/** What was typed can be brought back. */
+export function cancelBody(): void {
+  const { page, draft } = open()
+  if (!page || !draft) return
+  forgetDraft(page)
+  useOpenPage.setState({ draft: null, saveState: 'idle' })
+  if (draft.text === draft.original) return
+  const bringBack = () => {
+    keepDraft(page, draft)
+    if (shows(page)) useOpenPage.setState({ draft })
+    else useApp.getState().openWikiPage(page.wiki, page.relPath)
+  }
+  showActionToast('Edit discarded', 'success', { label: 'Undo', run: bringBack })
+}
+
+type Texts = [original: string, mine: string, stored: string]
+
+export async function saveBody(): Promise<void> {
+  const { page, draft, saveState } = open()
+  if (!page || !draft || saveState === 'saving') return
+  const { wiki, relPath } = page
+  useOpenPage.setState({ saveState: 'saving' })
+  try {
+    await whileSaving(async () => {
+      const { content } = await ombrel.wiki.read({ wiki, relPath })
+      const [original, mine, stored] = [draft.original, draft.text, bodyOf(content)].map(ended) as Texts
+      const body = mergeTexts(original, mine, stored)
+      if (body !== stored) await ombrel.wiki.writeBody({ wiki, relPath, body })
+      if (body !== mine && mine !== original)
+        showActionToast('This page had changed meanwhile. It has both changes now.')
+    })
+  } catch {
+    changeOpen(page, { saveState: 'failed' })
+    if (shows(page)) return
+    const goBack = () => useApp.getState().openWikiPage(wiki, relPath)
+    const sentence = `Couldn't save “${page.title}”. Your text is kept in its editor.`
+    return showActionToast(sentence, 'error', { label: 'Open page', run: goBack })
+  }
+
+  const typedMeanwhile = draftOf(page)?.text ?? draft.text
+  if (typedMeanwhile === draft.text) {
+    forgetDraft(page)
+    await readText(page)
+    changeOpen(page, { draft: null, saveState: 'idle' })
+  } else {
+    const next = { original: draft.text, text: typedMeanwhile }
+    keepDraft(page, next)
+    changeOpen(page, { draft: next, saveState: 'idle' })
+  }
+  // Its heading may be another one.
+  void loadPages()
+}

@@ -1,0 +1,31 @@
+import type { WikiPageMeta } from '../../../src/shared/contract/knowledge.ts'
+import { byCharacters } from '../../../src/shared/text.ts'
+
+export interface JournalDay {
+  wiki: string
+  /** YYYY-MM-DD */
+  day: string
+}
+
+export function dayOf(relPath: string): string | undefined {
+  return /^raw\/journal\/(\d{4}-\d{2}-\d{2})\.md$/.exec(relPath)?.[1]
+}
+
+/** The days that have a page, the earliest first. */
+export function journalDaysIn(pages: WikiPageMeta[]): JournalDay[] {
+  return pages
+    .flatMap(({ wiki, relPath }) => {
+      const day = dayOf(relPath)
+      return day ? [{ wiki, day }] : []
+    })
+    .sort((one, other) => byCharacters(one.day, other.day))
+}
+
+/** The nearest days of the same wiki that have a page. */
+export function neighbours(
+  days: JournalDay[],
+  { wiki, day }: JournalDay,
+): { before?: string; after?: string } {
+  const own = days.filter((other) => other.wiki === wiki).map((other) => other.day)
+  return { before: own.findLast((other) => other < day), after: own.find((other) => other > day) }
+}

@@ -1,0 +1,25 @@
+import type { WikiSearchHit } from '../../../src/shared/contract/knowledge.ts'
+import { friendlyError } from '../../app/error-text.ts'
+import { showActionToast } from '../../app/toast.tsx'
+import { ombrel } from '../../ombrel.ts'
+import { samePage } from '../page-kinds.ts'
+import { changeOpen, loadLinks, useOpenPage } from './page-state.ts'
+
+/** Makes links to the open page of the places that name it: in all of these pages, or in none when that fails. */
+export async function linkMentions(hits: WikiSearchHit[]): Promise<void> {
+  const { page, isLinking } = useOpenPage.getState()
+  if (!page || isLinking) return
+  changeOpen(page, { isLinking: true })
+  try {
+    const pages = hits.map(({ wiki, relPath }) => ({ wiki, relPath }))
+    const linked = await ombrel.wiki.linkMentions({ pages, title: page.title })
+    const rest = useOpenPage.getState().mentions.filter((one) => !hits.some((hit) => samePage(hit, one)))
+    changeOpen(page, { mentions: rest })
+    if (linked === 0) showActionToast("That mention isn't there anymore", 'error')
+    else if (hits.length > 1) showActionToast(linked === 1 ? 'Linked 1 mention' : `Linked ${linked} mentions`)
+  } catch (error) {
+    showActionToast(friendlyError(error, "Couldn't add that link"), 'error')
+  }
+  changeOpen(page, { isLinking: false })
+  await loadLinks(page)
+}

@@ -1,0 +1,81 @@
+import type { ReactNode } from 'react'
+import type { WikiSearchHit } from '../../../src/shared/contract/knowledge.ts'
+import { shortDate } from '../../../src/shared/day-labels.ts'
+import { useApp } from '../../app/store.ts'
+import { Button } from '../../ui/button.tsx'
+import { pageKey, titleFor } from '../page-kinds.ts'
+import { linkMentions } from './link-mentions.ts'
+import { useOpenPage } from './page-state.ts'
+
+/** The pages that speak of this one. */
+export function Mentions() {
+  const backlinks = useOpenPage((open) => open.backlinks)
+  const mentions = useOpenPage((open) => open.mentions)
+  const isLinking = useOpenPage((open) => open.isLinking)
+  return (
+    <>
+      <Pages title="Mentioned in" hits={backlinks} />
+      <Pages
+        title="Unlinked mentions"
+        hits={mentions}
+        action={
+          mentions.length > 1 && (
+            <Button size="sm" busy={isLinking} onClick={() => void linkMentions(mentions)}>
+              Link all
+            </Button>
+          )
+        }
+        rowAction={(hit) => (
+          <Button
+            variant="quiet"
+            size="sm"
+            title="Turn this mention into a link"
+            aria-label={`Link the mention in ${titleFor(hit.relPath, hit.title)}`}
+            disabled={isLinking}
+            onClick={() => void linkMentions([hit])}
+          >
+            Link
+          </Button>
+        )}
+      />
+    </>
+  )
+}
+
+interface PagesProps {
+  title: string
+  hits: WikiSearchHit[]
+  action?: ReactNode
+  rowAction?: (hit: WikiSearchHit) => ReactNode
+}
+
+function Pages({ title, hits, action, rowAction }: PagesProps) {
+  if (hits.length === 0) return null
+  return (
+    <section aria-label={title} className="mt-10">
+      <header className="flex min-h-6 items-center justify-between">
+        <h2 className="font-semibold text-ink">
+          {title} <span className="font-normal text-faint">({hits.length})</span>
+        </h2>
+        {action}
+      </header>
+      <ul className="-mx-2.5 mt-1.5">
+        {hits.map((hit) => (
+          <li key={pageKey(hit)} className="flex items-center gap-2 rounded-md pr-2 hover:bg-ink/4">
+            <button
+              type="button"
+              onClick={() => useApp.getState().openWikiPage(hit.wiki, hit.relPath)}
+              className="min-w-0 flex-1 rounded-md px-2.5 py-1.5 text-left"
+            >
+              <span className="block truncate text-ink">{titleFor(hit.relPath, hit.title)}</span>
+              <span className="block truncate text-sm text-faint">
+                {[shortDate(hit.mtime), hit.snippet].filter(Boolean).join(' · ')}
+              </span>
+            </button>
+            {rowAction?.(hit)}
+          </li>
+        ))}
+      </ul>
+    </section>
+  )
+}

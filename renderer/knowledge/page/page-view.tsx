@@ -1,0 +1,140 @@
+import { BookOpen } from 'lucide-react'
+import { useLayoutEffect, useMemo } from 'react'
+import type { WikiPageMeta } from '../../../src/shared/contract/knowledge.ts'
+import { shortDate } from '../../../src/shared/day-labels.ts'
+import { Button } from '../../ui/button.tsx'
+import { categoryOf, DOC_SECTION, displayTitle, pageKey, pageKind, SHARED } from '../page-kinds.ts'
+import { BodyEditor } from './body-editor.tsx'
+import { cancelBody, editBody, saveBody } from './body-edits.ts'
+import { saveProperty, saveTags } from './head-edits.ts'
+import { JournalDays } from './journal-days.tsx'
+import type { JournalDay } from './journal-rules.ts'
+import { Mentions } from './mentions.tsx'
+import { openMeetingOf } from './open-meeting.ts'
+import { type Head, headOf, loadEntities, showPage, useOpenPage } from './page-state.ts'
+import { PropertiesPanel } from './properties.tsx'
+import { ReaderText } from './reader-text.tsx'
+import { TagEditor } from './tags.tsx'
+
+interface PageViewProps {
+  page: WikiPageMeta | null
+  /** A word to scroll to. */
+  locate: string | null
+  /** All that any page has, in their order. */
+  knownTags: string[]
+  /** The days that have a page, the earliest first. */
+  journalDays: JournalDay[]
+}
+
+/** Reads and edits one page. */
+export function PageView({ page, locate, knownTags, journalDays }: PageViewProps) {
+  const shown = useOpenPage((open) => open.page)
+  // Before anything is painted, so that the page shown before never stands under the new one's name.
+  useLayoutEffect(() => showPage(page), [page])
+  useLayoutEffect(() => {
+    void loadEntities()
+    return () => showPage(null)
+  }, [])
+
+  if (!page) return <NothingOpen />
+  if (!shown) return null
+  return <Page key={pageKey(shown)} {...{ page: shown, locate, knownTags, journalDays }} />
+}
+
+function NothingOpen() {
+  return (
+    <div className="flex h-full flex-col items-center justify-center gap-3 text-muted">
+      <BookOpen size={26} strokeWidth={1.5} aria-hidden className="text-faint" />
+      Select a page to read it.
+    </div>
+  )
+}
+
+function Page({ page, locate, knownTags, journalDays }: PageViewProps & { page: WikiPageMeta }) {
+  const text = useOpenPage((open) => open.text)
+  const tags = useOpenPage((open) => open.tags)
+  const meta = useOpenPage((open) => open.meta)
+  const head = useMemo(() => headOf({ text, tags, meta }), [text, tags, meta])
+  const hasFailed = useOpenPage((open) => open.hasFailed)
+  const isEditing = useOpenPage((open) => open.draft !== null)
+  const isShared = page.wiki === SHARED
+  return (
+    <div tabIndex={-1} className="h-full overflow-y-auto outline-none">
+      <article className="mx-auto w-full max-w-176 px-8 pt-7 pb-14">
+        <header className="flex items-start justify-between gap-4">
+          <h1 className="min-w-0 text-2xl font-semibold wrap-anywhere text-ink select-text">
+            {displayTitle(page)}
+          </h1>
+          {(text !== null || isEditing) && !isShared && <Actions page={page} />}
+        </header>
+        <p className="mt-1 text-sm text-faint">{captionOf(page, head)}</p>
+        <div className="mt-3 grid gap-2 empty:hidden">
+          <JournalDays page={page} days={journalDays} />
+          {head && !isShared && (
+            <>
+              <TagEditor tags={head.tags} knownTags={knownTags} onChange={(list) => void saveTags(list)} />
+              <PropertiesPanel meta={head.meta} onSet={(key, value) => void saveProperty(key, value)} />
+            </>
+          )}
+        </div>
+        <div className="mt-6">
+          {isEditing ? (
+            <BodyEditor />
+          ) : text === null ? (
+            <p className="text-read text-muted">{hasFailed ? "Couldn't read this page." : 'Loading…'}</p>
+          ) : (
+            <ReaderText page={page} text={text} locate={locate} />
+          )}
+        </div>
+        <Mentions />
+      </article>
+    </div>
+  )
+}
+
+function captionOf(page: WikiPageMeta, head: Head | null): string {
+  const { shared_by: sharer, updated, source } = head?.meta ?? {}
+  if (page.wiki === SHARED) {
+    const parts = [
+      `Shared by ${sharer ?? 'someone'}`,
+      updated && `updated ${shortDate(updated)}`,
+      'read-only',
+    ]
+    return parts.filter(Boolean).join(' · ')
+  }
+  const origin = page.section === DOC_SECTION && source !== 'manual input' && source
+  return [pageKind(page).label, origin, `updated ${shortDate(page.mtime)}`].filter(Boolean).join(' · ')
+}
+
+function Actions({ page }: { page: WikiPageMeta }) {
+  const isEditing = useOpenPage((open) => open.draft !== null)
+  const saveState = useOpenPage((open) => open.saveState)
+  if (isEditing) {
+    return (
+      <div className="flex shrink-0 flex-wrap items-center justify-end gap-2">
+        {saveState === 'failed' && (
+          <span role="alert" className="text-sm text-danger">
+            Couldn't save — try again.
+          </span>
+        )}
+        <Button onClick={cancelBody}>Cancel</Button>
+        <Button variant="primary" busy={saveState === 'saving'} onClick={() => void saveBody()}>
+          {saveState === 'saving' ? 'Saving…' : 'Save'}
+        </Button>
+      </div>
+    )
+  }
+  return (
+    <div className="flex shrink-0 gap-2">
+      {categoryOf(page) === 'Meetings' && (
+        <Button
+          title="The meeting itself — full transcript, notes, action items"
+          onClick={() => void openMeetingOf(page)}
+        >
+          Open in Meetings
+        </Button>
+      )}
+      <Button onClick={editBody}>Edit</Button>
+    </div>
+  )
+}

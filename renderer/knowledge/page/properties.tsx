@@ -1,0 +1,99 @@
+import { ChevronRight, X } from 'lucide-react'
+import { useId, useState } from 'react'
+import { Button } from '../../ui/button.tsx'
+import { classes } from '../../ui/classes.ts'
+import { IconButton } from '../../ui/icon-button.tsx'
+import { InlineField } from '../../ui/inline-field.tsx'
+import { NewProperty } from './new-property.tsx'
+import { isHidden } from './property-rules.ts'
+
+interface PropertiesPanelProps {
+  meta: Record<string, string>
+  /** null takes the property away. */
+  onSet: (key: string, value: string | null) => void
+}
+
+export function PropertiesPanel({ meta, onSet }: PropertiesPanelProps) {
+  const id = useId()
+  const [isOpen, setOpen] = useState(false)
+  const [isAdding, setAdding] = useState(false)
+  const [edited, setEdited] = useState<string | null>(null)
+  const rows = Object.entries(meta).filter(([key]) => !isHidden(key))
+  const count = rows.length > 0 ? ` (${rows.length})` : ''
+
+  function commit(key: string, text: string) {
+    setEdited(null)
+    if (text !== meta[key]) onSet(key, text || null)
+  }
+  return (
+    <div>
+      <Button
+        variant="quiet"
+        size="sm"
+        aria-expanded={isOpen}
+        aria-controls={id}
+        icon={<ChevronRight size={12} className={classes('transition-transform', isOpen && 'rotate-90')} />}
+        onClick={() => setOpen(!isOpen)}
+        className="-ml-2"
+      >
+        {isOpen ? 'Hide properties' : `Properties${count}`}
+      </Button>
+      {isOpen && (
+        <div id={id} className="mt-1.5 rounded-lg border border-line p-2">
+          {rows.length === 0 && !isAdding && <p className="px-2 py-1 text-muted">No properties yet.</p>}
+          <dl>
+            {rows.map(([key, value]) => (
+              <div key={key} className="group flex min-h-8 items-center gap-2 pl-2">
+                <dt title={key} className="w-28 shrink-0 truncate font-mono text-sm text-muted">
+                  {key}
+                </dt>
+                <dd className="min-w-0 flex-1">
+                  {edited === key ? (
+                    <InlineField
+                      label={key}
+                      initial={value}
+                      autoFocus
+                      onCommit={(text) => commit(key, text.trim())}
+                      onCancel={() => setEdited(null)}
+                      className="h-7 px-2"
+                    />
+                  ) : (
+                    <button
+                      type="button"
+                      title="Click to edit"
+                      onClick={() => setEdited(key)}
+                      className="block max-w-full cursor-text rounded-md px-2 py-1 text-left wrap-anywhere text-ink hover:bg-ink/6"
+                    >
+                      {value}
+                    </button>
+                  )}
+                </dd>
+                <IconButton
+                  label="Remove"
+                  aria-label={`Remove ${key}`}
+                  size="sm"
+                  icon={<X size={13} />}
+                  onClick={() => onSet(key, null)}
+                  className="opacity-0 group-hover:opacity-100 focus-visible:opacity-100"
+                />
+              </div>
+            ))}
+          </dl>
+          {isAdding ? (
+            <NewProperty
+              onCommit={(key, value) => {
+                setAdding(false)
+                onSet(key, value)
+              }}
+              onCancel={() => setAdding(false)}
+            />
+          ) : (
+            <Button variant="quiet" size="sm" onClick={() => setAdding(true)}>
+              + property
+            </Button>
+          )}
+        </div>
+      )}
+    </div>
+  )
+}

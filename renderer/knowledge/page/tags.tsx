@@ -1,0 +1,96 @@
+import { Plus, X } from 'lucide-react'
+import { useMemo, useState } from 'react'
+import { Button } from '../../ui/button.tsx'
+import { SuggestBox } from '../../ui/suggest-box.tsx'
+
+interface TagEditorProps {
+  tags: string[]
+  /** All that any page has. */
+  knownTags: string[]
+  /** Gets the whole list; what a tag may look like is the core's business. */
+  onChange: (tags: string[]) => void
+}
+
+export function TagEditor({ tags, knownTags, onChange }: TagEditorProps) {
+  const [isAdding, setAdding] = useState(false)
+  const others = useMemo(() => knownTags.filter((tag) => !tags.includes(tag)), [knownTags, tags])
+  return (
+    <div className="flex flex-wrap items-center gap-1.5">
+      {tags.map((tag) => (
+        <span
+          key={tag}
+          className="group relative inline-flex h-6 max-w-full items-center rounded-md bg-ink/6 px-2 text-sm text-muted"
+        >
+          <span className="truncate">{tag}</span>
+          <button
+            type="button"
+            aria-label={`Remove tag ${tag}`}
+            title="Remove"
+            onClick={() => onChange(tags.filter((other) => other !== tag))}
+            className="absolute -top-1.5 -right-1.5 rounded-full border border-line bg-card p-0.5 text-muted opacity-0 shadow-card group-hover:opacity-100 hover:text-ink focus-visible:opacity-100"
+          >
+            <X size={10} aria-hidden />
+          </button>
+        </span>
+      ))}
+      {isAdding ? (
+        <TagInput
+          suggestions={others}
+          onAdd={(tag) => onChange([...tags, tag])}
+          onClose={() => setAdding(false)}
+        />
+      ) : (
+        <Button
+          variant="quiet"
+          size="sm"
+          icon={<Plus size={12} />}
+          onClick={() => setAdding(true)}
+          className="first:-ml-2"
+        >
+          tag
+        </Button>
+      )}
+    </div>
+  )
+}
+
+const MOST_SUGGESTED = 20
+
+interface TagInputProps {
+  suggestions: string[]
+  onAdd: (tag: string) => void
+  onClose: () => void
+}
+
+/** Stays open for the next tag; leaving it adds what is typed. */
+function TagInput({ suggestions, onAdd, onClose }: TagInputProps) {
+  const [text, setText] = useState('')
+  const typed = text.trim()
+  const fitting = typed ? suggestions.filter((tag) => tag.includes(typed.toLowerCase())) : []
+
+  function add(tag: string) {
+    setText('')
+    if (tag) onAdd(tag)
+  }
+  return (
+    <SuggestBox
+      label="New tag"
+      placeholder="tag"
+      autoFocus
+      text={text}
+      onType={setText}
+      items={fitting.slice(0, MOST_SUGGESTED)}
+      keyOf={(tag) => tag}
+      onPick={add}
+      onSubmit={() => add(typed)}
+      onEscape={onClose}
+      onBlur={() => {
+        add(typed)
+        onClose()
+      }}
+      className="w-36"
+    >
+      {(tag) => <span className="block truncate">{tag}</span>}
+    </SuggestBox>
+  )
+}

@@ -1,0 +1,26 @@
+import { type ComponentProps, useEffect, useMemo, useState } from 'react'
+import { Markdown } from './markdown.tsx'
+import { piecesOf } from './pieces.ts'
+
+interface LongMarkdownProps extends ComponentProps<typeof Markdown> {
+  /** Called each time that more of the text stands there. */
+  onDrawn: () => void
+}
+
+/** Text of any length: its beginning can be read at once, while the rest is still being drawn. */
+export function LongMarkdown({ content, onDrawn, ...props }: LongMarkdownProps) {
+  const pieces = useMemo(() => piecesOf(content), [content])
+  const [drawn, setDrawn] = useState(1)
+
+  useEffect(() => {
+    onDrawn()
+    if (drawn >= pieces.length) return
+    const timer = setTimeout(() => setDrawn(drawn + 1))
+    return () => clearTimeout(timer)
+  }, [drawn, pieces, onDrawn])
+
+  return pieces.slice(0, drawn).map((piece, at) => (
+    // biome-ignore lint/suspicious/noArrayIndexKey: a piece of a text has nothing but its place
+    <Markdown key={at} content={piece} {...props} className="mt-2.5 first:mt-0" />
+  ))
+}
