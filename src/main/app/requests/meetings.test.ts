@@ -71,5 +71,5 @@ test('a page makes a wiki and writes in it', async () => {
   })
   await page.ask('wiki:delete', { wiki, relPath })
   expect([await page.ask('wiki:list'), await page.ask('wiki:wikis')]).toEqual([[], ['work']])
-  await expect(page.ask('wiki:read', 'x')).rejects.toThrow('Invalid wiki name')
+  await expect(page.ask('wiki:read', 'x')).rejects.toThrow('Only .md pages can be accessed')
 })
