@@ -1,6 +1,9 @@
 // What works from any application: a snap of the screen, and the command palette.
 
+import { readdirSync, readFileSync } from 'node:fs'
+import { join } from 'node:path'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import { writeData } from '../src/testing/stored-meeting.ts'
 import { type Ombrel, startOmbrel } from './ombrel.ts'
 import { signIn } from './signing-in.ts'
 
@@ -34,3 +37,51 @@ test('a part of the screen is copied, or thrown away with Escape', async () => {
   await page.keyboard.press('Escape')
   await vi.waitFor(async () => expect(await snap.locator('body').isVisible()).toBe(false))
 })
+
+test('a page is found from the palette, and shown in the main window', async () => {
+  const { page } = ombrel
+  const palette = ombrel.window('palette')
+  const field = palette.getByRole('combobox', { name: 'Search your memory' })
+  writeData('wiki/default/wiki/harbour-pilot.md', '# Harbour pilot\n\nForty boats from May on.\n')
+  writeData('wiki/default/wiki/gates.md', '# Gates\n\nThe harbour gets new gates.\n')
+
+  await page.keyboard.press('ControlOrMeta+Shift+Space')
+  await palette.getByRole('option', { name: 'Save clipboard to Knowledge' }).waitFor()
+  await page.keyboard.type('harbour pilot')
+  await palette.getByRole('option', { name: /^Harbour pilot/ }).waitFor()
+  await page.keyboard.press('Enter')
+  await ombrel.window().locator('[aria-current]', { hasText: 'Harbour pilot' }).waitFor()
+  expect(await field.isVisible()).toBe(false)
+
+  await page.keyboard.press('ControlOrMeta+Shift+Space')
+  await vi.waitFor(async () => expect(await field.inputValue()).toBe(''))
+  await field.press('Escape')
+  await field.waitFor({ state: 'hidden' })
+})
+
+test('what can be read in a copied picture becomes a page', async () => {
+  const { page } = ombrel
+  const sheet = await page.context().newPage()
+  await sheet.setContent('<h1>Berth 7 is free</h1><p>Ann Lee keeps it until Friday.')
+  const picture = await sheet.screenshot({ clip: { x: 0, y: 0, width: 500, height: 120 } })
+  await sheet.close()
+  await page.evaluate(copyPicture(picture))
+
+  await page.keyboard.press('ControlOrMeta+Shift+Space')
+  await ombrel.window('palette').getByRole('option', { name: 'Save clipboard to Knowledge' }).click()
+  await page.getByText('Saved to Knowledge').waitFor()
+  const folder = join(ombrel.home, '.ombrel/wiki/default/raw/doc')
+  const name = readdirSync(folder).find((file) => file.endsWith('.md'))!
+  const saved = readFileSync(join(folder, name), 'utf8')
+  expect(saved).toContain('Ann Lee keeps it until Friday.')
+  expect(saved).toMatch(/!\[Screenshot\]\(assets\/.+\.png\)/)
+})
+
+/** For the browser: it puts the picture where somebody's copy would be. */
+function copyPicture(png: Buffer): string {
+  return `{
+    const bytes = Uint8Array.from(atob('${png.toString('base64')}'), (letter) => letter.charCodeAt(0))
+    const picture = new Blob([bytes], { type: 'image/png' })
+    navigator.clipboard.write([new ClipboardItem({ 'image/png': picture })])
+  }`
+}

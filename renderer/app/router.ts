@@ -60,7 +60,14 @@ const ROUTES = new Map<string, Route>([
       load: async () => (await import('../windows/snap.tsx')).SnapActions,
     },
   ],
-  ['palette', { label: 'the palette', compact: true, load: toCome }],
+  [
+    'palette',
+    {
+      label: 'the palette',
+      compact: true,
+      load: async () => (await import('../windows/palette.tsx')).PaletteView,
+    },
+  ],
 ])
 
 export function routeOf(address: Location): Route {

@@ -114,7 +114,7 @@ export function SuggestPanel<Item>({ icon, note, className, ...suggesting }: Sug
         />
         <KeyCap>esc</KeyCap>
       </div>
-      {note && <p className="px-4 pt-3 pb-1 text-sm text-faint">{note}</p>}
+      {note && <p className="px-4 pt-3 pb-1 text-sm text-faint has-[+ul:empty]:pb-3">{note}</p>}
       <ul {...menuProps} className="min-h-0 overflow-y-auto p-1.5 empty:hidden">
         {rows}
       </ul>

@@ -4,7 +4,6 @@
 import { existsSync } from 'node:fs'
 import { join } from 'node:path'
 import { desktop } from '../../platform/desktop.ts'
-import { hasLanded } from '../../shared/contract/to-come.ts'
 import { ensureUserSpaces, reconcileUserSpace } from '../account/account-space.ts'
 import { accountBusy } from '../account/sign-in.ts'
 import { pruneAgentLogs } from '../agents/run-log.ts'
@@ -149,10 +148,7 @@ function registerShortcuts(): void {
     console.error('[shortcut] failed to register Control+M')
   }
   registerShortcut('snap', 'Control+S', startSnapCapture)
-  // An empty palette would be an invisible window in the user's way.
-  if (hasLanded('palette:search')) {
-    registerShortcut('palette', 'CommandOrControl+Shift+Space', togglePaletteWindow)
-  }
+  registerShortcut('palette', 'CommandOrControl+Shift+Space', togglePaletteWindow)
 }
 
 function registerShortcut(area: string, keys: string, action: () => void): void {

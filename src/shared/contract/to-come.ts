@@ -48,8 +48,6 @@ export const requestsToCome = [
   'history:retry',
   // knowledge
   'wiki:evalRetrieval',
-  'palette:search',
-  'palette:action',
   'settings:exportData',
   // assistant, memory and workspaces
   'bot:history',
@@ -119,9 +117,6 @@ export const eventsToCome = [
   'screenText:state',
   'history:changed',
   'dictation:stateChanged',
-  'palette:show',
-  'snap:ask',
-  'palette:openPage',
   'bot:delta',
   'bot:status',
   'bot:done',

@@ -3,9 +3,11 @@ import type {
   IngestPhase,
   IngestSource,
   KnowledgeRequests,
+  PaletteAction,
   SemanticStatus,
 } from '../../../shared/contract/knowledge.ts'
-import { list, onlyText, record, text, texts } from '../../../shared/untrusted.ts'
+import { list, onlyText, record, text, texts, trimmed } from '../../../shared/untrusted.ts'
+import { handlePaletteAction, paletteSearch } from '../../capture/palette.ts'
 import { handleSnapAction, startSnapCapture } from '../../capture/snap.ts'
 import { listAiSessions } from '../../documents/agent-sessions.ts'
 import { importAiSession, pickClaudeExport } from '../../documents/ai-chats.ts'
@@ -79,12 +81,22 @@ export const knowledgeHandlers: HandlersOf<KnowledgeRequests> = {
   'snap:start': startSnapCapture,
   'snap:info': getSnapPreview,
   'snap:action': (action) => handleSnapAction(text(action)),
+  'palette:search': (query) => paletteSearch(text(query)),
+  'palette:action': (action) => handlePaletteAction(readPaletteAction(action)),
   'palette:hide': hidePaletteWindow,
 }
 
 function chooseSemanticSearch(enabled: boolean): SemanticStatus {
   setSemanticSearchEnabled(enabled)
   return setSemanticEnabled(enabled)
+}
+
+/** Null for an action that nobody knows. */
+function readPaletteAction(sent: unknown): PaletteAction | null {
+  const { kind, query, wiki, relPath } = record(sent)
+  if (kind === 'snap' || kind === 'clipboard') return { kind }
+  if (kind === 'ask') return { kind, query: trimmed(query) }
+  return kind === 'open' ? { kind, wiki: text(wiki), relPath: text(relPath) } : null
 }
 
 /** Where a page lies. */

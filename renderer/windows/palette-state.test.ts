@@ -1,0 +1,69 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import type { PaletteResult } from '../../src/shared/contract/knowledge.ts'
+import { installFakeCore } from '../testing/fake-core.ts'
+
+let core: ReturnType<typeof installFakeCore>
+let palette: typeof import('./palette-state.ts')
+let searches: { query: string; found: PromiseWithResolvers<PaletteResult[]> }[]
+
+beforeEach(async () => {
+  vi.resetModules()
+  vi.useFakeTimers()
+  searches = []
+  core = installFakeCore({
+    'palette:search': (query) => {
+      const found = Promise.withResolvers<PaletteResult[]>()
+      searches.push({ query, found })
+      return found.promise
+    },
+  })
+  palette = await import('./palette-state.ts')
+  palette.followOpenings()
+})
+afterEach(() => vi.useRealTimers())
+
+const titles = () => palette.usePalette.getState().hits.map(({ title }) => title)
+const answer = async (search: number, ...found: string[]) => {
+  const hits = found.map((title) => ({
+    title,
+    wiki: 'default',
+    relPath: title,
+    section: 'wiki',
+    snippet: '',
+  }))
+  searches[search]!.found.resolve(hits)
+  await vi.advanceTimersByTimeAsync(0)
+}
+
+test('looks only for what stands still, and keeps what it found until the newest answer comes', async () => {
+  for (const typed of ['p', 'pr', ' pri', ' pricing ']) palette.type(typed)
+  await vi.advanceTimersByTimeAsync(150)
+  expect(searches.map(({ query }) => query)).toEqual(['pricing'])
+  await answer(0, 'Pricing')
+
+  palette.type('pilot')
+  await vi.advanceTimersByTimeAsync(150)
+  palette.type('pilots')
+  await vi.advanceTimersByTimeAsync(150)
+  await answer(2, 'Pilots')
+  await answer(1, 'Pilot')
+  expect(titles()).toEqual(['Pilots'])
+
+  palette.type('pilots in')
+  expect(titles()).toEqual(['Pilots'])
+  palette.type(' p ')
+  await vi.advanceTimersByTimeAsync(150)
+  expect(titles()).toEqual([])
+  expect(searches).toHaveLength(3)
+})
+
+test('begins afresh each time it is opened, whatever was under way', async () => {
+  palette.type('pricing')
+  await vi.advanceTimersByTimeAsync(150)
+  palette.type('pricing of')
+  core.push('palette:show')
+  await answer(0, 'Pricing')
+  await vi.advanceTimersByTimeAsync(150)
+  expect(palette.usePalette.getState()).toMatchObject({ typed: '', hits: [] })
+  expect(searches).toHaveLength(1)
+})

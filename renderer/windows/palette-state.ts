@@ -1,0 +1,64 @@
+// What is looked for in the palette, and what was found.
+
+import { create } from 'zustand'
+import type { PaletteAction, PaletteResult } from '../../src/shared/contract/knowledge.ts'
+import { ombrel } from '../ombrel.ts'
+
+const TYPING_MS = 150
+/** With less in the field, the palette offers what it can do. */
+const SHORTEST_QUERY = 2
+
+interface Palette {
+  typed: string
+  hits: PaletteResult[]
+  /** How often the palette was opened: each time it starts afresh. */
+  openings: number
+}
+
+export const usePalette = create<Palette>()(() => ({ typed: '', hits: [], openings: 0 }))
+
+let newestSearch = 0
+let waiting: ReturnType<typeof setTimeout> | undefined
+
+/** What is being looked for; empty while nothing is. */
+export function queryOf(typed: string): string {
+  const query = typed.trim()
+  return query.length < SHORTEST_QUERY ? '' : query
+}
+
+/** The hits of the search before stay until the new ones come. */
+export function type(typed: string): void {
+  dropSearch()
+  const query = queryOf(typed)
+  usePalette.setState(query ? { typed } : { typed, hits: [] })
+  if (query) waiting = setTimeout(search, TYPING_MS, query)
+}
+
+/** Answers the function that ends it. */
+export function followOpenings(): () => void {
+  return ombrel.palette.onShow(() => {
+    dropSearch()
+    usePalette.setState(({ openings }) => ({ typed: '', hits: [], openings: openings + 1 }))
+  })
+}
+
+// The core hides the palette before it does anything, and tells by itself what became of it.
+export function act(action: PaletteAction): void {
+  ombrel.palette.action(action).catch(() => {})
+}
+
+export function hide(): void {
+  ombrel.palette.hide().catch(() => {})
+}
+
+/** Takes back the search that waits, and the answer of one that is under way. */
+function dropSearch(): void {
+  newestSearch++
+  clearTimeout(waiting)
+}
+
+async function search(query: string): Promise<void> {
+  const own = newestSearch
+  const hits = await ombrel.palette.search(query).catch(() => null)
+  if (hits && own === newestSearch) usePalette.setState({ hits })
+}

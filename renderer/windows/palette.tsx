@@ -1,0 +1,100 @@
+// A search box over any application: it finds knowledge pages, and offers what else can be done from anywhere.
+
+import { BookOpen, Camera, ClipboardPaste, FileText, Search } from 'lucide-react'
+import { type ReactNode, useEffect, useRef } from 'react'
+import type { PaletteAction, PaletteResult } from '../../src/shared/contract/knowledge.ts'
+import { hasScreen } from '../app/built-screens.ts'
+import { BotAvatar } from '../avatar/bot-avatar.tsx'
+import { SuggestPanel } from '../ui/suggest-box.tsx'
+import { act, followOpenings, hide, queryOf, type, usePalette } from './palette-state.ts'
+
+interface Row {
+  key: string
+  icon: ReactNode
+  title: string
+  caption?: string
+  action: PaletteAction
+}
+
+const hasChat = hasScreen('chat')
+
+const ACTIONS: Row[] = [
+  {
+    key: 'snap',
+    icon: <Camera size={16} aria-hidden />,
+    title: 'Snap a screenshot',
+    caption: hasChat
+      ? 'Region capture — copy, save to Knowledge, or ask about it'
+      : 'Region capture — copy it',
+    action: { kind: 'snap' },
+  },
+  {
+    key: 'clipboard',
+    icon: <ClipboardPaste size={16} aria-hidden />,
+    title: 'Save clipboard to Knowledge',
+    caption: 'Text or image — distilled into a searchable doc',
+    action: { kind: 'clipboard' },
+  },
+  ...(hasChat ? [askRow('Ask Ombrel', { kind: 'ask' }, 'Open the chat')] : []),
+]
+
+export function PaletteView() {
+  const { typed, hits, openings } = usePalette()
+  const query = queryOf(typed)
+  const window = useRef<HTMLDivElement>(null)
+  useEffect(followOpenings, [])
+  // biome-ignore lint/correctness/useExhaustiveDependencies: each opening has a field of its own
+  useEffect(() => window.current?.querySelector('input')?.focus(), [openings])
+
+  return (
+    // The window is larger than a short list, and whoever clicks beside the list means what lies below.
+    <div
+      ref={window}
+      className="h-full px-3 pt-2 pb-5"
+      onPointerDown={({ target, currentTarget }) => target === currentTarget && hide()}
+    >
+      <SuggestPanel
+        key={openings}
+        label="Search your memory"
+        placeholder="Search your memory, or pick an action…"
+        icon={<Search size={16} aria-hidden />}
+        text={typed}
+        onType={type}
+        items={query ? found(query, hits) : ACTIONS}
+        keyOf={({ key }) => key}
+        onPick={({ action }) => act(action)}
+        onEscape={hide}
+        note={query && hits.length === 0 && 'No matches yet…'}
+        className="max-h-87 animate-appear overflow-hidden rounded-xl bg-surface shadow-float"
+      >
+        {({ icon, title, caption }) => (
+          <span className="flex items-center gap-2.5">
+            <span className="flex w-5 shrink-0 justify-center text-muted">{icon}</span>
+            <span className="min-w-0 flex-1">
+              <span className="block truncate">{title}</span>
+              {caption && <span className="block truncate text-sm text-muted">{caption}</span>}
+            </span>
+          </span>
+        )}
+      </SuggestPanel>
+    </div>
+  )
+}
+
+function found(query: string, hits: PaletteResult[]): Row[] {
+  const pages = hits.map(({ wiki, relPath, title, section, snippet }) => {
+    const Icon = section === 'raw/doc' ? FileText : BookOpen
+    return {
+      key: `${wiki}/${relPath}`,
+      icon: <Icon size={16} aria-hidden />,
+      title,
+      caption: `${wiki} · ${section} — ${snippet}`,
+      action: { kind: 'open', wiki, relPath } as const,
+    }
+  })
+  return hasChat ? [...pages, askRow(`Ask Ombrel: “${query}”`, { kind: 'ask', query })] : pages
+}
+
+function askRow(title: string, action: PaletteAction, caption?: string): Row {
+  return { key: 'ask', icon: <BotAvatar size={14} />, title, caption, action }
+}

@@ -1,0 +1,70 @@
+import { beforeEach, expect, test } from 'vitest'
+import { createDesk, type Desk } from '../../platform/desk/desk.ts'
+import type { TestPage } from '../../platform/desk/seat.ts'
+import { useDesktop } from '../../platform/desktop.ts'
+import type { PaletteAction } from '../../shared/contract/knowledge.ts'
+import { useFreshHome } from '../../testing/fresh-home.ts'
+import { useLocalPrograms } from '../../testing/local-programs.ts'
+import { writeData } from '../../testing/stored-meeting.ts'
+import { createMainWindow, mainPageReady } from '../windows/main-window.ts'
+import { togglePaletteWindow } from '../windows/palette-window.ts'
+import { handlePaletteAction, paletteSearch } from './palette.ts'
+
+useFreshHome()
+useLocalPrograms()
+
+let desk: Desk
+let main: TestPage
+
+beforeEach(() => {
+  for (const window of desk?.windows.all() ?? []) window.destroy()
+  desk = createDesk()
+  useDesktop(desk)
+  const window = createMainWindow()
+  main = desk.seat.openPage(window as ReturnType<Desk['windows']['create']>)
+  mainPageReady(window)
+})
+
+/** The palette is open when somebody chooses in it, and the main window is somewhere behind. */
+async function choose(action: PaletteAction): Promise<TestPage['received']> {
+  togglePaletteWindow()
+  const palette = desk.windows.all().find(({ options }) => options.route === 'palette')!
+  if (palette.isLoading()) desk.seat.openPage(palette)
+  expect(palette.isFocused()).toBe(true)
+  await handlePaletteAction(action)
+  expect(palette.isVisible()).toBe(false)
+  return main.received.splice(0)
+}
+
+test('what is chosen opens in the main window', async () => {
+  const page = { wiki: 'default', relPath: 'wiki/gates.md' }
+  expect(await choose({ kind: 'open', ...page })).toEqual([['palette:openPage', page]])
+  expect(await choose({ kind: 'ask', query: 'Who pays?' })).toEqual([['snap:ask', 'Who pays?']])
+  expect(await choose({ kind: 'ask', query: '' })).toEqual([['open-chat']])
+})
+
+test('a clipboard that could not be saved is not passed over in silence', async () => {
+  useDesktop({
+    ...desk,
+    clipboard: { ...desk.clipboard, read: async () => ({ text: '', image: Buffer.of(1) }) },
+  })
+  await choose({ kind: 'clipboard' })
+  const [notice] = desk.seat.notices()
+  expect(notice!.body).toBe('Not saved to Knowledge — OmbrelSnapOCR helper not found')
+})
+
+test('finds the eight best pages, and none for a single letter', async () => {
+  for (let number = 0; number < 10; number++) {
+    writeData(`wiki/default/wiki/gate-${number}.md`, `# Gate ${number}\n\nIt opens at ${number}.\n`)
+  }
+  const found = await paletteSearch(' gate 7 ')
+  expect(found).toHaveLength(8)
+  expect(found[0]).toEqual({
+    wiki: 'default',
+    relPath: 'wiki/gate-7.md',
+    title: 'Gate 7',
+    section: 'wiki',
+    snippet: expect.stringContaining('opens at 7'),
+  })
+  expect(await paletteSearch(' 7 ')).toEqual([])
+})

@@ -1,0 +1,47 @@
+// The command palette: what it finds, and what it does for the user in whatever application they are.
+
+import type { PaletteAction, PaletteResult } from '../../shared/contract/knowledge.ts'
+import { errMsg } from '../../shared/text.ts'
+import { searchWikiPages } from '../search/wiki-search.ts'
+import { sendToMainWindow } from '../windows/main-window.ts'
+import { hidePaletteWindow } from '../windows/palette-window.ts'
+import { notify } from './notify.ts'
+import { saveClipboard } from './save-clipboard.ts'
+import { startSnapCapture } from './snap.ts'
+
+const SHORTEST_QUERY = 2
+const MAX_RESULTS = 8
+
+export async function paletteSearch(asked: string): Promise<PaletteResult[]> {
+  const query = asked.trim()
+  if (query.length < SHORTEST_QUERY) return []
+  const hits = await searchWikiPages(query)
+  return hits
+    .slice(0, MAX_RESULTS)
+    .map(({ wiki, relPath, title, section, snippet }) => ({ wiki, relPath, title, section, snippet }))
+}
+
+export async function handlePaletteAction(action: PaletteAction | null): Promise<void> {
+  hidePaletteWindow()
+  try {
+    if (action) await carryOut(action)
+  } catch (error) {
+    console.error('[palette] action failed:', error)
+    // The palette is gone, and the user waits for a page that does not come.
+    notify('Ombrel', `Not saved to Knowledge — ${errMsg(error)}`)
+  }
+}
+
+async function carryOut(action: PaletteAction): Promise<void> {
+  switch (action.kind) {
+    case 'snap':
+      return startSnapCapture()
+    case 'clipboard':
+      return saveClipboard()
+    case 'open':
+      return sendToMainWindow('palette:openPage', { wiki: action.wiki, relPath: action.relPath })
+    case 'ask':
+      if (action.query) sendToMainWindow('snap:ask', action.query)
+      else sendToMainWindow('open-chat')
+  }
+}

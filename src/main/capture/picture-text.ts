@@ -1,0 +1,19 @@
+import { execFile } from 'node:child_process'
+import { promisify } from 'node:util'
+import { findHelperProgram } from '../foundation/helper-program.ts'
+
+const TIMEOUT_MS = 15_000
+const MAX_BYTES = 4 * 1024 * 1024
+
+/** The text that can be read in a picture. */
+export async function runOcr(pngPath: string): Promise<string> {
+  const helper = findHelperProgram('OmbrelSnapOCR')
+  if (!helper) throw new Error('OmbrelSnapOCR helper not found')
+  const limits = { timeout: TIMEOUT_MS, maxBuffer: MAX_BYTES, killSignal: 'SIGKILL' } as const
+  try {
+    const { stdout } = await promisify(execFile)(helper, [pngPath], limits)
+    return stdout.trim()
+  } catch (cause) {
+    throw new Error('The text in the picture could not be read.', { cause })
+  }
+}

@@ -1,0 +1,78 @@
+import { readdirSync } from 'node:fs'
+import { homedir } from 'node:os'
+import { join } from 'node:path'
+import { beforeEach, expect, test } from 'vitest'
+import { createDesk, type Desk } from '../../platform/desk/desk.ts'
+import { useDesktop } from '../../platform/desktop.ts'
+import { useFreshHome } from '../../testing/fresh-home.ts'
+import { answer, useLocalPrograms } from '../../testing/local-programs.ts'
+import { writeProgram } from '../../testing/mac.ts'
+import { readData, storeMeeting } from '../../testing/stored-meeting.ts'
+import { saveClipboard } from './save-clipboard.ts'
+
+useFreshHome()
+useLocalPrograms()
+
+let desk: Desk
+let image: Uint8Array | null
+
+beforeEach(async () => {
+  image = null
+  desk = createDesk({ resourcesFolder: join(homedir(), 'resources') })
+  // Only a browser could lend it a clipboard with pictures.
+  const read = async () => ({ text: await desk.clipboard.readText(), image })
+  useDesktop({ ...desk, clipboard: { ...desk.clipboard, read } })
+})
+
+const readerOfPictures = (script: string) =>
+  writeProgram(join(homedir(), 'resources/OmbrelSnapOCR'), `test -s "$1" || exit 1\n${script}`)
+const saved = (wiki = 'default') => {
+  const folder = join(homedir(), '.ombrel/wiki', wiki, 'raw/doc')
+  return readdirSync(folder, { recursive: true }).map(String).sort()
+}
+const notices = () => desk.seat.notices().map(({ title, body }) => `${title}: ${body}`)
+const picturesLeft = () => readdirSync(join(homedir(), '.ombrel/data/snaps'))
+
+test('a copied text becomes a page and a line of the journal, whatever picture comes with it', async () => {
+  image = Buffer.from('a picture')
+  await desk.clipboard.writeText('\n  Offer for the harbour\n\nForty boats from May on.')
+  await saveClipboard()
+  expect(saved()).toEqual(['offer-for-the-harbour.md'])
+  const page = readData('wiki/default/raw/doc/offer-for-the-harbour.md')
+  expect(page).toContain('Forty boats from May on.')
+  expect(page).toContain('via: clipboard')
+  expect(notices()).toEqual(['Saved to Knowledge: Offer for the harbour'])
+  const [journal] = readdirSync(join(homedir(), '.ombrel/wiki/default/raw/journal'))
+  expect(readData(`wiki/default/raw/journal/${journal}`)).toContain('📸 Offer for the harbour')
+})
+
+test('of a copied picture the text is saved, with the picture, unless next to nothing can be read', async () => {
+  image = Buffer.from('a picture')
+  readerOfPictures('echo "Kes trel"')
+  await saveClipboard()
+  expect(notices()).toEqual(['Ombrel: No readable text in that screenshot — nothing saved.'])
+
+  readerOfPictures('echo "Kes trels"')
+  await saveClipboard()
+  expect(saved()).toEqual(['assets', 'assets/kes-trels.png', 'kes-trels.md'])
+  expect(readData('wiki/default/raw/doc/kes-trels.md')).toContain('via: snap')
+  expect(picturesLeft()).toEqual([])
+
+  readerOfPictures('exit 3')
+  await expect(saveClipboard()).rejects.toThrow('could not be read')
+  expect(picturesLeft()).toEqual([])
+})
+
+test('an empty clipboard is said to be empty', async () => {
+  await saveClipboard()
+  expect(notices()).toEqual(['Ombrel: Clipboard is empty — nothing to save.'])
+})
+
+test('what is saved during a meeting goes to the knowledge of the meeting', async () => {
+  storeMeeting('2026-09-16/10-00-00_sync', { wiki: 'harbour', status: 'recording' })
+  const session = { session_id: '2026-09-16/10-00-00_sync' }
+  answer('GET /v1/note-taker/audio/active', { body: { sessions: [session] } })
+  await desk.clipboard.writeText('Berth 7 is free')
+  await saveClipboard()
+  expect(saved('harbour')).toEqual(['berth-7-is-free.md'])
+})

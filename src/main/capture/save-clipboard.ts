@@ -1,0 +1,21 @@
+import { rmSync } from 'node:fs'
+import { desktop } from '../../platform/desktop.ts'
+import { writeFileAtomicSync } from '../foundation/atomic-write.ts'
+import { notify } from './notify.ts'
+import { newPicturePath } from './pictures-folder.ts'
+import { saveImageToKnowledge, saveTextToKnowledge } from './save-to-knowledge.ts'
+
+/** The text that the user has copied becomes a page, or else what can be read in the picture. */
+export async function saveClipboard(): Promise<void> {
+  const { text, image } = await desktop.clipboard.read()
+  if (text.trim()) {
+    await saveTextToKnowledge(text, `Saved from the clipboard on ${new Date().toLocaleString()}.`)
+  } else if (image) {
+    const file = newPicturePath('clip')
+    writeFileAtomicSync(file, image)
+    // The page has a copy; what could not be saved is still in the clipboard.
+    await saveImageToKnowledge(file).finally(() => rmSync(file, { force: true }))
+  } else {
+    notify('Ombrel', 'Clipboard is empty — nothing to save.')
+  }
+}

@@ -1,0 +1,67 @@
+// What the user captures becomes a page of Knowledge. The note at its end says where it comes from, and by that note
+// the page is sorted in.
+
+import { rmSync } from 'node:fs'
+import type { IngestAttachment, IngestResult, IngestSource } from '../../shared/contract/knowledge.ts'
+import { ingestDocument } from '../documents/ingest.ts'
+import { assistChat } from '../gateway/models.ts'
+import { appendTimelineEvent } from '../knowledge/journal.ts'
+import { resolveCaptureWiki } from './capture-wiki.ts'
+import { notify } from './notify.ts'
+import { runOcr } from './picture-text.ts'
+
+const TITLE_CHARS = 60
+/** Less is what a reader of pictures sees in lines and icons. */
+const LEAST_TEXT = 8
+
+interface SaveOptions {
+  /** Else the page goes to the wiki for captures. */
+  wiki?: string
+  /** Without a notification. */
+  quiet?: boolean
+  /** What the line in the day's journal begins with. */
+  icon?: string
+  /** When it happened, if not now. */
+  at?: Date
+}
+
+export async function saveTextToKnowledge(
+  text: string,
+  sourceNote: string,
+  attachments: IngestAttachment[] = [],
+  options: SaveOptions = {},
+): Promise<IngestResult> {
+  const firstLine = text.split('\n').find((line) => line.trim())
+  const title = firstLine?.trim().slice(0, TITLE_CHARS) || undefined
+  const source = { kind: 'text', text: `${text}\n\n---\n${sourceNote}`, title } as const
+  return save(source, attachments, { icon: '📸', ...options })
+}
+
+/** @awaited by the assistant, which keeps the files that the user gives it. */
+export function saveFileToKnowledge(path: string): Promise<IngestResult> {
+  return save({ kind: 'file', path }, [], { icon: '📄' })
+}
+
+/** Saves what can be read in a picture, and the picture with it. */
+export async function saveImageToKnowledge(pngPath: string): Promise<void> {
+  const text = await runOcr(pngPath)
+  if (text.replace(/\s/g, '').length < LEAST_TEXT) {
+    notify('Ombrel', 'No readable text in that screenshot — nothing saved.')
+    rmSync(pngPath, { force: true })
+    return
+  }
+  const note = `Captured from a screenshot on ${new Date().toLocaleString()}.`
+  await saveTextToKnowledge(text, note, [{ path: pngPath, caption: 'Screenshot' }])
+}
+
+async function save(
+  source: IngestSource,
+  attachments: IngestAttachment[],
+  { wiki, quiet, icon = '', at }: SaveOptions,
+): Promise<IngestResult> {
+  const target = wiki ?? (await resolveCaptureWiki())
+  const page = await ingestDocument({ source, wiki: target, attachments }, { chat: assistChat })
+  if (!quiet) notify('Saved to Knowledge', page.title)
+  appendTimelineEvent(icon, page.title, at)
+  return page
+}
