@@ -4,6 +4,7 @@ import { type Figure, isWithinLimit, lineOf } from './bench/figure.ts'
 import { measureLongTranscripts } from './bench/long-transcripts.ts'
 import { measureManyMeetings } from './bench/many-meetings.ts'
 import { measureMemory } from './bench/memory.ts'
+import { measureNearestVectors } from './bench/nearest-vectors.ts'
 import { measureRecordingCost } from './bench/recording-cost.ts'
 import { measureRoundTrip } from './bench/round-trip.ts'
 import { measureStart } from './bench/start.ts'
@@ -19,6 +20,7 @@ const MEASUREMENTS = [
   measureRecordingCost,
   measureLongTranscripts,
   measureManyMeetings,
+  measureNearestVectors,
 ]
 
 await build()

@@ -1,0 +1,67 @@
+import { mkdtempSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { DatabaseSync } from 'node:sqlite'
+import { getLoadablePath } from 'sqlite-vec'
+import { MODEL_E5 } from '../../src/main/search/embedding-models.ts'
+import { openVectorStore } from '../../src/main/search/vector-store.ts'
+import { createDesk } from '../../src/platform/desk/desk.ts'
+import { useDesktop } from '../../src/platform/desktop.ts'
+import { type Figure, medians } from './figure.ts'
+
+const PAGES = 1500
+const CHUNKS_A_PAGE = 7
+/** What a search over all pages asks for. */
+const NEAREST = 120
+
+/** Looks into the index of a large knowledge base, beside the bare extension with the same vectors. */
+export async function measureNearestVectors(): Promise<Figure[]> {
+  const homeBefore = process.env.HOME
+  const home = mkdtempSync(join(tmpdir(), 'ombrel-bench-'))
+  process.env.HOME = home
+  useDesktop(createDesk())
+  const store = await openVectorStore(MODEL_E5)
+  for (let page = 0; page < PAGES; page++) {
+    const vectors = Array.from({ length: CHUNKS_A_PAGE }, randomVector)
+    const place = { wiki: 'default', relPath: `wiki/${page}.md`, mtime: page, tags: [] }
+    await store.replacePage(
+      place,
+      vectors.map((_, offset) => ({ offset })),
+      vectors,
+    )
+  }
+  const file = join(home, '.ombrel', 'index', MODEL_E5.databaseFile)
+  const bare = new DatabaseSync(file, { allowExtension: true })
+  bare.loadExtension(getLoadablePath())
+  const nearest = bare.prepare('select rowid, distance from vec_chunks where embedding match ? and k = ?')
+
+  const times = await medians(25, {
+    ours: timeOf(() => store.nearest(randomVector(), NEAREST)),
+    alone: timeOf(() => nearest.all(randomVector(), NEAREST)),
+  })
+  bare.close()
+  store.close()
+  process.env.HOME = homeBefore
+  rmSync(home, { recursive: true })
+  return [
+    {
+      name: `Nearest vectors of ${(PAGES * CHUNKS_A_PAGE).toLocaleString('en')}`,
+      value: times.ours,
+      unit: 'ms',
+      yardstick: { name: 'sqlite-vec alone', value: times.alone },
+      limit: 1.2,
+    },
+  ]
+}
+
+function timeOf(run: () => unknown): () => Promise<number> {
+  return async () => {
+    const began = performance.now()
+    run()
+    return performance.now() - began
+  }
+}
+
+function randomVector(): Float32Array {
+  return Float32Array.from({ length: MODEL_E5.dims }, () => Math.random() - 0.5)
+}
