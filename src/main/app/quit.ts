@@ -1,5 +1,6 @@
 import { desktop, type QuitAttempt } from '../../platform/desktop.ts'
 import { runningWork } from '../foundation/running-work.ts'
+import { closeLocalSearch } from '../search/local-search.ts'
 import { closeVectorIndex } from '../search/vector-index.ts'
 import { stopTrayAgent } from '../service/tray-agent.ts'
 import { beginQuit, resetQuitting } from '../windows/quitting.ts'
@@ -12,6 +13,7 @@ export function watchQuit(): void {
   desktop.on('before-quit', beginQuit)
   desktop.updates.on('quit-for-update', beginQuit)
   desktop.on('before-quit', guardMinutes)
+  desktop.on('will-quit', closeLocalSearch)
   desktop.on('will-quit', () => desktop.shortcuts.unregisterAll())
   desktop.on('will-quit', closeVectorIndex)
 }

@@ -16,6 +16,7 @@ import { flushQueuedReports } from '../gateway/error-reports.ts'
 import { healShortSummaries, resumePendingSummaries } from '../minutes/catch-up.ts'
 import { backfillSnapshotSummaries } from '../minutes/snapshot-mirror.ts'
 import { startLivePoll } from '../recording/live-poll.ts'
+import { startLocalSearch } from '../search/local-search.ts'
 import { initSemanticOnStartup } from '../search/vector-index.ts'
 import { bootstrapBackend } from '../service/bootstrap.ts'
 import { getIdentity } from '../service/local-service.ts'
@@ -93,6 +94,7 @@ function startTheRest(): void {
   initAutoUpdater()
   nudgeSpotlight()
   publishBundlePath()
+  void startLocalSearch()
   setTimeout(() => backfillSnapshotSummaries().catch(logUnfinished), BACKFILL_MS).unref()
   setTimeout(sweepLeftovers, SWEEP_MS).unref()
   setTimeout(sweepOldPictures, SWEEP_MS).unref()

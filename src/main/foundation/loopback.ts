@@ -7,17 +7,21 @@ export interface LoopbackListener {
   close(): void
 }
 
+/** A program on the same machine needs no longer to say what it wants. */
+const PATIENCE = { headersTimeout: 5000, requestTimeout: 15_000 }
+
 /**
  * Starts a web server that only this machine reaches, under its own name, at a port that the system picks. A failure to
- * start rejects; a later one is told to `failed`.
+ * start rejects; a later one is told to `failed`. Whoever asks for another name is answered by `refuse`.
  */
 export async function listenOnLoopback(
   answer: RequestListener,
   failed: (error: Error) => void,
+  refuse: RequestListener = (_, response) => response.writeHead(403).end(),
 ): Promise<LoopbackListener> {
-  const server = createServer((request, response) => {
+  const server = createServer(PATIENCE, (request, response) => {
     if (isOwnName(request.headers.host)) answer(request, response)
-    else response.writeHead(403).end()
+    else refuse(request, response)
   })
   await new Promise<void>((resolve, reject) => {
     server.once('error', reject)

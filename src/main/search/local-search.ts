@@ -1,0 +1,51 @@
+// The search for programs of the user, over the loopback. A file that only the user may read tells them where and how.
+
+import { randomBytes } from 'node:crypto'
+import { readFileSync, rmSync } from 'node:fs'
+import { errMsg } from '../../shared/text.ts'
+import { record } from '../../shared/untrusted.ts'
+import { writeFileAtomicSync } from '../foundation/atomic-write.ts'
+import { dataPath } from '../foundation/data-folder.ts'
+import { type LoopbackListener, listenOnLoopback } from '../foundation/loopback.ts'
+import { answerSearch, refuseHost, type SearchEndpoint } from './search-endpoint.ts'
+import { searchWikiPages } from './wiki-search.ts'
+
+const endpointFile = () => dataPath('app.endpoint.json')
+
+let running: { listener: LoopbackListener; token: string } | null = null
+
+/** Everything else works without it. */
+export async function startLocalSearch(search: SearchEndpoint['search'] = searchWikiPages): Promise<void> {
+  const token = randomBytes(32).toString('hex')
+  const failed = (error: unknown) => console.warn('[local-search]', errMsg(error))
+  try {
+    const listener = await listenOnLoopback(
+      (request, response) => void answerSearch({ token, search }, request, response),
+      failed,
+      refuseHost,
+    )
+    running = { listener, token }
+    const endpoint = { v: 1, url: `http://127.0.0.1:${listener.port}`, token, pid: process.pid }
+    writeFileAtomicSync(endpointFile(), JSON.stringify(endpoint), 0o600)
+  } catch (error) {
+    closeLocalSearch()
+    console.warn('[local-search] not started:', errMsg(error))
+  }
+}
+
+/** In one go, since the process may end right after it. */
+export function closeLocalSearch(): void {
+  if (!running) return
+  // Another Ombrel may have started since, and the file is then its own.
+  if (writtenToken() === running.token) rmSync(endpointFile(), { force: true })
+  running.listener.close()
+  running = null
+}
+
+function writtenToken(): unknown {
+  try {
+    return record(JSON.parse(readFileSync(endpointFile(), 'utf8'))).token
+  } catch {
+    return null
+  }
+}

@@ -1,0 +1,110 @@
+// What programs of the user, such as coding agents and scripts, may ask of the search, and who may ask.
+
+import { timingSafeEqual } from 'node:crypto'
+import type { IncomingMessage, ServerResponse } from 'node:http'
+import type { WikiSearchHit } from '../../shared/contract/knowledge.ts'
+import type { KnowledgeScope } from '../../shared/contract/meetings.ts'
+import { record, trimmed } from '../../shared/untrusted.ts'
+import { listWikiNames } from '../knowledge/wikis.ts'
+import { semanticAvailable } from './vector-index.ts'
+
+const MAX_BODY = 16_384
+const MAX_QUERY = 2000
+
+export interface SearchEndpoint {
+  token: string
+  search: (query: string, scope?: KnowledgeScope) => Promise<WikiSearchHit[]>
+}
+
+type Reply = [status: number, body: object]
+
+/** Answers one request. Neither the question nor what went wrong with it is ever sent back. */
+export async function answerSearch(
+  endpoint: SearchEndpoint,
+  request: IncomingMessage,
+  response: ServerResponse,
+): Promise<void> {
+  send(response, ...(await replyTo(endpoint, request).catch((): Reply => [500, { error: 'search failed' }])))
+}
+
+export function refuseHost(_: IncomingMessage, response: ServerResponse): void {
+  send(response, 403, { error: 'host' })
+}
+
+function send(response: ServerResponse, status: number, body: object): void {
+  const text = JSON.stringify(body)
+  response.writeHead(status, {
+    'Content-Type': 'application/json; charset=utf-8',
+    'Content-Length': Buffer.byteLength(text),
+    'Cache-Control': 'no-store',
+  })
+  response.end(text)
+}
+
+async function replyTo({ token, search }: SearchEndpoint, request: IncomingMessage): Promise<Reply> {
+  const { headers, method, url, socket } = request
+  const hosts = [`127.0.0.1:${socket.localPort}`, `localhost:${socket.localPort}`]
+  if (!hosts.includes(headers.host ?? '')) return [403, { error: 'host' }]
+  // Only pages of the web send one, and none of them is meant.
+  if (headers.origin !== undefined) return [403, { error: 'origin' }]
+  if (!isSame(headers.authorization ?? '', `Bearer ${token}`)) return [401, { error: 'token' }]
+  if (url !== '/v1/search') return [404, { error: 'not found' }]
+  if (method !== 'POST') return [405, { error: 'method' }]
+  if (!headers['content-type']?.startsWith('application/json')) return [415, { error: 'json only' }]
+
+  const body = await readBody(request)
+  if (body === null) return [413, { error: 'too large' }]
+  const asked = parsed(body)
+  if (asked === undefined) return [400, { error: 'bad json' }]
+  const { query, wiki: named } = record(asked)
+  const question = trimmed(query)
+  if (!question) return [400, { error: 'query is required' }]
+  if (question.length > MAX_QUERY) return [400, { error: 'query too long' }]
+  const wiki = named ?? undefined
+  if (wiki !== undefined && (typeof wiki !== 'string' || !(await isWikiName(wiki)))) {
+    return [400, { error: 'bad wiki' }]
+  }
+
+  const hits = await search(question, wiki === undefined ? undefined : { wiki })
+  return [200, { v: 1, semantic: semanticAvailable(), hits: hits.map(shown) }]
+}
+
+function shown({ wiki, relPath, title, mtime, snippet, matchStart, matchLen }: WikiSearchHit) {
+  return { wiki, relPath, title, mtime, snippet, matchStart, matchLen }
+}
+
+/** Takes the same time however much of it is right. */
+function isSame(given: string, wanted: string): boolean {
+  const [one, other] = [Buffer.from(given), Buffer.from(wanted)]
+  return one.length === other.length && timingSafeEqual(one, other)
+}
+
+/** Null when it is too long or breaks off. */
+async function readBody(request: IncomingMessage): Promise<string | null> {
+  const parts: Buffer[] = []
+  let length = 0
+  try {
+    for await (const part of request) {
+      length += part.length
+      if (length <= MAX_BODY) parts.push(part)
+    }
+  } catch {
+    return null
+  }
+  return length > MAX_BODY ? null : Buffer.concat(parts).toString()
+}
+
+function parsed(text: string): unknown {
+  try {
+    return JSON.parse(text)
+  } catch {
+    return undefined
+  }
+}
+
+const WIKI_NAME = /^[a-z0-9][a-z0-9_-]{0,63}$/
+
+/** A wiki that is still to come has a plain name; one that is there may have any. */
+async function isWikiName(name: string): Promise<boolean> {
+  return WIKI_NAME.test(name) || (await listWikiNames()).includes(name)
+}
