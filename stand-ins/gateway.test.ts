@@ -94,6 +94,12 @@ test('questions about a meeting are answered with what was said and where', asyn
   expect(await complete(instructions, `${TRANSCRIPT}\nQUESTION: Is there parking?`)).toMatch(/SOURCES: none$/)
 })
 
+test('a document is described in sentences of its own', async () => {
+  const said = 'We move to the new office in May. The office has forty seats.'
+  const answer = await complete('You distill documents into knowledge-base entries.', `# The move\n\n${said}`)
+  expect(JSON.parse(answer)).toMatchObject({ title: 'The move', tags: ['move', 'office'], summary: said })
+})
+
 test('completions go on to a model server in the form that such servers take', async () => {
   const asked: Record<string, unknown>[] = []
   const server = createServer(async (request, response) => {

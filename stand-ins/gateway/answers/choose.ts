@@ -1,4 +1,5 @@
 import { confirmCommitment, findCommitment } from './commitments.ts'
+import { describeDocument } from './documents.ts'
 import { readMeeting } from './meeting.ts'
 import { titleOf, writeMinutes } from './minutes.ts'
 import { answerQuestion } from './questions.ts'
@@ -38,6 +39,10 @@ const RULES: Rule[] = [
   {
     fits: ({ given, opening }) => opening.includes('TRANSCRIPT:\n') && /QUESTION[A-Z ]*: /.test(given),
     answer: answerAboutMeeting,
+  },
+  {
+    fits: ({ instructions }) => instructions.startsWith('You distill documents into knowledge-base entries'),
+    answer: ({ given }) => describeDocument(given),
   },
   { fits: ({ wantsJson }) => wantsJson, answer: () => ({}) },
   { fits: () => true, answer: admit },

@@ -1,0 +1,36 @@
+import { weight } from './kinds.ts'
+import { readSpeech, type Sentence } from './speech.ts'
+import { wordsOf } from './topics.ts'
+
+// Says what a document is about, in sentences of its own.
+
+const TITLE_WORDS = 9
+const POINTS = 4
+const MARKS = /^(?:[#>*\s-]+|(?:USER|AI): )/
+
+export function describeDocument(document: string): object {
+  const lines = document.split('\n').map((line) => line.replace(MARKS, '').trim())
+  const title = lines.find((line) => /\p{L}{2}/u.test(line)) ?? ''
+  const prose = readSpeech(lines.filter((line) => line !== title).join('\n')).filter(isWhole)
+  const heaviest = [...prose].sort((one, other) => weight(other) - weight(one)).slice(0, POINTS)
+  return {
+    title: title.split(' ').slice(0, TITLE_WORDS).join(' ').slice(0, 60),
+    tags: frequentWords(document),
+    summary: prose
+      .slice(0, 2)
+      .map(({ text }) => text)
+      .join(' '),
+    key_points: prose.filter((one) => heaviest.includes(one)).map(({ text }) => text),
+  }
+}
+
+const isWhole = ({ text }: Sentence) => text.length >= 20 && /[.!。！]$/.test(text)
+
+function frequentWords(document: string): string[] {
+  const uses = Map.groupBy(wordsOf(document), (word) => word)
+  return [...uses.values()]
+    .filter(({ length }) => length > 1)
+    .sort((one, other) => other.length - one.length)
+    .slice(0, 4)
+    .map(([word]) => word!)
+}
