@@ -1,8 +1,6 @@
 // The core's end of an embedding thread: sends texts, and hears when the thread hangs or dies.
 
-import { existsSync } from 'node:fs'
-import { join } from 'node:path'
-import { Worker } from 'node:worker_threads'
+import { startThread } from '../foundation/start-thread.ts'
 import type { EmbedModel } from './embedding-models.ts'
 import type { EmbedReply } from './embedding-thread.ts'
 
@@ -41,8 +39,7 @@ interface Job {
 const JOB_TIMEOUT_MS = 120_000
 
 export function startEmbedder(model: EmbedModel, listeners: Listeners): Embedder {
-  // What this process was started with is not meant for the thread.
-  const worker = new Worker(threadScript(), { workerData: { repository: model.repository }, execArgv: [] })
+  const worker = startThread('search', 'embedding-thread', { workerData: { repository: model.repository } })
   worker.unref()
   const jobs = new Map<number, Job>()
   let lastId = 0
@@ -109,10 +106,4 @@ export function startEmbedder(model: EmbedModel, listeners: Listeners): Embedder
     },
     end,
   }
-}
-
-/** A build makes one file of the thread, in a folder beside the core's. */
-function threadScript(): string {
-  const built = join(import.meta.dirname, '..', 'search', 'embedding-thread.cjs')
-  return existsSync(built) ? built : join(import.meta.dirname, 'embedding-thread.ts')
 }
