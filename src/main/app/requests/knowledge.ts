@@ -27,6 +27,7 @@ import { renameWikiPage } from '../../knowledge/rename-page.ts'
 import { createWiki, listWikiNames } from '../../knowledge/wikis.ts'
 import { getSemanticStatus } from '../../search/index-status.ts'
 import { cleanScope } from '../../search/search-scope.ts'
+import { evalRetrieval } from '../../search/search-score.ts'
 import { setSemanticEnabled } from '../../search/vector-index.ts'
 import { searchWikiPages } from '../../search/wiki-search.ts'
 import { hidePaletteWindow } from '../../windows/palette-window.ts'
@@ -62,6 +63,7 @@ export const knowledgeHandlers: HandlersOf<KnowledgeRequests> = {
     const { query, scope } = record(input)
     return searchWikiPages(text(query), cleanScope(record(scope)))
   },
+  'wiki:evalRetrieval': evalRetrieval,
   'wiki:getCaptureWiki': getKnowledgeWiki,
   'wiki:setCaptureWiki': (input) => setKnowledgeWiki(text(record(input).wiki, 'default')),
   'wiki:entities': listEntities,
