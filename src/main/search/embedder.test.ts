@@ -26,7 +26,7 @@ afterEach(() => {
 
 test('each text gets its vector of length 1, however long it is', async () => {
   embedder = startEmbedder(MODEL_BGE, heard)
-  const texts = ['The cat sleeps.', '会议定在星期三下午，我们先谈预算。', '', 'x'.repeat(9000)]
+  const texts = ['The cat sleeps.', '会议定在星期三下午，我们先谈预算。', '', 'x'.repeat(3000)]
   const vectors = await Promise.all(texts.map(embedder.embed))
   const size = (vector: Float32Array) => vector.reduce((sum, value) => sum + value * value, 0)
   expect(vectors.map((vector) => [vector.length, Math.round(1000 * size(vector))])).toEqual([

@@ -10,6 +10,9 @@ export interface ModelPaths {
   limits: string
 }
 
+/** The memory for a text grows with the square of its length, and pieces of pages are much shorter than this. */
+const MAX_TOKENS = 2048
+
 /** `runtime` is the WebAssembly program that runs the network. */
 export async function loadModel(
   paths: ModelPaths,
@@ -21,8 +24,7 @@ export async function loadModel(
   const limits = JSON.parse(await readFile(paths.limits, 'utf8'))
   const tokenizer = new Tokenizer(JSON.parse(await readFile(paths.tokenizer, 'utf8')), limits)
   const session = await InferenceSession.create(await readFile(paths.network))
-  // Some models name a length without end.
-  const longest = Math.min(limits.model_max_length ?? 512, 8192)
+  const longest = Math.min(limits.model_max_length ?? 512, MAX_TOKENS)
 
   return async (text) => {
     const ids = shortened(tokenizer.encode(text).ids, longest)

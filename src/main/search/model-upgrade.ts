@@ -121,8 +121,12 @@ function failureCount(): number {
 }
 
 function noteFailures(count: number): void {
-  if (count > 0) writeFileAtomicSync(failuresPath(), JSON.stringify({ count }))
-  else rmSync(failuresPath(), { force: true })
+  try {
+    if (count > 0) writeFileAtomicSync(failuresPath(), JSON.stringify({ count }))
+    else rmSync(failuresPath(), { force: true })
+  } catch {
+    // A full disk may be why it failed at all.
+  }
 }
 
 /** Those of the small model stay. */
