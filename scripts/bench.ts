@@ -3,6 +3,7 @@
 import { type Figure, isWithinLimit, lineOf } from './bench/figure.ts'
 import { measureLongTranscripts } from './bench/long-transcripts.ts'
 import { measureManyMeetings } from './bench/many-meetings.ts'
+import { measureManyPages } from './bench/many-pages.ts'
 import { measureMemory } from './bench/memory.ts'
 import { measureNearestVectors } from './bench/nearest-vectors.ts'
 import { measureRecordingCost } from './bench/recording-cost.ts'
@@ -21,6 +22,7 @@ const MEASUREMENTS = [
   measureLongTranscripts,
   measureManyMeetings,
   measureNearestVectors,
+  measureManyPages,
 ]
 
 await build()

@@ -48,7 +48,7 @@ export function Column() {
       <header className="grid gap-3 px-4 pt-7 pb-2">
         <div className="flex items-center justify-between gap-2">
           <h1 className="text-2xl font-semibold text-ink">Knowledge</h1>
-          {segment !== 'graph' && hasLanded('wiki:ingest') && (
+          {segment !== 'graph' && (
             <Button
               icon={<Plus size={14} />}
               title="Add a document or pasted text to your knowledge base"

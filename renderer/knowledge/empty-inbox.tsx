@@ -24,11 +24,9 @@ export function EmptyInbox({ space }: { space: string | null }) {
         {hasScreen('chat') && <li>Tell Ask Ombrel “save this to Knowledge”.</li>}
         {hasLanded('ai:sessions') && <li>Add knowledge → import an AI chat.</li>}
       </ul>
-      {hasLanded('wiki:ingest') && (
-        <Button icon={<Plus size={14} />} onClick={openAddForm} className="mt-4">
-          Add knowledge
-        </Button>
-      )}
+      <Button icon={<Plus size={14} />} onClick={openAddForm} className="mt-4">
+        Add knowledge
+      </Button>
     </div>
   )
 }

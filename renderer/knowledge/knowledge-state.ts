@@ -51,13 +51,21 @@ export function takeList(
   const first = spaces.includes(captureWiki) ? captureWiki : (pages[0]?.wiki ?? folders[0] ?? null)
   const listed = pages.find((page) => samePage(page, state.selected))
   return {
-    pages,
+    // The same list stays the same object: most of the time nothing has changed, and ten thousand rows stay as they are.
+    pages: isSameList(pages, state.pages) ? state.pages : pages,
     folders,
     hasFailed: false,
     space: allowed(state.space ?? first, spaces),
     // The same record stays the same object, so that the page view reads only what has changed.
     selected: listed && JSON.stringify(listed) !== JSON.stringify(state.selected) ? listed : state.selected,
   }
+}
+
+function isSameList(pages: WikiPageMeta[], known: WikiPageMeta[] | null): boolean {
+  return (
+    pages.length === known?.length &&
+    pages.every((page, at) => samePage(page, known[at]!) && page.mtime === known[at]!.mtime)
+  )
 }
 
 /** Without spaces of the user's own nothing says which one is shown, so it is all of them. */

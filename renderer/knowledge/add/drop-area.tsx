@@ -1,5 +1,4 @@
 import { type DragEvent, type ReactNode, useState } from 'react'
-import { hasLanded } from '../../../src/shared/contract/to-come.ts'
 import { targetSpace } from '../knowledge-state.ts'
 import { useKnowledge } from '../known-pages.ts'
 import { dropDocuments } from './drop-documents.ts'
@@ -10,7 +9,7 @@ export function DropArea({ children }: { children: ReactNode }) {
   const [isOver, setOver] = useState(false)
 
   function over(event: DragEvent) {
-    if (!hasLanded('wiki:ingest') || !event.dataTransfer.types.includes('Files')) return
+    if (!event.dataTransfer.types.includes('Files')) return
     event.preventDefault()
     setOver(true)
   }

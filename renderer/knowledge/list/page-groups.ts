@@ -19,43 +19,53 @@ export interface PageGroup {
   pages: WikiPageMeta[]
 }
 
+let last: { of: unknown[]; groups: PageGroup[] } | null = null
+
+/** The groups of the same pages are put together once, also for somebody who leaves the screen and comes back. */
 export function groupPages(pages: WikiPageMeta[], segment: Segment, space: string): PageGroup[] {
-  if (segment === 'graph') return []
-  const scoped = pagesIn(pages, segment, space)
-  if (segment === 'docs') {
-    const byVia = Map.groupBy(scoped, viaOf)
-    const isMixed = byVia.size > 1
-    return VIA_ORDER.flatMap((via) => grouped(isMixed ? VIA_LABEL[via] : null, byVia.get(via)))
-  }
-  const byCategory = Map.groupBy(scoped, categoryOf)
-  return CATEGORY_ORDER.flatMap((category) => grouped(category, byCategory.get(category)))
+  const of = [pages, segment, space]
+  if (!last || of.some((part, at) => part !== last!.of[at]))
+    last = { of, groups: group(pages, segment, space) }
+  return last.groups
 }
 
-function grouped(label: string | null, pages?: WikiPageMeta[]): PageGroup[] {
+function group(pages: WikiPageMeta[], segment: Segment, space: string): PageGroup[] {
+  if (segment === 'graph') return []
+  if (segment === 'docs') {
+    // What was captured without a space of its own shows in each of them.
+    const shown = pages.filter((page) => isIn(page, space, 'default') && inSegment(page, 'docs'))
+    const byVia = Map.groupBy(shown, viaOf)
+    const isMixed = byVia.size > 1
+    return VIA_ORDER.flatMap((via) => labelled(isMixed ? VIA_LABEL[via] : null, byVia.get(via)))
+  }
+  const byCategory = Map.groupBy(
+    pages.filter((page) => isIn(page, space)),
+    categoryOf,
+  )
+  return CATEGORY_ORDER.flatMap((category) => {
+    const its = byCategory.get(category)
+    return labelled(category, its && space === ALL && HAVE_TWINS.includes(category) ? withoutTwins(its) : its)
+  })
+}
+
+function isIn({ wiki }: WikiPageMeta, ...spaces: string[]): boolean {
+  return spaces[0] === ALL || spaces.includes(wiki)
+}
+
+function labelled(label: string | null, pages?: WikiPageMeta[]): PageGroup[] {
   return pages ? [{ label, pages }] : []
 }
 
-function pagesIn(pages: WikiPageMeta[], segment: Segment, space: string): WikiPageMeta[] {
-  const shown = pages.filter((page) => inSegment(page, segment))
-  if (space === ALL) return withoutTwins(shown)
-  // What was captured without a space of its own shows in each of them.
-  return shown.filter(({ wiki }) => wiki === space || (segment === 'docs' && wiki === 'default'))
-}
-
-const TWINS: Category[] = ['People', 'Projects']
+const HAVE_TWINS: Category[] = ['People', 'Projects']
 
 /** A person who has a page in several wikis is shown once, with the latest of them. */
 function withoutTwins(pages: WikiPageMeta[]): WikiPageMeta[] {
-  const shown: WikiPageMeta[] = []
-  const places = new Map<string, number>()
+  const byName = new Map<string, WikiPageMeta>()
   for (const page of pages) {
-    const category = categoryOf(page)
-    const name = `${category}:${page.relPath.replace(/^.*\//, '').toLowerCase()}`
-    const place = TWINS.includes(category) ? places.get(name) : undefined
-    if (place === undefined) {
-      places.set(name, shown.length)
-      shown.push(page)
-    } else if (page.mtime > shown[place]!.mtime) shown[place] = page
+    const name = page.relPath.slice(page.relPath.lastIndexOf('/') + 1).toLowerCase()
+    const twin = byName.get(name)
+    // A name that is there already keeps its place.
+    if (!twin || page.mtime > twin.mtime) byName.set(name, page)
   }
-  return shown
+  return [...byName.values()]
 }

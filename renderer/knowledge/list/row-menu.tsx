@@ -3,7 +3,6 @@
 import { Pencil, Trash2 } from 'lucide-react'
 import { type MouseEvent, type ReactElement, useState } from 'react'
 import type { WikiPageMeta } from '../../../src/shared/contract/knowledge.ts'
-import { hasLanded } from '../../../src/shared/contract/to-come.ts'
 import { Button } from '../../ui/button.tsx'
 import { Dialog } from '../../ui/dialog.tsx'
 import { ContextMenu, MenuItem, MenuLabel, MenuSeparator } from '../../ui/menu.tsx'
@@ -22,10 +21,7 @@ interface RowMenuProps {
 
 export function RowMenu({ area, pageAt, ownSpaces }: RowMenuProps) {
   const [page, setPage] = useState<WikiPageMeta | null>(null)
-  const targets =
-    page && !isSnapshot(page) && hasLanded('wiki:move')
-      ? ownSpaces.filter((space) => space !== page.wiki)
-      : []
+  const targets = page && !isSnapshot(page) ? ownSpaces.filter((space) => space !== page.wiki) : []
 
   // What is shared with the user belongs to others.
   function open({ target }: MouseEvent): boolean {
@@ -39,11 +35,9 @@ export function RowMenu({ area, pageAt, ownSpaces }: RowMenuProps) {
   return (
     <>
       <ContextMenu area={area} onOpen={open} onClosed={leaveFocusToField}>
-        {hasLanded('wiki:rename') && (
-          <MenuItem icon={<Pencil size={14} />} onSelect={() => usePageActions.setState({ renaming: page })}>
-            Rename
-          </MenuItem>
-        )}
+        <MenuItem icon={<Pencil size={14} />} onSelect={() => usePageActions.setState({ renaming: page })}>
+          Rename
+        </MenuItem>
         {targets.length > 0 && (
           <>
             <MenuLabel>Move to</MenuLabel>

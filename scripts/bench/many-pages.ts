@@ -1,0 +1,41 @@
+import { type Figure, medians } from './figure.ts'
+import { IN_PAGE } from './in-page.ts'
+import { makePages } from './make-pages.ts'
+import type { Subject } from './subject.ts'
+
+const MANY = 10_000
+const FEW = 100
+const ROUNDS = 5
+
+/** The Knowledge screen with many pages beside the same with few. */
+export async function measureManyPages(subject: Subject): Promise<Figure[]> {
+  const open = (count: number) => {
+    makePages(subject.home, count)
+    return subject.run<number>(`
+      ${IN_PAGE}
+      const view = (name) => [...document.querySelectorAll('nav[aria-label="Views"] button')]
+        .find((button) => button.textContent === name)
+      const leave = () => {
+        view('Home').click()
+        return disappears('[data-row]')
+      }
+      // The list of these pages has to come first.
+      await leave()
+      view('Knowledge').click()
+      await until(() => document.body.textContent.includes('Newest of ${count}'))
+      return timeToOpen(leave, () => {
+        view('Knowledge').click()
+        return appears('[data-row]')
+      })`)
+  }
+  const times = await medians(ROUNDS, { few: () => open(FEW), many: () => open(MANY) })
+  return [
+    {
+      name: `Knowledge opens with ${MANY} pages`,
+      value: times.many,
+      unit: 'ms',
+      yardstick: { name: `with ${FEW} pages`, value: times.few },
+      limit: 1.5,
+    },
+  ]
+}
