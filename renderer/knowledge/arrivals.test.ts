@@ -10,7 +10,7 @@ const stored = installFakeStorage({
 const core = installFakeCore({})
 const { useApp } = await import('../app/store.ts')
 const { followArrivals } = await import('./arrivals.ts')
-const { jumpToPage, openPage, removePage } = await import('./knowledge-state.ts')
+const { openPage, removePage, revealPage } = await import('./knowledge-state.ts')
 const { loadPages, useKnowledge } = await import('./known-pages.ts')
 
 function page(wiki: string, relPath: string, more: Partial<WikiPageMeta> = {}): WikiPageMeta {
@@ -129,10 +129,10 @@ test('takes searches and spaces from other screens', async () => {
   expect(useApp.getState()).toMatchObject({ wikiFocus: null, wikiSearchSeed: null, wikiScopeSeed: null })
 })
 
-test('keeps all spaces in view for somebody who jumps, and forgets a page that is deleted', async () => {
+test('keeps all spaces in view for whoever sees them, and forgets a page that is deleted', async () => {
   await loadPages()
   useKnowledge.setState({ space: '*' })
-  useKnowledge.setState((state) => jumpToPage(state, TRIP))
+  useKnowledge.setState((state) => revealPage(state, TRIP))
   expect(useKnowledge.getState()).toMatchObject({ space: '*', selected: TRIP })
   useKnowledge.setState((state) => removePage(state, TRIP))
   expect(useKnowledge.getState()).toMatchObject({ pages: [NOTE, SNAP, FILE], selected: null })

@@ -1,7 +1,6 @@
 import { Plus } from 'lucide-react'
 import { type KeyboardEvent, useMemo, useRef, useState } from 'react'
 import type { WikiPageMeta } from '../../src/shared/contract/knowledge.ts'
-import { hasLanded } from '../../src/shared/contract/to-come.ts'
 import { Button } from '../ui/button.tsx'
 import { IconButton } from '../ui/icon-button.tsx'
 import { SearchField } from '../ui/search-field.tsx'
@@ -68,16 +67,14 @@ export function Column() {
         {pages && hasCustomSpaces(spaces) && <Spaces spaces={spaces} />}
         {spaces.length > 0 && (
           <div className="flex items-center gap-1">
-            {hasLanded('wiki:search') && (
-              <SearchField
-                label="Search Knowledge"
-                placeholder="Search pages & content"
-                value={query}
-                onChange={(typed) => useKnowledge.setState({ query: typed })}
-                onKeyDown={goToRows}
-                className="min-w-0 flex-1"
-              />
-            )}
+            <SearchField
+              label="Search Knowledge"
+              placeholder="Search pages & content"
+              value={query}
+              onChange={(typed) => useKnowledge.setState({ query: typed })}
+              onKeyDown={goToRows}
+              className="min-w-0 flex-1"
+            />
             <JumpButton />
             {segment === 'wiki' && (
               <IconButton

@@ -1,5 +1,4 @@
 import { Plus } from 'lucide-react'
-import { hasLanded } from '../../src/shared/contract/to-come.ts'
 import { hasScreen } from '../app/built-screens.ts'
 import { Button } from '../ui/button.tsx'
 import { KeyCap } from '../ui/key-cap.tsx'
@@ -16,13 +15,11 @@ export function EmptyInbox({ space }: { space: string | null }) {
         Everything you save lands here{space && space !== ALL && ` in ${wikiLabel(space)}`}:
       </p>
       <ul className="mt-3 grid gap-2">
-        {hasLanded('snap:start') && (
-          <li>
-            Press <KeyCap>{shortcutHint('Control+S')}</KeyCap> to snap what's on screen.
-          </li>
-        )}
+        <li>
+          Press <KeyCap>{shortcutHint('Control+S')}</KeyCap> to snap what's on screen.
+        </li>
         {hasScreen('chat') && <li>Tell Ask Ombrel “save this to Knowledge”.</li>}
-        {hasLanded('ai:sessions') && <li>Add knowledge → import an AI chat.</li>}
+        <li>Add knowledge → import an AI chat.</li>
       </ul>
       <Button icon={<Plus size={14} />} onClick={openAddForm} className="mt-4">
         Add knowledge

@@ -1,7 +1,7 @@
 import { useEffect, useState } from 'react'
 import { Button } from '../ui/button.tsx'
 import { shortcut, shortcutHint } from '../ui/shortcut.ts'
-import { jumpToPage } from './knowledge-state.ts'
+import { revealPage } from './knowledge-state.ts'
 import { useKnowledge } from './known-pages.ts'
 import { QuickSwitcher } from './quick-switcher.tsx'
 
@@ -41,7 +41,7 @@ export function JumpButton() {
           recents={recents}
           onPick={(page) => {
             setOpen(false)
-            useKnowledge.setState((state) => jumpToPage(state, page))
+            useKnowledge.setState((state) => revealPage(state, page))
           }}
           onClose={() => setOpen(false)}
         />

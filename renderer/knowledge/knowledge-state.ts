@@ -97,14 +97,10 @@ export function revealPage(state: KnowledgeState, page: WikiPageMeta): Change {
   return {
     ...openPage(state, page),
     segment: inSegment(page, 'docs') ? 'docs' : 'wiki',
-    space: allowed(page.wiki, spacesOf(state)),
+    // Whoever sees all spaces goes on seeing them, and captures land where they did.
+    space: state.space === ALL ? ALL : allowed(page.wiki, spacesOf(state)),
     query: '',
   }
-}
-
-/** The same for somebody who looks for a page by its title: whoever sees all spaces goes on seeing them. */
-export function jumpToPage(state: KnowledgeState, page: WikiPageMeta): Change {
-  return { ...revealPage(state, page), ...(state.space === ALL && { space: ALL }) }
 }
 
 /** Shows the pages of a space, as when others have shared some with the user. */

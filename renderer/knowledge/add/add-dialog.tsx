@@ -1,5 +1,4 @@
 import { Check } from 'lucide-react'
-import { hasLanded } from '../../../src/shared/contract/to-come.ts'
 import { byCharacters } from '../../../src/shared/text.ts'
 import { Button } from '../../ui/button.tsx'
 import { Dialog } from '../../ui/dialog.tsx'
@@ -16,7 +15,7 @@ import { TextTab } from './text-tab.tsx'
 const MODES: { value: Mode; label: string }[] = [
   { value: 'file', label: 'Upload file' },
   { value: 'text', label: 'Paste text' },
-  ...(hasLanded('ai:sessions') ? [{ value: 'ai' as const, label: 'AI chats' }] : []),
+  { value: 'ai', label: 'AI chats' },
 ]
 
 const PHASE_TEXT = { extracting: 'Extracting text…', distilling: 'Distilling…', writing: 'Saving…' }

@@ -7,6 +7,7 @@ import { useApp } from '../../app/store.ts'
 import { showActionToast } from '../../app/toast.tsx'
 import { openPlace } from '../arrivals.ts'
 import { loadPages, useKnowledge } from '../known-pages.ts'
+import { useOpenPage } from '../page/page-state.ts'
 import { samePage } from '../page-kinds.ts'
 
 /** The names of what is being added. */
@@ -35,6 +36,7 @@ export function rememberPlace(): (added: IngestResult) => Promise<void> {
     const now = useKnowledge.getState()
     const hasStayed =
       useApp.getState().view === 'wiki' &&
+      useOpenPage.getState().draft === null &&
       samePage(now.selected, before.selected) &&
       now.query === before.query &&
       now.segment === before.segment &&

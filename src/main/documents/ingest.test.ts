@@ -95,6 +95,16 @@ Forty seats.
   ])
 })
 
+test('a title that the user wrote stays', async () => {
+  const chat = async () => '{"title": "Quarterly plan"}'
+  const source: IngestSource = { kind: 'text', text: 'Forty seats.', title: ' Offer ' }
+  const titleOf = async (options: object) =>
+    (await ingestDocument({ source, wiki: 'default' }, { chat, ...options })).title
+  expect(await titleOf({ isTitleTyped: true })).toBe('Offer')
+  source.text = 'Fifty seats.'
+  expect(await titleOf({})).toBe('Quarterly plan')
+})
+
 test('the converter of the local service is asked first', async () => {
   const converted = JSON.stringify({ markdown: '# Offer\n\n40 seats', title: 'The offer' })
   answer('POST /mcp', { body: { result: { content: [{ type: 'text', text: converted }] } } })

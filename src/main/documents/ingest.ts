@@ -17,6 +17,8 @@ import { forgetFiles, freeName, keepOriginalFile, writeIngestAssets } from './ke
 export interface IngestOptions {
   /** The model that gives the page its title, tags and summary; without one, the page has a title alone. */
   chat?: Chat
+  /** The title of a text was written by the user, and no model knows a better one. */
+  isTitleTyped?: boolean
   onPhase?: (phase: IngestPhase) => void
 }
 
@@ -89,11 +91,12 @@ function sizeOf(path: string): number {
 async function addPage(
   { source, wiki, attachments = [] }: IngestArgs,
   extracted: ExtractedSource,
-  { chat, onPhase }: IngestOptions,
+  { chat, isTitleTyped, onPhase }: IngestOptions,
 ): Promise<IngestResult> {
   onPhase?.('distilling')
   const distilled = await distill(extracted.text, extracted.titleHint, chat)
-  const title = withDateOf(extracted.titleHint ?? firstLine(extracted.text), distilled.title)
+  const typed = isTitleTyped && source.kind === 'text' && extracted.titleHint
+  const title = typed || withDateOf(extracted.titleHint ?? firstLine(extracted.text), distilled.title)
 
   onPhase?.('writing')
   const pathOf = (name: string) => resolveWikiPath(wiki, `${SECTION}/${name}.md`)

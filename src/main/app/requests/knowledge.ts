@@ -72,7 +72,7 @@ export const knowledgeHandlers: HandlersOf<KnowledgeRequests> = {
   'wiki:ingest': {
     forPage(page, args) {
       const onPhase = (phase: IngestPhase) => pushToPage(page, 'wiki:ingest-progress', phase)
-      return ingestDocument(readIngest(args), { chat: assistChat, onPhase })
+      return ingestDocument(readIngest(args), { chat: assistChat, isTitleTyped: true, onPhase })
     },
   },
   'ai:sessions': listAiSessions,
