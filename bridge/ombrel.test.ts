@@ -30,8 +30,9 @@ test('every request and event of the system is either in the bridge or named as 
   }
   const requests = new Set([...asked.map(([channel]) => channel), ...requestsToCome])
   const events = new Set([...listeners.keys(), ...eventsToCome])
-  // 265 of the system, the one that brings a deleted to-do back, and the one that tells a page of its snap.
-  expect(requests.size).toBe(267)
+  // 265 of the system, the one that brings a deleted to-do back, the one that tells a page of its snap, and the one that
+  // links the mentions of several pages.
+  expect(requests.size).toBe(268)
   // 45 of the system, and the one by which two windows keep their notes together.
   expect(events.size).toBe(46)
 })
