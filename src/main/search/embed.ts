@@ -7,11 +7,16 @@ import { changeStatus, getSemanticStatus, reportFailure } from './index-status.t
 
 let embedder: Embedder | null = null
 let phaseBeforeDownload: SemanticStatus['phase'] = 'off'
-/** Ends the waits of those who can't wait for a download. */
+/** Ends the waits for questions. */
 const hurried = new Set<(error: Error) => void>()
 
-/** Also fetches the model where it is not here yet. */
-export async function embed(kind: TextKind, text: string): Promise<Float32Array> {
+/** A passage also waits for the model to be fetched, which may take hours; behind a question somebody waits. */
+export function embed(kind: TextKind, text: string): Promise<Float32Array> {
+  const vector = vectorOf(withPrefix(activeModel(), kind, text))
+  return kind === 'query' ? unlessFetching(vector) : vector
+}
+
+async function vectorOf(text: string): Promise<Float32Array> {
   embedder ??= startEmbedder(activeModel(), {
     downloading(percent) {
       for (const giveUp of hurried) giveUp(new Error('The model is still being fetched.'))
@@ -25,18 +30,17 @@ export async function embed(kind: TextKind, text: string): Promise<Float32Array>
       reportFailure(error)
     },
   })
-  const vector = await embedder.embed(withPrefix(activeModel(), kind, text))
+  const vector = await embedder.embed(text)
   if (getSemanticStatus().phase === 'downloading') {
     changeStatus({ phase: phaseBeforeDownload, download: undefined })
   }
   return vector
 }
 
-/** For whoever has somebody waiting: fails as soon as the model turns out to be on its way, which may take hours. */
-export function embedNow(kind: TextKind, text: string): Promise<Float32Array> {
+function unlessFetching(vector: Promise<Float32Array>): Promise<Float32Array> {
   const { promise, resolve, reject } = Promise.withResolvers<Float32Array>()
   hurried.add(reject)
-  embed(kind, text).then(resolve, reject)
+  vector.then(resolve, reject)
   return promise.finally(() => hurried.delete(reject))
 }
 
@@ -51,12 +55,12 @@ export function embedAvailable(): boolean {
   return enabled && phase !== 'error'
 }
 
-/** One vector of length 1 a text; null while there are none to be had. "query" is for what is looked for. */
+/** One vector of length 1 a text; null while there are none to be had. */
 export async function embedTexts(kind: TextKind, texts: string[]): Promise<Float32Array[] | null> {
   if (texts.length === 0 || !embedAvailable()) return null
   try {
     const vectors: Float32Array[] = []
-    for (const text of texts) vectors.push(await embedNow(kind, text))
+    for (const text of texts) vectors.push(await embed(kind, text))
     return vectors
   } catch {
     return null

@@ -3,7 +3,7 @@
 import type { PagePlace, SemanticStatus } from '../../shared/contract/knowledge.ts'
 import type { KnowledgeScope } from '../../shared/contract/meetings.ts'
 import { loadCorpus } from '../knowledge/corpus.ts'
-import { embed, embedNow, stopEmbedding } from './embed.ts'
+import { embed, stopEmbedding } from './embed.ts'
 import { activeModel, MODEL_BGE, MODEL_E5 } from './embedding-models.ts'
 import { indexPages } from './index-pages.ts'
 import { changeStatus, getSemanticStatus, indexFailed, reportFailure } from './index-status.ts'
@@ -74,7 +74,7 @@ export async function semanticQuery(
   scope?: KnowledgeScope,
 ): Promise<SemanticHit[]> {
   if (!semanticAvailable()) return []
-  const vector = await embedNow('query', query)
+  const vector = await embed('query', query)
   const near = (await openStore()).nearest(vector, Math.max(CHUNKS_A_PAGE * topK, MIN_CHUNKS), scope)
   const best = new Map<string, SemanticHit>()
   // The nearest come first, so the first of a page is its best.
