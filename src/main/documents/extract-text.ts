@@ -11,6 +11,7 @@ import { readTextStart } from '../foundation/read-text.ts'
 import { callSkill } from '../service/skills.ts'
 import { textutilToText } from './older-formats.ts'
 import { readApart } from './read-apart.ts'
+import type { Reading } from './reading-thread.ts'
 import { TOO_LARGE_TO_READ } from './zip-entries.ts'
 
 export interface ExtractedSource {
@@ -45,7 +46,7 @@ async function extractFile(path: string): Promise<ExtractedSource> {
   }
 
   const isWebPage = extension === '.html' || extension === '.htm'
-  const page = isWebPage ? await readApart('html', await readFile(path)) : null
+  const page = isWebPage ? await readWebPage(path) : null
   // The converter would see no more than the loader of a page that unpacks itself.
   if (!page?.isBundled && MARKITDOWN_EXTS.has(extension)) {
     const converted = await convertViaMarkitdown(path)
@@ -94,6 +95,13 @@ async function convertViaMarkitdown(path: string): Promise<{ markdown: string; t
     console.warn(`[wiki] markitdown unavailable, using the built-in extractor: ${errMsg(error)}`)
   }
   return null
+}
+
+async function readWebPage(path: string): Promise<Reading> {
+  const file = await readFile(path)
+  return readApart('html', file).catch((error) => {
+    throw unreadable('web page', path, error)
+  })
 }
 
 /** Page numbers alone make a few characters. */

@@ -2,6 +2,7 @@
 
 import { startThread } from '../foundation/start-thread.ts'
 import type { Reading, ReadingOrder, ReadingReply } from './reading-thread.ts'
+import { TOO_LARGE_TO_READ } from './zip-entries.ts'
 
 const LIMIT_MS = 120_000
 const MEMORY_MB = 1024
@@ -18,7 +19,9 @@ export async function readApart(format: ReadingOrder['format'], file: Buffer): P
   const { promise, resolve, reject } = Promise.withResolvers<ReadingReply>()
   const timer = setTimeout(() => reject(new Error('it takes too long to read')), LIMIT_MS)
   thread.once('message', resolve)
-  thread.once('error', reject)
+  thread.once('error', (error: NodeJS.ErrnoException) => {
+    reject(error.code === 'ERR_WORKER_OUT_OF_MEMORY' ? new Error(TOO_LARGE_TO_READ) : error)
+  })
   thread.once('exit', () => reject(new Error('it could not be read to its end')))
   try {
     const reply = await promise
