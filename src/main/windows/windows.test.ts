@@ -127,7 +127,7 @@ test('a second banner takes the place of the first without a new window', async 
   expect(banner.getBannerPayload()).toEqual({ kind: 'meeting', app: '' })
 })
 
-test('the palette hides when the user goes elsewhere', async () => {
+test('the palette hides when the user goes elsewhere, and comes back after a crash', async () => {
   const { togglePaletteWindow } = await load<typeof import('./palette-window.ts')>('./palette-window.ts')
   const { createMainWindow } = await load<typeof import('./main-window.ts')>('./main-window.ts')
   const main = createMainWindow()
@@ -137,4 +137,8 @@ test('the palette hides when the user goes elsewhere', async () => {
   expect(windowOf('palette').isVisible()).toBe(true)
   main.focus()
   expect(windowOf('palette').isVisible()).toBe(false)
+
+  windowOf('palette').emit('gone', 'crashed')
+  togglePaletteWindow()
+  expect(desk.seat.openPage(windowOf('palette')).received).toEqual([['palette:show']])
 })
