@@ -3,8 +3,13 @@
 import { hasLanded } from '../../src/shared/contract/to-come.ts'
 import { hasDialog, hasScreen } from '../app/built-screens.ts'
 
+const dictation = hasLanded('dictation:trigger')
+const snap = hasLanded('snap:start')
+
 export const OFFERED = {
   captureLine: hasLanded('home:captureStats'),
-  dictation: hasLanded('dictation:trigger'),
+  dictation,
+  snap,
+  shortcuts: dictation && snap,
   firstSteps: hasLanded('agents:list') && hasScreen('chat') && hasDialog('tools'),
 }

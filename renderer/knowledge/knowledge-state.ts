@@ -88,8 +88,14 @@ const RECENTS = 12
 export function openPage(state: KnowledgeState, page: WikiPageMeta, locate: string | null = null): Change {
   const key = pageKey(page)
   const recents = [key, ...state.recents.filter((other) => other !== key)].slice(0, RECENTS)
-  // A hit of the search knows more of its page than the list does.
-  return { selected: findPage(state, page) ?? page, locate, recents }
+  return {
+    // A hit of the search knows more of its page than the list does.
+    selected: findPage(state, page) ?? page,
+    locate,
+    recents,
+    // The graph takes the page's place.
+    segment: state.segment === 'graph' ? 'wiki' : state.segment,
+  }
 }
 
 /** Opens a page that the list may not be showing, and its place in the list with it. */

@@ -3,12 +3,15 @@ import { byCharacters } from '../../src/shared/text.ts'
 import { AddDialog } from './add/add-dialog.tsx'
 import { followArrivals } from './arrivals.ts'
 import { Column } from './column.tsx'
+import { KnowledgeGraphView } from './graph/graph.tsx'
+import { findPage, revealPage } from './knowledge-state.ts'
 import { loadPages, useKnowledge } from './known-pages.ts'
 import { journalDaysIn } from './page/journal-rules.ts'
 import { PageView } from './page/page-view.tsx'
 
 /** Everything that the user keeps: the list on the left, what is open beside it. */
 export function Knowledge() {
+  const segment = useKnowledge((state) => state.segment)
   useEffect(() => {
     void loadPages()
     const stop = followArrivals()
@@ -21,11 +24,19 @@ export function Knowledge() {
     <div className="flex h-full">
       <Column />
       <div className="min-w-0 flex-1 border-l border-line">
-        <SelectedPage />
+        {segment === 'graph' ? <KnowledgeGraphView onOpen={openNode} /> : <SelectedPage />}
       </div>
       <AddDialog />
     </div>
   )
+}
+
+/** The graph may still have what is no longer listed. */
+function openNode(wiki: string, relPath: string) {
+  useKnowledge.setState((state) => {
+    const page = findPage(state, { wiki, relPath })
+    return page ? revealPage(state, page) : {}
+  })
 }
 
 function SelectedPage() {

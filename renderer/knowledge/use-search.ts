@@ -14,12 +14,11 @@ interface Search {
 
 const NOTHING: Search = { sought: '', hits: null }
 
-/** Looks for what is typed in the pages of a space, and once more when it can be found by its meaning too. */
-export function useSearch(typed: string, space: string | null, findsMeaning: boolean): Search {
+/** Looks for what is typed in the pages of a space, by words and by meaning. */
+export function useSearch(typed: string, space: string | null): Search {
   const [search, setSearch] = useState(NOTHING)
   const query = typed.trim()
 
-  // biome-ignore lint/correctness/useExhaustiveDependencies: see above
   useEffect(() => {
     if (!query) return setSearch(NOTHING)
     let isWanted = true
@@ -33,7 +32,7 @@ export function useSearch(typed: string, space: string | null, findsMeaning: boo
       isWanted = false
       clearTimeout(timer)
     }
-  }, [query, space, findsMeaning])
+  }, [query, space])
 
   // An emptied field shows the pages again at once.
   return query ? search : NOTHING

@@ -12,8 +12,11 @@ import { changeOpen, readText, shows, useOpenPage, whileSaving } from './page-st
 
 const open = () => useOpenPage.getState()
 
-/** As a text field holds it. */
-const bodyOf = (text: string) => readPage(text).body.replaceAll('\r\n', '\n')
+/** The lines between the front matter and the first word belong to neither, and stay as they are. */
+function bodyOf(text: string): { blank: string; body: string } {
+  const [, blank = '', body = ''] = /^(\n*)(.*)$/s.exec(readPage(text).body.replaceAll('\r\n', '\n'))!
+  return { blank, body }
+}
 
 /** The core ends every body with one line break. */
 const ended = (body: string) => `${body.trimEnd()}\n`
@@ -21,7 +24,7 @@ const ended = (body: string) => `${body.trimEnd()}\n`
 export function editBody(): void {
   const { text } = open()
   if (text === null) return
-  const body = bodyOf(text)
+  const { body } = bodyOf(text)
   useOpenPage.setState({ draft: { original: body, text: body }, saveState: 'idle' })
 }
 
@@ -57,10 +60,10 @@ export async function saveBody(): Promise<void> {
   useOpenPage.setState({ saveState: 'saving' })
   try {
     await whileSaving(async () => {
-      const { content } = await ombrel.wiki.read({ wiki, relPath })
-      const [original, mine, stored] = [draft.original, draft.text, bodyOf(content)].map(ended) as Texts
+      const now = bodyOf((await ombrel.wiki.read({ wiki, relPath })).content)
+      const [original, mine, stored] = [draft.original, draft.text, now.body].map(ended) as Texts
       const body = mergeTexts(original, mine, stored)
-      if (body !== stored) await ombrel.wiki.writeBody({ wiki, relPath, body })
+      if (body !== stored) await ombrel.wiki.writeBody({ wiki, relPath, body: now.blank + body })
       if (body !== mine && mine !== original)
         showActionToast('This page had changed meanwhile. It has both changes now.')
     })

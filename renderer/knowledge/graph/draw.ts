@@ -1,0 +1,103 @@
+import { clip } from '../../../src/shared/text.ts'
+import type { Layout, Node } from './layout.ts'
+import { toPlane, type View } from './view.ts'
+
+/** The same by day and by night. People are the centre of the graph. */
+export const KIND_COLOR: Record<Node['kind'], string> = {
+  person: '#c2603f',
+  project: '#4e7d90',
+  meeting: '#958d7e',
+  journal: '#b29455',
+  doc: '#7e766a',
+}
+
+/** A colour of the page, for the canvas. */
+function token(name: string, alpha: number): string {
+  const channels = getComputedStyle(document.documentElement).getPropertyValue(name).trim()
+  return channels ? `rgb(${channels} / ${alpha})` : `rgba(128,128,128,${alpha})`
+}
+
+const FEW = 80
+/** More could not be read, and writing them takes longer than all the rest. */
+const MOST_NAMES = 120
+const TITLE_CHARS = 24
+
+export function draw(
+  context: CanvasRenderingContext2D,
+  layout: Layout,
+  view: View,
+  pointed: Node | null,
+): void {
+  const { nodes, links } = layout
+  const { width, height } = context.canvas
+  const ratio = window.devicePixelRatio || 1
+  context.setTransform(1, 0, 0, 1, 0, 0)
+  context.clearRect(0, 0, width, height)
+  context.setTransform(ratio * view.scale, 0, 0, ratio * view.scale, ratio * view.x, ratio * view.y)
+
+  const isPointed = ({ source, target }: Layout['links'][number]) => source === pointed || target === pointed
+  context.lineWidth = 1 / view.scale
+  const pointedLinks = pointed ? links.filter(isPointed) : []
+  drawLinks(context, pointed ? links.filter((link) => !isPointed(link)) : links, token('--c-muted', 0.16))
+  drawLinks(context, pointedLinks, token('--c-accent', 0.55))
+
+  const near = new Set([pointed, ...pointedLinks.flatMap(({ source, target }) => [source, target])])
+  const alphaOf = (node: Node) => (pointed && !near.has(node) ? 0.25 : 1)
+  for (const node of nodes) {
+    context.globalAlpha = alphaOf(node)
+    context.fillStyle = KIND_COLOR[node.kind] ?? KIND_COLOR.doc
+    context.beginPath()
+    context.arc(node.x, node.y, node.radius, 0, 2 * Math.PI)
+    context.fill()
+  }
+
+  context.fillStyle = token('--c-ink', 1)
+  for (const node of namedNodes(layout, view, { width: width / ratio, height: height / ratio }, pointed)) {
+    const weight = node === pointed ? '600 ' : ''
+    context.globalAlpha = alphaOf(node)
+    context.font = `${weight}${11 / view.scale}px system-ui, "PingFang SC", sans-serif`
+    const [x, y] = [node.x + node.radius + 4 / view.scale, node.y + 3.5 / view.scale]
+    context.fillText(clip(node.title, TITLE_CHARS), x, y)
+  }
+  context.globalAlpha = 1
+}
+
+function drawLinks(context: CanvasRenderingContext2D, links: Layout['links'], color: string): void {
+  context.strokeStyle = color
+  context.beginPath()
+  for (const { source, target } of links) {
+    context.moveTo(source.x, source.y)
+    context.lineTo(target.x, target.y)
+  }
+  context.stroke()
+}
+
+/** In a large graph only people and projects have a name, and of those in sight the ones with the most links first. */
+function namedNodes(
+  { nodes }: Layout,
+  view: View,
+  canvas: { width: number; height: number },
+  pointed: Node | null,
+): Node[] {
+  const from = toPlane(view, { x: 0, y: 0 })
+  const to = toPlane(view, { x: canvas.width, y: canvas.height })
+  const named = nodes.filter(({ kind, x, y }) => {
+    const isInSight = x > from.x && x < to.x && y > from.y && y < to.y
+    return isInSight && (nodes.length <= FEW || kind === 'person' || kind === 'project')
+  })
+  const legible = named.length > MOST_NAMES ? withRoom(named, view.scale) : named
+  return pointed && !legible.includes(pointed) ? [...legible, pointed] : legible
+}
+
+const NAME_PX = { width: 130, height: 13 }
+
+function withRoom(nodes: Node[], scale: number): Node[] {
+  const placed: Node[] = []
+  for (const node of nodes.sort((a, b) => b.degree - a.degree)) {
+    const isCrossing = (other: Node) =>
+      Math.abs(other.x - node.x) * scale < NAME_PX.width &&
+      Math.abs(other.y - node.y) * scale < NAME_PX.height
+    if (placed.length < MOST_NAMES && !placed.some(isCrossing)) placed.push(node)
+  }
+  return placed
+}

@@ -1,0 +1,83 @@
+import { useEffect, useRef, useState } from 'react'
+import type { KnowledgeGraph } from '../../../src/shared/contract/knowledge.ts'
+import { counted } from '../../../src/shared/counts.ts'
+import { ombrel } from '../../ombrel.ts'
+import { KIND_COLOR } from './draw.ts'
+import type { Node } from './layout.ts'
+import { mergeTwins } from './merge-twins.ts'
+import { runGraph } from './run-graph.ts'
+
+interface KnowledgeGraphViewProps {
+  onOpen: (wiki: string, relPath: string) => void
+}
+
+/** The people and projects of the user's world, and the latest pages that mention them. */
+export function KnowledgeGraphView({ onOpen }: KnowledgeGraphViewProps) {
+  const [graph, setGraph] = useState<KnowledgeGraph | null>(null)
+  useEffect(() => {
+    let isGone = false
+    const show = (found: KnowledgeGraph) => !isGone && setGraph(found)
+    ombrel.wiki.graph().then(
+      (found) => show(mergeTwins(found)),
+      () => show({ nodes: [], links: [] }),
+    )
+    return () => {
+      isGone = true
+    }
+  }, [])
+
+  if (!graph) return null
+  if (graph.nodes.length === 0) return <NothingToDraw />
+  return <Canvas graph={graph} onOpen={onOpen} />
+}
+
+function NothingToDraw() {
+  return (
+    <p className="mx-auto flex h-full max-w-100 items-center text-center text-read text-balance text-muted">
+      The graph appears once meetings and captures start mentioning your people and projects — hold a few
+      meetings and it will grow on its own.
+    </p>
+  )
+}
+
+const LEGEND = ['person', 'project', 'meeting', 'doc'] as const
+
+function Canvas({ graph, onOpen }: KnowledgeGraphViewProps & { graph: KnowledgeGraph }) {
+  const canvas = useRef<HTMLCanvasElement>(null)
+  const open = useRef(onOpen)
+  open.current = onOpen
+  const [pointed, setPointed] = useState<Node | null>(null)
+
+  useEffect(
+    () =>
+      runGraph(canvas.current!, graph, {
+        onPoint: setPointed,
+        // A wiki's name has no slash.
+        onOpen: ({ id }) => open.current(id.slice(0, id.indexOf('/')), id.slice(id.indexOf('/') + 1)),
+      }),
+    [graph],
+  )
+  return (
+    <div className="relative h-full">
+      {/* biome-ignore lint/a11y/noInteractiveElementToNoninteractiveRole: a screen reader leaves it the arrow keys then */}
+      <canvas
+        ref={canvas}
+        tabIndex={0}
+        role="application"
+        aria-label="Graph of people, projects and the pages that mention them. The arrow keys go through them, Enter opens one."
+        className="block size-full touch-none -outline-offset-2"
+      />
+      <p role="status" className="sr-only">
+        {pointed && `${pointed.title}, ${pointed.kind}, ${counted(pointed.degree, 'link')}`}
+      </p>
+      <ul className="pointer-events-none absolute bottom-3 left-3 flex gap-4 rounded-md bg-surface/80 px-2 py-1 text-sm text-muted">
+        {LEGEND.map((kind) => (
+          <li key={kind} className="flex items-center gap-1.5">
+            <span className="size-2 rounded-full" style={{ background: KIND_COLOR[kind] }} />
+            {kind}
+          </li>
+        ))}
+      </ul>
+    </div>
+  )
+}

@@ -1,0 +1,47 @@
+// Which part of the graph's plane the canvas shows.
+
+import { clamp, type Layout, type Node } from './layout.ts'
+
+export interface View {
+  scale: number
+  /** Where the plane's corner lies on the canvas. */
+  x: number
+  y: number
+}
+
+export interface Point {
+  x: number
+  y: number
+}
+
+const SCALES = { least: 0.3, most: 4 }
+const ZOOM_PER_PIXEL = 0.0018
+
+/** How much wider than the canvas the plane has to be, so that thousands of nodes find a place. */
+export function roomFor(nodes: number): number {
+  return clamp(Math.sqrt(nodes / 400), 1, 1 / SCALES.least)
+}
+
+export function toPlane({ scale, x, y }: View, point: Point): Point {
+  return { x: (point.x - x) / scale, y: (point.y - y) / scale }
+}
+
+/** What lies under the pointer stays there. */
+export function zoom(view: View, pointer: Point, wheel: number): View {
+  const scale = clamp(view.scale * Math.exp(-ZOOM_PER_PIXEL * wheel), SCALES.least, SCALES.most)
+  const fixed = toPlane(view, pointer)
+  return { scale, x: pointer.x - fixed.x * scale, y: pointer.y - fixed.y * scale }
+}
+
+const REACH_PX = 18
+
+/** The nearest node within the pointer's reach. */
+export function nodeAt({ nodes }: Layout, view: View, pointer: Point): Node | null {
+  const { x, y } = toPlane(view, pointer)
+  let [nearest, reach]: [Node | null, number] = [null, REACH_PX / view.scale]
+  for (const node of nodes) {
+    const distance = Math.hypot(node.x - x, node.y - y)
+    if (distance < reach) [nearest, reach] = [node, distance]
+  }
+  return nearest
+}
