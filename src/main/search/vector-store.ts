@@ -102,8 +102,10 @@ async function open(path: string, dims: number): Promise<VectorStore> {
       db = new DatabaseSync(path, { allowExtension: true })
       if (hasExtension) loadExtension(db)
     }
+    // The log is put into the database in small portions: the core stands still meanwhile.
     db.exec(`
       pragma journal_mode = wal;
+      pragma wal_autocheckpoint = 250;
       pragma synchronous = normal;
       pragma user_version = ${version};
       create table if not exists chunks (
