@@ -9,7 +9,7 @@ import { openPlace } from '../arrivals.ts'
 import { changePage, removePage, showSpace, targetSpace } from '../knowledge-state.ts'
 import { loadPages, useKnowledge } from '../known-pages.ts'
 import { forgetDraft, moveDraft } from '../page/drafts.ts'
-import { samePage } from '../page-kinds.ts'
+import { displayTitle, samePage } from '../page-kinds.ts'
 
 interface PageActions {
   /** The page whose title is a field now. */
@@ -31,7 +31,8 @@ const flagFailure = (error: unknown, fallback: string) =>
 export async function renamePage(page: WikiPageMeta, typed: string): Promise<void> {
   usePageActions.setState({ renaming: null })
   const title = typed.trim()
-  if (!title || title === page.title) return
+  // The field begins with the name as the list writes it.
+  if (!title || title === page.title || title === displayTitle(page)) return
   const show = (shown: string) => useKnowledge.setState((state) => changePage(state, page, { title: shown }))
   show(title)
   try {
