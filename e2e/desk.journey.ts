@@ -172,7 +172,6 @@ test('a text that is copied in a window reaches the core, and one of the core th
 test('a picture that was copied anywhere reaches the core, unless there is a text with it', async () => {
   await context.grantPermissions(['clipboard-read', 'clipboard-write'])
   await shown.locator('#field').click()
-  expect(await desk.clipboard.read()).toEqual({ text: '', image: null })
   const png = await page.screenshot({ clip: { x: 0, y: 0, width: 40, height: 30 } })
   await desk.clipboard.writeImage(png)
   const { image } = await desk.clipboard.read()

@@ -50,7 +50,7 @@ test('a page is found from the palette, and shown in the main window', async () 
   await page.keyboard.type('harbour pilot')
   await palette.getByRole('option', { name: /^Harbour pilot/ }).waitFor()
   await page.keyboard.press('Enter')
-  await ombrel.window().locator('[aria-current]', { hasText: 'Harbour pilot' }).waitFor()
+  await ombrel.window().getByText('Forty boats from May on.').waitFor()
   expect(await field.isVisible()).toBe(false)
 
   await page.keyboard.press('ControlOrMeta+Shift+Space')

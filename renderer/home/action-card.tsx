@@ -18,7 +18,7 @@ export function ActionCard({
   return (
     <section
       aria-label={title}
-      className={`flex min-w-0 flex-col rounded-lg border border-line bg-card p-4 shadow-card only:col-span-full ${className}`}
+      className={`flex min-w-0 flex-col rounded-lg border border-line bg-card p-4 shadow-card ${className}`}
     >
       <header className="mb-3 flex items-center gap-2 text-muted">
         <Icon size={15} aria-hidden />

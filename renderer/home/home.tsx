@@ -79,9 +79,9 @@ function ActionCards() {
       <div className="grid gap-3 @xl:grid-cols-2 @4xl:has-[>:nth-child(3)]:grid-cols-[1fr_1.2fr_1fr]">
         <StartCard />
         {OFFERED.dictation && <DictationCard />}
-        {OFFERED.snap && <SnapCard />}
+        <SnapCard />
       </div>
-      {OFFERED.shortcuts && (
+      {OFFERED.dictation && (
         <p className="mt-3.5 text-center text-sm text-faint">
           Two keys to remember: <KeyCap>Ctrl</KeyCap> to speak (+Shift translate · +Space ask) ·{' '}
           <KeyCap>{shortcutHint('CommandOrControl+Shift+Space')}</KeyCap> for everything else.

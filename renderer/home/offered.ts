@@ -3,13 +3,8 @@
 import { hasLanded } from '../../src/shared/contract/to-come.ts'
 import { hasDialog, hasScreen } from '../app/built-screens.ts'
 
-const dictation = hasLanded('dictation:trigger')
-const snap = hasLanded('snap:start')
-
 export const OFFERED = {
   captureLine: hasLanded('home:captureStats'),
-  dictation,
-  snap,
-  shortcuts: dictation && snap,
+  dictation: hasLanded('dictation:trigger'),
   firstSteps: hasLanded('agents:list') && hasScreen('chat') && hasDialog('tools'),
 }

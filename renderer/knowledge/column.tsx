@@ -1,6 +1,7 @@
 import { Plus } from 'lucide-react'
-import { type KeyboardEvent, useMemo, useRef, useState } from 'react'
+import { type KeyboardEvent, memo, useMemo, useRef, useState } from 'react'
 import type { WikiPageMeta } from '../../src/shared/contract/knowledge.ts'
+import { useSearchState } from '../app/search-state.ts'
 import { Button } from '../ui/button.tsx'
 import { IconButton } from '../ui/icon-button.tsx'
 import { SearchField } from '../ui/search-field.tsx'
@@ -12,7 +13,7 @@ import { DropArea } from './add/drop-area.tsx'
 import { EmptyInbox } from './empty-inbox.tsx'
 import { JumpButton } from './jump.tsx'
 import { hasCustomSpaces, showSegment, spacesOf } from './knowledge-state.ts'
-import { useKnowledge } from './known-pages.ts'
+import { loadPages, useKnowledge } from './known-pages.ts'
 import { moveByArrows } from './list/arrow-keys.ts'
 import { createPage } from './list/page-actions.ts'
 import { groupPages } from './list/page-groups.ts'
@@ -33,7 +34,8 @@ export function Column() {
   const { pages, folders, segment, query, space } = useKnowledge()
   const spaces = useMemo(() => spacesOf({ pages, folders }), [pages, folders])
   const ownSpaces = useMemo(() => spaces.filter((name) => name !== SHARED), [spaces])
-  const { sought, hits } = useSearch(query, space)
+  const status = useSearchState()
+  const { sought, hits } = useSearch(query, space, status?.phase === 'ready')
   const [isNaming, setNaming] = useState(false)
   const list = useRef<HTMLElement>(null)
 
@@ -102,19 +104,24 @@ export function Column() {
         onKeyDown={moveByArrows}
         className="flex min-h-0 flex-1 flex-col"
       >
-        {sought ? <SearchResults {...{ sought, hits }} /> : <Pages {...{ spaces, ownSpaces }} />}
+        {sought ? <SearchResults {...{ sought, hits, status }} /> : <Pages {...{ spaces, ownSpaces }} />}
       </section>
       <AddingLine />
     </DropArea>
   )
 }
 
-function Pages({ spaces, ownSpaces }: { spaces: string[]; ownSpaces: string[] }) {
-  const { pages, hasFailed, segment, space, selected } = useKnowledge()
-  const groups = useMemo(() => groupPages(pages ?? [], segment, space ?? ALL), [pages, segment, space])
+interface PagesProps {
+  spaces: string[]
+  ownSpaces: string[]
+}
 
+// While thousands of pages are made ready for the search by meaning, its state changes several times a second.
+const Pages = memo(function Pages({ spaces, ownSpaces }: PagesProps) {
+  const { pages, hasFailed, segment, space, selected } = useKnowledge()
   if (!pages) return hasFailed ? <Failure /> : <Loading />
   if (segment === 'graph') return null
+  const groups = groupPages(pages, segment, space ?? ALL)
   if (groups.length === 0) {
     if (segment === 'docs') return <EmptyInbox space={space} />
     return (
@@ -129,9 +136,16 @@ function Pages({ spaces, ownSpaces }: { spaces: string[]; ownSpaces: string[] })
     return hasCustomSpaces(spaces) && space === ALL && wiki !== SHARED ? wiki : null
   }
   return <PageList key={`${segment} ${space}`} {...{ groups, selected, wikiOf, ownSpaces }} />
-}
+})
 
-const Failure = () => <p className="px-4 py-6 text-muted">Couldn't read your knowledge base.</p>
+function Failure() {
+  return (
+    <div className="grid justify-items-start gap-3 px-4 py-6 text-muted">
+      <p>Couldn't read your knowledge base.</p>
+      <Button onClick={() => void loadPages()}>Retry</Button>
+    </div>
+  )
+}
 
 function Loading() {
   return (

@@ -15,8 +15,13 @@ export function EmptyInbox({ space }: { space: string | null }) {
         Everything you save lands here{space && space !== ALL && ` in ${wikiLabel(space)}`}:
       </p>
       <ul className="mt-3 grid gap-2">
+        {hasScreen('chat') && (
+          <li>
+            Press <KeyCap>{shortcutHint('Control+S')}</KeyCap> to snap what's on screen.
+          </li>
+        )}
         <li>
-          Press <KeyCap>{shortcutHint('Control+S')}</KeyCap> to snap what's on screen.
+          Press <KeyCap>{shortcutHint('CommandOrControl+Shift+Space')}</KeyCap> to save what you have copied.
         </li>
         {hasScreen('chat') && <li>Tell Ask Ombrel “save this to Knowledge”.</li>}
         <li>Add knowledge → import an AI chat.</li>

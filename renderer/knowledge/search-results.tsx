@@ -1,6 +1,6 @@
-import type { WikiSearchHit } from '../../src/shared/contract/knowledge.ts'
+import type { SemanticStatus, WikiSearchHit } from '../../src/shared/contract/knowledge.ts'
 import { counted } from '../../src/shared/counts.ts'
-import { searchLine, useSearchState } from '../app/search-state.ts'
+import { searchLine } from '../app/search-state.ts'
 import { classes } from '../ui/classes.ts'
 import { LinkButton } from '../ui/link-button.tsx'
 import { openPage } from './knowledge-state.ts'
@@ -11,9 +11,10 @@ interface SearchResultsProps {
   sought: string
   /** In all segments; null while the first search runs. */
   hits: WikiSearchHit[] | null
+  status: SemanticStatus | null
 }
 
-export function SearchResults({ sought, hits }: SearchResultsProps) {
+export function SearchResults({ sought, hits, status }: SearchResultsProps) {
   const segment = useKnowledge((state) => state.segment)
   if (!hits) {
     return (
@@ -47,7 +48,10 @@ export function SearchResults({ sought, hits }: SearchResultsProps) {
           </li>
         ))}
       </ul>
-      <SearchState />
+      {/* Says why something was not found that only means the same. */}
+      {status && status.phase !== 'ready' && (
+        <p className="px-2 pt-3 text-sm text-faint">{searchLine(status)}</p>
+      )}
     </div>
   )
 }
@@ -83,11 +87,4 @@ function Hit({ hit, word }: { hit: WikiSearchHit; word: string }) {
       </span>
     </button>
   )
-}
-
-/** Says why something was not found that only means the same. */
-function SearchState() {
-  const status = useSearchState()
-  if (!status || status.phase === 'ready') return null
-  return <p className="px-2 pt-3 text-sm text-faint">{searchLine(status)}</p>
 }

@@ -14,11 +14,12 @@ interface Search {
 
 const NOTHING: Search = { sought: '', hits: null }
 
-/** Looks for what is typed in the pages of a space, by words and by meaning. */
-export function useSearch(typed: string, space: string | null): Search {
+/** Looks for what is typed in the pages of a space, and once more when it can be found by its meaning too. */
+export function useSearch(typed: string, space: string | null, findsMeaning: boolean): Search {
   const [search, setSearch] = useState(NOTHING)
   const query = typed.trim()
 
+  // biome-ignore lint/correctness/useExhaustiveDependencies: see above
   useEffect(() => {
     if (!query) return setSearch(NOTHING)
     let isWanted = true
@@ -32,7 +33,7 @@ export function useSearch(typed: string, space: string | null): Search {
       isWanted = false
       clearTimeout(timer)
     }
-  }, [query, space])
+  }, [query, space, findsMeaning])
 
   // An emptied field shows the pages again at once.
   return query ? search : NOTHING

@@ -53,10 +53,7 @@ const DICTATION: Shortcut[] = [
 ]
 const SNAP: Shortcut = { label: 'Snap', icon: Scissors, keys: ['Ctrl', 'S'], run: () => ombrel.snap.start() }
 
-const FROM_ANY_APP = [
-  ...(hasLanded('dictation:trigger') ? DICTATION : []),
-  ...(hasLanded('snap:start') ? [SNAP] : []),
-]
+const FROM_ANY_APP = [...(hasLanded('dictation:trigger') ? DICTATION : []), SNAP]
 
 export function PopoverWindow() {
   const screen = usePopover(({ signedIn, view }) => (signedIn === false ? 'signedOut' : view))
@@ -117,7 +114,7 @@ function Home() {
         <StartButton />
         <LanguageRow />
         <StartError />
-        {FROM_ANY_APP.length > 0 && <FromAnyApp />}
+        <FromAnyApp />
         <button
           type="button"
           onClick={() => leaveFor(ombrel.win.focusMain)}
@@ -175,7 +172,7 @@ function FromAnyApp() {
             type="button"
             title={`${label} — works from any app`}
             onClick={() => leaveFor(run)}
-            className="flex items-start gap-2 rounded-md border border-line bg-card px-2.5 py-2 text-ink shadow-card transition-colors hover:bg-ink/4"
+            className="flex items-start gap-2 rounded-md border only:col-span-full border-line bg-card px-2.5 py-2 text-ink shadow-card transition-colors hover:bg-ink/4"
           >
             <Icon size={15} className="mt-0.5 shrink-0 text-muted" aria-hidden />
             <span className="text-left">

@@ -7,6 +7,7 @@ import { number, record } from '../../shared/untrusted.ts'
 import { GATEWAY_URL } from '../foundation/addresses.ts'
 import { delay } from '../foundation/delay.ts'
 import { createHook } from '../foundation/hook.ts'
+import { notify } from '../foundation/notify.ts'
 import { noteRunningWork, runningWork } from '../foundation/running-work.ts'
 import { setAccountSwitchNotice } from '../foundation/settings.ts'
 import { getActiveSession } from '../service/active-session.ts'
@@ -194,12 +195,10 @@ function tellOthersSignedOut(count: number): void {
   console.warn(
     `[account] logout signed out ${count} other stored account(s) on this Mac (daemon cannot park an account)`,
   )
-  if (!desktop.notifications.isSupported()) return
-  desktop.notifications.show({
-    title: 'Signed out',
-    body:
-      count === 1
-        ? 'The other account stored on this Mac was signed out too — whoever uses it next just signs in again.'
-        : `The ${count} other accounts stored on this Mac were signed out too — whoever uses them next just signs in again.`,
-  })
+  notify(
+    'Signed out',
+    count === 1
+      ? 'The other account stored on this Mac was signed out too — whoever uses it next just signs in again.'
+      : `The ${count} other accounts stored on this Mac were signed out too — whoever uses them next just signs in again.`,
+  )
 }

@@ -2,10 +2,10 @@
 
 import type { PaletteAction, PaletteResult } from '../../shared/contract/knowledge.ts'
 import { errMsg } from '../../shared/text.ts'
+import { notify } from '../foundation/notify.ts'
 import { searchWikiPages } from '../search/wiki-search.ts'
 import { sendToMainWindow } from '../windows/main-window.ts'
 import { hidePaletteWindow } from '../windows/palette-window.ts'
-import { notify } from './notify.ts'
 import { saveClipboard } from './save-clipboard.ts'
 import { startSnapCapture } from './snap.ts'
 

@@ -1,7 +1,7 @@
 import { rmSync } from 'node:fs'
 import { desktop } from '../../platform/desktop.ts'
 import { writeFileAtomicSync } from '../foundation/atomic-write.ts'
-import { notify } from './notify.ts'
+import { notify } from '../foundation/notify.ts'
 import { newPicturePath } from './pictures-folder.ts'
 import { saveImageToKnowledge, saveTextToKnowledge } from './save-to-knowledge.ts'
 

@@ -4,10 +4,10 @@
 import { rmSync } from 'node:fs'
 import type { IngestAttachment, IngestResult, IngestSource } from '../../shared/contract/knowledge.ts'
 import { ingestDocument } from '../documents/ingest.ts'
+import { notify } from '../foundation/notify.ts'
 import { assistChat } from '../gateway/models.ts'
 import { appendTimelineEvent } from '../knowledge/journal.ts'
 import { resolveCaptureWiki } from './capture-wiki.ts'
-import { notify } from './notify.ts'
 import { runOcr } from './picture-text.ts'
 
 const TITLE_CHARS = 60

@@ -4,10 +4,10 @@
 import { readFileSync, rmSync } from 'node:fs'
 import { desktop } from '../../platform/desktop.ts'
 import { errMsg } from '../../shared/text.ts'
+import { notify } from '../foundation/notify.ts'
 import { ensureScreenPermission } from '../foundation/screen-access.ts'
 import { hidePopover, isPopoverVisible } from '../windows/popover.ts'
 import { closeSnapWindow, showSnapWindow } from '../windows/snap-window.ts'
-import { notify } from './notify.ts'
 import { takePicture } from './take-picture.ts'
 
 const THUMB_WIDTH = 320

@@ -84,7 +84,8 @@ function statusOf(path: string) {
 function* pagesIn(wikiFolder: string, folder: string): Generator<string> {
   for (const entry of entriesOf(join(wikiFolder, folder))) {
     const relPath = `${folder}/${entry.name}`
-    if (entry.name.startsWith('.')) continue
+    // The files that belong to pages lie in "assets", and the original of a document can be Markdown too.
+    if (entry.name.startsWith('.') || entry.name === 'assets') continue
     if (entry.isDirectory()) yield* pagesIn(wikiFolder, relPath)
     else if (entry.isFile() && /\.md$/i.test(entry.name) && !INTERNAL.includes(relPath)) yield relPath
   }

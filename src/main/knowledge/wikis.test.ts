@@ -66,7 +66,15 @@ test('the list has every page with what its beginning tells', async () => {
     writeData(`wiki/${path}`, text)
     utimesSync(dataPath('wiki', path), 1000 - at, 1000 - at)
   }
-  for (const path of ['notes.md', 'raw/notes.md', 'wiki/index.md', 'wiki/log.md', 'wiki/.a.md', 'wiki/a.txt'])
+  for (const path of [
+    'notes.md',
+    'raw/notes.md',
+    'raw/doc/assets/plan.md',
+    'wiki/index.md',
+    'wiki/log.md',
+    'wiki/.a.md',
+    'wiki/a.txt',
+  ])
     writeData(`wiki/work/${path}`, '# Hidden')
   symlinkSync(dataPath('wiki', 'work', 'wiki', 'a.md'), dataPath('wiki', 'home', 'raw', 'notes', 'link.md'))
 

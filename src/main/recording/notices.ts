@@ -1,5 +1,5 @@
-import { desktop } from '../../platform/desktop.ts'
 import type { RecordingNotice, RecordingSource } from '../../shared/contract/recording.ts'
+import { notify } from '../foundation/notify.ts'
 import { isLiveWindowVisible } from '../windows/live-window.ts'
 import { sendToMainWindowQuiet } from '../windows/main-window.ts'
 
@@ -13,7 +13,7 @@ const TELLING_SOURCES = new Set<RecordingSource | undefined>(['popover', 'setup'
 export function startRefused(source: RecordingSource | undefined, text: string): void {
   sendToMainWindowQuiet('recording:notice', { text })
   if (TELLING_SOURCES.has(source) || isLiveWindowVisible()) return
-  showSystemNotice('Ombrel could not start recording', text)
+  notify('Ombrel could not start recording', text)
 }
 
 /** What happened to the running recording, or to one that has ended. */
@@ -25,13 +25,5 @@ export function tellAboutRecording(notice: RecordingNotice): void {
 /** For what the main window shows by itself. */
 export function tellOutside({ text, meetingId }: RecordingNotice): void {
   if (isLiveWindowVisible() && !meetingId) return
-  showSystemNotice('Ombrel recording', text)
-}
-
-function showSystemNotice(title: string, body: string): void {
-  try {
-    if (desktop.notifications.isSupported()) desktop.notifications.show({ title, body })
-  } catch {
-    // The main window has it too.
-  }
+  notify('Ombrel recording', text)
 }

@@ -1,10 +1,10 @@
 import { desktop } from '../../platform/desktop.ts'
 
-/** Tells the user in whatever application they are what became of something that they asked for. */
+/** Tells the user something in whatever application they are. Where that can't be, nothing fails for it. */
 export function notify(title: string, body: string): void {
   try {
     if (desktop.notifications.isSupported()) desktop.notifications.show({ title, body })
   } catch (error) {
-    console.warn('[capture] no notification could be shown:', error)
+    console.warn('[notify] nothing could be shown:', error)
   }
 }
