@@ -46,6 +46,9 @@ test('citations become searches', () => {
     'see [Q3 (draft)](#wikisearch=Q3%20%28draft%29) and [预算](#wikisearch=%E9%A2%84%E7%AE%97)',
   )
   expect(linkCitations('[[Pricing|our prices]]')).toBe('[our prices](#wikisearch=Pricing)')
+  expect(linkCitations('[[Plan|the plan]] of [[Acme | Sync]]')).toBe(
+    '[the plan](#wikisearch=Plan) of [Acme | Sync](#wikisearch=Acme%20%7C%20Sync)',
+  )
   expect(linkCitations('[[cut \ud83d]]')).toBe('[cut \ud83d](#wikisearch=cut%20%EF%BF%BD)')
   const others = `[[a]] [[two\nlines]] \`[[code]]\` [[${'x'.repeat(81)}]]`
   expect(linkCitations(others)).toBe(others)

@@ -42,12 +42,14 @@ function writtenForms(name: string): string[] {
   return /\s/.test(name.trim()) ? [written, name] : [written]
 }
 
-/** Makes each citation, written [[like this]] or [[like this|with other words]], a search for its text. */
+/** Makes each citation, written [[Title]] or [[Title|other words]], a search for the title. */
 export function linkCitations(markdown: string): string {
   return changeOutsideCode(markdown, (prose) =>
-    prose.replace(/\[\[([^[\]|\n]{2,80})(?:\|([^[\]|\n]{1,80}))?\]\]/g, (_, cited: string, words = cited) =>
-      link(words, 'wikisearch', cited),
-    ),
+    prose.replace(/\[\[([^[\]\n]{2,80})\]\]/g, (_, cited: string) => {
+      // Titles have such a line too, but with room around it: "Acme | Kick-off".
+      const [, title = cited, words = cited] = /^([^|]*[^\s|])\|([^\s|][^|]*)$/.exec(cited) ?? []
+      return link(words, 'wikisearch', title)
+    }),
   )
 }
 

@@ -104,9 +104,9 @@ function findMention(body: string, title: string): number {
   return findInProse(body, standalone(title, { anyCase: true }))
 }
 
-/** These characters would end a link too early. */
+/** A bracket would end the link too early. */
 export function canBeLinked(title: string): boolean {
-  return !/[[\]|]/.test(title)
+  return !/[[\]]/.test(title)
 }
 
 export function linksTitle(text: string, title: string): boolean {

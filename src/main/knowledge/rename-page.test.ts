@@ -93,7 +93,9 @@ test('a page keeps its name when one of the pages that link to it can’t be wri
 test('a page is not renamed to what no title can be', async () => {
   writePages()
   await expect(renameWikiPage('work', 'wiki/old.md', ' \n')).rejects.toThrow('Title cannot be empty')
-  await expect(renameWikiPage('work', 'wiki/old.md', 'Plan [2]')).rejects.toThrow("can't have any of")
+  await expect(renameWikiPage('work', 'wiki/old.md', 'Plan [2]')).rejects.toThrow(
+    "can't have square brackets",
+  )
   await expect(renameWikiPage('work', 'wiki/none.md', 'New')).rejects.toThrow('ENOENT')
   expect(texts()[0]).toBe('# Old Plan\n')
 })

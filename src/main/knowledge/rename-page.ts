@@ -25,7 +25,7 @@ async function rename(wiki: string, relPath: string, wanted: string): Promise<vo
   const page = corpus.find((file) => file.wiki === wiki && file.relPath === relPath)
   const linking = page ? linkingPages(page, corpus) : []
   if (linking.length > 0 && !canBeLinked(title)) {
-    throw new Error("Other pages link to this one, so its title can't have any of the characters [ ] |")
+    throw new Error("Other pages link to this one, so its title can't have square brackets.")
   }
   const change = (text: string) => withLinksTo(text, page!.meta.title, title)
   changePages([
