@@ -269,7 +269,10 @@ export interface Desktop {
     }): Promise<string[]>
     /** The chosen path, null when cancelled. */
     saveFile(options: {
+      title?: string
       name: string
+      /** Where the dialog begins; it begins in the last folder without one. */
+      folder?: string
       filters?: FileFilter[]
       parent?: DesktopWindow | null
     }): Promise<string | null>

@@ -1,4 +1,4 @@
-import type { Desktop, FileFilter, Question } from '../desktop.ts'
+import type { Desktop, Question } from '../desktop.ts'
 
 /** A dialog that waits for the person; the answer ends it. */
 export type OpenDialog =
@@ -12,7 +12,7 @@ export type OpenDialog =
   | {
       id: number
       kind: 'save'
-      options: { name: string; filters?: FileFilter[] }
+      options: Parameters<Desktop['dialogs']['saveFile']>[0]
       answer(path: string | null): void
     }
 

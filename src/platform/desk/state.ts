@@ -37,7 +37,10 @@ function describeWindow(window: DeskWindow): WindowView {
 function describeDialog(dialog: OpenDialog): DialogView {
   const { id, kind } = dialog
   if (kind === 'question') return { id, kind, question: dialog.question }
-  if (kind === 'save') return { id, kind, name: dialog.options.name, filters: dialog.options.filters }
+  if (kind === 'save') {
+    const { parent: _, ...options } = dialog.options
+    return { id, kind, ...options }
+  }
   const { parent: _, ...options } = dialog.options
   return { id, kind, ...options }
 }

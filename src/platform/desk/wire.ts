@@ -27,7 +27,7 @@ export type DialogView =
       folders?: boolean
       mayCreateFolder?: boolean
     }
-  | { id: number; kind: 'save'; name: string; filters?: FileFilter[] }
+  | { id: number; kind: 'save'; title?: string; name: string; folder?: string; filters?: FileFilter[] }
 
 export interface NoticeView {
   id: number

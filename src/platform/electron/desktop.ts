@@ -1,3 +1,4 @@
+import { join } from 'node:path'
 import {
   app,
   BrowserWindow,
@@ -152,8 +153,8 @@ export const electronDesktop: Desktop = {
       const answer = await (owner ? dialog.showOpenDialog(owner, options) : dialog.showOpenDialog(options))
       return answer.filePaths
     },
-    async saveFile({ name, filters, parent }) {
-      const options = { defaultPath: name, filters }
+    async saveFile({ title, name, folder = '', filters, parent }) {
+      const options = { title, defaultPath: join(folder, name), filters }
       const owner = nativeWindow(parent)
       const answer = await (owner ? dialog.showSaveDialog(owner, options) : dialog.showSaveDialog(options))
       return answer.canceled ? null : answer.filePath

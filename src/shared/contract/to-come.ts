@@ -47,7 +47,6 @@ export const requestsToCome = [
   'dictation:trigger',
   'history:retry',
   // knowledge
-  'settings:exportData',
   // assistant, memory and workspaces
   'bot:history',
   'bot:running',

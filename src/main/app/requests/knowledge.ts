@@ -12,6 +12,7 @@ import { handleSnapAction, startSnapCapture } from '../../capture/snap.ts'
 import { listAiSessions } from '../../documents/agent-sessions.ts'
 import { importAiSession, pickClaudeExport } from '../../documents/ai-chats.ts'
 import { ingestDocument } from '../../documents/ingest.ts'
+import { exportUserData } from '../../foundation/export-data.ts'
 import { getKnowledgeWiki, setKnowledgeWiki, setSemanticSearchEnabled } from '../../foundation/settings.ts'
 import { assistChat } from '../../gateway/models.ts'
 import { listEntities } from '../../knowledge/entities.ts'
@@ -85,6 +86,7 @@ export const knowledgeHandlers: HandlersOf<KnowledgeRequests> = {
   'snap:action': (action) => handleSnapAction(text(action)),
   'palette:search': (query) => paletteSearch(text(query)),
   'palette:action': (action) => handlePaletteAction(readPaletteAction(action)),
+  'settings:exportData': exportUserData,
   'palette:hide': hidePaletteWindow,
 }
 

@@ -13,7 +13,7 @@ export function createFileDialog(
   const isSaving = view.kind === 'save'
   const wantsFolders = view.kind === 'open' && view.folders === true
   const mayCreateFolder = isSaving || (view.kind === 'open' && view.mayCreateFolder === true)
-  const title = isSaving ? 'Save' : view.title
+  const title = view.title ?? 'Save'
   const extensions = (view.filters ?? []).flatMap((filter) => filter.extensions)
   const takesAll = extensions.length === 0 || extensions.includes('*')
   let folder: FolderView | null = null
@@ -48,7 +48,7 @@ export function createFileDialog(
   name.onkeydown = onEnter(finish)
   path.onkeydown = onEnter(() => show(openFolder(path.value)))
   folderName.onkeydown = onEnter(() => show(createFolder(folder!.path, folderName.value)))
-  void show(openFolder(''))
+  void show(openFolder((isSaving && view.folder) || ''))
 
   return element(
     'dialog',

@@ -1,0 +1,133 @@
+import { execFileSync } from 'node:child_process'
+import { randomBytes } from 'node:crypto'
+import { appendFileSync, mkdirSync, readdirSync, symlinkSync } from 'node:fs'
+import { homedir } from 'node:os'
+import { join } from 'node:path'
+import { afterEach, expect, test, vi } from 'vitest'
+import { useBareDesktop } from '../../testing/bare-desktop.ts'
+import { useFreshHome } from '../../testing/fresh-home.ts'
+import { writeData } from '../../testing/stored-meeting.ts'
+import { dataPath } from './data-folder.ts'
+import { exportUserData } from './export-data.ts'
+
+/** What else happens when a file of the data is opened or read, and when the archive is made or written. */
+const events = vi.hoisted(() => {
+  const quiet = { open: () => {}, read: () => {}, make: () => {}, write: () => {} }
+  return { quiet, now: quiet }
+})
+vi.mock('node:fs', async (original) => {
+  const fs = await original<typeof import('node:fs')>()
+  const openSync = (...args: Parameters<typeof fs.openSync>) => {
+    if (String(args[0]).endsWith('a.md')) events.now.open()
+    return fs.openSync(...args)
+  }
+  const readSync = (...args: Parameters<typeof fs.readSync>) => {
+    events.now.read()
+    return fs.readSync(...args)
+  }
+  return { ...fs, openSync, readSync }
+})
+vi.mock('node:fs/promises', async (original) => {
+  const fs = await original<typeof import('node:fs/promises')>()
+  const open = async (...args: Parameters<typeof fs.open>) => {
+    events.now.make()
+    const file = await fs.open(...args)
+    const write = file.write.bind(file) as (...args: unknown[]) => Promise<unknown>
+    return Object.assign(file, {
+      write: async (...args: unknown[]) => {
+        events.now.write()
+        return write(...args)
+      },
+    })
+  }
+  return { ...fs, open }
+})
+
+useFreshHome()
+const archive = () => join(homedir(), 'backup.zip')
+const saveFile = vi.fn(async (): Promise<string | null> => archive())
+useBareDesktop({ dialogs: { saveFile } })
+afterEach(() => {
+  events.now = events.quiet
+  vi.restoreAllMocks()
+})
+
+const unzip = (...args: string[]) => execFileSync('unzip', args, { encoding: 'utf8' })
+const failing = (code: string, syscall: string) => () => {
+  throw Object.assign(new Error(code), { code, syscall, path: archive() })
+}
+
+test("the archive has the account's data without secrets and without what lies elsewhere", async () => {
+  const kept = {
+    'wiki/work/wiki/a b.md': '# 中文',
+    'wiki/work/.git/config': 'url = https://ann:key@git.example/notes',
+    'data/note-taking/x/session.json': '{}',
+    'bot/mcp-tools.md': '',
+  }
+  const left = ['wiki/.DS_Store', 'wiki/a.md.tmp-1-2-abc', 'bot/mcp-servers.json', 'bot/mcp-auth.json.bad-1']
+  for (const [path, text] of Object.entries(kept)) writeData(`users/ann/${path}`, text)
+  for (const path of [...left, 'bot/workspace-snapshots/1/.env', 'gws/token.json'])
+    writeData(`users/ann/${path}`, 'secret')
+  writeData('users/bo/wiki/theirs.md', 'secret')
+  writeData('desktop-settings.json', { google: { proxy: 'http://ann:p@ss@proxy:80' }, mail: 'ann@a.com' })
+  writeData('logs/main.log', 'secret')
+  mkdirSync(dataPath('users/ann/wiki/empty'))
+  symlinkSync(dataPath('users/ann/gws'), dataPath('users/ann/wiki/link'))
+  for (const entry of ['wiki', 'data', 'bot']) symlinkSync(`users/ann/${entry}`, dataPath(entry))
+
+  expect(await exportUserData()).toEqual({ ok: true, path: archive() })
+  const names = unzip('-Z1', archive()).trim().split('\n')
+  expect(names.filter((name) => !name.endsWith('/')).sort()).toEqual(
+    [...Object.keys(kept), 'desktop-settings.json'].sort(),
+  )
+  expect(names).toContain('wiki/empty/')
+  expect(unzip('-p', archive(), '*/a b.md')).toBe('# 中文')
+  expect(unzip('-p', archive(), '*/config')).toBe('url = https://git.example/notes')
+  expect(JSON.parse(unzip('-p', archive(), 'desktop-settings.json'))).toEqual({
+    google: { proxy: 'http://proxy:80' },
+    mail: 'ann@a.com',
+  })
+})
+
+test('nothing is written without data or without a place for it', async () => {
+  expect(await exportUserData()).toEqual({ ok: false, error: 'Nothing to export yet.' })
+  saveFile.mockResolvedValueOnce(null)
+  expect(await exportUserData()).toEqual({ ok: false, error: 'canceled' })
+  expect(readdirSync(homedir())).toEqual([])
+})
+
+test.each<[what: string, happens: Partial<typeof events.quiet>, error: string]>([
+  ['a full disk', { write: failing('ENOSPC', 'write') }, 'the disk is full'],
+  ['a disk that is pulled out', { write: failing('EIO', 'write') }, 'try another folder or disk'],
+  [
+    'a folder that takes nothing',
+    { make: failing('EACCES', 'open') },
+    "isn't allowed to write to that folder",
+  ],
+  ['a file that is kept from reading', { open: failing('EACCES', 'open') }, '"wiki/a.md" can\'t be read'],
+  ['a broken file', { read: failing('EIO', 'read') }, '"wiki/a.md" can\'t be read'],
+  [
+    'a file that never rests',
+    { read: () => appendFileSync(dataPath('wiki/a.md'), 'more') },
+    '"wiki/a.md" keeps changing',
+  ],
+])('%s leaves no archive, and a sentence says why', async (_, happens, error) => {
+  vi.spyOn(console, 'warn').mockImplementation(() => {})
+  writeData('wiki/a.md', randomBytes(2_000_000).toString('base64'))
+  events.now = { ...events.quiet, ...happens }
+  expect(await exportUserData()).toEqual({ ok: false, error: expect.stringContaining(error) })
+  expect(readdirSync(homedir())).toEqual(['.ombrel'])
+})
+
+test('a file that changes once is read again', async () => {
+  writeData('wiki/a.md', 'one')
+  events.now = {
+    ...events.quiet,
+    read: () => {
+      events.now = events.quiet
+      appendFileSync(dataPath('wiki/a.md'), ' two')
+    },
+  }
+  expect(await exportUserData()).toMatchObject({ ok: true })
+  expect(unzip('-p', archive())).toBe('one two')
+})

@@ -1,0 +1,178 @@
+// Packs what the user has made with Ombrel into one archive that any computer opens.
+
+import {
+  closeSync,
+  existsSync,
+  fstatSync,
+  openSync,
+  readdirSync,
+  readFileSync,
+  readSync,
+  realpathSync,
+  type Stats,
+  statSync,
+} from 'node:fs'
+import { open, rename, rm } from 'node:fs/promises'
+import { homedir } from 'node:os'
+import { join } from 'node:path'
+import { desktop } from '../../platform/desktop.ts'
+import type { ExportResult } from '../../shared/contract/knowledge.ts'
+import { errMsg } from '../../shared/text.ts'
+import { dataPath } from './data-folder.ts'
+import { givingWay } from './give-way.ts'
+import { isRefusedWrite, notSaved } from './system-errors.ts'
+import { createZip } from './zip-writer.ts'
+
+const EXPORTED = ['wiki', 'memory', 'data', 'bot', 'desktop-settings.json']
+/** Finder's own files and unfinished ones; the tool servers with their keys; copies of the user's other folders. */
+const LEFT_OUT = /\.DS_Store$|\.tmp-|^bot\/(?:mcp-(?:servers|auth)\.json|workspace-snapshots$)/
+/** Addresses in them may hold a name and a password. */
+const WITH_ADDRESSES = /^desktop-settings\.json$|(?:^|\/)\.git\/config$/
+
+type Zip = ReturnType<typeof createZip>
+
+export async function exportUserData(): Promise<ExportResult> {
+  const desk = join(homedir(), 'Desktop')
+  const path = await desktop.dialogs.saveFile({
+    title: 'Export Ombrel data',
+    name: `Ombrel-backup-${new Date().toISOString().slice(0, 10)}.zip`,
+    folder: existsSync(desk) ? desk : undefined,
+    filters: [{ name: 'Zip archive', extensions: ['zip'] }],
+  })
+  if (!path) return { ok: false, error: 'canceled' }
+  const names = EXPORTED.filter((name) => existsSync(dataPath(name)))
+  if (names.length === 0) return { ok: false, error: 'Nothing to export yet.' }
+  try {
+    await writeArchive(path, names)
+    return { ok: true, path }
+  } catch (error) {
+    console.warn('[export] failed:', error)
+    return { ok: false, error: errMsg(error) }
+  }
+}
+
+/** The archive gets its name once it is whole. */
+async function writeArchive(path: string, names: string[]): Promise<void> {
+  const unfinished = `${path}.tmp-${process.pid}-${Date.now()}`
+  try {
+    const file = await open(unfinished, 'wx')
+    try {
+      const zip = createZip(file)
+      // The account's own folders are links, perhaps to where the user keeps them. No link in them is followed.
+      for (const name of names) {
+        const path = realpathSync(dataPath(name))
+        await add(zip, { name, path, isFolder: statSync(path).isDirectory() })
+      }
+      await zip.finish()
+    } finally {
+      await file.close()
+    }
+    await rename(unfinished, path)
+  } catch (error) {
+    await rm(unfinished, { force: true }).catch(() => {})
+    throw error instanceof Unreadable ? error : notWritten(path, error)
+  }
+}
+
+function notWritten(path: string, error: unknown): Error {
+  const { code = '' } = error as NodeJS.ErrnoException
+  if (isRefusedWrite(error) || code === 'EACCES' || code === 'EPERM') return notSaved(path, error)
+  return new Error("Couldn't write the archive there — try another folder or disk.", { cause: error })
+}
+
+interface Source {
+  /** In the archive. */
+  name: string
+  path: string
+  isFolder: boolean
+}
+
+async function add(zip: Zip, source: Source): Promise<void> {
+  const giveWay = givingWay()
+  const left = [source]
+  for (let next = left.pop(); next; next = left.pop()) {
+    if (next.isFolder) left.push(...(await addFolder(zip, next)))
+    else await addFile(zip, next)
+    await giveWay()
+  }
+}
+
+/** Answers what is in the folder. */
+async function addFolder(zip: Zip, { name, path }: Source): Promise<Source[]> {
+  const folder = read(name, () => ({
+    stats: statSync(path),
+    entries: readdirSync(path, { withFileTypes: true }),
+  }))
+  if (!folder) return []
+  await zip.addFolder({ name: `${name}/`, ...describe(folder.stats) })
+  return folder.entries
+    .filter((entry) => entry.isDirectory() || entry.isFile())
+    .map((entry) => ({
+      name: `${name}/${entry.name}`,
+      path: join(path, entry.name),
+      isFolder: entry.isDirectory(),
+    }))
+    .filter((inside) => !LEFT_OUT.test(inside.name))
+}
+
+const TRIES = 3
+
+async function addFile(zip: Zip, { name, path }: Source): Promise<void> {
+  for (let attempt = 1; ; attempt++) {
+    const file = read(name, () => openSync(path, 'r'))
+    if (file === null) return
+    try {
+      const before = fstatSync(file)
+      return await zip.addFile({ name, ...describe(before) }, before.size, contentOf(name, file, before))
+    } catch (error) {
+      if (!(error instanceof Changing) || attempt === TRIES) throw error
+    } finally {
+      closeSync(file)
+    }
+  }
+}
+
+function describe({ mtime, mode }: Stats) {
+  return { modified: mtime, mode: mode & 0o777 }
+}
+
+const PIECE_BYTES = 1024 * 1024
+
+function* contentOf(name: string, file: number, before: Stats): Generator<Buffer> {
+  if (WITH_ADDRESSES.test(name)) {
+    const text = read(name, () => readFileSync(file, 'utf8')) ?? ''
+    yield Buffer.from(text.replace(/(?<=:\/\/)[^\s"'/]*@/g, ''))
+  } else {
+    const piece = Buffer.allocUnsafe(Math.min(PIECE_BYTES, before.size))
+    for (let done = 0; done < before.size; done += piece.length) {
+      const length = read(name, () =>
+        readSync(file, piece, 0, Math.min(piece.length, before.size - done), done),
+      )
+      yield piece.subarray(0, length ?? 0)
+    }
+  }
+  const after = fstatSync(file)
+  if (after.size !== before.size || after.mtimeMs !== before.mtimeMs) {
+    throw new Changing(
+      `"${name}" keeps changing, so nothing was exported. Try again when no meeting is recorded.`,
+    )
+  }
+}
+
+class Unreadable extends Error {}
+class Changing extends Unreadable {}
+
+/** Null for what was deleted since its folder was read: it is no part of the data any more. */
+function read<Result>(name: string, reading: () => Result): Result | null {
+  try {
+    return reading()
+  } catch (error) {
+    if ((error as NodeJS.ErrnoException).code === 'ENOENT') return null
+    throw new Unreadable(
+      `"${name}" can't be read, so nothing was exported. Check its permissions, then try again.`,
+      {
+        cause: error,
+      },
+    )
+  }
+}
