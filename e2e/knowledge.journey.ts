@@ -1,6 +1,6 @@
 // Knowledge: what comes in, how it is found again, and how it is put right.
 
-import { mkdirSync, writeFileSync } from 'node:fs'
+import { mkdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { type Ombrel, startOmbrel } from './ombrel.ts'
@@ -86,4 +86,61 @@ test('a page gets a new name in its row, also for those that link to it, and goe
   await main.getByRole('dialog').getByRole('button', { name: 'Delete', exact: true }).click()
   await main.getByText('Select a page to read it.').waitFor()
   expect(await row('Fees 2027').count()).toBe(0)
+})
+
+test('what is typed on a page outlives a jump and a crash, and joins what another program wrote there', async () => {
+  const { page } = ombrel
+  const main = ombrel.window()
+  const file = write(
+    '.ombrel/wiki/default/wiki/kestrel-plan.md',
+    '# Kestrel plan\n\nOne.\n\nTwo.\n\nThree.\n',
+  )
+  write(
+    '.ombrel/wiki/default/wiki/people/ann-lee.md',
+    '# Ann Lee\n\nKnows everything about the Kestrel plan.\n',
+  )
+  write('.ombrel/wiki/default/wiki/standup.md', '# Standup\n\nAnn Lee was there.\n')
+  await goTo('Home')
+  await goTo('Knowledge')
+
+  const editor = main.getByLabel('Text of the page')
+  const jumpTo = async (title: string) => {
+    await page.keyboard.press('Control+o')
+    await page.keyboard.type(title)
+    await main.getByRole('option', { name: title }).waitFor()
+    await page.keyboard.press('Enter')
+    await main.getByRole('heading', { name: title, level: 1 }).waitFor()
+  }
+  await main.getByRole('button', { name: /^Standup/ }).click()
+  await jumpTo('Kestrel plan')
+  await main.getByRole('button', { name: 'tag', exact: true }).click()
+  await page.keyboard.type('Top Secret')
+  await page.keyboard.press('Enter')
+  await main.getByText('top-secret').waitFor()
+  await main.getByRole('button', { name: 'Edit' }).click()
+  await editor.fill((await editor.inputValue()).replace('Two.', 'Two, typed.'))
+  await jumpTo('Standup')
+  expect(await editor.count()).toBe(0)
+
+  await ombrel.crash()
+  writeFileSync(file, readFileSync(file, 'utf8').replace('Three.', 'Three, written.'))
+  await ombrel.start()
+  await goTo('Knowledge')
+  await main.getByRole('button', { name: /^Kestrel plan/ }).click()
+  expect(await editor.inputValue()).toContain('Two, typed.')
+  await main.getByRole('button', { name: 'Save' }).click()
+  await main.getByText('It has both changes now.').waitFor()
+  expect(readFileSync(file, 'utf8')).toBe(
+    '---\ntags: [top-secret]\n---\n\n# Kestrel plan\n\nOne.\n\nTwo, typed.\n\nThree, written.\n',
+  )
+
+  await main.getByRole('button', { name: 'Link the mention in Ann Lee' }).click()
+  await main.getByRole('region', { name: 'Mentioned in' }).getByText('[[Kestrel plan]]').waitFor()
+
+  await main.getByRole('radio', { name: 'Graph' }).click()
+  const graph = main.getByLabel('Graph of people')
+  await graph.press('ArrowRight')
+  await main.getByText('Ann Lee, person, 1 link').waitFor({ state: 'attached' })
+  await graph.press('Enter')
+  await main.getByRole('heading', { name: 'Ann Lee', level: 1 }).waitFor()
 })

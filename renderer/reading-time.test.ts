@@ -10,6 +10,7 @@ import { autoLinkEntities, linkCitations } from './markdown/add-links.ts'
 import { boldFigures } from './markdown/bold-figures.ts'
 import { parseSpec } from './markdown/chart-spec.ts'
 import { besidePage, readLink, remoteAddress } from './markdown/link-target.ts'
+import { piecesOf } from './markdown/pieces.ts'
 import { readMarkdown } from './markdown/read-markdown.ts'
 import { screenTextBody, screenTextPreview } from './meetings/page/screen-text.ts'
 import { highlightText, startOf } from './meetings/page/transcript-text.ts'
@@ -31,6 +32,7 @@ let previewed = 0
 describe('no text takes long to show as', () => {
   testReadingTime({
     'a page': readMarkdown,
+    'a long page': piecesOf,
     'a table': (text) => readMarkdown(`[^a]: b\n\n|a|\n|-|\n|${text}`),
     'a summary': (text) => boldFigures(readMarkdown(`> - ${linkCitations(text)}`)),
     'a text with links': (text) => autoLinkEntities(text, [ann]),
