@@ -111,16 +111,18 @@ function Actions({ page }: { page: WikiPageMeta }) {
   const saveState = useOpenPage((open) => open.saveState)
   if (isEditing) {
     return (
-      <div className="flex shrink-0 flex-wrap items-center justify-end gap-2">
+      <div className="grid shrink-0 justify-items-end gap-1.5">
+        <div className="flex gap-2">
+          <Button onClick={cancelBody}>Cancel</Button>
+          <Button variant="primary" busy={saveState === 'saving'} onClick={() => void saveBody()}>
+            {saveState === 'saving' ? 'Saving…' : 'Save'}
+          </Button>
+        </div>
         {saveState === 'failed' && (
-          <span role="alert" className="text-sm text-danger">
+          <p role="alert" className="text-sm text-danger">
             Couldn't save — try again.
-          </span>
+          </p>
         )}
-        <Button onClick={cancelBody}>Cancel</Button>
-        <Button variant="primary" busy={saveState === 'saving'} onClick={() => void saveBody()}>
-          {saveState === 'saving' ? 'Saving…' : 'Save'}
-        </Button>
       </div>
     )
   }

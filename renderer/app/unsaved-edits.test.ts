@@ -1,0 +1,34 @@
+import { afterEach, expect, test, vi } from 'vitest'
+import { installFakeStorage } from '../testing/fake-storage.ts'
+import { rememberEdits } from './unsaved-edits.ts'
+
+afterEach(() => void vi.useRealTimers())
+
+test('edits are kept at each letter, long ones now and then, and all before the page goes', () => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'performance'] })
+  const stored = installFakeStorage()
+  const page = new EventTarget()
+  vi.stubGlobal('window', page)
+  const { keepEdits, forgetEdits } = rememberEdits<{ text: string }>('edits')
+  const kept = () => JSON.parse(stored.get('edits') ?? 'null')?.[0][1].text
+
+  keepEdits('a', { text: 'one' })
+  expect(kept()).toBe('one')
+
+  const { setItem } = localStorage
+  localStorage.setItem = (key, value) => {
+    vi.advanceTimersByTime(50)
+    setItem(key, value)
+  }
+  keepEdits('a', { text: 'two' })
+  keepEdits('a', { text: 'three' })
+  expect(kept()).toBe('two')
+  vi.advanceTimersByTime(1000)
+  expect(kept()).toBe('three')
+  keepEdits('a', { text: 'four' })
+  page.dispatchEvent(new Event('pagehide'))
+  expect(kept()).toBe('four')
+  forgetEdits('a')
+  vi.advanceTimersByTime(1000)
+  expect(kept()).toBeUndefined()
+})
