@@ -47,7 +47,7 @@ export function Column() {
 
   return (
     <DropArea>
-      <header className="grid gap-3 px-4 pt-7 pb-2">
+      <header className="grid gap-3 px-4 pt-7 pb-3">
         <div className="flex items-center justify-between gap-2">
           <h1 className="text-2xl font-semibold text-ink">Knowledge</h1>
           {segment !== 'graph' && (
@@ -104,7 +104,11 @@ export function Column() {
         onKeyDown={moveByArrows}
         className="flex min-h-0 flex-1 flex-col"
       >
-        {sought ? <SearchResults {...{ sought, hits, status }} /> : <Pages {...{ spaces, ownSpaces }} />}
+        {sought ? (
+          <SearchResults {...{ sought, hits, status }} />
+        ) : (
+          <Pages {...{ spaces, ownSpaces, setNaming }} />
+        )}
       </section>
       <AddingLine />
     </DropArea>
@@ -114,10 +118,11 @@ export function Column() {
 interface PagesProps {
   spaces: string[]
   ownSpaces: string[]
+  setNaming: (isNaming: boolean) => void
 }
 
 // While thousands of pages are made ready for the search by meaning, its state changes several times a second.
-const Pages = memo(function Pages({ spaces, ownSpaces }: PagesProps) {
+const Pages = memo(function Pages({ spaces, ownSpaces, setNaming }: PagesProps) {
   const { pages, hasFailed, segment, space, selected } = useKnowledge()
   if (!pages) return hasFailed ? <Failure /> : <Loading />
   if (segment === 'graph') return null
@@ -125,9 +130,12 @@ const Pages = memo(function Pages({ spaces, ownSpaces }: PagesProps) {
   if (groups.length === 0) {
     if (segment === 'docs') return <EmptyInbox space={space} />
     return (
-      <p className="px-4 py-6 text-muted">
-        No pages yet — they appear here as meetings, snaps and documents land in Knowledge.
-      </p>
+      <div className="grid justify-items-start gap-3 px-4 py-6 text-muted">
+        <p>No pages yet — they appear here as meetings, snaps and documents land in Knowledge.</p>
+        <Button icon={<Plus size={14} />} onClick={() => setNaming(true)}>
+          New page
+        </Button>
+      </div>
     )
   }
 
