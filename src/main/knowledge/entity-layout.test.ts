@@ -73,6 +73,36 @@ test('the meetings of a page that has no log yet become its log', () => {
   )
 })
 
+test('nothing that stands in an odd place is lost', () => {
+  const twice =
+    '# Ann Lee\n\nMeetings about the boat, see:\n\nLog\n\n## Log\n\n- 2026-01-01 — A\n\n## History\n\n- B\n'
+  const page = rebuilt(
+    `${twice}\n## log\n\n- 2026-01-02 — C\n\n## History\n\n- D\n\n## Current\n\n## Current\n`,
+  )
+  expect(page.slice(page.indexOf('# Ann'))).toBe(`# Ann Lee
+
+Meetings about the boat, see:
+
+Log
+
+## History
+
+- B
+
+- D
+
+## Current
+
+- New [[Sync]]
+
+## Log
+
+- 2026-01-01 — A
+
+- 2026-01-02 — C
+`)
+})
+
 test('a further meeting goes to the log, wherever that stands', () => {
   expect(withEntry('# Ann', '- x')).toBe('# Ann\n- x\n')
   expect(withEntry('# Ann\n\n## Contact\n\nMail', '- x')).toBe(
@@ -86,7 +116,14 @@ test('a further meeting goes to the log, wherever that stands', () => {
 
 test('two pages of one person become one, with all that both say', () => {
   const other = `---
-aliases: [Anni]
+title: Ann Li
+tags: [vip, sailor]
+aliases:
+  - Anni
+born: >
+  in May
+
+  or June
 ---
 
 # Ann Li
@@ -105,14 +142,25 @@ Two sons
 
 ## Log
 
+- 2025-12-24 — Party
+- 2026-01-01 — Kickoff
+  She was late.
+Likes tea.
 - 2026-02-01 — Review
 `
   const page = mergePages(FULL, other)
-  expect(page).toContain('aliases: [安, Anni]')
+  expect(page).toMatch(/^---\ntitle: "Ann Lee"\ntags: \[person, vip, sailor\]\naliases: \[安, Anni\]\n/)
+  expect(page).toContain('phone: 12\nborn: >\n  in May\n  or June\n---\n')
   expect(page).toContain('Runs the harbor.\n\nSails.\n\n## current')
   expect(page).toContain('ask first\n\nMail\n\n## History')
-  expect(page).toContain('## Family\n\nTwo sons\n\n## Log\n')
-  expect(page).toMatch(/Likes tea\.\n\n- 2026-02-01 — Review\n$/)
+  expect(page.split('Two sons\n\n')[1]).toBe(`## Log
+
+- 2025-12-24 — Party
+- 2026-01-01 — Kickoff
+  She was late.
+Likes tea.
+- 2026-02-01 — Review
+`)
 })
 
 test.each([

@@ -1,8 +1,9 @@
 // What the page of a person or project looks like: first what holds today and what held before, then the user's own
 // sections, and last a log with a line for each meeting.
 
-import { aliasesIn, splitFrontmatter, unquoteYaml } from '../../shared/front-matter.ts'
+import { aliasesIn, splitFrontmatter, tagsIn, unquoteYaml } from '../../shared/front-matter.ts'
 import { mainHeading } from '../../shared/prose.ts'
+import { byCharacters } from '../../shared/text.ts'
 import { joinPage, splitPage, withProperty } from './front-lines.ts'
 
 interface Section {
@@ -18,15 +19,22 @@ interface Layout {
   sections: Section[]
 }
 
+/** These are written anew, so what a second one of them says must not be overlooked. */
+const OWN_SECTIONS = ['current', 'history', 'log']
+
 function layoutOf(page: string): Layout {
   const { front, body } = splitFrontmatter(page.replaceAll('\r\n', '\n'))
   const [opening = '', ...parts] = body.split(/^## /m)
   const { 0: heading = '', index = 0 } = /^# .*$/m.exec(opening) ?? {}
   const around = [opening.slice(0, index), opening.slice(index + heading.length)]
-  const sections = parts.map((part) => {
-    const [title = ''] = part.split('\n', 1)
-    return { title: title.trimEnd(), text: withoutBlankEdges(part.slice(title.length)) }
-  })
+  const sections: Section[] = []
+  for (const part of parts) {
+    const [line = ''] = part.split('\n', 1)
+    const section = { title: line.trimEnd(), text: withoutBlankEdges(part.slice(line.length)) }
+    const same = OWN_SECTIONS.includes(section.title.toLowerCase()) && sections.find(isTitled(section.title))
+    if (same) same.text = [same.text, section.text].filter(Boolean).join('\n\n')
+    else sections.push(section)
+  }
   return {
     front: front.split('\n').filter((line) => line.trim()),
     heading: heading.trimEnd(),
@@ -59,8 +67,10 @@ export function displayName(page: string): string {
       ?.text.replace(/(?<=\s)#+$/, '')
       .trim() ??
       '')
-  return title.replace(/[(（][^()（）]*[)）]$/, '').trim()
+  return title.replace(QUALIFIER, '').trim()
 }
+
+const QUALIFIER = /\s*[(（][^()（）]*[)）]$/
 
 export function titleIn(front: string): string {
   return unquoteYaml(/^title:(.*)$/m.exec(front)?.[1] ?? '').trim()
@@ -83,25 +93,11 @@ interface EntityPageUpdate {
 
 /** The page with other sections "Current" and "History". What the user wrote elsewhere stays. */
 export function rebuildEntityPage(page: string, update: EntityPageUpdate): string {
-  const { front, heading, preamble, sections } = layoutOf(page)
-  const opening = withoutEntries(preamble, DATED)
-  const entries = opening.entries
-  const log = sections.find(isTitled('Log'))
-  const last = sections.at(-1)
-  if (log) {
-    entries.push(log.text)
-  } else if (last) {
-    // Entries used to be added at the end of a page, whatever section that was in.
-    const ending = withoutEntries(last.text, OF_A_MEETING)
-    last.text = ending.text
-    entries.push(...ending.entries)
-  }
-
+  const { front, heading, preamble, sections, log } = withoutLog(layoutOf(page))
   const current = { title: 'Current', text: update.current.trim() }
   const past = update.history.trim() || (sections.find(isTitled('History'))?.text ?? '')
   const history = past ? [{ title: 'History', text: past }] : []
   const rebuilt = sections.flatMap((section) => {
-    if (isTitled('Log')(section)) return []
     if (isTitled('Current')(section)) return current
     return isTitled('History')(section) ? history : section
   })
@@ -111,9 +107,28 @@ export function rebuildEntityPage(page: string, update: EntityPageUpdate): strin
   return pageOf({
     front: verified(front, update),
     heading: heading || `# ${update.name}`,
-    preamble: opening.text,
-    sections: [...rebuilt, { title: 'Log', text: entries.filter(Boolean).join('\n') }],
+    preamble,
+    sections: [...rebuilt, { title: 'Log', text: log }],
   })
+}
+
+interface PartedLayout extends Layout {
+  log: string
+}
+
+/** Takes the log out of a page. Without a section for it, its entries stand at the end, whatever section that is in. */
+function withoutLog(layout: Layout): PartedLayout {
+  const opening = withoutEntries(layout.preamble, DATED)
+  const sections = layout.sections.filter((section) => !isTitled('Log')(section))
+  const log = layout.sections.find(isTitled('Log'))
+  const last = log ? undefined : sections.pop()
+  const ending = withoutEntries(last?.text ?? '', OF_A_MEETING)
+  return {
+    ...layout,
+    preamble: opening.text,
+    sections: last ? [...sections, { ...last, text: ending.text }] : sections,
+    log: [...opening.entries, ...ending.entries, log?.text].filter(Boolean).join('\n'),
+  }
 }
 
 function verified(front: string[], { kind, verifiedAt }: EntityPageUpdate): string[] {
@@ -136,14 +151,14 @@ function withoutEntries(text: string, pattern: RegExp): { text: string; entries:
   const entries = (text.match(pattern) ?? []).map((entry) => entry.trimEnd())
   if (entries.length === 0) return { text, entries }
   const rest = text
-    .replace(pattern, '')
     .replace(INTRODUCTION, '')
+    .replace(pattern, '')
     .replace(/\n{3,}/g, '\n\n')
   return { text: withoutBlankEdges(rest), entries }
 }
 
 /** Stands above the entries of a page that has no sections yet. */
-const INTRODUCTION = /^Meetings (?:with|about) .*:$/m
+const INTRODUCTION = /^Meetings (?:with|about) .*:\n+(?=- \d{4}-\d{2})/m
 
 export function newEntityPage(tag: EntityTag, name: string, entries: string[]): string {
   const introduction = `Meetings ${tag === 'person' ? 'with' : 'about'} ${name}:`
@@ -161,24 +176,35 @@ export function withEntry(page: string, entry: string): string {
   return `${page}${page.endsWith('\n') ? '' : '\n'}${isFirst ? '\n## Log\n\n' : ''}${entry}\n`
 }
 
-export function withHeading(page: string, name: string): string {
-  return page.replace(/^#[ \t].*$/m, () => `# ${name}`)
+/** The page of somebody who turns out to be called otherwise. */
+export function withName(page: string, name: string): string {
+  const { head, body } = splitFrontmatter(page)
+  const renamed = (title: string) => `${name}${QUALIFIER.exec(title)?.[0] ?? ''}`
+  const front = titleIn(head)
+    ? head.replace(/^title:.*$/m, () => `title: ${JSON.stringify(renamed(titleIn(head)))}`)
+    : head
+  const heading = mainHeading(body)
+  if (!heading) return front + body
+  return `${front}${body.slice(0, heading.start)}# ${renamed(heading.text)}${body.slice(heading.end)}`
 }
 
 /** One page out of two about the same person: what both say stands there once. */
 export function mergePages(page: string, other: string): string {
-  const into = layoutOf(page)
-  const from = layoutOf(other)
-  into.preamble = withMore(into.preamble, from.preamble)
+  const into = withoutLog(layoutOf(page))
+  const from = withoutLog(layoutOf(other))
   const sections = new Map(into.sections.map((section) => [section.title.toLowerCase(), section]))
-  const others = from.sections.filter((section) => {
+  for (const section of from.sections) {
     const same = sections.get(section.title.toLowerCase())
     if (same) same.text = withMore(same.text, section.text)
-    return !same
+    else into.sections.push(section)
+  }
+  const log = mergeLogs(into.log, from.log)
+  if (log) into.sections.push({ title: 'Log', text: log })
+  return pageOf({
+    ...into,
+    front: mergeProperties(into.front, from.front),
+    preamble: withMore(into.preamble, from.preamble),
   })
-  const log = into.sections.findIndex(isTitled('Log'))
-  into.sections.splice(log < 0 ? into.sections.length : log, 0, ...others)
-  return aliasesIn(splitFrontmatter(other).front).reduce(withAlias, pageOf(into))
 }
 
 function withMore(text: string, more: string): string {
@@ -186,6 +212,32 @@ function withMore(text: string, more: string): string {
   return [...said, ...more.split('\n\n').filter((paragraph) => !said.includes(paragraph))]
     .filter(Boolean)
     .join('\n\n')
+}
+
+/** By date. A meeting at which both names were heard has left its entry in each. */
+function mergeLogs(log: string, other: string): string {
+  const [entries, others] = [log, other].map((text) =>
+    text.split(/^(?=- \d{4}-\d{2})/m).map(withoutBlankEdges),
+  )
+  const dayOf = (entry: string) => /^- (\d{4}\S+)/.exec(entry)?.[1] ?? ''
+  return [...entries!, ...others!.filter((entry) => !entries!.includes(entry))]
+    .filter(Boolean)
+    .sort((one, next) => byCharacters(dayOf(one), dayOf(next)))
+    .join('\n')
+}
+
+/** Where both pages have a property the first one's stays; lists get the items of both. */
+function mergeProperties(lines: string[], others: string[]): string[] {
+  const keyOf = (property: string) => property.split(':', 1)[0]!.toLowerCase()
+  const own = ['title', ...lines.map(keyOf)]
+  const properties = others.join('\n').split(/\n(?![\s-])/)
+  let merged = [...lines, ...properties.filter((property) => property && !own.includes(keyOf(property)))]
+  for (const [key, itemsIn] of Object.entries({ tags: tagsIn, aliases: aliasesIn })) {
+    const items = itemsIn(merged.join('\n'))
+    const more = itemsIn(others.join('\n')).filter((item) => !items.includes(item))
+    if (more.length > 0) merged = withProperty(merged, key, `${key}: [${[...items, ...more].join(', ')}]`)
+  }
+  return merged
 }
 
 /** The page with another name in its front matter, so that a mention of it still leads here. */

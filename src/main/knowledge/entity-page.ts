@@ -2,6 +2,8 @@
 
 import { existsSync, readdirSync, readFileSync } from 'node:fs'
 import { dirname, join } from 'node:path'
+import { splitFrontmatter } from '../../shared/front-matter.ts'
+import { changeProse } from '../../shared/prose.ts'
 import { writeFileAtomicSync } from '../foundation/atomic-write.ts'
 import { readText } from '../foundation/read-text.ts'
 import { changePages } from './change-pages.ts'
@@ -12,7 +14,7 @@ import {
   newEntityPage,
   withAlias,
   withEntry,
-  withHeading,
+  withName,
 } from './entity-layout.ts'
 import { deleteWikiPage } from './pages.ts'
 import { resolveWikiPath, slugify } from './wikis.ts'
@@ -34,7 +36,7 @@ export function addToLog(tag: EntityTag, name: string, entry: string): boolean {
 /** Every meeting leaves a line on the pages of its people. A page with just one may be of a name that was misheard. */
 export function isKnownPerson(name: string): boolean {
   const page = readText(resolveWikiPath(WIKI, pathFor('person', name)))
-  return page !== '' && page.match(/^- /gm)?.length !== 1
+  return page !== '' && page.match(/^- \d{4}-\d{2}/gm)?.length !== 1
 }
 
 /** The people with a page in whose names this one occurs. */
@@ -58,9 +60,10 @@ export async function renamePersonPage(
   const other = oldPath === newPath ? '' : readPage(newPath)
   if (!oldPage && !other) return
 
-  const renamed = withHeading(rename(oldPage), to)
-  const page = other ? mergePages(other, renamed) : renamed
-  writeFileAtomicSync(resolveWikiPath(WIKI, newPath), withAlias(page, from))
+  const page = other && oldPage ? mergePages(other, oldPage) : other || withName(oldPage, to)
+  // A name can stand in the title of another page too, and links to that must still lead there.
+  const { head, body } = splitFrontmatter(page)
+  writeFileAtomicSync(resolveWikiPath(WIKI, newPath), withAlias(head + changeProse(body, rename), from))
   // Only now: a failed write must not cost the page.
   if (oldPage && oldPath !== newPath) await deleteWikiPage(WIKI, oldPath)
 }

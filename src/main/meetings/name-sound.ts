@@ -1,4 +1,4 @@
-// Who listens writes down a sound and picks one of its spellings: two names that sound alike are one name, heard twice.
+// Who listens writes down a sound and picks one of its spellings: two names that sound alike may be one, heard twice.
 
 const SAME_SOUND: [spelling: RegExp, sound: string][] = [
   [/ph/g, 'f'],

@@ -1,16 +1,16 @@
 import { expect, test } from 'vitest'
-import { isSpellingFix, replaceName, soundsAlike } from './name-spelling.ts'
+import { hasSameLetters, isSpellingFix, replaceName } from './name-spelling.ts'
 
 test('spellings of one name are told from two names', () => {
   const pairs: [one: string, other: string, likeness: 'same' | 'near' | 'other'][] = [
-    ['Marta', 'Martha', 'same'],
+    ['Marta', 'Martha', 'near'],
     ['annlee', 'Ann Lee', 'same'],
-    ['Lena', 'Lenna', 'same'],
-    ['Jon', 'John', 'same'],
-    ['José', 'Jose', 'same'],
-    ['Kristian', 'Christian', 'same'],
-    ['王小名', '王小明', 'same'],
-    ['章伟', '张伟', 'same'],
+    ['Lena', 'Lenna', 'near'],
+    ['Jon', 'John', 'near'],
+    ['José', 'Jose', 'near'],
+    ['Kristian', 'Christian', 'near'],
+    ['王小名', '王小明', 'near'],
+    ['章伟', '张伟', 'near'],
     ['Ann Lee', 'Ann Lee Smith', 'near'],
     ['Hele', 'Helen', 'near'],
     ['Zhang Wei', 'Zang Wei', 'near'],
@@ -39,7 +39,7 @@ test('spellings of one name are told from two names', () => {
     ['-', '.', 'other'],
   ]
   const likeness = (one: string, other: string) =>
-    soundsAlike(one, other) ? 'same' : isSpellingFix(one, other) ? 'near' : 'other'
+    hasSameLetters(one, other) ? 'same' : isSpellingFix(one, other) ? 'near' : 'other'
   for (const [one, other, expected] of pairs) {
     expect([one, other, likeness(one, other)]).toEqual([one, other, expected])
     expect([other, one, likeness(other, one)]).toEqual([other, one, expected])

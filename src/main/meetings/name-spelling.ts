@@ -1,16 +1,20 @@
 import { escapeRe, WORD_CHARACTER } from '../../shared/text.ts'
 import { partsOf, soundsOf } from './name-sound.ts'
 
-/** Surely one name: only its spelling differs, or where its parts are divided. */
-export function soundsAlike(one: string, other: string): boolean {
-  const isSame = (a: string[], b: string[]) => a.length > 0 && a.join('') === b.join('')
-  return isSame(partsOf(one), partsOf(other)) || isSame(soundsOf(one), soundsOf(other))
+/** Surely one name: it differs only in where its parts are divided. */
+export function hasSameLetters(one: string, other: string): boolean {
+  return areSame(partsOf(one), partsOf(other))
+}
+
+function areSame(one: string[], other: string[]): boolean {
+  return one.length > 0 && one.join('') === other.join('')
 }
 
 /** Whether two names may well be spellings of one, rather than the names of two people. */
 export function isSpellingFix(one: string, other: string): boolean {
   return (
-    soundsAlike(one, other) ||
+    hasSameLetters(one, other) ||
+    areSame(soundsOf(one), soundsOf(other)) ||
     isNearInChinese(one, other) ||
     isNear(partsOf(one), partsOf(other)) ||
     isNear(soundsOf(one), soundsOf(other))

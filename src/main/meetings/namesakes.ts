@@ -5,15 +5,15 @@ import { readText } from '../foundation/read-text.ts'
 import { isKnownPerson, peopleNamedLike } from '../knowledge/entity-page.ts'
 import { readInvite } from './invite.ts'
 import { folderForId, readSession } from './meeting-folders.ts'
-import { isSpellingFix, soundsAlike } from './name-spelling.ts'
+import { hasSameLetters, isSpellingFix } from './name-spelling.ts'
 import { applySpeakerNames } from './speaker-names.ts'
 import { parseTranscript, transcriptPath } from './transcript.ts'
 
-/** Surely so: two people who were taken for one can't be told apart again. */
+/** Surely so: two people who were taken for one can't be told apart again. Many a Sara works with a Sarah. */
 export function isOnePerson(id: string, heard: string, name: string): boolean {
   const areBothOn = (guests: string[]) => guests.includes(heard) && guests.includes(name)
   if (guestLists(id).some(areBothOn)) return false
-  if (soundsAlike(heard, name)) return true
+  if (hasSameLetters(heard, name)) return true
   return isSpellingFix(heard, name) && !(isKnownPerson(heard) && isKnownPerson(name))
 }
 

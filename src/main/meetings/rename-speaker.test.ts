@@ -106,12 +106,12 @@ test('another person takes over in the minutes of this meeting only', async () =
 
 test('two pages of one person become one', async () => {
   heldMeeting()
-  writeData(person('jon'), '---\ntags: [person]\n---\n\n# Jon\n\nJon likes tea.\n')
+  writeData(person('jon'), '---\ntags: [person]\n---\n\n# Jon\n\nJon likes tea.\n\n- 2026-09-16 — Sync\n')
   writeData(person('john'), "---\naliases: ['Johnny', ]\n---\n\n# John\n\nPays.\n\n")
   await renameSpeaker(ID, 'Jon', 'John')
   expect(isThere(person('jon'))).toBe(false)
   expect(readData(person('john'))).toBe(
-    '---\naliases: [Johnny, Jon]\n---\n\n# John\n\nPays.\n\nJohn likes tea.\n',
+    '---\naliases: [Johnny, Jon]\ntags: [person]\n---\n\n# John\n\nPays.\n\nJohn likes tea.\n\n## Log\n\n- 2026-09-16 — Sync\n',
   )
   await renameSpeaker(ID, 'Jo-hn', 'John')
   expect(readData(person('john'))).toContain('aliases: [Johnny, Jon, Jo-hn]')
@@ -159,15 +159,26 @@ test('people whose names are alike stay two when both are known', async () => {
   }
   expect(isThere(ALIASES)).toBe(false)
 
-  // Only the sound was heard, and it is the same.
+  // They were never at one meeting, and their names sound the same.
+  const log = '- 2026-09-01 — Kickoff\n- 2026-09-08 — Review\n'
+  for (const name of ['Sara', 'Sarah']) writeData(person(name.toLowerCase()), `# ${name}\n\n${log}`)
+  expect(await renameSpeaker(ID, 'Sara', 'Sarah')).toMatchObject({ global: false })
+  expect(readData(person('sara'))).toBe(`# Sara\n\n${log}`)
+
+  // Nobody is known by the one name, which sounds like the other.
   expect(await renameSpeaker(ID, '王晓明', '王小明')).toMatchObject({ global: true })
 })
 
 test('a name that one meeting alone has heard joins the person whom the user knows', async () => {
   heldMeeting()
-  writeData(person('helen'), '# Helen\n\n- 2026-09-01 — Kickoff\n- 2026-09-08 — Review\n')
-  writeData(person('hele'), '# Hele\n\n- 2026-09-16 — Sync\n')
+  const sync = '- 2026-09-16 — Sync: Hele pays\n'
+  writeData(person('helen'), `# Helen\n\n- 2026-09-01 — Kickoff\n- 2026-09-08 — Review\n${sync}`)
+  const current = '## Current\n\n- Hele pays [[Hele 1:1]]\n- Sails [[Sync]]'
+  writeData(person('hele'), `# Hele\n\n${current}\n\n## Log\n\n${sync}`)
   expect(await renameSpeaker(ID, 'Hele', 'Helen')).toMatchObject({ global: true })
   expect(isThere(person('hele'))).toBe(false)
-  expect(readData(person('helen'))).toContain('- 2026-09-16 — Sync')
+  const log = '- 2026-09-01 — Kickoff\n- 2026-09-08 — Review\n- 2026-09-16 — Sync: Helen pays\n'
+  expect(readData(person('helen'))).toBe(
+    `---\naliases: [Hele]\n---\n\n# Helen\n\n## Current\n\n- Helen pays [[Hele 1:1]]\n- Sails [[Sync]]\n\n## Log\n\n${log}`,
+  )
 })
