@@ -7,46 +7,71 @@ import { ombrel } from '../../ombrel.ts'
 import { loadPages } from '../known-pages.ts'
 import { changeOpen, type Head, headOf, readText, shows, useOpenPage, whileSaving } from './page-state.ts'
 
-export async function saveTags(tags: string[]): Promise<void> {
-  await save('tags', tags, "Couldn't save tags", (place) => ombrel.wiki.setTags({ ...place, tags }))
+const openPlace = (): PagePlace | null => useOpenPage.getState().page
+const shownHead = (): Head => headOf(useOpenPage.getState()) ?? { tags: [], meta: {} }
+
+export async function addTag(tag: string): Promise<void> {
+  await saveTags([...shownHead().tags, tag], openPlace())
+}
+
+export async function removeTag(tag: string): Promise<void> {
+  const page = openPlace()
+  const before = shownHead().tags
+  const isSaved = await saveTags(
+    before.filter((other) => other !== tag),
+    page,
+  )
+  const bringBack = () => void (page && shows(page) ? addTag(tag) : saveTags(before, page))
+  if (isSaved) showActionToast(`Removed the tag “${tag}”`, 'success', { label: 'Undo', run: bringBack })
+}
+
+function saveTags(tags: string[], page: PagePlace | null): Promise<boolean> {
+  return save(page, 'tags', tags, "Couldn't save tags", (place) => ombrel.wiki.setTags({ ...place, tags }))
 }
 
 /** null takes the property away. */
-export async function saveProperty(key: string, value: string | null): Promise<void> {
-  const head = headOf(useOpenPage.getState())
-  if (!head) return
-  const meta = { ...head.meta }
-  if (value?.trim()) meta[key] = value.trim()
-  else delete meta[key]
-  await save('meta', meta, "Couldn't save that property", (place) =>
+export async function saveProperty(key: string, value: string | null, page = openPlace()): Promise<void> {
+  const { [key]: before, ...others } = shownHead().meta
+  const text = value?.trim()
+  const meta = text ? { ...shownHead().meta, [key]: text } : others
+  const isSaved = await save(page, 'meta', meta, "Couldn't save that property", (place) =>
     ombrel.wiki.setFrontmatter({ ...place, patch: { [key]: value } }),
   )
+  if (!isSaved || text || !before) return
+  const bringBack = () => void saveProperty(key, before, page)
+  showActionToast(`Removed “${key}”`, 'success', { label: 'Undo', run: bringBack })
 }
 
 const newest = { tags: 0, meta: 0 }
 
 async function save<Kind extends keyof Head>(
+  page: PagePlace | null,
   kind: Kind,
   wanted: Head[Kind],
   failure: string,
   store: (place: PagePlace) => Promise<Head[Kind]>,
-): Promise<void> {
-  const { page } = useOpenPage.getState()
-  if (!page) return
+): Promise<boolean> {
+  if (!page) return false
   const place = { wiki: page.wiki, relPath: page.relPath }
   newest[kind] += 1
   const change = newest[kind]
   // Neither the answer to an earlier change nor its failure touches what was made of it since.
   const show = (head: Partial<Head>) => change === newest[kind] && changeOpen(place, head)
   show({ [kind]: wanted })
-  try {
-    const stored = await whileSaving(() => store(place))
-    show({ [kind]: stored })
-  } catch (error) {
-    show({ [kind]: undefined })
-    showActionToast(friendlyError(error, failure), 'error')
+  const isSaved = await whileSaving(() => store(place)).then(
+    (stored) => {
+      show({ [kind]: stored })
+      return true
+    },
+    (error) => {
+      show({ [kind]: undefined })
+      showActionToast(friendlyError(error, failure), 'error')
+      return false
+    },
+  )
+  if (change === newest[kind]) {
+    void loadPages()
+    if (shows(place)) await readText(place)
   }
-  if (change !== newest[kind]) return
-  void loadPages()
-  if (shows(place)) await readText(place)
+  return isSaved
 }

@@ -6,7 +6,7 @@ import { Button } from '../../ui/button.tsx'
 import { categoryOf, DOC_SECTION, displayTitle, pageKey, pageKind, SHARED } from '../page-kinds.ts'
 import { BodyEditor } from './body-editor.tsx'
 import { cancelBody, editBody, saveBody } from './body-edits.ts'
-import { saveProperty, saveTags } from './head-edits.ts'
+import { addTag, removeTag, saveProperty } from './head-edits.ts'
 import { JournalDays } from './journal-days.tsx'
 import type { JournalDay } from './journal-rules.ts'
 import { Mentions } from './mentions.tsx'
@@ -72,7 +72,12 @@ function Page({ page, locate, knownTags, journalDays }: PageViewProps & { page: 
           <JournalDays page={page} days={journalDays} />
           {head && !isShared && (
             <>
-              <TagEditor tags={head.tags} knownTags={knownTags} onChange={(list) => void saveTags(list)} />
+              <TagEditor
+                tags={head.tags}
+                knownTags={knownTags}
+                onAdd={(tag) => void addTag(tag)}
+                onRemove={(tag) => void removeTag(tag)}
+              />
               <PropertiesPanel meta={head.meta} onSet={(key, value) => void saveProperty(key, value)} />
             </>
           )}

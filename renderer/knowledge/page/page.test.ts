@@ -147,7 +147,7 @@ test('the last of several changes to the tags stays, in whatever order the answe
   const answers = [Promise.withResolvers<string[]>(), Promise.withResolvers<string[]>()]
   const asked = vi.fn((_: { tags: string[] }) => answers[asked.mock.calls.length - 1]!.promise)
   core.answers['wiki:setTags'] = asked
-  const saves = [head.saveTags(['a', 'B']), head.saveTags(['a', 'B', 'C'])]
+  const saves = [head.addTag('B'), head.addTag('C')]
   expect(shownTags()).toEqual(['a', 'B', 'C'])
   files.set(PLAN.relPath, '---\ntags: [a, b, c]\n---\n')
   answers[1]!.resolve(['a', 'b', 'c'])
@@ -166,6 +166,28 @@ test('a property that is refused is as it was', async () => {
   await saving
   expect(state.headOf(open())!.meta).toEqual({ tags: '[a]', owner: 'Ann' })
   expect(core.said).toEqual(["Couldn't save that property"])
+})
+
+test('a tag or a property that was removed comes back, also from another page', async () => {
+  await show(PLAN)
+  core.answers['wiki:setTags'] = ({ relPath, tags }) => {
+    files.set(relPath, files.get(relPath)!.replace(/tags: .*/, `tags: [${tags}]`))
+    return tags
+  }
+  core.answers['wiki:setFrontmatter'] = ({ relPath, patch }) => {
+    files.set(relPath, files.get(relPath)!.replace(/owner: .*/, `owner: ${patch.owner ?? ''}`))
+    return { tags: '[a]', ...(patch.owner && { owner: patch.owner }) }
+  }
+  await head.removeTag('a')
+  const [undoTag] = core.toasts
+  await head.saveProperty('owner', null)
+  const [, undoOwner] = core.toasts
+  expect(state.headOf(open())).toEqual({ tags: [], meta: { tags: '[]' } })
+  await show(OTHER)
+  undoTag!.action!.run()
+  undoOwner!.action!.run()
+  await vi.waitFor(() => expect(fileOf(PLAN)).toMatch(/^---\ntags: \[a\]\nowner: Ann\n/))
+  expect(shownTags()).toEqual([])
 })
 
 test('mentions are linked together, and listed anew', async () => {

@@ -7,11 +7,12 @@ interface TagEditorProps {
   tags: string[]
   /** All that any page has. */
   knownTags: string[]
-  /** Gets the whole list; what a tag may look like is the core's business. */
-  onChange: (tags: string[]) => void
+  /** What a tag may look like is the core's business. */
+  onAdd: (tag: string) => void
+  onRemove: (tag: string) => void
 }
 
-export function TagEditor({ tags, knownTags, onChange }: TagEditorProps) {
+export function TagEditor({ tags, knownTags, onAdd, onRemove }: TagEditorProps) {
   const [isAdding, setAdding] = useState(false)
   const others = useMemo(() => knownTags.filter((tag) => !tags.includes(tag)), [knownTags, tags])
   return (
@@ -26,7 +27,7 @@ export function TagEditor({ tags, knownTags, onChange }: TagEditorProps) {
             type="button"
             aria-label={`Remove tag ${tag}`}
             title="Remove"
-            onClick={() => onChange(tags.filter((other) => other !== tag))}
+            onClick={() => onRemove(tag)}
             className="absolute -top-1.5 -right-1.5 rounded-full border border-line bg-card p-0.5 text-muted opacity-0 shadow-card group-hover:opacity-100 hover:text-ink focus-visible:opacity-100"
           >
             <X size={10} aria-hidden />
@@ -34,11 +35,7 @@ export function TagEditor({ tags, knownTags, onChange }: TagEditorProps) {
         </span>
       ))}
       {isAdding ? (
-        <TagInput
-          suggestions={others}
-          onAdd={(tag) => onChange([...tags, tag])}
-          onClose={() => setAdding(false)}
-        />
+        <TagInput suggestions={others} onAdd={onAdd} onClose={() => setAdding(false)} />
       ) : (
         <Button
           variant="quiet"
