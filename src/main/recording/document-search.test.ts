@@ -6,6 +6,7 @@ import { testModelHub } from '../../../stand-ins/testing.ts'
 import { useBareDesktop } from '../../testing/bare-desktop.ts'
 import { useFreshHome } from '../../testing/fresh-home.ts'
 import { storeMeeting } from '../../testing/stored-meeting.ts'
+import { getSemanticStatus } from '../search/index-status.ts'
 import { closeVectorIndex, setSemanticEnabled } from '../search/vector-index.ts'
 import { searchSessionDocs } from './document-search.ts'
 import { attachDocs } from './documents.ts'
@@ -23,7 +24,8 @@ test('passages are found by their meaning too, once they have been understood', 
   try {
     setSemanticEnabled(true)
     await attachDocs(id, [path])
-    await vi.waitFor(async () => expect(await searchSessionDocs(id, 'dog')).toHaveLength(2), 20_000)
+    const found = async () => ({ hits: await searchSessionDocs(id, 'dog'), why: getSemanticStatus().error })
+    await vi.waitFor(async () => expect(await found()).toMatchObject({ hits: [{}, {}] }), 20_000)
     expect(await searchSessionDocs(id, 'dog')).toMatchObject([{ text: 'The cat sleeps.', score: 1 / 61 }, {}])
     expect(await searchSessionDocs(id, 'cat')).toMatchObject([{ text: 'The cat sleeps.', score: 2 / 61 }, {}])
   } finally {
