@@ -13,7 +13,13 @@ import { proseFromSource } from './main/documents/prose-in-code.ts'
 import { logTail, scrubLine } from './main/foundation/log-scrubbing.ts'
 import { parseJsonLoose } from './main/gateway/models.ts'
 import { friendlyError, readAnswer, refusal } from './main/google/calendar-answer.ts'
-import { displayName, mergePages, rebuildEntityPage, withAlias } from './main/knowledge/entity-layout.ts'
+import {
+  displayName,
+  mergePages,
+  rebuildEntityPage,
+  withAlias,
+  withName,
+} from './main/knowledge/entity-layout.ts'
 import { joinPage, splitPage, withProperty } from './main/knowledge/front-lines.ts'
 import { usableVocabTerm } from './main/knowledge/vocabulary.ts'
 import { slugify } from './main/knowledge/wikis.ts'
@@ -110,7 +116,11 @@ describe('no text takes long to read as', () => {
     'the page of a person': (text) => {
       const update = { name: text, kind: 'person', current: text, history: '', verifiedAt: new Date() }
       const page = rebuildEntityPage(`${text}\n- 2026-01-01 — ${text}`, update)
-      return [withAlias(`---\naliases:\n ${text}\n---\n`, text), mergePages(page, text)]
+      return [
+        withAlias(`---\naliases:\n ${text}\n---\n`, text),
+        mergePages(page, text),
+        withName(page, 'Ann'),
+      ]
     },
     'the names of a page': (text) => [
       displayName(`---\ntitle: ${text}\n---\n`),

@@ -43,6 +43,11 @@ export function clip(text: string, length: number): string {
   return text.length <= length ? text : `${text.slice(0, length - 1)}…`
 }
 
+/** A part of a text, without the halves of emoji that were cut at its ends: not every program reads those. */
+export function excerpt(text: string, start: number, end: number): string {
+  return text.slice(start, end).replace(/^[\udc00-\udfff]|[\ud800-\udbff]$/g, '')
+}
+
 /** Sorts by the characters themselves, which is by time for dates and times as they are stored. */
 export function byCharacters(one: string, other: string): number {
   if (one === other) return 0

@@ -70,7 +70,7 @@ export function displayName(page: string): string {
   return title.replace(QUALIFIER, '').trim()
 }
 
-const QUALIFIER = /\s*[(（][^()（）]*[)）]$/
+const QUALIFIER = /(?<!\s)\s*[(（][^()（）]*[)）]$/
 
 export function titleIn(front: string): string {
   return unquoteYaml(/^title:(.*)$/m.exec(front)?.[1] ?? '').trim()

@@ -2,6 +2,7 @@
 
 import type { KnowledgeEntity, KnowledgeGraph, WikiSearchHit } from '../../shared/contract/knowledge.ts'
 import { givenNames, nameFinder, namePattern } from '../../shared/names-in-text.ts'
+import { excerpt } from '../../shared/text.ts'
 import { givingWay } from '../foundation/give-way.ts'
 import { type CorpusFile, loadCorpus } from './corpus.ts'
 import { isEntityPage, listEntities, namesOf } from './entities.ts'
@@ -109,6 +110,6 @@ function hitOf({ meta }: CorpusFile, found: RegExpExecArray): WikiSearchHit {
 
 /** Some words before a mention and some after it. */
 function around({ 0: name, index, input }: RegExpExecArray): string {
-  const text = input.slice(Math.max(0, index - 50), index + name.length + 90)
+  const text = excerpt(input, Math.max(0, index - 50), index + name.length + 90)
   return text.replace(/\s+/g, ' ').trim()
 }

@@ -3,7 +3,7 @@
 import type { PagePlace, WikiSearchHit } from '../../shared/contract/knowledge.ts'
 import { splitFrontmatter } from '../../shared/front-matter.ts'
 import { changeOutsideCode, findInProse, findOutsideCode, standalone } from '../../shared/prose.ts'
-import { escapeRe } from '../../shared/text.ts'
+import { escapeRe, excerpt } from '../../shared/text.ts'
 import { givingWay } from '../foundation/give-way.ts'
 import { changePages } from './change-pages.ts'
 import { type CorpusFile, loadCorpus } from './corpus.ts'
@@ -75,10 +75,8 @@ async function pagesWith(wiki: string, relPath: string, find: Find): Promise<Wik
 }
 
 function textAround(body: string, at: number, length: number): string {
-  return body
-    .slice(Math.max(0, at - 60), at + length + 90)
-    .replace(/\s+/g, ' ')
-    .trim()
+  const text = excerpt(body, Math.max(0, at - 60), at + length + 90)
+  return text.replace(/\s+/g, ' ').trim()
 }
 
 /**

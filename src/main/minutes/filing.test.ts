@@ -107,8 +107,24 @@ test('learns the words that were really said', () => {
   expect(vocabularyItems().map(({ term }) => term)).toEqual(['OAuth'])
 })
 
-test('a step that fails keeps no other from its work', () => {
-  writeData('wiki/default/wiki/people', 'no folder')
-  file(1, { entities: [GATE] }, { people: ['Ana'] })
-  expect(Object.keys(candidates())).toEqual(['gate'])
+test('a page that takes no line keeps no other from its own', () => {
+  writeData('wiki/default/wiki/people/ana.md/no-page', '')
+  writeData('wiki/default/wiki/projects/gate.md/no-page', '')
+  file(1, { entities: [GATE, { name: 'Harbor' }] }, { people: ['Ana', 'Ben'] })
+  expect(page('people/ben.md')).toContain('- 2026-03-01 — Weekly sync')
+  expect(Object.keys(candidates())).toEqual(['harbor'])
+  expect(readData('wiki/default/raw/journal/2026-03-01.md')).toContain('Weekly sync')
+})
+
+test('a meeting leaves one line on a page, however its names and its title are written', () => {
+  writeData('wiki/default/wiki/projects/gate.md', '# Gate\n')
+  const people = ['Ana Ruiz', 'ana ruiz', 'Ana-Ruiz']
+  file(
+    1,
+    { summary: `${'x'.repeat(99)}😀`, entities: [GATE, { name: 'gate' }] },
+    { title: 'A\n## B', people },
+  )
+  const line = `- 2026-03-01 — A ## B: ${'x'.repeat(99)}\n`
+  expect(page('projects/gate.md')).toBe(`# Gate\n${line}`)
+  expect(page('people/ana-ruiz.md').split('\n\n').at(-1)).toBe(line)
 })

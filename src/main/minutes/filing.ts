@@ -3,9 +3,10 @@
 
 import { isAutoMeetingTitle } from '../../shared/meeting-titles.ts'
 import { stripAnchors } from '../../shared/summary-anchors.ts'
-import { errMsg } from '../../shared/text.ts'
+import { excerpt } from '../../shared/text.ts'
 import { appendTimelineEvent } from '../knowledge/journal.ts'
 import { recordMeetingVocabulary } from '../knowledge/vocabulary.ts'
+import { attempt } from './attempt.ts'
 import { appendPersonPages, appendProjectPages } from './meeting-lines.ts'
 import type { ParsedMinutes } from './reply.ts'
 
@@ -23,23 +24,19 @@ export function sediment(
   transcript: string,
   minutes: ParsedMinutes,
 ): void {
-  const title = (isAutoMeetingTitle(given) && minutes.genTitle) || given
-  const summary = stripAnchors(minutes.summary).replace(/\s+/g, ' ')
+  const title = inOneLine((isAutoMeetingTitle(given) && minutes.genTitle) || given)
+  const summary = inOneLine(stripAnchors(minutes.summary))
 
   attempt(() => {
     const terms = recordMeetingVocabulary(id, minutes.vocabulary, transcript)
     if (terms.length > 0) console.log(`[finalize] ${id}: vocabulary +${terms.length}`)
   })
-  attempt(() => appendPersonPages(title, participants, summary))
-  attempt(() => appendProjectPages(title, minutes.entities, summary))
-  const gist = summary.slice(0, JOURNAL_GIST_CHARS)
+  appendPersonPages(title, participants, summary)
+  appendProjectPages(title, minutes.entities, summary)
+  const gist = excerpt(summary, 0, JOURNAL_GIST_CHARS)
   appendTimelineEvent('🎙', gist ? `${title} — ${gist}` : title)
 }
 
-function attempt(step: () => void): void {
-  try {
-    step()
-  } catch (error) {
-    console.warn('[finalize] not everything was filed:', errMsg(error))
-  }
+function inOneLine(text: string): string {
+  return text.replace(/\s+/g, ' ')
 }

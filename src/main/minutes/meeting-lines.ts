@@ -1,12 +1,13 @@
 // Every meeting leaves a line on the Knowledge pages of its people and projects. People get their page at the first
 // meeting. A project must come up again over some time first, or every name that is dropped once would have a page.
 
-import { localDateStamp } from '../../shared/text.ts'
+import { excerpt, localDateStamp } from '../../shared/text.ts'
 import { record, texts } from '../../shared/untrusted.ts'
 import { dataPath } from '../foundation/data-folder.ts'
 import { stateFile } from '../foundation/state-file.ts'
 import { addToLog, createEntityPage } from '../knowledge/entity-page.ts'
 import { slugify } from '../knowledge/wikis.ts'
+import { attempt } from './attempt.ts'
 import type { MeetingEntity } from './reply.ts'
 
 const MAX_PEOPLE = 8
@@ -15,9 +16,12 @@ const GIST_CHARS = 100
 
 export function appendPersonPages(title: string, participants: string[], summary: string): void {
   const line = meetingLine(title, summary)
-  for (const name of participants.slice(0, MAX_PEOPLE).map((participant) => participant.trim())) {
-    if (!isPageName(name) || /^(?:me|我)$/i.test(name)) continue
-    if (!addToLog('person', name, line)) createEntityPage('person', name, [line])
+  const names = participants.slice(0, MAX_PEOPLE).map((participant) => participant.trim())
+  const people = names.filter((name) => isPageName(name) && !/^(?:me|我)$/i.test(name))
+  for (const name of onePerPage(people, (person) => person)) {
+    attempt(() => {
+      if (!addToLog('person', name, line)) createEntityPage('person', name, [line])
+    })
   }
 }
 
@@ -48,23 +52,33 @@ function asCandidate({ kind, dates, lines }: Record<string, unknown>): Candidate
 
 export function appendProjectPages(title: string, entities: MeetingEntity[], summary: string): void {
   const line = meetingLine(title, summary)
-  const waiting = entities.filter(({ name }) => isPageName(name) && !addToLog('project', name, line))
-  if (waiting.length === 0) return
+  const projects = entities.filter(({ name }) => isPageName(name))
+  for (const project of onePerPage(projects, ({ name }) => name)) {
+    attempt(() => {
+      if (!addToLog('project', project.name, line)) addToCandidate(project, line)
+    })
+  }
+}
+
+function addToCandidate({ name, kind }: MeetingEntity, line: string): void {
   candidates.change((known) => {
-    for (const { name, kind } of waiting) {
-      const slug = slugify(name)
-      const { dates, lines, ...candidate } = known[slug] ?? { kind, dates: [], lines: [] }
-      const seen = {
-        ...candidate,
-        dates: [...new Set([...dates, localDateStamp()])],
-        lines: [...lines, line].slice(-MAX_LINES),
-      }
-      known[slug] = seen
-      if (!isRecurring(seen)) continue
-      createEntityPage(seen.kind, name, seen.lines)
-      delete known[slug]
+    const slug = slugify(name)
+    const { dates, lines, ...candidate } = known[slug] ?? { kind, dates: [], lines: [] }
+    const seen = {
+      ...candidate,
+      dates: [...new Set([...dates, localDateStamp()])],
+      lines: [...lines, line].slice(-MAX_LINES),
     }
+    known[slug] = seen
+    if (!isRecurring(seen)) return
+    createEntityPage(seen.kind, name, seen.lines)
+    delete known[slug]
   })
+}
+
+/** An invitation and a transcript may write one name in two ways, and a meeting leaves one line on a page. */
+function onePerPage<Item>(items: Item[], nameOf: (item: Item) => string): Item[] {
+  return [...Map.groupBy(items, (item) => slugify(nameOf(item))).values()].map(([first]) => first!)
 }
 
 function isRecurring({ dates }: Candidate): boolean {
@@ -76,6 +90,6 @@ function isPageName(name: string): boolean {
 }
 
 function meetingLine(title: string, summary: string): string {
-  const gist = summary.slice(0, GIST_CHARS)
+  const gist = excerpt(summary, 0, GIST_CHARS)
   return `- ${localDateStamp()} — ${title}${gist && `: ${gist}`}`
 }
