@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { givenNames, nameFinder, namePattern } from './names-in-text.ts'
+import { givenNames, nameFinder, nameSearch } from './names-in-text.ts'
 
 test.each([
   ['Ann', 'The planning, annual and JoAnn', null],
@@ -16,7 +16,7 @@ test.each([
   ['will', 'what will Will do', 'Will'],
   ['Will Ray', 'ask will ray', 'will ray'],
 ])('%j in %j', (name, text, expected) => {
-  expect(namePattern([name]).exec(text)?.[0] ?? null).toBe(expected)
+  expect(nameSearch([name])(text)?.[0] ?? null).toBe(expected)
   // The search among many names agrees with that for one.
   const find = nameFinder(
     new Map([
@@ -28,10 +28,10 @@ test.each([
 })
 
 test('the first name counts, and the longest that begins there', () => {
-  const pattern = namePattern(['Lee', 'Ann', 'Ann Lee'])
-  expect(pattern.exec('Hi Ann Lee')?.[0]).toBe('Ann Lee')
-  expect(pattern.exec('Lee, Ann Lee')?.index).toBe(0)
-  expect(pattern.exec('Ann Leeds')?.[0]).toBe('Ann')
+  const search = nameSearch(['Lee', 'Ann', 'Ann Lee'])
+  expect(search('Hi Ann Lee')?.[0]).toBe('Ann Lee')
+  expect(search('Lee, Ann Lee')?.index).toBe(0)
+  expect(search('Ann Leeds')?.[0]).toBe('Ann')
 })
 
 test('a given name leads to the one person who has it', () => {

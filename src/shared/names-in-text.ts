@@ -17,13 +17,19 @@ const EVERYDAY_WORDS = new Set(
   ).split(' '),
 )
 
+type FindName = (text: string) => RegExpExecArray | null
+
 /**
  * Finds the first place where a text has one of the names, and the longest of them there. Latin names count as whole
  * words, so that "planning" names no Ann; Chinese has no blanks between words.
  */
-export function namePattern(names: string[]): RegExp {
+export function nameSearch(names: string[]): FindName {
   const longestFirst = names.filter(isName).sort((one, other) => other.length - one.length)
-  return new RegExp(longestFirst.map(patternOf).join('|') || '(?!)', 'iu')
+  const pattern = new RegExp(longestFirst.map(patternOf).join('|') || '(?!)', 'giu')
+  return (text) => {
+    for (const found of text.matchAll(pattern)) if (!EVERYDAY_WORDS.has(found[0])) return found
+    return null
+  }
 }
 
 function isName(name: string): boolean {
@@ -32,10 +38,7 @@ function isName(name: string): boolean {
 
 function patternOf(name: string): string {
   const words = name.trim().split(/\s+/).map(escapeRe).join('\\s+').replace(/['’]/g, "['’]")
-  if (!IS_LATIN.test(name.trim())) return words
-  const isWord = EVERYDAY_WORDS.has(words.toLowerCase())
-  const written = isWord ? `(?-i:${words[0]!.toUpperCase()})${words.slice(1)}` : words
-  return `(?<!${CHARACTER})${written}(?!${CHARACTER})`
+  return IS_LATIN.test(name.trim()) ? `(?<!${CHARACTER})${words}(?!${CHARACTER})` : words
 }
 
 type Find<Owner> = (text: string) => Map<Owner, RegExpExecArray>
@@ -45,7 +48,7 @@ type Find<Owner> = (text: string) => Map<Owner, RegExpExecArray>
  * looks closer only at those whose words all stand there.
  */
 export function nameFinder<Owner>(namesOf: Map<Owner, string[]>): Find<Owner> {
-  const owners = [...namesOf].map(([owner, names]) => ({ owner, names, pattern: null as RegExp | null }))
+  const owners = [...namesOf].map(([owner, names]) => ({ owner, names, search: null as FindName | null }))
   const clues = owners.flatMap(({ names }, position) =>
     names.filter(isName).map((name) => ({ position, ...clueOf(name.trim().toLowerCase()) })),
   )
@@ -66,8 +69,8 @@ export function nameFinder<Owner>(namesOf: Map<Owner, string[]>): Find<Owner> {
     const found = new Map<Owner, RegExpExecArray>()
     for (const position of candidatesIn(text.toLowerCase())) {
       const candidate = owners[position]!
-      candidate.pattern ??= namePattern(candidate.names)
-      const place = candidate.pattern.exec(text)
+      candidate.search ??= nameSearch(candidate.names)
+      const place = candidate.search(text)
       if (place) found.set(candidate.owner, place)
     }
     return found

@@ -1,7 +1,7 @@
 // Who is mentioned where.
 
 import type { KnowledgeEntity, KnowledgeGraph, WikiSearchHit } from '../../shared/contract/knowledge.ts'
-import { givenNames, nameFinder, namePattern } from '../../shared/names-in-text.ts'
+import { givenNames, nameFinder, nameSearch } from '../../shared/names-in-text.ts'
 import { excerpt } from '../../shared/text.ts'
 import { givingWay } from '../foundation/give-way.ts'
 import { type CorpusFile, loadCorpus } from './corpus.ts'
@@ -33,12 +33,12 @@ export async function entityBacklinks(wiki: string, relPath: string, limit = 30)
   const entity = (await listEntities()).find(isIt)
   if (!entity) return []
 
-  const name = namePattern(namesOf(entity))
+  const findName = nameSearch(namesOf(entity))
   const giveWay = givingWay()
   const hits: WikiSearchHit[] = []
   for (const page of await loadCorpus()) {
     if (hits.length === limit) break
-    const found = isIt(page) ? null : name.exec(page.content)
+    const found = isIt(page) ? null : findName(page.content)
     if (found) hits.push(hitOf(page, found))
     await giveWay()
   }
