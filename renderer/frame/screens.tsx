@@ -45,7 +45,11 @@ const BUILT: Record<BuiltView, ComponentType | LateScreen> = {
   home: Home,
   todos: lateScreen(async () => (await import('../todos/todos.tsx')).Todos),
   meetings: lateScreen(async () => (await import('../meetings/meetings.tsx')).Meetings),
-  wiki: lateScreen(async () => (await import('../knowledge/knowledge.tsx')).Knowledge),
+  wiki: lateScreen(async () => {
+    const { fetchPages, Knowledge } = await import('../knowledge/knowledge.tsx')
+    fetchPages()
+    return Knowledge
+  }),
 }
 
 export const SCREENS: Partial<Record<View, ComponentType | LateScreen>> = BUILT

@@ -11,7 +11,7 @@ const core = installFakeCore({})
 const { useApp } = await import('../app/store.ts')
 const { followArrivals } = await import('./arrivals.ts')
 const { openPage, removePage, revealPage } = await import('./knowledge-state.ts')
-const { loadPages, useKnowledge } = await import('./known-pages.ts')
+const { followSpace, loadPages, useKnowledge } = await import('./known-pages.ts')
 
 function page(wiki: string, relPath: string, more: Partial<WikiPageMeta> = {}): WikiPageMeta {
   const section = relPath.split('/').slice(0, -1).join('/')
@@ -25,6 +25,7 @@ const TRIP = page('personal', 'wiki/trip.md')
 
 const atStart = useKnowledge.getState()
 const captureWikis: unknown[] = []
+followSpace()
 let pages: WikiPageMeta[]
 
 beforeEach(() => {

@@ -5,18 +5,23 @@ import { followArrivals } from './arrivals.ts'
 import { Column } from './column.tsx'
 import { KnowledgeGraphView } from './graph/graph.tsx'
 import { findPage, revealPage } from './knowledge-state.ts'
-import { loadPages, useKnowledge } from './known-pages.ts'
+import { followSpace, loadPages, useKnowledge } from './known-pages.ts'
 import { journalDaysIn } from './page/journal-rules.ts'
 import { PageView } from './page/page-view.tsx'
+
+/** Ten thousand pages take a second to list, which is over by the time that somebody wants to see them. */
+export function fetchPages(): void {
+  void loadPages()
+}
 
 /** Everything that the user keeps: the list on the left, what is open beside it. */
 export function Knowledge() {
   const segment = useKnowledge((state) => state.segment)
   useEffect(() => {
     void loadPages()
-    const stop = followArrivals()
+    const ends = [followArrivals(), followSpace()]
     return () => {
-      stop()
+      for (const end of ends) end()
       useKnowledge.setState({ query: '', locate: null })
     }
   }, [])

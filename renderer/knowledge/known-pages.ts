@@ -34,10 +34,17 @@ function recallRecents(): string[] {
 useKnowledge.subscribe((now, before) => {
   if (now.segment !== before.segment) rememberText(SEGMENT_KEY, now.segment)
   if (now.recents !== before.recents) remember(RECENT_KEY, now.recents)
-  // What is captured lands in the space that is shown.
-  const isOwnSpace = now.space !== null && now.space !== ALL && now.space !== SHARED
-  if (now.space !== before.space && isOwnSpace) ombrel.wiki.setCaptureWiki(now.space!).catch(() => {})
 })
+
+/** Lets captures land in the space that is shown; answers the function that ends it. */
+export function followSpace(): () => void {
+  const follow = ({ space }: KnowledgeState, before?: KnowledgeState) => {
+    if (space === before?.space || space === null || space === ALL || space === SHARED) return
+    ombrel.wiki.setCaptureWiki(space).catch(() => {})
+  }
+  follow(useKnowledge.getState())
+  return useKnowledge.subscribe(follow)
+}
 
 let loads = 0
 let newest: Promise<void> = Promise.resolve()
@@ -52,8 +59,9 @@ async function load(): Promise<void> {
   loads += 1
   const number = loads
   const take = await readList()
-  if (number === loads) take()
-  else await newest
+  // An older list may still have what has been deleted since. It is better than none.
+  if (number === loads || !useKnowledge.getState().pages) take()
+  if (number !== loads) await newest
 }
 
 /** Ends when the list that is being read has been taken. */
