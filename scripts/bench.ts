@@ -1,4 +1,5 @@
 // `npm run bench`: how fast Ombrel is and how much it needs, beside yardsticks that are measured at the same time.
+// `npm run bench -- search start` measures only what is named.
 
 import { type Figure, isWithinLimit, lineOf } from './bench/figure.ts'
 import { measureLongTranscripts } from './bench/long-transcripts.ts'
@@ -8,27 +9,37 @@ import { measureMemory } from './bench/memory.ts'
 import { measureNearestVectors } from './bench/nearest-vectors.ts'
 import { measureRecordingCost } from './bench/recording-cost.ts'
 import { measureRoundTrip } from './bench/round-trip.ts'
+import { measureSearch } from './bench/search.ts'
 import { measureStart } from './bench/start.ts'
 import { startSubject } from './bench/subject.ts'
 import { measureWindowSizes } from './bench/window-sizes.ts'
 import { build } from './build.ts'
 
-const MEASUREMENTS = [
-  measureStart,
-  measureMemory,
-  measureRoundTrip,
-  measureWindowSizes,
-  measureRecordingCost,
-  measureLongTranscripts,
-  measureManyMeetings,
-  measureNearestVectors,
-  measureManyPages,
-]
+const MEASUREMENTS = {
+  start: measureStart,
+  memory: measureMemory,
+  bridge: measureRoundTrip,
+  windows: measureWindowSizes,
+  recording: measureRecordingCost,
+  transcripts: measureLongTranscripts,
+  meetings: measureManyMeetings,
+  search: measureSearch,
+  vectors: measureNearestVectors,
+  pages: measureManyPages,
+}
+
+const named = process.argv.slice(2)
+const unknown = named.filter((name) => !(name in MEASUREMENTS))
+if (unknown.length > 0) {
+  console.error(`Nothing is called ${unknown.join(', ')}; there are ${Object.keys(MEASUREMENTS).join(', ')}.`)
+  process.exit(1)
+}
 
 await build()
 const subject = await startSubject()
 const figures: Figure[] = []
-for (const measure of MEASUREMENTS) {
+for (const [name, measure] of Object.entries(MEASUREMENTS)) {
+  if (named.length > 0 && !named.includes(name)) continue
   for (const figure of await measure(subject)) {
     figures.push(figure)
     console.log(lineOf(figure))

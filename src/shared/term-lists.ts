@@ -82,8 +82,10 @@ function rowOf(rows: Uint32Array, key: number): number {
 
 function doubled(rows: Uint32Array): Uint32Array<ArrayBuffer> {
   const more = new Uint32Array(rows.length * 2)
-  for (let row = 0; row < rows.length; row += ROW) {
-    if (rows[row]) more.set(rows.subarray(row, row + ROW), rowOf(more, rows[row]! - 1))
+  for (let from = 0; from < rows.length; from += ROW) {
+    if (rows[from] === 0) continue
+    const to = rowOf(more, rows[from]! - 1)
+    for (let at = 0; at < ROW; at++) more[to + at] = rows[from + at]!
   }
   return more
 }

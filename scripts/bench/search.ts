@@ -1,0 +1,137 @@
+import { mkdirSync, readdirSync, statSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { setFlagsFromString } from 'node:v8'
+import { runInNewContext } from 'node:vm'
+import MiniSearch from 'minisearch'
+import { chunkContent } from '../../src/main/search/chunks.ts'
+import { createKeywordIndex } from '../../src/main/search/keyword-index.ts'
+import { tokenize, wordOf } from '../../src/main/search/words.ts'
+import { type Figure, medians } from './figure.ts'
+import { makeQuestions, pageTexts } from './page-texts.ts'
+import type { Subject } from './subject.ts'
+
+/** The yardstick takes more than a minute for ten thousand. */
+const PAGES = Number(process.env.OMBREL_BENCH_PAGES ?? 2000)
+const QUESTIONS = 60
+const ROUNDS = 9
+
+/** Words in knowledge pages: our index beside a library that does the same, and the search as pages have it. */
+export async function measureSearch(subject: Subject): Promise<Figure[]> {
+  const pages = pageTexts(PAGES)
+  return [...(await compareIndexes(pages)), ...(await searchInCore(subject, pages))]
+}
+
+async function compareIndexes(pages: string[]): Promise<Figure[]> {
+  const index = createKeywordIndex<{ content: string }>()
+  const ours = await costOf(() => index.follow(pages.map((content) => ({ content }))))
+
+  // Both find passages by the same words.
+  const library = new MiniSearch({
+    fields: ['text'],
+    tokenize: (text) => tokenize(text).map(wordOf),
+    processTerm: (term) => term,
+  })
+  const theirs = await costOf(() => {
+    for (const [page, content] of pages.entries()) {
+      library.addAll(chunkContent(content).map(({ offset, text }) => ({ id: `${page} ${offset}`, text })))
+    }
+  })
+
+  const questions = makeQuestions(QUESTIONS)
+  const timeFor = (find: (question: string) => unknown) => async () => {
+    const begin = performance.now()
+    for (const question of questions) find(question)
+    return (performance.now() - begin) / questions.length
+  }
+  const times = await medians(ROUNDS, {
+    ours: timeFor((question) => index.find(tokenize(question), 30, () => true)),
+    theirs: timeFor((question) => library.search(question)),
+  })
+  const minisearch = (value: number) => ({ name: 'minisearch', value })
+  return [
+    {
+      name: `Question to the words of ${PAGES} pages`,
+      value: times.ours,
+      unit: 'ms',
+      yardstick: minisearch(times.theirs),
+      limit: 0.2,
+    },
+    {
+      name: 'Making their index',
+      value: ours.time,
+      unit: 'ms',
+      yardstick: minisearch(theirs.time),
+      limit: 0.1,
+    },
+    {
+      name: 'Memory of that index',
+      value: ours.memory,
+      unit: 'MB',
+      yardstick: minisearch(theirs.memory),
+      limit: 0.33,
+    },
+  ]
+}
+
+setFlagsFromString('--expose-gc')
+const collectGarbage: () => void = runInNewContext('gc')
+
+async function costOf(work: () => unknown): Promise<{ time: number; memory: number }> {
+  const before = memoryInUse()
+  const begin = performance.now()
+  await work()
+  const time = performance.now() - begin
+  return { time, memory: memoryInUse() - before }
+}
+
+/** In MB. */
+function memoryInUse(): number {
+  collectGarbage()
+  const { heapUsed, arrayBuffers } = process.memoryUsage()
+  return (heapUsed + arrayBuffers) / 1e6
+}
+
+async function searchInCore(subject: Subject, pages: string[]): Promise<Figure[]> {
+  const folder = join(subject.home, '.ombrel', 'wiki', 'bench', 'wiki')
+  mkdirSync(folder, { recursive: true })
+  for (const [number, content] of pages.entries()) writeFileSync(join(folder, `${number}.md`), content)
+
+  const longestWait = await subject.run<number>(`
+    let isSearching = true
+    const search = ombrel.wiki.search({ query: 'ba' }).finally(() => { isSearching = false })
+    let longest = 0
+    while (isSearching) {
+      const begin = performance.now()
+      await ombrel.startup.status()
+      longest = Math.max(longest, performance.now() - begin)
+    }
+    await search
+    return longest`)
+  const questions = JSON.stringify(makeQuestions(ROUNDS))
+  const times = await medians(ROUNDS, {
+    async files() {
+      const begin = performance.now()
+      for (const name of readdirSync(folder)) statSync(join(folder, name))
+      return performance.now() - begin
+    },
+    search: () =>
+      subject.run<number>(`
+        const begin = performance.now()
+        for (const query of ${questions}) await ombrel.wiki.search({ query })
+        return (performance.now() - begin) / ${ROUNDS}`),
+  })
+  return [
+    {
+      name: 'Longest that others wait while the first search reads them',
+      value: longestWait,
+      unit: 'ms',
+      limit: 50,
+    },
+    {
+      name: 'Search until the page has it',
+      value: times.search,
+      unit: 'ms',
+      yardstick: { name: 'looking at each file', value: times.files },
+    },
+  ]
+}
