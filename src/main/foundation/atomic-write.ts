@@ -1,6 +1,5 @@
 import {
   copyFileSync,
-  cpSync,
   lstatSync,
   mkdirSync,
   readFileSync,
@@ -48,42 +47,36 @@ export interface TextChange {
 export function changeFilesAtomicSync(changes: TextChange[]): boolean {
   const steps = changes.map((change) => {
     const file = fileBehind(change.path)
-    return { ...change, file, next: temporaryName(file), previous: temporaryName(file) }
+    return { ...change, file, temporary: temporaryName(file) }
   })
-  const unfinished = new Set(steps.flatMap(({ next, previous }) => [next, previous]))
-  let moved = 0
+  const changed: typeof steps = []
   let current = ''
   try {
-    for (const { file, next, previous, after } of steps) {
+    // A full disk shows here, before anything has changed.
+    for (const { file, temporary, after } of steps) {
       current = file
-      writeFileSync(next, after)
-      cpSync(file, previous, { preserveTimestamps: true })
+      writeFileSync(temporary, after)
     }
     if (steps.some(({ file, before }) => readFileSync(file, 'utf8') !== before)) return false
-    for (const { file, next } of steps) {
-      current = file
-      moved += 1
-      moveOver(next, file)
+    for (const step of steps) {
+      current = step.file
+      changed.push(step)
+      moveOver(step.temporary, step.file)
     }
     return true
   } catch (error) {
-    for (const { file, before, previous } of steps.slice(0, moved)) {
-      // The only copy of a text that can't be taken back stays beside it.
-      if (!takeBack(file, before, previous)) unfinished.delete(previous)
-    }
+    for (const { file, before } of changed) takeBack(file, before)
     throw notSaved(current, error)
   } finally {
-    for (const path of unfinished) removeQuietly(path)
+    for (const { temporary } of steps) removeQuietly(temporary)
   }
 }
 
-function takeBack(file: string, before: string, previous: string): boolean {
+function takeBack(file: string, before: string): void {
   try {
-    if (readFileSync(file, 'utf8') !== before) moveOver(previous, file)
-    return true
+    if (readFileSync(file, 'utf8') !== before) replaceWhole(file, before)
   } catch (error) {
-    console.error(`[files] ${file} has changed, and its old text is in ${previous}:`, error)
-    return false
+    console.error(`[files] ${file} can't be changed back:`, error)
   }
 }
 
