@@ -1,4 +1,4 @@
-import { mkdirSync, readdirSync, statSync, writeFileSync } from 'node:fs'
+import { mkdirSync, readdirSync, rmSync, statSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { setFlagsFromString } from 'node:v8'
 import { runInNewContext } from 'node:vm'
@@ -120,6 +120,7 @@ async function searchInCore(subject: Subject, pages: string[]): Promise<Figure[]
         for (const query of ${questions}) await ombrel.wiki.search({ query })
         return (performance.now() - begin) / ${ROUNDS}`),
   })
+  rmSync(folder, { recursive: true })
   return [
     {
       name: 'Longest that others wait while the first search reads them',

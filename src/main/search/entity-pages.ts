@@ -1,8 +1,11 @@
 // Who asks for a person or a project wants their page, and the latest pages that speak of them.
 
 import type { KnowledgeEntity } from '../../shared/contract/knowledge.ts'
+import { nameSearch } from '../../shared/names-in-text.ts'
+import { givingWay } from '../foundation/give-way.ts'
 import type { CorpusFile } from '../knowledge/corpus.ts'
-import { entitiesInText, entityBacklinks } from '../knowledge/entity-links.ts'
+import { namesOf } from '../knowledge/entities.ts'
+import { entitiesInText } from '../knowledge/entity-links.ts'
 import type { IndexedPages } from './indexed-pages.ts'
 import { placeValue } from './rank-pages.ts'
 
@@ -32,17 +35,25 @@ export async function pagesAbout(
   return found
 }
 
-/** All pages may have to be read for a rare name, and a search runs at each key press. */
-const known = new WeakMap<IndexedPages, Map<string, CorpusFile[]>>()
+/** For a rare name all pages have to be read, and a search runs at each key press. */
+const known = new WeakMap<IndexedPages, Map<KnowledgeEntity, CorpusFile[]>>()
 
+/** The latest pages of others that mention somebody. */
 async function mentionsOf(entity: KnowledgeEntity, pages: IndexedPages): Promise<CorpusFile[]> {
-  const key = `${entity.wiki}/${entity.relPath}`
-  const ofThese = known.get(pages) ?? new Map<string, CorpusFile[]>()
+  const ofThese = known.get(pages) ?? new Map<KnowledgeEntity, CorpusFile[]>()
   known.set(pages, ofThese)
-  const before = ofThese.get(key)
+  const before = ofThese.get(entity)
   if (before) return before
-  const hits = await entityBacklinks(entity.wiki, entity.relPath, MAX_MENTIONS)
-  const mentions = hits.flatMap((hit) => pages.at(hit) ?? [])
-  ofThese.set(key, mentions)
+
+  const findName = nameSearch(namesOf(entity))
+  const giveWay = givingWay()
+  const own = pages.at(entity)
+  const mentions: CorpusFile[] = []
+  for (const page of pages.all) {
+    if (mentions.length === MAX_MENTIONS) break
+    if (page !== own && findName(page.content)) mentions.push(page)
+    await giveWay()
+  }
+  ofThese.set(entity, mentions)
   return mentions
 }
