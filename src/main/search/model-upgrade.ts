@@ -91,8 +91,12 @@ async function tryLargeModel(attempt: number): Promise<void> {
     embedder.end(new Interrupted())
   }
   noteFailures(0)
-  writeFileAtomicSync(bgeMarker(), new Date().toISOString())
-  console.log('[semantic] bge-m3 ready — switching at next launch')
+  try {
+    writeFileAtomicSync(bgeMarker(), new Date().toISOString())
+    console.log('[semantic] bge-m3 ready — switching at next launch')
+  } catch (error) {
+    console.error('[semantic] could not write bge-m3 marker:', error)
+  }
 }
 
 async function makeIndex({ embed }: Embedder): Promise<void> {
@@ -101,7 +105,13 @@ async function makeIndex({ embed }: Embedder): Promise<void> {
   const { openVectorStore } = await import('./vector-store.ts')
   const store = await openVectorStore(MODEL_BGE)
   try {
-    await indexPages(store, await loadCorpus(), { embed })
+    await indexPages(store, await loadCorpus(), {
+      embed,
+      began() {
+        // The pages may be another account's by now.
+        if (runningWork.isRelaunching) throw new Interrupted()
+      },
+    })
   } finally {
     store.close()
   }

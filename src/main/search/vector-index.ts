@@ -2,6 +2,7 @@
 
 import type { PagePlace, SemanticStatus } from '../../shared/contract/knowledge.ts'
 import type { KnowledgeScope } from '../../shared/contract/meetings.ts'
+import { runningWork } from '../foundation/running-work.ts'
 import { loadCorpus } from '../knowledge/corpus.ts'
 import { embed, stopEmbedding } from './embed.ts'
 import { activeModel, MODEL_BGE, MODEL_E5 } from './embedding-models.ts'
@@ -25,10 +26,15 @@ const QUIET_MS = 3000
 const EXTRA_PASS_MS = 500
 const RETRY_MS = 30 * 60_000
 
-/** The user has switched the search by meaning off, or quits: nothing went wrong. */
+/** The user has switched the search by meaning off, quits or changes the account: nothing went wrong. */
 class SwitchedOff extends Error {}
 
 const isEnabled = () => getSemanticStatus().enabled
+
+/** Before a new start for another account, the pages may already be that account's, while the index is still the old one's. */
+function stopUnlessWanted(): void {
+  if (!isEnabled() || runningWork.isRelaunching) throw new SwitchedOff()
+}
 
 let opening: Promise<VectorStore> | null = null
 let store: VectorStore | null = null
@@ -125,19 +131,21 @@ async function followPages(): Promise<void> {
   let indexedFiles = totalFiles
   await indexPages(open, corpus, {
     async embed(text) {
-      if (!isEnabled()) throw new SwitchedOff()
+      stopUnlessWanted()
       return embed('passage', text)
     },
     began(due) {
+      stopUnlessWanted()
       indexedFiles -= due
       if (due > 0) changeStatus({ phase: 'indexing', error: undefined, totalFiles, indexedFiles })
     },
     pageDone() {
+      stopUnlessWanted()
       indexedFiles++
       changeStatus({ phase: 'indexing', download: undefined, indexedFiles })
     },
   })
-  if (!isEnabled()) return
+  stopUnlessWanted()
   const chunks = open.countChunks()
   changeStatus({ phase: 'ready', error: undefined, download: undefined, indexedFiles, totalFiles, chunks })
 }
