@@ -149,6 +149,7 @@ export function createBridge(transport: Transport) {
     data: {
       getErrorReports: request('data:getErrorReports'),
       setErrorReports: request('data:setErrorReports'),
+      export: request('settings:exportData'),
     },
     avatar: {
       pick: request('bot:pickAvatarImage'),
