@@ -8,6 +8,7 @@ import { extractHtmlText } from './main/documents/bundled-page.ts'
 import { dialogueOf, previewOf } from './main/documents/dialogue.ts'
 import { firstLine } from './main/documents/distill.ts'
 import { captureVia, isPageOf } from './main/documents/document-page.ts'
+import { decodeForeign, decodeWebPage } from './main/documents/foreign-text.ts'
 import { extractDocxText, extractXlsxText } from './main/documents/office-text.ts'
 import { proseFromSource } from './main/documents/prose-in-code.ts'
 import { logTail, scrubLine } from './main/foundation/log-scrubbing.ts'
@@ -141,6 +142,10 @@ describe('no text takes long to read as', () => {
       ),
     ],
     'a web page': (text) => [extractHtmlText(text), extractHtmlText(`<title>${text}`)],
+    'a file of another program': (text) => [
+      decodeWebPage(Buffer.from(text)),
+      decodeForeign(Buffer.from(text, 'latin1')),
+    ],
     'the prose of a script': (text) => [proseFromSource(text), proseFromSource(`<p>${text}<`)],
     'a document': (text) => [
       firstLine(text),

@@ -22,6 +22,7 @@ test.each([
   [new Error('failed at read (file.ts:12)'), 'failed at read (file.ts:12)'],
   [new Error('failed at file.ts:12'), 'Sorry.'],
   [new Error('x'.repeat(140)), 'x'.repeat(140)],
+  [new Error(`“EMEA ${'x'.repeat(140)}” is a folder.`), `“EMEA ${'x'.repeat(140)}” is a folder.`],
   [new Error('x'.repeat(141)), 'Sorry.'],
   [undefined, 'Sorry.'],
 ])('a user can read %s', (error, text) => {

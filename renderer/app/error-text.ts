@@ -12,10 +12,14 @@ const LONGEST_SENTENCE = 140
 // An error code such as ENOENT, a path in somebody's home folder, a position in a stack trace.
 const TECHNICAL = /\bE[A-Z]{3,}\b|\/Users\/|\/home\/|\bat\s+\S+:\d+/
 
+/** Names of files and pages, which may be long and hold anything. */
+const QUOTED = /“[^“”]*”/g
+
 /** The core's sentence when the user can read it as one, else the fallback. */
 export function friendlyError(error: unknown, fallback: string): string {
   const reason = ipcReason(error)
-  return !reason || reason.length > LONGEST_SENTENCE || TECHNICAL.test(reason) ? fallback : reason
+  const sentence = reason.replace(QUOTED, '')
+  return !reason || sentence.length > LONGEST_SENTENCE || TECHNICAL.test(sentence) ? fallback : reason
 }
 
 /** Why a recording did not start. */

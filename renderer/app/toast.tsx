@@ -6,6 +6,8 @@ import { ToastPill } from '../ui/toast-pill.tsx'
 const ACTION_TOAST_EVENT = 'ombrel-action-toast'
 const SHOWN_MS = 2600
 const SHOWN_WITH_ACTION_MS = 7000
+/** Long sentences stay until they are read. */
+const READING_MS_PER_CHARACTER = 50
 
 interface ToastAction {
   label: string
@@ -42,7 +44,11 @@ export function ActionToast() {
 
   useEffect(() => {
     if (!toast) return
-    const timer = setTimeout(() => setToast(null), toast.action ? SHOWN_WITH_ACTION_MS : SHOWN_MS)
+    const least = toast.action ? SHOWN_WITH_ACTION_MS : SHOWN_MS
+    const timer = setTimeout(
+      () => setToast(null),
+      Math.max(least, toast.text.length * READING_MS_PER_CHARACTER),
+    )
     return () => clearTimeout(timer)
   }, [toast])
 

@@ -114,6 +114,17 @@ test('adds dropped documents one after the other, leaves out what is none, and g
   expect(useAdding.getState().names).toEqual([])
   await vi.waitFor(() => expect(useKnowledge.getState().selected?.title).toBe('/picked/c.txt'))
 
+  const reasons = ['The file is empty — nothing to ingest.', 'Couldn’t read “b.md”.', 'x']
+  core.answers['wiki:ingest'] = () => Promise.reject(new Error(reasons.shift()))
+  core.said.length = 0
+  await dropDocuments([file('a.md')], 'work')
+  await dropDocuments([file('b.md'), file('c.md')], 'work')
+  expect(core.said).toEqual([
+    'a.md: The file is empty — nothing to ingest.',
+    'Couldn’t read “b.md”.',
+    "Couldn't add 2 documents: b.md, c.md. Drop one of them again to see why.",
+  ])
+
   await dropDocuments([file('cat.png')], 'work')
   expect(core.toasts.at(-1)).toMatchObject({ tone: 'error', text: expect.stringMatching(/^Documents up to/) })
 })

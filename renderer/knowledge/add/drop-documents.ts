@@ -17,15 +17,28 @@ export async function dropDocuments(files: Iterable<File>, wiki: string): Promis
 
   const showAdded = rememberPlace()
   let last: IngestResult | null = null
+  const failed: string[] = []
   const names = documents.map(({ name }) => name)
   await whileAdding(names, async () => {
     for (const { name, path } of documents) {
       try {
         last = await ombrel.wiki.ingest({ source: { kind: 'file', path }, wiki })
       } catch (error) {
-        showActionToast(friendlyError(error, `Couldn't add ${name}`), 'error')
+        failed.push(name)
+        showActionToast(failed.length > 1 ? allOf(failed) : whyNot(name, error), 'error')
       }
     }
   })
   if (last) await showAdded(last)
+}
+
+/** Several were dropped, and not every reason says which document it is about. */
+function whyNot(name: string, error: unknown): string {
+  const reason = friendlyError(error, `Couldn't add ${name}`)
+  return reason.includes(name) ? reason : `${name}: ${reason}`
+}
+
+/** A toast takes the place of the one before it. */
+function allOf(failed: string[]): string {
+  return `Couldn't add ${failed.length} documents: ${failed.join(', ')}. Drop one of them again to see why.`
 }

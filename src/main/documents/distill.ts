@@ -22,7 +22,8 @@ Rules: "title" is short (under 10 words) and written in the document's own langu
 
 /** What the model makes of a document. Without a model, or without a usable reply, it has a title alone. */
 export async function distill(text: string, titleHint?: string, chat?: Chat): Promise<DistillResult> {
-  const usual = (titleHint || firstLine(text) || 'Untitled document').slice(0, 80)
+  // Web pages break their titles as they like.
+  const usual = (oneLine(titleHint ?? '') || firstLine(text) || 'Untitled document').slice(0, 80)
   if (!chat) return { title: usual, tags: [], keyPoints: [] }
   const reply = await askModel(text.slice(0, DISTILL_INPUT_CAP), chat)
   return {

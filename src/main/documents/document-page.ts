@@ -1,5 +1,6 @@
 import type { CaptureVia } from '../../shared/capture-vias.ts'
 import type { IngestSource } from '../../shared/contract/knowledge.ts'
+import { splitFrontmatter } from '../../shared/front-matter.ts'
 import type { DistillResult } from './distill.ts'
 import type { ExtractedSource } from './extract-text.ts'
 import type { KeptImage, KeptOriginal } from './kept-files.ts'
@@ -37,17 +38,24 @@ export function documentPage(page: DocumentPage): string {
     FULL_TEXT,
     '',
     ...(original ? [`[${original.name.replace(/[[\]]/g, '')}](${original.rel})`, ''] : []),
-    text,
+    asPartOfPage(text),
     '',
   ].join('\n')
 }
 
 const FULL_TEXT = '## Full text'
 
+/** The properties of a note become code: in the middle of a page they would be read as one large heading. */
+function asPartOfPage(text: string): string {
+  const { front, body } = splitFrontmatter(text)
+  return /^[\w-]+:/.test(front) ? `\`\`\`yaml\n${front}\n\`\`\`\n\n${body.trim()}`.trim() : text
+}
+
 /** Whether a stored page holds this text and no other. */
 export function isPageOf(text: string, page: string): boolean {
-  if (!page.endsWith(`\n\n${text}\n`)) return false
-  const above = page.slice(0, -text.length - 3).trimEnd()
+  const stored = asPartOfPage(text)
+  if (!page.endsWith(`\n\n${stored}\n`)) return false
+  const above = page.slice(0, -stored.length - 3).trimEnd()
   // The link to the original stands between.
   return above.endsWith(FULL_TEXT) || above.slice(0, above.lastIndexOf('\n')).trimEnd().endsWith(FULL_TEXT)
 }

@@ -7,8 +7,9 @@ import type { IngestSource } from '../../shared/contract/knowledge.ts'
 import { isTextDoc } from '../../shared/documents.ts'
 import { errMsg } from '../../shared/text.ts'
 import { record, text, trimmed } from '../../shared/untrusted.ts'
-import { readTextStart } from '../foundation/read-text.ts'
+import { readStart } from '../foundation/read-text.ts'
 import { callSkill } from '../service/skills.ts'
+import { decodeForeign } from './foreign-text.ts'
 import { textutilToText } from './older-formats.ts'
 import { readApart } from './read-apart.ts'
 import type { Reading } from './reading-thread.ts'
@@ -40,8 +41,9 @@ async function extractFile(path: string): Promise<ExtractedSource> {
   const extracted = { sourceLabel: name, titleHint: basename(name, extname(name)) }
 
   if (isTextDoc(name)) {
-    const written = (await readTextStart(path, TEXT_BYTES)).trim()
+    const written = decodeForeign(await readStart(path, TEXT_BYTES)).trim()
     if (!written) throw new Error('The file is empty — nothing to ingest.')
+    if (isBinary(written)) throw new Error(`“${name}” holds no text — nothing to ingest.`)
     return { ...extracted, text: written }
   }
 
@@ -62,6 +64,11 @@ async function extractFile(path: string): Promise<ExtractedSource> {
   if (extension === '.pdf') return { ...extracted, text: await readPdf(path) }
   const format = FORMATS[extension]
   if (format) return { ...extracted, text: await readDocument(path, format) }
+  if (MARKITDOWN_EXTS.has(extension)) {
+    throw new Error(
+      `Couldn't read “${name}” — check that Ombrel's background service is running, or save it as a PDF and add that.`,
+    )
+  }
   throw new Error(
     `Unsupported file type "${extension || name}" — PDF, Word, PowerPoint, Excel, EPUB, Outlook messages, notebooks, Markdown, TXT, CSV, HTML and other text files can be ingested.`,
   )
@@ -83,6 +90,12 @@ export async function assertReadable(path: string): Promise<void> {
 
 /** A log can have gigabytes; nobody keeps more than this of it. */
 const TEXT_BYTES = 2 ** 20
+
+/** Films end in ".ts" too. */
+function isBinary(written: string): boolean {
+  const controls = written.match(/[\0-\x08]/g) ?? []
+  return controls.length > written.length / 100
+}
 
 /** Null when the local service has no converter, or it makes nothing of the file. */
 async function convertViaMarkitdown(path: string): Promise<{ markdown: string; title: string } | null> {
@@ -159,9 +172,6 @@ async function readOffice(format: 'docx' | 'pptx' | 'xlsx', file: Buffer): Promi
 function unreadable(what: string, path: string, error: unknown): Error {
   const isProtected = (error as Error).name === 'PasswordException'
   const reason = isProtected ? 'it is protected by a password' : errMsg(error)
-  const advice =
-    reason === TOO_LARGE_TO_READ
-      ? ''
-      : ` — open “${basename(path)}” in its own application, save a copy that anybody can open, and add that.`
+  const advice = reason === TOO_LARGE_TO_READ ? '' : ` — open “${basename(path)}” and save it as a new PDF.`
   return new Error(`Couldn't read this ${what}: ${reason.replace(/\.$/, '')}${advice}`, { cause: error })
 }

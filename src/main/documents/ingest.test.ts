@@ -121,20 +121,20 @@ test('documents are read without the service too', async () => {
   const sources = [
     file('offer.docx', word),
     file('offer.pdf', pdf(seats)),
-    file('offer.html', '<title>Seats</title><p>Forty</p>'),
+    file('offer.html', '<title>\r\n  Seats\r\n for all </title><p>Forty</p>'),
     text('\n---\n\n## Seats for May\nForty'),
   ]
   const pages = []
   for (const source of sources) pages.push(await ingestDocument({ source, wiki: 'default' }))
-  expect(pages.map(({ title }) => title)).toEqual(['offer', 'offer', 'Seats', 'Seats for May'])
+  expect(pages.map(({ title }) => title)).toEqual(['offer', 'offer', 'Seats for all', 'Seats for May'])
   expect(stored()).toEqual([
     'assets/offer-2.pdf',
     'assets/offer.docx',
-    'assets/seats.html',
+    'assets/seats-for-all.html',
     'offer-2.md',
     'offer.md',
+    'seats-for-all.md',
     'seats-for-may.md',
-    'seats.md',
   ])
   expect(pageOf('raw/doc/offer-2.md')).toContain(`\n\n${seats}\n`)
 })
@@ -152,6 +152,12 @@ test('the same text is refused, another one of the same name is not', async () =
   await expect(add(text('The plan'))).rejects.toThrow('identical to “plan”')
   await add(text('plan'))
 
+  // Where its properties began a page, there they are no heading.
+  const note = file('note.md', '---\ntitle: Rooms\ntags: [a]\n---\n\n# Rooms\n')
+  const { relPath } = await add(note)
+  expect(pageOf(relPath)).toMatch(/\n\n```yaml\ntitle: Rooms\ntags: \[a\]\n```\n\n# Rooms\n$/)
+  await expect(add(note)).rejects.toThrow('identical to “note”')
+
   const twice = await Promise.allSettled([add(text('At once')), add(text('At once'))])
   expect(twice.map(({ status }) => status)).toEqual(['fulfilled', 'rejected'])
   await add(text('At once'), 'default', [{ dataUrl: 'data:image/png;base64,AAAA' }])
@@ -165,10 +171,12 @@ test('what cannot be read says why and what to do, and leaves nothing', async ()
     [{ kind: 'file', path: join(homedir(), 'plans.docx') }, '“plans.docx” is a folder'],
     [file('empty.txt', '  \n'), 'The file is empty — nothing to ingest.'],
     [file('empty.html', '<title>x</title>'), 'No text could be extracted from this web page.'],
-    [file('a.epub', 'PK'), 'Unsupported file type ".epub" — PDF, Word, PowerPoint'],
+    [file('a.epub', 'PK'), /^Couldn't read “a\.epub” — check that Ombrel's background service/],
+    [file('film.ts', Buffer.alloc(2000, 'G@\x00\x11\xff\x01\xf3', 'latin1')), '“film.ts” holds no text'],
+    [file('a.tar.gz', 'PK'), 'Unsupported file type ".gz" — PDF, Word, PowerPoint'],
     [
       file('no.docx', 'hello'),
-      /^Couldn't read this Word document: not a zip archive — open “no\.docx” in its own/,
+      /^Couldn't read this Word document: not a zip archive — open “no\.docx” and save it/,
     ],
     [
       file('locked.xlsx', Buffer.from('d0cf11e0a1b11ae1', 'hex')),

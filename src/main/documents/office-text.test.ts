@@ -6,7 +6,7 @@ import { zipEntries } from './zip-entries.ts'
 test('a Word file gives what its reader sees', () => {
   const xml = `<w:document><w:body>
     <w:p><w:pPr><w:tabs><w:tab w:val="left" w:pos="720"/></w:tabs></w:pPr><w:r><w:t>Plan &amp;amp; cost</w:t></w:r></w:p>
-    <w:p><w:r><w:t>A</w:t><w:tab/><w:t>B</w:t><w:br/><w:t>C &#99999999; 中文</w:t></w:r></w:p>
+    <w:p><w:r><w:t>A</w:t><w:tab/><w:t>B</w:t><w:br/><w:t>2026</w:t><w:noBreakHyphen/><w:t>27 &#99999999; 中文</w:t></w:r></w:p>
     <w:p><w:del><w:r><w:delText>thrown away</w:delText></w:r></w:del>
       <w:r><w:instrText>PAGEREF _Toc1</w:instrText></w:r>
       <mc:AlternateContent><mc:Choice><wp:posOffset>914400</wp:posOffset><w:t>box</w:t></mc:Choice>
@@ -14,7 +14,7 @@ test('a Word file gives what its reader sees', () => {
     <w:p/><w:p></w:p><w:p></w:p><w:p></w:p><w:p><w:r><w:t>end</w:t></w:r></w:p>
   </w:body></w:document>`
   expect(extractDocxText(zipFile({ 'word/document.xml': xml }))).toBe(
-    'Plan &amp; cost\nA\tB\nC &#99999999; 中文\nbox\n\nend',
+    'Plan &amp; cost\nA\tB\n2026-27 &#99999999; 中文\nbox\n\nend',
   )
   expect(() => extractDocxText(zipFile({ 'a.xml': '' }))).toThrow('word/document.xml not found')
 })

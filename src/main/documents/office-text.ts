@@ -40,6 +40,8 @@ function shownText(xml: string): string {
     if (name === 't') isShown = !isEnd && !isEmpty
     else if (name === 'tab' && !isEnd) text += '\t'
     else if (name === 'br' && !isEnd) text += '\n'
+    // "2026-2027" is often written with one, so that it stays on one line.
+    else if (name === 'noBreakHyphen' && !isEnd) text += '-'
     else if (name === 'p' && isEnd) text += '\n'
     if (text.length > ENOUGH_CHARS) break
   }

@@ -3,8 +3,8 @@
 
 import { parentPort, workerData } from 'node:worker_threads'
 import { errMsg } from '../../shared/text.ts'
-import { decodeText } from '../foundation/read-text.ts'
 import { extractHtmlText } from './bundled-page.ts'
+import { decodeWebPage } from './foreign-text.ts'
 import { extractDocxText, extractPptxText, extractXlsxText } from './office-text.ts'
 
 export interface Reading {
@@ -23,7 +23,7 @@ const READERS = {
   docx: (file: Buffer): Reading => ({ text: extractDocxText(file) }),
   pptx: (file: Buffer): Reading => ({ text: extractPptxText(file) }),
   xlsx: (file: Buffer): Reading => ({ text: extractXlsxText(file) }),
-  html: (file: Buffer): Reading => extractHtmlText(decodeText(file)),
+  html: (file: Buffer): Reading => extractHtmlText(decodeWebPage(file)),
   async pdf(file: Buffer): Promise<Reading> {
     // Larger than all the rest.
     const { pdfText } = await import('./pdf-text.ts')

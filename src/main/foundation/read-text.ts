@@ -10,19 +10,27 @@ export function readTextFile(path: string): string {
 
 /** For files of any size. A character that is cut in two ends it with a broken one. */
 export async function readTextStart(path: string, bytes: number): Promise<string> {
+  return decodeText(await readStart(path, bytes))
+}
+
+export async function readStart(path: string, bytes: number): Promise<Buffer> {
   const file = await open(path)
   try {
     const { buffer, bytesRead } = await file.read(Buffer.alloc(bytes), 0, bytes, 0)
-    return decodeText(buffer.subarray(0, bytesRead))
+    return buffer.subarray(0, bytesRead)
   } finally {
     await file.close()
   }
 }
 
 /** Reads the mark that may stand in front, and leaves it out. */
-export function decodeText(bytes: Buffer): string {
-  const encoding = { fffe: 'utf-16le', feff: 'utf-16be' }[bytes.toString('hex', 0, 2)]
-  return new TextDecoder(encoding).decode(bytes)
+function decodeText(bytes: Buffer): string {
+  return new TextDecoder(markedEncoding(bytes)).decode(bytes)
+}
+
+/** Only UTF-16 needs its mark to be read. */
+export function markedEncoding(bytes: Buffer): string | undefined {
+  return { fffe: 'utf-16le', feff: 'utf-16be' }[bytes.toString('hex', 0, 2)]
 }
 
 /** Empty when the file is missing or can't be read. */

@@ -32,7 +32,7 @@ test('documents are copied, and their text stands in one file for the minutes', 
       : { body: { error: { message: 'no such skill' } } },
   )
 
-  await attachDocs(id, [
+  const attaching = attachDocs(id, [
     file('long.md', 'x'.repeat(9000)),
     join(homedir(), 'gone.txt'),
     '/dev/zero',
@@ -40,6 +40,7 @@ test('documents are copied, and their text stands in one file for the minutes', 
     file('plan.pptx', 'PK'),
     file('old/long.md', 'y'),
   ])
+  await expect(attaching).rejects.toThrow("Couldn't add “gone.txt”, “zero” to this meeting")
 
   expect(readFileSync(join(folder(), 'context.md'), 'utf8')).toBe(
     `# Provided documents\n\n## long.md\n\n${'x'.repeat(8000)}\n\n## offer.pdf\n\n# Offer\n\n40 seats\n\n## plan.pptx\n\n_(binary document attached for reference)_\n\n## long-2.md\n\ny\n`,

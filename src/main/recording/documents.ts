@@ -12,16 +12,20 @@ import { indexDocs, indexOf } from './document-index.ts'
 
 const CONTEXT_CHARS = 8000
 
-/** Copies the documents into the meeting's folder, with their text in one file. Those that can't be read stay out. */
+/**
+ * Copies the documents into the meeting's folder, with their text in one file. Those that can't be copied stay out, and
+ * in the end it throws a sentence about them.
+ */
 export async function attachDocs(id: string, paths: string[]): Promise<void> {
   if (paths.length === 0) return
   const folder = documentsFolder(id)
   const texts = new Map<string, string>()
+  const lost: string[] = []
   // Begun before the first copy: a question in between would begin it with half of them.
   indexOf(id)
   for (const path of paths) {
     // Two folders may both have an "agenda.pdf".
-    const { name: stem, ext } = parse(path)
+    const { base, name: stem, ext } = parse(path)
     const name = freeName(stem, (one) => texts.has(`${one}${ext}`)) + ext
     try {
       await assertReadable(path)
@@ -30,6 +34,7 @@ export async function attachDocs(id: string, paths: string[]): Promise<void> {
     } catch (error) {
       // None of the others would fit either, and the user still has them at hand.
       if (isRefusedWrite(error)) throw error
+      lost.push(`“${base}”`)
       console.warn('[recording] a document could not be attached:', errMsg(error))
     }
   }
@@ -47,6 +52,9 @@ export async function attachDocs(id: string, paths: string[]): Promise<void> {
       storeTexts(id, texts)
     }),
   )
+  if (lost.length > 0) {
+    throw new Error(`Couldn't add ${lost.join(', ')} to this meeting — check that the file is still there.`)
+  }
 }
 
 function storeTexts(id: string, texts: Map<string, string>): void {
