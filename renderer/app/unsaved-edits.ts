@@ -27,6 +27,9 @@ export function rememberEdits<Edits extends object>(key: string) {
     tookMs = performance.now() - start
   }
 
+  // Only what waits: a tab that is closed long after another one took over would bring old texts back.
+  window.addEventListener('pagehide', () => waiting && write())
+
   function store(): void {
     if (tookMs < QUICK_MS) {
       write()
@@ -34,7 +37,6 @@ export function rememberEdits<Edits extends object>(key: string) {
     }
     // A megabyte is not written at each letter, or one could not type any more.
     waiting ??= setTimeout(write, tookMs * WAIT_FACTOR)
-    window.addEventListener('pagehide', write, { once: true })
   }
 
   return {

@@ -43,9 +43,9 @@ test('ranks whole matches over scattered ones, and those by runs and word starts
 
 test('shows the body of a meeting between its title and its transcript', () => {
   const { body, tags, meta } = readPage(
-    '---\ntitle: "Pricing: sync"\nowner: \'Ann\'\nempty:\ntags:\n  - a\n  - "b"\n---\n\n# Pricing: sync\nAgreed.\n\n## Transcript\nAnn: hi\n',
+    '---\ntitle: "Pricing: sync"\nowner: \'Ann\'\nempty:\naliases:\n  - Sync\n  - "Prices"\ntags:\n  - a\n  - "b"\n---\n\n# Pricing: sync\nAgreed.\n\n## Transcript\nAnn: hi\n',
   )
-  expect(meta).toEqual({ title: 'Pricing: sync', owner: 'Ann' })
+  expect(meta).toEqual({ title: 'Pricing: sync', owner: 'Ann', aliases: 'Sync, Prices' })
   expect(tags).toEqual(['a', 'b'])
   expect(readerBody(body, { title: 'pricing: SYNC ' }, true)).toBe('Agreed.\n')
   expect(readerBody(body, { title: 'Other' }, false)).toBe(body)

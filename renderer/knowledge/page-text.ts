@@ -1,11 +1,11 @@
 // A page's file as its reader sees it.
 
-import { splitFrontmatter, tagsIn, unquoteYaml } from '../../src/shared/front-matter.ts'
+import { aliasesIn, splitFrontmatter, tagsIn, unquoteYaml } from '../../src/shared/front-matter.ts'
 
 export interface PageParts {
   body: string
   tags: string[]
-  /** The properties that have a value on their own line, without quotes. */
+  /** The properties that have a value, without quotes. */
   meta: Record<string, string>
 }
 
@@ -13,7 +13,10 @@ export function readPage(text: string): PageParts {
   const { front, body } = splitFrontmatter(text)
   const lines = [...front.matchAll(/^([A-Za-z][\w-]*):(.*)$/gm)]
   const properties = lines.map(([, key, value]) => [key!, unquoteYaml(value!)]).filter(([, value]) => value)
-  return { body, tags: tagsIn(front), meta: Object.fromEntries(properties) }
+  const meta = Object.fromEntries(properties)
+  // Other programs write them as a list below their key. Whoever didn't see them would write new ones in their place.
+  const aliases = aliasesIn(front).join(', ')
+  return { body, tags: tagsIn(front), meta: aliases ? { aliases, ...meta } : meta }
 }
 
 /** The body without what the page view shows elsewhere: its title, and the transcript of a meeting. */

@@ -50,6 +50,6 @@ test('citations become searches', () => {
     '[the plan](#wikisearch=Plan) of [Acme | Sync](#wikisearch=Acme%20%7C%20Sync)',
   )
   expect(linkCitations('[[cut \ud83d]]')).toBe('[cut \ud83d](#wikisearch=cut%20%EF%BF%BD)')
-  const others = `[[a]] [[two\nlines]] \`[[code]]\` [[${'x'.repeat(81)}]]`
+  const others = `[[a]] [[two\nlines]] \`[[code]]\` [[${'x'.repeat(401)}]]`
   expect(linkCitations(others)).toBe(others)
 })

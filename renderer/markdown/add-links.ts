@@ -45,7 +45,7 @@ function writtenForms(name: string): string[] {
 /** Makes each citation, written [[Title]] or [[Title|other words]], a search for the title. */
 export function linkCitations(markdown: string): string {
   return changeOutsideCode(markdown, (prose) =>
-    prose.replace(/\[\[([^[\]\n]{2,80})\]\]/g, (_, cited: string) => {
+    prose.replace(/\[\[([^[\]\n]{2,400})\]\]/g, (_, cited: string) => {
       // Titles have such a line too, but with room around it: "Acme | Kick-off".
       const [, title = cited, words = cited] = /^([^|]*[^\s|])\|([^\s|][^|]*)$/.exec(cited) ?? []
       return link(words, 'wikisearch', title)

@@ -1,21 +1,27 @@
 import { X } from 'lucide-react'
-import { type KeyboardEvent, useState } from 'react'
+import { type KeyboardEvent, useRef, useState } from 'react'
 import { Button } from '../../ui/button.tsx'
 import { TextField } from '../../ui/field.tsx'
 import { IconButton } from '../../ui/icon-button.tsx'
 import { isSubmitEnter } from '../../ui/submit-enter.ts'
-import { isNewKey, keyOf } from './property-rules.ts'
+import { SuggestBox } from '../../ui/suggest-box.tsx'
+import { keyOf } from './property-rules.ts'
 
 interface NewPropertyProps {
+  /** Those that can be added. */
+  keys: string[]
   onCommit: (key: string, value: string) => void
   onCancel: () => void
 }
 
-export function NewProperty({ onCommit, onCancel }: NewPropertyProps) {
-  const [key, setKey] = useState('')
+export function NewProperty({ keys, onCommit, onCancel }: NewPropertyProps) {
+  const [typed, setTyped] = useState('')
   const [value, setValue] = useState('')
-  const isValid = isNewKey(key) && value.trim() !== ''
-  const commit = () => isValid && onCommit(key, value.trim())
+  const valueField = useRef<HTMLInputElement>(null)
+  const key = keys.find((known) => known === typed.toLowerCase())
+  const fitting = keys.filter((known) => known.includes(typed.toLowerCase()))
+
+  const commit = () => key && value.trim() && onCommit(key, value.trim())
 
   function press(event: KeyboardEvent) {
     if (event.key === 'Escape' && !event.nativeEvent.isComposing) onCancel()
@@ -23,17 +29,29 @@ export function NewProperty({ onCommit, onCancel }: NewPropertyProps) {
   }
   return (
     <div className="flex items-center gap-1.5">
-      <TextField
+      <SuggestBox
         label="Key of the new property"
-        hideLabel
         placeholder="key"
         autoFocus
-        value={key}
-        onChange={(event) => setKey(keyOf(event.target.value))}
-        onKeyDown={press}
+        opensOnFocus
+        text={typed}
+        onType={(text) => setTyped(keyOf(text))}
+        // Whoever typed a key that can't be set sees which ones can.
+        items={fitting.length > 0 ? fitting : keys}
+        prefersFirst={typed !== '' && fitting.length > 0}
+        keyOf={(known) => known}
+        onPick={(known) => {
+          setTyped(known)
+          valueField.current!.focus()
+        }}
+        onSubmit={commit}
+        onEscape={onCancel}
         className="w-30 shrink-0 font-mono"
-      />
+      >
+        {(known) => <span className="font-mono">{known}</span>}
+      </SuggestBox>
       <TextField
+        ref={valueField}
         label="Value of the new property"
         hideLabel
         placeholder="value"
@@ -42,7 +60,7 @@ export function NewProperty({ onCommit, onCancel }: NewPropertyProps) {
         onKeyDown={press}
         className="flex-1"
       />
-      <Button disabled={!isValid} onClick={commit}>
+      <Button disabled={!key || !value.trim()} onClick={commit}>
         Add
       </Button>
       <IconButton label="Cancel" icon={<X size={14} />} onClick={onCancel} />

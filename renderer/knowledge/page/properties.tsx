@@ -1,11 +1,12 @@
 import { ChevronRight, X } from 'lucide-react'
 import { useId, useState } from 'react'
+import { isSettable } from '../../../src/shared/page-properties.ts'
 import { Button } from '../../ui/button.tsx'
 import { classes } from '../../ui/classes.ts'
 import { IconButton } from '../../ui/icon-button.tsx'
 import { InlineField } from '../../ui/inline-field.tsx'
 import { NewProperty } from './new-property.tsx'
-import { isHidden } from './property-rules.ts'
+import { isHidden, newKeys } from './property-rules.ts'
 
 interface PropertiesPanelProps {
   meta: Record<string, string>
@@ -48,7 +49,9 @@ export function PropertiesPanel({ meta, onSet }: PropertiesPanelProps) {
                   {key}
                 </dt>
                 <dd className="min-w-0 flex-1">
-                  {edited === key ? (
+                  {!isSettable(key) ? (
+                    <span className="block px-2 py-1 wrap-anywhere text-ink select-text">{value}</span>
+                  ) : edited === key ? (
                     <InlineField
                       label={key}
                       initial={value}
@@ -68,19 +71,22 @@ export function PropertiesPanel({ meta, onSet }: PropertiesPanelProps) {
                     </button>
                   )}
                 </dd>
-                <IconButton
-                  label="Remove"
-                  aria-label={`Remove ${key}`}
-                  size="sm"
-                  icon={<X size={13} />}
-                  onClick={() => onSet(key, null)}
-                  className="opacity-0 group-hover:opacity-100 focus-visible:opacity-100"
-                />
+                {isSettable(key) && (
+                  <IconButton
+                    label="Remove"
+                    aria-label={`Remove ${key}`}
+                    size="sm"
+                    icon={<X size={13} />}
+                    onClick={() => onSet(key, null)}
+                    className="opacity-0 group-hover:opacity-100 focus-visible:opacity-100"
+                  />
+                )}
               </div>
             ))}
           </dl>
           {isAdding ? (
             <NewProperty
+              keys={newKeys(meta)}
               onCommit={(key, value) => {
                 setAdding(false)
                 onSet(key, value)

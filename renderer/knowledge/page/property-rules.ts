@@ -1,3 +1,5 @@
+import { SETTABLE_PROPERTIES } from '../../../src/shared/page-properties.ts'
+
 /** These have places of their own: the title in the list, the tags above the properties. */
 const HIDDEN_PROPS = ['title', 'name', 'tags']
 
@@ -6,5 +8,8 @@ export const isHidden = (key: string) => HIDDEN_PROPS.includes(key.toLowerCase()
 /** Leaves out what can't be part of a key. */
 export const keyOf = (typed: string) => typed.replace(/[^A-Za-z0-9_-]/g, '')
 
-/** Which of the known keys may be set is the core's business. */
-export const isNewKey = (key: string) => /^[A-Za-z][\w-]{0,30}$/.test(key) && !isHidden(key)
+/** What may still be added: a key that is there already would lose its value. */
+export function newKeys(meta: Record<string, string>): string[] {
+  const taken = Object.keys(meta).map((key) => key.toLowerCase())
+  return SETTABLE_PROPERTIES.filter((key) => !taken.includes(key))
+}

@@ -1,6 +1,7 @@
 // The front matter of a page, as the user edits it.
 
 import { unquoteYaml } from '../../shared/front-matter.ts'
+import { isSettable, SETTABLE_PROPERTIES } from '../../shared/page-properties.ts'
 import { changePages } from './change-pages.ts'
 import { joinPage, splitPage, withProperty } from './front-lines.ts'
 
@@ -27,10 +28,6 @@ function cleanTag(tag: string): string {
     .replace(/^-|-$/g, '')
 }
 
-/** Title and tags have requests of their own. */
-const EDITABLE =
-  'type source expires status owner due priority aliases summary project person company url date'.split(' ')
-
 /** Null or an empty text removes a property. Answers all that the page has now. */
 export async function setWikiFrontmatter(
   wiki: string,
@@ -38,10 +35,10 @@ export async function setWikiFrontmatter(
   patch: Record<string, string | null>,
 ): Promise<Record<string, string>> {
   const changes = Object.entries(patch).map(([key, value]) => ({ key: key.trim(), value: value ?? '' }))
-  const refused = changes.find(({ key }) => !EDITABLE.includes(key.toLowerCase()))
+  const refused = changes.find(({ key }) => !isSettable(key))
   if (refused) {
     throw new Error(
-      `"${refused.key}" is managed by Ombrel and can't be edited here. Properties you can set: ${EDITABLE.join(', ')}.`,
+      `"${refused.key}" is managed by Ombrel and can't be edited here. Properties you can set: ${SETTABLE_PROPERTIES.join(', ')}.`,
     )
   }
 
