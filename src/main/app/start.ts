@@ -16,6 +16,7 @@ import { flushQueuedReports } from '../gateway/error-reports.ts'
 import { healShortSummaries, resumePendingSummaries } from '../minutes/catch-up.ts'
 import { backfillSnapshotSummaries } from '../minutes/snapshot-mirror.ts'
 import { startLivePoll } from '../recording/live-poll.ts'
+import { currentPages } from '../search/indexed-pages.ts'
 import { startLocalSearch } from '../search/local-search.ts'
 import { initSemanticOnStartup } from '../search/vector-index.ts'
 import { bootstrapBackend } from '../service/bootstrap.ts'
@@ -41,6 +42,7 @@ import { initAutoUpdater } from './updater.ts'
 const FIRST_PAGE_MS = 1000
 const WARM_LIVE_WINDOW_MS = 4000
 const CATCH_UP_MS = 15_000
+const WARM_SEARCH_MS = 15_000
 const BACKFILL_MS = 20_000
 const SWEEP_MS = 60_000
 const WARM_CONVERTER_MS = 3 * 60_000
@@ -95,9 +97,15 @@ function startTheRest(): void {
   nudgeSpotlight()
   publishBundlePath()
   void startLocalSearch()
+  setTimeout(warmSearch, WARM_SEARCH_MS).unref()
   setTimeout(() => backfillSnapshotSummaries().catch(logUnfinished), BACKFILL_MS).unref()
   setTimeout(sweepLeftovers, SWEEP_MS).unref()
   setTimeout(sweepOldPictures, SWEEP_MS).unref()
+}
+
+/** The first look at thousands of pages takes longer than somebody who types waits for an answer. */
+function warmSearch(): void {
+  currentPages().catch((error) => console.warn('[search] the pages are left to the first search:', error))
 }
 
 async function startBackend(): Promise<void> {
