@@ -2,6 +2,7 @@
 
 import { cpSync, readdirSync, readFileSync, renameSync, rmSync, statSync, writeFileSync } from 'node:fs'
 import { basename, join } from 'node:path'
+import { fileURLToPath } from 'node:url'
 import { getLoadablePath } from 'sqlite-vec'
 import { build as bundle, type InlineConfig } from 'vite'
 
@@ -28,7 +29,7 @@ export async function build(): Promise<void> {
       pages(),
       core('src/desk.ts', 'core'),
       embeddingThread(),
-      thread('documents', 'reading-thread'),
+      readingThread(),
       deskPage('main'),
       deskPage('frame'),
       ...electron(),
@@ -88,6 +89,13 @@ async function embeddingThread(): Promise<void> {
   await thread('search', 'embedding-thread')
   const runtime = 'ort-wasm-simd-threaded.wasm'
   cpSync(join(root, 'node_modules', 'onnxruntime-web', 'dist', runtime), join(unfinished, 'search', runtime))
+}
+
+/** The thread that reads documents, and beside it what it needs for the letters of Chinese PDFs. */
+async function readingThread(): Promise<void> {
+  await thread('documents', 'reading-thread')
+  const tables = fileURLToPath(import.meta.resolve('pdfjs-dist/cmaps'))
+  cpSync(tables, join(unfinished, 'documents', 'cmaps'), { recursive: true })
 }
 
 /** A native library can't be bundled, and not every kind of machine has it: the core knows how to do without. */

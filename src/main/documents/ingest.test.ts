@@ -120,7 +120,7 @@ test('documents are read without the service too', async () => {
   const seats = 'We have ordered forty seats for the new office in May.'
   const sources = [
     file('offer.docx', word),
-    file('offer.pdf', pdf(seats)),
+    file('offer.pdf', pdf(`(${seats})`)),
     file('offer.html', '<title>\r\n  Seats\r\n for all </title><p>Forty</p>'),
     text('\n---\n\n## Seats for May\nForty'),
   ]
@@ -137,6 +137,19 @@ test('documents are read without the service too', async () => {
     'seats-for-may.md',
   ])
   expect(pageOf('raw/doc/offer-2.md')).toContain(`\n\n${seats}\n`)
+})
+
+test('a Chinese PDF without a font of its own is read', async () => {
+  const order =
+    '我们为新办公室订购了四十把椅子，五月送到，由市场部负责签收，请各部门配合完成，并在收到之后一周之内付清余款。'
+  const letters = Buffer.from(order, 'utf16le').swap16().toString('hex')
+  const font = `<</Type/Font/Subtype/Type0/BaseFont/STSong-Light/Encoding/UniGB-UCS2-H/DescendantFonts[
+    <</Type/Font/Subtype/CIDFontType0/BaseFont/STSong-Light/CIDSystemInfo<</Registry(Adobe)/Ordering(GB1)/Supplement 4>>>>]>>`
+  const { relPath } = await ingestDocument({
+    source: file('订单.pdf', pdf(`<${letters}>`, font)),
+    wiki: 'default',
+  })
+  expect(pageOf(relPath)).toContain(`\n\n${order}\n`)
 })
 
 test('the same text is refused, another one of the same name is not', async () => {
@@ -187,7 +200,7 @@ test('what cannot be read says why and what to do, and leaves nothing', async ()
       /too large to read.*PDF of it$/,
     ],
     [file('no.pdf', 'hello'), /^Couldn't read this PDF: Invalid PDF structure — open “no\.pdf”/],
-    [file('scan.pdf', pdf('12')), 'This PDF has no extractable text (scanned image?)'],
+    [file('scan.pdf', pdf('(12)')), 'This PDF has no extractable text (scanned image?)'],
     [file('old.rtf', '{}'), /^Couldn't read this document: .* — open “old\.rtf”/],
   ]
   for (const [source, reason] of refused) {
@@ -224,14 +237,14 @@ test.each([
 ])('%j came as "%s"', (written, via) => expect(captureVia(text(written))).toBe(via))
 
 /** A PDF of one page with one line. */
-function pdf(line: string): string {
-  const content = `BT /F1 12 Tf 20 100 Td (${line}) Tj ET`
+function pdf(line: string, font = '<</Type/Font/Subtype/Type1/BaseFont/Helvetica>>'): string {
+  const content = `BT /F1 12 Tf 20 100 Td ${line} Tj ET`
   const objects = [
     '<</Type/Catalog/Pages 2 0 R>>',
     '<</Type/Pages/Kids[3 0 R]/Count 1>>',
-    '<</Type/Page/Parent 2 0 R/MediaBox[0 0 600 200]/Contents 4 0 R/Resources<</Font<</F1 5 0 R>>>>>>',
+    '<</Type/Page/Parent 2 0 R/MediaBox[0 0 900 200]/Contents 4 0 R/Resources<</Font<</F1 5 0 R>>>>>>',
     `<</Length ${content.length}>>stream\n${content}\nendstream`,
-    '<</Type/Font/Subtype/Type1/BaseFont/Helvetica>>',
+    font,
   ]
   const body = objects.map((object, index) => `${index + 1} 0 obj${object}endobj\n`).join('')
   return `%PDF-1.4\n${body}trailer<</Size 6/Root 1 0 R>>\n%%EOF`
