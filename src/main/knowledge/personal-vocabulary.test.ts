@@ -36,7 +36,7 @@ test('names what the user taught it, then people and projects, then what the pag
   expect(others.slice(1).sort()).toEqual(['Lisbon', 'Okta', 'Pricing Model'])
 })
 
-test('gives people their own spelling, and lets them not crowd out what the user taught it', async () => {
+test('gives people their own spelling, and has room for them and for what the user taught it', async () => {
   addVocabularyTerm('Harborline')
   recordMeetingVocabulary('m1', [{ term: 'gtm' }, { term: 'Vega' }], 'gtm, Vega')
   page('wiki/projects/gtm.md', 'GTM')
@@ -45,6 +45,12 @@ test('gives people their own spelling, and lets them not crowd out what the user
   vi.setSystemTime(now + 300_000)
   expect(await terms()).toContain('Harborline')
   expect(await terms()).toHaveLength(40)
+
+  for (let number = 10; number < 60; number++) addVocabularyTerm(`Term ${number}`)
+  vi.setSystemTime(now + 600_000)
+  const known = await terms()
+  expect(known.filter((term) => term.startsWith('Term'))).toHaveLength(20)
+  expect(known.filter((term) => term.startsWith('Ann'))).toHaveLength(20)
 })
 
 test('says nothing without a term, and looks again after five minutes', async () => {

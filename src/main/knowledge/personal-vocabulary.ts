@@ -8,6 +8,8 @@ import { listWikiPages } from './page-list.ts'
 import { vocabularyItems } from './vocabulary.ts'
 
 const MAX_TERMS = 40
+/** Naming a speaker teaches a term too, so that there are soon more than fit. */
+const MAX_TAUGHT_FIRST = 20
 const CACHE_TTL_MS = 5 * 60_000
 
 let cached = { terms: [] as string[], builtAt: Number.NEGATIVE_INFINITY }
@@ -23,9 +25,10 @@ export async function personalVocabulary(): Promise<string[]> {
   if (Date.now() - cached.builtAt < CACHE_TTL_MS) return cached.terms
   const names = await entityNames()
   const spellings = vocabularyItems(names).filter(({ trusted }) => trusted)
+  const taught = spellings.filter(({ manual }) => manual).map(({ term }) => term)
   const candidates = [
-    // Of the many who have a page, none takes the place of what the user has taught.
-    ...spellings.filter(({ manual }) => manual).map(({ term }) => term),
+    // Neither what the user has taught nor the people and projects of these days crowd out the other.
+    ...taught.slice(0, MAX_TAUGHT_FIRST),
     ...names.map(nameCase),
     ...spellings.map(({ term }) => term),
     ...(await listWikiPages()).flatMap(topicsOf),
