@@ -65,7 +65,9 @@ import { zipFile } from './testing/zip-file.ts'
 
 const NOW = Date.parse('2026-10-09T12:00:00Z')
 
-const people = nameFinder(new Map(['a a', '0', '中中', 'a@', 'a.'].map((name) => [name, [name]])))
+const people = nameFinder(
+  ['a a', 'a a a', '0', '中中', 'a@', 'a.'].map((name) => ({ name, aliases: [], kind: 'person' })),
+)
 
 describe('no text takes long to read as', () => {
   testReadingTime({

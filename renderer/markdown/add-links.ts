@@ -8,7 +8,7 @@ import { changeOutsideCode, changeProse, standalone } from '../../src/shared/pro
 /** Links the first mention of each entity to its page; `selfId` is the page being read. */
 export function autoLinkEntities(markdown: string, entities: KnowledgeEntity[], selfId?: string): string {
   // One look at the text leaves a handful of thousands, each of which would be sought in each piece of prose.
-  const find = nameFinder(new Map(entities.map((entity) => [entity, [entity.name, ...entity.aliases]])))
+  const find = nameFinder(entities)
   const forms = [...find(markdown).keys()]
     .map((entity) => ({ ...entity, id: `${entity.wiki}/${entity.relPath}` }))
     .filter(({ id }) => id !== selfId)

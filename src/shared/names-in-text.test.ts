@@ -1,5 +1,7 @@
 import { expect, test } from 'vitest'
-import { givenNames, nameFinder, nameSearch } from './names-in-text.ts'
+import { givenNames, mentionSearch, nameFinder } from './names-in-text.ts'
+
+const person = (name: string, ...aliases: string[]) => ({ name, aliases, kind: 'person' })
 
 test.each([
   ['Ann', 'The planning, annual and JoAnn', null],
@@ -16,29 +18,33 @@ test.each([
   ['will', 'what will Will do', 'Will'],
   ['Will Ray', 'ask will ray', 'will ray'],
 ])('%j in %j', (name, text, expected) => {
-  expect(nameSearch([name])(text)?.[0] ?? null).toBe(expected)
+  const [it, zoe] = [person('Zoe Ray', name), person('Zoe')]
+  expect(mentionSearch(it, [it, zoe])(text)?.[0] ?? null).toBe(expected)
   // The search among many names agrees with that for one.
-  const find = nameFinder(
-    new Map([
-      ['other', ['Zoe']],
-      ['it', ['Zoe Ray', name]],
-    ]),
-  )
-  expect([...find(text).keys()]).toEqual(expected ? ['it'] : [])
+  expect([...nameFinder([zoe, it])(text).keys()]).toEqual(expected ? [it] : [])
 })
 
 test('the first name counts, and the longest that begins there', () => {
-  const search = nameSearch(['Lee', 'Ann', 'Ann Lee'])
+  const search = mentionSearch(person('Lee', 'Ann', 'Ann Lee'), [])
   expect(search('Hi Ann Lee')?.[0]).toBe('Ann Lee')
   expect(search('Lee, Ann Lee')?.index).toBe(0)
   expect(search('Ann Leeds')?.[0]).toBe('Ann')
 })
 
+test('who has a longer name is somebody else', () => {
+  const people = ['Ann', 'Ann Lee', 'Lee', '王明', '王明华'].map((name) => person(name))
+  const plan = { ...person('Ann Lee plan'), kind: 'project' }
+  const find = nameFinder([...people, plan])
+  const named = (text: string) => [...find(text)].map(([{ name }, { index }]) => `${name} ${index}`)
+  expect(named('Ann Lee and 王明华')).toEqual(['Ann Lee 0', '王明华 12'])
+  expect(named('Ann Lee met Ann, 王明华和王明')).toEqual(['Ann 12', 'Ann Lee 0', '王明 21', '王明华 17'])
+  expect(named('The Ann Lee plan')).toEqual(['Ann Lee 4', 'Ann Lee plan 4'])
+})
+
 test('a given name leads to the one person who has it', () => {
-  const person = (name: string, wiki = 'work') => ({ name, wiki, kind: 'person' })
   const people = [
     person('mara stone'),
-    person('Mara Stone', 'home'),
+    person('Mara Stone'),
     person('tom lee'),
     person('tom kim'),
     person('jo lee'),
@@ -46,8 +52,8 @@ test('a given name leads to the one person who has it', () => {
     person('王 小明'),
     { ...person('harbor plan'), kind: 'project' },
   ]
-  expect([...givenNames(people)].map(([{ wiki }, name]) => [wiki, name])).toEqual([
-    ['work', 'mara'],
-    ['home', 'mara'],
+  expect([...givenNames(people)].map(([{ name }, given]) => [name, given])).toEqual([
+    ['mara stone', 'mara'],
+    ['Mara Stone', 'mara'],
   ])
 })

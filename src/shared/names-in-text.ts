@@ -17,41 +17,78 @@ const EVERYDAY_WORDS = new Set(
   ).split(' '),
 )
 
+interface Named {
+  name: string
+  aliases: string[]
+  /** "person" for people. */
+  kind: string
+}
+
+export function namesOf({ name, aliases }: Named): string[] {
+  return [name, ...aliases]
+}
+
 type FindName = (text: string) => RegExpExecArray | null
 
+/** Finds the first place where a text names one of these people and projects. */
+export function mentionSearch(entity: Named, entities: Named[]): FindName {
+  return nameSearch(inSmallLetters(namesOf(entity)), peopleIn(entities))
+}
+
+function peopleIn(entities: Named[]): string[] {
+  return inSmallLetters(entities.filter(({ kind }) => kind === 'person').flatMap(namesOf))
+}
+
+/** What is too short is no name. */
+function inSmallLetters(names: string[]): string[] {
+  return names.map((name) => name.trim().toLowerCase()).filter((name) => name.length >= 2)
+}
+
 /**
- * Finds the first place where a text has one of the names, and the longest of them there. Latin names count as whole
- * words, so that "planning" names no Ann; Chinese has no blanks between words.
+ * The longest name at a place counts. Latin names count as whole words, so that "planning" names no Ann; Chinese has no
+ * blanks between words. "Ann Lee" doesn't name Ann either, when one of the `people` is called so.
  */
-export function nameSearch(names: string[]): FindName {
-  const longestFirst = names.filter(isName).sort((one, other) => other.length - one.length)
-  const pattern = new RegExp(longestFirst.map(patternOf).join('|') || '(?!)', 'giu')
+function nameSearch(own: string[], people: string[]): FindName {
+  const others = own.flatMap((part) => {
+    const longer = people.filter((name) => name.includes(part) && !own.includes(name))
+    const asWord = new RegExp(patternOf(part), 'u')
+    return longer.filter((name) => asWord.test(name))
+  })
+  const longestFirst = [...own, ...others].sort((one, other) => other.length - one.length)
+  // What stands in a group is an own name.
+  const patterns = longestFirst.map((name) => (own.includes(name) ? `(${patternOf(name)})` : patternOf(name)))
+  const any = new RegExp(patterns.join('|') || '(?!)', 'giu')
   return (text) => {
-    for (const found of text.matchAll(pattern)) if (!EVERYDAY_WORDS.has(found[0])) return found
+    for (const found of text.matchAll(any)) {
+      const isOwn = found.slice(1).some((group) => group !== undefined)
+      if (isOwn && !EVERYDAY_WORDS.has(found[0])) return found
+    }
     return null
   }
 }
 
-function isName(name: string): boolean {
-  return name.trim().length >= 2
-}
-
 function patternOf(name: string): string {
-  const words = name.trim().split(/\s+/).map(escapeRe).join('\\s+').replace(/['’]/g, "['’]")
-  return IS_LATIN.test(name.trim()) ? `(?<!${CHARACTER})${words}(?!${CHARACTER})` : words
+  const words = name.split(/\s+/).map(escapeRe).join('\\s+').replace(/['’]/g, "['’]")
+  return IS_LATIN.test(name) ? `(?<!${CHARACTER})${words}(?!${CHARACTER})` : words
 }
 
-type Find<Owner> = (text: string) => Map<Owner, RegExpExecArray>
+type FindNamed<Entity> = (text: string) => Map<Entity, RegExpExecArray>
 
 /**
- * Answers which of thousands of owners a text names, in their order, and where first. It goes through the text once and
- * looks closer only at those whose words all stand there.
+ * Answers which of thousands of people and projects a text names, in their order, and where first. It goes through the
+ * text once and looks closer only at those whose words all stand there. `givenNames` are further names of some.
  */
-export function nameFinder<Owner>(namesOf: Map<Owner, string[]>): Find<Owner> {
-  const owners = [...namesOf].map(([owner, names]) => ({ owner, names, search: null as FindName | null }))
-  const clues = owners.flatMap(({ names }, position) =>
-    names.filter(isName).map((name) => ({ position, ...clueOf(name.trim().toLowerCase()) })),
-  )
+export function nameFinder<Entity extends Named>(
+  entities: Entity[],
+  givenNames = new Map<Entity, string>(),
+): FindNamed<Entity> {
+  const people = peopleIn(entities)
+  const known = entities.map((entity) => ({
+    entity,
+    names: inSmallLetters([...namesOf(entity), givenNames.get(entity) ?? '']),
+    search: null as FindName | null,
+  }))
+  const clues = known.flatMap(({ names }, position) => names.map((name) => ({ position, ...clueOf(name) })))
   const byFirstWord = Map.groupBy(clues, ({ words }) => words[0]!)
   const otherScripts = new Set(clues.filter(({ isLatin }) => !isLatin).map(({ words }) => words[0]![0]!))
 
@@ -66,12 +103,12 @@ export function nameFinder<Owner>(namesOf: Map<Owner, string[]>): Find<Owner> {
   }
 
   return (text) => {
-    const found = new Map<Owner, RegExpExecArray>()
+    const found = new Map<Entity, RegExpExecArray>()
     for (const position of candidatesIn(text.toLowerCase())) {
-      const candidate = owners[position]!
-      candidate.search ??= nameSearch(candidate.names)
+      const candidate = known[position]!
+      candidate.search ??= nameSearch(candidate.names, people)
       const place = candidate.search(text)
-      if (place) found.set(candidate.owner, place)
+      if (place) found.set(candidate.entity, place)
     }
     return found
   }
@@ -83,15 +120,10 @@ function clueOf(name: string): { words: string[]; isLatin: boolean } {
   return { words: isLatin ? name.match(WORD)! : [name.slice(0, 2)], isLatin }
 }
 
-interface Person {
-  name: string
-  kind: string
-}
-
 const MIN_GIVEN_NAME = 3
 
 /** The given names that only one person has, whoever may have several pages. */
-export function givenNames<Entity extends Person>(entities: Entity[]): Map<Entity, string> {
+export function givenNames<Entity extends Named>(entities: Entity[]): Map<Entity, string> {
   const fullNames = new Map<Entity, string[]>()
   const namesakes = new Map<string, Set<string>>()
   for (const entity of entities) {

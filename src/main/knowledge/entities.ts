@@ -22,10 +22,6 @@ export function listEntities(): Promise<KnowledgeEntity[]> {
   return registry.entities
 }
 
-export function namesOf({ name, aliases }: KnowledgeEntity): string[] {
-  return [name, ...aliases]
-}
-
 const ENTITY_PAGE = /^wiki\/(people|projects|entities)\/([^/]+)\.md$/i
 
 export function isEntityPage({ relPath }: PagePlace): boolean {

@@ -1,11 +1,11 @@
 // Who is mentioned where.
 
 import type { KnowledgeEntity, KnowledgeGraph, WikiSearchHit } from '../../shared/contract/knowledge.ts'
-import { givenNames, nameFinder, nameSearch } from '../../shared/names-in-text.ts'
+import { givenNames, mentionSearch, nameFinder } from '../../shared/names-in-text.ts'
 import { excerpt } from '../../shared/text.ts'
 import { givingWay } from '../foundation/give-way.ts'
 import { type CorpusFile, loadCorpus } from './corpus.ts'
-import { isEntityPage, listEntities, namesOf } from './entities.ts'
+import { isEntityPage, listEntities } from './entities.ts'
 
 /** The same list of people and projects serves many questions. */
 const askedFor = new WeakMap<KnowledgeEntity[], ReturnType<typeof nameFinder<KnowledgeEntity>>>()
@@ -18,10 +18,7 @@ export async function entitiesInText(text: string): Promise<KnowledgeEntity[]> {
   const entities = await listEntities()
   let find = askedFor.get(entities)
   if (!find) {
-    const given = givenNames(entities)
-    find = nameFinder(
-      new Map(entities.map((entity) => [entity, [...namesOf(entity), given.get(entity) ?? '']])),
-    )
+    find = nameFinder(entities, givenNames(entities))
     askedFor.set(entities, find)
   }
   return [...find(text).keys()]
@@ -30,10 +27,11 @@ export async function entitiesInText(text: string): Promise<KnowledgeEntity[]> {
 /** The latest pages that mention a person or project; none for any other page. */
 export async function entityBacklinks(wiki: string, relPath: string, limit = 30): Promise<WikiSearchHit[]> {
   const isIt = (place: { wiki: string; relPath: string }) => place.wiki === wiki && place.relPath === relPath
-  const entity = (await listEntities()).find(isIt)
+  const entities = await listEntities()
+  const entity = entities.find(isIt)
   if (!entity) return []
 
-  const findName = nameSearch(namesOf(entity))
+  const findName = mentionSearch(entity, entities)
   const giveWay = givingWay()
   const hits: WikiSearchHit[] = []
   for (const page of await loadCorpus()) {
@@ -50,7 +48,7 @@ export async function entityBacklinks(wiki: string, relPath: string, limit = 30)
  * was gathered from the others.
  */
 export async function latestMentions(limit: number): Promise<Map<KnowledgeEntity, WikiSearchHit[]>> {
-  const find = nameFinder(new Map((await listEntities()).map((entity) => [entity, namesOf(entity)])))
+  const find = nameFinder(await listEntities())
   const giveWay = givingWay()
   const mentions = new Map<KnowledgeEntity, WikiSearchHit[]>()
   for (const page of await loadCorpus()) {
@@ -67,7 +65,7 @@ export async function latestMentions(limit: number): Promise<Map<KnowledgeEntity
 /** The latest pages with the people and projects that they mention. */
 export async function knowledgeGraph(maxPages = 120): Promise<KnowledgeGraph> {
   const entities = await listEntities()
-  const find = nameFinder(new Map(entities.map((entity) => [entity, namesOf(entity)])))
+  const find = nameFinder(entities)
   const pages = (await loadCorpus()).filter((page) => !isEntityPage(page)).slice(0, maxPages)
 
   const giveWay = givingWay()

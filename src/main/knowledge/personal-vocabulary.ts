@@ -3,7 +3,8 @@
 
 import type { WikiPageMeta } from '../../shared/contract/knowledge.ts'
 import { nameCase } from '../../shared/name-case.ts'
-import { listEntities, namesOf } from './entities.ts'
+import { namesOf } from '../../shared/names-in-text.ts'
+import { listEntities } from './entities.ts'
 import { listWikiPages } from './page-list.ts'
 import { vocabularyItems } from './vocabulary.ts'
 
