@@ -34,6 +34,13 @@ test('no link lands in another one', () => {
   )
 })
 
+test('a part of a longer name is nobody else', () => {
+  const [text, people] = ['Ann Lee called. Ann Lee met Ann.', [entity('Ann'), entity('Ann Lee')]]
+  const met = `called. Ann Lee met ${toPage('Ann', 'ann')}.`
+  expect(autoLinkEntities(text, people)).toBe(`[Ann Lee](#entity=default%2Fpeople%2Fann%20lee.md) ${met}`)
+  expect(autoLinkEntities(text, people, 'default/people/ann lee.md')).toBe(`Ann Lee ${met}`)
+})
+
 test('names that are filed in small letters are found as they are written', () => {
   const entities = [entity('ann lee'), entity('focus')]
   expect(autoLinkEntities('We focus on what Ann Lee said about Focus.', entities)).toBe(

@@ -11,26 +11,28 @@ export function autoLinkEntities(markdown: string, entities: KnowledgeEntity[], 
   const find = nameFinder(entities)
   const forms = [...find(markdown).keys()]
     .map((entity) => ({ ...entity, id: `${entity.wiki}/${entity.relPath}` }))
-    .filter(({ id }) => id !== selfId)
     .flatMap(({ id, name, aliases }) =>
       [...writtenForms(name), ...aliases].map((form) => ({ id, form: form.trim() })),
     )
     .filter(({ form }) => form.length >= 2)
     .sort((a, b) => b.form.length - a.form.length)
-  const linked = new Set<string>()
+  const linked = new Set([selfId])
+  const nameOrLink = (id: string, form: string) => {
+    if (linked.has(id)) return form
+    linked.add(id)
+    return link(form, 'entity', id)
+  }
 
   return changeProse(markdown, (prose) => {
-    // Every other piece is a new link, where nothing more is linked.
-    const pieces = [prose]
+    // Every other piece is a name already, where no shorter one is meant: "Ann" in "Ann Lee" is nobody else.
+    let pieces = [prose]
     for (const { id, form } of forms) {
-      if (linked.has(id) || !prose.includes(form)) continue
+      if (!prose.includes(form)) continue
       const mention = standalone(form)
-      const at = pieces.findIndex((piece, index) => index % 2 === 0 && mention.test(piece))
-      if (at < 0) continue
-      const start = pieces[at]!.search(mention)
-      const [before, after] = [pieces[at]!.slice(0, start), pieces[at]!.slice(start + form.length)]
-      pieces.splice(at, 1, before, link(form, 'entity', id), after)
-      linked.add(id)
+      pieces = pieces.flatMap((piece, index) => {
+        const others = index % 2 === 0 ? piece.split(mention) : [piece]
+        return others.flatMap((text, position) => (position === 0 ? text : [nameOrLink(id, form), text]))
+      })
     }
     return pieces.join('')
   })
