@@ -2,6 +2,7 @@
 
 import type { KnowledgeEntity, PagePlace, WikiPageMeta } from '../../shared/contract/knowledge.ts'
 import { aliasesIn, splitFrontmatter } from '../../shared/front-matter.ts'
+import { nameCase } from '../../shared/name-case.ts'
 import { givingWay } from '../foundation/give-way.ts'
 import { readText } from '../foundation/read-text.ts'
 import { displayName, titleIn } from './entity-layout.ts'
@@ -37,7 +38,7 @@ async function readEntities(): Promise<KnowledgeEntity[]> {
   for (const page of (await listWikiPages()).filter(isEntityPage)) {
     const entity = read.get(page) ?? entityOf(page)
     read.set(page, entity)
-    if (entity.name.length >= 2) entities.push(entity)
+    if (entity.name) entities.push(entity)
     await giveWay()
   }
   return entities
@@ -48,12 +49,13 @@ function entityOf({ wiki, relPath }: WikiPageMeta): KnowledgeEntity {
   const { front } = splitFrontmatter(page)
   const [, folder, file] = ENTITY_PAGE.exec(relPath)!
   const isPerson = folder === 'people' || (folder === 'entities' && /^tags:.*\bperson\b/m.test(front))
-  // A file's name tells neither GTM from Gtm nor O'Neil from O Neil.
   const shown = displayName(page)
-  const filedAs = slugify(shown) === file ? shown : file!.replaceAll('-', ' ')
-  const name = (folder === 'entities' && titleIn(front)) || filedAs
-  const aliases = aliasesIn(front).filter((alias) => alias.length >= 2)
-  const isKnown = [name, ...aliases].some((known) => known.toLowerCase() === shown.toLowerCase())
-  if (shown.length >= 2 && !isKnown) aliases.push(shown)
+  // The file keeps its name when the user renames the page, and older texts still say that one.
+  const isFiledSo = slugify(shown) === file || (folder === 'entities' && titleIn(front) !== '')
+  const filedAs = isFiledSo ? '' : nameCase(file!.replaceAll('-', ' '))
+  const names = [shown, filedAs, ...aliasesIn(front)].filter((name) => name.length >= 2)
+  // Without regard to case, each counts once.
+  const spellings = Map.groupBy(names, (name) => name.toLowerCase())
+  const [name = '', ...aliases] = [...spellings.values()].map(([first]) => first!)
   return { wiki, relPath, name, aliases, kind: isPerson ? 'person' : 'project' }
 }

@@ -39,10 +39,10 @@ test('everybody with a page is known by its names', async () => {
   expect(known.map(({ name, aliases, kind }) => [name, aliases, kind])).toEqual([
     ['Ann Lee', ['李安', 'Annie'], 'person'],
     ["O'Neil", [], 'person'],
-    ['jan', ['Jan Smit'], 'person'],
+    ['Jan Smit', ['Jan'], 'person'],
     ['Harbor', ['HB'], 'project'],
     ['Rex', [], 'person'],
-    ['old boat', [], 'project'],
+    ['Old Boat', [], 'project'],
   ])
   expect(known[0]).toMatchObject({ wiki: 'work', relPath: 'wiki/people/ann-lee.md' })
 

@@ -1,10 +1,10 @@
 // Who asks for a person or a project wants their page, and the latest pages that speak of them.
 
 import type { KnowledgeEntity } from '../../shared/contract/knowledge.ts'
-import { nameSearch } from '../../shared/names-in-text.ts'
+import { mentionSearch } from '../../shared/names-in-text.ts'
 import { givingWay } from '../foundation/give-way.ts'
 import type { CorpusFile } from '../knowledge/corpus.ts'
-import { namesOf } from '../knowledge/entities.ts'
+import { listEntities } from '../knowledge/entities.ts'
 import { entitiesInText } from '../knowledge/entity-links.ts'
 import type { IndexedPages } from './indexed-pages.ts'
 import { placeValue } from './rank-pages.ts'
@@ -45,7 +45,7 @@ async function mentionsOf(entity: KnowledgeEntity, pages: IndexedPages): Promise
   const before = ofThese.get(entity)
   if (before) return before
 
-  const findName = nameSearch(namesOf(entity))
+  const findName = mentionSearch(entity, await listEntities())
   const giveWay = givingWay()
   const own = pages.at(entity)
   const mentions: CorpusFile[] = []
