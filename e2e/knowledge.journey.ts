@@ -135,7 +135,7 @@ test('what is typed on a page outlives a jump and a crash, and joins what anothe
   )
 
   await main.getByRole('button', { name: 'Link the mention in Ann Lee' }).click()
-  await main.getByRole('region', { name: 'Mentioned in' }).getByText('[[Kestrel plan]]').waitFor()
+  await main.getByRole('region', { name: 'Mentioned in' }).getByText('the Kestrel plan').waitFor()
 
   await main.getByRole('radio', { name: 'Graph' }).click()
   const graph = main.getByLabel('Graph of people')
@@ -143,4 +143,23 @@ test('what is typed on a page outlives a jump and a crash, and joins what anothe
   await main.getByText('Ann Lee, person, 1 link').waitFor({ state: 'attached' })
   await graph.press('Enter')
   await main.getByRole('heading', { name: 'Ann Lee', level: 1 }).waitFor()
+})
+
+test('somebody makes a space of their own, and begins to write in it', async () => {
+  const { page, home } = ombrel
+  const main = ombrel.window()
+  await goTo('Knowledge')
+  await main.getByRole('button', { name: 'New space' }).click()
+  await page.keyboard.type('Travel')
+  await page.keyboard.press('Enter')
+  await main.getByRole('button', { name: 'travel', pressed: true }).waitFor()
+
+  await main.getByRole('button', { name: 'New page' }).first().click()
+  await page.keyboard.type('Lisbon')
+  await page.keyboard.press('Enter')
+  await main.locator('textarea:focus').waitFor()
+  await page.keyboard.type('By train.')
+  await main.getByRole('button', { name: 'Save' }).click()
+  await main.getByRole('article').getByText('By train.').waitFor()
+  expect(readFileSync(join(home, '.ombrel/wiki/travel/wiki/lisbon.md'), 'utf8')).toMatch(/\n\nBy train\.\n$/)
 })

@@ -12,6 +12,7 @@ import { parseSpec } from './markdown/chart-spec.ts'
 import { besidePage, readLink, remoteAddress } from './markdown/link-target.ts'
 import { piecesOf } from './markdown/pieces.ts'
 import { readMarkdown } from './markdown/read-markdown.ts'
+import { snippetText } from './markdown/snippet-text.ts'
 import { screenTextBody, screenTextPreview } from './meetings/page/screen-text.ts'
 import { highlightText, startOf } from './meetings/page/transcript-text.ts'
 import { installFakeCore } from './testing/fake-core.ts'
@@ -47,6 +48,7 @@ describe('no text takes long to show as', () => {
       readerBody(text, { title: text }, true),
       fuzzyScore(text, 'ab ('),
     ],
+    'what a search found': snippetText,
     'a chart': parseSpec,
     'the text of a screen': (text) => [screenTextPreview(text), screenTextBody(text)],
     'a transcript': (text) => [highlightText(text, 'a'), startOf(text)],

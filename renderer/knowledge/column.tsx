@@ -60,14 +60,15 @@ export function Column() {
             </Button>
           )}
         </div>
-        <Segments
-          label="Show"
-          value={segment}
-          options={SEGMENTS}
-          onChange={(next) => useKnowledge.setState((state) => showSegment(state, next))}
-          className="justify-self-start"
-        />
-        {pages && hasCustomSpaces(spaces) && <Spaces spaces={spaces} />}
+        <div className="flex flex-wrap items-center justify-between gap-y-3">
+          <Segments
+            label="Show"
+            value={segment}
+            options={SEGMENTS}
+            onChange={(next) => useKnowledge.setState((state) => showSegment(state, next))}
+          />
+          {pages && <Spaces spaces={spaces} />}
+        </div>
         {spaces.length > 0 && (
           <div className="flex items-center gap-1">
             <SearchField

@@ -1,6 +1,7 @@
 import type { SemanticStatus, WikiSearchHit } from '../../src/shared/contract/knowledge.ts'
 import { counted } from '../../src/shared/counts.ts'
 import { searchLine } from '../app/search-state.ts'
+import { readSnippet } from '../markdown/snippet-text.ts'
 import { classes } from '../ui/classes.ts'
 import { LinkButton } from '../ui/link-button.tsx'
 import { openPage } from './knowledge-state.ts'
@@ -59,7 +60,8 @@ export function SearchResults({ sought, hits, status }: SearchResultsProps) {
 function Hit({ hit, word }: { hit: WikiSearchHit; word: string }) {
   const isSelected = useKnowledge((state) => samePage(state.selected, hit))
   const showsWiki = useKnowledge((state) => state.space === ALL)
-  const { snippet, matchStart, matchLen, wiki, section, hits } = hit
+  const { wiki, section, hits } = hit
+  const [before, match, after] = readSnippet(hit)
   return (
     <button
       type="button"
@@ -73,17 +75,15 @@ function Hit({ hit, word }: { hit: WikiSearchHit; word: string }) {
     >
       <span className="block truncate font-medium text-ink">{displayTitle(hit)}</span>
       <span className="line-clamp-2 text-sm wrap-anywhere text-muted">
-        {snippet.slice(0, matchStart)}
-        {matchLen > 0 && (
-          <mark className="rounded-sm bg-accent/18 text-ink">
-            {snippet.slice(matchStart, matchStart + matchLen)}
-          </mark>
-        )}
-        {snippet.slice(matchStart + matchLen)}
+        {before}
+        {match && <mark className="rounded-sm bg-accent/18 text-ink">{match}</mark>}
+        {after}
       </span>
       <span className="block truncate text-sm text-faint">
         {showsWiki && `${wiki} · `}
-        {section} · {counted(hits, 'hit', 'hits')}
+        {section}
+        {/* A page that only means the same has none of the words. */}
+        {hits > 0 && ` · ${counted(hits, 'hit', 'hits')}`}
       </span>
     </button>
   )

@@ -1,20 +1,31 @@
 import { Plus } from 'lucide-react'
 import { useState } from 'react'
+import { Button } from '../ui/button.tsx'
 import { classes } from '../ui/classes.ts'
 import { IconButton } from '../ui/icon-button.tsx'
-import { showSpace } from './knowledge-state.ts'
+import { hasCustomSpaces, showSpace } from './knowledge-state.ts'
 import { useKnowledge } from './known-pages.ts'
 import { createSpace } from './list/page-actions.ts'
 import { NameField } from './name-field.tsx'
 import { ALL, wikiLabel } from './page-kinds.ts'
 
-/** Chooses the wiki that is shown, and where captures land. */
+const ABOUT_SPACES =
+  'New space — e.g. work or personal. Captures land in whichever space is showing; default is the shared layer every space can see.'
+
+/** Chooses the wiki that is shown, and where captures land. Without any of the user's own there is none to choose. */
 export function Spaces({ spaces }: { spaces: string[] }) {
   const shown = useKnowledge((state) => state.space)
   const [isAdding, setAdding] = useState(false)
+  const isChoice = hasCustomSpaces(spaces)
+  const offer = { title: ABOUT_SPACES, icon: <Plus size={14} />, onClick: () => setAdding(true) }
   return (
-    <div className="flex max-h-21 flex-wrap items-center gap-1 overflow-y-auto">
-      {[ALL, ...spaces].map((space) => (
+    <div
+      className={classes(
+        'flex max-h-21 flex-wrap items-center gap-1 overflow-y-auto',
+        (isChoice || isAdding) && 'w-full',
+      )}
+    >
+      {(isChoice ? [ALL, ...spaces] : []).map((space) => (
         <button
           key={space}
           type="button"
@@ -35,14 +46,12 @@ export function Spaces({ spaces }: { spaces: string[] }) {
           create={createSpace}
           onClose={() => setAdding(false)}
         />
+      ) : isChoice ? (
+        <IconButton {...offer} label="New space" size="sm" />
       ) : (
-        <IconButton
-          label="New space"
-          title="New space — e.g. work or personal. Captures land in whichever space is showing; default is the shared layer every space can see."
-          size="sm"
-          icon={<Plus size={14} />}
-          onClick={() => setAdding(true)}
-        />
+        <Button {...offer} variant="quiet" size="sm">
+          New space
+        </Button>
       )}
     </div>
   )

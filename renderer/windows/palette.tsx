@@ -5,6 +5,7 @@ import { type ReactNode, useEffect, useRef } from 'react'
 import type { PaletteAction, PaletteResult } from '../../src/shared/contract/knowledge.ts'
 import { hasScreen } from '../app/built-screens.ts'
 import { BotAvatar } from '../avatar/bot-avatar.tsx'
+import { snippetText } from '../markdown/snippet-text.ts'
 import { SuggestPanel } from '../ui/suggest-box.tsx'
 import { act, followOpenings, hide, queryOf, type, usePalette } from './palette-state.ts'
 
@@ -88,7 +89,7 @@ function found(query: string, hits: PaletteResult[]): Row[] {
       key: `${wiki}/${relPath}`,
       icon: <Icon size={16} aria-hidden />,
       title,
-      caption: `${wiki} · ${section} — ${snippet}`,
+      caption: `${wiki} · ${section} — ${snippetText(snippet)}`,
       action: { kind: 'open', wiki, relPath } as const,
     }
   })

@@ -9,6 +9,7 @@ import { openPlace } from '../arrivals.ts'
 import { changePage, removePage, showSpace, targetSpace } from '../knowledge-state.ts'
 import { loadPages, useKnowledge } from '../known-pages.ts'
 import { forgetDraft, moveDraft } from '../page/drafts.ts'
+import { startWriting } from '../page/page-state.ts'
 import { displayTitle, samePage } from '../page-kinds.ts'
 
 interface PageActions {
@@ -85,11 +86,13 @@ export async function createSpace(name: string): Promise<boolean> {
   }
 }
 
-/** Makes an empty page in the space that is shown, and opens it. */
+/** Makes an empty page in the space that is shown, and opens it in its editor. */
 export async function createPage(title: string): Promise<boolean> {
   const wiki = targetSpace(useKnowledge.getState().space)
   try {
-    await openPlace({ wiki, relPath: await ombrel.wiki.newPage({ wiki, title }) })
+    const place = { wiki, relPath: await ombrel.wiki.newPage({ wiki, title }) }
+    startWriting(place)
+    await openPlace(place)
     return true
   } catch (error) {
     flagFailure(error, "Couldn't create that page — try again.")

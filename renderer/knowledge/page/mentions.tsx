@@ -2,6 +2,7 @@ import type { ReactNode } from 'react'
 import type { WikiSearchHit } from '../../../src/shared/contract/knowledge.ts'
 import { shortDate } from '../../../src/shared/day-labels.ts'
 import { useApp } from '../../app/store.ts'
+import { snippetText } from '../../markdown/snippet-text.ts'
 import { Button } from '../../ui/button.tsx'
 import { pageKey, titleFor } from '../page-kinds.ts'
 import { linkMentions } from './link-mentions.ts'
@@ -69,7 +70,7 @@ function Pages({ title, hits, action, rowAction }: PagesProps) {
             >
               <span className="block truncate text-ink">{titleFor(hit.relPath, hit.title)}</span>
               <span className="block truncate text-sm text-faint">
-                {[shortDate(hit.mtime), hit.snippet].filter(Boolean).join(' · ')}
+                {[shortDate(hit.mtime), snippetText(hit.snippet)].filter(Boolean).join(' · ')}
               </span>
             </button>
             {rowAction?.(hit)}

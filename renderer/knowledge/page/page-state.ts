@@ -78,11 +78,24 @@ function rememberText(place: PagePlace, text: string): void {
   if (texts.size > KEPT_TEXTS) texts.delete(texts.keys().next().value!)
 }
 
+let justMade: PagePlace | null = null
+
+/** Whoever makes a page wants to write: it opens in its editor. */
+export function startWriting(place: PagePlace): void {
+  justMade = place
+}
+
+function editOf(page: WikiPageMeta): Edit | null {
+  const isNew = samePage(justMade, page)
+  justMade = null
+  return draftOf(page) ?? (isNew ? { original: '', text: '' } : null)
+}
+
 /** Shows a page, or what is new of the one that is shown. */
 export function showPage(page: WikiPageMeta | null): void {
   const isOther = !page || !shows(page)
   const text = page && (texts.get(pageKey(page)) ?? null)
-  useOpenPage.setState(isOther ? { ...BLANK, page, text, draft: page && draftOf(page) } : { page })
+  useOpenPage.setState(isOther ? { ...BLANK, page, text, draft: page && editOf(page) } : { page })
   if (!page) return
   void readText(page)
   void loadLinks(page)

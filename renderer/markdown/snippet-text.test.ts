@@ -1,0 +1,27 @@
+import { expect, test } from 'vitest'
+import { readSnippet, snippetText } from './snippet-text.ts'
+
+test.each([
+  ['# Fees  ## Why a **flat** _fee_  - See `code` - and ~~this~~', 'Fees Why a flat fee See code - and this'],
+  [
+    'See [[Kestrel plan|the plan]], [[Offer]] and [a page](https://a.example/b).',
+    'See the plan, Offer and a page.',
+  ],
+  ['…r) for it, [[Kes…', '…for it, Kes…'],
+  ['…strel|the plan]] and [a page](https://a.exa…', '…the plan and a page…'],
+  ['| item | cost | | --- | :-: | | gates | 40,000 |', 'item cost gates 40,000'],
+  ['- [ ] ask Ann - [x] 我们把**预算**提高', 'ask Ann - 我们把预算提高'],
+  ['2 * 3 > 5 - snake_case, issue #5, [sic] (so)', '2 * 3 > 5 - snake_case, issue #5, [sic] (so)'],
+])('reads "%s"', (snippet, text) => {
+  expect(snippetText(snippet)).toBe(text)
+})
+
+test.each([
+  ['…about the *budget* of [it](x)', 'budget', ['…about the ', 'budget', ' of it']],
+  ['## **Budget** [[plan|sheet]]', 'sheet', [' Budget ', 'sheet', '']],
+  // What is not read is shown when it is all that matched.
+  ['**The** [sheet](https://a.example/budget)', 'budget', ['The [sheet](https://a.example/', 'budget', ')']],
+])('marks in "%s" what matched', (snippet, word, parts) => {
+  const found = { snippet, matchStart: snippet.indexOf(word), matchLen: word.length }
+  expect(readSnippet(found)).toEqual(parts)
+})
