@@ -1,19 +1,21 @@
 import type { SessionDocHit } from '../../shared/contract/recording.ts'
 import { delay } from '../foundation/delay.ts'
 import { embedTexts } from '../search/embed.ts'
+import { fuse } from '../search/fuse.ts'
 import { tokenize } from '../search/words.ts'
 import { type DocumentIndex, indexOf } from './document-index.ts'
 
 const HITS = 3
 /** Somebody waits for an answer while a document may take minutes to read. */
 const PATIENCE_MS = 3000
-const RRF_K = 60
 
 /** The passages of a meeting's documents that answer a question best; none when it has no documents. */
 export async function searchSessionDocs(id: string, question: string): Promise<SessionDocHit[]> {
   const index = indexOf(id)
   await Promise.race([index.whole, delay(PATIENCE_MS)])
-  return fused([byKeywords(index, question), await byMeaning(index, question)])
+  const scores = fuse([byKeywords(index, question), await byMeaning(index, question)])
+  return [...scores]
+    .sort(([, one], [, other]) => other - one)
     .slice(0, HITS)
     .map(([chunk, score]) => ({
       doc: index.chunks[chunk]!.doc,
@@ -45,15 +47,4 @@ function dotProduct(one: Float32Array, other: Float32Array): number {
   // Vectors of two models have nothing in common.
   if (one.length !== other.length) return 0
   return one.reduce((sum, value, place) => sum + value * other[place]!, 0)
-}
-
-/** One order out of several: what stands high in any of them stands high in it. */
-function fused(rankings: number[][]): [chunk: number, score: number][] {
-  const scores = new Map<number, number>()
-  for (const ranking of rankings) {
-    for (const [place, chunk] of ranking.entries()) {
-      scores.set(chunk, (scores.get(chunk) ?? 0) + 1 / (RRF_K + place + 1))
-    }
-  }
-  return [...scores].sort(([, one], [, other]) => other - one)
 }

@@ -6,8 +6,8 @@ import { givingWay } from '../foundation/give-way.ts'
 import type { CorpusFile } from '../knowledge/corpus.ts'
 import { listEntities } from '../knowledge/entities.ts'
 import { entitiesInText } from '../knowledge/entity-links.ts'
+import { placeValue } from './fuse.ts'
 import type { IndexedPages } from './indexed-pages.ts'
-import { placeValue } from './rank-pages.ts'
 
 const MAX_ENTITIES = 3
 const MAX_MENTIONS = 5

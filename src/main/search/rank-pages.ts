@@ -14,14 +14,8 @@ export interface Candidate {
 }
 
 export const SEARCH_LIMIT = 40
-const RRF_K = 60
 const RECENCY_TILT = 0.12
 const MMR_LAMBDA = 0.5
-
-/** What a place in a ranking is worth, from 0 for the first. */
-export function placeValue(place: number): number {
-  return 1 / (RRF_K + place + 1)
-}
 
 /** The best pages: those with the title that was asked for, then by score, with a little more for recent ones. */
 export function rankPages(candidates: Candidate[], now = Date.now()): WikiSearchHit[] {

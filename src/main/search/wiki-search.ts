@@ -9,8 +9,9 @@ import { titleTerms } from '../../shared/title-terms.ts'
 import { delay } from '../foundation/delay.ts'
 import type { CorpusFile } from '../knowledge/corpus.ts'
 import { pagesAbout } from './entity-pages.ts'
+import { fuse, placeValue } from './fuse.ts'
 import { currentPages } from './indexed-pages.ts'
-import { placeValue, rankPages, SEARCH_LIMIT } from './rank-pages.ts'
+import { rankPages, SEARCH_LIMIT } from './rank-pages.ts'
 import { inScope } from './search-scope.ts'
 import { buildSnippet, SNIPPET_LEN } from './snippet.ts'
 import { type SemanticHit, semanticAvailable, semanticQuery } from './vector-index.ts'
@@ -38,19 +39,20 @@ export async function searchWikiPages(query: string, scope?: KnowledgeScope): Pr
   const isWanted = (page: CorpusFile) => isFromThen(page) && inScope(page, scope)
   const isTitled = titleTest(question)
   const byWords = new Map(pages.find(terms, FUSE_TOP, isWanted).map((hit) => [hit.page, hit]))
-  const byMeaning = new Map((await nearest).map((hit) => [pages.at(hit), hit]))
+  const byMeaning = new Map(
+    (await nearest).flatMap((hit) => {
+      const page = pages.at(hit)
+      return page && isWanted(page) ? [[page, hit]] : []
+    }),
+  )
 
-  const scores = new Map<CorpusFile, number>()
-  const add = (page: CorpusFile | undefined, value: number) => {
-    if (page && isWanted(page)) scores.set(page, (scores.get(page) ?? 0) + value)
+  const scores = fuse([byWords.keys(), byMeaning.keys()])
+  for (const { page, value } of await pagesAbout(question, pages)) {
+    if (isWanted(page)) scores.set(page, (scores.get(page) ?? 0) + value)
   }
-  for (const ranking of [byWords, byMeaning]) {
-    for (const [place, page] of [...ranking.keys()].entries()) add(page, placeValue(place))
-  }
-  for (const { page, value } of await pagesAbout(question, pages)) add(page, value)
   // Somebody who types the beginning of a title, or that of a page without a text, wants that page.
   const titled = pages.all.filter((page) => isTitled(page) && isWanted(page)).slice(0, FUSE_TOP)
-  for (const page of titled) if (!scores.has(page)) add(page, placeValue(FUSE_TOP))
+  for (const page of titled) if (!scores.has(page)) scores.set(page, placeValue(FUSE_TOP))
 
   return rankPages(
     [...scores].map(([page, score]) => {
