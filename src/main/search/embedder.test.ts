@@ -43,10 +43,14 @@ test('a model with vectors of another length is of no use', async () => {
 })
 
 test('a silent thread is given up after two minutes, and all that wait for it hear so', async () => {
-  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'Date'] })
   await hub.next({ path: '/', does: 'hang', times: 0 })
   embedder = startEmbedder(MODEL_E5, heard)
   const first = embedder.embed('one').catch((error: Error) => error.message)
+  // The machine sleeps over night, and the thread with it.
+  vi.setSystemTime(Date.now() + 8 * 3_600_000)
+  vi.advanceTimersByTime(120_000)
+  expect(heard.ended).not.toHaveBeenCalled()
   vi.advanceTimersByTime(60_000)
   const second = embedder.embed('two').catch((error: Error) => error.message)
   vi.advanceTimersByTime(59_000)

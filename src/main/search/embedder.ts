@@ -37,6 +37,8 @@ interface Job {
 }
 
 const JOB_TIMEOUT_MS = 120_000
+/** A timer that comes later than this by the clock has slept with the machine, and so has the thread. */
+const SLEPT_MS = JOB_TIMEOUT_MS + 10_000
 
 export function startEmbedder(model: EmbedModel, listeners: Listeners): Embedder {
   const worker = startThread('search', 'embedding-thread', { workerData: { repository: model.repository } })
@@ -84,14 +86,20 @@ export function startEmbedder(model: EmbedModel, listeners: Listeners): Embedder
       if (endedFor) throw endedFor
       const id = ++lastId
       return new Promise((resolve, reject) => {
+        let touchedAt = Date.now()
+        const touch = () => {
+          touchedAt = Date.now()
+          timer.refresh()
+        }
         const timeOut = () => {
+          if (Date.now() - touchedAt > SLEPT_MS) return touch()
           jobs.delete(id)
           reject(new Error(`embed worker did not answer within ${JOB_TIMEOUT_MS / 1000}s`))
           endByItself(new Error('embed worker unresponsive'))
         }
         const timer = setTimeout(timeOut, JOB_TIMEOUT_MS).unref()
         jobs.set(id, {
-          touch: () => timer.refresh(),
+          touch,
           resolve(vector) {
             clearTimeout(timer)
             resolve(vector)

@@ -128,17 +128,26 @@ async function fetchRest(
   report(100)
 }
 
+/** For an answer to begin; the file itself may take hours. */
+const ANSWER_MS = 30_000
+
 async function ask(url: string, init: RequestInit): Promise<Response> {
   const { host } = new URL(url)
   // Compressed on the way, a file would have another length than the hub says.
   const headers = { 'accept-encoding': 'identity', ...init.headers }
-  const answer = await fetch(url, { ...init, headers }).catch((error: Error) => {
-    const { code = error.message } = (error.cause ?? {}) as NodeJS.ErrnoException
-    throw new Error(`${CANT_FETCH}: ${host} does not answer (${code}).`)
-  })
-  if (answer.status < 400) return answer
+  const patience = new AbortController()
+  const timer = setTimeout(() => patience.abort(new Error(`${ANSWER_MS / 1000} seconds`)), ANSWER_MS)
+  const answer = await fetch(url, { ...init, headers, signal: patience.signal })
+    .catch((error: Error) => {
+      const { code = error.message } = (error.cause ?? {}) as NodeJS.ErrnoException
+      throw new Error(`${CANT_FETCH}: ${host} does not answer (${code}).`)
+    })
+    .finally(() => clearTimeout(timer))
+  // The network of a hotel or an office may answer in the hub's place.
+  const isPage = answer.ok && answer.headers.get('content-type')?.startsWith('text/html')
+  if (answer.status < 400 && !isPage) return answer
   await answer.body?.cancel()
-  throw new Error(`${CANT_FETCH}: ${host} answers with error ${answer.status}.`)
+  throw new Error(`${CANT_FETCH}: ${host} answers with ${isPage ? 'a web page' : `error ${answer.status}`}.`)
 }
 
 async function sha256Of(path: string): Promise<string> {

@@ -194,6 +194,24 @@ test('files that make no model are fetched again', async () => {
   expect(await found('dog')).toEqual(['Cat'])
 })
 
+test('an index whose vectors can no longer be read is made anew', async () => {
+  writePages()
+  index.initSemanticOnStartup(true, 0)
+  await status('ready')
+  index.closeVectorIndex()
+  const path = dataPath('index', 'knowledge.db')
+  const database = readFileSync(path)
+  // By far the most of it are vectors.
+  writeFileSync(path, database.fill(7, database.length / 2, database.length / 2 + 5000))
+
+  await start()
+  index.initSemanticOnStartup(true, 0)
+  await vi.waitUntil(index.semanticAvailable)
+  await expect(found('cat')).rejects.toThrow()
+  index.scheduleSemanticIndex(0)
+  await vi.waitUntil(async () => (await found('cat', 9)).length === 5)
+})
+
 test('nobody who searches waits for a download', async () => {
   writePages()
   index.initSemanticOnStartup(true, 0)

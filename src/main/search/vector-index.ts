@@ -9,7 +9,7 @@ import { activeModel, MODEL_BGE, MODEL_E5 } from './embedding-models.ts'
 import { indexPages } from './index-pages.ts'
 import { changeStatus, getSemanticStatus, indexFailed, reportFailure } from './index-status.ts'
 import { upgradeModel } from './model-upgrade.ts'
-import type { VectorStore } from './vector-store.ts'
+import type { NearChunk, VectorStore } from './vector-store.ts'
 
 /** A page that is near to a question. */
 export interface SemanticHit extends PagePlace {
@@ -81,7 +81,7 @@ export async function semanticQuery(
 ): Promise<SemanticHit[]> {
   if (!semanticAvailable()) return []
   const vector = await embed('query', query)
-  const near = (await openStore()).nearest(vector, Math.max(CHUNKS_A_PAGE * topK, MIN_CHUNKS), scope)
+  const near = nearestChunks(await openStore(), vector, Math.max(CHUNKS_A_PAGE * topK, MIN_CHUNKS), scope)
   const best = new Map<string, SemanticHit>()
   // The nearest come first, so the first of a page is its best.
   for (const { wiki, relPath, score, offset, heading } of near) {
@@ -90,6 +90,17 @@ export async function semanticQuery(
     best.set(key, { wiki, relPath, score, chunkOffset: offset, ...(heading && { heading }) })
   }
   return [...best.values()].slice(0, topK)
+}
+
+/** Only a question reads all vectors, and so finds out that some of them are damaged. */
+function nearestChunks(open: VectorStore, ...question: Parameters<VectorStore['nearest']>): NearChunk[] {
+  try {
+    return open.nearest(...question)
+  } catch (error) {
+    closeStore(error)
+    scheduleSemanticIndex()
+    throw error
+  }
 }
 
 let nextPass: NodeJS.Timeout | undefined

@@ -1,4 +1,5 @@
 import { readFileSync, writeFileSync } from 'node:fs'
+import { setImmediate } from 'node:timers/promises'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { useBareDesktop } from '../../testing/bare-desktop.ts'
 import { useFreshHome } from '../../testing/fresh-home.ts'
@@ -85,6 +86,26 @@ test('a page is replaced whole or not at all', async () => {
   expect(store.pages()).toEqual([{ wiki: 'w', relPath: 'wiki/p.md', mtime: 1 }])
   expect(store.nearest(question, 5)).toMatchObject([{ offset: 0, score: expect.closeTo(1, 5) }])
   store.close()
+})
+
+test('while a long page is replaced, others search, and a quit leaves the page as it was', async () => {
+  const chunks = vectors.map((_, offset) => ({ offset }))
+  const page = { wiki: 'w', relPath: 'wiki/long.md', mtime: 1, tags: [] }
+  const store = await openVectorStore(MODEL_E5)
+  await store.replacePage({ ...page, relPath: 'wiki/p.md' }, [{ offset: 0 }], [question])
+  await store.replacePage(page, chunks, vectors)
+  const replacing = store.replacePage({ ...page, mtime: 2 }, chunks, vectors).catch((error: Error) => error)
+  await setImmediate()
+  expect(store.countChunks()).not.toBe(1501)
+  expect(store.nearest(question, 5)[0]).toMatchObject({ relPath: 'wiki/p.md' })
+  store.close()
+  expect(await replacing).toBeInstanceOf(Error)
+
+  const again = await openVectorStore(MODEL_E5)
+  expect(again.pages()).toContainEqual({ wiki: 'w', relPath: 'wiki/long.md', mtime: 1 })
+  expect(again.countChunks()).toBe(1501)
+  expect(again.nearest(vectors[700]!, 1)).toMatchObject([{ offset: 700 }])
+  again.close()
 })
 
 test('a damaged index begins anew', async () => {

@@ -79,7 +79,9 @@ const SQLITE_CORRUPT = 11
 const SQLITE_NOTADB = 26
 
 function isDamaged(error: unknown): boolean {
-  return [SQLITE_CORRUPT, SQLITE_NOTADB].includes(Number(record(error).errcode))
+  const isKnown = [SQLITE_CORRUPT, SQLITE_NOTADB].includes(Number(record(error).errcode))
+  // The extension has no code for it.
+  return isKnown || errMsg(error).includes('blob read error')
 }
 
 /**

@@ -1,0 +1,52 @@
+import { createHash } from 'node:crypto'
+import { mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs'
+import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
+import { embeddingModel } from '../../../stand-ins/model-hub/tiny-model.ts'
+import { type TestHub, testModelHub } from '../../../stand-ins/testing.ts'
+import { useFreshHome } from '../../testing/fresh-home.ts'
+import { dataPath } from '../foundation/data-folder.ts'
+import { MODEL_E5 } from './embedding-models.ts'
+
+useFreshHome()
+
+const NETWORK = 'onnx/model_quantized.onnx'
+const network = embeddingModel(384)[NETWORK]!
+
+let hub: TestHub
+let modelFile: typeof import('./model-files.ts').modelFile
+beforeAll(async () => {
+  hub = await testModelHub()
+  Object.assign(process.env, hub.environment)
+  ;({ modelFile } = await import('./model-files.ts'))
+})
+afterAll(() => hub.close())
+beforeEach(() => hub.reset())
+afterEach(() => void vi.useRealTimers())
+
+const fetched = () => modelFile(MODEL_E5.repository, NETWORK, () => {})
+
+test('a server that sends the whole file, though only its end is missing, is taken at its word', async () => {
+  const address = `${hub.url}/${MODEL_E5.repository}/resolve/main/${NETWORK}`
+  const kept = createHash('sha1').update(address).digest('hex')
+  mkdirSync(dataPath('models'), { recursive: true })
+  writeFileSync(dataPath('models', `${kept}.part`), network.subarray(0, 1000))
+  await hub.next({ path: '/store/', status: 200, base64: network.toString('base64') })
+  expect(readFileSync(await fetched()).equals(network)).toBe(true)
+  expect(await hub.asked('/store/')).toMatchObject([{ headers: { range: 'bytes=1000-' } }])
+})
+
+test('a page of the network that answers in the place of the hub is no model', async () => {
+  const headers = { 'Content-Type': 'text/html; charset=utf-8' }
+  await hub.next({ path: '/', times: 0, headers, text: '<h1>Please log in</h1>' })
+  await expect(fetched()).rejects.toThrow(/127\.0\.0\.1:\d+ answers with a web page/)
+  expect(readdirSync(dataPath('models'))).toEqual([])
+})
+
+test('a silent hub is named', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
+  await hub.next({ path: '/', does: 'hang', times: 0 })
+  const failed = expect(fetched()).rejects.toThrow(/127\.0\.0\.1:\d+ does not answer \(30 seconds\)/)
+  await vi.waitUntil(async () => (await hub.asked('/')).length > 0)
+  vi.advanceTimersByTime(30_000)
+  await failed
+})
