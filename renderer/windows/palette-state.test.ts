@@ -1,21 +1,24 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import type { PaletteResult } from '../../src/shared/contract/knowledge.ts'
+import type { PaletteAction, PaletteResult } from '../../src/shared/contract/knowledge.ts'
 import { installFakeCore } from '../testing/fake-core.ts'
 
 let core: ReturnType<typeof installFakeCore>
 let palette: typeof import('./palette-state.ts')
+let actions: PaletteAction['kind'][]
 let searches: { query: string; found: PromiseWithResolvers<PaletteResult[]> }[]
 
 beforeEach(async () => {
   vi.resetModules()
   vi.useFakeTimers()
   searches = []
+  actions = []
   core = installFakeCore({
     'palette:search': (query) => {
       const found = Promise.withResolvers<PaletteResult[]>()
       searches.push({ query, found })
       return found.promise
     },
+    'palette:action': ({ kind }) => void actions.push(kind),
   })
   palette = await import('./palette-state.ts')
   palette.followOpenings()
@@ -66,4 +69,12 @@ test('begins afresh each time it is opened, whatever was under way', async () =>
   await vi.advanceTimersByTimeAsync(150)
   expect(palette.usePalette.getState()).toMatchObject({ typed: '', hits: [] })
   expect(searches).toHaveLength(1)
+})
+
+test('a second click, before the core has hidden the palette, does nothing more', () => {
+  palette.act({ kind: 'clipboard' })
+  palette.act({ kind: 'clipboard' })
+  core.push('palette:show')
+  palette.act({ kind: 'snap' })
+  expect(actions).toEqual(['clipboard', 'snap'])
 })

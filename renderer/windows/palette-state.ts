@@ -19,6 +19,8 @@ export const usePalette = create<Palette>()(() => ({ typed: '', hits: [], openin
 
 let newestSearch = 0
 let waiting: ReturnType<typeof setTimeout> | undefined
+/** Something was chosen, and the core is about to hide the palette. */
+let isAnswered = false
 
 /** What is being looked for; empty while nothing is. */
 export function queryOf(typed: string): string {
@@ -38,13 +40,19 @@ export function type(typed: string): void {
 export function followOpenings(): () => void {
   return ombrel.palette.onShow(() => {
     dropSearch()
+    isAnswered = false
     usePalette.setState(({ openings }) => ({ typed: '', hits: [], openings: openings + 1 }))
   })
 }
 
-// The core hides the palette before it does anything, and tells by itself what became of it.
+/** Each opening has one answer: a busy core leaves the palette there for a second click, which would save twice. */
 export function act(action: PaletteAction): void {
-  ombrel.palette.action(action).catch(() => {})
+  if (isAnswered) return
+  isAnswered = true
+  // The core hides the palette before it does anything, and tells by itself what became of it.
+  ombrel.palette.action(action).catch(() => {
+    isAnswered = false
+  })
 }
 
 export function hide(): void {
