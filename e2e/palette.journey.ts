@@ -77,11 +77,22 @@ test('what can be read in a copied picture becomes a page', async () => {
   expect(saved).toMatch(/!\[Screenshot\]\(assets\/.+\.png\)/)
 })
 
-/** For the browser: it puts the picture where somebody's copy would be. */
+test('a browser that keeps its clipboard to itself is told of once', async () => {
+  const { page } = ombrel
+  await page.context().clearPermissions()
+  await page.keyboard.press('ControlOrMeta+Shift+Space')
+  await ombrel.window('palette').getByRole('option', { name: 'Save clipboard to Knowledge' }).dblclick()
+  const refusal = page.getByText('Not saved to Knowledge — The browser refused: it needs your permission')
+  await refusal.waitFor()
+  expect(await refusal.count()).toBe(1)
+})
+
+/** For the browser: it puts the picture where somebody's copy would be, beside a text that says nothing. */
 function copyPicture(png: Buffer): string {
   return `{
     const bytes = Uint8Array.from(atob('${png.toString('base64')}'), (letter) => letter.charCodeAt(0))
     const picture = new Blob([bytes], { type: 'image/png' })
-    navigator.clipboard.write([new ClipboardItem({ 'image/png': picture })])
+    const blank = new Blob([' '], { type: 'text/plain' })
+    navigator.clipboard.write([new ClipboardItem({ 'image/png': picture, 'text/plain': blank })])
   }`
 }

@@ -66,7 +66,7 @@ export function createOutside({ browser, notices, isServed, mayStartPrograms }: 
       async read() {
         if (!browser.isAttached()) return { text: clipboardText, image: null }
         const text = await browser.run({ kind: 'read-text', mayAsk: true })
-        const image = text ? null : await browser.run({ kind: 'read-image' })
+        const image = text?.trim() ? null : await browser.run({ kind: 'read-image' })
         return { text: text ?? '', image: image === null ? null : Buffer.from(image, 'base64') }
       },
       async writeImage(png) {

@@ -34,9 +34,15 @@ async function run(task: Errand): Promise<string | null> {
 
 /** Unless it may ask, null where the person has not allowed it before: the question would come out of the blue. */
 async function readText(mayAsk: boolean): Promise<string | null> {
-  if (mayAsk) return navigator.clipboard.readText()
+  if (mayAsk) return navigator.clipboard.readText().catch(explainRefusal)
   const { state } = await navigator.permissions.query({ name: 'clipboard-read' as PermissionName })
   return state === 'granted' ? navigator.clipboard.readText() : null
+}
+
+function explainRefusal(error: Error): never {
+  // It also refuses to read for a page that the person has turned away from.
+  const isForbidden = error.name === 'NotAllowedError' && document.hasFocus()
+  throw isForbidden ? new Error('it needs your permission to read what you have copied.') : error
 }
 
 async function readImage(): Promise<string | null> {
