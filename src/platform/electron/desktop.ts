@@ -186,14 +186,21 @@ export const electronDesktop: Desktop = {
     // There is nothing to choose with: the user gets all of the display that they point at.
     async take() {
       const { id, size, scaleFactor } = screen.getDisplayNearestPoint(screen.getCursorScreenPoint())
-      const inPixels = { width: size.width * scaleFactor, height: size.height * scaleFactor }
+      // A display at 150 % may have half a pixel by this count, which Electron refuses.
+      const inPixels = {
+        width: Math.round(size.width * scaleFactor),
+        height: Math.round(size.height * scaleFactor),
+      }
       const shown = (await screenshots(inPixels)).find((source) => source.display_id === String(id))
       return shown?.thumbnail.toPNG() ?? null
     },
     async scale(picture, maxWidth, type) {
       const whole = nativeImage.createFromBuffer(Buffer.from(picture))
       if (whole.isEmpty()) return null
-      const scaled = whole.getSize().width > maxWidth ? whole.resize({ width: maxWidth }) : whole
+      const { width, height } = whole.getSize()
+      // Left to Electron, the height of a narrow strip would be 0, and nothing be left of it.
+      const fitting = { width: maxWidth, height: Math.max(1, Math.round((height * maxWidth) / width)) }
+      const scaled = width > maxWidth ? whole.resize(fitting) : whole
       const bytes = type === 'image/png' ? scaled.toPNG() : scaled.toJPEG(JPEG_QUALITY)
       return `data:${type};base64,${bytes.toString('base64')}`
     },
