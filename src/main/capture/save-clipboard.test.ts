@@ -63,6 +63,12 @@ test('of a copied picture the text is saved, with the picture, unless next to no
   expect(picturesLeft()).toEqual([])
 })
 
+test('a long first line gives a title without half an emoji', async () => {
+  await desk.clipboard.writeText(`${'Sail '.repeat(11)}away🚤🚤`)
+  await saveClipboard()
+  expect(notices()).toEqual([`Saved to Knowledge: ${'Sail '.repeat(11)}away`])
+})
+
 test('an empty clipboard is said to be empty', async () => {
   await saveClipboard()
   expect(notices()).toEqual(['Ombrel: Clipboard is empty — nothing to save.'])

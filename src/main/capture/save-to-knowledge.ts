@@ -3,6 +3,7 @@
 
 import { rmSync } from 'node:fs'
 import type { IngestAttachment, IngestResult, IngestSource } from '../../shared/contract/knowledge.ts'
+import { excerpt } from '../../shared/text.ts'
 import { ingestDocument } from '../documents/ingest.ts'
 import { notify } from '../foundation/notify.ts'
 import { assistChat } from '../gateway/models.ts'
@@ -32,7 +33,7 @@ export async function saveTextToKnowledge(
   options: SaveOptions = {},
 ): Promise<IngestResult> {
   const firstLine = text.split('\n').find((line) => line.trim())
-  const title = firstLine?.trim().slice(0, TITLE_CHARS) || undefined
+  const title = excerpt(firstLine?.trim() ?? '', 0, TITLE_CHARS) || undefined
   const source = { kind: 'text', text: `${text}\n\n---\n${sourceNote}`, title } as const
   return save(source, attachments, { icon: '📸', ...options })
 }

@@ -73,10 +73,10 @@ export async function handleSnapAction(action: string): Promise<void> {
   if (!file) return
   try {
     // "memory" and "ask" hand the picture to the chat, which is still to come. They keep the file.
-    if (action === 'cancel') rmSync(file)
+    if (action === 'cancel') rmSync(file, { force: true })
     if (action === 'copy') {
       await desktop.clipboard.writeImage(readFileSync(file))
-      rmSync(file)
+      rmSync(file, { force: true })
       notify('Ombrel', 'Screenshot copied.')
     }
   } catch (error) {
