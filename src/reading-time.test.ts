@@ -22,9 +22,9 @@ import {
   withName,
 } from './main/knowledge/entity-layout.ts'
 import { joinPage, splitPage, withProperty } from './main/knowledge/front-lines.ts'
+import { replaceName } from './main/knowledge/name-spelling.ts'
 import { usableVocabTerm } from './main/knowledge/vocabulary.ts'
 import { slugify } from './main/knowledge/wikis.ts'
-import { replaceName } from './main/meetings/name-spelling.ts'
 import { isAttendeeTile, isUiChrome } from './main/meetings/screen-furniture.ts'
 import { cleanScreenText, dropFrequentLines } from './main/meetings/screen-text.ts'
 import { findSummaryBlock } from './main/meetings/snapshot-page.ts'

@@ -53,6 +53,14 @@ test('gives people their own spelling, and has room for them and for what the us
   expect(known.filter((term) => term.startsWith('Ann'))).toHaveLength(20)
 })
 
+test('corrects nothing to a name that was misheard', async () => {
+  writeData('wiki/work/wiki/people/martha.md', '---\naliases: [Marta, Patty, Jon]\n---\n\n# Martha\n')
+  writeData('wiki/work/wiki/people/jonn.md', '---\naliases: [Jon, John]\n---\n\n# Jonn\n')
+  page('wiki/people/john.md', 'John')
+  recordMeetingVocabulary('m1', [{ term: 'Marta' }], 'Marta')
+  expect((await terms()).sort()).toEqual(['John', 'Jonn', 'Martha', 'Patty'])
+})
+
 test('says nothing without a term, and looks again after five minutes', async () => {
   expect(await vocabularyPromptBlock()).toBe('')
   for (let number = 0; number < 50; number++) page(`wiki/${number}.md`, `Topic ${number}`)

@@ -1,10 +1,11 @@
 // The names and terms that matter most to the user. Speech recognition spells just these wrong, and a model that knows
 // them puts them right.
 
-import type { WikiPageMeta } from '../../shared/contract/knowledge.ts'
+import type { KnowledgeEntity, WikiPageMeta } from '../../shared/contract/knowledge.ts'
 import { nameCase } from '../../shared/name-case.ts'
 import { namesOf } from '../../shared/names-in-text.ts'
 import { listEntities } from './entities.ts'
+import { isSpellingFix } from './name-spelling.ts'
 import { listWikiPages } from './page-list.ts'
 import { vocabularyItems } from './vocabulary.ts'
 
@@ -24,7 +25,8 @@ export async function vocabularyPromptBlock(): Promise<string> {
 
 export async function personalVocabulary(): Promise<string[]> {
   if (Date.now() - cached.builtAt < CACHE_TTL_MS) return cached.terms
-  const names = await entityNames()
+  const entities = await listEntities().catch(() => [])
+  const names = entities.flatMap(namesOf)
   const spellings = vocabularyItems(names).filter(({ trusted }) => trusted)
   const taught = spellings.filter(({ manual }) => manual).map(({ term }) => term)
   const candidates = [
@@ -35,11 +37,24 @@ export async function personalVocabulary(): Promise<string[]> {
     ...(await listWikiPages()).flatMap(topicsOf),
   ]
   const terms = new Map<string, string>()
+  const wrong = misheardNames(entities)
   for (const term of candidates.map((candidate) => candidate.trim()).filter(isUsable)) {
-    if (!terms.has(term.toLowerCase())) terms.set(term.toLowerCase(), term)
+    const key = term.toLowerCase()
+    if (!terms.has(key) && !wrong.has(key)) terms.set(key, term)
   }
   cached = { terms: [...terms.values()].slice(0, MAX_TERMS), builtAt: Date.now() }
   return cached.terms
+}
+
+/** Pages also answer to what their people were called by mistake, and nothing must be corrected to that. */
+function misheardNames(entities: KnowledgeEntity[]): Set<string> {
+  // No more can come into the list, and comparing how Chinese names sound takes its time.
+  const likely = entities.slice(0, MAX_TERMS)
+  const misheard = likely.flatMap(({ name, aliases }) =>
+    aliases.filter((alias) => isSpellingFix(name, alias)),
+  )
+  const right = new Set(entities.map(({ name }) => name.toLowerCase()))
+  return new Set(misheard.map((name) => name.toLowerCase()).filter((name) => !right.has(name)))
 }
 
 /** What the people and projects with a page are called, the latest first; none when the pages can't be read. */

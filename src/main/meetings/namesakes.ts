@@ -3,9 +3,9 @@
 import { displaySpeaker } from '../../shared/display-speaker.ts'
 import { readText } from '../foundation/read-text.ts'
 import { isKnownPerson, peopleNamedLike } from '../knowledge/entity-page.ts'
+import { hasSameLetters, isSpellingFix } from '../knowledge/name-spelling.ts'
 import { readInvite } from './invite.ts'
 import { folderForId, readSession } from './meeting-folders.ts'
-import { hasSameLetters, isSpellingFix } from './name-spelling.ts'
 import { applySpeakerNames } from './speaker-names.ts'
 import { parseTranscript, transcriptPath } from './transcript.ts'
 

@@ -66,6 +66,7 @@ test('a corrected spelling holds everywhere', async () => {
   ])
   await renameSpeaker(ID, 'Martha', 'Martta')
   expect(readObject(ALIASES)).toEqual({ marta: 'Martta', martha: 'Martta' })
+  expect(vocabularyItems().map(({ term }) => term)).toEqual(['Martta'])
 })
 
 test('naming a label stays within the meeting', async () => {

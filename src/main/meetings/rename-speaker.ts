@@ -5,10 +5,10 @@ import { itemKey } from '../../shared/action-key.ts'
 import type { RenameSpeakerResult } from '../../shared/contract/meetings.ts'
 import { createHook } from '../foundation/hook.ts'
 import { renamePersonPage } from '../knowledge/entity-page.ts'
-import { addVocabularyTerm } from '../knowledge/vocabulary.ts'
+import { replaceName } from '../knowledge/name-spelling.ts'
+import { addVocabularyTerm, removeVocabularyTerm } from '../knowledge/vocabulary.ts'
 import { folderForId, readSession } from './meeting-folders.ts'
 import { minutesFile, type StoredMinutes, sectionsOf } from './minutes-file.ts'
-import { replaceName } from './name-spelling.ts'
 import { isOnePerson, longerNames } from './namesakes.ts'
 import { writeSnapshotSummary } from './snapshot-page.ts'
 import { addSpeakerAlias, GENERIC, nameSpeaker, speakerNames } from './speaker-names.ts'
@@ -30,6 +30,8 @@ export async function renameSpeaker(id: string, from: string, to: string): Promi
   if (!isOnePerson(id, heard, name)) return { generic: false, summaryRewritten, global: false }
 
   const isGlobal = quietly(() => addSpeakerAlias(heard, name))
+  // Else transcripts go on being corrected to the wrong spelling.
+  quietly(() => removeVocabularyTerm(heard))
   await renamePersonPage(heard, name, rename).catch(warn)
   return { generic: false, summaryRewritten, global: isGlobal }
 }
