@@ -1,6 +1,6 @@
 import { execFileSync } from 'node:child_process'
 import { randomBytes } from 'node:crypto'
-import { appendFileSync, mkdirSync, readdirSync, symlinkSync } from 'node:fs'
+import { appendFileSync, mkdirSync, readdirSync, symlinkSync, writeFileSync } from 'node:fs'
 import { homedir } from 'node:os'
 import { join } from 'node:path'
 import { afterEach, expect, test, vi } from 'vitest'
@@ -52,7 +52,7 @@ afterEach(() => {
   vi.restoreAllMocks()
 })
 
-const unzip = (...args: string[]) => execFileSync('unzip', args, { encoding: 'utf8' })
+const unzip = (...args: string[]) => execFileSync('unzip', args, { encoding: 'utf8', maxBuffer: 1e7 })
 const failing = (code: string, syscall: string) => () => {
   throw Object.assign(new Error(code), { code, syscall, path: archive() })
 }
@@ -107,9 +107,14 @@ test.each<[what: string, happens: Partial<typeof events.quiet>, error: string]>(
   ['a file that is kept from reading', { open: failing('EACCES', 'open') }, '"wiki/a.md" can\'t be read'],
   ['a broken file', { read: failing('EIO', 'read') }, '"wiki/a.md" can\'t be read'],
   [
-    'a file that never rests',
-    { read: () => appendFileSync(dataPath('wiki/a.md'), 'more') },
-    '"wiki/a.md" keeps changing',
+    'a file that is written anew all the time',
+    { read: () => writeFileSync(dataPath('wiki/a.md'), randomBytes(2_000_000)) },
+    'Another program is writing to "wiki/a.md"',
+  ],
+  [
+    'a file that is emptied all the time',
+    { read: () => writeFileSync(dataPath('wiki/a.md'), ''), open: () => writeData('wiki/a.md', 'x') },
+    'Another program is writing to "wiki/a.md"',
   ],
 ])('%s leaves no archive, and a sentence says why', async (_, happens, error) => {
   vi.spyOn(console, 'warn').mockImplementation(() => {})
@@ -119,15 +124,23 @@ test.each<[what: string, happens: Partial<typeof events.quiet>, error: string]>(
   expect(readdirSync(homedir())).toEqual(['.ombrel'])
 })
 
-test('a file that changes once is read again', async () => {
-  writeData('wiki/a.md', 'one')
+test('a transcript that goes on growing is exported as far as it went, also when it is long', async () => {
+  const transcript = randomBytes(2_000_000).toString('base64')
+  writeData('data/a.md', transcript)
+  events.now = { ...events.quiet, read: () => appendFileSync(dataPath('data/a.md'), 'more') }
+  expect(await exportUserData()).toMatchObject({ ok: true })
+  expect(unzip('-p', archive())).toBe(transcript)
+})
+
+test('a file that is written anew once is read again', async () => {
+  writeData('wiki/a.md', 'old text')
   events.now = {
     ...events.quiet,
     read: () => {
       events.now = events.quiet
-      appendFileSync(dataPath('wiki/a.md'), ' two')
+      writeFileSync(dataPath('wiki/a.md'), 'new')
     },
   }
   expect(await exportUserData()).toMatchObject({ ok: true })
-  expect(unzip('-p', archive())).toBe('one two')
+  expect(unzip('-p', archive())).toBe('new')
 })

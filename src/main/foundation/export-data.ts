@@ -6,7 +6,6 @@ import {
   fstatSync,
   openSync,
   readdirSync,
-  readFileSync,
   readSync,
   realpathSync,
   type Stats,
@@ -15,6 +14,7 @@ import {
 import { open, rename, rm } from 'node:fs/promises'
 import { homedir } from 'node:os'
 import { join } from 'node:path'
+import { setTimeout } from 'node:timers/promises'
 import { desktop } from '../../platform/desktop.ts'
 import type { ExportResult } from '../../shared/contract/knowledge.ts'
 import { errMsg } from '../../shared/text.ts'
@@ -116,19 +116,21 @@ async function addFolder(zip: Zip, { name, path }: Source): Promise<Source[]> {
 }
 
 const TRIES = 3
+const PAUSE_MS = 100
 
 async function addFile(zip: Zip, { name, path }: Source): Promise<void> {
   for (let attempt = 1; ; attempt++) {
     const file = read(name, () => openSync(path, 'r'))
     if (file === null) return
     try {
-      const before = fstatSync(file)
-      return await zip.addFile({ name, ...describe(before) }, before.size, contentOf(name, file, before))
+      const stats = fstatSync(file)
+      return await zip.addFile({ name, ...describe(stats) }, stats.size, contentOf(name, file, stats))
     } catch (error) {
-      if (!(error instanceof Changing) || attempt === TRIES) throw error
+      if (!(error instanceof Rewritten) || attempt === TRIES) throw error
     } finally {
       closeSync(file)
     }
+    await setTimeout(PAUSE_MS)
   }
 }
 
@@ -138,29 +140,39 @@ function describe({ mtime, mode }: Stats) {
 
 const PIECE_BYTES = 1024 * 1024
 
-function* contentOf(name: string, file: number, before: Stats): Generator<Buffer> {
-  if (WITH_ADDRESSES.test(name)) {
-    const text = read(name, () => readFileSync(file, 'utf8')) ?? ''
-    yield Buffer.from(text.replace(/(?<=:\/\/)[^\s"'/]*@/g, ''))
-  } else {
-    const piece = Buffer.allocUnsafe(Math.min(PIECE_BYTES, before.size))
-    for (let done = 0; done < before.size; done += piece.length) {
-      const length = read(name, () =>
-        readSync(file, piece, 0, Math.min(piece.length, before.size - done), done),
-      )
-      yield piece.subarray(0, length ?? 0)
-    }
+/** What the file held when it was opened: the transcript of a running meeting goes on growing. */
+function* contentOf(name: string, file: number, { size, mtimeMs }: Stats): Generator<Buffer> {
+  const hasAddresses = WITH_ADDRESSES.test(name)
+  const pieceSize = Math.max(1, hasAddresses ? size : Math.min(PIECE_BYTES, size))
+  const piece = Buffer.allocUnsafe(pieceSize)
+  const readInto = (buffer: Buffer, start: number) => {
+    const wanted = Math.min(pieceSize, size - start)
+    const length = read(name, () => readSync(file, buffer, 0, wanted, start))
+    if (length !== wanted) throw new Rewritten(name)
+    return buffer.subarray(0, wanted)
   }
-  const after = fstatSync(file)
-  if (after.size !== before.size || after.mtimeMs !== before.mtimeMs) {
-    throw new Changing(
-      `"${name}" keeps changing, so nothing was exported. Try again when no meeting is recorded.`,
-    )
+  for (let start = 0; start < size; start += pieceSize) {
+    const bytes = readInto(piece, start)
+    yield hasAddresses ? withoutSecrets(bytes) : bytes
+    // Another text in the place of this one has another end too.
+    const isToCompare = start + pieceSize >= size && fstatSync(file).mtimeMs !== mtimeMs
+    if (isToCompare && !readInto(Buffer.allocUnsafe(pieceSize), start).equals(bytes))
+      throw new Rewritten(name)
   }
 }
 
+function withoutSecrets(text: Buffer): Buffer {
+  return Buffer.from(text.toString().replace(/(?<=:\/\/)[^\s"'/]*@/g, ''))
+}
+
 class Unreadable extends Error {}
-class Changing extends Unreadable {}
+class Rewritten extends Unreadable {
+  constructor(name: string) {
+    super(
+      `Another program is writing to "${name}" right now, so nothing was exported. Try again in a moment.`,
+    )
+  }
+}
 
 /** Null for what was deleted since its folder was read: it is no part of the data any more. */
 function read<Result>(name: string, reading: () => Result): Result | null {
