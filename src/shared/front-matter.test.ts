@@ -8,6 +8,8 @@ test.each([
   ['---\na: ---\n----\n---', 'a: ---\n----', ''],
   ['Text\n---\na: b\n---\n', '', 'Text\n---\na: b\n---\n'],
   ['---\nnever closed', '', '---\nnever closed'],
+  ['\ufeff---\ntitle: A\n---\n# A', 'title: A', '# A'],
+  ['\ufeff# A', '', '# A'],
 ])('%j is taken apart and put together again', (page, front, body) => {
   const split = splitFrontmatter(page)
   expect(split).toMatchObject({ front, body })

@@ -1,5 +1,8 @@
-/** The block between two lines "---" that may open a Markdown page; its group is the text between them. */
-const FRONTMATTER_RE = /^---\r?\n(?:([\s\S]*?)\r?\n)??---\r?(?:\n|$)/
+/**
+ * The block between two lines "---" that may open a Markdown page; its group is the text between them. Some programs begin
+ * their texts with a mark that nobody sees, which belongs to no line.
+ */
+const FRONTMATTER_RE = /^(?:\ufeff?---\r?\n(?:([\s\S]*?)\r?\n)??---\r?(?:\n|$)|\ufeff)/
 
 /** `head` is the whole block with its marker lines, so that `head + body` is the page again. */
 export function splitFrontmatter(page: string): { head: string; front: string; body: string } {

@@ -11,7 +11,12 @@ import { homedir } from 'node:os'
 import { join } from 'node:path'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { useFreshHome } from '../../testing/fresh-home.ts'
-import { changeFilesAtomicSync, writeFileAtomicSync, writeJsonAtomicSync } from './atomic-write.ts'
+import {
+  changeFilesAtomic,
+  type TextChange,
+  writeFileAtomicSync,
+  writeJsonAtomicSync,
+} from './atomic-write.ts'
 import { dataPath } from './data-folder.ts'
 
 // No folder refuses renames to every user on every machine.
@@ -79,23 +84,28 @@ test('a linked file stays a link, and its content goes to where the link leads',
 })
 
 test('several texts change together or not at all', () => {
+  const changeAll = (all: TextChange[]) => {
+    const steps = changeFilesAtomic(all)
+    for (const _ of all) expect(steps.next().done).toBe(false)
+    return steps.next().value
+  }
   const names = ['a', 'b', 'c']
   const contents = () => names.map((name) => readFileSync(dataPath(name), 'utf8'))
   const changes = names.map((name) => ({ path: dataPath(name), before: name, after: `new ${name}` }))
   for (const name of names) writeFileAtomicSync(dataPath(name), name)
 
   Object.assign(refusal, { code: 'EXDEV', of: 'c' })
-  expect(() => changeFilesAtomicSync(changes)).toThrow("Couldn't save that")
+  expect(() => changeAll(changes)).toThrow("Couldn't save that")
   expect(contents()).toEqual(names)
 
   refusal.of = '-'
   const outdated = { path: dataPath('c'), before: 'as it was', after: '' }
-  expect(changeFilesAtomicSync([changes[0]!, outdated])).toBe(false)
+  expect(changeAll([changes[0]!, outdated])).toBe(false)
   expect(contents()).toEqual(names)
 
   refusal.code = 'EPERM'
   refusal.of = ''
-  expect(changeFilesAtomicSync(changes)).toBe(true)
+  expect(changeAll(changes)).toBe(true)
   expect(contents()).toEqual(['new a', 'new b', 'new c'])
   expect(readdirSync(dataPath())).toEqual(names)
 })

@@ -42,9 +42,10 @@ export interface TextChange {
 
 /**
  * Changes all of these texts or none: when one can't be written, those before it get their old text back. False when
- * another program has changed one since it was read.
+ * another program has changed one since it was read. It stops after each text that is prepared, so that others may run;
+ * the texts themselves then change in one go.
  */
-export function changeFilesAtomicSync(changes: TextChange[]): boolean {
+export function* changeFilesAtomic(changes: TextChange[]): Generator<undefined, boolean> {
   const steps = changes.map((change) => {
     const file = fileBehind(change.path)
     return { ...change, file, temporary: temporaryName(file) }
@@ -56,6 +57,7 @@ export function changeFilesAtomicSync(changes: TextChange[]): boolean {
     for (const { file, temporary, after } of steps) {
       current = file
       writeFileSync(temporary, after)
+      yield
     }
     if (steps.some(({ file, before }) => readFileSync(file, 'utf8') !== before)) return false
     for (const step of steps) {

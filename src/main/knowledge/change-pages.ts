@@ -1,6 +1,7 @@
 import { readFileSync } from 'node:fs'
 import type { PagePlace } from '../../shared/contract/knowledge.ts'
-import { changeFilesAtomicSync } from '../foundation/atomic-write.ts'
+import { changeFilesAtomic, type TextChange } from '../foundation/atomic-write.ts'
+import { givingWay } from '../foundation/give-way.ts'
 import { invalidateWikiPage } from './corpus.ts'
 import { pagesChanged } from './pages.ts'
 import { resolveWikiPath } from './wikis.ts'
@@ -13,17 +14,38 @@ interface PageChange extends PagePlace {
 /** Also other programs write pages, all the time for some moments. */
 const TRIES = 5
 
+/** Changes a page in one go, from its text as it stands now; false when it stays as it is. */
+export function changePage(page: PageChange): boolean {
+  const steps = changing([page])
+  for (;;) {
+    const { done, value } = steps.next()
+    if (done) return value > 0
+  }
+}
+
 /** Changes all of these pages or none, each from its text as it stands now. Answers how many did change. */
-export function changePages(pages: PageChange[]): number {
+export async function changePages(pages: PageChange[]): Promise<number> {
+  const steps = changing(pages)
+  const giveWay = givingWay()
+  for (;;) {
+    const { done, value } = steps.next()
+    if (done) return value
+    await giveWay()
+  }
+}
+
+/** Stops where others may run. */
+function* changing(pages: PageChange[]): Generator<undefined, number> {
   for (let attempt = 1; attempt <= TRIES; attempt++) {
-    const changes = pages
-      .map(({ wiki, relPath, change }) => {
-        const path = resolveWikiPath(wiki, relPath)
-        const before = readFileSync(path, 'utf8')
-        return { path, before, after: change(before) }
-      })
-      .filter(({ before, after }) => after !== before)
-    if (!changeFilesAtomicSync(changes)) continue
+    const changes: TextChange[] = []
+    for (const { wiki, relPath, change } of pages) {
+      const path = resolveWikiPath(wiki, relPath)
+      const before = readFileSync(path, 'utf8')
+      const after = change(before)
+      if (after !== before) changes.push({ path, before, after })
+      yield
+    }
+    if (!(yield* changeFilesAtomic(changes))) continue
     for (const { wiki, relPath } of pages) invalidateWikiPage(wiki, relPath)
     if (changes.length > 0) pagesChanged.emit()
     return changes.length

@@ -6,7 +6,7 @@ import { splitFrontmatter } from '../../shared/front-matter.ts'
 import { changeProse } from '../../shared/prose.ts'
 import { writeFileAtomicSync } from '../foundation/atomic-write.ts'
 import { readText } from '../foundation/read-text.ts'
-import { changePages } from './change-pages.ts'
+import { changePage } from './change-pages.ts'
 import {
   displayName,
   type EntityTag,
@@ -29,7 +29,7 @@ export function createEntityPage(tag: EntityTag, name: string, entries: string[]
 export function addToLog(tag: EntityTag, name: string, entry: string): boolean {
   const relPath = pathFor(tag, name)
   if (!existsSync(resolveWikiPath(WIKI, relPath))) return false
-  changePages([{ wiki: WIKI, relPath, change: (page) => withEntry(page, entry) }])
+  changePage({ wiki: WIKI, relPath, change: (page) => withEntry(page, entry) })
   return true
 }
 

@@ -7,7 +7,7 @@ import { trimmed } from '../../shared/untrusted.ts'
 import { givingWay } from '../foundation/give-way.ts'
 import { readText } from '../foundation/read-text.ts'
 import { assistJson } from '../gateway/models.ts'
-import { changePages } from './change-pages.ts'
+import { changePage } from './change-pages.ts'
 import { rebuildEntityPage, sectionText, verifiedAt } from './entity-layout.ts'
 import { latestMentions } from './entity-links.ts'
 import { resolveWikiPath, SHARED_WIKI } from './wikis.ts'
@@ -104,7 +104,7 @@ async function synthesize({ entity, evidence, latest, page }: DuePage, readAt: n
   const isAsSeen = (text: string) =>
     WRITTEN.every((title) => sectionText(text, title) === sectionText(page, title))
   const change = (text: string) => (isAsSeen(text) ? rebuildEntityPage(text, update) : text)
-  return existsSync(pathOf(entity)) && changePages([{ wiki, relPath, change }]) > 0
+  return existsSync(pathOf(entity)) && changePage({ wiki, relPath, change })
 }
 
 const WRITTEN = ['Current', 'History']

@@ -2,9 +2,9 @@
 
 import { splitFrontmatter } from '../../shared/front-matter.ts'
 
-export function splitPage(page: string): { lines: string[]; body: string; hasFront: boolean } {
+export function splitPage(page: string): { lines: string[]; head: string; body: string; hasFront: boolean } {
   const { head, front, body } = splitFrontmatter(page)
-  return { lines: front ? front.split(/\r?\n/) : [], body, hasFront: head !== '' }
+  return { head, lines: front ? front.split(/\r?\n/) : [], body, hasFront: head.includes('---') }
 }
 
 export function joinPage(lines: string[], body: string): string {

@@ -116,7 +116,8 @@ function readHead(path: string): Head {
   return head
 }
 
-const HEAD_BYTES = 8192
+/** What is read of a page for the list. */
+export const HEAD_BYTES = 8192
 const buffer = Buffer.allocUnsafe(HEAD_BYTES)
 
 /** Empty when the file can't be read. */

@@ -2,7 +2,7 @@
 
 import { unquoteYaml } from '../../shared/front-matter.ts'
 import { isSettable, SETTABLE_PROPERTIES } from '../../shared/page-properties.ts'
-import { changePages } from './change-pages.ts'
+import { changePage } from './change-pages.ts'
 import { joinPage, splitPage, withProperty } from './front-lines.ts'
 
 const MOST_TAGS = 12
@@ -14,7 +14,7 @@ export async function setWikiTags(wiki: string, relPath: string, wanted: string[
     const { lines, body, hasFront } = splitPage(page)
     return joinPage(withProperty(lines, 'tags', `tags: [${tags.join(', ')}]`), hasFront ? body : `\n${body}`)
   }
-  changePages([{ wiki, relPath, change }])
+  changePage({ wiki, relPath, change })
   return tags
 }
 
@@ -49,7 +49,7 @@ export async function setWikiFrontmatter(
     if (properties.length === 0) return body
     return joinPage(properties, /^\r?\n/.test(body) ? body : `\n${body}`)
   }
-  changePages([{ wiki, relPath, change }])
+  changePage({ wiki, relPath, change })
   return readProperties(properties)
 }
 

@@ -1,6 +1,7 @@
 import { existsSync, readFileSync } from 'node:fs'
 import { readFile, rm } from 'node:fs/promises'
 import { splitFrontmatter } from '../../shared/front-matter.ts'
+import { excerpt } from '../../shared/text.ts'
 import { writeFileAtomicSync } from '../foundation/atomic-write.ts'
 import { createHook } from '../foundation/hook.ts'
 import { invalidateWikiPage } from './corpus.ts'
@@ -18,7 +19,7 @@ const TITLE_CHARS = 120
 /** Makes an empty page and answers its path in the wiki. */
 export async function newWikiPage(wiki: string, wanted: string): Promise<string> {
   assertWikiName(wiki)
-  const title = wanted.trim().slice(0, TITLE_CHARS) || 'Untitled'
+  const title = excerpt(wanted.trim(), 0, TITLE_CHARS) || 'Untitled'
   const front = `---\ntitle: ${JSON.stringify(title)}\ncreated: "${new Date().toISOString()}"\n---\n\n`
   const stem = slugify(title)
   // Pages of these two names would never show up in a list.
@@ -38,7 +39,7 @@ export async function writePageBody(wiki: string, relPath: string, body: string)
   const path = resolveWikiPath(wiki, relPath)
   // In one go: an editor saves while it is typed in, and the last text must be the one that stays.
   const { head } = splitFrontmatter(readFileSync(path, 'utf8'))
-  const front = head && !head.endsWith('\n') ? `${head}\n` : head
+  const front = head.includes('---') && !head.endsWith('\n') ? `${head}\n` : head
   writeFileAtomicSync(path, `${front}${body.trimEnd()}\n`)
 }
 

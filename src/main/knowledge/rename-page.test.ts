@@ -23,6 +23,7 @@ afterEach(() => {
 })
 
 const FRONT = '---\ntitle: "New $& \\"name\\""\n'
+const LONG = 'Text\n'.repeat(2000)
 const HEADING = '# New $& "name"'
 
 test.each([
@@ -33,6 +34,9 @@ test.each([
   ['---\r\nx: 1\r\n---\r\n# Old\r\nText', `${FRONT}x: 1\n---\n${HEADING}\r\nText`],
   ['# Old\nText', `${FRONT}---\n\n${HEADING}\nText`],
   ['---\ntitle: Old\n---\n\n', `${FRONT}---\n\n`],
+  ['\ufeff# Old\nText', `${FRONT}---\n\n${HEADING}\nText`],
+  ['\ufeff---\nx: 1\n---\n# Old', `${FRONT}x: 1\n---\n${HEADING}`],
+  [`${LONG}# Part`, `${FRONT}---\n\n${LONG}# Part`],
   ['```sh\n# install\n```\n', `${FRONT}---\n\n\`\`\`sh\n# install\n\`\`\`\n`],
 ])('the page %j gets another title and keeps everything else', async (before, after) => {
   writeData('wiki/work/wiki/a.md', before)
@@ -93,9 +97,8 @@ test('a page keeps its name when one of the pages that link to it can’t be wri
 test('a page is not renamed to what no title can be', async () => {
   writePages()
   await expect(renameWikiPage('work', 'wiki/old.md', ' \n')).rejects.toThrow('Title cannot be empty')
-  await expect(renameWikiPage('work', 'wiki/old.md', 'Plan [2]')).rejects.toThrow(
-    "can't have square brackets",
-  )
+  for (const title of ['Plan [2]', 'A|B'])
+    await expect(renameWikiPage('work', 'wiki/old.md', title)).rejects.toThrow("can't have square brackets")
   await expect(renameWikiPage('work', 'wiki/none.md', 'New')).rejects.toThrow('ENOENT')
   expect(texts()[0]).toBe('# Old Plan\n')
 })

@@ -1,9 +1,11 @@
 import { stripFrontmatter } from '../../shared/front-matter.ts'
 import { mainHeading } from '../../shared/prose.ts'
+import { givingWay } from '../foundation/give-way.ts'
 import { changePages } from './change-pages.ts'
 import { type CorpusFile, loadCorpus } from './corpus.ts'
 import { joinPage, splitPage, withProperty } from './front-lines.ts'
 import { canBeLinked, linksTitle, withLinksTo } from './page-links.ts'
+import { HEAD_BYTES } from './page-list.ts'
 import { SHARED_WIKI } from './wikis.ts'
 
 let latest: Promise<unknown> = Promise.resolve()
@@ -23,35 +25,43 @@ async function rename(wiki: string, relPath: string, wanted: string): Promise<vo
 
   const corpus = await loadCorpus()
   const page = corpus.find((file) => file.wiki === wiki && file.relPath === relPath)
-  const linking = page ? linkingPages(page, corpus) : []
+  const linking = page ? await linkingPages(page, corpus) : []
   if (linking.length > 0 && !canBeLinked(title)) {
-    throw new Error("Other pages link to this one, so its title can't have square brackets.")
+    throw new Error(
+      'Other pages link to this one, so its title can\'t have square brackets, or a "|" without a space beside it.',
+    )
   }
   const change = (text: string) => withLinksTo(text, page!.meta.title, title)
-  changePages([
+  await changePages([
     { wiki, relPath, change: (text) => retitled(text, title) },
     ...linking.map((other) => ({ ...other, change })),
   ])
 }
 
 /** None while another page has the same title: the links may mean that one. */
-function linkingPages(page: CorpusFile, corpus: CorpusFile[]): CorpusFile[] {
+async function linkingPages(page: CorpusFile, corpus: CorpusFile[]): Promise<CorpusFile[]> {
   const { title } = page.meta
   const others = corpus.filter((other) => other !== page)
   const isShared = others.some((other) => other.meta.title.toLowerCase() === title.toLowerCase())
   if (isShared) return []
-  // What other people shared links to pages of theirs.
-  return others.filter(
-    ({ wiki, content }) => wiki !== SHARED_WIKI && linksTitle(stripFrontmatter(content), title),
-  )
+  const linking: CorpusFile[] = []
+  const giveWay = givingWay()
+  for (const other of others) {
+    // What other people shared links to pages of theirs.
+    if (other.wiki !== SHARED_WIKI && linksTitle(stripFrontmatter(other.content), title)) linking.push(other)
+    await giveWay()
+  }
+  return linking
 }
 
 function retitled(page: string, title: string): string {
-  const { lines, body, hasFront } = splitPage(page)
+  const { lines, head, body, hasFront } = splitPage(page)
   const line = `title: ${JSON.stringify(title)}`
   const hasTitle = lines.some((other) => /^title:/i.test(other))
   const front = hasTitle ? withProperty(lines, 'title', line) : [line, ...lines]
   const heading = mainHeading(body)
-  const text = heading ? `${body.slice(0, heading.start)}# ${title}${body.slice(heading.end)}` : body
+  // One that only comes after a long text names a part of it, not the page.
+  const isTitle = heading && Buffer.byteLength(head + body.slice(0, heading.end)) <= HEAD_BYTES
+  const text = isTitle ? `${body.slice(0, heading.start)}# ${title}${body.slice(heading.end)}` : body
   return joinPage(front, hasFront ? text : `\n${text}`)
 }

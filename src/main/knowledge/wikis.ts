@@ -2,6 +2,7 @@
 
 import { existsSync, mkdirSync, readdirSync } from 'node:fs'
 import { resolve, sep } from 'node:path'
+import { excerpt } from '../../shared/text.ts'
 import { dataPath } from '../foundation/data-folder.ts'
 
 /** Holds the pages that other people shared with the user. */
@@ -71,12 +72,10 @@ export function pathInWiki(wiki: string, relPath: string): string {
 
 /** A file name without its ending, made of a title. */
 export function slugify(title: string): string {
-  const slug = title
+  const words = title
     .normalize('NFKC')
     .toLowerCase()
     .replace(/[^\p{L}\p{N}]+/gu, '-')
     .replace(/^-/, '')
-    .slice(0, 60)
-    .replace(/-$/, '')
-  return slug || `doc-${Date.now()}`
+  return excerpt(words, 0, 60).replace(/-$/, '') || `doc-${Date.now()}`
 }
