@@ -1,8 +1,9 @@
 import { BookOpen } from 'lucide-react'
-import { useLayoutEffect, useMemo } from 'react'
+import { useLayoutEffect, useMemo, useRef } from 'react'
 import type { WikiPageMeta } from '../../../src/shared/contract/knowledge.ts'
 import { shortDate } from '../../../src/shared/day-labels.ts'
 import { Button } from '../../ui/button.tsx'
+import { takeFocus } from '../../ui/keep-focus.ts'
 import { categoryOf, DOC_SECTION, displayTitle, pageKey, pageKind, SHARED } from '../page-kinds.ts'
 import { BodyEditor } from './body-editor.tsx'
 import { cancelBody, editBody, saveBody } from './body-edits.ts'
@@ -58,8 +59,11 @@ function Page({ page, locate, knownTags, journalDays }: PageViewProps & { page: 
   const hasFailed = useOpenPage((open) => open.hasFailed)
   const isEditing = useOpenPage((open) => open.draft !== null)
   const isShared = page.wiki === SHARED
+  const pane = useRef<HTMLDivElement>(null)
+  // One opens a page to read it, also out of the graph: the arrow keys then scroll.
+  useLayoutEffect(() => takeFocus(pane.current!), [])
   return (
-    <div tabIndex={-1} className="h-full overflow-y-auto outline-none">
+    <div ref={pane} tabIndex={-1} className="h-full overflow-y-auto outline-none">
       <article className="mx-auto w-full max-w-176 px-8 pt-7 pb-14">
         <header className="flex items-start justify-between gap-4">
           <h1 className="min-w-0 text-2xl font-semibold wrap-anywhere text-ink select-text">

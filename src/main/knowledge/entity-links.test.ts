@@ -60,7 +60,7 @@ test('the latest pages that mention somebody, each with the words around the men
   page('work/wiki/people/ann-lee.md', '---\naliases: [Ann]\n---\n\n# Ann Lee\n')
   page('work/wiki/plan.md', `# Plan\n\n${'before '.repeat(20)}\n\nAnn Lee  agreed. ${'after '.repeat(40)}`)
   page('work/raw/journal/2026-03-01.md', '# Planning for everybody, annually')
-  page('home/raw/doc/x.md', '# A letter\n\nann writes.')
+  page('home/raw/doc/x.md', '---\nfrom: Ann\n---\n\n# A letter\n\nann writes.')
   const backlinks = (limit?: number) => entityBacklinks('work', 'wiki/people/ann-lee.md', limit)
   expect(await backlinks()).toMatchObject([
     { title: 'Plan', matchStart: 0, matchLen: 0, hits: 1 },

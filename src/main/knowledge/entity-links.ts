@@ -1,6 +1,7 @@
 // Who is mentioned where.
 
 import type { KnowledgeEntity, KnowledgeGraph, WikiSearchHit } from '../../shared/contract/knowledge.ts'
+import { splitFrontmatter } from '../../shared/front-matter.ts'
 import { givenNames, mentionSearch, nameFinder } from '../../shared/names-in-text.ts'
 import { excerpt } from '../../shared/text.ts'
 import { givingWay } from '../foundation/give-way.ts'
@@ -106,8 +107,9 @@ function hitOf({ meta }: CorpusFile, found: RegExpExecArray): WikiSearchHit {
   return { ...meta, snippet: around(found), matchStart: 0, matchLen: 0, hits: 1 }
 }
 
-/** Some words before a mention and some after it. */
+/** Some words before a mention and some after it; the beginning of the page when its front matter has the name. */
 function around({ 0: name, index, input }: RegExpExecArray): string {
-  const text = excerpt(input, Math.max(0, index - 50), index + name.length + 90)
+  const bodyAt = splitFrontmatter(input).head.length
+  const text = excerpt(input, Math.max(bodyAt, index - 50), Math.max(bodyAt, index + name.length) + 90)
   return text.replace(/\s+/g, ' ').trim()
 }
