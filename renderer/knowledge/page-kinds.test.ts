@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import type { WikiPageMeta } from '../../src/shared/contract/knowledge.ts'
 import { fuzzyScore } from './fuzzy-score.ts'
 import { categoryOf, displayTitle, inSegment, pageCaption, pageKind, viaOf } from './page-kinds.ts'
-import { readerBody, readPage } from './page-text.ts'
+import { hasOwnLines, readerBody, readPage } from './page-text.ts'
 
 const NOON = new Date(2026, 8, 29, 12).getTime()
 
@@ -49,4 +49,14 @@ test('shows the body of a meeting between its title and its transcript', () => {
   expect(tags).toEqual(['a', 'b'])
   expect(readerBody(body, { title: 'pricing: SYNC ' }, true)).toBe('Agreed.\n')
   expect(readerBody(body, { title: 'Other' }, false)).toBe(body)
+})
+
+test.each([
+  ['raw/doc', { source: 'prices.xlsx' }, true],
+  ['raw/doc', { source: 'manual input' }, true],
+  ['raw/doc', { source: 'notes.MD' }, false],
+  ['raw/doc', { source: 'prices.xlsx', converter: 'markitdown' }, false],
+  ['wiki', { source: 'prices.xlsx' }, false],
+])('a page of %s with %j keeps its lines: %s', (section, meta, keepsLines) => {
+  expect(hasOwnLines({ section }, meta)).toBe(keepsLines)
 })

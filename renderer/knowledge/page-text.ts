@@ -1,6 +1,7 @@
 // A page's file as its reader sees it.
 
 import { aliasesIn, splitFrontmatter, tagsIn, unquoteYaml } from '../../src/shared/front-matter.ts'
+import { DOC_SECTION } from './page-kinds.ts'
 
 export interface PageParts {
   body: string
@@ -17,6 +18,11 @@ export function readPage(text: string): PageParts {
   // Other programs write them as a list below their key. Whoever didn't see them would write new ones in their place.
   const aliases = aliasesIn(front).join(', ')
   return { body, tags: tagsIn(front), meta: aliases ? { aliases, ...meta } : meta }
+}
+
+/** Whether lines are lines, as in a letter or a spreadsheet. In Markdown they only make a paragraph. */
+export function hasOwnLines({ section }: { section: string }, { source = '', converter }: PageParts['meta']) {
+  return section === DOC_SECTION && !converter && !/\.(?:md|markdown)$/i.test(source)
 }
 
 /** The body without what the page view shows elsewhere: its title, and the transcript of a meeting. */

@@ -2,8 +2,9 @@ import { useMemo, useRef } from 'react'
 import type { WikiPageMeta } from '../../../src/shared/contract/knowledge.ts'
 import { autoLinkEntities, linkCitations } from '../../markdown/add-links.ts'
 import { LongMarkdown } from '../../markdown/long-markdown.tsx'
+import { classes } from '../../ui/classes.ts'
 import { categoryOf, pageKey } from '../page-kinds.ts'
-import { readerBody, readPage } from '../page-text.ts'
+import { hasOwnLines, readerBody, readPage } from '../page-text.ts'
 import { flashWord } from './flash-word.ts'
 import { useOpenPage } from './page-state.ts'
 
@@ -17,10 +18,11 @@ export function ReaderText({ page, text, locate }: ReaderTextProps) {
   const entities = useOpenPage((open) => open.entities)
   const isMeeting = categoryOf(page) === 'Meetings'
   const { wiki, relPath, title } = page
+  const { body, meta } = useMemo(() => readPage(text), [text])
   const content = useMemo(() => {
-    const body = readerBody(readPage(text).body, { title }, isMeeting)
-    return linkCitations(autoLinkEntities(body, entities, pageKey({ wiki, relPath })))
-  }, [text, title, isMeeting, entities, wiki, relPath])
+    const shown = readerBody(body, { title }, isMeeting)
+    return linkCitations(autoLinkEntities(shown, entities, pageKey({ wiki, relPath })))
+  }, [body, title, isMeeting, entities, wiki, relPath])
   const assetBase = useMemo(() => ({ wiki, dir: relPath.replace(/\/?[^/]*$/, '') }), [wiki, relPath])
 
   const reader = useRef<HTMLDivElement>(null)
@@ -32,7 +34,7 @@ export function ReaderText({ page, text, locate }: ReaderTextProps) {
     }
   }, [locate, content])
   return (
-    <div ref={reader}>
+    <div ref={reader} className={classes(hasOwnLines(page, meta) && 'whitespace-pre-wrap')}>
       <LongMarkdown content={content} assetBase={assetBase} onDrawn={findWord} />
     </div>
   )
