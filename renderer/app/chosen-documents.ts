@@ -26,7 +26,7 @@ function pathOf(file: File): string {
   }
 }
 
-/** Those that are documents; a toast tells about the others. */
+/** Those that are documents, and how many others there are. */
 export function chooseDocuments(files: Iterable<File>): { documents: ChosenDocument[]; skipped: number } {
   const chosen = Array.from(files, chooseDocument)
   const documents = chosen.filter((one) => typeof one !== 'string')

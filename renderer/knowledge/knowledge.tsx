@@ -18,9 +18,12 @@ export function fetchPages(): void {
 export function Knowledge() {
   const segment = useKnowledge((state) => state.segment)
   useEffect(() => {
-    void loadPages()
+    fetchPages()
+    // What was snapped or copied meanwhile has come through another window.
+    window.addEventListener('focus', fetchPages)
     const ends = [followArrivals(), followSpace()]
     return () => {
+      window.removeEventListener('focus', fetchPages)
       for (const end of ends) end()
       useKnowledge.setState({ query: '', locate: null })
     }

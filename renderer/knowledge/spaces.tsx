@@ -21,8 +21,9 @@ export function Spaces({ spaces }: { spaces: string[] }) {
   return (
     <div
       className={classes(
-        'flex max-h-21 flex-wrap items-center gap-1 overflow-y-auto',
-        (isChoice || isAdding) && 'w-full',
+        // The ring around what has the focus needs a place, too.
+        '-m-1 flex max-h-23 flex-wrap items-center gap-1 overflow-y-auto p-1',
+        (isChoice || isAdding) && 'w-[calc(100%+8px)]',
       )}
     >
       {(isChoice ? [ALL, ...spaces] : []).map((space) => (

@@ -50,6 +50,7 @@ test('adds a pasted text, tells how far it is, and opens the page', async () => 
   await submit()
   expect(useAddForm.getState().error).toBe('Paste or type some text first.')
 
+  pickDocument(file('plan.pdf'))
   useAddForm.setState({ text: ' Flat fee. ', title: ' ' })
   core.push('wiki:ingest-progress', 'writing')
   expect(useAddForm.getState().phase).toBeNull()
@@ -60,6 +61,8 @@ test('adds a pasted text, tells how far it is, and opens the page', async () => 
   await adding
   expect(ingested).toEqual([{ source: { kind: 'text', text: ' Flat fee. ' }, wiki: 'work' }])
   expect(useAddForm.getState()).toMatchObject({ isOpen: false, phase: null, text: '' })
+  // It was chosen for another page.
+  expect(useAddForm.getState().document).toMatchObject({ name: 'plan.pdf' })
   expect(useKnowledge.getState().selected).toMatchObject({ title: 'Pasted' })
 })
 

@@ -29,12 +29,12 @@ export interface AddForm {
   importing: string | null
 }
 
-const EMPTY = { document: null, title: '', text: '' }
-
 export const useAddForm = create<AddForm>(() => ({
-  ...EMPTY,
   isOpen: false,
   mode: 'file',
+  document: null,
+  title: '',
+  text: '',
   wiki: 'default',
   phase: null,
   error: null,
@@ -73,8 +73,10 @@ export async function submit(): Promise<void> {
   const name = mode === 'file' ? document!.name : title.trim() || 'pasted text'
   try {
     const added = await whileAdding([name], () => ombrel.wiki.ingest({ source, wiki }))
-    change({ ...EMPTY, phase: 'done' })
+    change({ phase: 'done' })
     if (useAddForm.getState().isOpen) await new Promise((resolve) => setTimeout(resolve, DONE_SHOWN_MS))
+    // What was filled in for another page stays.
+    change(mode === 'file' ? { document: null } : { title: '', text: '' })
     change({ isOpen: false, phase: null })
     await showAdded(added)
   } catch (error) {
@@ -128,7 +130,8 @@ export async function importChat({ id, title }: AiSessionRow): Promise<void> {
   const showAdded = rememberPlace()
   try {
     const added = await whileAdding([title], () => ombrel.wiki.importAiSession(id))
-    change({ isOpen: false })
+    // Somebody may be pasting a text by now.
+    change(({ isOpen, mode }) => ({ isOpen: isOpen && mode !== 'ai' }))
     await showAdded(added)
   } catch (error) {
     flagFailure(friendlyError(error, "Couldn't import that conversation — try again."))

@@ -29,7 +29,7 @@ export function AiChatsTab() {
       {chats?.length === 0 && (
         <p className="py-8 text-center text-muted">No Claude Code sessions found on this Mac.</p>
       )}
-      <ul className="mt-3 grid gap-1">
+      <ul className="mt-3 grid grid-cols-1 gap-1">
         {chats?.map((chat) => (
           <Chat key={chat.id} chat={chat} />
         ))}
