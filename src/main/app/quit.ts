@@ -1,4 +1,5 @@
 import { desktop, type QuitAttempt } from '../../platform/desktop.ts'
+import { removeUnfinishedExports } from '../foundation/export-data.ts'
 import { runningWork } from '../foundation/running-work.ts'
 import { closeLocalSearch } from '../search/local-search.ts'
 import { closeVectorIndex } from '../search/vector-index.ts'
@@ -16,6 +17,7 @@ export function watchQuit(): void {
   desktop.on('will-quit', closeLocalSearch)
   desktop.on('will-quit', () => desktop.shortcuts.unregisterAll())
   desktop.on('will-quit', closeVectorIndex)
+  desktop.on('will-quit', removeUnfinishedExports)
 }
 
 /** A quit in the middle of a summary asks first; the summary would otherwise wait for the next start. */

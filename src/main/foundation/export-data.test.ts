@@ -8,7 +8,7 @@ import { useBareDesktop } from '../../testing/bare-desktop.ts'
 import { useFreshHome } from '../../testing/fresh-home.ts'
 import { writeData } from '../../testing/stored-meeting.ts'
 import { dataPath } from './data-folder.ts'
-import { exportUserData } from './export-data.ts'
+import { exportUserData, removeUnfinishedExports } from './export-data.ts'
 
 /** What else happens when a file of the data is opened or read, and when the archive is made or written. */
 const events = vi.hoisted(() => {
@@ -130,6 +130,22 @@ test('a transcript that goes on growing is exported as far as it went, also when
   events.now = { ...events.quiet, read: () => appendFileSync(dataPath('data/a.md'), 'more') }
   expect(await exportUserData()).toMatchObject({ ok: true })
   expect(unzip('-p', archive())).toBe(transcript)
+})
+
+test('a quit leaves nothing of an unfinished archive', async () => {
+  vi.spyOn(console, 'warn').mockImplementation(() => {})
+  writeData('wiki/a.md', 'text')
+  const left: string[][] = []
+  events.now = {
+    ...events.quiet,
+    read: () => {
+      left.push(readdirSync(homedir()))
+      removeUnfinishedExports()
+      left.push(readdirSync(homedir()))
+    },
+  }
+  await exportUserData()
+  expect(left).toEqual([['.ombrel', expect.stringContaining('backup.zip.tmp-')], ['.ombrel']])
 })
 
 test('a file that is written anew once is read again', async () => {

@@ -8,6 +8,7 @@ import {
   readdirSync,
   readSync,
   realpathSync,
+  rmSync,
   type Stats,
   statSync,
 } from 'node:fs'
@@ -51,9 +52,17 @@ export async function exportUserData(): Promise<ExportResult> {
   }
 }
 
+const underWay = new Set<string>()
+
+/** For the quit: what lies on the user's desktop can be large, and nobody would know what it is. */
+export function removeUnfinishedExports(): void {
+  for (const unfinished of underWay) rmSync(unfinished, { force: true })
+}
+
 /** The archive gets its name once it is whole. */
 async function writeArchive(path: string, names: string[]): Promise<void> {
   const unfinished = `${path}.tmp-${process.pid}-${Date.now()}`
+  underWay.add(unfinished)
   try {
     const file = await open(unfinished, 'wx')
     try {
@@ -71,6 +80,8 @@ async function writeArchive(path: string, names: string[]): Promise<void> {
   } catch (error) {
     await rm(unfinished, { force: true }).catch(() => {})
     throw error instanceof Unreadable ? error : notWritten(path, error)
+  } finally {
+    underWay.delete(unfinished)
   }
 }
 

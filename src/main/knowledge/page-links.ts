@@ -102,9 +102,9 @@ function findMention(body: string, title: string): number {
   return findInProse(body, standalone(title, { anyCase: true }))
 }
 
-/** A bracket would end the link too early, and what follows a line is shown in the place of the title. */
+/** A bracket would end the link too early, "`" begins code, and what follows a "|" is shown in the place of the title. */
 export function canBeLinked(title: string): boolean {
-  return !/[[\]]|[^\s|]\|[^\s|]/.test(title)
+  return !/[[\]`]|[^\s|]\|[^\s|]/.test(title)
 }
 
 export function linksTitle(text: string, title: string): boolean {

@@ -97,8 +97,8 @@ test('a page keeps its name when one of the pages that link to it can’t be wri
 test('a page is not renamed to what no title can be', async () => {
   writePages()
   await expect(renameWikiPage('work', 'wiki/old.md', ' \n')).rejects.toThrow('Title cannot be empty')
-  for (const title of ['Plan [2]', 'A|B'])
-    await expect(renameWikiPage('work', 'wiki/old.md', title)).rejects.toThrow("can't have square brackets")
+  for (const title of ['Plan [2]', 'A|B', 'Use `npm`'])
+    await expect(renameWikiPage('work', 'wiki/old.md', title)).rejects.toThrow('no link can hold that title')
   await expect(renameWikiPage('work', 'wiki/none.md', 'New')).rejects.toThrow('ENOENT')
   expect(texts()[0]).toBe('# Old Plan\n')
 })

@@ -28,7 +28,7 @@ async function rename(wiki: string, relPath: string, wanted: string): Promise<vo
   const linking = page ? await linkingPages(page, corpus) : []
   if (linking.length > 0 && !canBeLinked(title)) {
     throw new Error(
-      'Other pages link to this one, so its title can\'t have square brackets, or a "|" without a space beside it.',
+      'Other pages link to this one, and no link can hold that title. Leave out square brackets, "`" and "|".',
     )
   }
   const change = (text: string) => withLinksTo(text, page!.meta.title, title)
