@@ -4,6 +4,7 @@ import { type Dirent, readdirSync, statSync } from 'node:fs'
 import { homedir } from 'node:os'
 import { basename, join } from 'node:path'
 import type { AiSessionRow } from '../../shared/contract/knowledge.ts'
+import { excerpt } from '../../shared/text.ts'
 import { list, record, trimmed } from '../../shared/untrusted.ts'
 import { givingWay } from '../foundation/give-way.ts'
 import { readTextStart } from '../foundation/read-text.ts'
@@ -35,7 +36,7 @@ export async function listAiSessions(): Promise<AiSessionRow[]> {
   const rows: AiSessionRow[] = []
   for (const { path, project, mtime, size } of latest) {
     const { summary, preview } = await headOf(path)
-    const title = summary || preview.slice(0, 80)
+    const title = summary || excerpt(preview, 0, 80)
     const sizeKb = Math.round(size / 1024)
     if (title) rows.push({ id: path, tool: 'claude-code', project, title, preview, mtime, sizeKb })
   }

@@ -3,6 +3,7 @@
 
 import { statSync } from 'node:fs'
 import type { AiSessionRow } from '../../shared/contract/knowledge.ts'
+import { excerpt } from '../../shared/text.ts'
 import { list, record, text, trimmed } from '../../shared/untrusted.ts'
 import { previewOf, type Turn } from './dialogue.ts'
 import { type Element, listElements, readElement } from './long-json.ts'
@@ -62,7 +63,7 @@ function rowOf(id: string, conversation: Record<string, unknown>): AiSessionRow 
     id,
     tool: 'claude-desktop',
     project: CHAT_SERVICE,
-    title: trimmed(conversation.name) || preview.slice(0, 80) || 'Untitled chat',
+    title: trimmed(conversation.name) || excerpt(preview, 0, 80) || 'Untitled chat',
     preview,
     mtime: Date.parse(changed) || 0,
     sizeKb: Math.round(characters / 1024),

@@ -1,5 +1,7 @@
 // A conversation with an AI application as plain text, short enough for a page.
 
+import { excerpt } from '../../shared/text.ts'
+
 export interface Turn {
   isUser: boolean
   text: string
@@ -15,14 +17,16 @@ export function dialogueOf(turns: Turn[], kind: 'session' | 'chat'): string {
   if (dialogue.trim().length < LEAST_CHARS) throw new Error(`This ${kind} has no real dialogue to import.`)
   if (dialogue.length <= TOTAL_CAP) return dialogue
   const omitted = kind === 'session' ? '[… middle of the session omitted …]' : '[… middle omitted …]'
-  return [dialogue.slice(0, TOTAL_CAP * 0.55), omitted, dialogue.slice(-TOTAL_CAP * 0.4)].join('\n\n')
+  const beginning = excerpt(dialogue, 0, TOTAL_CAP * 0.55)
+  const end = excerpt(dialogue, dialogue.length - TOTAL_CAP * 0.4, dialogue.length)
+  return [beginning, omitted, end].join('\n\n')
 }
 
 function cut(text: string): string {
-  return text.length > MSG_CAP ? `${text.slice(0, MSG_CAP)} …` : text
+  return text.length > MSG_CAP ? `${excerpt(text, 0, MSG_CAP)} …` : text
 }
 
 /** A message as a line of a list. */
 export function previewOf(message: string): string {
-  return message.slice(0, 2000).replace(/\s+/g, ' ').trim().slice(0, 160)
+  return excerpt(message.slice(0, 2000).replace(/\s+/g, ' ').trim(), 0, 160)
 }

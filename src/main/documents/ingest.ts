@@ -3,6 +3,7 @@
 import { existsSync, readdirSync, statSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 import type { IngestArgs, IngestPhase, IngestResult } from '../../shared/contract/knowledge.ts'
+import { excerpt } from '../../shared/text.ts'
 import { writeFileAtomicSync } from '../foundation/atomic-write.ts'
 import { dataPath } from '../foundation/data-folder.ts'
 import { givingWay } from '../foundation/give-way.ts'
@@ -54,7 +55,7 @@ export async function ingestDocument(args: IngestArgs, options: IngestOptions = 
 
 function capped(text: string): string {
   // Half of a character could not be stored.
-  const kept = text.slice(0, INGEST_TEXT_CAP).toWellFormed()
+  const kept = excerpt(text, 0, INGEST_TEXT_CAP).toWellFormed()
   return text.length > INGEST_TEXT_CAP ? kept + TRUNCATED : kept
 }
 
