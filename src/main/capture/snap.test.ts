@@ -87,6 +87,20 @@ test('who chooses nothing gets their window back, and a picture that can not be 
   expect(notices()).toEqual(['Snap capture failed — Could not read that screenshot.'])
 })
 
+test('a snap chosen in the popover shows the window below it', async () => {
+  const main = desk.windows.create({ route: '', width: 900, height: 600, show: true })
+  const hidden = vi.fn()
+  main.on('hide', hidden)
+  const { hidePopover, togglePopover } = await import('../windows/popover.ts')
+  togglePopover()
+  const taken = snap.startSnapCapture()
+  // The popover's page does so by itself.
+  hidePopover()
+  await taken
+  expect(hidden).not.toHaveBeenCalled()
+  expect(pictures()).toHaveLength(1)
+})
+
 test('without the grant the user is led to where it is given', async () => {
   usersChoice('echo never >"$2"', 'denied')
   const asked = snap.startSnapCapture()

@@ -20,9 +20,13 @@ let pending: string | null = null
 export async function startSnapCapture(): Promise<void> {
   if (isCapturing || pending) return
   isCapturing = true
+  // The popover is a menu: what was chosen in it sends it away, and is about what lies below. Its page hides it too,
+  // which may come before the permission is known.
+  const isFromMenu = isPopoverVisible()
+  if (isFromMenu) hidePopover()
   try {
     if (!(await ensureScreenPermission())) return
-    pending = await withoutOwnWindow(takePicture)
+    pending = await (isFromMenu ? takePicture() : withoutOwnWindow(takePicture))
     if (pending) await showPending(pending)
   } catch (error) {
     discardPending()
@@ -34,11 +38,6 @@ export async function startSnapCapture(): Promise<void> {
 
 /** The window that the user works in would cover what they want to show. */
 async function withoutOwnWindow<Result>(take: () => Promise<Result>): Promise<Result> {
-  // The popover is a menu: what was chosen in it sends it away.
-  if (isPopoverVisible()) {
-    hidePopover()
-    return take()
-  }
   const window = desktop.windows.all().find((open) => open.isFocused() && open.isVisible())
   window?.hide()
   try {
