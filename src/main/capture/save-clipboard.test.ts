@@ -1,7 +1,7 @@
 import { readdirSync } from 'node:fs'
 import { homedir } from 'node:os'
 import { join } from 'node:path'
-import { beforeEach, expect, test } from 'vitest'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { createDesk, type Desk } from '../../platform/desk/desk.ts'
 import { useDesktop } from '../../platform/desktop.ts'
 import { useFreshHome } from '../../testing/fresh-home.ts'
@@ -23,6 +23,8 @@ beforeEach(async () => {
   const read = async () => ({ text: await desk.clipboard.readText(), image })
   useDesktop({ ...desk, clipboard: { ...desk.clipboard, read } })
 })
+
+afterEach(() => void vi.useRealTimers())
 
 const readerOfPictures = (script: string) =>
   writeProgram(join(homedir(), 'resources/OmbrelSnapOCR'), `test -s "$1" || exit 1\n${script}`)
@@ -67,6 +69,20 @@ test('a long first line gives a title without half an emoji', async () => {
   await desk.clipboard.writeText(`${'Sail '.repeat(11)}away🚤🚤`)
   await saveClipboard()
   expect(notices()).toEqual([`Saved to Knowledge: ${'Sail '.repeat(11)}away`])
+})
+
+test('what was copied once becomes one page, however often it is saved', async () => {
+  vi.useFakeTimers({ toFake: ['Date'], now: Date.now() })
+  await desk.clipboard.writeText('Berth 7 is free')
+  const first = saveClipboard()
+  vi.setSystemTime(Date.now() + 5000)
+  const refusal = 'This looks identical to “Berth 7 is free” already in Knowledge — not added.'
+  await expect(saveClipboard()).rejects.toThrow(refusal)
+  await first
+  await expect(saveClipboard()).rejects.toThrow(refusal)
+  await desk.clipboard.writeText('7 is free')
+  await saveClipboard()
+  expect(saved()).toEqual(['7-is-free.md', 'berth-7-is-free.md'])
 })
 
 test('an empty clipboard is said to be empty', async () => {

@@ -51,11 +51,21 @@ function asPartOfPage(text: string): string {
   return /^[\w-]+:/.test(front) ? `\`\`\`yaml\n${front}\n\`\`\`\n\n${body.trim()}`.trim() : text
 }
 
+const CLIPBOARD_NOTE = '\n\n---\nSaved from the clipboard on '
+
+/** A text without the note that tells when it was copied: saved a second time, it is still the same text. */
+export function withoutCopyTime(text: string): string {
+  const at = text.lastIndexOf(CLIPBOARD_NOTE)
+  const isAtEnd = at >= 0 && !text.includes('\n', at + CLIPBOARD_NOTE.length)
+  return isAtEnd ? text.slice(0, at) : text
+}
+
 /** Whether a stored page holds this text and no other. */
 export function isPageOf(text: string, page: string): boolean {
   const stored = asPartOfPage(text)
-  if (!page.endsWith(`\n\n${stored}\n`)) return false
-  const above = page.slice(0, -stored.length - 3).trimEnd()
+  const held = withoutCopyTime(page.replace(/\n$/, ''))
+  if (!held.endsWith(`\n\n${stored}`)) return false
+  const above = held.slice(0, -stored.length - 2).trimEnd()
   // The link to the original stands between.
   return above.endsWith(FULL_TEXT) || above.slice(0, above.lastIndexOf('\n')).trimEnd().endsWith(FULL_TEXT)
 }

@@ -11,7 +11,7 @@ import { readText } from '../foundation/read-text.ts'
 import { pagesChanged } from '../knowledge/pages.ts'
 import { assertWikiName, foldersIn, resolveWikiPath, slugify } from '../knowledge/wikis.ts'
 import { type Chat, distill, firstLine } from './distill.ts'
-import { captureVia, documentPage, isPageOf } from './document-page.ts'
+import { captureVia, documentPage, isPageOf, withoutCopyTime } from './document-page.ts'
 import { type ExtractedSource, extractSource } from './extract-text.ts'
 import { forgetFiles, freeName, keepOriginalFile, writeIngestAssets } from './kept-files.ts'
 
@@ -42,14 +42,15 @@ export async function ingestDocument(args: IngestArgs, options: IngestOptions = 
   // The same words under another picture are no copy.
   if (attachments.length > 0) return addPage(args, { ...extracted, text }, options)
 
-  if (textsUnderWay.has(text)) throw isCopyOf(textsUnderWay.get(text)!)
-  textsUnderWay.set(text, extracted.titleHint ?? firstLine(text))
+  const words = withoutCopyTime(text)
+  if (textsUnderWay.has(words)) throw isCopyOf(textsUnderWay.get(words)!)
+  textsUnderWay.set(words, extracted.titleHint ?? firstLine(text))
   try {
-    const copied = await titleOfPageWith(text)
+    const copied = await titleOfPageWith(words)
     if (copied) throw isCopyOf(copied)
     return await addPage(args, { ...extracted, text }, options)
   } finally {
-    textsUnderWay.delete(text)
+    textsUnderWay.delete(words)
   }
 }
 
