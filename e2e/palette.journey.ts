@@ -69,7 +69,7 @@ test('what can be read in a copied picture becomes a page', async () => {
 
   await page.keyboard.press('ControlOrMeta+Shift+Space')
   await ombrel.window('palette').getByRole('option', { name: 'Save clipboard to Knowledge' }).click()
-  await page.getByText('Saved to Knowledge').waitFor()
+  await page.getByText('Saved to Knowledge', { exact: true }).waitFor()
   const folder = join(ombrel.home, '.ombrel/wiki/default/raw/doc')
   const name = readdirSync(folder).find((file) => file.endsWith('.md'))!
   const saved = readFileSync(join(folder, name), 'utf8')
@@ -82,7 +82,7 @@ test('a browser that keeps its clipboard to itself is told of once', async () =>
   await page.context().clearPermissions()
   await page.keyboard.press('ControlOrMeta+Shift+Space')
   await ombrel.window('palette').getByRole('option', { name: 'Save clipboard to Knowledge' }).dblclick()
-  const refusal = page.getByText('Not saved to Knowledge — The browser refused: it needs your permission')
+  const refusal = page.getByText('The browser refused: it needs your permission')
   await refusal.waitFor()
   expect(await refusal.count()).toBe(1)
 })

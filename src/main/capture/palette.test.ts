@@ -50,7 +50,7 @@ test('a clipboard that could not be saved is not passed over in silence', async 
   })
   await choose({ kind: 'clipboard' })
   const [notice] = desk.seat.notices()
-  expect(notice!.body).toBe('Not saved to Knowledge — OmbrelSnapOCR helper not found')
+  expect([notice!.title, notice!.body]).toEqual(['Not saved to Knowledge', 'OmbrelSnapOCR helper not found'])
 })
 
 test('finds the eight best pages, and none for a single letter', async () => {

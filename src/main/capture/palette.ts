@@ -1,8 +1,8 @@
 // The command palette: what it finds, and what it does for the user in whatever application they are.
 
 import type { PaletteAction, PaletteResult } from '../../shared/contract/knowledge.ts'
-import { errMsg } from '../../shared/text.ts'
 import { notify } from '../foundation/notify.ts'
+import { reasonForUser } from '../foundation/system-errors.ts'
 import { searchWikiPages } from '../search/wiki-search.ts'
 import { sendToMainWindow } from '../windows/main-window.ts'
 import { hidePaletteWindow } from '../windows/palette-window.ts'
@@ -28,7 +28,7 @@ export async function handlePaletteAction(action: PaletteAction | null): Promise
   } catch (error) {
     console.error('[palette] action failed:', error)
     // The palette is gone, and the user waits for a page that does not come.
-    notify('Ombrel', `Not saved to Knowledge — ${errMsg(error)}`)
+    notify('Not saved to Knowledge', reasonForUser(error))
   }
 }
 

@@ -3,9 +3,9 @@
 
 import { readFileSync, rmSync } from 'node:fs'
 import { desktop } from '../../platform/desktop.ts'
-import { errMsg } from '../../shared/text.ts'
 import { notify } from '../foundation/notify.ts'
 import { ensureScreenPermission } from '../foundation/screen-access.ts'
+import { reasonForUser } from '../foundation/system-errors.ts'
 import { hidePopover, isPopoverVisible } from '../windows/popover.ts'
 import { closeSnapWindow, showSnapWindow } from '../windows/snap-window.ts'
 import { takePicture } from './take-picture.ts'
@@ -85,5 +85,5 @@ export async function handleSnapAction(action: string): Promise<void> {
 
 function reportFailure(action: string, error: unknown): void {
   console.error('[snap] action failed:', error)
-  notify('Ombrel', `Snap ${action} failed — ${errMsg(error) || 'unknown error'}`)
+  notify('Ombrel', `Snap ${action} failed — ${reasonForUser(error) || 'unknown error'}`)
 }
