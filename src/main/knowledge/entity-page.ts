@@ -2,7 +2,9 @@
 
 import { existsSync, readdirSync, readFileSync } from 'node:fs'
 import { dirname, join } from 'node:path'
+import type { KnowledgeEntity, PagePlace } from '../../shared/contract/knowledge.ts'
 import { splitFrontmatter } from '../../shared/front-matter.ts'
+import { namesOf } from '../../shared/names-in-text.ts'
 import { changeProse } from '../../shared/prose.ts'
 import { writeFileAtomicSync } from '../foundation/atomic-write.ts'
 import { readText } from '../foundation/read-text.ts'
@@ -17,7 +19,7 @@ import {
   withName,
 } from './entity-layout.ts'
 import { deleteWikiPage } from './pages.ts'
-import { resolveWikiPath, slugify } from './wikis.ts'
+import { resolveWikiPath, SHARED_WIKI, slugify } from './wikis.ts'
 
 const WIKI = 'default'
 
@@ -25,12 +27,29 @@ export function createEntityPage(tag: EntityTag, name: string, entries: string[]
   writeFileAtomicSync(resolveWikiPath(WIKI, pathFor(tag, name)), newEntityPage(tag, name, entries))
 }
 
-/** Adds a line to the log of a page; false when there is no such page. */
-export function addToLog(tag: EntityTag, name: string, entry: string): boolean {
-  const relPath = pathFor(tag, name)
-  if (!existsSync(resolveWikiPath(WIKI, relPath))) return false
-  changePage({ wiki: WIKI, relPath, change: (page) => withEntry(page, entry) })
+/** Adds a line to the log of a page; false when there is no such page. `known` are the pages that there are. */
+export function addToLog(
+  tag: EntityTag,
+  name: string,
+  entry: string,
+  known: KnowledgeEntity[] = [],
+): boolean {
+  const place = placeOf(tag, name, known)
+  if (!place) return false
+  changePage({ ...place, change: (page) => withEntry(page, entry) })
   return true
+}
+
+/** Where it was made, or where the one page is that has this name since the user renamed or moved it. */
+function placeOf(tag: EntityTag, name: string, known: KnowledgeEntity[]): PagePlace | null {
+  const isThere = ({ wiki, relPath }: PagePlace) => existsSync(resolveWikiPath(wiki, relPath))
+  const usual = { wiki: WIKI, relPath: pathFor(tag, name) }
+  if (isThere(usual)) return usual
+  const isCalledSo = (other: string) => other.toLowerCase() === name.toLowerCase()
+  const pages = known
+    .filter(({ wiki, kind }) => wiki !== SHARED_WIKI && (kind === 'person') === (tag === 'person'))
+    .filter((entity) => namesOf(entity).some(isCalledSo) && isThere(entity))
+  return pages.length === 1 ? pages[0]! : null
 }
 
 /** Every meeting leaves a line on the pages of its people. A page with just one may be of a name that was misheard. */

@@ -13,25 +13,29 @@ const ID = '2026-03-01/09-00-00_sync'
 const GATE = { name: 'Gate', kind: 'project' }
 
 /** Files minutes on a day of March 2026. */
-function file(day: number, reply: Record<string, unknown>, { title = 'Weekly sync', people = [''] } = {}) {
+async function file(
+  day: number,
+  reply: Record<string, unknown>,
+  { title = 'Weekly sync', people = [''] } = {},
+) {
   vi.setSystemTime(new Date(2026, 2, day, 10))
   const minutes = parseFinalizeObj({ summary: 'All fine.', ...reply })!
   const meeting = { id: ID, title, participants: people }
-  sediment(meeting, 'The gate talks OAuth.', minutes)
+  await sediment(meeting, 'The gate talks OAuth.', minutes)
 }
 
 const page = (path: string) => readData(`wiki/default/wiki/${path}`)
 const candidates = () => JSON.parse(readData('wiki/.project-candidates.json'))
 
-test('gives a person a page at the first meeting and a line at every further one', () => {
+test('gives a person a page at the first meeting and a line at every further one', async () => {
   const summary = `Ana Ruiz and Tom agreed on the ${'very '.repeat(20)}long plan.\n\n## Decisions\n- Go [@01:10]`
-  file(
+  await file(
     2,
     { summary, title: 'Pilot plan' },
     { title: 'Untitled meeting', people: [' Ana Ruiz ', 'Me', '我', '?!'] },
   )
   writeData('wiki/default/wiki/people/ana-ruiz.md', page('people/ana-ruiz.md').trimEnd())
-  file(3, { summary: 'Go [@01:10]\nnow' }, { people: ['Ana Ruiz'] })
+  await file(3, { summary: 'Go [@01:10]\nnow' }, { people: ['Ana Ruiz'] })
   expect(page('people/ana-ruiz.md')).toBe(`---
 tags: [person]
 ---
@@ -45,9 +49,9 @@ Meetings with Ana Ruiz:
 `)
 })
 
-test('writes pages for no more than the first eight people, and for no name that is too long', () => {
+test('writes pages for no more than the first eight people, and for no name that is too long', async () => {
   const people = ['N'.repeat(41), ...Array.from({ length: 8 }, (_, index) => `Person ${index}`)]
-  file(2, {}, { people })
+  await file(2, {}, { people })
   expect(page('people/person-6.md')).toContain('# Person 6')
   expect(() => page('people/person-7.md')).toThrow('ENOENT')
   expect(() => page(`people/${'n'.repeat(41)}.md`)).toThrow('ENOENT')
@@ -58,8 +62,8 @@ test.each([
   { days: [1, 8, 14], hasPage: false },
   { days: [1, 8, 14, 20], hasPage: true },
   { days: [1, 1, 15], hasPage: false },
-])('gives a project a page once it comes up over two weeks: $days', ({ days, hasPage }) => {
-  for (const day of days) file(day, { entities: [GATE] })
+])('gives a project a page once it comes up over two weeks: $days', async ({ days, hasPage }) => {
+  for (const day of days) await file(day, { entities: [GATE] })
   const lines = days.map((day) => `- 2026-03-${String(day).padStart(2, '0')} — Weekly sync: All fine.`)
   if (hasPage) {
     const head = '---\ntags: [project]\n---\n\n# Gate\n\nMeetings about Gate:\n\n'
@@ -71,9 +75,9 @@ test.each([
   }
 })
 
-test('keeps the last ten lines and the first kind of a project that waits for its page', () => {
+test('keeps the last ten lines and the first kind of a project that waits for its page', async () => {
   for (let filing = 0; filing < 12; filing++) {
-    file(1, {
+    await file(1, {
       summary: `Filing ${filing}`,
       entities: [{ name: 'Constructor', kind: filing ? '' : 'company' }],
     })
@@ -83,17 +87,32 @@ test('keeps the last ten lines and the first kind of a project that waits for it
   expect(lines.map((line: string) => line.slice(-2).trim())).toEqual([...'23456789', '10', '11'])
 })
 
-test('adds a line to a project that has a page, and leaves the waiting ones alone', () => {
+test('adds a line to a project that has a page, and leaves the waiting ones alone', async () => {
   writeData('wiki/default/wiki/projects/gate.md', '# Gate\n')
-  file(1, { summary: '', remember: ['x'], entities: [GATE] })
+  await file(1, { summary: '', remember: ['x'], entities: [GATE] })
   expect(page('projects/gate.md')).toBe('# Gate\n- 2026-03-01 — Weekly sync\n')
   expect(candidates).toThrow('ENOENT')
 })
 
-test('notes the meeting in the journal of the day', () => {
-  file(1, { summary: 'Go [@01:10]\n\nnow' })
-  file(1, { summary: '', remember: ['x'] }, { title: 'Pilot' })
-  file(1, { summary: 'y'.repeat(81) })
+test('finds the page of somebody that the user has renamed or moved', async () => {
+  const moved = 'wiki/work/wiki/people/ben.md'
+  writeData(moved, '# Ben\n')
+  writeData('wiki/default/wiki/people/ann-lee.md', '# Ann Chen\n')
+  for (const name of ['tom-lee', 'tom-kim'])
+    writeData(`wiki/default/wiki/people/${name}.md`, `---\naliases: [Tom]\n---\n\n# ${name}\n`)
+  // On a later day than all others here, so that the pages are listed anew.
+  await file(25, {}, { people: ['Ben', 'Ann Chen', 'Tom'] })
+  const line = '- 2026-03-25 — Weekly sync: All fine.\n'
+  expect(readData(moved)).toBe(`# Ben\n${line}`)
+  expect(page('people/ann-lee.md')).toBe(`# Ann Chen\n${line}`)
+  expect(page('people/tom.md')).toContain(line)
+  for (const slug of ['ben', 'ann-chen']) expect(() => page(`people/${slug}.md`)).toThrow('ENOENT')
+})
+
+test('notes the meeting in the journal of the day', async () => {
+  await file(1, { summary: 'Go [@01:10]\n\nnow' })
+  await file(1, { summary: '', remember: ['x'] }, { title: 'Pilot' })
+  await file(1, { summary: 'y'.repeat(81) })
   expect(readData('wiki/default/raw/journal/2026-03-01.md').split('\n').slice(-4)).toEqual([
     '- **10:00** — 🎙 Weekly sync — Go now',
     '- **10:00** — 🎙 Pilot',
@@ -102,24 +121,24 @@ test('notes the meeting in the journal of the day', () => {
   ])
 })
 
-test('learns the words that were really said', () => {
-  file(1, { vocabulary: ['OAuth', 'Kubernetes'] })
+test('learns the words that were really said', async () => {
+  await file(1, { vocabulary: ['OAuth', 'Kubernetes'] })
   expect(vocabularyItems().map(({ term }) => term)).toEqual(['OAuth'])
 })
 
-test('a page that takes no line keeps no other from its own', () => {
+test('a page that takes no line keeps no other from its own', async () => {
   writeData('wiki/default/wiki/people/ana.md/no-page', '')
   writeData('wiki/default/wiki/projects/gate.md/no-page', '')
-  file(1, { entities: [GATE, { name: 'Harbor' }] }, { people: ['Ana', 'Ben'] })
+  await file(1, { entities: [GATE, { name: 'Harbor' }] }, { people: ['Ana', 'Ben'] })
   expect(page('people/ben.md')).toContain('- 2026-03-01 — Weekly sync')
   expect(Object.keys(candidates())).toEqual(['harbor'])
   expect(readData('wiki/default/raw/journal/2026-03-01.md')).toContain('Weekly sync')
 })
 
-test('a meeting leaves one line on a page, however its names and its title are written', () => {
+test('a meeting leaves one line on a page, however its names and its title are written', async () => {
   writeData('wiki/default/wiki/projects/gate.md', '# Gate\n')
   const people = ['Ana Ruiz', 'ana ruiz', 'Ana-Ruiz']
-  file(
+  await file(
     1,
     { summary: `${'x'.repeat(99)}😀`, entities: [GATE, { name: 'gate' }] },
     { title: 'A\n## B', people },

@@ -4,6 +4,7 @@
 import { isAutoMeetingTitle } from '../../shared/meeting-titles.ts'
 import { stripAnchors } from '../../shared/summary-anchors.ts'
 import { excerpt } from '../../shared/text.ts'
+import { listEntities } from '../knowledge/entities.ts'
 import { appendTimelineEvent } from '../knowledge/journal.ts'
 import { recordMeetingVocabulary } from '../knowledge/vocabulary.ts'
 import { attempt } from './attempt.ts'
@@ -19,11 +20,11 @@ interface FiledMeeting {
 }
 
 /** `transcript` is the one that the model read. */
-export function sediment(
+export async function sediment(
   { id, title: given, participants }: FiledMeeting,
   transcript: string,
   minutes: ParsedMinutes,
-): void {
+): Promise<void> {
   const title = inOneLine((isAutoMeetingTitle(given) && minutes.genTitle) || given)
   const summary = inOneLine(stripAnchors(minutes.summary))
 
@@ -31,10 +32,11 @@ export function sediment(
     const terms = recordMeetingVocabulary(id, minutes.vocabulary, transcript)
     if (terms.length > 0) console.log(`[finalize] ${id}: vocabulary +${terms.length}`)
   })
-  appendPersonPages(title, participants, summary)
-  appendProjectPages(title, minutes.entities, summary)
   const gist = excerpt(summary, 0, JOURNAL_GIST_CHARS)
   appendTimelineEvent('🎙', gist ? `${title} — ${gist}` : title)
+  const known = await listEntities().catch(() => [])
+  appendPersonPages(title, participants, summary, known)
+  appendProjectPages(title, minutes.entities, summary, known)
 }
 
 function inOneLine(text: string): string {

@@ -13,7 +13,7 @@ export async function adoptImportedSummary(id: string): Promise<boolean> {
   if (!brought || !meeting) return false
   console.log(`[finalize] ${id}: keeping the iPhone's summary`)
   void mirrorSummaryToSnapshot(id, { ...brought })
-  sediment(meeting, transcriptForModel(meeting), brought)
+  void sediment(meeting, transcriptForModel(meeting), brought)
   clearSummaryPending(id)
   return true
 }

@@ -1,6 +1,7 @@
 // Every meeting leaves a line on the Knowledge pages of its people and projects. People get their page at the first
 // meeting. A project must come up again over some time first, or every name that is dropped once would have a page.
 
+import type { KnowledgeEntity } from '../../shared/contract/knowledge.ts'
 import { excerpt, localDateStamp } from '../../shared/text.ts'
 import { record, texts } from '../../shared/untrusted.ts'
 import { dataPath } from '../foundation/data-folder.ts'
@@ -14,13 +15,19 @@ const MAX_PEOPLE = 8
 const NAME_CHARS = 40
 const GIST_CHARS = 100
 
-export function appendPersonPages(title: string, participants: string[], summary: string): void {
+/** `known` are all pages of people and projects. */
+export function appendPersonPages(
+  title: string,
+  participants: string[],
+  summary: string,
+  known: KnowledgeEntity[],
+): void {
   const line = meetingLine(title, summary)
   const names = participants.slice(0, MAX_PEOPLE).map((participant) => participant.trim())
   const people = names.filter((name) => isPageName(name) && !/^(?:me|我)$/i.test(name))
   for (const name of onePerPage(people, (person) => person)) {
     attempt(() => {
-      if (!addToLog('person', name, line)) createEntityPage('person', name, [line])
+      if (!addToLog('person', name, line, known)) createEntityPage('person', name, [line])
     })
   }
 }
@@ -50,12 +57,17 @@ function asCandidate({ kind, dates, lines }: Record<string, unknown>): Candidate
   return { kind: kind === 'company' ? 'company' : 'project', dates: texts(dates), lines: texts(lines) }
 }
 
-export function appendProjectPages(title: string, entities: MeetingEntity[], summary: string): void {
+export function appendProjectPages(
+  title: string,
+  entities: MeetingEntity[],
+  summary: string,
+  known: KnowledgeEntity[],
+): void {
   const line = meetingLine(title, summary)
   const projects = entities.filter(({ name }) => isPageName(name))
   for (const project of onePerPage(projects, ({ name }) => name)) {
     attempt(() => {
-      if (!addToLog('project', project.name, line)) addToCandidate(project, line)
+      if (!addToLog('project', project.name, line, known)) addToCandidate(project, line)
     })
   }
 }

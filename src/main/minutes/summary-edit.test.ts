@@ -47,7 +47,7 @@ test('a summary from the phone is kept word for word, and filed', async () => {
   markSummaryPending(ID)
   expect(await adoptImportedSummary(ID)).toBe(true)
   expect({ minutes: minutes(), pending: readPending() }).toEqual({ minutes: brought, pending: {} })
-  expect(readData('wiki/default/wiki/people/tom-berg.md')).toContain('From the phone')
+  await vi.waitFor(() => expect(readData('wiki/default/wiki/people/tom-berg.md')).toContain('From the phone'))
 })
 
 test.each([undefined, { summary: ' ' }, { summary: 'A', tooShort: true }, '{"summary":"A'])(

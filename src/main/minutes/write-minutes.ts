@@ -33,7 +33,7 @@ export async function applyResult(
   void mirrorSummaryToSnapshot(id, { ...minutes })
   // What a meeting taught was filed with its first final minutes.
   const meeting = draft || isRegenerated ? null : await getMeeting(id).catch(() => null)
-  if (meeting) sediment(meeting, context.transcript, minutes)
+  if (meeting) void sediment(meeting, context.transcript, minutes)
   return true
 }
 
