@@ -52,6 +52,13 @@ test('begins with the segment and the pages of last time, in the space where cap
   expect(useKnowledge.getState()).toMatchObject({ pages, space: 'personal' })
 })
 
+test('shows another space when the one that was shown is gone', async () => {
+  await loadPages()
+  useKnowledge.setState({ space: 'travel' })
+  await loadPages()
+  expect(useKnowledge.getState().space).toBe('personal')
+})
+
 test('shows all spaces to somebody who has none of their own, and leaves the captures where they land', async () => {
   pages = [NOTE]
   core.answers['wiki:wikis'] = () => ['default', 'work']

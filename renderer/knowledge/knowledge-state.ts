@@ -49,13 +49,15 @@ export function takeList(
 ): Change {
   const spaces = spacesOf({ pages, folders })
   const first = spaces.includes(captureWiki) ? captureWiki : (pages[0]?.wiki ?? folders[0] ?? null)
+  // Its folder can have been deleted meanwhile.
+  const isThere = state.space !== null && [ALL, SHARED, ...spaces].includes(state.space)
   const listed = pages.find((page) => samePage(page, state.selected))
   return {
     // The same list stays the same object: most of the time nothing has changed, and ten thousand rows stay as they are.
     pages: isSameList(pages, state.pages) ? state.pages : pages,
     folders,
     hasFailed: false,
-    space: allowed(state.space ?? first, spaces),
+    space: allowed(isThere ? state.space : first, spaces),
     // The same record stays the same object, so that the page view reads only what has changed.
     selected: listed && JSON.stringify(listed) !== JSON.stringify(state.selected) ? listed : state.selected,
   }

@@ -24,20 +24,19 @@ export function SearchResults({ sought, hits, status }: SearchResultsProps) {
       </p>
     )
   }
+  // Only the Inbox leaves some out.
   const shown = hits.filter((hit) => inSegment(hit, segment))
   const others = hits.length - shown.length
   return (
     <div className="min-h-0 flex-1 overflow-y-auto px-2 pb-4">
       <p role="status" className="px-2 pt-2 pb-1 text-sm text-faint">
         {shown.length > 0 && counted(shown.length, 'match', 'matches')}
-        {shown.length === 0 && others === 0 && 'No matches.'}
-        {shown.length === 0 && others > 0 && (
+        {shown.length === 0 && (others > 0 ? 'No matches here' : 'No matches.')}
+        {others > 0 && (
           <>
-            No matches here —{' '}
-            <LinkButton
-              onClick={() => useKnowledge.setState({ segment: segment === 'docs' ? 'wiki' : 'docs' })}
-            >
-              {others} in {segment === 'docs' ? 'Pages' : 'Inbox'}
+            {' — '}
+            <LinkButton onClick={() => useKnowledge.setState({ segment: 'wiki' })}>
+              {others} in Pages
             </LinkButton>
           </>
         )}
