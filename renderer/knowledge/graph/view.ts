@@ -17,9 +17,9 @@ export interface Point {
 const SCALES = { least: 0.3, most: 4 }
 const ZOOM_PER_PIXEL = 0.0018
 
-/** How much wider than the canvas the plane has to be, so that thousands of nodes find a place. */
+/** How much wider than the canvas the plane has to be, so that no node is pressed against its edge. */
 export function roomFor(nodes: number): number {
-  return clamp(Math.sqrt(nodes / 400), 1, 1 / SCALES.least)
+  return clamp(Math.sqrt(nodes / 100), 1, 1 / SCALES.least)
 }
 
 export function toPlane({ scale, x, y }: View, point: Point): Point {

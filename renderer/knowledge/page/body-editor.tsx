@@ -8,9 +8,11 @@ export function BodyEditor() {
   const original = useOpenPage((open) => open.draft?.original)
 
   useEffect(() => {
-    // At the beginning, where the reader was, and not at the end of a long text.
+    const { value } = area.current!
+    // Where the reader was, and not at the end of a long text. What is typed before the title's mark takes the title away.
+    const start = /^(?:#[ \t][^\n]*\n+)?/.exec(value)![0].length
     area.current!.focus({ preventScroll: true })
-    area.current!.setSelectionRange(0, 0)
+    area.current!.setSelectionRange(start, start)
   }, [])
 
   return (
