@@ -1,6 +1,7 @@
 // Changes from the small model to the large one, which understands more and needs 2 GB of memory and hours of one
 // processor core for the pages that are there. So it works only while the user is away: it fetches the model, tries it
-// and makes an index with it. The next start then changes to both, and search is never without an index.
+// and makes an index with it. The next start then changes to both, and search is never without an index. Another account
+// of this machine makes its own index once it is used.
 
 import { existsSync, readFileSync, rmSync } from 'node:fs'
 import { join } from 'node:path'
@@ -112,9 +113,11 @@ async function makeIndex({ embed }: Embedder): Promise<void> {
         if (runningWork.isRelaunching) throw new Interrupted()
       },
     })
-  } finally {
-    store.close()
+  } catch (error) {
+    store.close(error)
+    throw error
   }
+  store.close()
 }
 
 function failuresPath(): string {
