@@ -35,7 +35,7 @@ import { nameUser, speakersIn } from './main/minutes/model-transcript.ts'
 import { parseFinalizeObj } from './main/minutes/reply.ts'
 import { tooShortToSummarize } from './main/minutes/too-short.ts'
 import { chunkContent } from './main/search/chunks.ts'
-import { tokenize } from './main/search/words.ts'
+import { findWord, tokenize } from './main/search/words.ts'
 import { itemKey } from './shared/action-key.ts'
 import { triageActionItems } from './shared/action-triage.ts'
 import { callService } from './shared/call-services.ts'
@@ -78,7 +78,12 @@ describe('no text takes long to read as', () => {
     "a calendar's refusal": (text) => [friendlyError(text), refusal(text)],
     'another version': (text) => mergeTexts(text, `${text}\n${text}`, `a\n${text}`),
     'a link': (text) => [callService(text), withoutMailFilters(`https://urldefense.com/v3/__${text}`)],
-    'a question': (text) => [parseTemporalWindow(text), titleTerms(text), tokenize(text)],
+    'a question': (text) => [
+      parseTemporalWindow(text),
+      titleTerms(text),
+      tokenize(text),
+      findWord(text, 'a'),
+    ],
     'a title': (text) => [
       seriesKey(text),
       eventLocalDate(text),

@@ -6,7 +6,7 @@
 export type Term = string | number
 
 export interface TermLists {
-  /** Notes that a term stands once more in a text. The texts come in the order of their numbers. */
+  /** Notes that a term stands once more in a text. The texts come in the order of their numbers, up to four million. */
   note(term: Term, text: number): void
   /** An entry for each text that holds the term. Good until the next note. */
   entriesOf(term: Term): Uint32Array
@@ -28,7 +28,7 @@ export function createTermLists(): TermLists {
       let key = typeof term === 'number' ? term : words.get(term)
       if (key === undefined) {
         key = FIRST_WORD + words.size
-        words.set(term as string, key)
+        words.set(standingAlone(term as string), key)
       }
       const table = tables[key % TABLES]!
       if (table.used * 2 * ROW > table.rows.length) table.rows = doubled(table.rows)
@@ -61,6 +61,11 @@ export function createTermLists(): TermLists {
       return room.slice(rows[row + PLACE]!, rows[row + LENGTH]!)
     },
   }
+}
+
+/** A long word that was cut out of a text would keep that whole text in memory. */
+function standingAlone(word: string): string {
+  return ` ${word}`.slice(1)
 }
 
 // ── where the list of a term begins, and its length ──
