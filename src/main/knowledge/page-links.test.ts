@@ -38,9 +38,12 @@ test('the page of a person has who names them and who links to it, each once', a
   writeData('wiki/work/wiki/people/ann-lee.md', '---\naliases: [Annie]\n---\n# Ann Lee')
   writeData('wiki/work/wiki/a.md', '[[Ann Lee]] came')
   writeData('wiki/work/wiki/b.md', 'Annie came')
+  writeData('wiki/work/wiki/people/ann.md', '# Ann')
   const found = await backlinks('work', 'wiki/people/ann-lee.md')
   expect(found.map(({ title }) => title).sort()).toEqual(['a', 'b'])
-  expect(await mentionsToLink('work', 'wiki/people/ann-lee.md')).toEqual([])
+  // A link to Ann must not stand in the name of Ann Lee.
+  for (const name of ['ann-lee', 'ann'])
+    expect(await mentionsToLink('work', `wiki/people/${name}.md`)).toEqual([])
 })
 
 test.each([

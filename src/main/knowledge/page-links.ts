@@ -7,6 +7,7 @@ import { escapeRe, excerpt } from '../../shared/text.ts'
 import { givingWay } from '../foundation/give-way.ts'
 import { changePages } from './change-pages.ts'
 import { type CorpusFile, loadCorpus } from './corpus.ts'
+import { isEntityPage } from './entities.ts'
 import { entityBacklinks } from './entity-links.ts'
 import { SHARED_WIKI } from './wikis.ts'
 
@@ -23,12 +24,12 @@ export async function backlinks(wiki: string, relPath: string): Promise<WikiSear
   return [...byPlace.values()]
 }
 
-/** The pages that name this one without a link, as far as they don't count as backlinks already. */
+/** The pages that name this one without a link. Who names a person or a project counts among the backlinks already. */
 export async function mentionsToLink(wiki: string, relPath: string): Promise<WikiSearchHit[]> {
-  const known = new Set((await orNone(entityBacklinks(wiki, relPath))).map(placeOf))
+  if (isEntityPage({ wiki, relPath })) return []
   return pagesWith(wiki, relPath, (body, title, page) => {
     // What other people shared can't be changed here, so no link can be made there.
-    if (page.wiki === SHARED_WIKI || known.has(placeOf(page)) || linksTitle(body, title)) return -1
+    if (page.wiki === SHARED_WIKI || linksTitle(body, title)) return -1
     return findMention(body, title)
   })
 }
