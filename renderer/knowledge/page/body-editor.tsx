@@ -1,28 +1,36 @@
-import { useEffect, useRef } from 'react'
+import { useEffect, useRef, useState } from 'react'
 import { typeBody } from './body-edits.ts'
 import { useOpenPage } from './page-state.ts'
 
 /** The body as it is written. The field holds the text by itself: a page may have a megabyte. */
 export function BodyEditor() {
   const area = useRef<HTMLTextAreaElement>(null)
-  const original = useOpenPage((open) => open.draft?.original)
+  const [first] = useState(() => useOpenPage.getState().draft!.text)
+  const held = useRef(first)
 
   useEffect(() => {
-    const { value } = area.current!
     // Where the reader was, and not at the end of a long text. What is typed before the title's mark takes the title away.
-    const start = /^(?:#[ \t][^\n]*\n+)?/.exec(value)![0].length
+    const start = /^(?:#[ \t][^\n]*\n+)?/.exec(first)![0].length
     area.current!.focus({ preventScroll: true })
     area.current!.setSelectionRange(start, start)
-  }, [])
+
+    return useOpenPage.subscribe(({ draft }) => {
+      // An edit that was given up can come back while another one has begun.
+      if (!draft || draft.text === held.current) return
+      held.current = draft.text
+      area.current!.value = draft.text
+    })
+  }, [first])
 
   return (
     <textarea
-      // An edit that came back, or that goes on from a saved one, has another beginning.
-      key={original}
       ref={area}
       aria-label="Text of the page"
-      defaultValue={useOpenPage.getState().draft?.text}
-      onChange={(event) => typeBody(event.target.value)}
+      defaultValue={first}
+      onChange={({ target }) => {
+        held.current = target.value
+        typeBody(held.current)
+      }}
       className="h-[68vh] w-full resize-none rounded-lg border border-line bg-card px-4 py-3 font-mono text-base text-ink shadow-card outline-none focus:border-ink/45"
     />
   )

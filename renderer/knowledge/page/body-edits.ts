@@ -1,9 +1,11 @@
 // The body of a page in its editor. Only "Save" stores it; until then it is kept on this machine, whatever the window
 // shows next. The page can change on disk meanwhile, by another program or by the night's upkeep: both changes stay.
 
+import type { PagePlace } from '../../../src/shared/contract/knowledge.ts'
 import { mergeTexts } from '../../../src/shared/merge-texts.ts'
 import { useApp } from '../../app/store.ts'
 import { showActionToast } from '../../app/toast.tsx'
+import type { Edit } from '../../app/unsaved-edits.ts'
 import { ombrel } from '../../ombrel.ts'
 import { loadPages } from '../known-pages.ts'
 import { readPage } from '../page-text.ts'
@@ -36,16 +38,24 @@ export function typeBody(text: string): void {
   keepDraft(page, draft)
 }
 
+/** Also of a page that was left. */
+function draftNow(page: PagePlace): Edit | null {
+  return shows(page) ? open().draft : draftOf(page)
+}
+
 /** What was typed can be brought back. */
 export function cancelBody(): void {
-  const { page, draft } = open()
-  if (!page || !draft) return
+  const { page, draft, saveState } = open()
+  if (!page || !draft || saveState === 'saving') return
   forgetDraft(page)
   useOpenPage.setState({ draft: null, saveState: 'idle' })
   if (draft.text === draft.original) return
   const bringBack = () => {
-    keepDraft(page, draft)
-    if (shows(page)) useOpenPage.setState({ draft })
+    const newer = draftNow(page)
+    const text = newer ? mergeTexts(draft.original, draft.text, newer.text) : draft.text
+    const both = { original: newer?.original ?? draft.original, text }
+    keepDraft(page, both)
+    if (shows(page)) useOpenPage.setState({ draft: both })
     else useApp.getState().openWikiPage(page.wiki, page.relPath)
   }
   showActionToast('Edit discarded', 'success', { label: 'Undo', run: bringBack })
@@ -75,16 +85,13 @@ export async function saveBody(): Promise<void> {
     return showActionToast(sentence, 'error', { label: 'Open page', run: goBack })
   }
 
-  const typedMeanwhile = draftOf(page)?.text ?? draft.text
-  if (typedMeanwhile === draft.text) {
-    forgetDraft(page)
-    await readText(page)
-    changeOpen(page, { draft: null, saveState: 'idle' })
-  } else {
-    const next = { original: draft.text, text: typedMeanwhile }
-    keepDraft(page, next)
-    changeOpen(page, { draft: next, saveState: 'idle' })
-  }
+  await readText(page)
+  // Whoever goes on typing meanwhile goes on from what was saved.
+  const text = draftNow(page)?.text ?? draft.text
+  const next = text === draft.text ? null : { original: draft.text, text }
+  if (next) keepDraft(page, next)
+  else forgetDraft(page)
+  changeOpen(page, { draft: next, saveState: 'idle' })
   // Its heading may be another one.
   void loadPages()
 }

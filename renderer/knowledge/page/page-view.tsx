@@ -122,7 +122,9 @@ function Actions({ page }: { page: WikiPageMeta }) {
     return (
       <div className="grid shrink-0 justify-items-end gap-1.5">
         <div className="flex gap-2">
-          <Button onClick={cancelBody}>Cancel</Button>
+          <Button disabled={saveState === 'saving'} onClick={cancelBody}>
+            Cancel
+          </Button>
           <Button variant="primary" busy={saveState === 'saving'} onClick={() => void saveBody()}>
             {saveState === 'saving' ? 'Saving…' : 'Save'}
           </Button>

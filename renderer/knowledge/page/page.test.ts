@@ -138,8 +138,15 @@ test('an edit that was given up can be brought back', async () => {
   await write('two, mine')
   body.cancelBody()
   expect(open().draft).toBeNull()
-  core.toasts.at(-1)!.action!.run()
+  const bringBack = core.toasts.at(-1)!.action!.run
+  bringBack()
   expect(open().draft?.text).toContain('two, mine')
+  body.cancelBody()
+  body.editBody()
+  body.typeBody(`${open().draft!.text}four\n`)
+  bringBack()
+  await body.saveBody()
+  expect(fileOf(PLAN)).toMatch(/two, mine\n\nthree\nfour\n$/)
 })
 
 test('the last of several changes to the tags stays, in whatever order the answers come', async () => {
