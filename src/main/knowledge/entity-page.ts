@@ -9,6 +9,7 @@ import { changeProse } from '../../shared/prose.ts'
 import { writeFileAtomicSync } from '../foundation/atomic-write.ts'
 import { readText } from '../foundation/read-text.ts'
 import { changePage } from './change-pages.ts'
+import { listEntities } from './entities.ts'
 import {
   displayName,
   type EntityTag,
@@ -24,7 +25,7 @@ import { resolveWikiPath, SHARED_WIKI, slugify } from './wikis.ts'
 const WIKI = 'default'
 
 export function createEntityPage(tag: EntityTag, name: string, entries: string[]): void {
-  writeFileAtomicSync(resolveWikiPath(WIKI, pathFor(tag, name)), newEntityPage(tag, name, entries))
+  writeFileAtomicSync(fileOf(usualPlace(tag, name)), newEntityPage(tag, name, entries))
 }
 
 /** Adds a line to the log of a page; false when there is no such page. `known` are the pages that there are. */
@@ -42,8 +43,8 @@ export function addToLog(
 
 /** Where it was made, or where the one page is that has this name since the user renamed or moved it. */
 function placeOf(tag: EntityTag, name: string, known: KnowledgeEntity[]): PagePlace | null {
-  const isThere = ({ wiki, relPath }: PagePlace) => existsSync(resolveWikiPath(wiki, relPath))
-  const usual = { wiki: WIKI, relPath: pathFor(tag, name) }
+  const isThere = (place: PagePlace) => existsSync(fileOf(place))
+  const usual = usualPlace(tag, name)
   if (isThere(usual)) return usual
   const isCalledSo = (other: string) => other.toLowerCase() === name.toLowerCase()
   const pages = known
@@ -52,15 +53,28 @@ function placeOf(tag: EntityTag, name: string, known: KnowledgeEntity[]): PagePl
   return pages.length === 1 ? pages[0]! : null
 }
 
-/** Every meeting leaves a line on the pages of its people. A page with just one may be of a name that was misheard. */
-export function isKnownPerson(name: string): boolean {
-  const page = readText(resolveWikiPath(WIKI, pathFor('person', name)))
-  return page !== '' && page.match(/^- \d{4}-\d{2}/gm)?.length !== 1
+function usualPlace(tag: EntityTag, name: string): PagePlace {
+  return { wiki: WIKI, relPath: `wiki/${tag === 'person' ? 'people' : 'projects'}/${slugify(name)}.md` }
+}
+
+function isSamePlace(one: PagePlace, other: PagePlace): boolean {
+  return one.wiki === other.wiki && one.relPath === other.relPath
+}
+
+/**
+ * Whether each of the names is that of somebody whom the user knows. Every meeting leaves a line on the pages of its
+ * people, and a page with just one may be of a name that was misheard.
+ */
+export async function areTwoPeople(name: string, other: string): Promise<boolean> {
+  const known = await listEntities().catch(() => [])
+  const [one, two] = [name, other].map((person) => placeOf('person', person, known))
+  if (!one || !two || isSamePlace(one, two)) return false
+  return [one, two].every((place) => readText(fileOf(place)).match(/^- \d{4}-\d{2}/gm)?.length !== 1)
 }
 
 /** The people with a page in whose names this one occurs. */
 export function peopleNamedLike(name: string): string[] {
-  const folder = dirname(resolveWikiPath(WIKI, pathFor('person', name)))
+  const folder = dirname(fileOf(usualPlace('person', name)))
   const files = existsSync(folder) ? readdirSync(folder) : []
   return files
     .filter((file) => file.endsWith('.md') && file.includes(slugify(name)))
@@ -74,25 +88,26 @@ export async function renamePersonPage(
   to: string,
   rename: (text: string) => string,
 ): Promise<void> {
-  const [oldPath, newPath] = [pathFor('person', from), pathFor('person', to)]
-  const oldPage = readPage(oldPath)
-  const other = oldPath === newPath ? '' : readPage(newPath)
+  const known = await listEntities().catch(() => [])
+  const old = usualPlace('person', from)
+  const place = placeOf('person', to, known) ?? usualPlace('person', to)
+  const oldPage = readPage(old)
+  const other = isSamePlace(old, place) ? '' : readPage(place)
   if (!oldPage && !other) return
 
   const page = other && oldPage ? mergePages(other, oldPage) : other || withName(oldPage, to)
   // A name can stand in the title of another page too, and links to that must still lead there.
   const { head, body } = splitFrontmatter(page)
-  writeFileAtomicSync(resolveWikiPath(WIKI, newPath), withAlias(head + changeProse(body, rename), from))
+  writeFileAtomicSync(fileOf(place), withAlias(head + changeProse(body, rename), from))
   // Only now: a failed write must not cost the page.
-  if (oldPage && oldPath !== newPath) await deleteWikiPage(WIKI, oldPath)
+  if (oldPage && !isSamePlace(old, place)) await deleteWikiPage(old.wiki, old.relPath)
 }
 
-function pathFor(tag: EntityTag, name: string): string {
-  return `wiki/${tag === 'person' ? 'people' : 'projects'}/${slugify(name)}.md`
+function fileOf({ wiki, relPath }: PagePlace): string {
+  return resolveWikiPath(wiki, relPath)
 }
 
 /** Empty when there is none; one that can't be read throws, since it must not be replaced. */
-function readPage(relPath: string): string {
-  const path = resolveWikiPath(WIKI, relPath)
-  return existsSync(path) ? readFileSync(path, 'utf8') : ''
+function readPage(place: PagePlace): string {
+  return existsSync(fileOf(place)) ? readFileSync(fileOf(place), 'utf8') : ''
 }

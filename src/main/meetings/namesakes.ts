@@ -2,7 +2,7 @@
 
 import { displaySpeaker } from '../../shared/display-speaker.ts'
 import { readText } from '../foundation/read-text.ts'
-import { isKnownPerson, peopleNamedLike } from '../knowledge/entity-page.ts'
+import { areTwoPeople, peopleNamedLike } from '../knowledge/entity-page.ts'
 import { hasSameLetters, isSpellingFix } from '../knowledge/name-spelling.ts'
 import { readInvite } from './invite.ts'
 import { folderForId, readSession } from './meeting-folders.ts'
@@ -10,11 +10,11 @@ import { applySpeakerNames } from './speaker-names.ts'
 import { parseTranscript, transcriptPath } from './transcript.ts'
 
 /** Surely so: two people who were taken for one can't be told apart again. Many a Sara works with a Sarah. */
-export function isOnePerson(id: string, heard: string, name: string): boolean {
+export async function isOnePerson(id: string, heard: string, name: string): Promise<boolean> {
   const areBothOn = (guests: string[]) => guests.includes(heard) && guests.includes(name)
   if (guestLists(id).some(areBothOn)) return false
   if (hasSameLetters(heard, name)) return true
-  return isSpellingFix(heard, name) && !(isKnownPerson(heard) && isKnownPerson(name))
+  return isSpellingFix(heard, name) && !(await areTwoPeople(heard, name))
 }
 
 /** The names of other people in which a name occurs, as "Tom" does in "Tom Lee" and "王明" in "王明华". */

@@ -1,5 +1,5 @@
 import { existsSync } from 'node:fs'
-import { expect, test } from 'vitest'
+import { afterEach, expect, test, vi } from 'vitest'
 import { useFreshHome } from '../../testing/fresh-home.ts'
 import { readData, storeMeeting, writeData } from '../../testing/stored-meeting.ts'
 import { dataPath } from '../foundation/data-folder.ts'
@@ -9,6 +9,7 @@ import { renameSpeaker } from './rename-speaker.ts'
 import { applySpeakerNames } from './speaker-names.ts'
 
 useFreshHome()
+afterEach(() => void vi.useRealTimers())
 
 const ID = '2026-09-16/14-04-16_sync'
 const inMeeting = (name: string) => `data/note-taking/${ID}/${name}`
@@ -168,6 +169,20 @@ test('people whose names are alike stay two when both are known', async () => {
 
   // Nobody is known by the one name, which sounds like the other.
   expect(await renameSpeaker(ID, '王晓明', '王小明')).toMatchObject({ global: true })
+})
+
+test('the pages of people are found also where the user has moved or renamed them', async () => {
+  // People are known for a minute.
+  vi.setSystemTime(Date.now() + 120_000)
+  heldMeeting()
+  const log = '- 2026-09-01 — Kickoff\n- 2026-09-08 — Review\n'
+  writeData('wiki/work/wiki/people/sara.md', `# Sara\n\n${log}`)
+  writeData(person('sarah'), `# Sarah\n\n${log}`)
+  writeData(person('marta'), `# Martha\n\n${log}`)
+  expect(await renameSpeaker(ID, 'Sara', 'Sarah')).toMatchObject({ global: false })
+  expect(await renameSpeaker(ID, 'Marta', 'Martha')).toMatchObject({ global: true })
+  expect(readData(person('marta'))).toBe(`---\naliases: [Marta]\n---\n\n# Martha\n\n${log}`)
+  expect(isThere(person('martha'))).toBe(false)
 })
 
 test('a name that one meeting alone has heard joins the person whom the user knows', async () => {

@@ -27,7 +27,7 @@ export async function renameSpeaker(id: string, from: string, to: string): Promi
 
   const rename = renaming(id, heard, name)
   const summaryRewritten = await renameInMinutes(id, rename)
-  if (!isOnePerson(id, heard, name)) return { generic: false, summaryRewritten, global: false }
+  if (!(await isOnePerson(id, heard, name))) return { generic: false, summaryRewritten, global: false }
 
   const isGlobal = quietly(() => addSpeakerAlias(heard, name))
   // Else transcripts go on being corrected to the wrong spelling.
