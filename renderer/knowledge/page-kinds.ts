@@ -9,8 +9,7 @@ import { nameCase } from '../../src/shared/name-case.ts'
 export const ALL = '*'
 /** The wiki with what others share with the user. */
 export const SHARED = 'shared'
-/** @awaited */
-export const SHARED_LABEL = 'Shared with me'
+const SHARED_LABEL = 'Shared with me'
 /** Where documents and captures lie. */
 export const DOC_SECTION = 'raw/doc'
 
@@ -65,11 +64,6 @@ export function categoryOf(page: WikiPageMeta): Category {
 
 export function inSegment(page: WikiPageMeta, segment: Segment): boolean {
   return segment !== 'docs' || categoryOf(page) === 'Inbox'
-}
-
-/** The segment in which a page from elsewhere opens. @awaited */
-export function segmentOf({ section }: Pick<WikiPageMeta, 'section'>): Segment {
-  return section === DOC_SECTION ? 'docs' : 'wiki'
 }
 
 export function samePage(one: PagePlace | null, other: PagePlace | null): boolean {
