@@ -162,4 +162,10 @@ test('somebody makes a space of their own, and begins to write in it', async () 
   await main.getByRole('button', { name: 'Save' }).click()
   await main.getByRole('article').getByText('By train.').waitFor()
   expect(readFileSync(join(home, '.ombrel/wiki/travel/wiki/lisbon.md'), 'utf8')).toMatch(/\n\nBy train\.\n$/)
+
+  // What another program or window has written is there as soon as somebody looks at this one again.
+  write('.ombrel/wiki/travel/wiki/porto.md', '# Porto\n')
+  await page.mouse.click(700, 12)
+  await main.getByRole('heading', { name: 'Knowledge', level: 1 }).click()
+  await main.getByRole('button', { name: /^Porto/ }).waitFor()
 })
