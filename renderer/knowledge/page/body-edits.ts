@@ -15,9 +15,10 @@ import { changeOpen, readText, shows, useOpenPage, whileSaving } from './page-st
 const open = () => useOpenPage.getState()
 
 /** The lines between the front matter and the first word belong to neither, and stay as they are. */
-function bodyOf(text: string): { blank: string; body: string } {
-  const [, blank = '', body = ''] = /^(\n*)(.*)$/s.exec(readPage(text).body.replaceAll('\r\n', '\n'))!
-  return { blank, body }
+function bodyOf(text: string): { whole: string; blank: string; body: string } {
+  const whole = readPage(text).body
+  const [, blank = '', body = ''] = /^(\n*)(.*)$/s.exec(whole.replaceAll('\r\n', '\n'))!
+  return { whole, blank, body }
 }
 
 /** The core ends every body with one line break. */
@@ -73,7 +74,8 @@ export async function saveBody(): Promise<void> {
       const now = bodyOf((await ombrel.wiki.read({ wiki, relPath })).content)
       const [original, mine, stored] = [draft.original, draft.text, now.body].map(ended) as Texts
       const body = mergeTexts(original, mine, stored)
-      if (body !== stored) await ombrel.wiki.writeBody({ wiki, relPath, body: now.blank + body })
+      if (body !== stored)
+        await ombrel.wiki.writeBody({ wiki, relPath, body: now.blank + body, over: now.whole })
       if (body !== mine && mine !== original)
         showActionToast('This page had changed meanwhile. It has both changes now.')
     })

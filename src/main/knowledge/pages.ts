@@ -32,13 +32,19 @@ export async function newWikiPage(wiki: string, wanted: string): Promise<string>
   }
 }
 
-/** Replaces what stands under the front matter. */
-export async function writePageBody(wiki: string, relPath: string, body: string): Promise<void> {
+/** Replaces what stands under the front matter; with `over`, only when that is still what stands there. */
+export async function writePageBody(
+  wiki: string,
+  relPath: string,
+  body: string,
+  over?: string,
+): Promise<void> {
   assertWikiName(wiki)
   if (!relPath.endsWith('.md')) throw new Error('Only .md pages are writable')
   const path = resolveWikiPath(wiki, relPath)
   // In one go: an editor saves while it is typed in, and the last text must be the one that stays.
-  const { head } = splitFrontmatter(readFileSync(path, 'utf8'))
+  const { head, body: stored } = splitFrontmatter(readFileSync(path, 'utf8'))
+  if (over !== undefined && stored !== over) throw new Error('This page has just changed — try again.')
   const front = head.includes('---') && !head.endsWith('\n') ? `${head}\n` : head
   writeFileAtomicSync(path, `${front}${body.trimEnd()}\n`)
 }

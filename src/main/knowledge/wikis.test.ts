@@ -115,6 +115,10 @@ test('a new body leaves the front matter as it is, and the next search reads it'
   )
   expect(readData('wiki/work/wiki/a.md')).toBe(`${front}short\n`)
 
+  await writePageBody('work', 'wiki/a.md', 'next', 'short\n')
+  await expect(writePageBody('work', 'wiki/a.md', 'late', 'short\n')).rejects.toThrow('has just changed')
+  expect(readData('wiki/work/wiki/a.md')).toBe(`${front}next\n`)
+
   await expect(writePageBody('work', 'wiki/a.MD', '')).rejects.toThrow('Only .md pages are writable')
   await expect(writePageBody('work', 'wiki/none.md', '')).rejects.toThrow('ENOENT')
   expect(existsSync(dataPath('wiki/work/wiki/none.md'))).toBe(false)

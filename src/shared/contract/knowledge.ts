@@ -131,7 +131,8 @@ export interface KnowledgeRequests {
   'wiki:wikis': () => string[]
   'wiki:create': (input: { name: string }) => string
   'wiki:newPage': (input: { wiki: string; title: string }) => string
-  'wiki:writeBody': (input: PagePlace & { body: string }) => void
+  /** Fails when the body is no longer the one that it should take the place of. */
+  'wiki:writeBody': (input: PagePlace & { body: string; over?: string }) => void
   'wiki:delete': (page: PagePlace) => void
   'wiki:getCaptureWiki': () => string
   'wiki:setCaptureWiki': (input: { wiki?: string }) => void

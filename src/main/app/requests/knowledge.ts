@@ -44,7 +44,8 @@ export const knowledgeHandlers: HandlersOf<KnowledgeRequests> = {
   'wiki:asset': (file) => readWikiAsset(...place(file)),
   'wiki:openFile': (file) => openWikiFile(...place(file)),
   'wiki:newPage': (input) => newWikiPage(text(record(input).wiki), text(record(input).title)),
-  'wiki:writeBody': (input) => writePageBody(...place(input), text(record(input).body)),
+  'wiki:writeBody': (input) =>
+    writePageBody(...place(input), text(record(input).body), onlyText(record(input).over)),
   'wiki:delete': (page) => deleteWikiPage(...place(page)),
   'wiki:rename': (input) => renameWikiPage(...place(input), text(record(input).title)),
   'wiki:move': (input) => moveWikiPage(...place(input), text(record(input).toWiki)),
