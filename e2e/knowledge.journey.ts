@@ -74,10 +74,6 @@ test('a page gets a new name in its row, also for those that link to it, and goe
 
   await row('Offer').click()
   await main.getByRole('article').getByRole('link', { name: 'Fees 2027' }).click()
-  await main
-    .getByRole('region', { name: 'Search results' })
-    .getByRole('button', { name: /^Fees 2027/ })
-    .click()
   await main.getByRole('article').getByText('Flat fee.').waitFor()
 
   await main.getByPlaceholder('Search pages & content').fill('')

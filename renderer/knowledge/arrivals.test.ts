@@ -126,6 +126,8 @@ test('takes searches and spaces from other screens', async () => {
   useApp.getState().openWikiSearch('pricing')
   const end = followArrivals()
   expect(useKnowledge.getState()).toMatchObject({ query: 'pricing', selected: NOTE })
+  useApp.getState().openWikiSearch(TRIP.title.toUpperCase())
+  expect(useKnowledge.getState().selected).toEqual(TRIP)
   useApp.setState({ wikiScopeSeed: 'shared' })
   end()
   expect(useKnowledge.getState()).toMatchObject({

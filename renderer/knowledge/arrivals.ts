@@ -4,7 +4,7 @@
 import type { PagePlace } from '../../src/shared/contract/knowledge.ts'
 import { useApp } from '../app/store.ts'
 import { showActionToast } from '../app/toast.tsx'
-import { findPage, revealPage, revealSpace } from './knowledge-state.ts'
+import { findPage, openPage, revealPage, revealSpace } from './knowledge-state.ts'
 import { loadPages, useKnowledge, whenListed } from './known-pages.ts'
 
 /** Takes what waits and what comes; answers the function that ends it. */
@@ -18,8 +18,20 @@ function takeArrivals(): void {
   if (!wikiFocus && !wikiSearchSeed && !wikiScopeSeed) return
   useApp.setState({ wikiFocus: null, wikiSearchSeed: null, wikiScopeSeed: null })
   if (wikiScopeSeed) useKnowledge.setState(revealSpace(wikiScopeSeed))
-  if (wikiSearchSeed) useKnowledge.setState({ query: wikiSearchSeed })
+  if (wikiSearchSeed) void search(wikiSearchSeed)
   if (wikiFocus) void openPlace(wikiFocus)
+}
+
+/** A link between pages names the other by its title: that page opens beside what else was found. */
+async function search(query: string): Promise<void> {
+  useKnowledge.setState({ query })
+  if (!useKnowledge.getState().pages) await whenListed()
+  const { pages, query: current } = useKnowledge.getState()
+  const title = query.trim().toLowerCase()
+  const [titled, ...others] = pages?.filter((page) => page.title.toLowerCase() === title) ?? []
+  if (titled && others.length === 0 && current === query) {
+    useKnowledge.setState((state) => openPage(state, titled))
+  }
 }
 
 let wanted: PagePlace

@@ -3,6 +3,7 @@
 import type { SignInPhase } from '../../shared/contract/settings.ts'
 import { connectionsChanged } from '../account/connect-flow.ts'
 import { signInPhase } from '../account/sign-in.ts'
+import { forgetEntities } from '../knowledge/entities.ts'
 import { pagesChanged } from '../knowledge/pages.ts'
 import { actionsReworded } from '../meetings/rename-speaker.ts'
 import { resumePendingSummaries } from '../minutes/catch-up.ts'
@@ -14,6 +15,7 @@ import { broadcastConnectionsChanged } from './connections-changed.ts'
 export function connectRooms(): void {
   actionsReworded.on(followActions)
   connectionsChanged.on(broadcastConnectionsChanged)
+  pagesChanged.on(forgetEntities)
   pagesChanged.on(scheduleSemanticIndex)
   signInPhase.on((phase) => pushToAll('account:phase', phase))
   signInPhase.on(catchUpAfterSignIn)

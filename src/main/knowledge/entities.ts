@@ -18,9 +18,14 @@ export function listEntities(): Promise<KnowledgeEntity[]> {
   if (Date.now() - registry.readAt >= REGISTRY_TTL_MS) {
     const entities = readEntities()
     registry = { entities, readAt: Date.now() }
-    entities.catch(() => (registry.readAt = Number.NEGATIVE_INFINITY))
+    entities.catch(forgetEntities)
   }
   return registry.entities
+}
+
+/** The user has renamed or moved a page and looks for the change at once. */
+export function forgetEntities(): void {
+  registry.readAt = Number.NEGATIVE_INFINITY
 }
 
 const ENTITY_PAGE = /^wiki\/(people|projects|entities)\/([^/]+)\.md$/i
