@@ -1,13 +1,14 @@
 // The body of a page in its editor. Only "Save" stores it; until then it is kept on this machine, whatever the window
 // shows next. The page can change on disk meanwhile, by another program or by the night's upkeep: both changes stay.
 
-import type { PagePlace } from '../../../src/shared/contract/knowledge.ts'
+import type { PagePlace, WikiPageMeta } from '../../../src/shared/contract/knowledge.ts'
 import { mergeTexts } from '../../../src/shared/merge-texts.ts'
 import { useApp } from '../../app/store.ts'
 import { showActionToast } from '../../app/toast.tsx'
 import type { Edit } from '../../app/unsaved-edits.ts'
 import { ombrel } from '../../ombrel.ts'
-import { loadPages } from '../known-pages.ts'
+import { findPage } from '../knowledge-state.ts'
+import { loadPages, useKnowledge } from '../known-pages.ts'
 import { readPage } from '../page-text.ts'
 import { draftOf, forgetDraft, keepDraft } from './drafts.ts'
 import { changeOpen, readText, shows, useOpenPage, whileSaving } from './page-state.ts'
@@ -80,6 +81,7 @@ export async function saveBody(): Promise<void> {
         showActionToast('This page had changed meanwhile. It has both changes now.')
     })
   } catch {
+    if (await isDeleted(page)) return saveAnew(page, draft)
     changeOpen(page, { saveState: 'failed' })
     if (shows(page)) return
     const goBack = () => useApp.getState().openWikiPage(wiki, relPath)
@@ -96,4 +98,23 @@ export async function saveBody(): Promise<void> {
   changeOpen(page, { draft: next, saveState: 'idle' })
   // Its heading may be another one.
   void loadPages()
+}
+
+async function isDeleted(page: PagePlace): Promise<boolean> {
+  await loadPages()
+  const state = useKnowledge.getState()
+  return !state.hasFailed && !findPage(state, page)
+}
+
+/** Another program has deleted the page while somebody wrote on it. */
+async function saveAnew({ wiki, relPath, title }: WikiPageMeta, { text }: Edit): Promise<void> {
+  try {
+    const place = { wiki, relPath: await ombrel.wiki.newPage({ wiki, title }) }
+    await ombrel.wiki.writeBody({ ...place, body: text })
+    forgetDraft({ wiki, relPath })
+    useApp.getState().openWikiPage(place.wiki, place.relPath)
+    showActionToast('This page had been deleted meanwhile. Your text is a new one now.')
+  } catch {
+    changeOpen({ wiki, relPath }, { saveState: 'failed' })
+  }
 }

@@ -37,7 +37,7 @@ beforeEach(async () => {
     },
     'wiki:backlinks': () => [],
     'wiki:unlinkedMentions': () => [],
-    'wiki:list': () => [],
+    'wiki:list': () => [PLAN, OTHER].filter(({ relPath }) => files.has(relPath)),
   })
   await loadWindow()
 })
@@ -128,6 +128,20 @@ test('text that could not be saved stays in its editor, and so does what is type
   await body.saveBody()
   expect(fileOf(PLAN)).toMatch(/two, mine\n\nthree\nfour\n$/)
   expect(core.said).toHaveLength(1)
+})
+
+test('text for a page that was deleted meanwhile becomes a new page', async () => {
+  await show(PLAN)
+  await write('two, mine')
+  files.delete(PLAN.relPath)
+  core.answers['wiki:newPage'] = () => {
+    files.set('wiki/plan-2.md', '')
+    return 'wiki/plan-2.md'
+  }
+  await body.saveBody()
+  expect(files.get('wiki/plan-2.md')).toBe('one\n\ntwo, mine\n\nthree\n')
+  expect(drafts.draftOf(PLAN)).toBeNull()
+  expect(core.said).toEqual(['This page had been deleted meanwhile. Your text is a new one now.'])
 })
 
 test('an edit that was given up can be brought back', async () => {
