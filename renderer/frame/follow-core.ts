@@ -1,6 +1,7 @@
 // What the main window asks the core for again and again, and what it does when the core pushes something to it.
 
 import type { RecordingNotice } from '../../src/shared/contract/recording.ts'
+import { SHARED_WIKI } from '../../src/shared/page-place.ts'
 import { hasScreen } from '../app/built-screens.ts'
 import { useApp } from '../app/store.ts'
 import { showActionToast } from '../app/toast.tsx'
@@ -27,7 +28,7 @@ export function followCore(): () => void {
     ),
     ombrel.palette.onOpenPage(({ wiki, relPath }) => app.openWikiPage(wiki, relPath)),
     ombrel.share.onOpenShared(() =>
-      useApp.setState({ view: 'wiki', wikiScopeSeed: 'shared', selectedMeetingId: null }),
+      useApp.setState({ view: 'wiki', wikiScopeSeed: SHARED_WIKI, selectedMeetingId: null }),
     ),
     ombrel.win.onOpenMeeting((id) => app.openMeeting(id)),
     ombrel.win.onOpenMeetingShare((id) => app.openMeetingShare(id)),
@@ -71,8 +72,7 @@ const LIVE_WINDOW = { label: 'Live window', run: () => void ombrel.live.open() }
 /** What the user can do about a notice. Nothing leads to a screen that is still to come. */
 function answerTo({ action, meetingId }: RecordingNotice) {
   const app = useApp.getState()
-  if (action === 'knowledge' && hasScreen('wiki'))
-    return { label: 'Open Knowledge', run: () => app.setView('wiki') }
+  if (action === 'knowledge') return { label: 'Open Knowledge', run: () => app.setView('wiki') }
   if (action === 'settings' && hasScreen('settings'))
     return { label: 'Open Settings', run: () => showSettings('settings-iphone', 250) }
   if (action === 'network') {

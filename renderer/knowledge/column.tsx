@@ -1,6 +1,7 @@
 import { Plus } from 'lucide-react'
 import { type KeyboardEvent, memo, useMemo, useRef, useState } from 'react'
 import type { WikiPageMeta } from '../../src/shared/contract/knowledge.ts'
+import { SHARED_WIKI } from '../../src/shared/page-place.ts'
 import { useSearchState } from '../app/search-state.ts'
 import { Button } from '../ui/button.tsx'
 import { IconButton } from '../ui/icon-button.tsx'
@@ -19,7 +20,7 @@ import { createPage } from './list/page-actions.ts'
 import { groupPages } from './list/page-groups.ts'
 import { PageList } from './list/page-list.tsx'
 import { NameField } from './name-field.tsx'
-import { ALL, type Segment, SHARED } from './page-kinds.ts'
+import { ALL, type Segment } from './page-kinds.ts'
 import { SearchResults } from './search-results.tsx'
 import { Spaces } from './spaces.tsx'
 import { useSearch } from './use-search.ts'
@@ -33,7 +34,7 @@ const SEGMENTS: { value: Segment; label: string }[] = [
 export function Column() {
   const { pages, folders, segment, query, space } = useKnowledge()
   const spaces = useMemo(() => spacesOf({ pages, folders }), [pages, folders])
-  const ownSpaces = useMemo(() => spaces.filter((name) => name !== SHARED), [spaces])
+  const ownSpaces = useMemo(() => spaces.filter((name) => name !== SHARED_WIKI), [spaces])
   const status = useSearchState()
   const { sought, hits } = useSearch(query, space, status?.phase === 'ready')
   const [isNaming, setNaming] = useState(false)
@@ -142,7 +143,7 @@ const Pages = memo(function Pages({ spaces, ownSpaces, setNaming }: PagesProps) 
 
   const wikiOf = ({ wiki }: WikiPageMeta) => {
     if (segment === 'docs') return wiki === space ? null : wiki
-    return hasCustomSpaces(spaces) && space === ALL && wiki !== SHARED ? wiki : null
+    return hasCustomSpaces(spaces) && space === ALL && wiki !== SHARED_WIKI ? wiki : null
   }
   return <PageList key={`${segment} ${space}`} {...{ groups, selected, wikiOf, ownSpaces }} />
 })

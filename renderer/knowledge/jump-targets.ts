@@ -1,8 +1,8 @@
 // The pages that the quick switcher offers.
 
 import type { WikiPageMeta } from '../../src/shared/contract/knowledge.ts'
+import { pageKey } from '../../src/shared/page-place.ts'
 import { fuzzyScore } from './fuzzy-score.ts'
-import { pageKey } from './page-kinds.ts'
 
 const MOST_RECENT = 10
 const MOST_FOUND = 12

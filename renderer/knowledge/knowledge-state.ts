@@ -2,8 +2,9 @@
 // screens and added documents all act on this one state, so the rules that hold between its parts stand here alone.
 
 import type { PagePlace, WikiPageMeta } from '../../src/shared/contract/knowledge.ts'
+import { COMMON_WIKI, pageKey, SHARED_WIKI, samePage } from '../../src/shared/page-place.ts'
 import { byCharacters } from '../../src/shared/text.ts'
-import { ALL, inSegment, pageKey, type Segment, SHARED, samePage } from './page-kinds.ts'
+import { ALL, inSegment, type Segment } from './page-kinds.ts'
 
 export interface KnowledgeState {
   /** Of all wikis, the latest change first; null until a list came. */
@@ -26,7 +27,7 @@ export interface KnowledgeState {
 export type Change = Partial<KnowledgeState>
 
 /** Everybody has these two; without any other there is nothing to choose. */
-const BUILT_IN_SPACES = ['default', 'work']
+const BUILT_IN_SPACES = [COMMON_WIKI, 'work']
 
 export function spacesOf({ pages, folders }: Pick<KnowledgeState, 'pages' | 'folders'>): string[] {
   return [...new Set([...folders, ...(pages ?? []).map(({ wiki }) => wiki)])].sort(byCharacters)
@@ -38,7 +39,7 @@ export function hasCustomSpaces(spaces: string[]): boolean {
 
 /** Where something new goes while this space is shown. */
 export function targetSpace(space: string | null): string {
-  return space === null || space === ALL || space === SHARED ? 'default' : space
+  return space === null || space === ALL || space === SHARED_WIKI ? COMMON_WIKI : space
 }
 
 export function takeList(
@@ -50,7 +51,7 @@ export function takeList(
   const spaces = spacesOf({ pages, folders })
   const first = spaces.includes(captureWiki) ? captureWiki : (pages[0]?.wiki ?? folders[0] ?? null)
   // Its folder can have been deleted meanwhile.
-  const isThere = state.space !== null && [ALL, SHARED, ...spaces].includes(state.space)
+  const isThere = state.space !== null && [ALL, SHARED_WIKI, ...spaces].includes(state.space)
   const listed = pages.find((page) => samePage(page, state.selected))
   return {
     // The same list stays the same object: most of the time nothing has changed, and ten thousand rows stay as they are.
@@ -72,7 +73,7 @@ function isSameList(pages: WikiPageMeta[], known: WikiPageMeta[] | null): boolea
 
 /** Without spaces of the user's own nothing says which one is shown, so it is all of them. */
 function allowed(space: string | null, spaces: string[]): string | null {
-  return space === null || space === SHARED || hasCustomSpaces(spaces) ? space : ALL
+  return space === null || space === SHARED_WIKI || hasCustomSpaces(spaces) ? space : ALL
 }
 
 const CLOSED = { selected: null, locate: null }

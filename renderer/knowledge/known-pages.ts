@@ -1,10 +1,11 @@
 // The state of the Knowledge screen. It outlives the screen, so that a return to it paints at once.
 
 import { create } from 'zustand'
+import { SHARED_WIKI } from '../../src/shared/page-place.ts'
 import { recall, recallText, remember, rememberText } from '../app/remembered.ts'
 import { ombrel } from '../ombrel.ts'
 import { type KnowledgeState, takeList } from './knowledge-state.ts'
-import { ALL, type Segment, SHARED } from './page-kinds.ts'
+import { ALL, type Segment } from './page-kinds.ts'
 
 const SEGMENT_KEY = 'ombrel.knowledge.segment'
 const RECENT_KEY = 'ombrel.knowledge.recent'
@@ -39,7 +40,7 @@ useKnowledge.subscribe((now, before) => {
 /** Lets captures land in the space that is shown; answers the function that ends it. */
 export function followSpace(): () => void {
   const follow = ({ space }: KnowledgeState, before?: KnowledgeState) => {
-    if (space === before?.space || space === null || space === ALL || space === SHARED) return
+    if (space === before?.space || space === null || space === ALL || space === SHARED_WIKI) return
     ombrel.wiki.setCaptureWiki(space).catch(() => {})
   }
   follow(useKnowledge.getState())

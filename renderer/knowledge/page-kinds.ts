@@ -1,17 +1,14 @@
 // What kind of thing a knowledge page is, and how lists name it.
 
 import type { CaptureVia } from '../../src/shared/capture-vias.ts'
-import type { PagePlace, WikiPageMeta } from '../../src/shared/contract/knowledge.ts'
+import type { WikiPageMeta } from '../../src/shared/contract/knowledge.ts'
 import { shortDate } from '../../src/shared/day-labels.ts'
 import { nameCase } from '../../src/shared/name-case.ts'
+import { DOC_SECTION, SHARED_WIKI } from '../../src/shared/page-place.ts'
 
 /** The choice of spaces that stands for all of them. */
 export const ALL = '*'
-/** The wiki with what others share with the user. */
-export const SHARED = 'shared'
 const SHARED_LABEL = 'Shared with me'
-/** Where documents and captures lie. */
-export const DOC_SECTION = 'raw/doc'
 
 /** What the Knowledge screen shows: "Pages", "Inbox" or "Graph". */
 export type Segment = 'wiki' | 'docs' | 'graph'
@@ -52,7 +49,7 @@ export function viaOf({ via, source }: WikiPageMeta): CaptureVia {
 
 export function categoryOf(page: WikiPageMeta): Category {
   const path = page.relPath.toLowerCase()
-  if (page.wiki === SHARED || page.section === 'raw/shared') return SHARED_LABEL
+  if (page.wiki === SHARED_WIKI || page.section === 'raw/shared') return SHARED_LABEL
   if (page.section === DOC_SECTION) return INBOX_VIA.includes(viaOf(page)) ? 'Inbox' : 'Documents'
   if (page.section.includes('meeting')) return 'Meetings'
   // Before the words of a file name count: a project can be called "Meeting room".
@@ -66,18 +63,9 @@ export function inSegment(page: WikiPageMeta, segment: Segment): boolean {
   return segment !== 'docs' || categoryOf(page) === 'Inbox'
 }
 
-export function samePage(one: PagePlace | null, other: PagePlace | null): boolean {
-  return one?.wiki === other?.wiki && one?.relPath === other?.relPath
-}
-
-/** A page's name in lists and in what is remembered. */
-export function pageKey({ wiki, relPath }: PagePlace): string {
-  return `${wiki}/${relPath}`
-}
-
 export function wikiLabel(wiki: string): string {
   if (wiki === ALL) return 'All'
-  return wiki === SHARED ? SHARED_LABEL : wiki
+  return wiki === SHARED_WIKI ? SHARED_LABEL : wiki
 }
 
 /** One of the five papers that colour the chip. */
@@ -85,7 +73,7 @@ type Tint = 0 | 1 | 2 | 3 | 4
 
 export function pageKind(page: WikiPageMeta): { label: string; tint: Tint } {
   const path = page.relPath.toLowerCase()
-  if (page.wiki === SHARED) return { label: path.includes('meeting') ? 'Meeting' : 'Shared', tint: 1 }
+  if (page.wiki === SHARED_WIKI) return { label: path.includes('meeting') ? 'Meeting' : 'Shared', tint: 1 }
   switch (categoryOf(page)) {
     case 'Inbox':
       return { label: VIA_LABEL[viaOf(page)].replace(/s$/, ''), tint: 3 }

@@ -3,6 +3,7 @@
 import type { KnowledgeEntity } from '../../src/shared/contract/knowledge.ts'
 import { nameCase } from '../../src/shared/name-case.ts'
 import { nameFinder } from '../../src/shared/names-in-text.ts'
+import { pageKey } from '../../src/shared/page-place.ts'
 import { changeOutsideCode, changeProse, standalone } from '../../src/shared/prose.ts'
 
 /** Links the first mention of each entity to its page; `selfId` is the page being read. */
@@ -10,7 +11,7 @@ export function autoLinkEntities(markdown: string, entities: KnowledgeEntity[], 
   // One look at the text leaves a handful of thousands, each of which would be sought in each piece of prose.
   const find = nameFinder(entities)
   const forms = [...find(markdown).keys()]
-    .map((entity) => ({ ...entity, id: `${entity.wiki}/${entity.relPath}` }))
+    .map((entity) => ({ ...entity, id: pageKey(entity) }))
     .flatMap(({ id, name, aliases }) =>
       [...writtenForms(name), ...aliases].map((form) => ({ id, form: form.trim() })),
     )

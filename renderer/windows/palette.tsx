@@ -3,6 +3,7 @@
 import { BookOpen, Camera, ClipboardPaste, FileText, Search } from 'lucide-react'
 import { type ReactNode, useEffect, useRef } from 'react'
 import type { PaletteAction, PaletteResult } from '../../src/shared/contract/knowledge.ts'
+import { DOC_SECTION, pageKey } from '../../src/shared/page-place.ts'
 import { hasScreen } from '../app/built-screens.ts'
 import { BotAvatar } from '../avatar/bot-avatar.tsx'
 import { snippetText } from '../markdown/snippet-text.ts'
@@ -84,9 +85,9 @@ export function PaletteView() {
 
 function found(query: string, hits: PaletteResult[]): Row[] {
   const pages = hits.map(({ wiki, relPath, title, section, snippet }) => {
-    const Icon = section === 'raw/doc' ? FileText : BookOpen
+    const Icon = section === DOC_SECTION ? FileText : BookOpen
     return {
-      key: `${wiki}/${relPath}`,
+      key: pageKey({ wiki, relPath }),
       icon: <Icon size={16} aria-hidden />,
       title,
       caption: `${wiki} · ${section} — ${snippetText(snippet)}`,

@@ -1,4 +1,5 @@
 import { Check } from 'lucide-react'
+import { COMMON_WIKI, SHARED_WIKI } from '../../../src/shared/page-place.ts'
 import { byCharacters } from '../../../src/shared/text.ts'
 import { Button } from '../../ui/button.tsx'
 import { Dialog } from '../../ui/dialog.tsx'
@@ -6,7 +7,6 @@ import { Segments } from '../../ui/segments.tsx'
 import { Select } from '../../ui/select.tsx'
 import { spacesOf } from '../knowledge-state.ts'
 import { useKnowledge } from '../known-pages.ts'
-import { SHARED } from '../page-kinds.ts'
 import { closeAddForm, type Mode, submit, useAddForm } from './add-form.ts'
 import { AiChatsTab } from './ai-chats-tab.tsx'
 import { FileTab } from './file-tab.tsx'
@@ -54,8 +54,8 @@ export function AddDialog() {
 
 function Footer() {
   const { wiki, phase } = useAddForm()
-  const spaces = spacesOf(useKnowledge()).filter((name) => name !== SHARED)
-  const targets = [...new Set([...spaces, 'default', wiki])].sort(byCharacters)
+  const spaces = spacesOf(useKnowledge()).filter((name) => name !== SHARED_WIKI)
+  const targets = [...new Set([...spaces, COMMON_WIKI, wiki])].sort(byCharacters)
   const isDone = phase === 'done'
   return (
     <div className="flex w-full items-center gap-3">

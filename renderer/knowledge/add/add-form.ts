@@ -2,6 +2,7 @@
 
 import { create } from 'zustand'
 import type { AiSessionRow, IngestPhase, IngestSource } from '../../../src/shared/contract/knowledge.ts'
+import { COMMON_WIKI } from '../../../src/shared/page-place.ts'
 import { type ChosenDocument, chooseDocument } from '../../app/chosen-documents.ts'
 import { friendlyError } from '../../app/error-text.ts'
 import { showActionToast } from '../../app/toast.tsx'
@@ -35,7 +36,7 @@ export const useAddForm = create<AddForm>(() => ({
   document: null,
   title: '',
   text: '',
-  wiki: 'default',
+  wiki: COMMON_WIKI,
   phase: null,
   error: null,
   chats: null,

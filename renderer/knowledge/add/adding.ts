@@ -3,12 +3,12 @@
 
 import { create } from 'zustand'
 import type { IngestResult } from '../../../src/shared/contract/knowledge.ts'
+import { samePage } from '../../../src/shared/page-place.ts'
 import { useApp } from '../../app/store.ts'
 import { showActionToast } from '../../app/toast.tsx'
 import { openPlace } from '../arrivals.ts'
 import { loadPages, useKnowledge } from '../known-pages.ts'
 import { useOpenPage } from '../page/page-state.ts'
-import { samePage } from '../page-kinds.ts'
 
 /** The names of what is being added. */
 export const useAdding = create<{ names: string[] }>(() => ({ names: [] }))

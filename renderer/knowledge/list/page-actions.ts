@@ -2,6 +2,7 @@
 
 import { create } from 'zustand'
 import type { WikiPageMeta } from '../../../src/shared/contract/knowledge.ts'
+import { samePage } from '../../../src/shared/page-place.ts'
 import { friendlyError } from '../../app/error-text.ts'
 import { showActionToast } from '../../app/toast.tsx'
 import { ombrel } from '../../ombrel.ts'
@@ -10,7 +11,7 @@ import { changePage, removePage, showSpace, targetSpace } from '../knowledge-sta
 import { loadPages, useKnowledge } from '../known-pages.ts'
 import { forgetDraft, moveDraft } from '../page/drafts.ts'
 import { startWriting } from '../page/page-state.ts'
-import { displayTitle, samePage } from '../page-kinds.ts'
+import { displayTitle } from '../page-kinds.ts'
 
 interface PageActions {
   /** The page whose title is a field now. */

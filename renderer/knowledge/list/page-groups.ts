@@ -1,6 +1,7 @@
 // The pages that the list shows, under their headings.
 
 import type { WikiPageMeta } from '../../../src/shared/contract/knowledge.ts'
+import { COMMON_WIKI } from '../../../src/shared/page-place.ts'
 import {
   ALL,
   CATEGORY_ORDER,
@@ -33,7 +34,7 @@ function group(pages: WikiPageMeta[], segment: Segment, space: string): PageGrou
   if (segment === 'graph') return []
   if (segment === 'docs') {
     // What was captured without a space of its own shows in each of them.
-    const shown = pages.filter((page) => isIn(page, space, 'default') && inSegment(page, 'docs'))
+    const shown = pages.filter((page) => isIn(page, space, COMMON_WIKI) && inSegment(page, 'docs'))
     const byVia = Map.groupBy(shown, viaOf)
     const isMixed = byVia.size > 1
     return VIA_ORDER.flatMap((via) => labelled(isMixed ? VIA_LABEL[via] : null, byVia.get(via)))

@@ -1,5 +1,6 @@
 import { Ellipsis } from 'lucide-react'
 import type { WikiPageMeta } from '../../../src/shared/contract/knowledge.ts'
+import { SHARED_WIKI } from '../../../src/shared/page-place.ts'
 import { Chip } from '../../ui/chip.tsx'
 import { classes } from '../../ui/classes.ts'
 import { IconButton } from '../../ui/icon-button.tsx'
@@ -7,7 +8,7 @@ import { openContextMenu } from '../../ui/menu.tsx'
 import { KindChip } from '../kind-chip.tsx'
 import { openPage } from '../knowledge-state.ts'
 import { useKnowledge } from '../known-pages.ts'
-import { displayTitle, pageCaption, SHARED } from '../page-kinds.ts'
+import { displayTitle, pageCaption } from '../page-kinds.ts'
 import { isRenaming, renamePage, usePageActions } from './page-actions.ts'
 import { RenameField } from './rename-field.tsx'
 
@@ -70,7 +71,7 @@ export function PageRow({ page, wiki, isSelected, isStop }: PageRowProps) {
         </span>
         {facts}
       </button>
-      {page.wiki !== SHARED && (
+      {page.wiki !== SHARED_WIKI && (
         <IconButton
           label="More actions"
           aria-haspopup="menu"

@@ -3,10 +3,11 @@
 import { Pencil, Trash2 } from 'lucide-react'
 import { type MouseEvent, type ReactElement, useState } from 'react'
 import type { WikiPageMeta } from '../../../src/shared/contract/knowledge.ts'
+import { SHARED_WIKI } from '../../../src/shared/page-place.ts'
 import { Button } from '../../ui/button.tsx'
 import { Dialog } from '../../ui/dialog.tsx'
 import { ContextMenu, MenuItem, MenuLabel, MenuSeparator } from '../../ui/menu.tsx'
-import { displayTitle, SHARED } from '../page-kinds.ts'
+import { displayTitle } from '../page-kinds.ts'
 import { deletePage, movePage, usePageActions } from './page-actions.ts'
 
 const isSnapshot = ({ section }: WikiPageMeta) => section === 'raw/meetings'
@@ -27,7 +28,7 @@ export function RowMenu({ area, pageAt, ownSpaces }: RowMenuProps) {
   function open({ target }: MouseEvent): boolean {
     const row = (target as Element).closest<HTMLElement>('[data-at]')
     const pressed = row ? pageAt(Number(row.dataset.at)) : undefined
-    if (!pressed || pressed.wiki === SHARED) return false
+    if (!pressed || pressed.wiki === SHARED_WIKI) return false
     setPage(pressed)
     return true
   }

@@ -1,8 +1,8 @@
 // Bodies of pages that were typed and not saved yet. They wait for the user's return to the page.
 
 import type { PagePlace } from '../../../src/shared/contract/knowledge.ts'
+import { pageKey } from '../../../src/shared/page-place.ts'
 import { type Edit, rememberEdits } from '../../app/unsaved-edits.ts'
-import { pageKey } from '../page-kinds.ts'
 
 const { keepEdits, forgetEdits, unsavedEdits } = rememberEdits<{ body: Edit }>(
   'ombrel.knowledge.unsavedPages',

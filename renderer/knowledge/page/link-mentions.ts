@@ -1,8 +1,8 @@
 import type { WikiSearchHit } from '../../../src/shared/contract/knowledge.ts'
+import { samePage } from '../../../src/shared/page-place.ts'
 import { friendlyError } from '../../app/error-text.ts'
 import { showActionToast } from '../../app/toast.tsx'
 import { ombrel } from '../../ombrel.ts'
-import { samePage } from '../page-kinds.ts'
 import { changeOpen, loadLinks, useOpenPage } from './page-state.ts'
 
 /** Makes links to the open page of the places that name it: in all of these pages, or in none when that fails. */

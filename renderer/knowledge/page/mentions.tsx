@@ -1,10 +1,11 @@
 import type { ReactNode } from 'react'
 import type { WikiSearchHit } from '../../../src/shared/contract/knowledge.ts'
 import { shortDate } from '../../../src/shared/day-labels.ts'
+import { pageKey } from '../../../src/shared/page-place.ts'
 import { useApp } from '../../app/store.ts'
 import { snippetText } from '../../markdown/snippet-text.ts'
 import { Button } from '../../ui/button.tsx'
-import { pageKey, titleFor } from '../page-kinds.ts'
+import { titleFor } from '../page-kinds.ts'
 import { linkMentions } from './link-mentions.ts'
 import { useOpenPage } from './page-state.ts'
 

@@ -8,9 +8,9 @@ import type {
   WikiPageMeta,
   WikiSearchHit,
 } from '../../../src/shared/contract/knowledge.ts'
+import { pageKey, samePage } from '../../../src/shared/page-place.ts'
 import type { Edit } from '../../app/unsaved-edits.ts'
 import { ombrel } from '../../ombrel.ts'
-import { pageKey, samePage } from '../page-kinds.ts'
 import { type PageParts, readPage } from '../page-text.ts'
 import { draftOf } from './drafts.ts'
 

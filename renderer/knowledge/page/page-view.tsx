@@ -2,9 +2,10 @@ import { BookOpen } from 'lucide-react'
 import { useLayoutEffect, useMemo, useRef } from 'react'
 import type { WikiPageMeta } from '../../../src/shared/contract/knowledge.ts'
 import { shortDate } from '../../../src/shared/day-labels.ts'
+import { DOC_SECTION, pageKey, SHARED_WIKI } from '../../../src/shared/page-place.ts'
 import { Button } from '../../ui/button.tsx'
 import { takeFocus } from '../../ui/keep-focus.ts'
-import { categoryOf, DOC_SECTION, displayTitle, pageKey, pageKind, SHARED } from '../page-kinds.ts'
+import { categoryOf, displayTitle, pageKind } from '../page-kinds.ts'
 import { BodyEditor } from './body-editor.tsx'
 import { cancelBody, editBody, saveBody } from './body-edits.ts'
 import { addTag, removeTag, saveProperty } from './head-edits.ts'
@@ -58,7 +59,7 @@ function Page({ page, locate, knownTags, journalDays }: PageViewProps & { page: 
   const head = useMemo(() => headOf({ text, tags, meta }), [text, tags, meta])
   const hasFailed = useOpenPage((open) => open.hasFailed)
   const isEditing = useOpenPage((open) => open.draft !== null)
-  const isShared = page.wiki === SHARED
+  const isShared = page.wiki === SHARED_WIKI
   const pane = useRef<HTMLDivElement>(null)
   // One opens a page to read it, also out of the graph: the arrow keys then scroll.
   useLayoutEffect(() => takeFocus(pane.current!), [])
@@ -103,7 +104,7 @@ function Page({ page, locate, knownTags, journalDays }: PageViewProps & { page: 
 
 function captionOf(page: WikiPageMeta, head: Head | null): string {
   const { shared_by: sharer, updated, source } = head?.meta ?? {}
-  if (page.wiki === SHARED) {
+  if (page.wiki === SHARED_WIKI) {
     const parts = [
       `Shared by ${sharer ?? 'someone'}`,
       updated && `updated ${shortDate(updated)}`,

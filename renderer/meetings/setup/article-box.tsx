@@ -1,5 +1,6 @@
 import { useEffect, useState } from 'react'
 import type { WikiPageMeta } from '../../../src/shared/contract/knowledge.ts'
+import { pageKey } from '../../../src/shared/page-place.ts'
 import { SuggestBox } from '../../ui/suggest-box.tsx'
 import { findArticles, kindOf, searchWait } from './articles.ts'
 import { addPickedPage, useSetup } from './setup.ts'
@@ -16,7 +17,7 @@ export function ArticleBox() {
       text={query}
       onType={setQuery}
       items={results}
-      keyOf={(page) => `${page.wiki}/${page.relPath}`}
+      keyOf={pageKey}
       onPick={(page) => {
         addPickedPage(page)
         setQuery('')

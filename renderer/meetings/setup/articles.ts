@@ -1,6 +1,7 @@
 // Pages of the user's knowledge that a meeting's questions can be answered from.
 
 import type { WikiPageMeta } from '../../../src/shared/contract/knowledge.ts'
+import { DOC_SECTION } from '../../../src/shared/page-place.ts'
 import { ombrel } from '../../ombrel.ts'
 
 const SHORTEST_QUERY = 2
@@ -15,7 +16,7 @@ export async function findArticles(query: string, wiki: string): Promise<WikiPag
     return hits.slice(0, MOST)
   }
   const pages = (await ombrel.wiki.list()).filter((page) => !wiki || page.wiki === wiki)
-  const isDocument = ({ section }: WikiPageMeta) => section === 'raw/doc'
+  const isDocument = ({ section }: WikiPageMeta) => section === DOC_SECTION
   return [
     ...pages.filter(isDocument).slice(0, NEWEST),
     ...pages.filter((page) => !isDocument(page)).slice(0, NEWEST),
@@ -25,7 +26,7 @@ export async function findArticles(query: string, wiki: string): Promise<WikiPag
 export const searchWait = (query: string) => (query.length < SHORTEST_QUERY ? 0 : 200)
 
 export function kindOf(section: string): string {
-  if (section === 'raw/doc') return 'Docs'
+  if (section === DOC_SECTION) return 'Docs'
   if (section.startsWith('raw/meetings')) return 'Meetings'
   return section.startsWith('wiki') ? 'Pages' : section.replace(/^raw\//, '')
 }

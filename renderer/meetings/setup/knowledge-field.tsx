@@ -1,4 +1,4 @@
-import { hasLanded } from '../../../src/shared/contract/to-come.ts'
+import { pageKey } from '../../../src/shared/page-place.ts'
 import { Select } from '../../ui/select.tsx'
 import { ArticleBox } from './article-box.tsx'
 import { Removable } from './removable.tsx'
@@ -21,13 +21,9 @@ export function KnowledgeField() {
         options={options}
         onChange={(value) => useSetup.setState({ wiki: value })}
       />
-      {hasLanded('wiki:search') && <ArticleBox />}
+      <ArticleBox />
       {pages.map((page) => (
-        <Removable
-          key={`${page.wiki}/${page.relPath}`}
-          name={page.title}
-          onRemove={() => removePickedPage(page)}
-        />
+        <Removable key={pageKey(page)} name={page.title} onRemove={() => removePickedPage(page)} />
       ))}
     </SetupRow>
   )

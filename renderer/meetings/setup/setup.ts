@@ -2,6 +2,7 @@
 
 import { create } from 'zustand'
 import type { MeetingType } from '../../../src/shared/contract/recording.ts'
+import { samePage } from '../../../src/shared/page-place.ts'
 import { ombrel } from '../../ombrel.ts'
 import { keepExtras, keepSummary, keptExtras, keptSummary } from './kept-choices.ts'
 import { type Languages, withExtras, withMain, withSuggestedMain } from './languages.ts'
@@ -111,7 +112,7 @@ export function chooseSummary(summary: string): void {
 
 export function addPickedPage({ wiki, relPath, title }: PickedPage): void {
   change(({ pages }) => {
-    const isThere = pages.some((page) => page.wiki === wiki && page.relPath === relPath)
+    const isThere = pages.some((page) => samePage(page, { wiki, relPath }))
     return isThere ? {} : { pages: [...pages, { wiki, relPath, title }] }
   })
 }

@@ -3,6 +3,7 @@
 import { existsSync, readdirSync, statSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 import type { IngestArgs, IngestPhase, IngestResult } from '../../shared/contract/knowledge.ts'
+import { DOC_SECTION } from '../../shared/page-place.ts'
 import { excerpt } from '../../shared/text.ts'
 import { writeFileAtomicSync } from '../foundation/atomic-write.ts'
 import { dataPath } from '../foundation/data-folder.ts'
@@ -23,7 +24,6 @@ export interface IngestOptions {
   onPhase?: (phase: IngestPhase) => void
 }
 
-const SECTION = 'raw/doc'
 const INGEST_TEXT_CAP = 200_000
 const TRUNCATED =
   '\n\n[Truncated: the original document was longer — only the first 200,000 characters were kept.]'
@@ -72,7 +72,7 @@ async function titleOfPageWith(text: string): Promise<string | null> {
   const bytes = Buffer.byteLength(text)
   const giveWay = givingWay()
   for (const wiki of foldersIn(dataPath('wiki'))) {
-    const folder = dataPath('wiki', wiki, SECTION)
+    const folder = dataPath('wiki', wiki, DOC_SECTION)
     if (!existsSync(folder)) continue
     for (const name of readdirSync(folder)) {
       await giveWay()
@@ -101,7 +101,7 @@ async function addPage(
   const title = typed || withDateOf(extracted.titleHint ?? firstLine(extracted.text), distilled.title)
 
   onPhase?.('writing')
-  const pathOf = (name: string) => resolveWikiPath(wiki, `${SECTION}/${name}.md`)
+  const pathOf = (name: string) => resolveWikiPath(wiki, `${DOC_SECTION}/${name}.md`)
   const name = freeName(slugify(title), (one) => pagesUnderWay.has(pathOf(one)) || existsSync(pathOf(one)))
   const path = pathOf(name)
   const folder = dirname(path)
@@ -122,7 +122,7 @@ async function addPage(
   }
   pagesChanged.emit()
   const mtime = Math.round(statSync(path).mtimeMs)
-  return { wiki, section: SECTION, relPath: `${SECTION}/${name}.md`, title, mtime }
+  return { wiki, section: DOC_SECTION, relPath: `${DOC_SECTION}/${name}.md`, title, mtime }
 }
 
 const DATE = /\d{4}-\d{2}-\d{2}/

@@ -17,6 +17,7 @@ import {
   resolveRecordingConsentSettings,
   WHO_IS_SPEAKING_DEFAULTS,
 } from '../../shared/defaults.ts'
+import { COMMON_WIKI } from '../../shared/page-place.ts'
 import { knownFields, record, text, texts } from '../../shared/untrusted.ts'
 import { dataPath } from './data-folder.ts'
 import { stateFile } from './state-file.ts'
@@ -174,7 +175,7 @@ export function setGoogleProxy(proxy: string): void {
 /** The wiki that captures go to. */
 export function getKnowledgeWiki(): string {
   const wiki = text(getSettings().knowledgeWiki).trim()
-  return isWikiName(wiki) && isFolder(dataPath('wiki', wiki)) ? wiki : 'default'
+  return isWikiName(wiki) && isFolder(dataPath('wiki', wiki)) ? wiki : COMMON_WIKI
 }
 
 export function setKnowledgeWiki(wiki: string): void {

@@ -1,8 +1,14 @@
 // Who is mentioned where.
 
-import type { KnowledgeEntity, KnowledgeGraph, WikiSearchHit } from '../../shared/contract/knowledge.ts'
+import type {
+  KnowledgeEntity,
+  KnowledgeGraph,
+  PagePlace,
+  WikiSearchHit,
+} from '../../shared/contract/knowledge.ts'
 import { splitFrontmatter } from '../../shared/front-matter.ts'
 import { givenNames, mentionSearch, nameFinder } from '../../shared/names-in-text.ts'
+import { pageKey, samePage } from '../../shared/page-place.ts'
 import { excerpt } from '../../shared/text.ts'
 import { givingWay } from '../foundation/give-way.ts'
 import { type CorpusFile, loadCorpus } from './corpus.ts'
@@ -27,7 +33,7 @@ export async function entitiesInText(text: string): Promise<KnowledgeEntity[]> {
 
 /** The latest pages that mention a person or project; none for any other page. */
 export async function entityBacklinks(wiki: string, relPath: string, limit = 30): Promise<WikiSearchHit[]> {
-  const isIt = (place: { wiki: string; relPath: string }) => place.wiki === wiki && place.relPath === relPath
+  const isIt = (place: PagePlace) => samePage(place, { wiki, relPath })
   const entities = await listEntities()
   const entity = entities.find(isIt)
   if (!entity) return []
@@ -76,26 +82,22 @@ export async function knowledgeGraph(maxPages = 120): Promise<KnowledgeGraph> {
   for (const page of pages) {
     const found = [...find(page.content).keys()]
     if (found.length > 0)
-      nodes.push({ id: idOf(page), title: page.meta.title, kind: kindOf(page), mtime: page.mtime })
+      nodes.push({ id: pageKey(page), title: page.meta.title, kind: kindOf(page), mtime: page.mtime })
     for (const entity of found) {
       mentioned.add(entity)
-      links.push({ source: idOf(page), target: idOf(entity) })
+      links.push({ source: pageKey(page), target: pageKey(entity) })
     }
     await giveWay()
   }
   // Thousands of people whom none of these pages mentions would only hide those who matter now.
   const people = entities.filter((entity) => mentioned.has(entity))
   const shown = people.map((entity) => ({
-    id: idOf(entity),
+    id: pageKey(entity),
     title: entity.name,
     kind: entity.kind,
     mtime: 0,
   }))
   return { nodes: [...shown, ...nodes], links }
-}
-
-function idOf({ wiki, relPath }: { wiki: string; relPath: string }): string {
-  return `${wiki}/${relPath}`
 }
 
 function kindOf({ meta }: CorpusFile): KnowledgeGraph['nodes'][number]['kind'] {

@@ -5,6 +5,7 @@ import { dirname, join } from 'node:path'
 import type { KnowledgeEntity, PagePlace } from '../../shared/contract/knowledge.ts'
 import { splitFrontmatter } from '../../shared/front-matter.ts'
 import { namesOf } from '../../shared/names-in-text.ts'
+import { COMMON_WIKI, SHARED_WIKI, samePage } from '../../shared/page-place.ts'
 import { changeProse } from '../../shared/prose.ts'
 import { writeFileAtomicSync } from '../foundation/atomic-write.ts'
 import { readText } from '../foundation/read-text.ts'
@@ -20,9 +21,7 @@ import {
   withName,
 } from './entity-layout.ts'
 import { deleteWikiPage } from './pages.ts'
-import { resolveWikiPath, SHARED_WIKI, slugify } from './wikis.ts'
-
-const WIKI = 'default'
+import { resolveWikiPath, slugify } from './wikis.ts'
 
 export function createEntityPage(tag: EntityTag, name: string, entries: string[]): void {
   writeFileAtomicSync(fileOf(usualPlace(tag, name)), newEntityPage(tag, name, entries))
@@ -54,11 +53,8 @@ function placeOf(tag: EntityTag, name: string, known: KnowledgeEntity[]): PagePl
 }
 
 function usualPlace(tag: EntityTag, name: string): PagePlace {
-  return { wiki: WIKI, relPath: `wiki/${tag === 'person' ? 'people' : 'projects'}/${slugify(name)}.md` }
-}
-
-function isSamePlace(one: PagePlace, other: PagePlace): boolean {
-  return one.wiki === other.wiki && one.relPath === other.relPath
+  const folder = tag === 'person' ? 'people' : 'projects'
+  return { wiki: COMMON_WIKI, relPath: `wiki/${folder}/${slugify(name)}.md` }
 }
 
 /**
@@ -68,7 +64,7 @@ function isSamePlace(one: PagePlace, other: PagePlace): boolean {
 export async function areTwoPeople(name: string, other: string): Promise<boolean> {
   const known = await listEntities().catch(() => [])
   const [one, two] = [name, other].map((person) => placeOf('person', person, known))
-  if (!one || !two || isSamePlace(one, two)) return false
+  if (!one || !two || samePage(one, two)) return false
   return [one, two].every((place) => readText(fileOf(place)).match(/^- \d{4}-\d{2}/gm)?.length !== 1)
 }
 
@@ -92,7 +88,7 @@ export async function renamePersonPage(
   const old = usualPlace('person', from)
   const place = placeOf('person', to, known) ?? usualPlace('person', to)
   const oldPage = readPage(old)
-  const other = isSamePlace(old, place) ? '' : readPage(place)
+  const other = samePage(old, place) ? '' : readPage(place)
   if (!oldPage && !other) return
 
   const page = other && oldPage ? mergePages(other, oldPage) : other || withName(oldPage, to)
@@ -100,7 +96,7 @@ export async function renamePersonPage(
   const { head, body } = splitFrontmatter(page)
   writeFileAtomicSync(fileOf(place), withAlias(head + changeProse(body, rename), from))
   // Only now: a failed write must not cost the page.
-  if (oldPage && !isSamePlace(old, place)) await deleteWikiPage(old.wiki, old.relPath)
+  if (oldPage && !samePage(old, place)) await deleteWikiPage(old.wiki, old.relPath)
 }
 
 function fileOf({ wiki, relPath }: PagePlace): string {

@@ -2,6 +2,7 @@
 
 import { existsSync } from 'node:fs'
 import type { KnowledgeEntity, WikiSearchHit } from '../../shared/contract/knowledge.ts'
+import { SHARED_WIKI } from '../../shared/page-place.ts'
 import { sourceDay } from '../../shared/source-day.ts'
 import { trimmed } from '../../shared/untrusted.ts'
 import { givingWay } from '../foundation/give-way.ts'
@@ -10,7 +11,7 @@ import { assistJson } from '../gateway/models.ts'
 import { changePage } from './change-pages.ts'
 import { rebuildEntityPage, sectionText, verifiedAt } from './entity-layout.ts'
 import { latestMentions } from './entity-links.ts'
-import { resolveWikiPath, SHARED_WIKI } from './wikis.ts'
+import { resolveWikiPath } from './wikis.ts'
 
 const SYNTH_SYSTEM = `You maintain the "Current" section of a knowledge page about ONE entity
 (a person or project), synthesized ONLY from the dated evidence lines

@@ -3,11 +3,10 @@
 import { existsSync, readFileSync } from 'node:fs'
 import type { PagePlace } from '../../shared/contract/knowledge.ts'
 import { timeOfDay } from '../../shared/day-labels.ts'
+import { COMMON_WIKI } from '../../shared/page-place.ts'
 import { localDateStamp } from '../../shared/text.ts'
 import { writeFileAtomicSync } from '../foundation/atomic-write.ts'
 import { resolveWikiPath } from './wikis.ts'
-
-const WIKI = 'default'
 
 /** The page of a day given as YYYY-MM-DD, or of today. It is made when there is none. */
 export function ensureJournalPage(day = ''): PagePlace {
@@ -15,9 +14,9 @@ export function ensureJournalPage(day = ''): PagePlace {
   // What is no day at all, or one like the 31st of February, counts as today.
   const shown = localDateStamp(date) === day ? date : new Date()
   const relPath = pageOf(shown)
-  const path = resolveWikiPath(WIKI, relPath)
+  const path = resolveWikiPath(COMMON_WIKI, relPath)
   if (!existsSync(path)) writeFileAtomicSync(path, headerOf(shown))
-  return { wiki: WIKI, relPath }
+  return { wiki: COMMON_WIKI, relPath }
 }
 
 /** Notes what happened on the page of its day. The event itself has succeeded, so a failure only reaches the log. */
@@ -26,7 +25,7 @@ export function appendTimelineEvent(icon: string, text: string, at = new Date())
   if (!event) return
   // Indented, the further lines of a text stay within its item of the list.
   const line = `- **${timeOfDay(at)}** — ${icon} ${event.replaceAll('\n', '\n  ')}`
-  const path = resolveWikiPath(WIKI, pageOf(at))
+  const path = resolveWikiPath(COMMON_WIKI, pageOf(at))
   try {
     // In one go, so that of two events at the same moment neither is lost.
     const page = existsSync(path) ? readFileSync(path, 'utf8') : headerOf(at)

@@ -1,11 +1,12 @@
 import { existsSync, mkdirSync, readdirSync, readFileSync, renameSync, rmSync } from 'node:fs'
 import { dirname, extname, join } from 'node:path'
 import type { PagePlace } from '../../shared/contract/knowledge.ts'
+import { SHARED_WIKI } from '../../shared/page-place.ts'
 import { escapeRe } from '../../shared/text.ts'
 import { writeFileAtomicSync } from '../foundation/atomic-write.ts'
 import { invalidateWikiPage } from './corpus.ts'
 import { pagesChanged } from './pages.ts'
-import { assertWikiName, resolveWikiPath, SHARED_WIKI } from './wikis.ts'
+import { assertWikiName, resolveWikiPath } from './wikis.ts'
 
 /** Moves a page and the files that belong to it to the same place in another wiki. */
 export async function moveWikiPage(wiki: string, relPath: string, toWiki: string): Promise<PagePlace> {

@@ -1,7 +1,8 @@
 // How pages refer to each other: a link is written [[Title]] or [[Title|other words]].
 
-import type { PagePlace, WikiSearchHit } from '../../shared/contract/knowledge.ts'
+import type { WikiSearchHit } from '../../shared/contract/knowledge.ts'
 import { splitFrontmatter } from '../../shared/front-matter.ts'
+import { pageKey, SHARED_WIKI, samePage } from '../../shared/page-place.ts'
 import { changeOutsideCode, findInProse, findOutsideCode, standalone } from '../../shared/prose.ts'
 import { escapeRe, excerpt } from '../../shared/text.ts'
 import { givingWay } from '../foundation/give-way.ts'
@@ -9,7 +10,6 @@ import { changePages } from './change-pages.ts'
 import { type CorpusFile, loadCorpus } from './corpus.ts'
 import { isEntityPage } from './entities.ts'
 import { entityBacklinks } from './entity-links.ts'
-import { SHARED_WIKI } from './wikis.ts'
 
 const MOST_HITS = 30
 
@@ -20,7 +20,7 @@ export async function backlinks(wiki: string, relPath: string): Promise<WikiSear
     orNone(pageBacklinks(wiki, relPath)),
   ])
   const byPlace = new Map<string, WikiSearchHit>()
-  for (const hit of found.flat()) if (!byPlace.has(placeOf(hit))) byPlace.set(placeOf(hit), hit)
+  for (const hit of found.flat()) if (!byPlace.has(pageKey(hit))) byPlace.set(pageKey(hit), hit)
   return [...byPlace.values()]
 }
 
@@ -33,8 +33,6 @@ export async function mentionsToLink(wiki: string, relPath: string): Promise<Wik
     return findMention(body, title)
   })
 }
-
-const placeOf = ({ wiki, relPath }: PagePlace) => `${wiki}/${relPath}`
 
 async function orNone(search: Promise<WikiSearchHit[]>): Promise<WikiSearchHit[]> {
   try {
@@ -55,7 +53,7 @@ type Find = (body: string, title: string, page: CorpusFile) => number
 /** The latest pages in which something is found about the title of this one. */
 async function pagesWith(wiki: string, relPath: string, find: Find): Promise<WikiSearchHit[]> {
   const corpus = await loadCorpus()
-  const target = corpus.find((page) => page.wiki === wiki && page.relPath === relPath)
+  const target = corpus.find((page) => samePage(page, { wiki, relPath }))
   if (!target) return []
   const { title } = target.meta
   // Telling prose from code takes its time, and few pages name this one at all.

@@ -1,4 +1,5 @@
 import { stripFrontmatter } from '../../shared/front-matter.ts'
+import { SHARED_WIKI, samePage } from '../../shared/page-place.ts'
 import { mainHeading } from '../../shared/prose.ts'
 import { givingWay } from '../foundation/give-way.ts'
 import { changePages } from './change-pages.ts'
@@ -6,7 +7,6 @@ import { type CorpusFile, loadCorpus } from './corpus.ts'
 import { joinPage, splitPage, withProperty } from './front-lines.ts'
 import { canBeLinked, linksTitle, withLinksTo } from './page-links.ts'
 import { HEAD_BYTES } from './page-list.ts'
-import { SHARED_WIKI } from './wikis.ts'
 
 let latest: Promise<unknown> = Promise.resolve()
 
@@ -24,7 +24,7 @@ async function rename(wiki: string, relPath: string, wanted: string): Promise<vo
   if (!title) throw new Error('Title cannot be empty')
 
   const corpus = await loadCorpus()
-  const page = corpus.find((file) => file.wiki === wiki && file.relPath === relPath)
+  const page = corpus.find((file) => samePage(file, { wiki, relPath }))
   const linking = page ? await linkingPages(page, corpus) : []
   if (linking.length > 0 && !canBeLinked(title)) {
     throw new Error(

@@ -2,11 +2,9 @@
 
 import { existsSync, mkdirSync, readdirSync } from 'node:fs'
 import { resolve, sep } from 'node:path'
+import { SHARED_WIKI } from '../../shared/page-place.ts'
 import { excerpt } from '../../shared/text.ts'
 import { dataPath } from '../foundation/data-folder.ts'
-
-/** Holds the pages that other people shared with the user. */
-export const SHARED_WIKI = 'shared'
 
 export async function listWikiNames(): Promise<string[]> {
   return foldersIn(dataPath('wiki')).sort()

@@ -1,4 +1,5 @@
 // The meetings on disk. Nothing is cached: the local service, the phone import and the user's own tools write there
+
 // too.
 
 import { readdirSync, statSync } from 'node:fs'
@@ -6,6 +7,7 @@ import { rm } from 'node:fs/promises'
 import { join, sep } from 'node:path'
 import type { MeetingListItem, MeetingRecord } from '../../shared/contract/meetings.ts'
 import { isLive } from '../../shared/meeting-status.ts'
+import { COMMON_WIKI } from '../../shared/page-place.ts'
 import { byCharacters, errMsg } from '../../shared/text.ts'
 import { givingWay } from '../foundation/give-way.ts'
 import { createHook } from '../foundation/hook.ts'
@@ -182,7 +184,7 @@ export async function deleteMeeting(id: string): Promise<void> {
   const { status = '', ended_at: endedAt } = session
   if (stillRecording({ status, endedAt, folder })) throw new Error(STILL_RECORDING)
   await rm(folder, { recursive: true, force: true })
-  await deleteSnapshots(id, session.wiki || 'default')
+  await deleteSnapshots(id, session.wiki || COMMON_WIKI)
   meetingDeleted.emit(id)
 }
 
@@ -196,7 +198,7 @@ export function stillRecording(meeting: Pick<MeetingListItem, 'status' | 'endedA
 }
 
 async function deleteSnapshots(id: string, wiki: string): Promise<void> {
-  for (const name of new Set([wiki, 'default'])) {
+  for (const name of new Set([wiki, COMMON_WIKI])) {
     await deleteWikiPage(name, snapshotPath(leafOf(id))).catch((error) =>
       console.warn(`[sessions] ${id}: Knowledge page not removed: ${errMsg(error)}`),
     )

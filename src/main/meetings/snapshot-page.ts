@@ -3,6 +3,7 @@
 
 import { existsSync } from 'node:fs'
 import { splitFrontmatter } from '../../shared/front-matter.ts'
+import { COMMON_WIKI } from '../../shared/page-place.ts'
 import { stripAnchors } from '../../shared/summary-anchors.ts'
 import { writeFileAtomicSync } from '../foundation/atomic-write.ts'
 import { readText } from '../foundation/read-text.ts'
@@ -41,7 +42,7 @@ export function readSnapshot(wiki: string, leaf: string): string {
 export async function ensureSnapshotFromFolder(id: string): Promise<boolean> {
   const folder = folderForId(id)
   const session = readSession(folder)
-  const file = session && snapshotFile(session.wiki || 'default', leafOf(id))
+  const file = session && snapshotFile(session.wiki || COMMON_WIKI, leafOf(id))
   if (!file || existsSync(file)) return false
   writeFileAtomicSync(file, newPage(session, leafOf(id), readText(transcriptPath(folder))))
   return true
@@ -137,7 +138,7 @@ export async function writeSnapshotScreenText(
 
 /** In one go: a summary, a screen text and a new title may reach the page at the same moment. */
 function changePage(wiki: string | undefined, leaf: string, edit: (page: string) => string): boolean {
-  const file = snapshotFile(wiki || 'default', leaf)
+  const file = snapshotFile(wiki || COMMON_WIKI, leaf)
   const page = file && readText(file)
   if (!page) return false
   const changed = edit(page)

@@ -1,3 +1,4 @@
+import { pageKey } from '../../shared/page-place.ts'
 import type { CorpusFile } from '../knowledge/corpus.ts'
 import { chunkContent } from './chunks.ts'
 import type { VectorStore } from './vector-store.ts'
@@ -11,10 +12,10 @@ interface Pass {
 
 /** Makes the vectors of the pages that have changed and drops those of pages that are gone. */
 export async function indexPages(store: VectorStore, corpus: CorpusFile[], pass: Pass): Promise<void> {
-  const indexed = new Map(store.pages().map((page) => [`${page.wiki}/${page.relPath}`, page]))
+  const indexed = new Map(store.pages().map((page) => [pageKey(page), page]))
   const due: CorpusFile[] = []
   for (const page of corpus) {
-    const key = `${page.wiki}/${page.relPath}`
+    const key = pageKey(page)
     if (indexed.get(key)?.mtime !== page.mtime) due.push(page)
     indexed.delete(key)
   }

@@ -1,6 +1,7 @@
 // The knowledge pages as the search sees them. Other programs write pages too, so each search first takes in what changed.
 
 import type { PagePlace } from '../../shared/contract/knowledge.ts'
+import { pageKey } from '../../shared/page-place.ts'
 import { type CorpusFile, loadCorpus } from '../knowledge/corpus.ts'
 import { createKeywordIndex, type KeywordIndex } from './keyword-index.ts'
 import { scheduleSemanticIndex } from './vector-index.ts'
@@ -43,10 +44,6 @@ async function takeInChanges(): Promise<IndexedPages> {
 }
 
 function indexed(all: CorpusFile[]): IndexedPages {
-  const byPlace = new Map(all.map((page) => [keyOf(page), page]))
-  return { all, at: (place) => byPlace.get(keyOf(place)), find: index.find }
-}
-
-function keyOf({ wiki, relPath }: PagePlace): string {
-  return `${wiki}/${relPath}`
+  const byPlace = new Map(all.map((page) => [pageKey(page), page]))
+  return { all, at: (place) => byPlace.get(pageKey(place)), find: index.find }
 }

@@ -1,14 +1,12 @@
 import type { PagePlace } from '../../shared/contract/knowledge.ts'
 import type { KnowledgeScope } from '../../shared/contract/meetings.ts'
+import { COMMON_WIKI, pageKey, samePage } from '../../shared/page-place.ts'
 import { list, record, text, trimmed } from '../../shared/untrusted.ts'
-
-/** Every search looks here too. */
-const COMMON_WIKI = 'default'
 
 /** The pages that a scope lists are in it, and so are those that pass all of its filters. */
 export function inScope(page: PagePlace & { tags?: string[] }, scope: KnowledgeScope = {}): boolean {
   const { wiki, tags = [], pages = [] } = scope
-  if (pages.some((listed) => listed.wiki === page.wiki && listed.relPath === page.relPath)) return true
+  if (pages.some((listed) => samePage(listed, page))) return true
   const hasFilters = Boolean(wiki) || tags.length > 0
   if (!hasFilters) return pages.length === 0
   if (wiki && page.wiki !== wiki && page.wiki !== COMMON_WIKI) return false
@@ -29,11 +27,11 @@ export function cleanScope(scope: Record<string, unknown>): KnowledgeScope {
   return { ...(wiki && { wiki }), ...(tags.length > 0 && { tags }), ...(pages.length > 0 && { pages }) }
 }
 
-function cleanPages(pages: unknown): { wiki: string; relPath: string }[] {
-  const distinct = new Map<string, { wiki: string; relPath: string }>()
+function cleanPages(pages: unknown): PagePlace[] {
+  const distinct = new Map<string, PagePlace>()
   for (const page of list(pages).map(record)) {
-    const [wiki, relPath] = [trimmed(page.wiki), trimmed(page.relPath)]
-    if (wiki && relPath && distinct.size < MAX_PAGES) distinct.set(`${wiki}/${relPath}`, { wiki, relPath })
+    const place = { wiki: trimmed(page.wiki), relPath: trimmed(page.relPath) }
+    if (place.wiki && place.relPath && distinct.size < MAX_PAGES) distinct.set(pageKey(place), place)
   }
   return [...distinct.values()]
 }

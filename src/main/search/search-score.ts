@@ -2,6 +2,7 @@
 
 import { existsSync } from 'node:fs'
 import type { RetrievalReport, WikiSearchHit } from '../../shared/contract/knowledge.ts'
+import { pageKey } from '../../shared/page-place.ts'
 import { filledTexts, list, onlyText, record } from '../../shared/untrusted.ts'
 import { writeJsonAtomicSync } from '../foundation/atomic-write.ts'
 import { dataPath } from '../foundation/data-folder.ts'
@@ -63,6 +64,6 @@ function usableCases(golden: unknown): GoldenCase[] {
   })
 }
 
-function isMeant({ wiki, relPath, title }: WikiSearchHit, expected: string): boolean {
-  return expected === `${wiki}/${relPath}` || title.toLowerCase().includes(expected.toLowerCase())
+function isMeant(hit: WikiSearchHit, expected: string): boolean {
+  return expected === pageKey(hit) || hit.title.toLowerCase().includes(expected.toLowerCase())
 }

@@ -2,6 +2,7 @@
 
 import type { PagePlace, SemanticStatus } from '../../shared/contract/knowledge.ts'
 import type { KnowledgeScope } from '../../shared/contract/meetings.ts'
+import { pageKey } from '../../shared/page-place.ts'
 import { runningWork } from '../foundation/running-work.ts'
 import { loadCorpus } from '../knowledge/corpus.ts'
 import { embed, stopEmbedding } from './embed.ts'
@@ -85,7 +86,7 @@ export async function semanticQuery(
   const best = new Map<string, SemanticHit>()
   // The nearest come first, so the first of a page is its best.
   for (const { wiki, relPath, score, offset, heading } of near) {
-    const key = `${wiki}/${relPath}`
+    const key = pageKey({ wiki, relPath })
     if (best.has(key)) continue
     best.set(key, { wiki, relPath, score, chunkOffset: offset, ...(heading && { heading }) })
   }

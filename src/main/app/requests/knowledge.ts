@@ -6,6 +6,7 @@ import type {
   PaletteAction,
   SemanticStatus,
 } from '../../../shared/contract/knowledge.ts'
+import { COMMON_WIKI } from '../../../shared/page-place.ts'
 import { list, onlyText, record, text, texts, trimmed } from '../../../shared/untrusted.ts'
 import { handlePaletteAction, paletteSearch } from '../../capture/palette.ts'
 import { handleSnapAction, startSnapCapture } from '../../capture/snap.ts'
@@ -67,7 +68,7 @@ export const knowledgeHandlers: HandlersOf<KnowledgeRequests> = {
   },
   'wiki:evalRetrieval': evalRetrieval,
   'wiki:getCaptureWiki': getKnowledgeWiki,
-  'wiki:setCaptureWiki': (input) => setKnowledgeWiki(text(record(input).wiki, 'default')),
+  'wiki:setCaptureWiki': (input) => setKnowledgeWiki(text(record(input).wiki, COMMON_WIKI)),
   'wiki:entities': listEntities,
   'wiki:graph': () => knowledgeGraph(),
   'wiki:journalDay': (input) => ensureJournalPage(text(record(input).day)),

@@ -1,0 +1,19 @@
+// Where knowledge pages lie: in which wiki, and where in its folder.
+
+import type { PagePlace } from './contract/knowledge.ts'
+
+/** Belongs to every wiki: each search looks here too. */
+export const COMMON_WIKI = 'default'
+/** Holds the pages that other people shared with the user. */
+export const SHARED_WIKI = 'shared'
+/** Where documents and captures lie in a wiki. */
+export const DOC_SECTION = 'raw/doc'
+
+/** A page's name in maps, in lists and in what is remembered. */
+export function pageKey({ wiki, relPath }: PagePlace): string {
+  return `${wiki}/${relPath}`
+}
+
+export function samePage(one: PagePlace | null, other: PagePlace | null): boolean {
+  return one?.wiki === other?.wiki && one?.relPath === other?.relPath
+}
