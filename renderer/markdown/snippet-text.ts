@@ -2,6 +2,7 @@
 // spaces, and it can begin or end within a link.
 
 import type { WikiSearchHit } from '../../src/shared/contract/knowledge.ts'
+import { inOneLine } from '../../src/shared/text.ts'
 
 /** What is written and not read. The group of a mark, if it has one, is shown. */
 const MARKS = [
@@ -41,5 +42,5 @@ export function readSnippet({ snippet, matchStart, matchLen }: Found): [string, 
 
 /** The same where no word is marked. */
 export function snippetText(snippet: string): string {
-  return readSnippet({ snippet, matchStart: 0, matchLen: 0 }).join('').replace(/\s+/g, ' ').trim()
+  return inOneLine(readSnippet({ snippet, matchStart: 0, matchLen: 0 }).join(''))
 }

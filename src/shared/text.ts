@@ -38,6 +38,11 @@ export function escapeRe(text: string): string {
   return text.replace(/[\\^$.*+?()[\]{}|]/g, '\\$&')
 }
 
+/** With one blank for each run of white space, and none at the ends. */
+export function inOneLine(text: string): string {
+  return text.replace(/\s+/g, ' ').trim()
+}
+
 /** At most `length` characters, the last of them "…" when something was cut off. */
 export function clip(text: string, length: number): string {
   return text.length <= length ? text : `${text.slice(0, length - 1)}…`

@@ -1,3 +1,5 @@
+import { inOneLine } from './text.ts'
+
 // Phrases such as "last week" in a question, which say when something was written rather than what it says.
 
 interface TemporalWindow {
@@ -27,7 +29,7 @@ export function parseTemporalWindow(query: string, now = Date.now()): TemporalWi
   if (!rule) return null
   const [phrase, unit, from, to] = rule
   const today = new Date(now)
-  const cleaned = query.replace(phrase, ' ').replace(/\s+/g, ' ').trim()
+  const cleaned = inOneLine(query.replace(phrase, ' '))
   return { start: startOf(unit, from, today), end: startOf(unit, to, today), cleaned }
 }
 

@@ -37,6 +37,15 @@ export function filledTexts(value: unknown): string[] {
   return texts(value).filter((item) => item.trim())
 }
 
+/** What a text holds as JSON; undefined when it is none. */
+export function parsedJson(json: string): unknown {
+  try {
+    return JSON.parse(json)
+  } catch {
+    return undefined
+  }
+}
+
 export function isRecord(value: unknown): value is Record<string, unknown> {
   return typeof value === 'object' && value !== null && !Array.isArray(value)
 }

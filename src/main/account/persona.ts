@@ -1,10 +1,11 @@
 // How the assistant speaks and looks belongs to the account; which agents it works with, to the machine.
 
-import { existsSync, readdirSync } from 'node:fs'
+import { existsSync } from 'node:fs'
 import type { AssistantSettings } from '../../shared/contract/settings.ts'
 import { ASSISTANT_DEFAULTS } from '../../shared/defaults.ts'
 import { knownFields } from '../../shared/untrusted.ts'
 import { dataPath } from '../foundation/data-folder.ts'
+import { entriesOf } from '../foundation/read-folder.ts'
 import { changeGroup, getSettings } from '../foundation/settings.ts'
 import { stateFile } from '../foundation/state-file.ts'
 
@@ -58,15 +59,7 @@ function takeOverOldPersona(): Persona {
 function isEstablishedAccount(): boolean {
   const ownPages = new Set(['MEMORY.md', 'PROFILE.md'])
   return (
-    entriesOf(dataPath('memory')).some((name) => name.endsWith('.md') && !ownPages.has(name)) ||
-    entriesOf(dataPath('data', 'note-taking')).some((name) => /^\d{4}-\d{2}-\d{2}$/.test(name))
+    entriesOf(dataPath('memory')).some(({ name }) => name.endsWith('.md') && !ownPages.has(name)) ||
+    entriesOf(dataPath('data', 'note-taking')).some(({ name }) => /^\d{4}-\d{2}-\d{2}$/.test(name))
   )
-}
-
-function entriesOf(folder: string): string[] {
-  try {
-    return readdirSync(folder)
-  } catch {
-    return []
-  }
 }

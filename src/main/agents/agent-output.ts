@@ -2,7 +2,7 @@
 // and older versions of Claude Code put their answer.
 
 import { clip } from '../../shared/text.ts'
-import { isRecord, list, onlyText, record, trimmed } from '../../shared/untrusted.ts'
+import { isRecord, list, onlyText, parsedJson, record, trimmed } from '../../shared/untrusted.ts'
 
 /** One tool call of an agent. */
 export interface AgentStep {
@@ -127,10 +127,6 @@ function embeddedObject(output: string): Record<string, unknown> | null {
 }
 
 function parsed(json: string): Record<string, unknown> | null {
-  try {
-    const value: unknown = JSON.parse(json)
-    return isRecord(value) ? value : null
-  } catch {
-    return null
-  }
+  const value = parsedJson(json)
+  return isRecord(value) ? value : null
 }

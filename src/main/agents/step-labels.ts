@@ -1,6 +1,6 @@
 // Says in a few words what an agent just did, in the language of the conversation.
 
-import { clip } from '../../shared/text.ts'
+import { clip, inOneLine } from '../../shared/text.ts'
 
 /** The agents' own bookkeeping, which tells the user nothing. */
 const HIDDEN = new Set([
@@ -61,7 +61,7 @@ function serverToolLabel(tool: string, say: (english: string, chinese: string) =
 }
 
 function short(text: string, length: number): string {
-  return clip(text.replace(/\s+/g, ' ').trim(), length)
+  return clip(inOneLine(text), length)
 }
 
 function fileName(path: string): string {

@@ -1,15 +1,16 @@
 // The conversations that Claude Code keeps on this machine: one file of JSON lines each, in a folder for each project.
 
-import { type Dirent, readdirSync, statSync } from 'node:fs'
+import { statSync } from 'node:fs'
 import { homedir } from 'node:os'
 import { basename, join } from 'node:path'
 import type { AiSessionRow } from '../../shared/contract/knowledge.ts'
 import { excerpt } from '../../shared/text.ts'
-import { list, record, trimmed } from '../../shared/untrusted.ts'
+import { list, parsedJson, record, trimmed } from '../../shared/untrusted.ts'
 import { givingWay } from '../foundation/give-way.ts'
+import { entriesOf } from '../foundation/read-folder.ts'
 import { readTextStart } from '../foundation/read-text.ts'
 import { previewOf, type Turn } from './dialogue.ts'
-import { jsonLines, parsed } from './long-json.ts'
+import { jsonLines } from './long-json.ts'
 
 const LIST_CAP = 40
 const LEAST_BYTES = 2048
@@ -43,21 +44,12 @@ export async function listAiSessions(): Promise<AiSessionRow[]> {
   return rows
 }
 
-/** None when the folder can't be read. */
-function entriesOf(folder: string): Dirent[] {
-  try {
-    return readdirSync(folder, { withFileTypes: true })
-  } catch {
-    return []
-  }
-}
-
 /** What the beginning of a session tells about it; empty texts when it can't be read. */
 async function headOf(path: string): Promise<{ summary: string; preview: string }> {
   const head = { summary: '', preview: '' }
   const beginning = await readTextStart(path, HEAD_BYTES).catch(() => '')
   for (const line of beginning.split('\n')) {
-    const entry = record(parsed(line))
+    const entry = record(parsedJson(line))
     if (entry.type === 'summary') head.summary ||= trimmed(entry.summary)
     const turn = turnIn(entry)
     if (turn?.isUser && !turn.text.startsWith('<')) head.preview ||= previewOf(turn.text)

@@ -2,7 +2,7 @@
 // base64 in script elements, and show nothing of it before.
 
 import { gunzipSync } from 'node:zlib'
-import { isRecord, record, text } from '../../shared/untrusted.ts'
+import { isRecord, parsedJson, record, text } from '../../shared/untrusted.ts'
 import { htmlToText, titleOf } from './html-text.ts'
 import { looksMinified, proseFromSource } from './prose-in-code.ts'
 
@@ -32,9 +32,9 @@ export function extractHtmlText(html: string): { text: string; title: string; is
 
 /** Null for an ordinary page. */
 export function unpackBundledPage(html: string): BundledPage | null {
-  const templateHtml = parsed(scriptOfType(html, 'template'))
+  const templateHtml = parsedJson(scriptOfType(html, 'template'))
   if (typeof templateHtml !== 'string') return null
-  const manifest = record(parsed(scriptOfType(html, 'manifest')))
+  const manifest = record(parsedJson(scriptOfType(html, 'manifest')))
   const assets = Object.values(manifest).flatMap(readAsset)
   return { title: titleOf(templateHtml), templateHtml, assets }
 }
@@ -45,14 +45,6 @@ function scriptOfType(html: string, type: 'template' | 'manifest'): string {
   const rest = html.slice(opening.index + opening[0].length)
   const length = rest.search(/<\/script\b/i)
   return length < 0 ? rest : rest.slice(0, length)
-}
-
-function parsed(json: string): unknown {
-  try {
-    return JSON.parse(json)
-  } catch {
-    return null
-  }
 }
 
 /** None for pictures, fonts, libraries, and for what is damaged or unpacks to too much. */

@@ -1,6 +1,6 @@
 // A conversation with an AI application as plain text, short enough for a page.
 
-import { excerpt } from '../../shared/text.ts'
+import { excerpt, inOneLine } from '../../shared/text.ts'
 
 export interface Turn {
   isUser: boolean
@@ -28,5 +28,5 @@ function cut(text: string): string {
 
 /** A message as a line of a list. */
 export function previewOf(message: string): string {
-  return excerpt(message.slice(0, 2000).replace(/\s+/g, ' ').trim(), 0, 160)
+  return excerpt(inOneLine(message.slice(0, 2000)), 0, 160)
 }

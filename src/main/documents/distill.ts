@@ -1,7 +1,7 @@
 import type { ChatMessage } from '../../shared/contract/assistant.ts'
 import { languageDecisionLine } from '../../shared/dominant-language.ts'
 import { stripFrontmatter } from '../../shared/front-matter.ts'
-import { errMsg, excerpt } from '../../shared/text.ts'
+import { errMsg, excerpt, inOneLine } from '../../shared/text.ts'
 import { filledTexts, trimmed } from '../../shared/untrusted.ts'
 import { parseJsonLoose } from '../gateway/models.ts'
 
@@ -23,16 +23,16 @@ Rules: "title" is short (under 10 words) and written in the document's own langu
 /** What the model makes of a document. Without a model, or without a usable reply, it has a title alone. */
 export async function distill(text: string, titleHint?: string, chat?: Chat): Promise<DistillResult> {
   // Web pages break their titles as they like.
-  const usual = excerpt(oneLine(titleHint ?? '') || firstLine(text) || 'Untitled document', 0, 80)
+  const usual = excerpt(inOneLine(titleHint ?? '') || firstLine(text) || 'Untitled document', 0, 80)
   if (!chat) return { title: usual, tags: [], keyPoints: [] }
   const reply = await askModel(excerpt(text, 0, DISTILL_INPUT_CAP), chat)
   return {
-    title: excerpt(oneLine(trimmed(reply.title)), 0, 120) || usual,
+    title: excerpt(inOneLine(trimmed(reply.title)), 0, 120) || usual,
     tags: filledTexts(reply.tags).slice(0, 6).map(cleanTag).filter(Boolean),
     summary: trimmed(reply.summary) || undefined,
     keyPoints: filledTexts(reply.key_points)
       .slice(0, 8)
-      .map((point) => excerpt(oneLine(point), 0, 300)),
+      .map((point) => excerpt(inOneLine(point), 0, 300)),
   }
 }
 
@@ -56,11 +56,7 @@ export function firstLine(text: string): string {
   const line = stripFrontmatter(text)
     .split('\n', 200)
     .find((one) => /[\p{L}\p{N}]/u.test(one))
-  return oneLine(line?.replace(/^\s*#+/, '') ?? '')
-}
-
-function oneLine(text: string): string {
-  return text.replace(/\s+/g, ' ').trim()
+  return inOneLine(line?.replace(/^\s*#+/, '') ?? '')
 }
 
 function cleanTag(tag: string): string {

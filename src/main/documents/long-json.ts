@@ -2,6 +2,7 @@
 
 import { createReadStream } from 'node:fs'
 import { open } from 'node:fs/promises'
+import { parsedJson } from '../../shared/untrusted.ts'
 
 const CHUNK_BYTES = 2 ** 20
 /** Longer than any conversation; a longer line or element is left out. */
@@ -15,21 +16,12 @@ export async function* jsonLines(path: string): AsyncGenerator<unknown> {
     let from = 0
     for (let end = chunk.indexOf(LINE_FEED); end >= 0; end = chunk.indexOf(LINE_FEED, from)) {
       line.add(chunk.subarray(from, end))
-      yield parsed(line.take())
+      yield parsedJson(line.take())
       from = end + 1
     }
     line.add(chunk.subarray(from))
   }
-  yield parsed(line.take())
-}
-
-/** Null for what is no JSON. */
-export function parsed(json: Buffer | string): unknown {
-  try {
-    return JSON.parse(json.toString())
-  } catch {
-    return null
-  }
+  yield parsedJson(line.take())
 }
 
 /** One element of a list, and where it lies in the file. */
@@ -52,7 +44,7 @@ export async function* listElements(path: string): AsyncGenerator<Element> {
     for (const edge of scanner.edgesIn(chunk)) {
       if (isInside) {
         element.add(chunk.subarray(from, edge))
-        yield { start, end: position + edge, value: parsed(element.take()) }
+        yield { start, end: position + edge, value: parsedJson(element.take()) }
       } else {
         start = position + edge
         from = edge
@@ -71,7 +63,7 @@ export async function readElement(path: string, { start, end }: Omit<Element, 'v
   try {
     const bytes = Buffer.alloc(end - start)
     await file.read(bytes, 0, bytes.length, start)
-    return parsed(bytes)
+    return parsedJson(bytes.toString())
   } finally {
     await file.close()
   }
@@ -87,8 +79,8 @@ function collector() {
       if (length <= PIECE_MAX_BYTES) pieces.push(piece)
     },
     /** Empty when it was too long. */
-    take(): Buffer {
-      const whole = length <= PIECE_MAX_BYTES ? Buffer.concat(pieces) : Buffer.alloc(0)
+    take(): string {
+      const whole = length <= PIECE_MAX_BYTES ? Buffer.concat(pieces).toString() : ''
       pieces = []
       length = 0
       return whole

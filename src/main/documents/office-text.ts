@@ -1,5 +1,6 @@
 // The text of Word, PowerPoint and Excel files: zip archives of XML parts.
 
+import { inOneLine } from '../../shared/text.ts'
 import { attribute, decodeXmlEntities, markupPieces, type Tag, withoutGaps } from './markup.ts'
 import { zipEntries } from './zip-entries.ts'
 
@@ -143,7 +144,7 @@ function rowsOf(xml: string, shared: string[], enough: number): string[] {
       }
       if (!isEnd && !isEmpty) continue
       const text = type === 's' ? (shared[Number(written || Number.NaN)] ?? '') : decodeXmlEntities(written)
-      cells.push(text.replace(/\s+/g, ' ').trim())
+      cells.push(inOneLine(text))
       length += text.length + 1
     } else if (name === 'row' && isEnd) {
       if (cells.some(Boolean)) rows.push(cells.join('\t'))

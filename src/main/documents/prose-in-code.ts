@@ -1,5 +1,6 @@
 // Pages that are drawn by their scripts keep their words there, between class names, addresses and code.
 
+import { inOneLine } from '../../shared/text.ts'
 import { decodeXmlEntities } from './markup.ts'
 
 /** A library or the output of a build tool: its words are nobody's document. */
@@ -16,7 +17,7 @@ export function proseFromSource(source: string): string {
   const code = withoutComments(source)
   const prose = new Set<string>()
   for (const candidate of [...elementTexts(code), ...stringLiterals(code)]) {
-    const text = decodeXmlEntities(candidate).replace(/\s+/g, ' ').trim()
+    const text = inOneLine(decodeXmlEntities(candidate))
     if (isProse(text)) prose.add(text)
   }
   return [...prose].join('\n')

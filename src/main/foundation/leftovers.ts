@@ -1,9 +1,10 @@
 // A crash in the middle of a write leaves the unfinished file behind, and some hold tokens. They go after a day.
 
-import { type Dirent, lstatSync, readdirSync, rmSync } from 'node:fs'
+import { lstatSync, rmSync } from 'node:fs'
 import { join } from 'node:path'
 import { dataPath } from './data-folder.ts'
 import { givingWay } from './give-way.ts'
+import { entriesOf } from './read-folder.ts'
 
 const KEPT_MS = 24 * 60 * 60 * 1000
 
@@ -38,14 +39,6 @@ function sweep(folder: string, leftover: RegExp): string[] {
     else if (entry.isDirectory()) folders.push(path)
   }
   return folders
-}
-
-function entriesOf(folder: string): Dirent[] {
-  try {
-    return readdirSync(folder, { withFileTypes: true })
-  } catch {
-    return []
-  }
 }
 
 function removeIfOld(path: string): void {

@@ -1,5 +1,6 @@
 import { existsSync, readFileSync } from 'node:fs'
 import { open } from 'node:fs/promises'
+import { parsedJson } from '../../shared/untrusted.ts'
 
 /** Without the mark that some editors put in front: it belongs to no word, and no JSON begins with it. */
 export function readTextFile(path: string): string {
@@ -46,11 +47,5 @@ export function readText(path: string): string {
 
 /** Null when the file is missing, can't be read or holds no JSON. */
 export function readJson(path: string): unknown {
-  const text = readText(path)
-  if (!text) return null
-  try {
-    return JSON.parse(text)
-  } catch {
-    return null
-  }
+  return parsedJson(readText(path)) ?? null
 }

@@ -7,7 +7,7 @@ import { normalizeInvitees } from '../../shared/invitees.ts'
 import { withoutMailFilters } from '../../shared/link-hosts.ts'
 import { SERVICE_STARTING } from '../../shared/service-state.ts'
 import { byCharacters, clip } from '../../shared/text.ts'
-import { list, onlyText, record, trimmed } from '../../shared/untrusted.ts'
+import { list, onlyText, parsedJson, record, trimmed } from '../../shared/untrusted.ts'
 
 const ERROR_CHARS = 160
 const MOST_ATTENDEES = 20
@@ -16,21 +16,13 @@ const MOST_ATTENDEES = 20
 export type CalendarAnswer = { events: CalendarEvent[]; unparsed?: true } | { error: string }
 
 export function readAnswer(answer: string): CalendarAnswer {
-  const value = parsed(answer)
+  const value = parsedJson(answer)
   const { error, items, events } = record(value)
   if (typeof error === 'string') return { error: friendlyError(error) }
   const entries = Array.isArray(items) ? items.map(flattened) : Array.isArray(events) ? events : value
   if (Array.isArray(entries)) return { events: entries.flatMap(asEvent).sort(byStart) }
   const lines = answer.split('\n').flatMap(eventInLine).sort(byStart)
   return lines.length > 0 ? { events: lines } : { events: [], unparsed: true }
-}
-
-function parsed(answer: string): unknown {
-  try {
-    return JSON.parse(answer)
-  } catch {
-    return null
-  }
 }
 
 export function byStart(one: CalendarEvent, other: CalendarEvent): number {
@@ -134,7 +126,7 @@ export function friendlyError(message: string): string {
 
 /** What a refused call says, which may be wrapped in JSON. */
 export function refusal(answer: string): string {
-  const { error } = record(parsed(answer))
+  const { error } = record(parsedJson(answer))
   const { message } = record(error)
   return firstText(error, message) ?? (error && typeof error === 'object' ? JSON.stringify(error) : answer)
 }

@@ -2,7 +2,7 @@ import { readFileSync } from 'node:fs'
 import type { PagePlace } from '../../shared/contract/knowledge.ts'
 import { changeFilesAtomic, type TextChange } from '../foundation/atomic-write.ts'
 import { givingWay } from '../foundation/give-way.ts'
-import { invalidateWikiPage } from './corpus.ts'
+import { invalidateWikiPage } from './page-list.ts'
 import { pagesChanged } from './pages.ts'
 import { resolveWikiPath } from './wikis.ts'
 

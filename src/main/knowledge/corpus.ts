@@ -1,7 +1,7 @@
 import { readFileSync } from 'node:fs'
 import type { WikiPageMeta } from '../../shared/contract/knowledge.ts'
 import { givingWay } from '../foundation/give-way.ts'
-import { forgetPage, listWikiPages } from './page-list.ts'
+import { listWikiPages } from './page-list.ts'
 import { resolveWikiPath } from './wikis.ts'
 
 /** A page with its whole text, as search and index read it. */
@@ -27,11 +27,6 @@ export async function loadCorpus(): Promise<CorpusFile[]> {
     await giveWay()
   }
   return corpus
-}
-
-/** For who changes or deletes a page. */
-export function invalidateWikiPage(wiki: string, relPath: string): void {
-  forgetPage(wiki, relPath)
 }
 
 /** Null when the page is gone or can't be read. */

@@ -9,7 +9,7 @@ import type {
 import { splitFrontmatter } from '../../shared/front-matter.ts'
 import { givenNames, mentionSearch, nameFinder } from '../../shared/names-in-text.ts'
 import { pageKey, samePage } from '../../shared/page-place.ts'
-import { excerpt } from '../../shared/text.ts'
+import { excerpt, inOneLine } from '../../shared/text.ts'
 import { givingWay } from '../foundation/give-way.ts'
 import { type CorpusFile, loadCorpus } from './corpus.ts'
 import { isEntityPage, listEntities } from './entities.ts'
@@ -113,5 +113,5 @@ function hitOf({ meta }: CorpusFile, found: RegExpExecArray): WikiSearchHit {
 function around({ 0: name, index, input }: RegExpExecArray): string {
   const bodyAt = splitFrontmatter(input).head.length
   const text = excerpt(input, Math.max(bodyAt, index - 50), Math.max(bodyAt, index + name.length) + 90)
-  return text.replace(/\s+/g, ' ').trim()
+  return inOneLine(text)
 }

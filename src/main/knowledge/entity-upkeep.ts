@@ -45,8 +45,7 @@ interface DuePage {
 /**
  * Brings the pages up to date whose people and projects were mentioned since somebody last looked, at most `max` of them.
  * Answers how many it has written.
- *
- * @awaited
+ * It is for the night's tidying, which is still to come.
  */
 export async function synthesizeEntityPages(max = 3): Promise<number> {
   const readAt = Date.now()

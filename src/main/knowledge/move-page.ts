@@ -4,7 +4,7 @@ import type { PagePlace } from '../../shared/contract/knowledge.ts'
 import { SHARED_WIKI } from '../../shared/page-place.ts'
 import { escapeRe } from '../../shared/text.ts'
 import { writeFileAtomicSync } from '../foundation/atomic-write.ts'
-import { invalidateWikiPage } from './corpus.ts'
+import { invalidateWikiPage } from './page-list.ts'
 import { pagesChanged } from './pages.ts'
 import { assertWikiName, resolveWikiPath } from './wikis.ts'
 

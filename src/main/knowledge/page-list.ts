@@ -1,6 +1,6 @@
 // Which pages there are. Every listing reads the folders anew, since other programs write pages too.
 
-import { closeSync, openSync, readdirSync, readSync, statSync } from 'node:fs'
+import { closeSync, openSync, readSync, statSync } from 'node:fs'
 import { join } from 'node:path'
 import { CAPTURE_VIAS } from '../../shared/capture-vias.ts'
 import type { WikiPageMeta } from '../../shared/contract/knowledge.ts'
@@ -8,7 +8,7 @@ import { splitFrontmatter, tagsIn, unquoteYaml } from '../../shared/front-matter
 import { mainHeading } from '../../shared/prose.ts'
 import { dataPath } from '../foundation/data-folder.ts'
 import { givingWay } from '../foundation/give-way.ts'
-import { foldersIn } from './wikis.ts'
+import { entriesOf, foldersIn } from '../foundation/read-folder.ts'
 
 /** Written by the local service for itself. */
 const INTERNAL = ['wiki/index.md', 'wiki/log.md']
@@ -55,7 +55,7 @@ export async function listWikiPages(): Promise<WikiPageMeta[]> {
 }
 
 /** For who changes or deletes a page: its beginning and its text are read anew. */
-export function forgetPage(wiki: string, relPath: string): void {
+export function invalidateWikiPage(wiki: string, relPath: string): void {
   known.delete(`${dataPath('wiki', wiki)}/${relPath}`)
 }
 
@@ -88,14 +88,6 @@ function* pagesIn(wikiFolder: string, folder: string): Generator<string> {
     if (entry.name.startsWith('.') || entry.name === 'assets') continue
     if (entry.isDirectory()) yield* pagesIn(wikiFolder, relPath)
     else if (entry.isFile() && /\.md$/i.test(entry.name) && !INTERNAL.includes(relPath)) yield relPath
-  }
-}
-
-function entriesOf(folder: string) {
-  try {
-    return readdirSync(folder, { withFileTypes: true })
-  } catch {
-    return []
   }
 }
 

@@ -4,7 +4,7 @@ import { splitFrontmatter } from '../../shared/front-matter.ts'
 import { excerpt } from '../../shared/text.ts'
 import { writeFileAtomicSync } from '../foundation/atomic-write.ts'
 import { createHook } from '../foundation/hook.ts'
-import { invalidateWikiPage } from './corpus.ts'
+import { invalidateWikiPage } from './page-list.ts'
 import { assertWikiName, resolveWikiPath, slugify } from './wikis.ts'
 
 /** Pages went or changed otherwise than by the user's typing: the search index wants to know. */

@@ -1,6 +1,7 @@
 import { stripFrontmatter } from '../../shared/front-matter.ts'
 import { SHARED_WIKI, samePage } from '../../shared/page-place.ts'
 import { mainHeading } from '../../shared/prose.ts'
+import { inOneLine } from '../../shared/text.ts'
 import { givingWay } from '../foundation/give-way.ts'
 import { changePages } from './change-pages.ts'
 import { type CorpusFile, loadCorpus } from './corpus.ts'
@@ -20,7 +21,7 @@ export function renameWikiPage(wiki: string, relPath: string, title: string): Pr
 
 async function rename(wiki: string, relPath: string, wanted: string): Promise<void> {
   // A heading has one line.
-  const title = wanted.trim().replace(/\s+/g, ' ')
+  const title = inOneLine(wanted)
   if (!title) throw new Error('Title cannot be empty')
 
   const corpus = await loadCorpus()

@@ -2,7 +2,7 @@
 // from finished minutes, from renamed speakers and from the user's own hand.
 
 import type { VocabularyListItem } from '../../shared/contract/dictation.ts'
-import { byCharacters } from '../../shared/text.ts'
+import { byCharacters, inOneLine } from '../../shared/text.ts'
 import { record, text, texts } from '../../shared/untrusted.ts'
 import { dataPath } from '../foundation/data-folder.ts'
 import { stateFile } from '../foundation/state-file.ts'
@@ -43,7 +43,7 @@ function asTerm([key, stored]: [string, unknown]): [string, VocabularyTerm] {
 }
 
 function keyOf(term: string): string {
-  return term.toLowerCase().replace(/\s+/g, ' ').trim()
+  return inOneLine(term.toLowerCase())
 }
 
 const EVERYDAY = new Set(

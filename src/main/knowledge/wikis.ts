@@ -1,24 +1,14 @@
 // The user's knowledge is a set of wikis: each is a folder of Markdown pages, named by the folder.
 
-import { existsSync, mkdirSync, readdirSync } from 'node:fs'
+import { existsSync, mkdirSync } from 'node:fs'
 import { resolve, sep } from 'node:path'
 import { SHARED_WIKI } from '../../shared/page-place.ts'
 import { excerpt } from '../../shared/text.ts'
 import { dataPath } from '../foundation/data-folder.ts'
+import { foldersIn } from '../foundation/read-folder.ts'
 
 export async function listWikiNames(): Promise<string[]> {
   return foldersIn(dataPath('wiki')).sort()
-}
-
-/** The names of the real folders in a folder; none when it can't be read. */
-export function foldersIn(path: string): string[] {
-  try {
-    return readdirSync(path, { withFileTypes: true })
-      .filter((entry) => entry.isDirectory() && !entry.name.startsWith('.'))
-      .map((entry) => entry.name)
-  } catch {
-    return []
-  }
 }
 
 /** Makes a wiki and answers the name that it got. */

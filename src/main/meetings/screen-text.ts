@@ -3,6 +3,7 @@
 // cleaned. The file is a list of captures: a header such as "[05:13] Zoom Meeting" and the lines that were new then.
 
 import { join } from 'node:path'
+import { inOneLine } from '../../shared/text.ts'
 import { readText } from '../foundation/read-text.ts'
 
 const CAPTURE = /^\[\d{2,3}:\d{2}\]/
@@ -19,7 +20,7 @@ function hasCapture(document: string): boolean {
 }
 
 export function normalizeLine(text: string): string {
-  return text.replace(/\s+/g, ' ').trim()
+  return inOneLine(text)
 }
 
 /** Equal for lines that differ only in bullets, punctuation, spaces or case. */

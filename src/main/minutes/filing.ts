@@ -3,7 +3,7 @@
 
 import { isAutoMeetingTitle } from '../../shared/meeting-titles.ts'
 import { stripAnchors } from '../../shared/summary-anchors.ts'
-import { excerpt } from '../../shared/text.ts'
+import { excerpt, inOneLine } from '../../shared/text.ts'
 import { listEntities } from '../knowledge/entities.ts'
 import { appendTimelineEvent } from '../knowledge/journal.ts'
 import { recordMeetingVocabulary } from '../knowledge/vocabulary.ts'
@@ -37,8 +37,4 @@ export async function sediment(
   const known = await listEntities().catch(() => [])
   appendPersonPages(title, participants, summary, known)
   appendProjectPages(title, minutes.entities, summary, known)
-}
-
-function inOneLine(text: string): string {
-  return text.replace(/\s+/g, ' ')
 }

@@ -49,7 +49,6 @@ export function stopEmbedding(reason: Error): void {
   embedder = null
 }
 
-/** @awaited */
 export function embedAvailable(): boolean {
   const { enabled, phase } = getSemanticStatus()
   return enabled && phase !== 'error'

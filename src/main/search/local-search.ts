@@ -1,12 +1,13 @@
 // The search for programs of the user, over the loopback. A file that only the user may read tells them where and how.
 
 import { randomBytes } from 'node:crypto'
-import { readFileSync, rmSync } from 'node:fs'
+import { rmSync } from 'node:fs'
 import { errMsg } from '../../shared/text.ts'
 import { record } from '../../shared/untrusted.ts'
 import { writeFileAtomicSync } from '../foundation/atomic-write.ts'
 import { dataPath } from '../foundation/data-folder.ts'
 import { type LoopbackListener, listenOnLoopback } from '../foundation/loopback.ts'
+import { readJson } from '../foundation/read-text.ts'
 import { answerSearch, refuseHost, type SearchEndpoint } from './search-endpoint.ts'
 import { searchWikiPages } from './wiki-search.ts'
 
@@ -37,15 +38,7 @@ export async function startLocalSearch(search: SearchEndpoint['search'] = search
 export function closeLocalSearch(): void {
   if (!running) return
   // Another Ombrel may have started since, and the file is then its own.
-  if (writtenToken() === running.token) rmSync(endpointFile(), { force: true })
+  if (record(readJson(endpointFile())).token === running.token) rmSync(endpointFile(), { force: true })
   running.listener.close()
   running = null
-}
-
-function writtenToken(): unknown {
-  try {
-    return record(JSON.parse(readFileSync(endpointFile(), 'utf8'))).token
-  } catch {
-    return null
-  }
 }

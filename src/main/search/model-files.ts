@@ -2,13 +2,14 @@
 // off goes on where it stopped, and nothing is used that is not, to the last byte, what the hub says it is.
 
 import { createHash } from 'node:crypto'
-import { createReadStream, createWriteStream, existsSync, readFileSync, statSync } from 'node:fs'
+import { createReadStream, createWriteStream, existsSync, statSync } from 'node:fs'
 import { mkdir, rename, rm } from 'node:fs/promises'
 import { join } from 'node:path'
 import { pipeline } from 'node:stream/promises'
 import { texts } from '../../shared/untrusted.ts'
 import { MODEL_HUB_URL } from '../foundation/addresses.ts'
 import { writeFileAtomicSync } from '../foundation/atomic-write.ts'
+import { readJson } from '../foundation/read-text.ts'
 import { modelsFolder } from './embedding-models.ts'
 
 const CANT_FETCH = "The model for the search by meaning can't be fetched"
@@ -34,11 +35,7 @@ export function manifestPath(repository: string): string {
 }
 
 export function readManifest(repository: string): string[] {
-  try {
-    return texts(JSON.parse(readFileSync(manifestPath(repository), 'utf8')))
-  } catch {
-    return []
-  }
+  return texts(readJson(manifestPath(repository)))
 }
 
 function noteFile(repository: string, kept: string): void {

@@ -3,7 +3,7 @@
 // and makes an index with it. The next start then changes to both, and search is never without an index. Another account
 // of this machine makes its own index once it is used.
 
-import { existsSync, readFileSync, rmSync } from 'node:fs'
+import { existsSync, rmSync } from 'node:fs'
 import { join } from 'node:path'
 import { desktop } from '../../platform/desktop.ts'
 import { errMsg } from '../../shared/text.ts'
@@ -11,6 +11,7 @@ import { number, record } from '../../shared/untrusted.ts'
 import { writeFileAtomicSync } from '../foundation/atomic-write.ts'
 import { dataPath } from '../foundation/data-folder.ts'
 import { delay } from '../foundation/delay.ts'
+import { readJson } from '../foundation/read-text.ts'
 import { runningWork } from '../foundation/running-work.ts'
 import { loadCorpus } from '../knowledge/corpus.ts'
 import { type Embedder, startEmbedder } from './embedder.ts'
@@ -126,11 +127,7 @@ function failuresPath(): string {
 
 /** Counted over all runs: a broken file among those that are here would fail for ever. */
 function failureCount(): number {
-  try {
-    return number(record(JSON.parse(readFileSync(failuresPath(), 'utf8'))).count)
-  } catch {
-    return 0
-  }
+  return number(record(readJson(failuresPath())).count)
 }
 
 function noteFailures(count: number): void {

@@ -4,7 +4,7 @@ import { timingSafeEqual } from 'node:crypto'
 import type { IncomingMessage, ServerResponse } from 'node:http'
 import type { WikiSearchHit } from '../../shared/contract/knowledge.ts'
 import type { KnowledgeScope } from '../../shared/contract/meetings.ts'
-import { record, trimmed } from '../../shared/untrusted.ts'
+import { parsedJson, record, trimmed } from '../../shared/untrusted.ts'
 import { listWikiNames } from '../knowledge/wikis.ts'
 import { semanticAvailable } from './vector-index.ts'
 
@@ -54,7 +54,7 @@ async function replyTo({ token, search }: SearchEndpoint, request: IncomingMessa
 
   const body = await readBody(request)
   if (body === null) return [413, { error: 'too large' }]
-  const asked = parsed(body)
+  const asked = parsedJson(body)
   if (asked === undefined) return [400, { error: 'bad json' }]
   const { query, wiki: named } = record(asked)
   const question = trimmed(query)
@@ -92,14 +92,6 @@ async function readBody(request: IncomingMessage): Promise<string | null> {
     return null
   }
   return length > MAX_BODY ? null : Buffer.concat(parts).toString()
-}
-
-function parsed(text: string): unknown {
-  try {
-    return JSON.parse(text)
-  } catch {
-    return undefined
-  }
 }
 
 const WIKI_NAME = /^[a-z0-9][a-z0-9_-]{0,63}$/

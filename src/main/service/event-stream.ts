@@ -1,3 +1,5 @@
+import { parsedJson } from '../../shared/untrusted.ts'
+
 /**
  * The events of a stream of the local service, each one JSON value. Pieces of a stream end anywhere, in the middle of a
  * character too. What is no event is passed over.
@@ -18,9 +20,5 @@ export async function* readEvents(body: ReadableStream<Uint8Array>): AsyncGenera
 
 function parse(event: string): unknown {
   const data = event.split('\n').filter((line) => line.startsWith('data:'))
-  try {
-    return JSON.parse(data.map((line) => line.slice('data:'.length).trim()).join('\n'))
-  } catch {
-    return undefined
-  }
+  return parsedJson(data.map((line) => line.slice('data:'.length).trim()).join('\n'))
 }

@@ -46,7 +46,6 @@ export const requestsToCome = [
   'history:remove',
   'dictation:trigger',
   'history:retry',
-  // knowledge
   // assistant, memory and workspaces
   'bot:history',
   'bot:running',
