@@ -1,8 +1,6 @@
 import { expect, test } from 'vitest'
 import type { WikiPageMeta } from '../../src/shared/contract/knowledge.ts'
-import { fuzzyScore } from './fuzzy-score.ts'
 import { categoryOf, displayTitle, inSegment, pageCaption, pageKind, viaOf } from './page-kinds.ts'
-import { hasOwnLines, readerBody, readPage } from './page-text.ts'
 
 const NOON = new Date(2026, 8, 29, 12).getTime()
 
@@ -32,31 +30,4 @@ test('writes the names of people and projects with capitals, and no other title'
   expect(displayTitle(page('wiki/people/ann.md', { title: 'Ann de Vries' }))).toBe('Ann de Vries')
   expect(displayTitle(page('wiki/note.md'))).toBe('ann lee')
   expect(viaOf(page('raw/doc/a.md', { source: 'https://example.com' }))).toBe('file')
-})
-
-test('ranks whole matches over scattered ones, and those by runs and word starts', () => {
-  expect(fuzzyScore('the plan: kite', 'kite')).toBeCloseTo(979.72)
-  expect(fuzzyScore('plan', 'plax')).toBe(0)
-  expect(fuzzyScore('plan', 'lp')).toBe(0)
-  expect(fuzzyScore('design review', 'dr')).toBeGreaterThan(fuzzyScore('older', 'dr'))
-})
-
-test('shows the body of a meeting between its title and its transcript', () => {
-  const { body, tags, meta } = readPage(
-    '---\ntitle: "Pricing: sync"\nowner: \'Ann\'\nempty:\naliases:\n  - Sync\n  - "Prices"\ntags:\n  - a\n  - "b"\n---\n\n# Pricing: sync\nAgreed.\n\n## Transcript\nAnn: hi\n',
-  )
-  expect(meta).toEqual({ title: 'Pricing: sync', owner: 'Ann', aliases: 'Sync, Prices' })
-  expect(tags).toEqual(['a', 'b'])
-  expect(readerBody(body, { title: 'pricing: SYNC ' }, true)).toBe('Agreed.\n')
-  expect(readerBody(body, { title: 'Other' }, false)).toBe(body)
-})
-
-test.each([
-  ['raw/doc', { source: 'prices.xlsx' }, true],
-  ['raw/doc', { source: 'manual input' }, true],
-  ['raw/doc', { source: 'notes.MD' }, false],
-  ['raw/doc', { source: 'prices.xlsx', converter: 'markitdown' }, false],
-  ['wiki', { source: 'prices.xlsx' }, false],
-])('a page of %s with %j keeps its lines: %s', (section, meta, keepsLines) => {
-  expect(hasOwnLines({ section }, meta)).toBe(keepsLines)
 })

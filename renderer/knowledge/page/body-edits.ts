@@ -9,9 +9,9 @@ import type { Edit } from '../../app/unsaved-edits.ts'
 import { ombrel } from '../../ombrel.ts'
 import { findPage } from '../knowledge-state.ts'
 import { loadPages, useKnowledge } from '../known-pages.ts'
-import { readPage } from '../page-text.ts'
 import { draftOf, forgetDraft, keepDraft } from './drafts.ts'
 import { changeOpen, readText, shows, useOpenPage, whileSaving } from './page-state.ts'
+import { readPage } from './page-text.ts'
 
 const open = () => useOpenPage.getState()
 

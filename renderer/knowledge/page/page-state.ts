@@ -11,8 +11,8 @@ import type {
 import { pageKey, samePage } from '../../../src/shared/page-place.ts'
 import type { Edit } from '../../app/unsaved-edits.ts'
 import { ombrel } from '../../ombrel.ts'
-import { type PageParts, readPage } from '../page-text.ts'
 import { draftOf } from './drafts.ts'
+import { type PageParts, readPage } from './page-text.ts'
 
 /** What the user may change of a page's head. */
 export type Head = Pick<PageParts, 'tags' | 'meta'>

@@ -5,9 +5,9 @@ import { autoLinkEntities, linkCitations } from '../../markdown/add-links.ts'
 import { LongMarkdown } from '../../markdown/long-markdown.tsx'
 import { classes } from '../../ui/classes.ts'
 import { categoryOf } from '../page-kinds.ts'
-import { hasOwnLines, readerBody, readPage } from '../page-text.ts'
 import { flashWord } from './flash-word.ts'
 import { useOpenPage } from './page-state.ts'
+import { hasOwnLines, readerBody, readPage } from './page-text.ts'
 
 interface ReaderTextProps {
   page: WikiPageMeta

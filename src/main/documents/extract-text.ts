@@ -9,11 +9,11 @@ import { errMsg } from '../../shared/text.ts'
 import { record, text, trimmed } from '../../shared/untrusted.ts'
 import { readStart } from '../foundation/read-text.ts'
 import { callSkill } from '../service/skills.ts'
-import { decodeForeign } from './foreign-text.ts'
-import { textutilToText } from './older-formats.ts'
+import { decodeForeign } from './formats/foreign-text.ts'
+import { textutilToText } from './formats/older-formats.ts'
+import { TOO_LARGE_TO_READ } from './formats/zip-entries.ts'
 import { readApart } from './read-apart.ts'
 import type { Reading } from './reading-thread.ts'
-import { TOO_LARGE_TO_READ } from './zip-entries.ts'
 
 export interface ExtractedSource {
   text: string

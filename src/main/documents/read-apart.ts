@@ -1,8 +1,8 @@
 // The core's end of a reading thread.
 
 import { startThread } from '../foundation/start-thread.ts'
+import { TOO_LARGE_TO_READ } from './formats/zip-entries.ts'
 import type { Reading, ReadingOrder, ReadingReply } from './reading-thread.ts'
-import { TOO_LARGE_TO_READ } from './zip-entries.ts'
 
 const LIMIT_MS = 120_000
 const MEMORY_MB = 1024

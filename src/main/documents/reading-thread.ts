@@ -3,9 +3,9 @@
 
 import { parentPort, workerData } from 'node:worker_threads'
 import { errMsg } from '../../shared/text.ts'
-import { extractHtmlText } from './bundled-page.ts'
-import { decodeWebPage } from './foreign-text.ts'
-import { extractDocxText, extractPptxText, extractXlsxText } from './office-text.ts'
+import { extractHtmlText } from './formats/bundled-page.ts'
+import { decodeWebPage } from './formats/foreign-text.ts'
+import { extractDocxText, extractPptxText, extractXlsxText } from './formats/office-text.ts'
 
 export interface Reading {
   text: string
@@ -26,7 +26,7 @@ const READERS = {
   html: (file: Buffer): Reading => extractHtmlText(decodeWebPage(file)),
   async pdf(file: Buffer): Promise<Reading> {
     // Larger than all the rest.
-    const { pdfText } = await import('./pdf-text.ts')
+    const { pdfText } = await import('./formats/pdf-text.ts')
     return pdfText(new Uint8Array(file.buffer))
   },
 }

@@ -1,6 +1,6 @@
 // The text of Word, PowerPoint and Excel files: zip archives of XML parts.
 
-import { inOneLine } from '../../shared/text.ts'
+import { inOneLine } from '../../../shared/text.ts'
 import { attribute, decodeXmlEntities, markupPieces, type Tag, withoutGaps } from './markup.ts'
 import { zipEntries } from './zip-entries.ts'
 

@@ -2,9 +2,9 @@
 // shows is kept of it, and where each conversation lies.
 
 import { statSync } from 'node:fs'
-import type { AiSessionRow } from '../../shared/contract/knowledge.ts'
-import { excerpt } from '../../shared/text.ts'
-import { list, record, text, trimmed } from '../../shared/untrusted.ts'
+import type { AiSessionRow } from '../../../shared/contract/knowledge.ts'
+import { excerpt } from '../../../shared/text.ts'
+import { list, record, text, trimmed } from '../../../shared/untrusted.ts'
 import { previewOf, type Turn } from './dialogue.ts'
 import { type Element, listElements, readElement } from './long-json.ts'
 

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
-import type { WikiPageMeta } from '../../src/shared/contract/knowledge.ts'
+import type { WikiPageMeta } from '../../../src/shared/contract/knowledge.ts'
+import { fuzzyScore } from './fuzzy-score.ts'
 import { findByTitle, recentPages } from './jump-targets.ts'
 
 const page = (title: string, mtime = 0): WikiPageMeta => ({
@@ -34,4 +35,11 @@ test('finds whole words before scattered letters, short titles before long ones,
     'Prices in grocery',
   ])
   expect(findByTitle(Array<WikiPageMeta>(50).fill(page('Plan')), 'plan')).toHaveLength(12)
+})
+
+test('ranks whole matches over scattered ones, and those by runs and word starts', () => {
+  expect(fuzzyScore('the plan: kite', 'kite')).toBeCloseTo(979.72)
+  expect(fuzzyScore('plan', 'plax')).toBe(0)
+  expect(fuzzyScore('plan', 'lp')).toBe(0)
+  expect(fuzzyScore('design review', 'dr')).toBeGreaterThan(fuzzyScore('older', 'dr'))
 })

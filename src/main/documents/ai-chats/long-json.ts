@@ -2,7 +2,7 @@
 
 import { createReadStream } from 'node:fs'
 import { open } from 'node:fs/promises'
-import { parsedJson } from '../../shared/untrusted.ts'
+import { parsedJson } from '../../../shared/untrusted.ts'
 
 const CHUNK_BYTES = 2 ** 20
 /** Longer than any conversation; a longer line or element is left out. */

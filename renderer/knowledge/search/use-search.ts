@@ -1,7 +1,7 @@
 import { useEffect, useState } from 'react'
-import type { WikiSearchHit } from '../../src/shared/contract/knowledge.ts'
-import { ombrel } from '../ombrel.ts'
-import { ALL } from './page-kinds.ts'
+import type { WikiSearchHit } from '../../../src/shared/contract/knowledge.ts'
+import { ombrel } from '../../ombrel.ts'
+import { ALL } from '../page-kinds.ts'
 
 const SEARCH_DEBOUNCE_MS = 200
 

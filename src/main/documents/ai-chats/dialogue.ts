@@ -1,6 +1,6 @@
 // A conversation with an AI application as plain text, short enough for a page.
 
-import { excerpt, inOneLine } from '../../shared/text.ts'
+import { excerpt, inOneLine } from '../../../shared/text.ts'
 
 export interface Turn {
   isUser: boolean

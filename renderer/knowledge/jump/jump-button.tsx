@@ -1,8 +1,8 @@
 import { useEffect, useState } from 'react'
-import { Button } from '../ui/button.tsx'
-import { shortcut, shortcutHint } from '../ui/shortcut.ts'
-import { revealPage } from './knowledge-state.ts'
-import { useKnowledge } from './known-pages.ts'
+import { Button } from '../../ui/button.tsx'
+import { shortcut, shortcutHint } from '../../ui/shortcut.ts'
+import { revealPage } from '../knowledge-state.ts'
+import { useKnowledge } from '../known-pages.ts'
 import { QuickSwitcher } from './quick-switcher.tsx'
 
 const KEYS = 'CommandOrControl+O'

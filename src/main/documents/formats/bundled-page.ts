@@ -2,7 +2,7 @@
 // base64 in script elements, and show nothing of it before.
 
 import { gunzipSync } from 'node:zlib'
-import { isRecord, parsedJson, record, text } from '../../shared/untrusted.ts'
+import { isRecord, parsedJson, record, text } from '../../../shared/untrusted.ts'
 import { htmlToText, titleOf } from './html-text.ts'
 import { looksMinified, proseFromSource } from './prose-in-code.ts'
 

@@ -1,7 +1,7 @@
 // Text files and web pages as other programs wrote them: few old ones, and not all new ones, are UTF-8.
 
 import { isUtf8 } from 'node:buffer'
-import { markedEncoding } from '../foundation/read-text.ts'
+import { markedEncoding } from '../../foundation/read-text.ts'
 
 /**
  * The text of a file, with plain line feeds. The bytes may end in the middle of a character. `declared` is the encoding

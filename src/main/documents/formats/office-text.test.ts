@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { zipFile } from '../../testing/zip-file.ts'
+import { zipFile } from '../../../testing/zip-file.ts'
 import { extractDocxText, extractPptxText, extractXlsxText } from './office-text.ts'
 import { zipEntries } from './zip-entries.ts'
 

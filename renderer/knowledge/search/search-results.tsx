@@ -1,13 +1,13 @@
-import type { SemanticStatus, WikiSearchHit } from '../../src/shared/contract/knowledge.ts'
-import { counted } from '../../src/shared/counts.ts'
-import { pageKey, samePage } from '../../src/shared/page-place.ts'
-import { searchLine } from '../app/search-state.ts'
-import { readSnippet } from '../markdown/snippet-text.ts'
-import { classes } from '../ui/classes.ts'
-import { LinkButton } from '../ui/link-button.tsx'
-import { openPage } from './knowledge-state.ts'
-import { useKnowledge } from './known-pages.ts'
-import { ALL, displayTitle, inSegment } from './page-kinds.ts'
+import type { SemanticStatus, WikiSearchHit } from '../../../src/shared/contract/knowledge.ts'
+import { counted } from '../../../src/shared/counts.ts'
+import { pageKey, samePage } from '../../../src/shared/page-place.ts'
+import { searchLine } from '../../app/search-state.ts'
+import { readSnippet } from '../../markdown/snippet-text.ts'
+import { classes } from '../../ui/classes.ts'
+import { LinkButton } from '../../ui/link-button.tsx'
+import { openPage } from '../knowledge-state.ts'
+import { useKnowledge } from '../known-pages.ts'
+import { ALL, displayTitle, inSegment } from '../page-kinds.ts'
 
 interface SearchResultsProps {
   sought: string

@@ -1,12 +1,12 @@
 import { Search } from 'lucide-react'
 import { useMemo, useState } from 'react'
-import type { WikiPageMeta } from '../../src/shared/contract/knowledge.ts'
-import { pageKey } from '../../src/shared/page-place.ts'
-import { Dialog } from '../ui/dialog.tsx'
-import { SuggestPanel } from '../ui/suggest-box.tsx'
+import type { WikiPageMeta } from '../../../src/shared/contract/knowledge.ts'
+import { pageKey } from '../../../src/shared/page-place.ts'
+import { Dialog } from '../../ui/dialog.tsx'
+import { SuggestPanel } from '../../ui/suggest-box.tsx'
+import { KindChip } from '../kind-chip.tsx'
+import { displayTitle } from '../page-kinds.ts'
 import { findByTitle, recentPages } from './jump-targets.ts'
-import { KindChip } from './kind-chip.tsx'
-import { displayTitle } from './page-kinds.ts'
 
 interface QuickSwitcherProps {
   pages: WikiPageMeta[]

@@ -1,6 +1,6 @@
 // Pages that are drawn by their scripts keep their words there, between class names, addresses and code.
 
-import { inOneLine } from '../../shared/text.ts'
+import { inOneLine } from '../../../shared/text.ts'
 import { decodeXmlEntities } from './markup.ts'
 
 /** A library or the output of a build tool: its words are nobody's document. */

@@ -1,7 +1,7 @@
 // A page's file as its reader sees it.
 
-import { aliasesIn, splitFrontmatter, tagsIn, unquoteYaml } from '../../src/shared/front-matter.ts'
-import { DOC_SECTION } from '../../src/shared/page-place.ts'
+import { aliasesIn, splitFrontmatter, tagsIn, unquoteYaml } from '../../../src/shared/front-matter.ts'
+import { DOC_SECTION } from '../../../src/shared/page-place.ts'
 
 export interface PageParts {
   body: string

@@ -1,14 +1,14 @@
 // Conversations with other AI applications, which the user may make pages of.
 
-import { desktop } from '../../platform/desktop.ts'
-import type { AiSessionRow, IngestResult } from '../../shared/contract/knowledge.ts'
-import { getKnowledgeWiki } from '../foundation/settings.ts'
-import { assistChat } from '../gateway/models.ts'
-import { appendTimelineEvent } from '../knowledge/journal.ts'
+import { desktop } from '../../../platform/desktop.ts'
+import type { AiSessionRow, IngestResult } from '../../../shared/contract/knowledge.ts'
+import { getKnowledgeWiki } from '../../foundation/settings.ts'
+import { assistChat } from '../../gateway/models.ts'
+import { appendTimelineEvent } from '../../knowledge/journal.ts'
+import { ingestDocument } from '../ingest.ts'
 import { readAgentSession } from './agent-sessions.ts'
 import { CHAT_SERVICE, isExportId, listExport, readExportedChat } from './chat-export.ts'
 import { dialogueOf } from './dialogue.ts'
-import { ingestDocument } from './ingest.ts'
 
 /** Asks for the file of an export and answers its conversations, the latest first; none when the user chose no file. */
 export async function pickClaudeExport(): Promise<AiSessionRow[]> {
