@@ -89,6 +89,7 @@ test('shared rules, pages and desktops know nothing of the core', () => {
 test('nothing that ships knows of the stand-ins', () => {
   const mentions = ['src', 'bridge', 'renderer']
     .flatMap(sources)
+    .filter((file) => !file.startsWith('src/testing/'))
     .filter((file) => /stand-ins?\//.test(readFileSync(join(root, file), 'utf8')))
   expect(mentions).toEqual([])
 })

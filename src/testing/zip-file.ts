@@ -6,7 +6,7 @@ export function zipFile(entries: Record<string, string | Buffer>): Buffer {
   const directory: Buffer[] = []
   let offset = 0
   for (const [name, content] of Object.entries(entries)) {
-    const packed = deflateRawSync(content)
+    const packed = deflateRawSync(content, { level: 1 })
     const path = Buffer.from(name)
     const local = Buffer.alloc(30)
     local.writeUInt32LE(0x04034b50)

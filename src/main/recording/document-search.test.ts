@@ -2,7 +2,7 @@ import { writeFileSync } from 'node:fs'
 import { homedir } from 'node:os'
 import { join } from 'node:path'
 import { expect, test, vi } from 'vitest'
-import { testModelHub } from '../../../stand-ins/testing.ts'
+import '../../testing/model-hub.ts'
 import { useBareDesktop } from '../../testing/bare-desktop.ts'
 import { useFreshHome } from '../../testing/fresh-home.ts'
 import { storeMeeting } from '../../testing/stored-meeting.ts'
@@ -15,8 +15,6 @@ useFreshHome()
 useBareDesktop({ windows: { all: () => [] } })
 
 test('passages are found by their meaning too, once they have been understood', async () => {
-  const hub = await testModelHub()
-  Object.assign(process.env, hub.environment)
   const id = '2026-10-02/10-00-00_pets'
   const path = join(homedir(), 'pets.md')
   writeFileSync(path, '# One\nThe invoice is open.\n# Two\nThe cat sleeps.')
@@ -30,6 +28,5 @@ test('passages are found by their meaning too, once they have been understood', 
     expect(await searchSessionDocs(id, 'cat')).toMatchObject([{ text: 'The cat sleeps.', score: 2 / 61 }, {}])
   } finally {
     closeVectorIndex()
-    await hub.close()
   }
 })

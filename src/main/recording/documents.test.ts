@@ -1,4 +1,4 @@
-import { mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs'
+import { mkdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { homedir } from 'node:os'
 import { dirname, join } from 'node:path'
 import { expect, test, vi } from 'vitest'
@@ -71,8 +71,12 @@ test('a question does not wait for a document that takes minutes to read', async
   let finish = () => {}
   answer('POST /mcp', () => new Promise((resolve) => (finish = () => resolve(convertedTo('Forty seats')))))
   const attached = attachDocs(id, [file('slow.pdf', '%PDF'), file('quick.txt', 'Ten seats')])
-  await vi.waitFor(() => expect(readdirSync(folder())).toContain('context.md'))
-  expect(await searchSessionDocs(id, 'seats')).toMatchObject([{ doc: 'quick.txt' }])
+  await vi.waitFor(() => expect(readFileSync(join(folder(), 'context.md'), 'utf8')).toContain('Ten seats'))
+  vi.useFakeTimers({ toFake: ['setTimeout'] })
+  const found = searchSessionDocs(id, 'seats')
+  await vi.advanceTimersByTimeAsync(3000)
+  vi.useRealTimers()
+  expect(await found).toMatchObject([{ doc: 'quick.txt' }])
   finish()
   await attached
   expect(await searchSessionDocs(id, 'forty seats')).toMatchObject([

@@ -1,20 +1,10 @@
-import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
-import { type TestHub, testModelHub } from '../../../stand-ins/testing.ts'
+import { afterEach, expect, test, vi } from 'vitest'
 import { useFreshHome } from '../../testing/fresh-home.ts'
-import type { Embedder } from './embedder.ts'
+import { hub } from '../../testing/model-hub.ts'
+import { type Embedder, startEmbedder } from './embedder.ts'
 import { MODEL_BGE, MODEL_E5 } from './embedding-models.ts'
 
 useFreshHome()
-
-let hub: TestHub
-let startEmbedder: typeof import('./embedder.ts').startEmbedder
-beforeAll(async () => {
-  hub = await testModelHub()
-  Object.assign(process.env, hub.environment)
-  ;({ startEmbedder } = await import('./embedder.ts'))
-})
-afterAll(() => hub.close())
-beforeEach(() => hub.reset())
 
 const heard = { downloading: vi.fn(), ended: vi.fn() }
 let embedder: Embedder

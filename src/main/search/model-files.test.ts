@@ -1,26 +1,18 @@
 import { createHash } from 'node:crypto'
 import { mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs'
-import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
+import { afterEach, expect, test, vi } from 'vitest'
 import { embeddingModel } from '../../../stand-ins/model-hub/tiny-model.ts'
-import { type TestHub, testModelHub } from '../../../stand-ins/testing.ts'
 import { useFreshHome } from '../../testing/fresh-home.ts'
+import { hub } from '../../testing/model-hub.ts'
 import { dataPath } from '../foundation/data-folder.ts'
 import { MODEL_E5 } from './embedding-models.ts'
+import { modelFile } from './model-files.ts'
 
 useFreshHome()
 
 const NETWORK = 'onnx/model_quantized.onnx'
 const network = embeddingModel(384)[NETWORK]!
 
-let hub: TestHub
-let modelFile: typeof import('./model-files.ts').modelFile
-beforeAll(async () => {
-  hub = await testModelHub()
-  Object.assign(process.env, hub.environment)
-  ;({ modelFile } = await import('./model-files.ts'))
-})
-afterAll(() => hub.close())
-beforeEach(() => hub.reset())
 afterEach(() => void vi.useRealTimers())
 
 const fetched = () => modelFile(MODEL_E5.repository, NETWORK, () => {})

@@ -1,17 +1,10 @@
 import { existsSync, mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs'
-import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
-import { type TestHub, testModelHub } from '../../../stand-ins/testing.ts'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { useFreshHome } from '../../testing/fresh-home.ts'
+import { hub } from '../../testing/model-hub.ts'
 import { dataPath } from '../foundation/data-folder.ts'
 
 useFreshHome()
-
-let hub: TestHub
-beforeAll(async () => {
-  hub = await testModelHub()
-  Object.assign(process.env, hub.environment)
-})
-afterAll(() => hub.close())
 
 let idleSeconds = 0
 const desktop = {
@@ -37,10 +30,9 @@ async function start(): Promise<void> {
 
 const realSetTimeout = setTimeout
 const said: string[] = []
-beforeEach(async () => {
+beforeEach(() => {
   idleSeconds = 0
   said.length = 0
-  await hub.reset()
   for (const level of ['log', 'warn', 'error'] as const) {
     vi.spyOn(console, level).mockImplementation((line) => void said.push(line))
   }

@@ -1,10 +1,10 @@
 import { existsSync, mkdirSync, readdirSync, readFileSync, rmSync, utimesSync, writeFileSync } from 'node:fs'
 import { dirname } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
-import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
-import { type TestHub, testModelHub } from '../../../stand-ins/testing.ts'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { SemanticStatus } from '../../shared/contract/knowledge.ts'
 import { useFreshHome } from '../../testing/fresh-home.ts'
+import { hub } from '../../testing/model-hub.ts'
 import { dataPath } from '../foundation/data-folder.ts'
 
 useFreshHome()
@@ -27,18 +27,10 @@ async function start(): Promise<void> {
   embedding = await import('./embed.ts')
 }
 
-let hub: TestHub
-beforeAll(async () => {
-  hub = await testModelHub()
-  Object.assign(process.env, hub.environment)
-})
-afterAll(() => hub.close())
-
 let index: typeof import('./vector-index.ts')
 let embedding: typeof import('./embed.ts')
 beforeEach(async () => {
   pushed.length = 0
-  await hub.reset()
   await start()
 })
 afterEach(() => index.closeVectorIndex())
