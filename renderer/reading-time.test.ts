@@ -1,7 +1,7 @@
-import type { KnowledgeEntity } from '../src/shared/contract/knowledge.ts'
 // Everything in the pages that reads texts of other people and programs.
 
 import { describe } from 'vitest'
+import type { KnowledgeEntity } from '../src/shared/contract/knowledge.ts'
 import { testReadingTime } from '../src/testing/hostile-texts.ts'
 import { friendlyError, startErrorText } from './app/error-text.ts'
 import { fuzzyScore } from './knowledge/jump/fuzzy-score.ts'

@@ -205,7 +205,7 @@ test('a damaged memory is set aside and not lost', async () => {
 })
 
 test('a request that is too large is refused, and the next one answered', async () => {
-  const body = Buffer.alloc(64 * 1024 * 1024 + 1)
+  const body = new Blob([Buffer.alloc(64 * 1024 * 1024 + 1)])
   expect((await fetch(`${gateway.url}/v1/org`, { method: 'POST', body })).status).toBe(400)
   expect((await fetch(`${gateway.url}/health`)).status).toBe(200)
 })

@@ -9,6 +9,14 @@ export const SHARED_WIKI = 'shared'
 /** Where documents and captures lie in a wiki. */
 export const DOC_SECTION = 'raw/doc'
 
+/**
+ * Whether this is a plain folder name: pages, meetings, models and files name wikis, and anything else could lead out of
+ * their folder. A page in a hidden folder would never show up again.
+ */
+export function isWikiName(name: string): boolean {
+  return /^[^./\\\0][^/\\\0]*$/.test(name)
+}
+
 /** A page's name in maps, in lists and in what is remembered. */
 export function pageKey({ wiki, relPath }: PagePlace): string {
   return `${wiki}/${relPath}`

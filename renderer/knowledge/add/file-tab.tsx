@@ -1,35 +1,21 @@
 import { FileText } from 'lucide-react'
-import { type DragEvent, useRef, useState } from 'react'
+import { useRef } from 'react'
 import { DOC_ACCEPT, DOC_FORMATS_LABEL } from '../../../src/shared/documents.ts'
 import { Button } from '../../ui/button.tsx'
 import { classes } from '../../ui/classes.ts'
 import { LinkButton } from '../../ui/link-button.tsx'
 import { pickDocument, useAddForm } from './add-form.ts'
+import { useFileDrop } from './use-file-drop.ts'
 
 export function FileTab({ isBusy }: { isBusy: boolean }) {
   const document = useAddForm((form) => form.document)
   const picker = useRef<HTMLInputElement>(null)
-  const [isOver, setOver] = useState(false)
-
-  function pick(files: FileList | null) {
-    setOver(false)
-    if (files?.[0] && !isBusy) pickDocument(files[0])
-  }
-
-  function drop(event: DragEvent) {
-    event.preventDefault()
-    pick(event.dataTransfer.files)
-  }
+  const pick = (files: FileList | null) => files?.[0] && !isBusy && pickDocument(files[0])
+  const { isOver, target } = useFileDrop(pick)
 
   return (
-    // biome-ignore lint/a11y/noStaticElementInteractions: a second way beside the button
     <div
-      onDragOver={(event) => {
-        event.preventDefault()
-        setOver(true)
-      }}
-      onDragLeave={() => setOver(false)}
-      onDrop={drop}
+      {...target}
       className={classes(
         'flex min-h-36 flex-col items-center justify-center gap-3 rounded-lg border border-dashed px-6 py-5 text-center text-muted transition-colors',
         isOver ? 'border-ink/50 bg-ink/4' : 'border-ink/20',

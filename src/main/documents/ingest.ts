@@ -8,7 +8,7 @@ import { excerpt } from '../../shared/text.ts'
 import { writeFileAtomicSync } from '../foundation/atomic-write.ts'
 import { dataPath } from '../foundation/data-folder.ts'
 import { givingWay } from '../foundation/give-way.ts'
-import { foldersIn } from '../foundation/read-folder.ts'
+import { foldersIn, sizeOf } from '../foundation/read-folder.ts'
 import { readText } from '../foundation/read-text.ts'
 import { pagesChanged } from '../knowledge/pages.ts'
 import { assertWikiName, resolveWikiPath, slugify } from '../knowledge/wikis.ts'
@@ -84,11 +84,6 @@ async function titleOfPageWith(text: string): Promise<string | null> {
     }
   }
   return null
-}
-
-/** 0 for a file that has just gone. */
-function sizeOf(path: string): number {
-  return statSync(path, { throwIfNoEntry: false })?.size ?? 0
 }
 
 async function addPage(

@@ -7,6 +7,7 @@ import type { IngestAttachment } from '../../shared/contract/knowledge.ts'
 import { extOf, OPENABLE_EXT } from '../../shared/documents.ts'
 import { errMsg } from '../../shared/text.ts'
 import { isRefusedWrite } from '../foundation/system-errors.ts'
+import { IMAGE_MAX_BYTES, IMAGE_TYPES } from '../knowledge/page-files.ts'
 
 /** `rel` is the path from the page on. */
 export interface KeptImage {
@@ -20,15 +21,7 @@ export interface KeptOriginal {
 }
 
 const IMAGES = 6
-const ASSET_MAX_BYTES = 25 * 2 ** 20
 const ORIGINAL_MAX_BYTES = 100 * 2 ** 20
-
-const ASSET_EXT: Record<string, string | undefined> = {
-  'image/png': 'png',
-  'image/jpeg': 'jpg',
-  'image/webp': 'webp',
-  'image/gif': 'gif',
-}
 
 /** Leaves out what is no picture or too large. Only a disk that takes nothing more makes it fail. */
 export async function writeIngestAssets(
@@ -40,7 +33,7 @@ export async function writeIngestAssets(
   for (const attachment of attachments.slice(0, IMAGES)) {
     try {
       const image = await readImage(attachment)
-      if (!image || image.bytes.length === 0 || image.bytes.length > ASSET_MAX_BYTES) continue
+      if (!image || image.bytes.length === 0 || image.bytes.length > IMAGE_MAX_BYTES) continue
       const rel = await keep(folder, slug, image.extension, (path) =>
         writeFile(path, image.bytes, { flag: 'wx' }),
       )
@@ -62,12 +55,12 @@ async function readImage({ dataUrl, path }: IngestAttachment) {
     const [head, mime = ''] = /^data:(image\/[a-z+]+);base64,/i.exec(dataUrl) ?? []
     if (!head) return null
     const bytes = Buffer.from(dataUrl.slice(head.length), 'base64')
-    return { bytes, extension: ASSET_EXT[mime.toLowerCase()] ?? 'png' }
+    const known = [...IMAGE_TYPES].find(([, type]) => type === mime.toLowerCase())
+    return { bytes, extension: known?.[0] ?? 'png' }
   }
-  if (!path || !(await isFileUpTo(path, ASSET_MAX_BYTES))) return null
+  if (!path || !(await isFileUpTo(path, IMAGE_MAX_BYTES))) return null
   const extension = extOf(path).replace('jpeg', 'jpg')
-  const isKnown = Object.values(ASSET_EXT).includes(extension)
-  return { bytes: await readFile(path), extension: isKnown ? extension : 'png' }
+  return { bytes: await readFile(path), extension: IMAGE_TYPES.has(extension) ? extension : 'png' }
 }
 
 /** Null when the file is of no kind that can be opened from a page, or too large to have twice. */

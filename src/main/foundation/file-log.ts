@@ -1,7 +1,8 @@
-import { appendFileSync, mkdirSync, renameSync, statSync } from 'node:fs'
+import { appendFileSync, mkdirSync, renameSync } from 'node:fs'
 import { dirname } from 'node:path'
 import { format } from 'node:util'
 import { dataPath } from './data-folder.ts'
+import { sizeOf } from './read-folder.ts'
 
 const MAX_BYTES = 5 * 1024 * 1024
 
@@ -33,7 +34,7 @@ function writeLine(level: string, args: unknown[]): void {
 }
 
 function rotateIfNeeded(path: string): void {
-  const size = statSync(path, { throwIfNoEntry: false })?.size ?? 0
+  const size = sizeOf(path)
   if (size < MAX_BYTES) return
   try {
     renameSync(path, `${path}.1`)

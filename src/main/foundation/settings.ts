@@ -17,7 +17,7 @@ import {
   resolveRecordingConsentSettings,
   WHO_IS_SPEAKING_DEFAULTS,
 } from '../../shared/defaults.ts'
-import { COMMON_WIKI } from '../../shared/page-place.ts'
+import { COMMON_WIKI, isWikiName } from '../../shared/page-place.ts'
 import { knownFields, record, text, texts } from '../../shared/untrusted.ts'
 import { dataPath } from './data-folder.ts'
 import { stateFile } from './state-file.ts'
@@ -180,11 +180,6 @@ export function getKnowledgeWiki(): string {
 
 export function setKnowledgeWiki(wiki: string): void {
   choose({ knowledgeWiki: wiki })
-}
-
-/** A plain folder name: anything else could lead the captures out of the folder of the wikis. */
-function isWikiName(name: string): boolean {
-  return /^[^./\\][^/\\]*$/.test(name)
 }
 
 function isFolder(path: string): boolean {

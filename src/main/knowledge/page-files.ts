@@ -5,14 +5,15 @@ import { desktop } from '../../platform/desktop.ts'
 import { extOf, OPENABLE_EXT } from '../../shared/documents.ts'
 import { pathInWiki } from './wikis.ts'
 
-const IMAGE_TYPES = new Map([
+/** The pictures that a page can show, by their extension. */
+export const IMAGE_TYPES = new Map([
   ['png', 'image/png'],
   ['jpg', 'image/jpeg'],
   ['jpeg', 'image/jpeg'],
   ['webp', 'image/webp'],
   ['gif', 'image/gif'],
 ])
-const MOST_BYTES = 25 * 1024 * 1024
+export const IMAGE_MAX_BYTES = 25 * 1024 * 1024
 
 /** A picture as a data URL. */
 export async function readWikiAsset(wiki: string, relPath: string): Promise<string> {
@@ -20,7 +21,7 @@ export async function readWikiAsset(wiki: string, relPath: string): Promise<stri
   const type = IMAGE_TYPES.get(extOf(relPath))
   if (!type) throw new Error('Only images can be loaded from the wiki')
   const path = fileInWiki(wiki, relPath)
-  if (statSync(path).size > MOST_BYTES) throw new Error('Image too large to display')
+  if (statSync(path).size > IMAGE_MAX_BYTES) throw new Error('Image too large to display')
   return `data:${type};base64,${readFileSync(path, 'base64')}`
 }
 

@@ -2,7 +2,7 @@
 
 import { existsSync, mkdirSync } from 'node:fs'
 import { resolve, sep } from 'node:path'
-import { SHARED_WIKI } from '../../shared/page-place.ts'
+import { isWikiName, SHARED_WIKI } from '../../shared/page-place.ts'
 import { excerpt } from '../../shared/text.ts'
 import { dataPath } from '../foundation/data-folder.ts'
 import { foldersIn } from '../foundation/read-folder.ts'
@@ -34,12 +34,8 @@ function cleanWikiName(wanted: string): string {
     .replace(/^-|-$/g, '')
 }
 
-/**
- * Refuses what is no plain folder name: wikis are named by pages, by meetings and by models. A page in a hidden folder
- * would never show up again.
- */
 export function assertWikiName(name: string): void {
-  if (!/^[^./\\\0][^/\\\0]*$/.test(name)) throw new Error('Invalid wiki name')
+  if (!isWikiName(name)) throw new Error('Invalid wiki name')
 }
 
 /** The file of a page. Throws when the path is no page of that wiki. */

@@ -2,13 +2,14 @@
 // off goes on where it stopped, and nothing is used that is not, to the last byte, what the hub says it is.
 
 import { createHash } from 'node:crypto'
-import { createReadStream, createWriteStream, existsSync, statSync } from 'node:fs'
+import { createReadStream, createWriteStream, existsSync } from 'node:fs'
 import { mkdir, rename, rm } from 'node:fs/promises'
 import { join } from 'node:path'
 import { pipeline } from 'node:stream/promises'
 import { texts } from '../../shared/untrusted.ts'
 import { MODEL_HUB_URL } from '../foundation/addresses.ts'
 import { writeFileAtomicSync } from '../foundation/atomic-write.ts'
+import { sizeOf } from '../foundation/read-folder.ts'
 import { readJson } from '../foundation/read-text.ts'
 import { modelsFolder } from './embedding-models.ts'
 
@@ -54,10 +55,6 @@ async function download(address: string, path: string, report: Report): Promise<
   // The first half may have been of an older model than the second.
   if (begun) return download(address, path, report)
   throw new Error(`${CANT_FETCH}: ${address} is not what the hub says it is.`)
-}
-
-function sizeOf(path: string): number {
-  return statSync(path, { throwIfNoEntry: false })?.size ?? 0
 }
 
 /** What the hub says of a file; it knows the checksums of large ones. */

@@ -1,0 +1,23 @@
+import { type DragEvent, useState } from 'react'
+
+/** What an element needs to take files that are dropped on it, and whether some are held over it now. */
+export function useFileDrop(take: (files: FileList) => void) {
+  const [isOver, setOver] = useState(false)
+  const target = {
+    onDragOver(event: DragEvent) {
+      if (!event.dataTransfer.types.includes('Files')) return
+      event.preventDefault()
+      setOver(true)
+    },
+    onDragLeave({ currentTarget, relatedTarget }: DragEvent) {
+      if (!currentTarget.contains(relatedTarget as Node | null)) setOver(false)
+    },
+    onDrop(event: DragEvent) {
+      if (!isOver) return
+      event.preventDefault()
+      setOver(false)
+      take(event.dataTransfer.files)
+    },
+  }
+  return { isOver, target }
+}
