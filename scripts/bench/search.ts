@@ -23,7 +23,9 @@ export async function measureSearch(subject: Subject): Promise<Figure[]> {
 
 async function compareIndexes(pages: string[]): Promise<Figure[]> {
   const index = createKeywordIndex<{ content: string }>()
-  const ours = await costOf(() => index.follow(pages.map((content) => ({ content }))))
+  const ours = await costOf(() => {
+    for (const content of pages) index.add({ content })
+  })
 
   // Both find passages by the same words.
   const library = new MiniSearch({

@@ -27,7 +27,8 @@ test.each([
   ['the name of this machine', 'GET / HTTP/1.1\r\nHost: localhost\r\nConnection: close\r\n\r\n', 200],
   ['the name of a web site', 'GET / HTTP/1.1\r\nHost: evil.example\r\nConnection: close\r\n\r\n', 403],
   ['a longer name', 'GET / HTTP/1.1\r\nHost: localhost.evil.example\r\nConnection: close\r\n\r\n', 403],
-  ['no name', 'GET / HTTP/1.0\r\n\r\n', 403],
+  ['no name', 'GET / HTTP/1.1\r\nConnection: close\r\n\r\n', 403],
+  ['no name, in the old protocol', 'GET / HTTP/1.0\r\n\r\n', 403],
   ['a damaged message', 'GET\0 /\r\n\r\n', 400],
   ['an endless message', `GET / HTTP/1.1\r\nHost: localhost\r\nX: ${'x'.repeat(20_000)}`, 431],
 ])('%s', async (_, message, status) => {

@@ -7,8 +7,13 @@ export interface LoopbackListener {
   close(): void
 }
 
-/** A program on the same machine needs no longer to say what it wants. */
-const PATIENCE = { headersTimeout: 5000, requestTimeout: 15_000 }
+const OPTIONS = {
+  // A program on the same machine needs no longer to say what it wants.
+  headersTimeout: 5000,
+  requestTimeout: 15_000,
+  // Who names no host is refused as those are who name another.
+  requireHostHeader: false,
+}
 
 /**
  * Starts a web server that only this machine reaches, under its own name, at a port that the system picks. A failure to
@@ -19,7 +24,7 @@ export async function listenOnLoopback(
   failed: (error: Error) => void,
   refuse: RequestListener = (_, response) => response.writeHead(403).end(),
 ): Promise<LoopbackListener> {
-  const server = createServer(PATIENCE, (request, response) => {
+  const server = createServer(OPTIONS, (request, response) => {
     if (isOwnName(request.headers.host)) answer(request, response)
     else refuse(request, response)
   })

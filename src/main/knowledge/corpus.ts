@@ -17,13 +17,20 @@ export interface CorpusFile {
 /** The list has the same object for a page until it changes, so that a text is forgotten together with its page. */
 const read = new WeakMap<WikiPageMeta, CorpusFile>()
 
-/** All pages, the latest change first. One that has not changed since the last call is the same object as then. */
-export async function loadCorpus(): Promise<CorpusFile[]> {
+/**
+ * All pages, the latest change first. One that has not changed since the last call is the same object as then. Who works
+ * through every text does so in `each`: while thousands are read in a row, the garbage collector finds nothing but texts
+ * to keep, and moving them halts everything for a tenth of a second.
+ */
+export async function loadCorpus(each?: (page: CorpusFile) => void): Promise<CorpusFile[]> {
   const giveWay = givingWay()
   const corpus: CorpusFile[] = []
   for (const meta of await listWikiPages()) {
     const page = read.get(meta) ?? readPage(meta)
-    if (page) corpus.push(page)
+    if (page) {
+      corpus.push(page)
+      each?.(page)
+    }
     await giveWay()
   }
   return corpus

@@ -105,7 +105,8 @@ function readHead(path: string): Head {
   if (via) head.via = via
   const tags = tagsIn(front)
   if (tags.length > 0) head.tags = tags
-  return head
+  // Texts that were cut out of the beginning would keep all of it in memory, for every page.
+  return structuredClone(head)
 }
 
 /** What is read of a page for the list. */

@@ -21,34 +21,43 @@ export interface KeywordHit<Page = CorpusFile> {
 type Page = Pick<CorpusFile, 'content'>
 
 export interface KeywordIndex<P extends Page> {
-  /** Takes over what the pages are now, and answers whether any is new, changed or gone. A page that changed is another object. */
-  follow(pages: P[]): Promise<boolean>
+  /** Takes in a page unless it is known. One that changed is another object. */
+  add(page: P): void
+  /** Forgets all pages but these, and answers whether any was added or forgotten since the last time. */
+  keepOnly(pages: P[]): Promise<boolean>
   /** The best pages among those wanted, the best first. */
   find(terms: Term[], limit: number, isWanted: (page: P) => boolean): KeywordHit<P>[]
 }
 
 export function createKeywordIndex<P extends Page = CorpusFile>(): KeywordIndex<P> {
   let table = createTable<P>()
+  let hasChanged = false
 
   return {
-    async follow(pages) {
-      const giveWay = givingWay()
-      const { present, removed } = table.ranking.size()
-      const next = removed > present ? createTable<P>() : table
-      let hasChanged = false
-      for (const page of pages) {
-        if (next.passages.has(page)) continue
-        next.add(page)
-        hasChanged = true
-        await giveWay()
-      }
-      table = next
+    add(page) {
+      if (table.passages.has(page)) return
+      table.add(page)
+      hasChanged = true
+    },
+    async keepOnly(pages) {
       if (table.passages.size > pages.length) {
         const current = new Set(pages)
         for (const page of table.passages.keys()) if (!current.has(page)) table.remove(page)
         hasChanged = true
       }
-      return hasChanged
+      const { present, removed } = table.ranking.size()
+      if (removed > present) {
+        const next = createTable<P>()
+        const giveWay = givingWay()
+        for (const page of pages) {
+          next.add(page)
+          await giveWay()
+        }
+        table = next
+      }
+      const hadChanged = hasChanged
+      hasChanged = false
+      return hadChanged
     },
     find: (terms, limit, isWanted) => table.find(terms, limit, isWanted),
   }

@@ -95,10 +95,13 @@ interface Place {
   hits?: number
 }
 
-/** The first place where a text has one of the terms, or its beginning. */
+/** A word that stands further away says nothing about a passage, and a document may be as long as a book. */
+const PASSAGE_REACH = 10_000
+
+/** The first place after the beginning of a passage that has one of the terms, or that beginning. */
 function firstOf(terms: Term[], content: string, from: number): Place {
-  const text = lowerCase(content)
-  const places = terms.map(wordOf).map((word) => ({ at: findWord(text, word, from), length: word.length }))
-  const found = places.filter(({ at }) => at >= 0).sort((one, other) => one.at - other.at)
-  return found[0] ?? { at: from, length: 0 }
+  const text = lowerCase(content.slice(from, from + PASSAGE_REACH))
+  const places = terms.map(wordOf).map((word) => ({ at: findWord(text, word), length: word.length }))
+  const [found] = places.filter(({ at }) => at >= 0).sort((one, other) => one.at - other.at)
+  return found ? { at: from + found.at, length: found.length } : { at: from, length: 0 }
 }

@@ -53,8 +53,8 @@ const WORD_CHARACTER = /[\p{L}\p{N}_]/u
  * Where a word stands in a text, both in lower case: by itself if it does so anywhere, so that "ann" is marked in no
  * "planning". -1 when it is nowhere.
  */
-export function findWord(text: string, word: string, from = 0): number {
-  const first = text.indexOf(word, from)
+export function findWord(text: string, word: string): number {
+  const first = text.indexOf(word)
   if (CHINESE.test(word)) return first
   for (let at = first; at >= 0; at = text.indexOf(word, at + 1)) {
     const [before = '', after = ''] = [text[at - 1], text[at + word.length]]
