@@ -31,7 +31,7 @@ export function SearchResults({ sought, hits, status }: SearchResultsProps) {
   return (
     <div className="min-h-0 flex-1 overflow-y-auto px-2 pb-4">
       <p role="status" className="px-2 pt-2 pb-1 text-sm text-faint">
-        {shown.length > 0 && counted(shown.length, 'match', 'matches')}
+        {shown.length > 0 && countMatches(shown)}
         {shown.length === 0 && (others > 0 ? 'No matches here' : 'No matches.')}
         {others > 0 && (
           <>
@@ -57,10 +57,17 @@ export function SearchResults({ sought, hits, status }: SearchResultsProps) {
   )
 }
 
+function countMatches(hits: WikiSearchHit[]): string {
+  const near = hits.filter((hit) => hit.isOnlyNear).length
+  const matches = hits.length - near
+  const exact = matches > 0 ? counted(matches, 'match', 'matches') : 'No exact match'
+  return near > 0 ? `${exact}, ${near} by meaning` : exact
+}
+
 function Hit({ hit, word }: { hit: WikiSearchHit; word: string }) {
   const isSelected = useKnowledge((state) => samePage(state.selected, hit))
   const showsWiki = useKnowledge((state) => state.space === ALL)
-  const { wiki, section, hits } = hit
+  const { wiki, section, hits, isOnlyNear } = hit
   const [before, match, after] = readSnippet(hit)
   return (
     <button
@@ -82,8 +89,8 @@ function Hit({ hit, word }: { hit: WikiSearchHit; word: string }) {
       <span className="block truncate text-sm text-faint">
         {showsWiki && `${wiki} · `}
         {section}
-        {/* A page that only means the same has none of the words. */}
-        {hits > 0 && ` · ${counted(hits, 'hit', 'hits')}`}
+        {hits > 0 && ` · ${counted(hits, 'hit')}`}
+        {isOnlyNear && ' · found by meaning'}
       </span>
     </button>
   )

@@ -86,7 +86,9 @@ test('a question finds the page that means the same, in whatever words', async (
   // The one search shows the passage, though no word of the question stands in it.
   const { searchWikiPages } = await import('./wiki-search.ts')
   const [first] = await searchWikiPages('预算是多少')
-  expect(first).toMatchObject({ title: 'Marketing', hits: 0, matchLen: 0 })
+  expect(first).toMatchObject({ title: 'Marketing', hits: 0, matchLen: 0, isOnlyNear: true })
+  const [printer, next] = await searchWikiPages('printer')
+  expect([printer!.isOnlyNear, next!.isOnlyNear]).toEqual([undefined, true])
   expect(first!.snippet).toContain('40,000 euros')
 
   const inScope = async (scope: Parameters<typeof index.semanticQuery>[2]) =>

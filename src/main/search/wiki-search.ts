@@ -59,7 +59,8 @@ export async function searchWikiPages(query: string, scope?: KnowledgeScope): Pr
       const { head, body } = splitFrontmatter(page.content)
       const passage = byMeaning.get(page)?.chunkOffset ?? head.length
       const { at, length, hits = 0 } = byWords.get(page) ?? firstOf(terms, page.content, passage)
-      const hit = { ...page.meta, ...buildSnippet(body, at - head.length, length), hits }
+      const hit: WikiSearchHit = { ...page.meta, ...buildSnippet(body, at - head.length, length), hits }
+      if (byMeaning.has(page) && length === 0 && hits === 0 && !isTitled(page)) hit.isOnlyNear = true
       return { hit, score, isTitled: isTitled(page) }
     }),
   )

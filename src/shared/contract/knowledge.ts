@@ -35,6 +35,8 @@ export interface WikiSearchHit extends WikiPageMeta {
   matchLen: number
   /** How often the words sought occur in the page; 0 when it was found otherwise. */
   hits: number
+  /** It has none of the words, but is among the nearest in meaning. The nearest may still be far away. */
+  isOnlyNear?: true
 }
 
 /** Where a page lies. */
