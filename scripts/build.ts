@@ -69,14 +69,14 @@ function core(entry: string, folder: string, external: string[] = []): Promise<u
   })
 }
 
-/** A thread of the core, as a script in the folder of its room. */
-function thread(room: string, name: string): Promise<unknown> {
+/** A thread of the core, as a script in the same folder as its source. */
+function thread(folder: string, name: string): Promise<unknown> {
   return script({
     ssr: { noExternal: true },
     build: {
-      ssr: `src/main/${room}/${name}.ts`,
+      ssr: `src/main/${folder}/${name}.ts`,
       target: 'node24',
-      outDir: join(unfinished, room),
+      outDir: join(unfinished, folder),
       rolldownOptions: {
         output: { format: 'cjs', entryFileNames: '[name].cjs', chunkFileNames: '[name].cjs' },
       },
@@ -86,9 +86,12 @@ function thread(room: string, name: string): Promise<unknown> {
 
 /** The thread that runs language models, and beside it the program that it runs them with. */
 async function embeddingThread(): Promise<void> {
-  await thread('search', 'embedding-thread')
+  await thread('search/meaning', 'embedding-thread')
   const runtime = 'ort-wasm-simd-threaded.wasm'
-  cpSync(join(root, 'node_modules', 'onnxruntime-web', 'dist', runtime), join(unfinished, 'search', runtime))
+  cpSync(
+    join(root, 'node_modules', 'onnxruntime-web', 'dist', runtime),
+    join(unfinished, 'search', 'meaning', runtime),
+  )
 }
 
 /** The thread that reads documents, and beside it what it needs for the letters of Chinese PDFs. */

@@ -2,7 +2,7 @@ import { desktop, type QuitAttempt } from '../../platform/desktop.ts'
 import { removeUnfinishedExports } from '../foundation/export-data.ts'
 import { runningWork } from '../foundation/running-work.ts'
 import { closeLocalSearch } from '../search/local-search.ts'
-import { closeVectorIndex } from '../search/vector-index.ts'
+import { closeVectorIndex } from '../search/meaning/vector-index.ts'
 import { stopTrayAgent } from '../service/tray-agent.ts'
 import { beginQuit, resetQuitting } from '../windows/quitting.ts'
 

@@ -2,12 +2,12 @@
 // documents themselves stay with their meeting.
 
 import { basename } from 'node:path'
-import { createKeywordRanking, type KeywordRanking } from '../../shared/keyword-rank.ts'
 import { errMsg } from '../../shared/text.ts'
 import { extractSource } from '../documents/extract-text.ts'
 import { attachedDocuments } from '../meetings/context.ts'
 import { chunkContent } from '../search/chunks.ts'
-import { embedTexts } from '../search/embed.ts'
+import { createKeywordRanking, type KeywordRanking } from '../search/keyword-rank.ts'
+import { embedTexts } from '../search/meaning/embed.ts'
 import { tokenize } from '../search/words.ts'
 
 const MAX_SESSIONS = 4

@@ -1,7 +1,7 @@
 import type { SessionDocHit } from '../../shared/contract/recording.ts'
 import { delay } from '../foundation/delay.ts'
-import { embedTexts } from '../search/embed.ts'
 import { fuse } from '../search/fuse.ts'
+import { embedTexts } from '../search/meaning/embed.ts'
 import { tokenize } from '../search/words.ts'
 import { type DocumentIndex, indexOf } from './document-index.ts'
 

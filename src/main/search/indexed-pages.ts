@@ -4,7 +4,7 @@ import type { PagePlace } from '../../shared/contract/knowledge.ts'
 import { pageKey } from '../../shared/page-place.ts'
 import { type CorpusFile, loadCorpus } from '../knowledge/corpus.ts'
 import { createKeywordIndex, type KeywordIndex } from './keyword-index.ts'
-import { scheduleSemanticIndex } from './vector-index.ts'
+import { scheduleSemanticIndex } from './meaning/vector-index.ts'
 
 export interface IndexedPages {
   /** The latest change first. */

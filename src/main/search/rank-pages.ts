@@ -2,7 +2,7 @@
 
 import type { WikiSearchHit } from '../../shared/contract/knowledge.ts'
 import { freshness, sourceTime } from '../../shared/source-day.ts'
-import type { Term } from '../../shared/term-lists.ts'
+import type { Term } from './term-lists.ts'
 import { tokenize } from './words.ts'
 
 export interface Candidate {

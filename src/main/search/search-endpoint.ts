@@ -6,7 +6,7 @@ import type { WikiSearchHit } from '../../shared/contract/knowledge.ts'
 import type { KnowledgeScope } from '../../shared/contract/meetings.ts'
 import { parsedJson, record, trimmed } from '../../shared/untrusted.ts'
 import { listWikiNames } from '../knowledge/wikis.ts'
-import { semanticAvailable } from './vector-index.ts'
+import { semanticAvailable } from './meaning/vector-index.ts'
 
 const MAX_BODY = 16_384
 const MAX_QUERY = 2000

@@ -1,8 +1,8 @@
 import { existsSync, mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { useFreshHome } from '../../testing/fresh-home.ts'
-import { hub } from '../../testing/model-hub.ts'
-import { dataPath } from '../foundation/data-folder.ts'
+import { useFreshHome } from '../../../testing/fresh-home.ts'
+import { hub } from '../../../testing/model-hub.ts'
+import { dataPath } from '../../foundation/data-folder.ts'
 
 useFreshHome()
 
@@ -19,7 +19,7 @@ let embedding: typeof import('./embed.ts')
 /** Starts Ombrel, and waits until its pages are indexed. */
 async function start(): Promise<void> {
   vi.resetModules()
-  const { useDesktop } = await import('../../platform/desktop.ts')
+  const { useDesktop } = await import('../../../platform/desktop.ts')
   useDesktop(desktop as never)
   index = await import('./vector-index.ts')
   embedding = await import('./embed.ts')

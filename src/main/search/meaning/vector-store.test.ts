@@ -1,9 +1,9 @@
 import { readFileSync, writeFileSync } from 'node:fs'
 import { setImmediate } from 'node:timers/promises'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { useBareDesktop } from '../../testing/bare-desktop.ts'
-import { useFreshHome } from '../../testing/fresh-home.ts'
-import { dataPath } from '../foundation/data-folder.ts'
+import { useBareDesktop } from '../../../testing/bare-desktop.ts'
+import { useFreshHome } from '../../../testing/fresh-home.ts'
+import { dataPath } from '../../foundation/data-folder.ts'
 import { MODEL_E5 } from './embedding-models.ts'
 import { openVectorStore, type VectorStore } from './vector-store.ts'
 

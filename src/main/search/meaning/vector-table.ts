@@ -1,4 +1,4 @@
-import type { KnowledgeScope } from '../../shared/contract/meetings.ts'
+import type { KnowledgeScope } from '../../../shared/contract/meetings.ts'
 
 /** Where the vectors lie, each under the id of its chunk. */
 export interface VectorTable {

@@ -2,7 +2,7 @@
 // once that lies on this machine and has shown that it works here.
 
 import { existsSync } from 'node:fs'
-import { dataPath } from '../foundation/data-folder.ts'
+import { dataPath } from '../../foundation/data-folder.ts'
 
 export interface EmbedModel {
   id: 'e5' | 'bge-m3'

@@ -1,9 +1,9 @@
 // How far the search by meaning is, for the pages that show it and for whoever asks whether it can be used.
 
 import { rm } from 'node:fs/promises'
-import type { SemanticStatus } from '../../shared/contract/knowledge.ts'
-import { createHook } from '../foundation/hook.ts'
-import { pushToAll } from '../windows/push.ts'
+import type { SemanticStatus } from '../../../shared/contract/knowledge.ts'
+import { createHook } from '../../foundation/hook.ts'
+import { pushToAll } from '../../windows/push.ts'
 import { ModelNotLoaded } from './embedder.ts'
 import { modelsFolder } from './embedding-models.ts'
 

@@ -1,4 +1,4 @@
-import { hasCjk } from './text.ts'
+import { hasCjk } from '../../shared/text.ts'
 
 const FILLER = new Set(
   `a an the of about on in at for to from with and or is are was were be been am do does did who whom whose what which

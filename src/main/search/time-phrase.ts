@@ -1,4 +1,4 @@
-import { inOneLine } from './text.ts'
+import { inOneLine } from '../../shared/text.ts'
 
 // Phrases such as "last week" in a question, which say when something was written rather than what it says.
 

@@ -1,6 +1,6 @@
 // The core's end of an embedding thread: sends texts, and hears when the thread hangs or dies.
 
-import { startThread } from '../foundation/start-thread.ts'
+import { startThread } from '../../foundation/start-thread.ts'
 import type { EmbedModel } from './embedding-models.ts'
 import type { EmbedReply } from './embedding-thread.ts'
 
@@ -41,7 +41,9 @@ const JOB_TIMEOUT_MS = 120_000
 const SLEPT_MS = JOB_TIMEOUT_MS + 10_000
 
 export function startEmbedder(model: EmbedModel, listeners: Listeners): Embedder {
-  const worker = startThread('search', 'embedding-thread', { workerData: { repository: model.repository } })
+  const worker = startThread('search/meaning', 'embedding-thread', {
+    workerData: { repository: model.repository },
+  })
   worker.unref()
   const jobs = new Map<number, Job>()
   let lastId = 0

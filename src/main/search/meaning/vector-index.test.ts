@@ -2,10 +2,10 @@ import { existsSync, mkdirSync, readdirSync, readFileSync, rmSync, utimesSync, w
 import { dirname } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import type { SemanticStatus } from '../../shared/contract/knowledge.ts'
-import { useFreshHome } from '../../testing/fresh-home.ts'
-import { hub } from '../../testing/model-hub.ts'
-import { dataPath } from '../foundation/data-folder.ts'
+import type { SemanticStatus } from '../../../shared/contract/knowledge.ts'
+import { useFreshHome } from '../../../testing/fresh-home.ts'
+import { hub } from '../../../testing/model-hub.ts'
+import { dataPath } from '../../foundation/data-folder.ts'
 
 useFreshHome()
 
@@ -21,7 +21,7 @@ const desktop = {
 /** As after a start of Ombrel. */
 async function start(): Promise<void> {
   vi.resetModules()
-  const { useDesktop } = await import('../../platform/desktop.ts')
+  const { useDesktop } = await import('../../../platform/desktop.ts')
   useDesktop(desktop as never)
   index = await import('./vector-index.ts')
   embedding = await import('./embed.ts')
@@ -84,7 +84,7 @@ test('a question finds the page that means the same, in whatever words', async (
   expect(page.slice(hit!.chunkOffset).trim()).toMatch(/^The new printer/)
 
   // The one search shows the passage, though no word of the question stands in it.
-  const { searchWikiPages } = await import('./wiki-search.ts')
+  const { searchWikiPages } = await import('../wiki-search.ts')
   const [first] = await searchWikiPages('预算是多少')
   expect(first).toMatchObject({ title: 'Marketing', hits: 0, matchLen: 0, isOnlyNear: true })
   const [printer, next] = await searchWikiPages('printer')
@@ -254,7 +254,7 @@ test('the pages of another account, which lie there before the new start, leave 
   writePages()
   index.initSemanticOnStartup(true, 0)
   await status('ready')
-  const { noteRunningWork } = await import('../foundation/running-work.ts')
+  const { noteRunningWork } = await import('../../foundation/running-work.ts')
   noteRunningWork({ isRelaunching: true })
   rmSync(dataPath('wiki'), { recursive: true })
   writePage('default', 'Secret', 'The cat of the other account.')

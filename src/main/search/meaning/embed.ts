@@ -1,6 +1,6 @@
 // Vectors for whoever compares texts by their meaning: pages, questions, documents, memories. One thread serves all.
 
-import type { SemanticStatus } from '../../shared/contract/knowledge.ts'
+import type { SemanticStatus } from '../../../shared/contract/knowledge.ts'
 import { type Embedder, startEmbedder } from './embedder.ts'
 import { activeModel, type TextKind, withPrefix } from './embedding-models.ts'
 import { changeStatus, getSemanticStatus, reportFailure } from './index-status.ts'

@@ -3,8 +3,8 @@
 import { createRequire } from 'node:module'
 import { join } from 'node:path'
 import type { DatabaseSync } from 'node:sqlite'
-import { errMsg } from '../../shared/text.ts'
-import { findHelperProgram } from '../foundation/helper-program.ts'
+import { errMsg } from '../../../shared/text.ts'
+import { findHelperProgram } from '../../foundation/helper-program.ts'
 import { CHUNKS_IN_SCOPE, type VectorTable } from './vector-table.ts'
 
 let hasComplained = false

@@ -1,5 +1,5 @@
 import type { DatabaseSync } from 'node:sqlite'
-import { givingWay } from '../foundation/give-way.ts'
+import { givingWay } from '../../foundation/give-way.ts'
 import { CHUNKS_IN_SCOPE, type VectorTable } from './vector-table.ts'
 
 /** Where the extension for vectors does not load: they lie in memory, and a question is compared with all of them. */

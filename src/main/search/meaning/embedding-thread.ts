@@ -5,7 +5,7 @@ import { existsSync, readFileSync } from 'node:fs'
 import { createRequire } from 'node:module'
 import { join } from 'node:path'
 import { parentPort, workerData } from 'node:worker_threads'
-import { errMsg } from '../../shared/text.ts'
+import { errMsg } from '../../../shared/text.ts'
 import { loadModel } from './embedding-model.ts'
 import { modelFile } from './model-files.ts'
 

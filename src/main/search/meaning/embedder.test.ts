@@ -1,6 +1,6 @@
 import { afterEach, expect, test, vi } from 'vitest'
-import { useFreshHome } from '../../testing/fresh-home.ts'
-import { hub } from '../../testing/model-hub.ts'
+import { useFreshHome } from '../../../testing/fresh-home.ts'
+import { hub } from '../../../testing/model-hub.ts'
 import { type Embedder, startEmbedder } from './embedder.ts'
 import { MODEL_BGE, MODEL_E5 } from './embedding-models.ts'
 

@@ -1,6 +1,6 @@
-import { pageKey } from '../../shared/page-place.ts'
-import type { CorpusFile } from '../knowledge/corpus.ts'
-import { chunkContent } from './chunks.ts'
+import { pageKey } from '../../../shared/page-place.ts'
+import type { CorpusFile } from '../../knowledge/corpus.ts'
+import { chunkContent } from '../chunks.ts'
 import type { VectorStore } from './vector-store.ts'
 
 interface Pass {

@@ -1,10 +1,10 @@
 // Finds pages by what they mean. Everything works without it: search then goes by words alone.
 
-import type { PagePlace, SemanticStatus } from '../../shared/contract/knowledge.ts'
-import type { KnowledgeScope } from '../../shared/contract/meetings.ts'
-import { pageKey } from '../../shared/page-place.ts'
-import { runningWork } from '../foundation/running-work.ts'
-import { loadCorpus } from '../knowledge/corpus.ts'
+import type { PagePlace, SemanticStatus } from '../../../shared/contract/knowledge.ts'
+import type { KnowledgeScope } from '../../../shared/contract/meetings.ts'
+import { pageKey } from '../../../shared/page-place.ts'
+import { runningWork } from '../../foundation/running-work.ts'
+import { loadCorpus } from '../../knowledge/corpus.ts'
 import { embed, stopEmbedding } from './embed.ts'
 import { activeModel, MODEL_BGE, MODEL_E5 } from './embedding-models.ts'
 import { indexPages } from './index-pages.ts'
