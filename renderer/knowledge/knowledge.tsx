@@ -28,10 +28,16 @@ export function Knowledge() {
       useKnowledge.setState({ query: '', locate: null })
     }
   }, [])
+  const row = useRef<HTMLDivElement>(null)
+  const isOpen = useKnowledge(({ selected }) => selected && pageKey(selected))
+  // In a small window the page lies beside what can be seen.
+  useLayoutEffect(() => {
+    if (isOpen) row.current!.scrollLeft = row.current!.scrollWidth
+  }, [isOpen])
   return (
-    <div className="flex h-full">
+    <div ref={row} className="flex h-full overflow-x-auto">
       <Column />
-      <div className="min-w-0 flex-1 border-l border-line">
+      <div className="min-w-96 flex-1 border-l border-line">
         {segment === 'graph' ? <KnowledgeGraphView onOpen={openNode} /> : <SelectedPage />}
       </div>
       <AddDialog />

@@ -11,6 +11,7 @@ test.each([
   ['…strel|the plan]] and [a page](https://a.exa…', '…the plan and a page…'],
   ['| item | cost | | --- | :-: | | gates | 40,000 |', 'item cost gates 40,000'],
   ['- [ ] ask Ann - [x] 我们把**预算**提高', 'ask Ann - 我们把预算提高'],
+  ['summary:start -->  ## Summary Ann said <!-- hm --> yes. <!-- omb', 'Summary Ann said yes.'],
   ['2 * 3 > 5 - snake_case, issue #5, [sic] (so)', '2 * 3 > 5 - snake_case, issue #5, [sic] (so)'],
 ])('reads "%s"', (snippet, text) => {
   expect(snippetText(snippet)).toBe(text)

@@ -6,6 +6,8 @@ import { inOneLine } from '../../src/shared/text.ts'
 
 /** What is written and not read. The group of a mark, if it has one, is shown. */
 const MARKS = [
+  // Comments, also the end of one that began before.
+  /<!--.*?(?:-->|$)|(?<=^…?)[^\s<]* ?-->/dg,
   // The page's name is shown of a link to a page unless it has another text.
   /(?:!?\[\[|(?<=^…))(?:[^[\]|]*\|)?([^[\]|]*)\]\]/dg,
   /(?:!?\[|(?<=^…))([^[\]]*)\]\([^()\s…]*\)?/dg,

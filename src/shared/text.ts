@@ -45,7 +45,7 @@ export function inOneLine(text: string): string {
 
 /** At most `length` characters, the last of them "…" when something was cut off. */
 export function clip(text: string, length: number): string {
-  return text.length <= length ? text : `${text.slice(0, length - 1)}…`
+  return text.length <= length ? text : `${excerpt(text, 0, length - 1)}…`
 }
 
 /** A part of a text, without the halves of emoji that were cut at its ends: not every program reads those. */

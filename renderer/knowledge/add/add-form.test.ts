@@ -5,7 +5,7 @@ import { installFakeCore } from '../../testing/fake-core.ts'
 const core = installFakeCore({ 'wiki:wikis': () => [], 'wiki:getCaptureWiki': () => 'default' })
 const { useApp } = await import('../../app/store.ts')
 const { useKnowledge } = await import('../known-pages.ts')
-const { importChat, openAddForm, pickDocument, submit, useAddForm } = await import('./add-form.ts')
+const { findChats, importChat, openAddForm, pickExport, pickDocument, submit, useAddForm } = await import('./add-form.ts')
 const { useAdding } = await import('./adding.ts')
 const { dropDocuments } = await import('./drop-documents.ts')
 
@@ -77,6 +77,17 @@ test('keeps a text that could not be added, and tells of it also when the dialog
   expect(core.said).toEqual(['This looks identical to “Fees” already in Knowledge — not added.'])
   openAddForm()
   expect(useAddForm.getState()).toMatchObject({ text: 'Flat fee.', phase: null, error: null })
+})
+
+test('lists the chats that have been held since the last look, below those of an export', async () => {
+  const chat = { project: 'x', title: 'Chat', preview: '', mtime: 1, sizeKb: 3 }
+  core.answers['ai:sessions'] = () => []
+  core.answers['ai:pickExport'] = () => [{ ...chat, id: 'exported', tool: 'claude-desktop' }]
+  await findChats()
+  await pickExport()
+  core.answers['ai:sessions'] = () => [{ ...chat, id: 'new', tool: 'claude-code' }]
+  await findChats()
+  expect(useAddForm.getState().chats?.map(({ id }) => id)).toEqual(['exported', 'new'])
 })
 
 test('only offers the page of a chat to somebody who has gone on meanwhile', async () => {

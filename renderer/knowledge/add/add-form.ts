@@ -103,11 +103,13 @@ function flagFailure(sentence: string): void {
   if (!useAddForm.getState().isOpen) showActionToast(sentence, 'error')
 }
 
-/** Looks once for the conversations that other applications keep on this machine. */
+/** Looks for the conversations that other applications keep on this machine. Those of an export stay listed. */
 export async function findChats(): Promise<void> {
-  if (useAddForm.getState().chats) return
-  const found = await ombrel.wiki.aiSessions().catch(() => [])
-  change(({ chats }) => ({ chats: withChats(chats ?? [], found) }))
+  const found = await ombrel.wiki.aiSessions().catch(() => null)
+  change(({ chats }) => {
+    const known = chats ?? []
+    return { chats: found ? [...known.filter(({ tool }) => tool !== 'claude-code'), ...found] : known }
+  })
 }
 
 export async function pickExport(): Promise<void> {

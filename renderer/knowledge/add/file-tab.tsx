@@ -27,7 +27,7 @@ export function FileTab({ isBusy }: { isBusy: boolean }) {
             <FileText size={15} className="shrink-0 text-muted" aria-hidden />
             <span className="truncate">{document.name}</span>
           </p>
-          <LinkButton disabled={isBusy} onClick={() => useAddForm.setState({ document: null })}>
+          <LinkButton disabled={isBusy} onClick={() => useAddForm.setState({ document: null, error: null })}>
             Choose a different file
           </LinkButton>
         </>

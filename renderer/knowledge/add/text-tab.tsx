@@ -11,7 +11,7 @@ export function TextTab({ isBusy }: { isBusy: boolean }) {
         placeholder="Title (optional)"
         value={title}
         disabled={isBusy}
-        onChange={(event) => useAddForm.setState({ title: event.target.value })}
+        onChange={(event) => useAddForm.setState({ title: event.target.value, error: null })}
       />
       <TextArea
         label="Text"
@@ -20,7 +20,7 @@ export function TextTab({ isBusy }: { isBusy: boolean }) {
         rows={7}
         value={text}
         disabled={isBusy}
-        onChange={(event) => useAddForm.setState({ text: event.target.value })}
+        onChange={(event) => useAddForm.setState({ text: event.target.value, error: null })}
       />
     </div>
   )

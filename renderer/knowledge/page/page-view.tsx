@@ -66,8 +66,8 @@ function Page({ page, locate, knownTags, journalDays }: PageViewProps & { page: 
   return (
     <div ref={pane} tabIndex={-1} className="h-full overflow-y-auto outline-none">
       <article className="mx-auto w-full max-w-176 px-8 pt-7 pb-14">
-        <header className="flex items-start justify-between gap-4">
-          <h1 className="min-w-0 text-2xl font-semibold wrap-anywhere text-ink select-text">
+        <header className="flex flex-wrap items-start justify-between gap-x-4 gap-y-2">
+          <h1 className="min-w-48 flex-1 text-2xl font-semibold wrap-anywhere text-ink select-text">
             {displayTitle(page)}
           </h1>
           {(text !== null || isEditing) && !isShared && <Actions page={page} />}

@@ -11,7 +11,7 @@ import { readStart } from '../foundation/read-text.ts'
 import { callSkill } from '../service/skills.ts'
 import { decodeForeign } from './formats/foreign-text.ts'
 import { textutilToText } from './formats/older-formats.ts'
-import { TOO_LARGE_TO_READ } from './formats/zip-entries.ts'
+import { IS_SOMETHING_ELSE, TOO_LARGE_TO_READ } from './formats/zip-entries.ts'
 import { readApart } from './read-apart.ts'
 import type { Reading } from './reading-thread.ts'
 
@@ -83,6 +83,7 @@ export async function assertReadable(path: string): Promise<void> {
   const file = await stat(path)
   if (file.isDirectory()) throw new Error(`“${basename(path)}” is a folder — add the documents in it.`)
   if (!file.isFile()) throw new Error(`“${basename(path)}” is no document.`)
+  if (file.size === 0) throw new Error('The file is empty — nothing to ingest.')
   if (file.size > FILE_MAX_BYTES && !isTextDoc(path)) {
     throw new Error(`Couldn't read “${basename(path)}”: ${TOO_LARGE_TO_READ}`)
   }
@@ -169,9 +170,14 @@ async function readOffice(format: 'docx' | 'pptx' | 'xlsx', file: Buffer): Promi
   return (await readApart(format, file)).text
 }
 
+/** By the name of the error. */
+const PDF_REASONS: Record<string, string | undefined> = {
+  PasswordException: 'it is protected by a password',
+  InvalidPDFException: IS_SOMETHING_ELSE,
+}
+
 function unreadable(what: string, path: string, error: unknown): Error {
-  const isProtected = (error as Error).name === 'PasswordException'
-  const reason = isProtected ? 'it is protected by a password' : errMsg(error)
+  const reason = PDF_REASONS[(error as Error).name] ?? errMsg(error)
   const advice = reason === TOO_LARGE_TO_READ ? '' : ` — open “${basename(path)}” and save it as a new PDF.`
   return new Error(`Couldn't read this ${what}: ${reason.replace(/\.$/, '')}${advice}`, { cause: error })
 }

@@ -183,13 +183,14 @@ test('what cannot be read says why and what to do, and leaves nothing', async ()
     [{ kind: 'file', path: '' }, 'No file path given.'],
     [{ kind: 'file', path: join(homedir(), 'plans.docx') }, '“plans.docx” is a folder'],
     [file('empty.txt', '  \n'), 'The file is empty — nothing to ingest.'],
+    [file('empty.pdf', ''), 'The file is empty — nothing to ingest.'],
     [file('empty.html', '<title>x</title>'), 'No text could be extracted from this web page.'],
     [file('a.epub', 'PK'), /^Couldn't read “a\.epub” — check that Ombrel's background service/],
     [file('film.ts', Buffer.alloc(2000, 'G@\x00\x11\xff\x01\xf3', 'latin1')), '“film.ts” holds no text'],
     [file('a.tar.gz', 'PK'), 'Unsupported file type ".gz" — PDF, Word, PowerPoint'],
     [
       file('no.docx', 'hello'),
-      /^Couldn't read this Word document: not a zip archive — open “no\.docx” and save it/,
+      /^Couldn't read this Word document: it is damaged, or something else than its name says — open “no\.docx” and save it/,
     ],
     [
       file('locked.xlsx', Buffer.from('d0cf11e0a1b11ae1', 'hex')),
@@ -199,7 +200,7 @@ test('what cannot be read says why and what to do, and leaves nothing', async ()
       file('bomb.pptx', zipFile({ 'ppt/slides/slide1.xml': Buffer.alloc(33 * 2 ** 20) })),
       /too large to read.*PDF of it$/,
     ],
-    [file('no.pdf', 'hello'), /^Couldn't read this PDF: Invalid PDF structure — open “no\.pdf”/],
+    [file('no.pdf', 'hello'), /^Couldn't read this PDF: it is damaged, or something else.* — open “no\.pdf”/],
     [file('scan.pdf', pdf('(12)')), 'This PDF has no extractable text (scanned image?)'],
     [file('old.rtf', '{}'), /^Couldn't read this document: .* — open “old\.rtf”/],
   ]

@@ -10,7 +10,7 @@ import { changeProse } from '../../shared/prose.ts'
 import { writeFileAtomicSync } from '../foundation/atomic-write.ts'
 import { readText } from '../foundation/read-text.ts'
 import { changePage } from './change-pages.ts'
-import { listEntities } from './entities.ts'
+import { forgetEntities, listEntities } from './entities.ts'
 import {
   displayName,
   type EntityTag,
@@ -25,6 +25,8 @@ import { resolveWikiPath, slugify } from './wikis.ts'
 
 export function createEntityPage(tag: EntityTag, name: string, entries: string[]): void {
   writeFileAtomicSync(fileOf(usualPlace(tag, name)), newEntityPage(tag, name, entries))
+  // Who looks for them after their first meeting finds it on their page and in the graph.
+  forgetEntities()
 }
 
 /** Adds a line to the log of a page; false when there is no such page. `known` are the pages that there are. */

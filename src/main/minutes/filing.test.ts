@@ -44,7 +44,7 @@ tags: [person]
 
 Meetings with Ana Ruiz:
 
-- 2026-03-02 — Pilot plan: ${summary.slice(0, 100)}
+- 2026-03-02 — Pilot plan: ${summary.slice(0, 99)}…
 - 2026-03-03 — Weekly sync: Go now
 `)
 })
@@ -116,7 +116,7 @@ test('notes the meeting in the journal of the day', async () => {
   expect(readData('wiki/default/raw/journal/2026-03-01.md').split('\n').slice(-4)).toEqual([
     '- **10:00** — 🎙 Weekly sync — Go now',
     '- **10:00** — 🎙 Pilot',
-    `- **10:00** — 🎙 Weekly sync — ${'y'.repeat(80)}`,
+    `- **10:00** — 🎙 Weekly sync — ${'y'.repeat(79)}…`,
     '',
   ])
 })
@@ -143,7 +143,7 @@ test('a meeting leaves one line on a page, however its names and its title are w
     { summary: `${'x'.repeat(99)}😀`, entities: [GATE, { name: 'gate' }] },
     { title: 'A\n## B', people },
   )
-  const line = `- 2026-03-01 — A ## B: ${'x'.repeat(99)}\n`
+  const line = `- 2026-03-01 — A ## B: ${'x'.repeat(99)}…\n`
   expect(page('projects/gate.md')).toBe(`# Gate\n${line}`)
   expect(page('people/ana-ruiz.md').split('\n\n').at(-1)).toBe(line)
 })

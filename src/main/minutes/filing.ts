@@ -3,7 +3,7 @@
 
 import { isAutoMeetingTitle } from '../../shared/meeting-titles.ts'
 import { stripAnchors } from '../../shared/summary-anchors.ts'
-import { excerpt, inOneLine } from '../../shared/text.ts'
+import { clip, inOneLine } from '../../shared/text.ts'
 import { listEntities } from '../knowledge/entities.ts'
 import { appendTimelineEvent } from '../knowledge/journal.ts'
 import { recordMeetingVocabulary } from '../knowledge/vocabulary.ts'
@@ -32,7 +32,7 @@ export async function sediment(
     const terms = recordMeetingVocabulary(id, minutes.vocabulary, transcript)
     if (terms.length > 0) console.log(`[finalize] ${id}: vocabulary +${terms.length}`)
   })
-  const gist = excerpt(summary, 0, JOURNAL_GIST_CHARS)
+  const gist = clip(summary, JOURNAL_GIST_CHARS)
   appendTimelineEvent('🎙', gist ? `${title} — ${gist}` : title)
   const known = await listEntities().catch(() => [])
   appendPersonPages(title, participants, summary, known)

@@ -2,7 +2,7 @@
 // meeting. A project must come up again over some time first, or every name that is dropped once would have a page.
 
 import type { KnowledgeEntity } from '../../shared/contract/knowledge.ts'
-import { excerpt, localDateStamp } from '../../shared/text.ts'
+import { clip, localDateStamp } from '../../shared/text.ts'
 import { record, texts } from '../../shared/untrusted.ts'
 import { dataPath } from '../foundation/data-folder.ts'
 import { stateFile } from '../foundation/state-file.ts'
@@ -102,6 +102,6 @@ function isPageName(name: string): boolean {
 }
 
 function meetingLine(title: string, summary: string): string {
-  const gist = excerpt(summary, 0, GIST_CHARS)
+  const gist = clip(summary, GIST_CHARS)
   return `- ${localDateStamp()} — ${title}${gist && `: ${gist}`}`
 }

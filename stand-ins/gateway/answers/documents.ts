@@ -6,16 +6,19 @@ import { wordsOf } from './topics.ts'
 
 const TITLE_WORDS = 9
 const POINTS = 4
+/** Where a text comes from stands below a line at its end. */
+const ORIGIN = /\n---\n.*$/
 const MARKS = /^(?:[#>*\s-]+|(?:USER|AI): )/
 
 export function describeDocument(document: string): object {
-  const lines = document.split('\n').map((line) => line.replace(MARKS, '').trim())
+  const text = document.replace(ORIGIN, '')
+  const lines = text.split('\n').map((line) => line.replace(MARKS, '').trim())
   const title = lines.find((line) => /\p{L}{2}/u.test(line)) ?? ''
   const prose = readSpeech(lines.filter((line) => line !== title).join('\n')).filter(isWhole)
   const heaviest = [...prose].sort((one, other) => weight(other) - weight(one)).slice(0, POINTS)
   return {
     title: title.split(' ').slice(0, TITLE_WORDS).join(' ').slice(0, 60),
-    tags: frequentWords(document),
+    tags: frequentWords(text),
     summary: prose
       .slice(0, 2)
       .map(({ text }) => text)

@@ -70,7 +70,7 @@ test('an archive is refused when it is none, broken, or unpacks to too much', ()
     c: Buffer.alloc(31 * 2 ** 20),
     d: Buffer.alloc(31 * 2 ** 20),
   })
-  expect(() => zipEntries(Buffer.from('%PDF-1.7'), all)).toThrow('not a zip archive')
+  expect(() => zipEntries(Buffer.from('%PDF-1.7'), all)).toThrow('something else than its name says')
   expect(() => zipEntries(bomb, all)).toThrow('too large to read')
   expect(() => zipEntries(tooMuchTogether, all)).toThrow('too large to read')
   expect(

@@ -5,6 +5,7 @@ import { inflateRawSync } from 'node:zlib'
 const ENTRY_MAX_BYTES = 32 * 2 ** 20
 const TOTAL_MAX_BYTES = 64 * 2 ** 20
 export const TOO_LARGE_TO_READ = 'this file is too large to read — try a smaller export, or a PDF of it'
+export const IS_SOMETHING_ELSE = 'it is damaged, or something else than its name says'
 
 const END_RECORD = 0x06054b50
 const END_RECORD_BYTES = 22
@@ -53,7 +54,7 @@ function findEndRecord(archive: Buffer): number {
   for (let at = last; at >= Math.max(0, last - COMMENT_MAX_BYTES); at--) {
     if (archive.readUInt32LE(at) === END_RECORD) return at
   }
-  throw new Error('not a zip archive')
+  throw new Error(IS_SOMETHING_ELSE)
 }
 
 function unpack(archive: Buffer, header: number): Buffer {
