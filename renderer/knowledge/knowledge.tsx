@@ -1,4 +1,5 @@
-import { useEffect, useMemo } from 'react'
+import { useEffect, useLayoutEffect, useMemo, useRef } from 'react'
+import { pageKey } from '../../src/shared/page-place.ts'
 import { byCharacters } from '../../src/shared/text.ts'
 import { AddDialog } from './add/add-dialog.tsx'
 import { followArrivals } from './arrivals.ts'
@@ -29,11 +30,11 @@ export function Knowledge() {
     }
   }, [])
   const row = useRef<HTMLDivElement>(null)
-  const isOpen = useKnowledge(({ selected }) => selected && pageKey(selected))
+  const open = useKnowledge(({ selected }) => (segment === 'graph' ? segment : selected && pageKey(selected)))
   // In a small window the page lies beside what can be seen.
   useLayoutEffect(() => {
-    if (isOpen) row.current!.scrollLeft = row.current!.scrollWidth
-  }, [isOpen])
+    if (open) row.current!.scrollLeft = row.current!.scrollWidth
+  }, [open])
   return (
     <div ref={row} className="flex h-full overflow-x-auto">
       <Column />

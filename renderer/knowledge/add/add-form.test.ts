@@ -5,7 +5,9 @@ import { installFakeCore } from '../../testing/fake-core.ts'
 const core = installFakeCore({ 'wiki:wikis': () => [], 'wiki:getCaptureWiki': () => 'default' })
 const { useApp } = await import('../../app/store.ts')
 const { useKnowledge } = await import('../known-pages.ts')
-const { findChats, importChat, openAddForm, pickExport, pickDocument, submit, useAddForm } = await import('./add-form.ts')
+const { findChats, importChat, openAddForm, pickExport, pickDocument, submit, useAddForm } = await import(
+  './add-form.ts'
+)
 const { useAdding } = await import('./adding.ts')
 const { dropDocuments } = await import('./drop-documents.ts')
 

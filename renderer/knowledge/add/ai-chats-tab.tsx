@@ -46,7 +46,8 @@ function Chat({ chat }: { chat: AiSessionRow }) {
       <div className="min-w-0 flex-1">
         <p className="truncate font-medium text-ink">{title}</p>
         <p className="truncate text-sm text-muted">
-          {project} · {shortDate(mtime)} · {Math.max(sizeKb, 1)} KB{preview && preview !== title && ` — ${preview}`}
+          {project} · {shortDate(mtime)} · {Math.max(sizeKb, 1)} KB
+          {preview && preview !== title && ` — ${preview}`}
         </p>
       </div>
       <Button
