@@ -26,6 +26,11 @@ export function unquoteYaml(raw: string): string {
   }
 }
 
+/** The value of a property in the front matter; empty when it has none. */
+export function fieldIn(front: string, key: string): string {
+  return unquoteYaml(new RegExp(`^${key}:(.*)$`, 'm').exec(front)?.[1] ?? '').trim()
+}
+
 /** The tags of a page's front matter. */
 export function tagsIn(front: string): string[] {
   return itemsOf('tags', front)

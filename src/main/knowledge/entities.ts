@@ -1,11 +1,11 @@
 // The people and projects that have a page of their own.
 
 import type { KnowledgeEntity, PagePlace, WikiPageMeta } from '../../shared/contract/knowledge.ts'
-import { aliasesIn, splitFrontmatter } from '../../shared/front-matter.ts'
+import { aliasesIn, fieldIn, splitFrontmatter } from '../../shared/front-matter.ts'
 import { nameCase } from '../../shared/name-case.ts'
 import { givingWay } from '../foundation/give-way.ts'
 import { readText } from '../foundation/read-text.ts'
-import { displayName, titleIn } from './entity-layout.ts'
+import { displayName } from './entity-layout.ts'
 import { listWikiPages } from './page-list.ts'
 import { resolveWikiPath, slugify } from './wikis.ts'
 
@@ -56,7 +56,7 @@ function entityOf({ wiki, relPath }: WikiPageMeta): KnowledgeEntity {
   const isPerson = folder === 'people' || (folder === 'entities' && /^tags:.*\bperson\b/m.test(front))
   const shown = displayName(page)
   // The file keeps its name when the user renames the page, and older texts still say that one.
-  const isFiledSo = slugify(shown) === file || (folder === 'entities' && titleIn(front) !== '')
+  const isFiledSo = slugify(shown) === file || (folder === 'entities' && fieldIn(front, 'title') !== '')
   const filedAs = isFiledSo ? '' : nameCase(file!.replaceAll('-', ' '))
   const names = [shown, filedAs, ...aliasesIn(front)].filter((name) => name.length >= 2)
   // Without regard to case, each counts once.

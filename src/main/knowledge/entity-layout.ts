@@ -1,7 +1,7 @@
 // What the page of a person or project looks like: first what holds today and what held before, then the user's own
 // sections, and last a log with a line for each meeting.
 
-import { aliasesIn, splitFrontmatter, tagsIn, unquoteYaml } from '../../shared/front-matter.ts'
+import { aliasesIn, fieldIn, splitFrontmatter, tagsIn } from '../../shared/front-matter.ts'
 import { mainHeading } from '../../shared/prose.ts'
 import { byCharacters } from '../../shared/text.ts'
 import { joinPage, splitPage, withProperty } from './front-lines.ts'
@@ -61,20 +61,11 @@ function isTitled(wanted: string): (section: Section) => boolean {
 export function displayName(page: string): string {
   const { front, body } = splitFrontmatter(page)
   // Markdown lets a heading end as it begins.
-  const title =
-    titleIn(front) ||
-    (mainHeading(body)
-      ?.text.replace(/(?<=\s)#+$/, '')
-      .trim() ??
-      '')
-  return title.replace(QUALIFIER, '').trim()
+  const heading = mainHeading(body)?.text.replace(/(?<=\s)#+$/, '') ?? ''
+  return (fieldIn(front, 'title') || heading.trim()).replace(QUALIFIER, '').trim()
 }
 
 const QUALIFIER = /(?<!\s)\s*[(（][^()（）]*[)）]$/
-
-export function titleIn(front: string): string {
-  return unquoteYaml(/^title:(.*)$/m.exec(front)?.[1] ?? '').trim()
-}
 
 export function sectionText(page: string, title: string): string {
   return layoutOf(page).sections.find(isTitled(title))?.text ?? ''
@@ -139,7 +130,7 @@ function verified(front: string[], { kind, verifiedAt }: EntityPageUpdate): stri
 /** When somebody last looked whether a page is right; 0 for never. */
 export function verifiedAt(page: string): number {
   const { front } = splitFrontmatter(page)
-  return Date.parse(unquoteYaml(/^last_verified:(.*)$/m.exec(front)?.[1] ?? '')) || 0
+  return Date.parse(fieldIn(front, 'last_verified')) || 0
 }
 
 /** An entry of the log, with what is indented below it. */
@@ -180,8 +171,8 @@ export function withEntry(page: string, entry: string): string {
 export function withName(page: string, name: string): string {
   const { head, body } = splitFrontmatter(page)
   const renamed = (title: string) => `${name}${QUALIFIER.exec(title)?.[0] ?? ''}`
-  const front = titleIn(head)
-    ? head.replace(/^title:.*$/m, () => `title: ${JSON.stringify(renamed(titleIn(head)))}`)
+  const front = fieldIn(head, 'title')
+    ? head.replace(/^title:.*$/m, () => `title: ${JSON.stringify(renamed(fieldIn(head, 'title')))}`)
     : head
   const heading = mainHeading(body)
   if (!heading) return front + body

@@ -4,7 +4,7 @@ import { closeSync, openSync, readSync, statSync } from 'node:fs'
 import { join } from 'node:path'
 import { CAPTURE_VIAS } from '../../shared/capture-vias.ts'
 import type { WikiPageMeta } from '../../shared/contract/knowledge.ts'
-import { splitFrontmatter, tagsIn, unquoteYaml } from '../../shared/front-matter.ts'
+import { fieldIn, splitFrontmatter, tagsIn } from '../../shared/front-matter.ts'
 import { mainHeading } from '../../shared/prose.ts'
 import { dataPath } from '../foundation/data-folder.ts'
 import { givingWay } from '../foundation/give-way.ts'
@@ -97,11 +97,11 @@ type Head = Pick<WikiPageMeta, 'title' | 'source' | 'via' | 'tags'>
 function readHead(path: string): Head {
   const { front, body } = splitFrontmatter(beginningOf(path))
   // A page that was just made has a title, and nothing written under it yet.
-  const title = mainHeading(body)?.text ?? fieldOf(front, 'title')
+  const title = mainHeading(body)?.text ?? fieldIn(front, 'title')
   const head: Head = { title: title || path.replace(/^.*\/|\.md$/gi, '') }
-  const source = fieldOf(front, 'source')
+  const source = fieldIn(front, 'source')
   if (source) head.source = source
-  const via = CAPTURE_VIAS.find((known) => known === fieldOf(front, 'via'))
+  const via = CAPTURE_VIAS.find((known) => known === fieldIn(front, 'via'))
   if (via) head.via = via
   const tags = tagsIn(front)
   if (tags.length > 0) head.tags = tags
@@ -125,8 +125,4 @@ function beginningOf(path: string): string {
   } catch {
     return ''
   }
-}
-
-function fieldOf(front: string, key: string): string {
-  return unquoteYaml(new RegExp(`^${key}:(.*)$`, 'm').exec(front)?.[1] ?? '')
 }
