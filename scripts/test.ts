@@ -5,7 +5,6 @@ import { mkdtempSync, readFileSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { findBrowser, installBrowser } from './browser.ts'
-import { build } from './build.ts'
 
 interface Count {
   passed: number
@@ -60,7 +59,6 @@ check('types of the pages', 'tsc', ['-p', 'renderer'])
 check('lint', 'biome', ['check', '--error-on-warnings', '.'])
 check('unused code', 'knip', [])
 tests('unit')
-await build()
 tests('journeys')
 
 console.log(`${total.passed} passed, ${total.failed} failed`)
