@@ -1,7 +1,7 @@
 import type { IncomingMessage, ServerResponse } from 'node:http'
-import { isRecord, onlyText } from '../../shared/untrusted.ts'
+import { isRecord, onlyText, parsedJson } from '../../shared/untrusted.ts'
 import { GATEWAY_URL } from '../foundation/addresses.ts'
-import { listenOnLoopback, requestTarget } from '../foundation/loopback.ts'
+import { listenOnLoopback, readBody, requestTarget } from '../foundation/loopback.ts'
 
 export interface SessionTokens {
   token: string
@@ -68,7 +68,7 @@ export async function waitForCallback(state: string, signal: AbortSignal): Promi
     if (request.method !== 'POST') return reply(response, 404, { 'Cache-Control': 'no-store' })
     if (target.pathname !== '/') return reply(response, 404, CORS_HEADERS)
 
-    const body = await readJsonBody(request)
+    const body = await readRecord(request)
     if (isSettled) return reply(response, 204, CORS_HEADERS)
     if (!body) return refuse(response, 400, 'Login failed.')
     if (body.state !== state) {
@@ -103,19 +103,7 @@ function refuse(response: ServerResponse, status: number, text: string): void {
 }
 
 /** The posted record; null when it is too large, unreadable or no record. */
-async function readJsonBody(request: IncomingMessage): Promise<Record<string, unknown> | null> {
-  const chunks: Buffer[] = []
-  let size = 0
-  try {
-    for await (const chunk of request as AsyncIterable<Buffer>) {
-      size += chunk.length
-      // What is too much is read and dropped: a page whose connection breaks off never learns why.
-      if (size <= MAX_CALLBACK_BODY) chunks.push(chunk)
-    }
-    if (size > MAX_CALLBACK_BODY) return null
-    const body: unknown = JSON.parse(Buffer.concat(chunks).toString('utf8'))
-    return isRecord(body) ? body : null
-  } catch {
-    return null
-  }
+async function readRecord(request: IncomingMessage): Promise<Record<string, unknown> | null> {
+  const body = parsedJson((await readBody(request, MAX_CALLBACK_BODY)) ?? '')
+  return isRecord(body) ? body : null
 }

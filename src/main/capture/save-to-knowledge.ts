@@ -15,6 +15,7 @@ const TITLE_CHARS = 60
 /** Less is what a reader of pictures sees in lines and icons. */
 const LEAST_TEXT = 8
 
+/** Most of it is for the assistant and the evening review, which are still to come. */
 interface SaveOptions {
   /** Else the page goes to the wiki for captures. */
   wiki?: string

@@ -15,11 +15,11 @@ import {
 import { open, rename, rm } from 'node:fs/promises'
 import { homedir } from 'node:os'
 import { join } from 'node:path'
-import { setTimeout } from 'node:timers/promises'
 import { desktop } from '../../platform/desktop.ts'
 import type { ExportResult } from '../../shared/contract/knowledge.ts'
 import { errMsg } from '../../shared/text.ts'
 import { dataPath } from './data-folder.ts'
+import { delay } from './delay.ts'
 import { givingWay } from './give-way.ts'
 import { isRefusedWrite, notSaved } from './system-errors.ts'
 import { createZip } from './zip-writer.ts'
@@ -141,7 +141,7 @@ async function addFile(zip: Zip, { name, path }: Source): Promise<void> {
     } finally {
       closeSync(file)
     }
-    await setTimeout(PAUSE_MS)
+    await delay(PAUSE_MS)
   }
 }
 

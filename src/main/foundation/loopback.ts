@@ -54,3 +54,19 @@ function isOwnName(host = ''): boolean {
 export function requestTarget(request: IncomingMessage): URL | null {
   return URL.parse(request.url ?? '', 'http://127.0.0.1')
 }
+
+/** Null when the body has more bytes than `most`, or breaks off. */
+export async function readBody(request: IncomingMessage, most: number): Promise<string | null> {
+  const chunks: Buffer[] = []
+  let size = 0
+  try {
+    for await (const chunk of request as AsyncIterable<Buffer>) {
+      size += chunk.length
+      // What is too much is read and dropped: whoever's connection breaks off never learns why.
+      if (size <= most) chunks.push(chunk)
+    }
+  } catch {
+    return null
+  }
+  return size > most ? null : Buffer.concat(chunks).toString('utf8')
+}

@@ -5,6 +5,7 @@ import type { IncomingMessage, ServerResponse } from 'node:http'
 import type { WikiSearchHit } from '../../shared/contract/knowledge.ts'
 import type { KnowledgeScope } from '../../shared/contract/meetings.ts'
 import { parsedJson, record, trimmed } from '../../shared/untrusted.ts'
+import { readBody } from '../foundation/loopback.ts'
 import { listWikiNames } from '../knowledge/wikis.ts'
 import { semanticAvailable } from './meaning/vector-index.ts'
 
@@ -52,7 +53,7 @@ async function replyTo({ token, search }: SearchEndpoint, request: IncomingMessa
   if (method !== 'POST') return [405, { error: 'method' }]
   if (!headers['content-type']?.startsWith('application/json')) return [415, { error: 'json only' }]
 
-  const body = await readBody(request)
+  const body = await readBody(request, MAX_BODY)
   if (body === null) return [413, { error: 'too large' }]
   const asked = parsedJson(body)
   if (asked === undefined) return [400, { error: 'bad json' }]
@@ -77,21 +78,6 @@ function shown({ wiki, relPath, title, mtime, snippet, matchStart, matchLen }: W
 function isSame(given: string, wanted: string): boolean {
   const [one, other] = [Buffer.from(given), Buffer.from(wanted)]
   return one.length === other.length && timingSafeEqual(one, other)
-}
-
-/** Null when it is too long or breaks off. */
-async function readBody(request: IncomingMessage): Promise<string | null> {
-  const parts: Buffer[] = []
-  let length = 0
-  try {
-    for await (const part of request) {
-      length += part.length
-      if (length <= MAX_BODY) parts.push(part)
-    }
-  } catch {
-    return null
-  }
-  return length > MAX_BODY ? null : Buffer.concat(parts).toString()
 }
 
 const WIKI_NAME = /^[a-z0-9][a-z0-9_-]{0,63}$/
