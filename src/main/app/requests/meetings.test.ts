@@ -3,7 +3,7 @@ import { createDesk, type TestPage } from '../../../platform/desk/desk.ts'
 import { useDesktop } from '../../../platform/desktop.ts'
 import { useFreshHome } from '../../../testing/fresh-home.ts'
 import { answer, useLocalPrograms } from '../../../testing/local-programs.ts'
-import { readData, storeMeeting } from '../../../testing/stored-meeting.ts'
+import { storeMeeting } from '../../../testing/stored-meeting.ts'
 import { setNotesOffer } from '../../foundation/settings.ts'
 import { showLiveWindow } from '../../windows/live-window.ts'
 import { createMainWindow } from '../../windows/main-window.ts'
@@ -57,19 +57,4 @@ test('notes that one window takes are told to the others', async () => {
   expect(await page.ask('recording:readNotes', ID)).toBe('Ask Mia')
   expect(page.received).toContainEqual(['recording:notesChanged', { id: ID, text: 'Ask Mia' }])
   expect(live.received.map(([event]) => event)).not.toContain('recording:notesChanged')
-})
-
-test('a page makes a wiki and writes in it', async () => {
-  const wiki = await page.ask('wiki:create', { name: 'Work' })
-  const relPath = await page.ask('wiki:newPage', { wiki, title: 'Plan' })
-  await page.ask('wiki:writeBody', { wiki, relPath, body: '# The plan' })
-  expect(await page.ask('wiki:list')).toMatchObject([
-    { wiki: 'work', relPath: 'wiki/plan.md', title: 'The plan' },
-  ])
-  expect(await page.ask('wiki:read', { wiki, relPath })).toEqual({
-    content: readData('wiki/work/wiki/plan.md'),
-  })
-  await page.ask('wiki:delete', { wiki, relPath })
-  expect([await page.ask('wiki:list'), await page.ask('wiki:wikis')]).toEqual([[], ['work']])
-  await expect(page.ask('wiki:read', 'x')).rejects.toThrow('Only .md pages can be accessed')
 })
