@@ -10,8 +10,9 @@ const stored = installFakeStorage({
 const core = installFakeCore({})
 const { useApp } = await import('../app/store.ts')
 const { followArrivals } = await import('./arrivals.ts')
-const { openPage, removePage, revealPage } = await import('./knowledge-state.ts')
+const { openPage, removePage, revealPage, showSpace } = await import('./knowledge-state.ts')
 const { followSpace, loadPages, useKnowledge } = await import('./known-pages.ts')
+const { ALL } = await import('./page-kinds.ts')
 
 function page(wiki: string, relPath: string, more: Partial<WikiPageMeta> = {}): WikiPageMeta {
   const section = relPath.split('/').slice(0, -1).join('/')
@@ -50,6 +51,15 @@ test('begins with the segment and the pages of last time, in the space where cap
   })
   await loadPages()
   expect(useKnowledge.getState()).toMatchObject({ pages, space: 'personal' })
+})
+
+test('still shows all spaces after a restart', async () => {
+  await loadPages()
+  useKnowledge.setState(showSpace(ALL))
+  vi.resetModules()
+  const restarted = await import('./known-pages.ts')
+  await restarted.loadPages()
+  expect(restarted.useKnowledge.getState().space).toBe(ALL)
 })
 
 test('shows another space when the one that was shown is gone', async () => {

@@ -2,19 +2,21 @@
 
 import { create } from 'zustand'
 import { SHARED_WIKI } from '../../src/shared/page-place.ts'
-import { recall, recallText, remember, rememberText } from '../app/remembered.ts'
+import { readFlag, recall, recallText, remember, rememberText, writeFlag } from '../app/remembered.ts'
 import { ombrel } from '../ombrel.ts'
 import { type KnowledgeState, takeList } from './knowledge-state.ts'
 import { ALL, type Segment } from './page-kinds.ts'
 
 const SEGMENT_KEY = 'ombrel.knowledge.segment'
 const RECENT_KEY = 'ombrel.knowledge.recent'
+const SHOWS_ALL_KEY = 'ombrel.knowledge.showsAllSpaces'
 
 export const useKnowledge = create<KnowledgeState>(() => ({
   pages: null,
   folders: [],
   hasFailed: false,
-  space: null,
+  // Another one is known to the core, which lets captures land there.
+  space: readFlag(SHOWS_ALL_KEY) ? ALL : null,
   segment: recallSegment(),
   query: '',
   selected: null,
@@ -33,6 +35,7 @@ function recallRecents(): string[] {
 }
 
 useKnowledge.subscribe((now, before) => {
+  if (now.space !== before.space) writeFlag(SHOWS_ALL_KEY, now.space === ALL)
   if (now.segment !== before.segment) rememberText(SEGMENT_KEY, now.segment)
   if (now.recents !== before.recents) remember(RECENT_KEY, now.recents)
 })
