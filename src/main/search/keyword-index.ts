@@ -90,7 +90,7 @@ function createTable<P extends Page>() {
   }
 
   function find(terms: Term[], limit: number, isWanted: (page: P) => boolean): KeywordHit<P>[] {
-    const { scores, occurrences } = ranking.score(terms)
+    const { scores, occurrences, strongest } = ranking.score(terms)
     const best: { page: P; score: number; passage: number; first: number; end: number }[] = []
     for (const [page, { first, end }] of passages) {
       let passage = first
@@ -103,17 +103,14 @@ function createTable<P extends Page>() {
       best.splice(place < 0 ? best.length : place, 0, { page, score, passage, first, end })
       best.length = Math.min(best.length, limit)
     }
-    const distinct = [...new Set(terms)]
     return best.map(({ page, score, passage, first, end }) => {
       const hits = occurrences.subarray(first, end).reduce((sum, times) => sum + times, 0)
-      return { page, score, hits, ...strongest(distinct, page, passage) }
+      return { page, score, hits, ...placeOf(strongest(passage), page, passage) }
     })
   }
 
-  /** Where the term stands that counts most in a passage. */
-  function strongest(terms: Term[], { content }: P, passage: number): { at: number; length: number } {
-    const shares = terms.map((term) => ranking.share(term, passage))
-    const word = wordOf(terms[shares.indexOf(Math.max(...shares))]!)
+  function placeOf(term: Term, { content }: P, passage: number): { at: number; length: number } {
+    const word = wordOf(term)
     const begin = begins[passage]!
     const at = findWord(lowerCase(content.slice(begin, ends[passage])), word)
     return at < 0 ? { at: begin, length: 0 } : { at: begin + at, length: word.length }

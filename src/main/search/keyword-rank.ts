@@ -6,15 +6,21 @@ import { createTermLists, type Term, textIn, timesIn } from './term-lists.ts'
 const K1 = 1.2
 const B = 0.75
 
+interface TextScores {
+  /** By text, 0 where no term occurs. */
+  scores: Float64Array
+  /** How often the terms occur in each text. */
+  occurrences: Uint32Array
+  /** The term that adds most to the score of a text. */
+  strongest(text: number): Term
+}
+
 /** Texts that are known by a number each, from 0 on. */
 export interface KeywordRanking {
   /** Answers the number of the text. */
   add(terms: Term[]): number
   remove(text: number): void
-  /** By text: its score, 0 where no term occurs, and how often the terms do occur. */
-  score(terms: Iterable<Term>): { scores: Float64Array; occurrences: Uint32Array }
-  /** What one term adds to the score of a text. */
-  share(term: Term, text: number): number
+  score(terms: Term[]): TextScores
   /** How many texts there are, and how many have been removed but still take room. */
   size(): { present: number; removed: number }
 }
@@ -28,8 +34,8 @@ export function createKeywordRanking(): KeywordRanking {
 
   /** How much more a term says than one that stands in every text. */
   function rarity(entries: Uint32Array): number {
-    const having =
-      removed > 0 ? entries.reduce((sum, entry) => sum + (lengths[textIn(entry)] ? 1 : 0), 0) : entries.length
+    let having = entries.length
+    if (removed > 0) for (const entry of entries) if (lengths[textIn(entry)] === 0) having--
     return Math.log(1 + (lengths.length - removed - having + 0.5) / (having + 0.5))
   }
 
@@ -56,39 +62,28 @@ export function createKeywordRanking(): KeywordRanking {
       removed++
     },
     score(terms) {
+      const distinct = [...new Set(terms)]
       const scores = new Float64Array(lengths.length)
       const occurrences = new Uint32Array(lengths.length)
+      const largest = new Float64Array(lengths.length)
+      const strongest = new Uint32Array(lengths.length)
       const weigh = weighing()
-      for (const term of new Set(terms)) {
+      for (const [place, term] of distinct.entries()) {
         const entries = lists.entriesOf(term)
         const weight = rarity(entries)
         for (const entry of entries) {
           const text = textIn(entry)
           if (lengths[text] === 0) continue
-          scores[text]! += weight * weigh(entry)
+          const share = weight * weigh(entry)
+          scores[text]! += share
           occurrences[text]! += timesIn(entry)
+          if (share <= largest[text]!) continue
+          largest[text] = share
+          strongest[text] = place
         }
       }
-      return { scores, occurrences }
-    },
-    share(term, text) {
-      const entries = lists.entriesOf(term)
-      const entry = entryOf(entries, text)
-      return entry === undefined ? 0 : rarity(entries) * weighing()(entry)
+      return { scores, occurrences, strongest: (text) => distinct[strongest[text]!]! }
     },
     size: () => ({ present: lengths.length - removed, removed }),
   }
-}
-
-/** The lists are in the order of the texts. */
-function entryOf(entries: Uint32Array, text: number): number | undefined {
-  let from = 0
-  let to = entries.length
-  while (from < to) {
-    const middle = (from + to) >>> 1
-    if (textIn(entries[middle]!) < text) from = middle + 1
-    else to = middle
-  }
-  const entry = entries[from]
-  return entry !== undefined && textIn(entry) === text ? entry : undefined
 }

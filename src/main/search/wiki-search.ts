@@ -12,7 +12,6 @@ import { type SemanticHit, semanticAvailable, semanticQuery } from './meaning/ve
 import { rankPages, SEARCH_LIMIT } from './rank-pages.ts'
 import { inScope } from './search-scope.ts'
 import { buildSnippet, SNIPPET_LEN } from './snippet.ts'
-import type { Term } from './term-lists.ts'
 import { parseTemporalWindow } from './time-phrase.ts'
 import { titleTerms } from './title-terms.ts'
 import { findWord, lowerCase, tokenize, wordOf } from './words.ts'
@@ -38,6 +37,7 @@ export async function searchWikiPages(query: string, scope?: KnowledgeScope): Pr
   const pages = await currentPages()
   const isWanted = (page: CorpusFile) => isFromThen(page) && inScope(page, scope)
   const isTitled = titleTest(question)
+  const words = [...new Set(terms)].slice(0, MARKED_WORDS).map(wordOf)
   const byWords = new Map(pages.find(terms, FUSE_TOP, isWanted).map((hit) => [hit.page, hit]))
   const byMeaning = new Map(
     (await nearest).flatMap((hit) => {
@@ -58,7 +58,7 @@ export async function searchWikiPages(query: string, scope?: KnowledgeScope): Pr
     [...scores].map(([page, score]) => {
       const { head, body } = splitFrontmatter(page.content)
       const passage = byMeaning.get(page)?.chunkOffset ?? head.length
-      const { at, length, hits = 0 } = byWords.get(page) ?? firstOf(terms, page.content, passage)
+      const { at, length, hits = 0 } = byWords.get(page) ?? firstOf(words, page.content, passage)
       const hit: WikiSearchHit = { ...page.meta, ...buildSnippet(body, at - head.length, length), hits }
       if (byMeaning.has(page) && length === 0 && hits === 0 && !isTitled(page)) hit.isOnlyNear = true
       return { hit, score, isTitled: isTitled(page) }
@@ -96,13 +96,15 @@ interface Place {
   hits?: number
 }
 
+/** So many words of a question are looked for in pages that were found otherwise: it may be a whole letter. */
+const MARKED_WORDS = 50
 /** A word that stands further away says nothing about a passage, and a document may be as long as a book. */
 const PASSAGE_REACH = 10_000
 
-/** The first place after the beginning of a passage that has one of the terms, or that beginning. */
-function firstOf(terms: Term[], content: string, from: number): Place {
+/** The first place after the beginning of a passage that has one of the words, or that beginning. */
+function firstOf(words: string[], content: string, from: number): Place {
   const text = lowerCase(content.slice(from, from + PASSAGE_REACH))
-  const places = terms.map(wordOf).map((word) => ({ at: findWord(text, word), length: word.length }))
+  const places = words.map((word) => ({ at: findWord(text, word), length: word.length }))
   const [found] = places.filter(({ at }) => at >= 0).sort((one, other) => one.at - other.at)
   return found ? { at: from + found.at, length: found.length } : { at: from, length: 0 }
 }

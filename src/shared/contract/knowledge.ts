@@ -30,7 +30,7 @@ export interface WikiPageMeta {
 export interface WikiSearchHit extends WikiPageMeta {
   /** The text around the match. */
   snippet: string
-  /** Where the word that matched stands in the snippet; both 0 when there is none to mark. */
+  /** Where the word that matched stands in the snippet; its length is 0 when there is none to mark. */
   matchStart: number
   matchLen: number
   /** How often the words sought occur in the page; 0 when it was found otherwise. */
