@@ -3,6 +3,7 @@
 import type { WikiSearchHit } from '../../shared/contract/knowledge.ts'
 import type { KnowledgeScope } from '../../shared/contract/meetings.ts'
 import { splitFrontmatter, stripFrontmatter } from '../../shared/front-matter.ts'
+import { excerpt } from '../../shared/text.ts'
 import { delay } from '../foundation/delay.ts'
 import type { CorpusFile } from '../knowledge/corpus.ts'
 import { pagesAbout } from './entity-pages.ts'
@@ -18,6 +19,8 @@ import { findWord, lowerCase, tokenize, wordOf } from './words.ts'
 
 /** So many pages are taken from each ranking. */
 const FUSE_TOP = 30
+/** No more of a page is looked at for its snippet: a document may be as long as a book. */
+const PASSAGE_REACH = 10_000
 
 /**
  * At most 40 pages, the best first. A time in the question, such as "last week", leaves only the pages from then; alone it
@@ -86,8 +89,8 @@ async function nearestPages(question: string, scope?: KnowledgeScope): Promise<S
 }
 
 function withBeginning({ meta, content }: CorpusFile): WikiSearchHit {
-  const text = stripFrontmatter(content).replace(/\s+/g, ' ').trim()
-  return { ...meta, snippet: text.slice(0, SNIPPET_LEN), matchStart: 0, matchLen: 0, hits: 0 }
+  const text = stripFrontmatter(content).slice(0, PASSAGE_REACH).replace(/\s+/g, ' ').trim()
+  return { ...meta, snippet: excerpt(text, 0, SNIPPET_LEN), matchStart: 0, matchLen: 0, hits: 0 }
 }
 
 interface Place {
@@ -98,8 +101,6 @@ interface Place {
 
 /** So many words of a question are looked for in pages that were found otherwise: it may be a whole letter. */
 const MARKED_WORDS = 50
-/** A word that stands further away says nothing about a passage, and a document may be as long as a book. */
-const PASSAGE_REACH = 10_000
 
 /** The first place after the beginning of a passage that has one of the words, or that beginning. */
 function firstOf(words: string[], content: string, from: number): Place {
