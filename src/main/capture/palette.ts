@@ -11,12 +11,16 @@ import { startSnapCapture } from './snap.ts'
 
 const SHORTEST_QUERY = 2
 const MAX_RESULTS = 8
+const MAX_NEAR = 3
 
 export async function paletteSearch(asked: string): Promise<PaletteResult[]> {
   const query = asked.trim()
   if (query.length < SHORTEST_QUERY) return []
   const hits = await searchWikiPages(query)
+  // Some pages are always the nearest in meaning, whatever is typed. More of them would pass for results.
+  const near = hits.filter((hit) => hit.isOnlyNear).slice(0, MAX_NEAR)
   return hits
+    .filter((hit) => !hit.isOnlyNear || near.includes(hit))
     .slice(0, MAX_RESULTS)
     .map(({ wiki, relPath, title, section, snippet }) => ({ wiki, relPath, title, section, snippet }))
 }
