@@ -66,10 +66,13 @@ test('what can be read in a copied picture becomes a page', async () => {
   const picture = await sheet.screenshot({ clip: { x: 0, y: 0, width: 500, height: 120 } })
   await sheet.close()
   await page.evaluate(copyPicture(picture))
+  const main = ombrel.window()
+  await main.getByRole('button', { name: 'Knowledge', exact: true }).click()
 
   await page.keyboard.press('ControlOrMeta+Shift+Space')
   await ombrel.window('palette').getByRole('option', { name: 'Save clipboard to Knowledge' }).click()
   await page.getByText('Saved to Knowledge', { exact: true }).waitFor()
+  await main.getByRole('button', { name: /Berth 7 is free/ }).waitFor()
   const folder = join(ombrel.home, '.ombrel/wiki/default/raw/doc')
   const name = readdirSync(folder).find((file) => file.endsWith('.md'))!
   const saved = readFileSync(join(folder, name), 'utf8')

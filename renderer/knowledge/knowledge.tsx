@@ -1,6 +1,7 @@
 import { useEffect, useLayoutEffect, useMemo, useRef } from 'react'
 import { pageKey } from '../../src/shared/page-place.ts'
 import { byCharacters } from '../../src/shared/text.ts'
+import { ombrel } from '../ombrel.ts'
 import { AddDialog } from './add/add-dialog.tsx'
 import { followArrivals } from './arrivals.ts'
 import { Column } from './column.tsx'
@@ -20,9 +21,9 @@ export function Knowledge() {
   const segment = useKnowledge((state) => state.segment)
   useEffect(() => {
     fetchPages()
-    // What was snapped or copied meanwhile has come through another window.
+    // Other programs write pages too.
     window.addEventListener('focus', fetchPages)
-    const ends = [followArrivals(), followSpace()]
+    const ends = [ombrel.wiki.onChanged(fetchPages), followArrivals(), followSpace()]
     return () => {
       window.removeEventListener('focus', fetchPages)
       for (const end of ends) end()

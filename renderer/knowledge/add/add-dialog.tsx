@@ -23,6 +23,11 @@ const PHASE_TEXT = { extracting: 'Extracting text…', distilling: 'Distilling�
 export function AddDialog() {
   const { isOpen, mode, phase, error } = useAddForm()
   const isBusy = phase !== null
+  const problem = error && (
+    <p role="alert" className="w-full text-sm wrap-anywhere text-danger">
+      {error}
+    </p>
+  )
   return (
     <Dialog
       open={isOpen}
@@ -31,7 +36,8 @@ export function AddDialog() {
       title="Add knowledge"
       description="Upload a document or paste text — it's distilled and saved to your base."
       width="md"
-      footer={mode !== 'ai' && <Footer />}
+      // Below a long list of chats nobody would see what went wrong.
+      footer={mode === 'ai' ? problem : <Footer />}
     >
       <Segments
         label="What to add"
@@ -43,11 +49,7 @@ export function AddDialog() {
       {mode === 'file' && <FileTab isBusy={isBusy} />}
       {mode === 'text' && <TextTab isBusy={isBusy} />}
       {mode === 'ai' && <AiChatsTab />}
-      {error && (
-        <p role="alert" className="mt-3 text-sm wrap-anywhere text-danger">
-          {error}
-        </p>
-      )}
+      {mode !== 'ai' && problem && <div className="mt-3">{problem}</div>}
     </Dialog>
   )
 }

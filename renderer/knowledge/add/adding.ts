@@ -40,7 +40,8 @@ export function rememberPlace(): (added: IngestResult) => Promise<void> {
       samePage(now.selected, before.selected) &&
       now.query === before.query &&
       now.segment === before.segment &&
-      now.space === before.space
+      // The very first page brings the first space.
+      (now.space === before.space || before.space === null)
     if (hasStayed) return openPlace(added)
     void loadPages()
     showActionToast(`Added “${added.title}”`, 'success', {

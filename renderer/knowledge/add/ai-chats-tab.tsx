@@ -47,7 +47,7 @@ function Chat({ chat }: { chat: AiSessionRow }) {
         <p className="truncate font-medium text-ink">{title}</p>
         <p className="truncate text-sm text-muted">
           {project} · {shortDate(mtime)} · {Math.max(sizeKb, 1)} KB
-          {preview && preview !== title && ` — ${preview}`}
+          {!preview.startsWith(title) && ` — ${preview}`}
         </p>
       </div>
       <Button

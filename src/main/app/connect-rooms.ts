@@ -17,6 +17,7 @@ export function connectRooms(): void {
   connectionsChanged.on(broadcastConnectionsChanged)
   pagesChanged.on(forgetEntities)
   pagesChanged.on(scheduleSemanticIndex)
+  pagesChanged.on(() => pushToAll('wiki:changed'))
   signInPhase.on((phase) => pushToAll('account:phase', phase))
   signInPhase.on(catchUpAfterSignIn)
 }

@@ -10,7 +10,7 @@ import { changeProse } from '../../shared/prose.ts'
 import { writeFileAtomicSync } from '../foundation/atomic-write.ts'
 import { readText } from '../foundation/read-text.ts'
 import { changePage } from './change-pages.ts'
-import { forgetEntities, listEntities } from './entities.ts'
+import { listEntities } from './entities.ts'
 import {
   displayName,
   type EntityTag,
@@ -20,13 +20,13 @@ import {
   withEntry,
   withName,
 } from './entity-layout.ts'
-import { deleteWikiPage } from './pages.ts'
+import { deleteWikiPage, pagesChanged } from './pages.ts'
 import { resolveWikiPath, slugify } from './wikis.ts'
 
 export function createEntityPage(tag: EntityTag, name: string, entries: string[]): void {
   writeFileAtomicSync(fileOf(usualPlace(tag, name)), newEntityPage(tag, name, entries))
   // Who looks for them after their first meeting finds it on their page and in the graph.
-  forgetEntities()
+  pagesChanged.emit()
 }
 
 /** Adds a line to the log of a page; false when there is no such page. `known` are the pages that there are. */

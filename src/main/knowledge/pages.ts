@@ -7,7 +7,7 @@ import { createHook } from '../foundation/hook.ts'
 import { invalidateWikiPage } from './page-list.ts'
 import { assertWikiName, resolveWikiPath, slugify } from './wikis.ts'
 
-/** Pages went or changed otherwise than by the user's typing: the search index wants to know. */
+/** Pages went or changed otherwise than by the user's typing. */
 export const pagesChanged = createHook()
 
 export async function readWikiPage(wiki: string, relPath: string): Promise<{ content: string }> {

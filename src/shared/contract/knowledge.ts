@@ -182,6 +182,8 @@ export interface KnowledgeEvents {
   'snap:show': [preview: SnapPreview]
   'palette:show': []
   'palette:openPage': [page: PagePlace]
+  /** Pages came, went or changed otherwise than by the user's typing. */
+  'wiki:changed': []
   'wiki:semantic-status': [status: SemanticStatus]
   'wiki:ingest-progress': [phase: IngestPhase]
 }
