@@ -21,9 +21,10 @@ test('scores texts by rare words and by how much of the text they are', () => {
   const ranking = createKeywordRanking()
   for (const [at, text] of texts.entries()) expect(ranking.add(text)).toBe(at)
 
-  const { scores, occurrences } = ranking.score(['a', 'c', 'a', 'nowhere'])
+  const { scores, occurrences, strongest } = ranking.score(['a', 'c', 'a', 'nowhere'])
   for (const [at, score] of plainly(texts, ['a', 'c']).entries()) expect(scores[at]).toBeCloseTo(score, 10)
   expect([...occurrences]).toEqual([2, 4, 1, 1, 0])
+  expect([strongest(0), strongest(1)]).toEqual(['c', 'a'])
 
   // What was removed counts nowhere any more.
   ranking.remove(1)

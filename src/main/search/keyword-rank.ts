@@ -11,7 +11,7 @@ interface TextScores {
   scores: Float64Array
   /** How often the terms occur in each text. */
   occurrences: Uint32Array
-  /** The term that adds most to the score of a text. */
+  /** The term that adds most to the score of a text. Good until the next text is added. */
   strongest(text: number): Term
 }
 
@@ -62,28 +62,46 @@ export function createKeywordRanking(): KeywordRanking {
       removed++
     },
     score(terms) {
-      const distinct = [...new Set(terms)]
       const scores = new Float64Array(lengths.length)
       const occurrences = new Uint32Array(lengths.length)
-      const largest = new Float64Array(lengths.length)
-      const strongest = new Uint32Array(lengths.length)
       const weigh = weighing()
-      for (const [place, term] of distinct.entries()) {
+      const sought = [...new Set(terms)].map((term) => {
         const entries = lists.entriesOf(term)
-        const weight = rarity(entries)
+        return { term, entries, weight: rarity(entries) }
+      })
+      for (const { entries, weight } of sought) {
         for (const entry of entries) {
           const text = textIn(entry)
           if (lengths[text] === 0) continue
-          const share = weight * weigh(entry)
-          scores[text]! += share
+          scores[text]! += weight * weigh(entry)
           occurrences[text]! += timesIn(entry)
-          if (share <= largest[text]!) continue
-          largest[text] = share
-          strongest[text] = place
         }
       }
-      return { scores, occurrences, strongest: (text) => distinct[strongest[text]!]! }
+      return {
+        scores,
+        occurrences,
+        strongest(text) {
+          const shares = sought.map(({ entries, weight }) => {
+            const entry = entryOf(entries, text)
+            return entry === undefined ? 0 : weight * weigh(entry)
+          })
+          return sought[shares.indexOf(shares.reduce((one, other) => Math.max(one, other)))]!.term
+        },
+      }
     },
     size: () => ({ present: lengths.length - removed, removed }),
   }
+}
+
+/** The lists are in the order of the texts. */
+function entryOf(entries: Uint32Array, text: number): number | undefined {
+  let from = 0
+  let to = entries.length
+  while (from < to) {
+    const middle = (from + to) >>> 1
+    if (textIn(entries[middle]!) < text) from = middle + 1
+    else to = middle
+  }
+  const entry = entries[from]
+  return entry !== undefined && textIn(entry) === text ? entry : undefined
 }
