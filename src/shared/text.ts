@@ -53,6 +53,13 @@ export function excerpt(text: string, start: number, end: number): string {
   return text.slice(start, end).replace(/^[\udc00-\udfff]|[\ud800-\udbff]$/g, '')
 }
 
+/** Where the next word begins when `at` lies within one, but not beyond `last`. Chinese words have no such beginning. */
+export function wordStart(text: string, at: number, last: number): number {
+  if (at <= 0 || /\s/.test(text[at - 1]!)) return Math.max(at, 0)
+  const [rest] = /^\S{0,20}\s+/.exec(text.slice(at, last)) ?? ['']
+  return at + rest.length
+}
+
 /** Sorts by the characters themselves, which is by time for dates and times as they are stored. */
 export function byCharacters(one: string, other: string): number {
   if (one === other) return 0

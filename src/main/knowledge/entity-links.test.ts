@@ -67,7 +67,7 @@ test('the latest pages that mention somebody, each with the words around the men
     { title: 'A letter', wiki: 'home', snippet: '# A letter ann writes.' },
   ])
   const [{ snippet } = { snippet: '' }] = await backlinks(1)
-  expect(snippet).toMatch(/^\w* ?(?:before ){6}Ann Lee agreed\. (?:after ?)+\w*$/)
+  expect(snippet).toMatch(/^(?:before ){6,7}Ann Lee agreed\. (?:after ?)+\w*$/)
   expect(await entityBacklinks('work', 'wiki/plan.md')).toEqual([])
 })
 

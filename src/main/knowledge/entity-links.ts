@@ -9,7 +9,7 @@ import type {
 import { splitFrontmatter } from '../../shared/front-matter.ts'
 import { givenNames, mentionSearch, nameFinder } from '../../shared/names-in-text.ts'
 import { pageKey, samePage } from '../../shared/page-place.ts'
-import { excerpt, inOneLine } from '../../shared/text.ts'
+import { excerpt, inOneLine, wordStart } from '../../shared/text.ts'
 import { givingWay } from '../foundation/give-way.ts'
 import { type CorpusFile, loadCorpus } from './corpus.ts'
 import { isEntityPage, listEntities } from './entities.ts'
@@ -112,6 +112,7 @@ function hitOf({ meta }: CorpusFile, found: RegExpExecArray): WikiSearchHit {
 /** Some words before a mention and some after it; the beginning of the page when its front matter has the name. */
 function around({ 0: name, index, input }: RegExpExecArray): string {
   const bodyAt = splitFrontmatter(input).head.length
-  const text = excerpt(input, Math.max(bodyAt, index - 50), Math.max(bodyAt, index + name.length) + 90)
+  const start = Math.max(bodyAt, wordStart(input, index - 50, index))
+  const text = excerpt(input, start, Math.max(bodyAt, index + name.length) + 90)
   return inOneLine(text)
 }

@@ -4,7 +4,7 @@ import type { WikiSearchHit } from '../../shared/contract/knowledge.ts'
 import { splitFrontmatter } from '../../shared/front-matter.ts'
 import { pageKey, SHARED_WIKI, samePage } from '../../shared/page-place.ts'
 import { changeOutsideCode, findInProse, findOutsideCode, standalone } from '../../shared/prose.ts'
-import { escapeRe, excerpt, inOneLine } from '../../shared/text.ts'
+import { escapeRe, excerpt, inOneLine, wordStart } from '../../shared/text.ts'
 import { givingWay } from '../foundation/give-way.ts'
 import { changePages } from './change-pages.ts'
 import { type CorpusFile, loadCorpus } from './corpus.ts'
@@ -74,7 +74,7 @@ async function pagesWith(wiki: string, relPath: string, find: Find): Promise<Wik
 }
 
 function textAround(body: string, at: number, length: number): string {
-  return inOneLine(excerpt(body, Math.max(0, at - 60), at + length + 90))
+  return inOneLine(excerpt(body, wordStart(body, at - 60, at), at + length + 90))
 }
 
 /**

@@ -21,6 +21,7 @@ test.each([
     Buffer.from('Müller: 40 \x80, \x93Café\x94', 'latin1'),
     'Müller: 40 €, “Café”',
   ],
+  ['German on Windows', Buffer.from('Größe: süß, créée', 'latin1'), 'Größe: süß, créée'],
 ])('reads %s', (_, bytes, text) => expect(decodeForeign(bytes)).toBe(text))
 
 test('a web page is read as it asks for, unless it is UTF-8 all the same', () => {

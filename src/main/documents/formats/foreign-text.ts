@@ -62,11 +62,15 @@ function knownEncoding(name: string): string | null {
   }
 }
 
-/** Chinese letters are pairs of bytes, in either encoding of other ranges. Accented letters mostly stand alone. */
+/**
+ * Chinese letters are pairs of bytes, in either encoding of other ranges. Accented letters mostly stand alone, and those
+ * that don't, as in "süß", would be letters that hardly any Chinese text has.
+ */
 function guessFrom(bytes: Buffer): string {
   let pairs = 0
   let highPairs = 0
   let usualInBig5 = 0
+  let usualInGb = 0
   for (let at = 0; at < bytes.length - 1; at++) {
     const first = bytes[at]!
     if (first < 0x80) continue
@@ -74,7 +78,8 @@ function guessFrom(bytes: Buffer): string {
     pairs++
     if (second > 0xa0) highPairs++
     if (first > 0xa0 && first < 0xc7) usualInBig5++
+    if (first > 0xa0 && first < 0xd8 && second > 0xa0) usualInGb++
   }
   if (usualInBig5 > pairs * 0.9 && highPairs > pairs / 4 && highPairs < pairs) return 'big5'
-  return highPairs < pairs / 2 ? 'windows-1252' : 'gb18030'
+  return usualInGb < pairs / 2 ? 'windows-1252' : 'gb18030'
 }
