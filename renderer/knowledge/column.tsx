@@ -133,7 +133,11 @@ const Pages = memo(function Pages({ spaces, ownSpaces, setNaming }: PagesProps) 
     if (segment === 'docs') return <EmptyInbox space={space} />
     return (
       <div className="grid justify-items-start gap-3 px-4 py-6 text-muted">
-        <p>No pages yet — they appear here as meetings, snaps and documents land in Knowledge.</p>
+        <p>
+          {pages.length > 0
+            ? 'No pages in this space yet — what you write or save while it is shown lands here.'
+            : 'No pages yet — they appear here as meetings, snaps and documents land in Knowledge.'}
+        </p>
         <Button icon={<Plus size={14} />} onClick={() => setNaming(true)}>
           New page
         </Button>
