@@ -36,7 +36,7 @@ export function Column() {
   const spaces = useMemo(() => spacesOf({ pages, folders }), [pages, folders])
   const ownSpaces = useMemo(() => spaces.filter((name) => name !== SHARED_WIKI), [spaces])
   const status = useSearchState()
-  const { sought, hits } = useSearch(query, space, status?.phase === 'ready')
+  const found = useSearch(query, space, status?.phase === 'ready')
   const [isNaming, setNaming] = useState(false)
   const list = useRef<HTMLElement>(null)
 
@@ -102,12 +102,12 @@ export function Column() {
       </header>
       <section
         ref={list}
-        aria-label={sought ? 'Search results' : 'Pages'}
+        aria-label={found.sought ? 'Search results' : 'Pages'}
         onKeyDown={moveByArrows}
         className="flex min-h-0 flex-1 flex-col"
       >
-        {sought ? (
-          <SearchResults {...{ sought, hits, status }} />
+        {found.sought ? (
+          <SearchResults {...found} status={status} />
         ) : (
           <Pages {...{ spaces, ownSpaces, setNaming }} />
         )}

@@ -13,15 +13,16 @@ interface SearchResultsProps {
   sought: string
   /** In all segments; null while the first search runs. */
   hits: WikiSearchHit[] | null
+  hasFailed: boolean
   status: SemanticStatus | null
 }
 
-export function SearchResults({ sought, hits, status }: SearchResultsProps) {
+export function SearchResults({ sought, hits, hasFailed, status }: SearchResultsProps) {
   const segment = useKnowledge((state) => state.segment)
   if (!hits) {
     return (
       <p role="status" className="px-4 py-3 text-muted">
-        Searching…
+        {hasFailed ? "Couldn't search your knowledge base." : 'Searching…'}
       </p>
     )
   }

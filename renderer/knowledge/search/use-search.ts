@@ -10,9 +10,10 @@ interface Search {
   sought: string
   /** The hits of the search before stay until the new ones come; null before the first. */
   hits: WikiSearchHit[] | null
+  hasFailed: boolean
 }
 
-const NOTHING: Search = { sought: '', hits: null }
+const NOTHING: Search = { sought: '', hits: null, hasFailed: false }
 
 /** Looks for what is typed in the pages of a space, and once more when it can be found by its meaning too. */
 export function useSearch(typed: string, space: string | null, findsMeaning: boolean): Search {
@@ -24,10 +25,10 @@ export function useSearch(typed: string, space: string | null, findsMeaning: boo
     if (!query) return setSearch(NOTHING)
     let isWanted = true
     const timer = setTimeout(async () => {
-      setSearch((last) => (last.hits ? last : { sought: query, hits: null }))
+      setSearch((last) => (last.hits ? last : { ...NOTHING, sought: query }))
       const scope = space === null || space === ALL ? undefined : { wiki: space }
-      const hits = await ombrel.wiki.search({ query, scope }).catch(() => [])
-      if (isWanted) setSearch({ sought: query, hits })
+      const hits = await ombrel.wiki.search({ query, scope }).catch(() => null)
+      if (isWanted) setSearch({ sought: query, hits, hasFailed: !hits })
     }, SEARCH_DEBOUNCE_MS)
     return () => {
       isWanted = false
