@@ -25,6 +25,7 @@ export interface ExtractedSource {
 
 const MARKITDOWN_EXTS = new Set('.pdf .docx .pptx .xlsx .xls .epub .msg .ipynb .html .htm'.split(' '))
 const MARKITDOWN_TIMEOUT_MS = 180_000
+const EMPTY_FILE = 'The file is empty — nothing to ingest.'
 
 /** Throws a sentence for the user when there is no text to be had. */
 export async function extractSource(source: IngestSource): Promise<ExtractedSource> {
@@ -36,13 +37,14 @@ export async function extractSource(source: IngestSource): Promise<ExtractedSour
 
 async function extractFile(path: string): Promise<ExtractedSource> {
   await assertReadable(path)
+  if ((await stat(path)).size === 0) throw new Error(EMPTY_FILE)
   const name = basename(path)
   const extension = extname(name).toLowerCase()
   const extracted = { sourceLabel: name, titleHint: basename(name, extname(name)) }
 
   if (isTextDoc(name)) {
     const written = decodeForeign(await readStart(path, TEXT_BYTES)).trim()
-    if (!written) throw new Error('The file is empty — nothing to ingest.')
+    if (!written) throw new Error(EMPTY_FILE)
     if (isBinary(written)) throw new Error(`“${name}” holds no text — nothing to ingest.`)
     return { ...extracted, text: written }
   }
@@ -83,7 +85,6 @@ export async function assertReadable(path: string): Promise<void> {
   const file = await stat(path)
   if (file.isDirectory()) throw new Error(`“${basename(path)}” is a folder — add the documents in it.`)
   if (!file.isFile()) throw new Error(`“${basename(path)}” is no document.`)
-  if (file.size === 0) throw new Error('The file is empty — nothing to ingest.')
   if (file.size > FILE_MAX_BYTES && !isTextDoc(path)) {
     throw new Error(`Couldn't read “${basename(path)}”: ${TOO_LARGE_TO_READ}`)
   }
