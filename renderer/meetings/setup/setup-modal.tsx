@@ -24,6 +24,9 @@ const MEETING_TYPES: [type: MeetingType, label: string][] = [
   ['memo', 'Voice note'],
 ]
 
+/** Until the assistant is there, questions are answered from the meeting alone. */
+const ANSWERS_FROM_KNOWLEDGE = hasLanded('bot:send')
+
 /** Asks what a recording should know before it starts. */
 export function SetupModal() {
   const isStarting = useSetup((setup) => setup.isStarting)
@@ -44,7 +47,7 @@ export function SetupModal() {
         <TypeField />
         <LanguagesField />
         <SummaryLanguageField />
-        <KnowledgeField />
+        {ANSWERS_FROM_KNOWLEDGE && <KnowledgeField />}
         <DocumentsField />
       </div>
     </Dialog>
