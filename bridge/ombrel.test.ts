@@ -33,8 +33,8 @@ test('every request and event of the system is either in the bridge or named as 
   // 265 of the system, the one that brings a deleted to-do back, the one that tells a page of its snap, and the one that
   // links the mentions of several pages.
   expect(requests.size).toBe(268)
-  // 45 of the system, and the one by which two windows keep their notes together.
-  expect(events.size).toBe(46)
+  // 45 of the system, the one by which two windows keep their notes together, and the one that tells of changed pages.
+  expect(events.size).toBe(47)
 })
 
 test('methods pack their arguments as the handlers read them', () => {
