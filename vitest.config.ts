@@ -23,6 +23,7 @@ export default defineConfig({
           name: 'journeys',
           include: ['e2e/**/*.journey.ts'],
           globalSetup: 'e2e/fresh-build.ts',
+          setupFiles: ['e2e/tell-failures.ts'],
           ...limits,
         },
       },

@@ -1,7 +1,7 @@
 // Runs the whole application for a journey: a fresh home folder, the stand-ins, and a browser in front of the desk.
 
 import { type ChildProcess, spawn } from 'node:child_process'
-import { mkdtempSync, rmSync } from 'node:fs'
+import { mkdtempSync, readFileSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { chromium, type FrameLocator, type Page } from 'playwright-core'
@@ -34,8 +34,13 @@ export interface Ombrel {
   crash(): Promise<void>
   /** Five minutes pass at once for the application, which has to be started with a late clock. */
   skipFiveMinutes(): void
+  /** What its main window shows, and the end of its log. */
+  describe(): Promise<string>
   close(): Promise<void>
 }
+
+let last: Ombrel | undefined
+export const lastOmbrel = () => last
 
 interface Options extends DaemonOptions {
   hasLateClock?: boolean
@@ -85,6 +90,11 @@ export async function startOmbrel({ hasLateClock = false, ...options }: Options 
       await loss().waitFor()
     },
     skipFiveMinutes: () => void core.kill('SIGUSR2'),
+    async describe() {
+      const shown = ombrel.window().locator('body').innerText({ timeout: 5000 })
+      const log = readFileSync(join(home, '.ombrel', 'logs', 'main.log'), 'utf8')
+      return `${await shown.catch(String)}\n\n${log.split('\n').slice(-60).join('\n')}`
+    },
     async close() {
       await end(core, 'SIGKILL')
       await browser.close()
@@ -94,6 +104,7 @@ export async function startOmbrel({ hasLateClock = false, ...options }: Options 
       rmSync(home, { recursive: true, force: true })
     },
   }
+  last = ombrel
   await ombrel.start()
   return ombrel
 }

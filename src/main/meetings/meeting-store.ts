@@ -1,6 +1,4 @@
-// The meetings on disk. Nothing is cached: the local service, the phone import and the user's own tools write there
-
-// too.
+// The meetings on disk. Nothing is cached: the local service, the phone import and the user's own tools write there too.
 
 import { readdirSync, statSync } from 'node:fs'
 import { rm } from 'node:fs/promises'
