@@ -270,8 +270,9 @@ test('a question is answered by its buttons or left with Escape, and a notificat
   const answered = desk.dialogs.ask(question)
   await page.getByRole('button', { name: 'Stop', exact: true }).click()
   expect(await answered).toBe(0)
-  const left = desk.dialogs.ask(question)
-  await page.getByText(question.message).waitFor()
+  // In other words: the question before may still be on its way out.
+  const left = desk.dialogs.ask({ ...question, message: 'Stop it now?' })
+  await page.getByText('Stop it now?').waitFor()
   await page.keyboard.press('Escape')
   expect(await left).toBe(1)
 
