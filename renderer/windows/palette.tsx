@@ -7,7 +7,7 @@ import { DOC_SECTION, pageKey } from '../../src/shared/page-place.ts'
 import { hasScreen } from '../app/built-screens.ts'
 import { BotAvatar } from '../avatar/bot-avatar.tsx'
 import { snippetText } from '../markdown/snippet-text.ts'
-import { SuggestPanel } from '../ui/suggest-box.tsx'
+import { SuggestPanel } from '../ui/suggest-panel.tsx'
 import { act, followOpenings, hide, queryOf, type, usePalette } from './palette-state.ts'
 
 interface Row {
