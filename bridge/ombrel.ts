@@ -221,7 +221,7 @@ export function createBridge(transport: Transport) {
       journalDay: request('wiki:journalDay'),
       semanticStatus: request('wiki:semanticStatus'),
       setSemantic: request('wiki:setSemantic'),
-      onChanged: pushed('wiki:changed'),
+      onChanged: signal('wiki:changed'),
       onSemanticStatus: pushed('wiki:semantic-status'),
       evalRetrieval: request('wiki:evalRetrieval'),
       ingest: request('wiki:ingest'),

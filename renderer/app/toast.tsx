@@ -2,6 +2,7 @@
 
 import { useCallback, useEffect, useState } from 'react'
 import { ToastPill } from '../ui/toast-pill.tsx'
+import { friendlyError } from './error-text.ts'
 
 const ACTION_TOAST_EVENT = 'ombrel-action-toast'
 const SHOWN_MS = 2600
@@ -27,6 +28,11 @@ export function showActionToast(
 ): void {
   const detail: ActionToastDetail = { text, tone, action }
   window.dispatchEvent(new CustomEvent(ACTION_TOAST_EVENT, { detail }))
+}
+
+/** Says what went wrong: in the core's words where they are meant for the user, else in these. */
+export function showFailure(error: unknown, fallback: string): void {
+  showActionToast(friendlyError(error, fallback), 'error')
 }
 
 /** Shows the last toast that a screen raised; a new one takes its place at once. */

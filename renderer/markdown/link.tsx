@@ -1,9 +1,8 @@
 import { Paperclip } from 'lucide-react'
 import { type MouseEvent, type ReactNode, useContext, useEffect, useState } from 'react'
 import { createPortal } from 'react-dom'
-import { friendlyError } from '../app/error-text.ts'
 import { useApp } from '../app/store.ts'
-import { showActionToast } from '../app/toast.tsx'
+import { showFailure } from '../app/toast.tsx'
 import { ombrel } from '../ombrel.ts'
 import { type LinkTarget, readLink } from './link-target.ts'
 import { loadPreview, type PagePreview } from './page-preview.ts'
@@ -88,7 +87,7 @@ async function openFile({ wiki, relPath }: { wiki: string; relPath: string }) {
   try {
     await ombrel.wiki.openFile({ wiki, relPath })
   } catch (error) {
-    showActionToast(friendlyError(error, "Couldn't open that file."), 'error')
+    showFailure(error, "Couldn't open that file.")
   }
 }
 

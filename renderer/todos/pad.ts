@@ -4,7 +4,7 @@ import { create } from 'zustand'
 import type { Todo } from '../../src/shared/contract/tasks.ts'
 import { localDateStamp } from '../../src/shared/text.ts'
 import { friendlyError } from '../app/error-text.ts'
-import { showActionToast } from '../app/toast.tsx'
+import { showActionToast, showFailure } from '../app/toast.tsx'
 import { ombrel } from '../ombrel.ts'
 
 /** Outlives the pad, which is mounted with whatever screen holds it; null until the list first came. */
@@ -27,7 +27,7 @@ export async function addNote(text: string): Promise<boolean> {
     await ombrel.todos.add(text)
     return true
   } catch (error) {
-    showActionToast(friendlyError(error, "Couldn't pin that note — try again."), 'error')
+    showFailure(error, "Couldn't pin that note — try again.")
     return false
   }
 }
@@ -77,7 +77,7 @@ function change(todo: Todo, changed: Todo | null, request: Promise<unknown>) {
   }))
   request.catch((error) => {
     putBack(todo)
-    showActionToast(friendlyError(error, "Couldn't change that note — try again."), 'error')
+    showFailure(error, "Couldn't change that note — try again.")
   })
 }
 

@@ -1,4 +1,4 @@
-import { useEffect, useRef, useState } from 'react'
+import { type ReactNode, useEffect, useRef, useState } from 'react'
 import type { KnowledgeGraph } from '../../../src/shared/contract/knowledge.ts'
 import { counted } from '../../../src/shared/counts.ts'
 import { ombrel } from '../../ombrel.ts'
@@ -13,13 +13,13 @@ interface KnowledgeGraphViewProps {
 
 /** The people and projects of the user's world, and the latest pages that mention them. */
 export function KnowledgeGraphView({ onOpen }: KnowledgeGraphViewProps) {
-  const [graph, setGraph] = useState<KnowledgeGraph | null>(null)
+  const [graph, setGraph] = useState<KnowledgeGraph | 'failed' | null>(null)
   useEffect(() => {
     let isGone = false
-    const show = (found: KnowledgeGraph) => !isGone && setGraph(found)
+    const show = (found: KnowledgeGraph | 'failed') => !isGone && setGraph(found)
     ombrel.wiki.graph().then(
       (found) => show(mergeTwins(found)),
-      () => show({ nodes: [], links: [] }),
+      () => show('failed'),
     )
     return () => {
       isGone = true
@@ -27,15 +27,22 @@ export function KnowledgeGraphView({ onOpen }: KnowledgeGraphViewProps) {
   }, [])
 
   if (!graph) return null
-  if (graph.nodes.length === 0) return <NothingToDraw />
+  if (graph === 'failed') return <NothingToDraw>Couldn't read your knowledge base.</NothingToDraw>
+  if (graph.nodes.length === 0) {
+    return (
+      <NothingToDraw>
+        The graph appears once meetings and captures start mentioning your people and projects — hold a few
+        meetings and it will grow on its own.
+      </NothingToDraw>
+    )
+  }
   return <Canvas graph={graph} onOpen={onOpen} />
 }
 
-function NothingToDraw() {
+function NothingToDraw({ children }: { children: ReactNode }) {
   return (
     <p className="mx-auto flex h-full max-w-100 items-center text-center text-read text-balance text-muted">
-      The graph appears once meetings and captures start mentioning your people and projects — hold a few
-      meetings and it will grow on its own.
+      {children}
     </p>
   )
 }

@@ -3,8 +3,7 @@
 import { create } from 'zustand'
 import type { WikiPageMeta } from '../../../src/shared/contract/knowledge.ts'
 import { samePage } from '../../../src/shared/page-place.ts'
-import { friendlyError } from '../../app/error-text.ts'
-import { showActionToast } from '../../app/toast.tsx'
+import { showActionToast, showFailure } from '../../app/toast.tsx'
 import { ombrel } from '../../ombrel.ts'
 import { openPlace } from '../arrivals.ts'
 import { changePage, removePage, showSpace, targetSpace } from '../knowledge-state.ts'
@@ -27,9 +26,6 @@ export const usePageActions = create<PageActions>(() => ({
   isDeleting: false,
 }))
 
-const flagFailure = (error: unknown, fallback: string) =>
-  showActionToast(friendlyError(error, fallback), 'error')
-
 export async function renamePage(page: WikiPageMeta, typed: string): Promise<void> {
   usePageActions.setState({ renaming: null })
   const title = typed.trim()
@@ -41,7 +37,7 @@ export async function renamePage(page: WikiPageMeta, typed: string): Promise<voi
     await ombrel.wiki.rename({ wiki: page.wiki, relPath: page.relPath, title })
   } catch (error) {
     show(page.title)
-    flagFailure(error, "Couldn't rename that page")
+    showFailure(error, "Couldn't rename that page")
   }
   await loadPages()
 }
@@ -53,7 +49,7 @@ export async function movePage(page: WikiPageMeta, toWiki: string): Promise<void
     useKnowledge.setState((state) => changePage(state, page, place))
     showActionToast(`Moved to ${toWiki}`)
   } catch (error) {
-    flagFailure(error, "Couldn't move that page")
+    showFailure(error, "Couldn't move that page")
   }
   await loadPages()
 }
@@ -69,7 +65,7 @@ export async function deletePage(page: WikiPageMeta): Promise<void> {
     // A list that was asked for before would bring the page back.
     void loadPages()
   } catch (error) {
-    flagFailure(error, "Couldn't delete that page")
+    showFailure(error, "Couldn't delete that page")
   }
   usePageActions.setState({ askedToDelete: null, isDeleting: false })
 }
@@ -82,7 +78,7 @@ export async function createSpace(name: string): Promise<boolean> {
     useKnowledge.setState(showSpace(space))
     return true
   } catch (error) {
-    flagFailure(error, "Couldn't create that wiki — try again.")
+    showFailure(error, "Couldn't create that wiki — try again.")
     return false
   }
 }
@@ -96,7 +92,7 @@ export async function createPage(title: string): Promise<boolean> {
     await openPlace(place)
     return true
   } catch (error) {
-    flagFailure(error, "Couldn't create that page — try again.")
+    showFailure(error, "Couldn't create that page — try again.")
     return false
   }
 }

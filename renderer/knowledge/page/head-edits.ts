@@ -1,8 +1,7 @@
 // Tags and properties of the page. A change shows at once; the core then tells what it has made of it.
 
 import type { PagePlace } from '../../../src/shared/contract/knowledge.ts'
-import { friendlyError } from '../../app/error-text.ts'
-import { showActionToast } from '../../app/toast.tsx'
+import { showActionToast, showFailure } from '../../app/toast.tsx'
 import { ombrel } from '../../ombrel.ts'
 import { loadPages } from '../known-pages.ts'
 import { changeOpen, type Head, headOf, readText, shows, useOpenPage, whileSaving } from './page-state.ts'
@@ -65,7 +64,7 @@ async function save<Kind extends keyof Head>(
     },
     (error) => {
       show({ [kind]: undefined })
-      showActionToast(friendlyError(error, failure), 'error')
+      showFailure(error, failure)
       return false
     },
   )

@@ -1,7 +1,6 @@
 import type { WikiSearchHit } from '../../../src/shared/contract/knowledge.ts'
 import { samePage } from '../../../src/shared/page-place.ts'
-import { friendlyError } from '../../app/error-text.ts'
-import { showActionToast } from '../../app/toast.tsx'
+import { showActionToast, showFailure } from '../../app/toast.tsx'
 import { ombrel } from '../../ombrel.ts'
 import { changeOpen, loadLinks, useOpenPage } from './page-state.ts'
 
@@ -18,7 +17,7 @@ export async function linkMentions(hits: WikiSearchHit[]): Promise<void> {
     if (linked === 0) showActionToast("That mention isn't there anymore", 'error')
     else if (hits.length > 1) showActionToast(linked === 1 ? 'Linked 1 mention' : `Linked ${linked} mentions`)
   } catch (error) {
-    showActionToast(friendlyError(error, "Couldn't add that link"), 'error')
+    showFailure(error, "Couldn't add that link")
   }
   changeOpen(page, { isLinking: false })
   await loadLinks(page)

@@ -2,8 +2,7 @@
 
 import { create } from 'zustand'
 import type { MeetingListItem } from '../../../src/shared/contract/meetings.ts'
-import { friendlyError } from '../../app/error-text.ts'
-import { showActionToast } from '../../app/toast.tsx'
+import { showActionToast, showFailure } from '../../app/toast.tsx'
 import { ombrel } from '../../ombrel.ts'
 import { forgetEdits } from '../page/editing/unsaved-edits.ts'
 import { forgetMeeting } from '../page/meeting-cache.ts'
@@ -79,7 +78,7 @@ export async function deleteMeeting(id: string): Promise<void> {
     // A list that was asked for before would bring the meeting back.
     void loadMeetings()
   } catch (error) {
-    showActionToast(friendlyError(error, "Couldn't delete this meeting."), 'error')
+    showFailure(error, "Couldn't delete this meeting.")
   }
   useMeetings.setState(({ askedToDelete }) => ({
     deleting: null,

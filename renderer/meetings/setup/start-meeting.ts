@@ -5,10 +5,9 @@ import type { RecordingStartOptions, RecordingUpdate } from '../../../src/shared
 import { cleanExtras } from '../../../src/shared/languages.ts'
 import { serviceProblem } from '../../../src/shared/service-state.ts'
 import { isStartCancelled } from '../../../src/shared/start-failure.ts'
-import { friendlyError } from '../../app/error-text.ts'
 import { startProblem } from '../../app/starting.ts'
 import { useApp } from '../../app/store.ts'
-import { showActionToast } from '../../app/toast.tsx'
+import { showFailure } from '../../app/toast.tsx'
 import { ombrel } from '../../ombrel.ts'
 import { clearSetup, type Setup, useSetup } from './setup.ts'
 
@@ -64,6 +63,6 @@ function limitKnowledge(sessionId: string, { wiki, pages }: Setup): void {
 async function attachDocuments(sessionId: string, { documents }: Setup): Promise<void> {
   if (documents.length === 0) return
   await ombrel.recording.attachDocs(sessionId, documents).catch((error) => {
-    showActionToast(friendlyError(error, "Couldn't add the documents to this meeting."), 'error')
+    showFailure(error, "Couldn't add the documents to this meeting.")
   })
 }

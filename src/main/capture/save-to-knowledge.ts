@@ -1,9 +1,9 @@
 // What the user captures becomes a page of Knowledge. The note at its end says where it comes from, and by that note
 // the page is sorted in.
 
-import { rmSync } from 'node:fs'
 import type { IngestAttachment, IngestResult, IngestSource } from '../../shared/contract/knowledge.ts'
 import { excerpt } from '../../shared/text.ts'
+import { firstLine } from '../documents/distill.ts'
 import { ingestDocument } from '../documents/ingest.ts'
 import { notify } from '../foundation/notify.ts'
 import { assistChat } from '../gateway/models.ts'
@@ -33,8 +33,7 @@ export async function saveTextToKnowledge(
   attachments: IngestAttachment[] = [],
   options: SaveOptions = {},
 ): Promise<IngestResult> {
-  const firstLine = text.split('\n').find((line) => line.trim())
-  const title = excerpt(firstLine?.trim() ?? '', 0, TITLE_CHARS) || undefined
+  const title = excerpt(firstLine(text), 0, TITLE_CHARS) || undefined
   const source = { kind: 'text', text: `${text}\n\n---\n${sourceNote}`, title } as const
   return save(source, attachments, { icon: '📸', ...options })
 }
@@ -49,7 +48,6 @@ export async function saveImageToKnowledge(pngPath: string): Promise<void> {
   const text = await runOcr(pngPath)
   if (text.replace(/\s/g, '').length < LEAST_TEXT) {
     notify('Ombrel', 'No readable text in that screenshot — nothing saved.')
-    rmSync(pngPath, { force: true })
     return
   }
   const note = `Captured from a screenshot on ${new Date().toLocaleString()}.`

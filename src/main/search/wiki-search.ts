@@ -3,12 +3,12 @@
 import type { WikiSearchHit } from '../../shared/contract/knowledge.ts'
 import type { KnowledgeScope } from '../../shared/contract/meetings.ts'
 import { splitFrontmatter, stripFrontmatter } from '../../shared/front-matter.ts'
-import { excerpt } from '../../shared/text.ts'
+import { excerpt, inOneLine } from '../../shared/text.ts'
 import { delay } from '../foundation/delay.ts'
 import type { CorpusFile } from '../knowledge/corpus.ts'
 import { pagesAbout } from './entity-pages.ts'
 import { fuse, placeValue } from './fuse.ts'
-import { currentPages } from './indexed-pages.ts'
+import { currentPages, type IndexedPages } from './indexed-pages.ts'
 import { type SemanticHit, semanticAvailable, semanticQuery } from './meaning/vector-index.ts'
 import { rankPages, SEARCH_LIMIT } from './rank-pages.ts'
 import { inScope } from './search-scope.ts'
@@ -36,18 +36,13 @@ export async function searchWikiPages(query: string, scope?: KnowledgeScope): Pr
     return all.filter(isFromThen).slice(0, SEARCH_LIMIT).map(withBeginning)
   }
 
+  // The model thinks about the question while the pages are taken in.
   const nearest = nearestPages(question, scope)
   const pages = await currentPages()
   const isWanted = (page: CorpusFile) => isFromThen(page) && inScope(page, scope)
   const isTitled = titleTest(question)
-  const words = [...new Set(terms)].slice(0, MARKED_WORDS).map(wordOf)
   const byWords = new Map(pages.find(terms, FUSE_TOP, isWanted).map((hit) => [hit.page, hit]))
-  const byMeaning = new Map(
-    (await nearest).flatMap((hit) => {
-      const page = pages.at(hit)
-      return page && isWanted(page) ? [[page, hit]] : []
-    }),
-  )
+  const byMeaning = passagesOf(await nearest, pages, isWanted)
 
   const scores = fuse([byWords.keys(), byMeaning.keys()])
   for (const { page, value } of await pagesAbout(question, pages)) {
@@ -57,13 +52,14 @@ export async function searchWikiPages(query: string, scope?: KnowledgeScope): Pr
   const titled = pages.all.filter((page) => isTitled(page) && isWanted(page)).slice(0, FUSE_TOP)
   for (const page of titled) if (!scores.has(page)) scores.set(page, placeValue(FUSE_TOP))
 
+  const words = [...new Set(terms)].slice(0, MARKED_WORDS).map(wordOf)
   return rankPages(
     [...scores].map(([page, score]) => {
-      const { head, body } = splitFrontmatter(page.content)
-      const passage = byMeaning.get(page)?.chunkOffset ?? head.length
-      const { at, length, hits = 0 } = byWords.get(page) ?? firstOf(words, page.content, passage)
-      const hit: WikiSearchHit = { ...page.meta, ...buildSnippet(body, at - head.length, length), hits }
-      if (byMeaning.has(page) && length === 0 && hits === 0 && !isTitled(page)) hit.isOnlyNear = true
+      const passage = byMeaning.get(page)
+      const place = byWords.get(page) ?? firstOf(words, page, passage)
+      const hit = hitAt(place, page)
+      if (passage !== undefined && place.length === 0 && hit.hits === 0 && !isTitled(page))
+        hit.isOnlyNear = true
       return { hit, score, isTitled: isTitled(page) }
     }),
   )
@@ -88,8 +84,18 @@ async function nearestPages(question: string, scope?: KnowledgeScope): Promise<S
   return Promise.race([hits, delay(PATIENCE_MS).then(() => [])])
 }
 
+/** Where the passage begins in each of these pages. */
+function passagesOf(
+  nearest: SemanticHit[],
+  pages: IndexedPages,
+  isWanted: (page: CorpusFile) => boolean,
+): Map<CorpusFile, number> {
+  const found = nearest.map((hit) => [pages.at(hit), hit.chunkOffset] as const)
+  return new Map(found.filter((entry): entry is [CorpusFile, number] => !!entry[0] && isWanted(entry[0])))
+}
+
 function withBeginning({ meta, content }: CorpusFile): WikiSearchHit {
-  const text = stripFrontmatter(content).slice(0, PASSAGE_REACH).replace(/\s+/g, ' ').trim()
+  const text = inOneLine(stripFrontmatter(content).slice(0, PASSAGE_REACH))
   return { ...meta, snippet: excerpt(text, 0, SNIPPET_LEN), matchStart: 0, matchLen: 0, hits: 0 }
 }
 
@@ -102,10 +108,19 @@ interface Place {
 /** So many words of a question are looked for in pages that were found otherwise: it may be a whole letter. */
 const MARKED_WORDS = 50
 
-/** The first place after the beginning of a passage that has one of the words, or that beginning. */
-function firstOf(words: string[], content: string, from: number): Place {
+/** The first place from the passage on that has one of the words, or where the passage begins. */
+function firstOf(
+  words: string[],
+  { content }: CorpusFile,
+  from = splitFrontmatter(content).head.length,
+): Place {
   const text = lowerCase(content.slice(from, from + PASSAGE_REACH))
   const places = words.map((word) => ({ at: findWord(text, word), length: word.length }))
   const [found] = places.filter(({ at }) => at >= 0).sort((one, other) => one.at - other.at)
   return found ? { at: from + found.at, length: found.length } : { at: from, length: 0 }
+}
+
+function hitAt({ at, length, hits = 0 }: Place, { meta, content }: CorpusFile): WikiSearchHit {
+  const { head, body } = splitFrontmatter(content)
+  return { ...meta, ...buildSnippet(body, at - head.length, length), hits }
 }
