@@ -4,6 +4,7 @@ import type { CalendarSource } from '../src/shared/contract/calendar.ts'
 import type { EventName, PushedEvents } from '../src/shared/contract/events.ts'
 import type { KnowledgeScope } from '../src/shared/contract/meetings.ts'
 import type { Channel, Requests } from '../src/shared/contract/requests.ts'
+import type { NewSchedule } from '../src/shared/contract/schedules.ts'
 
 /** How requests and events travel between a page and the core. */
 export interface Transport {
@@ -110,6 +111,23 @@ export function createBridge(transport: Transport) {
       openAgent: request('assist:openAgent'),
     },
     bot: {
+      memories: request('bot:memories'),
+      memoryRead: request('bot:memoryRead'),
+      memoryDelete: request('bot:memoryDelete'),
+      memoryProfile: request('bot:memoryProfile'),
+      memoryRemember: request('bot:memoryRemember'),
+      memoryUpdateBody: request('bot:memoryUpdateBody'),
+      onMemoriesChanged: signal('bot:memoriesChanged'),
+      about: request('bot:about'),
+      aboutRefresh: request('bot:aboutRefresh'),
+      schedules: request('bot:schedules'),
+      scheduleToggle: (id: string, enabled: boolean) => ask('bot:scheduleToggle', { id, enabled }),
+      scheduleDelete: request('bot:scheduleDelete'),
+      scheduleRestore: request('bot:scheduleRestore'),
+      scheduleCreate: request('bot:scheduleCreate'),
+      scheduleUpdate: (id: string, patch: Partial<NewSchedule>) => ask('bot:scheduleUpdate', { id, patch }),
+      scheduleRunNow: request('bot:scheduleRunNow'),
+      onSchedulesChanged: signal('bot:schedulesChanged'),
       logExchange: request('bot:logExchange'),
       openTerminal: request('bot:openTerminal'),
       openUrl: request('bot:openUrl'),

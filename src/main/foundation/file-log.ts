@@ -1,8 +1,6 @@
-import { appendFileSync, mkdirSync, renameSync } from 'node:fs'
-import { dirname } from 'node:path'
 import { format } from 'node:util'
+import { appendLine } from './append-line.ts'
 import { dataPath } from './data-folder.ts'
-import { sizeOf } from './read-folder.ts'
 
 const MAX_BYTES = 5 * 1024 * 1024
 
@@ -23,22 +21,5 @@ export function installFileLogging(): void {
 
 // At once, so that the file holds the last line before a crash.
 function writeLine(level: string, args: unknown[]): void {
-  try {
-    const path = mainLogPath()
-    mkdirSync(dirname(path), { recursive: true })
-    rotateIfNeeded(path)
-    appendFileSync(path, `${new Date().toISOString()} [${level}] ${format(...args)}\n`)
-  } catch {
-    // The line stands in the terminal, and a failure to log must not stop what logged it.
-  }
-}
-
-function rotateIfNeeded(path: string): void {
-  const size = sizeOf(path)
-  if (size < MAX_BYTES) return
-  try {
-    renameSync(path, `${path}.1`)
-  } catch {
-    // Then the full file goes on growing: better than no log.
-  }
+  appendLine(mainLogPath(), `${new Date().toISOString()} [${level}] ${format(...args)}`, MAX_BYTES)
 }

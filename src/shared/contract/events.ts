@@ -1,9 +1,12 @@
 // The one table of the events that the core pushes to pages, each with its payload.
 
 import type { BannerEvents } from './calendar.ts'
+import type { ChatEvents } from './chat.ts'
 import type { KnowledgeEvents } from './knowledge.ts'
 import type { MeetingEvents } from './meetings.ts'
+import type { MemoryEvents } from './memory.ts'
 import type { RecordingEvents } from './recording.ts'
+import type { ScheduleEvents } from './schedules.ts'
 import type { SettingsEvents } from './settings.ts'
 import type { SharingEvents } from './sharing.ts'
 import type { SystemEvents } from './system.ts'
@@ -16,7 +19,10 @@ export interface PushedEvents
     RecordingEvents,
     BannerEvents,
     KnowledgeEvents,
+    ChatEvents,
+    MemoryEvents,
     TaskEvents,
+    ScheduleEvents,
     SettingsEvents {}
 
 export type EventName = keyof PushedEvents

@@ -3,12 +3,15 @@
 
 import type { AssistantRequests } from './assistant.ts'
 import type { CalendarRequests } from './calendar.ts'
+import type { ChatRequests } from './chat.ts'
 import type { ConnectionRequests } from './connections.ts'
 import type { DictationRequests } from './dictation.ts'
 import type { GoogleRequests } from './google.ts'
 import type { KnowledgeRequests } from './knowledge.ts'
 import type { MeetingRequests } from './meetings.ts'
+import type { MemoryRequests } from './memory.ts'
 import type { RecordingRequests } from './recording.ts'
+import type { ScheduleRequests } from './schedules.ts'
 import type { SettingsRequests } from './settings.ts'
 import type { SharingRequests } from './sharing.ts'
 import type { SystemRequests } from './system.ts'
@@ -24,7 +27,10 @@ export interface Requests
     DictationRequests,
     KnowledgeRequests,
     AssistantRequests,
+    ChatRequests,
+    MemoryRequests,
     TaskRequests,
+    ScheduleRequests,
     SettingsRequests,
     ConnectionRequests,
     GoogleRequests {}

@@ -1,0 +1,90 @@
+// The one conversation with the assistant.
+
+import type { AgentId } from '../agent-profiles.ts'
+
+export interface BotMessage {
+  /** "system" rows are lines of the application itself, such as the title of a reminder. */
+  role: 'user' | 'assistant' | 'system'
+  /** Markdown in what the assistant says. */
+  content: string
+  /** When it was written, and the row's key: no two rows have the same. */
+  ts: number
+  /** Pictures of the user as data URLs, at most 4. */
+  images?: string[]
+  files?: ChatAttachment[]
+  /** The coding agents that the user's words name. */
+  mentions?: AgentId[]
+  /** Who speaks: "deepseek" is the assistant itself, whatever its model is; files have always held this word. */
+  backend?: 'deepseek' | AgentId
+  /** Stands until the result of a turn that is still running follows. */
+  interim?: boolean
+  run?: AgentRun
+  /** Answers that one tap gives. */
+  suggestions?: string[]
+  /** The knowledge pages that an answer was found in. */
+  sources?: ChatSource[]
+  feedback?: 'up' | 'down'
+}
+
+export interface ChatAttachment {
+  name: string
+  /** Our own copy. */
+  path: string
+  size: number
+}
+
+export interface ChatSource {
+  title: string
+  wiki: string
+  relPath: string
+}
+
+/** The card of one run of a coding agent. */
+export interface AgentRun {
+  id: string
+  agent: AgentId
+  task: string
+  state: 'running' | 'done' | 'failed' | 'cancelled'
+  startedAt: number
+  endedAt?: number
+  /** What the agent did, newest last. */
+  steps: string[]
+  workspace?: { id: string; name: string }
+  role?: 'writer' | 'reviewer' | 'fixer' | 'step' | 'candidate'
+  logPath?: string
+  /** The folder as it was before the run, for undoing it. */
+  snapshotId?: string
+  noUndo?: boolean
+  changes?: RunChange[]
+  changesTruncated?: boolean
+  output?: string
+  outputTruncated?: boolean
+  error?: string
+  note?: string
+  undone?: boolean
+  /** From when on later changes to the same files count, where that is not the run's end. */
+  undoSince?: number
+  copy?: { path: string; adopted?: boolean; missing?: boolean }
+  /** Later runs that are undone together with this one. */
+  roundRuns?: string[]
+}
+
+export interface RunChange {
+  path: string
+  kind: 'added' | 'modified' | 'deleted'
+}
+
+export interface ChatRequests {
+  'bot:history': () => BotMessage[]
+  'bot:feedback': (input: { ts: number; feedback: 'up' | 'down' | null }) => void
+}
+
+export interface ChatEvents {
+  /** What the assistant is doing; empty when it is done. */
+  'bot:status': [status: { text: string }]
+  /** A row was added. Without one, a turn has ended with nothing to show. */
+  'bot:done': [settled: { message?: BotMessage; interim?: true }]
+  'bot:run': [change: { id: string; patch: Partial<AgentRun> }]
+  /** The words of an assistant's row were written anew. */
+  'bot:edited': [row: { ts: number; content: string }]
+}

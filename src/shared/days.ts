@@ -1,0 +1,27 @@
+// Days as they are stored, "YYYY-MM-DD" in local time. A day is a date, not 24 hours: twice a year it has one more or less.
+
+import { localDateStamp, pad2 } from './text.ts'
+
+/** The moment at which the clock shows `minutes` after midnight on a day. */
+export function atLocal(day: string, minutes = 0): number {
+  const [year, month, date] = day.split('-').map(Number) as [number, number, number]
+  return new Date(year, month - 1, date, 0, minutes).getTime()
+}
+
+/** The day that many days later, or earlier. */
+export function shiftDay(day: string, days: number): string {
+  const [year, month, date] = day.split('-').map(Number) as [number, number, number]
+  return localDateStamp(new Date(year, month - 1, date + days))
+}
+
+/** Minutes after midnight of a time such as "9:05"; null when it is none. */
+export function minutesOf(time: string): number | null {
+  const [, hours, minutes] = /^(\d{1,2}):(\d{2})$/.exec(time) ?? []
+  if (!hours || !minutes || Number(hours) > 23 || Number(minutes) > 59) return null
+  return Number(hours) * 60 + Number(minutes)
+}
+
+/** "09:05" */
+export function timeOfMinutes(minutes: number): string {
+  return `${pad2(Math.floor(minutes / 60))}:${pad2(minutes % 60)}`
+}

@@ -1,0 +1,31 @@
+// The words by which short texts are compared: memories, commitments, messages. Chinese has no blanks between words, so
+// each two neighbouring characters count as one.
+
+const LATIN_STOP_WORDS =
+  'the a an and or of to in on for with is are was were be i my me we our you your it its this that what which who did do does about at by from as have has had not any anything some how when where why can could should would will there'
+const CHINESE_STOP_WORDS = '的 了 是 我 你 他 她 在 和 有 吗 呢 吧 就 都 也 把 被 这 那 什么 怎么 一下 一个'
+const STOP_WORDS = new Set(`${LATIN_STOP_WORDS} ${CHINESE_STOP_WORDS}`.split(' '))
+
+const LATIN_WORD = /[a-z0-9][a-z0-9'-]+/g
+const ASIAN_RUN = /[\u3040-\u30ff\u3400-\u4dbf\u4e00-\u9fff\uac00-\ud7af]+/g
+
+/** The terms of a text, Latin words first; a term that occurs twice stands twice. */
+export function terms(text: string): string[] {
+  const lower = text.toLowerCase()
+  const words = (lower.match(LATIN_WORD) ?? []).map((word) => word.replace(/'s$/, ''))
+  return [
+    ...words.filter((word) => word.length >= 2 && !STOP_WORDS.has(word)),
+    ...(lower.match(ASIAN_RUN) ?? []).flatMap(termsOfRun),
+  ]
+}
+
+function termsOfRun(run: string): string[] {
+  if (run.length === 1) return STOP_WORDS.has(run) ? [] : [run]
+  const pairs: string[] = []
+  for (let at = 0; at < run.length - 1; at++) {
+    const pair = run.slice(at, at + 2)
+    const saysNothing = STOP_WORDS.has(pair) || (STOP_WORDS.has(pair[0]!) && STOP_WORDS.has(pair[1]!))
+    if (!saysNothing) pairs.push(pair)
+  }
+  return pairs
+}
