@@ -41,6 +41,7 @@ import { findWord, tokenize } from './main/search/words.ts'
 import { itemKey } from './shared/action-key.ts'
 import { triageActionItems } from './shared/action-triage.ts'
 import { callService } from './shared/call-services.ts'
+import { dateWindow } from './shared/date-window.ts'
 import { extOf } from './shared/documents.ts'
 import { dominantLanguage } from './shared/dominant-language.ts'
 import { daysFromToday, dueDate } from './shared/due-dates.ts'
@@ -49,6 +50,7 @@ import { sanitizeHandoff } from './shared/handoff.ts'
 import { normalizeInvitees } from './shared/invitees.ts'
 import { splitKeyFigures } from './shared/key-figures.ts'
 import { withoutMailFilters } from './shared/link-hosts.ts'
+import { aboutFromSource } from './shared/memory-source.ts'
 import { mergeTexts } from './shared/merge-texts.ts'
 import { modelFailure } from './shared/model-failure.ts'
 import { nameFinder } from './shared/names-in-text.ts'
@@ -80,6 +82,7 @@ describe('no text takes long to read as', () => {
     'a link': (text) => [callService(text), withoutMailFilters(`https://urldefense.com/v3/__${text}`)],
     'a question': (text) => [
       parseTemporalWindow(text),
+      dateWindow(text),
       titleTerms(text),
       tokenize(text),
       findWord(text, 'a'),
@@ -91,6 +94,7 @@ describe('no text takes long to read as', () => {
       extOf(text),
       sourceDay(text, text, 0),
     ],
+    'the source of a memory': (text) => [aboutFromSource(text), aboutFromSource(`meeting: ${text}`)],
     'the names in a text': (text) => [replaceName(text, 'a', 'b', ['x']), mentionsName(text, 'ab')],
     'who is named': (text) => people(text),
     'a term': usableVocabTerm,

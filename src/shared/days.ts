@@ -25,3 +25,11 @@ export function minutesOf(time: string): number | null {
 export function timeOfMinutes(minutes: number): string {
   return `${pad2(Math.floor(minutes / 60))}:${pad2(minutes % 60)}`
 }
+
+/** When a day, week or month begins, counted from today's. Weeks begin on Monday. */
+export function startOf(unit: 'day' | 'week' | 'month', offset: number, today: Date): number {
+  const [year, month, day] = [today.getFullYear(), today.getMonth(), today.getDate()]
+  if (unit === 'month') return new Date(year, month + offset, 1).getTime()
+  const monday = day - ((today.getDay() + 6) % 7)
+  return new Date(year, month, unit === 'day' ? day + offset : monday + 7 * offset).getTime()
+}

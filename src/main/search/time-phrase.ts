@@ -1,3 +1,4 @@
+import { startOf } from '../../shared/days.ts'
 import { inOneLine } from '../../shared/text.ts'
 
 // Phrases such as "last week" in a question, which say when something was written rather than what it says.
@@ -31,12 +32,4 @@ export function parseTemporalWindow(query: string, now = Date.now()): TemporalWi
   const today = new Date(now)
   const cleaned = inOneLine(query.replace(phrase, ' '))
   return { start: startOf(unit, from, today), end: startOf(unit, to, today), cleaned }
-}
-
-/** By the calendar, since a day in which the clocks change has no 24 hours. Weeks begin on Monday. */
-function startOf(unit: 'day' | 'week' | 'month', offset: number, today: Date): number {
-  const [year, month, day] = [today.getFullYear(), today.getMonth(), today.getDate()]
-  if (unit === 'month') return new Date(year, month + offset, 1).getTime()
-  const monday = day - ((today.getDay() + 6) % 7)
-  return new Date(year, month, unit === 'day' ? day + offset : monday + 7 * offset).getTime()
 }

@@ -1,0 +1,71 @@
+// Where a memory came from: a word such as "chat", or the meeting in which it was said.
+
+import { excerpt, inOneLine } from './text.ts'
+
+const PHRASES = new Map([
+  ['chat', { en: 'you told me', zh: '你告诉我的' }],
+  ['you', { en: 'you told me', zh: '你告诉我的' }],
+  ['manual', { en: 'you added it', zh: '你手动添加的' }],
+  ['calendar', { en: 'from your calendar', zh: '来自你的日历' }],
+  ['usage', { en: 'from how you use Ombrel', zh: '来自你使用 Ombrel 的习惯' }],
+  ['summary edit', { en: 'from a summary you edited', zh: '来自你改过的会议摘要' }],
+  ['dictation', { en: 'from your dictation', zh: '来自你的听写' }],
+  ['notes', { en: 'from your sticky notes', zh: '来自你的便签' }],
+  ['routines', { en: 'from your reminders in Ombrel', zh: '来自你在 Ombrel 里的提醒' }],
+  ['reminders', { en: 'from Apple Reminders', zh: '来自 Apple 提醒事项' }],
+  ['pages', { en: 'from your Knowledge pages', zh: '来自你的 Knowledge 页面' }],
+  ['settings', { en: 'from your settings', zh: '来自你的设置' }],
+  ['feedback', { en: 'from replies you rated', zh: '来自你评价过的回答' }],
+  ['gardener', { en: 'from your notes and conversations', zh: '来自你的笔记和对话' }],
+  ['meeting', { en: 'from a meeting', zh: '来自会议' }],
+  ['clip', { en: 'from something you shared to Ombrel', zh: '来自你分享给 Ombrel 的内容' }],
+  ['agents', { en: "from your AI agents' skills", zh: '来自你的 AI agent 的技能' }],
+])
+
+const MAX_TITLE = 60
+const MAX_SHOWN_TITLE = 40
+
+/**
+ * "meeting: Q3 pricing · 2026-09-25 · 20260925-101500-ab12"
+ * @awaited
+ */
+export function meetingSource(title: string, date?: string, id?: string): string {
+  const named = excerpt(inOneLine(title), 0, MAX_TITLE) || 'Untitled'
+  const when = date ? ` · ${date}${id ? ` · ${id}` : ''}` : ''
+  return `meeting: ${named}${when}`
+}
+
+interface SourceMeeting {
+  title: string
+  /** Older memories know the title only. */
+  date?: string
+  id?: string
+}
+
+/**
+ * The meeting that a memory came from; null when it came from elsewhere.
+ * @awaited
+ */
+export function meetingOfSource(source: string): SourceMeeting | null {
+  const trimmed = source.trim()
+  if (!/^meeting:/i.test(trimmed)) return null
+  const rest = trimmed.slice('meeting:'.length).trim()
+  // A title may hold the same dot.
+  const tail = /\s·\s(\d{4}-\d{2}-\d{2})(?:\s·\s(\S+))?$/.exec(rest)
+  if (!tail) return rest ? { title: rest } : null
+  const [, date, id] = tail
+  return { title: rest.slice(0, tail.index).trim(), date, ...(id && { id }) }
+}
+
+/**
+ * Where a memory came from, as a person is told it.
+ * @awaited
+ */
+export function aboutFromSource(source: string, language: 'en' | 'zh' = 'en'): string {
+  const trimmed = source.trim()
+  const phrase = PHRASES.get(trimmed.toLowerCase())
+  if (!trimmed || phrase) return phrase?.[language] ?? ''
+  const title = meetingOfSource(trimmed)?.title ?? trimmed
+  const shown = title.length > MAX_SHOWN_TITLE ? `${excerpt(title, 0, MAX_SHOWN_TITLE)}…` : title
+  return language === 'zh' ? `来自会议「${shown}」` : `from the meeting "${shown}"`
+}
