@@ -1,0 +1,148 @@
+// An open loop is a matter that the user will have to come back to: something promised, awaited, due, to prepare or to
+// decide. Meetings, the day's chats, mails and to-dos open them; the ledger keeps them.
+
+/** Off does nothing, shadow finds and plans but says nothing to the user, live speaks. */
+export type FollowUpMode = 'off' | 'shadow' | 'live'
+
+export const KINDS = ['mine', 'waiting', 'deadline', 'prep', 'decision'] as const
+
+/** The user owes something, somebody owes the user, a date holds, something has to be ready, or a choice is open. */
+export type LoopKind = (typeof KINDS)[number]
+
+export type Stakes = 1 | 2 | 3
+
+/** @awaited */
+export interface FollowUpLoop {
+  /** Eight letters from a to z. */
+  id: string
+  /** The matter in one line. */
+  what: string
+  kind: LoopKind
+  /** The other people in it; absent when there are none. */
+  who?: string[]
+  /** YYYY-MM-DD */
+  due?: string
+  /** Whether somebody named the date or the reader worked it out. */
+  dueSource?: 'stated' | 'inferred'
+  /** HH:MM, only together with a date. */
+  dueTime?: string
+  /** Whether somebody asked for it or committed to it, or only the reader saw that it matters. */
+  origin: 'explicit' | 'inferred'
+  stakes: Stakes
+  /** How sure the reading is, from 0 to 1. */
+  confidence: number
+  /** Where it was said, oldest first, each source once. */
+  evidence: EvidenceRow[]
+  status: 'open' | 'done' | 'dropped' | 'parked'
+  createdAt: number
+  /** When something of substance last changed. */
+  updatedAt: number
+  /** Each time it was brought up, oldest first. */
+  raises: RaiseRow[]
+  /** When the user last spoke of it or answered it. */
+  touchedAt?: number
+  /** The user asked to hear of it again at this moment. */
+  snoozedUntil?: number
+  closedAt?: number
+  closedWhy?: string
+  links?: LoopLinks
+}
+
+/** The action item or to-do that says the same. */
+export interface LoopLinks {
+  meetingId?: string
+  actionKey?: string
+  todoId?: string
+}
+
+export interface EvidenceRow {
+  /** Such as "meeting:<id>", "day:<date>", "chat:<message or date>", "mail:<thread>" or "todo:<id>". */
+  key: string
+  /** Names the source for people, such as a meeting's title and day. */
+  label: string
+  quote?: string
+  /** When the source happened. */
+  at: number
+}
+
+export interface RaiseRow {
+  at: number
+  /** The local day of `at`. */
+  day: string
+  /** The slot of the plan that was followed, or "mention". */
+  slot: string
+  /** In a note of its own, or named by another message of the assistant. */
+  channel: 'note' | 'mention'
+  /** It would have been said, but nothing was shown. */
+  shadow?: true
+}
+
+/** What a model found in a text. */
+export interface MinedLoop {
+  what: string
+  kind: LoopKind
+  who: string[]
+  due?: string
+  dueSource?: 'stated' | 'inferred'
+  dueTime?: string
+  origin: 'explicit' | 'inferred'
+  stakes: Stakes
+  confidence: number
+  quote?: string
+  /** The open loop that it restates, as the model says. */
+  sameAs?: string
+  /** The key of the part of the text where it stands. */
+  source?: string
+  /** The number of the meeting's action item. */
+  action?: number
+}
+
+/** What may become a loop, or add to one: found by a model, taken from a to-do or told in the chat. @awaited */
+export interface LoopCandidate extends MinedLoop {
+  evidence: EvidenceRow
+  links?: LoopLinks
+}
+
+/** A listed loop that a text shows to be settled. */
+export interface ResolvedLoop {
+  id: string
+  why: string
+}
+
+/** @awaited */
+export interface PlanContext {
+  now: number
+  /** Today's and the coming meetings in the calendar, without events that last all day. */
+  events: PlanEvent[]
+  mode: FollowUpMode
+  /** How many loops of each kind, found without being asked for, the user has dismissed lately. */
+  drops?: Partial<Record<LoopKind, number>>
+}
+
+export interface PlanEvent {
+  /** Names one occurrence: a repeating event has another key each time. */
+  key: string
+  title: string
+  start: number
+  /** Names, or "Name <address>". */
+  attendees: string[]
+}
+
+/** When a loop comes up next, and why. @awaited */
+export interface RaisePlan {
+  /** Due once this moment has come. */
+  at: number
+  /** The occasion, which is taken once the loop was raised for it: "due:2026-11-12", "first", "quiet:1". */
+  slot: string
+  /** For the model that words the message. */
+  why: string
+  /** Bound to a time of the clock, so it doesn't wait for company or for another day. */
+  solo: boolean
+  /** Nobody asked for it. */
+  inferred?: true
+  /** It won't be raised again after this. */
+  lastCall?: true
+}
+
+/** Whether a matter recurs for ever, such as caring for somebody, so that silence never ends it. @awaited */
+export type EvergreenTest = (what: string) => boolean

@@ -1,0 +1,103 @@
+// What a model says it found in a text. It was asked for one form and may answer in any.
+
+import { minutesOf, shiftDay, timeOfMinutes } from '../../shared/days.ts'
+import { excerpt, inOneLine } from '../../shared/text.ts'
+import { list, onlyText, record, trimmed } from '../../shared/untrusted.ts'
+import { KINDS, type MinedLoop, type ResolvedLoop, type Stakes } from './loop.ts'
+
+const SHORTEST_WHAT = 4
+const LONGEST_WHAT = 160
+/** A line may run over a little; much longer ones are no line. */
+const KEPT_WHAT = 140
+const QUOTE_CHARS = 200
+const WHY_CHARS = 200
+const LEAST_CONFIDENCE = 0.5
+const USUAL_CONFIDENCE = 0.6
+const MOST_PEOPLE = 4
+const OLDEST_DUE_DAYS = 60
+const FURTHEST_DUE_DAYS = 730
+
+const LOOP_ID = /^[a-z]{8}$/
+const DAY = /^\d{4}-\d{2}-\d{2}$/
+/** Words for the user, who is no other person. */
+const THE_USER = new Set(['me', 'i', 'user', 'the user', '我', '自己', '本人', 'speaker'])
+
+/**
+ * The usable loops of an answer, at most `max`, and the listed loops that it calls settled. `today` bounds the dates.
+ * @awaited
+ */
+export function parseMined(
+  answer: unknown,
+  { max, today }: { max: number; today: string },
+): { loops: MinedLoop[]; resolved: ResolvedLoop[] } {
+  const { loops: found, resolved } = record(answer)
+  const loops: MinedLoop[] = []
+  for (const row of list(found)) {
+    if (loops.length >= max) break
+    const loop = asMinedLoop(record(row), today)
+    if (loop) loops.push(loop)
+  }
+  return { loops, resolved: list(resolved).flatMap(asResolved) }
+}
+
+function asMinedLoop(row: Record<string, unknown>, today: string): MinedLoop | null {
+  const what = line(row.what)
+  const confidence = Math.min(Math.max(numberOr(row.confidence, USUAL_CONFIDENCE), 0), 1)
+  if (what.length < SHORTEST_WHAT || what.length > LONGEST_WHAT || confidence < LEAST_CONFIDENCE) return null
+
+  const quote = excerpt(line(row.quote), 0, QUOTE_CHARS)
+  const sameAs = trimmed(row.same_as)
+  const source = trimmed(row.source).replace(/^\[|\]$/g, '')
+  const { action } = row
+  return {
+    what: excerpt(what, 0, KEPT_WHAT).trim(),
+    kind: KINDS.find((kind) => kind === row.kind) ?? 'mine',
+    who: otherPeople(row.who),
+    ...dueOf(row, today),
+    origin: row.origin === 'inferred' ? 'inferred' : 'explicit',
+    stakes: Math.min(Math.max(Math.round(numberOr(row.stakes, 2)), 1), 3) as Stakes,
+    confidence,
+    ...(quote && { quote }),
+    ...(LOOP_ID.test(sameAs) && { sameAs }),
+    ...(source && { source }),
+    ...(Number.isInteger(action) && Number(action) >= 0 && { action: Number(action) }),
+  }
+}
+
+function dueOf(
+  row: Record<string, unknown>,
+  today: string,
+): Pick<MinedLoop, 'due' | 'dueSource' | 'dueTime'> {
+  const due = trimmed(row.due)
+  const isDate = DAY.test(due) && shiftDay(due, 0) === due
+  if (!isDate || due < shiftDay(today, -OLDEST_DUE_DAYS) || due > shiftDay(today, FURTHEST_DUE_DAYS))
+    return {}
+
+  const minutes = minutesOf(trimmed(row.due_time))
+  return {
+    due,
+    dueSource: row.due_source === 'inferred' ? 'inferred' : 'stated',
+    ...(minutes !== null && { dueTime: timeOfMinutes(minutes) }),
+  }
+}
+
+function otherPeople(who: unknown): string[] {
+  const names = list(who)
+    .map(line)
+    .filter((name) => name.length >= 2 && name.length <= 60 && !THE_USER.has(name.toLowerCase()))
+  return [...new Set(names)].slice(0, MOST_PEOPLE)
+}
+
+function asResolved(row: unknown): ResolvedLoop[] {
+  const { id, why } = record(row)
+  const read = { id: trimmed(id), why: excerpt(line(why), 0, WHY_CHARS) }
+  return LOOP_ID.test(read.id) ? [read] : []
+}
+
+function line(value: unknown): string {
+  return inOneLine(onlyText(value) ?? '')
+}
+
+function numberOr(value: unknown, absent: number): number {
+  return typeof value === 'number' && Number.isFinite(value) ? value : absent
+}
