@@ -1,5 +1,6 @@
-// How pages write days and times.
+// How days and times are written, for people and for models.
 
+import { atLocal } from './days.ts'
 import { pad2 } from './text.ts'
 
 const write = (date: Date, parts: Intl.DateTimeFormatOptions) => date.toLocaleDateString('en-US', parts)
@@ -30,6 +31,15 @@ export function shortDate(time: string | number | undefined): string {
 /** "Tuesday, Sep 29". */
 export function longDate(date = new Date()): string {
   return write(date, { weekday: 'long', month: 'short', day: 'numeric' })
+}
+
+/**
+ * "Sep 29 (Tuesday)", for a day as it is stored.
+ * @awaited
+ */
+export function dayWords(day: string): string {
+  const date = new Date(atLocal(day))
+  return `${shortDate(date.getTime())} (${write(date, { weekday: 'long' })})`
 }
 
 /** "9:05 a.m."; empty without a date. */
