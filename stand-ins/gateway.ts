@@ -1,5 +1,7 @@
 import { accountRoutes } from './gateway/account.ts'
 import { completionRoutes } from './gateway/completions.ts'
+import { mailboxRoutes } from './gateway/mailbox.ts'
+import { phoneRoutes } from './gateway/phone.ts'
 import { sharingRoutes } from './gateway/sharing.ts'
 import { signInPage } from './gateway/sign-in-page.ts'
 import { siteRoutes } from './gateway/site.ts'
@@ -27,6 +29,8 @@ export function startGateway({ port, secret, memoryFile }: GatewayOptions = {}):
     ...teamRoutes(memory),
     ...vaultRoutes(memory),
     ...sharingRoutes(memory),
+    ...mailboxRoutes(memory),
+    ...phoneRoutes(memory),
     ...completionRoutes,
     ...signInPage,
     ...siteRoutes,

@@ -1,4 +1,5 @@
 import { createHash } from 'node:crypto'
+import { keyId } from '../../src/main/account/sync-envelope.ts'
 import { json, type Reply, type Request, type Routes } from '../serving.ts'
 import { type Account, accountFor, issueToken, readToken } from '../tokens.ts'
 import type { HostedMemory } from './state.ts'
@@ -16,6 +17,11 @@ export function signedIn(
     }
     return answer(account, request, ...parts)
   }
+}
+
+/** What protects the files that the user's machines exchange. */
+export function syncKeyOf({ userId }: Account): Buffer {
+  return createHash('sha256').update(`sync key of ${userId}`).digest()
 }
 
 export function accountRoutes({ state, save }: HostedMemory): Routes {
@@ -61,9 +67,8 @@ export function accountRoutes({ state, save }: HostedMemory): Routes {
     }),
 
     'GET /v1/sync/key': signedIn((account) => {
-      const key = createHash('sha256').update(`sync key of ${account.userId}`).digest()
-      const kid = createHash('sha256').update(key).digest('hex').slice(0, 16)
-      return json({ key_b64: key.toString('base64'), kid })
+      const key = syncKeyOf(account)
+      return json({ key_b64: key.toString('base64'), kid: keyId(key) })
     }),
     // What the user's phone sends waits here until it is fetched. There is no phone.
     'GET /v1/sync/(?:meetings|clips)': signedIn(() => json({ items: [] })),
@@ -71,6 +76,7 @@ export function accountRoutes({ state, save }: HostedMemory): Routes {
     'DELETE /v1/account': signedIn((account) => {
       delete state.connections[account.userId]
       delete state.usage[account.userId]
+      delete state.mailbox[account.userId]
       for (const team of state.teams) {
         team.members = team.members.filter((member) => member.user_id !== account.userId)
       }

@@ -14,7 +14,7 @@ const FORM = `
 </section>
 <section id="done" hidden>
   <h1>You’re signed in</h1>
-  <p>Go back to Ombrel. You can close this tab.</p>
+  <p>Go back to Ombrel. You can close this tab, or see <a href="/phone">what your phone shows</a>.</p>
 </section>`
 
 // The application waits on a port of this machine, which the link names, and takes the session from this page.

@@ -10,6 +10,14 @@ interface HostedState {
   shares: Share[]
   /** The users whom colleagues don't find when they share. */
   hidden: string[]
+  /** What the user's machines leave for each other, sealed: by user id, then by name. */
+  mailbox: Record<string, Record<string, SealedFile>>
+}
+
+export interface SealedFile {
+  /** The key that it was sealed with. */
+  kid: string
+  base64: string
 }
 
 /** A copy of a page or a meeting, under the names that the answers give its fields. */
@@ -54,7 +62,7 @@ export interface HostedMemory {
 }
 
 export function openMemory(file: string | undefined): HostedMemory {
-  const empty: HostedState = { connections: {}, usage: {}, teams: [], shares: [], hidden: [] }
+  const empty: HostedState = { connections: {}, usage: {}, teams: [], shares: [], hidden: [], mailbox: {} }
   const state = { ...empty, ...(file && read(file)) }
   return {
     state,

@@ -7,17 +7,24 @@ import { forgetEntities } from '../knowledge/entities.ts'
 import { pagesChanged } from '../knowledge/pages.ts'
 import { actionsReworded } from '../meetings/rename-speaker.ts'
 import { resumePendingSummaries } from '../minutes/catch-up.ts'
+import { summaryReady } from '../minutes/summary-events.ts'
+import { scheduleTodosPublish } from '../phone/todo-sync.ts'
 import { scheduleSemanticIndex } from '../search/meaning/vector-index.ts'
+import { actionTicked } from '../tasks/action-ticks.ts'
 import { followActions } from '../tasks/reworded-actions.ts'
+import { todosChanged } from '../tasks/todos.ts'
 import { pushToAll } from '../windows/push.ts'
 import { broadcastConnectionsChanged } from './connections-changed.ts'
 
 export function connectRooms(): void {
+  actionTicked.on(scheduleTodosPublish)
   actionsReworded.on(followActions)
   connectionsChanged.on(broadcastConnectionsChanged)
   pagesChanged.on(forgetEntities)
   pagesChanged.on(scheduleSemanticIndex)
   pagesChanged.on(() => pushToAll('wiki:changed'))
+  summaryReady.on(scheduleTodosPublish)
+  todosChanged.on(scheduleTodosPublish)
   signInPhase.on((phase) => pushToAll('account:phase', phase))
   signInPhase.on(catchUpAfterSignIn)
 }

@@ -15,6 +15,7 @@ import { getSemanticSearchEnabled } from '../foundation/settings.ts'
 import { flushQueuedReports } from '../gateway/error-reports.ts'
 import { healShortSummaries, resumePendingSummaries } from '../minutes/catch-up.ts'
 import { backfillSnapshotSummaries } from '../minutes/snapshot-mirror.ts'
+import { startTodosSync } from '../phone/todo-sync.ts'
 import { startLivePoll } from '../recording/live-poll.ts'
 import { currentPages } from '../search/indexed-pages.ts'
 import { startLocalSearch } from '../search/local-search.ts'
@@ -125,6 +126,7 @@ async function startBackend(): Promise<void> {
 function runWithBackend(): void {
   void followAccount()
   flushQueuedReports()
+  startTodosSync()
   setTimeout(warmLiveWindow, WARM_LIVE_WINDOW_MS).unref()
   setTimeout(catchUpOnMinutes, CATCH_UP_MS).unref()
   setTimeout(warmConverter, WARM_CONVERTER_MS).unref()

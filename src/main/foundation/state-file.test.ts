@@ -52,12 +52,13 @@ test.each(['{"notes": ["mil', '', '["milk"]'])(
   (damaged) => {
     writeFileSync(dataPath('notes.json'), damaged)
     expect(notes.read()).toEqual({ notes: [] })
-    notes.read()
+    expect(notes.isWhole()).toBe(false)
     expect(console.warn).toHaveBeenCalledTimes(1)
     expect(readdirSync(dataPath())).toEqual(['notes.json'])
 
     notes.change((state) => state.notes.push('bread'))
     expect(notes.read()).toEqual({ notes: ['bread'] })
+    expect(notes.isWhole()).toBe(true)
     const kept = readdirSync(dataPath()).filter((name) => /^notes\.json\.bad-\d+$/.test(name))
     expect(kept.map((name) => readFileSync(dataPath(name), 'utf8'))).toEqual([damaged])
   },

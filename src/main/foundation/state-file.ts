@@ -10,6 +10,8 @@ import { notSaved } from './system-errors.ts'
 
 export interface StateFile<State> {
   read(): State
+  /** False while the file is damaged or can't be read, so that what it reads as says nothing. */
+  isWhole(): boolean
   /** Replaces the whole state. Throws a sentence for the user when it can't be stored. */
   write(state: State): void
   /** Stores what `edit` has changed in the state by the time it returns. Throws as `write` does. */
@@ -40,6 +42,7 @@ export function stateFile<State extends object>(
 
   return {
     read: () => check(storedIn(path()) ?? {}),
+    isWhole: () => storedIn(path()) !== null,
     write: replace,
     change(edit) {
       const state = check(storedIn(path()) ?? {})

@@ -2,7 +2,6 @@ import { createHook } from '../foundation/hook.ts'
 import { pushToAll } from '../windows/push.ts'
 
 /** A meeting has its final summary. */
-// Awaited: nobody hears it yet.
 export const summaryReady = createHook<[id: string]>()
 
 export function notifySummaryUpdated(id: string): void {

@@ -9,7 +9,6 @@ import { existingFolder, folderForId } from '../meetings/meeting-folders.ts'
 const MAX_KEY_CHARS = 64
 
 /** The user ticked or reopened an action item, on the meeting's page or by its to-do. */
-// Awaited: nobody hears it yet.
 export const actionTicked = createHook<[meetingId: string, key: string, checked: boolean]>()
 
 /** The ticked items; the others are not in it. */

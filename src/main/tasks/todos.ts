@@ -16,7 +16,6 @@ const HUES = 5
 const DONE_LIVES_MS = 24 * 60 * 60 * 1000
 
 /** The to-dos on the disk are no longer what they were. */
-// Awaited: nobody hears it yet.
 export const todosChanged = createHook()
 
 const file = stateFile<{ todos: Todo[] }>(
@@ -52,6 +51,9 @@ function setDue(todo: Todo, due: DueReading | null): void {
 }
 
 /** The open to-dos, oldest first, then what was done in the last day, latest first. */
+/** Whether the to-dos that are listed now are really all. */
+export const todosAreWhole = file.isWhole
+
 export function listTodos(): Todo[] {
   const { todos } = file.read()
   const kept = todos.filter(({ doneAt }) => !doneAt || Date.now() - doneAt < DONE_LIVES_MS)

@@ -1,0 +1,75 @@
+// What the user did with the to-dos on the phone, carried out here in the order in which it happened.
+
+import { errMsg } from '../../shared/text.ts'
+import { isRecord, list, onlyText, record } from '../../shared/untrusted.ts'
+import { addActionTodo, tickActionItem } from '../tasks/action-items.ts'
+import { addTodoWithId, deleteTodo, setTodoDone } from '../tasks/todos.ts'
+
+/** A meeting that was held on the phone may arrive later than what was done with its action items. */
+const WAITS_FOR_MEETING_MS = 7 * 24 * 3_600_000
+
+export interface PhoneChange {
+  id: string
+  /** When it was made, by the clock of the phone. */
+  at: number
+  type: string
+  [field: string]: unknown
+}
+
+export function changesIn(file: unknown): PhoneChange[] {
+  return list(record(file).ops).filter(isChange)
+}
+
+function isChange(value: unknown): value is PhoneChange {
+  if (!isRecord(value)) return false
+  const { id, at, type } = value
+  return typeof id === 'string' && typeof at === 'number' && typeof type === 'string'
+}
+
+interface Settled {
+  /** The changes that are done with for good, whether they were carried out or given up. */
+  ids: string[]
+  carriedOut: number
+  /** Some wait for their meeting. */
+  isWaiting: boolean
+}
+
+export async function carryOut(changes: PhoneChange[], known: ReadonlySet<string>): Promise<Settled> {
+  const settled: Settled = { ids: [], carriedOut: 0, isWaiting: false }
+  const seen = new Set(known)
+  for (const change of changes.toSorted((one, other) => one.at - other.at)) {
+    if (seen.has(change.id)) continue
+    seen.add(change.id)
+    try {
+      await apply(change)
+      settled.carriedOut++
+    } catch (error) {
+      // A phone whose clock runs ahead does not stretch the wait.
+      const age = Date.now() - Math.min(change.at, Date.now())
+      if (errMsg(error).includes('Meeting not found') && age < WAITS_FOR_MEETING_MS) {
+        settled.isWaiting = true
+        continue
+      }
+      console.warn(`[todosSync] op ${change.type} skipped: ${errMsg(error)}`)
+    }
+    settled.ids.push(change.id)
+  }
+  return settled
+}
+
+/** Of a kind that this version does not know, a change is nothing to do. */
+async function apply({ type, at, ...fields }: PhoneChange): Promise<void> {
+  const meetingId = onlyText(fields.meeting_id)
+  const key = onlyText(fields.key)
+  const todoId = onlyText(fields.todo_id)
+  const text = onlyText(fields.text)
+  const done = fields.done === true
+
+  if (type === 'action.check' && meetingId && key) tickActionItem(meetingId, key, done)
+  if (!todoId) return
+  if (type === 'todo.done') setTodoDone(todoId, done)
+  if (type === 'todo.delete') deleteTodo(todoId)
+  if (type !== 'todo.add') return
+  if (meetingId && key) await addActionTodo(meetingId, key, { todoId, at, fallback: { text } })
+  else if (text) addTodoWithId(todoId, text, at, 'iPhone')
+}

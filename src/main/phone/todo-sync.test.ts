@@ -1,0 +1,139 @@
+import { rmSync, writeFileSync } from 'node:fs'
+import { afterAll, afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { startDaemon, type TestDaemon, testGateway, tokenOf } from '../../../stand-ins/testing.ts'
+import { useBareDesktop } from '../../testing/bare-desktop.ts'
+import { useFreshHome } from '../../testing/fresh-home.ts'
+import { readData, storeMeeting, writeData } from '../../testing/stored-meeting.ts'
+import type { TodosSnapshot } from './todo-snapshot.ts'
+
+const gateway = await testGateway()
+Object.assign(process.env, gateway.environment)
+// They read the gateway's address when they are loaded.
+const { reconcileUserSpace, ensureUserSpaces } = await import('../account/account-space.ts')
+const { getActionState } = await import('../tasks/action-ticks.ts')
+const { addTodo, listTodos, setTodoDone } = await import('../tasks/todos.ts')
+const { getIdentity } = await import('../service/local-service.ts')
+const { dataPath } = await import('../foundation/data-folder.ts')
+const { syncTodos } = await import('./todo-sync.ts')
+
+useFreshHome()
+useBareDesktop({
+  windows: { all: () => [] },
+  keychain: {
+    isAvailable: () => true,
+    seal: (text) => Buffer.from(text),
+    unseal: (sealed) => Buffer.from(sealed).toString(),
+  },
+})
+
+let daemon: TestDaemon
+beforeEach(async () => {
+  vi.spyOn(console, 'log').mockImplementation(() => {})
+  vi.spyOn(console, 'warn').mockImplementation(() => {})
+  await gateway.reset()
+  ensureUserSpaces()
+  daemon = await startDaemon({ gatewayUrl: gateway.url })
+  await daemon.signIn()
+  reconcileUserSpace(await getIdentity())
+})
+afterEach(async () => {
+  vi.restoreAllMocks()
+  await phone('DELETE', '/v1/account')
+  await daemon.stop()
+})
+afterAll(() => gateway.close())
+
+async function phone(method: string, path: string, body?: object) {
+  const headers = { Authorization: `Bearer ${tokenOf()}` }
+  const answer = await fetch(gateway.url + path, { method, headers, body: JSON.stringify(body) })
+  return answer.json()
+}
+const onPhone = () => phone('GET', '/phone/todos') as Promise<TodosSnapshot & { waiting: number }>
+const change = (fields: object) => phone('POST', '/phone/changes', fields)
+const sent = async () => (await gateway.asked('/v1/state/todos')).filter(({ method }) => method === 'PUT')
+
+const MEETING = '2026-12-01/10-00-00_pricing'
+const LATER = '2026-12-02/09-00-00_on-the-way'
+const minutes = { summary: 'We met.', actionItems: ['Draft the price list [@00:10]'] }
+
+test('what is ticked, added and deleted on the phone happens here, and the phone sees it before it forgets', async () => {
+  storeMeeting(MEETING, { title: 'Pricing' }, { 'finalize.json': minutes })
+  const milk = addTodo('Buy milk', 'manual')
+  const bread = addTodo('Buy bread', 'manual')
+  await syncTodos()
+  const { todos, actions } = await onPhone()
+  expect(todos.map(({ text }) => text)).toEqual(['Buy milk', 'Buy bread'])
+  expect(actions).toMatchObject([
+    { meeting_id: MEETING, meeting_title: 'Pricing', text: 'Draft the price list', done: false },
+  ])
+  const [ciphertext] = await sent()
+  expect(ciphertext!.body).not.toContain('milk')
+
+  await change({ type: 'todo.delete', todo_id: bread.id, at: 3 })
+  await change({ type: 'todo.done', todo_id: milk.id, done: true, at: 2 })
+  await change({ type: 'todo.add', todo_id: '0000-0001', text: 'Call Ann', at: 1 })
+  await change({ type: 'action.check', meeting_id: MEETING, key: actions[0]!.key, done: true })
+  await change({ type: 'todo.colour', todo_id: milk.id })
+  await syncTodos()
+  expect(listTodos()).toMatchObject([
+    { id: '0000-0001', text: 'Call Ann', origin: 'iPhone', createdAt: 1 },
+    { id: milk.id, doneAt: expect.any(Number) },
+  ])
+  expect(getActionState(MEETING)).toEqual({ [actions[0]!.key]: true })
+  const after = await onPhone()
+  expect([after.waiting, after.applied.length, after.actions[0]!.done]).toEqual([0, 5, true])
+})
+
+test('nothing is sent twice, and changes stay on the gateway until what replaces them is there', async () => {
+  const { id } = addTodo('Buy milk', 'manual')
+  await syncTodos()
+  await syncTodos()
+  expect(await sent()).toHaveLength(1)
+
+  await change({ type: 'todo.done', todo_id: id, done: true })
+  await gateway.next({ path: '/v1/state/todos', method: 'PUT', status: 500 })
+  await syncTodos()
+  expect((await onPhone()).waiting).toBe(1)
+  // The user has changed their mind meanwhile: the same change isn't carried out again.
+  setTodoDone(id, false)
+  await syncTodos()
+  expect((await onPhone()).waiting).toBe(0)
+  expect(listTodos()[0]!.doneAt).toBeUndefined()
+})
+
+test('a change waits a week for its meeting, and no longer', async () => {
+  const action = { type: 'action.check', meeting_id: LATER, key: 'k1', done: true }
+  await change(action)
+  await change({ ...action, key: 'k2', at: Date.now() - 8 * 24 * 3_600_000 })
+  await syncTodos()
+  expect((await onPhone()).waiting).toBe(2)
+  expect(console.warn).toHaveBeenCalledExactlyOnceWith(
+    '[todosSync] op action.check skipped: Meeting not found',
+  )
+  storeMeeting(LATER)
+  await syncTodos()
+  expect(getActionState(LATER)).toEqual({ k1: true })
+  expect((await onPhone()).waiting).toBe(0)
+})
+
+test('to-dos that can’t be read now don’t empty the phone', async () => {
+  const { id } = addTodo('Buy milk', 'manual')
+  await syncTodos()
+  const whole = readData('bot/todos.json')
+  writeData('bot/todos.json', 'half a fi')
+  await change({ type: 'todo.done', todo_id: id, done: true })
+  await syncTodos()
+  expect(await onPhone()).toMatchObject({ waiting: 1, todos: [{ text: 'Buy milk' }] })
+  writeData('bot/todos.json', JSON.parse(whole))
+  await syncTodos()
+  expect(listTodos()[0]!.doneAt).toBeTruthy()
+})
+
+test('nothing leaves while the data here is not the account’s, or a key is missing', async () => {
+  addTodo('Buy milk', 'manual')
+  writeFileSync(dataPath('users', '.active'), 'somebody-else\n')
+  await syncTodos()
+  rmSync(dataPath('users', '.active'))
+  await syncTodos()
+  expect(await sent()).toEqual([])
+})
