@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { clockTime, dayLabel, longDate, monthYear, shortDate } from './day-labels.ts'
+import { clockTime, dayLabel, longDate, monthYear, shortDate, whenLabel } from './day-labels.ts'
 
 beforeEach(() => {
   vi.useFakeTimers({ now: new Date(2026, 8, 29, 10, 0) })
@@ -28,4 +28,14 @@ test('writes dates and times, and stays calm without one', () => {
     '12:30 a.m.',
   ])
   expect([clockTime('2026-09-29T12:00:00Z'), clockTime('soon')]).toEqual(['12:00 p.m.', ''])
+})
+
+test.each([
+  [new Date(2026, 8, 29, 0, 5), 'today 00:05'],
+  [new Date(2026, 8, 30, 23, 59), 'tomorrow 23:59'],
+  [new Date(2026, 8, 28, 9, 0), 'yesterday 09:00'],
+  [new Date(2026, 9, 1, 14, 0), 'Thu, Oct 1, 14:00'],
+  [new Date(2027, 9, 1, 14, 0), 'Fri, Oct 1, 2027, 14:00'],
+])('at %s is %s', (date, label) => {
+  expect(whenLabel(date.getTime())).toBe(label)
 })

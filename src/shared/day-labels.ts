@@ -11,15 +11,39 @@ function parsed(time: string | number | undefined): Date | null {
   return Number.isNaN(date.getTime()) ? null : date
 }
 
+/** Whether a date is that many days from now. */
+function isDay(date: Date, days: number, now: Date): boolean {
+  const day = new Date(now.getFullYear(), now.getMonth(), now.getDate() + days)
+  return date.toDateString() === day.toDateString()
+}
+
 /** "Today", "Yesterday", "September 29", or with its year when that is not this one. */
 export function dayLabel(ts: number): string {
   const date = new Date(ts)
   const now = new Date()
-  if (date.toDateString() === now.toDateString()) return 'Today'
-  const yesterday = new Date(now.getFullYear(), now.getMonth(), now.getDate() - 1)
-  if (date.toDateString() === yesterday.toDateString()) return 'Yesterday'
-  const thisYear = date.getFullYear() === now.getFullYear()
-  return write(date, { month: 'long', day: 'numeric', ...(!thisYear && { year: 'numeric' }) })
+  if (isDay(date, 0, now)) return 'Today'
+  if (isDay(date, -1, now)) return 'Yesterday'
+  return write(date, { month: 'long', day: 'numeric', ...yearUnlessThis(date, now) })
+}
+
+/** "today 14:05", "tomorrow 09:00", "Thu, Oct 9, 14:00", or with its year when that is not this one. */
+export function whenLabel(ts: number, now = new Date()): string {
+  const date = new Date(ts)
+  const time = timeOfDay(date)
+  if (isDay(date, 0, now)) return `today ${time}`
+  if (isDay(date, 1, now)) return `tomorrow ${time}`
+  if (isDay(date, -1, now)) return `yesterday ${time}`
+  const day = write(date, {
+    weekday: 'short',
+    month: 'short',
+    day: 'numeric',
+    ...yearUnlessThis(date, now),
+  })
+  return `${day}, ${time}`
+}
+
+function yearUnlessThis(date: Date, now: Date): Intl.DateTimeFormatOptions {
+  return date.getFullYear() === now.getFullYear() ? {} : { year: 'numeric' }
 }
 
 /** "Sep 29"; a dash without a date. */

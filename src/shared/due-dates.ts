@@ -1,6 +1,7 @@
 // Due days and times of notes: read out of free text, in Chinese and English, and written as short labels.
 
 import { localDateStamp, pad2 } from './text.ts'
+import { WEEKDAYS } from './weekdays.ts'
 
 export interface DueReading {
   /** YYYY-MM-DD, local. */
@@ -25,7 +26,6 @@ interface DayRule {
 
 const DAY_MS = 24 * 60 * 60 * 1000
 
-const WEEKDAYS = ['sun', 'mon', 'tue', 'wed', 'thu', 'fri', 'sat']
 const WEEKDAY = '(?:sun|mon|tues?|wed(?:s|nes)?|thu(?:rs?)?|fri|sat(?:ur)?)'
 const CHINESE_WEEKDAYS = '日一二三四五六'
 const CHINESE_WEEKDAY = '(?:周|星期|礼拜)([日天一二三四五六])'
@@ -155,15 +155,14 @@ export function dueLabel(date: string, time: string | undefined, cjk: boolean, n
   if (days === 1) return { text: (cjk ? '明天' : 'Tomorrow') + clock, overdue: false, days }
   if (days <= 6) {
     const weekday = addDays(startOfDay(now), days).getDay()
-    const name = cjk ? `周${CHINESE_WEEKDAYS[weekday]}` : capitalised(WEEKDAYS[weekday]!)
+    const name = cjk ? `周${CHINESE_WEEKDAYS[weekday]}` : WEEKDAYS[weekday]
     return { text: `${name} ${short}${clock}`, overdue: false, days }
   }
   return { text: short + clock, overdue: false, days }
 }
 
-const capitalised = (word: string) => word[0]!.toUpperCase() + word.slice(1)
-
-const englishWeekday = (word: string) => WEEKDAYS.indexOf(word.slice(0, 3).toLowerCase())
+const englishWeekday = (word: string) =>
+  WEEKDAYS.findIndex((name) => word.toLowerCase().startsWith(name.toLowerCase()))
 const chineseWeekday = (character: string) => Math.max(0, CHINESE_WEEKDAYS.indexOf(character))
 
 /** The next day with this weekday, today included. */
