@@ -1,0 +1,81 @@
+import { readFileSync, writeFileSync } from 'node:fs'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { useFreshHome } from '../../testing/fresh-home.ts'
+import { dataPath } from '../foundation/data-folder.ts'
+import { finishWork, postEvent, recoverWork, takeWork, workPosted } from './inbox.ts'
+import { retryDelay } from './inbox-plan.ts'
+
+useFreshHome()
+beforeEach(() => void vi.useFakeTimers({ now: new Date(2026, 9, 1, 9) }))
+afterEach(() => void vi.useRealTimers())
+
+const MINUTE = 60_000
+const DAY = 24 * 60 * MINUTE
+const pass = (ms: number) => vi.setSystemTime(Date.now() + ms)
+const takeKeys = (kind = 'meeting') => takeWork(kind).map(({ key }) => key)
+
+test('work is handed out once, oldest first, when its time has come', () => {
+  const heard = vi.fn()
+  workPosted.on(heard)
+  postEvent('meeting', 'later', { notBefore: Date.now() + 3 * MINUTE })
+  pass(1)
+  postEvent('meeting', 'now', { payload: { id: 'a' } })
+  postEvent('answer', 'now')
+  postEvent('answer', 'other')
+  expect(heard).toHaveBeenCalledTimes(3)
+
+  expect(takeWork('meeting')).toMatchObject([{ key: 'now', payload: { id: 'a' } }])
+  expect(takeKeys()).toEqual([])
+  pass(3 * MINUTE)
+  expect(takeKeys()).toEqual(['later'])
+  expect(takeKeys('answer')).toEqual(['other'])
+})
+
+test('what was done is not taken again for a week', () => {
+  postEvent('meeting', 'a')
+  finishWork(takeWork('meeting'), 'done')
+  postEvent('meeting', 'a')
+  expect(takeKeys()).toEqual([])
+  pass(7 * DAY)
+  postEvent('meeting', 'a')
+  expect(takeKeys()).toEqual(['a'])
+})
+
+test('work that could not be done yet comes back, and after five failures it is given up', () => {
+  postEvent('meeting', 'a')
+  for (let tries = 0; tries < 8; tries++) finishWork(takeWork('meeting'), 'busy')
+  for (let tries = 0; tries < 5; tries++) {
+    const batch = takeWork('meeting')
+    expect(batch).toMatchObject([{ attempts: tries }])
+    postEvent('meeting', `posted meanwhile ${tries}`, { notBefore: Number.MAX_SAFE_INTEGER })
+    finishWork(batch, { retryInMs: retryDelay(tries) })
+    expect(takeKeys()).toEqual([])
+    pass(retryDelay(tries))
+  }
+  expect(takeKeys()).toEqual([])
+  // It was never done, so it may be asked for again.
+  postEvent('meeting', 'a')
+  expect(takeKeys()).toEqual(['a'])
+})
+
+test('work in which the application ended counts as a failed try', () => {
+  postEvent('meeting', 'a')
+  for (let tries = 0; tries < 5; tries++) {
+    expect(takeWork('meeting')).toMatchObject([{ key: 'a', attempts: tries }])
+    recoverWork()
+  }
+  expect(takeKeys()).toEqual([])
+})
+
+test('the file keeps its form, and strange entries in it harm nobody', () => {
+  postEvent('meeting', 'a', { payload: { id: 'a' } })
+  const path = dataPath('bot', 'inbox.json')
+  const stored = JSON.parse(readFileSync(path, 'utf8'))
+  const event = { kind: 'meeting', key: 'a', at: Date.now(), payload: { id: 'a' }, durable: true }
+  const id = expect.stringMatching(/^[0-9a-f]{12}$/)
+  expect(stored).toEqual({ v: 1, events: [{ id, ...event, status: 'pending', attempts: 0 }], done: [] })
+
+  const strange = [null, 7, { kind: 'meeting', key: 'b' }, { id: 'c', kind: 'meeting', key: 'c' }]
+  writeFileSync(path, JSON.stringify({ events: [...strange, ...stored.events], done: [{ key: 'd' }, 'e'] }))
+  expect(takeKeys()).toEqual(['c', 'a'])
+})
