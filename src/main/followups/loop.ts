@@ -11,7 +11,6 @@ export type LoopKind = (typeof KINDS)[number]
 
 export type Stakes = 1 | 2 | 3
 
-/** @awaited */
 export interface FollowUpLoop {
   /** Eight letters from a to z. */
   id: string
@@ -97,7 +96,7 @@ export interface MinedLoop {
   action?: number
 }
 
-/** What may become a loop, or add to one: found by a model, taken from a to-do or told in the chat. @awaited */
+/** What may become a loop, or add to one: found by a model, taken from a to-do or told in the chat. */
 export interface LoopCandidate extends MinedLoop {
   evidence: EvidenceRow
   links?: LoopLinks

@@ -24,7 +24,7 @@ const THE_USER = new Set(['me', 'i', 'user', 'the user', '我', '自己', '本�
 
 /**
  * The usable loops of an answer, at most `max`, and the listed loops that it calls settled. `today` bounds the dates.
- * @awaited
+ *
  */
 export function parseMined(
   answer: unknown,

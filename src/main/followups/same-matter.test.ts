@@ -1,0 +1,28 @@
+import { expect, test } from 'vitest'
+import { mentionsLoop, sameMatter } from './same-matter.ts'
+
+test.each([
+  ['Send Lena the revised pricing deck', 'Revised pricing deck for Lena', true],
+  ['Reply to Tom', 'Reply to Tom about the budget', true],
+  ['Call Ana', 'Call the bank', false],
+  ['Send Lena the pricing deck', 'Book the dentist', false],
+  ['把报价单发给王总', '周五前把报价单发王总', true],
+  ['给林总发报价单', '接孩子去游泳课', false],
+  ['把报价单发给王总', 'Send Wang the quote', false],
+  ['', '', false],
+])('%s / %s: the same matter is %s', (one, other, isSame) => {
+  expect([sameMatter(one)(other), sameMatter(other)(one)]).toEqual([isSame, isSame])
+})
+
+test.each([
+  ['The pricing deck went to Lena this morning', 'Send Lena the revised pricing deck', true],
+  ["What's on my calendar tomorrow?", 'Send Lena the revised pricing deck', false],
+  ['I have to call the bank tomorrow', 'Call Ana', false],
+  ['Did I call Ana yet?', 'Call Ana', true],
+  ['Have I paid the invoice?', 'The invoice', true],
+  ['报价单早上已经发给王总了', '把报价单发给王总', true],
+  ['明天有什么安排', '把报价单发给王总', false],
+  ['Anything at all', '…', false],
+])('%s / %s: a mention is %s', (message, what, isMentioned) => {
+  expect(mentionsLoop(message)(what)).toBe(isMentioned)
+})
