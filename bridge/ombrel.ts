@@ -4,7 +4,7 @@ import type { CalendarSource } from '../src/shared/contract/calendar.ts'
 import type { EventName, PushedEvents } from '../src/shared/contract/events.ts'
 import type { KnowledgeScope } from '../src/shared/contract/meetings.ts'
 import type { Channel, Requests } from '../src/shared/contract/requests.ts'
-import type { NewSchedule } from '../src/shared/contract/schedules.ts'
+import type { ScheduleChange } from '../src/shared/contract/schedules.ts'
 
 /** How requests and events travel between a page and the core. */
 export interface Transport {
@@ -125,7 +125,7 @@ export function createBridge(transport: Transport) {
       scheduleDelete: request('bot:scheduleDelete'),
       scheduleRestore: request('bot:scheduleRestore'),
       scheduleCreate: request('bot:scheduleCreate'),
-      scheduleUpdate: (id: string, patch: Partial<NewSchedule>) => ask('bot:scheduleUpdate', { id, patch }),
+      scheduleUpdate: (id: string, patch: ScheduleChange) => ask('bot:scheduleUpdate', { id, patch }),
       scheduleRunNow: request('bot:scheduleRunNow'),
       onSchedulesChanged: signal('bot:schedulesChanged'),
       logExchange: request('bot:logExchange'),

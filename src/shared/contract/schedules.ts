@@ -48,6 +48,11 @@ export interface NewSchedule {
   runner?: Runner
 }
 
+/** What is absent stays as it is; with `runner: null` the assistant decides who carries the task out. */
+export interface ScheduleChange extends Omit<Partial<NewSchedule>, 'runner'> {
+  runner?: Runner | null
+}
+
 export interface ScheduleRequests {
   'bot:schedules': () => Schedule[]
   'bot:scheduleToggle': (input: { id: string; enabled: boolean }) => Schedule
@@ -55,7 +60,7 @@ export interface ScheduleRequests {
   'bot:scheduleDelete': (id: string) => Schedule | null
   'bot:scheduleRestore': (deleted: Schedule) => void
   'bot:scheduleCreate': (input: NewSchedule) => Schedule
-  'bot:scheduleUpdate': (input: { id: string; patch: Partial<NewSchedule> }) => Schedule
+  'bot:scheduleUpdate': (input: { id: string; patch: ScheduleChange }) => Schedule
   'bot:scheduleOpenFolder': (id: string) => void
   /** Runs a task once more, now; answers before it has finished. */
   'bot:scheduleRunNow': (id: string) => void

@@ -75,15 +75,7 @@ export const requestsToCome = [
   'workspaces:pickFolder',
   'workspaces:reveal',
   // to-dos, schedules and approvals
-  'bot:schedules',
-  'bot:scheduleToggle',
-  'bot:scheduleDelete',
-  'bot:scheduleRestore',
-  'todos:remind',
-  'bot:scheduleCreate',
-  'bot:scheduleUpdate',
   'bot:scheduleOpenFolder',
-  'bot:scheduleRunNow',
   'google:action',
   // settings, account and team
   'settings:setDictation',
@@ -123,7 +115,6 @@ export const eventsToCome = [
   'bot:edited',
   'bot:memoriesChanged',
   'bot:memorySaved',
-  'bot:schedulesChanged',
   'bot:agentsChanged',
   'notes:queued',
   'notes:cancelled',

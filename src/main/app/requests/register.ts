@@ -9,6 +9,7 @@ import type { HandlersOf } from './handlers.ts'
 import { knowledgeHandlers } from './knowledge.ts'
 import { meetingHandlers } from './meetings.ts'
 import { recordingHandlers } from './recording.ts'
+import { scheduleHandlers } from './schedules.ts'
 import { settingsHandlers } from './settings.ts'
 import { sharingHandlers } from './sharing.ts'
 import { systemHandlers } from './system.ts'
@@ -24,6 +25,7 @@ const handlers: HandlersOf<Requests> = {
   ...knowledgeHandlers,
   ...assistantHandlers,
   ...taskHandlers,
+  ...scheduleHandlers,
   ...settingsHandlers,
   ...connectionHandlers,
   ...googleHandlers,

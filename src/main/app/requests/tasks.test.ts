@@ -37,6 +37,29 @@ test('a page keeps notes on the pad', async () => {
   await expect(ombrel.todos.add(' ')).rejects.toThrow('Empty todo text.')
 })
 
+test('a page keeps scheduled tasks', async () => {
+  const { bot, todos } = ombrel
+  const spec = { kind: 'daily', hh: 9, mm: 0 } as const
+  const tea = await bot.scheduleCreate({ title: ' Tea ', instruction: ' ', spec, runner: 'claude' })
+  expect(tea).toMatchObject({ title: 'Tea', instruction: 'Remind me: Tea', runner: 'claude', origin: 'user' })
+  expect(await bot.scheduleCreate({ instruction: 'Sum up the day\nin three lines', spec })).toMatchObject({
+    title: 'Sum up the day',
+    instruction: 'Sum up the day\nin three lines',
+  })
+  const changed = await bot.scheduleUpdate(tea.id, { title: 'Green tea', runner: null })
+  expect(changed).toEqual({ ...tea, title: 'Green tea', runner: undefined })
+  expect(await bot.scheduleToggle(tea.id, false)).toMatchObject({ enabled: false })
+  const deleted = await bot.scheduleDelete(tea.id)
+  expect(await bot.schedules()).toHaveLength(1)
+  await bot.scheduleRestore(deleted!)
+  expect(await bot.schedules()).toMatchObject([{ title: 'Sum up the day' }, { title: 'Green tea' }])
+  await expect(bot.scheduleRunNow('gone')).rejects.toThrow('Scheduled task not found')
+
+  const { id } = await todos.add('Call Ann on 12/31 at 23:59')
+  expect(await todos.remind(id)).toBeGreaterThan(Date.now())
+  expect(await todos.list()).toEqual([])
+})
+
 test('a page names speakers, picks action items and narrows the search of a meeting', async () => {
   const id = '2026-10-01/10-00-00_sync'
   const folder = dataPath('data', 'note-taking', id)

@@ -1,6 +1,7 @@
 import type { TaskRequests } from '../../../shared/contract/tasks.ts'
 import { flag, record, text } from '../../../shared/untrusted.ts'
 import { getHeartbeatSettings, setHeartbeatSettings } from '../../foundation/settings.ts'
+import { remindOfTodo } from '../../tasks/remind-of-todo.ts'
 import {
   addTodo,
   deleteTodo,
@@ -23,6 +24,7 @@ export const taskHandlers: HandlersOf<TaskRequests> = {
     const { id, date } = record(input)
     return setTodoDue(text(id), date === null ? null : text(date))
   },
+  'todos:remind': (id) => remindOfTodo(text(id)),
   'heartbeat:get': getHeartbeatSettings,
   'heartbeat:set': (patch) => setHeartbeatSettings(record(patch)),
 }

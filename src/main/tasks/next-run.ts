@@ -1,0 +1,62 @@
+// When a task runs next. Each time is made anew of its day, hour and minute. Where summer time begins, a time that the
+// clock skips comes an hour later on that day alone; where it ends, a time that the clock shows twice comes the first time.
+
+import type { ScheduleSpec } from '../../shared/contract/schedules.ts'
+
+type Monthly = Extract<ScheduleSpec, { kind: 'monthly' }>
+
+const DAY_MS = 24 * 60 * 60 * 1000
+/** A month without a fifth Monday is followed by one with it long before. */
+const MONTHS_AHEAD = 24
+
+/** The first run after `from`; for a task that runs once its time, even when that has passed. */
+export function computeNextRun(spec: ScheduleSpec, from = Date.now()): number {
+  if (spec.kind === 'once') return spec.at
+  const today = new Date(from)
+  const timeIn = (days: number) =>
+    new Date(today.getFullYear(), today.getMonth(), today.getDate() + days, spec.hh, spec.mm).getTime()
+
+  if (spec.kind === 'monthly') return nextInMonths(spec, today)
+  if (spec.kind === 'every') {
+    // Counted backwards too: the anchor lies ahead when the clock was fast and has been set right.
+    const sinceLast = modulo(dayNumber(today) - dayNumber(new Date(spec.anchor)), spec.n)
+    const last = timeIn(-sinceLast)
+    return last > from ? last : timeIn(spec.n - sinceLast)
+  }
+
+  const days = spec.kind === 'weekly' ? [spec.dow] : spec.days
+  let ahead = 0
+  while (ahead < 7 && !(timeIn(ahead) > from && isAmong(days, today.getDay() + ahead))) ahead++
+  return timeIn(ahead)
+}
+
+const isAmong = (days: number[] | undefined, day: number) => !days?.length || days.includes(day % 7)
+
+const modulo = (value: number, divisor: number) => ((value % divisor) + divisor) % divisor
+
+function dayNumber(date: Date): number {
+  return Date.UTC(date.getFullYear(), date.getMonth(), date.getDate()) / DAY_MS
+}
+
+function nextInMonths(spec: Monthly, today: Date): number {
+  for (let ahead = 0; ahead < MONTHS_AHEAD; ahead++) {
+    const run = runInMonth(today.getFullYear(), today.getMonth() + ahead, spec)
+    if (run !== null && run > today.getTime()) return run
+  }
+  return today.getTime() + DAY_MS
+}
+
+/** Null when the month has no such day; a month beyond December is one of the next year. */
+function runInMonth(year: number, month: number, spec: Monthly): number | null {
+  const lastDay = new Date(year, month + 1, 0)
+  const length = lastDay.getDate()
+  const day = 'nth' in spec ? nthWeekday(spec, lastDay) : Math.min(spec.day, length)
+  if (day > length) return null
+  return new Date(year, month, day === -1 ? length : day, spec.hh, spec.mm).getTime()
+}
+
+function nthWeekday({ nth, dow }: { nth: number; dow: number }, lastDay: Date): number {
+  const last = lastDay.getDate() - modulo(lastDay.getDay() - dow, 7)
+  const first = modulo(last - 1, 7) + 1
+  return nth === -1 ? last : first + (nth - 1) * 7
+}

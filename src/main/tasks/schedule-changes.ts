@@ -1,0 +1,104 @@
+// Changes of a task that exists, and who may make them. What the assistant writes after it has read texts of others may
+// change what a task says, but never who carries it out and in which folder.
+
+import type { Schedule, ScheduleSpec } from '../../shared/contract/schedules.ts'
+import { text } from '../../shared/untrusted.ts'
+import { computeNextRun } from './next-run.ts'
+import { forgetRetries } from './schedule-retries.ts'
+import { ALREADY_PAST, validateSpec } from './schedule-spec.ts'
+import { changeSchedule, parseRunner, readSchedules, storeSchedules } from './schedule-store.ts'
+import { instructionOf, NO_SUCH_TASK, titleOf } from './schedules.ts'
+
+/** Switches a task on, from its next time on, or off. */
+export function setScheduleEnabled(id: string, enabled: boolean): Schedule {
+  return change(id, (schedule) => {
+    if (!enabled) forgetRetries(schedule)
+    else if (!schedule.enabled) wake(schedule)
+    schedule.enabled = enabled
+  })
+}
+
+function wake(schedule: Schedule): void {
+  if (schedule.spec.kind === 'once') {
+    if (schedule.nextRunAt <= Date.now()) throw new Error(ALREADY_PAST)
+    return
+  }
+  schedule.nextRunAt = computeNextRun(schedule.spec)
+  delete schedule.deferredFromAt
+}
+
+function change(id: string, edit: (schedule: Schedule) => void): Schedule {
+  const schedule = changeSchedule(id, edit)
+  if (!schedule) throw new Error(NO_SUCH_TASK)
+  return schedule
+}
+
+/** What is absent stays as it is; no runner and no workspace is said by null. */
+interface Patch {
+  title?: unknown
+  instruction?: unknown
+  spec?: unknown
+  runner?: unknown
+  workspaceId?: unknown
+}
+
+interface Trust {
+  /** The user stands behind this change of a task that the assistant wrote. */
+  confirm?: boolean
+  /** No text of others, and nobody but the user, had a part in this change. */
+  clean?: boolean
+}
+
+export function updateSchedule(
+  id: string,
+  patch: Patch,
+  { confirm = true, clean = true }: Trust = {},
+): Schedule {
+  return change(id, (schedule) => {
+    const isTainted = !clean && isGiven(patch.instruction)
+    const isTrusted = !isTainted && (confirm || schedule.origin !== 'model')
+
+    if (isGiven(patch.title)) schedule.title = titleOf(text(patch.title))
+    if (isGiven(patch.instruction)) schedule.instruction = instructionOf(text(patch.instruction))
+    if (isGiven(patch.spec)) retime(schedule, validateSpec(patch.spec))
+    if (isTrusted) assign(schedule, patch)
+    if (isTainted) schedule.origin = 'model'
+    else if (isTrusted) schedule.origin = 'user'
+  })
+}
+
+const isGiven = (value: unknown) => value !== undefined
+
+function retime(schedule: Schedule, spec: ScheduleSpec): void {
+  const before = schedule.spec
+  // Another time of the day doesn't begin the count of the days anew.
+  const keepsRhythm = spec.kind === 'every' && before.kind === 'every' && spec.n === before.n
+  schedule.spec = keepsRhythm ? { ...spec, anchor: before.anchor } : spec
+  schedule.nextRunAt = computeNextRun(schedule.spec)
+  if (spec.kind === 'once') schedule.enabled = true
+  delete schedule.deferredFromAt
+  forgetRetries(schedule)
+}
+
+function assign(schedule: Schedule, { runner, workspaceId }: Patch): void {
+  if (isGiven(runner)) schedule.runner = parseRunner(runner)
+  if (isGiven(workspaceId)) {
+    schedule.workspaceId = typeof workspaceId === 'string' && workspaceId ? workspaceId : undefined
+  }
+}
+
+/**
+ * A routine comes at a time of the day. Where the clock was set back or the user has travelled, its next run moves along;
+ * it would otherwise be at the hour of another country, or sleep for as long as the clock had been fast.
+ */
+export function followClock(): void {
+  const schedules = readSchedules()
+  const strayed = schedules.filter(isAstray)
+  for (const schedule of strayed) schedule.nextRunAt = computeNextRun(schedule.spec)
+  if (strayed.length > 0) storeSchedules(schedules)
+}
+
+function isAstray({ enabled, spec, nextRunAt, deferredFromAt }: Schedule): boolean {
+  const isAhead = enabled && !deferredFromAt && nextRunAt > Date.now()
+  return isAhead && nextRunAt !== computeNextRun(spec)
+}

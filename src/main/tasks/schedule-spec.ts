@@ -1,0 +1,110 @@
+// Checks when a scheduled task is to run. The assistant and the pages show the complaints as they are.
+
+import type { ScheduleSpec } from '../../shared/contract/schedules.ts'
+import { isRecord, record } from '../../shared/untrusted.ts'
+
+const isWhole = (value: unknown, lowest: number, highest: number): value is number =>
+  Number.isInteger(value) && (value as number) >= lowest && (value as number) <= highest
+
+const isHour = (value: unknown) => isWhole(value, 0, 23)
+const isMinute = (value: unknown) => isWhole(value, 0, 59)
+const isWeekday = (value: unknown) => isWhole(value, 0, 6)
+const isDayOfMonth = (value: unknown) => value === -1 || isWhole(value, 1, 31)
+const isOccurrence = (value: unknown) => value === -1 || isWhole(value, 1, 5)
+const isInterval = (value: unknown) => isWhole(value, 1, 365)
+
+/** Dates reach less far than numbers, and no time can be reckoned from one beyond them. */
+const isMoment = (value: unknown) => typeof value === 'number' && !Number.isNaN(new Date(value).getTime())
+
+/** Whether a stored value says when a task runs. */
+export function isSpec(value: unknown): value is ScheduleSpec {
+  const { kind, at, hh, mm, days, dow, day, nth, n, anchor } = record(value)
+  if (kind === 'once') return isMoment(at)
+  if (!isHour(hh) || !isMinute(mm)) return false
+  switch (kind) {
+    case 'daily':
+      return days === undefined || (Array.isArray(days) && days.every(isWeekday))
+    case 'weekly':
+      return isWeekday(dow)
+    case 'monthly':
+      return nth === undefined ? isDayOfMonth(day) : day === undefined && isOccurrence(nth) && isWeekday(dow)
+    case 'every':
+      return isInterval(n) && isMoment(anchor)
+    default:
+      return false
+  }
+}
+
+const WEEKDAY_COMPLAINT = '`dow` must be 0 (Sunday) through 6 (Saturday).'
+
+/** Makes a spec of what a page or a model sent, or throws a sentence that says what is wrong with it. */
+export function validateSpec(raw: unknown): ScheduleSpec {
+  if (!isRecord(raw)) throw new Error('Missing schedule spec.')
+  switch (raw.kind) {
+    case 'once':
+      return { kind: 'once', at: timeAhead(raw.at) }
+    case 'daily':
+      return { kind: 'daily', ...timeOfDay(raw), ...someDays(raw.days) }
+    case 'weekly':
+      return { kind: 'weekly', ...timeOfDay(raw), dow: checked(raw.dow, isWeekday, WEEKDAY_COMPLAINT) }
+    case 'monthly':
+      return { kind: 'monthly', ...timeOfDay(raw), ...dayOfMonth(raw) }
+    case 'every': {
+      const n = checked(raw.n, isInterval, '`n` must be 1-365 (interval in days).')
+      return { kind: 'every', n, ...timeOfDay(raw), anchor: Date.now() }
+    }
+    default:
+      throw new Error("`kind` must be 'once', 'daily', 'weekly', 'monthly', or 'every'.")
+  }
+}
+
+/** Models send digits as text now and then. */
+function checked(value: unknown, isRight: (value: number) => boolean, complaint: string): number {
+  const read = Number(value)
+  if (!isRight(read)) throw new Error(complaint)
+  return read
+}
+
+function timeAhead(value: unknown): number {
+  const at = checked(value, isMoment, "'once' needs `at` (epoch milliseconds).")
+  if (at <= Date.now()) throw new Error(ALREADY_PAST)
+  return at
+}
+
+export const ALREADY_PAST = 'That time is already in the past — pick a future time.'
+
+function timeOfDay({ hh, mm }: Record<string, unknown>): { hh: number; mm: number } {
+  return {
+    hh: checked(hh, isHour, '`hh` must be 0-23.'),
+    mm: checked(mm, isMinute, '`mm` must be 0-59.'),
+  }
+}
+
+/** Nothing for all seven days, which is every day. */
+function someDays(value: unknown): { days?: number[] } {
+  if (isAbsent(value)) return {}
+  const days = Array.isArray(value) ? [...new Set(value.map(Number))] : []
+  if (days.length === 0 || !days.every(isWeekday)) {
+    throw new Error('`days` must be an array of 0 (Sunday) through 6 (Saturday).')
+  }
+  return days.length === 7 ? {} : { days: days.sort((a, b) => a - b) }
+}
+
+function dayOfMonth({
+  day,
+  nth,
+  dow,
+}: Record<string, unknown>): { day: number } | { nth: number; dow: number } {
+  if (isAbsent(day) === isAbsent(nth)) {
+    throw new Error('monthly needs EITHER `day` (1-31, or -1 = last day) OR `nth` + `dow`.')
+  }
+  if (isAbsent(nth)) {
+    return { day: checked(day, isDayOfMonth, '`day` must be 1-31, or -1 for the last day of the month.') }
+  }
+  return {
+    nth: checked(nth, isOccurrence, '`nth` must be 1-5, or -1 for the last one.'),
+    dow: checked(dow, isWeekday, WEEKDAY_COMPLAINT),
+  }
+}
+
+const isAbsent = (value: unknown) => value === undefined || value === null

@@ -1,0 +1,227 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import type { ScheduleSpec } from '../../shared/contract/schedules.ts'
+import { useBareDesktop } from '../../testing/bare-desktop.ts'
+import { useFreshHome } from '../../testing/fresh-home.ts'
+import { readData, writeData } from '../../testing/stored-meeting.ts'
+import { remindOfTodo } from './remind-of-todo.ts'
+import { followClock, setScheduleEnabled, updateSchedule } from './schedule-changes.ts'
+import { noteFireDelivered, requestRetry } from './schedule-retries.ts'
+import { changeSchedule, schedulesChanged } from './schedule-store.ts'
+import {
+  createSchedule,
+  deleteSchedule,
+  findSchedule,
+  listSchedules,
+  reminderSet,
+  restoreSchedule,
+  runScheduleNow,
+  runWanted,
+} from './schedules.ts'
+import { addTodo, listTodos, setTodoDue } from './todos.ts'
+
+const pushed = vi.fn()
+useFreshHome()
+useBareDesktop({ windows: { all: () => [{ send: pushed }] as never } })
+beforeEach(() => void vi.useFakeTimers({ now: moment('2026-10-01T10:00') }))
+afterEach(() => {
+  vi.useRealTimers()
+  vi.unstubAllEnvs()
+  pushed.mockClear()
+})
+
+function moment(local: string): number {
+  return new Date(local).getTime()
+}
+
+const MINUTE = 60_000
+const HOUR = 60 * MINUTE
+const DAILY: ScheduleSpec = { kind: 'daily', hh: 9, mm: 0 }
+
+const make = (title: string, spec: ScheduleSpec = DAILY, more = {}) =>
+  createSchedule({ title, instruction: 'Do it', spec, origin: 'user', ...more })
+
+const reminder = (title: string, inMs = HOUR) => make(title, { kind: 'once', at: Date.now() + inMs })
+
+test('a task is kept and told to the pages, the clock and the habits', () => {
+  const heard = vi.fn()
+  const stops = [schedulesChanged.on(() => heard('changed')), reminderSet.on((at) => heard(at))]
+  const rent = make(` ${'x'.repeat(90)}`, DAILY, { runner: 'claude', workspaceId: 'w1' })
+  const call = reminder('Call Ann')
+  for (const stop of stops) stop()
+
+  expect(rent).toMatchObject({ title: 'x'.repeat(80), runner: 'claude', workspaceId: 'w1', enabled: true })
+  expect(rent.nextRunAt).toBe(moment('2026-10-02T09:00'))
+  expect(heard.mock.calls.flat()).toEqual(['changed', 'changed', call.spec.kind === 'once' && call.spec.at])
+  expect(pushed.mock.calls).toEqual([['bot:schedulesChanged'], ['bot:schedulesChanged']])
+  expect(JSON.parse(readData('bot/schedules.json'))).toEqual({ schedules: [rent, call] })
+  setScheduleEnabled(call.id, false)
+  expect(listSchedules().map(({ id }) => id)).toEqual([rent.id, call.id])
+
+  expect(() => make(' ')).toThrow('The task needs a title.')
+  expect(() => make('x', DAILY, { instruction: ' ' })).toThrow('The task needs an instruction.')
+})
+
+test('a task is found by id, title or words of the title', () => {
+  const [brief, evening] = [make('Morning brief'), make('Brief')]
+  expect([evening.id, 'brief', 'morning', ' ', 'noon'].map((words) => findSchedule(words)?.id)).toEqual([
+    evening.id,
+    evening.id,
+    brief.id,
+    undefined,
+    undefined,
+  ])
+  const runs: string[] = []
+  const stop = runWanted.on((id) => void runs.push(id))
+  runScheduleNow(brief.id)
+  stop()
+  expect(runs).toEqual([brief.id])
+  expect(() => runScheduleNow('Morning brief')).toThrow('Scheduled task not found')
+})
+
+test('odd entries of the file are left out, odd fields alone taken away', () => {
+  const whole = { ...make('Whole'), runner: 'hal', origin: undefined, retryAt: 'soon', lastRunAt: 5 }
+  const odd = [
+    null,
+    'x',
+    { ...whole, id: 7 },
+    { ...whole, spec: { kind: 'every', n: 1, hh: 9, mm: 0, anchor: 1e300 } },
+    { ...whole, nextRunAt: null },
+  ]
+  writeData('bot/schedules.json', { schedules: [...odd, whole] })
+  const { runner, retryAt, ...kept } = whole
+  expect(listSchedules()).toEqual([{ ...kept, origin: 'user' }])
+})
+
+// Who wrote the task, whether the change is free of other people's texts, whether the user stands behind it, and whether
+// it gives a new instruction → whose task it is then, and whether the runner was changed as well.
+test.each([
+  ['user', true, true, true, 'user', true],
+  ['user', true, false, true, 'user', true],
+  ['user', false, true, true, 'model', false],
+  ['user', false, false, true, 'model', false],
+  ['user', true, false, false, 'user', true],
+  ['user', false, false, false, 'user', true],
+  ['model', true, true, true, 'user', true],
+  ['model', true, false, true, 'model', false],
+  ['model', false, true, true, 'model', false],
+  ['model', false, false, true, 'model', false],
+  ['model', true, false, false, 'model', false],
+  ['model', false, false, false, 'model', false],
+] as const)(
+  "a %s's task, clean: %s, confirmed: %s, rewritten: %s",
+  (origin, clean, confirm, rewrites, then, isReassigned) => {
+    const task = make('Report', DAILY, { origin, runner: 'codex', workspaceId: 'w1' })
+    const [before, workspace] = origin === 'user' ? ['codex', 'w1'] : []
+    expect([task.runner, task.workspaceId]).toEqual([before, workspace])
+    const patch = { runner: 'claude', workspaceId: null, ...(rewrites && { instruction: 'Else' }) }
+    const after = updateSchedule(task.id, patch, { clean, confirm })
+    expect([after.origin, after.runner, after.workspaceId]).toEqual(
+      isReassigned ? [then, 'claude', undefined] : [then, before, workspace],
+    )
+    expect(after.instruction).toBe(rewrites ? 'Else' : 'Do it')
+  },
+)
+
+test('a change is made whole or not at all, and new times end what the old ones had begun', () => {
+  const task = make('Water the plants', { kind: 'every', n: 3, hh: 11, mm: 0, anchor: 0 })
+  changeSchedule(task.id, (stored) => Object.assign(stored, { deferredFromAt: 1 }))
+  requestRetry(task.id)
+  expect(() => updateSchedule(task.id, { title: 'Other', spec: { kind: 'never' } })).toThrow('`kind` must be')
+  expect(listSchedules()).toMatchObject([{ title: 'Water the plants', retryCount: 1 }])
+
+  vi.setSystemTime(moment('2026-10-02T08:00'))
+  const later = updateSchedule(task.id, { spec: { kind: 'every', n: 3, hh: 9, mm: 0 } })
+  expect(later).not.toHaveProperty('retryAt')
+  expect(later).not.toHaveProperty('deferredFromAt')
+  expect(later.nextRunAt).toBe(moment('2026-10-04T09:00'))
+  const anew = updateSchedule(task.id, { spec: { kind: 'every', n: 4, hh: 9, mm: 0 } })
+  expect(anew.nextRunAt).toBe(moment('2026-10-02T09:00'))
+  expect(() => updateSchedule('gone', {})).toThrow('Scheduled task not found')
+})
+
+test('a task is switched off and on', () => {
+  const [routine, call] = [make('Brief'), reminder('Call Ann')]
+  requestRetry(routine.id)
+  expect(setScheduleEnabled(routine.id, false)).not.toHaveProperty('retryAt')
+  setScheduleEnabled(call.id, false)
+  expect(setScheduleEnabled(call.id, true)).toMatchObject({ enabled: true, nextRunAt: call.nextRunAt })
+  setScheduleEnabled(call.id, false)
+
+  vi.setSystemTime(moment('2026-10-05T10:00'))
+  expect(setScheduleEnabled(routine.id, true).nextRunAt).toBe(moment('2026-10-06T09:00'))
+  expect(() => setScheduleEnabled(call.id, true)).toThrow('That time is already in the past')
+  expect(findSchedule(call.id)?.enabled).toBe(false)
+  const spec = { kind: 'once', at: Date.now() + HOUR }
+  expect(updateSchedule(call.id, { spec })).toMatchObject({ enabled: true, nextRunAt: spec.at })
+})
+
+test('a deleted task comes back as it was, and nothing runs because of it', () => {
+  const [routine, call, later] = [make('Brief'), reminder('Call Ann'), reminder('Call Bo', 48 * HOUR)]
+  requestRetry(routine.id)
+  const deleted = [routine, call, later].map(({ id }) => deleteSchedule(id)!)
+  expect(deleteSchedule(routine.id)).toBeNull()
+  restoreSchedule(deleted[2])
+  expect(listSchedules()).toEqual([later])
+
+  vi.setSystemTime(moment('2026-10-02T09:01'))
+  for (const task of [...deleted, 'x']) restoreSchedule(task)
+  expect(listSchedules()).toEqual([
+    { ...routine, nextRunAt: moment('2026-10-03T09:00') },
+    later,
+    { ...call, enabled: false },
+  ])
+})
+
+test('a run without network is tried again five times', () => {
+  const task = make('Brief')
+  const waits = Array.from({ length: 5 }, () => {
+    expect(requestRetry(task.id, 42)).toBe(true)
+    return findSchedule(task.id)!.retryAt! - Date.now()
+  })
+  expect(waits.map((wait) => wait / MINUTE)).toEqual([0.5, 1, 2, 5, 5])
+  expect(findSchedule(task.id)).toMatchObject({ retryCount: 5, retryFromAt: 42 })
+  expect(requestRetry(task.id)).toBe(false)
+  expect(findSchedule(task.id)).toEqual(task)
+
+  requestRetry(task.id)
+  noteFireDelivered(task.id)
+  pushed.mockClear()
+  noteFireDelivered(task.id)
+  expect(findSchedule(task.id)).toEqual(task)
+  expect(pushed).not.toHaveBeenCalled()
+  expect(requestRetry('gone')).toBe(false)
+})
+
+test('routines keep their time of the day when the clock is set back or the user travels', () => {
+  const [routine, call] = [make('Brief'), reminder('Call Ann', 24 * HOUR)]
+  vi.setSystemTime(moment('2026-09-01T08:00'))
+  followClock()
+  expect(findSchedule(routine.id)?.nextRunAt).toBe(moment('2026-09-01T09:00'))
+  expect(findSchedule(call.id)).toEqual(call)
+
+  vi.stubEnv('TZ', 'America/New_York')
+  followClock()
+  expect(findSchedule(routine.id)?.nextRunAt).toBe(Date.parse('2026-09-01T13:00:00Z'))
+  pushed.mockClear()
+  followClock()
+  vi.setSystemTime(moment('2026-09-01T09:00'))
+  followClock()
+  expect(pushed).not.toHaveBeenCalled()
+})
+
+test('a to-do becomes one reminder, however often that is asked for', () => {
+  const { id } = addTodo('Call Ann today at 15:00', 'manual')
+  const at = moment('2026-10-01T15:00')
+  expect([remindOfTodo(id), remindOfTodo(id)]).toEqual([at, at])
+  expect(listTodos()).toEqual([])
+  expect(listSchedules()).toMatchObject([
+    { instruction: 'Remind me: Call Ann today at 15:00', spec: { kind: 'once', at }, origin: 'user' },
+  ])
+
+  const late = addTodo('Call Bo today at 9:00', 'manual')
+  expect(() => remindOfTodo(late.id)).toThrow('That time has already passed.')
+  setTodoDue(late.id, null)
+  expect(() => remindOfTodo(late.id)).toThrow('That note has no time to remind you at.')
+  expect(listTodos()).toHaveLength(1)
+  expect(listSchedules()).toHaveLength(1)
+})
