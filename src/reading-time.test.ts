@@ -30,6 +30,9 @@ import { cleanScreenText, dropFrequentLines } from './main/meetings/screen-text.
 import { findSummaryBlock } from './main/meetings/snapshot-page.ts'
 import { parseSummarySections, stripEmbeddedActionSections } from './main/meetings/summary-sections.ts'
 import { parseTranscript } from './main/meetings/transcript.ts'
+import { cleanAliases, cleanPeople } from './main/memory/clean-fields.ts'
+import { nameOfFile, normalizeName, parseMemoryFile } from './main/memory/memory-file.ts'
+import { sensitiveQuery } from './main/memory/private-topics.ts'
 import { groupBlock } from './main/minutes/group-meeting.ts'
 import { nameUser, speakersIn } from './main/minutes/model-transcript.ts'
 import { parseFinalizeObj } from './main/minutes/reply.ts'
@@ -55,6 +58,7 @@ import { mergeTexts } from './shared/merge-texts.ts'
 import { modelFailure } from './shared/model-failure.ts'
 import { nameFinder } from './shared/names-in-text.ts'
 import { noteImageRefs, notesWithoutImages, splitNoteImages } from './shared/note-images.ts'
+import { aboutPlaceholderSpeaker } from './shared/placeholder-speakers.ts'
 import { changeOutsideCode, changeProse, mainHeading } from './shared/prose.ts'
 import { sourceDay } from './shared/source-day.ts'
 import { isStartCancelled, startFailureText } from './shared/start-failure.ts'
@@ -118,6 +122,15 @@ describe('no text takes long to read as', () => {
       stripEmbeddedActionSections(text),
     ],
     'a moment': anchorSeconds,
+    'a memory': (text) => [
+      parseMemoryFile('a', `---\na:\n${text}\n---\n${text}`, NOW),
+      parseMemoryFile('a', `---\n${text}`, NOW),
+      nameOfFile(`${text}.md`),
+      normalizeName(`a${text}`),
+    ],
+    'the fields of a memory': (text) => [cleanAliases(text), cleanPeople(text), cleanPeople([text])],
+    'a fact': (text) => [aboutPlaceholderSpeaker(text), aboutPlaceholderSpeaker(`Speaker ${text}`)],
+    'a question about private matters': sensitiveQuery,
     'a page': (text) => [
       splitFrontmatter(`---\n${text}`),
       stripFrontmatter(text),

@@ -7,6 +7,7 @@ import {
   realpathSync,
   renameSync,
   rmSync,
+  utimesSync,
   writeFileSync,
 } from 'node:fs'
 import { dirname, resolve } from 'node:path'
@@ -24,11 +25,16 @@ export function writeJsonAtomicSync(path: string, value: unknown, mode?: number)
 
 /**
  * Replaces a file whole: a reader sees the old content or the new one, and a crash leaves the old one. Throws a sentence
- * for the user when it can't be written.
+ * for the user when it can't be written. `modifiedAt` is for files whose time says how old their content is.
  */
-export function writeFileAtomicSync(path: string, content: string | Uint8Array, mode?: number): void {
+export function writeFileAtomicSync(
+  path: string,
+  content: string | Uint8Array,
+  mode?: number,
+  modifiedAt?: number,
+): void {
   try {
-    replaceWhole(fileBehind(path), content, mode)
+    replaceWhole(fileBehind(path), content, mode, modifiedAt)
   } catch (error) {
     throw notSaved(path, error)
   }
@@ -102,20 +108,29 @@ function fileBehind(path: string): string {
   }
 }
 
-function replaceWhole(path: string, content: string | Uint8Array, mode?: number): void {
+function replaceWhole(path: string, content: string | Uint8Array, mode?: number, modifiedAt?: number): void {
   mkdirSync(dirname(path), { recursive: true })
   const temporary = temporaryName(path)
   try {
     writeFileSync(temporary, content, { mode })
+    if (modifiedAt !== undefined) setModified(temporary, modifiedAt)
     try {
       renameSync(temporary, path)
     } catch (error) {
       throwUnlessRefused(error)
       writeFileSync(path, content, { mode })
+      if (modifiedAt !== undefined) setModified(path, modifiedAt)
     }
   } finally {
     removeQuietly(temporary)
   }
+}
+
+/** The content counts for more than its time. */
+function setModified(path: string, at: number): void {
+  try {
+    utimesSync(path, at / 1000, at / 1000)
+  } catch {}
 }
 
 function removeQuietly(path: string): void {

@@ -28,6 +28,34 @@ export function stateFile<State extends object>(
   check: (stored: Record<string, unknown>) => State,
   mode?: number,
 ): StateFile<State> {
+  return fileOf(path, { isOurs: isRecord, empty: () => ({}), check }, mode)
+}
+
+/** As `stateFile`, for a file that holds a list and nothing around it. */
+export function listFile<Item>(path: () => string, check: (stored: unknown[]) => Item[]): StateFile<Item[]> {
+  return fileOf(path, { isOurs: Array.isArray, empty: () => [], check })
+}
+
+interface Form<Stored, State> {
+  isOurs(stored: unknown): stored is Stored
+  empty(): Stored
+  check(stored: Stored): State
+}
+
+function fileOf<Stored, State extends object>(
+  path: () => string,
+  { isOurs, empty, check }: Form<Stored, State>,
+  mode?: number,
+): StateFile<State> {
+  /** Null when the file is damaged or can't be read; a missing one holds nothing yet. */
+  function storedIn(file: string): Stored | null {
+    const stored = jsonIn(file)
+    if (stored === undefined) return empty()
+    if (isOurs(stored)) return stored
+    if (stored !== null) complain(file, 'it holds something else')
+    return null
+  }
+
   function replace(state: State): void {
     const target = path()
     try {
@@ -41,11 +69,11 @@ export function stateFile<State extends object>(
   }
 
   return {
-    read: () => check(storedIn(path()) ?? {}),
+    read: () => check(storedIn(path()) ?? empty()),
     isWhole: () => storedIn(path()) !== null,
     write: replace,
     change(edit) {
-      const state = check(storedIn(path()) ?? {})
+      const state = check(storedIn(path()) ?? empty())
       const result = edit(state)
       replace(state)
       return result
@@ -66,16 +94,14 @@ function refuseAfterFailedRead(path: string): void {
 // Some files are read many times a minute, and the log needs one line about a damaged one.
 const complainedAbout = new Set<string>()
 
-/** Null when the file is damaged or can't be read; a missing one holds nothing yet. */
-function storedIn(path: string): Record<string, unknown> | null {
+/** Undefined when the file is missing, null when it is damaged or can't be read. */
+function jsonIn(path: string): unknown {
   readErrors.delete(path)
   try {
-    const stored: unknown = JSON.parse(readTextFile(path))
-    if (isRecord(stored)) return stored
-    complain(path, 'it holds no object')
+    return JSON.parse(readTextFile(path))
   } catch (error) {
     const { code } = error as NodeJS.ErrnoException
-    if (code === 'ENOENT') return {}
+    if (code === 'ENOENT') return undefined
     if (code) readErrors.set(path, error)
     // The parser's own message quotes the file, which may hold what doesn't belong in a log.
     complain(path, code ?? 'it holds no JSON')

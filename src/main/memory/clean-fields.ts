@@ -1,0 +1,38 @@
+// The lists of a memory come from its file, which the user may have edited, from the user and from models, which write them
+// in every form.
+
+import { isPlaceholderSpeaker } from '../../shared/placeholder-speakers.ts'
+import { excerpt, inOneLine } from '../../shared/text.ts'
+import { list, parsedJson, text } from '../../shared/untrusted.ts'
+
+const MAX_ITEMS = 8
+const ALIAS_CHARS = 40
+const PERSON_CHARS = 60
+
+/** Other words for what a memory is about, in lower case. */
+export function cleanAliases(raw: unknown): string[] {
+  const aliases = itemsOf(raw).map((item) => {
+    const alias = item.trim().toLowerCase()
+    return excerpt(alias.replace(/^["']|["']$/g, ''), 0, ALIAS_CHARS)
+  })
+  return [...new Set(aliases)].filter(Boolean).slice(0, MAX_ITEMS)
+}
+
+/** The people of a memory, each once; who has no name is nobody. */
+export function cleanPeople(raw: unknown): string[] {
+  const people = new Map<string, string>()
+  for (const item of itemsOf(raw)) {
+    const name = excerpt(inOneLine(item), 0, PERSON_CHARS)
+    const key = name.toLowerCase()
+    if (name && !isPlaceholderSpeaker(name) && !people.has(key)) people.set(key, name)
+  }
+  return [...people.values()].slice(0, MAX_ITEMS)
+}
+
+function itemsOf(raw: unknown): string[] {
+  if (typeof raw !== 'string') return list(raw).map((item) => text(item))
+  const stored = raw.trim()
+  const items = parsedJson(stored)
+  if (Array.isArray(items)) return itemsOf(items)
+  return stored.replace(/^\[|\]$/g, '').split(/[,，、]/)
+}

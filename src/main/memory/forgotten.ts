@@ -1,0 +1,81 @@
+// What the user had Ombrel forget, so that it does not learn the same again by itself.
+
+import type { MemoryEntry } from '../../shared/contract/memory.ts'
+import { isRecord, text, texts } from '../../shared/untrusted.ts'
+import { dataPath } from '../foundation/data-folder.ts'
+import { listFile } from '../foundation/state-file.ts'
+
+interface Forgotten {
+  name: string
+  description: string
+  aliases: string[]
+  at: number
+}
+
+const ROWS_KEPT = 300
+
+/** The oldest first. */
+const file = listFile<Forgotten>(
+  () => dataPath('memory', '.forgotten.json'),
+  (stored) =>
+    stored.flatMap((row) => {
+      if (!isRecord(row) || typeof row.name !== 'string') return []
+      const { name, description, aliases, at } = row
+      return [{ name, description: text(description), aliases: texts(aliases), at: Number(at) || 0 }]
+    }),
+)
+
+export function noteForgotten({ name, description, aliases = [] }: MemoryEntry): void {
+  const others = file.read().filter((row) => row.name !== name)
+  file.write([...others, { name, description, aliases, at: Date.now() }].slice(-ROWS_KEPT))
+}
+
+export function isForgotten(candidate: MemoryEntry): boolean {
+  return matchForgotten(candidate, file.read()) !== undefined
+}
+
+/** The user speaks of it again, and so may others. */
+export function liftForgotten(candidate: MemoryEntry): void {
+  const rows = file.read()
+  const match = matchForgotten(candidate, rows)
+  if (match) file.write(rows.filter((row) => row !== match))
+}
+
+const SAME_MATTER = 0.55
+
+/** Memories that are written by a pattern say nearly the same of every person and every meeting; the name tells them apart. */
+const BY_PATTERN = /^(?:person|rhythm|date|usual)-/
+
+function matchForgotten(candidate: MemoryEntry, rows: Forgotten[]): Forgotten | undefined {
+  const words = grams(wordsOf(candidate))
+  return rows.find((row) => {
+    if (row.name === candidate.name) return true
+    if (BY_PATTERN.test(candidate.name)) return false
+    if (candidate.type === 'person' && !isNameWithin(row.name, candidate.name)) return false
+    return jaccard(words, grams(wordsOf(row))) >= SAME_MATTER
+  })
+}
+
+/** Two colleagues of one surname have nearly the same words too. "ann-lee" and "colleague-ann-lee" are one person. */
+function isNameWithin(one: string, other: string): boolean {
+  const [fewer, more] = [new Set(one.split('-')), new Set(other.split('-'))].sort((a, b) => a.size - b.size)
+  return [...fewer!].every((word) => more!.has(word))
+}
+
+function wordsOf({ name, description, aliases = [] }: MemoryEntry | Forgotten): string {
+  return [name.replaceAll('-', ' '), description, ...aliases].join(' ')
+}
+
+/** Latin words, and each two neighbouring Chinese characters. */
+function grams(words: string): Set<string> {
+  const lower = words.toLowerCase()
+  const chinese = lower.replace(/[^\u4e00-\u9fff]+/g, '')
+  const pairs = Array.from({ length: Math.max(chinese.length - 1, 0) }, (_, at) => chinese.slice(at, at + 2))
+  return new Set([...(lower.match(/[a-z0-9]+/g) ?? []), ...pairs])
+}
+
+/** How much two sets have in common, from 0 to 1. */
+function jaccard(one: Set<string>, other: Set<string>): number {
+  const shared = [...one].filter((gram) => other.has(gram)).length
+  return shared && shared / (one.size + other.size - shared)
+}

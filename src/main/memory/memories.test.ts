@@ -1,0 +1,311 @@
+import {
+  mkdirSync,
+  readdirSync,
+  readFileSync,
+  statSync,
+  symlinkSync,
+  utimesSync,
+  writeFileSync,
+} from 'node:fs'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { useFreshHome } from '../../testing/fresh-home.ts'
+import { readData, writeData } from '../../testing/stored-meeting.ts'
+import { dataPath } from '../foundation/data-folder.ts'
+import { loadEvidence, noteEvidence } from './evidence.ts'
+import {
+  confirmMemories,
+  deleteMemory,
+  listMemories,
+  loadEntries,
+  memoriesChanged,
+  memoriesChangedSince,
+  readMemory,
+  saveMemory,
+  setMemoryAliases,
+  setProjectState,
+} from './memories.ts'
+
+vi.mock('node:fs', async (original) => {
+  const fs = await original<typeof import('node:fs')>()
+  return { ...fs, readFileSync: vi.fn(fs.readFileSync) }
+})
+
+const NOW = Date.parse('2026-11-02T10:00:00')
+const OCTOBER = Date.parse('2026-10-05T10:00:00')
+const SEPTEMBER = Date.parse('2026-09-05T10:00:00')
+
+useFreshHome()
+beforeEach(() => {
+  vi.useFakeTimers({ now: NOW, toFake: ['Date'] })
+})
+afterEach(() => {
+  vi.useRealTimers()
+})
+
+const fileDate = (name: string) => Math.round(statSync(dataPath('memory', `${name}.md`)).mtimeMs)
+const versionsOf = (name: string) => readdirSync(dataPath('memory/.history', name))
+const names = async () => (await loadEntries()).map(({ name }) => name).sort()
+
+test('a memory is kept in a file that the user can read', async () => {
+  await saveMemory({
+    name: ' Likes Oolong_Tea ',
+    description: 'Prefers "oolong"\nat noon — 乌龙茶',
+    type: 'preference',
+    body: '\nNo sugar.\n',
+    source: 'chat',
+    expires: '2027-01-31',
+    aliases: ['Tea', '乌龙茶'],
+    status: 'provisional',
+    topic: 'Life',
+    people: 'Ann Lee',
+    sensitive: false,
+  })
+  expect(readData('memory/likes-oolong-tea.md')).toBe(`---
+name: "likes-oolong-tea"
+description: "Prefers \\"oolong\\" at noon — 乌龙茶"
+type: preference
+source: "chat"
+expires: 2027-01-31
+aliases: ["tea","乌龙茶"]
+status: provisional
+topic: life
+people: ["Ann Lee"]
+---
+
+No sugar.
+`)
+  expect(readData('memory/MEMORY.md')).toBe(
+    '# Memory index\n\n- likes-oolong-tea [preference, unconfirmed, 2026-11-02] — Prefers "oolong" at noon — 乌龙茶\n',
+  )
+  expect(readMemory('Likes oolong tea')).toEqual({
+    name: 'likes-oolong-tea',
+    description: 'Prefers "oolong" at noon — 乌龙茶',
+    type: 'preference',
+    updatedAt: NOW,
+    source: 'chat',
+    expires: '2027-01-31',
+    aliases: ['tea', '乌龙茶'],
+    status: 'provisional',
+    topic: 'life',
+    people: ['Ann Lee'],
+    body: 'No sugar.',
+  })
+})
+
+test('a file that was edited by hand is read with care, and its own properties stay', async () => {
+  const front = [
+    ...[
+      'description: Two  words',
+      "source: 'it''s mine",
+      'type: person',
+      'status: confirmed',
+      'state: active',
+    ],
+    ...[
+      'expires: next week',
+      'sensitive: yes',
+      'mood: calm',
+      'aliases:',
+      '  - Ann',
+      '  - "安"',
+      '# a note',
+      'tags:',
+      '- x',
+    ],
+  ]
+  writeData('memory/ann-lee.md', `---\r\n${front.join('\r\n')}\r\n---\r\nHer text\r\n\r\n--- a line\r\n`)
+  const entry = readMemory('ann-lee')!
+  expect(entry).toMatchObject({ description: 'Two  words', type: 'person', aliases: ['ann', '安'] })
+  expect(Object.keys(entry)).not.toEqual(expect.arrayContaining(['status', 'state', 'expires', 'sensitive']))
+  expect(entry.body).toBe('Her text\r\n\r\n--- a line')
+
+  await saveMemory({ ...entry, body: 'Other text' })
+  expect(readData('memory/ann-lee.md')).toContain(
+    'aliases: ["ann","安"]\nmood: "calm"\ntags: "x"\n---\n\nOther text\n',
+  )
+})
+
+test('only files that are called as memories are count as such', async () => {
+  for (const file of [
+    'Team Notes.md',
+    'MEMORY.md',
+    'PROFILE.md',
+    'profile.md',
+    '.hidden.md',
+    'a--b.md',
+    'x.txt',
+  ]) {
+    writeData(`memory/${file}`, 'text')
+  }
+  mkdirSync(dataPath('memory/folder.md'))
+  writeData('plain.md', 'Just text')
+  symlinkSync(dataPath('plain.md'), dataPath('memory/plain.md'))
+  symlinkSync(dataPath('gone.md'), dataPath('memory/gone.md'))
+  expect(await loadEntries()).toMatchObject([
+    { name: 'plain', description: '', type: 'fact', body: 'Just text' },
+  ])
+
+  await saveMemory({ name: 'plain', body: 'Through the link' })
+  expect(readData('plain.md')).toContain('Through the link')
+})
+
+test('names are made of any text, never those of the files beside the memories', async () => {
+  const long = `${'x'.repeat(79)} y`
+  for (const name of ['Memory', 'profile', 'constructor', 'José__García--', long]) await saveMemory({ name })
+  expect(await names()).toEqual(['constructor', 'jos-garca', 'memory-note', 'profile-note', 'x'.repeat(79)])
+  await expect(saveMemory({ name: '喜欢榴莲' })).rejects.toThrow('Unusable memory name: "喜欢榴莲"')
+})
+
+test('a change keeps what it does not name, and earlier versions of what was said', async () => {
+  const project = { name: 'q3-launch', type: 'project', description: 'Q3 launch', body: 'May' }
+  await saveMemory({
+    ...project,
+    state: 'paused',
+    topic: 'work',
+    source: 'chat',
+    status: 'provisional',
+    expires: '2027-01-01',
+  })
+  await saveMemory({ ...project, aliases: 'pricing', topic: 'nonsense', by: 'meeting' })
+  expect(readMemory('q3-launch')).toMatchObject({
+    state: 'paused',
+    topic: 'work',
+    source: 'chat',
+    status: 'provisional',
+    aliases: ['pricing'],
+  })
+  expect(readMemory('q3-launch')?.expires).toBeUndefined()
+
+  for (let day = 1; day <= 11; day++)
+    await saveMemory({ ...project, body: `May ${day}`, by: 'user', status: null })
+  expect(readMemory('q3-launch')?.status).toBeUndefined()
+  const versions = versionsOf('q3-launch')
+  expect(versions).toHaveLength(10)
+  expect(versions[0]).toBe('2026-11-02T10-00-00-001.md')
+  expect(readData(`memory/.history/q3-launch/${versions.at(-1)}`)).toContain('May 10')
+
+  await saveMemory({ name: 'q3-launch', type: 'fact' })
+  expect(readMemory('q3-launch')?.state).toBeUndefined()
+  const log = readData('memory/.history/CHANGES.md').split('\n')
+  expect(log[0]).toMatch(/^- 2026-11-0\d \d\d:00 add q3-launch \(chat\)$/)
+  expect(log.filter((line) => line.includes(' update '))).toHaveLength(12)
+})
+
+test.each([
+  ['a new memory', undefined, undefined, NOW],
+  ['a new memory that is to keep its date', undefined, 'keep', NOW],
+  ['news', SEPTEMBER, undefined, NOW],
+  ['tidying', SEPTEMBER, 'keep', SEPTEMBER],
+  ['an earlier meeting', undefined, OCTOBER, OCTOBER],
+  ['a later meeting', SEPTEMBER, OCTOBER, OCTOBER],
+  ['a meeting before the last news', OCTOBER, SEPTEMBER, OCTOBER],
+  ['tomorrow', OCTOBER, NOW + 86_400_000, NOW],
+  ['no date', OCTOBER, Number.NaN, NOW],
+] as const)('the date of %s', async (_, before, date, after) => {
+  if (before) await saveMemory({ name: 'x', date: before })
+  const saved = await saveMemory({ name: 'x', date })
+  expect([saved?.updatedAt, fileDate('x'), readMemory('x')?.updatedAt]).toEqual([after, after, after])
+})
+
+test('a tool that touches the files makes no memory newer, an edit does', async () => {
+  await saveMemory({ name: 'x', body: 'one', date: SEPTEMBER })
+  await saveMemory({ name: 'y', body: 'one', date: SEPTEMBER })
+  utimesSync(dataPath('memory/x.md'), new Date(NOW), new Date(NOW))
+  writeFileSync(dataPath('memory/y.md'), 'two')
+  utimesSync(dataPath('memory/y.md'), new Date(NOW), new Date(NOW))
+  expect((await loadEntries()).map(({ name, updatedAt }) => [name, updatedAt])).toEqual([
+    ['y', NOW],
+    ['x', SEPTEMBER],
+  ])
+  expect(fileDate('x')).toBe(SEPTEMBER)
+})
+
+test('a memory that can not be read now is not overwritten', async () => {
+  writeData('memory/x.md', 'precious')
+  vi.mocked(readFileSync).mockImplementationOnce(() => {
+    throw Object.assign(new Error('too many open files'), { code: 'EMFILE' })
+  })
+  await expect(saveMemory({ name: 'x', body: 'less' })).rejects.toThrow('too many open files')
+  expect(readMemory('x')?.body).toBe('precious')
+})
+
+test('of two changes at once the second knows the first', async () => {
+  await Promise.all(
+    ['one', 'two', 'three'].map((body) =>
+      saveMemory({ name: 'x', body, aliases: body === 'one' ? ['a'] : undefined }),
+    ),
+  )
+  expect(readMemory('x')).toMatchObject({ body: 'three', aliases: ['a'] })
+  expect(versionsOf('x')).toHaveLength(2)
+  expect(readData('memory/MEMORY.md')).toContain('- x [')
+})
+
+test('tidying changes only what it is for', async () => {
+  const entry = {
+    name: 'launch',
+    type: 'project',
+    description: 'd',
+    body: 'b',
+    expires: '2027-01-01',
+    date: SEPTEMBER,
+  }
+  await saveMemory({ ...entry, status: 'provisional', topic: 'work' })
+  await setMemoryAliases('launch', ['start'], { topic: 'life', people: ['Ann'] })
+  expect(await setProjectState('launch', 'active')).toBe(false)
+  expect(await setProjectState('launch', 'done')).toBe(true)
+  expect(await confirmMemories(['launch', 'missing', 'launch'])).toBe(1)
+  expect(readMemory('launch')).toEqual({
+    ...{
+      name: 'launch',
+      type: 'project',
+      description: 'd',
+      body: 'b',
+      expires: '2027-01-01',
+      updatedAt: SEPTEMBER,
+    },
+    ...{ aliases: ['start'], topic: 'work', people: ['Ann'], state: 'done' },
+  })
+  expect(readData('memory/MEMORY.md')).toContain('- launch [project, done, 2026-09-05] — d\n')
+})
+
+test('tells what others than the gardener have changed, also under an old date', async () => {
+  await saveMemory({ name: 'early', by: 'gardener' })
+  vi.setSystemTime(NOW + 300_000)
+  await saveMemory({ name: 'old-meeting', by: 'meeting', date: SEPTEMBER })
+  await saveMemory({ name: 'tidied', by: 'gardener', date: SEPTEMBER })
+  const changed = await memoriesChangedSince(NOW + 300_000 + 1)
+  expect(changed.map(({ name }) => name)).toEqual(['old-meeting'])
+})
+
+test('what was said again is listed with how often', async () => {
+  await saveMemory({ name: 'constructor' })
+  await saveMemory({ name: 'x' })
+  noteEvidence('constructor', true)
+  expect(loadEvidence().size).toBe(0)
+  noteEvidence('x')
+  noteEvidence('x')
+  expect(JSON.parse(readData('memory/.evidence.json'))).toEqual({ x: { count: 3, lastSeenAt: NOW } })
+  const listed = await listMemories()
+  expect(listed.find(({ name }) => name === 'x')).toEqual({
+    name: 'x',
+    description: '',
+    type: 'fact',
+    updatedAt: NOW,
+    evidence: 3,
+  })
+  noteEvidence('x', true)
+  expect(loadEvidence().get('x')?.count).toBe(1)
+})
+
+test('a deleted memory leaves its last version', async () => {
+  const changes = vi.fn()
+  await saveMemory({ name: 'x', body: 'gone' })
+  const stop = memoriesChanged.on(changes)
+  await deleteMemory('X', 'gardener')
+  await deleteMemory('missing', 'user')
+  stop()
+  expect(changes).toHaveBeenCalledTimes(1)
+  expect(readMemory('x')).toBeNull()
+  expect(readData(`memory/.history/x/${versionsOf('x')[0]}`)).toContain('gone')
+  expect(readData('memory/MEMORY.md')).toBe('# Memory index\n\n(no memories yet)\n')
+})

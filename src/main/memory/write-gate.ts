@@ -1,0 +1,27 @@
+// What stands between Ombrel and the memories that it would write by itself.
+
+import type { MemoryEntry } from '../../shared/contract/memory.ts'
+import { isForgotten, liftForgotten } from './forgotten.ts'
+import type { MemoryWriter } from './history.ts'
+import { isSensitive } from './private-topics.ts'
+
+/** Written by Ombrel about itself: it stays right whatever the user deletes. */
+export const AGENT_SKILLS = 'agent-skills'
+
+/** Whether this writer may write it. What the user asks for is always written, and may be learned again from then on. */
+export function mayWrite(proposed: MemoryEntry, by: MemoryWriter, isNew: boolean): boolean {
+  if (by === 'user') {
+    allowAgain(proposed)
+    return true
+  }
+  if (isNew && isSensitive(proposed)) return false
+  return proposed.name === AGENT_SKILLS || !isForgotten(proposed)
+}
+
+function allowAgain(proposed: MemoryEntry): void {
+  try {
+    liftForgotten(proposed)
+  } catch {
+    // The store has logged it; what the user wants remembered is written all the same.
+  }
+}
