@@ -3,8 +3,10 @@
 import type { SignInPhase } from '../../shared/contract/settings.ts'
 import { connectionsChanged } from '../account/connect-flow.ts'
 import { signInPhase } from '../account/sign-in.ts'
+import { meetingGone } from '../followups/meeting-changes.ts'
 import { forgetEntities } from '../knowledge/entities.ts'
 import { pagesChanged } from '../knowledge/pages.ts'
+import { meetingDeleted } from '../meetings/meeting-store.ts'
 import { actionsReworded } from '../meetings/rename-speaker.ts'
 import { resumePendingSummaries } from '../minutes/catch-up.ts'
 import { summaryReady } from '../minutes/summary-events.ts'
@@ -20,6 +22,7 @@ export function connectRooms(): void {
   actionTicked.on(scheduleTodosPublish)
   actionsReworded.on(followActions)
   connectionsChanged.on(broadcastConnectionsChanged)
+  meetingDeleted.on(meetingGone)
   pagesChanged.on(forgetEntities)
   pagesChanged.on(scheduleSemanticIndex)
   pagesChanged.on(() => pushToAll('wiki:changed'))

@@ -33,7 +33,6 @@ import { resolveSummary } from './summary-source.ts'
 import { parseTranscript, transcriptPath } from './transcript.ts'
 
 /** A meeting is gone: what others keep about it goes with it. */
-// Awaited: nobody hears it yet.
 export const meetingDeleted = createHook<[id: string]>()
 
 const DATE_FOLDER = /^\d{4}-\d{2}-\d{2}$/

@@ -4,27 +4,34 @@
 import { isAutoMeetingTitle } from '../../shared/meeting-titles.ts'
 import { stripAnchors } from '../../shared/summary-anchors.ts'
 import { clip, inOneLine } from '../../shared/text.ts'
+import { mineMeeting } from '../followups/mine-meeting.ts'
 import { listEntities } from '../knowledge/entities.ts'
 import { appendTimelineEvent } from '../knowledge/journal.ts'
 import { recordMeetingVocabulary } from '../knowledge/vocabulary.ts'
+import { postEvent } from '../tasks/inbox.ts'
 import { attempt } from './attempt.ts'
 import { appendPersonPages, appendProjectPages } from './meeting-lines.ts'
 import type { ParsedMinutes } from './reply.ts'
+import { ownNames, userNameFor } from './user-name.ts'
 
 const JOURNAL_GIST_CHARS = 80
+/** By then the search for follow-ups is over, if it went well. */
+const SECOND_SEARCH_MS = 3 * 60_000
 
 interface FiledMeeting {
   id: string
   title: string
+  startedAt?: string
   participants: string[]
 }
 
 /** `transcript` is the one that the model read. */
 export async function sediment(
-  { id, title: given, participants }: FiledMeeting,
+  meeting: FiledMeeting,
   transcript: string,
   minutes: ParsedMinutes,
 ): Promise<void> {
+  const { id, title: given, participants } = meeting
   const title = inOneLine((isAutoMeetingTitle(given) && minutes.genTitle) || given)
   const summary = inOneLine(stripAnchors(minutes.summary))
 
@@ -32,9 +39,24 @@ export async function sediment(
     const terms = recordMeetingVocabulary(id, minutes.vocabulary, transcript)
     if (terms.length > 0) console.log(`[finalize] ${id}: vocabulary +${terms.length}`)
   })
+  void findFollowUps({ ...meeting, title }, minutes)
   const gist = clip(summary, JOURNAL_GIST_CHARS)
   appendTimelineEvent('🎙', gist ? `${title} — ${gist}` : title)
   const known = await listEntities().catch(() => [])
   appendPersonPages(title, participants, summary, known)
   appendProjectPages(title, minutes.entities, summary, known)
+}
+
+async function findFollowUps(meeting: FiledMeeting, minutes: ParsedMinutes): Promise<void> {
+  const { id } = meeting
+  const { summary, actionItems, waitingOn, followUps } = minutes
+  if (!summary && actionItems.length + waitingOn.length + followUps.length === 0) return
+  attempt(() =>
+    postEvent('meeting-finalized', `meeting:${id}`, {
+      payload: { id },
+      notBefore: Date.now() + SECOND_SEARCH_MS,
+    }),
+  )
+  const userName = userNameFor(id, await ownNames(id).catch(() => []))
+  await mineMeeting({ ...meeting, userName, summary, actionItems, waitingOn, followUps })
 }

@@ -59,7 +59,6 @@ interface Posted {
 
 /**
  * Queues a piece of work, unless one of the same key waits or was done in the last week. Throws when it can't be stored.
- * @awaited
  */
 export function postEvent(kind: string, key: string, { payload, notBefore }: Posted = {}): void {
   const now = Date.now()

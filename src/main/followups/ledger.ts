@@ -1,0 +1,77 @@
+// The ledger: the open loops, those that closed in the last months, and what was already searched for them.
+
+import { list, number, onlyText, record, texts } from '../../shared/untrusted.ts'
+import { dataPath } from '../foundation/data-folder.ts'
+import { stateFile } from '../foundation/state-file.ts'
+import type { FollowUpLoop, LoopKind } from './loop.ts'
+
+const DAY_MS = 24 * 60 * 60 * 1000
+const CLOSED_LIVE_MS = 90 * DAY_MS
+const DROPS_LIVE_MS = 60 * DAY_MS
+const MOST_LOOPS = 400
+const MOST_MINED = 500
+
+export interface FollowUpLedger {
+  v: 1
+  loops: FollowUpLoop[]
+  /** What was searched for loops, and when: meetings by their id, and "day:<date>". */
+  mined: Record<string, number>
+  /** Each time the user wanted to hear no more of a loop. */
+  drops: { at: number; kind: LoopKind; origin: FollowUpLoop['origin'] }[]
+  /** Of earlier versions, which still read it. */
+  posts: { day: string; n: number; lastAt: number }
+  /** The day on which the last note went out, and the last that would have gone out in shadow mode. */
+  noteDay?: string
+  shadowNoteDay?: string
+  /** When a message of the assistant last spoke of an open loop. */
+  lastMentionAt?: number
+}
+
+const file = stateFile<FollowUpLedger>(() => dataPath('bot', 'follow-ups.json'), asLedger)
+
+function asLedger(stored: Record<string, unknown>): FollowUpLedger {
+  const posts = record(stored.posts)
+  return {
+    ...stored,
+    v: 1,
+    loops: list(stored.loops).filter(isLoop),
+    mined: record(stored.mined) as FollowUpLedger['mined'],
+    drops: list(stored.drops) as FollowUpLedger['drops'],
+    posts: { day: onlyText(posts.day) ?? '', n: number(posts.n), lastAt: number(posts.lastAt) },
+  }
+}
+
+function isLoop(stored: unknown): stored is FollowUpLoop {
+  const { id, what, raises, evidence } = record(stored)
+  return texts([id, what]).length === 2 && Array.isArray(raises) && Array.isArray(evidence)
+}
+
+export function readLedger(): FollowUpLedger {
+  return file.read()
+}
+
+/** Stores what `edit` changes, and nothing when it changes nothing. Throws a sentence for the user when it can't. */
+export function changeLedger<Result>(edit: (ledger: FollowUpLedger) => Result): Result {
+  const ledger = file.read()
+  const before = JSON.stringify(ledger)
+  const result = edit(ledger)
+  trim(ledger, Date.now())
+  if (JSON.stringify(ledger) !== before) file.write(ledger)
+  return result
+}
+
+function trim(ledger: FollowUpLedger, now: number): void {
+  const kept = ledger.loops.filter((loop) => loop.status === 'open' || now - closedAt(loop) < CLOSED_LIVE_MS)
+  const closed = kept.filter(({ status }) => status !== 'open').sort((a, b) => closedAt(a) - closedAt(b))
+  const surplus = new Set(closed.slice(0, Math.max(0, kept.length - MOST_LOOPS)))
+  ledger.loops = kept.filter((loop) => !surplus.has(loop))
+
+  ledger.drops = ledger.drops.filter(({ at }) => now - at < DROPS_LIVE_MS)
+  const mined = Object.entries(ledger.mined)
+  if (mined.length > MOST_MINED)
+    ledger.mined = Object.fromEntries(mined.sort(([, a], [, b]) => b - a).slice(0, MOST_MINED))
+}
+
+function closedAt(loop: FollowUpLoop): number {
+  return loop.closedAt ?? loop.updatedAt
+}

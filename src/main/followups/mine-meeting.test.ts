@@ -1,0 +1,181 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { itemKey } from '../../shared/action-key.ts'
+import { useBareDesktop } from '../../testing/bare-desktop.ts'
+import { useFreshHome } from '../../testing/fresh-home.ts'
+import { answer, requests, useLocalPrograms } from '../../testing/local-programs.ts'
+import { IN_HOUSE, saying } from '../../testing/minutes.ts'
+import { readData, storeMeeting, writeData } from '../../testing/stored-meeting.ts'
+import { delay } from '../foundation/delay.ts'
+import { deleteMeeting, meetingDeleted } from '../meetings/meeting-store.ts'
+import { setActionChecked } from '../tasks/action-ticks.ts'
+import { changeLedger, readLedger } from './ledger.ts'
+import { meetingGone } from './meeting-changes.ts'
+import { mineMeetingById } from './mine-meeting.ts'
+
+useFreshHome()
+useBareDesktop()
+useLocalPrograms()
+
+const ID = '2026-11-11/15-00-00_offer'
+const MINUTES = {
+  source: 'deepseek',
+  summary: 'Lena wants the offer by Friday [@00:10].',
+  actionItems: ['Send Lena the offer [@00:10]', 'Book the room'],
+  waitingOn: ['Tom: the figures [@00:30]'],
+  followUps: ['Ask about the licence'],
+}
+const loop = (what: string, more = {}) => ({ what, kind: 'mine', confidence: 0.9, ...more })
+
+let logged: string[]
+beforeEach(() => {
+  vi.stubEnv('TZ', 'Europe/Berlin')
+  vi.stubEnv('OMBREL_FOLLOWUPS', 'shadow')
+  vi.useFakeTimers({ now: new Date('2026-11-12T09:00:00+01:00'), toFake: ['Date'] })
+  logged = []
+  for (const level of ['log', 'warn', 'error'] as const)
+    vi.spyOn(console, level).mockImplementation((...words) => void logged.push(words.join(' ')))
+  writeData('desktop-settings.json', { shareSenderName: 'Maya' })
+  storeMeeting(
+    ID,
+    { title: 'Offer', started_at: '2026-11-11T15:00:00+01:00', participants: ['Lena', 'Tom'] },
+    { 'transcript.md': '## Lena  _(00:01 – 00:09)_\n\nHello\n', 'finalize.json': MINUTES },
+  )
+})
+afterEach(() => {
+  vi.useRealTimers()
+  vi.unstubAllEnvs()
+  vi.restoreAllMocks()
+})
+
+const asked = () =>
+  requests
+    .filter(({ route }) => route === IN_HOUSE)
+    .map(({ body }) => JSON.parse(body).messages.at(-1).content as string)
+const whats = () => readLedger().loops.map(({ what }) => what)
+
+test('the model reads the notes with the open loops, and each meeting is read once', async () => {
+  changeLedger(({ loops }) => {
+    const old = { id: 'aaaaaaaa', kind: 'waiting', who: ['Tom', 'Ann'], due: '2026-11-13', status: 'open' }
+    const rest = { origin: 'explicit', stakes: 2, confidence: 1, createdAt: 1, updatedAt: 1, raises: [] }
+    loops.push({ ...old, ...rest, what: 'The figures of May', evidence: [] } as never)
+  })
+  setActionChecked(ID, itemKey('Book the room'), true)
+  answer(IN_HOUSE, saying({ loops: [], resolved: [{ id: 'aaaaaaaa', why: '' }, { id: 'zzzzzzzz' }] }))
+  expect(await Promise.all([mineMeetingById(ID), mineMeetingById(ID)])).toContain('mined')
+  expect(await mineMeetingById(ID)).toBe('mined')
+  expect(asked()).toEqual([
+    `TODAY: 2026-11-12 — Nov 12 (Thursday)
+MEETING: "Offer" on 2026-11-11 — Nov 11 (Wednesday)
+PEOPLE: Lena, Tom
+THE USER is "Maya" in these notes.
+SUMMARY:
+Lena wants the offer by Friday.
+ACTION ITEMS (the user's own):
+0. Send Lena the offer
+WAITING ON (others owe the user):
+2. Tom: the figures
+
+OTHER FOLLOW-UPS NOTED:
+- Ask about the licence
+OPEN LOOPS:
+- [aaaaaaaa] waiting: The figures of May (due 2026-11-13) — Tom, Ann`,
+  ])
+  expect(readLedger().loops[0]).toMatchObject({
+    status: 'done',
+    closedAt: Date.now(),
+    closedWhy: 'settled in the meeting "Offer"',
+  })
+})
+
+test('a loop keeps the line that it names; lines that are ticked or don’t exist make none', async () => {
+  setActionChecked(ID, itemKey('Book the room'), true)
+  const loops = [
+    loop('Send Lena the offer', { action: 0, due: '2026-11-13', quote: 'by Friday' }),
+    loop('Book the room', { action: 1 }),
+    loop('Wait for the figures of Tom', { action: 2, kind: 'waiting', who: ['Tom'] }),
+    loop('Paint the fence', { action: 3 }),
+    loop('Renew the licence', { action: null }),
+    loop('Water the plants', { action: -1 }),
+  ]
+  answer(IN_HOUSE, saying({ loops }))
+  expect(await mineMeetingById(ID)).toBe('mined')
+  expect(readLedger().loops.map(({ what, links }) => [what, links])).toEqual([
+    ['Send Lena the offer', { meetingId: ID, actionKey: itemKey('Send Lena the offer') }],
+    ['Wait for the figures of Tom', { meetingId: ID }],
+    ['Renew the licence', { meetingId: ID }],
+    ['Water the plants', { meetingId: ID }],
+  ])
+  expect(readLedger().loops[0]!.evidence).toEqual([
+    {
+      key: `meeting:${ID}`,
+      label: 'the meeting "Offer" (Nov 11)',
+      quote: 'by Friday',
+      at: Date.parse('2026-11-11T14:00:00Z'),
+    },
+  ])
+  expect(logged).toEqual([`[followUps] ${ID}: +4 new, 0 updated, 0 closed`])
+  expect(JSON.parse(readData('eval/follow-ups.jsonl'))).toMatchObject({
+    kind: 'mined',
+    source: 'meeting',
+    meeting: ID,
+    created: ['Send Lena the offer', 'Wait for the figures of Tom', 'Renew the licence', 'Water the plants'],
+  })
+})
+
+test.each([
+  ['prose', saying('Lena wants her offer, so send it.')],
+  ['nothing', saying('')],
+  ['a form of its own', saying({ answer: 'Send Lena the offer', loops: 'one' })],
+  ['an error that quotes the notes', { status: 400, body: 'invalid: Lena wants her offer' }],
+  ['its answer too late', () => delay(300).then(() => saying({ loops: [] }))],
+])('a model that gives %s changes nothing, and is asked again', async (_, reply) => {
+  const { timeout } = AbortSignal
+  vi.spyOn(AbortSignal, 'timeout').mockImplementation((ms) => timeout(ms === 30_000 ? 100 : ms))
+  const before = readLedger()
+  answer(IN_HOUSE, reply, saying({ loops: [loop('Send Lena the offer')] }))
+  expect(await mineMeetingById(ID)).toBe('retry')
+  expect(readLedger()).toEqual(before)
+  expect(logged.join()).not.toMatch(/Lena/)
+  expect(await mineMeetingById(ID)).toBe('mined')
+  expect(whats()).toEqual(['Send Lena the offer'])
+})
+
+test('a meeting without anything left to do costs no call', async () => {
+  setActionChecked(ID, itemKey('Send Lena the offer'), true)
+  writeData(`data/note-taking/${ID}/finalize.json`, { actionItems: MINUTES.actionItems.slice(0, 1) })
+  expect(await mineMeetingById(ID)).toBe('mined')
+  expect(asked()).toEqual([])
+
+  storeMeeting('2026-11-11/16-00-00_live', { status: 'recording' })
+  storeMeeting('2026-11-11/17-00-00_silent')
+  for (const id of ['2026-11-11/16-00-00_live', '2026-11-11/17-00-00_silent', 'gone', '../..'])
+    expect(await mineMeetingById(id)).toBe('skip')
+  vi.stubEnv('OMBREL_FOLLOWUPS', 'off')
+  expect(await mineMeetingById(ID)).toBe('skip')
+})
+
+test('a deleted meeting takes its loops along, also while the model reads it', async () => {
+  const stop = meetingDeleted.on(meetingGone)
+  answer(IN_HOUSE, saying({ loops: [loop('Send Lena the offer'), loop('Renew the licence')] }))
+  await mineMeetingById(ID)
+  changeLedger(({ loops }) => {
+    loops[1]!.evidence.push({ key: 'todo:1', label: 'your to-do list', at: 1 })
+    loops[1]!.links!.todoId = '1'
+  })
+  await deleteMeeting(ID)
+  expect(readLedger()).toMatchObject({
+    loops: [{ what: 'Renew the licence', evidence: [{ key: 'todo:1' }], links: { todoId: '1' } }],
+    mined: {},
+  })
+  expect(readLedger().loops[0]!.links).toEqual({ todoId: '1' })
+
+  const next = '2026-11-11/18-00-00_next'
+  storeMeeting(next, {}, { 'transcript.md': 'x', 'finalize.json': MINUTES })
+  answer(IN_HOUSE, async () => {
+    await deleteMeeting(next)
+    return saying({ loops: [loop('Call the bank')] })
+  })
+  await mineMeetingById(next)
+  expect(whats()).toEqual(['Renew the licence'])
+  stop()
+})

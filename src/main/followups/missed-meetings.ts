@@ -1,0 +1,37 @@
+import { isLive } from '../../shared/meeting-status.ts'
+import { errMsg } from '../../shared/text.ts'
+import { listMeetings } from '../meetings/meeting-store.ts'
+import { wasSearched } from './find-loops.ts'
+import { mineMeetingById } from './mine-meeting.ts'
+import { followUpMode } from './mode.ts'
+
+const HOUR_MS = 60 * 60 * 1000
+const REST_MS = 6 * HOUR_MS
+/** What was left to do in an older meeting has come up elsewhere by now. */
+const OLDEST_MS = 3 * 24 * HOUR_MS
+const LOOKED_AT = 40
+const MOST_AT_ONCE = 3
+
+let lastRunAt = 0
+
+/**
+ * Searches the latest meetings that nobody has searched for loops, a few at a time and at most every six hours.
+ * @awaited
+ */
+export async function catchUpMeetings(): Promise<void> {
+  const now = Date.now()
+  if (followUpMode() === 'off' || now - lastRunAt < REST_MS) return
+  lastRunAt = now
+  try {
+    const missed = (await listMeetings(LOOKED_AT)).filter(
+      (meeting) =>
+        !isLive(meeting) &&
+        meeting.summaryState === 'ready' &&
+        now - Date.parse(meeting.startedAt) < OLDEST_MS &&
+        !wasSearched(meeting.id),
+    )
+    for (const { id } of missed.slice(0, MOST_AT_ONCE)) await mineMeetingById(id)
+  } catch (error) {
+    console.warn(`[followUps] catch-up failed: ${errMsg(error)}`)
+  }
+}
