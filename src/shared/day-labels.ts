@@ -57,10 +57,7 @@ export function longDate(date = new Date()): string {
   return write(date, { weekday: 'long', month: 'short', day: 'numeric' })
 }
 
-/**
- * "Sep 29 (Tuesday)", for a day as it is stored.
- * @awaited
- */
+/** "Sep 29 (Tuesday)", for a day as it is stored. */
 export function dayWords(day: string): string {
   const date = new Date(atLocal(day))
   return `${shortDate(date.getTime())} (${write(date, { weekday: 'long' })})`

@@ -5,6 +5,7 @@ import type { FollowUpLoop, ResolvedLoop } from './loop.ts'
 
 const WHY_CHARS = 160
 
+/** @awaited */
 export function closeLoop(
   loop: FollowUpLoop,
   status: Exclude<FollowUpLoop['status'], 'open'>,
@@ -14,7 +15,7 @@ export function closeLoop(
   Object.assign(loop, { status, closedAt: now, updatedAt: now, closedWhy: clip(why, WHY_CHARS) })
 }
 
-/** The user wants it open, so it counts as spoken of. */
+/** The user wants it open, so it counts as spoken of. @awaited */
 export function reopenLoop(loop: FollowUpLoop, now = Date.now()): void {
   Object.assign(loop, { status: 'open', touchedAt: now, updatedAt: now })
   delete loop.closedAt

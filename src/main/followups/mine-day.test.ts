@@ -1,0 +1,96 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { useBareDesktop } from '../../testing/bare-desktop.ts'
+import { useFreshHome } from '../../testing/fresh-home.ts'
+import { answer, requests, useLocalPrograms } from '../../testing/local-programs.ts'
+import { IN_HOUSE, saying } from '../../testing/minutes.ts'
+import { storeMeeting } from '../../testing/stored-meeting.ts'
+import { readLedger } from './ledger.ts'
+import { mineDay } from './mine-day.ts'
+import { catchUpMeetings } from './missed-meetings.ts'
+
+useFreshHome()
+useBareDesktop()
+useLocalPrograms()
+beforeEach(() => {
+  vi.stubEnv('TZ', 'Europe/Berlin')
+  vi.stubEnv('OMBREL_FOLLOWUPS', 'live')
+  vi.useFakeTimers({ now: new Date('2026-10-25T22:00:00+01:00'), toFake: ['Date'] })
+  for (const level of ['log', 'warn'] as const) vi.spyOn(console, level).mockImplementation(() => {})
+})
+afterEach(() => {
+  vi.useRealTimers()
+  vi.unstubAllEnvs()
+  vi.restoreAllMocks()
+})
+
+const prompts = () =>
+  requests
+    .filter(({ route }) => route === IN_HOUSE)
+    .map(({ body }) => JSON.parse(body).messages.at(-1).content as string)
+
+test('a day is read once, and its loops name the part of the day that they come from', async () => {
+  const sources = ['[chat:1]', 'meeting:2026-10-25/10-00-00_sync', 'chat:9', undefined, 'chat:1']
+  const whats = ['Renew the passport', 'Call the bank', 'Paint the fence', 'Order new tyres', 'One too many']
+  answer(
+    IN_HOUSE,
+    { status: 503 },
+    saying({ loops: whats.map((what, at) => ({ what, source: sources[at] })) }),
+  )
+  const labels = new Map([
+    ['chat:1', 'what you asked Ombrel'],
+    ['meeting:2026-10-25/10-00-00_sync', 'the meeting "Sync"'],
+  ])
+  const material = { text: '[chat:1]\nMy passport runs out.', labels }
+  await mineDay({ text: ' \n', labels }, '2026-10-25')
+  for (let evening = 0; evening < 3; evening++) await mineDay(material, '2026-10-25')
+
+  expect(prompts()).toHaveLength(2)
+  expect(prompts()[1]).toBe(`TODAY: 2026-10-25 — Oct 25 (Sunday)
+THE DAY: 2026-10-25 — Oct 25 (Sunday)
+
+[chat:1]
+My passport runs out.
+
+OPEN LOOPS:
+(none)`)
+  // The clocks went back that night: 18:00 is 19 hours after midnight.
+  const at = Date.parse('2026-10-25T17:00:00Z')
+  const day = { key: 'day:2026-10-25', label: 'what you said on Oct 25', at }
+  expect(readLedger().loops.map(({ what, evidence, links }) => [what, evidence, links])).toEqual([
+    [whats[0], [{ key: 'chat:1', label: 'what you asked Ombrel', at }], undefined],
+    [whats[1], [{ key: sources[1], label: 'the meeting "Sync"', at }], { meetingId: sources[1]!.slice(8) }],
+    [whats[2], [day], undefined],
+    [whats[3], [day], undefined],
+  ])
+})
+
+test('meetings that nobody has read are caught up on, the latest first and a few at a time', async () => {
+  const minutes = { 'transcript.md': 'x', 'finalize.json': { source: 'deepseek', summary: 'We met.' } }
+  const store = (day: number, session = {}, files: object = minutes) => {
+    const started_at = `2026-10-${day}T10:00:00+02:00`
+    storeMeeting(
+      `2026-10-${day}/10-00-00_sync`,
+      { title: `Day ${day}`, started_at, ...session },
+      { ...files },
+    )
+  }
+  const draft = { ...minutes, 'finalize.json': { ...minutes['finalize.json'], draft: true } }
+  store(21)
+  for (const day of [23, 24]) store(day)
+  store(25, { title: 'Unfinished' }, draft)
+  storeMeeting('2026-10-25/11-00-00_live', { status: 'recording' }, minutes)
+  for (const hour of [12, 13]) {
+    const started_at = `2026-10-25T${hour}:00:00+01:00`
+    storeMeeting(`2026-10-25/${hour}-00-00_sync`, { title: `At ${hour}`, started_at }, minutes)
+  }
+
+  answer(IN_HOUSE, { status: 503 }, saying({ loops: [] }))
+  const titles = () => prompts().map((prompt) => /MEETING: "(.*)"/.exec(prompt)?.[1])
+  await catchUpMeetings()
+  vi.advanceTimersByTime(5 * 60 * 60_000)
+  await catchUpMeetings()
+  expect(titles()).toEqual(['At 13', 'At 12', 'Day 24'])
+  vi.advanceTimersByTime(60 * 60_000)
+  await catchUpMeetings()
+  expect(titles().slice(3)).toEqual(['At 13', 'Day 23'])
+})
