@@ -111,6 +111,7 @@ export function createBridge(transport: Transport) {
       openAgent: request('assist:openAgent'),
     },
     bot: {
+      onDone: pushed('bot:done'),
       memories: request('bot:memories'),
       memoryRead: request('bot:memoryRead'),
       memoryDelete: request('bot:memoryDelete'),

@@ -4,6 +4,7 @@ import { describe } from 'vitest'
 import { antigravityResult, claudeResult, parseClaudeStreamLine } from './main/agents/agent-output.ts'
 import { LOGIN_WALL } from './main/agents/run-ending.ts'
 import { stepLabel } from './main/agents/step-labels.ts'
+import { isUnwelcome } from './main/chat/unwelcome-words.ts'
 import { dialogueOf, previewOf } from './main/documents/ai-chats/dialogue.ts'
 import { firstLine } from './main/documents/distill.ts'
 import { captureVia, isPageOf } from './main/documents/document-page.ts'
@@ -41,6 +42,7 @@ import { chunkContent } from './main/search/chunks.ts'
 import { parseTemporalWindow } from './main/search/time-phrase.ts'
 import { titleTerms } from './main/search/title-terms.ts'
 import { findWord, tokenize } from './main/search/words.ts'
+import { splitChips } from './shared/action-chip.ts'
 import { itemKey } from './shared/action-key.ts'
 import { triageActionItems } from './shared/action-triage.ts'
 import { callService } from './shared/call-services.ts'
@@ -196,6 +198,8 @@ describe('no text takes long to read as', () => {
       stepLabel(text, text, false),
     ],
     'a failure': (text) => [modelFailure(text), startFailureText(text), isStartCancelled(text)],
+    'a reply with chips': (text) => [splitChips(text), splitChips(`\`\`\`\n${text}\n>>> ${text}`)],
+    'a message': isUnwelcome,
     'a line of the log': scrubLine,
     'a log': (text) => logTail(`2026-10-09T12:00:00Z ${text}`, NOW, 60_000, 200),
   })

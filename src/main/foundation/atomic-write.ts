@@ -10,7 +10,9 @@ import {
   utimesSync,
   writeFileSync,
 } from 'node:fs'
+import { open } from 'node:fs/promises'
 import { dirname, resolve } from 'node:path'
+import { runningWork } from './running-work.ts'
 import { notSaved } from './system-errors.ts'
 
 // Folders that other software guards or synchronises may refuse renames and still allow writes.
@@ -37,6 +39,45 @@ export function writeFileAtomicSync(
     replaceWhole(fileBehind(path), content, mode, modifiedAt)
   } catch (error) {
     throw notSaved(path, error)
+  }
+}
+
+/**
+ * Replaces a large file of the data folder as `writeFileAtomicSync` does, while others run. Whoever writes it again must
+ * wait for this to end.
+ */
+export async function writeFileInBackground(path: string, parts: Uint8Array[]): Promise<void> {
+  try {
+    refuseWhileRelaunching()
+    const file = fileBehind(path)
+    mkdirSync(dirname(file), { recursive: true })
+    const temporary = temporaryName(file)
+    try {
+      await writeParts(temporary, parts)
+      refuseWhileRelaunching()
+      moveOver(temporary, file)
+    } finally {
+      removeQuietly(temporary)
+    }
+  } catch (error) {
+    throw notSaved(path, error)
+  }
+}
+
+/** The data folder is another account's by then, and what was to be written belongs to the one before. */
+function refuseWhileRelaunching(): void {
+  if (runningWork.isRelaunching) throw new Error('the application is starting again')
+}
+
+async function writeParts(path: string, parts: Uint8Array[]): Promise<void> {
+  const file = await open(path, 'w')
+  try {
+    const { bytesWritten } = await file.writev(parts)
+    // A disk that gets full ends a write early, and only the next one says why.
+    const isWhole = bytesWritten === parts.reduce((bytes, part) => bytes + part.length, 0)
+    if (!isWhole) await file.writeFile(Buffer.concat(parts).subarray(bytesWritten))
+  } finally {
+    await file.close()
   }
 }
 

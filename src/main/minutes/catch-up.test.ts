@@ -56,13 +56,20 @@ const minutesOf = (id: string) => JSON.parse(readData(`data/note-taking/${id}/fi
 const models = () => requests.filter(({ route }) => route === PREMIUM || route === IN_HOUSE)
 const wordIn = ({ body }: Asked) => /\\n\\n(\w+)\\n"/.exec(body)?.[1]
 
-test('a meeting waits since its first mark, and keeps why it has no minutes yet', async () => {
+const told = () =>
+  pushed.flatMap((payload) => (payload as { message?: { content: string } }).message?.content ?? [])
+
+test('a meeting waits since its first mark, and the user is told once why it has no minutes yet', async () => {
   const id = hold('budget')
   markSummaryPending(id)
   vi.setSystemTime(NOW.getTime() + 5000)
   markSummaryPending(id)
-  for (const reason of ['error', 'auth'] as const) noteFailure(id, reason)
+  for (const reason of ['error', 'auth', 'auth'] as const) noteFailure(id, reason)
   expect(readPending()[id]).toEqual({ since: NOW.getTime(), notified: 'auth' })
+  await vi.waitFor(() => expect(told()).toHaveLength(2))
+  expect(told()).toContain(
+    "I couldn't write the summary for “budget” because you're signed out. Sign in and I'll finish it.",
+  )
   clearSummaryPending(id)
   expect(readPending()).toEqual({})
 })

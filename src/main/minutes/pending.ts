@@ -3,8 +3,10 @@
 
 import { MODEL_FAILURES, type ModelFailure } from '../../shared/model-failure.ts'
 import { number, record, text } from '../../shared/untrusted.ts'
+import { postAssistantNotice } from '../chat/notices.ts'
 import { dataPath } from '../foundation/data-folder.ts'
 import { stateFile } from '../foundation/state-file.ts'
+import { getMeeting } from '../meetings/meeting-store.ts'
 
 interface PendingSummaryEntry {
   since: number
@@ -57,11 +59,25 @@ function change(edit: (pending: PendingSummaries) => void): void {
   }
 }
 
-/** Keeps why a meeting has no summary yet; it decides how long it is tried for. */
+/** Keeps why a meeting has no summary yet; it decides how long it is tried for. The user is told when that is news. */
 export function noteFailure(id: string, reason: ModelFailure): void {
+  if (readPending()[id]?.notified !== reason) {
+    tellFailure(id, reason).catch((error) => console.warn(`[finalize] ${id}: not told in the chat:`, error))
+  }
   // Too many requests at once are forgotten in a minute.
   const isLasting = isRefusal(reason) && reason !== 'busy'
   updatePending(id, { notified: reason, ...(isLasting && { refusedAt: Date.now() }) })
+}
+
+async function tellFailure(id: string, reason: ModelFailure): Promise<void> {
+  const title = (await getMeeting(id).catch(() => null))?.title ?? 'your meeting'
+  await postAssistantNotice(`I couldn't write the summary for “${title}” ${whyNot(reason)}`)
+}
+
+function whyNot(reason: ModelFailure): string {
+  if (reason === 'auth') return "because you're signed out. Sign in and I'll finish it."
+  if (isRefusal(reason)) return `for now. The recording is safe. ${MODEL_FAILURES[reason]}`
+  return "just now — probably a network hiccup. The recording is safe; I'll try again the next time Ombrel opens or you open the meeting."
 }
 
 /** The gateway could write the minutes, and will not for now. */

@@ -1,0 +1,138 @@
+import { mkdirSync, readdirSync, readFileSync, rmdirSync, writeFileSync } from 'node:fs'
+import { beforeEach, expect, test, vi } from 'vitest'
+import type { BotMessage } from '../../shared/contract/chat.ts'
+import { useFreshHome } from '../../testing/fresh-home.ts'
+import { dataPath } from '../foundation/data-folder.ts'
+import { noteRunningWork } from '../foundation/running-work.ts'
+import { conversation } from './conversation.ts'
+
+useFreshHome()
+beforeEach(() => void vi.spyOn(console, 'warn').mockImplementation(() => {}))
+
+const path = () => dataPath('bot', 'conversation.json')
+const inFile = () => readFileSync(path(), 'utf8')
+const messages = (): BotMessage[] => JSON.parse(inFile()).messages
+const words = (rows: readonly BotMessage[]) => rows.map(({ content }) => content)
+
+/** Leaves a file as an earlier run of the application did. */
+function leave(content: unknown): void {
+  mkdirSync(dataPath('bot'), { recursive: true })
+  writeFileSync(path(), typeof content === 'string' ? content : JSON.stringify({ messages: content }))
+}
+
+const user = (content: string) => ({ role: 'user' as const, content })
+
+test('a row is on the disk once it is added, in the form that the file has always had', async () => {
+  const chat = await conversation()
+  const images = ['data:image/png;base64,AAAA', 'data:image/png;base64,BBBB']
+  const row = await chat.add({ ...user('"Look"\n看'), images })
+  expect(inFile()).toBe(JSON.stringify({ messages: [row] }, null, 2))
+
+  await chat.add(user('next'))
+  chat.change(row, { content: 'Listen' })
+  await chat.store()
+  expect(inFile()).toBe(JSON.stringify({ messages: chat.rows }, null, 2))
+  expect(messages()).toMatchObject([{ content: 'Listen', images }, { content: 'next' }])
+})
+
+test('rows that are added at once are all stored, each with a stamp of its own', async () => {
+  const chat = await conversation()
+  const added = Array.from({ length: 30 }, async (_, number) => {
+    if (number % 3 === 0) await new Promise(setImmediate)
+    const row = await chat.add(user(String(number)))
+    expect(messages()).toContainEqual(row)
+    return row.ts
+  })
+  expect(new Set(await Promise.all(added)).size).toBe(30)
+  expect(messages()).toEqual(chat.rows)
+  expect(readdirSync(dataPath('bot'))).toEqual(['conversation.json'])
+})
+
+test('the newest 500 rows stay', async () => {
+  leave(Array.from({ length: 500 }, (_, ts) => ({ ...user(String(ts)), ts })))
+  const chat = await conversation()
+  await chat.add(user('newest'))
+  expect([chat.rows.length, chat.rows[0]!.content, chat.rows.at(-1)!.content]).toEqual([500, '1', 'newest'])
+  expect(messages()).toEqual(chat.rows)
+})
+
+test('reads what earlier versions stored, but for what is no row', async () => {
+  const twin = { role: 'assistant', content: 'b', ts: 1, feedback: 'up' }
+  leave([{ ...user('a'), ts: 1 }, twin, { ...user('no stamp') }, { role: 'tool', content: '', ts: 3 }, null])
+  expect((await conversation()).rows).toEqual([
+    { ...user('a'), ts: 1 },
+    { ...twin, ts: 2 },
+  ])
+})
+
+test.each(['{"messages": [{"role": "us', '{"messages": "none"}'])('%s is kept aside', async (damaged) => {
+  leave(damaged)
+  const chat = await conversation()
+  expect([chat.rows, inFile()]).toEqual([[], damaged])
+  await chat.add(user('a'))
+  await chat.add(user('b'))
+  const [aside, ...others] = readdirSync(dataPath('bot')).filter((name) => name !== 'conversation.json')
+  expect(aside).toMatch(/^conversation\.json\.bad-\d+$/)
+  expect([readFileSync(dataPath('bot', aside!), 'utf8'), others]).toEqual([damaged, []])
+})
+
+test('nothing is added to a conversation that can not be read for the moment', async () => {
+  mkdirSync(path(), { recursive: true })
+  await expect(conversation()).rejects.toThrow('EISDIR')
+  rmdirSync(path())
+  leave([{ ...user('a'), ts: 1 }])
+  expect(words((await conversation()).rows)).toEqual(['a'])
+})
+
+test('a row that could not be stored goes with the next write', async () => {
+  const chat = await conversation()
+  mkdirSync(path(), { recursive: true })
+  await expect(chat.add(user('a'))).rejects.toThrow("Couldn't save that")
+  rmdirSync(path())
+  await chat.add(user('b'))
+  expect(words(messages())).toEqual(['a', 'b'])
+})
+
+test('nothing is written once the data folder may be that of another account', async () => {
+  const chat = await conversation()
+  leave([{ ...user('theirs'), ts: 1 }])
+  const adding = chat.add(user('ours'))
+  noteRunningWork({ isRelaunching: true })
+  await expect(adding).rejects.toThrow()
+  noteRunningWork({ isRelaunching: false })
+  expect(words(messages())).toEqual(['theirs'])
+  expect(readdirSync(dataPath('bot'))).toEqual(['conversation.json'])
+})
+
+test('what ran when the application quit is closed at the next start', async () => {
+  const run = { id: '1', agent: 'claude', startedAt: 1, steps: [], state: 'running', endedAt: 5 }
+  const card = (ts: number, changes: object) => ({
+    role: 'assistant',
+    content: '',
+    ts,
+    interim: true,
+    run: { ...run, ...changes },
+  })
+  leave([
+    card(1, { task: 'Fix it', snapshotId: 's' }),
+    card(2, { task: '修好它', snapshotId: 's', undoSince: 7 }),
+    card(3, { task: 'Done', state: 'done' }),
+  ])
+  const chat = await conversation()
+  await chat.store()
+  expect(messages()).toMatchObject([
+    { run: { state: 'failed', error: 'Interrupted when the app quit.', undoSince: expect.any(Number) } },
+    { run: { state: 'failed', error: '应用退出时被打断了。', undoSince: 7 } },
+    { run: { state: 'done', endedAt: 5 } },
+    { role: 'system', content: expect.stringContaining('was interrupted when the app quit') },
+  ])
+  expect(messages()[0]!.run).not.toHaveProperty('endedAt')
+})
+
+test('an emptied conversation is empty on the disk too', async () => {
+  leave([{ ...user('a'), ts: 1 }])
+  const chat = await conversation()
+  chat.empty()
+  await chat.store()
+  expect(messages()).toEqual([])
+})

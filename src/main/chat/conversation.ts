@@ -1,0 +1,129 @@
+// The one conversation with the assistant. Its file is read once; from then on it is here, and the file follows.
+
+import type { AgentRun, BotMessage } from '../../shared/contract/chat.ts'
+import { hasCjk } from '../../shared/text.ts'
+import { dataPath } from '../foundation/data-folder.ts'
+import { asRow, keepAside, readRows, writeRows } from './stored-rows.ts'
+
+const MOST_ROWS = 500
+const SOON_MS = 2000
+
+export interface Conversation {
+  /** Oldest first. Neither a row nor a list that was read changes later: a change makes new ones. */
+  readonly rows: readonly BotMessage[]
+  /** Stamps a row and adds it. Resolves once it is on the disk; one that could not be stored stays for the next write. */
+  add(message: Omit<BotMessage, 'ts'>): Promise<BotMessage>
+  /** Does nothing when the row has gone. What calls it also has it stored. */
+  change(row: BotMessage, changes: Partial<BotMessage>): void
+  empty(): void
+  /** Resolves once the conversation is on the disk as it is now. */
+  store(): Promise<void>
+  /** For changes in quick succession that a crash may take. */
+  storeSoon(): void
+}
+
+const opened = new Map<string, Promise<Conversation>>()
+
+/**
+ * An account that is new on this machine takes the conversation along when it takes over the data folder; for any other
+ * change of accounts Ombrel starts again.
+ */
+export function conversation(): Promise<Conversation> {
+  const path = dataPath('bot', 'conversation.json')
+  const already = opened.get(path)
+  if (already) return already
+  const opening = open(path)
+  opened.set(path, opening)
+  // Nothing is written over a file that can't be read for the moment: whoever asks next tries again.
+  opening.catch(() => opened.delete(path))
+  return opening
+}
+
+async function open(path: string): Promise<Conversation> {
+  const stored = await readRows(path)
+  if (!stored) console.warn(`[chat] ${path} is damaged; it is kept aside before the next write`)
+  const chat = keep(path, withOwnStamps(stored ?? []), stored === null)
+  closeInterrupted(chat)
+  return chat
+}
+
+function keep(path: string, stored: BotMessage[], wasDamaged: boolean): Conversation {
+  let rows = stored
+  let isDamaged = wasDamaged
+  let soon: NodeJS.Timeout | undefined
+  let lastWrite = Promise.resolve()
+  let nextWrite: Promise<void> | null = null
+
+  async function write(): Promise<void> {
+    nextWrite = null
+    clearTimeout(soon)
+    soon = undefined
+    rows = rows.slice(-MOST_ROWS)
+    if (isDamaged) await keepAside(path)
+    isDamaged = false
+    await writeRows(path, rows)
+  }
+
+  /** One write at a time. One that has not begun yet will have this change too. */
+  function store(): Promise<void> {
+    if (!nextWrite) {
+      nextWrite = lastWrite.then(write)
+      lastWrite = nextWrite.catch(() => {})
+    }
+    return nextWrite
+  }
+
+  return {
+    get rows() {
+      return rows
+    },
+    async add(message) {
+      const row = asRow({ ...message, ts: Math.max(Date.now(), (rows.at(-1)?.ts ?? 0) + 1) })
+      rows = [...rows, row]
+      await store()
+      return row
+    },
+    change(row, changes) {
+      rows = rows.map((other) => (other.ts === row.ts ? asRow({ ...other, ...changes }) : other))
+    },
+    empty() {
+      rows = []
+    },
+    store,
+    storeSoon() {
+      soon ??= setTimeout(() => store().catch(() => {}), SOON_MS)
+    },
+  }
+}
+
+/** Earlier versions gave two rows of one moment the same stamp. */
+function withOwnStamps(rows: BotMessage[]): BotMessage[] {
+  const taken = new Set<number>()
+  return rows.map((row) => {
+    let { ts } = row
+    while (taken.has(ts)) ts++
+    taken.add(ts)
+    return ts === row.ts ? row : asRow({ ...row, ts })
+  })
+}
+
+const LOST_TASK =
+  'The previous background task was interrupted when the app quit and its result was lost — ask me to run it again.'
+
+/** Nothing runs any more that ran when the application quit. */
+function closeInterrupted(chat: Conversation): void {
+  const running = chat.rows.filter(({ run }) => run?.state === 'running')
+  for (const row of running) chat.change(row, { run: interrupted(row.run!, row.content) })
+  const stored = chat.rows.at(-1)?.interim
+    ? chat.add({ role: 'system', content: LOST_TASK })
+    : running.length > 0 && chat.store()
+  // The next start closes them again.
+  if (stored) stored.catch(() => {})
+}
+
+function interrupted(run: AgentRun, words: string): AgentRun {
+  const error = hasCjk(run.task || words) ? '应用退出时被打断了。' : 'Interrupted when the app quit.'
+  // When it really ended is not known, and undoing asks which files were changed since.
+  const undoSince = run.undoSince ?? (run.snapshotId ? Date.now() : undefined)
+  return { ...run, state: 'failed', error, endedAt: undefined, undoSince }
+}

@@ -1,0 +1,21 @@
+import { expect, test } from 'vitest'
+import { splitChips } from './action-chip.ts'
+
+test.each([
+  [
+    'Shall I?\n\n>>> Yes, go ahead\n>> [connect:n8n] Connect n8n\n',
+    'Shall I?',
+    ['Yes, go ahead', '[connect:n8n] Connect n8n'],
+  ],
+  ['One\n>>> a\n>>> b\n>>> c\n>>> d', 'One\n>>> a', ['b', 'c', 'd']],
+  ['Pick:\n```text\n>>> Monday\n\n>>> Friday\n```\n', 'Pick:', ['Monday', 'Friday']],
+  ['Pick:\n  `>>> Monday`', 'Pick:', ['Monday']],
+  ['>>> [Open it](https://a.b)', '', ['Open it']],
+  ['```\n>>> quoted\nnot a chip\n```', '```\n>>> quoted\nnot a chip\n```', []],
+  ['> a quotation', '> a quotation', []],
+])('%j', (written, text, chips) => expect(splitChips(written)).toEqual({ text, chips }))
+
+test('a chip that is not fit goes without counting', () => {
+  const isFit = (chip: string) => chip !== 'x'
+  expect(splitChips('T\n>>> a\n>>> b\n>>> x\n>>> c', isFit)).toEqual({ text: 'T', chips: ['a', 'b', 'c'] })
+})
