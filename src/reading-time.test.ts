@@ -42,6 +42,7 @@ import { chunkContent } from './main/search/chunks.ts'
 import { parseTemporalWindow } from './main/search/time-phrase.ts'
 import { titleTerms } from './main/search/title-terms.ts'
 import { findWord, tokenize } from './main/search/words.ts'
+import { harvestProgress } from './main/tasks/progress-notes.ts'
 import { splitChips } from './shared/action-chip.ts'
 import { itemKey } from './shared/action-key.ts'
 import { triageActionItems } from './shared/action-triage.ts'
@@ -85,6 +86,10 @@ describe('no text takes long to read as', () => {
     'an invitee': (text) => normalizeInvitees([text, { email: `a@${text}@` }]),
     "a calendar's refusal": (text) => [friendlyError(text), refusal(text)],
     'another version': (text) => mergeTexts(text, `${text}\n${text}`, `a\n${text}`),
+    'notes on progress': (text) => [
+      harvestProgress(`\`\`\`progress\n${text}`),
+      harvestProgress(text.replaceAll(' ', '\n```progress\n')),
+    ],
     'a link': (text) => [callService(text), withoutMailFilters(`https://urldefense.com/v3/__${text}`)],
     'a question': (text) => [
       parseTemporalWindow(text),

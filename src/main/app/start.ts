@@ -24,11 +24,13 @@ import { bootstrapBackend } from '../service/bootstrap.ts'
 import { getIdentity } from '../service/local-service.ts'
 import { callSkill } from '../service/skills.ts'
 import { finishStartup, getStartupStatus } from '../service/startup-status.ts'
+import { sweepTaskProgress } from '../tasks/progress-notes.ts'
 import { liveWindowJustFocused, warmLiveWindow } from '../windows/live-window.ts'
 import { createMainWindow, focusMainWindow, getMainWindow, mainPageReady } from '../windows/main-window.ts'
 import { togglePaletteWindow } from '../windows/palette-window.ts'
 import { isPopoverVisible } from '../windows/popover.ts'
 import { pushToAll } from '../windows/push.ts'
+import { beginAfterOnboarding } from './after-onboarding.ts'
 import { connectRooms } from './connect-rooms.ts'
 import { broadcastConnectionsChanged } from './connections-changed.ts'
 import { handleDeepLink, handleParkedLink, isDeepLink, isTrayLaunch } from './deep-links.ts'
@@ -92,6 +94,7 @@ function open(): void {
 /** What nobody waits for. It takes time of the one thread that also answers the first page. */
 function startTheRest(): void {
   void startBackend()
+  beginAfterOnboarding()
   startLivePoll()
   initSemanticOnStartup(getSemanticSearchEnabled())
   initAutoUpdater()
@@ -102,6 +105,7 @@ function startTheRest(): void {
   setTimeout(() => backfillSnapshotSummaries().catch(logUnfinished), BACKFILL_MS).unref()
   setTimeout(sweepLeftovers, SWEEP_MS).unref()
   setTimeout(sweepOldPictures, SWEEP_MS).unref()
+  setTimeout(sweepTaskProgress, SWEEP_MS).unref()
 }
 
 /** The first look at thousands of pages takes longer than somebody who types waits for an answer. */

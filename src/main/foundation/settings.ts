@@ -303,6 +303,15 @@ export function setOnboarded(): void {
   choose({ onboarded: true })
 }
 
+/** Which starter routines earlier versions noted here that they had set up. */
+export function earlierSeedings(): { defaultRoutines: boolean; secretaryRoutines: boolean } {
+  const { defaultRoutinesSeeded, secretaryRoutinesSeeded } = getSettings()
+  return {
+    defaultRoutines: defaultRoutinesSeeded === true,
+    secretaryRoutines: secretaryRoutinesSeeded === true,
+  }
+}
+
 /** The application that the capture permissions were last checked for. */
 export function getPermissionsIdentity(): string | undefined {
   const { permissionsIdentity } = getSettings()

@@ -90,6 +90,7 @@ function assign(schedule: Schedule, { runner, workspaceId }: Patch): void {
 /**
  * A routine comes at a time of the day. Where the clock was set back or the user has travelled, its next run moves along;
  * it would otherwise be at the hour of another country, or sleep for as long as the clock had been fast.
+ * @awaited
  */
 export function followClock(): void {
   const schedules = readSchedules()

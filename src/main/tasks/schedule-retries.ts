@@ -7,7 +7,10 @@ const SECOND_MS = 1000
 const MINUTE_MS = 60 * SECOND_MS
 const LADDER_MS = [30 * SECOND_MS, MINUTE_MS, 2 * MINUTE_MS, 5 * MINUTE_MS, 5 * MINUTE_MS]
 
-/** Sets the next try of a task that was due at `dueAt`; false when it is gone or has been tried often enough. */
+/**
+ * Sets the next try of a task that was due at `dueAt`; false when it is gone or has been tried often enough.
+ * @awaited
+ */
 export function requestRetry(id: string, dueAt?: number): boolean {
   const schedule = changeSchedule(id, (task) => climb(task, dueAt))
   if (!schedule?.retryAt) return false
@@ -28,7 +31,10 @@ function climb(schedule: Schedule, dueAt?: number): void {
   schedule.retryFromAt = retryFromAt ?? dueAt ?? lastRunAt ?? Date.now()
 }
 
-/** What a task was run for has reached the user: no further try is needed. */
+/**
+ * What a task was run for has reached the user: no further try is needed.
+ * @awaited
+ */
 export function noteFireDelivered(id: string): void {
   const isTried = readSchedules().some((schedule) => schedule.id === id && schedule.retryFromAt)
   if (isTried) changeSchedule(id, forgetRetries)

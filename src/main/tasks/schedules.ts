@@ -105,7 +105,10 @@ function letPastRunsGo(schedule: Schedule): void {
   else schedule.nextRunAt = computeNextRun(schedule.spec)
 }
 
-/** The task that somebody means by its id, its title or some words of the title. */
+/**
+ * The task that somebody means by its id, its title or some words of the title.
+ * @awaited
+ */
 export function findSchedule(idOrTitle: string): Schedule | null {
   const sought = idOrTitle.trim()
   if (!sought) return null

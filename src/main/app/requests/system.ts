@@ -22,12 +22,12 @@ import {
   requestSystemAudio,
 } from '../../foundation/permissions.ts'
 import { runningWork } from '../../foundation/running-work.ts'
-import { setOnboarded } from '../../foundation/settings.ts'
 import { getIdentity } from '../../service/local-service.ts'
 import { getStartupStatus } from '../../service/startup-status.ts'
 import { getServiceStatus, restartDaemon } from '../../service/supervision.ts'
 import { focusMainWindow, sendToMainWindow } from '../../windows/main-window.ts'
 import { hidePopover, setPopoverHeight } from '../../windows/popover.ts'
+import { completeOnboarding } from '../after-onboarding.ts'
 import { needsPermissionsRegate } from '../permissions-regate.ts'
 import { getUpdateState, relaunchForUpdate } from '../updater.ts'
 import type { HandlersOf } from './handlers.ts'
@@ -57,7 +57,7 @@ export const systemHandlers: HandlersOf<SystemRequests> = {
   'update:state': getUpdateState,
   'update:relaunch': relaunchForUpdate,
 
-  'onboarding:complete': setOnboarded,
+  'onboarding:complete': completeOnboarding,
   'onboarding:needsRegate': needsPermissionsRegate,
 
   'permissions:status': getPermissionsStatus,

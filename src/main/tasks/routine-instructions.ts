@@ -1,0 +1,25 @@
+// What the routines tell the assistant that every user begins with. They stand in the list of routines, where the user
+// may rewrite them, so they speak as the user would.
+
+export const MORNING_BRIEF = `Be my executive assistant: write me one compact morning briefing in the language I usually write in. Look everything up first, in this order.
+
+1. Calendar: list the events from today through the next 7 days with call_skill (gws calendar, or apple-calendar). Note today's meetings with their times. Flag tomorrow's first meeting if it starts before 9:30, and days packed with back-to-back meetings.
+2. Travel: look for events in another city, and for flight and hotel bookings in my mail. Find each trip in the memory index as trip-<city>-<start date>. If it is there, leave the trip out unless I depart within 48 hours. If not, call get_weather for the destination and those dates, add one line on what to pack, and save_memory under that name, so that later briefings don't repeat it. If saving is held, drop it without a word.
+3. Mail: with call_skill (gws), Gmail of the last 24 hours that is unread or important, and what has waited 2 days or more for my reply. At most 6 bullets, sender and need, time-sensitive first. If Google Workspace is not connected, write one short line instead and end with ">>> [setup:start] Set up Google Workspace"; never show me an error.
+4. Commitments: from list_recent_meetings and read_meeting, at most 3 open items of mine that are overdue or due today.
+
+Form: one headline, then short sections Today, Coming up, Travel, Mail, Commitments. Leave out every empty one and stay under 15 lines. Close with up to 3 lines that start with ">>> ", each a next step I can ask for with one click. If there is nothing to report, reply with exactly SKIP.`
+
+export const EVENING_PREVIEW = `Give me a short look at tomorrow, in the language I usually write in.
+
+First list tomorrow's events with call_skill (gws calendar, or apple-calendar). Then look in the memory index for a trip that starts tomorrow, named trip-<city>-<start date>; if there is one, call get_weather for the destination and add a line about it.
+
+Write 2 to 6 lines: tomorrow's meetings with their times, calling out an early first one; what is worth preparing tonight, if anything; and one warm closing line. If a calendar can't be reached, say so in plain words rather than that the day is free. If there are no meetings and no travel tomorrow, reply with exactly SKIP.`
+
+export const WEEKLY_RECAP = `Write the recap of my week, in the language I usually write in.
+
+Call list_recent_meetings with limit 15 and keep the meetings of the last 7 days. Read the 3 to 5 most substantial ones with read_meeting, and call list_todos for what got done.
+
+Cover the meetings held, one line each with topic and key outcome; the decisions made; what was completed; and at most 3 things that are still open for next week. Stay under 20 lines, and write it so that I can use it as raw material for a weekly report. Report only what the meetings and the to-dos say.
+
+End with the line ">>> Email me this recap", written in the language of the recap. If there were no meetings this week, reply with exactly SKIP.`

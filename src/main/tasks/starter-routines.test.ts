@@ -1,0 +1,69 @@
+import { expect, test } from 'vitest'
+import { useBareDesktop } from '../../testing/bare-desktop.ts'
+import { useFreshHome } from '../../testing/fresh-home.ts'
+import { writeData } from '../../testing/stored-meeting.ts'
+import { EVENING_PREVIEW, MORNING_BRIEF, WEEKLY_RECAP } from './routine-instructions.ts'
+import { createSchedule, deleteSchedule, findSchedule, listSchedules } from './schedules.ts'
+import { seedStarterRoutines } from './starter-routines.ts'
+
+useFreshHome()
+useBareDesktop({ windows: { all: () => [] } })
+
+const own = (title: string) =>
+  createSchedule({ title, instruction: 'Mine', spec: { kind: 'daily', hh: 7, mm: 0 }, origin: 'user' })
+
+test('a new user begins with three routines, and what they delete stays away', () => {
+  seedStarterRoutines()
+  // The store cuts what is too long: the end says when to keep silent.
+  expect(listSchedules().map(({ title, instruction, spec }) => [title, instruction, spec])).toEqual(
+    expect.arrayContaining([
+      ['Morning brief', MORNING_BRIEF, { kind: 'daily', hh: 9, mm: 30 }],
+      ['Evening preview', EVENING_PREVIEW, { kind: 'daily', hh: 18, mm: 30 }],
+      ['Weekly recap', WEEKLY_RECAP, { kind: 'weekly', dow: 5, hh: 17, mm: 0 }],
+    ]),
+  )
+  deleteSchedule(findSchedule('Evening preview')!.id)
+  seedStarterRoutines()
+  expect(listSchedules()).toHaveLength(2)
+})
+
+test.each([
+  ['the mail digest', ['Morning email digest'], {}, {}, ['Evening preview', 'Morning brief', 'Weekly recap']],
+  ['a deleted digest', ['Rent'], { defaultRoutines: true }, {}, ['Evening preview', 'Rent', 'Weekly recap']],
+  [
+    'a deleted digest, noted in the settings',
+    ['Rent'],
+    {},
+    { defaultRoutinesSeeded: true },
+    ['Evening preview', 'Rent', 'Weekly recap'],
+  ],
+  [
+    'all routines, noted in the settings',
+    ['Morning brief'],
+    {},
+    { defaultRoutinesSeeded: true, secretaryRoutinesSeeded: true },
+    ['Morning brief'],
+  ],
+  [
+    'routines of another account',
+    [],
+    {},
+    { defaultRoutinesSeeded: true, secretaryRoutinesSeeded: true },
+    ['Evening preview', 'Morning brief', 'Weekly recap'],
+  ],
+])('an earlier version left %s', (_, titles, seeded, settings, after) => {
+  const [first] = titles.map(own)
+  writeData('bot/seeded.json', seeded)
+  writeData('desktop-settings.json', settings)
+  seedStarterRoutines()
+  expect(
+    listSchedules()
+      .map(({ title }) => title)
+      .sort(),
+  ).toEqual(after)
+  // Its time was the user's choice.
+  if (first)
+    expect(listSchedules()).toContainEqual(expect.objectContaining({ id: first.id, spec: first.spec }))
+  seedStarterRoutines()
+  expect(listSchedules()).toHaveLength(after.length)
+})
