@@ -1,0 +1,99 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import { useFreshHome } from '../../testing/fresh-home.ts'
+import { readData, writeData } from '../../testing/stored-meeting.ts'
+import {
+  dropOutbox,
+  outboxBudgetLeft,
+  outboxHas,
+  outboxSent,
+  queueOutbox,
+  rateOutbox,
+  takeBriefRiders,
+} from './outbox.ts'
+import { dailyBudget, type OutboxSent, type Rating } from './outbox-budget.ts'
+
+useFreshHome()
+beforeEach(() => void vi.spyOn(console, 'log').mockImplementation(() => {}))
+
+const MINUTE_MS = 60_000
+const DAY_MS = 24 * 60 * MINUTE_MS
+const FILE = 'bot/outbox.json'
+
+const stored = () => JSON.parse(readData(FILE))
+const wanted = (text: string, changes = {}) => ({
+  key: 'check-in',
+  source: 'check-in' as const,
+  marker: '',
+  text,
+  expiresAt: Date.now() + DAY_MS,
+  ...changes,
+})
+const sent = (agoMs: number, changes: Partial<OutboxSent> = {}): OutboxSent => ({
+  at: Date.now() - agoMs,
+  sources: ['follow-ups'],
+  counted: true,
+  ...changes,
+})
+const rated = (count: number, rating: Rating | undefined, daysAgo = 2, changes = {}) =>
+  Array.from({ length: count }, () => sent(daysAgo * DAY_MS, { rating, ...changes }))
+
+test('what waits is replaced by its key, found and taken back', () => {
+  queueOutbox(wanted('first'))
+  const id = queueOutbox(wanted('second', { notBefore: Date.now() + DAY_MS }))
+  expect(stored()).toMatchObject({ v: 1, items: [{ id, text: 'second', createdAt: expect.any(Number) }] })
+  expect([outboxHas({ key: 'check-in' }), outboxHas({ source: 'review' })]).toEqual([true, false])
+  queueOutbox(wanted('late', { key: 'review', source: 'review', expiresAt: Date.now() }))
+  expect(outboxHas({ source: 'review' })).toBe(false)
+  dropOutbox((item) => item.id === id)
+  expect(outboxHas({ key: 'check-in' })).toBe(false)
+})
+
+test.each<[budget: number, rows: OutboxSent[]]>([
+  [2, []],
+  [2, rated(3, 'pos')],
+  [3, [...rated(3, 'pos'), ...rated(1, 'neg')]],
+  [4, rated(9, 'pos')],
+  [1, [...rated(3, 'neg'), ...rated(1, 'pos')]],
+  [2, [...rated(6, undefined), ...rated(1, 'pos')]],
+  [3, [...rated(8, 'pos'), ...rated(30, undefined)]],
+  [2, rated(9, 'neg', 20)],
+  [2, rated(4, 'neg', 2, { counted: false })],
+])('%i messages a day, case %#', (budget, rows) => expect(dailyBudget(rows)).toBe(budget))
+
+test('one message a day that is tied to the clock has a place of its own', () => {
+  writeData(FILE, { sent: [sent(0), sent(0, { counted: false })] })
+  expect([outboxBudgetLeft(), outboxBudgetLeft({ isTimed: true })]).toEqual([1, 2])
+  writeData(FILE, { sent: [sent(0), sent(0, { solo: true })] })
+  expect([outboxBudgetLeft(), outboxBudgetLeft({ isTimed: true })]).toEqual([1, 1])
+})
+
+test('a reaction is about the last message, once', () => {
+  const ratings = () => stored().sent.map(({ rating }: OutboxSent) => rating)
+  writeData(FILE, {
+    sent: [
+      sent(50 * DAY_MS),
+      sent(2 * DAY_MS),
+      sent(20 * MINUTE_MS),
+      sent(5 * MINUTE_MS, { counted: false, sources: ['review'] }),
+    ],
+  })
+  rateOutbox('neg')
+  rateOutbox('pos')
+  rateOutbox('pos', 'follow-ups')
+  expect(ratings()).toEqual([undefined, 'neg', undefined])
+  rateOutbox('pos', 'review')
+  expect(ratings()).toEqual([undefined, 'neg', 'pos'])
+})
+
+test('what rides a brief waits until the brief has it', () => {
+  const heard: unknown[] = []
+  const forget = outboxSent.on((items) => heard.push(...items.map(({ text }) => text)))
+  expect(takeBriefRiders()).toBeNull()
+  queueOutbox(wanted('How is the quote?'))
+  const { lines, commit } = takeBriefRiders()!
+  expect([lines, outboxHas({ key: 'check-in' })]).toEqual([['', 'How is the quote?'], true])
+  commit()
+  expect(stored()).toMatchObject({ items: [], sent: [{ sources: ['check-in'], counted: false }] })
+  expect([heard, outboxBudgetLeft()]).toEqual([['How is the quote?'], 2])
+  forget()
+})

@@ -1,0 +1,137 @@
+// What the assistant wants to say unasked waits here for its moment, and what it said is remembered, so that it doesn't
+// say too much.
+
+import { randomBytes } from 'node:crypto'
+import { list, record } from '../../shared/untrusted.ts'
+import { dataPath } from '../foundation/data-folder.ts'
+import { logDecision } from '../foundation/evaluation-log.ts'
+import { createHook } from '../foundation/hook.ts'
+import { stateFile } from '../foundation/state-file.ts'
+import { dailyBudget, type OutboxSent, type Rating, ratedMessage, sentToday } from './outbox-budget.ts'
+import { closingLines, type OutboxItem, type OutboxSource, ridersForBrief } from './outbox-plan.ts'
+
+/** These items were said, at this time. */
+// Awaited: nobody hears it yet.
+export const outboxSent = createHook<[items: OutboxItem[], at: number]>()
+
+const SENT_LIVES_MS = 45 * 24 * 60 * 60 * 1000
+
+interface Outbox {
+  v: 1
+  items: OutboxItem[]
+  sent: OutboxSent[]
+}
+
+const file = stateFile<Outbox>(
+  () => dataPath('bot', 'outbox.json'),
+  ({ items, sent }) => ({
+    v: 1,
+    items: list(items).filter(isItem),
+    sent: list(sent).filter(isSent),
+  }),
+)
+
+function isItem(stored: unknown): stored is OutboxItem {
+  const { id, text, expiresAt } = record(stored)
+  return typeof id === 'string' && typeof text === 'string' && typeof expiresAt === 'number'
+}
+
+function isSent(stored: unknown): stored is OutboxSent {
+  const { at, sources } = record(stored)
+  return typeof at === 'number' && at >= Date.now() - SENT_LIVES_MS && Array.isArray(sources)
+}
+
+/**
+ * Has something said when there is a moment for it, in the place of what waits under the same key. Answers its id.
+ * @awaited
+ */
+export function queueOutbox(wanted: Omit<OutboxItem, 'id' | 'createdAt'> & { createdAt?: number }): string {
+  const item = { createdAt: Date.now(), ...wanted, id: randomBytes(6).toString('hex') }
+  file.change((outbox) => {
+    outbox.items = [...outbox.items.filter(({ key }) => key !== item.key), item]
+  })
+  const { id, source, key, solo = false, rideOnly = false } = item
+  logDecision('outbox', { kind: 'queued', id, source, key, solo, rideOnly })
+  return id
+}
+
+/**
+ * Whether something of this key, or of this source, still waits.
+ * @awaited
+ */
+export function outboxHas(sought: { key: string } | { source: OutboxSource }): boolean {
+  return file
+    .read()
+    .items.some(
+      (item) =>
+        item.expiresAt > Date.now() &&
+        ('key' in sought ? item.key === sought.key : item.source === sought.source),
+    )
+}
+
+/**
+ * Takes back what is no longer to be said.
+ * @awaited
+ */
+export function dropOutbox(isNeedless: (item: OutboxItem) => boolean): void {
+  if (!file.read().items.some(isNeedless)) return
+  file.change((outbox) => {
+    outbox.items = outbox.items.filter((item) => !isNeedless(item))
+  })
+}
+
+/**
+ * How many more messages fit into this day. One that is tied to the clock has a place of its own, once a day.
+ * @awaited
+ */
+export function outboxBudgetLeft({ isTimed = false } = {}): number {
+  const { sent } = file.read()
+  const ordinary = Math.max(0, dailyBudget(sent) - sentToday(sent, false))
+  return isTimed ? Math.max(0, 1 - sentToday(sent, true)) + ordinary : ordinary
+}
+
+/**
+ * Notes how the user took the last message: by a chip of this source, or else by a plain answer.
+ * @awaited
+ */
+export function rateOutbox(rating: Rating, source?: OutboxSource): void {
+  if (!ratedMessage(file.read().sent, source)) return
+  file.change(({ sent }) => {
+    ratedMessage(sent, source)!.rating = rating
+  })
+  logDecision('outbox', { kind: 'rated', rating, source: source ?? 'answer' })
+}
+
+/**
+ * What may stand below a scheduled brief; null for nothing. It goes on waiting until `commit` says that the brief has it.
+ * @awaited
+ */
+export function takeBriefRiders(): { lines: string[]; commit(): void } | null {
+  const riders = ridersForBrief(file.read().items)
+  const lines = closingLines(riders)
+  if (lines.length === 0) return null
+  return {
+    lines,
+    commit() {
+      noteSent(riders, { counted: false })
+      const sources = riders.map(({ source }) => source)
+      logDecision('outbox', { kind: 'rode-brief', sources, ids: riders.map(({ id }) => id) })
+      console.log(`[outbox] ${sources.join(' + ')} rode the brief`)
+    },
+  }
+}
+
+/** Whoever waits to hear that it was said hears it even when that can't be stored. */
+function noteSent(items: OutboxItem[], kind: Pick<OutboxSent, 'counted' | 'solo'>): void {
+  const at = Date.now()
+  const ids = new Set(items.map(({ id }) => id))
+  const sources = [...new Set(items.map(({ source }) => source))]
+  try {
+    file.change((outbox) => {
+      outbox.items = outbox.items.filter(({ id }) => !ids.has(id))
+      outbox.sent = [...outbox.sent, { at, sources, ...kind }]
+    })
+  } finally {
+    outboxSent.emit(items, at)
+  }
+}
