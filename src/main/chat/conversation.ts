@@ -4,6 +4,7 @@ import type { AgentRun, BotMessage } from '../../shared/contract/chat.ts'
 import { hasCjk } from '../../shared/text.ts'
 import { dataPath } from '../foundation/data-folder.ts'
 import { asRow, keepAside, readRows, writeRows } from './stored-rows.ts'
+import { keepEarlierRecaps } from './weekly-recaps.ts'
 
 const MOST_ROWS = 500
 const SOON_MS = 2000
@@ -44,6 +45,11 @@ async function open(path: string): Promise<Conversation> {
   if (!stored) console.warn(`[chat] ${path} is damaged; it is kept aside before the next write`)
   const chat = keep(path, withOwnStamps(stored ?? []), stored === null)
   closeInterrupted(chat)
+  try {
+    keepEarlierRecaps(chat.rows)
+  } catch {
+    // The chat works without them, and the next start tries again.
+  }
   return chat
 }
 

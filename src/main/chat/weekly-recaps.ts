@@ -1,0 +1,60 @@
+// What the routine "Weekly recap" wrote is kept per week, so that the assistant can still tell about a week whose chat has
+// long gone.
+
+import { existsSync } from 'node:fs'
+import type { BotMessage } from '../../shared/contract/chat.ts'
+import type { DateWindow } from '../../shared/date-window.ts'
+import { atLocal, shiftDay, startOf } from '../../shared/days.ts'
+import { clip, localDateStamp } from '../../shared/text.ts'
+import { writeFileAtomicSync } from '../foundation/atomic-write.ts'
+import { dataPath } from '../foundation/data-folder.ts'
+import { entriesOf } from '../foundation/read-folder.ts'
+import { readText } from '../foundation/read-text.ts'
+
+const RECAP_CHARS = 1200
+const MOST_WEEKS = 2
+
+/** The line above what the routine wrote. */
+const RECAP_MARKER = /^⏰ (?:Weekly recap|每周回顾|每週回顧)$/
+
+/** The Monday of a moment's week. */
+function weekOf(at: number): string {
+  return localDateStamp(new Date(startOf('week', 0, new Date(at))))
+}
+
+function recapPath(week: string): string {
+  return dataPath('bot', 'weekly', `${week}.md`)
+}
+
+/** Keeps the recap of this week, in the place of an earlier one. */
+export function saveWeeklyRecap(recap: string, at = Date.now()): void {
+  const week = weekOf(at)
+  if (recap.trim()) writeFileAtomicSync(recapPath(week), `# Week of ${week}\n\n${recap.trim()}\n`)
+}
+
+/**
+ * The recaps of the latest two weeks that a question is about; empty when there are none.
+ * @awaited
+ */
+export function weeklyRecapsIn({ from, to }: Pick<DateWindow, 'from' | 'to'>): string {
+  return entriesOf(dataPath('bot', 'weekly'))
+    .flatMap(({ name }) => /^(\d{4}-\d{2}-\d{2})\.md$/.exec(name)?.[1] ?? [])
+    .filter((week) => atLocal(week) <= to && atLocal(shiftDay(week, 7)) > from)
+    .sort()
+    .reverse()
+    .slice(0, MOST_WEEKS)
+    .flatMap((week) => {
+      const recap = readText(recapPath(week)).replace(/^# .*/, '').trim()
+      return recap ? `Weekly recap, week of ${week}:\n${clip(recap, RECAP_CHARS)}` : []
+    })
+    .join('\n\n')
+}
+
+/** Keeps the recaps that the chat still has from before they were kept. */
+export function keepEarlierRecaps(rows: readonly BotMessage[]): void {
+  rows.forEach(({ role, content }, at) => {
+    const recap = rows[at + 1]
+    if (role !== 'system' || !RECAP_MARKER.test(content.trim()) || recap?.role !== 'assistant') return
+    if (!existsSync(recapPath(weekOf(recap.ts)))) saveWeeklyRecap(recap.content, recap.ts)
+  })
+}
