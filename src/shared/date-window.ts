@@ -82,10 +82,7 @@ const RULES: Rule[] = [
   ],
 ]
 
-/**
- * The days that a text names; null when it names none.
- * @awaited
- */
+/** The days that a text names; null when it names none. */
 export function dateWindow(text: string, now = Date.now()): DateWindow | null {
   for (const [phrase, window] of RULES) {
     const found = phrase.exec(text)

@@ -8,6 +8,7 @@ import { forgetEntities } from '../knowledge/entities.ts'
 import { pagesChanged } from '../knowledge/pages.ts'
 import { meetingDeleted } from '../meetings/meeting-store.ts'
 import { actionsReworded } from '../meetings/rename-speaker.ts'
+import { memoriesChanged } from '../memory/memories.ts'
 import { resumePendingSummaries } from '../minutes/catch-up.ts'
 import { summaryReady } from '../minutes/summary-events.ts'
 import { scheduleTodosPublish } from '../phone/todo-sync.ts'
@@ -23,6 +24,7 @@ export function connectRooms(): void {
   actionsReworded.on(followActions)
   connectionsChanged.on(broadcastConnectionsChanged)
   meetingDeleted.on(meetingGone)
+  memoriesChanged.on(() => pushToAll('bot:memoriesChanged'))
   pagesChanged.on(forgetEntities)
   pagesChanged.on(scheduleSemanticIndex)
   pagesChanged.on(() => pushToAll('wiki:changed'))

@@ -4,6 +4,7 @@ import type { MemoryEntry } from '../../shared/contract/memory.ts'
 import { isRecord, text, texts } from '../../shared/untrusted.ts'
 import { dataPath } from '../foundation/data-folder.ts'
 import { listFile } from '../foundation/state-file.ts'
+import { isNameWithin, likenessTo } from './likeness.ts'
 
 interface Forgotten {
   name: string
@@ -47,35 +48,11 @@ const SAME_MATTER = 0.55
 const BY_PATTERN = /^(?:person|rhythm|date|usual)-/
 
 function matchForgotten(candidate: MemoryEntry, rows: Forgotten[]): Forgotten | undefined {
-  const words = grams(wordsOf(candidate))
+  const likeness = likenessTo(candidate)
   return rows.find((row) => {
     if (row.name === candidate.name) return true
     if (BY_PATTERN.test(candidate.name)) return false
     if (candidate.type === 'person' && !isNameWithin(row.name, candidate.name)) return false
-    return jaccard(words, grams(wordsOf(row))) >= SAME_MATTER
+    return likeness(row) >= SAME_MATTER
   })
-}
-
-/** Two colleagues of one surname have nearly the same words too. "ann-lee" and "colleague-ann-lee" are one person. */
-function isNameWithin(one: string, other: string): boolean {
-  const [fewer, more] = [new Set(one.split('-')), new Set(other.split('-'))].sort((a, b) => a.size - b.size)
-  return [...fewer!].every((word) => more!.has(word))
-}
-
-function wordsOf({ name, description, aliases = [] }: MemoryEntry | Forgotten): string {
-  return [name.replaceAll('-', ' '), description, ...aliases].join(' ')
-}
-
-/** Latin words, and each two neighbouring Chinese characters. */
-function grams(words: string): Set<string> {
-  const lower = words.toLowerCase()
-  const chinese = lower.replace(/[^\u4e00-\u9fff]+/g, '')
-  const pairs = Array.from({ length: Math.max(chinese.length - 1, 0) }, (_, at) => chinese.slice(at, at + 2))
-  return new Set([...(lower.match(/[a-z0-9]+/g) ?? []), ...pairs])
-}
-
-/** How much two sets have in common, from 0 to 1. */
-function jaccard(one: Set<string>, other: Set<string>): number {
-  const shared = [...one].filter((gram) => other.has(gram)).length
-  return shared && shared / (one.size + other.size - shared)
 }

@@ -32,7 +32,6 @@ import {
 import { AGENT_SKILLS, mayWrite } from './write-gate.ts'
 
 /** The memories are no longer what they were, by Ombrel or by hand. */
-// Awaited: nobody hears it yet.
 export const memoriesChanged = createHook()
 
 interface KnownFile {
@@ -162,10 +161,7 @@ export async function saveMemory(input: MemorySaveInput): Promise<MemoryEntry | 
   return entry
 }
 
-/**
- * Whether `saveMemory` would answer null.
- * @awaited
- */
+/** Whether `saveMemory` would answer null. */
 export function writeBlocked(input: MemorySaveInput): boolean {
   const { by = 'chat' } = input
   if (by === 'user') return false

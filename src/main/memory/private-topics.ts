@@ -19,10 +19,7 @@ const STEMS =
   'money salary pay income bonus invest stock portfolio loan mortgage debt insurance tax savings budget'
 const PRIVATE_QUESTION = new RegExp(STEMS.replaceAll(' ', '|'), 'i')
 
-/**
- * Whether a question is about health or money.
- * @awaited
- */
+/** Whether a question is about health or money. */
 export function sensitiveQuery(question: string): boolean {
   return PRIVATE_QUESTION.test(question)
 }

@@ -8,6 +8,7 @@ import { googleHandlers } from './google.ts'
 import type { HandlersOf } from './handlers.ts'
 import { knowledgeHandlers } from './knowledge.ts'
 import { meetingHandlers } from './meetings.ts'
+import { memoryHandlers } from './memory.ts'
 import { recordingHandlers } from './recording.ts'
 import { scheduleHandlers } from './schedules.ts'
 import { settingsHandlers } from './settings.ts'
@@ -24,6 +25,7 @@ const handlers: HandlersOf<Requests> = {
   ...dictationHandlers,
   ...knowledgeHandlers,
   ...assistantHandlers,
+  ...memoryHandlers,
   ...taskHandlers,
   ...scheduleHandlers,
   ...settingsHandlers,

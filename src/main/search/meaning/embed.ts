@@ -2,7 +2,7 @@
 
 import type { SemanticStatus } from '../../../shared/contract/knowledge.ts'
 import { type Embedder, startEmbedder } from './embedder.ts'
-import { activeModel, type TextKind, withPrefix } from './embedding-models.ts'
+import { activeModel, type EmbedModel, type TextKind, withPrefix } from './embedding-models.ts'
 import { changeStatus, getSemanticStatus, reportFailure } from './index-status.ts'
 
 let embedder: Embedder | null = null
@@ -67,7 +67,7 @@ export async function embedTexts(kind: TextKind, texts: string[]): Promise<Float
 }
 
 /** Vectors that are kept belong to the model that made them. */
-export function activeEmbedModel(): { id: string; dims: number } {
+export function activeEmbedModel(): Pick<EmbedModel, 'id' | 'dims'> {
   const { id, dims } = activeModel()
   return { id, dims }
 }

@@ -1,0 +1,81 @@
+// Asks a model whether something to remember is new, or says again what a memory already says.
+
+import type { MemoryEntry } from '../../shared/contract/memory.ts'
+import { excerpt, inOneLine, localDateStamp } from '../../shared/text.ts'
+import { trimmed } from '../../shared/untrusted.ts'
+import { assistJson } from '../gateway/models.ts'
+import { normalizeName } from './memory-file.ts'
+
+export type MergeDecision =
+  | { action: 'add' }
+  | { action: 'noop'; target: MemoryEntry }
+  /** `merged` is the text of both; null when the model wrote none that can be used. */
+  | { action: 'update'; target: MemoryEntry; merged: { description: string; body: string } | null }
+
+const PROMPT = `You maintain a personal assistant's memory. You get a CANDIDATE memory and a few EXISTING memories that look similar. Decide ONE action and reply ONLY with JSON:
+{"action":"add"|"update"|"noop","name":"<existing name, for update and noop>","description":"<for update>","body":"<for update>"}
+- "noop": one existing memory already says everything the candidate says. Name it.
+- "update": the candidate restates, refines, corrects or supersedes ONE existing memory — same subject AND the same claim. Name it and write the merged memory: keep every detail of the existing memory that the candidate does not contradict, add what the candidate adds, and where the two disagree the candidate wins (it is newer). "description" is one line under 140 characters; "body" is the full merged text. Write in the language of the existing memory. Put in nothing that is in neither.
+- "add": the candidate is a different fact. Two facts about the same person, project or topic that say different things are different facts. Two different events, meetings, articles or people are different memories even when the topic is the same.
+When torn between "update" and "add", choose "add".`
+
+const CANDIDATE_CHARS = 1500
+/** What is longer is never merged: the model has not seen all of it. */
+const EXISTING_CHARS = 2000
+const MERGED_CHARS = 4000
+const DESCRIPTION_CHARS = 200
+const TIMEOUT_MS = 20_000
+
+/** Null when the model gave no answer that can be used. */
+export async function decideMerge(
+  candidate: MemoryEntry,
+  alike: MemoryEntry[],
+): Promise<MergeDecision | null> {
+  const { name, type, description, body } = candidate
+  const existing = alike.map((memory) => {
+    const written = localDateStamp(new Date(memory.updatedAt))
+    const head = `### ${memory.name} [${memory.type}, ${written}]: ${memory.description}`
+    return `${head}\n${excerpt(memory.body, 0, EXISTING_CHARS)}`
+  })
+  const content = [
+    `CANDIDATE: ${name} [${type}]: ${description}\n${excerpt(body, 0, CANDIDATE_CHARS)}`,
+    `EXISTING:\n${existing.join('\n\n')}`,
+  ].join('\n\n')
+  try {
+    const messages = [
+      { role: 'system' as const, content: PROMPT },
+      { role: 'user' as const, content },
+    ]
+    const reply = await assistJson(messages, { fast: true, timeoutMs: TIMEOUT_MS })
+    return decisionIn(reply, candidate, alike)
+  } catch {
+    return null
+  }
+}
+
+function decisionIn(
+  reply: Record<string, unknown>,
+  candidate: MemoryEntry,
+  alike: MemoryEntry[],
+): MergeDecision | null {
+  const target = alike.find(({ name }) => name === nameIn(reply))
+  if (reply.action === 'add') return { action: 'add' }
+  if (!target) return null
+  if (reply.action === 'noop') return { action: 'noop', target }
+  if (reply.action !== 'update') return null
+  if (target.body.length > EXISTING_CHARS) return { action: 'add' }
+
+  const body = trimmed(reply.body)
+  const isUsable = body !== '' && body.length <= MERGED_CHARS
+  const description = excerpt(inOneLine(trimmed(reply.description)), 0, DESCRIPTION_CHARS)
+  const merged = { description: description || target.description || candidate.description, body }
+  return { action: 'update', target, merged: isUsable ? merged : null }
+}
+
+function nameIn({ name }: Record<string, unknown>): string | null {
+  try {
+    return normalizeName(trimmed(name))
+  } catch {
+    return null
+  }
+}

@@ -1,0 +1,99 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import type { MemoryType } from '../../shared/contract/memory.ts'
+import { useFreshHome } from '../../testing/fresh-home.ts'
+import { storeMeeting } from '../../testing/stored-meeting.ts'
+import { type MemorySaveInput, saveMemory } from './memories.ts'
+import { writeProfileText } from './profile.ts'
+import { memoryInjection } from './prompt-block.ts'
+import { writeStandingAnswers } from './standing-answers.ts'
+import { loadUsage } from './usage.ts'
+
+useFreshHome()
+// A Thursday.
+const NOW = new Date(2026, 9, 29, 15).getTime()
+beforeEach(() => void vi.useFakeTimers({ toFake: ['Date'], now: NOW }))
+
+async function remember(name: string, fields: Partial<MemorySaveInput> = {}): Promise<void> {
+  await saveMemory({ name, description: `About ${name}`, type: 'fact', by: 'user', ...fields })
+}
+
+async function rememberMany(count: number, type: MemoryType = 'fact'): Promise<void> {
+  for (let at = 0; at < count; at++) await remember(`fact-${at}`, { type })
+}
+
+test('small talk brings only who the user is and what they always want', async () => {
+  writeProfileText('Ann, designer.')
+  await remember('short', { type: 'instruction', body: 'Answer briefly.\nReally.' })
+  await remember('long', { type: 'instruction', body: 'x'.repeat(950) })
+  await remember('tea')
+  const block =
+    'About the user (maintained profile):\nAnn, designer.\n\n' +
+    'Standing instructions from the user — follow every one, every time:\n- Answer briefly.'
+  for (const talk of ['hi', '好的！', '谢谢~', 'Thank you!!', 'tea'])
+    expect(await memoryInjection(talk)).toBe(block)
+  expect(loadUsage().size).toBe(0)
+})
+
+test('few memories are all listed, many by what matters for the question', async () => {
+  await rememberMany(8)
+  const all = await memoryInjection('how is the kestrel going?')
+  expect(all).toContain('# Memory index\n\n- fact-')
+  expect(all.match(/- fact-\d/g)).toHaveLength(8)
+
+  await remember('kestrel', { description: 'Kestrel is due in May', date: NOW - 50 * 86_400_000 })
+  const best = await memoryInjection('how is the kestrel going?')
+  expect(best).toContain(
+    '# Memory index (9 total; showing the 8 most relevant — search_memory finds the rest)\n\n' +
+      '- kestrel [fact, 2026-09-09] — Kestrel is due in May\n- fact-',
+  )
+})
+
+test('health and money are spoken of only when they are asked about', async () => {
+  await remember('pressure', { topic: 'health' })
+  expect(await memoryInjection('what did I plan for the weekend?')).toBe('')
+  expect(await memoryInjection('how is my blood pressure?')).toContain('- pressure [')
+})
+
+test('only what the user asks for counts as used', async () => {
+  await remember('tea')
+  await memoryInjection('which tea do I like?', { background: true })
+  expect(loadUsage().size).toBe(0)
+  await memoryInjection('which tea do I like?')
+  await memoryInjection('which tea do I like?')
+  expect(loadUsage().get('tea')).toEqual({ lastUsedAt: NOW, uses: 2 })
+})
+
+test('a question that names days brings their meetings, and every question the latest days', async () => {
+  storeMeeting('2026-10-21/0900_aa', { title: 'Pricing\nreview', started_at: '2026-10-21T09:00:00Z' })
+  storeMeeting('2026-10-27/0900_bb', { title: 'Design sync', started_at: '2026-10-27T09:00:00Z' })
+  storeMeeting('2026-10-28/0900_cc', { title: 'Unclear', started_at: 'soon' })
+  await remember('launch', { type: 'decision', description: 'Launch in May' })
+  await remember('guess', { type: 'decision', status: 'provisional' })
+  expect(await memoryInjection('what did we say last week?')).toContain(
+    'Recent (last 7 days):\n- 2026-10-27 meeting: Design sync\n\n' +
+      'Meetings last week (read_meeting has the details):\n- 2026-10-21 Pricing review (2026-10-21/0900_aa)',
+  )
+})
+
+test('what matters less goes first when the block gets too long', async () => {
+  storeMeeting('2026-10-28/0900_aa', { started_at: '2026-10-28T09:00:00Z' })
+  for (let at = 0; at < 8; at++) await remember(`fact-${at}`, { description: 'x'.repeat(900) })
+  const block = await memoryInjection('what did we say yesterday?')
+  expect(block.match(/- fact-\d/g)).toHaveLength(3)
+  expect(block).toContain('Meetings yesterday')
+  expect(block.length).toBeLessThanOrEqual(3600)
+  expect(loadUsage().size).toBe(3)
+
+  for (let at = 0; at < 8; at++) await remember(`fact-${at}`, { description: 'x'.repeat(1790) })
+  const longest = await memoryInjection('what did we say yesterday?')
+  expect(longest.match(/- fact-\d/g)).toHaveLength(2)
+  expect(longest).not.toContain('Sync')
+})
+
+test('prepared answers come with the questions that they serve, two at most', async () => {
+  writeStandingAnswers({ rhythm: ' Mondays ', people: 'Ann', style: ' ', projects: 'Kestrel' })
+  expect(await memoryInjection('my team, my project, my style and my week')).toBe(
+    'Standing answers (maintained nightly from memory):\n- rhythm: Mondays\n- people: Ann',
+  )
+  expect(await memoryInjection('is it raining?')).toBe('')
+})

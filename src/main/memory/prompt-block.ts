@@ -1,0 +1,142 @@
+// What the assistant is told about the user with each question: who they are, what they always want, and the memories that
+// matter now. Whatever can't be read is left out; the question is answered all the same.
+
+import type { MemoryEntry } from '../../shared/contract/memory.ts'
+import { type DateWindow, dateWindow } from '../../shared/date-window.ts'
+import { logDecision } from '../foundation/evaluation-log.ts'
+import { loadEntries } from './memories.ts'
+import { indexLine } from './memory-file.ts'
+import { isSensitive, sensitiveQuery } from './private-topics.ts'
+import { readProfileText } from './profile.ts'
+import { rankForQuery } from './recall.ts'
+import { meetingsInWindow, recentDays } from './recent-days.ts'
+import { standingFor } from './standing-answers.ts'
+import { markMemoriesUsed } from './usage.ts'
+import { AGENT_SKILLS } from './write-gate.ts'
+
+const INDEX_HEAD = 'Your memory index (the date on each line is when it was last written; newest wins):'
+/** The block may be longer when all that remains has to stay. */
+const MOST_CHARS = 3600
+const INSTRUCTIONS_CHARS = 900
+const MOST_SHOWN = 8
+const ALWAYS_SHOWN = 2
+const SHORTEST_QUESTION = 4
+/** Says nothing that a memory could help with. */
+const SMALL_TALK =
+  /^(?:hi|hello|hey|ok|okay|thanks?|thank you|yes|no|sure|好|好的|嗯+|谢谢|你好|哈+|行|可以|不用了?|再见|bye)[\s!！。.~]*$/i
+
+/**
+ * `background` is for turns that the user did not begin: they don't tell which memories help.
+ * @awaited
+ */
+export async function memoryInjection(question: string, { background = false } = {}): Promise<string> {
+  const asked = question.trim()
+  const memories = await loadEntries()
+  const always = [
+    headed('About the user (maintained profile):', readProfileText()),
+    standingInstructions(memories),
+  ]
+  if (asked.length < SHORTEST_QUESTION || SMALL_TALK.test(asked)) {
+    const text = always.filter(Boolean).join('\n\n')
+    logDecision('memory', { kind: 'inject', mode: 'skipped', chars: text.length })
+    return text
+  }
+
+  const window = dateWindow(asked)
+  const index = await indexFor(asked, memories, window)
+  const [days, recent] = await Promise.all([
+    window ? daysAskedFor(window) : '',
+    orNothing(recentDays(memories, index.shown)),
+  ])
+  const standing = standingFor(asked)
+  const lines = index.shown.map(indexLine)
+  const mayGo = { recent, days }
+  const compose = () =>
+    [
+      ...always,
+      standing,
+      headed(INDEX_HEAD, lines.length > 0 && `${index.head}\n\n${lines.join('\n')}`),
+      mayGo.recent,
+      mayGo.days,
+    ]
+      .filter(Boolean)
+      .join('\n\n')
+
+  let text = compose()
+  while (text.length > MOST_CHARS) {
+    if (lines.length > ALWAYS_SHOWN) lines.pop()
+    else if (mayGo.recent) mayGo.recent = ''
+    else if (mayGo.days) mayGo.days = ''
+    else break
+    text = compose()
+  }
+  if (!background) markMemoriesUsed(index.shown.slice(0, lines.length).map(({ name }) => name))
+  logDecision('memory', {
+    kind: 'inject',
+    mode: index.mode,
+    chars: text.length,
+    memories: index.total,
+    shown: lines.length,
+    ...(window && { window: window.hint }),
+    ...(index.mode === 'topk' && { queryChars: asked.length }),
+  })
+  return text
+}
+
+function headed(head: string, text: string | false): string {
+  return text ? `${head}\n${text}` : ''
+}
+
+/** The first line of each, the newest first, as far as there is room. */
+function standingInstructions(memories: MemoryEntry[]): string {
+  let room = INSTRUCTIONS_CHARS
+  const rules: string[] = []
+  for (const { type, body, description } of memories) {
+    const rule = type === 'instruction' ? body.split('\n')[0]!.trim() || description : ''
+    if (!rule || rule.length > room) continue
+    room -= rule.length
+    rules.push(`- ${rule}`)
+  }
+  return headed('Standing instructions from the user — follow every one, every time:', rules.join('\n'))
+}
+
+interface Index {
+  mode: 'none' | 'full' | 'topk'
+  head: string
+  /** The most important first. */
+  shown: MemoryEntry[]
+  total: number
+}
+
+/** All memories while there are few, else those that matter for the question. */
+async function indexFor(
+  question: string,
+  memories: MemoryEntry[],
+  window: DateWindow | null,
+): Promise<Index> {
+  const mayShowPrivate = sensitiveQuery(question)
+  const isListed = (memory: MemoryEntry) =>
+    memory.type !== 'instruction' && memory.name !== AGENT_SKILLS && (mayShowPrivate || !isSensitive(memory))
+  const listed = memories.filter(isListed)
+  const total = listed.length
+  if (total <= MOST_SHOWN) {
+    return { mode: total === 0 ? 'none' : 'full', head: '# Memory index', shown: listed, total }
+  }
+  const shown = await rankForQuery(question, MOST_SHOWN, window, isListed)
+  const head = `# Memory index (${total} total; showing the ${shown.length} most relevant — search_memory finds the rest)`
+  return { mode: 'topk', head, shown, total }
+}
+
+async function daysAskedFor(window: DateWindow): Promise<string> {
+  const parts = await Promise.all([orNothing(meetingsInWindow(window))])
+  return parts.filter(Boolean).join('\n\n')
+}
+
+async function orNothing(part: Promise<string>): Promise<string> {
+  try {
+    return await part
+  } catch (error) {
+    console.warn('[memory] a part of the prompt is left out:', error)
+    return ''
+  }
+}

@@ -1,0 +1,98 @@
+// Puts the memories first that matter for a question. Each clue makes a list of its own, the best first, and what stands
+// high in several of them wins.
+
+import type { MemoryEntry } from '../../shared/contract/memory.ts'
+import type { DateWindow } from '../../shared/date-window.ts'
+import { placeValue } from '../search/fuse.ts'
+import { createTextRanking } from '../search/rank-texts.ts'
+
+export interface Clues {
+  /** Whether a memory may be shown at all. */
+  isWanted?: (memory: MemoryEntry) => boolean
+  /** Names, the nearest by meaning first. */
+  semantic?: string[]
+  /** Names of those that belong to whom or what the question names. */
+  related?: string[]
+  /** The days that the question names. */
+  window?: DateWindow | null
+  /** By name: when a memory last helped, and how often it was said. */
+  lastUsed?: (name: string) => number
+  evidence?: (name: string) => number
+}
+
+const DAY_MS = 86_400_000
+const RECENT_MS = 30 * DAY_MS
+const STALE_MS = 60 * DAY_MS
+
+// The first place of a list is worth 0.016, the second 0.00026 less: these weigh many places.
+const TYPE_BOOST: Partial<Record<MemoryEntry['type'], number>> = {
+  user: 0.006,
+  preference: 0.006,
+  decision: 0.004,
+}
+const STALE_PENALTY = 0.004
+const EVIDENCE_BONUS = 0.002
+const MOST_EVIDENCE_BONUS = 0.006
+
+/** A finished project is no answer to these, but it is found by its name. */
+const ASKS_FOR_CURRENT_WORK =
+  /在做|在忙|忙什么|手上|进行中|正在|跟进中|working on|in progress|currently|ongoing|active project/i
+
+const rankByWords = createTextRanking<MemoryEntry>(
+  ({ name, aliases = [], description, body }) =>
+    `${name.replaceAll('-', ' ')} ${aliases.join(' ')} ${description} ${body.slice(0, 400)}`,
+)
+
+export function rankMemories(
+  question: string,
+  memories: MemoryEntry[],
+  most: number,
+  {
+    isWanted = () => true,
+    semantic = [],
+    related = [],
+    window,
+    lastUsed = () => 0,
+    evidence = () => 1,
+  }: Clues = {},
+): MemoryEntry[] {
+  const now = Date.now()
+  const hidesDone = ASKS_FOR_CURRENT_WORK.test(question)
+  const pool = memories.filter((memory) => isWanted(memory) && !(hidesDone && memory.state === 'done'))
+  const present = new Map(pool.map((memory) => [memory.name, memory]))
+  const named = (names: string[]) => names.flatMap((name) => present.get(name) ?? [])
+  const writtenIn = (from: number, to: number) =>
+    pool
+      .filter(({ updatedAt }) => updatedAt >= from && updatedAt <= to)
+      .sort((one, other) => other.updatedAt - one.updatedAt)
+      .slice(0, most)
+
+  const lists: [weight: number, memories: MemoryEntry[]][] = [
+    [1, named(semantic)],
+    [1.2, named(related).slice(0, most)],
+    [
+      1,
+      rankByWords(question, memories)
+        .filter(({ name }) => present.has(name))
+        .slice(0, 3 * most),
+    ],
+    [0.5, writtenIn(now - RECENT_MS, Number.POSITIVE_INFINITY)],
+    [1, window ? writtenIn(window.from, window.to) : []],
+  ]
+  const scores = new Map<MemoryEntry, number>()
+  for (const [weight, list] of lists) {
+    for (const [place, memory] of list.entries()) {
+      scores.set(memory, (scores.get(memory) ?? 0) + weight * placeValue(place))
+    }
+  }
+  for (const [memory, score] of scores) {
+    const { name, type, updatedAt } = memory
+    const bonus = Math.min(MOST_EVIDENCE_BONUS, EVIDENCE_BONUS * Math.log2(Math.max(1, evidence(name))))
+    const isStale = now - Math.max(updatedAt, lastUsed(name)) > STALE_MS
+    scores.set(memory, score + (TYPE_BOOST[type] ?? 0) + bonus - (isStale ? STALE_PENALTY : 0))
+  }
+  return [...scores]
+    .sort(([, one], [, other]) => other - one)
+    .slice(0, most)
+    .map(([memory]) => memory)
+}

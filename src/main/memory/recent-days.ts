@@ -1,0 +1,56 @@
+// What happened lately, and in the days that a question names.
+
+import type { MeetingListItem } from '../../shared/contract/meetings.ts'
+import type { MemoryEntry } from '../../shared/contract/memory.ts'
+import type { DateWindow } from '../../shared/date-window.ts'
+import { excerpt, inOneLine, localDateStamp } from '../../shared/text.ts'
+import { listMeetings } from '../meetings/meeting-store.ts'
+import { isSensitive } from './private-topics.ts'
+
+const RECENT_MS = 7 * 86_400_000
+const RECENT_CHARS = 700
+const MOST_MEMORIES = 4
+const MOST_RECENT_MEETINGS = 3
+const MOST_MEETINGS = 4
+
+const dayOf = (time: number) => localDateStamp(new Date(time))
+const titleOf = (meeting: MeetingListItem) => excerpt(inOneLine(meeting.title), 0, 80)
+
+/** The latest decisions, projects and news about the user, and the latest meetings, without the memories that are shown. */
+export async function recentDays(memories: MemoryEntry[], shown: MemoryEntry[]): Promise<string> {
+  const since = Date.now() - RECENT_MS
+  const news = memories
+    .filter((memory) => memory.updatedAt >= since && memory.status !== 'provisional' && !isSensitive(memory))
+    .filter(({ type }) => ['decision', 'project', 'user'].includes(type))
+    .slice(0, MOST_MEMORIES)
+    .filter((memory) => !shown.includes(memory))
+  const meetings = await meetingsBetween(since, Number.POSITIVE_INFINITY, 30)
+  const lines = [
+    ...news.map(
+      ({ updatedAt, type, description }) => `- ${dayOf(updatedAt)} ${type}: ${excerpt(description, 0, 100)}`,
+    ),
+    ...meetings
+      .slice(0, MOST_RECENT_MEETINGS)
+      .map((meeting) => `- ${dayOf(Date.parse(meeting.startedAt))} meeting: ${titleOf(meeting)}`),
+  ]
+  const fitting = lines.filter((_, at) => lines.slice(0, at + 1).join('\n').length < RECENT_CHARS)
+  return fitting.length > 0 ? ['Recent (last 7 days):', ...fitting].join('\n') : ''
+}
+
+/** Empty when there were none. */
+export async function meetingsInWindow({ from, to, hint }: DateWindow): Promise<string> {
+  const meetings = (await meetingsBetween(from, to, 200)).slice(0, MOST_MEETINGS)
+  if (meetings.length === 0) return ''
+  const lines = meetings.map(
+    (meeting) => `- ${dayOf(Date.parse(meeting.startedAt))} ${titleOf(meeting)} (${meeting.id})`,
+  )
+  return [`Meetings ${hint} (read_meeting has the details):`, ...lines].join('\n')
+}
+
+async function meetingsBetween(from: number, to: number, latest: number): Promise<MeetingListItem[]> {
+  const meetings = await listMeetings(latest)
+  return meetings.filter(({ startedAt }) => {
+    const start = Date.parse(startedAt)
+    return start >= from && start <= to
+  })
+}

@@ -1,0 +1,89 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import { useBareDesktop } from '../../testing/bare-desktop.ts'
+import { useFreshHome } from '../../testing/fresh-home.ts'
+import { answer, useLocalPrograms } from '../../testing/local-programs.ts'
+import { IN_HOUSE, saying } from '../../testing/minutes.ts'
+import { loadEntries, readMemory, saveMemory } from './memories.ts'
+import { rememberText, updateMemoryBody } from './remember.ts'
+
+useFreshHome()
+useLocalPrograms()
+useBareDesktop()
+beforeEach(() => void vi.useFakeTimers({ toFake: ['Date'], now: new Date(2026, 9, 29, 15) }))
+
+const bodies = async () => (await loadEntries()).map(({ body }) => body).sort()
+
+test('files a sentence under the name, the kind and the words that a model gave it', async () => {
+  answer(
+    IN_HOUSE,
+    saying({
+      name: 'Likes Oolong',
+      description: 'Likes oolong tea',
+      type: 'preference',
+      body: 'The user likes oolong tea.',
+      aliases: ['tea', '乌龙茶'],
+    }),
+  )
+  expect(await rememberText(' I like oolong tea ')).toMatchObject({
+    action: 'add',
+    name: 'likes-oolong',
+    type: 'preference',
+    body: 'The user likes oolong tea.',
+    aliases: ['tea', '乌龙茶'],
+    source: 'you',
+  })
+  await expect(rememberText(' \n')).rejects.toThrow('empty')
+})
+
+test.each([
+  ['nothing', { status: 503 }],
+  ['half a JSON', saying('{"name":"nuts","body":"The us')],
+  ['nonsense', saying({ name: '过敏', description: 7, type: 'allergy', body: ['x'] })],
+  ['something else', saying({ name: 'weather', description: 'Sunny', type: 'fact', body: 'It is sunny.' })],
+])('keeps what the user typed when the model answers %s', async (_, reply) => {
+  answer(IN_HOUSE, reply)
+  const saved = await rememberText('Mara is allergic to nuts')
+  expect(saved).toMatchObject({ description: 'Mara is allergic to nuts', body: 'Mara is allergic to nuts' })
+  expect(readMemory(saved.name)?.body).toBe('Mara is allergic to nuts')
+})
+
+test.each([
+  ['Mara is allergic to nuts', 'Tom is allergic to nuts'],
+  ['Ann Lee is a designer at Kestrel', 'Bob Lee is a designer at Kestrel'],
+  ['李明对坚果过敏', '李华对坚果过敏'],
+])('%s, and %s, are two memories, also when the model gives both one name', async (one, other) => {
+  answer(IN_HOUSE, ({ body }) => {
+    const typed = JSON.parse(body).messages.at(-1).content
+    return saying({ name: 'the-same', description: typed, type: 'fact', body: typed, aliases: ['same'] })
+  })
+  await rememberText(one)
+  expect((await rememberText(other)).action).toBe('add')
+  expect(await bodies()).toEqual([one, other].sort())
+})
+
+test('what is typed in one breath is kept, each thing once', async () => {
+  answer(IN_HOUSE, ({ body }) => {
+    const typed = JSON.parse(body).messages.at(-1).content
+    return saying({ name: 'nuts', description: typed, type: 'fact', body: typed })
+  })
+  await Promise.all(['Mara hates nuts', 'Tom loves nuts', 'Tom loves nuts'].map(rememberText))
+  expect(await bodies()).toEqual(['Mara hates nuts', 'Tom loves nuts'])
+})
+
+test('changes the text of a memory and nothing else of it', async () => {
+  await saveMemory({
+    name: 'tea',
+    description: 'Tea',
+    body: 'Oolong',
+    type: 'preference',
+    status: 'provisional',
+  })
+  expect(await updateMemoryBody('tea', ' Green ')).toMatchObject({
+    body: 'Green',
+    type: 'preference',
+    description: 'Tea',
+    status: 'provisional',
+  })
+  expect(await updateMemoryBody('gone', 'Green')).toBeNull()
+  expect(readMemory('gone')).toBeNull()
+})

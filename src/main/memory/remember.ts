@@ -1,0 +1,60 @@
+// What the user has Ombrel remember, and corrects, on the page of memories.
+
+import type { MemoryEntry, SavedMemory } from '../../shared/contract/memory.ts'
+import { excerpt, localDateStamp } from '../../shared/text.ts'
+import { trimmed } from '../../shared/untrusted.ts'
+import { assistJson } from '../gateway/models.ts'
+import { readMemory, saveMemory } from './memories.ts'
+import { keepsWhatWasSaid } from './same-matter.ts'
+import { saveMemorySmart } from './smart-save.ts'
+
+const PROMPT =
+  'You file one sentence the user typed into a personal assistant\'s memory. Reply ONLY with JSON: {"name":"<short kebab-case id, ascii>","description":"<one line, in the SAME language as the sentence>","type":"user"|"preference"|"project"|"decision"|"fact","body":"<the fact, restated in the SAME language as the sentence, first person about the user is written as "the user …">","aliases":["<3-6 short search words, both Chinese and English>"]}. Language: write description and body in the language the sentence is written in — an English sentence stays English, a Chinese sentence stays Chinese; never translate. Only the aliases mix both languages. "user" = who they are (job, family, places); "preference" = how they like things done; "project" = ongoing work; "decision" = something they decided; "fact" = anything else. Keep the body faithful — no invented detail.'
+
+const TEXT_CHARS = 1000
+const TIMEOUT_MS = 20_000
+
+/** Files a sentence of the user's. It is kept as it was typed when no model can do so. */
+export async function rememberText(typed: string): Promise<SavedMemory> {
+  const text = excerpt(typed.trim(), 0, TEXT_CHARS).trim()
+  if (!text) throw new Error('empty')
+  const typedOnly = { description: excerpt(text, 0, 120), body: text }
+  const filed = await file(text)
+  const name = trimmed(filed?.name)
+  const restated = {
+    description: trimmed(filed?.description) || typedOnly.description,
+    body: trimmed(filed?.body) || text,
+  }
+  return saveMemorySmart({
+    ...(keepsWhatWasSaid(restated, typedOnly) ? restated : typedOnly),
+    name: /[a-z0-9]/i.test(name) ? name : `note-${localDateStamp()}-${Date.now() % 100_000}`,
+    isNewName: true,
+    type: trimmed(filed?.type),
+    aliases: filed?.aliases,
+    source: 'you',
+    // The user's word confirms what Ombrel had only guessed.
+    status: null,
+    by: 'user',
+    // Who did not answer now would only be waited for once more.
+    decide: filed !== null,
+  })
+}
+
+/** Null when the model can't be reached. */
+async function file(text: string): Promise<Record<string, unknown> | null> {
+  const messages = [
+    { role: 'system' as const, content: PROMPT },
+    { role: 'user' as const, content: text },
+  ]
+  try {
+    return await assistJson(messages, { fast: true, noThink: true, timeoutMs: TIMEOUT_MS })
+  } catch {
+    return null
+  }
+}
+
+/** The user's own wording of a memory; null when it is gone. */
+export async function updateMemoryBody(name: string, body: string): Promise<MemoryEntry | null> {
+  const memory = readMemory(name)
+  return memory && saveMemory({ ...memory, body, by: 'user' })
+}

@@ -1,0 +1,159 @@
+// Saves what is to be remembered without keeping the same thing twice. Most who save don't know the other memories.
+
+import type { MemoryEntry, SavedMemory } from '../../shared/contract/memory.ts'
+import { logDecision } from '../foundation/evaluation-log.ts'
+import { activeEmbedModel } from '../search/meaning/embed.ts'
+import { cleanAliases, cleanPeople } from './clean-fields.ts'
+import { noteEvidence } from './evidence.ts'
+import { type MemorySaveInput, readMemory, saveMemory, writeBlocked } from './memories.ts'
+import { coerceType, inLine, isIsoDate, normalizeName } from './memory-file.ts'
+import { decideMerge, type MergeDecision } from './merge-decision.ts'
+import { type Neighbour, nearestMemories } from './neighbours.ts'
+import { areOfOthers, joinsBoth, type Said, saysAllOf } from './same-matter.ts'
+
+interface SmartSaveInput extends MemorySaveInput {
+  /** False to decide without the model. */
+  decide?: boolean
+  /** The name was made up without a look at the others: a memory that is called so need not be the one that is meant. */
+  isNewName?: boolean
+}
+
+const COMPARED = 3
+/** How like two texts are: from `near` on they say the same, from `far` on they may, and the model is asked. */
+const BANDS = {
+  e5: { near: 0.94, far: 0.87 },
+  'bge-m3': { near: 0.9, far: 0.8 },
+  words: { near: 0.55, far: Number.POSITIVE_INFINITY },
+}
+
+/** What only the user, or who speaks for the user, decides about. */
+const USERS_OWN = ['user', 'preference', 'instruction']
+const SPEAK_FOR_USER = ['user', 'chat', 'gardener']
+
+/** Adds a memory, changes the one that says the same, or finds that nothing is new. */
+export async function saveMemorySmart(options: SmartSaveInput): Promise<SavedMemory> {
+  const { decide = true, isNewName = false, ...input } = options
+  const candidate = candidateOf(input)
+  if (writeBlocked(input)) return { ...candidate, action: 'noop' }
+  if (!isNewName && readMemory(candidate.name)) return save(input, candidate, 'update')
+
+  const neighbours = await nearestMemories(candidate, COMPARED)
+  const proposed = await proposalFor(candidate, neighbours, decide)
+  const decision = checked(proposed, candidate, input.by ?? 'chat')
+  logDecision('memory', {
+    kind: 'save',
+    name: candidate.name,
+    action: decision.action,
+    ...(neighbours[0] && {
+      neighbor: neighbours[0].memory.name,
+      score: Number(neighbours[0].score.toFixed(3)),
+      semantic: neighbours[0].isSemantic,
+    }),
+  })
+  if (decision.action === 'add') return add(input, candidate)
+  if (decision.action === 'update') return update(input, candidate, decision)
+  noteEvidence(decision.target.name)
+  return { ...decision.target, action: 'noop' }
+}
+
+function candidateOf(input: MemorySaveInput): MemoryEntry {
+  return {
+    name: normalizeName(input.name),
+    description: inLine(input.description ?? ''),
+    type: coerceType(input.type),
+    updatedAt: Date.now(),
+    aliases: cleanAliases(input.aliases),
+    body: (input.body ?? '').trim(),
+  }
+}
+
+async function proposalFor(
+  candidate: MemoryEntry,
+  neighbours: Neighbour[],
+  mayAsk: boolean,
+): Promise<MergeDecision> {
+  const [nearest] = neighbours
+  if (!nearest) return { action: 'add' }
+  const { near, far } = BANDS[nearest.isSemantic ? activeEmbedModel().id : 'words']
+  const alike = neighbours.filter(({ score }) => score >= far).map(({ memory }) => memory)
+  const answer = mayAsk && alike.length > 0 ? await decideMerge(candidate, alike) : null
+  if (answer) return answer
+  return nearest.score >= near
+    ? { action: 'update', target: nearest.memory, merged: null }
+    : { action: 'add' }
+}
+
+type Decision =
+  | { action: 'add' }
+  | { action: 'noop'; target: MemoryEntry }
+  | { action: 'update'; target: MemoryEntry; text: Said }
+
+/** What may be done of a proposal without losing anything. One memory too many is tidied up at night. */
+function checked(proposed: MergeDecision, candidate: MemoryEntry, by: string): Decision {
+  if (proposed.action === 'add') return proposed
+  const { target } = proposed
+  // It may have changed while the model thought.
+  const isCurrent = readMemory(target.name)?.body === target.body
+  if (!isCurrent || areOfOthers(candidate, target)) return { action: 'add' }
+  if (proposed.action === 'noop') {
+    // Whoever asked for it wants to find it again, even if the model was wrong.
+    return by === 'user' && !saysAllOf(target, candidate) ? { action: 'add' } : proposed
+  }
+  if (USERS_OWN.includes(target.type) && !SPEAK_FOR_USER.includes(by)) return { action: 'add' }
+  const { merged } = proposed
+  if (merged && joinsBoth(merged, target, candidate)) return { action: 'update', target, text: merged }
+  return saysAllOf(candidate, target) ? { action: 'update', target, text: candidate } : { action: 'add' }
+}
+
+function add(input: MemorySaveInput, candidate: MemoryEntry): Promise<SavedMemory> {
+  const namesake = readMemory(candidate.name)
+  const isSaidTwice = namesake?.body === candidate.body && namesake.description === candidate.description
+  if (!namesake || isSaidTwice) return save(input, candidate, namesake ? 'update' : 'add')
+  return save({ ...input, name: unusedName(candidate.name) }, candidate, 'add')
+}
+
+function unusedName(name: string): string {
+  for (let number = 2; ; number++) {
+    const other = normalizeName(`${name.slice(0, 70)}-${number}`)
+    if (!readMemory(other)) return other
+  }
+}
+
+async function update(
+  input: MemorySaveInput,
+  candidate: MemoryEntry,
+  { target, text }: Extract<Decision, { action: 'update' }>,
+): Promise<SavedMemory> {
+  const keepsType = [...USERS_OWN, 'person'].includes(target.type) || candidate.type === 'fact'
+  const [source, otherSource] =
+    input.by === 'user' ? [input.source, target.source] : [target.source, input.source]
+  const saved = await save(
+    {
+      ...input,
+      name: target.name,
+      description: text.description,
+      body: text.body,
+      type: keepsType ? target.type : candidate.type,
+      source: source || otherSource,
+      // What was to stay for good does so whatever is added to it.
+      expires: target.expires && isIsoDate(input.expires) ? input.expires : target.expires,
+      aliases: input.aliases && [...(target.aliases ?? []), ...cleanAliases(input.aliases)],
+      people: input.people && [...(target.people ?? []), ...cleanPeople(input.people)],
+    },
+    candidate,
+    'update',
+  )
+  const isSaidAgain =
+    saved.body === target.body && saved.description === target.description && saved.type === target.type
+  noteEvidence(target.name, !isSaidAgain)
+  return saved
+}
+
+async function save(
+  input: MemorySaveInput,
+  candidate: MemoryEntry,
+  action: 'add' | 'update',
+): Promise<SavedMemory> {
+  const saved = await saveMemory(input)
+  return saved ? { ...saved, action } : { ...candidate, action: 'noop' }
+}

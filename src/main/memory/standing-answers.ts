@@ -1,0 +1,46 @@
+// Answers to what the user asks again and again, which Ombrel prepares at night from the memories.
+
+import { excerpt } from '../../shared/text.ts'
+import { number, record, trimmed } from '../../shared/untrusted.ts'
+import { dataPath } from '../foundation/data-folder.ts'
+import { stateFile } from '../foundation/state-file.ts'
+
+/** The questions that each answer serves, in the order in which they come first. */
+const QUESTIONS = {
+  rhythm:
+    /每周|每天|周[一二三四五六日]|例会|日程|作息|几点|什么时候|安排|schedule|routine|weekly|every week|every day|every morning|when do i|my week|calendar rhythm/i,
+  people:
+    /谁|哪些人|同事|团队|合作|联系人|老板|客户|who (?:do|is|are)|team|colleague|people|contact|coworker|manager|client/i,
+  style:
+    /风格|语气|格式|怎么写|怎么回|回复|纪要|摘要|偏好|习惯|prefer|style|tone|format|how (?:do|should) (?:i|you) (?:write|reply|answer|summari)|notes format/i,
+  projects: /项目|在做|进展|推进|计划|目标|重点|project|working on|progress|roadmap|priorit|initiative|goal/i,
+}
+type Topic = keyof typeof QUESTIONS
+const TOPICS = Object.keys(QUESTIONS) as Topic[]
+
+const ANSWER_CHARS = 400
+const MOST_AT_ONCE = 2
+
+const file = stateFile(
+  () => dataPath('memory', '.models.json'),
+  ({ updatedAt, answers }) => ({ updatedAt: number(updatedAt), answers: filledAnswers(record(answers)) }),
+)
+
+function filledAnswers(answers: Record<string, unknown>): Partial<Record<Topic, string>> {
+  const texts = TOPICS.map((topic) => [topic, excerpt(trimmed(answers[topic]), 0, ANSWER_CHARS)])
+  return Object.fromEntries(texts.filter(([, text]) => text))
+}
+
+/** @awaited */
+export function writeStandingAnswers(answers: Record<Topic, string>): void {
+  file.write({ updatedAt: Date.now(), answers: filledAnswers(answers) })
+}
+
+/** The answers that fit a question, for a prompt; empty when none does. */
+export function standingFor(question: string): string {
+  const { answers } = file.read()
+  const fitting = TOPICS.filter((topic) => answers[topic] && QUESTIONS[topic].test(question))
+  if (fitting.length === 0) return ''
+  const lines = fitting.slice(0, MOST_AT_ONCE).map((topic) => `- ${topic}: ${answers[topic]}`)
+  return ['Standing answers (maintained nightly from memory):', ...lines].join('\n')
+}

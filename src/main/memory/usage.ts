@@ -1,0 +1,38 @@
+// When a memory last helped to answer the user. What never does sinks in the ranking.
+
+import { isRecord, number } from '../../shared/untrusted.ts'
+import { dataPath } from '../foundation/data-folder.ts'
+import { stateFile } from '../foundation/state-file.ts'
+
+interface Usage {
+  lastUsedAt: number
+  uses: number
+}
+
+const file = stateFile<Record<string, Usage>>(
+  () => dataPath('memory', '.usage.json'),
+  (stored) =>
+    Object.fromEntries(
+      Object.entries(stored).flatMap(([name, row]) =>
+        isRecord(row) ? [[name, { lastUsedAt: number(row.lastUsedAt), uses: number(row.uses) }]] : [],
+      ),
+    ),
+)
+
+/** By the name of the memory. */
+export function loadUsage(): Map<string, Usage> {
+  return new Map(Object.entries(file.read()))
+}
+
+export function markMemoriesUsed(names: string[]): void {
+  if (names.length === 0) return
+  const usage = loadUsage()
+  for (const name of names) {
+    usage.set(name, { lastUsedAt: Date.now(), uses: (usage.get(name)?.uses ?? 0) + 1 })
+  }
+  try {
+    file.write(Object.fromEntries(usage))
+  } catch {
+    // The store has logged it; the answer matters more.
+  }
+}
