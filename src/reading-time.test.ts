@@ -42,6 +42,7 @@ import { chunkContent } from './main/search/chunks.ts'
 import { parseTemporalWindow } from './main/search/time-phrase.ts'
 import { titleTerms } from './main/search/title-terms.ts'
 import { findWord, tokenize } from './main/search/words.ts'
+import { isEvergreenCommitment } from './main/tasks/evergreen.ts'
 import { harvestProgress } from './main/tasks/progress-notes.ts'
 import { splitChips } from './shared/action-chip.ts'
 import { itemKey } from './shared/action-key.ts'
@@ -86,6 +87,7 @@ describe('no text takes long to read as', () => {
     'an invitee': (text) => normalizeInvitees([text, { email: `a@${text}@` }]),
     "a calendar's refusal": (text) => [friendlyError(text), refusal(text)],
     'another version': (text) => mergeTexts(text, `${text}\n${text}`, `a\n${text}`),
+    'a commitment': (text) => [isEvergreenCommitment(text), isEvergreenCommitment(`take my ${text}`)],
     'notes on progress': (text) => [
       harvestProgress(`\`\`\`progress\n${text}`),
       harvestProgress(text.replaceAll(' ', '\n```progress\n')),

@@ -14,6 +14,7 @@ import { summaryReady } from '../minutes/summary-events.ts'
 import { scheduleTodosPublish } from '../phone/todo-sync.ts'
 import { scheduleSemanticIndex } from '../search/meaning/vector-index.ts'
 import { actionTicked } from '../tasks/action-ticks.ts'
+import { forgetMeetingCommitments } from '../tasks/commitment-nudges.ts'
 import { followActions } from '../tasks/reworded-actions.ts'
 import { todosChanged } from '../tasks/todos.ts'
 import { pushToAll } from '../windows/push.ts'
@@ -23,6 +24,7 @@ export function connectRooms(): void {
   actionTicked.on(scheduleTodosPublish)
   actionsReworded.on(followActions)
   connectionsChanged.on(broadcastConnectionsChanged)
+  meetingDeleted.on(forgetMeetingCommitments)
   meetingDeleted.on(meetingGone)
   memoriesChanged.on(() => pushToAll('bot:memoriesChanged'))
   pagesChanged.on(forgetEntities)

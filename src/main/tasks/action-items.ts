@@ -12,6 +12,7 @@ import { folderForId, readSession } from '../meetings/meeting-folders.ts'
 import { listMeetings, summaryFromFolder } from '../meetings/meeting-store.ts'
 import { resolveSummary } from '../meetings/summary-source.ts'
 import { actionTicked, getActionState, setActionChecked } from './action-ticks.ts'
+import { mutedCommitmentKeys, nudgeKey } from './commitment-nudges.ts'
 import { addTodoWithId, deleteTodo, listTodos, setTodoDone } from './todos.ts'
 
 interface ActionItemRow extends OpenAction {
@@ -29,17 +30,21 @@ export async function listActionItems(limitMeetings = 40): Promise<ActionItemRow
   return items
 }
 
-/** What the user still has to do from the latest meetings; `picked: false` leaves out what became a to-do. */
+/**
+ * What the user still has to do from the latest meetings, without what they have heard too often; `picked: false` leaves
+ * out what became a to-do.
+ */
 export async function listOpenActions(
   limitMeetings = 12,
   maxItems = 10,
   { picked = true } = {},
 ): Promise<OpenAction[]> {
   const open: OpenAction[] = []
+  const muted = mutedCommitmentKeys()
   for await (const { done, legacy, todoId, ...action } of actionItems(limitMeetings)) {
     if (open.length >= maxItems) break
     const isOffered = todoId ? picked : legacy
-    if (!done && isOffered) open.push(action)
+    if (!done && isOffered && !muted.has(nudgeKey(action))) open.push(action)
   }
   return open
 }

@@ -5,6 +5,7 @@ import { record } from '../../shared/untrusted.ts'
 import { createHook } from '../foundation/hook.ts'
 import { type StateFile, stateFile } from '../foundation/state-file.ts'
 import { existingFolder, folderForId } from '../meetings/meeting-folders.ts'
+import { forgetCommitment } from './commitment-nudges.ts'
 
 const MAX_KEY_CHARS = 64
 
@@ -23,6 +24,7 @@ export function setActionChecked(id: string, key: string, checked: boolean): voi
     if (checked) state.checked[item] = true
     else delete state.checked[item]
   })
+  if (checked) forgetCommitment(id, item)
 }
 
 /** Gives the ticked items their new keys. */

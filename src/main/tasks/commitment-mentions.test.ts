@@ -1,0 +1,85 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { itemKey } from '../../shared/action-key.ts'
+import { useBareDesktop } from '../../testing/bare-desktop.ts'
+import { useFreshHome } from '../../testing/fresh-home.ts'
+import { readData, storeMeeting, writeData } from '../../testing/stored-meeting.ts'
+import { addActionTodo, listOpenActions, tickActionItem } from './action-items.ts'
+import { noteCommitmentsMentioned, noteUserMessage } from './commitment-mentions.ts'
+import { forgetMeetingCommitments } from './commitment-nudges.ts'
+import { setTodoDone } from './todos.ts'
+
+useFreshHome()
+useBareDesktop({ windows: { all: () => [] } })
+afterEach(() => void vi.useRealTimers())
+
+const MEETING = '2026-10-01/10-00-00_pricing'
+const QUOTE = 'Send the printer quote to Marta'
+const CALL = 'Call Ann'
+const CHINESE = '把报价单发给李雷'
+const PILLS = 'Take the pills every morning'
+
+beforeEach(() => {
+  vi.useFakeTimers({ now: new Date('2026-10-02T09:00'), toFake: ['Date'] })
+  writeData('desktop-settings.json', { actionPickSince: Date.parse('2027-01-01') })
+  const minutes = { source: 'deepseek', summary: 'We met.', actionItems: [QUOTE, CALL, CHINESE, PILLS] }
+  storeMeeting(
+    MEETING,
+    { started_at: '2026-10-01T10:00:00Z' },
+    { 'transcript.md': 'x', 'finalize.json': minutes },
+  )
+})
+
+const open = async () => (await listOpenActions()).map(({ text }) => text)
+const counted = () => Object.keys(JSON.parse(readData('bot/commitment-nudges.json')))
+const keyOf = (item: string) => `${MEETING}#${itemKey(item)}`
+
+async function briefDaily(message: string, days = 3): Promise<void> {
+  for (let day = 0; day < days; day++) {
+    await noteCommitmentsMentioned(message)
+    vi.setSystemTime(Date.now() + 24 * 60 * 60 * 1000)
+  }
+}
+
+test('a commitment of which the user heard on three days is left alone until they take it up', async () => {
+  const brief = `Still open: the quote for Marta from the printer, 报价单给李雷, and your pills this morning.`
+  for (let time = 0; time < 3; time++) await noteCommitmentsMentioned(brief)
+  expect(await open()).toEqual([QUOTE, CALL, CHINESE, PILLS])
+  await briefDaily(brief)
+  expect(await open()).toEqual([CALL, PILLS])
+
+  noteUserMessage('Stop reminding me about the printer quote for Marta')
+  noteUserMessage('What about the printer?')
+  expect(await open()).toEqual([CALL, PILLS])
+  noteUserMessage('Did Marta get the printer quote?')
+  expect(await open()).toEqual([QUOTE, CALL, PILLS])
+  noteUserMessage('别再提醒我给李雷发报价单了')
+  expect(await open()).toEqual([QUOTE, CALL, PILLS])
+  noteUserMessage('李雷的报价单发了吗')
+  expect(await open()).toEqual([QUOTE, CALL, CHINESE, PILLS])
+})
+
+test('the count of a commitment goes with it', async () => {
+  const message = `${QUOTE}. ${CALL}. ${CHINESE}.`
+  await noteCommitmentsMentioned(message)
+  expect(counted()).toEqual([QUOTE, CALL, CHINESE].map(keyOf))
+  const todo = await addActionTodo(MEETING, itemKey(QUOTE))
+  setTodoDone(todo!.id, true)
+  tickActionItem(MEETING, itemKey(CALL), true)
+  expect(counted()).toEqual([keyOf(CHINESE)])
+  forgetMeetingCommitments('2026-10-01/10-00-00')
+  expect(counted()).toEqual([keyOf(CHINESE)])
+  forgetMeetingCommitments(MEETING)
+  expect(counted()).toEqual([])
+})
+
+test('odd rows and those of long ago fall away', async () => {
+  const now = Date.now()
+  writeData('bot/commitment-nudges.json', {
+    old: { days: ['2026-01-01'], text: 'Old', lastAt: now - 91 * 24 * 60 * 60 * 1000 },
+    odd: 'x',
+    [keyOf(CALL)]: { days: ['2026-09-30', 7, '2026-10-01'], text: CALL, lastAt: now },
+  })
+  await noteCommitmentsMentioned('Call Ann today.')
+  expect(counted()).toEqual([keyOf(CALL)])
+  expect(await open()).not.toContain(CALL)
+})

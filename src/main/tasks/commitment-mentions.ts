@@ -1,0 +1,65 @@
+// Finds in what was said, by the assistant or by the user, the commitments that it is about.
+
+import { terms } from '../../shared/terms.ts'
+import { localDateStamp } from '../../shared/text.ts'
+import { isUnwelcome } from '../chat/unwelcome-words.ts'
+import { listOpenActions } from './action-items.ts'
+import { changeNudges, MAX_NUDGES, nudgeKey } from './commitment-nudges.ts'
+import { isEvergreenCommitment } from './evergreen.ts'
+
+const SHORTEST_DELIVERY = 8
+const SHORTEST_MESSAGE = 4
+const DAYS_KEPT = MAX_NUDGES + 2
+const ROW_LIVES_MS = 90 * 24 * 60 * 60 * 1000
+
+/**
+ * Counts the commitments that the assistant brought up by itself in this message: each once a day.
+ * @awaited
+ */
+export async function noteCommitmentsMentioned(message: string): Promise<void> {
+  if (message.trim().length < SHORTEST_DELIVERY) return
+  const mentions = mentionTest(message)
+  const open = await listOpenActions(12, 20)
+  const mentioned = open.filter(({ text }) => !isEvergreenCommitment(text) && mentions(text))
+  if (mentioned.length === 0) return
+
+  const today = localDateStamp()
+  const now = Date.now()
+  changeNudges((nudges) => {
+    let hasNewDay = false
+    for (const { text, ...item } of mentioned) {
+      const days = nudges[nudgeKey(item)]?.days ?? []
+      const isNew = !days.includes(today)
+      hasNewDay ||= isNew
+      nudges[nudgeKey(item)] = { days: isNew ? [...days, today].slice(-DAYS_KEPT) : days, text, lastAt: now }
+    }
+    for (const [key, { lastAt }] of Object.entries(nudges)) {
+      if (now - lastAt > ROW_LIVES_MS) delete nudges[key]
+    }
+    return hasNewDay
+  })
+}
+
+/**
+ * What the user takes up may be brought up again, unless they only ask to be left alone with it.
+ * @awaited
+ */
+export function noteUserMessage(message: string): void {
+  if (message.trim().length < SHORTEST_MESSAGE || isUnwelcome(message)) return
+  const mentions = mentionTest(message)
+  changeNudges((nudges) => {
+    const takenUp = Object.values(nudges).filter(({ days, text }) => days.length > 0 && mentions(text))
+    for (const nudge of takenUp) Object.assign(nudge, { days: [], lastAt: Date.now() })
+    return takenUp.length > 0
+  })
+}
+
+/** Whether a text is about an item: it shares half of the item's terms, and two at least of more than two. */
+function mentionTest(text: string): (item: string) => boolean {
+  const said = new Set(terms(text))
+  return (item) => {
+    const sought = [...new Set(terms(item))]
+    const shared = sought.filter((term) => said.has(term)).length
+    return shared >= Math.max(sought.length > 2 ? 2 : 1, sought.length / 2)
+  }
+}

@@ -1,0 +1,30 @@
+// What is never said too often: things that recur by nature, health, and family.
+
+const CHINESE = [
+  '每[天日周月年晚早次]|每星期|每礼拜|定期|长期|常规|例会',
+  '吃药|服药|用药|复诊|体检|疫苗|看医生|看牙',
+  '小朋友|孩子|儿子|女儿|宝宝|幼儿园|接送|放学|上学|接娃|送娃|兴趣班|培训班|家长会',
+]
+
+const LESSONS =
+  'piano|violin|music|swim|swimming|dance|ballet|tennis|soccer|football|basketball|art|drawing|coding'
+
+/** Whole words; a blank stands for any white space. */
+const ENGLISH = [
+  'daily|weekly|monthly|yearly|nightly|biweekly|recurring|standing (?:meeting|call|sync)',
+  'every (?:day|night|morning|evening|week|month|year|other week|(?:sun|mon|tue|wed|thu|fri|sat)[a-z]*)',
+  "medicat[a-z]*|medicine|pills?|doctor(?:['’]?s)? (?:appointment|visit)|dentist|check-?up|physio|therapy session",
+  '(?:take|took) (?:my|the|her|his) \\S+ (?:dose|tablet)s?',
+  'kids?|child|children|my (?:son|daughter)|daycare|parent[- ]teacher|pick(?:ing)? up (?:the )?kids',
+  'school (?:run|pick-?up|drop-off|play)',
+  `(?:${LESSONS}|chinese|english|math) (?:lessons?|class|classes|practice)`,
+]
+
+const EVERGREEN = new RegExp(
+  `${CHINESE.join('|')}|\\b(?:${ENGLISH.join('|').replaceAll(' ', '\\s+')})\\b`,
+  'i',
+)
+
+export function isEvergreenCommitment(text: string): boolean {
+  return EVERGREEN.test(text)
+}
