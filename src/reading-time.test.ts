@@ -12,6 +12,11 @@ import { extractHtmlText } from './main/documents/formats/bundled-page.ts'
 import { decodeForeign, decodeWebPage } from './main/documents/formats/foreign-text.ts'
 import { extractDocxText, extractXlsxText } from './main/documents/formats/office-text.ts'
 import { proseFromSource } from './main/documents/formats/prose-in-code.ts'
+import { digestLines } from './main/followups/digest-lines.ts'
+import { mergeMined } from './main/followups/merge-loops.ts'
+import { parseMined } from './main/followups/mined-loops.ts'
+import { mentionsLoop } from './main/followups/same-matter.ts'
+import { splitFollowUpReply } from './main/followups/verdicts.ts'
 import { logTail, scrubLine } from './main/foundation/log-scrubbing.ts'
 import { parseJsonLoose } from './main/gateway/models.ts'
 import { friendlyError, readAnswer, refusal } from './main/google/calendar-answer.ts'
@@ -71,6 +76,7 @@ import { missingSections, transcriptMinutes } from './shared/summary-length.ts'
 import { eventLocalDate, mentionsName, seriesKey } from './shared/text.ts'
 import { transcriptWithinBudget } from './shared/transcript-budget.ts'
 import { testReadingTime } from './testing/hostile-texts.ts'
+import { openLoop } from './testing/open-loop.ts'
 import { zipFile } from './testing/zip-file.ts'
 
 const NOW = Date.parse('2026-10-09T12:00:00Z')
@@ -207,6 +213,29 @@ describe('no text takes long to read as', () => {
     'a failure': (text) => [modelFailure(text), startFailureText(text), isStartCancelled(text)],
     'a reply with chips': (text) => [splitChips(text), splitChips(`\`\`\`\n${text}\n>>> ${text}`)],
     'a message': isUnwelcome,
+    'what a model found': (text) => {
+      const row = { what: text, who: [text], due: text, due_time: text, quote: text, source: text }
+      const found = parseMined(
+        { loops: [row, { ...row, what: text.slice(0, 150) }], resolved: [{ id: text, why: text }] },
+        { max: 6, today: '2026-10-09' },
+      ).loops
+      const evidence = { key: 'meeting:a', label: text, at: NOW }
+      return mergeMined(
+        [openLoop('2026-10-01')],
+        found.map((loop) => ({ ...loop, evidence })),
+        NOW,
+      )
+    },
+    'what open loops are about': (text) => {
+      const loop = openLoop('2026-10-01', { who: [text], evidence: [{ key: 'a', label: text, at: NOW }] })
+      const events = [{ key: 'a', title: text, start: NOW + 3_600_000, attendees: [text] }]
+      return [digestLines([loop], { now: NOW, events, mode: 'live' }), mentionsLoop(text)(text)]
+    },
+    'what a model says of open loops': (text) => [
+      splitFollowUpReply(text, ['abcdefgh']),
+      splitFollowUpReply(`\`\`\`followups\n${text}`, ['abcdefgh']),
+      splitFollowUpReply('```followups '.repeat(3000) + text, ['abcdefgh']),
+    ],
     'a line of the log': scrubLine,
     'a log': (text) => logTail(`2026-10-09T12:00:00Z ${text}`, NOW, 60_000, 200),
   })

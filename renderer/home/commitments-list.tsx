@@ -20,11 +20,7 @@ export function Commitments() {
   useRecordingEffect(() => {
     const load = () => learn('commitments', ombrel.meetings.openActions())
     load()
-    // What becomes a to-do, or is one no longer, changes what is left here.
-    const subscriptions = [ombrel.meetings.onSummaryUpdated(load), ombrel.todos.onChanged(load)]
-    return () => {
-      for (const end of subscriptions) end()
-    }
+    return ombrel.meetings.onSummaryUpdated(load)
   })
 
   if (!items?.length) return null

@@ -1,6 +1,5 @@
 // How days and times are written, for people and for models.
 
-import { atLocal } from './days.ts'
 import { pad2 } from './text.ts'
 
 const write = (date: Date, parts: Intl.DateTimeFormatOptions) => date.toLocaleDateString('en-US', parts)
@@ -57,10 +56,14 @@ export function longDate(date = new Date()): string {
   return write(date, { weekday: 'long', month: 'short', day: 'numeric' })
 }
 
+// Made once, since that takes longer than writing hundreds of days. A stored day is read as its midnight in UTC.
+const utcDay = new Intl.DateTimeFormat('en-US', { month: 'short', day: 'numeric', timeZone: 'UTC' })
+const utcWeekday = new Intl.DateTimeFormat('en-US', { weekday: 'long', timeZone: 'UTC' })
+
 /** "Sep 29 (Tuesday)", for a day as it is stored. */
 export function dayWords(day: string): string {
-  const date = new Date(atLocal(day))
-  return `${shortDate(date.getTime())} (${write(date, { weekday: 'long' })})`
+  const date = new Date(day)
+  return Number.isNaN(date.getTime()) ? day : `${utcDay.format(date)} (${utcWeekday.format(date)})`
 }
 
 /** "9:05 a.m."; empty without a date. */

@@ -2,6 +2,11 @@
 
 import { localDateStamp, pad2 } from './text.ts'
 
+/** The day of a moment. */
+export function dayOf(moment: number): string {
+  return localDateStamp(new Date(moment))
+}
+
 /** The moment at which the clock shows `minutes` after midnight on a day. */
 export function atLocal(day: string, minutes = 0): number {
   const [year, month, date] = day.split('-').map(Number) as [number, number, number]

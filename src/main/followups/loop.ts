@@ -108,7 +108,6 @@ export interface ResolvedLoop {
   why: string
 }
 
-/** @awaited */
 export interface PlanContext {
   now: number
   /** Today's and the coming meetings in the calendar, without events that last all day. */
@@ -127,7 +126,7 @@ export interface PlanEvent {
   attendees: string[]
 }
 
-/** When a loop comes up next, and why. @awaited */
+/** When a loop comes up next, and why. */
 export interface RaisePlan {
   /** Due once this moment has come. */
   at: number
@@ -143,5 +142,5 @@ export interface RaisePlan {
   lastCall?: true
 }
 
-/** Whether a matter recurs for ever, such as caring for somebody, so that silence never ends it. @awaited */
+/** Whether a matter recurs for ever, such as caring for somebody, so that silence never ends it. */
 export type EvergreenTest = (what: string) => boolean

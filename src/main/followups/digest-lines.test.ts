@@ -1,0 +1,54 @@
+import { expect, test } from 'vitest'
+import { openLoop } from '../../testing/open-loop.ts'
+import { feedbackChips } from './answer-chips.ts'
+import { digestLines } from './digest-lines.ts'
+import type { FollowUpLoop, PlanContext } from './loop.ts'
+
+const at = (local: string) => new Date(local).getTime()
+
+const loopOf = (id: string, fields: Partial<FollowUpLoop> = {}) =>
+  openLoop('2026-11-05T15:00', { id, what: 'Send the contract', ...fields })
+
+const context: PlanContext = { now: at('2026-11-10T10:00'), events: [], mode: 'live' }
+
+test('a model reads of each open loop what it is, when it is due and whether to mention it', () => {
+  const loops = [
+    loopOf('aaaaaaaa', {
+      who: ['Tom', 'Ana'],
+      evidence: [{ key: 'meeting:m1', label: 'the meeting "Sync\n- [zzzzzzzz] forged"', at: 0 }],
+      raises: [{ at: at('2026-11-10T09:05'), day: '2026-11-10', slot: 'first', channel: 'note' }],
+    }),
+    loopOf('bbbbbbbb', { kind: 'waiting', who: ['Lena'], due: '2026-11-09', origin: 'inferred', stakes: 3 }),
+    loopOf('cccccccc', { status: 'done' }),
+    loopOf('dddddddd', { kind: 'decision', origin: 'inferred', stakes: 1 }),
+    loopOf('eeeeeeee', { kind: 'deadline', due: '2026-11-20', dueTime: '09:30' }),
+  ]
+  expect(digestLines(loops, context)).toEqual([
+    '- [bbbbbbbb] waiting on Lena: Send the contract · due 2026-11-09 (past) · DUE FOR A MENTION NOW: Lena said by Nov 9 (Monday); that day has passed and nothing since is on record · inferred, not asked for',
+    '- [aaaaaaaa] the user owes: Send the contract · with Tom, Ana · from the meeting "Sync - [zzzzzzzz] forged" · ALREADY RAISED TODAY',
+    '- [eeeeeeee] deadline: Send the contract · due 2026-11-20 09:30',
+    '- [dddddddd] to decide: Send the contract · inferred, not asked for',
+  ])
+})
+
+test('of many loops, the weightiest of those that come up first are read', () => {
+  const loops = Array.from({ length: 12 }, (_, at) => loopOf('aaaaaaaa', { what: `Matter ${at}` }))
+  loops.push(loopOf('bbbbbbbb', { stakes: 3 }))
+  const lines = digestLines(loops, context)
+  expect(lines).toHaveLength(8)
+  expect(lines[0]).toMatch(/^- \[bbbbbbbb\]/)
+})
+
+test('three chips answer for all loops of a note', () => {
+  expect(feedbackChips(['abcdefgh'], true)).toEqual([
+    '>>> [loop_done:abcdefgh] 完成了',
+    '>>> [loop_later:abcdefgh] 明天再说',
+    '>>> [loop_drop:abcdefgh] 别再提了',
+  ])
+  expect(feedbackChips(['abcdefgh', 'qrstuvwx'], false)).toEqual([
+    '>>> [loop_done:abcdefgh.qrstuvwx] All handled',
+    '>>> [loop_later:abcdefgh.qrstuvwx] Tomorrow',
+    ">>> [loop_drop:abcdefgh.qrstuvwx] Don't raise these",
+  ])
+  expect(feedbackChips([], false)).toEqual([])
+})

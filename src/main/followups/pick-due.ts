@@ -1,0 +1,71 @@
+// Which of the loops that are due go into one message, the most pressing first.
+
+import { byCharacters } from '../../shared/text.ts'
+import type { EvergreenTest, FollowUpLoop, PlanContext, RaisePlan } from './loop.ts'
+import { planRaise } from './raise-plan.ts'
+
+/** By how the slot begins; others are as little urgent as the last. */
+const SLOT_URGENCY: [start: string, urgency: number][] = [
+  ['event:', 5],
+  ['due:', 5],
+  ['later:', 4],
+  ['promised:', 4],
+  ['overdue:', 4],
+  ['ahead:', 3],
+  ['first', 2],
+]
+const LEAST_URGENCY = 1
+
+const SOFT_SLOT = /^(?:first|quiet:|last-call)/
+/** A single line that nothing presses waits so long for another to join it. */
+const LONE_WAIT_MS = 2 * 24 * 60 * 60 * 1000
+
+export interface DueLoop {
+  loop: FollowUpLoop
+  plan: RaisePlan
+}
+
+export interface PickedLoops {
+  /** The most pressing first. */
+  picks: DueLoop[]
+  /** Whether one of them is bound to a time of the clock. */
+  solo: boolean
+  /** How many are due and left out. */
+  held: number
+}
+
+/** @awaited */
+export function pickDue(
+  loops: FollowUpLoop[],
+  context: PlanContext,
+  isEvergreen?: EvergreenTest,
+  max = 5,
+): PickedLoops {
+  const due = loops
+    .map((loop) => ({ loop, plan: planRaise(loop, context, isEvergreen) }))
+    .filter((row): row is DueLoop => row.plan !== null && row.plan.at <= context.now)
+    .sort(byRelevance)
+
+  const [first] = due
+  if (due.length === 1 && SOFT_SLOT.test(first!.plan.slot) && context.now - first!.plan.at < LONE_WAIT_MS) {
+    return { picks: [], solo: false, held: 1 }
+  }
+  const picks = due.slice(0, max)
+  return { picks, solo: picks.some(({ plan }) => plan.solo), held: due.length - picks.length }
+}
+
+function byRelevance(one: DueLoop, other: DueLoop): number {
+  const undated = '9999'
+  return (
+    relevance(other) - relevance(one) ||
+    byCharacters(one.loop.due ?? undated, other.loop.due ?? undated) ||
+    one.loop.createdAt - other.loop.createdAt
+  )
+}
+
+function relevance({ loop, plan }: DueLoop): number {
+  const [, urgency] = SLOT_URGENCY.find(([start]) => plan.slot.startsWith(start)) ?? ['', LEAST_URGENCY]
+  const isExplicit = loop.origin === 'explicit'
+  const certainty = Math.min(Math.max(loop.confidence, 0), 1)
+  return (plan.solo ? 100 : 0) + loop.stakes * 2 + urgency * 1.5 + (isExplicit ? 1 : 0) + certainty
+}

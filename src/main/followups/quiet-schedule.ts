@@ -1,0 +1,50 @@
+// When a loop comes up that has no date, or whose date has gone by: once soon after it was found, then ever more rarely.
+
+import { dayWords } from '../../shared/day-labels.ts'
+import { atLocal, dayOf, shiftDay } from '../../shared/days.ts'
+import { MORNING } from './dated-slots.ts'
+import type { RaisePlan } from './loop.ts'
+import { LAST_CALL_AFTER, STOP_AFTER, type Standing } from './standing.ts'
+
+/** Others get some time to answer. */
+const FIRST_AFTER_DAYS = 1
+const FIRST_WAITING_AFTER_DAYS = 3
+/** By how many days went unanswered; the last holds for more. */
+const QUIET_DAYS = [3, 4, 10]
+
+/** The first word of a loop without a date. */
+export function firstRaise({ loop, raises }: Standing): RaisePlan | null {
+  if (loop.due || loop.touchedAt || raises.length > 0) return null
+  const created = dayOf(loop.createdAt)
+  const label = loop.evidence[0]?.label
+  const isWaiting = loop.kind === 'waiting'
+  return {
+    at: atLocal(shiftDay(created, isWaiting ? FIRST_WAITING_AFTER_DAYS : FIRST_AFTER_DAYS), MORNING),
+    slot: 'first',
+    why: isWaiting
+      ? `waiting since ${dayWords(created)}${label ? ` (${label})` : ''}; nothing since is on record`
+      : `came up on ${dayWords(created)}${label ? ` in ${label}` : ''} and has no date yet`,
+    solo: false,
+  }
+}
+
+export function quietRaise(standing: Standing): RaisePlan | null {
+  const { loop, grade, raises, unansweredDays, isEvergreen } = standing
+  if (grade !== 'full' || (unansweredDays >= STOP_AFTER && !isEvergreen)) return null
+  const { touchedAt = 0, createdAt } = loop
+  const quietSince = dayOf(Math.max(raises.at(-1)?.at ?? 0, touchedAt, createdAt))
+  const gap = QUIET_DAYS[Math.min(unansweredDays, QUIET_DAYS.length - 1)]!
+  const plan = { at: atLocal(shiftDay(quietSince, gap), MORNING), solo: false }
+
+  if (unansweredDays >= LAST_CALL_AFTER && !isEvergreen) {
+    const first = raises.find(({ at }) => at > touchedAt)
+    const since = dayWords(first ? dayOf(first.at) : quietSince)
+    const why = `raised ${unansweredDays} times since ${since} with no response — ask once whether it is still needed`
+    return { ...plan, slot: 'last-call', why, lastCall: true }
+  }
+  const why =
+    unansweredDays === 0
+      ? `still open; the user last touched it on ${dayWords(quietSince)}`
+      : `still open; last raised ${dayWords(quietSince)}, no response since`
+  return { ...plan, slot: `quiet:${unansweredDays}`, why }
+}

@@ -1,0 +1,67 @@
+// How a loop stands: how much it matters, and how often it was brought up in vain.
+
+import type { EvergreenTest, FollowUpLoop, FollowUpMode, PlanContext, RaiseRow } from './loop.ts'
+
+/** Full gets its whole schedule, once a single word (and its dates), passive only answers when asked. */
+export type Grade = 'full' | 'once' | 'passive'
+
+/** After so many days without an answer, one last question is left. */
+export const LAST_CALL_AFTER = 2
+/** After so many, nothing is. */
+export const STOP_AFTER = 3
+
+const FULL_SCORE = 2
+const ONCE_SCORE = 1
+/** Whoever dismisses what nobody asked for wants less of it. */
+const SCORE_PER_DROP = 0.3
+const MOST_DROPS = 3
+
+/**
+ * `recentDrops` tells how many loops of this kind, found without being asked for, the user has dismissed lately.
+ * @awaited
+ */
+export function gradeOf(loop: FollowUpLoop, recentDrops = 0): Grade {
+  if (loop.origin === 'explicit') return 'full'
+  const score = loop.stakes * loop.confidence - SCORE_PER_DROP * Math.min(recentDrops, MOST_DROPS)
+  if (score >= FULL_SCORE) return 'full'
+  return score >= ONCE_SCORE ? 'once' : 'passive'
+}
+
+/** Once Ombrel speaks, what it would have said before counts for nothing. */
+export function countedRaises({ raises }: FollowUpLoop, mode: FollowUpMode): RaiseRow[] {
+  return mode === 'live' ? raises.filter(({ shadow }) => !shadow) : raises
+}
+
+/**
+ * On how many days it was brought up since the user last spoke of it.
+ * @awaited
+ */
+export function unanswered(loop: FollowUpLoop, mode: FollowUpMode): number {
+  const since = countedRaises(loop, mode).filter(({ at }) => at > (loop.touchedAt ?? 0))
+  return new Set(since.map(({ day }) => day)).size
+}
+
+/** What the rules of planning ask about a loop. */
+export interface Standing {
+  loop: FollowUpLoop
+  now: number
+  grade: Grade
+  raises: RaiseRow[]
+  unansweredDays: number
+  isEvergreen: boolean
+}
+
+export function standingOf(
+  loop: FollowUpLoop,
+  { now, mode, drops }: PlanContext,
+  isEvergreen: EvergreenTest,
+): Standing {
+  return {
+    loop,
+    now,
+    grade: gradeOf(loop, drops?.[loop.kind]),
+    raises: countedRaises(loop, mode),
+    unansweredDays: unanswered(loop, mode),
+    isEvergreen: isEvergreen(loop.what),
+  }
+}
