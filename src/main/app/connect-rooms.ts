@@ -3,7 +3,8 @@
 import type { SignInPhase } from '../../shared/contract/settings.ts'
 import { connectionsChanged } from '../account/connect-flow.ts'
 import { signInPhase } from '../account/sign-in.ts'
-import { meetingGone } from '../followups/meeting-changes.ts'
+import { followRewording, followTick, meetingGone } from '../followups/meeting-changes.ts'
+import { syncTodos } from '../followups/todo-loops.ts'
 import { forgetEntities } from '../knowledge/entities.ts'
 import { pagesChanged } from '../knowledge/pages.ts'
 import { meetingDeleted } from '../meetings/meeting-store.ts'
@@ -21,8 +22,10 @@ import { pushToAll } from '../windows/push.ts'
 import { broadcastConnectionsChanged } from './connections-changed.ts'
 
 export function connectRooms(): void {
+  actionTicked.on(followTick)
   actionTicked.on(scheduleTodosPublish)
   actionsReworded.on(followActions)
+  actionsReworded.on(followRewording)
   connectionsChanged.on(broadcastConnectionsChanged)
   meetingDeleted.on(forgetMeetingCommitments)
   meetingDeleted.on(meetingGone)
@@ -32,6 +35,7 @@ export function connectRooms(): void {
   pagesChanged.on(() => pushToAll('wiki:changed'))
   summaryReady.on(scheduleTodosPublish)
   todosChanged.on(scheduleTodosPublish)
+  todosChanged.on(syncTodos)
   signInPhase.on((phase) => pushToAll('account:phase', phase))
   signInPhase.on(catchUpAfterSignIn)
 }

@@ -5,7 +5,6 @@ import type { FollowUpLoop, ResolvedLoop } from './loop.ts'
 
 const WHY_CHARS = 160
 
-/** @awaited */
 export function closeLoop(
   loop: FollowUpLoop,
   status: Exclude<FollowUpLoop['status'], 'open'>,
@@ -15,7 +14,7 @@ export function closeLoop(
   Object.assign(loop, { status, closedAt: now, updatedAt: now, closedWhy: clip(why, WHY_CHARS) })
 }
 
-/** The user wants it open, so it counts as spoken of. @awaited */
+/** The user wants it open, so it counts as spoken of. */
 export function reopenLoop(loop: FollowUpLoop, now = Date.now()): void {
   Object.assign(loop, { status: 'open', touchedAt: now, updatedAt: now })
   delete loop.closedAt

@@ -18,7 +18,7 @@ export interface FollowUpLedger {
   mined: Record<string, number>
   /** Each time the user wanted to hear no more of a loop. */
   drops: { at: number; kind: LoopKind; origin: FollowUpLoop['origin'] }[]
-  /** Of earlier versions, which still read it. */
+  /** Nothing counts here any more, but every ledger has it. */
   posts: { day: string; n: number; lastAt: number }
   /** The day on which the last note went out, and the last that would have gone out in shadow mode. */
   noteDay?: string

@@ -1,6 +1,32 @@
-// What becomes of a meeting's loops when the meeting changes.
+// What becomes of a meeting's loops when the user changes the meeting.
 
+import { closeLoop, reopenLoop } from './closing.ts'
 import { changeLedger } from './ledger.ts'
+
+/** Stands in the ledger, and tells which loops come back with their action item. */
+const TICKED = 'ticked off on the meeting page'
+
+/** Closes the loop of a ticked action item. Reopening the item brings back what its tick has closed, and nothing else. */
+export function followTick(meetingId: string, actionKey: string, isTicked: boolean): void {
+  changeLedger(({ loops }) => {
+    for (const loop of loops) {
+      const { status, closedWhy, links = {} } = loop
+      if (links.meetingId !== meetingId || links.actionKey !== actionKey) continue
+      if (isTicked && (status === 'open' || status === 'parked')) closeLoop(loop, 'done', TICKED)
+      if (!isTicked && status === 'done' && closedWhy === TICKED) reopenLoop(loop)
+    }
+  })
+}
+
+/** Action items are known by their words: those that got new ones have new keys. */
+export function followRewording(meetingId: string, keys: Map<string, string>): void {
+  changeLedger(({ loops }) => {
+    for (const { links } of loops) {
+      if (links?.meetingId === meetingId && links.actionKey)
+        links.actionKey = keys.get(links.actionKey) ?? links.actionKey
+    }
+  })
+}
 
 /** A deleted meeting takes the loops with it that only it speaks of. */
 export function meetingGone(id: string): void {

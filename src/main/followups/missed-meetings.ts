@@ -1,7 +1,7 @@
 import { isLive } from '../../shared/meeting-status.ts'
 import { errMsg } from '../../shared/text.ts'
 import { listMeetings } from '../meetings/meeting-store.ts'
-import { wasSearched } from './find-loops.ts'
+import { readLedger } from './ledger.ts'
 import { mineMeetingById } from './mine-meeting.ts'
 import { followUpMode } from './mode.ts'
 
@@ -23,12 +23,13 @@ export async function catchUpMeetings(): Promise<void> {
   if (followUpMode() === 'off' || now - lastRunAt < REST_MS) return
   lastRunAt = now
   try {
+    const { mined } = readLedger()
     const missed = (await listMeetings(LOOKED_AT)).filter(
       (meeting) =>
         !isLive(meeting) &&
         meeting.summaryState === 'ready' &&
         now - Date.parse(meeting.startedAt) < OLDEST_MS &&
-        !wasSearched(meeting.id),
+        mined[meeting.id] === undefined,
     )
     for (const { id } of missed.slice(0, MOST_AT_ONCE)) await mineMeetingById(id)
   } catch (error) {

@@ -1,0 +1,75 @@
+// What the user says about open loops, by a chip, in the chat or in passing, and what a look into the matter found.
+
+import { atLocal, shiftDay } from '../../shared/days.ts'
+import { localDateStamp } from '../../shared/text.ts'
+import { isUnwelcome } from '../chat/unwelcome-words.ts'
+import { logDecision } from '../foundation/evaluation-log.ts'
+import { tickActionItem } from '../tasks/action-items.ts'
+import { setTodoDone } from '../tasks/todos.ts'
+import { closeLoop, reopenLoop } from './closing.ts'
+import { changeLedger } from './ledger.ts'
+import type { FollowUpLoop } from './loop.ts'
+import { followUpMode } from './mode.ts'
+import { mentionsLoop } from './same-matter.ts'
+
+const MORNING_MINUTES = 9 * 60
+const SHORTEST_MESSAGE = 4
+
+export type LoopAnswer = 'done' | 'later' | 'drop'
+
+/**
+ * Answers what the loops were about that took the answer; those that are closed already take none. What is done is done
+ * on the Home pad and on the meeting's page too.
+ * @awaited
+ */
+export function answerFollowUps(answer: LoopAnswer, ids: string[]): string[] {
+  const answered = changeLedger(({ loops, drops }) => {
+    const asked = loops.filter(
+      ({ id, status }) => ids.includes(id) && (status === 'open' || status === 'parked'),
+    )
+    for (const loop of asked) {
+      const { kind, origin } = loop
+      if (answer === 'later') {
+        reopenLoop(loop)
+        loop.snoozedUntil = atLocal(shiftDay(localDateStamp(), 1), MORNING_MINUTES)
+      } else if (answer === 'done') {
+        closeLoop(loop, 'done', 'the user said it is done')
+      } else {
+        closeLoop(loop, 'dropped', 'the user asked not to be reminded')
+        drops.push({ at: Date.now(), kind, origin })
+      }
+    }
+    return asked
+  })
+  if (answered.length === 0) return []
+  // The loops are closed by now, so the ticks that come back from there change nothing.
+  if (answer === 'done') answered.forEach(tickElsewhere)
+  const whats = answered.map(({ what }) => what)
+  logDecision('follow-ups', { kind: 'answer', action: answer, ids, whats })
+  return whats
+}
+
+function tickElsewhere({ id, links = {} }: FollowUpLoop): void {
+  const { todoId, meetingId, actionKey } = links
+  try {
+    if (todoId) setTodoDone(todoId, true)
+    if (meetingId && actionKey) tickActionItem(meetingId, actionKey, true)
+  } catch (error) {
+    // The meeting may be deleted; the matter is done all the same.
+    console.warn(`[followUps] ${id} was not ticked off everywhere:`, error)
+  }
+}
+
+/** When the user speaks of a matter, what was said about it before no longer counts as unanswered. @awaited */
+export function noteUserSaid(message: string): void {
+  if (message.trim().length < SHORTEST_MESSAGE || followUpMode() === 'off') return
+  // "Stop reminding me of the quote" must not make it come up afresh.
+  if (isUnwelcome(message)) return
+  const isMentioned = mentionsLoop(message)
+  changeLedger(({ loops }) => {
+    for (const loop of loops) {
+      if (loop.status === 'open' && loop.raises.length > 0 && isMentioned(loop.what))
+        loop.touchedAt = Date.now()
+    }
+  })
+}
