@@ -18,6 +18,7 @@ const file = stateFile<{ schedules: Schedule[] }>(
 )
 
 const TIMES = ['lastRunAt', 'deferredFromAt', 'retryAt', 'retryCount', 'retryFromAt'] as const
+const NAMES = ['workspaceId', 'folder'] as const
 
 /** The task that a stored or sent value is, or none. */
 export function asSchedule(value: unknown): Schedule[] {
@@ -34,6 +35,7 @@ export function asSchedule(value: unknown): Schedule[] {
 
   const schedule: Schedule = { ...(value as Schedule), origin: origin === 'model' ? 'model' : 'user' }
   for (const time of TIMES) if (typeof schedule[time] !== 'number') delete schedule[time]
+  for (const name of NAMES) if (typeof schedule[name] !== 'string') delete schedule[name]
   if (!parseRunner(schedule.runner)) delete schedule.runner
   return [schedule]
 }

@@ -5,6 +5,7 @@ import { useFreshHome } from '../../testing/fresh-home.ts'
 import { readData, writeData } from '../../testing/stored-meeting.ts'
 import { remindOfTodo } from './remind-of-todo.ts'
 import { followClock, setScheduleEnabled, updateSchedule } from './schedule-changes.ts'
+import { assignScheduleFolder } from './schedule-folder.ts'
 import { noteFireDelivered, requestRetry } from './schedule-retries.ts'
 import { changeSchedule, schedulesChanged } from './schedule-store.ts'
 import {
@@ -79,7 +80,14 @@ test('a task is found by id, title or words of the title', () => {
 })
 
 test('odd entries of the file are left out, odd fields alone taken away', () => {
-  const whole = { ...make('Whole'), runner: 'hal', origin: undefined, retryAt: 'soon', lastRunAt: 5 }
+  const whole = {
+    ...make('Whole'),
+    runner: 'hal',
+    origin: undefined,
+    retryAt: 'soon',
+    folder: 7,
+    lastRunAt: 5,
+  }
   const odd = [
     null,
     'x',
@@ -88,7 +96,7 @@ test('odd entries of the file are left out, odd fields alone taken away', () => 
     { ...whole, nextRunAt: null },
   ]
   writeData('bot/schedules.json', { schedules: [...odd, whole] })
-  const { runner, retryAt, ...kept } = whole
+  const { runner, retryAt, folder, ...kept } = whole
   expect(listSchedules()).toEqual([{ ...kept, origin: 'user' }])
 })
 
@@ -170,6 +178,17 @@ test('a deleted task comes back as it was, and nothing runs because of it', () =
     later,
     { ...call, enabled: false },
   ])
+})
+
+test('each task that needs one has a folder of its own, whatever the titles', () => {
+  const long = 'x'.repeat(70)
+  const titles = ['Report', 'report', long, long, '//']
+  const folders = titles.map((title) => assignScheduleFolder(make(title).id))
+  expect(folders).toEqual(['Report', 'report 2', 'x'.repeat(60), `${'x'.repeat(58)} 2`, 'task'])
+  const { id } = findSchedule('Report')!
+  updateSchedule(id, { title: 'Review' })
+  expect(assignScheduleFolder(id)).toBe('Report')
+  expect(() => assignScheduleFolder('gone')).toThrow('Scheduled task not found')
 })
 
 test('a run without network is tried again five times', () => {

@@ -1,0 +1,21 @@
+import { taskFolderName } from '../../shared/folder-name.ts'
+import { changeSchedule, readSchedules } from './schedule-store.ts'
+import { NO_SUCH_TASK } from './schedules.ts'
+
+/**
+ * The name of the folder that a task works in when the user has chosen none. It stays the same when the title changes.
+ * @awaited
+ */
+export function assignScheduleFolder(id: string): string {
+  const schedules = readSchedules()
+  const schedule = schedules.find((other) => other.id === id)
+  if (!schedule) throw new Error(NO_SUCH_TASK)
+  if (schedule.folder) return schedule.folder
+
+  const taken = new Set(schedules.map(({ folder }) => folder?.toLowerCase()))
+  const title = taskFolderName(schedule.title) || 'task'
+  let folder = title
+  for (let copy = 2; taken.has(folder.toLowerCase()); copy++) folder = taskFolderName(title, ` ${copy}`)
+  changeSchedule(id, (task) => Object.assign(task, { folder }))
+  return folder
+}
