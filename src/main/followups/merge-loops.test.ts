@@ -122,6 +122,14 @@ test('two to-dos, or two action items of a meeting, stay two matters', () => {
   ])
 })
 
+test('what stands in two lines of a text is two matters, and once in one', () => {
+  const texts = ['Tom sends the budget', 'Tom sends the roadmap', '王总发合同给我', '王总发发票给我']
+  const candidates = texts.map((what, action) => found(what, { kind: 'waiting', action }))
+  const loops: FollowUpLoop[] = []
+  mergeMined(loops, [...candidates, found('The budget that Tom sends')], NOW)
+  expect(loops.map(({ what }) => what)).toEqual(texts)
+})
+
 test('a loop that gets an action item is linked to the meeting of that item', () => {
   const { loops, loop } = listWith(found('Lena sends the contract', { links: { meetingId: 'm1' } }))
   const others = [

@@ -33,8 +33,9 @@ export function mergeMined(
   { byEvidence = false } = {},
 ): MergeResult {
   const result: MergeResult = { created: [], updated: [], skipped: 0 }
+  const lines = new Map<FollowUpLoop, number | undefined>()
   for (const candidate of mined) {
-    const isSame = byEvidence ? citesSourceOf(candidate) : saysSameAs(candidate)
+    const isSame = byEvidence ? citesSourceOf(candidate) : saysSameAs(candidate, lines)
     const open = loops.filter(({ status }) => status === 'open')
     const known = (byEvidence ? undefined : namedLoop(open, candidate)) ?? open.find(isSame)
     if (known) {
@@ -45,6 +46,7 @@ export function mergeMined(
     } else {
       const loop = newLoop(candidate, now)
       loops.push(loop)
+      lines.set(loop, candidate.action)
       result.created.push(loop.id)
     }
   }
@@ -57,9 +59,18 @@ function citesSourceOf({ evidence: { key } }: LoopCandidate): LoopTest {
   return ({ evidence }) => evidence.some((row) => row.key === key)
 }
 
-function saysSameAs({ what, links }: LoopCandidate): LoopTest {
+/** `lines` tells from which of the numbered lines of this text the new loops are. */
+function saysSameAs(
+  { what, links, action }: LoopCandidate,
+  lines: Map<FollowUpLoop, number | undefined>,
+): LoopTest {
   const isSameMatter = sameMatter(what)
-  return (loop) => !areTwoTasks(loop.links, links) && isSameMatter(loop.what)
+  return (loop) => {
+    const line = lines.get(loop)
+    // "Tom sends the budget" and "Tom sends the roadmap" share most of their words.
+    const isOtherLine = line !== undefined && action !== undefined && line !== action
+    return !isOtherLine && !areTwoTasks(loop.links, links) && isSameMatter(loop.what)
+  }
 }
 
 /** Two to-dos, or two action items of a meeting, are two matters, however alike: "send Lena the contract", "… the offer". */

@@ -46,8 +46,9 @@ export function pickDue(
     .filter((row): row is DueLoop => row.plan !== null && row.plan.at <= context.now)
     .sort(byRelevance)
 
-  const [first] = due
-  if (due.length === 1 && SOFT_SLOT.test(first!.plan.slot) && context.now - first!.plan.at < LONE_WAIT_MS) {
+  const [first, second] = due
+  const isAlone = first && !second && SOFT_SLOT.test(first.plan.slot)
+  if (isAlone && context.now - first.plan.at < LONE_WAIT_MS) {
     return { picks: [], solo: false, held: 1 }
   }
   const picks = due.slice(0, max)
