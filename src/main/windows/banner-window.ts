@@ -7,15 +7,20 @@ import { workAreaAt } from './work-area.ts'
 const NO_BANNER: BannerPayload = { kind: 'meeting', app: '' }
 
 let banner: DesktopWindow | null = null
-let payload: BannerPayload = NO_BANNER
+/** The last one shows. Those before it were covered, and each comes back when what covered it has gone. */
+let cards: BannerPayload[] = []
 
-/** Shows an offer or a reminder without taking the focus; a second one takes the place of the first. */
-export function showBanner(shown: BannerPayload): void {
-  payload = shown
+/** Shows an offer or a reminder without taking the focus, over the one that shows already. */
+export function showBanner(card: BannerPayload): void {
+  cards.push(card)
+  showLastCard()
+}
+
+function showLastCard(): void {
   const place = { ...BANNER, ...bannerPlace(workAreaAt(null)) }
   if (banner) {
     banner.setBounds(place)
-    banner.send('banner:payload', payload)
+    banner.send('banner:payload', getBannerPayload())
     banner.showInactive()
     return
   }
@@ -34,17 +39,19 @@ export function showBanner(shown: BannerPayload): void {
 }
 
 export function getBannerPayload(): BannerPayload {
-  return payload
+  return cards.at(-1) ?? NO_BANNER
 }
 
 export function isBannerVisible(): boolean {
   return banner?.isVisible() ?? false
 }
 
-export function closeBanner(): void {
+/** Ends the card that shows, or the given one, which another may cover by now. */
+export function closeBanner(card = getBannerPayload()): void {
+  cards = cards.filter((other) => other !== card)
+  if (cards.length > 0) return showLastCard()
   const window = banner
   banner = null
-  payload = NO_BANNER
   window?.close()
 }
 

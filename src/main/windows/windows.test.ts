@@ -115,15 +115,22 @@ describe('the consent notice', () => {
   })
 })
 
-test('a second banner takes the place of the first without a new window', async () => {
+test('a banner covers the one that shows, which comes back afterwards, all in one window', async () => {
   const banner = await load<typeof import('./banner-window.ts')>('./banner-window.ts')
-  banner.showBanner({ kind: 'meeting', app: 'Zoom' })
+  const offer = { kind: 'meeting', app: 'Zoom' } as const
+  const reminder = (title: string) => ({ kind: 'reminder', title, text: 'It is time' }) as const
+  const [tea, call] = [reminder('Tea'), reminder('Call Lena')]
+  banner.showBanner(offer)
   const page = desk.seat.openPage(windowOf('banner'))
-  const reminder = { kind: 'reminder', title: 'Tea', text: 'It is ready' } as const
-  banner.showBanner(reminder)
-  expect(page.received).toEqual([['banner:payload', reminder]])
-  expect(desk.windows.all()).toHaveLength(1)
+  banner.showBanner(tea)
+  banner.showBanner(call)
+  // The recording that was offered has started meanwhile.
+  banner.closeBanner(offer)
   banner.closeBanner()
+  expect(page.received.at(-1)).toEqual(['banner:payload', tea])
+  expect(openWindows()).toHaveLength(1)
+  banner.closeBanner()
+  expect(desk.windows.all()).toEqual([])
   expect(banner.getBannerPayload()).toEqual({ kind: 'meeting', app: '' })
 })
 

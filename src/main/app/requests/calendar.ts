@@ -20,7 +20,7 @@ export const calendarHandlers: HandlersOf<CalendarRequests> = {
     closeBanner()
   },
   'banner:start': startFromBanner,
-  'banner:dismiss': closeBanner,
+  'banner:dismiss': () => closeBanner(),
   'calendar:getSource': getCalendarSource,
   'calendar:setSource': (input) => setSource(text(record(input).source)),
   'calendar:upcoming': () => getUpcoming(),

@@ -23,7 +23,7 @@ export async function startFromBanner(): Promise<StartResult> {
   if (offer.kind === 'calendar' && isBusy()) {
     if (offer.meetingUrl) openExternalSafe(offer.meetingUrl)
     showLiveWindow()
-    closeBanner()
+    closeBanner(offer)
     return { ok: false, cancelled: true }
   }
   try {
@@ -34,7 +34,7 @@ export async function startFromBanner(): Promise<StartResult> {
     console.error('[banner] start failed:', error)
     return { ok: false, error: startFailureText(errMsg(error)) }
   }
-  closeBanner()
+  closeBanner(offer)
   hidePopover()
   return { ok: true }
 }
