@@ -2,10 +2,7 @@ const LONGEST_MENTION = 160
 /** Words of an instruction that gives the assistant something to look up or to write. */
 const IS_WORK = /call_skill|search|digest|brief|reminders/
 
-/**
- * Whether a scheduled task only has to be said aloud when it is due. Everything else needs the assistant, and a network.
- * @awaited
- */
+/** Whether a scheduled task only has to be said aloud when it is due. Everything else needs the assistant, and a network. */
 export function isPlainReminder(instruction: string): boolean {
   const text = instruction.trim().toLowerCase()
   if (/^remind\b/.test(text)) return true

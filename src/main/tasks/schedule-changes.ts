@@ -9,6 +9,8 @@ import { ALREADY_PAST, validateSpec } from './schedule-spec.ts'
 import { changeSchedule, parseRunner, readSchedules, storeSchedules } from './schedule-store.ts'
 import { instructionOf, NO_SUCH_TASK, titleOf } from './schedules.ts'
 
+const DAY_MS = 24 * 60 * 60 * 1000
+
 /** Switches a task on, from its next time on, or off. */
 export function setScheduleEnabled(id: string, enabled: boolean): Schedule {
   return change(id, (schedule) => {
@@ -95,11 +97,18 @@ function assign(schedule: Schedule, { runner, workspaceId }: Patch): void {
 export function followClock(): void {
   const schedules = readSchedules()
   const strayed = schedules.filter(isAstray)
-  for (const schedule of strayed) schedule.nextRunAt = computeNextRun(schedule.spec)
+  for (const schedule of strayed) schedule.nextRunAt = nextRunByClock(schedule)
   if (strayed.length > 0) storeSchedules(schedules)
 }
 
-function isAstray({ enabled, spec, nextRunAt, deferredFromAt }: Schedule): boolean {
+function isAstray(schedule: Schedule): boolean {
+  const { enabled, nextRunAt, deferredFromAt } = schedule
   const isAhead = enabled && !deferredFromAt && nextRunAt > Date.now()
-  return isAhead && nextRunAt !== computeNextRun(spec)
+  return isAhead && nextRunAt !== nextRunByClock(schedule)
+}
+
+/** A clock that was set back a little comes to a time again at which the routine has already run. */
+function nextRunByClock({ spec, lastRunAt = 0 }: Schedule): number {
+  const now = Date.now()
+  return computeNextRun(spec, lastRunAt > now && lastRunAt < now + DAY_MS ? lastRunAt : now)
 }

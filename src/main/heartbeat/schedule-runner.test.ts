@@ -1,0 +1,265 @@
+import { readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
+import { createDesk, type Desk } from '../../platform/desk/desk.ts'
+import type { Schedule, ScheduleSpec } from '../../shared/contract/schedules.ts'
+import { useFreshHome } from '../../testing/fresh-home.ts'
+
+const disk = vi.hoisted(() => ({ isFull: false }))
+vi.mock('node:fs', async (original) => {
+  const fs = await original<typeof import('node:fs')>()
+  const writeFileSync: typeof fs.writeFileSync = (...args) => {
+    if (disk.isFull) throw Object.assign(new Error('full'), { code: 'ENOSPC' })
+    fs.writeFileSync(...args)
+  }
+  return { ...fs, writeFileSync }
+})
+
+useFreshHome()
+
+const SECOND = 1000
+const MINUTE = 60 * SECOND
+const HOUR = 60 * MINUTE
+
+/** The modules of the application that runs now. */
+let ombrel: Awaited<ReturnType<typeof start>>
+let desk: Desk
+
+async function start() {
+  const now = Date.now()
+  vi.clearAllTimers()
+  // The runner's clock begins anew with its timers.
+  vi.setSystemTime(now)
+  vi.resetModules()
+  desk = createDesk()
+  const { useDesktop } = await import('../../platform/desktop.ts')
+  useDesktop(desk)
+  const runner = await import('./schedule-runner.ts')
+  const store = await import('../tasks/schedule-store.ts')
+  const started = {
+    ...runner,
+    ...store,
+    ...(await import('../tasks/schedules.ts')),
+    ...(await import('../foundation/running-work.ts')),
+    ...(await import('../windows/banner-window.ts')),
+    ...(await import('../chat/conversation.ts')),
+  }
+  store.schedulesChanged.on(runner.lookSoon)
+  runner.startScheduleRunner()
+  return started
+}
+
+beforeEach(async () => {
+  vi.stubEnv('TZ', 'Europe/Berlin')
+  vi.useFakeTimers({
+    now: new Date(2026, 9, 1, 9),
+    toFake: ['Date', 'setTimeout', 'clearTimeout', 'setInterval', 'clearInterval'],
+  })
+  vi.stubGlobal('fetch', async () => new Response())
+  ombrel = await start()
+})
+afterEach(() => {
+  vi.useRealTimers()
+  vi.unstubAllGlobals()
+  vi.unstubAllEnvs()
+})
+
+function add(title: string, spec: ScheduleSpec, instruction = `Remind me: ${title}`): Schedule {
+  return ombrel.createSchedule({ title, instruction, spec, origin: 'user' })
+}
+
+const once = (title: string, wait: number) => add(title, { kind: 'once', at: Date.now() + wait })
+const stored = ({ id }: Schedule) => ombrel.readSchedules().find((schedule) => schedule.id === id)!
+
+/** What has rung since the first start, as the conversation tells it. */
+async function rung(): Promise<string[]> {
+  const { rows } = await ombrel.conversation()
+  return rows.filter(({ role }) => role === 'system').map(({ content }) => content.replace('⏰ ', ''))
+}
+
+/** Lets time pass, and then the disk catch up with it. */
+async function pass(ms: number): Promise<void> {
+  await vi.advanceTimersByTimeAsync(ms)
+  await (await ombrel.conversation()).store()
+  await vi.advanceTimersByTimeAsync(0)
+}
+
+test('a reminder rings on the second, and once', async () => {
+  const tea = once('Tea', 40 * SECOND)
+  await pass(39 * SECOND)
+  expect(await rung()).toEqual([])
+  await pass(2 * SECOND)
+  expect(ombrel.getBannerPayload()).toEqual({ kind: 'reminder', title: 'Tea', text: 'Reminder: Tea' })
+  expect(stored(tea)).toMatchObject({ enabled: false, lastRunAt: expect.any(Number) })
+  expect(stored(tea)).not.toHaveProperty('retryAt')
+  await pass(HOUR)
+  ombrel = await start()
+  await pass(MINUTE)
+  expect(await rung()).toEqual(['Tea'])
+})
+
+test('two reminders of one minute are both seen, and each stands whole in the conversation', async () => {
+  once('Tea', MINUTE)
+  once('给妈妈打电话', MINUTE)
+  await pass(MINUTE)
+  const { rows } = await ombrel.conversation()
+  expect(rows.map(({ content }) => content)).toEqual([
+    '⏰ Tea',
+    'Reminder: Tea',
+    '⏰ 给妈妈打电话',
+    '提醒你：给妈妈打电话',
+  ])
+  expect(ombrel.getBannerPayload()).toMatchObject({ title: '给妈妈打电话' })
+  ombrel.closeBanner()
+  expect(ombrel.getBannerPayload()).toMatchObject({ title: 'Tea' })
+})
+
+test('what only the assistant can do waits for its next time, unless there is none', async () => {
+  const brief = add('Morning brief', { kind: 'daily', hh: 9, mm: 30 }, 'Write a brief of my mail')
+  add('Invoices', { kind: 'once', at: Date.now() + HOUR }, 'Search my mail for invoices')
+  await pass(2 * HOUR)
+  expect(await rung()).toEqual(['Invoices'])
+  expect(stored(brief)).toMatchObject({ enabled: true, nextRunAt: new Date(2026, 9, 2, 9, 30).getTime() })
+})
+
+test('a reminder that is changed or deleted rings as it is now', async () => {
+  const tea = once('Tea', MINUTE)
+  const call = once('Call Lena', MINUTE)
+  const { updateSchedule } = await import('../tasks/schedule-changes.ts')
+  updateSchedule(tea.id, { title: 'Coffee', spec: { kind: 'once', at: Date.now() + 10 * MINUTE } })
+  ombrel.deleteSchedule(call.id)
+  await pass(5 * MINUTE)
+  expect(await rung()).toEqual([])
+  await pass(5 * MINUTE)
+  // It rings again at the time that it gets while its card still shows.
+  updateSchedule(tea.id, { spec: { kind: 'once', at: Date.now() + MINUTE } })
+  expect(await rung()).toEqual(['Coffee'])
+  await pass(MINUTE)
+  expect(await rung()).toEqual(['Coffee', 'Coffee'])
+})
+
+describe('when Ombrel was not running', () => {
+  test.each([
+    ['a little', 5 * HOUR, ['Tea']],
+    ['too much', 7 * HOUR, []],
+  ])('a reminder that is %s late', async (_, late, expected) => {
+    const tea = once('Tea', MINUTE)
+    vi.setSystemTime(Date.now() + MINUTE + late)
+    ombrel = await start()
+    await pass(10 * SECOND)
+    expect(await rung()).toEqual(expected)
+    expect(stored(tea).enabled).toBe(false)
+  })
+
+  test('a reminder that it was about to ring when it crashed rings after the next start, and then no more', async () => {
+    const folder = `${process.env.HOME}/.ombrel/bot`
+    once('Tea', MINUTE)
+    const atTheCrash = new Promise<string>((crash) =>
+      ombrel.schedulesChanged.on(() => crash(readFileSync(`${folder}/schedules.json`, 'utf8'))),
+    )
+    await pass(MINUTE)
+    writeFileSync(`${folder}/schedules.json`, await atTheCrash)
+    rmSync(`${folder}/conversation.json`)
+    for (let starts = 0; starts < 2; starts++) {
+      ombrel = await start()
+      await pass(10 * MINUTE)
+    }
+    expect(await rung()).toEqual(['Tea'])
+  })
+})
+
+describe('a routine', () => {
+  const daily = (hh: number, mm: number) => add('Stretch', { kind: 'daily', hh, mm })
+
+  test('comes once a day when the clocks change', async () => {
+    vi.setSystemTime(new Date(2026, 9, 23, 12))
+    daily(2, 30)
+    const days = async (count: number) => {
+      const before = (await rung()).length
+      await pass(count * 24 * HOUR)
+      return (await rung()).length - before
+    }
+    // The night of the 25th has half past two twice.
+    expect(await days(4)).toBe(4)
+    vi.setSystemTime(new Date(2027, 2, 26, 12))
+    await pass(MINUTE)
+    // The night of the 28th has none.
+    expect(await days(4)).toBe(4)
+  })
+
+  test('comes once when the clock is set back or forward, and goes on from there', async () => {
+    const { id } = daily(10, 0)
+    await pass(HOUR)
+    vi.setSystemTime(new Date(2026, 9, 1, 9, 30))
+    await pass(HOUR)
+    expect(await rung()).toEqual(['Stretch'])
+    vi.setSystemTime(new Date(2030, 9, 1, 9, 59))
+    await pass(HOUR)
+    vi.setSystemTime(new Date(2026, 9, 1, 11))
+    await pass(MINUTE)
+    expect(stored({ id } as Schedule).nextRunAt).toBe(new Date(2026, 9, 2, 10).getTime())
+  })
+
+  test.each([
+    ['catches up when the computer wakes up at noon', 12, ['Stretch']],
+    ['is left for the day when the computer sleeps until four', 16, []],
+  ])('%s', async (_, hour, expected) => {
+    daily(9, 30)
+    desk.seat.emit('suspend')
+    // Computers wake up for a moment now and then, with nobody there.
+    await pass(HOUR)
+    vi.setSystemTime(new Date(2026, 9, 1, hour))
+    desk.seat.emit('resume')
+    await pass(11 * SECOND)
+    expect(await rung()).toEqual([])
+    await pass(2 * SECOND)
+    expect(await rung()).toEqual(expected)
+  })
+})
+
+describe('in a recording', () => {
+  beforeEach(() => ombrel.noteRunningWork({ isRecording: true }))
+
+  test('a reminder waits for its end, by half hours, but not for ever', async () => {
+    once('Tea', MINUTE)
+    await pass(20 * MINUTE)
+    ombrel.noteRunningWork({ isRecording: false })
+    await pass(10 * MINUTE)
+    expect(await rung()).toEqual([])
+    await pass(2 * MINUTE)
+    expect(await rung()).toEqual(['Tea'])
+
+    ombrel.noteRunningWork({ isRecording: true })
+    once('Call Lena', MINUTE)
+    await pass(2 * HOUR)
+    expect(await rung()).toEqual(['Tea'])
+    await pass(2 * MINUTE)
+    expect(await rung()).toEqual(['Tea', 'Call Lena'])
+  })
+
+  test('a reminder that waited when the computer was switched off comes the next morning', async () => {
+    once('Tea', MINUTE)
+    await pass(2 * MINUTE)
+    vi.setSystemTime(new Date(2026, 9, 2, 9))
+    ombrel = await start()
+    await pass(10 * SECOND)
+    expect(await rung()).toEqual(['Tea'])
+  })
+})
+
+test('a full disk neither silences a reminder nor makes it ring again and again', async () => {
+  const tea = once('Tea', MINUTE)
+  disk.isFull = true
+  await pass(10 * MINUTE)
+  expect(await rung()).toEqual(['Tea'])
+  disk.isFull = false
+  await pass(10 * MINUTE)
+  expect(await rung()).toEqual(['Tea'])
+  expect(stored(tea).enabled).toBe(false)
+})
+
+test('nothing rings once the data folder may be another account’s', async () => {
+  once('Tea', MINUTE)
+  ombrel.noteRunningWork({ isRelaunching: true })
+  await vi.advanceTimersByTimeAsync(2 * MINUTE)
+  expect(await rung()).toEqual([])
+})

@@ -1,0 +1,134 @@
+// Runs reminders and routines when they are due.
+
+import { desktop } from '../../platform/desktop.ts'
+import type { Schedule } from '../../shared/contract/schedules.ts'
+import { errMsg } from '../../shared/text.ts'
+import { delay } from '../foundation/delay.ts'
+import { runningWork } from '../foundation/running-work.ts'
+import { waitForOnline } from '../gateway/online.ts'
+import { followClock } from '../tasks/schedule-changes.ts'
+import { forgetRetries } from '../tasks/schedule-retries.ts'
+import { changeSchedule, readSchedules } from '../tasks/schedule-store.ts'
+import { runScheduledTask } from '../turns/background/scheduled-run.ts'
+import { userBusy } from './presence.ts'
+import { begin, moveOn, nextAttentionAt, putOff, stepFor } from './schedule-steps.ts'
+
+const LOOK_MS = 30_000
+const FIRST_LOOK_MS = 5000
+/** What is due this soon gets a timer of its own, and so comes on the second. */
+const NEAR_MS = 2 * LOOK_MS
+const SOONEST_MS = 1000
+/** A computer that wakes up needs a moment for its network, and its user one to sit down. */
+const SETTLE_MS = 12_000
+const ONLINE_MS = 90_000
+
+/** Until the runner has been started, and while the computer sleeps. */
+let isResting = true
+let timesAsleep = 0
+let nearTimer: NodeJS.Timeout | undefined
+
+/** The tasks whose run has not ended. */
+const running = new Set<string>()
+/** The runs that a full disk kept out of the file, where they still seem to be due. */
+const unsaved = new Set<string>()
+
+export function startScheduleRunner(): void {
+  isResting = false
+  desktop.on('suspend', sleep)
+  desktop.on('resume', wakeUp)
+  setInterval(look, LOOK_MS).unref()
+  lookIn(FIRST_LOOK_MS)
+}
+
+function sleep(): void {
+  timesAsleep++
+  isResting = true
+  console.log('[schedules] the computer goes to sleep')
+}
+
+async function wakeUp(): Promise<void> {
+  const slept = timesAsleep
+  await delay(SETTLE_MS)
+  const isOnline = await waitForOnline(ONLINE_MS)
+  if (timesAsleep !== slept) return
+  console.log(`[schedules] awake and ${isOnline ? 'online' : 'still offline'}: looking what is due`)
+  isResting = false
+  look()
+}
+
+/** The tasks have changed: one may be due now. Whoever changed them is not held up. */
+export function lookSoon(): void {
+  lookIn(0)
+}
+
+function lookIn(ms: number): void {
+  clearTimeout(nearTimer)
+  nearTimer = setTimeout(look, ms)
+  nearTimer.unref()
+}
+
+function look(): void {
+  // Before a restart the folder may already be another account's, whose reminders are nobody's business here.
+  if (isResting || runningWork.isRelaunching) return
+  try {
+    followClock()
+    for (const schedule of readSchedules()) attendTo(schedule)
+  } catch (error) {
+    console.error('[schedules] could not look after the tasks:', errMsg(error))
+  }
+  const wait = Math.min(...readSchedules().map(nextAttentionAt).filter(isAhead)) - Date.now()
+  if (wait <= NEAR_MS) lookIn(Math.max(wait, SOONEST_MS))
+}
+
+const isAhead = (moment: number) => moment > Date.now()
+
+function attendTo(schedule: Schedule): void {
+  const { id } = schedule
+  if (running.has(id)) return
+  const now = Date.now()
+  const step = stepFor(schedule, now, userBusy())
+  if (step === 'run') {
+    if (noteBegin(schedule, now)) void run(schedule)
+  } else if (step === 'putOff') {
+    changeSchedule(id, (task) => putOff(task, now))
+    console.log(`[schedules] ${id} is due while a meeting is recorded: put off`)
+  } else if (step === 'leave') {
+    changeSchedule(id, (task) => moveOn(task, now))
+  }
+}
+
+/** Whether the task may run now. A full disk silences no reminder, and makes none ring again and again. */
+function noteBegin(schedule: Schedule, now: number): boolean {
+  const { id, nextRunAt, retryAt } = schedule
+  const moment = `${id} ${retryAt ?? nextRunAt}`
+  const hasRun = unsaved.has(moment)
+  try {
+    changeSchedule(id, (task) => {
+      begin(task, now)
+      if (hasRun) forgetRetries(task)
+    })
+    unsaved.delete(moment)
+  } catch (error) {
+    if (!hasRun) console.error(`[schedules] ${id} runs, but could not be saved: ${errMsg(error)}`)
+    unsaved.add(moment)
+  }
+  return !hasRun
+}
+
+/** Runs a task once more, whenever it is due. */
+export function runNow(id: string): void {
+  const schedule = readSchedules().find((task) => task.id === id)
+  if (schedule && !running.has(id)) void run(schedule)
+}
+
+async function run(schedule: Schedule): Promise<void> {
+  const { id } = schedule
+  running.add(id)
+  try {
+    await runScheduledTask(schedule)
+  } catch (error) {
+    console.error(`[schedules] task ${id} failed: ${errMsg(error)}`)
+  } finally {
+    running.delete(id)
+  }
+}
