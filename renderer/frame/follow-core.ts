@@ -21,7 +21,8 @@ export function followCore(): () => void {
     app.subscribeLive(),
     app.subscribeUpdate(),
     ombrel.account.onConnectionsChanged(() => void app.refreshConnection()),
-    ombrel.win.onOpenChat(() => app.setView('chat')),
+    // Until there is a chat, a reminder that was clicked leads to the others.
+    ombrel.win.onOpenChat(() => app.setView(hasScreen('chat') ? 'chat' : 'todos')),
     ombrel.win.onChatPreset((text) => app.sendToChat(text)),
     ombrel.snap.onAsk((ask) =>
       typeof ask === 'string' ? app.sendToChat(ask) : app.sendToChat(ask.text, ask.images),

@@ -3,6 +3,7 @@
 import { AlarmClock, Check, Mic, Video, X } from 'lucide-react'
 import { type ReactNode, useEffect, useState } from 'react'
 import type { BannerPayload, StartResult } from '../../src/shared/contract/calendar.ts'
+import { hasScreen } from '../app/built-screens.ts'
 import { BotAvatar } from '../avatar/bot-avatar.tsx'
 import { ombrel } from '../ombrel.ts'
 import { Button } from '../ui/button.tsx'
@@ -145,7 +146,10 @@ function ReminderCard({ title, text }: { title: string; text: string }) {
       title={<p className="truncate">{title}</p>}
       text={text}
       closeLabel="Dismiss"
-      onOpen={{ label: 'Open in Chat', run: () => void ombrel.banner.openChat() }}
+      onOpen={{
+        label: hasScreen('chat') ? 'Open in Chat' : 'Open To-dos',
+        run: () => void ombrel.banner.openChat(),
+      }}
     />
   )
 }

@@ -5,6 +5,8 @@ import { connectionsChanged } from '../account/connect-flow.ts'
 import { signInPhase } from '../account/sign-in.ts'
 import { followRewording, followTick, meetingGone } from '../followups/meeting-changes.ts'
 import { syncTodos } from '../followups/todo-loops.ts'
+import { pump } from '../heartbeat/pump.ts'
+import { lookSoon, runNow } from '../heartbeat/schedule-runner.ts'
 import { forgetEntities } from '../knowledge/entities.ts'
 import { pagesChanged } from '../knowledge/pages.ts'
 import { meetingDeleted } from '../meetings/meeting-store.ts'
@@ -16,7 +18,10 @@ import { scheduleTodosPublish } from '../phone/todo-sync.ts'
 import { scheduleSemanticIndex } from '../search/meaning/vector-index.ts'
 import { actionTicked } from '../tasks/action-ticks.ts'
 import { forgetMeetingCommitments } from '../tasks/commitment-nudges.ts'
+import { workPosted } from '../tasks/inbox.ts'
 import { followActions } from '../tasks/reworded-actions.ts'
+import { schedulesChanged } from '../tasks/schedule-store.ts'
+import { runWanted } from '../tasks/schedules.ts'
 import { todosChanged } from '../tasks/todos.ts'
 import { pushToAll } from '../windows/push.ts'
 import { broadcastConnectionsChanged } from './connections-changed.ts'
@@ -33,11 +38,14 @@ export function connectRooms(): void {
   pagesChanged.on(forgetEntities)
   pagesChanged.on(scheduleSemanticIndex)
   pagesChanged.on(() => pushToAll('wiki:changed'))
+  runWanted.on(runNow)
+  schedulesChanged.on(lookSoon)
   summaryReady.on(scheduleTodosPublish)
   todosChanged.on(scheduleTodosPublish)
   todosChanged.on(syncTodos)
   signInPhase.on((phase) => pushToAll('account:phase', phase))
   signInPhase.on(catchUpAfterSignIn)
+  workPosted.on(pump)
 }
 
 /** Without an account no summary gets written: the user was told that it would be finished after the sign-in. */

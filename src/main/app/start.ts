@@ -13,6 +13,8 @@ import { installFileLogging } from '../foundation/file-log.ts'
 import { sweepLeftovers } from '../foundation/leftovers.ts'
 import { getSemanticSearchEnabled } from '../foundation/settings.ts'
 import { flushQueuedReports } from '../gateway/error-reports.ts'
+import { startPump } from '../heartbeat/pump.ts'
+import { startScheduleRunner } from '../heartbeat/schedule-runner.ts'
 import { healShortSummaries, resumePendingSummaries } from '../minutes/catch-up.ts'
 import { backfillSnapshotSummaries } from '../minutes/snapshot-mirror.ts'
 import { startTodosSync } from '../phone/todo-sync.ts'
@@ -93,7 +95,7 @@ function open(): void {
 
 /** What nobody waits for. It takes time of the one thread that also answers the first page. */
 function startTheRest(): void {
-  void startBackend()
+  void startBackend().then(followAccount).then(startClock)
   beginAfterOnboarding()
   startLivePoll()
   initSemanticOnStartup(getSemanticSearchEnabled())
@@ -128,13 +130,18 @@ async function startBackend(): Promise<void> {
 
 /** The jobs that need the local service. */
 function runWithBackend(): void {
-  void followAccount()
   flushQueuedReports()
   startTodosSync()
   setTimeout(warmLiveWindow, WARM_LIVE_WINDOW_MS).unref()
   setTimeout(catchUpOnMinutes, CATCH_UP_MS).unref()
   setTimeout(warmConverter, WARM_CONVERTER_MS).unref()
   void pruneAgentLogs()
+}
+
+/** What happens by the clock needs no service, but the data folder has to be the account's own by now. */
+function startClock(): void {
+  startScheduleRunner()
+  startPump()
 }
 
 /** Its first call may take much longer than the first document of a meeting can wait. */

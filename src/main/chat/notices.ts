@@ -6,10 +6,7 @@ import { pushToAll } from '../windows/push.ts'
 import { takeChips } from './chips.ts'
 import { conversation } from './conversation.ts'
 
-/**
- * A line of the application itself, such as the title of a reminder. Nothing is posted for an empty one.
- * @awaited
- */
+/** A line of the application itself, such as the title of a reminder. Nothing is posted for an empty one. */
 export async function postSystemNotice(words: string): Promise<void> {
   const content = words.trim()
   if (content) await post({ role: 'system', content })

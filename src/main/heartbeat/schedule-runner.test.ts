@@ -171,7 +171,7 @@ describe('a routine', () => {
   const daily = (hh: number, mm: number) => add('Stretch', { kind: 'daily', hh, mm })
 
   test('comes once a day when the clocks change', async () => {
-    vi.setSystemTime(new Date(2026, 9, 23, 12))
+    vi.setSystemTime(new Date(2026, 9, 24, 12))
     daily(2, 30)
     const days = async (count: number) => {
       const before = (await rung()).length
@@ -179,11 +179,11 @@ describe('a routine', () => {
       return (await rung()).length - before
     }
     // The night of the 25th has half past two twice.
-    expect(await days(4)).toBe(4)
-    vi.setSystemTime(new Date(2027, 2, 26, 12))
+    expect(await days(2)).toBe(2)
+    vi.setSystemTime(new Date(2027, 2, 27, 12))
     await pass(MINUTE)
     // The night of the 28th has none.
-    expect(await days(4)).toBe(4)
+    expect(await days(2)).toBe(2)
   })
 
   test('comes once when the clock is set back or forward, and goes on from there', async () => {

@@ -17,7 +17,6 @@ import {
 } from './inbox-plan.ts'
 
 /** There is new work in the queue. */
-// Awaited: nobody hears it yet.
 export const workPosted = createHook()
 
 const file = stateFile<Inbox>(
@@ -80,7 +79,7 @@ export function postEvent(kind: string, key: string, { payload, notBefore }: Pos
   workPosted.emit()
 }
 
-/** Takes what of a kind can be worked on now, oldest first. It has to be given back with `finishWork`. @awaited */
+/** Takes what of a kind can be worked on now, oldest first. It has to be given back with `finishWork`. */
 export function takeWork(kind: string): InboxEvent[] {
   const inbox = file.read()
   const batch = dueEvents(inbox, kind, Date.now())
@@ -90,13 +89,12 @@ export function takeWork(kind: string): InboxEvent[] {
   return batch
 }
 
-/** @awaited */
 export function finishWork(batch: InboxEvent[], outcome: WorkOutcome): void {
   const ids = batch.map(({ id }) => id)
   logGivenUp(file.change((inbox) => settle(inbox, ids, outcome, Date.now())))
 }
 
-/** Brings back what the last run of the application was working on. Nobody may be working yet. @awaited */
+/** Brings back what the last run of the application was working on. Nobody may be working yet. */
 export function recoverWork(): void {
   const inbox = file.read()
   if (inbox.events.length === 0) return

@@ -9,7 +9,6 @@ import { pushToAll } from '../windows/push.ts'
 import { isSpec } from './schedule-spec.ts'
 
 /** The tasks on the disk are no longer what they were: one may now be due earlier or later. */
-// Awaited: nobody hears it yet.
 export const schedulesChanged = createHook()
 
 const file = stateFile<{ schedules: Schedule[] }>(

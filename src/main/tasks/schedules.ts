@@ -12,7 +12,6 @@ const TITLE_CHARS = 80
 const INSTRUCTION_CHARS = 2000
 
 /** The user, or the assistant for the user, wants a task to run once more, now. */
-// Awaited: nobody hears it yet.
 export const runWanted = createHook<[scheduleId: string]>()
 
 /** A reminder was set for a moment, which tells what times of the day the user likes. */

@@ -49,7 +49,10 @@ export function isBannerVisible(): boolean {
 /** Ends the card that shows, or the given one, which another may cover by now. */
 export function closeBanner(card = getBannerPayload()): void {
   cards = cards.filter((other) => other !== card)
-  if (cards.length > 0) return showLastCard()
+  if (cards.length > 0) {
+    showLastCard()
+    return
+  }
   const window = banner
   banner = null
   window?.close()

@@ -1,0 +1,64 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { useBareDesktop } from '../../testing/bare-desktop.ts'
+import { useFreshHome } from '../../testing/fresh-home.ts'
+import { answer, requests, useLocalPrograms } from '../../testing/local-programs.ts'
+import { IN_HOUSE, saying } from '../../testing/minutes.ts'
+import { readData, storeMeeting } from '../../testing/stored-meeting.ts'
+import { readLedger } from '../followups/ledger.ts'
+import { postEvent, takeWork, workPosted } from '../tasks/inbox.ts'
+import { pump, startPump } from './pump.ts'
+
+const network = { isOnline: true }
+useFreshHome()
+useBareDesktop({ power: { isOnline: () => network.isOnline } })
+useLocalPrograms()
+
+const ID = '2026-11-11/15-00-00_offer'
+const MINUTE = 60_000
+const pass = (ms: number) => vi.setSystemTime(Date.now() + ms)
+const asked = () => requests.filter(({ route }) => route === IN_HOUSE).length
+
+beforeEach(() => {
+  vi.stubEnv('OMBREL_FOLLOWUPS', 'shadow')
+  vi.useFakeTimers({ now: new Date('2026-11-12T09:00:00Z'), toFake: ['Date'] })
+  const minutes = { source: 'deepseek', summary: 'Lena wants the offer.', actionItems: ['Send the offer'] }
+  storeMeeting(
+    ID,
+    { title: 'Offer', started_at: '2026-11-11T15:00:00Z' },
+    {
+      'transcript.md': '## Lena  _(00:01 – 00:09)_\n\nHello\n',
+      'finalize.json': minutes,
+    },
+  )
+})
+afterEach(() => {
+  vi.useRealTimers()
+  vi.unstubAllEnvs()
+})
+
+test('a finished meeting is searched for follow-ups until a model has read it', async () => {
+  const stored = () => JSON.parse(readData('bot/inbox.json'))
+  const inbox = (expected: object) => vi.waitFor(() => expect(stored()).toMatchObject(expected))
+  workPosted.on(pump)
+  // The application ended while it worked on this.
+  postEvent('meeting-finalized', `meeting:${ID}`, { payload: { id: ID } })
+  takeWork('meeting-finalized')
+
+  network.isOnline = false
+  startPump()
+  await inbox({ events: [{ status: 'pending', attempts: 1 }] })
+  expect(asked()).toBe(0)
+
+  network.isOnline = true
+  answer(IN_HOUSE, { status: 500 })
+  await pump()
+  await inbox({ events: [{ status: 'pending', attempts: 2, notBefore: Date.now() + 10 * MINUTE }] })
+
+  answer(IN_HOUSE, saying({ loops: [{ what: 'Send the offer', kind: 'mine', confidence: 1 }], resolved: [] }))
+  const before = asked()
+  pass(10 * MINUTE)
+  postEvent('meeting-finalized', 'meeting:gone', { payload: { id: 'gone' } })
+  await inbox({ events: [], done: [{ key: `meeting:${ID}` }, { key: 'meeting:gone' }] })
+  expect(readLedger().loops).toMatchObject([{ what: 'Send the offer' }])
+  expect(asked()).toBe(before + 1)
+})

@@ -1,0 +1,76 @@
+// Hands out the work that waits in the queue, the most urgent first.
+
+import { errMsg } from '../../shared/text.ts'
+import { record, text } from '../../shared/untrusted.ts'
+import { mineMeetingById } from '../followups/mine-meeting.ts'
+import { delay } from '../foundation/delay.ts'
+import { runningWork } from '../foundation/running-work.ts'
+import { isOnlineQuick } from '../gateway/online.ts'
+import { finishWork, recoverWork, takeWork } from '../tasks/inbox.ts'
+import { type InboxEvent, retryDelay, type WorkOutcome } from '../tasks/inbox-plan.ts'
+
+const MINUTE_MS = 60_000
+const LONGEST_WORK_MS = 20 * MINUTE_MS
+const SEARCH_AGAIN_MS = 10 * MINUTE_MS
+
+type Handler = (events: InboxEvent[]) => Promise<WorkOutcome>
+
+/** Who does each kind of work. What stands first goes first. */
+const HANDLERS: Record<string, Handler> = {
+  'meeting-finalized': findFollowUps,
+}
+
+async function findFollowUps(events: InboxEvent[]): Promise<WorkOutcome> {
+  if (!isOnlineQuick()) return 'busy'
+  const found = []
+  for (const { payload } of events) found.push(await mineMeetingById(text(record(payload).id)))
+  return found.includes('retry') ? { retryInMs: SEARCH_AGAIN_MS } : 'done'
+}
+
+/** Until the work that the last run left has been brought back, none may be begun. */
+let isStarted = false
+let isPumping = false
+let isWanted = false
+
+export function startPump(): void {
+  try {
+    recoverWork()
+  } catch (error) {
+    console.error(`[inbox] interrupted work waits for the next start: ${errMsg(error)}`)
+  }
+  isStarted = true
+  // Also for what waits for its time, or for the network.
+  setInterval(pump, MINUTE_MS).unref()
+  void pump()
+}
+
+/** Works on all that can be done now. What is posted meanwhile gets its turn at once. */
+export async function pump(): Promise<void> {
+  isWanted = true
+  if (!isStarted || isPumping) return
+  isPumping = true
+  while (isWanted && !runningWork.isRelaunching) {
+    isWanted = false
+    for (const [kind, handler] of Object.entries(HANDLERS)) {
+      await work(kind, handler).catch((error) => console.error(`[inbox] ${kind} waits: ${errMsg(error)}`))
+    }
+  }
+  isPumping = false
+}
+
+/** Fails when the queue can't be stored, and then nothing was begun that a restart would forget. */
+async function work(kind: string, handler: Handler): Promise<void> {
+  const events = takeWork(kind)
+  if (events.length > 0) finishWork(events, await outcomeOf(kind, handler, events))
+}
+
+async function outcomeOf(kind: string, handler: Handler, events: InboxEvent[]): Promise<WorkOutcome> {
+  try {
+    const outcome = await Promise.race([handler(events), delay(LONGEST_WORK_MS)])
+    if (outcome) return outcome
+    throw new Error('no answer in 20 min')
+  } catch (error) {
+    console.error(`[inbox] ${kind} failed: ${errMsg(error)}`)
+    return { retryInMs: retryDelay(Math.max(...events.map(({ attempts }) => attempts))) }
+  }
+}
