@@ -111,7 +111,10 @@ export function createBridge(transport: Transport) {
       openAgent: request('assist:openAgent'),
     },
     bot: {
+      history: request('bot:history'),
+      feedback: (ts: number, feedback: 'up' | 'down' | null) => ask('bot:feedback', { ts, feedback }),
       onDone: pushed('bot:done'),
+      onRun: pushed('bot:run'),
       memories: request('bot:memories'),
       memoryRead: request('bot:memoryRead'),
       memoryDelete: request('bot:memoryDelete'),

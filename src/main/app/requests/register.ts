@@ -2,6 +2,7 @@ import type { Requests } from '../../../shared/contract/requests.ts'
 import { handle } from '../request-guard.ts'
 import { assistantHandlers } from './assistant.ts'
 import { calendarHandlers } from './calendar.ts'
+import { chatHandlers } from './chat.ts'
 import { connectionHandlers } from './connections.ts'
 import { dictationHandlers } from './dictation.ts'
 import { googleHandlers } from './google.ts'
@@ -25,6 +26,7 @@ const handlers: HandlersOf<Requests> = {
   ...dictationHandlers,
   ...knowledgeHandlers,
   ...assistantHandlers,
+  ...chatHandlers,
   ...memoryHandlers,
   ...taskHandlers,
   ...scheduleHandlers,

@@ -1,0 +1,52 @@
+import { beforeEach, expect, test } from 'vitest'
+import { createBridge, type Ombrel } from '../../../../bridge/ombrel.ts'
+import { createDesk } from '../../../platform/desk/desk.ts'
+import { useDesktop } from '../../../platform/desktop.ts'
+import { useFreshHome } from '../../../testing/fresh-home.ts'
+import { readData } from '../../../testing/stored-meeting.ts'
+import { conversation } from '../../chat/conversation.ts'
+import { ratedReplies } from '../../chat/reply-feedback.ts'
+import { registerRequests } from './register.ts'
+
+useFreshHome()
+
+let ombrel: Ombrel
+beforeEach(() => {
+  const desk = createDesk()
+  useDesktop(desk)
+  registerRequests()
+  const window = desk.windows.create({ route: 'popover', width: 360, height: 262, show: true })
+  const page = desk.seat.openPage(window)
+  ombrel = createBridge({
+    ask: (channel, args) => page.ask(channel, ...args),
+    listen: () => () => {},
+    tell: () => {},
+    pathForFile: () => '',
+  })
+})
+
+test('a page gets the conversation with its pictures, and rates replies', async () => {
+  const chat = await conversation()
+  const images = ['data:image/png;base64,AAAA']
+  const question = await chat.add({ role: 'user', content: 'Which\n colour?', images })
+  const [first, second] = [
+    await chat.add({ role: 'assistant', content: 'Blue.' }),
+    await chat.add({ role: 'assistant', content: 'Or green.' }),
+  ]
+  expect(await ombrel.bot.history()).toEqual([question, first, second])
+
+  await ombrel.bot.feedback(first.ts, 'up')
+  await ombrel.bot.feedback(second.ts, 'up')
+  await ombrel.bot.feedback(first.ts, 'down')
+  await ombrel.bot.feedback(question.ts, 'up')
+  expect((await ombrel.bot.history()).map(({ feedback }) => feedback)).toEqual([undefined, 'down', 'up'])
+  expect(ratedReplies()).toBe(
+    '- [marked helpful] asked: "Which colour?" → replied: "Or green."\n' +
+      '- [marked UNHELPFUL] asked: "Which colour?" → replied: "Blue."',
+  )
+  expect(ratedReplies(first.ts)).not.toContain('Blue')
+
+  await ombrel.bot.feedback(first.ts, null)
+  expect(ratedReplies()).not.toContain('Blue')
+  expect(JSON.parse(readData('bot/conversation.json')).messages[1]).toEqual(first)
+})

@@ -1,0 +1,79 @@
+// Replies that the user found good or bad, for the assistant to learn from.
+
+import type { BotMessage } from '../../shared/contract/chat.ts'
+import { excerpt, inOneLine } from '../../shared/text.ts'
+import { list, record, text } from '../../shared/untrusted.ts'
+import { dataPath } from '../foundation/data-folder.ts'
+import { stateFile } from '../foundation/state-file.ts'
+import { conversation } from './conversation.ts'
+
+type Feedback = NonNullable<BotMessage['feedback']>
+
+interface RatedReply {
+  /** The stamp of the reply. */
+  at: number
+  feedback: Feedback
+  question: string
+  reply: string
+}
+
+const MOST_RATED = 40
+const QUESTION_CHARS = 200
+const REPLY_CHARS = 400
+const TOLD = 10
+
+const file = stateFile<{ rows: RatedReply[] }>(
+  () => dataPath('bot', 'feedback.json'),
+  ({ rows }) => ({ rows: list(rows).flatMap(asRated) }),
+)
+
+function asRated(stored: unknown): RatedReply[] {
+  const { at, feedback, question, reply } = record(stored)
+  if (!Number.isFinite(at) || (feedback !== 'up' && feedback !== 'down')) return []
+  return [{ at: at as number, feedback, question: text(question), reply: text(reply) }]
+}
+
+/** Rates a reply of the assistant; null takes the rating back. */
+export async function rateReply(ts: number, feedback: Feedback | null): Promise<void> {
+  const chat = await conversation()
+  const at = chat.rows.findIndex((row) => row.ts === ts && row.role === 'assistant')
+  const reply = chat.rows[at]
+  if (!reply) return
+  chat.change(reply, { feedback: feedback ?? undefined })
+  await chat.store()
+  const question = chat.rows.slice(0, at).findLast(({ role }) => role === 'user')
+  noteRating(reply, feedback, question?.content ?? '')
+}
+
+function noteRating({ ts, content }: BotMessage, feedback: Feedback | null, question: string): void {
+  const rated = feedback && {
+    at: ts,
+    feedback,
+    question: excerpt(inOneLine(question), 0, QUESTION_CHARS),
+    reply: excerpt(inOneLine(content), 0, REPLY_CHARS),
+  }
+  try {
+    file.change((state) => {
+      const others = state.rows.filter(({ at }) => at !== ts)
+      state.rows = [...others, ...(rated ? [rated] : [])].slice(-MOST_RATED)
+    })
+  } catch {
+    // The row has the rating, and the store has logged why this file has not.
+  }
+}
+
+/**
+ * The latest rated replies since then, a line each; empty for none.
+ * @awaited
+ */
+export function ratedReplies(since = 0): string {
+  return file
+    .read()
+    .rows.filter(({ at }) => at > since)
+    .slice(-TOLD)
+    .map(({ feedback, question, reply }) => {
+      const judged = feedback === 'down' ? 'marked UNHELPFUL' : 'marked helpful'
+      return `- [${judged}] asked: "${question}" → replied: "${reply}"`
+    })
+    .join('\n')
+}
