@@ -14,7 +14,7 @@ export const EVENING_PREVIEW = `Give me a short look at tomorrow, in the languag
 
 First list tomorrow's events with call_skill (gws calendar, or apple-calendar). Then look in the memory index for a trip that starts tomorrow, named trip-<city>-<start date>; if there is one, call get_weather for the destination and add a line about it.
 
-Write 2 to 6 lines: tomorrow's meetings with their times, calling out an early first one; what is worth preparing tonight, if anything; and one warm closing line. If a calendar can't be reached, say so in plain words rather than that the day is free. If there are no meetings and no travel tomorrow, reply with exactly SKIP.`
+Write 2 to 6 lines: tomorrow's meetings with their times, calling out an early first one; what is worth preparing tonight, if anything; and one warm closing line. If there are no meetings and no travel tomorrow, reply with exactly SKIP.`
 
 export const WEEKLY_RECAP = `Write the recap of my week, in the language I usually write in.
 
