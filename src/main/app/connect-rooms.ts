@@ -12,6 +12,7 @@ import { pagesChanged } from '../knowledge/pages.ts'
 import { meetingDeleted } from '../meetings/meeting-store.ts'
 import { actionsReworded } from '../meetings/rename-speaker.ts'
 import { memoriesChanged } from '../memory/memories.ts'
+import { scheduleVectors } from '../memory/memory-vectors.ts'
 import { resumePendingSummaries } from '../minutes/catch-up.ts'
 import { summaryReady } from '../minutes/summary-events.ts'
 import { scheduleTodosPublish } from '../phone/todo-sync.ts'
@@ -35,6 +36,7 @@ export function connectRooms(): void {
   meetingDeleted.on(forgetMeetingCommitments)
   meetingDeleted.on(meetingGone)
   memoriesChanged.on(() => pushToAll('bot:memoriesChanged'))
+  memoriesChanged.on(scheduleVectors)
   pagesChanged.on(forgetEntities)
   pagesChanged.on(scheduleSemanticIndex)
   pagesChanged.on(() => pushToAll('wiki:changed'))

@@ -15,6 +15,7 @@ import { getSemanticSearchEnabled } from '../foundation/settings.ts'
 import { flushQueuedReports } from '../gateway/error-reports.ts'
 import { startPump } from '../heartbeat/pump.ts'
 import { startScheduleRunner } from '../heartbeat/schedule-runner.ts'
+import { tidyMemories } from '../memory/upkeep.ts'
 import { healShortSummaries, resumePendingSummaries } from '../minutes/catch-up.ts'
 import { backfillSnapshotSummaries } from '../minutes/snapshot-mirror.ts'
 import { startTodosSync } from '../phone/todo-sync.ts'
@@ -49,6 +50,7 @@ const WARM_LIVE_WINDOW_MS = 4000
 const CATCH_UP_MS = 15_000
 const WARM_SEARCH_MS = 15_000
 const BACKFILL_MS = 20_000
+const TIDY_MEMORIES_MS = 30_000
 const SWEEP_MS = 60_000
 const WARM_CONVERTER_MS = 3 * 60_000
 const CONVERTER_TIMEOUT_MS = 600_000
@@ -105,6 +107,7 @@ function startTheRest(): void {
   void startLocalSearch()
   setTimeout(warmSearch, WARM_SEARCH_MS).unref()
   setTimeout(() => backfillSnapshotSummaries().catch(logUnfinished), BACKFILL_MS).unref()
+  setTimeout(tidyQuietly, TIDY_MEMORIES_MS).unref()
   setTimeout(sweepLeftovers, SWEEP_MS).unref()
   setTimeout(sweepOldPictures, SWEEP_MS).unref()
   setTimeout(sweepTaskProgress, SWEEP_MS).unref()
@@ -113,6 +116,10 @@ function startTheRest(): void {
 /** The first look at thousands of pages takes longer than somebody who types waits for an answer. */
 function warmSearch(): void {
   currentPages().catch((error) => console.warn('[search] the pages are left to the first search:', error))
+}
+
+function tidyQuietly(): void {
+  tidyMemories().catch((error) => console.warn('[memory] tidying is left to the next start:', error))
 }
 
 async function startBackend(): Promise<void> {

@@ -50,8 +50,7 @@ let isChangeUntold = false
 const pathOf = (name: string) => dataPath('memory', `${name}.md`)
 
 /** Null when there is no such memory. Throws when it can't be read: it must not be taken for missing and overwritten. */
-function look(name: string): MemoryFile | null {
-  const path = pathOf(name)
+function look(name: string, path = pathOf(name)): MemoryFile | null {
   const file = statSync(path, { throwIfNoEntry: false })
   if (!file?.isFile()) return null
   const before = known.get(path)
@@ -60,13 +59,13 @@ function look(name: string): MemoryFile | null {
   }
   const page = readTextFile(path)
   let updatedAt = Math.round(file.mtimeMs)
-  if (before?.page !== page) {
-    isChangeUntold = true
-  } else if (updatedAt > before.memory.entry.updatedAt) {
+  const dateBefore = before?.page === page ? before.memory.entry.updatedAt : null
+  if (dateBefore !== null && updatedAt > dateBefore) {
     // Backups and synchronisation touch files, which makes no memory newer.
-    updatedAt = before.memory.entry.updatedAt
-    setFileDate(path, updatedAt)
+    updatedAt = dateBefore
+    setFileDate(path, dateBefore)
   }
+  if (updatedAt !== dateBefore) isChangeUntold = true
   const memory = parseMemoryFile(name, page, updatedAt)
   known.set(path, { changed: file.ctimeMs, size: file.size, inode: file.ino, page, memory })
   return memory
@@ -85,12 +84,14 @@ export async function loadEntries(): Promise<MemoryEntry[]> {
   const giveWay = givingWay()
   const entries: MemoryEntry[] = []
   const paths = new Set<string>()
-  for (const file of entriesOf(dataPath('memory'))) {
+  const folder = dataPath('memory')
+  for (const file of entriesOf(folder)) {
     const name = nameOfFile(file.name)
-    const memory = name && lookQuietly(name)
+    const path = `${folder}/${file.name}`
+    const memory = name && lookQuietly(name, path)
     if (memory) {
       entries.push(memory.entry)
-      paths.add(pathOf(name))
+      paths.add(path)
     }
     await giveWay()
   }
@@ -105,9 +106,9 @@ export async function loadEntries(): Promise<MemoryEntry[]> {
 }
 
 /** For who looks at many: one that can't be read keeps nobody from the others. */
-function lookQuietly(name: string): MemoryFile | null {
+function lookQuietly(name: string, path?: string): MemoryFile | null {
   try {
-    return look(name)
+    return look(name, path)
   } catch {
     return null
   }

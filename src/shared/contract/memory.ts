@@ -16,6 +16,9 @@ export const MEMORY_TYPES = [
 ] as const
 export type MemoryType = (typeof MEMORY_TYPES)[number]
 
+/** Who the user is and knows, and what they asked for: none of it ends or goes by itself. */
+export const PROTECTED_MEMORY_TYPES: readonly MemoryType[] = ['user', 'preference', 'instruction', 'person']
+
 export const MEMORY_TOPICS = ['work', 'people', 'life', 'family', 'health', 'money', 'ombrel'] as const
 export type MemoryTopic = (typeof MEMORY_TOPICS)[number]
 

@@ -1,0 +1,111 @@
+import { expect, test } from 'vitest'
+import { useFreshHome } from '../../testing/fresh-home.ts'
+import { readData, writeData } from '../../testing/stored-meeting.ts'
+import { deleteMemory, type MemorySaveInput, readMemory, saveMemory, writeBlocked } from './memories.ts'
+import { isSensitive, sensitiveQuery } from './private-topics.ts'
+
+useFreshHome()
+
+const forgotten = (): { name: string }[] => JSON.parse(readData('memory/.forgotten.json'))
+
+test.each<[string, boolean, Partial<MemorySaveInput>]>([
+  ['health, from an answer', false, { topic: 'Health' }],
+  ['marked as private, from a meeting', false, { sensitive: true, by: 'meeting' }],
+  ['money, from the night', false, { topic: 'money', by: 'gardener' }],
+  ['health, from the user', true, { topic: 'health', by: 'user' }],
+  ['work, from an answer', true, { topic: 'work' }],
+])('%s: is written: %s', async (_, isWritten, input) => {
+  expect(writeBlocked({ name: 'x', ...input })).toBe(!isWritten)
+  expect((await saveMemory({ name: 'x', ...input })) !== null).toBe(isWritten)
+  expect(readMemory('x') !== null).toBe(isWritten)
+})
+
+test('others may keep up a private memory that the user has asked for', async () => {
+  await saveMemory({ name: 'x', topic: 'health', by: 'user' })
+  expect(await saveMemory({ name: 'x', body: 'more', by: 'gardener' })).toMatchObject({ topic: 'health' })
+  expect(isSensitive(readMemory('x')!)).toBe(true)
+})
+
+test.each([
+  ['我最近血压怎么样', true],
+  ['what was my Salary review about', true],
+  ["what did the client's quote say", false],
+])('%s is about private matters: %s', (question, isPrivate) => {
+  expect(sensitiveQuery(question)).toBe(isPrivate)
+})
+
+const DURIAN = { description: 'The user loves durian', aliases: ['榴莲', 'durian'] }
+
+test('what the user deletes is learned again only when the user says so', async () => {
+  await saveMemory({ name: 'likes-durian', ...DURIAN })
+  await deleteMemory('likes-durian', 'user')
+  expect(forgotten()).toMatchObject([{ name: 'likes-durian', ...DURIAN }])
+  expect(await saveMemory({ name: 'likes-durian', description: 'anything' })).toBeNull()
+  expect(await saveMemory({ name: 'durian-fan', ...DURIAN })).toBeNull()
+  expect(await saveMemory({ name: 'short-answers', description: 'Prefers short answers' })).not.toBeNull()
+
+  await saveMemory({ name: 'durian-fan', ...DURIAN, by: 'user' })
+  expect(forgotten()).toEqual([])
+  expect(await saveMemory({ name: 'likes-durian', ...DURIAN })).not.toBeNull()
+  await deleteMemory('likes-durian', 'gardener')
+  expect(forgotten()).toEqual([])
+})
+
+test.each<[string, MemorySaveInput, MemorySaveInput]>([
+  [
+    'colleagues met in the same meetings',
+    {
+      name: 'person-ann-lee',
+      description: 'Ann Lee — in 5 of your recorded meetings',
+      aliases: 'ann lee, colleague, 同事',
+    },
+    {
+      name: 'person-bob-kim',
+      description: 'Bob Kim — in 4 of your recorded meetings',
+      aliases: 'bob kim, colleague, 同事',
+    },
+  ],
+  [
+    'meetings of one weekday',
+    {
+      name: 'rhythm-design-sync-mon-1000',
+      description: 'Design sync · every Monday 10:00',
+      aliases: 'weekly, 例会, 每周',
+    },
+    {
+      name: 'rhythm-sales-sync-mon-1000',
+      description: 'Sales sync · every Monday 10:00',
+      aliases: 'weekly, 例会, 每周',
+    },
+  ],
+  [
+    'people of one surname',
+    { name: 'ann-lee', type: 'person', description: 'Ann Lee works at Kestrel as an engineer' },
+    { name: 'bob-lee', type: 'person', description: 'Bob Lee works at Kestrel as an engineer' },
+  ],
+])('of %s one can be forgotten without the other', async (_, one, other) => {
+  await saveMemory(one)
+  await deleteMemory(one.name, 'user')
+  expect(await saveMemory({ ...one, by: 'calendar' })).toBeNull()
+  expect(await saveMemory({ ...other, by: 'calendar' })).toMatchObject({ name: other.name })
+})
+
+test('a person is forgotten under a longer name too', async () => {
+  const ann = { type: 'person', description: 'Ann Lee works at Kestrel' }
+  await saveMemory({ name: 'ann-lee', ...ann })
+  await deleteMemory('ann-lee', 'user')
+  expect(await saveMemory({ name: 'colleague-ann-lee', ...ann })).toBeNull()
+})
+
+test('a damaged list blocks nothing, and is kept beside the new one', async () => {
+  writeData('memory/.forgotten.json', '[{"name": "x"')
+  await saveMemory({ name: 'x' })
+  await deleteMemory('x', 'user')
+  expect(forgotten()).toMatchObject([{ name: 'x' }])
+})
+
+test('what the assistant can do stays known, whatever was deleted', async () => {
+  await saveMemory({ name: 'agent-skills', by: 'gardener' })
+  await deleteMemory('agent-skills', 'user')
+  expect(await saveMemory({ name: 'agent-skills', by: 'gardener' })).not.toBeNull()
+})
