@@ -4,6 +4,7 @@ import type { AddressInfo } from 'node:net'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { DAY_PROMPT, MEETING_PROMPT } from '../src/main/followups/mining-prompts.ts'
 import { startGateway } from './gateway.ts'
 import { type TestGateway, testGateway, tokenOf } from './testing.ts'
 
@@ -208,4 +209,41 @@ test('a request that is too large is refused, and the next one answered', async 
   const body = new Blob([Buffer.alloc(64 * 1024 * 1024 + 1)])
   expect((await fetch(`${gateway.url}/v1/org`, { method: 'POST', body })).status).toBe(400)
   expect((await fetch(`${gateway.url}/health`)).status).toBe(200)
+})
+
+const NOTES = `TODAY: 2026-01-02 — Jan 2 (Friday)
+MEETING: "Pilot" on 2025-12-31 — Dec 31 (Wednesday)
+SUMMARY:
+1. A point
+ACTION ITEMS (the user's own):
+1. Send Ana the offer by Friday
+WAITING ON (others owe the user):
+3. Tomas Berg: send the figures
+OPEN LOOPS:
+- [abcdefgh] mine: 4. Something else`
+
+const DAY = `THE DAY: 2026-01-05 — Jan 5 (Monday)
+
+[chat:1] A chat
+I'll call the bank tomorrow. The weather is fine.
+
+[dictation:2]
+Remind me to renew the passport.
+
+OPEN LOOPS:
+(none)`
+
+test('open loops are found in the lists of a meeting and in the promises of a day', async () => {
+  const found = async (prompt: string, given: string) => {
+    const { loops } = JSON.parse(await complete(prompt, given, { response_format: { type: 'json_object' } }))
+    return loops
+  }
+  expect(await found(MEETING_PROMPT, NOTES)).toMatchObject([
+    { what: 'Send Ana the offer by Friday', kind: 'mine', who: [], due: '2026-01-02', action: 1 },
+    { what: 'send the figures', kind: 'waiting', who: ['Tomas Berg'], due: null, action: 3 },
+  ])
+  expect(await found(DAY_PROMPT, DAY)).toMatchObject([
+    { what: 'Call the bank tomorrow', due: '2026-01-06', source: 'chat:1' },
+    { what: 'Renew the passport', due: null, source: 'dictation:2' },
+  ])
 })

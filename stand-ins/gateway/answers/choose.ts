@@ -2,6 +2,7 @@ import { confirmCommitment, findCommitment } from './commitments.ts'
 import { describeDocument } from './documents.ts'
 import { readMeeting } from './meeting.ts'
 import { titleOf, writeMinutes } from './minutes.ts'
+import { findOpenLoops } from './open-loops.ts'
 import { answerQuestion } from './questions.ts'
 import { isChinese } from './speech.ts'
 
@@ -43,6 +44,10 @@ const RULES: Rule[] = [
   {
     fits: ({ instructions }) => instructions.startsWith('You distill documents into knowledge-base entries'),
     answer: ({ given }) => describeDocument(given),
+  },
+  {
+    fits: ({ instructions }) => instructions.startsWith('You keep the list of OPEN LOOPS'),
+    answer: ({ given }) => findOpenLoops(given),
   },
   { fits: ({ wantsJson }) => wantsJson, answer: () => ({}) },
   { fits: () => true, answer: admit },
