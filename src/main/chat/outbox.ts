@@ -80,10 +80,7 @@ export function dropOutbox(isNeedless: (item: OutboxItem) => boolean): void {
   })
 }
 
-/**
- * How many more messages fit into this day. One that is tied to the clock has a place of its own, once a day.
- * @awaited
- */
+/** How many more messages fit into this day. One that is tied to the clock has a place of its own, once a day. */
 export function outboxBudgetLeft({ isTimed = false } = {}): number {
   const { sent } = file.read()
   const ordinary = Math.max(0, dailyBudget(sent) - sentToday(sent, false))

@@ -3,10 +3,7 @@ const CHINESE = /(?<![特分个区识])别[再老]?[提说烦发催]|不[用要]
 const ENGLISH =
   /stop (?:reminding|telling|nagging|sending)|don['’]?t (?:remind|tell|bring|nag)|no more (?:reminders|of these)|too (?:many|noisy)/i
 
-/**
- * Whether somebody wishes to be left alone with what the assistant brought up.
- * @awaited
- */
+/** Whether somebody wishes to be left alone with what the assistant brought up. */
 export function isUnwelcome(words: string): boolean {
   return CHINESE.test(words) || ENGLISH.test(words)
 }

@@ -14,10 +14,7 @@ const KIND_WORDS: Record<LoopKind, string> = {
   decision: 'to decide',
 }
 
-/**
- * At most `max` lines, those that come up soonest first.
- * @awaited
- */
+/** At most `max` lines, those that come up soonest first. */
 export function digestLines(
   loops: FollowUpLoop[],
   context: PlanContext,

@@ -11,6 +11,7 @@ import { changeLedger } from './ledger.ts'
 import type { FollowUpLoop } from './loop.ts'
 import { followUpMode } from './mode.ts'
 import { mentionsLoop } from './same-matter.ts'
+import type { Verdict } from './verdicts.ts'
 
 const MORNING_MINUTES = 9 * 60
 const SHORTEST_MESSAGE = 4
@@ -72,4 +73,19 @@ export function noteUserSaid(message: string): void {
         loop.touchedAt = Date.now()
     }
   })
+}
+
+/** Closes the loops that turned out to be settled or pointless, and answers their ids. @awaited */
+export function applyVerdicts(verdicts: Verdict[]): string[] {
+  const settled = verdicts.filter(({ state }) => state !== 'open')
+  if (settled.length === 0) return []
+  return changeLedger(({ loops }) =>
+    settled.flatMap(({ id, state, note }) => {
+      const loop = loops.find((other) => other.id === id && other.status === 'open')
+      if (!loop) return []
+      if (state === 'done') closeLoop(loop, 'done', note?.trim() || 'found already handled')
+      else closeLoop(loop, 'dropped', note?.trim() || 'found no longer relevant')
+      return id
+    }),
+  )
 }

@@ -9,6 +9,7 @@ import { getSelfName, getShareSenderName } from '../foundation/settings.ts'
 import { folderForId, hasSession } from '../meetings/meeting-folders.ts'
 import { getMeeting } from '../meetings/meeting-store.ts'
 import { getActionState } from '../tasks/action-ticks.ts'
+import { mutedCommitmentKeys, nudgeKey } from '../tasks/commitment-nudges.ts'
 import { askForLoops, keepFound, searchOnce, wasSearched } from './find-loops.ts'
 import { changeLedger } from './ledger.ts'
 import type { LoopCandidate, MinedLoop } from './loop.ts'
@@ -95,10 +96,11 @@ function linesOf({ actionItems, waitingOn }: MeetingNotes): Line[] {
 
 const plain = (item: string) => inOneLine(stripAnchors(item))
 
-/** Tells which lines the user has not dealt with. */
+/** Tells which lines the user has neither dealt with nor left alone for days. */
 function isOpenIn(id: string): (line: Line) => boolean {
   const ticked = getActionState(id)
-  return ({ key }) => !ticked[key]
+  const muted = mutedCommitmentKeys()
+  return ({ key }) => !ticked[key] && !muted.has(nudgeKey({ meetingId: id, key }))
 }
 
 function materialOf(notes: MeetingNotes, summary: string, lines: Line[]): string[] {

@@ -6,10 +6,7 @@ import { STOP_AFTER, standingOf } from './standing.ts'
 
 const DAY_MS = 24 * 60 * 60 * 1000
 
-/**
- * Why the loop should be parked now; null when it should not.
- * @awaited
- */
+/** Why the loop should be parked now; null when it should not. */
 export function parkReason(
   loop: FollowUpLoop,
   context: PlanContext,

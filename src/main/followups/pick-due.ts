@@ -34,7 +34,6 @@ export interface PickedLoops {
   held: number
 }
 
-/** @awaited */
 export function pickDue(
   loops: FollowUpLoop[],
   context: PlanContext,

@@ -18,10 +18,7 @@ export function sameMatter(text: string): (other: string) => boolean {
   }
 }
 
-/**
- * Tells which loops a message speaks of, by what they say.
- * @awaited
- */
+/** Tells which loops a message speaks of, by what they say. */
 export function mentionsLoop(message: string): (what: string) => boolean {
   const said = new Set(terms(message))
   return (what) => shareTerms(new Set(terms(what)), said, SHARED_BY_MENTION)

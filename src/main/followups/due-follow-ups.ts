@@ -1,0 +1,68 @@
+// Which loops may be brought up now.
+
+import { dayOf } from '../../shared/days.ts'
+import { outboxBudgetLeft } from '../chat/outbox.ts'
+import { logDecision } from '../foundation/evaluation-log.ts'
+import { isEvergreenCommitment } from '../tasks/evergreen.ts'
+import { closeLoop } from './closing.ts'
+import { changeLedger, readLedger } from './ledger.ts'
+import type { FollowUpMode, PlanEvent } from './loop.ts'
+import { followUpMode } from './mode.ts'
+import { parkReason } from './parking.ts'
+import { type PickedLoops, pickDue } from './pick-due.ts'
+import { planContext, planEvents } from './plan-context.ts'
+import { syncTodos } from './todo-loops.ts'
+
+const QUIET_AFTER_MENTION_MS = 3 * 60 * 60 * 1000
+
+interface DueFollowUps extends PickedLoops {
+  mode: FollowUpMode
+}
+
+/** Null when nothing is due, or nothing that should be said now. @awaited */
+export async function dueFollowUps(): Promise<DueFollowUps | null> {
+  if (followUpMode() === 'off') return null
+  const events = await planEvents()
+  syncTodos()
+  if (followUpMode() === 'live') parkForgotten(events)
+
+  const ledger = readLedger()
+  const context = planContext(ledger, events)
+  const { mode, now } = context
+  const due = pickDue(ledger.loops, context, isEvergreenCommitment)
+  if (due.picks.length === 0) return due.held > 0 ? hold('lone-line-waits', due.held) : null
+
+  const noteDay = mode === 'live' ? ledger.noteDay : ledger.shadowNoteDay
+  const isNoteSent = noteDay === dayOf(now)
+  const isJustCovered = now - (ledger.lastMentionAt ?? 0) < QUIET_AFTER_MENTION_MS
+  // What is bound to a time of the clock can't wait for tomorrow's note.
+  const picks = isNoteSent || isJustCovered ? due.picks.filter(({ plan }) => plan.solo) : due.picks
+  if (picks.length === 0)
+    return hold(isNoteSent ? 'note-already-sent' : 'covered-by-a-brief', due.picks.length)
+
+  if (outboxBudgetLeft({ isTimed: due.solo }) <= 0) return hold('daily-cap', picks.length)
+  return { mode, picks, solo: due.solo, held: due.held + due.picks.length - picks.length }
+}
+
+function parkForgotten(events: PlanEvent[]): void {
+  const parked = changeLedger((ledger) => {
+    const context = planContext(ledger, events)
+    return ledger.loops.flatMap((loop) => {
+      const why = parkReason(loop, context, isEvergreenCommitment)
+      if (!why) return []
+      closeLoop(loop, 'parked', why)
+      return { what: loop.what, why }
+    })
+  })
+  for (const loop of parked) logDecision('follow-ups', { kind: 'parked', ...loop })
+}
+
+/** The day on which each reason was last logged: the question comes every few minutes. */
+const loggedOn = new Map<string, string>()
+
+function hold(reason: string, due: number): null {
+  const today = dayOf(Date.now())
+  if (loggedOn.get(reason) !== today) logDecision('follow-ups', { kind: 'held', reason, due })
+  loggedOn.set(reason, today)
+  return null
+}

@@ -1,0 +1,35 @@
+// What the planning of loops goes by, as it is now.
+
+import { eventLocalDate } from '../../shared/text.ts'
+import { getUpcoming } from '../google/upcoming.ts'
+import type { FollowUpLedger } from './ledger.ts'
+import type { LoopKind, PlanContext, PlanEvent } from './loop.ts'
+import { followUpMode } from './mode.ts'
+
+const DROPS_COUNT_MS = 30 * 24 * 60 * 60 * 1000
+const CALENDAR_MAX_AGE_MS = 30 * 60 * 1000
+
+export function planContext({ drops }: FollowUpLedger, events: PlanEvent[] = []): PlanContext {
+  const now = Date.now()
+  return { now, events, mode: followUpMode(), drops: recentDrops(drops, now) }
+}
+
+/** How many loops of each kind the user has dismissed that nobody had asked for. */
+function recentDrops(drops: FollowUpLedger['drops'], now: number): PlanContext['drops'] {
+  const counts: Partial<Record<LoopKind, number>> = {}
+  for (const { at, kind, origin } of drops) {
+    if (origin === 'inferred' && now - at < DROPS_COUNT_MS) counts[kind] = (counts[kind] ?? 0) + 1
+  }
+  return counts
+}
+
+/** The meetings of the coming days; none when the calendar can't be read. */
+export async function planEvents(): Promise<PlanEvent[]> {
+  const { events } = await getUpcoming(false, { maxAgeMs: CALENDAR_MAX_AGE_MS })
+  return events.flatMap(({ id, title, startISO, allDay, attendees = [] }) => {
+    const start = eventLocalDate(startISO)
+    if (allDay || !start) return []
+    // All occurrences of a repeating event can have one id.
+    return { key: `${id ?? title}@${startISO}`, title, start: start.getTime(), attendees }
+  })
+}

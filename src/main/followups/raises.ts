@@ -1,0 +1,62 @@
+// Remembers when loops were brought up, so that nothing is said twice.
+
+import { dayOf } from '../../shared/days.ts'
+import { logDecision } from '../foundation/evaluation-log.ts'
+import { isEvergreenCommitment } from '../tasks/evergreen.ts'
+import { changeLedger } from './ledger.ts'
+import type { FollowUpLoop, RaiseRow } from './loop.ts'
+import { followUpMode } from './mode.ts'
+import type { DueLoop } from './pick-due.ts'
+import { planContext } from './plan-context.ts'
+import { planRaise } from './raise-plan.ts'
+import { mentionsLoop } from './same-matter.ts'
+
+const KEPT_RAISES = 30
+const SHORTEST_MESSAGE = 8
+/** A note is noted as a mention first, as any message is. */
+const SAME_MESSAGE_MS = 3 * 60 * 1000
+
+/** A message of the assistant has reached the user: the loops that it speaks of were brought up by it. @awaited */
+export function noteDelivered(message: string): void {
+  if (message.trim().length < SHORTEST_MESSAGE || followUpMode() === 'off') return
+  const isMentioned = mentionsLoop(message)
+  const ids = changeLedger((ledger) => {
+    const context = planContext(ledger)
+    const { now } = context
+    const day = dayOf(now)
+    const mentioned = ledger.loops.filter(
+      ({ status, what, raises }) =>
+        status === 'open' && isMentioned(what) && !raises.some((raise) => raise.day === day && !raise.shadow),
+    )
+    for (const loop of mentioned) {
+      const plan = planRaise(loop, context, isEvergreenCommitment)
+      const slot = plan && plan.at <= now ? plan.slot : 'mention'
+      addRaise(loop, { at: now, day, slot, channel: 'mention' })
+    }
+    if (mentioned.length > 0) ledger.lastMentionAt = now
+    return mentioned.map(({ id }) => id)
+  })
+  if (ids.length > 0) logDecision('follow-ups', { kind: 'mention', ids })
+}
+
+/** Notes that these loops were raised, or would have been in shadow mode. @awaited */
+export function recordRaised(picks: DueLoop[], { shadow }: { shadow: boolean }): void {
+  const now = Date.now()
+  const day = dayOf(now)
+  changeLedger((ledger) => {
+    for (const { loop: picked, plan } of picks) {
+      const loop = ledger.loops.find(({ id }) => id === picked.id)
+      if (!loop) continue
+      loop.raises = loop.raises.filter(
+        ({ channel, at }) => channel !== 'mention' || now - at >= SAME_MESSAGE_MS,
+      )
+      addRaise(loop, { at: now, day, slot: plan.slot, channel: 'note', ...(shadow && { shadow }) })
+    }
+    // A word before a meeting leaves room for the day's note.
+    if (picks.some(({ plan }) => !plan.solo)) ledger[shadow ? 'shadowNoteDay' : 'noteDay'] = day
+  })
+}
+
+function addRaise(loop: FollowUpLoop, raise: RaiseRow): void {
+  loop.raises = [...loop.raises, raise].slice(-KEPT_RAISES)
+}
