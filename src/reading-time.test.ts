@@ -39,6 +39,7 @@ import { parseTranscript } from './main/meetings/transcript.ts'
 import { cleanAliases, cleanPeople } from './main/memory/clean-fields.ts'
 import { nameOfFile, normalizeName, parseMemoryFile } from './main/memory/memory-file.ts'
 import { sensitiveQuery } from './main/memory/private-topics.ts'
+import { areOfOthers, joinsBoth, saysAllOf } from './main/memory/same-matter.ts'
 import { groupBlock } from './main/minutes/group-meeting.ts'
 import { nameUser, speakersIn } from './main/minutes/model-transcript.ts'
 import { parseFinalizeObj } from './main/minutes/reply.ts'
@@ -53,6 +54,7 @@ import { splitChips } from './shared/action-chip.ts'
 import { itemKey } from './shared/action-key.ts'
 import { triageActionItems } from './shared/action-triage.ts'
 import { callService } from './shared/call-services.ts'
+import type { MemoryEntry } from './shared/contract/memory.ts'
 import { dateWindow } from './shared/date-window.ts'
 import { extOf } from './shared/documents.ts'
 import { dominantLanguage } from './shared/dominant-language.ts'
@@ -85,6 +87,9 @@ const people = nameFinder(
   ['a a', 'a a a', '0', '中中', 'a@', 'a.'].map((name) => ({ name, aliases: [], kind: 'person' })),
 )
 
+const memory = (body: string) =>
+  ({ name: 'a', type: 'fact', description: '', updatedAt: 0, body }) satisfies MemoryEntry
+
 describe('no text takes long to read as', () => {
   testReadingTime({
     'a calendar answer': (text) => [readAnswer(text), readAnswer(`2026-10-09 ${text}`)],
@@ -113,6 +118,11 @@ describe('no text takes long to read as', () => {
       extOf(text),
       sourceDay(text, text, 0),
     ],
+    'two memories': (text) => [
+      areOfOthers(memory(text), memory(`a ${text}`)),
+      saysAllOf(memory(text), memory(text)),
+    ],
+    'a memory that a model wrote anew': (text) => joinsBoth(memory(text), memory('a'), memory('b')),
     'the source of a memory': (text) => [aboutFromSource(text), aboutFromSource(`meeting: ${text}`)],
     'the names in a text': (text) => [replaceName(text, 'a', 'b', ['x']), mentionsName(text, 'ab')],
     'who is named': (text) => people(text),

@@ -32,10 +32,7 @@ export function saveWeeklyRecap(recap: string, at = Date.now()): void {
   if (recap.trim()) writeFileAtomicSync(recapPath(week), `# Week of ${week}\n\n${recap.trim()}\n`)
 }
 
-/**
- * The recaps of the latest two weeks that a question is about; empty when there are none.
- * @awaited
- */
+/** The recaps of the latest two weeks that a question is about; empty when there are none. */
 export function weeklyRecapsIn({ from, to }: Pick<DateWindow, 'from' | 'to'>): string {
   return entriesOf(dataPath('bot', 'weekly'))
     .flatMap(({ name }) => /^(\d{4}-\d{2}-\d{2})\.md$/.exec(name)?.[1] ?? [])

@@ -52,10 +52,7 @@ const BODY_CHARS = 300
 
 type Told = Pick<MemoryEntry, 'name' | 'description' | 'aliases' | 'body'>
 
-/**
- * What of a memory says what it is about.
- * @awaited
- */
+/** What of a memory says what it is about. */
 export function memoryText({ name, description, aliases = [], body }: Told): string {
   const others = aliases.length > 0 ? ` (${aliases.join(', ')})` : ''
   return `${name.replaceAll('-', ' ')}${others}: ${description}${body && `\n${body.slice(0, BODY_CHARS)}`}`

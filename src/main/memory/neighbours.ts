@@ -1,8 +1,12 @@
 // Which memories say nearly the same: by their meaning where vectors are at hand, else by their words.
 
 import type { MemoryEntry } from '../../shared/contract/memory.ts'
+import { delay } from '../foundation/delay.ts'
+import { embedTexts } from '../search/meaning/embed.ts'
+import { getSemanticStatus } from '../search/meaning/index-status.ts'
 import { likenessTo } from './likeness.ts'
-import { loadEntries } from './memories.ts'
+import { loadEntries, readMemory } from './memories.ts'
+import { memoryText, memoryVectors } from './memory-vectors.ts'
 
 export interface Neighbour {
   memory: MemoryEntry
@@ -12,15 +16,64 @@ export interface Neighbour {
   isSemantic: boolean
 }
 
-/** The nearest first. */
-export async function nearestMemories(text: MemoryEntry, most: number): Promise<Neighbour[]> {
+const SAVE_PATIENCE_MS = 8000
+/** With fewer vectors the nearest memory may be one that has none yet. */
+const MIN_COVERAGE = 0.8
+
+/** The memories that are most like one that is not saved yet, the nearest first. */
+export async function nearestMemories(candidate: MemoryEntry, most: number): Promise<Neighbour[]> {
   const memories = await loadEntries()
-  return nearestByWords(text, memories).slice(0, most)
+  const byMeaning = await nearestByMeaning(memoryText(candidate), memories, SAVE_PATIENCE_MS)
+  return (byMeaning ?? nearestByWords(candidate, memories)).slice(0, most)
+}
+
+/**
+ * The memories that are most like another one, the nearest first.
+ * @awaited
+ */
+export async function memoryNeighborsOf(name: string, most = 3): Promise<Neighbour[]> {
+  const memory = readMemory(name)
+  if (!memory) return []
+  const others = (await loadEntries()).filter((other) => other.name !== memory.name)
+  const vector = memoryVectors().get(memory.name)?.vector
+  return (vector ? nearestTo(vector, others) : nearestByWords(memory, others)).slice(0, most)
+}
+
+/** Null while there are too few vectors, or none for this text in that time. */
+export async function nearestByMeaning(
+  text: string,
+  memories: MemoryEntry[],
+  patienceMs: number,
+): Promise<Neighbour[] | null> {
+  const vectors = memoryVectors()
+  const known = memories.filter(({ name }) => vectors.has(name)).length
+  const isFetching = getSemanticStatus().phase === 'downloading'
+  if (known === 0 || known < MIN_COVERAGE * memories.length || isFetching) return null
+  const made = await Promise.race([embedTexts('query', [text]), delay(patienceMs).then(() => null)])
+  return made && nearestTo(made[0]!, memories)
+}
+
+function nearestTo(vector: Float32Array, memories: MemoryEntry[]): Neighbour[] {
+  const vectors = memoryVectors()
+  const scored = memories.flatMap((memory) => {
+    const other = vectors.get(memory.name)?.vector
+    return other ? { memory, score: product(vector, other), isSemantic: true } : []
+  })
+  return nearestFirst(scored)
+}
+
+/** All vectors have the length 1, so this is how far they point the same way. */
+function product(one: Float32Array, other: Float32Array): number {
+  let sum = 0
+  for (let at = 0; at < one.length; at++) sum += one[at]! * other[at]!
+  return sum
 }
 
 function nearestByWords(text: MemoryEntry, memories: MemoryEntry[]): Neighbour[] {
   const likeness = likenessTo(text)
-  return memories
-    .map((memory) => ({ memory, score: likeness(memory), isSemantic: false }))
-    .sort((one, other) => other.score - one.score)
+  return nearestFirst(memories.map((memory) => ({ memory, score: likeness(memory), isSemantic: false })))
+}
+
+function nearestFirst(neighbours: Neighbour[]): Neighbour[] {
+  return neighbours.sort((one, other) => other.score - one.score)
 }

@@ -3,9 +3,11 @@
 
 import type { MemoryEntry } from '../../shared/contract/memory.ts'
 import { type DateWindow, dateWindow } from '../../shared/date-window.ts'
+import { weeklyRecapsIn } from '../chat/weekly-recaps.ts'
 import { logDecision } from '../foundation/evaluation-log.ts'
 import { loadEntries } from './memories.ts'
 import { indexLine } from './memory-file.ts'
+import { openCommitmentsDigest } from './open-commitments.ts'
 import { isSensitive, sensitiveQuery } from './private-topics.ts'
 import { readProfileText } from './profile.ts'
 import { rankForQuery } from './recall.ts'
@@ -44,9 +46,10 @@ export async function memoryInjection(question: string, { background = false } =
 
   const window = dateWindow(asked)
   const index = await indexFor(asked, memories, window)
-  const [days, recent] = await Promise.all([
+  const [days, recent, openMatters] = await Promise.all([
     window ? daysAskedFor(window) : '',
     orNothing(recentDays(memories, index.shown)),
+    orNothing(openCommitmentsDigest()),
   ])
   const standing = standingFor(asked)
   const lines = index.shown.map(indexLine)
@@ -58,6 +61,7 @@ export async function memoryInjection(question: string, { background = false } =
       headed(INDEX_HEAD, lines.length > 0 && `${index.head}\n\n${lines.join('\n')}`),
       mayGo.recent,
       mayGo.days,
+      openMatters,
     ]
       .filter(Boolean)
       .join('\n\n')
@@ -78,7 +82,7 @@ export async function memoryInjection(question: string, { background = false } =
     memories: index.total,
     shown: lines.length,
     ...(window && { window: window.hint }),
-    ...(index.mode === 'topk' && { queryChars: asked.length }),
+    ...(index.mode === 'topk' && { semantic: index.semantic, queryChars: asked.length }),
   })
   return text
 }
@@ -106,6 +110,7 @@ interface Index {
   /** The most important first. */
   shown: MemoryEntry[]
   total: number
+  semantic?: boolean
 }
 
 /** All memories while there are few, else those that matter for the question. */
@@ -122,14 +127,14 @@ async function indexFor(
   if (total <= MOST_SHOWN) {
     return { mode: total === 0 ? 'none' : 'full', head: '# Memory index', shown: listed, total }
   }
-  const shown = await rankForQuery(question, MOST_SHOWN, window, isListed)
+  const { memories: shown, semantic } = await rankForQuery(question, MOST_SHOWN, window, isListed)
   const head = `# Memory index (${total} total; showing the ${shown.length} most relevant — search_memory finds the rest)`
-  return { mode: 'topk', head, shown, total }
+  return { mode: 'topk', head, shown, total, semantic }
 }
 
 async function daysAskedFor(window: DateWindow): Promise<string> {
-  const parts = await Promise.all([orNothing(meetingsInWindow(window))])
-  return parts.filter(Boolean).join('\n\n')
+  const meetings = await orNothing(meetingsInWindow(window))
+  return [meetings, weeklyRecapsIn(window)].filter(Boolean).join('\n\n')
 }
 
 async function orNothing(part: Promise<string>): Promise<string> {

@@ -4,26 +4,42 @@ import type { MemoryEntry } from '../../shared/contract/memory.ts'
 import type { DateWindow } from '../../shared/date-window.ts'
 import { loadEvidence } from './evidence.ts'
 import { loadEntries } from './memories.ts'
+import { nearestByMeaning } from './neighbours.ts'
 import { rankMemories } from './rank-memories.ts'
 import { relatedByEntity } from './related-memories.ts'
 import { loadUsage } from './usage.ts'
 
-/** The best first. */
+/** An answer waits no longer than this for the vector of its question. */
+const PATIENCE_MS = 400
+
+interface Recalled {
+  /** The best first. */
+  memories: MemoryEntry[]
+  /** Whether their meaning counted too, and not only their words. */
+  semantic: boolean
+}
+
 export async function rankForQuery(
   question: string,
   most: number,
   window: DateWindow | null,
-  isWanted: (memory: MemoryEntry) => boolean = () => true,
-): Promise<MemoryEntry[]> {
+  isWanted?: (memory: MemoryEntry) => boolean,
+): Promise<Recalled> {
   const memories = await loadEntries()
-  const related = await relatedByEntity(question, memories).catch(() => [])
+  const [nearest, related] = await Promise.all([
+    nearestByMeaning(question, memories, PATIENCE_MS),
+    relatedByEntity(question, memories).catch(() => []),
+  ])
+  const semantic = nearest?.slice(0, 3 * most).map(({ memory }) => memory.name)
   const usage = loadUsage()
   const evidence = loadEvidence()
-  return rankMemories(question, memories, most, {
+  const ranked = rankMemories(question, memories, most, {
     isWanted,
+    semantic,
     related,
     window,
     lastUsed: (name) => usage.get(name)?.lastUsedAt ?? 0,
     evidence: (name) => evidence.get(name)?.count ?? 1,
   })
+  return { memories: ranked, semantic: semantic !== undefined }
 }

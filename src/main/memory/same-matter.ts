@@ -8,30 +8,36 @@ import { isNameWithin } from './likeness.ts'
 export type Said = Pick<MemoryEntry, 'description' | 'body'>
 
 const textOf = ({ description, body }: Said) => `${description}\n${body}`
+/** The description only repeats it. */
+const statementOf = ({ description, body }: Said) => body || description
 
 /** Whether one has every word that says something in the other. */
 export function saysAllOf(one: Said, other: Said): boolean {
-  return partKept(one, other) === 1
+  const words = tellingWords(textOf(other))
+  return words.length > 0 && partKept(one, words) === 1
 }
 
-/** From 0 to 1. */
-function partKept(text: Said, original: Said): number {
-  const present = new Set(terms(textOf(text)))
-  const words = [...new Set(terms(textOf(original)))]
-  return words.length && words.filter((word) => present.has(word)).length / words.length
+/** How many of these words a text has, from 0 to 1. */
+function partKept(said: Said, words: string[]): number {
+  const present = new Set(tellingWords(textOf(said)))
+  return words.length === 0 ? 1 : words.filter((word) => present.has(word)).length / words.length
 }
 
 /** Whether a model that wrote a text anew left in it what was said: the names, the numbers and most of the words. */
 export function keepsWhatWasSaid(rewritten: Said, original: Said): boolean {
   const words = new Set(wordsOf(textOf(rewritten).toLowerCase()))
-  const isKept = namesAndNumbers(textOf(original)).every((name) => words.has(name.toLowerCase()))
-  return isKept && partKept(rewritten, original) >= 0.5
+  const statement = statementOf(original)
+  const areNamesKept = namesAndNumbers(statement).every((name) => words.has(name.toLowerCase()))
+  return areNamesKept && partKept(rewritten, tellingWords(statement)) >= 0.5
 }
 
 /** Whether a text that was made of two memories can take the place of both. */
 export function joinsBoth(merged: Said, older: Said, newer: Said): boolean {
+  const known = new Set(tellingWords(textOf(older)))
+  const news = tellingWords(statementOf(newer)).filter((word) => !known.has(word))
   // What the newer one contradicts is gone, so the older one is never whole.
-  return keepsWhatWasSaid(merged, newer) && partKept(merged, older) >= 0.5
+  const isOlderKept = partKept(merged, tellingWords(statementOf(older))) >= 0.5
+  return isOlderKept && keepsWhatWasSaid(merged, newer) && partKept(merged, news) >= 0.5
 }
 
 /** A word that also stands there in small letters is no name. */
@@ -40,6 +46,14 @@ function namesAndNumbers(text: string): string[] {
   return [...words].filter(
     (word) => /^(?:\p{Lu}.|\d)/u.test(word) && !words.has(word.toLowerCase()) && terms(word).length > 0,
   )
+}
+
+const OTHER_SCRIPT = /[^a-z\d\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana}\p{Script=Hangul}]/u
+
+/** Terms are Latin and East Asian only, and a text in Russian says something too. */
+function tellingWords(text: string): string[] {
+  const others = wordsOf(text.toLowerCase()).filter((word) => OTHER_SCRIPT.test(word))
+  return [...terms(text), ...others]
 }
 
 /** Chinese has no blanks between words: each character counts as one. */
@@ -53,7 +67,7 @@ export function areOfOthers(one: MemoryEntry, other: MemoryEntry): boolean {
   return (
     (arePeople && !isNameWithin(one.name, other.name)) ||
     haveNamesakes(textOf(one), textOf(other)) ||
-    differInSubject(one.body || one.description, other.body || other.description)
+    differInSubject(statementOf(one), statementOf(other))
   )
 }
 
@@ -61,10 +75,10 @@ const FULL_NAME = /(?<!\p{L})\p{Lu}\p{L}+ \p{Lu}\p{L}+(?!\p{L})/gu
 
 /** "Ann Lee" and "Bob Lee" are two people. */
 function haveNamesakes(one: string, other: string): boolean {
-  const names: string[] = one.match(FULL_NAME) ?? []
-  const others: string[] = other.match(FULL_NAME) ?? []
-  const onlyThere = others.filter((name) => !names.includes(name)).map(familyName)
-  return names.some((name) => !others.includes(name) && onlyThere.includes(familyName(name)))
+  const names = new Set<string>(one.match(FULL_NAME))
+  const others = new Set<string>(other.match(FULL_NAME))
+  const onlyThere = new Set([...others].filter((name) => !names.has(name)).map(familyName))
+  return [...names].some((name) => !others.has(name) && onlyThere.has(familyName(name)))
 }
 
 function familyName(name: string): string {

@@ -1,0 +1,148 @@
+import { afterAll, beforeEach, expect, test } from 'vitest'
+import { useBareDesktop } from '../../testing/bare-desktop.ts'
+import { useFreshHome } from '../../testing/fresh-home.ts'
+import { answer, requests, useLocalPrograms } from '../../testing/local-programs.ts'
+import { IN_HOUSE, saying } from '../../testing/minutes.ts'
+import '../../testing/model-hub.ts'
+import { writeData } from '../../testing/stored-meeting.ts'
+import { embed } from '../search/meaning/embed.ts'
+import { closeVectorIndex, setSemanticEnabled } from '../search/meaning/vector-index.ts'
+import { loadEvidence } from './evidence.ts'
+import { loadEntries, type MemorySaveInput, readMemory, saveMemory } from './memories.ts'
+import { memoryText } from './memory-vectors.ts'
+import { saveMemorySmart } from './smart-save.ts'
+
+useFreshHome()
+useLocalPrograms()
+useBareDesktop({
+  application: { version: '1.2.3', applicationFolder: '/nowhere', resourcesFolder: '/nowhere' },
+  windows: { all: () => [] },
+})
+beforeEach(() => setSemanticEnabled(true))
+// All tests share one model, which takes a while to load.
+afterAll(closeVectorIndex)
+
+const MARA = { name: 'mara-nuts', description: 'Nut allergy', body: 'Mara is allergic to nuts.' }
+const MARA_TOO = { name: 'mara-allergies', description: 'Allergies', body: 'Mara is allergic to sesame.' }
+const TOM = { name: 'tom-nuts', description: 'Nut allergy', body: 'Tom is allergic to nuts.' }
+const BOTH = 'Mara is allergic to nuts and sesame.'
+
+/** Stores a memory, and the vector that makes it as like to the candidate as wanted. */
+async function store(memory: MemorySaveInput, candidate: typeof MARA, likeness: number): Promise<void> {
+  await saveMemory({ by: 'user', ...memory })
+  // A question doesn't wait for the model to be fetched.
+  await embed('passage', '')
+  const vector = await embed('query', memoryText(candidate))
+  const across = vector.map((_, at) => (at === 0 ? 1 : 0) - vector[0]! * vector[at]!)
+  const length = Math.hypot(...across)
+  const vec = Array.from(vector, (value, at) => {
+    return likeness * value + (Math.sqrt(1 - likeness ** 2) * across[at]!) / length
+  })
+  writeData('memory/.vectors.json', { model: 'e5', dims: 384, items: { [memory.name]: { hash: '', vec } } })
+}
+
+const update = (body: string, name = MARA.name) => saying({ action: 'update', name, description: '', body })
+
+test('a memory that says more of the same matter becomes one with the other', async () => {
+  const candidate = { ...MARA_TOO, aliases: ['sesame'] }
+  await store({ ...MARA, type: 'person', aliases: ['nuts'], source: 'chat' }, candidate, 0.9)
+  answer(IN_HOUSE, update(BOTH))
+  const expires = '2099-01-01'
+  const saved = await saveMemorySmart({
+    ...candidate,
+    expires,
+    source: 'you',
+    by: 'user',
+  })
+  expect(saved).toMatchObject({
+    action: 'update',
+    name: 'mara-nuts',
+    description: 'Nut allergy',
+    body: BOTH,
+    type: 'person',
+    aliases: ['nuts', 'sesame'],
+    source: 'you',
+  })
+  expect(saved.expires).toBeUndefined()
+  expect(JSON.parse(requests.at(-1)!.body).messages[1].content).toMatch(
+    /^CANDIDATE: mara-allergies \[fact\]: Allergies\nMara is allergic to sesame\.\n\nEXISTING:\n### mara-nuts \[person, \d{4}-\d\d-\d\d\]: Nut allergy\nMara/,
+  )
+})
+
+test('what is known already is only counted', async () => {
+  await store(MARA, MARA_TOO, 0.9)
+  answer(IN_HOUSE, saying({ action: 'noop', name: 'Mara nuts' }))
+  expect(await saveMemorySmart({ ...MARA_TOO, by: 'chat' })).toMatchObject({
+    action: 'noop',
+    name: 'mara-nuts',
+  })
+  expect(loadEvidence().get('mara-nuts')?.count).toBe(2)
+  expect(readMemory('mara-allergies')).toBeNull()
+})
+
+test.each<[string, typeof MARA, number, object, Partial<MemorySaveInput>?]>([
+  ['speaks of somebody else, whatever the model says', TOM, 0.99, update('Tom is allergic to nuts.')],
+  ['was asked for and is not in the other', MARA_TOO, 0.9, saying({ action: 'noop', name: 'mara-nuts' })],
+  ['is not in the text that the model wrote', MARA_TOO, 0.9, update(MARA.body)],
+  [
+    'would take the place of what the model left out',
+    MARA_TOO,
+    0.9,
+    update(MARA_TOO.body.replace('Mara', 'Ann')),
+  ],
+  ['is like one that the model did not name', MARA_TOO, 0.9, update(BOTH, 'weather')],
+  [
+    'is like one that is too long to be shown whole',
+    MARA_TOO,
+    0.9,
+    update(BOTH),
+    { body: 'x '.repeat(1100) },
+  ],
+  ['says other things while there is no model', MARA_TOO, 0.95, { status: 503 }],
+  ['got half an answer', MARA_TOO, 0.95, saying('{"action":"upd')],
+])('a memory is added when it %s', async (_, candidate, likeness, reply, older = {}) => {
+  await store({ ...MARA, ...older }, candidate, likeness)
+  answer(IN_HOUSE, reply)
+  expect((await saveMemorySmart({ ...candidate, by: 'user' })).action).toBe('add')
+  expect((await loadEntries()).map(({ body }) => body).sort()).toEqual(
+    [(older.body ?? MARA.body).trim(), candidate.body].sort(),
+  )
+})
+
+test('without a model, one that says all that the other says takes its place', async () => {
+  const more = { ...MARA, name: 'nuts-and-sesame', description: 'Nut allergy, sesame too', body: BOTH }
+  await store(MARA, more, 0.95)
+  expect(await saveMemorySmart({ ...more, by: 'usage', decide: false })).toMatchObject({
+    action: 'update',
+    name: 'mara-nuts',
+    body: BOTH,
+  })
+  expect(requests.filter(({ route }) => route === IN_HOUSE)).toEqual([])
+})
+
+test('a text in any script is something that was said', async () => {
+  const [mara, tom] = ['У Мары аллергия на орехи', 'Том живёт в Берлине'].map((body, at) => ({
+    name: `note-${at}`,
+    description: body,
+    body,
+  }))
+  await store(mara!, tom!, 0.95)
+  expect((await saveMemorySmart({ ...tom!, decide: false })).action).toBe('add')
+})
+
+test('meetings never rewrite what only the user decides about', async () => {
+  await store({ ...MARA, type: 'preference' }, MARA_TOO, 0.95)
+  answer(IN_HOUSE, update(BOTH))
+  expect((await saveMemorySmart({ ...MARA_TOO, by: 'meeting' })).action).toBe('add')
+  expect(readMemory('mara-nuts')?.body).toBe(MARA.body)
+})
+
+test('who names a memory means it', async () => {
+  await saveMemory(MARA)
+  expect(await saveMemorySmart({ ...TOM, name: 'mara-nuts' })).toMatchObject({
+    action: 'update',
+    body: TOM.body,
+  })
+  expect(await saveMemorySmart({ ...TOM, topic: 'health', by: 'meeting' })).toMatchObject({ action: 'noop' })
+  expect(await loadEntries()).toHaveLength(1)
+})
