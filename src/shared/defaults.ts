@@ -10,31 +10,6 @@ import type {
 /** Stands in a page for a stored secret; sent back unchanged, it keeps the stored one. @awaited */
 export const MCP_KEEP_SECRET = '••••••••'
 
-/** @awaited */
-export const BOT_MEMORY_TYPES = [
-  'user',
-  'preference',
-  'instruction',
-  'person',
-  'org',
-  'project',
-  'decision',
-  'routine',
-  'commitment',
-  'event',
-  'lesson',
-  'fact',
-] as const
-
-/** Automatic tidying keeps these: they don't expire, change their type or end in an entry of another type. @awaited */
-export const PROTECTED_MEMORY_TYPES = ['user', 'preference', 'instruction', 'person'] as const
-
-/** @awaited */
-export const BOT_MEMORY_TOPICS = ['work', 'people', 'life', 'family', 'health', 'money', 'ombrel'] as const
-
-/** The states of a memory entry of the type "project". @awaited */
-export const PROJECT_STATES = ['active', 'paused', 'done'] as const
-
 export const WHO_IS_SPEAKING_DEFAULTS: WhoIsSpeakingSettings = {
   enabled: true,
   selfName: '',

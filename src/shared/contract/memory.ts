@@ -16,7 +16,7 @@ export const MEMORY_TYPES = [
 ] as const
 export type MemoryType = (typeof MEMORY_TYPES)[number]
 
-/** Who the user is and knows, and what they asked for: none of it ends or goes by itself. */
+/** Who the user is and knows, and what they asked for: tidying never ends these, nor makes them something else. */
 export const PROTECTED_MEMORY_TYPES: readonly MemoryType[] = ['user', 'preference', 'instruction', 'person']
 
 export const MEMORY_TOPICS = ['work', 'people', 'life', 'family', 'health', 'money', 'ombrel'] as const
