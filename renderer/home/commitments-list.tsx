@@ -20,7 +20,11 @@ export function Commitments() {
   useRecordingEffect(() => {
     const load = () => learn('commitments', ombrel.meetings.openActions())
     load()
-    return ombrel.meetings.onSummaryUpdated(load)
+    // What becomes a to-do, or is one no longer, changes what is left here.
+    const subscriptions = [ombrel.meetings.onSummaryUpdated(load), ombrel.todos.onChanged(load)]
+    return () => {
+      for (const end of subscriptions) end()
+    }
   })
 
   if (!items?.length) return null

@@ -33,3 +33,11 @@ test('what the core refuses comes back with a sentence', async () => {
   expect(useKnown.getState().commitments).toEqual([first, second])
   expect(core.said).toEqual(["Couldn't mark it done — try again."])
 })
+
+test('an undo that the core refuses leaves the commitment done, and can be tried again', async () => {
+  await markDone(second)
+  delete core.answers['meetings:setActionChecked']
+  core.toasts[0]!.action!.run()
+  await vi.waitFor(() => expect(core.toasts[1]).toMatchObject({ tone: 'error', action: { label: 'Undo' } }))
+  expect(useKnown.getState().commitments).toEqual([first])
+})

@@ -6,7 +6,7 @@ import { ombrel } from '../ombrel.ts'
 import { useKnown } from './known.ts'
 
 export async function markDone(item: OpenAction): Promise<void> {
-  change((items) => items.filter((other) => !isSame(other, item)))
+  takeOut(item)
   try {
     await ombrel.meetings.setActionChecked(item.meetingId, item.key, true)
   } catch {
@@ -14,12 +14,22 @@ export async function markDone(item: OpenAction): Promise<void> {
     showActionToast("Couldn't mark it done — try again.", 'error')
     return
   }
-  const undo = () => {
-    putBack(item)
-    ombrel.meetings.setActionChecked(item.meetingId, item.key, false).catch(() => {})
-  }
-  showActionToast('Marked done', 'success', { label: 'Undo', run: undo })
+  showActionToast('Marked done', 'success', undoing(item))
 }
+
+const undoing = (item: OpenAction) => ({ label: 'Undo', run: () => void reopen(item) })
+
+async function reopen(item: OpenAction): Promise<void> {
+  putBack(item)
+  try {
+    await ombrel.meetings.setActionChecked(item.meetingId, item.key, false)
+  } catch {
+    takeOut(item)
+    showActionToast("Couldn't open it again — try again.", 'error', undoing(item))
+  }
+}
+
+const takeOut = (item: OpenAction) => change((items) => items.filter((other) => !isSame(other, item)))
 
 // A reload may have brought it back in the meantime.
 const putBack = (item: OpenAction) =>

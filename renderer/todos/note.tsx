@@ -1,7 +1,6 @@
 import { Bell, Calendar, CalendarClock, Check, X } from 'lucide-react'
 import { useId, useState } from 'react'
 import type { Todo } from '../../src/shared/contract/tasks.ts'
-import { hasLanded } from '../../src/shared/contract/to-come.ts'
 import { Chip } from '../ui/chip.tsx'
 import { classes } from '../ui/classes.ts'
 import { IconButton } from '../ui/icon-button.tsx'
@@ -54,13 +53,13 @@ export function Note({ todo, now, isBrief }: { todo: Todo; now: Date; isBrief?: 
               onClick={() => moveNoteToToday(todo)}
             />
           )}
-          {!isDone && due && !due.overdue && todo.dueTime && hasLanded('todos:remind') && (
+          {!isDone && due && !due.overdue && todo.dueTime && (
             <IconButton
               size="sm"
               label={`Remind me at ${todo.dueTime} (moves it off the pad)`}
               aria-describedby={textId}
               icon={<Bell size={14} />}
-              onClick={() => remindOfNote(todo)}
+              onClick={() => void remindOfNote(todo)}
             />
           )}
           <IconButton

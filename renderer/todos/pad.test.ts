@@ -13,18 +13,21 @@ const note = (id: string, text: string, more: Partial<Todo> = {}): Todo => ({
 const rent = note('1', 'Pay the rent')
 const flight = note('2', 'Book the flight', { dueDate: '2026-09-28', dueTime: '09:00' })
 
+/** What the core has. */
+let stored: Todo[]
 let core: ReturnType<typeof installFakeCore>
 let pad: typeof import('./pad.ts')
 
 beforeEach(async () => {
   vi.resetModules()
-  core = installFakeCore({ 'todos:list': () => [rent, flight] })
+  stored = [rent, flight]
+  core = installFakeCore({ 'todos:list': () => stored })
   pad = await import('./pad.ts')
   pad.followTodos()
-  await vi.waitFor(() => expect(pad.usePad.getState().todos).toHaveLength(2))
+  await vi.waitFor(() => expect(pad.usePad.getState().items).toHaveLength(2))
 })
 
-const todos = () => pad.usePad.getState().todos!
+const todos = () => pad.usePad.getState().items!
 
 test.each([
   ['an edit', () => pad.editNote(rent, ' Pay it '), { ...rent, text: 'Pay it' }],
@@ -37,22 +40,30 @@ test.each([
   expect(core.said).toHaveLength(1)
 })
 
-test('a removed note comes back at the end until the core tells its order', async () => {
+test('a note with a time becomes a reminder, unless the core refuses', async () => {
   core.answers['todos:remind'] = () => {
     throw new Error("Error invoking remote method 'todos:remind': Error: That time has passed.")
   }
-  pad.remindOfNote(rent)
-  expect(todos()).toEqual([flight])
-  await vi.waitFor(() => expect(todos()).toEqual([flight, rent]))
+  void pad.remindOfNote(flight)
+  expect(todos()).toEqual([rent])
+  await vi.waitFor(() => expect(todos()).toEqual([rent, flight]))
   expect(core.said).toEqual(['That time has passed.'])
 
-  core.push('todos:changed')
-  await vi.waitFor(() => expect(todos()).toEqual([rent, flight]))
+  core.answers['todos:remind'] = () => {
+    stored = [rent]
+    return new Date(2020, 8, 28, 9, 0).getTime()
+  }
+  await pad.remindOfNote(flight)
+  expect(todos()).toEqual([rent])
+  expect(core.said[1]).toBe('Reminder set for Mon, Sep 28, 2020, 09:00')
 })
 
 test('a note that was removed can be brought back as the core had it', async () => {
   const kept = { ...flight, undated: true as const }
-  core.answers['todos:delete'] = () => kept
+  core.answers['todos:delete'] = () => {
+    stored = [rent]
+    return kept
+  }
   const restored = vi.fn()
   await pad.removeNote(flight)
   expect(todos()).toEqual([rent])
@@ -63,6 +74,38 @@ test('a note that was removed can be brought back as the core had it', async () 
   core.answers['todos:restore'] = restored
   core.toasts[1]!.action!.run()
   expect(restored).toHaveBeenCalledWith(kept)
+})
+
+test('a list that was asked for before a change does not undo it', async () => {
+  let answer = (_: Todo[]) => {}
+  core.answers['todos:list'] = () => new Promise<Todo[]>((resolve) => (answer = resolve))
+  core.push('todos:changed')
+  core.answers['todos:list'] = () => stored
+  core.answers['todos:setDone'] = () => {}
+  const early = vi.fn()
+  pad.usePad.subscribe(early)
+  pad.toggleNote(rent)
+  stored = [{ ...rent, doneAt: 5 }, flight]
+  answer([rent, flight])
+  await vi.waitFor(() => expect(todos()).toEqual(stored))
+  expect(early).not.toHaveBeenCalledWith(
+    expect.objectContaining({ items: [rent, flight] }),
+    expect.anything(),
+  )
+})
+
+test('a list that fails to load leaves what was known, and is told as a failure only before', async () => {
+  core.answers['todos:list'] = () => Promise.reject(new Error('no disk'))
+  await pad.loadTodos()
+  expect(todos()).toEqual([rent, flight])
+
+  vi.resetModules()
+  pad = await import('./pad.ts')
+  await pad.loadTodos()
+  expect(pad.usePad.getState()).toEqual({ items: null, hasFailed: true })
+  core.answers['todos:list'] = () => stored
+  await pad.loadTodos()
+  expect(pad.usePad.getState()).toEqual({ items: stored, hasFailed: false })
 })
 
 test('blank and unchanged edits send nothing', () => {

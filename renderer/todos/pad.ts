@@ -1,25 +1,17 @@
-// The to-dos behind the sticky pad. A change shows at once; when the core refuses it, the note is as it was.
+// The to-dos behind the sticky pad.
 
-import { create } from 'zustand'
 import type { Todo } from '../../src/shared/contract/tasks.ts'
+import { whenLabel } from '../../src/shared/day-labels.ts'
 import { localDateStamp } from '../../src/shared/text.ts'
-import { friendlyError } from '../app/error-text.ts'
+import { createKnownList } from '../app/known-list.ts'
 import { showActionToast, showFailure } from '../app/toast.tsx'
 import { ombrel } from '../ombrel.ts'
 
-/** Outlives the pad, which is mounted with whatever screen holds it; null until the list first came. */
-export const usePad = create<{ todos: Todo[] | null }>(() => ({ todos: null }))
+const notes = createKnownList<Todo>(ombrel.todos)
 
-/** Keeps the list up to date; answers the function that ends it. */
-export function followTodos(): () => void {
-  void load()
-  return ombrel.todos.onChanged(load)
-}
-
-async function load() {
-  const todos = await ombrel.todos.list().catch(() => usePad.getState().todos ?? [])
-  usePad.setState({ todos })
-}
+export const usePad = notes.use
+export const followTodos = notes.follow
+export const loadTodos = notes.load
 
 /** Whether the core took the note; it shows once the core tells that the list has changed. */
 export async function addNote(text: string): Promise<boolean> {
@@ -49,43 +41,23 @@ export function moveNoteToToday(todo: Todo): void {
 }
 
 /** Turns the note into a reminder at its due time. */
-export function remindOfNote(todo: Todo): void {
-  change(todo, null, ombrel.todos.remind(todo.id))
+export async function remindOfNote(todo: Todo): Promise<void> {
+  const request = ombrel.todos.remind(todo.id)
+  change(todo, null, request)
+  const at = await request.catch(() => null)
+  if (at) showActionToast(`Reminder set for ${whenLabel(at)}`)
 }
 
-export async function removeNote(todo: Todo): Promise<void> {
-  const removal = ombrel.todos.delete(todo.id)
-  change(todo, null, removal)
-  const removed = await removal.catch(() => null)
-  if (removed) showActionToast('Note removed', 'success', undoing(removed))
-}
+const NOT_CHANGED = "Couldn't change that note — try again."
 
-const undoing = (removed: Todo) => ({ label: 'Undo', run: () => void restoreNote(removed) })
-
-async function restoreNote(removed: Todo): Promise<void> {
-  try {
-    await ombrel.todos.restore(removed)
-  } catch (error) {
-    const sentence = friendlyError(error, "Couldn't bring that note back — try again.")
-    showActionToast(sentence, 'error', undoing(removed))
-  }
+export function removeNote(todo: Todo): Promise<void> {
+  return notes.remove(todo, ombrel.todos.delete(todo.id), {
+    done: 'Note removed',
+    refused: NOT_CHANGED,
+    notRestored: "Couldn't bring that note back — try again.",
+  })
 }
 
 function change(todo: Todo, changed: Todo | null, request: Promise<unknown>) {
-  usePad.setState(({ todos }) => ({
-    todos: (todos ?? []).flatMap((other) => (other.id !== todo.id ? other : (changed ?? []))),
-  }))
-  request.catch((error) => {
-    putBack(todo)
-    showFailure(error, "Couldn't change that note — try again.")
-  })
-}
-
-/** In its place, or at the end when it was taken out: the core's next list brings the order back. */
-function putBack(todo: Todo) {
-  const todos = usePad.getState().todos ?? []
-  const isThere = todos.some((other) => other.id === todo.id)
-  usePad.setState({
-    todos: isThere ? todos.map((other) => (other.id === todo.id ? todo : other)) : [...todos, todo],
-  })
+  void notes.change(todo, changed, request, NOT_CHANGED)
 }

@@ -4,10 +4,12 @@ import type { Todo } from '../../src/shared/contract/tasks.ts'
 import { useApp } from '../app/store.ts'
 import { Section } from '../ui/titled-section.tsx'
 import { useNow } from '../ui/use-now.ts'
+import { Failure } from './failure.tsx'
+import { HAS_ASSISTANT } from './has-assistant.ts'
 import { NOTE_PAPER, Note } from './note.tsx'
 import { NoteBox } from './note-box.tsx'
 import { stripNotes } from './note-labels.ts'
-import { addNote, followTodos, usePad } from './pad.ts'
+import { addNote, followTodos, loadTodos, usePad } from './pad.ts'
 
 const GRID = 'grid grid-cols-[repeat(auto-fill,minmax(150px,1fr))] gap-2.5'
 /** A button that stands among the notes. */
@@ -16,9 +18,10 @@ const BLANK_NOTE =
 
 /** The user's to-dos as sticky notes: the whole pad, or on Home a strip of the newest. */
 export function StickyPad({ variant = 'full' }: { variant?: 'strip' | 'full' }) {
-  const todos = usePad((pad) => pad.todos)
+  const todos = usePad((pad) => pad.items)
   useEffect(followTodos, [])
-  if (!todos) return null
+  const hasFailed = usePad((pad) => pad.hasFailed)
+  if (!todos) return hasFailed && variant === 'full' ? <Failure what="notes" onRetry={loadTodos} /> : null
   return variant === 'strip' ? <Strip todos={todos} /> : <WholePad todos={todos} />
 }
 
@@ -53,7 +56,7 @@ function WholePad({ todos }: { todos: Todo[] }) {
     <Section
       label="Pad"
       icon={<StickyNote size={15} aria-hidden className="text-muted" />}
-      aside="Things you said you'd do. Tell Ombrel, or jot one here."
+      aside={`Things you said you'd do. ${HAS_ASSISTANT ? 'Tell Ombrel, or jot one here.' : 'Jot one here.'}`}
     >
       <div className={GRID}>
         {todos.map((todo) => (

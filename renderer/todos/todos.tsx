@@ -1,11 +1,26 @@
+import { useEffect } from 'react'
+import { followSchedules } from '../schedules/known-schedules.ts'
+import { leaveForm } from './add-form.ts'
+import { HAS_ASSISTANT } from './has-assistant.ts'
+import { ScheduleSection } from './schedule-section.tsx'
 import { StickyPad } from './sticky-pad.tsx'
 
 export function Todos() {
+  useEffect(followSchedules, [])
+  useEffect(() => leaveForm, [])
   return (
     <div className="@container h-full overflow-y-auto">
-      <div className="mx-auto max-w-250 px-8 pt-7 pb-12 max-sm:px-4 @3xl:px-12">
-        <h1 className="mb-6 text-2xl font-semibold text-ink">To-dos</h1>
+      <div className="mx-auto flex max-w-250 flex-col gap-9 px-8 pt-7 pb-12 max-sm:px-4 @3xl:px-12">
+        <header>
+          <h1 className="text-2xl font-semibold text-ink">To-dos</h1>
+          <p className="mt-1 text-pretty text-muted">
+            Sticky notes, one-time reminders, and recurring routines.
+            {HAS_ASSISTANT && ' Ask Ombrel — “remind me tomorrow at 9 to pay rent” — or jot a note below.'}
+          </p>
+        </header>
         <StickyPad />
+        <ScheduleSection kind="reminder" />
+        <ScheduleSection kind="routine" />
       </div>
     </div>
   )

@@ -15,8 +15,8 @@ export function Section({
   return (
     <section aria-label={label}>
       <header className="mb-2.5 flex flex-wrap items-baseline justify-between gap-x-4">
-        <h2 className="flex items-center gap-2 text-lg font-semibold text-ink">
-          {icon}
+        <h2 className="flex items-baseline gap-2 text-lg font-semibold text-ink">
+          {icon && <span className="self-center">{icon}</span>}
           {label}
         </h2>
         <span className="text-sm text-faint">{aside}</span>

@@ -1,0 +1,106 @@
+// What the user wants to be reminded of, from its making to its end, wherever it shows.
+
+import { readFileSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { makeMeetings } from '../scripts/bench/make-meetings.ts'
+import { timeOfDay } from '../src/shared/day-labels.ts'
+import { localDateStamp } from '../src/shared/text.ts'
+import { type Ombrel, startOmbrel } from './ombrel.ts'
+import { signIn } from './signing-in.ts'
+
+const MINUTE_MS = 60_000
+
+let ombrel: Ombrel
+
+beforeAll(async () => {
+  ombrel = await startOmbrel({ conversation: 'none', hasLateClock: true })
+  await signIn(ombrel)
+})
+afterAll(() => ombrel?.close())
+
+const go = (view: string) => ombrel.window().getByRole('button', { name: view, exact: true }).click()
+const row = (text: string) => ombrel.window().getByRole('listitem').filter({ hasText: text })
+
+/** The page's clock, which has to be as late as the core's. */
+async function setPageBack(): Promise<void> {
+  await ombrel
+    .window()
+    .locator('body')
+    .evaluate(() => {
+      const { now } = Date
+      Date.now = () => now() - 5 * 60_000
+    })
+}
+
+test('a reminder is deleted, brought back and rings; a routine stays paused until it is resumed', async () => {
+  const { page } = ombrel
+  const main = ombrel.window()
+  await setPageBack()
+  await go('To-dos')
+
+  await main.getByRole('button', { name: 'Add a reminder' }).click()
+  await page.keyboard.type('Call Lena')
+  const due = new Date(Date.now() - 3 * MINUTE_MS)
+  await main.getByLabel('Date').fill(localDateStamp(due))
+  await main.getByLabel('Time').fill(timeOfDay(due))
+  await page.keyboard.press('Enter')
+  await row('Call Lena').getByRole('button', { name: 'Delete' }).focus()
+  await page.keyboard.press('Enter')
+  await row('Call Lena').waitFor({ state: 'detached' })
+  await main.getByRole('button', { name: 'Undo' }).click()
+  await row('Call Lena').getByText(timeOfDay(due)).waitFor()
+
+  await main.getByRole('button', { name: 'Add a routine' }).click()
+  await page.keyboard.type('喝水')
+  await page.keyboard.press('Enter')
+  await row('喝水').getByText('daily 09:00 · next').waitFor()
+  ombrel.skipFiveMinutes()
+  // With a change of its tasks the core looks at once what is due.
+  await row('喝水').getByRole('button', { name: 'Pause' }).click()
+  await ombrel.window('banner').getByText('Reminder: Call Lena').waitFor()
+  await row('Call Lena').waitFor({ state: 'detached' })
+
+  await ombrel.quit()
+  await ombrel.start()
+  await go('To-dos')
+  await row('喝水').getByText('daily 09:00 · paused').waitFor()
+  expect(await row('Call Lena').count()).toBe(0)
+  await row('喝水').getByRole('button', { name: 'Resume' }).click()
+  await row('喝水').getByText('daily 09:00 · next').waitFor()
+})
+
+test('what was promised in a meeting is closed everywhere once its to-do is ticked', async () => {
+  const main = ombrel.window()
+  const promise = 'Agree on the date of the migration'
+  holdMeeting()
+  await go('Home')
+  const commitments = main.getByRole('region', { name: 'Commitments' })
+  await commitments.getByText(promise).click()
+
+  const item = main.getByRole('article').getByRole('listitem').filter({ hasText: promise })
+  await item.getByRole('button', { name: '+ To-do' }).click()
+  await item.getByText('In To-dos').waitFor()
+  await go('Home')
+  const note = main.getByRole('region', { name: 'Pad' }).getByRole('article').filter({ hasText: promise })
+  await note.hover()
+  await note.getByRole('button', { name: 'Done' }).click()
+  await note.waitFor({ state: 'detached' })
+  await commitments.getByText('sends the new numbers').waitFor()
+  expect(await commitments.getByText(promise).count()).toBe(0)
+
+  await go('To-dos')
+  await note.getByRole('button', { name: 'Not done after all' }).waitFor()
+  await go('Home')
+  await commitments.getByText('sends the new numbers').click()
+  await item.getByTitle('Mark as not done').waitFor()
+})
+
+/** An hour ago, with minutes. */
+function holdMeeting(): void {
+  const [id] = makeMeetings(ombrel.home, 1)
+  const file = join(ombrel.home, '.ombrel', 'data', 'note-taking', id!, 'session.json')
+  const session = JSON.parse(readFileSync(file, 'utf8'))
+  const startedAt = new Date(Date.now() - 60 * MINUTE_MS).toISOString()
+  writeFileSync(file, JSON.stringify({ ...session, started_at: startedAt }))
+}

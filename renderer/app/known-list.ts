@@ -1,0 +1,96 @@
+// A list of the core's that a page shows. It outlives the screens, so that a return to one paints at once. A change
+// shows before the core has answered; when the core refuses it, all is as it was, and a sentence says so.
+
+import { create } from 'zustand'
+import { friendlyError } from './error-text.ts'
+import { showActionToast, showFailure } from './toast.tsx'
+
+interface Known<Item> {
+  /** null until the list first came. */
+  items: Item[] | null
+  /** The core could not tell the list when it was last asked. */
+  hasFailed: boolean
+}
+
+interface Source<Item> {
+  list: () => Promise<Item[]>
+  onChanged: (listener: () => void) => () => void
+  /** Puts a removed item back as it was. */
+  restore: (removed: Item) => Promise<unknown>
+}
+
+interface RemovalTexts {
+  done: string
+  refused: string
+  notRestored: string
+}
+
+export function createKnownList<Item extends { id: string }>({ list, onChanged, restore }: Source<Item>) {
+  const use = create<Known<Item>>(() => ({ items: null, hasFailed: false }))
+
+  let newest = 0
+  async function load(): Promise<void> {
+    newest += 1
+    const number = newest
+    const items = await list().catch(() => null)
+    if (number === newest) use.setState(items ? { items, hasFailed: false } : { hasFailed: true })
+  }
+
+  /** Keeps the list up to date; answers the function that ends it. */
+  function follow(): () => void {
+    void load()
+    return onChanged(load)
+  }
+
+  /** `changed` is null for an item that goes. */
+  async function change(
+    item: Item,
+    changed: Item | null,
+    request: Promise<unknown>,
+    refused: string,
+  ): Promise<void> {
+    // A list that was asked for before would show the item as it was.
+    newest += 1
+    use.setState(({ items }) => ({
+      items: items?.flatMap((other) => (other.id !== item.id ? other : (changed ?? []))) ?? null,
+    }))
+    try {
+      await request
+    } catch (error) {
+      putBack(item)
+      showFailure(error, refused)
+    }
+    void load()
+  }
+
+  /** In its place, or at the end when it was taken out: the core's next list brings the order back. */
+  function putBack(item: Item) {
+    const items = use.getState().items ?? []
+    const isThere = items.some(({ id }) => id === item.id)
+    use.setState({
+      items: isThere ? items.map((other) => (other.id === item.id ? item : other)) : [...items, item],
+    })
+  }
+
+  /** `removal` answers what was removed, which can then be brought back. */
+  async function remove(item: Item, removal: Promise<Item | null>, texts: RemovalTexts): Promise<void> {
+    void change(item, null, removal, texts.refused)
+    const removed = await removal.catch(() => null)
+    if (removed) showActionToast(texts.done, 'success', undoing(removed, texts))
+  }
+
+  const undoing = (removed: Item, texts: RemovalTexts) => ({
+    label: 'Undo',
+    run: () => void undo(removed, texts),
+  })
+
+  async function undo(removed: Item, texts: RemovalTexts): Promise<void> {
+    try {
+      await restore(removed)
+    } catch (error) {
+      showActionToast(friendlyError(error, texts.notRestored), 'error', undoing(removed, texts))
+    }
+  }
+
+  return { use, load, follow, change, remove }
+}

@@ -1,0 +1,88 @@
+import { type RefObject, useLayoutEffect, useRef } from 'react'
+import type { Repeat } from '../../src/shared/schedule-form.ts'
+import { WEEKDAYS } from '../../src/shared/weekdays.ts'
+import { Button } from '../ui/button.tsx'
+import { TextField } from '../ui/field.tsx'
+import { Select } from '../ui/select.tsx'
+import { addTask, changeFields, giveUp, type Kind, useAddForm } from './add-form.ts'
+
+const LONGEST_TITLE = 80
+
+const REPEATS: { value: Repeat; label: string }[] = [
+  { value: 'daily', label: 'Every day' },
+  { value: 'weekdays', label: 'Weekdays' },
+  ...WEEKDAYS.map((name, day) => ({ value: String(day) as Repeat, label: `Every ${name}` })),
+]
+
+/** `opener` is the button that has opened the form: there one goes on when it closes. */
+export function AddSchedule({ kind, opener }: { kind: Kind; opener: RefObject<HTMLButtonElement | null> }) {
+  const { title, fields, isAdding } = useAddForm()
+  const form = useRef<HTMLFormElement>(null)
+  const titleBox = useRef<HTMLInputElement>(null)
+
+  useLayoutEffect(() => {
+    titleBox.current?.focus()
+    const box = form.current
+    return () => {
+      const { activeElement, body } = document
+      if (activeElement === body || box?.contains(activeElement)) opener.current?.focus()
+    }
+  }, [opener])
+
+  return (
+    <form
+      ref={form}
+      aria-label={`New ${kind}`}
+      onSubmit={(event) => {
+        event.preventDefault()
+        void addTask()
+      }}
+      onKeyDown={({ key, currentTarget, target, nativeEvent }) => {
+        // Escape in the list of repeats closes only that list, which lies outside the form.
+        const isHere = currentTarget.contains(target as Node)
+        if (key === 'Escape' && isHere && !nativeEvent.isComposing) giveUp()
+      }}
+      className="mb-3 flex flex-wrap items-center gap-2"
+    >
+      <TextField
+        ref={titleBox}
+        hideLabel
+        label="Title"
+        placeholder={kind === 'reminder' ? 'Remind me to…' : 'Every time, remind me to…'}
+        maxLength={LONGEST_TITLE}
+        value={title}
+        onChange={(event) => useAddForm.setState({ title: event.target.value })}
+        className="min-w-60 flex-1"
+      />
+      {kind === 'reminder' ? (
+        <TextField
+          hideLabel
+          label="Date"
+          type="date"
+          value={fields.date}
+          onChange={(event) => changeFields({ date: event.target.value })}
+        />
+      ) : (
+        <Select
+          label="Repeat"
+          value={fields.repeat}
+          options={REPEATS}
+          onChange={(repeat) => changeFields({ repeat })}
+        />
+      )}
+      <TextField
+        hideLabel
+        label="Time"
+        type="time"
+        value={fields.time}
+        onChange={(event) => changeFields({ time: event.target.value })}
+      />
+      <Button type="submit" variant="primary" disabled={!title.trim()} busy={isAdding}>
+        Add
+      </Button>
+      <Button variant="quiet" onClick={giveUp}>
+        Cancel
+      </Button>
+    </form>
+  )
+}

@@ -1,0 +1,13 @@
+import { Button } from '../ui/button.tsx'
+
+/** Stands in the place of a list that the core could not tell. */
+export function Failure({ what, onRetry }: { what: string; onRetry: () => Promise<void> }) {
+  return (
+    <div className="flex items-center gap-3 py-2 text-muted">
+      <p>Couldn't load your {what}.</p>
+      <Button size="sm" aria-label={`Retry loading your ${what}`} onClick={() => void onRetry()}>
+        Retry
+      </Button>
+    </div>
+  )
+}

@@ -1,0 +1,64 @@
+import { Pause, Play, StepForward, Trash2 } from 'lucide-react'
+import { useId } from 'react'
+import type { Schedule } from '../../src/shared/contract/schedules.ts'
+import { removeSchedule, runSchedule, switchSchedule } from '../schedules/known-schedules.ts'
+import { classes } from '../ui/classes.ts'
+import { IconButton } from '../ui/icon-button.tsx'
+import { HAS_ASSISTANT } from './has-assistant.ts'
+import { canRun, timingLine } from './schedule-words.ts'
+
+/** A reminder can only be deleted; a routine can also be paused, and run between its times. */
+export function ScheduleRow({ task, now }: { task: Schedule; now: Date }) {
+  const { title, spec, enabled } = task
+  const titleId = useId()
+  return (
+    <li className="group flex items-center gap-3 border-t border-line py-2 first:border-t-0">
+      <div className="min-w-0 flex-1">
+        <p
+          id={titleId}
+          className={classes(
+            'text-pretty wrap-anywhere select-text',
+            enabled ? 'text-ink' : 'text-faint line-through',
+          )}
+        >
+          {title}
+        </p>
+        <p className={classes('text-sm tabular-nums', enabled ? 'text-muted' : 'text-faint')}>
+          {timingLine(task, now, HAS_ASSISTANT)}
+        </p>
+      </div>
+      <span className="-mr-1.5 flex shrink-0 opacity-0 group-focus-within:opacity-100 group-hover:opacity-100">
+        {spec.kind !== 'once' && <RoutineButtons task={task} titleId={titleId} />}
+        <IconButton
+          label="Delete"
+          aria-describedby={titleId}
+          icon={<Trash2 size={15} />}
+          onClick={() => void removeSchedule(task)}
+        />
+      </span>
+    </li>
+  )
+}
+
+function RoutineButtons({ task, titleId }: { task: Schedule; titleId: string }) {
+  const { title, enabled } = task
+  const place = HAS_ASSISTANT ? ' — the result lands in Chat.' : '.'
+  return (
+    <>
+      {enabled && canRun(task, HAS_ASSISTANT) && (
+        <IconButton
+          label="Run now"
+          aria-describedby={titleId}
+          icon={<Play size={15} />}
+          onClick={() => void runSchedule(task, `Running "${title}" now${place}`)}
+        />
+      )}
+      <IconButton
+        label={enabled ? 'Pause' : 'Resume'}
+        aria-describedby={titleId}
+        icon={enabled ? <Pause size={15} /> : <StepForward size={15} />}
+        onClick={() => switchSchedule(task, !enabled)}
+      />
+    </>
+  )
+}

@@ -1,0 +1,55 @@
+import { expect, test } from 'vitest'
+import type { Schedule, ScheduleSpec } from '../../src/shared/contract/schedules.ts'
+import { reminders, routines, timingLine } from './schedule-words.ts'
+
+const now = new Date(2026, 8, 29, 10, 0)
+const at9 = { hh: 9, mm: 0 }
+const task = (spec: ScheduleSpec, more: Partial<Schedule> = {}): Schedule => ({
+  id: '1',
+  title: 'Pay rent',
+  instruction: 'Remind me: Pay rent',
+  origin: 'user',
+  spec,
+  enabled: true,
+  createdAt: 0,
+  nextRunAt: new Date(2026, 8, 30, 9, 0).getTime(),
+  ...more,
+})
+
+test.each<[ScheduleSpec, string]>([
+  [{ kind: 'daily', ...at9 }, 'daily 09:00'],
+  [{ kind: 'daily', ...at9, days: [1, 2, 3, 4, 5] }, 'weekdays 09:00'],
+  [{ kind: 'daily', ...at9, days: [1, 3] }, 'Mon/Wed 09:00'],
+  [{ kind: 'weekly', ...at9, dow: 5 }, 'Fri 09:00 weekly'],
+  [{ kind: 'monthly', hh: 17, mm: 0, nth: -1, dow: 5 }, 'last Fri 17:00 monthly'],
+  [{ kind: 'monthly', ...at9, nth: 2, dow: 0 }, '2nd Sun 09:00 monthly'],
+  [{ kind: 'monthly', hh: 8, mm: 5, day: -1 }, 'last day 08:05 monthly'],
+  [{ kind: 'monthly', ...at9, day: 15 }, 'day 15 09:00 monthly'],
+  [{ kind: 'every', ...at9, n: 3, anchor: 0 }, 'every 3d 09:00'],
+])('%j', (spec, rhythm) => {
+  expect(timingLine(task(spec), now, true)).toBe(`${rhythm} · next tomorrow 09:00`)
+})
+
+test('promises a next run only to what will run', () => {
+  const daily: ScheduleSpec = { kind: 'daily', ...at9 }
+  const once: ScheduleSpec = { kind: 'once', at: 0 }
+  const brief = { instruction: 'Write my morning brief' }
+  expect(timingLine(task(daily, { enabled: false }), now, true)).toBe('daily 09:00 · paused')
+  expect(timingLine(task(daily), now, false)).toBe('daily 09:00 · next tomorrow 09:00')
+  expect(timingLine(task(daily, brief), now, false)).toBe('daily 09:00 · waits for the assistant')
+  expect(timingLine(task(once, brief), now, false)).toBe('tomorrow 09:00')
+})
+
+test('what has rung or was paused is no reminder any more, but a paused routine stays one', () => {
+  const once: ScheduleSpec = { kind: 'once', at: 0 }
+  const daily: ScheduleSpec = { kind: 'daily', ...at9 }
+  const tasks = [
+    task(once, { id: 'late', nextRunAt: 9 }),
+    task(once, { id: 'rung', nextRunAt: 1, enabled: false }),
+    task(once, { id: 'soon', nextRunAt: 2 }),
+    task(daily, { id: 'running', nextRunAt: 8 }),
+    task(daily, { id: 'paused', nextRunAt: 3, enabled: false }),
+  ]
+  expect(reminders(tasks).map(({ id }) => id)).toEqual(['soon', 'late'])
+  expect(routines(tasks).map(({ id }) => id)).toEqual(['paused', 'running'])
+})

@@ -1,0 +1,58 @@
+// What a row says about the time of its task, and which tasks stand in which section.
+
+import type { Schedule, ScheduleSpec } from '../../src/shared/contract/schedules.ts'
+import { whenLabel } from '../../src/shared/day-labels.ts'
+import { timeOfMinutes } from '../../src/shared/days.ts'
+import { isPlainReminder } from '../../src/shared/plain-reminder.ts'
+import { isWorkWeek, WEEKDAYS } from '../../src/shared/weekdays.ts'
+
+const bySoonest = (one: Schedule, other: Schedule) => one.nextRunAt - other.nextRunAt
+
+/** A reminder that has rung, or was paused, is none any more. */
+export function reminders(tasks: Schedule[]): Schedule[] {
+  return tasks.filter(({ spec, enabled }) => spec.kind === 'once' && enabled).sort(bySoonest)
+}
+
+export function routines(tasks: Schedule[]): Schedule[] {
+  return tasks.filter(({ spec }) => spec.kind !== 'once').sort(bySoonest)
+}
+
+/** Without the assistant, what it should do waits. What comes only once is said aloud all the same. */
+export function canRun({ spec, instruction }: Schedule, hasAssistant: boolean): boolean {
+  return hasAssistant || spec.kind === 'once' || isPlainReminder(instruction)
+}
+
+export function timingLine(task: Schedule, now: Date, hasAssistant: boolean): string {
+  const { spec, enabled, nextRunAt } = task
+  const when = whenLabel(nextRunAt, now)
+  if (spec.kind === 'once') return when
+  if (!enabled) return `${rhythm(spec)} · paused`
+  return `${rhythm(spec)} · ${canRun(task, hasAssistant) ? `next ${when}` : 'waits for the assistant'}`
+}
+
+const NTH: Record<number, string> = { 1: '1st', 2: '2nd', 3: '3rd', 4: '4th', 5: '5th', [-1]: 'last' }
+
+/** "weekdays 09:00", "Mon/Wed 09:00", "last Fri 17:00 monthly" */
+function rhythm(spec: Exclude<ScheduleSpec, { kind: 'once' }>): string {
+  const time = timeOfMinutes(spec.hh * 60 + spec.mm)
+  switch (spec.kind) {
+    case 'daily':
+      return `${daysText(spec.days)} ${time}`
+    case 'weekly':
+      return `${WEEKDAYS[spec.dow]} ${time} weekly`
+    case 'monthly':
+      return `${monthDay(spec)} ${time} monthly`
+    case 'every':
+      return `every ${spec.n}d ${time}`
+  }
+}
+
+function daysText(days: number[] | undefined): string {
+  if (!days?.length) return 'daily'
+  return isWorkWeek(days) ? 'weekdays' : days.map((day) => WEEKDAYS[day]).join('/')
+}
+
+function monthDay(spec: ScheduleSpec & { kind: 'monthly' }): string {
+  if ('nth' in spec) return `${NTH[spec.nth]} ${WEEKDAYS[spec.dow]}`
+  return spec.day === -1 ? 'last day' : `day ${spec.day}`
+}
