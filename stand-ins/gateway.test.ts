@@ -218,7 +218,7 @@ SUMMARY:
 ACTION ITEMS (the user's own):
 1. Send Ana the offer by Friday
 WAITING ON (others owe the user):
-3. Tomas Berg: send the figures
+3. Tomas Berg: send the figures by 2026-01-09
 OPEN LOOPS:
 - [abcdefgh] mine: 4. Something else`
 
@@ -240,7 +240,13 @@ test('open loops are found in the lists of a meeting and in the promises of a da
   }
   expect(await found(MEETING_PROMPT, NOTES)).toMatchObject([
     { what: 'Send Ana the offer by Friday', kind: 'mine', who: [], due: '2026-01-02', action: 1 },
-    { what: 'send the figures', kind: 'waiting', who: ['Tomas Berg'], due: null, action: 3 },
+    {
+      what: 'Send the figures by 2026-01-09',
+      kind: 'waiting',
+      who: ['Tomas Berg'],
+      due: '2026-01-09',
+      action: 3,
+    },
   ])
   expect(await found(DAY_PROMPT, DAY)).toMatchObject([
     { what: 'Call the bank tomorrow', due: '2026-01-06', source: 'chat:1' },

@@ -143,10 +143,7 @@ function startOf({ startedAt = '' }: MeetingNotes): number {
   return Date.parse(startedAt) || Date.now()
 }
 
-/**
- * Searches the minutes as they are stored. "retry" when no model has read them yet, "skip" when there is nothing to read.
- * @awaited
- */
+/** Searches the minutes as they are stored. "retry" when no model has read them yet, "skip" when there is nothing to read. */
 export async function mineMeetingById(id: string): Promise<'skip' | 'mined' | 'retry'> {
   if (followUpMode() === 'off') return 'skip'
   if (wasSearched(id)) return 'mined'

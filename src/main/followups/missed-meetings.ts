@@ -14,10 +14,7 @@ const MOST_AT_ONCE = 3
 
 let lastRunAt = 0
 
-/**
- * Searches the latest meetings that nobody has searched for loops, a few at a time and at most every six hours.
- * @awaited
- */
+/** Searches the latest meetings that nobody has searched for loops, a few at a time and at most every six hours. */
 export async function catchUpMeetings(): Promise<void> {
   const now = Date.now()
   if (followUpMode() === 'off' || now - lastRunAt < REST_MS) return

@@ -3,6 +3,7 @@
 import { errMsg } from '../../shared/text.ts'
 import { record, text } from '../../shared/untrusted.ts'
 import { mineMeetingById } from '../followups/mine-meeting.ts'
+import { catchUpMeetings } from '../followups/missed-meetings.ts'
 import { delay } from '../foundation/delay.ts'
 import { runningWork } from '../foundation/running-work.ts'
 import { isOnlineQuick } from '../gateway/online.ts'
@@ -39,9 +40,14 @@ export function startPump(): void {
     console.error(`[inbox] interrupted work waits for the next start: ${errMsg(error)}`)
   }
   isStarted = true
-  // Also for what waits for its time, or for the network.
-  setInterval(pump, MINUTE_MS).unref()
+  setInterval(lookAgain, MINUTE_MS).unref()
   void pump()
+}
+
+/** For what waits for its time or for the network, and for meetings that the queue has given up or never knew. */
+function lookAgain(): void {
+  void pump()
+  if (isOnlineQuick()) void catchUpMeetings()
 }
 
 /** Works on all that can be done now. What is posted meanwhile gets its turn at once. */

@@ -1,7 +1,7 @@
 import { dateText, dayIn } from './dates.ts'
 import { isPromise } from './kinds.ts'
 import { readSpeech } from './speech.ts'
-import { task } from './wording.ts'
+import { task, upper } from './wording.ts'
 
 /** What is left to do after a meeting, by the lists of its notes, or after a day, by what was promised on it. */
 export function findOpenLoops(given: string) {
@@ -10,11 +10,13 @@ export function findOpenLoops(given: string) {
   const [material = ''] = given.split('\nOPEN LOOPS:\n')
   const found = material.includes('\nACTION ITEMS (') ? listedIn(material) : promisedIn(material)
   const loops = found.map((loop) => {
-    const due = dayIn(loop.quote, saidOn)
+    // Minutes write dates out; people don't.
+    const [date] = /\d{4}-\d\d-\d\d/.exec(loop.quote) ?? []
+    const spoken = dayIn(loop.quote, saidOn)
     return {
       who: [],
       ...loop,
-      due: due && dateText(due),
+      due: date ?? (spoken && dateText(spoken)),
       due_time: null,
       due_source: 'stated',
       origin: 'explicit',
@@ -38,7 +40,13 @@ function listedIn(notes: string) {
     })),
     ...lines(awaited).map(([, number, text]) => {
       const [, who, what = text!] = /^([^:：]{2,40})[:：] *(.+)$/.exec(text!) ?? []
-      return { what, kind: 'waiting', who: who ? [who] : [], quote: text!, action: Number(number) }
+      return {
+        what: upper(what),
+        kind: 'waiting',
+        who: who ? [who] : [],
+        quote: text!,
+        action: Number(number),
+      }
     }),
   ]
 }
