@@ -1,6 +1,8 @@
+import { readdirSync } from 'node:fs'
 import { expect, test } from 'vitest'
 import { useFreshHome } from '../../testing/fresh-home.ts'
 import { readData, writeData } from '../../testing/stored-meeting.ts'
+import { dataPath } from '../foundation/data-folder.ts'
 import { deleteMemory, type MemorySaveInput, readMemory, saveMemory, writeBlocked } from './memories.ts'
 import { isSensitive, sensitiveQuery } from './private-topics.ts'
 
@@ -102,6 +104,9 @@ test('a damaged list blocks nothing, and is kept beside the new one', async () =
   await saveMemory({ name: 'x' })
   await deleteMemory('x', 'user')
   expect(forgotten()).toMatchObject([{ name: 'x' }])
+  const files = readdirSync(dataPath('memory'))
+  const [damaged] = files.filter((file) => file.startsWith('.forgotten.json.bad-'))
+  expect(readData(`memory/${damaged}`)).toBe('[{"name": "x"')
 })
 
 test('what the assistant can do stays known, whatever was deleted', async () => {
