@@ -1,6 +1,6 @@
 import { useEffect, useLayoutEffect } from 'react'
-import type { MeetingType } from '../../../src/shared/contract/recording.ts'
 import { hasLanded } from '../../../src/shared/contract/to-come.ts'
+import { MEETING_TYPE_LABELS, MEETING_TYPES } from '../../../src/shared/meeting-type-labels.ts'
 import { serviceProblem } from '../../../src/shared/service-state.ts'
 import { useApp } from '../../app/store.ts'
 import { Button } from '../../ui/button.tsx'
@@ -14,15 +14,6 @@ import { LanguagesField, SummaryLanguageField } from './language-fields.tsx'
 import { followHabits, openSetup, pickType, useSetup } from './setup.ts'
 import { SetupRow } from './setup-row.tsx'
 import { startMeeting } from './start-meeting.ts'
-
-const MEETING_TYPES: [type: MeetingType, label: string][] = [
-  ['general', 'General'],
-  ['one_on_one', '1:1'],
-  ['interview', 'Interview'],
-  ['sales', 'Sales'],
-  ['standup', 'Standup'],
-  ['memo', 'Voice note'],
-]
 
 /** Until the assistant is there, questions are answered from the meeting alone. */
 const ANSWERS_FROM_KNOWLEDGE = hasLanded('bot:send')
@@ -56,7 +47,7 @@ export function SetupModal() {
 
 function TitleField() {
   const title = useSetup((setup) => setup.title)
-  useEffect(() => (hasLanded('habits:meetingDefaults') ? followHabits(title) : undefined), [title])
+  useEffect(() => followHabits(title), [title])
   return (
     <TextField
       label="Title"
@@ -73,7 +64,7 @@ function TypeField() {
   const chosen = useSetup((setup) => setup.meetingType)
   return (
     <SetupRow label="Summary style">
-      {MEETING_TYPES.map(([type, label]) => (
+      {MEETING_TYPES.map((type) => (
         <button
           key={type}
           type="button"
@@ -84,7 +75,7 @@ function TypeField() {
             type === chosen ? 'bg-ink font-medium text-surface' : 'bg-ink/6 text-muted hover:text-ink',
           )}
         >
-          {label}
+          {MEETING_TYPE_LABELS[type]}
         </button>
       ))}
     </SetupRow>

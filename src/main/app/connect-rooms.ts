@@ -11,18 +11,20 @@ import { forgetEntities } from '../knowledge/entities.ts'
 import { pagesChanged } from '../knowledge/pages.ts'
 import { meetingDeleted } from '../meetings/meeting-store.ts'
 import { actionsReworded } from '../meetings/rename-speaker.ts'
+import { noteReminderTime, noteSkillUsed } from '../memory/habits.ts'
 import { memoriesChanged } from '../memory/memories.ts'
 import { scheduleVectors } from '../memory/memory-vectors.ts'
 import { resumePendingSummaries } from '../minutes/catch-up.ts'
 import { summaryReady } from '../minutes/summary-events.ts'
 import { scheduleTodosPublish } from '../phone/todo-sync.ts'
 import { scheduleSemanticIndex } from '../search/meaning/vector-index.ts'
+import { skillUsed } from '../service/tool-client.ts'
 import { actionTicked } from '../tasks/action-ticks.ts'
 import { forgetMeetingCommitments } from '../tasks/commitment-nudges.ts'
 import { workPosted } from '../tasks/inbox.ts'
 import { followActions } from '../tasks/reworded-actions.ts'
 import { schedulesChanged } from '../tasks/schedule-store.ts'
-import { runWanted } from '../tasks/schedules.ts'
+import { reminderSet, runWanted } from '../tasks/schedules.ts'
 import { todosChanged } from '../tasks/todos.ts'
 import { pushToAll } from '../windows/push.ts'
 import { broadcastConnectionsChanged } from './connections-changed.ts'
@@ -40,8 +42,10 @@ export function connectRooms(): void {
   pagesChanged.on(forgetEntities)
   pagesChanged.on(scheduleSemanticIndex)
   pagesChanged.on(() => pushToAll('wiki:changed'))
+  reminderSet.on(noteReminderTime)
   runWanted.on(runNow)
   schedulesChanged.on(lookSoon)
+  skillUsed.on(noteSkillUsed)
   summaryReady.on(scheduleTodosPublish)
   todosChanged.on(scheduleTodosPublish)
   todosChanged.on(syncTodos)

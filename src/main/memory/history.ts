@@ -76,3 +76,10 @@ export function lastNews(except?: MemoryWriter): Map<string, number> {
   }
   return news
 }
+
+/** Who changed a memory last, as far as the log still says. */
+export function lastWriter(name: string): string | undefined {
+  const changes = readText(changeLog()).split('\n')
+  const last = changes.findLast((line) => line.includes(` ${name} (`))
+  return last && /\((.*)\)$/.exec(last)?.[1]
+}

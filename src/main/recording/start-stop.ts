@@ -10,6 +10,7 @@ import { isOnlineQuick, probeGateway } from '../gateway/online.ts'
 import { assertSafeId, closeSessionOnDisk } from '../meetings/meeting-folders.ts'
 import { deleteMeeting } from '../meetings/meeting-store.ts'
 import { storeMeetingType } from '../meetings/meeting-type.ts'
+import { noteActivity, noteMeetingSetup } from '../memory/habits.ts'
 import { daemonFetch } from '../service/local-service.ts'
 import { sessionPath } from '../service/session-path.ts'
 import { getServiceStatus } from '../service/supervision.ts'
@@ -112,7 +113,8 @@ function refuse(message: string, cause: string, source: RecordingSource | undefi
 }
 
 /** The service records. */
-function begin(answer: StartAnswer, title: string, { meetingType }: RecordingStartOptions): void {
+function begin(answer: StartAnswer, title: string, options: RecordingStartOptions): void {
+  const { meetingType, source } = options
   const { sessionId: id, captureMode, sourcesFailed } = answer
   const systemAudioOk = captureMode !== 'mic_only'
   for (const kind of ['system', 'mic']) {
@@ -131,6 +133,9 @@ function begin(answer: StartAnswer, title: string, { meetingType }: RecordingSta
     )
   }
   if (meetingType && meetingType !== 'general') void storeMeetingType(id, meetingType)
+  noteActivity()
+  // Other starts take what was usual, which makes it no more of a habit.
+  if (source === 'setup') noteMeetingSetup(options)
   pollWanted.emit()
 }
 

@@ -28,7 +28,6 @@ interface ToolResult {
 const MOST_PAGES = 20
 
 /** The assistant used this skill with success. */
-// Awaited: nobody hears it yet.
 export const skillUsed = createHook<[skillId: string]>()
 
 let endpoint: ToolEndpoint | null = null

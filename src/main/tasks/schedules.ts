@@ -15,7 +15,6 @@ const INSTRUCTION_CHARS = 2000
 export const runWanted = createHook<[scheduleId: string]>()
 
 /** A reminder was set for a moment, which tells what times of the day the user likes. */
-// Awaited: nobody hears it yet.
 export const reminderSet = createHook<[at: number]>()
 
 /** What is switched on comes first, and among that what runs next. */

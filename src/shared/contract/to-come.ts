@@ -7,7 +7,6 @@ import type { AnsweredChannel, Channel } from './requests.ts'
 export const requestsToCome = [
   // meetings
   'home:captureStats',
-  'habits:meetingDefaults',
   // notes and sharing
   'notes:plan',
   'notes:pending',

@@ -14,6 +14,7 @@ import {
   setMeetingTitle,
 } from '../../meetings/meeting-store.ts'
 import { renameSpeaker } from '../../meetings/rename-speaker.ts'
+import { meetingDefaults } from '../../memory/habits.ts'
 import { ensureFinalize } from '../../minutes/finalize.ts'
 import { setMeetingSummary } from '../../minutes/summary-edit.ts'
 import { getActiveSession } from '../../service/active-session.ts'
@@ -71,6 +72,7 @@ export const meetingHandlers: HandlersOf<MeetingRequests> = {
     await writeFile(path, text(content), 'utf8')
     return { saved: true }
   },
+  'habits:meetingDefaults': (title) => meetingDefaults(text(title)),
   'dialog:pickFiles': () =>
     desktop.dialogs.openFiles({
       title: 'Add meeting documents',

@@ -1,9 +1,9 @@
 import type {
-  MeetingType,
   RecordingRequests,
   RecordingSource,
   RecordingStartOptions,
 } from '../../../shared/contract/recording.ts'
+import { MEETING_TYPES } from '../../../shared/meeting-type-labels.ts'
 import { flag, onlyText, record, text, texts } from '../../../shared/untrusted.ts'
 import { readNoteImage, readNotes, saveNoteImage, saveNotes } from '../../meetings/notes.ts'
 import { decideConsentNotice } from '../../recording/consent-notice.ts'
@@ -19,7 +19,6 @@ import { hidePopover } from '../../windows/popover.ts'
 import { pushToOthers } from '../../windows/push.ts'
 import type { HandlersOf } from './handlers.ts'
 
-const MEETING_TYPES: MeetingType[] = ['general', 'one_on_one', 'interview', 'sales', 'standup', 'memo']
 const SOURCES: RecordingSource[] = ['popover', 'setup', 'shortcut', 'banner', 'calendar', 'assistant']
 
 export const recordingHandlers: HandlersOf<RecordingRequests> = {

@@ -6,8 +6,10 @@ import { useDesktop } from '../../../platform/desktop.ts'
 import type { BannerPayload } from '../../../shared/contract/calendar.ts'
 import { useFreshHome } from '../../../testing/fresh-home.ts'
 import { answer, requests, useLocalPrograms } from '../../../testing/local-programs.ts'
+import { readData, storeMeeting, writeData } from '../../../testing/stored-meeting.ts'
 import { quickRecord } from '../../app/quick-record.ts'
 import { noteRunningWork } from '../../foundation/running-work.ts'
+import { meetingDefaults } from '../../memory/habits.ts'
 import { closeBanner, getBannerPayload, isBannerVisible, showBanner } from '../../windows/banner-window.ts'
 import { hideLiveWindow, isLiveWindowVisible } from '../../windows/live-window.ts'
 import { recorder } from '../recorder.ts'
@@ -74,6 +76,22 @@ test('an event is joined and recorded; while a recording runs it is only joined'
   recorder.end(STARTED)
   expect(await recordEvent({ title: '  ' })).toEqual({ ok: true })
   expect(starts()[1].title).toBe('Meeting')
+})
+
+test('an event is recorded as the user has set up the last three meetings of its series', async () => {
+  storeMeeting(STARTED)
+  for (let week = 1; week < 4; week++) {
+    await startRecording({ title: `Pilot ${week}`, language: 'fr', meetingType: 'sales', source: 'setup' })
+    recorder.end(STARTED)
+    await recordEvent({ title: 'Review' })
+    recorder.end(STARTED)
+  }
+  writeData(`data/note-taking/${STARTED}/meeting-type.json`, '')
+  await recordEvent(event)
+  expect(starts().at(-1)).toMatchObject({ title: 'Pilot', language: 'fr' })
+  expect(readData(`data/note-taking/${STARTED}/meeting-type.json`)).toBe('{"type":"sales"}')
+  // Nobody chose how these were set up.
+  expect(meetingDefaults('Review')).toBeNull()
 })
 
 test('a start that failed brings the banner back', async () => {

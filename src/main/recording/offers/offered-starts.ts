@@ -6,6 +6,7 @@ import { errMsg } from '../../../shared/text.ts'
 import { openExternalSafe } from '../../foundation/links.ts'
 import { runningWork } from '../../foundation/running-work.ts'
 import { getDefaultLanguage } from '../../foundation/settings.ts'
+import { meetingDefaults } from '../../memory/habits.ts'
 import { closeBanner, getBannerPayload, hideBanner, showBannerAgain } from '../../windows/banner-window.ts'
 import { showLiveWindow } from '../../windows/live-window.ts'
 import { hidePopover } from '../../windows/popover.ts'
@@ -56,15 +57,17 @@ function isBusy(): boolean {
 async function startOffered(offer: BannerPayload): Promise<void> {
   if (offer.kind === 'calendar') return joinAndRecord(offer)
   const app = offer.kind === 'meeting' ? offer.app : ''
-  await startRecording({ title: app ? `${app} meeting` : 'Meeting', language: language(), source: 'banner' })
+  const title = app ? `${app} meeting` : 'Meeting'
+  await startRecording({ title, language: usualLanguage(), source: 'banner' })
 }
 
 async function joinAndRecord({ title, meetingUrl }: EventToRecord): Promise<void> {
   // A start that is about to be refused opens no call.
   if (meetingUrl && !isBusy()) openExternalSafe(meetingUrl)
-  await startRecording({ title: title.trim() || 'Meeting', language: language(), source: 'calendar' })
+  const { type: meetingType, language = usualLanguage() } = meetingDefaults(title) ?? {}
+  await startRecording({ title: title.trim() || 'Meeting', language, meetingType, source: 'calendar' })
 }
 
-function language(): string {
+function usualLanguage(): string {
   return getDefaultLanguage() ?? 'en'
 }

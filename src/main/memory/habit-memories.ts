@@ -1,0 +1,138 @@
+// Writes down what has become a habit, where the assistant finds it like everything else that it remembers.
+
+import type { MemoryTopic, MemoryType } from '../../shared/contract/memory.ts'
+import type { MeetingType } from '../../shared/contract/recording.ts'
+import { activeSpan, agreed, usualReminderSlot } from '../../shared/habit-rules.ts'
+import { MEETING_TYPE_LABELS } from '../../shared/meeting-type-labels.ts'
+import { errMsg, localDateStamp, pad2 } from '../../shared/text.ts'
+import { type Contact, changeHabits, readHabits, type Series } from './habits-ledger.ts'
+import { lastWriter } from './history.ts'
+import { readMemory, saveMemory } from './memories.ts'
+
+const MOST_SERIES = 8
+const MOST_CONTACTS = 12
+
+/**
+ * Once a night: activity alone writes nothing.
+ * @awaited
+ */
+export async function refreshHabitMemories(): Promise<void> {
+  await rememberActiveHours()
+  await rememberMeetingSetup()
+  await rememberReminderTime()
+  await rememberContacts()
+}
+
+/** What the last meetings of a series had in common. */
+export function usualSetup({ picks }: Series): { type?: MeetingType; language?: string } {
+  return {
+    type: agreed(picks.map(({ type }) => type)),
+    language: agreed(picks.map(({ language }) => language)),
+  }
+}
+
+export async function rememberMeetingSetup(): Promise<void> {
+  const lines = Object.values(readHabits().meetings)
+    .sort((one, other) => lastPick(other) - lastPick(one))
+    .flatMap(setupLine)
+    .slice(0, MOST_SERIES)
+  if (lines.length === 0) return
+  await saveHabit({
+    name: 'habit-meeting-setup',
+    description: 'How recurring meetings are usually set up (summary style, spoken language)',
+    body: ['Same choice the last 3 times for each:', ...lines, 'The setup step preselects these.'].join('\n'),
+    aliases: ['meeting setup', 'summary style', '会议设置', '摘要样式', 'spoken language'],
+  })
+}
+
+const lastPick = ({ picks }: Series) => picks.at(-1)?.at ?? 0
+
+function setupLine(series: Series): string[] {
+  const { type, language } = usualSetup(series)
+  const parts = [
+    ...(type && type !== 'general' ? [`summary style ${MEETING_TYPE_LABELS[type]}`] : []),
+    ...(language ? [`spoken language ${language}`] : []),
+  ]
+  return parts.length > 0 ? [`- "${series.title}": ${parts.join(', ')}`] : []
+}
+
+export async function rememberReminderTime(): Promise<void> {
+  const slot = usualReminderSlot(readHabits().reminders.map(({ minute }) => minute))
+  if (!slot) return
+  const time = `${pad2(Math.floor(slot.minute / 60))}:${pad2(slot.minute % 60)}`
+  await saveHabit({
+    name: 'habit-reminder-time',
+    description: `Reminders usually sit at ${time}`,
+    body: `${slot.count} of the last ${slot.of} one-off reminders were set for about ${time}. When the user asks for a reminder on a day without naming a time, use ${time} and say so.`,
+    aliases: ['reminder time', 'default time', '提醒时间', '默认时间'],
+  })
+}
+
+export async function rememberContacts(): Promise<void> {
+  const latest = Object.values(readHabits().contacts)
+    .sort((one, other) => other.lastAt - one.lastAt)
+    .slice(0, MOST_CONTACTS)
+  if (latest.length === 0) return
+  await saveHabit({
+    name: 'contacts-from-chat',
+    type: 'fact',
+    topic: 'people',
+    description:
+      'Email addresses the user gave in chat — use them when the user says "invite him / send it to her" about the same person',
+    body: latest.map(contactLine).join('\n'),
+    aliases: ['email', 'contact', 'address', '邮箱', '联系人', 'invite'],
+  })
+}
+
+function contactLine({ email, context, count, lastAt }: Contact): string {
+  const times = count > 1 ? ` (${count} times)` : ''
+  return `- ${email} — said ${localDateStamp(new Date(lastAt))}${times}: "${context}"`
+}
+
+async function rememberActiveHours(): Promise<void> {
+  const span = activeSpan(readHabits().hours)
+  if (!span) return
+  const [from, to] = [span.from, span.to].map((hour) => `${pad2(hour)}:00`)
+  await saveHabit({
+    name: 'habit-active-hours',
+    description: `Usually active ${from}–${to}`,
+    body: `Based on ${span.samples} chat messages and meeting starts: most activity falls between ${from} and ${to} local time. Prefer this window for reminders and nudges; outside it, stay quiet unless the user set the time.`,
+    aliases: ['working hours', 'active hours', '工作时间', '作息', 'quiet hours'],
+  })
+}
+
+interface Habit {
+  name: string
+  description: string
+  body: string
+  aliases: string[]
+  type?: MemoryType
+  topic?: MemoryTopic
+}
+
+async function saveHabit({ type = 'preference', topic = 'ombrel', ...habit }: Habit): Promise<void> {
+  const { name, body } = habit
+  try {
+    if (!isWanted(name, body)) return
+    const saved = await saveMemory({ ...habit, type, topic, source: 'usage', status: null, by: 'usage' })
+    if (!saved) return
+    changeHabits(({ wrote }) => {
+      // It may have changed once more meanwhile.
+      wrote[name] = readMemory(name)?.body ?? body
+    })
+  } catch (error) {
+    console.warn('[habits] memory write failed:', errMsg(error))
+  }
+}
+
+function isWanted(name: string, body: string): boolean {
+  const memory = readMemory(name)
+  // The night's tidying has dropped it, and nothing new was learned since.
+  if (!memory) return body !== readHabits().wrote[name]
+  return memory.body !== body && !isCorrected(name)
+}
+
+/** What the user had it say instead stays as it is. */
+function isCorrected(name: string): boolean {
+  return ['user', 'chat'].includes(lastWriter(name) ?? '')
+}

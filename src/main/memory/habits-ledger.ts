@@ -1,0 +1,130 @@
+// What Ombrel has noticed of how it is used, from which it learns habits.
+
+import type { MeetingType } from '../../shared/contract/recording.ts'
+import { MEETING_TYPES } from '../../shared/meeting-type-labels.ts'
+import { inOneLine } from '../../shared/text.ts'
+import { isRecord, list, number, record, text } from '../../shared/untrusted.ts'
+import { dataPath } from '../foundation/data-folder.ts'
+import { stateFile } from '../foundation/state-file.ts'
+
+/** How one meeting was set up. */
+interface Pick {
+  type: MeetingType
+  /** Spoken there. */
+  language: string
+  at: number
+}
+
+export interface Series {
+  /** Of its latest meeting. */
+  title: string
+  /** The oldest first. */
+  picks: Pick[]
+}
+
+export interface Contact {
+  email: string
+  /** The message in which the user gave the address. */
+  context: string
+  count: number
+  lastAt: number
+}
+
+interface HabitsLedger {
+  /** By what the titles of a series have in common. */
+  meetings: Record<string, Series>
+  /** The minutes of the day for which reminders were set, the oldest first. */
+  reminders: { minute: number; at: number }[]
+  /** By their address. */
+  contacts: Record<string, Contact>
+  /** How often something was done, for each hour of the day. */
+  hours: number[]
+  /** When each skill was used last. */
+  skillsUsed: Record<string, number>
+  /** The text that each habit's memory was last given. */
+  wrote: Record<string, string>
+}
+
+const PER_SERIES = 8
+const MAX_SERIES = 60
+const MAX_REMINDERS = 60
+const MAX_CONTACTS = 80
+
+const file = stateFile<HabitsLedger>(() => dataPath('bot', 'habits.json'), readLedger)
+
+export const readHabits = file.read
+
+/** What is noticed must never get in the way of what the user does. */
+export function changeHabits(edit: (ledger: HabitsLedger) => void): void {
+  try {
+    file.change((ledger) => {
+      edit(ledger)
+      prune(ledger)
+    })
+  } catch {
+    // The store has logged it.
+  }
+}
+
+function prune(ledger: HabitsLedger): void {
+  for (const series of Object.values(ledger.meetings)) series.picks = series.picks.slice(-PER_SERIES)
+  keepLatest(ledger.meetings, MAX_SERIES, ({ picks }) => picks.at(-1)?.at ?? 0)
+  ledger.reminders = ledger.reminders.slice(-MAX_REMINDERS)
+  keepLatest(ledger.contacts, MAX_CONTACTS, ({ lastAt }) => lastAt)
+}
+
+function keepLatest<Row>(rows: Record<string, Row>, most: number, timeOf: (row: Row) => number): void {
+  const latestLast = Object.entries(rows).sort(([, one], [, other]) => timeOf(one) - timeOf(other))
+  for (const [key] of latestLast.slice(0, -most)) delete rows[key]
+}
+
+function readLedger(stored: Record<string, unknown>): HabitsLedger {
+  const { meetings, reminders, contacts, hours, skillsUsed, wrote } = stored
+  return {
+    meetings: rowsOf(meetings, readSeries),
+    reminders: list(reminders).flatMap((row) => {
+      const { minute, at } = record(row)
+      return isNumber(minute) && isNumber(at) ? [{ minute, at }] : []
+    }),
+    contacts: rowsOf(contacts, readContact),
+    hours: Array.from({ length: 24 }, (_, hour) => number(list(hours)[hour])),
+    skillsUsed: rowsOf(skillsUsed, (at) => (isNumber(at) ? at : undefined)),
+    wrote: rowsOf(wrote, (body) => (typeof body === 'string' ? body : undefined)),
+  }
+}
+
+/** Without a prototype: a meeting may well be called "Constructor". */
+function rowsOf<Row>(
+  stored: unknown,
+  read: (row: unknown, key: string) => Row | undefined,
+): Record<string, Row> {
+  const rows: Record<string, Row> = Object.create(null)
+  for (const [key, value] of Object.entries(record(stored))) {
+    const row = read(value, key)
+    if (row !== undefined) rows[key] = row
+  }
+  return rows
+}
+
+function readSeries(row: unknown, key: string): Series | undefined {
+  const { title, picks } = record(row)
+  if (!Array.isArray(picks)) return undefined
+  return { title: inOneLine(text(title)) || key, picks: picks.flatMap(readPick) }
+}
+
+function readPick(row: unknown): Pick[] {
+  const { type: stored, language, at } = record(row)
+  const type = MEETING_TYPES.find((one) => one === stored)
+  return type && typeof language === 'string' && isNumber(at) ? [{ type, language, at }] : []
+}
+
+function readContact(row: unknown): Contact | undefined {
+  if (!isRecord(row)) return undefined
+  const { email, context, count, lastAt } = row
+  if (typeof email !== 'string' || !isNumber(count)) return undefined
+  return { email, context: text(context), count, lastAt: number(lastAt) }
+}
+
+function isNumber(value: unknown): value is number {
+  return Number.isFinite(value)
+}

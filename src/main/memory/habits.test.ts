@@ -1,0 +1,152 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { useFreshHome } from '../../testing/fresh-home.ts'
+import { readData, writeData } from '../../testing/stored-meeting.ts'
+import { refreshHabitMemories } from './habit-memories.ts'
+import {
+  meetingDefaults,
+  noteActivity,
+  noteContactsIn,
+  noteMeetingSetup,
+  noteReminderTime,
+  noteSkillUsed,
+  skillWasUsed,
+} from './habits.ts'
+import { deleteMemory, listMemories, readMemory, saveMemory } from './memories.ts'
+
+useFreshHome()
+beforeEach(() => void vi.useFakeTimers({ toFake: ['Date'], now: new Date(2026, 9, 29, 15) }))
+afterEach(() => void vi.useRealTimers())
+
+const later = (ms = 1000) => vi.setSystemTime(Date.now() + ms)
+
+function setUp(title: string, meetingType: 'general' | 'standup', language = 'en', times = 1) {
+  for (let time = 0; time < times; time++) {
+    later()
+    noteMeetingSetup({ title, meetingType, language })
+  }
+}
+
+const body = (name: string) => readMemory(name)?.body
+
+test('the next meeting of a series is set up as the last three were', async () => {
+  setUp('Weekly sync #12', 'standup', 'de', 2)
+  expect(meetingDefaults('Weekly sync')).toBeNull()
+  setUp('Weekly sync (Mar 3)', 'standup', 'zh')
+  expect(meetingDefaults(' weekly sync ')).toEqual({ type: 'standup', times: 3 })
+  setUp('Constructor', 'general', 'fr', 3)
+  setUp('Budget', 'general', 'en', 2)
+  await vi.waitFor(() => expect(body('habit-meeting-setup')).toContain('Constructor'))
+  expect(body('habit-meeting-setup')).toBe(
+    [
+      'Same choice the last 3 times for each:',
+      '- "Constructor": spoken language fr',
+      '- "Weekly sync (Mar 3)": summary style Standup',
+      'The setup step preselects these.',
+    ].join('\n'),
+  )
+  setUp('Weekly sync', 'general', 'en')
+  expect(meetingDefaults('Weekly sync')).toBeNull()
+})
+
+test('a meeting that nobody has named teaches nothing', () => {
+  for (const title of ['Zoom meeting', 'Untitled meeting', '#12', '']) setUp(title, 'standup', 'en', 3)
+  setUp('Sync', 'standup', '', 3)
+  expect(() => readData('bot/habits.json')).toThrow('ENOENT')
+})
+
+test('keeps the last meetings of the latest series', () => {
+  for (let series = 0; series < 61; series++) setUp(`Sync ${'ab'.repeat(series + 1)}`, 'standup')
+  setUp('Other', 'standup', 'en', 9)
+  const { meetings } = JSON.parse(readData('bot/habits.json'))
+  expect(Object.keys(meetings)).toHaveLength(60)
+  expect(meetings).not.toHaveProperty('sync abab')
+  expect(meetings.other.picks).toHaveLength(8)
+})
+
+test('learns at what time the user likes to be reminded', async () => {
+  for (const minute of [20, 35, 40]) noteReminderTime(new Date(2026, 9, 30, 9, minute).getTime())
+  noteReminderTime(Number.NaN)
+  await vi.waitFor(() => expect(body('habit-reminder-time')).toMatch(/^3 of the last 3 .* about 09:30\. /))
+  expect(await listMemories()).toMatchObject([
+    { description: 'Reminders usually sit at 09:30', type: 'preference', topic: 'ombrel', source: 'usage' },
+  ])
+})
+
+test('keeps the addresses that the user gives in a message, but not those of a pasted text', async () => {
+  noteContactsIn('Send it to Ann,\nAnn.Lee@Kestrel.example.')
+  noteContactsIn('a@b.io, c@d.io, e@f.io and g@h.io')
+  noteContactsIn(`x@y.io ${'x'.repeat(400)}`)
+  later()
+  noteContactsIn('把合同发给ann.lee@kestrel.example，谢谢')
+  noteContactsIn('And bo@kestrel.example')
+  await vi.waitFor(() =>
+    expect(body('contacts-from-chat')?.split('\n').sort()).toEqual([
+      '- ann.lee@kestrel.example — said 2026-10-29 (2 times): "把合同发给ann.lee@kestrel.example，谢谢"',
+      '- bo@kestrel.example — said 2026-10-29: "And bo@kestrel.example"',
+    ]),
+  )
+})
+
+test('knows which skills were used, also those that were used right after another', () => {
+  for (const skill of ['mail', 'apple-reminders', '']) noteSkillUsed(skill)
+  expect(['mail', 'apple-reminders', '', 'toString'].filter(skillWasUsed)).toEqual([
+    'mail',
+    'apple-reminders',
+  ])
+})
+
+const remindAt = async (hour: number, times = 20) => {
+  for (let time = 0; time < times; time++) noteReminderTime(new Date(2026, 9, 30, hour).getTime())
+  await refreshHabitMemories()
+}
+
+test('a habit that was deleted comes back once there is news, unless the user deleted it', async () => {
+  for (let use = 0; use < 40; use++) noteActivity()
+  await remindAt(9)
+  expect(body('habit-active-hours')).toContain('between 15:00 and 16:00')
+  await deleteMemory('habit-reminder-time', 'gardener')
+  await refreshHabitMemories()
+  expect(body('habit-reminder-time')).toBeUndefined()
+  await remindAt(10)
+  expect(body('habit-reminder-time')).toContain('10:00')
+
+  await deleteMemory('habit-reminder-time', 'user')
+  await remindAt(11)
+  expect(body('habit-reminder-time')).toBeUndefined()
+  noteActivity()
+  await refreshHabitMemories()
+  expect(body('habit-active-hours')).toContain('41 chat messages')
+})
+
+test('what the user wrote into a habit stays, what the night reworded follows the habit', async () => {
+  const reword = async (text: string, by: 'user' | 'gardener') => {
+    const memory = readMemory('habit-reminder-time')!
+    await saveMemory({ ...memory, body: text, by })
+  }
+  await remindAt(9)
+  await reword('Likes nine.', 'gardener')
+  await remindAt(10)
+  expect(body('habit-reminder-time')).toContain('10:00')
+  await reword('Never before noon.', 'user')
+  await remindAt(11)
+  expect(body('habit-reminder-time')).toBe('Never before noon.')
+})
+
+test('reads what it can of a ledger that somebody has edited', () => {
+  const pick = { type: 'sales', language: 'en', at: 1 }
+  writeData('bot/habits.json', {
+    meetings: { demo: { picks: [pick, pick, { type: 7 }, pick] }, bad: { title: 'Bad' }, worse: null },
+    hours: 'many',
+    reminders: [{ minute: 'nine' }, null],
+    contacts: { 'a@b.io': { email: 'a@b.io' } },
+    skillsUsed: ['mail'],
+  })
+  expect(meetingDefaults('Demo')).toEqual({ type: 'sales', language: 'en', times: 3 })
+  noteActivity()
+  expect(JSON.parse(readData('bot/habits.json'))).toMatchObject({
+    meetings: { demo: { title: 'demo', picks: [pick, pick, pick] } },
+    reminders: [],
+    contacts: {},
+    skillsUsed: {},
+  })
+})

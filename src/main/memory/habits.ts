@@ -1,0 +1,100 @@
+// Notices how Ombrel is used. What the user does the same way again and again becomes a memory, and the next meeting of a
+// series is set up as the last ones were.
+
+import type { MeetingDefaults } from '../../shared/contract/meetings.ts'
+import type { RecordingStartOptions } from '../../shared/contract/recording.ts'
+import { HABIT_MIN } from '../../shared/habit-rules.ts'
+import { isAutoMeetingTitle } from '../../shared/meeting-titles.ts'
+import { excerpt, inOneLine, seriesKey } from '../../shared/text.ts'
+import { rememberContacts, rememberMeetingSetup, rememberReminderTime, usualSetup } from './habit-memories.ts'
+import { changeHabits, readHabits } from './habits-ledger.ts'
+
+const TITLE_CHARS = 80
+const CONTEXT_CHARS = 120
+
+/** How the meetings of this series are usually set up; null while they differ. */
+export function meetingDefaults(title: string): MeetingDefaults | null {
+  const series = readHabits().meetings[seriesOf(title)]
+  if (!series) return null
+  const { type, language } = usualSetup(series)
+  if (!type && !language) return null
+  return { ...(type && { type }), ...(language && { language }), times: HABIT_MIN }
+}
+
+/** Empty when the title says too little to tell a series by. */
+function seriesOf(title: string): string {
+  const key = seriesKey(title)
+  return key.length < 2 ? '' : key
+}
+
+/** The user has set a meeting up like this. */
+export function noteMeetingSetup({
+  title: given = '',
+  meetingType: type = 'general',
+  language,
+}: RecordingStartOptions): void {
+  const title = inOneLine(given)
+  const key = seriesOf(title)
+  if (!key || !language || isAutoMeetingTitle(title)) return
+  changeHabits(({ meetings }) => {
+    const picks = meetings[key]?.picks ?? []
+    meetings[key] = {
+      title: excerpt(title, 0, TITLE_CHARS),
+      picks: [...picks, { type, language, at: Date.now() }],
+    }
+  })
+  void rememberMeetingSetup()
+}
+
+/** The user has set a reminder for this moment. */
+export function noteReminderTime(at: number): void {
+  const time = new Date(at)
+  const minute = time.getHours() * 60 + time.getMinutes()
+  if (Number.isNaN(minute)) return
+  changeHabits(({ reminders }) => reminders.push({ minute, at: Date.now() }))
+  void rememberReminderTime()
+}
+
+const EMAIL = /(?<![\w.%+-])[\w.%+-]{1,64}@[a-z\d-]+(?:\.[a-z\d-]+)+/gi
+/** Longer messages are pasted texts, and more addresses a list of somebody's. */
+const MESSAGE_CHARS = 400
+const MOST_ADDRESSES = 3
+
+/**
+ * The user has written this to the assistant: an address in it may be wanted again.
+ * @awaited
+ */
+export function noteContactsIn(message: string): void {
+  if (message.length > MESSAGE_CHARS) return
+  const emails = new Set((message.match(EMAIL) ?? []).map((email) => email.toLowerCase()))
+  if (emails.size === 0 || emails.size > MOST_ADDRESSES) return
+  const context = excerpt(inOneLine(message), 0, CONTEXT_CHARS)
+  changeHabits(({ contacts }) => {
+    for (const email of emails) {
+      const count = (contacts[email]?.count ?? 0) + 1
+      contacts[email] = { email, context, count, lastAt: Date.now() }
+    }
+  })
+  void rememberContacts()
+}
+
+/** The user is at work now. */
+export function noteActivity(): void {
+  changeHabits(({ hours }) => hours[new Date().getHours()]!++)
+}
+
+/** An agent may call the same skill many times a minute. */
+const SKILL_PAUSE_MS = 60_000
+
+export function noteSkillUsed(skillId: string): void {
+  const now = Date.now()
+  if (!skillId || now - (readHabits().skillsUsed[skillId] ?? 0) < SKILL_PAUSE_MS) return
+  changeHabits(({ skillsUsed }) => {
+    skillsUsed[skillId] = now
+  })
+}
+
+/** @awaited */
+export function skillWasUsed(skillId: string): boolean {
+  return skillId in readHabits().skillsUsed
+}
