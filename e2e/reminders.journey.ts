@@ -1,6 +1,6 @@
 // Reminders ring, whether Ombrel runs when they are due or only later.
 
-import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import { afterAll, beforeAll, expect, test } from 'vitest'
 import { type Ombrel, startOmbrel } from './ombrel.ts'
 import { signIn } from './signing-in.ts'
 
@@ -20,22 +20,32 @@ const remindIn = (seconds: number, title: string) =>
       `ombrel.bot.scheduleCreate({ title: '${title}', spec: { kind: 'once', at: Date.now() + ${seconds * 1000} } })`,
     )
 
-test('a reminder rings over whatever the user does, and leads to the others', async () => {
+test('two reminders of one moment are both seen, and a click leads to the others', async () => {
   const banner = ombrel.window('banner')
   await remindIn(2, 'Water the plants')
   await remindIn(2, 'Call Lena')
-  const card = banner.getByRole('button', { name: 'Open' })
   await banner.getByText('Reminder: Call Lena').waitFor()
-  await card.click()
+  await banner.getByRole('button', { name: 'Dismiss' }).dblclick()
   await banner.getByText('Reminder: Water the plants').waitFor()
-  await banner.getByRole('button', { name: 'Dismiss' }).click()
+  await banner.getByRole('button', { name: 'Open' }).click()
   await ombrel.window().getByRole('heading', { name: 'To-dos' }).waitFor()
 })
 
-test('a reminder that came due while Ombrel was closed rings after the next start, once', async () => {
+test('a reminder that came due while Ombrel was closed rings after the next start, and no more after that', async () => {
   const banner = ombrel.window('banner')
   await remindIn(1, 'Pay the rent')
   await ombrel.quit()
   await ombrel.start()
   await banner.getByText('Reminder: Pay the rent').waitFor()
+  await ombrel.crash()
+  await ombrel.start()
+  await remindIn(1, 'Buy milk')
+  await banner.getByText('Reminder: Buy milk').waitFor()
+  const rung = `ombrel.bot.history().then((rows) => rows.filter(({ role }) => role === 'system').map(({ content }) => content))`
+  expect(await ombrel.window().locator('body').evaluate(rung)).toEqual([
+    '⏰ Water the plants',
+    '⏰ Call Lena',
+    '⏰ Pay the rent',
+    '⏰ Buy milk',
+  ])
 })

@@ -1,7 +1,7 @@
 // The card in the corner of the screen: it offers one thing, and goes away by itself.
 
 import { AlarmClock, Check, Mic, Video, X } from 'lucide-react'
-import { type ReactNode, useEffect, useState } from 'react'
+import { type MouseEvent, type ReactNode, useEffect, useState } from 'react'
 import type { BannerPayload, StartResult } from '../../src/shared/contract/calendar.ts'
 import { hasScreen } from '../app/built-screens.ts'
 import { BotAvatar } from '../avatar/bot-avatar.tsx'
@@ -25,8 +25,13 @@ const BRAND: Record<string, { color: string; glyph: ReactNode }> = {
 }
 
 export function BannerWindow() {
-  const payload = usePayload()
-  const { starting, startError, start } = useStart(payload)
+  const { payload, number } = useLatest()
+  // Each card begins anew: it arrives visibly, and has its own time and its own start.
+  return <BannerCard key={number} payload={payload} />
+}
+
+function BannerCard({ payload }: { payload: BannerPayload }) {
+  const { starting, startError, start } = useStart()
 
   // Not while a recording starts; a start that failed leaves as much time again as a new card has.
   useEffect(() => {
@@ -51,20 +56,27 @@ function dismiss() {
   ombrel.banner.dismiss().catch(() => {})
 }
 
-function usePayload(): BannerPayload {
-  const [payload, setPayload] = useState<BannerPayload>({ kind: 'meeting', app: '' })
+interface Shown {
+  payload: BannerPayload
+  /** Counts the cards that the window has shown. */
+  number: number
+}
+
+function useLatest(): Shown {
+  const [shown, setShown] = useState<Shown>({ payload: { kind: 'meeting', app: '' }, number: 0 })
   useEffect(() => {
+    const show = (payload: BannerPayload) => setShown(({ number }) => ({ payload, number: number + 1 }))
     let isPushed = false
     ombrel.banner.info().then(
-      (shown) => isPushed || setPayload(shown),
+      (payload) => isPushed || show(payload),
       () => {},
     )
-    return ombrel.banner.onPayload((next) => {
+    return ombrel.banner.onPayload((payload) => {
       isPushed = true
-      setPayload(next)
+      show(payload)
     })
   }, [])
-  return payload
+  return shown
 }
 
 interface Start {
@@ -74,22 +86,19 @@ interface Start {
   start: () => void
 }
 
-const IDLE = { starting: false, startError: '' }
-
-/** Starts the recording that the card offers. What became of it no longer counts once another card shows. */
-function useStart(payload: BannerPayload): Start {
-  const [state, setState] = useState({ payload, ...IDLE })
-  const { starting, startError } = state.payload === payload ? state : IDLE
+/** Starts the recording that the card offers. */
+function useStart(): Start {
+  const [state, setState] = useState({ starting: false, startError: '' })
 
   async function start() {
-    setState({ payload, starting: true, startError: '' })
+    setState({ starting: true, startError: '' })
     const result: StartResult = await ombrel.banner.start().catch(() => ({ ok: false }))
     const isFailure = !result.ok && !result.cancelled
     const startError = isFailure ? (result.error ?? "Couldn't start — try again.") : ''
-    setState((now) => (now.payload === payload ? { payload, starting: false, startError } : now))
+    setState({ starting: false, startError })
   }
 
-  return { starting, startError, start }
+  return { ...state, start }
 }
 
 function NotesCard({ title, count }: { title: string; count: number }) {
@@ -200,6 +209,13 @@ interface CardProps {
   children?: ReactNode
 }
 
+/** The second click of a double click comes before the next card does, and would take that away unseen. */
+function once(act: () => void) {
+  return (event: MouseEvent) => {
+    if (event.detail < 2) act()
+  }
+}
+
 function Card({ badge, title, text, closeLabel, onOpen, children }: CardProps) {
   return (
     <div className="h-full px-2 pt-1.5 pb-2.5">
@@ -209,7 +225,7 @@ function Card({ badge, title, text, closeLabel, onOpen, children }: CardProps) {
             type="button"
             title={onOpen.label}
             aria-label={onOpen.label}
-            onClick={onOpen.run}
+            onClick={once(onOpen.run)}
             className="absolute inset-0 rounded-xl transition-colors hover:bg-ink/4"
           />
         )}
@@ -228,7 +244,7 @@ function Card({ badge, title, text, closeLabel, onOpen, children }: CardProps) {
           label={closeLabel}
           size="sm"
           icon={<X size={14} />}
-          onClick={dismiss}
+          onClick={once(dismiss)}
           className="relative rounded-full"
         />
       </article>

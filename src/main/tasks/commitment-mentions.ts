@@ -12,10 +12,7 @@ const SHORTEST_MESSAGE = 4
 const DAYS_KEPT = MAX_NUDGES + 2
 const ROW_LIVES_MS = 90 * 24 * 60 * 60 * 1000
 
-/**
- * Counts the commitments that the assistant brought up by itself in this message: each once a day.
- * @awaited
- */
+/** Counts the commitments that the assistant brought up by itself in this message: each once a day. */
 export async function noteCommitmentsMentioned(message: string): Promise<void> {
   if (message.trim().length < SHORTEST_DELIVERY) return
   const mentions = mentionTest(message)

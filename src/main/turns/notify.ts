@@ -1,5 +1,7 @@
-import { clip, inOneLine } from '../../shared/text.ts'
+import { clip, errMsg, inOneLine } from '../../shared/text.ts'
+import { noteDelivered } from '../followups/raises.ts'
 import { notify } from '../foundation/notify.ts'
+import { noteCommitmentsMentioned } from '../tasks/commitment-mentions.ts'
 import { showBanner } from '../windows/banner-window.ts'
 
 const CARD_CHARS = 200
@@ -12,5 +14,16 @@ export function notifyScheduled(title: string, body: string): void {
   } catch (error) {
     console.warn('[notify] no banner could be shown:', error)
     notify(`Ombrel — ${title}`, text)
+  }
+  void noteMentioned(body)
+}
+
+/** What the user has just been told needn't be brought up again so soon. */
+async function noteMentioned(message: string): Promise<void> {
+  try {
+    noteDelivered(message)
+    await noteCommitmentsMentioned(message)
+  } catch (error) {
+    console.warn('[notify] could not note what was mentioned:', errMsg(error))
   }
 }
