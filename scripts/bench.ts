@@ -1,6 +1,7 @@
 // `npm run bench`: how fast Ombrel is and how much it needs, beside yardsticks that are measured at the same time.
 // `npm run bench -- search start` measures only what is named.
 
+import { measureConversation } from './bench/conversation.ts'
 import { type Figure, isWithinLimit, lineOf } from './bench/figure.ts'
 import { measureLongTranscripts } from './bench/long-transcripts.ts'
 import { measureManyMeetings } from './bench/many-meetings.ts'
@@ -26,6 +27,7 @@ const MEASUREMENTS = {
   search: measureSearch,
   vectors: measureNearestVectors,
   pages: measureManyPages,
+  conversation: measureConversation,
 }
 
 const named = process.argv.slice(2)

@@ -3,13 +3,14 @@
 
 import { copyFile, readFile } from 'node:fs/promises'
 import type { BotMessage } from '../../shared/contract/chat.ts'
-import { isRecord, list, parsedJson, record } from '../../shared/untrusted.ts'
+import { isRecord, parsedJson, record } from '../../shared/untrusted.ts'
 import { writeFileInBackground } from '../foundation/atomic-write.ts'
 import { givingWay } from '../foundation/give-way.ts'
 import { notSaved } from '../foundation/system-errors.ts'
 
 const BEGINNING = Buffer.from('{\n  "messages": [\n')
 const BETWEEN = Buffer.from(',\n')
+const ROW_END = Buffer.from('\n    }')
 const END = Buffer.from('\n  ]\n}')
 
 const ROLES: unknown[] = ['user', 'assistant', 'system']
@@ -20,15 +21,40 @@ const texts = new WeakMap<BotMessage, Buffer>()
 export async function readRows(path: string): Promise<BotMessage[] | null> {
   const content = await readFile(path).catch(emptyIfMissing)
   if (!content) return []
-  const { messages } = record(parsedJson(new TextDecoder().decode(content)))
-  if (!Array.isArray(messages)) return null
+  return (await rowsOf(rowTexts(content))) ?? rowsOf(textsOfOtherLayout(content))
+}
+
+async function rowsOf(stored: Buffer[] | null): Promise<BotMessage[] | null> {
+  if (!stored) return null
   const giveWay = givingWay()
   const rows: BotMessage[] = []
-  for (const message of list(messages)) {
-    if (isMessage(message)) rows.push(asRow(message))
+  for (const text of stored) {
+    const message = parsedJson(text.toString())
+    if (message === undefined) return null
+    if (isMessage(message)) rows.push(withLatePictures(message, text))
     await giveWay()
   }
   return rows
+}
+
+/** To parse all in one go would hold up the core. Null when the file is not laid out as it is written here. */
+function rowTexts(content: Buffer): Buffer[] | null {
+  if (content.indexOf(BEGINNING) !== 0) return null
+  const found: Buffer[] = []
+  for (let begin = BEGINNING.length; ; ) {
+    const lastLine = content.indexOf(ROW_END, begin)
+    if (lastLine < 0) return null
+    const end = lastLine + ROW_END.length
+    found.push(content.subarray(begin, end))
+    if (content.subarray(end).equals(END)) return found
+    begin = end + BETWEEN.length
+    if (!content.subarray(end, begin).equals(BETWEEN)) return null
+  }
+}
+
+function textsOfOtherLayout(content: Buffer): Buffer[] | null {
+  const { messages } = record(parsedJson(new TextDecoder().decode(content)))
+  return Array.isArray(messages) ? messages.map(textFor) : null
 }
 
 function emptyIfMissing(error: NodeJS.ErrnoException): null {
@@ -42,25 +68,30 @@ function isMessage(stored: unknown): stored is BotMessage {
   return ROLES.includes(role) && typeof content === 'string' && typeof ts === 'number'
 }
 
+/** A row as the conversation has it. */
+export function asRow(message: BotMessage): BotMessage {
+  return message.images ? withLatePictures(message, textFor(message)) : message
+}
+
 /**
  * Pictures are nearly all of a conversation and few of its readers look at them. They stay in the row's text until
  * somebody does, and so are in memory once.
  */
-export function asRow(message: BotMessage): BotMessage {
-  if (!message.images) return message
-  const text = textOf(message)
+function withLatePictures(message: BotMessage, text: Buffer): BotMessage {
   const images = { enumerable: true, get: () => JSON.parse(text.toString()).images }
-  const row = Object.defineProperty({ ...message }, 'images', images)
+  const row = message.images ? Object.defineProperty({ ...message }, 'images', images) : message
   texts.set(row, text)
   return row
 }
 
 function textOf(row: BotMessage): Buffer {
-  const made = texts.get(row)
-  if (made) return made
-  const text = Buffer.from(`    ${JSON.stringify(row, null, 2).replaceAll('\n', '\n    ')}`)
+  const text = texts.get(row) ?? textFor(row)
   texts.set(row, text)
   return text
+}
+
+function textFor(message: unknown): Buffer {
+  return Buffer.from(`    ${JSON.stringify(message, null, 2).replaceAll('\n', '\n    ')}`)
 }
 
 export function writeRows(path: string, rows: readonly BotMessage[]): Promise<void> {

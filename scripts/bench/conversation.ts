@@ -1,0 +1,80 @@
+import { randomBytes } from 'node:crypto'
+import { mkdirSync, mkdtempSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs'
+import { writeFile } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { conversation } from '../../src/main/chat/conversation.ts'
+import { type Figure, medians } from './figure.ts'
+
+const ROWS = 400
+const PICTURES = 100
+const PICTURE_BYTES = 150_000
+const ROUNDS = 25
+
+/** Adds rows to a conversation with many pictures, beside plainly writing the same file. */
+export async function measureConversation(): Promise<Figure[]> {
+  const homeBefore = process.env.HOME
+  const home = mkdtempSync(join(tmpdir(), 'ombrel-bench-'))
+  process.env.HOME = home
+  const file = join(home, '.ombrel', 'bot', 'conversation.json')
+  mkdirSync(join(home, '.ombrel', 'bot'), { recursive: true })
+  writeFileSync(file, JSON.stringify({ messages: Array.from({ length: ROWS }, row) }, null, 2))
+
+  const waitAtOpening = await waitOfOthers(conversation)
+  const chat = await conversation()
+  const content = readFileSync(file)
+  const addRow = () => chat.add({ role: 'user', content: 'And then?' })
+  const times = await medians(ROUNDS, {
+    ours: () => timeOf(addRow),
+    plain: () => timeOf(() => writeFile(join(home, 'plain.json'), content)),
+    wait: () => waitOfOthers(addRow),
+  })
+  process.env.HOME = homeBefore
+  const megabytes = Math.round(statSync(file).size / 1e6)
+  rmSync(home, { recursive: true })
+  return [
+    {
+      name: `A row added to a conversation of ${megabytes} MB`,
+      value: times.ours,
+      unit: 'ms',
+      yardstick: { name: 'plainly writing the file', value: times.plain },
+      limit: 1.5,
+    },
+    { name: 'The longest that others wait for it', value: times.wait, unit: 'ms' },
+    { name: 'The longest that others wait while it is opened', value: waitAtOpening, unit: 'ms' },
+  ]
+}
+
+function row(_: unknown, number: number) {
+  const picture = () => `data:image/jpeg;base64,${randomBytes(PICTURE_BYTES).toString('base64')}`
+  return {
+    role: number % 2 ? 'assistant' : 'user',
+    content: 'The second quote was lower, but it does not include the training. '.repeat(8),
+    ts: number + 1,
+    ...(number % (ROWS / PICTURES) === 0 && { images: [picture()] }),
+  }
+}
+
+async function timeOf(run: () => Promise<unknown>): Promise<number> {
+  const began = performance.now()
+  await run()
+  return performance.now() - began
+}
+
+/** The longest time for which nothing else could run. */
+async function waitOfOthers(run: () => Promise<unknown>): Promise<number> {
+  let longest = 0
+  let last = performance.now()
+  let isOver = false
+  const look = () => {
+    const now = performance.now()
+    longest = Math.max(longest, now - last)
+    last = now
+    if (!isOver) setImmediate(look)
+  }
+  look()
+  await run()
+  look()
+  isOver = true
+  return longest
+}
