@@ -13,7 +13,7 @@ const ABOUT_MAIL =
 const HOW_TO_USE =
   'When the user says that one is done, not needed or for later, call `follow_up` with its id; saying so is not enough. In a scheduled brief, a line marked "DUE FOR A MENTION NOW" gets one line with its reason, and one marked "ALREADY RAISED TODAY" is not repeated unless something has changed. The rest are there for answering questions, not for reciting.'
 
-/** The open loops for the assistant's prompt; empty unless follow-ups are live and there are some. @awaited */
+/** The open loops for the assistant's prompt; empty unless follow-ups are live and there are some. */
 export function openLoopsDigest(): string {
   if (followUpMode() !== 'live') return ''
   const ledger = readLedger()

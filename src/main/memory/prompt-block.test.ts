@@ -1,7 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import type { MemoryType } from '../../shared/contract/memory.ts'
 import { useFreshHome } from '../../testing/fresh-home.ts'
-import { storeMeeting } from '../../testing/stored-meeting.ts'
+import { storeMeeting, writeData } from '../../testing/stored-meeting.ts'
 import { type MemorySaveInput, saveMemory } from './memories.ts'
 import { writeProfileText } from './profile.ts'
 import { memoryInjection } from './prompt-block.ts'
@@ -96,4 +96,18 @@ test('prepared answers come with the questions that they serve, two at most', as
     'Standing answers (maintained nightly from memory):\n- rhythm: Mondays\n- people: Ann',
   )
   expect(await memoryInjection('is it raining?')).toBe('')
+})
+
+test('the open loops take the place of what was promised in meetings', async () => {
+  const minutes = { source: 'deepseek', summary: 'We met.', actionItems: ['Draft the price list'] }
+  storeMeeting('2026-10-28/10-00-00_sync', {}, { 'transcript.md': 'x', 'finalize.json': minutes })
+  writeData('desktop-settings.json', { actionPickSince: NOW, heartbeat: { followUps: 'live' } })
+  expect(await memoryInjection('what is left to do?')).toContain('- Draft the price list (')
+
+  const loop = { id: 'abcdefgh', what: 'Send Lena the offer', kind: 'mine', status: 'open' }
+  const rest = { origin: 'explicit', stakes: 2, confidence: 1, createdAt: NOW, updatedAt: NOW }
+  writeData('bot/follow-ups.json', { loops: [{ ...loop, ...rest, raises: [], evidence: [] }] })
+  const block = await memoryInjection('what is left to do?')
+  expect(block).toContain('- [abcdefgh] the user owes: Send Lena the offer')
+  expect(block).not.toContain('price list')
 })

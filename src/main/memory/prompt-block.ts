@@ -4,6 +4,7 @@
 import type { MemoryEntry } from '../../shared/contract/memory.ts'
 import { type DateWindow, dateWindow } from '../../shared/date-window.ts'
 import { weeklyRecapsIn } from '../chat/weekly-recaps.ts'
+import { openLoopsDigest } from '../followups/open-loops-digest.ts'
 import { logDecision } from '../foundation/evaluation-log.ts'
 import { loadEntries } from './memories.ts'
 import { indexLine } from './memory-file.ts'
@@ -46,10 +47,10 @@ export async function memoryInjection(question: string, { background = false } =
 
   const window = dateWindow(asked)
   const index = await indexFor(asked, memories, window)
-  const [days, recent, openMatters] = await Promise.all([
+  const [days, recent, matters] = await Promise.all([
     window ? daysAskedFor(window) : '',
     orNothing(recentDays(memories, index.shown)),
-    orNothing(openCommitmentsDigest()),
+    orNothing(openMatters()),
   ])
   const standing = standingFor(asked)
   const lines = index.shown.map(indexLine)
@@ -61,7 +62,7 @@ export async function memoryInjection(question: string, { background = false } =
       headed(INDEX_HEAD, lines.length > 0 && `${index.head}\n\n${lines.join('\n')}`),
       mayGo.recent,
       mayGo.days,
-      openMatters,
+      matters,
     ]
       .filter(Boolean)
       .join('\n\n')
@@ -135,6 +136,11 @@ async function indexFor(
 async function daysAskedFor(window: DateWindow): Promise<string> {
   const meetings = await orNothing(meetingsInWindow(window))
   return [meetings, weeklyRecapsIn(window)].filter(Boolean).join('\n\n')
+}
+
+/** Promises from meetings are among the open loops, while these are kept. */
+async function openMatters(): Promise<string> {
+  return openLoopsDigest() || openCommitmentsDigest()
 }
 
 async function orNothing(part: Promise<string>): Promise<string> {
