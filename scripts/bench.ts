@@ -5,6 +5,7 @@ import { measureConversation } from './bench/conversation.ts'
 import { type Figure, isWithinLimit, lineOf } from './bench/figure.ts'
 import { measureLongTranscripts } from './bench/long-transcripts.ts'
 import { measureManyMeetings } from './bench/many-meetings.ts'
+import { measureManyMemories } from './bench/many-memories.ts'
 import { measureManyPages } from './bench/many-pages.ts'
 import { measureMemory } from './bench/memory.ts'
 import { measureNearestVectors } from './bench/nearest-vectors.ts'
@@ -24,6 +25,7 @@ const MEASUREMENTS = {
   recording: measureRecordingCost,
   transcripts: measureLongTranscripts,
   meetings: measureManyMeetings,
+  memories: measureManyMemories,
   search: measureSearch,
   vectors: measureNearestVectors,
   pages: measureManyPages,

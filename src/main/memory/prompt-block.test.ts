@@ -2,6 +2,7 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import type { MemoryType } from '../../shared/contract/memory.ts'
 import { useFreshHome } from '../../testing/fresh-home.ts'
 import { storeMeeting, writeData } from '../../testing/stored-meeting.ts'
+import { saveWeeklyRecap } from '../chat/weekly-recaps.ts'
 import { type MemorySaveInput, saveMemory } from './memories.ts'
 import { writeProfileText } from './profile.ts'
 import { memoryInjection } from './prompt-block.ts'
@@ -67,11 +68,13 @@ test('a question that names days brings their meetings, and every question the l
   storeMeeting('2026-10-21/0900_aa', { title: 'Pricing\nreview', started_at: '2026-10-21T09:00:00Z' })
   storeMeeting('2026-10-27/0900_bb', { title: 'Design sync', started_at: '2026-10-27T09:00:00Z' })
   storeMeeting('2026-10-28/0900_cc', { title: 'Unclear', started_at: 'soon' })
+  saveWeeklyRecap('We chose a price.', new Date(2026, 9, 23).getTime())
   await remember('launch', { type: 'decision', description: 'Launch in May' })
   await remember('guess', { type: 'decision', status: 'provisional' })
   expect(await memoryInjection('what did we say last week?')).toContain(
     'Recent (last 7 days):\n- 2026-10-27 meeting: Design sync\n\n' +
-      'Meetings last week (read_meeting has the details):\n- 2026-10-21 Pricing review (2026-10-21/0900_aa)',
+      'Meetings last week (read_meeting has the details):\n- 2026-10-21 Pricing review (2026-10-21/0900_aa)\n\n' +
+      'Weekly recap, week of 2026-10-19:\nWe chose a price.',
   )
 })
 

@@ -128,7 +128,7 @@ async function indexFor(
   if (total <= MOST_SHOWN) {
     return { mode: total === 0 ? 'none' : 'full', head: '# Memory index', shown: listed, total }
   }
-  const { memories: shown, semantic } = await rankForQuery(question, MOST_SHOWN, window, isListed)
+  const { memories: shown, semantic } = await rankForQuery(question, memories, MOST_SHOWN, window, isListed)
   const head = `# Memory index (${total} total; showing the ${shown.length} most relevant — search_memory finds the rest)`
   return { mode: 'topk', head, shown, total, semantic }
 }

@@ -4,7 +4,7 @@ import { dateWindow } from '../../shared/date-window.ts'
 import { type Clues, rankMemories } from './rank-memories.ts'
 
 const NOW = new Date(2026, 9, 29, 15).getTime()
-beforeEach(() => void vi.useFakeTimers({ now: NOW }))
+beforeEach(() => void vi.useFakeTimers({ toFake: ['Date'], now: NOW }))
 
 const daysAgo = (days: number) => NOW - days * 86_400_000
 
@@ -16,46 +16,46 @@ const likes = memory('likes-pasta', { description: 'Loves Italian noodles', alia
 const kestrel = memory('kestrel-renewal', { type: 'project', description: 'Renewal of the Kestrel contract' })
 const parking = memory('parking-spot', { description: 'Parks on level 2' })
 
-function ranked(question: string, memories: MemoryEntry[], clues?: Clues, most = 8): string[] {
-  return rankMemories(question, memories, most, clues).map(({ name }) => name)
+async function ranked(question: string, memories: MemoryEntry[], clues?: Clues, most = 8): Promise<string[]> {
+  return (await rankMemories(question, memories, most, clues)).map(({ name }) => name)
 }
 
 test.each([
   ['她喜欢意面吗', 'likes-pasta'],
   ['any pasta tonight?', 'likes-pasta'],
   ["what is Kestrel's status", 'kestrel-renewal'],
-])('%s finds %s by its words, and nothing that has none of them', (question, name) => {
-  expect(ranked(question, [parking, kestrel, likes])).toEqual([name])
+])('%s finds %s by its words, and nothing that has none of them', async (question, name) => {
+  expect(await ranked(question, [parking, kestrel, likes])).toEqual([name])
 })
 
-test('each clue lifts a memory above one that is otherwise alike', () => {
+test('each clue lifts a memory above one that is otherwise alike', async () => {
   const one = memory('one', { description: 'Budget of the spring fair' })
   const other = memory('other', { description: 'Budget of the autumn fair' })
-  const first = (clues: Clues) => ranked('the fair budget', [one, other], clues)[0]
-  expect(first({})).toBe('one')
-  expect(first({ semantic: ['other'] })).toBe('other')
-  expect(first({ related: ['other', 'gone'] })).toBe('other')
-  expect(first({ evidence: (name) => (name === 'other' ? 5 : 1) })).toBe('other')
+  const first = async (clues: Clues) => (await ranked('the fair budget', [one, other], clues))[0]
+  expect(await first({})).toBe('one')
+  expect(await first({ semantic: ['other'] })).toBe('other')
+  expect(await first({ related: ['other', 'gone'] })).toBe('other')
+  expect(await first({ evidence: (name) => (name === 'other' ? 5 : 1) })).toBe('other')
 
   const old = { ...one, updatedAt: daysAgo(200) }
-  expect(ranked('the fair budget', [old, other])[0]).toBe('other')
-  expect(ranked('the fair budget', [old, other], { lastUsed: () => daysAgo(3) })[0]).toBe('one')
+  expect((await ranked('the fair budget', [old, other]))[0]).toBe('other')
+  expect((await ranked('the fair budget', [old, other], { lastUsed: () => daysAgo(3) }))[0]).toBe('one')
 })
 
-test('the days that a question names count, whatever the words are', () => {
+test('the days that a question names count, whatever the words are', async () => {
   const inJune = memory('moved-desk', { updatedAt: new Date(2026, 5, 3).getTime() })
   const window = dateWindow('what happened on June 3?')
-  expect(ranked('what happened on June 3?', [parking, inJune], { window })).toEqual(['moved-desk'])
+  expect(await ranked('what happened on June 3?', [parking, inJune], { window })).toEqual(['moved-desk'])
 })
 
-test('a finished project is no current work, but is found by its name', () => {
+test('a finished project is no current work, but is found by its name', async () => {
   const done = { ...kestrel, state: 'done' as const, updatedAt: daysAgo(1) }
-  expect(ranked('我现在在做什么项目', [done])).toEqual([])
-  expect(ranked('when did we finish kestrel?', [done])).toEqual(['kestrel-renewal'])
+  expect(await ranked('我现在在做什么项目', [done])).toEqual([])
+  expect(await ranked('when did we finish kestrel?', [done])).toEqual(['kestrel-renewal'])
 })
 
-test('answers no more than wanted, and only what may be shown', () => {
+test('answers no more than wanted, and only what may be shown', async () => {
   const many = Array.from({ length: 30 }, (_, at) => memory(`fair-${at}`, { updatedAt: daysAgo(at) }))
-  expect(ranked('the', many, {}, 5)).toEqual(['fair-0', 'fair-1', 'fair-2', 'fair-3', 'fair-4'])
-  expect(ranked('fair', many, { isWanted: ({ name }) => name === 'fair-29' })).toEqual(['fair-29'])
+  expect(await ranked('the', many, {}, 5)).toEqual(['fair-0', 'fair-1', 'fair-2', 'fair-3', 'fair-4'])
+  expect(await ranked('fair', many, { isWanted: ({ name }) => name === 'fair-29' })).toEqual(['fair-29'])
 })

@@ -43,7 +43,7 @@ const rankByWords = createTextRanking<MemoryEntry>(
     `${name.replaceAll('-', ' ')} ${aliases.join(' ')} ${description} ${body.slice(0, 400)}`,
 )
 
-export function rankMemories(
+export async function rankMemories(
   question: string,
   memories: MemoryEntry[],
   most: number,
@@ -55,7 +55,7 @@ export function rankMemories(
     lastUsed = () => 0,
     evidence = () => 1,
   }: Clues = {},
-): MemoryEntry[] {
+): Promise<MemoryEntry[]> {
   const now = Date.now()
   const hidesDone = ASKS_FOR_CURRENT_WORK.test(question)
   const pool = memories.filter((memory) => isWanted(memory) && !(hidesDone && memory.state === 'done'))
@@ -67,15 +67,11 @@ export function rankMemories(
       .sort((one, other) => other.updatedAt - one.updatedAt)
       .slice(0, most)
 
+  const withWords = await rankByWords(question, memories)
   const lists: [weight: number, memories: MemoryEntry[]][] = [
     [1, named(semantic)],
     [1.2, named(related).slice(0, most)],
-    [
-      1,
-      rankByWords(question, memories)
-        .filter(({ name }) => present.has(name))
-        .slice(0, 3 * most),
-    ],
+    [1, withWords.filter(({ name }) => present.has(name)).slice(0, 3 * most)],
     [0.5, writtenIn(now - RECENT_MS, Number.POSITIVE_INFINITY)],
     [1, window ? writtenIn(window.from, window.to) : []],
   ]

@@ -3,7 +3,6 @@
 import type { MemoryEntry } from '../../shared/contract/memory.ts'
 import type { DateWindow } from '../../shared/date-window.ts'
 import { loadEvidence } from './evidence.ts'
-import { loadEntries } from './memories.ts'
 import { nearestByMeaning } from './neighbours.ts'
 import { rankMemories } from './rank-memories.ts'
 import { relatedByEntity } from './related-memories.ts'
@@ -21,11 +20,11 @@ interface Recalled {
 
 export async function rankForQuery(
   question: string,
+  memories: MemoryEntry[],
   most: number,
   window: DateWindow | null,
   isWanted?: (memory: MemoryEntry) => boolean,
 ): Promise<Recalled> {
-  const memories = await loadEntries()
   const [nearest, related] = await Promise.all([
     nearestByMeaning(question, memories, PATIENCE_MS),
     relatedByEntity(question, memories).catch(() => []),
@@ -33,7 +32,7 @@ export async function rankForQuery(
   const semantic = nearest?.slice(0, 3 * most).map(({ memory }) => memory.name)
   const usage = loadUsage()
   const evidence = loadEvidence()
-  const ranked = rankMemories(question, memories, most, {
+  const ranked = await rankMemories(question, memories, most, {
     isWanted,
     semantic,
     related,
