@@ -247,14 +247,16 @@ describe('in a recording', () => {
 })
 
 test('a full disk neither silences a reminder nor makes it ring again and again', async () => {
-  const tea = once('Tea', MINUTE)
+  const missed = once('Call Lena', MINUTE)
+  const tea = once('Tea', 8 * HOUR)
   disk.isFull = true
-  await pass(10 * MINUTE)
+  vi.setSystemTime(missed.nextRunAt + 7 * HOUR)
+  await pass(HOUR)
   expect(await rung()).toEqual(['Tea'])
   disk.isFull = false
   await pass(10 * MINUTE)
   expect(await rung()).toEqual(['Tea'])
-  expect(stored(tea).enabled).toBe(false)
+  expect([stored(tea).enabled, stored(missed).enabled]).toEqual([false, false])
 })
 
 test('nothing rings once the data folder may be another account’s', async () => {

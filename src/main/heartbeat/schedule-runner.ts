@@ -70,14 +70,19 @@ function lookIn(ms: number): void {
 function look(): void {
   // Before a restart the folder may already be another account's, whose reminders are nobody's business here.
   if (isResting || runningWork.isRelaunching) return
-  try {
-    followClock()
-    for (const schedule of readSchedules()) attendTo(schedule)
-  } catch (error) {
-    console.error('[schedules] could not look after the tasks:', errMsg(error))
-  }
+  attempt(followClock)
+  for (const schedule of readSchedules()) attempt(() => attendTo(schedule))
   const wait = Math.min(...readSchedules().map(nextAttentionAt).filter(isAhead)) - Date.now()
   if (wait <= NEAR_MS) lookIn(Math.max(wait, SOONEST_MS))
+}
+
+/** What can't be stored of one task is tried again at the next look, and keeps no other from running. */
+function attempt(step: () => void): void {
+  try {
+    step()
+  } catch (error) {
+    console.error('[schedules] a task could not be changed:', errMsg(error))
+  }
 }
 
 const isAhead = (moment: number) => moment > Date.now()
