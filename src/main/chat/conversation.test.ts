@@ -56,13 +56,18 @@ test('the newest 500 rows stay', async () => {
   expect(messages()).toEqual(chat.rows)
 })
 
-test('reads what earlier versions stored, but for what is no row', async () => {
+test.each([
+  ['as it is written here', 2],
+  ['in another layout', 0],
+])('reads what earlier versions stored, but for what is no row: %s', async (_, indentation) => {
+  const seen = { ...user('a\n    }'), ts: 1, images: ['data:image/png;base64,AAAA'], files: [{ name: 'a' }] }
   const twin = { role: 'assistant', content: 'b', ts: 1, feedback: 'up' }
-  leave([{ ...user('a'), ts: 1 }, twin, { ...user('no stamp') }, { role: 'tool', content: '', ts: 3 }, null])
-  expect((await conversation()).rows).toEqual([
-    { ...user('a'), ts: 1 },
-    { ...twin, ts: 2 },
-  ])
+  const all = [seen, twin, user('no stamp'), { role: 'tool', content: '', ts: 3 }]
+  leave(JSON.stringify({ messages: all }, null, indentation))
+  const chat = await conversation()
+  expect(chat.rows).toEqual([seen, { ...twin, ts: 2 }])
+  await chat.store()
+  expect(inFile()).toBe(JSON.stringify({ messages: [seen, { ...twin, ts: 2 }] }, null, 2))
 })
 
 test.each(['{"messages": [{"role": "us', '{"messages": "none"}'])('%s is kept aside', async (damaged) => {
