@@ -253,3 +253,14 @@ test('open loops are found in the lists of a meeting and in the promises of a da
     { what: 'Renew the passport', due: null, source: 'dictation:2' },
   ])
 })
+
+test('a sentence to remember is filed in its own words', async () => {
+  const prompt = "You file one sentence the user typed into a personal assistant's memory."
+  expect(JSON.parse(await complete(prompt, 'I like oolong tea'))).toEqual({
+    name: 'like-oolong-tea',
+    description: 'I like oolong tea',
+    type: 'preference',
+    body: 'I like oolong tea',
+    aliases: ['like', 'oolong', 'tea'],
+  })
+})

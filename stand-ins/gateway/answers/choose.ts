@@ -1,6 +1,7 @@
 import { confirmCommitment, findCommitment } from './commitments.ts'
 import { describeDocument } from './documents.ts'
 import { readMeeting } from './meeting.ts'
+import { fileMemory } from './memories.ts'
 import { titleOf, writeMinutes } from './minutes.ts'
 import { findOpenLoops } from './open-loops.ts'
 import { answerQuestion } from './questions.ts'
@@ -48,6 +49,10 @@ const RULES: Rule[] = [
   {
     fits: ({ instructions }) => instructions.startsWith('You keep the list of OPEN LOOPS'),
     answer: ({ given }) => findOpenLoops(given),
+  },
+  {
+    fits: ({ instructions }) => instructions.startsWith('You file one sentence the user typed'),
+    answer: ({ given }) => fileMemory(given),
   },
   { fits: ({ wantsJson }) => wantsJson, answer: () => ({}) },
   { fits: () => true, answer: admit },
