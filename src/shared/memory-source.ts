@@ -25,10 +25,7 @@ const PHRASES = new Map([
 const MAX_TITLE = 60
 const MAX_SHOWN_TITLE = 40
 
-/**
- * "meeting: Q3 pricing · 2026-09-25 · 20260925-101500-ab12"
- * @awaited
- */
+/** "meeting: Q3 pricing · 2026-09-25 · 20260925-101500-ab12" */
 export function meetingSource(title: string, date?: string, id?: string): string {
   const named = excerpt(inOneLine(title), 0, MAX_TITLE) || 'Untitled'
   const when = date ? ` · ${date}${id ? ` · ${id}` : ''}` : ''
@@ -42,10 +39,7 @@ interface SourceMeeting {
   id?: string
 }
 
-/**
- * The meeting that a memory came from; null when it came from elsewhere.
- * @awaited
- */
+/** The meeting that a memory came from; null when it came from elsewhere. */
 export function meetingOfSource(source: string): SourceMeeting | null {
   const trimmed = source.trim()
   if (!/^meeting:/i.test(trimmed)) return null

@@ -89,6 +89,20 @@ test('a series is asked for once the typing rests, and never changes what the us
   expect([state().meetingType, state().languages.main]).toEqual(['sales', 'fr'])
 })
 
+test('a title that turns out to be of another meeting takes the habits of the first back', async () => {
+  core.answers['habits:meetingDefaults'] = (title) =>
+    title === 'Standup' ? { type: 'standup', language: 'zh', times: 3 } : null
+  setup.followHabits('Standup')
+  await vi.advanceTimersByTimeAsync(350)
+  expect(state().languages).toMatchObject({ main: 'zh', extras: ['ja'] })
+  // Opened anew, it hears of the default language once more.
+  await open()
+  expect(state().languages.main).toBe('zh')
+  setup.followHabits('Standup comedy')
+  await vi.advanceTimersByTimeAsync(350)
+  expect(state()).toMatchObject({ meetingType: 'general', languages: { main: 'en', extras: ['zh', 'ja'] } })
+})
+
 test('a start says only what was chosen', async () => {
   setup.setExtras([])
   setup.chooseSummary('')

@@ -1,6 +1,7 @@
 // What the user fills in before a recording.
 
 import { create } from 'zustand'
+import type { MeetingDefaults } from '../../../src/shared/contract/meetings.ts'
 import type { MeetingType } from '../../../src/shared/contract/recording.ts'
 import { samePage } from '../../../src/shared/page-place.ts'
 import { ombrel } from '../../ombrel.ts'
@@ -22,6 +23,9 @@ export interface Setup {
   /** What the user has chosen here, no habit changes. */
   isTypePicked: boolean
   isMainPicked: boolean
+  defaultLanguage: unknown
+  /** How the series that the title names is usually set up. */
+  habit: MeetingDefaults | null
   /** Paths on this machine. */
   documents: string[]
   wikis: string[]
@@ -38,6 +42,8 @@ const blank = (): Setup => ({
   languages: { main: 'en', extras: keptExtras(), summary: keptSummary() },
   isTypePicked: false,
   isMainPicked: false,
+  defaultLanguage: 'en',
+  habit: null,
   documents: [],
   wikis: [],
   wiki: '',
@@ -53,7 +59,9 @@ const change = useSetup.setState
 /** What was filled in before is still there, unless it has become a meeting. */
 export function openSetup(): void {
   change({ error: null })
-  ombrel.settings.get().then(({ defaultLanguage }) => suggestMain(defaultLanguage), ignored)
+  ombrel.settings
+    .get()
+    .then(({ defaultLanguage }) => suggest({ defaultLanguage: defaultLanguage ?? 'en' }), ignored)
   ombrel.wiki.listWikis().then((wikis) => change({ wikis }), ignored)
 }
 
@@ -65,21 +73,25 @@ export function clearSetup(): void {
 // The set-up works without what could not be read.
 const ignored = () => {}
 
-function suggestMain(language: unknown): void {
-  const { languages, isMainPicked } = useSetup.getState()
-  if (!isMainPicked) change({ languages: withSuggestedMain(languages, language) })
+/** Sets up what the user has not chosen here. */
+function suggest(known: Partial<Pick<Setup, 'defaultLanguage' | 'habit'>>): void {
+  change(known)
+  const { habit, defaultLanguage, languages, isTypePicked, isMainPicked } = useSetup.getState()
+  if (!isTypePicked) change({ meetingType: habit?.type ?? 'general' })
+  if (isMainPicked) return
+  const main = habit?.language ?? defaultLanguage
+  // An additional language that was the main one for a moment is back with the next suggestion.
+  change({ languages: withSuggestedMain({ ...languages, extras: keptExtras() }, main) })
 }
 
 /** Sets the meeting up as others of its series were, once the typing rests; answers the function that calls it off. */
 export function followHabits(title: string): () => void {
   const series = title.trim()
-  if (series.length < 2) return () => {}
   let isWanted = true
   const timer = setTimeout(async () => {
-    const habit = await ombrel.habits.meetingDefaults(series).catch(() => null)
-    if (!habit || !isWanted) return
-    if (habit.type && !useSetup.getState().isTypePicked) change({ meetingType: habit.type })
-    suggestMain(habit.language)
+    const isSeries = series.length >= 2
+    const habit = isSeries ? await ombrel.habits.meetingDefaults(series).catch(() => null) : null
+    if (isWanted) suggest({ habit })
   }, HABIT_WAIT_MS)
   return () => {
     isWanted = false

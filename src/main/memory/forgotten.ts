@@ -44,8 +44,11 @@ export function liftForgotten(candidate: MemoryEntry): void {
 
 const SAME_MATTER = 0.55
 
-/** Memories that are written by a pattern say nearly the same of every person and every meeting; the name tells them apart. */
-const BY_PATTERN = /^(?:person|rhythm|date|usual)-/
+/**
+ * Memories that are written by a pattern say nearly the same of every person, every meeting and every rule for summaries; the
+ * name tells them apart.
+ */
+const BY_PATTERN = /^(?:person|rhythm|date|usual|habit|summary-style)-/
 
 function matchForgotten(candidate: MemoryEntry, rows: Forgotten[]): Forgotten | undefined {
   const likeness = likenessTo(candidate)

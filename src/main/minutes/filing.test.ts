@@ -1,7 +1,8 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { useFreshHome } from '../../testing/fresh-home.ts'
-import { readData, writeData } from '../../testing/stored-meeting.ts'
+import { readData, storeMeeting, writeData } from '../../testing/stored-meeting.ts'
 import { vocabularyItems } from '../knowledge/vocabulary.ts'
+import { loadEntries } from '../memory/memories.ts'
 import { sediment } from './filing.ts'
 import { parseFinalizeObj } from './reply.ts'
 
@@ -124,6 +125,13 @@ test('notes the meeting in the journal of the day', async () => {
 test('learns the words that were really said', async () => {
   await file(1, { vocabulary: ['OAuth', 'Kubernetes'] })
   expect(vocabularyItems().map(({ term }) => term)).toEqual(['OAuth'])
+})
+
+test('remembers what the minutes found worth it', async () => {
+  const meeting = { id: '2026-03-02/09-00-00_sync', title: 'Sync', participants: [] }
+  storeMeeting(meeting.id)
+  await sediment(meeting, '', parseFinalizeObj({ remember: ['Ana runs ops [@01:10]'] })!)
+  await vi.waitFor(async () => expect(await loadEntries()).toMatchObject([{ body: 'Ana runs ops' }]))
 })
 
 test('a page that takes no line keeps no other from its own', async () => {

@@ -8,6 +8,7 @@ import { mineMeeting } from '../followups/mine-meeting.ts'
 import { listEntities } from '../knowledge/entities.ts'
 import { appendTimelineEvent } from '../knowledge/journal.ts'
 import { recordMeetingVocabulary } from '../knowledge/vocabulary.ts'
+import { rememberMeetingFacts } from '../memory/meeting-facts.ts'
 import { postEvent } from '../tasks/inbox.ts'
 import { attempt } from './attempt.ts'
 import { appendPersonPages, appendProjectPages } from './meeting-lines.ts'
@@ -40,6 +41,7 @@ export async function sediment(
     if (terms.length > 0) console.log(`[finalize] ${id}: vocabulary +${terms.length}`)
   })
   void findFollowUps({ ...meeting, title }, minutes)
+  void learnFacts({ ...meeting, title }, minutes.remember)
   const gist = clip(summary, JOURNAL_GIST_CHARS)
   appendTimelineEvent('🎙', gist ? `${title} — ${gist}` : title)
   const known = await listEntities().catch(() => [])
@@ -57,6 +59,17 @@ async function findFollowUps(meeting: FiledMeeting, minutes: ParsedMinutes): Pro
       notBefore: Date.now() + SECOND_SEARCH_MS,
     }),
   )
-  const userName = userNameFor(id, await ownNames(id).catch(() => []))
+  const userName = await nameOfUser(id)
   await mineMeeting({ ...meeting, userName, summary, actionItems, waitingOn, followUps })
+}
+
+async function learnFacts(meeting: FiledMeeting, facts: string[]): Promise<void> {
+  if (facts.length === 0) return
+  const { id } = meeting
+  const names = await rememberMeetingFacts({ ...meeting, userName: await nameOfUser(id) }, facts)
+  if (names.length > 0) console.log(`[finalize] ${id}: memory +${names.length}`)
+}
+
+async function nameOfUser(id: string): Promise<string> {
+  return userNameFor(id, await ownNames(id).catch(() => []))
 }

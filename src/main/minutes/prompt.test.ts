@@ -6,6 +6,7 @@ import { useFreshHome } from '../../testing/fresh-home.ts'
 import { setShareSenderName, setWhoIsSpeakingSettings } from '../foundation/settings.ts'
 import { addVocabularyTerm } from '../knowledge/vocabulary.ts'
 import { folderForId } from '../meetings/meeting-folders.ts'
+import { saveMemory } from '../memory/memories.ts'
 import { minutesPrompt } from './prompt.ts'
 
 useFreshHome()
@@ -51,6 +52,7 @@ Pilot rollout
 test('gives the model all that belongs to a meeting, in a fixed order', async () => {
   setShareSenderName('Sam “S” Vega')
   addVocabularyTerm('Harborline')
+  await saveMemory({ name: 'summary-style-short', body: 'Keep it short.' })
   const { system, user, transcript } = await promptFor({
     transcript: [
       block('You', ENGLISH.repeat(4)),
@@ -68,13 +70,14 @@ test('gives the model all that belongs to a meeting, in a fixed order', async ()
     language: 'en',
   })
   const order = (text: string) =>
-    [...text.matchAll(/\n\n([A-Z][A-Za-z -]+\w)(?=:| \(| —)/g)].map(([, label]) => label)
+    [...text.matchAll(/\n\n([A-Z][A-Za-z' -]+\w)(?=:| \(| —)/g)].map(([, label]) => label)
   expect(order(system.tail)).toEqual([
     'MEETING TYPE',
     'THE USER',
     'GROUP MEETING',
     'LANGUAGE DECISION',
     'Languages spoken',
+    "THIS USER'S SUMMARY PREFERENCES",
     'PERSONAL VOCABULARY',
     'LENGTH BUDGET',
   ])

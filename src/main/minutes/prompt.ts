@@ -8,6 +8,7 @@ import { lengthBudget, transcriptMinutes } from '../../shared/summary-length.ts'
 import { vocabularyPromptBlock } from '../knowledge/personal-vocabulary.ts'
 import { folderForId, readSession } from '../meetings/meeting-folders.ts'
 import { storedMeetingType } from '../meetings/meeting-type.ts'
+import { summaryStyleBlock } from '../memory/summary-lessons.ts'
 import { groupBlock } from './group-meeting.ts'
 import { languageDecision } from './language-decision.ts'
 import { meetingTypeBlock } from './meeting-types.ts'
@@ -49,6 +50,7 @@ export async function minutesPrompt(
     groupBlock(transcript, participants),
     languageDecision(heard, session?.summary_language, language),
     spokenLanguagesLine(language ?? null, session?.also_spoken),
+    await summaryStyleBlock().catch(() => ''),
     await vocabularyPromptBlock().catch(() => ''),
     lengthBudget(transcriptMinutes(transcript)),
   ].join('')

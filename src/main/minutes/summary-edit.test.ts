@@ -1,14 +1,18 @@
 import { expect, test, vi } from 'vitest'
 import { useBareDesktop } from '../../testing/bare-desktop.ts'
 import { useFreshHome } from '../../testing/fresh-home.ts'
+import { answer, requests, useLocalPrograms } from '../../testing/local-programs.ts'
+import { IN_HOUSE, saying } from '../../testing/minutes.ts'
 import { readData, storeMeeting, writeData } from '../../testing/stored-meeting.ts'
 import { getMeeting } from '../meetings/meeting-store.ts'
+import { summaryStyleBlock } from '../memory/summary-lessons.ts'
 import { adoptImportedSummary } from './imported-summary.ts'
 import { markSummaryPending, readPending } from './pending.ts'
 import { backfillSnapshotSummaries } from './snapshot-mirror.ts'
 import { setMeetingSummary } from './summary-edit.ts'
 
 useFreshHome()
+useLocalPrograms()
 useBareDesktop()
 
 const ID = '2026-12-02/10-00-00_sync'
@@ -35,6 +39,16 @@ test('an edited summary keeps its lists, its origin and its place in the wiki', 
   expect(minutes()).not.toHaveProperty('handoff')
   expect(await getMeeting(ID)).toMatchObject({ summary: 'What was meant [@01:00]', finalizeSource: 'claude' })
   await vi.waitFor(() => expect(readData(SNAPSHOT)).toContain('What was meant\n'))
+})
+
+test('the next summaries learn from an edit', async () => {
+  const summary = 'Maya and Tom talked for a long time about the pilot, and agreed to start it in May.'
+  storeMeeting(ID, {}, { 'finalize.json': { summary } })
+  answer(IN_HOUSE, saying({ preference: { name: 'short', rule: 'Keep it short.' } }))
+  await setMeetingSummary(ID, summary)
+  await setMeetingSummary(ID, 'Maya and Tom agreed to start the pilot in May.')
+  await vi.waitFor(async () => expect(await summaryStyleBlock()).toContain('- Keep it short.'))
+  expect(requests.filter(({ route }) => route === IN_HOUSE)).toHaveLength(1)
 })
 
 test('an edit of a meeting that is gone fails', async () => {

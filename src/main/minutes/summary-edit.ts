@@ -1,5 +1,6 @@
 import { getMeeting } from '../meetings/meeting-store.ts'
 import { writeSnapshotSummary } from '../meetings/snapshot-page.ts'
+import { learnFromSummaryEdit } from '../memory/summary-lessons.ts'
 import { writeSidecar } from './sidecar.ts'
 
 /** Stores the summary as the user wrote it. From then on only the user's wish replaces it. */
@@ -19,5 +20,7 @@ export async function setMeetingSummary(id: string, text: string): Promise<void>
     generatedAt: new Date().toISOString(),
   }
   if (!writeSidecar(id, edited)) throw new Error('Meeting not found')
+  const before = meeting.summary?.trim()
+  if (before && before !== summary) void learnFromSummaryEdit(before, summary)
   void writeSnapshotSummary(id, wiki, edited).catch(() => {})
 }

@@ -1,0 +1,102 @@
+// Under which name and as what a fact from a meeting is remembered. A model proposes it; what it says is tested and never
+// trusted, and without it each fact is kept all the same.
+
+import { itemKey } from '../../shared/action-key.ts'
+import { MEMORY_TOPICS, type MemoryTopic } from '../../shared/contract/memory.ts'
+import { aboutPlaceholderSpeaker, isPlaceholderSpeaker } from '../../shared/placeholder-speakers.ts'
+import { excerpt, inOneLine, mentionsName } from '../../shared/text.ts'
+import { filledTexts, isRecord, list, trimmed } from '../../shared/untrusted.ts'
+import { coerceTopic, normalizeName } from './memory-file.ts'
+
+export const MEETING_FACTS_MAX = 3
+
+/** A meeting never speaks for the user: it leaves no preferences and no instructions. */
+const MEETING_FACT_TYPES = ['person', 'org', 'project', 'decision', 'routine', 'fact'] as const
+
+export const MEETING_FACTS_SYSTEM = `You file facts from a meeting into a personal assistant's long-term memory. You get the meeting's title, its participants and up to three numbered facts. Say how each one is filed. Reply ONLY with JSON:
+{"facts":[{"n":1,"keep":true,"name":"...","type":"...","people":["..."],"topic":"..."}]}
+- "name": 2 to 5 lower-case English words joined by hyphens that name the SUBJECT of the fact, the way a person would label a note, such as "maya-product-direction", "q4-pricing-decision" or "pet-triage-idea-dropped". Write names that are not English in Latin letters (pinyin for Chinese). Never a date, never a bare number, never the word "meeting".
+- "type": "person" (who someone is, what they want, how they work), "org" (a company or team), "project" (the state or plan of a piece of work), "decision" (something decided, with its reason), "routine" (something that repeats), otherwise "fact".
+- "people": the named people the fact is about, spelled exactly as in the fact; [] when there are none. Never a label such as "Speaker", "Others" or "对方".
+- "topic": ${MEMORY_TOPICS.join(' | ')}. "money" and "health" mean the user's OWN finances and health only: a company budget, a price, a deal or a product about health is "work".
+- "keep": false when the fact is about someone nobody identified (its subject is "Speaker", "Speaker 2", "对方", "the other participant" and the like), or when it is one-off logistics that will not matter in a month; otherwise true.
+- THE USER, when that line is present, names the person the assistant belongs to. A fact about them is never of type "person" (it is a "fact", or a "project", "decision" or "routine" when it fits), and their name is never in "people".
+One entry per fact, same numbers.`
+
+export function meetingFactsPrompt(
+  title: string,
+  participants: string[],
+  facts: string[],
+  userName: string,
+): string {
+  const people = participants.filter((name) => name.trim() && !isPlaceholderSpeaker(name)).slice(0, 12)
+  return [
+    `MEETING: ${excerpt(inOneLine(title), 0, 120)}`,
+    `PARTICIPANTS: ${people.join(', ') || '(not known)'}`,
+    ...(userName.trim() ? [`THE USER: ${excerpt(userName.trim(), 0, 80)}`] : []),
+    'FACTS:',
+    ...facts.map((fact, index) => `${index + 1}. ${excerpt(inOneLine(fact), 0, 600)}`),
+  ].join('\n')
+}
+
+export interface FiledFact {
+  fact: string
+  name: string
+  type: (typeof MEETING_FACT_TYPES)[number]
+  people: string[]
+  topic?: MemoryTopic
+}
+
+/** `reply` is the model's, or anything else when it gave none. */
+export function fileMeetingFacts(facts: string[], reply: unknown, userName: string): FiledFact[] {
+  const rows = rowsOf(reply)
+  const filed: FiledFact[] = []
+  for (const [index, fact] of facts.slice(0, MEETING_FACTS_MAX).entries()) {
+    const labelled = label(fact.trim(), rows.get(index + 1) ?? {}, userName.trim())
+    if (!labelled) continue
+    const isTaken = filed.some(({ name }) => name === labelled.name)
+    filed.push(isTaken ? { ...labelled, name: nameApart(labelled) } : labelled)
+  }
+  return filed
+}
+
+/** Two facts for which a model found the same name are still two. */
+export function nameApart({ name, fact }: Pick<FiledFact, 'name' | 'fact'>): string {
+  return `${name}-${itemKey(fact).slice(0, 6)}`
+}
+
+/** By the number of the fact. */
+function rowsOf(reply: unknown): Map<unknown, Record<string, unknown>> {
+  const rows = isRecord(reply) ? list(reply.facts).filter(isRecord) : []
+  return new Map(rows.map((row) => [row.n, row]))
+}
+
+/** Null when the fact is not worth remembering, or about nobody in particular. */
+function label(fact: string, row: Record<string, unknown>, userName: string): FiledFact | null {
+  if (!fact || aboutPlaceholderSpeaker(fact) || row.keep === false) return null
+  const named = filledTexts(row.people).map((name) => name.trim())
+  if (named.length > 0 && named.every(isPlaceholderSpeaker)) return null
+  const isUser = (name: string) => name.toLowerCase() === userName.toLowerCase()
+  const people = named.filter(
+    (name) => !isPlaceholderSpeaker(name) && !isUser(name) && mentionsName(fact, name),
+  )
+  const type = MEETING_FACT_TYPES.find((one) => one === row.type) ?? 'fact'
+  const isAboutUser = type === 'person' && people.length === 0 && mentionsName(fact, userName)
+  const topic = coerceTopic(row.topic)
+  return {
+    fact,
+    name: slug(trimmed(row.name)) || `mtg-${itemKey(fact)}`,
+    type: isAboutUser ? 'fact' : type,
+    people: people.slice(0, 8),
+    ...(topic && { topic }),
+  }
+}
+
+const SLUG_CHARS = 60
+
+/** A label as the name of a memory; empty when it says too little, as one in Chinese does. */
+function slug(label: string): string {
+  if (!/[a-z]{2}/i.test(label)) return ''
+  const name = normalizeName(label).slice(0, SLUG_CHARS).replace(/-$/, '')
+  return /[a-z]{2}/.test(name) && name.length >= 4 && name !== 'meeting' ? name : ''
+}

@@ -1,0 +1,121 @@
+// What the user corrects in a summary teaches how the next ones are to be written.
+
+import type { MemoryEntry } from '../../shared/contract/memory.ts'
+import { modelFailure } from '../../shared/model-failure.ts'
+import { stripAnchors } from '../../shared/summary-anchors.ts'
+import { errMsg, excerpt, hasCjk, inOneLine, localDateStamp } from '../../shared/text.ts'
+import { list, record, trimmed } from '../../shared/untrusted.ts'
+import { assistJson } from '../gateway/models.ts'
+import { addVocabularyTerm } from '../knowledge/vocabulary.ts'
+import { loadEntries } from './memories.ts'
+import { saveMemorySmart } from './smart-save.ts'
+
+const EDIT_SYSTEM = `A user edited an AI-written meeting summary by hand. Compare BEFORE and AFTER and report what the edit teaches, as JSON only:
+{"terms":[{"wrong":"...","right":"..."}],"preference":{"name":"kebab-case-3-5-words","rule":"one sentence"} or null}
+terms: names, products or jargon the user RE-SPELLED (wrong → right). Only real re-spellings of the same thing; never ordinary rewording. At most 5.
+preference: ONE durable rule about how this user wants summaries written, only when the edit clearly shows it and it would apply to other meetings too (length, structure, tone, what to leave out, language). Phrase it as an instruction to the writer, in the language of the summary. null when the edit only fixes facts of this one meeting, or is too small to tell. When unsure: null.`
+
+const STYLE_PREFIX = 'summary-style-'
+const SHORTEST = { before: 80, after: 40 }
+/** What has changed more than this was written anew, which tells nothing about the summary before. */
+const MOST_CHANGED = 0.85
+const SHOWN_CHARS = 5000
+const MOST_TERMS = 5
+const SHORTEST_RULE = 8
+const RULE_CHARS = 300
+const TIMEOUT_MS = 30_000
+
+/** Never fails: the summary is stored whatever can be learned from it. */
+export async function learnFromSummaryEdit(given: string, edited: string): Promise<void> {
+  const before = stripAnchors(given).trim()
+  const after = stripAnchors(edited).trim()
+  if (before.length < SHORTEST.before || after.length < SHORTEST.after) return
+  const changed = changedPart(before, after)
+  if (changed === 0 || changed > MOST_CHANGED) return
+  try {
+    const { terms, preference } = await lessonsOf(before, after)
+    const learned = learnTerms(terms, after)
+    const hasRule = await learnRule(record(preference))
+    console.log(`[corrections] summary edit: ${learned} term(s), preference ${hasRule ? 'saved' : 'none'}`)
+  } catch (error) {
+    // The message of a failed call can quote what the model was asked.
+    console.warn(`[corrections] summary edit failed: ${modelFailure(errMsg(error))}`)
+  }
+}
+
+/** From 0 to 1; white space doesn't count. */
+function changedPart(before: string, after: string): number {
+  const [old, present] = [wordsOf(before), wordsOf(after)]
+  const kept = [...old].filter((word) => present.has(word)).length
+  return 1 - kept / Math.max(old.size, present.size, 1)
+}
+
+/** Chinese has no blanks between words, so each two neighbouring characters count as one. */
+function wordsOf(text: string): Set<string> {
+  const pairsIn = (run: string) =>
+    Array.from({ length: Math.max(run.length - 1, 1) }, (_, at) => run.slice(at, at + 2))
+  return new Set(text.split(/\s+/).flatMap((word) => (hasCjk(word) ? pairsIn(word) : [word])))
+}
+
+function lessonsOf(before: string, after: string): Promise<Record<string, unknown>> {
+  const [old, edited] = [before, after].map((text) => excerpt(text, 0, SHOWN_CHARS))
+  return assistJson(
+    [
+      { role: 'system', content: EDIT_SYSTEM },
+      { role: 'user', content: `BEFORE:\n${old}\n\nAFTER:\n${edited}` },
+    ],
+    { fast: true, timeoutMs: TIMEOUT_MS },
+  )
+}
+
+/** How many there were. A term that the user didn't write is the model's own. */
+function learnTerms(terms: unknown, after: string): number {
+  const spelt = list(terms)
+    .slice(0, MOST_TERMS)
+    .map((term) => trimmed(record(term).right))
+  return spelt.filter((term) => term && after.includes(term) && addVocabularyTerm(term)).length
+}
+
+async function learnRule(preference: Record<string, unknown>): Promise<boolean> {
+  const rule = excerpt(inOneLine(trimmed(preference.rule)), 0, RULE_CHARS)
+  if (rule.length < SHORTEST_RULE) return false
+  const { action } = await saveMemorySmart({
+    name: STYLE_PREFIX + (slug(trimmed(preference.name)) || Date.now().toString(36)),
+    description: excerpt(rule, 0, 140),
+    type: 'lesson',
+    topic: 'ombrel',
+    body: `${rule}\nLearned from a summary the user edited by hand on ${localDateStamp()}.`,
+    source: 'summary edit',
+    aliases: ['summary', 'notes style', '摘要', '纪要风格'],
+    status: 'provisional',
+    by: 'usage',
+    decide: false,
+  })
+  return action !== 'noop'
+}
+
+function slug(name: string): string {
+  const words = name.toLowerCase().match(/[a-z0-9]+/g) ?? []
+  return words.join('-').slice(0, 40).replace(/-$/, '')
+}
+
+const STYLE_CHARS = 500
+const STYLE_HEAD =
+  "\n\nTHIS USER'S SUMMARY PREFERENCES (learned from summaries they edited; newest first — follow them unless the meeting type section says otherwise):"
+
+/** For the prompt of a summary; empty while nothing was learned. */
+export async function summaryStyleBlock(): Promise<string> {
+  const lessons = (await loadEntries()).filter(({ name }) => name.startsWith(STYLE_PREFIX))
+  const rules: string[] = []
+  let length = 0
+  for (const rule of lessons.map(ruleOf)) {
+    if (!rule || length + rule.length > STYLE_CHARS) continue
+    length += rule.length
+    rules.push(`\n- ${rule}`)
+  }
+  return rules.length > 0 ? STYLE_HEAD + rules.join('') : ''
+}
+
+function ruleOf({ body }: MemoryEntry): string {
+  return body.split('\n', 1)[0]!.trim()
+}
