@@ -3,9 +3,11 @@ import { itemKey } from '../../shared/action-key.ts'
 import { useBareDesktop } from '../../testing/bare-desktop.ts'
 import { useFreshHome } from '../../testing/fresh-home.ts'
 import { readData, storeMeeting, writeData } from '../../testing/stored-meeting.ts'
+import { actionsReworded, renameSpeaker } from '../meetings/rename-speaker.ts'
 import { addActionTodo, listOpenActions, tickActionItem } from './action-items.ts'
 import { noteCommitmentsMentioned, noteUserMessage } from './commitment-mentions.ts'
 import { forgetMeetingCommitments } from './commitment-nudges.ts'
+import { followActions } from './reworded-actions.ts'
 import { setTodoDone } from './todos.ts'
 
 useFreshHome()
@@ -70,6 +72,15 @@ test('the count of a commitment goes with it', async () => {
   expect(counted()).toEqual([keyOf(CHINESE)])
   forgetMeetingCommitments(MEETING)
   expect(counted()).toEqual([])
+})
+
+test('a commitment stays muted when somebody in it gets another name', async () => {
+  await briefDaily('Call Ann today.')
+  const stop = actionsReworded.on(followActions)
+  await renameSpeaker(MEETING, 'Ann', 'Marta')
+  stop()
+  expect(counted()).toEqual([keyOf('Call Marta')])
+  expect(await open()).toEqual([QUOTE, CHINESE, PILLS])
 })
 
 test('odd rows and those of long ago fall away', async () => {

@@ -53,6 +53,19 @@ export function changeNudges(edit: (nudges: Nudges) => boolean): void {
   }
 }
 
+/** Gives the counts of a meeting's action items the new keys of these. */
+export function moveCommitments(meetingId: string, keys: Map<string, string>): void {
+  changeNudges((nudges) => {
+    const moved = [...keys].flatMap(([from, to]) => {
+      const nudge = nudges[nudgeKey({ meetingId, key: from })]
+      return nudge && from !== to ? [{ from, to, nudge }] : []
+    })
+    for (const { from } of moved) delete nudges[nudgeKey({ meetingId, key: from })]
+    for (const { to, nudge } of moved) nudges[nudgeKey({ meetingId, key: to })] = nudge
+    return moved.length > 0
+  })
+}
+
 export function forgetCommitment(meetingId: string, key: string): void {
   forget((nudge) => nudge === nudgeKey({ meetingId, key }))
 }

@@ -1,8 +1,9 @@
-// Changes of a task that exists, and who may make them. What the assistant writes after it has read texts of others may
-// change what a task says, but never who carries it out and in which folder.
+// Changes of a task that exists, and who may make them. An instruction that the assistant wrote after it had read texts of
+// others makes the task the assistant's own, and never changes who carries it out and in which folder.
 
 import type { Schedule, ScheduleSpec } from '../../shared/contract/schedules.ts'
 import { text } from '../../shared/untrusted.ts'
+import { noticeTimeZone } from '../foundation/time-zone.ts'
 import { computeNextRun } from './next-run.ts'
 import { forgetRetries } from './schedule-retries.ts'
 import { ALREADY_PAST, validateSpec } from './schedule-spec.ts'
@@ -77,7 +78,8 @@ function retime(schedule: Schedule, spec: ScheduleSpec): void {
   const keepsRhythm = spec.kind === 'every' && before.kind === 'every' && spec.n === before.n
   schedule.spec = keepsRhythm ? { ...spec, anchor: before.anchor } : spec
   schedule.nextRunAt = computeNextRun(schedule.spec)
-  if (spec.kind === 'once') schedule.enabled = true
+  // A reminder is switched off by having rung, not only by the user.
+  if (spec.kind === 'once' || before.kind === 'once') schedule.enabled = true
   delete schedule.deferredFromAt
   forgetRetries(schedule)
 }
@@ -92,9 +94,9 @@ function assign(schedule: Schedule, { runner, workspaceId }: Patch): void {
 /**
  * A routine comes at a time of the day. Where the clock was set back or the user has travelled, its next run moves along;
  * it would otherwise be at the hour of another country, or sleep for as long as the clock had been fast.
- * @awaited
  */
 export function followClock(): void {
+  noticeTimeZone()
   const schedules = readSchedules()
   const strayed = schedules.filter(isAstray)
   for (const schedule of strayed) schedule.nextRunAt = nextRunByClock(schedule)
@@ -107,8 +109,10 @@ function isAstray(schedule: Schedule): boolean {
   return isAhead && nextRunAt !== nextRunByClock(schedule)
 }
 
-/** A clock that was set back a little comes to a time again at which the routine has already run. */
-function nextRunByClock({ spec, lastRunAt = 0 }: Schedule): number {
+function nextRunByClock({ spec, nextRunAt, lastRunAt = 0 }: Schedule): number {
   const now = Date.now()
-  return computeNextRun(spec, lastRunAt > now && lastRunAt < now + DAY_MS ? lastRunAt : now)
+  // A clock that was set back a little comes to a time again at which the routine has already run.
+  const from = lastRunAt > now && lastRunAt < now + DAY_MS ? lastRunAt : now
+  // A journey to the east may pass over the time at which the routine was to run: it is late then, not a day later.
+  return computeNextRun(spec, Math.min(from, nextRunAt - DAY_MS / 2))
 }

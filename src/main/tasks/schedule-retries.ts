@@ -8,7 +8,7 @@ const MINUTE_MS = 60 * SECOND_MS
 const LADDER_MS = [30 * SECOND_MS, MINUTE_MS, 2 * MINUTE_MS, 5 * MINUTE_MS, 5 * MINUTE_MS]
 
 /**
- * Sets the next try of a task that was due at `dueAt`; false when it is gone or has been tried often enough.
+ * Sets the next try of a task that was due at `dueAt`; false when it is gone, switched off or has been tried often enough.
  * @awaited
  */
 export function requestRetry(id: string, dueAt?: number): boolean {
@@ -20,9 +20,11 @@ export function requestRetry(id: string, dueAt?: number): boolean {
 }
 
 function climb(schedule: Schedule, dueAt?: number): void {
-  const { retryCount = 0, retryFromAt, lastRunAt } = schedule
+  const { retryCount = 0, retryFromAt, lastRunAt, enabled, spec } = schedule
   const wait = LADDER_MS[retryCount]
-  if (!wait) {
+  // A reminder is switched off by its first run; a routine only by the user, maybe while it ran.
+  const isUnwanted = !enabled && spec.kind !== 'once'
+  if (!wait || isUnwanted) {
     forgetRetries(schedule)
     return
   }
@@ -31,10 +33,7 @@ function climb(schedule: Schedule, dueAt?: number): void {
   schedule.retryFromAt = retryFromAt ?? dueAt ?? lastRunAt ?? Date.now()
 }
 
-/**
- * What a task was run for has reached the user: no further try is needed.
- * @awaited
- */
+/** What a task was run for has reached the user: no further try is needed. */
 export function noteFireDelivered(id: string): void {
   const isTried = readSchedules().some((schedule) => schedule.id === id && schedule.retryFromAt)
   if (isTried) changeSchedule(id, forgetRetries)

@@ -161,6 +161,10 @@ test('a task is switched off and on', () => {
   expect(findSchedule(call.id)?.enabled).toBe(false)
   const spec = { kind: 'once', at: Date.now() + HOUR }
   expect(updateSchedule(call.id, { spec })).toMatchObject({ enabled: true, nextRunAt: spec.at })
+  setScheduleEnabled(call.id, false)
+  expect(updateSchedule(call.id, { spec: DAILY }).enabled).toBe(true)
+  setScheduleEnabled(call.id, false)
+  expect(updateSchedule(call.id, { spec: { ...DAILY, hh: 8 } }).enabled).toBe(false)
 })
 
 test('a deleted task comes back as it was, and nothing runs because of it', () => {
@@ -209,6 +213,14 @@ test('a run without network is tried again five times', () => {
   expect(findSchedule(task.id)).toEqual(task)
   expect(pushed).not.toHaveBeenCalled()
   expect(requestRetry('gone')).toBe(false)
+
+  // Switched off while it ran; a reminder is always off by then.
+  const call = reminder('Call Ann')
+  const retried = [task, call].map(({ id }) => {
+    setScheduleEnabled(id, false)
+    return requestRetry(id)
+  })
+  expect(retried).toEqual([false, true])
 })
 
 test('routines keep their time of the day when the clock is set back or the user travels', () => {
@@ -226,6 +238,18 @@ test('routines keep their time of the day when the clock is set back or the user
   vi.setSystemTime(moment('2026-09-01T09:00'))
   followClock()
   expect(pushed).not.toHaveBeenCalled()
+})
+
+test('a journey to the east makes a routine late, not a day later', () => {
+  vi.stubEnv('TZ', 'America/New_York')
+  vi.setSystemTime(Date.parse('2026-10-02T00:00:00Z'))
+  const [passed, ahead] = [make('Brief'), make('Lunch', { kind: 'daily', hh: 12, mm: 0 })]
+  // 10:00 in Berlin, where 9:00 has gone by; in New York it is still to come.
+  vi.setSystemTime(Date.parse('2026-10-02T08:00:00Z'))
+  vi.stubEnv('TZ', 'Europe/Berlin')
+  followClock()
+  expect(findSchedule(passed.id)?.nextRunAt).toBe(moment('2026-10-02T09:00'))
+  expect(findSchedule(ahead.id)?.nextRunAt).toBe(moment('2026-10-02T12:00'))
 })
 
 test('a to-do becomes one reminder, however often that is asked for', () => {

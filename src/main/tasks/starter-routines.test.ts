@@ -3,6 +3,7 @@ import { useBareDesktop } from '../../testing/bare-desktop.ts'
 import { useFreshHome } from '../../testing/fresh-home.ts'
 import { writeData } from '../../testing/stored-meeting.ts'
 import { EVENING_PREVIEW, MORNING_BRIEF, WEEKLY_RECAP } from './routine-instructions.ts'
+import { updateSchedule } from './schedule-changes.ts'
 import { createSchedule, deleteSchedule, findSchedule, listSchedules } from './schedules.ts'
 import { seedStarterRoutines } from './starter-routines.ts'
 
@@ -24,6 +25,17 @@ test('a new user begins with three routines, and what they delete stays away', (
   )
   deleteSchedule(findSchedule('Evening preview')!.id)
   seedStarterRoutines()
+  expect(listSchedules()).toHaveLength(2)
+})
+
+test('a damaged note of what was set up costs nobody a routine that they changed', () => {
+  seedStarterRoutines()
+  const { id } = findSchedule('Morning brief')!
+  updateSchedule(id, { instruction: 'Mine' })
+  deleteSchedule(findSchedule('Evening preview')!.id)
+  writeData('bot/seeded.json', '{"defaultRoutines": tr')
+  seedStarterRoutines()
+  expect(findSchedule(id)?.instruction).toBe('Mine')
   expect(listSchedules()).toHaveLength(2)
 })
 

@@ -20,6 +20,8 @@ const PREVIEW = 'Evening preview'
 const RECAP = 'Weekly recap'
 
 export function seedStarterRoutines(): void {
+  // A damaged note is one all the same: whoever has it has had their routines, and may have rewritten them.
+  if (!file.isWhole()) return
   const titles = readSchedules().map(({ title }) => title)
   const seeded = file.read()
   // Versions that noted it in the settings did so for all accounts: this one may never have had any.
