@@ -39,6 +39,8 @@ test('notes are kept until the task has gone for good', () => {
   sweepTaskProgress()
   expect(readTaskProgress(brief!.id)).not.toBe('')
   deleteSchedule(brief!.id)
+  // What can't be deleted stops neither the sweep nor Ombrel.
+  writeData('bot/task-progress/a.md/x', 'x')
   sweepTaskProgress()
   expect(readTaskProgress(brief!.id)).toBe('')
 

@@ -10,11 +10,11 @@ import { readSchedules } from './schedule-store.ts'
 
 const MAX_CHARS = 1500
 
-const folder = () => dataPath('bot', 'task-progress')
+const inFolder = (...name: string[]) => dataPath('bot', 'task-progress', ...name)
 
 const fileName = (id: string) => `${id.replace(/[^\w-]/g, '_').slice(0, 80)}.md`
 
-const pathOf = (id: string) => dataPath('bot', 'task-progress', fileName(id))
+const pathOf = (id: string) => inFolder(fileName(id))
 
 const cut = (notes: string) => notes.trim().slice(0, MAX_CHARS)
 
@@ -47,9 +47,16 @@ export function writeTaskProgress(id: string, notes: string): void {
 export function sweepTaskProgress(): void {
   const kept = new Set(readSchedules().map(({ id }) => fileName(id)))
   if (kept.size === 0) return
-  for (const { name } of entriesOf(folder())) {
-    if (name.endsWith('.md') && !kept.has(name))
-      rmSync(dataPath('bot', 'task-progress', name), { force: true })
+  for (const { name } of entriesOf(inFolder())) {
+    if (name.endsWith('.md') && !kept.has(name)) forget(name)
+  }
+}
+
+function forget(name: string): void {
+  try {
+    rmSync(inFolder(name), { force: true })
+  } catch (error) {
+    console.warn(`[schedules] the notes in ${name} are left over:`, error)
   }
 }
 

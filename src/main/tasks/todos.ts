@@ -50,10 +50,10 @@ function setDue(todo: Todo, due: DueReading | null): void {
   delete todo.undated
 }
 
-/** The open to-dos, oldest first, then what was done in the last day, latest first. */
 /** Whether the to-dos that are listed now are really all. */
 export const todosAreWhole = file.isWhole
 
+/** The open to-dos, oldest first, then what was done in the last day, latest first. */
 export function listTodos(): Todo[] {
   const { todos } = file.read()
   const kept = todos.filter(({ doneAt }) => !doneAt || Date.now() - doneAt < DONE_LIVES_MS)
