@@ -37,6 +37,7 @@ import { findSummaryBlock } from './main/meetings/snapshot-page.ts'
 import { parseSummarySections, stripEmbeddedActionSections } from './main/meetings/summary-sections.ts'
 import { parseTranscript } from './main/meetings/transcript.ts'
 import { cleanAliases, cleanPeople } from './main/memory/clean-fields.ts'
+import { fileMeetingFacts } from './main/memory/fact-labels.ts'
 import { nameOfFile, normalizeName, parseMemoryFile } from './main/memory/memory-file.ts'
 import { sensitiveQuery } from './main/memory/private-topics.ts'
 import { areOfOthers, joinsBoth, saysAllOf } from './main/memory/same-matter.ts'
@@ -155,6 +156,8 @@ describe('no text takes long to read as', () => {
     ],
     'the fields of a memory': (text) => [cleanAliases(text), cleanPeople(text), cleanPeople([text])],
     'a fact': (text) => [aboutPlaceholderSpeaker(text), aboutPlaceholderSpeaker(`Speaker ${text}`)],
+    'what a model says of a fact': (text) =>
+      fileMeetingFacts([text], { facts: [{ n: 1, name: text, people: [text] }] }, text),
     'a question about private matters': sensitiveQuery,
     'a page': (text) => [
       splitFrontmatter(`---\n${text}`),

@@ -51,10 +51,7 @@ export function meetingOfSource(source: string): SourceMeeting | null {
   return { title: rest.slice(0, tail.index).trim(), date, ...(id && { id }) }
 }
 
-/**
- * Where a memory came from, as a person is told it.
- * @awaited
- */
+/** Where a memory came from, as a person is told it. */
 export function aboutFromSource(source: string, language: 'en' | 'zh' = 'en'): string {
   const trimmed = source.trim()
   const phrase = PHRASES.get(trimmed.toLowerCase())

@@ -51,7 +51,6 @@ export const requestsToCome = [
   'bot:send',
   'bot:cancel',
   'bot:clear',
-  'bot:about',
   'assist:openAgent',
   'workspaces:list',
   'workspaces:create',
@@ -62,7 +61,6 @@ export const requestsToCome = [
   'workspaces:runDiff',
   'workspaces:adoptRun',
   'bot:agents',
-  'bot:aboutRefresh',
   'workspaces:pickFolder',
   'workspaces:reveal',
   // to-dos, schedules and approvals

@@ -1,5 +1,6 @@
 import type { MemoryRequests } from '../../../shared/contract/memory.ts'
 import { text } from '../../../shared/untrusted.ts'
+import { readAbout, refreshAbout } from '../../memory/about-page.ts'
 import { deleteMemory, listMemories, readMemory } from '../../memory/memories.ts'
 import { readProfile } from '../../memory/profile.ts'
 import { rememberText, updateMemoryBody } from '../../memory/remember.ts'
@@ -11,5 +12,7 @@ export const memoryHandlers: HandlersOf<MemoryRequests> = {
   'bot:memoryDelete': (name) => deleteMemory(text(name), 'user'),
   'bot:memoryProfile': readProfile,
   'bot:memoryRemember': (typed) => rememberText(text(typed)),
+  'bot:about': readAbout,
+  'bot:aboutRefresh': refreshAbout,
   'bot:memoryUpdateBody': (name, body) => updateMemoryBody(text(name), text(body)),
 }
