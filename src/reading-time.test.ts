@@ -15,7 +15,7 @@ import { proseFromSource } from './main/documents/formats/prose-in-code.ts'
 import { digestLines } from './main/followups/digest-lines.ts'
 import { mergeMined } from './main/followups/merge-loops.ts'
 import { parseMined } from './main/followups/mined-loops.ts'
-import { mentionsLoop } from './main/followups/same-matter.ts'
+import { mentionsLoop, sameMatter } from './main/followups/same-matter.ts'
 import { splitFollowUpReply } from './main/followups/verdicts.ts'
 import { logTail, scrubLine } from './main/foundation/log-scrubbing.ts'
 import { parseJsonLoose } from './main/gateway/models.ts'
@@ -242,7 +242,11 @@ describe('no text takes long to read as', () => {
     'what open loops are about': (text) => {
       const loop = openLoop('2026-10-01', { who: [text], evidence: [{ key: 'a', label: text, at: NOW }] })
       const events = [{ key: 'a', title: text, start: NOW + 3_600_000, attendees: [text] }]
-      return [digestLines([loop], { now: NOW, events, mode: 'live' }), mentionsLoop(text)(text)]
+      return [
+        digestLines([loop], { now: NOW, events, mode: 'live' }),
+        mentionsLoop(text)(text),
+        sameMatter(text)(`${text} x`),
+      ]
     },
     'what a model says of open loops': (text) => [
       splitFollowUpReply(text, ['abcdefgh']),

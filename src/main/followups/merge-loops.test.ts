@@ -106,28 +106,52 @@ test('two to-dos, or two action items of a meeting, stay two matters', () => {
   mergeMined(
     loops,
     [
-      found('Send Lena the contract', item('k1')),
-      found('Send Lena the offer', item('k2')),
-      found('Send Lena the contract', item('k3', 'm2')),
-      found('给王总发合同', { links: { todoId: 't1' } }),
-      found('给王总发发票', { links: { todoId: 't2' } }),
+      found('Fix the login bug', item('k1')),
+      found('Fix the export bug', item('k2')),
+      found('Fix the login bug', item('k3', 'm2')),
+      found('提交第三季度税表', { links: { todoId: 't1' } }),
+      found('提交第四季度税表', { links: { todoId: 't2' } }),
     ],
     NOW,
   )
   expect(loops.map(({ what }) => what)).toEqual([
-    'Send Lena the contract',
-    'Send Lena the offer',
-    '给王总发合同',
-    '给王总发发票',
+    'Fix the login bug',
+    'Fix the export bug',
+    '提交第三季度税表',
+    '提交第四季度税表',
   ])
 })
 
 test('what stands in two lines of a text is two matters, and once in one', () => {
-  const texts = ['Tom sends the budget', 'Tom sends the roadmap', '王总发合同给我', '王总发发票给我']
+  const texts = [
+    'Tom fixes the login bug',
+    'Tom fixes the export bug',
+    '王总提交第三季度税表',
+    '王总提交第四季度税表',
+  ]
   const candidates = texts.map((what, action) => found(what, { kind: 'waiting', action }))
   const loops: FollowUpLoop[] = []
-  mergeMined(loops, [...candidates, found('The budget that Tom sends')], NOW)
+  mergeMined(loops, [...candidates, found('The login bug that Tom fixes')], NOW)
   expect(loops.map(({ what }) => what)).toEqual(texts)
+})
+
+test('two lines of a text stay two matters when one of them is known from before', () => {
+  const { loops, loop } = listWith(found('Tom fixes the login bug', { kind: 'waiting' }))
+  const evidence = source('meeting:m2')
+  const lines = ['Tom fixes the login bug', 'Tom fixes the export bug']
+  const { updated, created } = mergeMined(
+    loops,
+    lines.map((what, action) => found(what, { kind: 'waiting', action, evidence })),
+    NOW,
+  )
+  expect([updated, created.length]).toEqual([[loop.id], 1])
+})
+
+test('of many sources, a loop keeps the first and the newest', () => {
+  const { loops, loop } = listWith(found('Renew the lease', { evidence: source('todo:t1') }))
+  const later = ['a', 'b', 'c', 'd', 'e'].map((key) => found('Renew the lease', { evidence: source(key) }))
+  mergeMined(loops, later, NOW)
+  expect(loop.evidence.map(({ key }) => key)).toEqual(['todo:t1', 'c', 'd', 'e'])
 })
 
 test('a loop that gets an action item is linked to the meeting of that item', () => {
@@ -170,10 +194,17 @@ test.each([
   ['done, two days ago', 'done', 'meeting:m1', 2, -1, true],
   ['dropped, word of it a week later', 'dropped', 'meeting:m2', 7, 7, false],
   ['dropped, a month ago', 'dropped', 'meeting:m2', 30, 30, true],
+  ['done, asked for again in the chat', 'done', 'chat:2026-11-10', 0.2, 0.1, true],
+  ['done, asked for before in the chat', 'done', 'chat:2026-11-10', 0.2, -0.1, false],
+  ['dropped, asked for again in the chat', 'dropped', 'chat:2026-11-10', 0.2, 0.1, false],
   ['parked, read again', 'parked', 'meeting:m1', 7, -1, false],
   ['parked, word of it a week later', 'parked', 'meeting:m2', 7, 7, true],
 ] as const)('a closed matter (%s)', (_, status, key, days, saidAfterDays, isNew) => {
-  const { loops, loop } = listWith(found('Renew the lease'), { status, closedAt })
+  const heard = key === 'meeting:m2' ? 'meeting:m1' : key
+  const { loops, loop } = listWith(found('Renew the lease', { evidence: source(heard) }), {
+    status,
+    closedAt,
+  })
   const before = structuredClone(loop)
   const again = found('Renew the lease', { evidence: source(key, closedAt + saidAfterDays * DAY) })
   const { created, skipped } = mergeMined(loops, [again], closedAt + days * DAY)

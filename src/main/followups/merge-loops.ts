@@ -33,15 +33,16 @@ export function mergeMined(
   { byEvidence = false } = {},
 ): MergeResult {
   const result: MergeResult = { created: [], updated: [], skipped: 0 }
-  const lines = new Map<FollowUpLoop, number | undefined>()
+  const lines: LinesOfLoops = new Map()
   for (const candidate of mined) {
-    const isSame = byEvidence ? citesSourceOf(candidate) : saysSameAs(candidate, lines)
+    const isSame = byEvidence ? citesSource(candidate.evidence) : saysSameAs(candidate, lines)
     const open = loops.filter(({ status }) => status === 'open')
     const known = (byEvidence ? undefined : namedLoop(open, candidate)) ?? open.find(isSame)
     if (known) {
       takeIn(known, candidate, now)
+      lines.set(known, candidate.action ?? lines.get(known))
       result.updated.push(known.id)
-    } else if (loops.some((loop) => isSame(loop) && keepsOut(loop, candidate.evidence, now, byEvidence))) {
+    } else if (loops.some((loop) => isSame(loop) && keepsOut(loop, candidate.evidence, now))) {
       result.skipped++
     } else {
       const loop = newLoop(candidate, now)
@@ -55,25 +56,24 @@ export function mergeMined(
 
 type LoopTest = (loop: FollowUpLoop) => boolean
 
-function citesSourceOf({ evidence: { key } }: LoopCandidate): LoopTest {
+/** Which of the numbered lines of the text that is being read a loop stands for. */
+type LinesOfLoops = Map<FollowUpLoop, number | undefined>
+
+function citesSource({ key }: EvidenceRow): LoopTest {
   return ({ evidence }) => evidence.some((row) => row.key === key)
 }
 
-/** `lines` tells from which of the numbered lines of this text the new loops are. */
-function saysSameAs(
-  { what, links, action }: LoopCandidate,
-  lines: Map<FollowUpLoop, number | undefined>,
-): LoopTest {
+function saysSameAs({ what, links, action }: LoopCandidate, lines: LinesOfLoops): LoopTest {
   const isSameMatter = sameMatter(what)
   return (loop) => {
     const line = lines.get(loop)
-    // "Tom sends the budget" and "Tom sends the roadmap" share most of their words.
+    // "Tom fixes the login bug" and "Tom fixes the export bug" share most of their words.
     const isOtherLine = line !== undefined && action !== undefined && line !== action
     return !isOtherLine && !areTwoTasks(loop.links, links) && isSameMatter(loop.what)
   }
 }
 
-/** Two to-dos, or two action items of a meeting, are two matters, however alike: "send Lena the contract", "… the offer". */
+/** Two to-dos, or two action items of a meeting, are two matters, however alike. */
 function areTwoTasks(one: LoopLinks = {}, other: LoopLinks = {}): boolean {
   const differ = (key: 'todoId' | 'actionKey') => one[key] && other[key] && one[key] !== other[key]
   return Boolean(differ('todoId') || (one.meetingId === other.meetingId && differ('actionKey')))
@@ -93,8 +93,10 @@ function namedLoop(open: FollowUpLoop[], { links = {}, sameAs }: LoopCandidate):
 
 function takeIn(loop: FollowUpLoop, candidate: LoopCandidate, now: number): void {
   // Reading a source again is no news, so the loop stays as old as it is.
-  if (!citesSourceOf(candidate)(loop)) {
-    loop.evidence = [...loop.evidence, candidate.evidence].slice(-KEPT_EVIDENCE)
+  if (!citesSource(candidate.evidence)(loop)) {
+    const evidence = [...loop.evidence, candidate.evidence]
+    // The first tells where the loop came from.
+    loop.evidence = evidence.filter((_, at) => at === 0 || at > evidence.length - KEPT_EVIDENCE)
     loop.updatedAt = now
   }
   takeDate(loop, candidate)
@@ -125,14 +127,16 @@ function joinLinks(own: LoopLinks = {}, added: LoopLinks): LoopLinks {
   return joined
 }
 
-function keepsOut(loop: FollowUpLoop, news: EvidenceRow, now: number, isThread: boolean): boolean {
+/** A thread of mail and a day's chat go on under the same key; any other source says the same as before. */
+const GOES_ON = /^(?:mail|chat):/
+
+function keepsOut(loop: FollowUpLoop, news: EvidenceRow, now: number): boolean {
   if (loop.status === 'open') return false
   const closedAt = loop.closedAt ?? loop.updatedAt
   if (now - closedAt >= (loop.status === 'done' ? DONE_HOLD_MS : DROPPED_HOLD_MS)) return false
   // The user asked not to hear of it again.
   if (loop.status === 'dropped') return true
-  // A thread of mail goes on under the same key; any other source says the same as before.
-  const isHeard = !isThread && loop.evidence.some(({ key }) => key === news.key)
+  const isHeard = !GOES_ON.test(news.key) && citesSource(news)(loop)
   return isHeard || news.at <= closedAt
 }
 

@@ -57,7 +57,7 @@ OPEN LOOPS:
   const at = Date.parse('2026-10-25T17:00:00Z')
   const day = { key: 'day:2026-10-25', label: 'what you said on Oct 25', at }
   expect(readLedger().loops.map(({ what, evidence, links }) => [what, evidence, links])).toEqual([
-    [whats[0], [{ key: 'chat:1', label: 'what you asked Ombrel', at }], undefined],
+    [whats[0], [{ key: 'chat:1', label: 'what you asked Ombrel', at: 1 }], undefined],
     [whats[1], [{ key: sources[1], label: 'the meeting "Sync"', at }], { meetingId: sources[1]!.slice(8) }],
     [whats[2], [day], undefined],
     [whats[3], [day], undefined],

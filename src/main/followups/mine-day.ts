@@ -46,13 +46,15 @@ async function searchDay({ text, labels }: DayMaterial, day: string): Promise<vo
 function candidate(loop: MinedLoop, labels: Map<string, string>, day: string): LoopCandidate {
   const source = loop.source !== undefined && labels.has(loop.source) ? loop.source : undefined
   const [, meetingId] = /^meeting:(.+)$/s.exec(source ?? '') ?? []
+  // What was asked in the morning and done by noon is no news in the evening.
+  const [, askedAt] = /^chat:(\d+)$/.exec(source ?? '') ?? []
   return {
     ...loop,
     evidence: {
       key: source ?? `day:${day}`,
       label: labels.get(source ?? '') || `what you said on ${shortDate(atLocal(day))}`,
       ...(loop.quote && { quote: loop.quote }),
-      at: Math.min(Date.now(), atLocal(day, EVENING_MINUTES)),
+      at: askedAt ? Number(askedAt) : Math.min(Date.now(), atLocal(day, EVENING_MINUTES)),
     },
     ...(meetingId && { links: { meetingId } }),
   }

@@ -22,10 +22,7 @@ const DAY = /^\d{4}-\d{2}-\d{2}$/
 /** Words for the user, who is no other person. */
 const THE_USER = new Set(['me', 'i', 'user', 'the user', '我', '自己', '本人', 'speaker'])
 
-/**
- * The usable loops of an answer, at most `max`, and the listed loops that it calls settled. `today` bounds the dates.
- *
- */
+/** The usable loops of an answer, at most `max`, and the listed loops that it calls settled. `today` bounds the dates. */
 export function parseMined(
   answer: unknown,
   { max, today }: { max: number; today: string },

@@ -9,6 +9,17 @@ test.each([
   ['把报价单发给王总', '周五前把报价单发王总', true],
   ['给林总发报价单', '接孩子去游泳课', false],
   ['把报价单发给王总', 'Send Wang the quote', false],
+  ['Send Lena the contract', 'Send Lena the invoice', false],
+  ['Send Lena the contract', 'Send the invoice to Lena', false],
+  ['Send Lena the contract', 'Send Tom the contract', false],
+  ['Tom sends the budget by Friday', 'Tom sends the roadmap by Friday', false],
+  ['给王总发合同', '给王总发发票', false],
+  ['给王总发合同', '给李总发合同', false],
+  ['Send Lena the contract by Friday', 'Send Lena the contract on Monday', true],
+  ['Send Lena the signed contract', 'Send Lena the final contract', true],
+  ['Send Dana the slides', 'Send Dana the slide deck', true],
+  ['Send Ana the deck, legal is blocked', 'Send Ana the deck; the customer is waiting', true],
+  ['把修改后的报价单发给王总', '周五前把最新的报价单发给王总', true],
   ['', '', false],
 ])('%s / %s: the same matter is %s', (one, other, isSame) => {
   expect([sameMatter(one)(other), sameMatter(other)(one)]).toEqual([isSame, isSame])
