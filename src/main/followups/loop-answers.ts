@@ -7,13 +7,13 @@ import { logDecision } from '../foundation/evaluation-log.ts'
 import { tickActionItem } from '../tasks/action-items.ts'
 import { setTodoDone } from '../tasks/todos.ts'
 import { closeLoop, reopenLoop } from './closing.ts'
+import { MORNING } from './dated-slots.ts'
 import { changeLedger } from './ledger.ts'
 import type { FollowUpLoop } from './loop.ts'
 import { followUpMode } from './mode.ts'
 import { mentionsLoop } from './same-matter.ts'
 import type { Verdict } from './verdicts.ts'
 
-const MORNING_MINUTES = 9 * 60
 const SHORTEST_MESSAGE = 4
 
 export type LoopAnswer = 'done' | 'later' | 'drop'
@@ -32,7 +32,7 @@ export function answerFollowUps(answer: LoopAnswer, ids: string[]): string[] {
       const { kind, origin } = loop
       if (answer === 'later') {
         reopenLoop(loop)
-        loop.snoozedUntil = atLocal(shiftDay(localDateStamp(), 1), MORNING_MINUTES)
+        loop.snoozedUntil = atLocal(shiftDay(localDateStamp(), 1), MORNING)
       } else if (answer === 'done') {
         closeLoop(loop, 'done', 'the user said it is done')
       } else {

@@ -3,7 +3,8 @@
 import type { MeetingListItem } from '../../shared/contract/meetings.ts'
 import type { MemoryEntry } from '../../shared/contract/memory.ts'
 import type { DateWindow } from '../../shared/date-window.ts'
-import { excerpt, inOneLine, localDateStamp } from '../../shared/text.ts'
+import { dayOf } from '../../shared/days.ts'
+import { excerpt, inOneLine } from '../../shared/text.ts'
 import { listMeetings } from '../meetings/meeting-store.ts'
 import { isSensitive } from './private-topics.ts'
 
@@ -13,7 +14,6 @@ const MOST_MEMORIES = 4
 const MOST_RECENT_MEETINGS = 3
 const MOST_MEETINGS = 4
 
-const dayOf = (time: number) => localDateStamp(new Date(time))
 const titleOf = (meeting: MeetingListItem) => excerpt(inOneLine(meeting.title), 0, 80)
 
 /** The latest decisions, projects and news about the user, and the latest meetings, without the memories that are shown. */
