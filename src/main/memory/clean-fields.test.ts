@@ -3,7 +3,7 @@ import { cleanAliases, cleanPeople } from './clean-fields.ts'
 
 test.each([
   [
-    [' Oolong Tea', 'oolong tea', '乌龙茶', '', null, 'Takeout'],
+    [' Oolong Tea', 'oolong tea', '乌龙茶', '', null, { name: 'tea' }, 'Takeout'],
     ['oolong tea', '乌龙茶', 'takeout'],
   ],
   ['["Food, hot", "lunch"]', ['food, hot', 'lunch']],

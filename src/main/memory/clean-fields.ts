@@ -3,7 +3,7 @@
 
 import { isPlaceholderSpeaker } from '../../shared/placeholder-speakers.ts'
 import { excerpt, inOneLine } from '../../shared/text.ts'
-import { list, parsedJson, text } from '../../shared/untrusted.ts'
+import { isRecord, list, parsedJson, text } from '../../shared/untrusted.ts'
 
 const MAX_ITEMS = 8
 const ALIAS_CHARS = 40
@@ -30,7 +30,7 @@ export function cleanPeople(raw: unknown): string[] {
 }
 
 function itemsOf(raw: unknown): string[] {
-  if (typeof raw !== 'string') return list(raw).map((item) => text(item))
+  if (typeof raw !== 'string') return list(raw).map((item) => (isRecord(item) ? '' : text(item)))
   const stored = raw.trim()
   const items = parsedJson(stored)
   if (Array.isArray(items)) return itemsOf(items)

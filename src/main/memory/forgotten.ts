@@ -32,14 +32,15 @@ export function noteForgotten({ name, description, aliases = [] }: MemoryEntry):
 }
 
 export function isForgotten(candidate: MemoryEntry): boolean {
-  return matchForgotten(candidate, file.read()) !== undefined
+  return file.read().some(isSameMatter(candidate))
 }
 
 /** The user speaks of it again, and so may others. */
 export function liftForgotten(candidate: MemoryEntry): void {
+  const isLifted = isSameMatter(candidate)
   const rows = file.read()
-  const match = matchForgotten(candidate, rows)
-  if (match) file.write(rows.filter((row) => row !== match))
+  const others = rows.filter((row) => !isLifted(row))
+  if (others.length < rows.length) file.write(others)
 }
 
 const SAME_MATTER = 0.55
@@ -50,12 +51,12 @@ const SAME_MATTER = 0.55
  */
 const BY_PATTERN = /^(?:person|rhythm|date|usual|habit|summary-style)-/
 
-function matchForgotten(candidate: MemoryEntry, rows: Forgotten[]): Forgotten | undefined {
+function isSameMatter(candidate: MemoryEntry): (row: Forgotten) => boolean {
   const likeness = likenessTo(candidate)
-  return rows.find((row) => {
+  return (row) => {
     if (row.name === candidate.name) return true
     if (BY_PATTERN.test(candidate.name)) return false
     if (candidate.type === 'person' && !isNameWithin(row.name, candidate.name)) return false
     return likeness(row) >= SAME_MATTER
-  })
+  }
 }

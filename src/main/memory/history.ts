@@ -24,12 +24,13 @@ export function keepVersion(name: string, change: 'update' | 'delete', by: Memor
   try {
     const folder = folderOf(name)
     mkdirSync(folder, { recursive: true })
+    // Without the new one: after the clock was set back, it isn't the last by its name.
+    const earlier = entriesOf(folder).map((entry) => entry.name)
     copyFileSync(dataPath('memory', `${name}.md`), unusedPath(folder))
-    const versions = entriesOf(folder).map((entry) => entry.name)
-    const old = versions
+    const old = earlier
       .filter((file) => file.endsWith('.md'))
       .sort(byCharacters)
-      .slice(0, -VERSIONS_KEPT)
+      .slice(0, 1 - VERSIONS_KEPT)
     for (const file of old) rmSync(join(folder, file), { force: true })
     logChange(name, change, by)
   } catch {

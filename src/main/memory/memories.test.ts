@@ -95,7 +95,9 @@ No sugar.
 test('a file that was edited by hand is read with care, and its own properties stay', async () => {
   const front = [
     ...[
-      'description: Two  words',
+      'description: >-',
+      '  Two  words',
+      '  and more',
       "source: 'it''s mine",
       'type: person',
       'status: confirmed',
@@ -105,6 +107,9 @@ test('a file that was edited by hand is read with care, and its own properties s
       'expires: next week',
       'sensitive: yes',
       'mood: calm',
+      '标签: 同事',
+      'Met at: a fair',
+      '  in Rome',
       'aliases:',
       '  - Ann',
       '  - "安"',
@@ -115,13 +120,13 @@ test('a file that was edited by hand is read with care, and its own properties s
   ]
   writeData('memory/ann-lee.md', `---\r\n${front.join('\r\n')}\r\n---\r\nHer text\r\n\r\n--- a line\r\n`)
   const entry = readMemory('ann-lee')!
-  expect(entry).toMatchObject({ description: 'Two  words', type: 'person', aliases: ['ann', '安'] })
+  expect(entry).toMatchObject({ description: 'Two  words and more', type: 'person', aliases: ['ann', '安'] })
   expect(Object.keys(entry)).not.toEqual(expect.arrayContaining(['status', 'state', 'expires', 'sensitive']))
   expect(entry.body).toBe('Her text\r\n\r\n--- a line')
 
   await saveMemory({ ...entry, body: 'Other text' })
   expect(readData('memory/ann-lee.md')).toContain(
-    'aliases: ["ann","安"]\nmood: "calm"\ntags: "x"\n---\n\nOther text\n',
+    'aliases: ["ann","安"]\nmood: "calm"\n标签: "同事"\nMet at: "a fair in Rome"\ntags: "x"\n---\n\nOther text\n',
   )
 })
 
@@ -151,9 +156,30 @@ test('only files that are called as memories are count as such', async () => {
 
 test('names are made of any text, never those of the files beside the memories', async () => {
   const long = `${'x'.repeat(79)} y`
-  for (const name of ['Memory', 'profile', 'constructor', 'José__García--', long]) await saveMemory({ name })
-  expect(await names()).toEqual(['constructor', 'jos-garca', 'memory-note', 'profile-note', 'x'.repeat(79)])
-  await expect(saveMemory({ name: '喜欢榴莲' })).rejects.toThrow('Unusable memory name: "喜欢榴莲"')
+  for (const name of ['Memory', 'profile', 'constructor', "Ann’s__plan: 'B'--", long])
+    await saveMemory({ name })
+  expect(await names()).toEqual(['anns-plan-b', 'constructor', 'memory-note', 'profile-note', 'x'.repeat(79)])
+  await expect(saveMemory({ name: '"?"' })).rejects.toThrow('Unusable memory name: "\\"?\\""')
+})
+
+test('texts that differ only in letters that no name can have are different memories', async () => {
+  const texts = [
+    '王伟 birthday',
+    '李娜 birthday',
+    '喜欢榴莲',
+    '不喜欢榴莲',
+    'José',
+    'Josè',
+    `${'x'.repeat(90)}王`,
+  ]
+  for (const text of texts) await saveMemory({ name: text, body: text })
+  expect(texts.map((text) => readMemory(text)?.body)).toEqual(texts)
+  expect(readMemory(' 王伟__Birthday')?.name).toBe('birthday-d1b4ac01')
+  expect(readMemory('Jose\u0301')?.body).toBe('José')
+  for (const name of await names()) {
+    expect(name).toMatch(/^(?:birthday|note|jos|x{71})-[0-9a-f]{8}$/)
+    expect(readMemory(name)?.name).toBe(name)
+  }
 })
 
 test('a change keeps what it does not name, and earlier versions of what was said', async () => {
@@ -189,6 +215,15 @@ test('a change keeps what it does not name, and earlier versions of what was sai
   const log = readData('memory/.history/CHANGES.md').split('\n')
   expect(log[0]).toMatch(/^- 2026-11-0\d \d\d:00 add q3-launch \(chat\)$/)
   expect(log.filter((line) => line.includes(' update '))).toHaveLength(12)
+})
+
+test('after the clock was set back, the last version is still kept', async () => {
+  for (let day = 0; day <= 11; day++) await saveMemory({ name: 'x', body: `${day}` })
+  vi.setSystemTime(SEPTEMBER)
+  await saveMemory({ name: 'x', body: 'now' })
+  const versions = versionsOf('x').map((file) => readData(`memory/.history/x/${file}`))
+  expect(versions).toHaveLength(10)
+  expect(versions[0]).toContain('\n\n11\n')
 })
 
 test.each([

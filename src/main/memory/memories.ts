@@ -303,10 +303,7 @@ export async function memoriesChangedSince(since: number): Promise<MemoryMeta[]>
 
 let indexRuns = 0
 
-/**
- * Writes the list of all memories, for the user and for other programs. Ombrel itself never reads it.
- * @awaited
- */
+/** Writes the list of all memories, for the user and for other programs. Ombrel itself never reads it. */
 export async function regenerateIndex(): Promise<void> {
   const run = ++indexRuns
   const entries = await loadEntries()

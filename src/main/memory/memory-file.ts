@@ -1,6 +1,7 @@
 // One memory as its file holds it: a block of properties, then the text. The user may edit these files, so everything that
 // is read from them is checked, and properties of the user's own are kept.
 
+import { createHash } from 'node:crypto'
 import {
   MEMORY_TOPICS,
   MEMORY_TYPES,
@@ -24,17 +25,32 @@ const RENAMED = new Map([
   ['profile', 'profile-note'],
 ])
 
-/** Makes a memory's name of any text. Fails when nothing of it can stand in a name. */
+/** "王伟 birthday" and "李娜 birthday" are two memories, though only one word of each can stand in a name. */
+const OTHER_LETTER = /(?![a-z0-9])[\p{L}\p{N}]/u
+const MARK_CHARS = 8
+
+/** Makes a memory's name of any text, always the same of the same text. Fails when there is no letter in it. */
 export function normalizeName(given: string): string {
-  const words = given.toLowerCase().replace(/[\s_]+/g, '-')
-  const name = words
+  const text = given
+    .normalize('NFC')
+    .toLowerCase()
+    .trim()
+    .replace(/[\s_]+/g, '-')
+  const words = text
     .replace(/[^a-z0-9-]/g, '')
     .replace(/-+/g, '-')
     .replace(/^-/, '')
-    .slice(0, NAME_CHARS)
-    .replace(/-$/, '')
+  if (OTHER_LETTER.test(text)) {
+    const mark = createHash('sha1').update(text).digest('hex').slice(0, MARK_CHARS)
+    return `${cut(words, NAME_CHARS - MARK_CHARS - 1) || 'note'}-${mark}`
+  }
+  const name = cut(words, NAME_CHARS)
   if (!name) throw new Error(`Unusable memory name: ${JSON.stringify(given)}`)
   return RENAMED.get(name) ?? name
+}
+
+function cut(words: string, chars: number): string {
+  return words.slice(0, chars).replace(/-$/, '')
 }
 
 /** The memory whose file is called that; null for every other file. */
@@ -100,6 +116,9 @@ export function withoutAbsent(entry: MemoryEntry): MemoryEntry {
   return Object.fromEntries(Object.entries(entry).filter(([, value]) => value !== undefined)) as never
 }
 
+/** Other editors break a long text into indented lines, at times below a sign such as ">-". */
+const GOES_ON = /(: [|>][+-]?)?\r?\n[ \t]+(?=[^\s-])/g
+
 function splitFile(page: string): { properties: Map<string, string>; body: string } {
   const properties = new Map<string, string>()
   const [opening] = /^---\r?\n/.exec(page) ?? []
@@ -107,10 +126,11 @@ function splitFile(page: string): { properties: Map<string, string>; body: strin
   const end = opening ? rest.search(/(?<![^\n])---/) : -1
   if (end < 0) return { properties, body: page.trim() }
 
+  const front = rest.slice(0, end).replace(GOES_ON, (_, sign) => (sign ? ': ' : ' '))
   /** The key whose items stand below it, one a line, as other editors write lists. */
   let listKey = ''
-  for (const line of rest.slice(0, end).split(/\r?\n/)) {
-    const [, key, value = ''] = /^([\w-]+):(.*)$/s.exec(line) ?? []
+  for (const line of front.split(/\r?\n/)) {
+    const [, key, value = ''] = /^([\p{L}\p{N}_][\p{L}\p{N}_ -]*):(.*)$/su.exec(line) ?? []
     const [, item] = /^\s*- (.*)$/s.exec(line) ?? []
     if (key) {
       properties.set(key, unquoteYaml(value))

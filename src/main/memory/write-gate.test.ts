@@ -53,6 +53,15 @@ test('what the user deletes is learned again only when the user says so', async 
   expect(forgotten()).toEqual([])
 })
 
+test('what the user speaks of again is free, also when more than one memory of it was deleted', async () => {
+  for (const name of ['durian-fan', 'likes-durian']) {
+    await saveMemory({ name, ...DURIAN, by: 'gardener' })
+  }
+  for (const name of ['durian-fan', 'likes-durian']) await deleteMemory(name, 'user')
+  await saveMemory({ name: 'likes-durian', ...DURIAN, by: 'user' })
+  expect(await saveMemory({ name: 'likes-durian', ...DURIAN, body: 'No longer' })).not.toBeNull()
+})
+
 test.each<[string, MemorySaveInput, MemorySaveInput]>([
   [
     'colleagues met in the same meetings',
