@@ -1,6 +1,7 @@
 // Reads which days a message names: "yesterday", "上周三", "Sept 12". Memories, meetings and earlier chat keep to them.
 
 import { startOf } from './days.ts'
+import { CHINESE_WEEKDAY } from './weekdays.ts'
 
 export interface DateWindow {
   /** In milliseconds; both belong to it. */
@@ -18,6 +19,9 @@ const MONTHS = ['jan', 'feb', 'mar', 'apr', 'may', 'jun', 'jul', 'aug', 'sep', '
 const MONTH_NAME =
   'jan(?:uary)?|feb(?:ruary)?|mar(?:ch)?|apr(?:il)?|may|june?|july?|aug(?:ust)?|sept?(?:ember)?|oct(?:ober)?|nov(?:ember)?|dec(?:ember)?'
 
+/** "早上周会" is the weekly meeting of this morning, and "线上周会" one online. */
+const CHINESE_LAST = '(?<![早晚线])上{1,2}'
+
 type Rule = [phrase: RegExp, window: (found: string[], today: Date) => DateWindow | null]
 
 /** The first that matches decides: the longer phrases stand before those they contain. */
@@ -27,7 +31,8 @@ const RULES: Rule[] = [
   [/前天|day before yesterday/i, (_, today) => dayWindow(-2, today, 'day before yesterday')],
   [/昨[天晚]|yesterday|last night/i, (_, today) => dayWindow(-1, today, 'yesterday')],
   [
-    /(上{1,2}|[这本])个?(?:周|星期|礼拜)([一二三四五六日天])/,
+    // "上周一起" is together in the last week.
+    new RegExp(`(${CHINESE_LAST}|[这本])个?${CHINESE_WEEKDAY}(?!(?<=一)起)`),
     ([, which, day], today) =>
       weekdayWindow(weeksBack(which!), CHINESE_WEEKDAYS.indexOf(day!.replace('天', '日')), today),
   ],
@@ -36,13 +41,13 @@ const RULES: Rule[] = [
     ([, which, day], today) => weekdayWindow(weeksBack(which!), WEEKDAYS.indexOf(day!.toLowerCase()), today),
   ],
   [
-    /(上{1,2})(?:周|个?星期)|last week/i,
+    new RegExp(`(${CHINESE_LAST})个?(?:周|星期|礼拜)|last week`, 'i'),
     ([, which = '上'], today) => {
       const weeks = weeksBack(which)
       return windowOf(startOf('week', -weeks, today), startOf('week', 1 - weeks, today), weekName(weeks))
     },
   ],
-  [/[这本]周|这星期|this week/i, (_, today) => untilTonight(startOf('week', 0, today), today, 'this week')],
+  [/[这本]个?(?:周|星期|礼拜)|this week/i, (_, today) => untilTonight(startOf('week', 0, today), today, 'this week')],
   [
     /(上{1,2})个?月|last month/i,
     ([, which = '上'], today) => {

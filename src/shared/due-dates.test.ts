@@ -46,6 +46,8 @@ describe('dueDate', () => {
     '更新简历',
     'Update the résumé',
     '坐5号线去3号楼',
+    '整理下周日程',
+    '查下周天气',
     'fri',
     'Plan next month',
     'Maybe 2 tickets',

@@ -1,7 +1,7 @@
 // Due days and times of notes: read out of free text, in Chinese and English, and written as short labels.
 
 import { localDateStamp, pad2 } from './text.ts'
-import { WEEKDAYS } from './weekdays.ts'
+import { CHINESE_WEEKDAY, WEEKDAYS } from './weekdays.ts'
 
 export interface DueReading {
   /** YYYY-MM-DD, local. */
@@ -28,7 +28,6 @@ const DAY_MS = 24 * 60 * 60 * 1000
 
 const WEEKDAY = '(?:sun|mon|tues?|wed(?:s|nes)?|thu(?:rs?)?|fri|sat(?:ur)?)'
 const CHINESE_WEEKDAYS = '日一二三四五六'
-const CHINESE_WEEKDAY = '(?:周|星期|礼拜)([日天一二三四五六])'
 const MONTHS = ['jan', 'feb', 'mar', 'apr', 'may', 'jun', 'jul', 'aug', 'sep', 'oct', 'nov', 'dec']
 const MONTH =
   '(jan(?:uary)?|feb(?:ruary)?|mar(?:ch)?|apr(?:il)?|may|june?|july?|aug(?:ust)?|sept?(?:ember)?|oct(?:ober)?|nov(?:ember)?|dec(?:ember)?)'
