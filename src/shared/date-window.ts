@@ -47,7 +47,10 @@ const RULES: Rule[] = [
       return windowOf(startOf('week', -weeks, today), startOf('week', 1 - weeks, today), weekName(weeks))
     },
   ],
-  [/[这本]个?(?:周|星期|礼拜)|this week/i, (_, today) => untilTonight(startOf('week', 0, today), today, 'this week')],
+  [
+    /[这本]个?(?:周|星期|礼拜)|this week/i,
+    (_, today) => untilTonight(startOf('week', 0, today), today, 'this week'),
+  ],
   [
     /(上{1,2})个?月|last month/i,
     ([, which = '上'], today) => {

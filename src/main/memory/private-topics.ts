@@ -7,19 +7,39 @@ interface MaybePrivate {
   sensitive?: boolean
 }
 
-export function isSensitive({ topic, sensitive }: MaybePrivate): boolean {
-  return sensitive === true || ['health', 'money'].includes(coerceTopic(topic) ?? '')
+/** Parts of words, so that "diagnos" stands for the diagnosis too. An investigation is no investment, though. */
+const QUESTIONS = {
+  health: anyOf(
+    '健康 身体 体检 医生 医院 看病 药 病 症状 血压 血糖 睡眠 失眠 怀孕 心理 焦虑 过敏 ' +
+      'health doctor hospital medic symptom diagnos pregnan therap anxiety sleep blood allerg',
+  ),
+  money: anyOf(
+    '钱 工资 薪 收入 奖金 投资 股票 基金 理财 贷款 房贷 欠 债 保险 税 存款 预算 花了多少 money salary pay(?!load) ' +
+      'income bonus invest(?!ig) stock(?!holm) portfolio loan mortgage debt insurance (?<!syn)tax savings budget',
+  ),
+}
+type PrivateTopic = keyof typeof QUESTIONS
+const PRIVATE_TOPICS = Object.keys(QUESTIONS) as PrivateTopic[]
+
+function anyOf(stems: string): RegExp {
+  return new RegExp(stems.replaceAll(' ', '|'), 'i')
 }
 
-/** Parts of words, so that "diagnos" stands for the diagnosis too. */
-const STEMS =
-  '健康 身体 体检 医生 医院 看病 药 病 症状 血压 血糖 睡眠 失眠 怀孕 心理 焦虑 ' +
-  '钱 工资 薪 收入 奖金 投资 股票 基金 理财 贷款 房贷 欠 债 保险 税 存款 预算 花了多少 ' +
-  'health doctor hospital medic symptom diagnos pregnan therap anxiety sleep blood ' +
-  'money salary pay income bonus invest stock portfolio loan mortgage debt insurance tax savings budget'
-const PRIVATE_QUESTION = new RegExp(STEMS.replaceAll(' ', '|'), 'i')
+export function isSensitive({ topic, sensitive }: MaybePrivate): boolean {
+  return sensitive === true || isAmong(PRIVATE_TOPICS, topic)
+}
 
 /** Whether a question is about health or money. */
 export function sensitiveQuery(question: string): boolean {
-  return PRIVATE_QUESTION.test(question)
+  return PRIVATE_TOPICS.some((topic) => QUESTIONS[topic].test(question))
+}
+
+/** Whether a question is about health when this memory is, or about money when this one is. */
+export function asksForTopicOf(question: string): (memory: MaybePrivate) => boolean {
+  const asked = PRIVATE_TOPICS.filter((topic) => QUESTIONS[topic].test(question))
+  return ({ topic }) => isAmong(asked, topic)
+}
+
+function isAmong(topics: PrivateTopic[], topic: string | undefined): boolean {
+  return topics.some((one) => one === coerceTopic(topic))
 }

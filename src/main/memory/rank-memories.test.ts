@@ -48,6 +48,15 @@ test('the days that a question names count, whatever the words are', async () =>
   expect(await ranked('what happened on June 3?', [parking, inJune], { window })).toEqual(['moved-desk'])
 })
 
+test('who asks about health hears of health, and of money only what has more to do with the question', async () => {
+  const allergy = memory('penicillin', { topic: 'health', updatedAt: daysAgo(300) })
+  const salary = memory('salary-review', { topic: 'money', updatedAt: daysAgo(1) })
+  const memories = [allergy, salary, memory('new-glasses', { topic: 'health', updatedAt: daysAgo(1) })]
+  expect(await ranked('感冒了吃什么药', memories)).toEqual(['new-glasses', 'penicillin'])
+  expect(await ranked("what is the client's budget?", memories)).toEqual(['salary-review'])
+  expect(await ranked('how much did I pay for my glasses?', memories)).toContain('new-glasses')
+})
+
 test('a finished project is no current work, but is found by its name', async () => {
   const done = { ...kestrel, state: 'done' as const, updatedAt: daysAgo(1) }
   expect(await ranked('我现在在做什么项目', [done])).toEqual([])

@@ -5,6 +5,7 @@ import type { MemoryEntry } from '../../shared/contract/memory.ts'
 import type { DateWindow } from '../../shared/date-window.ts'
 import { placeValue } from '../search/fuse.ts'
 import { createTextRanking } from '../search/rank-texts.ts'
+import { asksForTopicOf, isSensitive } from './private-topics.ts'
 
 export interface Clues {
   /** Whether a memory may be shown at all. */
@@ -61,11 +62,16 @@ export async function rankMemories(
   const pool = memories.filter((memory) => isWanted(memory) && !(hidesDone && memory.state === 'done'))
   const present = new Map(pool.map((memory) => [memory.name, memory]))
   const named = (names: string[]) => names.flatMap((name) => present.get(name) ?? [])
-  const writtenIn = (from: number, to: number) =>
+  const latest = (isMeant: (memory: MemoryEntry) => boolean) =>
     pool
-      .filter(({ updatedAt }) => updatedAt >= from && updatedAt <= to)
+      .filter(isMeant)
       .sort((one, other) => other.updatedAt - one.updatedAt)
       .slice(0, most)
+  const isTopicAsked = asksForTopicOf(question)
+  // Who asks for a client's budget is not told of a blood pressure only because it is the latest news.
+  const mayBeNews = (memory: MemoryEntry) => !isSensitive(memory) || isTopicAsked(memory)
+  const writtenIn = (from: number, to: number) =>
+    latest((memory) => memory.updatedAt >= from && memory.updatedAt <= to && mayBeNews(memory))
 
   const withWords = await rankByWords(question, memories)
   const lists: [weight: number, memories: MemoryEntry[]][] = [
@@ -73,6 +79,9 @@ export async function rankMemories(
     [1.2, named(related).slice(0, most)],
     [1, withWords.filter(({ name }) => present.has(name)).slice(0, 3 * most)],
     [0.5, writtenIn(now - RECENT_MS, Number.POSITIVE_INFINITY)],
+    // An allergy matters for a question about medicine, however old and without a word in common. Of money most people
+    // ask for their work.
+    [0.5, latest((memory) => memory.topic === 'health' && isTopicAsked(memory))],
     [1, window ? writtenIn(window.from, window.to) : []],
   ]
   const scores = new Map<MemoryEntry, number>()

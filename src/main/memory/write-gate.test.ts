@@ -31,7 +31,9 @@ test('others may keep up a private memory that the user has asked for', async ()
 test.each([
   ['我最近血压怎么样', true],
   ['what was my Salary review about', true],
+  ['what am I allergic to?', true],
   ["what did the client's quote say", false],
+  ['please investigate this syntax error', false],
 ])('%s is about private matters: %s', (question, isPrivate) => {
   expect(sensitiveQuery(question)).toBe(isPrivate)
 })
