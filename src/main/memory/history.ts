@@ -19,8 +19,8 @@ const LOG_LINES = 2000
 const folderOf = (name: string) => dataPath('memory', '.history', name)
 const changeLog = () => folderOf('CHANGES.md')
 
-/** Keeps the file as it is now, before it is overwritten or deleted. */
-export function keepVersion(name: string, change: 'update' | 'delete', by: MemoryWriter): void {
+/** Keeps the file as it is now, before it is overwritten or deleted. False when that is not possible. */
+export function keepVersion(name: string, change: 'update' | 'delete', by: MemoryWriter): boolean {
   try {
     const folder = folderOf(name)
     mkdirSync(folder, { recursive: true })
@@ -33,8 +33,9 @@ export function keepVersion(name: string, change: 'update' | 'delete', by: Memor
       .slice(0, 1 - VERSIONS_KEPT)
     for (const file of old) rmSync(join(folder, file), { force: true })
     logChange(name, change, by)
+    return true
   } catch {
-    // The change itself shows whether the disk still takes anything.
+    return false
   }
 }
 
@@ -60,7 +61,7 @@ export function logChange(
     const lines = readTextFile(changeLog()).split('\n')
     writeFileAtomicSync(changeLog(), lines.slice(-LOG_LINES).join('\n'))
   } catch {
-    // As above.
+    // The change itself shows whether the disk still takes anything.
   }
 }
 

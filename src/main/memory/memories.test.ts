@@ -344,3 +344,12 @@ test('a deleted memory leaves its last version', async () => {
   expect(readData(`memory/.history/x/${versionsOf('x')[0]}`)).toContain('gone')
   expect(readData('memory/MEMORY.md')).toBe('# Memory index\n\n(no memories yet)\n')
 })
+
+test('only the user deletes a memory whose last version can not be kept', async () => {
+  writeData('memory/x.md', 'precious')
+  writeData('memory/.history', 'no folder')
+  await expect(deleteMemory('x', 'gardener')).rejects.toThrow("wasn't deleted")
+  expect(readMemory('x')?.body).toBe('precious')
+  await deleteMemory('x', 'user')
+  expect(readMemory('x')).toBeNull()
+})

@@ -232,7 +232,10 @@ export async function deleteMemory(given: string, by: MemoryWriter = 'chat'): Pr
   const name = normalizeName(given)
   const entry = readMemory(name)
   if (entry) {
-    keepVersion(name, 'delete', by)
+    // A full disk still deletes: what nobody could bring back goes only when the user wants it gone.
+    if (!keepVersion(name, 'delete', by) && by !== 'user') {
+      throw new Error("That memory wasn't deleted — its last version can't be kept.")
+    }
     if (by === 'user' && name !== AGENT_SKILLS) forget(entry)
     rmSync(pathOf(name), { force: true })
   }
