@@ -254,6 +254,56 @@ test('open loops are found in the lists of a meeting and in the promises of a da
   ])
 })
 
+test('facts of a meeting are told apart by whom they are about', async () => {
+  const prompt = "You file facts from a meeting into a personal assistant's long-term memory."
+  const given =
+    'FACTS:\n1. Ines is the contact at Harborline\n2. Harborline Freight runs eleven depots\n3. 林总是澜海物流的联系人'
+  const { facts } = JSON.parse(await complete(prompt, given))
+  expect(facts).toMatchObject([
+    { n: 1, name: 'ines-contact-harborline', type: 'person', people: ['Ines'] },
+    { n: 2, name: 'harborline-freight-runs-eleven', type: 'org', people: [] },
+    { n: 3, type: 'person', people: ['林总'] },
+  ])
+})
+
+test.each([
+  ['Tom calls Harborlein.', 'Tom calls Harborline.', [{ wrong: 'Harborlein', right: 'Harborline' }], null],
+  [
+    'Tom and Maya talked about the pilot.',
+    'Pilot agreed.',
+    [],
+    { name: 'short-summaries', rule: 'Keep summaries short.' },
+  ],
+  [
+    'A\n\n## Points\n\n- B\n\n## Questions\n\n- C',
+    'A\n\n## Points\n\n- B',
+    [],
+    { rule: 'Leave out the section "Questions".' },
+  ],
+])('an edit of "%s" to "%s" teaches what was changed', async (before, after, terms, preference) => {
+  const prompt = 'A user edited an AI-written meeting summary by hand.'
+  const lessons = JSON.parse(await complete(prompt, `BEFORE:\n${before}\n\nAFTER:\n${after}`))
+  expect(lessons).toMatchObject({ terms, preference })
+})
+
+test('memories are arranged by what they are about', async () => {
+  const prompt = 'You arrange what a personal assistant has learned about ONE user into a page'
+  const given = [
+    'MEMORIES (3):',
+    'ines | person | work | Ines is the contact | x',
+    'tea | preference | - | Likes tea | x',
+    'habit | preference | ombrel | Active at noon | x',
+  ]
+  expect(JSON.parse(await complete(prompt, given.join('\n')))).toMatchObject({
+    language: 'en',
+    sections: [
+      { key: 'people', items: [{ text: 'Ines is the contact', ids: ['ines'] }] },
+      { key: 'basics', items: [{ ids: ['tea'] }] },
+      { key: 'ombrel', items: [{ ids: ['habit'] }] },
+    ],
+  })
+})
+
 test('a sentence to remember is filed in its own words', async () => {
   const prompt = "You file one sentence the user typed into a personal assistant's memory."
   expect(JSON.parse(await complete(prompt, 'I like oolong tea'))).toEqual({

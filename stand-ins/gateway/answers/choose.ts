@@ -1,7 +1,8 @@
 import { confirmCommitment, findCommitment } from './commitments.ts'
 import { describeDocument } from './documents.ts'
+import { lessonsOfEdit } from './edits.ts'
 import { readMeeting } from './meeting.ts'
-import { fileMemory } from './memories.ts'
+import { arrangeMemories, fileMemory, labelFacts } from './memories.ts'
 import { titleOf, writeMinutes } from './minutes.ts'
 import { findOpenLoops } from './open-loops.ts'
 import { answerQuestion } from './questions.ts'
@@ -53,6 +54,18 @@ const RULES: Rule[] = [
   {
     fits: ({ instructions }) => instructions.startsWith('You file one sentence the user typed'),
     answer: ({ given }) => fileMemory(given),
+  },
+  {
+    fits: ({ instructions }) => instructions.startsWith('You file facts from a meeting'),
+    answer: ({ given }) => labelFacts(given),
+  },
+  {
+    fits: ({ instructions }) => instructions.startsWith('A user edited an AI-written meeting summary'),
+    answer: ({ given }) => lessonsOfEdit(given),
+  },
+  {
+    fits: ({ instructions }) => instructions.startsWith('You arrange what a personal assistant has learned'),
+    answer: ({ given }) => arrangeMemories(given),
   },
   { fits: ({ wantsJson }) => wantsJson, answer: () => ({}) },
   { fits: () => true, answer: admit },

@@ -1,0 +1,41 @@
+import { isChinese } from './speech.ts'
+
+// Tells what somebody's edit of a summary teaches: how names are spelt, and what the user does without.
+
+const SHORTER = 0.7
+/** Of two spellings of a name, at least this part of the letter pairs is the same. */
+const SAME_NAME = 0.5
+
+export function lessonsOfEdit(given: string) {
+  const [before = '', after = ''] = given.replace(/^BEFORE:\n/, '').split('\n\nAFTER:\n')
+  const gone = namesIn(before).filter((name) => !after.includes(name))
+  const fresh = namesIn(after).filter((name) => !before.includes(name))
+  const terms = fresh.flatMap((right) => {
+    const wrong = gone.find((name) => likeness(name, right) >= SAME_NAME)
+    return wrong ? [{ wrong, right }] : []
+  })
+  return { terms, preference: preferenceOf(before, after) }
+}
+
+const namesIn = (text: string) => [...new Set(text.match(/\p{Lu}\p{L}{3,}/gu))]
+
+function likeness(one: string, other: string): number {
+  const [pairs, others] = [pairsIn(one), pairsIn(other)]
+  return pairs.filter((pair) => others.includes(pair)).length / Math.max(pairs.length, others.length)
+}
+
+function pairsIn(name: string): string[] {
+  return Array.from({ length: name.length - 1 }, (_, at) => name.toLowerCase().slice(at, at + 2))
+}
+
+function preferenceOf(before: string, after: string) {
+  const chinese = isChinese(after)
+  const headings = [...before.matchAll(/^## (.+)$/gm)].map(([, heading]) => heading!)
+  const dropped = headings.find((heading) => !after.includes(heading))
+  if (dropped && after.includes('## ')) {
+    const rule = chinese ? `不要写「${dropped}」这一部分。` : `Leave out the section "${dropped}".`
+    return { name: `without ${dropped}`, rule }
+  }
+  if (after.length > before.length * SHORTER) return null
+  return { name: 'short-summaries', rule: chinese ? '摘要要写得简短。' : 'Keep summaries short.' }
+}
