@@ -61,6 +61,15 @@ test.each([
   expect(await bodies()).toEqual([one, other].sort())
 })
 
+test('keeps what the user typed when the model is too slow', async () => {
+  answer(IN_HOUSE, { neverEnds: true })
+  const limit = AbortSignal.timeout
+  // The twenty seconds pass at once.
+  const limits = vi.spyOn(AbortSignal, 'timeout').mockImplementation((ms) => limit(ms === 20_000 ? 50 : ms))
+  expect(await rememberText('Mara is allergic to nuts')).toMatchObject({ body: 'Mara is allergic to nuts' })
+  limits.mockRestore()
+})
+
 test('what is typed in one breath is kept, each thing once', async () => {
   answer(IN_HOUSE, ({ body }) => {
     const typed = JSON.parse(body).messages.at(-1).content
@@ -68,6 +77,16 @@ test('what is typed in one breath is kept, each thing once', async () => {
   })
   await Promise.all(['Mara hates nuts', 'Tom loves nuts', 'Tom loves nuts'].map(rememberText))
   expect(await bodies()).toEqual(['Mara hates nuts', 'Tom loves nuts'])
+})
+
+test.each([
+  ['Lives in Berlin', 'The user lives in Berlin.', 'The user lives in Paris.', 'The user lives in Paris.'],
+  ['用户住在柏林', '用户住在柏林。', '用户住在巴黎。', '用户住在巴黎。'],
+  ['Lives in Berlin', 'The user lives in Berlin.', 'The user lives in Berlin, Mitte.', 'Lives in Berlin'],
+  ['Lives in Berlin', 'The user lives in Berlin.', ' ', 'Lives in Berlin'],
+])('%s: "%s" becomes "%s"', async (description, before, after, described) => {
+  await saveMemory({ name: 'home', description, body: before })
+  expect(await updateMemoryBody('home', after)).toMatchObject({ description: described, body: after.trim() })
 })
 
 test('changes the text of a memory and nothing else of it', async () => {

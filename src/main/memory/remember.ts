@@ -5,7 +5,7 @@ import { excerpt, localDateStamp } from '../../shared/text.ts'
 import { trimmed } from '../../shared/untrusted.ts'
 import { assistJson } from '../gateway/models.ts'
 import { readMemory, saveMemory } from './memories.ts'
-import { keepsWhatWasSaid } from './same-matter.ts'
+import { keepsWhatWasSaid, repeatsWhatIsGone } from './same-matter.ts'
 import { saveMemorySmart } from './smart-save.ts'
 
 const PROMPT =
@@ -18,7 +18,7 @@ const TIMEOUT_MS = 20_000
 export async function rememberText(typed: string): Promise<SavedMemory> {
   const text = excerpt(typed.trim(), 0, TEXT_CHARS).trim()
   if (!text) throw new Error('empty')
-  const typedOnly = { description: excerpt(text, 0, 120), body: text }
+  const typedOnly = { description: beginningOf(text), body: text }
   const filed = await file(text)
   const name = trimmed(filed?.name)
   const restated = {
@@ -28,7 +28,6 @@ export async function rememberText(typed: string): Promise<SavedMemory> {
   return saveMemorySmart({
     ...(keepsWhatWasSaid(restated, typedOnly) ? restated : typedOnly),
     name: /[a-z0-9]/i.test(name) ? name : `note-${localDateStamp()}-${Date.now() % 100_000}`,
-    isNewName: true,
     type: trimmed(filed?.type),
     aliases: filed?.aliases,
     source: 'you',
@@ -38,6 +37,10 @@ export async function rememberText(typed: string): Promise<SavedMemory> {
     // Who did not answer now would only be waited for once more.
     decide: filed !== null,
   })
+}
+
+function beginningOf(text: string): string {
+  return excerpt(text, 0, 120)
 }
 
 /** Null when the model can't be reached. */
@@ -56,5 +59,9 @@ async function file(text: string): Promise<Record<string, unknown> | null> {
 /** The user's own wording of a memory; null when it is gone. */
 export async function updateMemoryBody(name: string, body: string): Promise<MemoryEntry | null> {
   const memory = readMemory(name)
-  return memory && saveMemory({ ...memory, body, by: 'user' })
+  if (!memory) return null
+  // Of most memories the assistant is told the description only: it may not go on saying what was corrected.
+  const isOutdated = body.trim() && repeatsWhatIsGone(memory.description, memory.body, body)
+  const description = isOutdated ? beginningOf(body.trim()) : memory.description
+  return saveMemory({ ...memory, description, body, by: 'user' })
 }

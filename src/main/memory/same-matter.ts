@@ -40,6 +40,13 @@ export function joinsBoth(merged: Said, older: Said, newer: Said): boolean {
   return isOlderKept && keepsWhatWasSaid(merged, newer) && partKept(merged, news) >= 0.5
 }
 
+/** Whether a description has words that a change took out of the text. */
+export function repeatsWhatIsGone(description: string, before: string, after: string): boolean {
+  const present = new Set(tellingWords(after))
+  const gone = new Set(tellingWords(before).filter((word) => !present.has(word)))
+  return tellingWords(description).some((word) => gone.has(word))
+}
+
 /** A word that also stands there in small letters is no name. */
 function namesAndNumbers(text: string): string[] {
   const words = new Set(wordsOf(text))

@@ -137,12 +137,20 @@ test('meetings never rewrite what only the user decides about', async () => {
   expect(readMemory('mara-nuts')?.body).toBe(MARA.body)
 })
 
-test('who names a memory means it', async () => {
+test('only who knows the memories replaces the one of the same name', async () => {
   await saveMemory(MARA)
-  expect(await saveMemorySmart({ ...TOM, name: 'mara-nuts' })).toMatchObject({
+  const moved = { ...MARA, body: 'Mara is allergic to eggs.' }
+  expect(await saveMemorySmart({ ...moved, decide: false })).toMatchObject({ action: 'add' })
+  expect(readMemory(MARA.name)?.body).toBe(MARA.body)
+  answer(IN_HOUSE, update(BOTH))
+  expect(await saveMemorySmart({ ...MARA_TOO, name: MARA.name })).toMatchObject({
+    action: 'update',
+    body: BOTH,
+  })
+  expect(await saveMemorySmart({ ...TOM, name: MARA.name, replacesNamesake: true })).toMatchObject({
     action: 'update',
     body: TOM.body,
   })
   expect(await saveMemorySmart({ ...TOM, topic: 'health', by: 'meeting' })).toMatchObject({ action: 'noop' })
-  expect(await loadEntries()).toHaveLength(1)
+  expect(await loadEntries()).toHaveLength(2)
 })

@@ -14,8 +14,11 @@ import { areOfOthers, joinsBoth, type Said, saysAllOf } from './same-matter.ts'
 interface SmartSaveInput extends MemorySaveInput {
   /** False to decide without the model. */
   decide?: boolean
-  /** The name was made up without a look at the others: a memory that is called so need not be the one that is meant. */
-  isNewName?: boolean
+  /**
+   * For who knows the memories: the one of that name is meant and says only this from now on. A name that was made up
+   * without a look at them may belong to another matter.
+   */
+  replacesNamesake?: boolean
 }
 
 const COMPARED = 3
@@ -32,10 +35,10 @@ const SPEAK_FOR_USER = ['user', 'chat', 'gardener']
 
 /** Adds a memory, changes the one that says the same, or finds that nothing is new. */
 export async function saveMemorySmart(options: SmartSaveInput): Promise<SavedMemory> {
-  const { decide = true, isNewName = false, ...input } = options
+  const { decide = true, replacesNamesake = false, ...input } = options
   const candidate = candidateOf(input)
   if (writeBlocked(input)) return { ...candidate, action: 'noop' }
-  if (!isNewName && readMemory(candidate.name)) return save(input, candidate, 'update')
+  if (replacesNamesake && readMemory(candidate.name)) return save(input, candidate, 'update')
 
   const neighbours = await nearestMemories(candidate, COMPARED)
   const proposed = await proposalFor(candidate, neighbours, decide)
@@ -75,7 +78,9 @@ async function proposalFor(
   const [nearest] = neighbours
   if (!nearest) return { action: 'add' }
   const { near, far } = BANDS[nearest.isSemantic ? activeEmbedModel().id : 'words']
-  const alike = neighbours.filter(({ score }) => score >= far).map(({ memory }) => memory)
+  const alike = neighbours
+    .filter(({ memory, score }) => score >= far || memory.name === candidate.name)
+    .map(({ memory }) => memory)
   const answer = mayAsk && alike.length > 0 ? await decideMerge(candidate, alike) : null
   if (answer) return answer
   return nearest.score >= near

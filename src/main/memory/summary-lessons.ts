@@ -90,6 +90,8 @@ async function learnRule(preference: Record<string, unknown>): Promise<boolean> 
     status: 'provisional',
     by: 'usage',
     decide: false,
+    // What two rules of one name say of the same thing would contradict each other.
+    replacesNamesake: true,
   })
   return action !== 'noop'
 }
