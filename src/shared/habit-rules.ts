@@ -50,14 +50,13 @@ const DAY_BEGINS = 5
 export function activeSpan(hours: number[]): ActivitySpan | undefined {
   const samples = hours.reduce((sum, count) => sum + count, 0)
   if (samples < MIN_SAMPLES) return undefined
-  const hourWith = (share: number) => {
+  const day = Array.from({ length: 24 }, (_, passed) => (DAY_BEGINS + passed) % 24)
+  const hourWith = (tenths: number) => {
     let sum = 0
-    for (let passed = 0; passed < 24; passed++) {
-      const hour = (DAY_BEGINS + passed) % 24
-      sum += hours[hour] ?? 0
-      if (sum * 10 >= samples * share) return hour
-    }
-    return DAY_BEGINS
+    return day.find((hour) => {
+      sum += hours[hour]!
+      return sum * 10 >= samples * tenths
+    })!
   }
   return { from: hourWith(1), to: (hourWith(9) + 1) % 24, samples }
 }
