@@ -2,6 +2,11 @@
 
 import { localDateStamp, pad2 } from './text.ts'
 
+/** Whether a text is a day that the calendar has. */
+export function isDay(text: string): boolean {
+  return /^\d{4}-\d{2}-\d{2}$/.test(text) && shiftDay(text, 0) === text
+}
+
 /** The day of a moment. */
 export function dayOf(moment: number): string {
   return localDateStamp(new Date(moment))

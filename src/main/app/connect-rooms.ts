@@ -4,7 +4,7 @@ import type { SignInPhase } from '../../shared/contract/settings.ts'
 import { connectionsChanged } from '../account/connect-flow.ts'
 import { signInPhase } from '../account/sign-in.ts'
 import { followRewording, followTick, meetingGone } from '../followups/meeting-changes.ts'
-import { syncTodos } from '../followups/todo-loops.ts'
+import { syncTodosSoon } from '../followups/todo-loops.ts'
 import { pump } from '../heartbeat/pump.ts'
 import { lookSoon, runNow } from '../heartbeat/schedule-runner.ts'
 import { forgetEntities } from '../knowledge/entities.ts'
@@ -48,7 +48,7 @@ export function connectRooms(): void {
   skillUsed.on(noteSkillUsed)
   summaryReady.on(scheduleTodosPublish)
   todosChanged.on(scheduleTodosPublish)
-  todosChanged.on(syncTodos)
+  todosChanged.on(syncTodosSoon)
   signInPhase.on((phase) => pushToAll('account:phase', phase))
   signInPhase.on(catchUpAfterSignIn)
   workPosted.on(pump)

@@ -34,7 +34,8 @@ export async function dueFollowUps(): Promise<DueFollowUps | null> {
 
   const noteDay = mode === 'live' ? ledger.noteDay : ledger.shadowNoteDay
   const isNoteSent = noteDay === dayOf(now)
-  const isJustCovered = now - (ledger.lastMentionAt ?? 0) < QUIET_AFTER_MENTION_MS
+  // Either way, for the clock may have been set back.
+  const isJustCovered = Math.abs(now - (ledger.lastMentionAt ?? 0)) < QUIET_AFTER_MENTION_MS
   // What is bound to a time of the clock can't wait for tomorrow's note.
   const picks = isNoteSent || isJustCovered ? due.picks.filter(({ plan }) => plan.solo) : due.picks
   if (picks.length === 0)

@@ -82,6 +82,8 @@ export function keepFound(
   source: { source: 'meeting'; meeting: string } | { source: 'day'; day: string },
   found: { loops: LoopCandidate[]; resolved: ResolvedLoop[]; settled: string },
 ): void {
+  // Switched off while the model read.
+  if (followUpMode() === 'off') return
   const { created, updated, skipped, closed } = changeLedger(({ loops, mined }) => {
     const now = Date.now()
     const merged = mergeMined(loops, found.loops, now)

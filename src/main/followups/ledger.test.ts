@@ -3,6 +3,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { useFreshHome } from '../../testing/fresh-home.ts'
 import { readData, writeData } from '../../testing/stored-meeting.ts'
 import { dataPath } from '../foundation/data-folder.ts'
+import { digestLines } from './digest-lines.ts'
 import { changeLedger, readLedger } from './ledger.ts'
 import type { FollowUpLoop } from './loop.ts'
 import { followUpMode } from './mode.ts'
@@ -50,6 +51,22 @@ test('one damaged loop costs no other, and what later versions keep stays', () =
     mail: { threads: { t: {} } },
     next: 1,
   })
+})
+
+test('an odd value costs no more than itself, so that the loops can still be planned', () => {
+  const source = { key: 'day:2026-11-11', label: 'what you said', at: NOW }
+  const dates = { due: 20261112, dueTime: '09:00', dueSource: 'stated' }
+  const odd = { ...loop('a'), ...dates, who: 'Lena', raises: [null, { at: NOW }], evidence: [null, source] }
+  writeData(PATH, { loops: [odd, { ...loop('b'), ...dates, due: '2026-11-12' }], drops: [null] })
+  expect(readLedger()).toMatchObject({
+    loops: [
+      { ...loop('a'), evidence: [source] },
+      { ...dates, due: '2026-11-12' },
+    ],
+    drops: [],
+  })
+  for (const field of ['due', 'dueTime', 'who']) expect(readLedger().loops[0]).not.toHaveProperty(field)
+  expect(digestLines(readLedger().loops, { now: NOW, events: [], mode: 'live' })).toHaveLength(2)
 })
 
 test('an unreadable ledger is kept aside, and a change of nothing writes nothing', () => {

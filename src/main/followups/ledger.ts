@@ -1,6 +1,7 @@
 // The ledger: the open loops, those that closed in the last months, and what was already searched for them.
 
-import { list, number, onlyText, record, texts } from '../../shared/untrusted.ts'
+import { isDay } from '../../shared/days.ts'
+import { isRecord, list, number, onlyText, record, texts } from '../../shared/untrusted.ts'
 import { dataPath } from '../foundation/data-folder.ts'
 import { stateFile } from '../foundation/state-file.ts'
 import type { FollowUpLoop, LoopKind } from './loop.ts'
@@ -34,16 +35,28 @@ function asLedger(stored: Record<string, unknown>): FollowUpLedger {
   return {
     ...stored,
     v: 1,
-    loops: list(stored.loops).filter(isLoop),
+    loops: list(stored.loops).flatMap(asLoop),
     mined: record(stored.mined) as FollowUpLedger['mined'],
-    drops: list(stored.drops) as FollowUpLedger['drops'],
+    drops: list(stored.drops).filter(isRecord) as unknown as FollowUpLedger['drops'],
     posts: { day: onlyText(posts.day) ?? '', n: number(posts.n), lastAt: number(posts.lastAt) },
   }
 }
 
-function isLoop(stored: unknown): stored is FollowUpLoop {
-  const { id, what, raises, evidence } = record(stored)
-  return texts([id, what]).length === 2 && Array.isArray(raises) && Array.isArray(evidence)
+/** One odd value in a file that was edited by hand must not keep all the loops from being planned. */
+function asLoop(stored: unknown): FollowUpLoop[] {
+  const { due, dueTime, dueSource, who, raises, evidence, ...rest } = record(stored)
+  const isLoop = texts([rest.id, rest.what]).length === 2 && Array.isArray(raises) && Array.isArray(evidence)
+  if (!isLoop) return []
+  const people = texts(who)
+  const loop = {
+    ...rest,
+    ...(people.length > 0 && { who: people }),
+    ...(typeof due === 'string' &&
+      isDay(due) && { due, dueSource, ...(typeof dueTime === 'string' && { dueTime }) }),
+    evidence: evidence.filter((row) => typeof record(row).key === 'string'),
+    raises: raises.filter((row) => typeof record(row).slot === 'string'),
+  }
+  return [loop as unknown as FollowUpLoop]
 }
 
 export function readLedger(): FollowUpLedger {

@@ -131,7 +131,8 @@ function joinLinks(own: LoopLinks = {}, added: LoopLinks): LoopLinks {
 const GOES_ON = /^(?:mail|chat):/
 
 function keepsOut(loop: FollowUpLoop, news: EvidenceRow, now: number): boolean {
-  if (loop.status === 'open') return false
+  // What the user has on the Home pad is wanted, whatever became of the matter before.
+  if (loop.status === 'open' || news.key.startsWith('todo:')) return false
   const closedAt = loop.closedAt ?? loop.updatedAt
   if (now - closedAt >= (loop.status === 'done' ? DONE_HOLD_MS : DROPPED_HOLD_MS)) return false
   // The user asked not to hear of it again.

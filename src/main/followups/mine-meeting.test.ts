@@ -7,6 +7,7 @@ import { IN_HOUSE, saying } from '../../testing/minutes.ts'
 import { readData, storeMeeting, writeData } from '../../testing/stored-meeting.ts'
 import { delay } from '../foundation/delay.ts'
 import { deleteMeeting, meetingDeleted } from '../meetings/meeting-store.ts'
+import { renameSpeaker } from '../meetings/rename-speaker.ts'
 import { setActionChecked } from '../tasks/action-ticks.ts'
 import { changeLedger, readLedger } from './ledger.ts'
 import { meetingGone } from './meeting-changes.ts'
@@ -138,6 +139,24 @@ test.each([
   expect(logged.join()).not.toMatch(/Lena/)
   expect(await mineMeetingById(ID)).toBe('mined')
   expect(whats()).toEqual(['Send Lena the offer'])
+})
+
+test('a speaker who gets another name while the model reads keeps the loop on its line', async () => {
+  answer(IN_HOUSE, async () => {
+    await renameSpeaker(ID, 'Lena', 'Helena')
+    return saying({ loops: [loop('Send the offer', { action: 0 })] })
+  })
+  await mineMeetingById(ID)
+  expect(readLedger().loops).toMatchObject([{ links: { actionKey: itemKey('Send Helena the offer') } }])
+})
+
+test('what is found after follow-ups were switched off is not kept', async () => {
+  answer(IN_HOUSE, () => {
+    vi.stubEnv('OMBREL_FOLLOWUPS', 'off')
+    return saying({ loops: [loop('Send Lena the offer')] })
+  })
+  await mineMeetingById(ID)
+  expect(readLedger()).toMatchObject({ loops: [], mined: {} })
 })
 
 test('a meeting without anything left to do costs no call', async () => {

@@ -8,6 +8,8 @@ import { clip, inOneLine, localDateStamp } from '../../shared/text.ts'
 import { getSelfName, getShareSenderName } from '../foundation/settings.ts'
 import { folderForId, hasSession } from '../meetings/meeting-folders.ts'
 import { getMeeting } from '../meetings/meeting-store.ts'
+import { renameSince } from '../meetings/rename-speaker.ts'
+import { speakerNames } from '../meetings/speaker-names.ts'
 import { getActionState } from '../tasks/action-ticks.ts'
 import { mutedCommitmentKeys, nudgeKey } from '../tasks/commitment-nudges.ts'
 import { askForLoops, keepFound, searchOnce, wasSearched } from './find-loops.ts'
@@ -46,8 +48,7 @@ export function mineMeeting(notes: MeetingNotes): Promise<void> {
 async function searchNotes(notes: MeetingNotes): Promise<void> {
   const { id } = notes
   const summary = stripAnchors(notes.summary ?? '').trim()
-  const lines = linesOf(notes)
-  const open = lines.filter(isOpenIn(id))
+  const open = linesOf(notes).filter(isOpenIn(id))
   if (!summary && open.length === 0) {
     changeLedger(({ mined }) => {
       mined[id] = Date.now()
@@ -55,6 +56,7 @@ async function searchNotes(notes: MeetingNotes): Promise<void> {
     return
   }
 
+  const names = speakerNames(id)
   const { loops, resolved } = await askForLoops(MEETING_PROMPT, {
     material: materialOf(notes, summary, open),
     mostLoops: MOST_LOOPS,
@@ -63,7 +65,8 @@ async function searchNotes(notes: MeetingNotes): Promise<void> {
   })
   // Deleted while the model read: nothing of it may come back.
   if (!hasSession(folderForId(id))) return
-  // What was ticked meanwhile is no loop any more.
+  // What was ticked meanwhile is no loop any more. A speaker's new name has given the lines new keys.
+  const lines = linesOf(renameSince(id, names, notes))
   const stillOpen = lines.filter(isOpenIn(id))
   const kept = loops.filter(({ action }) => action === undefined || stillOpen.includes(lines[action]!))
   keepFound(

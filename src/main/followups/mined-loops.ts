@@ -1,6 +1,6 @@
 // What a model says it found in a text. It was asked for one form and may answer in any.
 
-import { minutesOf, shiftDay, timeOfMinutes } from '../../shared/days.ts'
+import { isDay, minutesOf, shiftDay, timeOfMinutes } from '../../shared/days.ts'
 import { excerpt, inOneLine } from '../../shared/text.ts'
 import { list, onlyText, record, trimmed } from '../../shared/untrusted.ts'
 import { KINDS, type MinedLoop, type ResolvedLoop, type Stakes } from './loop.ts'
@@ -18,7 +18,6 @@ const OLDEST_DUE_DAYS = 60
 const FURTHEST_DUE_DAYS = 730
 
 const LOOP_ID = /^[a-z]{8}$/
-const DAY = /^\d{4}-\d{2}-\d{2}$/
 /** Words for the user, who is no other person. */
 const THE_USER = new Set(['me', 'i', 'user', 'the user', '我', '自己', '本人', 'speaker'])
 
@@ -66,8 +65,7 @@ function dueOf(
   today: string,
 ): Pick<MinedLoop, 'due' | 'dueSource' | 'dueTime'> {
   const due = trimmed(row.due)
-  const isDate = DAY.test(due) && shiftDay(due, 0) === due
-  if (!isDate || due < shiftDay(today, -OLDEST_DUE_DAYS) || due > shiftDay(today, FURTHEST_DUE_DAYS))
+  if (!isDay(due) || due < shiftDay(today, -OLDEST_DUE_DAYS) || due > shiftDay(today, FURTHEST_DUE_DAYS))
     return {}
 
   const minutes = minutesOf(trimmed(row.due_time))

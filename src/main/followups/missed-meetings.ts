@@ -17,7 +17,8 @@ let lastRunAt = 0
 /** Searches the latest meetings that nobody has searched for loops, a few at a time and at most every six hours. */
 export async function catchUpMeetings(): Promise<void> {
   const now = Date.now()
-  if (followUpMode() === 'off' || now - lastRunAt < REST_MS) return
+  // Either way, for the clock may have been set back.
+  if (followUpMode() === 'off' || Math.abs(now - lastRunAt) < REST_MS) return
   lastRunAt = now
   try {
     const { mined } = readLedger()

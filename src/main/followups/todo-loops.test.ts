@@ -35,14 +35,19 @@ afterEach(() => {
   vi.restoreAllMocks()
 })
 
-const states = () => readLedger().loops.map(({ what, status, closedWhy }) => [what, status, closedWhy])
-const idOf = (what: string) => readLedger().loops.find((loop) => loop.what === what)!.id
+/** The loops once they have followed the to-dos. */
+function loops() {
+  vi.advanceTimersByTime(1000)
+  return readLedger().loops
+}
+const states = () => loops().map(({ what, status, closedWhy }) => [what, status, closedWhy])
+const idOf = (what: string) => loops().find((loop) => loop.what === what)!.id
 
 test('a to-do with a date is an open loop, and stays the same as it', () => {
   const { id } = addTodo('Send Lena the offer', 'chat', 'Weekly sync')
-  expect(readLedger().loops).toEqual([])
+  expect(loops()).toEqual([])
   setTodoDue(id, '2026-10-30')
-  expect(readLedger().loops).toMatchObject([
+  expect(loops()).toMatchObject([
     {
       what: 'Send Lena the offer',
       kind: 'mine',
@@ -55,12 +60,12 @@ test('a to-do with a date is an open loop, and stays the same as it', () => {
     },
   ])
   updateTodoText(id, 'Send Lena the new offer tomorrow at 9:05')
-  expect(readLedger().loops).toMatchObject([
+  expect(loops()).toMatchObject([
     { what: 'Send Lena the new offer tomorrow at 9:05', due: '2026-10-25', dueTime: '09:05' },
   ])
   setTodoDue(id, null)
-  expect(readLedger().loops).toHaveLength(1)
-  for (const field of ['due', 'dueTime', 'dueSource']) expect(readLedger().loops[0]).not.toHaveProperty(field)
+  expect(loops()).toHaveLength(1)
+  for (const field of ['due', 'dueTime', 'dueSource']) expect(loops()[0]).not.toHaveProperty(field)
 })
 
 test('what the user takes back on the Home pad comes back', () => {
@@ -79,9 +84,24 @@ test('what the user takes back on the Home pad comes back', () => {
   expect(states()).toEqual([[what, 'dropped', 'the user asked not to be reminded']])
 })
 
+test('what the user writes down is wanted, whatever became of the matter before', () => {
+  const evidence = { key: 'meeting:m', label: 'the meeting "Bank"', at: 1 }
+  const found = { kind: 'mine', origin: 'explicit', stakes: 2, confidence: 1, evidence } as const
+  changeLedger(({ loops }) => {
+    mergeMined(loops, [{ ...found, what: 'Call the bank', who: [] }], Date.now())
+  })
+  answerFollowUps('drop', [idOf('Call the bank')])
+  const { id } = addTodo('Call the bank tomorrow', 'manual')
+  expect(states().map(([, status]) => status)).toEqual(['dropped', 'open'])
+  deleteTodo(id)
+  addTodo('Call the bank tomorrow', 'manual')
+  expect(states().map(([, status]) => status)).toEqual(['dropped', 'dropped', 'open'])
+})
+
 test('to-dos that can’t be read now were not removed', () => {
   vi.spyOn(console, 'warn').mockImplementation(() => {})
   addTodo('Call Ann tomorrow', 'manual')
+  expect(states()).toHaveLength(1)
   const whole = readData('bot/todos.json')
   writeData('bot/todos.json', whole.slice(0, 40))
   syncTodos()
@@ -107,10 +127,8 @@ async function linkedLoop(): Promise<{ todoId: string; loopId: string }> {
     mergeMined(loops, [{ ...found, who: ['Lena'], stakes: 2, confidence: 1, evidence, links }], Date.now())
   })
   const todo = await addActionTodo(MEETING, itemKey(ITEM))
-  expect(readLedger().loops).toMatchObject([
-    { links: { todoId: todo!.id }, what: 'Lena waits for our prices' },
-  ])
-  return { todoId: todo!.id, loopId: readLedger().loops[0]!.id }
+  expect(loops()).toMatchObject([{ links: { todoId: todo!.id }, what: 'Lena waits for our prices' }])
+  return { todoId: todo!.id, loopId: loops()[0]!.id }
 }
 
 test.each([
@@ -125,10 +143,10 @@ test.each([
     const all = () => [
       Boolean(listTodos()[0]!.doneAt),
       getActionState(MEETING)[itemKey(ITEM)] === true,
-      readLedger().loops[0]!.status === 'done',
+      loops()[0]!.status === 'done',
     ]
     expect(all()).toEqual([true, true, true])
-    expect(readLedger().loops).toMatchObject([{ closedWhy: why }])
+    expect(loops()).toMatchObject([{ closedWhy: why }])
 
     setTodoDone(ids.todoId, false)
     // What the user has said about the loop itself stays.
@@ -140,7 +158,7 @@ test('a tick still finds its loop after a person in the action item got another 
   await linkedLoop()
   actionsReworded.emit(MEETING, new Map([[itemKey(ITEM), 'new-key']]))
   tickActionItem(MEETING, 'new-key', true)
-  expect(readLedger().loops).toMatchObject([{ status: 'done' }])
+  expect(loops()).toMatchObject([{ status: 'done' }])
 })
 
 test('"later" brings a loop back at nine the next morning, also when the clocks change that night', () => {
@@ -150,7 +168,7 @@ test('"later" brings a loop back at nine the next morning, also when the clocks 
     ({ loops }) => void Object.assign(loops[0]!, { status: 'parked', closedAt: Date.now(), closedWhy: 'x' }),
   )
   expect(answerFollowUps('later', [id, 'unknown'])).toEqual(['Call Ann tomorrow'])
-  const [loop] = readLedger().loops
+  const [loop] = loops()
   expect(loop).toMatchObject({ status: 'open', snoozedUntil: Date.parse('2026-10-25T09:00:00+01:00') })
   expect(loop).not.toHaveProperty('closedWhy')
 

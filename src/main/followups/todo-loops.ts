@@ -1,8 +1,8 @@
 // A to-do with a date is an open loop too: the two are kept the same.
 
 import type { Todo } from '../../shared/contract/tasks.ts'
-import { minutesOf, timeOfMinutes } from '../../shared/days.ts'
-import { clip, excerpt, inOneLine } from '../../shared/text.ts'
+import { isDay, minutesOf, timeOfMinutes } from '../../shared/days.ts'
+import { clip, errMsg, excerpt, inOneLine } from '../../shared/text.ts'
 import { listTodos, todosAreWhole } from '../tasks/todos.ts'
 import { closeLoop, reopenLoop } from './closing.ts'
 import { changeLedger } from './ledger.ts'
@@ -13,11 +13,27 @@ import { followUpMode } from './mode.ts'
 const WHAT_CHARS = 140
 const SHORTEST_WHAT = 4
 const ORIGIN_CHARS = 50
-const DAY = /^\d{4}-\d{2}-\d{2}$/
+/** A phone that comes back tells of many ticks at once. */
+const SETTLE_MS = 1000
 
 // These stand in the ledger, and tell which loops come back with their to-do.
 const TICKED = 'ticked off on the Home pad'
 const REMOVED = 'the to-do was removed'
+
+let planned: NodeJS.Timeout | undefined
+
+/** The to-dos have changed and may go on changing: the loops follow once for all of it. */
+export function syncTodosSoon(): void {
+  clearTimeout(planned)
+  planned = setTimeout(() => {
+    try {
+      syncTodos()
+    } catch (error) {
+      console.warn(`[followUps] the to-dos will be looked at again: ${errMsg(error)}`)
+    }
+  }, SETTLE_MS)
+  planned.unref()
+}
 
 /** Has the loops follow their to-dos, and makes loops of the to-dos that have got a date. */
 export function syncTodos(): void {
@@ -59,7 +75,7 @@ const evidenceKey = ({ id }: Todo) => `todo:${id}`
 const whatOf = ({ text }: Todo) => excerpt(inOneLine(text), 0, WHAT_CHARS)
 
 function dueOf({ dueDate = '', dueTime = '' }: Todo): Pick<FollowUpLoop, 'due' | 'dueTime' | 'dueSource'> {
-  if (!DAY.test(dueDate)) return {}
+  if (!isDay(dueDate)) return {}
   const minutes = minutesOf(dueTime)
   return {
     due: dueDate,

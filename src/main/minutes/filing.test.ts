@@ -8,7 +8,11 @@ import { parseFinalizeObj } from './reply.ts'
 
 useFreshHome()
 beforeEach(() => void vi.useFakeTimers({ toFake: ['Date'] }))
-afterEach(() => void vi.useRealTimers())
+afterEach(() => {
+  vi.useRealTimers()
+  vi.unstubAllEnvs()
+  vi.restoreAllMocks()
+})
 
 const ID = '2026-03-01/09-00-00_sync'
 const GATE = { name: 'Gate', kind: 'project' }
@@ -27,6 +31,16 @@ async function file(
 
 const page = (path: string) => readData(`wiki/default/wiki/${path}`)
 const candidates = () => JSON.parse(readData('wiki/.project-candidates.json'))
+
+test('a second search for follow-ups is planned, and none at all while they are off', async () => {
+  vi.spyOn(console, 'warn').mockImplementation(() => {})
+  await file(2, {})
+  expect(() => readData('bot/inbox.json')).toThrow('ENOENT')
+  vi.stubEnv('OMBREL_FOLLOWUPS', 'shadow')
+  await file(2, {})
+  const events = [{ key: `meeting:${ID}`, payload: { id: ID }, notBefore: Date.now() + 180_000 }]
+  expect(JSON.parse(readData('bot/inbox.json'))).toMatchObject({ events })
+})
 
 test('gives a person a page at the first meeting and a line at every further one', async () => {
   const summary = `Ana Ruiz and Tom agreed on the ${'very '.repeat(20)}long plan.\n\n## Decisions\n- Go [@01:10]`

@@ -5,6 +5,7 @@ import { isAutoMeetingTitle } from '../../shared/meeting-titles.ts'
 import { stripAnchors } from '../../shared/summary-anchors.ts'
 import { clip, inOneLine } from '../../shared/text.ts'
 import { mineMeeting } from '../followups/mine-meeting.ts'
+import { followUpMode } from '../followups/mode.ts'
 import { listEntities } from '../knowledge/entities.ts'
 import { appendTimelineEvent } from '../knowledge/journal.ts'
 import { recordMeetingVocabulary } from '../knowledge/vocabulary.ts'
@@ -50,6 +51,7 @@ export async function sediment(
 }
 
 async function findFollowUps(meeting: FiledMeeting, minutes: ParsedMinutes): Promise<void> {
+  if (followUpMode() === 'off') return
   const { id } = meeting
   const { summary, actionItems, waitingOn, followUps } = minutes
   if (!summary && actionItems.length + waitingOn.length + followUps.length === 0) return

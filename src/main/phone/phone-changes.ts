@@ -2,6 +2,7 @@
 
 import { errMsg } from '../../shared/text.ts'
 import { isRecord, list, onlyText, record } from '../../shared/untrusted.ts'
+import { givingWay } from '../foundation/give-way.ts'
 import { addActionTodo, tickActionItem } from '../tasks/action-items.ts'
 import { addTodoWithId, deleteTodo, setTodoDone } from '../tasks/todos.ts'
 
@@ -37,9 +38,11 @@ interface Settled {
 export async function carryOut(changes: PhoneChange[], known: ReadonlySet<string>): Promise<Settled> {
   const settled: Settled = { ids: [], carriedOut: 0, isWaiting: false }
   const seen = new Set(known)
+  const giveWay = givingWay()
   for (const change of changes.toSorted((one, other) => one.at - other.at)) {
     if (seen.has(change.id)) continue
     seen.add(change.id)
+    await giveWay()
     try {
       await apply(change)
       settled.carriedOut++
