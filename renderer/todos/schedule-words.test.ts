@@ -38,6 +38,7 @@ test('promises a next run only to what will run', () => {
   expect(timingLine(task(daily), now, false)).toBe('daily 09:00 · next tomorrow 09:00')
   expect(timingLine(task(daily, brief), now, false)).toBe('daily 09:00 · waits for the assistant')
   expect(timingLine(task(once, brief), now, false)).toBe('tomorrow 09:00')
+  expect(timingLine(task(once, { deferredFromAt: 1 }), now, true)).toBe('after this meeting')
 })
 
 test('what has rung or was paused is no reminder any more, but a paused routine stays one', () => {

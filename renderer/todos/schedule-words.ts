@@ -23,8 +23,8 @@ export function canRun({ spec, instruction }: Schedule, hasAssistant: boolean): 
 }
 
 export function timingLine(task: Schedule, now: Date, hasAssistant: boolean): string {
-  const { spec, enabled, nextRunAt } = task
-  const when = whenLabel(nextRunAt, now)
+  const { spec, enabled, nextRunAt, deferredFromAt } = task
+  const when = deferredFromAt ? 'after this meeting' : whenLabel(nextRunAt, now)
   if (spec.kind === 'once') return when
   if (!enabled) return `${rhythm(spec)} · paused`
   return `${rhythm(spec)} · ${canRun(task, hasAssistant) ? `next ${when}` : 'waits for the assistant'}`

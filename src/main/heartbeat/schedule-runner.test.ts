@@ -219,13 +219,12 @@ describe('a routine', () => {
 describe('in a recording', () => {
   beforeEach(() => ombrel.noteRunningWork({ isRecording: true }))
 
-  test('a reminder waits for its end, by half hours, but not for ever', async () => {
+  test('a reminder waits for its end, but not for ever', async () => {
     once('Tea', MINUTE)
-    await pass(20 * MINUTE)
-    ombrel.noteRunningWork({ isRecording: false })
     await pass(10 * MINUTE)
     expect(await rung()).toEqual([])
-    await pass(2 * MINUTE)
+    ombrel.noteRunningWork({ isRecording: false })
+    await pass(MINUTE)
     expect(await rung()).toEqual(['Tea'])
 
     ombrel.noteRunningWork({ isRecording: true })

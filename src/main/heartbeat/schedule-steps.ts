@@ -15,8 +15,10 @@ export type Step = 'rest' | 'run' | 'putOff' | 'leave'
 
 export function stepFor(schedule: Schedule, now: number, isBusy: boolean): Step {
   const { enabled, nextRunAt, deferredFromAt, spec } = schedule
-  if (isRetryDue(schedule, now)) return isBusy ? 'putOff' : 'run'
-  if (!enabled || nextRunAt > now) return 'rest'
+  if (isRetryDue(schedule, now)) return isBusy ? 'rest' : 'run'
+  // What a meeting kept from the user comes as soon as that is over, and not only at the next half hour.
+  const isDue = nextRunAt <= now || (deferredFromAt !== undefined && !isBusy)
+  if (!enabled || !isDue) return 'rest'
   // A reminder that waited for the end of a meeting was not missed by the user: it was kept from them.
   const isOwed = spec.kind === 'once' && deferredFromAt !== undefined
   if (now - nextRunAt > MISSED_GRACE_MS && !isOwed) return 'leave'
@@ -28,10 +30,6 @@ function isRetryDue({ retryAt }: Schedule, now: number): boolean {
 }
 
 export function putOff(schedule: Schedule, now: number): void {
-  if (isRetryDue(schedule, now)) {
-    schedule.retryAt = now + PUT_OFF_MS
-    return
-  }
   schedule.deferredFromAt ??= now
   schedule.nextRunAt = now + PUT_OFF_MS
 }
