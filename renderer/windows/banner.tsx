@@ -27,7 +27,7 @@ const BRAND: Record<string, { color: string; glyph: ReactNode }> = {
 export function BannerWindow() {
   const { payload, number } = useLatest()
   // Each card begins anew: it arrives visibly, and has its own time and its own start.
-  return <BannerCard key={number} payload={payload} />
+  return payload && <BannerCard key={number} payload={payload} />
 }
 
 function BannerCard({ payload }: { payload: BannerPayload }) {
@@ -35,7 +35,8 @@ function BannerCard({ payload }: { payload: BannerPayload }) {
 
   // Not while a recording starts; a start that failed leaves as much time again as a new card has.
   useEffect(() => {
-    if (starting) return
+    // Without the chat a reminder stands nowhere else: it waits for whoever is away from the screen.
+    if (starting || (payload.kind === 'reminder' && !hasScreen('chat'))) return
     const timer = setTimeout(dismiss, payload.kind === 'notes' ? NOTES_SHOWN_MS : SHOWN_MS)
     return () => clearTimeout(timer)
   }, [payload, starting])
@@ -57,19 +58,20 @@ function dismiss() {
 }
 
 interface Shown {
-  payload: BannerPayload
+  /** null until the core has told it. */
+  payload: BannerPayload | null
   /** Counts the cards that the window has shown. */
   number: number
 }
 
 function useLatest(): Shown {
-  const [shown, setShown] = useState<Shown>({ payload: { kind: 'meeting', app: '' }, number: 0 })
+  const [shown, setShown] = useState<Shown>({ payload: null, number: 0 })
   useEffect(() => {
     const show = (payload: BannerPayload) => setShown(({ number }) => ({ payload, number: number + 1 }))
     let isPushed = false
     ombrel.banner.info().then(
       (payload) => isPushed || show(payload),
-      () => {},
+      () => isPushed || show({ kind: 'meeting', app: '' }),
     )
     return ombrel.banner.onPayload((payload) => {
       isPushed = true
@@ -149,11 +151,19 @@ interface CalendarOffer {
 }
 
 function ReminderCard({ title, text }: { title: string; text: string }) {
+  // What only reminds of its title says it once, and whole.
+  const isTitleAll = text.endsWith(title)
   return (
     <Card
       badge={<Badge className="bg-accent text-on-accent" glyph={<AlarmClock size={11} aria-hidden />} />}
-      title={<p className="truncate">{title}</p>}
-      text={text}
+      title={
+        isTitleAll ? (
+          <p className="line-clamp-3 text-pretty wrap-anywhere">{text}</p>
+        ) : (
+          <p className="truncate">{title}</p>
+        )
+      }
+      text={isTitleAll ? '' : text}
       closeLabel="Dismiss"
       onOpen={{
         label: hasScreen('chat') ? 'Open in Chat' : 'Open To-dos',
