@@ -55,6 +55,10 @@ test('a reminder is deleted, brought back and rings; a routine stays paused unti
   await page.keyboard.type('喝水')
   await page.keyboard.press('Enter')
   await row('喝水').getByText('daily 09:00 · next').waitFor()
+  await row('Morning brief').getByRole('button', { name: 'Delete' }).focus()
+  await page.keyboard.press('Enter')
+  // The row that has come in its place: the next press of a key acts on none of its buttons.
+  await main.locator('li:focus').waitFor()
   ombrel.skipFiveMinutes()
   // With a change of its tasks the core looks at once what is due.
   await row('喝水').getByRole('button', { name: 'Pause' }).click()

@@ -12,7 +12,13 @@ export function ScheduleRow({ task, now }: { task: Schedule; now: Date }) {
   const { title, spec, enabled } = task
   const titleId = useId()
   return (
-    <li className="group flex items-center gap-3 border-t border-line py-2 first:border-t-0">
+    <li
+      tabIndex={-1}
+      className={classes(
+        'group relative flex items-center gap-3 border-t border-line py-2 outline-none first:border-t-0',
+        'before:pointer-events-none before:absolute before:-inset-x-3 before:inset-y-0.5 before:rounded-lg before:outline-ink/55 focus-visible:before:outline-2',
+      )}
+    >
       <div className="min-w-0 flex-1">
         <p
           id={titleId}

@@ -106,6 +106,8 @@ function successorOf(path: Path): HTMLElement | undefined {
 }
 
 function firstControl(within: Element): HTMLElement | undefined {
+  // A row that can have the focus is safer than the first of its buttons: the next Enter acts on nothing.
+  if (within.matches('li[tabindex]')) return within as HTMLElement
   const controls = [...within.querySelectorAll<HTMLElement>(CONTROLS)]
   if (within.matches(CONTROLS)) controls.unshift(within as HTMLElement)
   return controls.find(canTakeFocus)
