@@ -21,8 +21,8 @@ export function StickyPad({ variant = 'full' }: { variant?: 'strip' | 'full' }) 
   const todos = usePad((pad) => pad.items)
   useEffect(followTodos, [])
   const hasFailed = usePad((pad) => pad.hasFailed)
-  if (!todos) return hasFailed && variant === 'full' ? <Failure what="notes" onRetry={loadTodos} /> : null
-  return variant === 'strip' ? <Strip todos={todos} /> : <WholePad todos={todos} />
+  if (variant === 'strip') return todos && <Strip todos={todos} />
+  return (todos || hasFailed) && <WholePad todos={todos} />
 }
 
 function Strip({ todos }: { todos: Todo[] }) {
@@ -50,7 +50,8 @@ function Strip({ todos }: { todos: Todo[] }) {
   )
 }
 
-function WholePad({ todos }: { todos: Todo[] }) {
+/** `todos` is null when they could not be loaded; a new note can be written all the same. */
+function WholePad({ todos }: { todos: Todo[] | null }) {
   const now = useNow()
   return (
     <Section
@@ -58,11 +59,12 @@ function WholePad({ todos }: { todos: Todo[] }) {
       icon={<StickyNote size={15} aria-hidden className="text-muted" />}
       aside={`Things you said you'd do. ${HAS_ASSISTANT ? 'Tell Ombrel, or jot one here.' : 'Jot one here.'}`}
     >
+      {!todos && <Failure what="notes" onRetry={loadTodos} />}
       <div className={GRID}>
-        {todos.map((todo) => (
+        {todos?.map((todo) => (
           <Note key={todo.id} todo={todo} now={now} />
         ))}
-        <NewNote isFirst={todos.length === 0} />
+        <NewNote isFirst={todos?.length === 0} />
       </div>
     </Section>
   )

@@ -43,6 +43,9 @@ export function parseRunner(value: unknown): Runner | undefined {
   return RUNNERS.find((runner) => runner === value)
 }
 
+/** Whether the tasks that are read now are really all. */
+export const schedulesAreWhole = file.isWhole
+
 /** All tasks as they were made, one after the other. */
 export function readSchedules(): Schedule[] {
   return file.read().schedules

@@ -18,7 +18,7 @@ import {
   runScheduleNow,
   runWanted,
 } from './schedules.ts'
-import { addTodo, listTodos, setTodoDue } from './todos.ts'
+import { addTodo, listReadTodos, listTodos, setTodoDue } from './todos.ts'
 
 const pushed = vi.fn()
 useFreshHome()
@@ -42,6 +42,16 @@ const make = (title: string, spec: ScheduleSpec = DAILY, more = {}) =>
   createSchedule({ title, instruction: 'Do it', spec, origin: 'user', ...more })
 
 const reminder = (title: string, inMs = HOUR) => make(title, { kind: 'once', at: Date.now() + inMs })
+
+test('tasks and to-dos that can’t be read are not shown as none, until new ones stand in their place', () => {
+  writeData('bot/schedules.json', '{"schedules": [')
+  writeData('bot/todos.json', '{"todos": [')
+  expect(listSchedules).toThrow("can't be read")
+  expect(listReadTodos).toThrow("can't be read")
+  make('Stretch')
+  addTodo('Buy milk', 'manual')
+  expect([...listSchedules(), ...listReadTodos()]).toHaveLength(2)
+})
 
 test('a task is kept and told to the pages, the clock and the habits', () => {
   const heard = vi.fn()

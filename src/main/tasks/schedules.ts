@@ -6,7 +6,13 @@ import { createHook } from '../foundation/hook.ts'
 import { computeNextRun } from './next-run.ts'
 import { forgetRetries } from './schedule-retries.ts'
 import { validateSpec } from './schedule-spec.ts'
-import { asSchedule, parseRunner, readSchedules, storeSchedules } from './schedule-store.ts'
+import {
+  asSchedule,
+  parseRunner,
+  readSchedules,
+  schedulesAreWhole,
+  storeSchedules,
+} from './schedule-store.ts'
 
 const TITLE_CHARS = 80
 const INSTRUCTION_CHARS = 2000
@@ -17,8 +23,9 @@ export const runWanted = createHook<[scheduleId: string]>()
 /** A reminder was set for a moment, which tells what times of the day the user likes. */
 export const reminderSet = createHook<[at: number]>()
 
-/** What is switched on comes first, and among that what runs next. */
+/** What is switched on comes first, and among that what runs next. Throws when the tasks can't be read. */
 export function listSchedules(): Schedule[] {
+  if (!schedulesAreWhole()) throw new Error("The scheduled tasks can't be read.")
   return readSchedules().sort((a, b) => Number(b.enabled) - Number(a.enabled) || a.nextRunAt - b.nextRunAt)
 }
 

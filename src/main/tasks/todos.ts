@@ -53,6 +53,12 @@ function setDue(todo: Todo, due: DueReading | null): void {
 /** Whether the to-dos that are listed now are really all. */
 export const todosAreWhole = file.isWhole
 
+/** For a page, which must not show an empty pad when the to-dos can't be read: it then throws. */
+export function listReadTodos(): Todo[] {
+  if (!todosAreWhole()) throw new Error("The to-dos can't be read.")
+  return listTodos()
+}
+
 /** The open to-dos, oldest first, then what was done in the last day, latest first. */
 export function listTodos(): Todo[] {
   const { todos } = file.read()
