@@ -112,6 +112,7 @@ export function createBridge(transport: Transport) {
     },
     bot: {
       history: request('bot:history'),
+      images: request('bot:images'),
       feedback: (ts: number, feedback: 'up' | 'down' | null) => ask('bot:feedback', { ts, feedback }),
       onDone: pushed('bot:done'),
       onRun: pushed('bot:run'),

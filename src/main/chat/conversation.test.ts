@@ -1,4 +1,4 @@
-import { mkdirSync, readdirSync, readFileSync, rmdirSync, writeFileSync } from 'node:fs'
+import { mkdirSync, readdirSync, readFileSync, rmdirSync, rmSync, writeFileSync } from 'node:fs'
 import { beforeEach, expect, test, vi } from 'vitest'
 import type { BotMessage } from '../../shared/contract/chat.ts'
 import { useFreshHome } from '../../testing/fresh-home.ts'
@@ -48,6 +48,13 @@ test('rows that are added at once are all stored, each with a stamp of its own',
   expect(readdirSync(dataPath('bot'))).toEqual(['conversation.json'])
 })
 
+test('a row is stamped with its own time, also after one that a wrong clock has stamped', async () => {
+  const ahead = Date.now() + 365 * 24 * 3_600_000
+  leave([{ ...user('a'), ts: ahead }])
+  const { ts } = await (await conversation()).add(user('b'))
+  expect(ts).toBeLessThan(ahead)
+})
+
 test('the newest 500 rows stay', async () => {
   leave(Array.from({ length: 500 }, (_, ts) => ({ ...user(String(ts)), ts })))
   const chat = await conversation()
@@ -79,6 +86,14 @@ test.each(['{"messages": [{"role": "us', '{"messages": "none"}'])('%s is kept as
   const [aside, ...others] = readdirSync(dataPath('bot')).filter((name) => name !== 'conversation.json')
   expect(aside).toMatch(/^conversation\.json\.bad-\d+$/)
   expect([readFileSync(dataPath('bot', aside!), 'utf8'), others]).toEqual([damaged, []])
+})
+
+test('a damaged file that the user has removed meanwhile is in nobody’s way', async () => {
+  leave('half a fi')
+  const chat = await conversation()
+  rmSync(path())
+  await chat.add(user('a'))
+  expect(words(messages())).toEqual(['a'])
 })
 
 test('nothing is added to a conversation that can not be read for the moment', async () => {

@@ -84,7 +84,7 @@ function keep(path: string, stored: BotMessage[], wasDamaged: boolean): Conversa
       return rows
     },
     async add(message) {
-      const row = asRow({ ...message, ts: Math.max(Date.now(), (rows.at(-1)?.ts ?? 0) + 1) })
+      const row = asRow({ ...message, ts: freeStamp(Date.now(), new Set(rows.map(({ ts }) => ts))) })
       rows = [...rows, row]
       await store()
       return row
@@ -102,12 +102,21 @@ function keep(path: string, stored: BotMessage[], wasDamaged: boolean): Conversa
   }
 }
 
+/**
+ * The stamp itself, or the next one that no row has. It need not be later than all others: after a clock that was ahead for
+ * a while, every row would tell a wrong time.
+ */
+function freeStamp(ts: number, taken: ReadonlySet<number>): number {
+  let free = ts
+  while (taken.has(free)) free++
+  return free
+}
+
 /** Earlier versions gave two rows of one moment the same stamp. */
 function withOwnStamps(rows: BotMessage[]): BotMessage[] {
   const taken = new Set<number>()
   return rows.map((row) => {
-    let { ts } = row
-    while (taken.has(ts)) ts++
+    const ts = freeStamp(row.ts, taken)
     taken.add(ts)
     return ts === row.ts ? row : asRow({ ...row, ts })
   })

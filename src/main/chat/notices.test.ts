@@ -21,7 +21,8 @@ test('a notice is a row of the conversation, with its chips, and every window he
   expect(await postAssistantNotice('>>> Yes')).toMatchObject({ content: '>>> Yes', suggestions: ['Yes'] })
   const { rows } = await conversation()
   expect(rows[0]).toMatchObject({ role: 'system', content: '⏰ Stand up' })
-  expect(pushed).toEqual(rows.map((message) => ['bot:done', { message }]))
+  // A turn that runs meanwhile goes on.
+  expect(pushed).toEqual(rows.map((message) => ['bot:done', { message, interim: true }]))
 })
 
 test('no words, no notice', async () => {

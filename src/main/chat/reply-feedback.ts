@@ -39,9 +39,9 @@ export async function rateReply(ts: number, feedback: Feedback | null): Promise<
   const at = chat.rows.findIndex((row) => row.ts === ts && row.role === 'assistant')
   const reply = chat.rows[at]
   if (!reply) return
+  const question = chat.rows.slice(0, at).findLast(({ role }) => role === 'user')
   chat.change(reply, { feedback: feedback ?? undefined })
   await chat.store()
-  const question = chat.rows.slice(0, at).findLast(({ role }) => role === 'user')
   noteRating(reply, feedback, question?.content ?? '')
 }
 

@@ -1,8 +1,9 @@
 // The file of the conversation. Pictures lie inside it, so it can have tens of megabytes: each row's text is made once
 // and kept, and storing a new row only joins texts.
 
+import { existsSync } from 'node:fs'
 import { copyFile, readFile } from 'node:fs/promises'
-import type { BotMessage } from '../../shared/contract/chat.ts'
+import type { BotMessage, ListedMessage } from '../../shared/contract/chat.ts'
 import { isRecord, parsedJson, record } from '../../shared/untrusted.ts'
 import { writeFileInBackground } from '../foundation/atomic-write.ts'
 import { givingWay } from '../foundation/give-way.ts'
@@ -84,6 +85,12 @@ function withLatePictures(message: BotMessage, text: Buffer): BotMessage {
   return row
 }
 
+/** Copies a row without reading its pictures. */
+export function listedRow(row: BotMessage): ListedMessage {
+  const { images, ...others } = Object.getOwnPropertyDescriptors(row)
+  return { ...Object.defineProperties({} as ListedMessage, others), ...(images?.get && { hasImages: true }) }
+}
+
 function textOf(row: BotMessage): Buffer {
   const text = texts.get(row) ?? textFor(row)
   texts.set(row, text)
@@ -104,6 +111,7 @@ export async function keepAside(path: string): Promise<void> {
   try {
     await copyFile(path, `${path}.bad-${Date.now()}`)
   } catch (error) {
-    throw notSaved(path, error)
+    // The user may have taken it away.
+    if (existsSync(path)) throw notSaved(path, error)
   }
 }

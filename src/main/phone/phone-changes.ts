@@ -6,8 +6,7 @@ import { givingWay } from '../foundation/give-way.ts'
 import { addActionTodo, tickActionItem } from '../tasks/action-items.ts'
 import { addTodoWithId, deleteTodo, setTodoDone } from '../tasks/todos.ts'
 
-/** A meeting that was held on the phone may arrive later than what was done with its action items. */
-const WAITS_FOR_MEETING_MS = 7 * 24 * 3_600_000
+const TRIED_FOR_MS = 7 * 24 * 3_600_000
 
 export interface PhoneChange {
   id: string
@@ -31,7 +30,7 @@ interface Settled {
   /** The changes that are done with for good, whether they were carried out or given up. */
   ids: string[]
   carriedOut: number
-  /** Some wait for their meeting. */
+  /** Some may work later. */
   isWaiting: boolean
 }
 
@@ -49,7 +48,7 @@ export async function carryOut(changes: PhoneChange[], known: ReadonlySet<string
     } catch (error) {
       // A phone whose clock runs ahead does not stretch the wait.
       const age = Date.now() - Math.min(change.at, Date.now())
-      if (errMsg(error).includes('Meeting not found') && age < WAITS_FOR_MEETING_MS) {
+      if (mayWorkLater(error) && age < TRIED_FOR_MS) {
         settled.isWaiting = true
         continue
       }
@@ -58,6 +57,14 @@ export async function carryOut(changes: PhoneChange[], known: ReadonlySet<string
     settled.ids.push(change.id)
   }
   return settled
+}
+
+/**
+ * A meeting that was held on the phone may arrive later than what was done with its action items. The other errors that
+ * pass are those of the disk: only they have a cause.
+ */
+function mayWorkLater(error: unknown): boolean {
+  return errMsg(error).includes('Meeting not found') || (error instanceof Error && error.cause !== undefined)
 }
 
 /** Of a kind that this version does not know, a change is nothing to do. */

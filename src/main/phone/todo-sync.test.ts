@@ -1,4 +1,4 @@
-import { rmSync, writeFileSync } from 'node:fs'
+import { mkdirSync, rmdirSync, rmSync, writeFileSync } from 'node:fs'
 import { afterAll, afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { startDaemon, type TestDaemon, testGateway, tokenOf } from '../../../stand-ins/testing.ts'
 import { useBareDesktop } from '../../testing/bare-desktop.ts'
@@ -113,6 +113,19 @@ test('a change waits a week for its meeting, and no longer', async () => {
   storeMeeting(LATER)
   await syncTodos()
   expect(getActionState(LATER)).toEqual({ k1: true })
+  expect((await onPhone()).waiting).toBe(0)
+})
+
+test('a change that the disk does not take now is carried out later', async () => {
+  storeMeeting(MEETING)
+  const inTheWay = dataPath('data/note-taking', MEETING, 'action-items.json')
+  mkdirSync(inTheWay)
+  await change({ type: 'action.check', meeting_id: MEETING, key: 'k1', done: true })
+  await syncTodos()
+  expect((await onPhone()).waiting).toBe(1)
+  rmdirSync(inTheWay)
+  await syncTodos()
+  expect(getActionState(MEETING)).toEqual({ k1: true })
   expect((await onPhone()).waiting).toBe(0)
 })
 

@@ -74,15 +74,19 @@ export interface RunChange {
   kind: 'added' | 'modified' | 'deleted'
 }
 
+/** Pictures can have megabytes: a page asks for those of a row once it shows the row. */
+export type ListedMessage = Omit<BotMessage, 'images'> & { hasImages?: true }
+
 export interface ChatRequests {
-  'bot:history': () => BotMessage[]
+  'bot:history': () => ListedMessage[]
+  'bot:images': (ts: number) => string[]
   'bot:feedback': (input: { ts: number; feedback: 'up' | 'down' | null }) => void
 }
 
 export interface ChatEvents {
   /** What the assistant is doing; empty when it is done. */
   'bot:status': [status: { text: string }]
-  /** A row was added. Without one, a turn has ended with nothing to show. */
+  /** A row was added, or a turn has ended with nothing to show. Unless it is `interim`, no turn runs any more. */
   'bot:done': [settled: { message?: BotMessage; interim?: true }]
   'bot:run': [change: { id: string; patch: Partial<AgentRun> }]
   /** The words of an assistant's row were written anew. */

@@ -25,7 +25,7 @@ beforeEach(() => {
   })
 })
 
-test('a page gets the conversation with its pictures, and rates replies', async () => {
+test('a page gets the conversation, asks for the pictures that it shows, and rates replies', async () => {
   const chat = await conversation()
   const images = ['data:image/png;base64,AAAA']
   const question = await chat.add({ role: 'user', content: 'Which\n colour?', images })
@@ -33,7 +33,9 @@ test('a page gets the conversation with its pictures, and rates replies', async 
     await chat.add({ role: 'assistant', content: 'Blue.' }),
     await chat.add({ role: 'assistant', content: 'Or green.' }),
   ]
-  expect(await ombrel.bot.history()).toEqual([question, first, second])
+  const { images: _, ...words } = question
+  expect(await ombrel.bot.history()).toEqual([{ ...words, hasImages: true }, first, second])
+  expect([await ombrel.bot.images(question.ts), await ombrel.bot.images(first.ts)]).toEqual([images, []])
 
   await ombrel.bot.feedback(first.ts, 'up')
   await ombrel.bot.feedback(second.ts, 'up')

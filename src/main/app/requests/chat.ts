@@ -1,25 +1,15 @@
-import type { BotMessage, ChatRequests } from '../../../shared/contract/chat.ts'
+import type { ChatRequests } from '../../../shared/contract/chat.ts'
 import { number, record } from '../../../shared/untrusted.ts'
 import { conversation } from '../../chat/conversation.ts'
 import { rateReply } from '../../chat/reply-feedback.ts'
-import { givingWay } from '../../foundation/give-way.ts'
+import { listedRow } from '../../chat/stored-rows.ts'
 import type { HandlersOf } from './handlers.ts'
 
 export const chatHandlers: HandlersOf<ChatRequests> = {
-  'bot:history': history,
+  'bot:history': async () => (await conversation()).rows.map(listedRow),
+  'bot:images': async (ts) => (await conversation()).rows.find((row) => row.ts === ts)?.images ?? [],
   'bot:feedback': (input) => {
     const { ts, feedback } = record(input)
     return rateReply(number(ts), feedback === 'up' || feedback === 'down' ? feedback : null)
   },
-}
-
-async function history(): Promise<BotMessage[]> {
-  const giveWay = givingWay()
-  const rows: BotMessage[] = []
-  for (const row of (await conversation()).rows) {
-    // The copy has the pictures, and reading them all at once would hold up the core.
-    rows.push({ ...row })
-    await giveWay()
-  }
-  return rows
 }
