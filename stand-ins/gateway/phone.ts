@@ -9,35 +9,68 @@ import type { HostedMemory } from './state.ts'
 // The user's phone, as a page: it shows the to-dos that Ombrel has left in the mailbox and leaves its changes there.
 
 const BODY = `
+<style>
+  ul { list-style: none; margin: 0 0 20px; padding: 0; }
+  li + li { border-top: 1px solid var(--line); }
+  li label { display: flex; gap: 12px; margin: 0; padding: 12px 0; font-size: 15px; font-weight: 400; cursor: pointer; }
+  li input { flex: none; width: 18px; height: 18px; margin: 3px 0 0; accent-color: var(--accent); cursor: pointer; }
+  li span { min-width: 0; overflow-wrap: anywhere; }
+  li small { display: block; color: var(--muted); font-size: 13px; }
+  :checked + span { color: var(--muted); text-decoration: line-through; }
+  form { display: flex; gap: 8px; }
+  form input { min-width: 0; margin: 0; }
+  form button { width: auto; margin: 0; padding: 12px 18px; }
+</style>
 <h1>To-dos</h1>
-<p id="state">Looking for your to-dos…</p>
+<p id="state" role="status">Looking for your to-dos…</p>
 <ul></ul>
-<form>
-  <label>New to-do <input name="text" autocomplete="off" required></label>
+<form hidden>
+  <input name="text" aria-label="New to-do" placeholder="New to-do" autocomplete="off" required>
   <button>Add</button>
 </form>`
 
 const SCRIPT = `
 const list = document.querySelector('ul')
+const form = document.querySelector('form')
 const state = document.getElementById('state')
-list.style.cssText = 'list-style:none;margin:0;padding:0'
 const person = localStorage.getItem('person')
-const signIn = person && await fetch('/auth/sign-in', { method: 'POST', body: person })
-const { token } = signIn ? await signIn.json() : {}
-const ask = (path, change) => fetch(path, {
-  method: change ? 'POST' : 'GET',
-  headers: { Authorization: 'Bearer ' + token },
-  body: change && JSON.stringify(change),
-}).then((answer) => answer.json())
 
-function row({ text, isDone, from, change }) {
-  const label = document.createElement('label')
-  const box = document.createElement('input')
-  box.type = 'checkbox'
-  box.checked = isDone
-  box.style.cssText = 'display:inline;width:auto;margin:0 8px 0 0'
+async function ask(path, change) {
+  // A phone lies open for longer than a token lives.
+  const signIn = await fetch('/auth/sign-in', { method: 'POST', body: person })
+  const { token } = await signIn.json()
+  const headers = { Authorization: 'Bearer ' + token }
+  const answer = await fetch(path, { method: change ? 'POST' : 'GET', headers, body: change && JSON.stringify(change) })
+  return answer.json()
+}
+
+// What was done here shows at once, long before the computer has fetched it.
+function rowsOf({ todos = [], actions = [], applied = [], changes }) {
+  const rows = new Map()
+  for (const { id, text, done_at, origin } of todos) {
+    rows.set(id, { text, from: origin, isDone: Boolean(done_at), change: { type: 'todo.done', todo_id: id } })
+  }
+  for (const { meeting_id, meeting_title, key, text, done, todo_id } of actions) {
+    const change = { type: 'action.check', meeting_id, key }
+    if (!todo_id) rows.set(meeting_id + key, { text, from: meeting_title, isDone: done, change })
+  }
+  for (const { id, type, todo_id, meeting_id, key, text, done } of changes) {
+    if (applied.includes(id)) continue
+    const row = rows.get(todo_id ?? meeting_id + key)
+    if (row) row.isDone = done
+    else if (type === 'todo.add') rows.set(todo_id, { text, isDone: false, change: { type: 'todo.done', todo_id } })
+  }
+  return [...rows]
+}
+
+function item([id, { text, from, isDone, change }]) {
+  const box = Object.assign(document.createElement('input'), { id, type: 'checkbox', checked: isDone })
   box.onchange = () => leave({ ...change, done: box.checked })
-  label.append(box, text + (from ? ' · ' + from : ''))
+  const words = document.createElement('span')
+  words.append(text)
+  if (from) words.append(Object.assign(document.createElement('small'), { textContent: from }))
+  const label = document.createElement('label')
+  label.append(box, words)
   const item = document.createElement('li')
   item.append(label)
   return item
@@ -48,30 +81,29 @@ async function leave(change) {
   await show()
 }
 
+let shown
 async function show() {
-  const { todos, actions, waiting } = await ask('/phone/todos')
-  state.textContent = !todos
-    ? 'Nothing here yet. Ombrel sends your to-dos half a minute after its start.'
-    : waiting ? waiting + ' to be fetched by your computer.' : 'Up to date.'
-  list.replaceChildren(
-    ...(todos ?? []).map((todo) => row({
-      text: todo.text, isDone: Boolean(todo.done_at), from: todo.origin,
-      change: { type: 'todo.done', todo_id: todo.id },
-    })),
-    ...(actions ?? []).filter((action) => !action.todo_id).map((action) => row({
-      text: action.text, isDone: action.done, from: action.meeting_title,
-      change: { type: 'action.check', meeting_id: action.meeting_id, key: action.key },
-    })),
-  )
+  const found = await ask('/phone/todos')
+  const rows = rowsOf(found)
+  state.textContent = found.waiting
+    ? 'Your computer fetches what you did here within two minutes.'
+    : !found.todos ? 'Nothing here yet. Ombrel sends your to-dos half a minute after its start.'
+    : rows.length ? 'Up to date.' : 'Nothing to do.'
+  if (shown === JSON.stringify(rows)) return
+  shown = JSON.stringify(rows)
+  const focused = document.activeElement.id
+  list.replaceChildren(...rows.map(item))
+  if (focused) document.getElementById(focused)?.focus()
 }
 
-document.querySelector('form').onsubmit = (event) => {
+form.onsubmit = (event) => {
   event.preventDefault()
-  const text = new FormData(event.target).get('text')
-  event.target.reset()
-  leave({ type: 'todo.add', todo_id: crypto.randomUUID(), text })
+  const text = new FormData(form).get('text').trim()
+  form.reset()
+  if (text) leave({ type: 'todo.add', todo_id: crypto.randomUUID(), text })
 }
-if (token) { await show(); setInterval(show, 3000) }
+form.hidden = !person
+if (person) { await show(); setInterval(() => show().catch(() => { state.textContent = 'No connection.' }), 3000) }
 else state.textContent = 'Sign in to Ombrel first, in this browser.'`
 
 export function phoneRoutes({ state, save }: HostedMemory): Routes {
@@ -86,9 +118,10 @@ export function phoneRoutes({ state, save }: HostedMemory): Routes {
 
   return {
     'GET /phone': () => html(page('Phone', BODY, { script: SCRIPT })),
-    'GET /phone/todos': signedIn((account) =>
-      json({ ...read(account, 'todos', 'todos.json'), waiting: changesOf(account).length }),
-    ),
+    'GET /phone/todos': signedIn((account) => {
+      const changes = changesOf(account)
+      return json({ ...read(account, 'todos', 'todos.json'), changes, waiting: changes.length })
+    }),
     'POST /phone/changes': signedIn((account, { fields }) => {
       const ops = [...changesOf(account), { id: randomUUID(), at: Date.now(), ...fields }]
       const key = syncKeyOf(account)
