@@ -39,14 +39,14 @@ const DATE_FOLDER = /^\d{4}-\d{2}-\d{2}$/
 /** As the first versions named a meeting's folder, without one for the day. */
 const FLAT_FOLDER = /^\d{4}-\d{2}-\d{2}_\d{4}_[\da-f]+$/i
 
-/** The newest meetings first. */
-export async function listMeetings(limit = 200): Promise<MeetingListItem[]> {
+/** The newest meetings first, those in folders of later days than `lastDay` (YYYY-MM-DD) left out. */
+export async function listMeetings(limit = 200, lastDay = '9999-12-31'): Promise<MeetingListItem[]> {
   const meetings: MeetingListItem[] = []
   const giveWay = givingWay()
   for (const id of newestIds()) {
     if (meetings.length >= limit) break
     // Nobody could open it, and it must not keep the others from being listed.
-    if (!isSafeId(id)) continue
+    if (!isSafeId(id) || id.slice(0, 10) > lastDay) continue
     const meeting = await summaryFromFolder(id, folderForId(id))
     if (meeting) meetings.push(meeting)
     await giveWay()

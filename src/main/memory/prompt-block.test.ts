@@ -78,6 +78,17 @@ test('a question that names days brings their meetings, and every question the l
   )
 })
 
+test('a day long ago has its meetings, however many there were since', async () => {
+  for (let at = 0; at < 201; at++) {
+    storeMeeting(`2026-10-28/1000_${at}`, { started_at: '2026-10-28T10:00:00Z' })
+  }
+  storeMeeting('2026-03-04/0100_aa', {
+    title: 'Kick-off',
+    started_at: new Date(2026, 2, 3, 18).toISOString(),
+  })
+  expect(await memoryInjection('what did we decide on March 3?')).toContain('- 2026-03-03 Kick-off (')
+})
+
 test('what matters less goes first when the block gets too long', async () => {
   storeMeeting('2026-10-28/0900_aa', { started_at: '2026-10-28T09:00:00Z' })
   for (let at = 0; at < 8; at++) await remember(`fact-${at}`, { description: 'x'.repeat(900) })

@@ -8,7 +8,8 @@ import { excerpt, inOneLine } from '../../shared/text.ts'
 import { listMeetings } from '../meetings/meeting-store.ts'
 import { isSensitive } from './private-topics.ts'
 
-const RECENT_MS = 7 * 86_400_000
+const DAY_MS = 86_400_000
+const RECENT_MS = 7 * DAY_MS
 const RECENT_CHARS = 700
 const MOST_MEMORIES = 4
 const MOST_RECENT_MEETINGS = 3
@@ -48,7 +49,9 @@ export async function meetingsInWindow({ from, to, hint }: DateWindow): Promise<
 }
 
 async function meetingsBetween(from: number, to: number, latest: number): Promise<MeetingListItem[]> {
-  const meetings = await listMeetings(latest)
+  // A folder may have its day from the clock of another place.
+  const lastDay = dayOf(Math.min(to, Date.now()) + DAY_MS)
+  const meetings = await listMeetings(latest, lastDay)
   return meetings.filter(({ startedAt }) => {
     const start = Date.parse(startedAt)
     return start >= from && start <= to
