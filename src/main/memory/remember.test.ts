@@ -61,6 +61,13 @@ test.each([
   expect(await bodies()).toEqual([one, other].sort())
 })
 
+test('keeps what the user typed when the model changes a number or a name', async () => {
+  answer(IN_HOUSE, saying({ name: 'birthday', body: 'Birthday of Mara: May 8' }))
+  expect((await rememberText('Birthday of Mara: May 9')).body).toBe('Birthday of Mara: May 9')
+  answer(IN_HOUSE, saying({ name: 'mara', body: 'Мила живёт в Берлине' }))
+  expect((await rememberText('Мара живёт в Берлине')).body).toBe('Мара живёт в Берлине')
+})
+
 test('keeps what the user typed when the model is too slow', async () => {
   answer(IN_HOUSE, { neverEnds: true })
   const limit = AbortSignal.timeout

@@ -14,30 +14,31 @@ const statementOf = ({ description, body }: Said) => body || description
 /** Whether one has every word that says something in the other. */
 export function saysAllOf(one: Said, other: Said): boolean {
   const words = tellingWords(textOf(other))
-  return words.length > 0 && partKept(one, words) === 1
+  return words.length > 0 && partKept(textOf(one), words) === 1
 }
 
 /** How many of these words a text has, from 0 to 1. */
-function partKept(said: Said, words: string[]): number {
-  const present = new Set(tellingWords(textOf(said)))
+function partKept(text: string, words: string[]): number {
+  const present = new Set(tellingWords(text))
   return words.length === 0 ? 1 : words.filter((word) => present.has(word)).length / words.length
 }
 
 /** Whether a model that wrote a text anew left in it what was said: the names, the numbers and most of the words. */
 export function keepsWhatWasSaid(rewritten: Said, original: Said): boolean {
-  const words = new Set(wordsOf(textOf(rewritten).toLowerCase()))
-  const statement = statementOf(original)
+  const [text, statement] = [statementOf(rewritten), statementOf(original)]
+  const words = new Set(wordsOf(text.toLowerCase()))
   const areNamesKept = namesAndNumbers(statement).every((name) => words.has(name.toLowerCase()))
-  return areNamesKept && partKept(rewritten, tellingWords(statement)) >= 0.5
+  return areNamesKept && partKept(text, tellingWords(statement)) >= 0.5
 }
 
 /** Whether a text that was made of two memories can take the place of both. */
 export function joinsBoth(merged: Said, older: Said, newer: Said): boolean {
+  const text = statementOf(merged)
   const known = new Set(tellingWords(textOf(older)))
   const news = tellingWords(statementOf(newer)).filter((word) => !known.has(word))
   // What the newer one contradicts is gone, so the older one is never whole.
-  const isOlderKept = partKept(merged, tellingWords(statementOf(older))) >= 0.5
-  return isOlderKept && keepsWhatWasSaid(merged, newer) && partKept(merged, news) >= 0.5
+  const isOlderKept = partKept(text, tellingWords(statementOf(older))) >= 0.5
+  return isOlderKept && keepsWhatWasSaid(merged, newer) && partKept(text, news) >= 0.5
 }
 
 /** Whether a description has words that a change took out of the text. */
@@ -50,16 +51,16 @@ export function repeatsWhatIsGone(description: string, before: string, after: st
 /** A word that also stands there in small letters is no name. */
 function namesAndNumbers(text: string): string[] {
   const words = new Set(wordsOf(text))
-  return [...words].filter(
-    (word) => /^(?:\p{Lu}.|\d)/u.test(word) && !words.has(word.toLowerCase()) && terms(word).length > 0,
-  )
+  const isName = (word: string) =>
+    /^\p{Lu}./u.test(word) && !words.has(word.toLowerCase()) && tellingWords(word).length > 0
+  return [...words].filter((word) => /^\d/.test(word) || isName(word))
 }
 
-const OTHER_SCRIPT = /[^a-z\d\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana}\p{Script=Hangul}]/u
+const NO_TERM = /^\d$|[^a-z\d\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana}\p{Script=Hangul}]/u
 
-/** Terms are Latin and East Asian only, and a text in Russian says something too. */
+/** Terms are Latin and East Asian only and have two characters: a text in Russian says something too, and "at 9" a time. */
 function tellingWords(text: string): string[] {
-  const others = wordsOf(text.toLowerCase()).filter((word) => OTHER_SCRIPT.test(word))
+  const others = wordsOf(text.toLowerCase()).filter((word) => NO_TERM.test(word))
   return [...terms(text), ...others]
 }
 

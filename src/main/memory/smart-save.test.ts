@@ -83,6 +83,13 @@ test('what is known already is only counted', async () => {
 test.each<[string, typeof MARA, number, object, Partial<MemorySaveInput>?]>([
   ['speaks of somebody else, whatever the model says', TOM, 0.99, update('Tom is allergic to nuts.')],
   ['was asked for and is not in the other', MARA_TOO, 0.9, saying({ action: 'noop', name: 'mara-nuts' })],
+  [
+    'names another hour than the other',
+    { ...MARA_TOO, body: 'Mara comes at 9.' },
+    0.9,
+    saying({ action: 'noop', name: 'mara-nuts' }),
+    { body: 'Mara comes at 8.', description: 'Allergies' },
+  ],
   ['is not in the text that the model wrote', MARA_TOO, 0.9, update(MARA.body)],
   [
     'would take the place of what the model left out',
