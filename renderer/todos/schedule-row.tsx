@@ -1,6 +1,7 @@
 import { Pause, Play, StepForward, Trash2 } from 'lucide-react'
 import { useId } from 'react'
 import type { Schedule } from '../../src/shared/contract/schedules.ts'
+import { reminderText } from '../../src/shared/plain-reminder.ts'
 import { removeSchedule, runSchedule, switchSchedule } from '../schedules/known-schedules.ts'
 import { classes } from '../ui/classes.ts'
 import { IconButton } from '../ui/icon-button.tsx'
@@ -9,7 +10,7 @@ import { canRun, timingLine } from './schedule-words.ts'
 
 /** A reminder can only be deleted; a routine can also be paused, and run between its times. */
 export function ScheduleRow({ task, now }: { task: Schedule; now: Date }) {
-  const { title, spec, enabled } = task
+  const { spec, enabled } = task
   const titleId = useId()
   return (
     <li
@@ -27,7 +28,7 @@ export function ScheduleRow({ task, now }: { task: Schedule; now: Date }) {
             enabled ? 'text-ink' : 'text-faint line-through',
           )}
         >
-          {title}
+          {reminderText(task)}
         </p>
         <p className={classes('text-sm tabular-nums', enabled ? 'text-muted' : 'text-faint')}>
           {timingLine(task, now, HAS_ASSISTANT)}

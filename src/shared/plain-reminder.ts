@@ -1,3 +1,5 @@
+import type { Schedule } from './contract/schedules.ts'
+
 const LONGEST_MENTION = 160
 /** Words of an instruction that gives the assistant something to look up or to write. */
 const IS_WORK = /call_skill|search|digest|brief|reminders/
@@ -8,4 +10,10 @@ export function isPlainReminder(instruction: string): boolean {
   if (/^remind\b/.test(text)) return true
   if (/stand up|stretch/.test(text) && !text.includes('call_skill')) return true
   return /提醒|\bremind\b/.test(text) && text.length < LONGEST_MENTION && !IS_WORK.test(text)
+}
+
+/** What the user is reminded of: the title, or all of a note that was too long for one. */
+export function reminderText({ title, instruction }: Pick<Schedule, 'title' | 'instruction'>): string {
+  const words = instruction.replace(/^Remind me: /, '')
+  return words !== instruction && words.startsWith(title) ? words : title
 }

@@ -113,6 +113,14 @@ test('two reminders of one minute are both seen, and each stands whole in the co
   expect(ombrel.getBannerPayload()).toMatchObject({ title: 'Tea' })
 })
 
+test('a reminder made of a long note says all of it', async () => {
+  const note =
+    'Ask Lena whether the migration of the billing system can wait until after the release of the new version'
+  once(note, MINUTE)
+  await pass(MINUTE)
+  expect(ombrel.getBannerPayload()).toMatchObject({ text: `Reminder: ${note}` })
+})
+
 test('what only the assistant can do waits for its next time, unless there is none', async () => {
   const brief = add('Morning brief', { kind: 'daily', hh: 9, mm: 30 }, 'Write a brief of my mail')
   add('Invoices', { kind: 'once', at: Date.now() + HOUR }, 'Search my mail for invoices')
