@@ -35,13 +35,16 @@ interface Settled {
 }
 
 export async function carryOut(changes: PhoneChange[], known: ReadonlySet<string>): Promise<Settled> {
-  const settled: Settled = { ids: [], carriedOut: 0, isWaiting: false }
+  const settled = { ids: [] as string[], carriedOut: 0 }
   const seen = new Set(known)
+  const waiting = new Set<string>()
   const giveWay = givingWay()
   for (const change of changes.toSorted((one, other) => one.at - other.at)) {
     if (seen.has(change.id)) continue
     seen.add(change.id)
     await giveWay()
+    // Carried out before what waits, it would be undone by it.
+    if (waiting.has(subjectOf(change))) continue
     try {
       await apply(change)
       settled.carriedOut++
@@ -49,14 +52,19 @@ export async function carryOut(changes: PhoneChange[], known: ReadonlySet<string
       // A phone whose clock runs ahead does not stretch the wait.
       const age = Date.now() - Math.min(change.at, Date.now())
       if (mayWorkLater(error) && age < TRIED_FOR_MS) {
-        settled.isWaiting = true
+        waiting.add(subjectOf(change))
         continue
       }
       console.warn(`[todosSync] op ${change.type} skipped: ${errMsg(error)}`)
     }
     settled.ids.push(change.id)
   }
-  return settled
+  return { ...settled, isWaiting: waiting.size > 0 }
+}
+
+/** The to-do or action item that a change is about. */
+function subjectOf({ todo_id: todoId, meeting_id: meetingId, key }: PhoneChange): string {
+  return String(todoId ?? `${meetingId} ${key}`)
 }
 
 /**

@@ -1,4 +1,4 @@
-import { mkdirSync, rmdirSync, rmSync, writeFileSync } from 'node:fs'
+import { renameSync, rmSync, symlinkSync, writeFileSync } from 'node:fs'
 import { afterAll, afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { startDaemon, type TestDaemon, testGateway, tokenOf } from '../../../stand-ins/testing.ts'
 import { useBareDesktop } from '../../testing/bare-desktop.ts'
@@ -116,16 +116,18 @@ test('a change waits a week for its meeting, and no longer', async () => {
   expect((await onPhone()).waiting).toBe(0)
 })
 
-test('a change that the disk does not take now is carried out later', async () => {
-  storeMeeting(MEETING)
-  const inTheWay = dataPath('data/note-taking', MEETING, 'action-items.json')
-  mkdirSync(inTheWay)
-  await change({ type: 'action.check', meeting_id: MEETING, key: 'k1', done: true })
+test('what the disk does not take now is carried out later, in its order', async () => {
+  const folder = dataPath('bot')
+  renameSync(folder, `${folder}-away`)
+  symlinkSync(dataPath('nowhere', 'at-all'), folder)
+  await change({ type: 'todo.add', todo_id: '0000-0001', text: 'Call Ann' })
+  await change({ type: 'todo.done', todo_id: '0000-0001', done: true })
   await syncTodos()
-  expect((await onPhone()).waiting).toBe(1)
-  rmdirSync(inTheWay)
+  expect((await onPhone()).waiting).toBe(2)
+  rmSync(folder)
+  renameSync(`${folder}-away`, folder)
   await syncTodos()
-  expect(getActionState(MEETING)).toEqual({ k1: true })
+  expect(listTodos()).toMatchObject([{ text: 'Call Ann', doneAt: expect.any(Number) }])
   expect((await onPhone()).waiting).toBe(0)
 })
 
