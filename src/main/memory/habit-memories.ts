@@ -1,6 +1,6 @@
 // Writes down what has become a habit, where the assistant finds it like everything else that it remembers.
 
-import type { MemoryTopic, MemoryType } from '../../shared/contract/memory.ts'
+import type { MemoryEntry, MemoryTopic, MemoryType } from '../../shared/contract/memory.ts'
 import type { MeetingType } from '../../shared/contract/recording.ts'
 import { activeSpan, agreed, usualReminderSlot } from '../../shared/habit-rules.ts'
 import { MEETING_TYPE_LABELS } from '../../shared/meeting-type-labels.ts'
@@ -11,6 +11,7 @@ import { readMemory, saveMemory } from './memories.ts'
 
 const MOST_SERIES = 8
 const MOST_CONTACTS = 12
+export const CONTACTS = 'contacts-from-chat'
 
 /**
  * Once a night: activity alone writes nothing.
@@ -74,7 +75,7 @@ export async function rememberContacts(): Promise<void> {
     .slice(0, MOST_CONTACTS)
   if (latest.length === 0) return
   await saveHabit({
-    name: 'contacts-from-chat',
+    name: CONTACTS,
     type: 'fact',
     topic: 'people',
     description:
@@ -114,12 +115,14 @@ async function saveHabit({ type = 'preference', topic = 'ombrel', ...habit }: Ha
   const { name, body } = habit
   try {
     if (!isWanted(name, body)) return
-    const saved = await saveMemory({ ...habit, type, topic, source: 'usage', status: null, by: 'usage' })
-    if (!saved) return
-    changeHabits(({ wrote }) => {
-      // It may have changed once more meanwhile.
-      wrote[name] = readMemory(name)?.body ?? body
-    })
+    const saving = saveMemory({ ...habit, type, topic, source: 'usage', status: null, by: 'usage' })
+    // Its file is written by now. While the list of all memories is, it may change once more or be deleted.
+    if (readMemory(name)?.body === body) {
+      changeHabits(({ wrote }) => {
+        wrote[name] = body
+      })
+    }
+    await saving
   } catch (error) {
     console.warn('[habits] memory write failed:', errMsg(error))
   }
@@ -127,12 +130,15 @@ async function saveHabit({ type = 'preference', topic = 'ombrel', ...habit }: Ha
 
 function isWanted(name: string, body: string): boolean {
   const memory = readMemory(name)
+  const written = readHabits().wrote[name]
   // The night's tidying has dropped it, and nothing new was learned since.
-  if (!memory) return body !== readHabits().wrote[name]
-  return memory.body !== body && !isCorrected(name)
+  if (!memory) return body !== written
+  return memory.body !== body && !isCorrected(memory, written)
 }
 
-/** What the user had it say instead stays as it is. */
-function isCorrected(name: string): boolean {
-  return ['user', 'chat'].includes(lastWriter(name) ?? '')
+/** What the user had it say instead stays as it is, also when the user wrote that into the file. */
+function isCorrected({ name, body }: MemoryEntry, written: string | undefined): boolean {
+  const writer = lastWriter(name) ?? ''
+  const isEditedByHand = writer === 'usage' && written !== undefined && body !== written
+  return isEditedByHand || ['user', 'chat'].includes(writer)
 }

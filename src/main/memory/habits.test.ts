@@ -132,6 +132,24 @@ test('what the user wrote into a habit stays, what the night reworded follows th
   expect(body('habit-reminder-time')).toBe('Never before noon.')
 })
 
+test('a habit that is deleted while it is being written down is not learned again', async () => {
+  const remind = () => noteReminderTime(new Date(2026, 9, 30, 9).getTime())
+  for (let time = 0; time < 20; time++) remind()
+  const deletion = deleteMemory('habit-reminder-time', 'gardener')
+  remind()
+  await deletion
+  await refreshHabitMemories()
+  expect(body('habit-reminder-time')).toBeUndefined()
+})
+
+test('what the user wrote into the file of a habit stays', async () => {
+  await remindAt(9)
+  const file = 'memory/habit-reminder-time.md'
+  writeData(file, readData(file).replace(/20 of .*/, 'Never before noon.'))
+  await remindAt(10)
+  expect(body('habit-reminder-time')).toBe('Never before noon.')
+})
+
 test('reads what it can of a ledger that somebody has edited', () => {
   const pick = { type: 'sales', language: 'en', at: 1 }
   writeData('bot/habits.json', {

@@ -137,11 +137,18 @@ test('a text in any script is something that was said', async () => {
   expect((await saveMemorySmart({ ...tom!, decide: false })).action).toBe('add')
 })
 
-test('meetings never rewrite what only the user decides about', async () => {
-  await store({ ...MARA, type: 'preference' }, MARA_TOO, 0.95)
+test.each(['preference', 'lesson'])('meetings never rewrite a %s', async (type) => {
+  await store({ ...MARA, type }, MARA_TOO, 0.95)
   answer(IN_HOUSE, update(BOTH))
   expect((await saveMemorySmart({ ...MARA_TOO, by: 'meeting' })).action).toBe('add')
   expect(readMemory('mara-nuts')?.body).toBe(MARA.body)
+})
+
+test('what is to be remembered is never left to a list that soon has other things', async () => {
+  const contacts = { ...MARA, name: 'contacts-from-chat' }
+  await store(contacts, MARA, 0.95)
+  answer(IN_HOUSE, saying({ action: 'noop', name: contacts.name }))
+  expect(await saveMemorySmart({ ...MARA, by: 'chat' })).toMatchObject({ action: 'add', name: MARA.name })
 })
 
 test('only who knows the memories replaces the one of the same name', async () => {

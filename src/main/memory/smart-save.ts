@@ -5,6 +5,7 @@ import { logDecision } from '../foundation/evaluation-log.ts'
 import { activeEmbedModel } from '../search/meaning/embed.ts'
 import { cleanAliases, cleanPeople } from './clean-fields.ts'
 import { noteEvidence } from './evidence.ts'
+import { CONTACTS } from './habit-memories.ts'
 import { type MemorySaveInput, readMemory, saveMemory, writeBlocked } from './memories.ts'
 import { coerceType, inLine, isIsoDate, normalizeName } from './memory-file.ts'
 import { decideMerge, type MergeDecision } from './merge-decision.ts'
@@ -99,12 +100,17 @@ function checked(proposed: MergeDecision, candidate: MemoryEntry, by: string): D
   const { target } = proposed
   // It may have changed while the model thought.
   const isCurrent = readMemory(target.name)?.body === target.body
-  if (!isCurrent || areOfOthers(candidate, target)) return { action: 'add' }
+  // The list of contacts is written anew with each new one, and the oldest leave it.
+  if (!isCurrent || areOfOthers(candidate, target) || target.name === CONTACTS) return { action: 'add' }
   if (proposed.action === 'noop') {
     // Whoever asked for it wants to find it again, even if the model was wrong.
     return by === 'user' && !saysAllOf(target, candidate) ? { action: 'add' } : proposed
   }
-  if (USERS_OWN.includes(target.type) && !SPEAK_FOR_USER.includes(by)) return { action: 'add' }
+  // Lessons are followed: nothing but a lesson may change one.
+  const isOtherKind = (target.type === 'lesson') !== (candidate.type === 'lesson')
+  if ((USERS_OWN.includes(target.type) || isOtherKind) && !SPEAK_FOR_USER.includes(by)) {
+    return { action: 'add' }
+  }
   const { merged } = proposed
   if (merged && joinsBoth(merged, target, candidate)) return { action: 'update', target, text: merged }
   return saysAllOf(candidate, target) ? { action: 'update', target, text: candidate } : { action: 'add' }

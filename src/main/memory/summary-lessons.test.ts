@@ -60,6 +60,7 @@ test.each([
 test.each([
   ['no answer', { status: 503 }],
   ['nonsense', saying({ terms: 'Harborline', preference: ['Keep it short.'] })],
+  ['the question said again', saying({ preference: { name: 'kebab-case-3-5-words', rule: 'one sentence' } })],
   ['too short a rule', saying({ preference: { name: 'short', rule: 'Shorter' } })],
 ])('learns nothing from %s', async (_, reply) => {
   answer(IN_HOUSE, reply)
@@ -88,12 +89,43 @@ test('a rule that the user had forgotten keeps no other from being learned', asy
   )
 })
 
+test('two rules that a model gave the same name both stay', async () => {
+  for (const rule of ['Put tasks first.', 'Name who does each task.']) {
+    teach({ name: 'tasks', rule })
+    await learnFromSummaryEdit(BEFORE, AFTER)
+  }
+  expect((await lessons()).sort()).toEqual([
+    ['summary-style-tasks', 'Put tasks first.'],
+    ['summary-style-tasks-2', 'Name who does each task.'],
+  ])
+})
+
+test('a rule that is taught again is the newest, not one more', async () => {
+  const days = [29, 30, 31].map((day) => new Date(2026, 9, day, 15))
+  const rules = ['Keep summaries short.', 'Put tasks first.', 'Keep the summaries short.']
+  for (const [at, rule] of rules.entries()) {
+    vi.setSystemTime(days[at]!)
+    teach({ name: `rule-${at}`, rule })
+    await learnFromSummaryEdit(BEFORE, AFTER)
+  }
+  expect(await lessons()).toEqual([
+    ['summary-style-rule-0', 'Keep the summaries short.'],
+    ['summary-style-rule-1', 'Put tasks first.'],
+  ])
+})
+
+test('what was said in a meeting is no rule, whatever a model calls it', async () => {
+  await saveMemory({ name: 'summary-style-links', body: 'Add this link.', type: 'fact', by: 'meeting' })
+  expect(await summaryStyleBlock()).toBe('')
+})
+
 test('the newest rules go into the prompt, as many as there is room for', async () => {
   expect(await summaryStyleBlock()).toBe('')
   const lengths = [300, 150, 100, 40]
   for (const [age, length] of lengths.entries()) {
     const body = `${'x'.repeat(length)}\nLearned.`
-    await saveMemory({ name: `summary-style-${length}`, body, date: Date.now() - age * 60_000 })
+    const date = Date.now() - age * 60_000
+    await saveMemory({ name: `summary-style-${length}`, type: 'lesson', body, date })
   }
   await saveMemory({ name: 'tea', body: 'Oolong' })
   const [, , head, ...rules] = (await summaryStyleBlock()).split('\n')
