@@ -2,7 +2,7 @@
 
 import { dayOf } from '../../shared/days.ts'
 import { inOneLine } from '../../shared/text.ts'
-import type { EvergreenTest, FollowUpLoop, LoopKind, PlanContext, RaisePlan } from './loop.ts'
+import type { FollowUpLoop, LoopKind, PlanContext, RaisePlan } from './loop.ts'
 import { planRaise } from './raise-plan.ts'
 import { countedRaises } from './standing.ts'
 
@@ -15,15 +15,10 @@ const KIND_WORDS: Record<LoopKind, string> = {
 }
 
 /** At most `max` lines, those that come up soonest first. */
-export function digestLines(
-  loops: FollowUpLoop[],
-  context: PlanContext,
-  isEvergreen?: EvergreenTest,
-  max = 8,
-): string[] {
+export function digestLines(loops: FollowUpLoop[], context: PlanContext, max = 8): string[] {
   return loops
     .filter(({ status }) => status === 'open')
-    .map((loop) => ({ loop, plan: planRaise(loop, context, isEvergreen) }))
+    .map((loop) => ({ loop, plan: planRaise(loop, context) }))
     .sort((one, other) => byMoment(one.plan, other.plan) || other.loop.stakes - one.loop.stakes)
     .slice(0, max)
     .map(({ loop, plan }) => digestLine(loop, plan, context))

@@ -3,7 +3,6 @@
 import { dayOf } from '../../shared/days.ts'
 import { outboxBudgetLeft } from '../chat/outbox.ts'
 import { logDecision } from '../foundation/evaluation-log.ts'
-import { isEvergreenCommitment } from '../tasks/evergreen.ts'
 import { closeLoop } from './closing.ts'
 import { changeLedger, readLedger } from './ledger.ts'
 import type { FollowUpMode, PlanEvent } from './loop.ts'
@@ -29,7 +28,7 @@ export async function dueFollowUps(): Promise<DueFollowUps | null> {
   const ledger = readLedger()
   const context = planContext(ledger, events)
   const { mode, now } = context
-  const due = pickDue(ledger.loops, context, isEvergreenCommitment)
+  const due = pickDue(ledger.loops, context)
   if (due.picks.length === 0) return due.held > 0 ? hold('lone-line-waits', due.held) : null
 
   const noteDay = mode === 'live' ? ledger.noteDay : ledger.shadowNoteDay
@@ -49,7 +48,7 @@ function parkForgotten(events: PlanEvent[]): void {
   const parked = changeLedger((ledger) => {
     const context = planContext(ledger, events)
     return ledger.loops.flatMap((loop) => {
-      const why = parkReason(loop, context, isEvergreenCommitment)
+      const why = parkReason(loop, context)
       if (!why) return []
       closeLoop(loop, 'parked', why)
       return { what: loop.what, why }

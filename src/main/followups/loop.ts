@@ -141,6 +141,3 @@ export interface RaisePlan {
   /** It won't be raised again after this. */
   lastCall?: true
 }
-
-/** Whether a matter recurs for ever, such as caring for somebody, so that silence never ends it. */
-export type EvergreenTest = (what: string) => boolean

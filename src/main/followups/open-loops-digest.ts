@@ -1,4 +1,3 @@
-import { isEvergreenCommitment } from '../tasks/evergreen.ts'
 import { digestLines } from './digest-lines.ts'
 import { readLedger } from './ledger.ts'
 import { followUpMode } from './mode.ts'
@@ -18,7 +17,7 @@ export function openLoopsDigest(): string {
   if (followUpMode() !== 'live') return ''
   const ledger = readLedger()
   const { loops } = ledger
-  const lines = digestLines(loops, planContext(ledger), isEvergreenCommitment)
+  const lines = digestLines(loops, planContext(ledger))
   if (lines.length === 0) return ''
   const isFromMail = loops.some(
     ({ status, evidence }) => status === 'open' && evidence[0]?.key.startsWith('mail:'),

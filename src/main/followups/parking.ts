@@ -1,20 +1,16 @@
 // When a loop is put aside because nobody cares: it stays in the ledger, but no longer comes up.
 
-import type { EvergreenTest, FollowUpLoop, PlanContext } from './loop.ts'
+import type { FollowUpLoop, PlanContext } from './loop.ts'
 import { planRaise } from './raise-plan.ts'
 import { STOP_AFTER, standingOf } from './standing.ts'
 
 const DAY_MS = 24 * 60 * 60 * 1000
 
 /** Why the loop should be parked now; null when it should not. */
-export function parkReason(
-  loop: FollowUpLoop,
-  context: PlanContext,
-  isEvergreen: EvergreenTest = () => false,
-): string | null {
-  const standing = standingOf(loop, context, isEvergreen)
+export function parkReason(loop: FollowUpLoop, context: PlanContext): string | null {
+  const standing = standingOf(loop, context)
   // Whoever ignored three words before meetings still wants to hear of the deadline.
-  const isToCome = standing.isEvergreen || planRaise(loop, context, isEvergreen)
+  const isToCome = standing.isEvergreen || planRaise(loop, context)
   if (loop.status !== 'open' || isToCome) return null
 
   const { grade, raises, unansweredDays } = standing

@@ -1,7 +1,7 @@
 // Which of the loops that are due go into one message, the most pressing first.
 
 import { byCharacters } from '../../shared/text.ts'
-import type { EvergreenTest, FollowUpLoop, PlanContext, RaisePlan } from './loop.ts'
+import type { FollowUpLoop, PlanContext, RaisePlan } from './loop.ts'
 import { planRaise } from './raise-plan.ts'
 
 /** By how the slot begins; others are as little urgent as the last. */
@@ -20,6 +20,8 @@ const SOFT_SLOT = /^(?:first|quiet:|last-call)/
 /** A single line that nothing presses waits so long for another to join it. */
 const LONE_WAIT_MS = 2 * 24 * 60 * 60 * 1000
 
+const MOST_PICKED = 5
+
 export interface DueLoop {
   loop: FollowUpLoop
   plan: RaisePlan
@@ -34,14 +36,9 @@ export interface PickedLoops {
   held: number
 }
 
-export function pickDue(
-  loops: FollowUpLoop[],
-  context: PlanContext,
-  isEvergreen?: EvergreenTest,
-  max = 5,
-): PickedLoops {
+export function pickDue(loops: FollowUpLoop[], context: PlanContext): PickedLoops {
   const due = loops
-    .map((loop) => ({ loop, plan: planRaise(loop, context, isEvergreen) }))
+    .map((loop) => ({ loop, plan: planRaise(loop, context) }))
     .filter((row): row is DueLoop => row.plan !== null && row.plan.at <= context.now)
     .sort(byRelevance)
 
@@ -50,7 +47,7 @@ export function pickDue(
   if (isAlone && context.now - first.plan.at < LONE_WAIT_MS) {
     return { picks: [], solo: false, held: 1 }
   }
-  const picks = due.slice(0, max)
+  const picks = due.slice(0, MOST_PICKED)
   return { picks, solo: picks.some(({ plan }) => plan.solo), held: due.length - picks.length }
 }
 

@@ -36,14 +36,11 @@ const brief = (plan: RaisePlan | null) =>
   plan && `${wall(plan.at)} ${plan.slot}${plan.solo ? ' solo' : ''}${plan.lastCall ? ' last' : ''}`
 
 /** All that is said of a loop which nobody answers. */
-function course(
-  loop: FollowUpLoop,
-  { isEvergreen = false, ...fields }: Partial<PlanContext> & { isEvergreen?: boolean } = {},
-): string[] {
+function course(loop: FollowUpLoop, fields: Partial<PlanContext> = {}): string[] {
   const said: string[] = []
   let now = loop.createdAt
   while (said.length < 7) {
-    const plan = planRaise(loop, { now, events: [], mode: 'live', ...fields }, () => isEvergreen)
+    const plan = planRaise(loop, { now, events: [], mode: 'live', ...fields })
     if (!plan) break
     if (plan.at > now) {
       now = plan.at
@@ -126,7 +123,7 @@ describe('a loop that nobody answers comes up', () => {
 
   test('for ever, when it recurs for ever', () => {
     const loop = openLoop('2026-11-05T12:00', { what: 'Give mother her pills' })
-    const said = course(loop, { isEvergreen: true })
+    const said = course(loop)
     expect(said.slice(2)).toEqual([
       '2026-11-20 09:00 quiet:2',
       '2026-11-30 09:00 quiet:3',
@@ -134,7 +131,7 @@ describe('a loop that nobody answers comes up', () => {
       '2026-12-20 09:00 quiet:5',
       '2026-12-30 09:00 quiet:6',
     ])
-    expect(parkReason(loop, context('2027-12-01T09:00'), () => true)).toBeNull()
+    expect(parkReason(loop, context('2027-12-01T09:00'))).toBeNull()
   })
 })
 

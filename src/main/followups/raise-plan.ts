@@ -1,7 +1,7 @@
 // Whether an open loop comes up again, when and why. Asked anew each time: nothing is remembered but what was said.
 
 import { datedRaise, latestNotice } from './dated-slots.ts'
-import type { EvergreenTest, FollowUpLoop, PlanContext, PlanEvent, RaisePlan } from './loop.ts'
+import type { FollowUpLoop, PlanContext, PlanEvent, RaisePlan } from './loop.ts'
 import { meetingRaise } from './meeting-raise.ts'
 import { firstRaise, quietRaise } from './quiet-schedule.ts'
 import { type Standing, standingOf } from './standing.ts'
@@ -10,13 +10,9 @@ import { type Standing, standingOf } from './standing.ts'
 const SETTLE_MS = 30 * 60 * 1000
 
 /** The loop's next raise, which is due when its moment has come; null when it won't come up by itself. */
-export function planRaise(
-  loop: FollowUpLoop,
-  context: PlanContext,
-  isEvergreen: EvergreenTest = () => false,
-): RaisePlan | null {
+export function planRaise(loop: FollowUpLoop, context: PlanContext): RaisePlan | null {
   if (loop.status !== 'open' || context.mode === 'off') return null
-  const next = nextRaise(standingOf(loop, context, isEvergreen), context.events)
+  const next = nextRaise(standingOf(loop, context), context.events)
   if (!next) return null
   return {
     ...next,

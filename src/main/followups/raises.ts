@@ -2,7 +2,6 @@
 
 import { dayOf } from '../../shared/days.ts'
 import { logDecision } from '../foundation/evaluation-log.ts'
-import { isEvergreenCommitment } from '../tasks/evergreen.ts'
 import { changeLedger } from './ledger.ts'
 import type { FollowUpLoop, RaiseRow } from './loop.ts'
 import { followUpMode } from './mode.ts'
@@ -29,7 +28,7 @@ export function noteDelivered(message: string): void {
         status === 'open' && isMentioned(what) && !raises.some((raise) => raise.day === day && !raise.shadow),
     )
     for (const loop of mentioned) {
-      const plan = planRaise(loop, context, isEvergreenCommitment)
+      const plan = planRaise(loop, context)
       const slot = plan && plan.at <= now ? plan.slot : 'mention'
       addRaise(loop, { at: now, day, slot, channel: 'mention' })
     }

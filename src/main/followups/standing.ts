@@ -1,6 +1,7 @@
 // How a loop stands: how much it matters, and how often it was brought up in vain.
 
-import type { EvergreenTest, FollowUpLoop, FollowUpMode, PlanContext, RaiseRow } from './loop.ts'
+import { isEvergreenCommitment } from '../tasks/evergreen.ts'
+import type { FollowUpLoop, FollowUpMode, PlanContext, RaiseRow } from './loop.ts'
 
 /** Full gets its whole schedule, once a single word (and its dates), passive only answers when asked. */
 export type Grade = 'full' | 'once' | 'passive'
@@ -48,20 +49,17 @@ export interface Standing {
   grade: Grade
   raises: RaiseRow[]
   unansweredDays: number
+  /** It recurs for ever, such as caring for somebody: silence never ends it. */
   isEvergreen: boolean
 }
 
-export function standingOf(
-  loop: FollowUpLoop,
-  { now, mode, drops }: PlanContext,
-  isEvergreen: EvergreenTest,
-): Standing {
+export function standingOf(loop: FollowUpLoop, { now, mode, drops }: PlanContext): Standing {
   return {
     loop,
     now,
     grade: gradeOf(loop, drops?.[loop.kind]),
     raises: countedRaises(loop, mode),
     unansweredDays: unanswered(loop, mode),
-    isEvergreen: isEvergreen(loop.what),
+    isEvergreen: isEvergreenCommitment(loop.what),
   }
 }
