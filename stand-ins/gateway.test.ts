@@ -4,7 +4,7 @@ import type { AddressInfo } from 'node:net'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { DAY_PROMPT, MEETING_PROMPT } from '../src/main/followups/mining-prompts.ts'
+import { DAY_PROMPT, MEETING_PROMPT } from '../src/main/followups/finding/prompts.ts'
 import { startGateway } from './gateway.ts'
 import { type TestGateway, testGateway, tokenOf } from './testing.ts'
 

@@ -3,8 +3,8 @@
 import { dayOf } from '../../shared/days.ts'
 import { inOneLine } from '../../shared/text.ts'
 import type { FollowUpLoop, LoopKind, PlanContext, RaisePlan } from './loop.ts'
-import { planRaise } from './raise-plan.ts'
-import { countedRaises } from './standing.ts'
+import { planRaise } from './raising/raise-plan.ts'
+import { countedRaises } from './raising/standing.ts'
 
 const KIND_WORDS: Record<LoopKind, string> = {
   mine: 'the user owes',

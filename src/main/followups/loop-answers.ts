@@ -6,13 +6,13 @@ import { isUnwelcome } from '../chat/unwelcome-words.ts'
 import { logDecision } from '../foundation/evaluation-log.ts'
 import { tickActionItem } from '../tasks/action-items.ts'
 import { setTodoDone } from '../tasks/todos.ts'
-import { closeLoop, reopenLoop } from './closing.ts'
-import { MORNING } from './dated-slots.ts'
+import { closeLoop, reopenLoop } from './close-loop.ts'
 import { changeLedger } from './ledger.ts'
 import type { FollowUpLoop } from './loop.ts'
 import { followUpMode } from './mode.ts'
+import { MORNING } from './raising/dated-raise.ts'
+import type { Verdict } from './raising/verdicts.ts'
 import { mentionsLoop } from './same-matter.ts'
-import type { Verdict } from './verdicts.ts'
 
 const SHORTEST_MESSAGE = 4
 

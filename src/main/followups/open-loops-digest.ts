@@ -1,7 +1,7 @@
 import { digestLines } from './digest-lines.ts'
 import { readLedger } from './ledger.ts'
 import { followUpMode } from './mode.ts'
-import { planContext } from './plan-context.ts'
+import { planContext } from './raising/plan-context.ts'
 
 const HEAD =
   'OPEN FOLLOW-UPS — matters Ombrel is keeping track of for the user (the [ids] are for the follow_up tool only; never show them):'

@@ -2,8 +2,8 @@
 
 import { errMsg } from '../../shared/text.ts'
 import { record, text } from '../../shared/untrusted.ts'
-import { mineMeetingById } from '../followups/mine-meeting.ts'
-import { catchUpMeetings } from '../followups/missed-meetings.ts'
+import { mineMeetingById } from '../followups/finding/mine-meeting.ts'
+import { catchUpMeetings } from '../followups/finding/missed-meetings.ts'
 import { delay } from '../foundation/delay.ts'
 import { runningWork } from '../foundation/running-work.ts'
 import { isOnlineQuick } from '../gateway/online.ts'

@@ -4,7 +4,7 @@
 import { isAutoMeetingTitle } from '../../shared/meeting-titles.ts'
 import { stripAnchors } from '../../shared/summary-anchors.ts'
 import { clip, inOneLine } from '../../shared/text.ts'
-import { mineMeeting } from '../followups/mine-meeting.ts'
+import { mineMeeting } from '../followups/finding/mine-meeting.ts'
 import { followUpMode } from '../followups/mode.ts'
 import { listEntities } from '../knowledge/entities.ts'
 import { appendTimelineEvent } from '../knowledge/journal.ts'

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { parseMined } from './mined-loops.ts'
+import { parseMined } from './parse-answer.ts'
 
 const TODAY = '2026-12-30'
 

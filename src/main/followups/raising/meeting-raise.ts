@@ -1,10 +1,10 @@
 // The user meets somebody today with whom a matter is open: the best day to bring it up.
 
-import { timeOfDay } from '../../shared/day-labels.ts'
-import { atLocal, dayOf } from '../../shared/days.ts'
-import { excerpt, inOneLine } from '../../shared/text.ts'
-import { LEAD_MS, MORNING } from './dated-slots.ts'
-import type { PlanEvent, RaisePlan } from './loop.ts'
+import { timeOfDay } from '../../../shared/day-labels.ts'
+import { atLocal, dayOf } from '../../../shared/days.ts'
+import { excerpt, inOneLine } from '../../../shared/text.ts'
+import type { PlanEvent, RaisePlan } from '../loop.ts'
+import { LEAD_MS, MORNING } from './dated-raise.ts'
 import { STOP_AFTER, type Standing } from './standing.ts'
 
 /** Whoever is about to join has no time for it. */

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
-import { openLoop } from '../../testing/open-loop.ts'
-import type { FollowUpLoop, PlanContext, RaiseRow } from './loop.ts'
+import { openLoop } from '../../../testing/open-loop.ts'
+import type { FollowUpLoop, PlanContext, RaiseRow } from '../loop.ts'
 import { pickDue } from './pick-due.ts'
 
 const at = (local: string) => new Date(local).getTime()

@@ -1,9 +1,9 @@
-import { isLive } from '../../shared/meeting-status.ts'
-import { errMsg } from '../../shared/text.ts'
-import { listMeetings } from '../meetings/meeting-store.ts'
-import { readLedger } from './ledger.ts'
+import { isLive } from '../../../shared/meeting-status.ts'
+import { errMsg } from '../../../shared/text.ts'
+import { listMeetings } from '../../meetings/meeting-store.ts'
+import { readLedger } from '../ledger.ts'
+import { followUpMode } from '../mode.ts'
 import { mineMeetingById } from './mine-meeting.ts'
-import { followUpMode } from './mode.ts'
 
 const HOUR_MS = 60 * 60 * 1000
 const REST_MS = 6 * HOUR_MS

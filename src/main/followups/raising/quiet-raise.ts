@@ -1,9 +1,9 @@
 // When a loop comes up that has no date, or whose date has gone by: once soon after it was found, then ever more rarely.
 
-import { dayWords } from '../../shared/day-labels.ts'
-import { atLocal, dayOf, shiftDay } from '../../shared/days.ts'
-import { MORNING } from './dated-slots.ts'
-import type { RaisePlan } from './loop.ts'
+import { dayWords } from '../../../shared/day-labels.ts'
+import { atLocal, dayOf, shiftDay } from '../../../shared/days.ts'
+import type { RaisePlan } from '../loop.ts'
+import { MORNING } from './dated-raise.ts'
 import { LAST_CALL_AFTER, STOP_AFTER, type Standing } from './standing.ts'
 
 /** Others get some time to answer. */

@@ -1,8 +1,8 @@
 // Before the assistant brings loops up, it looks whether they are still open. Its reply is the message to the user and,
 // in a block that the user never sees, what it found about each loop.
 
-import { excerpt } from '../../shared/text.ts'
-import { isRecord, list, parsedJson, record, trimmed } from '../../shared/untrusted.ts'
+import { excerpt } from '../../../shared/text.ts'
+import { isRecord, list, parsedJson, record, trimmed } from '../../../shared/untrusted.ts'
 
 export interface Verdict {
   id: string

@@ -1,8 +1,8 @@
 // When a loop with a date comes up: the working day before, the day itself, the day after.
 
-import { dayWords } from '../../shared/day-labels.ts'
-import { atLocal, dayOf, minutesOf, shiftDay } from '../../shared/days.ts'
-import type { FollowUpLoop, RaisePlan } from './loop.ts'
+import { dayWords } from '../../../shared/day-labels.ts'
+import { atLocal, dayOf, minutesOf, shiftDay } from '../../../shared/days.ts'
+import type { FollowUpLoop, RaisePlan } from '../loop.ts'
 import { LAST_CALL_AFTER, type Standing } from './standing.ts'
 
 /** Nine o'clock, in minutes. */

@@ -1,9 +1,9 @@
 // What a model says it found in a text. It was asked for one form and may answer in any.
 
-import { isDay, minutesOf, shiftDay, timeOfMinutes } from '../../shared/days.ts'
-import { excerpt, inOneLine } from '../../shared/text.ts'
-import { list, onlyText, record, trimmed } from '../../shared/untrusted.ts'
-import { KINDS, type MinedLoop, type ResolvedLoop, type Stakes } from './loop.ts'
+import { isDay, minutesOf, shiftDay, timeOfMinutes } from '../../../shared/days.ts'
+import { excerpt, inOneLine } from '../../../shared/text.ts'
+import { list, onlyText, record, trimmed } from '../../../shared/untrusted.ts'
+import { KINDS, type MinedLoop, type ResolvedLoop, type Stakes } from '../loop.ts'
 
 const SHORTEST_WHAT = 4
 const LONGEST_WHAT = 160

@@ -1,7 +1,7 @@
 // How a loop stands: how much it matters, and how often it was brought up in vain.
 
-import { isEvergreenCommitment } from '../tasks/evergreen.ts'
-import type { FollowUpLoop, FollowUpMode, PlanContext, RaiseRow } from './loop.ts'
+import { isEvergreenCommitment } from '../../tasks/evergreen.ts'
+import type { FollowUpLoop, FollowUpMode, PlanContext, RaiseRow } from '../loop.ts'
 
 /** Full gets its whole schedule, once a single word (and its dates), passive only answers when asked. */
 export type Grade = 'full' | 'once' | 'passive'

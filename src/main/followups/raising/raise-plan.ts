@@ -1,9 +1,9 @@
 // Whether an open loop comes up again, when and why. Asked anew each time: nothing is remembered but what was said.
 
-import { datedRaise, latestNotice } from './dated-slots.ts'
-import type { FollowUpLoop, PlanContext, PlanEvent, RaisePlan } from './loop.ts'
+import type { FollowUpLoop, PlanContext, PlanEvent, RaisePlan } from '../loop.ts'
+import { datedRaise, latestNotice } from './dated-raise.ts'
 import { meetingRaise } from './meeting-raise.ts'
-import { firstRaise, quietRaise } from './quiet-schedule.ts'
+import { firstRaise, quietRaise } from './quiet-raise.ts'
 import { type Standing, standingOf } from './standing.ts'
 
 /** Nobody needs to hear what was said minutes ago. */

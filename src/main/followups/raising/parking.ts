@@ -1,6 +1,6 @@
 // When a loop is put aside because nobody cares: it stays in the ledger, but no longer comes up.
 
-import type { FollowUpLoop, PlanContext } from './loop.ts'
+import type { FollowUpLoop, PlanContext } from '../loop.ts'
 import { planRaise } from './raise-plan.ts'
 import { STOP_AFTER, standingOf } from './standing.ts'
 

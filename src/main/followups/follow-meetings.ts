@@ -1,6 +1,6 @@
 // What becomes of a meeting's loops when the user changes the meeting.
 
-import { closeLoop, reopenLoop } from './closing.ts'
+import { closeLoop, reopenLoop } from './close-loop.ts'
 import { changeLedger } from './ledger.ts'
 
 /** Stands in the ledger, and tells which loops come back with their action item. */

@@ -1,17 +1,17 @@
 // Has a model search one piece of the user's day for open loops. Each piece is searched once; one that no model has read
 // stays to be searched.
 
-import { dayWords } from '../../shared/day-labels.ts'
-import { modelFailure } from '../../shared/model-failure.ts'
-import { errMsg, localDateStamp } from '../../shared/text.ts'
-import { logDecision } from '../foundation/evaluation-log.ts'
-import { assistJson } from '../gateway/models.ts'
-import { closeResolved } from './closing.ts'
-import { changeLedger, readLedger } from './ledger.ts'
-import type { FollowUpLoop, LoopCandidate, MinedLoop, ResolvedLoop } from './loop.ts'
-import { mergeMined } from './merge-loops.ts'
-import { parseMined } from './mined-loops.ts'
-import { followUpMode } from './mode.ts'
+import { dayWords } from '../../../shared/day-labels.ts'
+import { modelFailure } from '../../../shared/model-failure.ts'
+import { errMsg, localDateStamp } from '../../../shared/text.ts'
+import { logDecision } from '../../foundation/evaluation-log.ts'
+import { assistJson } from '../../gateway/models.ts'
+import { closeResolved } from '../close-loop.ts'
+import { changeLedger, readLedger } from '../ledger.ts'
+import type { FollowUpLoop, LoopCandidate, MinedLoop, ResolvedLoop } from '../loop.ts'
+import { mergeMined } from '../merge-loops.ts'
+import { followUpMode } from '../mode.ts'
+import { parseMined } from './parse-answer.ts'
 
 const MOST_LISTED = 40
 

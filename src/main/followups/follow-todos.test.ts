@@ -16,10 +16,10 @@ import {
   setTodoDue,
   updateTodoText,
 } from '../tasks/todos.ts'
+import { syncTodos } from './follow-todos.ts'
 import { changeLedger, readLedger } from './ledger.ts'
 import { answerFollowUps } from './loop-answers.ts'
 import { mergeMined } from './merge-loops.ts'
-import { syncTodos } from './todo-loops.ts'
 
 useFreshHome()
 useBareDesktop({ windows: { all: () => [] } })

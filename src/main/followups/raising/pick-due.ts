@@ -1,7 +1,7 @@
 // Which of the loops that are due go into one message, the most pressing first.
 
-import { byCharacters } from '../../shared/text.ts'
-import type { FollowUpLoop, PlanContext, RaisePlan } from './loop.ts'
+import { byCharacters } from '../../../shared/text.ts'
+import type { FollowUpLoop, PlanContext, RaisePlan } from '../loop.ts'
 import { planRaise } from './raise-plan.ts'
 
 /** By how the slot begins; others are as little urgent as the last. */

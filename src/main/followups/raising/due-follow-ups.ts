@@ -1,16 +1,16 @@
 // Which loops may be brought up now.
 
-import { dayOf } from '../../shared/days.ts'
-import { outboxBudgetLeft } from '../chat/outbox.ts'
-import { logDecision } from '../foundation/evaluation-log.ts'
-import { closeLoop } from './closing.ts'
-import { changeLedger, readLedger } from './ledger.ts'
-import type { FollowUpMode, PlanEvent } from './loop.ts'
-import { followUpMode } from './mode.ts'
+import { dayOf } from '../../../shared/days.ts'
+import { outboxBudgetLeft } from '../../chat/outbox.ts'
+import { logDecision } from '../../foundation/evaluation-log.ts'
+import { closeLoop } from '../close-loop.ts'
+import { syncTodos } from '../follow-todos.ts'
+import { changeLedger, readLedger } from '../ledger.ts'
+import type { FollowUpMode, PlanEvent } from '../loop.ts'
+import { followUpMode } from '../mode.ts'
 import { parkReason } from './parking.ts'
 import { type PickedLoops, pickDue } from './pick-due.ts'
 import { planContext, planEvents } from './plan-context.ts'
-import { syncTodos } from './todo-loops.ts'
 
 const QUIET_AFTER_MENTION_MS = 3 * 60 * 60 * 1000
 

@@ -1,14 +1,14 @@
 // Remembers when loops were brought up, so that nothing is said twice.
 
-import { dayOf } from '../../shared/days.ts'
-import { logDecision } from '../foundation/evaluation-log.ts'
-import { changeLedger } from './ledger.ts'
-import type { FollowUpLoop, RaiseRow } from './loop.ts'
-import { followUpMode } from './mode.ts'
+import { dayOf } from '../../../shared/days.ts'
+import { logDecision } from '../../foundation/evaluation-log.ts'
+import { changeLedger } from '../ledger.ts'
+import type { FollowUpLoop, RaiseRow } from '../loop.ts'
+import { followUpMode } from '../mode.ts'
+import { mentionsLoop } from '../same-matter.ts'
 import type { DueLoop } from './pick-due.ts'
 import { planContext } from './plan-context.ts'
 import { planRaise } from './raise-plan.ts'
-import { mentionsLoop } from './same-matter.ts'
 
 const KEPT_RAISES = 30
 const SHORTEST_MESSAGE = 8

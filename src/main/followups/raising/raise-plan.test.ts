@@ -1,6 +1,6 @@
 import { describe, expect, test } from 'vitest'
-import { openLoop } from '../../testing/open-loop.ts'
-import type { FollowUpLoop, PlanContext, PlanEvent, RaisePlan, RaiseRow } from './loop.ts'
+import { openLoop } from '../../../testing/open-loop.ts'
+import type { FollowUpLoop, PlanContext, PlanEvent, RaisePlan, RaiseRow } from '../loop.ts'
 import { parkReason } from './parking.ts'
 import { planRaise } from './raise-plan.ts'
 

@@ -1,10 +1,10 @@
 // What the planning of loops goes by, as it is now.
 
-import { eventLocalDate } from '../../shared/text.ts'
-import { getUpcoming } from '../google/upcoming.ts'
-import type { FollowUpLedger } from './ledger.ts'
-import type { LoopKind, PlanContext, PlanEvent } from './loop.ts'
-import { followUpMode } from './mode.ts'
+import { eventLocalDate } from '../../../shared/text.ts'
+import { getUpcoming } from '../../google/upcoming.ts'
+import type { FollowUpLedger } from '../ledger.ts'
+import type { LoopKind, PlanContext, PlanEvent } from '../loop.ts'
+import { followUpMode } from '../mode.ts'
 
 const DROPS_COUNT_MS = 30 * 24 * 60 * 60 * 1000
 const CALENDAR_MAX_AGE_MS = 30 * 60 * 1000

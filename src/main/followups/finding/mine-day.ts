@@ -1,10 +1,10 @@
 // Finds the open loops in all that the user said and wrote on one day.
 
-import { dayWords, shortDate } from '../../shared/day-labels.ts'
-import { atLocal } from '../../shared/days.ts'
+import { dayWords, shortDate } from '../../../shared/day-labels.ts'
+import { atLocal } from '../../../shared/days.ts'
+import type { LoopCandidate, MinedLoop } from '../loop.ts'
 import { askForLoops, keepFound, searchOnce } from './find-loops.ts'
-import type { LoopCandidate, MinedLoop } from './loop.ts'
-import { DAY_PROMPT } from './mining-prompts.ts'
+import { DAY_PROMPT } from './prompts.ts'
 
 const TIMEOUT_MS = 45_000
 const MOST_LOOPS = 4
