@@ -1,7 +1,7 @@
 import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { memoryInjection } from '../../src/main/memory/prompt-block.ts'
+import { memoryInjection } from '../../src/main/memory/prompt/prompt-block.ts'
 import { MEMORY_TYPES } from '../../src/shared/contract/memory.ts'
 import { type Figure, medians } from './figure.ts'
 

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
-import type { MemoryEntry } from '../../shared/contract/memory.ts'
-import { useFreshHome } from '../../testing/fresh-home.ts'
-import { writeData } from '../../testing/stored-meeting.ts'
+import type { MemoryEntry } from '../../../shared/contract/memory.ts'
+import { useFreshHome } from '../../../testing/fresh-home.ts'
+import { writeData } from '../../../testing/stored-meeting.ts'
 import { relatedByEntity } from './related-memories.ts'
 
 useFreshHome()

@@ -1,12 +1,12 @@
 // What happened lately, and in the days that a question names.
 
-import type { MeetingListItem } from '../../shared/contract/meetings.ts'
-import type { MemoryEntry } from '../../shared/contract/memory.ts'
-import type { DateWindow } from '../../shared/date-window.ts'
-import { dayOf } from '../../shared/days.ts'
-import { excerpt, inOneLine } from '../../shared/text.ts'
-import { listMeetings } from '../meetings/meeting-store.ts'
-import { isSensitive } from './private-topics.ts'
+import type { MeetingListItem } from '../../../shared/contract/meetings.ts'
+import type { MemoryEntry } from '../../../shared/contract/memory.ts'
+import type { DateWindow } from '../../../shared/date-window.ts'
+import { dayOf } from '../../../shared/days.ts'
+import { excerpt, inOneLine } from '../../../shared/text.ts'
+import { listMeetings } from '../../meetings/meeting-store.ts'
+import { isSensitive } from '../private-topics.ts'
 
 const DAY_MS = 86_400_000
 const RECENT_MS = 7 * DAY_MS

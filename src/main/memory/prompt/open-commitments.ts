@@ -1,6 +1,6 @@
-import type { OpenAction } from '../../shared/contract/meetings.ts'
-import { eventLocalDate, excerpt, localDateStamp } from '../../shared/text.ts'
-import { listOpenActions } from '../tasks/action-items.ts'
+import type { OpenAction } from '../../../shared/contract/meetings.ts'
+import { eventLocalDate, excerpt, localDateStamp } from '../../../shared/text.ts'
+import { listOpenActions } from '../../tasks/action-items.ts'
 
 const MEETINGS = 8
 const LINES = 6

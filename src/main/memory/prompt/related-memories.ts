@@ -1,9 +1,9 @@
 // Who asks about a company also wants the people there, and who asks about a person their projects.
 
-import type { MemoryEntry } from '../../shared/contract/memory.ts'
-import { namesOf } from '../../shared/names-in-text.ts'
-import { mentionsName } from '../../shared/text.ts'
-import { entitiesInText } from '../knowledge/entity-links.ts'
+import type { MemoryEntry } from '../../../shared/contract/memory.ts'
+import { namesOf } from '../../../shared/names-in-text.ts'
+import { mentionsName } from '../../../shared/text.ts'
+import { entitiesInText } from '../../knowledge/entity-links.ts'
 
 /**
  * The names of the memories of whom and what a question names, then of those that mention them, then of those that mention

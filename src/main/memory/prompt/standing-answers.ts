@@ -1,9 +1,9 @@
 // Answers to what the user asks again and again, which Ombrel prepares at night from the memories.
 
-import { excerpt } from '../../shared/text.ts'
-import { number, record, trimmed } from '../../shared/untrusted.ts'
-import { dataPath } from '../foundation/data-folder.ts'
-import { stateFile } from '../foundation/state-file.ts'
+import { excerpt } from '../../../shared/text.ts'
+import { number, record, trimmed } from '../../../shared/untrusted.ts'
+import { dataPath } from '../../foundation/data-folder.ts'
+import { stateFile } from '../../foundation/state-file.ts'
 
 /** The questions that each answer serves, in the order in which they come first. */
 const QUESTIONS = {

@@ -1,8 +1,8 @@
 // When a memory last helped to answer the user. What never does sinks in the ranking.
 
-import { isRecord, number } from '../../shared/untrusted.ts'
-import { dataPath } from '../foundation/data-folder.ts'
-import { stateFile } from '../foundation/state-file.ts'
+import { isRecord, number } from '../../../shared/untrusted.ts'
+import { dataPath } from '../../foundation/data-folder.ts'
+import { stateFile } from '../../foundation/state-file.ts'
 
 interface Usage {
   lastUsedAt: number

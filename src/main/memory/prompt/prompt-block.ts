@@ -1,21 +1,21 @@
 // What the assistant is told about the user with each question: who they are, what they always want, and the memories that
 // matter now. Whatever can't be read is left out; the question is answered all the same.
 
-import type { MemoryEntry } from '../../shared/contract/memory.ts'
-import { type DateWindow, dateWindow } from '../../shared/date-window.ts'
-import { weeklyRecapsIn } from '../chat/weekly-recaps.ts'
-import { openLoopsDigest } from '../followups/open-loops-digest.ts'
-import { logDecision } from '../foundation/evaluation-log.ts'
-import { loadEntries } from './memories.ts'
-import { indexLine } from './memory-file.ts'
+import type { MemoryEntry } from '../../../shared/contract/memory.ts'
+import { type DateWindow, dateWindow } from '../../../shared/date-window.ts'
+import { weeklyRecapsIn } from '../../chat/weekly-recaps.ts'
+import { openLoopsDigest } from '../../followups/open-loops-digest.ts'
+import { logDecision } from '../../foundation/evaluation-log.ts'
+import { loadEntries } from '../memories.ts'
+import { indexLine } from '../memory-file.ts'
+import { isSensitive, sensitiveQuery } from '../private-topics.ts'
+import { readProfileText } from '../profile.ts'
+import { AGENT_SKILLS } from '../write-gate.ts'
 import { openCommitmentsDigest } from './open-commitments.ts'
-import { isSensitive, sensitiveQuery } from './private-topics.ts'
-import { readProfileText } from './profile.ts'
 import { rankForQuery } from './recall.ts'
 import { meetingsInWindow, recentDays } from './recent-days.ts'
 import { standingFor } from './standing-answers.ts'
 import { markMemoriesUsed } from './usage.ts'
-import { AGENT_SKILLS } from './write-gate.ts'
 
 const INDEX_HEAD = 'Your memory index (the date on each line is when it was last written; newest wins):'
 /** The block may be longer when all that remains has to stay. */

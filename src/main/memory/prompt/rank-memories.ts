@@ -1,11 +1,11 @@
 // Puts the memories first that matter for a question. Each clue makes a list of its own, the best first, and what stands
 // high in several of them wins.
 
-import type { MemoryEntry } from '../../shared/contract/memory.ts'
-import type { DateWindow } from '../../shared/date-window.ts'
-import { placeValue } from '../search/fuse.ts'
-import { createTextRanking } from '../search/rank-texts.ts'
-import { asksForTopicOf, isSensitive } from './private-topics.ts'
+import type { MemoryEntry } from '../../../shared/contract/memory.ts'
+import type { DateWindow } from '../../../shared/date-window.ts'
+import { placeValue } from '../../search/fuse.ts'
+import { createTextRanking } from '../../search/rank-texts.ts'
+import { asksForTopicOf, isSensitive } from '../private-topics.ts'
 
 export interface Clues {
   /** Whether a memory may be shown at all. */
