@@ -82,7 +82,7 @@ async function fileFacts(meeting: MeetingWithFacts, facts: string[]): Promise<st
       failures++
     }
   }
-  // They are filed when the minutes are next written.
+  // Without a note that they are filed, the next run tries again.
   if (failures > 0 && failures === filed.length) return []
   noteFiled(meeting.id, [...names])
   return [...names]

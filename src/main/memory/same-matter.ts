@@ -3,6 +3,7 @@
 
 import type { MemoryEntry } from '../../shared/contract/memory.ts'
 import { terms } from '../../shared/terms.ts'
+import { mentionsName } from '../../shared/text.ts'
 import { isNameWithin } from './likeness.ts'
 
 export type Said = Pick<MemoryEntry, 'description' | 'body'>
@@ -74,9 +75,17 @@ export function areOfOthers(one: MemoryEntry, other: MemoryEntry): boolean {
   const arePeople = one.type === 'person' && other.type === 'person'
   return (
     (arePeople && !isNameWithin(one.name, other.name)) ||
+    nameOthers(one.people, other.people) ||
     haveNamesakes(textOf(one), textOf(other)) ||
     differInSubject(statementOf(one), statementOf(other))
   )
+}
+
+/** Both say whom they are about, and have nobody in common. "Ann" may be "Ann Lee". */
+function nameOthers(people: string[] = [], others: string[] = []): boolean {
+  const isSame = (one: string, other: string) => mentionsName(one, other) || mentionsName(other, one)
+  const isShared = people.some((one) => others.some((other) => isSame(one, other)))
+  return people.length > 0 && others.length > 0 && !isShared
 }
 
 const FULL_NAME = /(?<!\p{L})\p{Lu}\p{L}+ \p{Lu}\p{L}+(?!\p{L})/gu

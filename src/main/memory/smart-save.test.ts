@@ -116,6 +116,18 @@ test.each<[string, typeof MARA, number, object, Partial<MemorySaveInput>?]>([
   )
 })
 
+test('two people never share a memory, however much alike is said of them', async () => {
+  const of = (name: string, person: string) => {
+    const text = `同事${person}对花生过敏。`
+    return { name, description: text, body: text, people: [person] }
+  }
+  const [wei, fang] = [of('peanuts', '王伟'), of('peanut-allergy', '王芳')]
+  await store(wei, fang, 0.95)
+  answer(IN_HOUSE, update(fang.body, wei.name))
+  expect((await saveMemorySmart({ ...fang, by: 'meeting' })).action).toBe('add')
+  expect(readMemory(wei.name)?.body).toBe(wei.body)
+})
+
 test('without a model, one that says all that the other says takes its place', async () => {
   const more = { ...MARA, name: 'nuts-and-sesame', description: 'Nut allergy, sesame too', body: BOTH }
   await store(MARA, more, 0.95)

@@ -67,6 +67,7 @@ function candidateOf(input: MemorySaveInput): MemoryEntry {
     type: coerceType(input.type),
     updatedAt: Date.now(),
     aliases: cleanAliases(input.aliases),
+    people: cleanPeople(input.people),
     body: (input.body ?? '').trim(),
   }
 }

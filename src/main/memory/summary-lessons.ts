@@ -29,8 +29,7 @@ const TIMEOUT_MS = 30_000
 
 /** Never fails: the summary is stored whatever can be learned from it. */
 export async function learnFromSummaryEdit(given: string, edited: string): Promise<void> {
-  const before = stripAnchors(given).trim()
-  const after = stripAnchors(edited).trim()
+  const [before, after] = [shownPart(given), shownPart(edited)]
   if (before.length < SHORTEST.before || after.length < SHORTEST.after) return
   const changed = changedPart(before, after)
   if (changed === 0 || changed > MOST_CHANGED) return
@@ -43,6 +42,11 @@ export async function learnFromSummaryEdit(given: string, edited: string): Promi
     // The message of a failed call can quote what the model was asked.
     console.warn(`[corrections] summary edit failed: ${modelFailure(errMsg(error))}`)
   }
+}
+
+/** As much of a summary as the model is shown. */
+function shownPart(summary: string): string {
+  return excerpt(stripAnchors(summary).trim(), 0, SHOWN_CHARS)
 }
 
 /** From 0 to 1; white space doesn't count. */
@@ -60,11 +64,10 @@ function wordsOf(text: string): Set<string> {
 }
 
 function lessonsOf(before: string, after: string): Promise<Record<string, unknown>> {
-  const [old, edited] = [before, after].map((text) => excerpt(text, 0, SHOWN_CHARS))
   return assistJson(
     [
       { role: 'system', content: EDIT_SYSTEM },
-      { role: 'user', content: `BEFORE:\n${old}\n\nAFTER:\n${edited}` },
+      { role: 'user', content: `BEFORE:\n${before}\n\nAFTER:\n${after}` },
     ],
     { fast: true, timeoutMs: TIMEOUT_MS },
   )
