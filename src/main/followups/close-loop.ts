@@ -1,32 +1,28 @@
 // How a loop leaves the open state, and how it comes back.
 
 import { clip } from '../../shared/text.ts'
-import type { FollowUpLoop, ResolvedLoop } from './loop.ts'
+import type { FollowUpLoop } from './loop.ts'
 
 const WHY_CHARS = 160
+
+/** What was put aside no longer comes up, and can still be done. */
+export function isUnsettled({ status }: FollowUpLoop): boolean {
+  return status === 'open' || status === 'parked'
+}
 
 export function closeLoop(
   loop: FollowUpLoop,
   status: Exclude<FollowUpLoop['status'], 'open'>,
   why: string,
-  now = Date.now(),
 ): void {
+  const now = Date.now()
   Object.assign(loop, { status, closedAt: now, updatedAt: now, closedWhy: clip(why, WHY_CHARS) })
 }
 
 /** The user wants it open, so it counts as spoken of. */
-export function reopenLoop(loop: FollowUpLoop, now = Date.now()): void {
+export function reopenLoop(loop: FollowUpLoop): void {
+  const now = Date.now()
   Object.assign(loop, { status: 'open', touchedAt: now, updatedAt: now })
   delete loop.closedAt
   delete loop.closedWhy
-}
-
-/** Closes the open loops that a text has settled, and answers what they were about. */
-export function closeResolved(loops: FollowUpLoop[], resolved: ResolvedLoop[], otherwise: string): string[] {
-  return resolved.flatMap(({ id, why }) => {
-    const loop = loops.find((other) => other.id === id && other.status === 'open')
-    if (!loop) return []
-    closeLoop(loop, 'done', why || otherwise)
-    return loop.what
-  })
 }

@@ -1,6 +1,6 @@
 // What becomes of a meeting's loops when the user changes the meeting.
 
-import { closeLoop, reopenLoop } from './close-loop.ts'
+import { closeLoop, isUnsettled, reopenLoop } from './close-loop.ts'
 import { changeLedger } from './ledger.ts'
 
 /** Stands in the ledger, and tells which loops come back with their action item. */
@@ -12,7 +12,7 @@ export function followTick(meetingId: string, actionKey: string, isTicked: boole
     for (const loop of loops) {
       const { status, closedWhy, links = {} } = loop
       if (links.meetingId !== meetingId || links.actionKey !== actionKey) continue
-      if (isTicked && (status === 'open' || status === 'parked')) closeLoop(loop, 'done', TICKED)
+      if (isTicked && isUnsettled(loop)) closeLoop(loop, 'done', TICKED)
       if (!isTicked && status === 'done' && closedWhy === TICKED) reopenLoop(loop)
     }
   })

@@ -4,7 +4,7 @@ import type { Todo } from '../../shared/contract/tasks.ts'
 import { isDay, minutesOf, timeOfMinutes } from '../../shared/days.ts'
 import { clip, errMsg, excerpt, inOneLine } from '../../shared/text.ts'
 import { listTodos, todosAreWhole } from '../tasks/todos.ts'
-import { closeLoop, reopenLoop } from './close-loop.ts'
+import { closeLoop, isUnsettled, reopenLoop } from './close-loop.ts'
 import { changeLedger } from './ledger.ts'
 import type { FollowUpLoop, LoopCandidate } from './loop.ts'
 import { mergeMined } from './merge-loops.ts'
@@ -45,7 +45,7 @@ export function syncTodos(): void {
     const linked = loops.filter(({ links }) => links?.todoId)
     for (const loop of linked) {
       const todo = todos.find(({ id }) => id === loop.links!.todoId)
-      if (loop.status === 'open' || loop.status === 'parked') followTodo(loop, todo)
+      if (isUnsettled(loop)) followTodo(loop, todo)
       else if (todo && !todo.doneAt && isClosedByTodo(loop)) reopenLoop(loop)
     }
     const known = new Set(linked.map(({ links }) => links!.todoId))

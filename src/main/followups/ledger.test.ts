@@ -3,10 +3,10 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { useFreshHome } from '../../testing/fresh-home.ts'
 import { readData, writeData } from '../../testing/stored-meeting.ts'
 import { dataPath } from '../foundation/data-folder.ts'
-import { digestLines } from './digest-lines.ts'
 import { changeLedger, readLedger } from './ledger.ts'
 import type { FollowUpLoop } from './loop.ts'
 import { followUpMode } from './mode.ts'
+import { digestLines } from './open-loops-digest.ts'
 
 useFreshHome()
 const DAY_MS = 24 * 60 * 60 * 1000

@@ -1,4 +1,4 @@
-// What the user says about open loops, by a chip, in the chat or in passing, and what a look into the matter found.
+// What the user says about open loops, by a chip, in the chat or in passing.
 
 import { atLocal, shiftDay } from '../../shared/days.ts'
 import { localDateStamp } from '../../shared/text.ts'
@@ -6,17 +6,51 @@ import { isUnwelcome } from '../chat/unwelcome-words.ts'
 import { logDecision } from '../foundation/evaluation-log.ts'
 import { tickActionItem } from '../tasks/action-items.ts'
 import { setTodoDone } from '../tasks/todos.ts'
-import { closeLoop, reopenLoop } from './close-loop.ts'
+import { closeLoop, isUnsettled, reopenLoop } from './close-loop.ts'
 import { changeLedger } from './ledger.ts'
 import type { FollowUpLoop } from './loop.ts'
 import { followUpMode } from './mode.ts'
 import { MORNING } from './raising/dated-raise.ts'
-import type { Verdict } from './raising/verdicts.ts'
 import { mentionsLoop } from './same-matter.ts'
 
 const SHORTEST_MESSAGE = 4
 
-export type LoopAnswer = 'done' | 'later' | 'drop'
+type LoopAnswer = 'done' | 'later' | 'drop'
+
+interface Labels {
+  one: string
+  several: string
+}
+
+const CHIPS: { answer: LoopAnswer; english: Labels; chinese: Labels }[] = [
+  {
+    answer: 'done',
+    english: { one: 'Done', several: 'All handled' },
+    chinese: { one: '完成了', several: '都处理了' },
+  },
+  {
+    answer: 'later',
+    english: { one: 'Tomorrow', several: 'Tomorrow' },
+    chinese: { one: '明天再说', several: '明天再说' },
+  },
+  {
+    answer: 'drop',
+    english: { one: "Don't raise this", several: "Don't raise these" },
+    chinese: { one: '别再提了', several: '这些别再提' },
+  },
+]
+
+/**
+ * The lines below a note that become chips: one press answers for all of its loops, without a model. None without loops.
+ * @awaited
+ */
+export function feedbackChips(ids: string[], isChinese: boolean): string[] {
+  if (ids.length === 0) return []
+  return CHIPS.map(({ answer, english, chinese }) => {
+    const { one, several } = isChinese ? chinese : english
+    return `>>> [loop_${answer}:${ids.join('.')}] ${ids.length === 1 ? one : several}`
+  })
+}
 
 /**
  * Answers what the loops were about that took the answer; those that are closed already take none. What is done is done
@@ -25,9 +59,7 @@ export type LoopAnswer = 'done' | 'later' | 'drop'
  */
 export function answerFollowUps(answer: LoopAnswer, ids: string[]): string[] {
   const answered = changeLedger(({ loops, drops }) => {
-    const asked = loops.filter(
-      ({ id, status }) => ids.includes(id) && (status === 'open' || status === 'parked'),
-    )
+    const asked = loops.filter((loop) => ids.includes(loop.id) && isUnsettled(loop))
     for (const loop of asked) {
       const { kind, origin } = loop
       if (answer === 'later') {
@@ -73,19 +105,4 @@ export function noteUserSaid(message: string): void {
         loop.touchedAt = Date.now()
     }
   })
-}
-
-/** Closes the loops that turned out to be settled or pointless, and answers their ids. @awaited */
-export function applyVerdicts(verdicts: Verdict[]): string[] {
-  const settled = verdicts.filter(({ state }) => state !== 'open')
-  if (settled.length === 0) return []
-  return changeLedger(({ loops }) =>
-    settled.flatMap(({ id, state, note }) => {
-      const loop = loops.find((other) => other.id === id && other.status === 'open')
-      if (!loop) return []
-      if (state === 'done') closeLoop(loop, 'done', note?.trim() || 'found already handled')
-      else closeLoop(loop, 'dropped', note?.trim() || 'found no longer relevant')
-      return id
-    }),
-  )
 }

@@ -6,7 +6,7 @@ import { modelFailure } from '../../../shared/model-failure.ts'
 import { errMsg, localDateStamp } from '../../../shared/text.ts'
 import { logDecision } from '../../foundation/evaluation-log.ts'
 import { assistJson } from '../../gateway/models.ts'
-import { closeResolved } from '../close-loop.ts'
+import { closeLoop } from '../close-loop.ts'
 import { changeLedger, readLedger } from '../ledger.ts'
 import type { FollowUpLoop, LoopCandidate, MinedLoop, ResolvedLoop } from '../loop.ts'
 import { mergeMined } from '../merge-loops.ts'
@@ -97,4 +97,14 @@ export function keepFound(
   })
   console.log(`[followUps] ${key}: +${created.length} new, ${updated} updated, ${closed.length} closed`)
   logDecision('follow-ups', { kind: 'mined', ...source, created, updated, skipped, closed })
+}
+
+/** Closes the listed loops that are settled, and answers what they were about. */
+function closeResolved(loops: FollowUpLoop[], resolved: ResolvedLoop[], otherwise: string): string[] {
+  return resolved.flatMap(({ id, why }) => {
+    const loop = loops.find((other) => other.id === id && other.status === 'open')
+    if (!loop) return []
+    closeLoop(loop, 'done', why || otherwise)
+    return loop.what
+  })
 }

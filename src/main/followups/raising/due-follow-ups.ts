@@ -3,12 +3,11 @@
 import { dayOf } from '../../../shared/days.ts'
 import { outboxBudgetLeft } from '../../chat/outbox.ts'
 import { logDecision } from '../../foundation/evaluation-log.ts'
-import { closeLoop } from '../close-loop.ts'
 import { syncTodos } from '../follow-todos.ts'
-import { changeLedger, readLedger } from '../ledger.ts'
-import type { FollowUpMode, PlanEvent } from '../loop.ts'
+import { readLedger } from '../ledger.ts'
+import type { FollowUpMode } from '../loop.ts'
 import { followUpMode } from '../mode.ts'
-import { parkReason } from './parking.ts'
+import { parkForgotten } from './parking.ts'
 import { type PickedLoops, pickDue } from './pick-due.ts'
 import { planContext, planEvents } from './plan-context.ts'
 
@@ -42,19 +41,6 @@ export async function dueFollowUps(): Promise<DueFollowUps | null> {
 
   if (outboxBudgetLeft({ isTimed: due.solo }) <= 0) return hold('daily-cap', picks.length)
   return { mode, picks, solo: due.solo, held: due.held + due.picks.length - picks.length }
-}
-
-function parkForgotten(events: PlanEvent[]): void {
-  const parked = changeLedger((ledger) => {
-    const context = planContext(ledger, events)
-    return ledger.loops.flatMap((loop) => {
-      const why = parkReason(loop, context)
-      if (!why) return []
-      closeLoop(loop, 'parked', why)
-      return { what: loop.what, why }
-    })
-  })
-  for (const loop of parked) logDecision('follow-ups', { kind: 'parked', ...loop })
 }
 
 /** The day on which each reason was last logged: the question comes every few minutes. */

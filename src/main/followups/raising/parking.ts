@@ -1,19 +1,35 @@
 // When a loop is put aside because nobody cares: it stays in the ledger, but no longer comes up.
 
-import type { FollowUpLoop, PlanContext } from '../loop.ts'
+import { logDecision } from '../../foundation/evaluation-log.ts'
+import { closeLoop } from '../close-loop.ts'
+import { changeLedger } from '../ledger.ts'
+import type { FollowUpLoop, PlanContext, PlanEvent } from '../loop.ts'
+import { planContext } from './plan-context.ts'
 import { planRaise } from './raise-plan.ts'
 import { STOP_AFTER, standingOf } from './standing.ts'
 
 const DAY_MS = 24 * 60 * 60 * 1000
 
+export function parkForgotten(events: PlanEvent[]): void {
+  const parked = changeLedger((ledger) => {
+    const context = planContext(ledger, events)
+    return ledger.loops.flatMap((loop) => {
+      const why = parkReason(loop, context)
+      if (!why) return []
+      closeLoop(loop, 'parked', why)
+      return { what: loop.what, why }
+    })
+  })
+  for (const loop of parked) logDecision('follow-ups', { kind: 'parked', ...loop })
+}
+
 /** Why the loop should be parked now; null when it should not. */
 export function parkReason(loop: FollowUpLoop, context: PlanContext): string | null {
-  const standing = standingOf(loop, context)
+  if (loop.status !== 'open') return null
+  const { isEvergreen, grade, raises, unansweredDays } = standingOf(loop, context)
   // Whoever ignored three words before meetings still wants to hear of the deadline.
-  const isToCome = standing.isEvergreen || planRaise(loop, context)
-  if (loop.status !== 'open' || isToCome) return null
+  if (isEvergreen || planRaise(loop, context)) return null
 
-  const { grade, raises, unansweredDays } = standing
   const quietSince = Math.max(raises.at(-1)?.at ?? 0, loop.touchedAt ?? 0, loop.updatedAt)
   const idleDays = (context.now - quietSince) / DAY_MS
   if (grade === 'passive') return idleDays > 21 ? 'never important enough to raise' : null

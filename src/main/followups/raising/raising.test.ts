@@ -7,10 +7,11 @@ import { readData, writeData } from '../../../testing/stored-meeting.ts'
 import { setSource } from '../../google/upcoming.ts'
 import { changeLedger, readLedger } from '../ledger.ts'
 import type { FollowUpLoop } from '../loop.ts'
-import { applyVerdicts, noteUserSaid } from '../loop-answers.ts'
+import { noteUserSaid } from '../loop-answers.ts'
 import { openLoopsDigest } from '../open-loops-digest.ts'
 import { dueFollowUps } from './due-follow-ups.ts'
 import { noteDelivered, recordRaised } from './raises.ts'
+import { applyVerdicts } from './verdicts.ts'
 
 useFreshHome()
 useBareDesktop({ windows: { all: () => [] } })
@@ -142,7 +143,7 @@ test('what was found settled closes; what nobody cares for is put aside, but onl
   travelTo('2026-10-20T09:05')
   for (const id of ['handled1', 'pointles', 'stillopen']) keepLoop(id)
   const verdicts = [
-    { id: 'handled1', state: 'done', note: ' Lena thanked you for it ' },
+    { id: 'handled1', state: 'done', note: 'Lena thanked you for it' },
     { id: 'pointles', state: 'gone' },
     { id: 'stillopen', state: 'open' },
     { id: 'handled1', state: 'gone' },

@@ -3,6 +3,8 @@
 
 import { excerpt } from '../../../shared/text.ts'
 import { isRecord, list, parsedJson, record, trimmed } from '../../../shared/untrusted.ts'
+import { closeLoop } from '../close-loop.ts'
+import { changeLedger } from '../ledger.ts'
 
 export interface Verdict {
   id: string
@@ -53,4 +55,17 @@ function asVerdict(item: Record<string, unknown>): Verdict | null {
     ...(note && { note }),
     ...(state === 'open' && isUnsaid && { said: false }),
   }
+}
+
+/** Closes the loops that turned out to be settled or pointless, and answers their ids. @awaited */
+export function applyVerdicts(verdicts: Verdict[]): string[] {
+  return changeLedger(({ loops }) =>
+    verdicts.flatMap(({ id, state, note }) => {
+      const loop = loops.find((other) => other.id === id && other.status === 'open')
+      if (!loop || state === 'open') return []
+      if (state === 'done') closeLoop(loop, 'done', note ?? 'found already handled')
+      else closeLoop(loop, 'dropped', note ?? 'found no longer relevant')
+      return id
+    }),
+  )
 }
