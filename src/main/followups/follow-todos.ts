@@ -1,17 +1,14 @@
 // A to-do with a date is an open loop too: the two are kept the same.
 
 import type { Todo } from '../../shared/contract/tasks.ts'
-import { isDay, minutesOf, timeOfMinutes } from '../../shared/days.ts'
 import { clip, errMsg, excerpt, inOneLine } from '../../shared/text.ts'
 import { listTodos, todosAreWhole } from '../tasks/todos.ts'
 import { closeLoop, isUnsettled, reopenLoop } from './close-loop.ts'
 import { changeLedger } from './ledger.ts'
-import type { FollowUpLoop, LoopCandidate } from './loop.ts'
+import { type FollowUpLoop, LONGEST_WHAT, type LoopCandidate, SHORTEST_WHAT } from './loop.ts'
 import { mergeMined } from './merge-loops.ts'
 import { followUpMode } from './mode.ts'
 
-const WHAT_CHARS = 140
-const SHORTEST_WHAT = 4
 const ORIGIN_CHARS = 50
 /** A phone that comes back tells of many ticks at once. */
 const SETTLE_MS = 1000
@@ -65,23 +62,16 @@ function followTodo(loop: FollowUpLoop, todo: Todo | undefined): void {
 
 function takeOver(loop: FollowUpLoop, todo: Todo): void {
   const { what, due, dueTime } = loop
-  const present = { what: whatOf(todo) || what, ...dueOf(todo) }
+  const present = { what: whatOf(todo), ...dueOf(todo) }
   if (present.what === what && present.due === due && present.dueTime === dueTime) return
-  Object.assign(loop, { due: undefined, dueTime: undefined, dueSource: undefined }, present)
-  loop.updatedAt = Date.now()
+  Object.assign(loop, present, { updatedAt: Date.now() })
 }
 
 const evidenceKey = ({ id }: Todo) => `todo:${id}`
-const whatOf = ({ text }: Todo) => excerpt(inOneLine(text), 0, WHAT_CHARS)
+const whatOf = ({ text }: Todo) => excerpt(inOneLine(text), 0, LONGEST_WHAT)
 
-function dueOf({ dueDate = '', dueTime = '' }: Todo): Pick<FollowUpLoop, 'due' | 'dueTime' | 'dueSource'> {
-  if (!isDay(dueDate)) return {}
-  const minutes = minutesOf(dueTime)
-  return {
-    due: dueDate,
-    dueSource: 'stated',
-    ...(minutes !== null && { dueTime: timeOfMinutes(minutes) }),
-  }
+function dueOf({ dueDate, dueTime }: Todo): Pick<FollowUpLoop, 'due' | 'dueTime' | 'dueSource'> {
+  return { due: dueDate, dueTime, dueSource: dueDate ? 'stated' : undefined }
 }
 
 function candidate(todo: Todo): LoopCandidate[] {

@@ -11,6 +11,12 @@ export type LoopKind = (typeof KINDS)[number]
 
 export type Stakes = 1 | 2 | 3
 
+/** In characters of `what`. */
+export const SHORTEST_WHAT = 4
+export const LONGEST_WHAT = 140
+/** In `who`. */
+export const MOST_PEOPLE = 4
+
 export interface FollowUpLoop {
   /** Eight letters from a to z. */
   id: string

@@ -2,7 +2,13 @@
 // bringing back at once what has just been closed.
 
 import { randomInt } from 'node:crypto'
-import type { EvidenceRow, FollowUpLoop, LoopCandidate, LoopLinks } from './loop.ts'
+import {
+  type EvidenceRow,
+  type FollowUpLoop,
+  type LoopCandidate,
+  type LoopLinks,
+  MOST_PEOPLE,
+} from './loop.ts'
 import { sameMatter } from './same-matter.ts'
 
 const DAY_MS = 24 * 60 * 60 * 1000
@@ -11,7 +17,6 @@ const DONE_HOLD_MS = 2 * DAY_MS
 const DROPPED_HOLD_MS = 30 * DAY_MS
 
 const KEPT_EVIDENCE = 4
-const MOST_PEOPLE = 4
 
 export interface MergeResult {
   /** Ids of the new loops. */

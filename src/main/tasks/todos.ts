@@ -2,6 +2,7 @@
 
 import { randomUUID } from 'node:crypto'
 import type { Todo } from '../../shared/contract/tasks.ts'
+import { isDay } from '../../shared/days.ts'
 import { type DueReading, dueDate } from '../../shared/due-dates.ts'
 import { list, record, text } from '../../shared/untrusted.ts'
 import { dataPath } from '../foundation/data-folder.ts'
@@ -23,8 +24,7 @@ const file = stateFile<{ todos: Todo[] }>(
   ({ todos }) => ({ todos: list(todos).flatMap(asTodo) }),
 )
 
-const DATE = /^\d{4}-\d{2}-\d{2}$/
-const TIME = /^\d{2}:\d{2}$/
+const TIME = /^(?:[01]\d|2[0-3]):[0-5]\d$/
 
 function asTodo(stored: unknown): Todo[] {
   const { id, text: words, createdAt, hue, source, dueDate: date, dueTime: time } = record(stored)
@@ -37,8 +37,8 @@ function asTodo(stored: unknown): Todo[] {
   if (!isTodo) return []
 
   const todo = { ...(stored as Todo) }
-  if (!DATE.test(text(date))) delete todo.dueDate
-  if (!TIME.test(text(time))) delete todo.dueTime
+  if (!isDay(text(date))) delete todo.dueDate
+  if (!todo.dueDate || !TIME.test(text(time))) delete todo.dueTime
   // Notes of earlier versions carry no due day, whatever their words say.
   if (!todo.doneAt && !todo.dueDate && !todo.undated) setDue(todo, dueDate(words, new Date(createdAt)))
   return [todo]
@@ -189,7 +189,7 @@ export function setTodoDue(id: string, date: string | null): Todo | null {
       todo.undated = true
       return true
     }
-    if (!DATE.test(date)) return false
+    if (!isDay(date)) return false
     todo.dueDate = date
     delete todo.undated
     return true

@@ -2,9 +2,10 @@
 
 import { itemKey } from '../../../shared/action-key.ts'
 import { dayWords, shortDate } from '../../../shared/day-labels.ts'
+import { dayOf } from '../../../shared/days.ts'
 import { isLive } from '../../../shared/meeting-status.ts'
 import { stripAnchors } from '../../../shared/summary-anchors.ts'
-import { clip, inOneLine, localDateStamp } from '../../../shared/text.ts'
+import { clip, inOneLine } from '../../../shared/text.ts'
 import { getSelfName, getShareSenderName } from '../../foundation/settings.ts'
 import { folderForId, hasSession } from '../../meetings/meeting-folders.ts'
 import { getMeeting } from '../../meetings/meeting-store.ts'
@@ -108,7 +109,7 @@ function isOpenIn(id: string): (line: Line) => boolean {
 
 function materialOf(notes: MeetingNotes, summary: string, lines: Line[]): string[] {
   const { title, participants, userName, followUps } = notes
-  const day = localDateStamp(new Date(startOf(notes)))
+  const day = dayOf(startOf(notes))
   const numbered = (wanted: Line[]) =>
     wanted.map(({ number, text }) => `${number}. ${text}`).join('\n') || '(none)'
   return [

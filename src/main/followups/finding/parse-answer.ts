@@ -3,17 +3,22 @@
 import { isDay, minutesOf, shiftDay, timeOfMinutes } from '../../../shared/days.ts'
 import { excerpt, inOneLine } from '../../../shared/text.ts'
 import { list, onlyText, record, trimmed } from '../../../shared/untrusted.ts'
-import { KINDS, type MinedLoop, type ResolvedLoop, type Stakes } from '../loop.ts'
+import {
+  KINDS,
+  LONGEST_WHAT,
+  type MinedLoop,
+  MOST_PEOPLE,
+  type ResolvedLoop,
+  SHORTEST_WHAT,
+  type Stakes,
+} from '../loop.ts'
 
-const SHORTEST_WHAT = 4
-const LONGEST_WHAT = 160
-/** A line may run over a little; much longer ones are no line. */
-const KEPT_WHAT = 140
+/** A line may run over a little and is cut; much longer ones are no line. */
+const LONGEST_LINE = 160
 const QUOTE_CHARS = 200
 const WHY_CHARS = 200
 const LEAST_CONFIDENCE = 0.5
 const USUAL_CONFIDENCE = 0.6
-const MOST_PEOPLE = 4
 const OLDEST_DUE_DAYS = 60
 const FURTHEST_DUE_DAYS = 730
 
@@ -39,14 +44,14 @@ export function parseMined(
 function asMinedLoop(row: Record<string, unknown>, today: string): MinedLoop | null {
   const what = line(row.what)
   const confidence = Math.min(Math.max(numberOr(row.confidence, USUAL_CONFIDENCE), 0), 1)
-  if (what.length < SHORTEST_WHAT || what.length > LONGEST_WHAT || confidence < LEAST_CONFIDENCE) return null
+  if (what.length < SHORTEST_WHAT || what.length > LONGEST_LINE || confidence < LEAST_CONFIDENCE) return null
 
   const quote = excerpt(line(row.quote), 0, QUOTE_CHARS)
   const sameAs = trimmed(row.same_as)
   const source = trimmed(row.source).replace(/^\[|\]$/g, '')
   const { action } = row
   return {
-    what: excerpt(what, 0, KEPT_WHAT).trim(),
+    what: excerpt(what, 0, LONGEST_WHAT).trim(),
     kind: KINDS.find((kind) => kind === row.kind) ?? 'mine',
     who: otherPeople(row.who),
     ...dueOf(row, today),

@@ -63,6 +63,5 @@ function byRelevance(one: DueLoop, other: DueLoop): number {
 function relevance({ loop, plan }: DueLoop): number {
   const [, urgency] = SLOT_URGENCY.find(([start]) => plan.slot.startsWith(start)) ?? ['', LEAST_URGENCY]
   const isExplicit = loop.origin === 'explicit'
-  const certainty = Math.min(Math.max(loop.confidence, 0), 1)
-  return (plan.solo ? 100 : 0) + loop.stakes * 2 + urgency * 1.5 + (isExplicit ? 1 : 0) + certainty
+  return (plan.solo ? 100 : 0) + loop.stakes * 2 + urgency * 1.5 + (isExplicit ? 1 : 0) + loop.confidence
 }
