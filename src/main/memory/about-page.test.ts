@@ -5,8 +5,8 @@ import { answer, requests, useLocalPrograms } from '../../testing/local-programs
 import { IN_HOUSE, saying } from '../../testing/minutes.ts'
 import { writeData } from '../../testing/stored-meeting.ts'
 import { readAbout, refreshAbout } from './about-page.ts'
+import { deleteMemory, type MemorySaveInput, saveMemory } from './change-memories.ts'
 import { noteEvidence } from './evidence.ts'
-import { deleteMemory, type MemorySaveInput, saveMemory } from './memories.ts'
 
 useFreshHome()
 useLocalPrograms()

@@ -8,6 +8,7 @@ import { writeFileAtomicSync } from '../foundation/atomic-write.ts'
 import { dataPath } from '../foundation/data-folder.ts'
 import { entriesOf, sizeOf } from '../foundation/read-folder.ts'
 import { readText, readTextFile } from '../foundation/read-text.ts'
+import { memoryPath } from './memory-file.ts'
 
 /** Who changes memories. What "user" writes was asked for, and nothing holds it back. */
 export type MemoryWriter = 'user' | 'chat' | 'gardener' | 'calendar' | 'meeting' | 'usage'
@@ -26,7 +27,7 @@ export function keepVersion(name: string, change: 'update' | 'delete', by: Memor
     mkdirSync(folder, { recursive: true })
     // Without the new one: after the clock was set back, it isn't the last by its name.
     const earlier = entriesOf(folder).map((entry) => entry.name)
-    copyFileSync(dataPath('memory', `${name}.md`), unusedPath(folder))
+    copyFileSync(memoryPath(name), unusedPath(folder))
     const old = earlier
       .filter((file) => file.endsWith('.md'))
       .sort(byCharacters)

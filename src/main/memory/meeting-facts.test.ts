@@ -6,9 +6,10 @@ import { answer, requests, useLocalPrograms } from '../../testing/local-programs
 import { IN_HOUSE, saying } from '../../testing/minutes.ts'
 import { readData, storeMeeting, writeData } from '../../testing/stored-meeting.ts'
 import { deleteMeeting } from '../meetings/meeting-store.ts'
+import { saveMemory } from './change-memories.ts'
 import { fileMeetingFacts } from './fact-labels.ts'
 import { rememberMeetingFacts } from './meeting-facts.ts'
-import { listMemories, loadEntries, readMemory, saveMemory } from './memories.ts'
+import { listMemories, loadEntries, readMemory } from './memories.ts'
 
 useFreshHome()
 useLocalPrograms()

@@ -11,19 +11,15 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { useFreshHome } from '../../testing/fresh-home.ts'
 import { readData, writeData } from '../../testing/stored-meeting.ts'
 import { dataPath } from '../foundation/data-folder.ts'
-import { loadEvidence, noteEvidence } from './evidence.ts'
 import {
   confirmMemories,
   deleteMemory,
-  listMemories,
-  loadEntries,
-  memoriesChanged,
-  memoriesChangedSince,
-  readMemory,
   saveMemory,
   setMemoryAliases,
   setProjectState,
-} from './memories.ts'
+} from './change-memories.ts'
+import { loadEvidence, noteEvidence } from './evidence.ts'
+import { listMemories, loadEntries, memoriesChanged, memoriesChangedSince, readMemory } from './memories.ts'
 
 vi.mock('node:fs', async (original) => {
   const fs = await original<typeof import('node:fs')>()

@@ -6,15 +6,14 @@ import {
   MEMORY_TOPICS,
   MEMORY_TYPES,
   type MemoryEntry,
-  type MemoryMeta,
   type MemoryTopic,
   type MemoryType,
   PROJECT_STATES,
   type ProjectState,
 } from '../../shared/contract/memory.ts'
 import { unquoteYaml } from '../../shared/front-matter.ts'
-import { localDateStamp } from '../../shared/text.ts'
 import { trimmed } from '../../shared/untrusted.ts'
+import { dataPath } from '../foundation/data-folder.ts'
 import { cleanAliases, cleanPeople } from './clean-fields.ts'
 
 const NAME_CHARS = 80
@@ -51,6 +50,10 @@ export function normalizeName(given: string): string {
 
 function cut(words: string, chars: number): string {
   return words.slice(0, chars).replace(/-$/, '')
+}
+
+export function memoryPath(name: string): string {
+  return dataPath('memory', `${name}.md`)
 }
 
 /** The memory whose file is called that; null for every other file. */
@@ -171,15 +174,4 @@ export function inLine(value: string): string {
 
 function quoted(value: string): string {
   return JSON.stringify(inLine(value))
-}
-
-/** A memory in one line, for the index and for prompts. */
-export function indexLine({ name, type, state, status, updatedAt, description }: MemoryMeta): string {
-  const marks = [
-    type,
-    state && state !== 'active' && state,
-    status === 'provisional' && 'unconfirmed',
-    localDateStamp(new Date(updatedAt)),
-  ]
-  return `- ${name} [${marks.filter(Boolean).join(', ')}]${description && ` — ${description}`}`
 }

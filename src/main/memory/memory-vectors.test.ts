@@ -9,7 +9,8 @@ import { readData, writeData } from '../../testing/stored-meeting.ts'
 import { dataPath } from '../foundation/data-folder.ts'
 import { embed } from '../search/meaning/embed.ts'
 import { closeVectorIndex, setSemanticEnabled } from '../search/meaning/vector-index.ts'
-import { deleteMemory, memoriesChanged, saveMemory } from './memories.ts'
+import { deleteMemory, saveMemory } from './change-memories.ts'
+import { memoriesChanged } from './memories.ts'
 import { memoryVectors, scheduleVectors } from './memory-vectors.ts'
 
 useFreshHome()

@@ -3,7 +3,8 @@ import { useBareDesktop } from '../../testing/bare-desktop.ts'
 import { useFreshHome } from '../../testing/fresh-home.ts'
 import { answer, useLocalPrograms } from '../../testing/local-programs.ts'
 import { IN_HOUSE, saying } from '../../testing/minutes.ts'
-import { loadEntries, readMemory, saveMemory } from './memories.ts'
+import { saveMemory } from './change-memories.ts'
+import { loadEntries, readMemory } from './memories.ts'
 import { rememberText, updateMemoryBody } from './remember.ts'
 
 useFreshHome()

@@ -3,7 +3,8 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { useFreshHome } from '../../testing/fresh-home.ts'
 import { readData, writeData } from '../../testing/stored-meeting.ts'
 import { dataPath } from '../foundation/data-folder.ts'
-import { loadEntries, memoriesChanged, readMemory, saveMemory } from './memories.ts'
+import { saveMemory } from './change-memories.ts'
+import { loadEntries, memoriesChanged, readMemory } from './memories.ts'
 import { tidyMemories } from './upkeep.ts'
 
 useFreshHome()

@@ -7,7 +7,9 @@ import { writeJsonAtomicSync } from '../foundation/atomic-write.ts'
 import { dataPath } from '../foundation/data-folder.ts'
 import { logDecision } from '../foundation/evaluation-log.ts'
 import { lastNews, logChange } from './history.ts'
-import { loadEntries, regenerateIndex } from './memories.ts'
+import { loadEntries } from './memories.ts'
+import { memoryPath } from './memory-file.ts'
+import { regenerateIndex } from './memory-index.ts'
 
 /** Once after the start, and never in its way. */
 export async function tidyMemories(): Promise<void> {
@@ -30,7 +32,7 @@ async function archiveExpired(): Promise<void> {
 function archive(name: string): boolean {
   try {
     mkdirSync(dataPath('memory', '.archive'), { recursive: true })
-    renameSync(dataPath('memory', `${name}.md`), dataPath('memory', '.archive', `${name}.md`))
+    renameSync(memoryPath(name), dataPath('memory', '.archive', `${name}.md`))
   } catch {
     // It is tried again with the next start.
     return false
@@ -72,7 +74,7 @@ function repair({ name, updatedAt }: MemoryEntry, saidLast: number | undefined):
   const minutes = date.getHours() * 60 + date.getMinutes()
   if (minutes < NIGHT_BEGINS || minutes > NIGHT_ENDS) return []
   try {
-    utimesSync(dataPath('memory', `${name}.md`), saidLast / 1000, saidLast / 1000)
+    utimesSync(memoryPath(name), saidLast / 1000, saidLast / 1000)
     return [{ name, from: updatedAt, to: saidLast }]
   } catch {
     return []

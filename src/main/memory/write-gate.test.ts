@@ -3,7 +3,8 @@ import { expect, test } from 'vitest'
 import { useFreshHome } from '../../testing/fresh-home.ts'
 import { readData, writeData } from '../../testing/stored-meeting.ts'
 import { dataPath } from '../foundation/data-folder.ts'
-import { deleteMemory, type MemorySaveInput, readMemory, saveMemory, writeBlocked } from './memories.ts'
+import { deleteMemory, type MemorySaveInput, saveMemory, writeBlocked } from './change-memories.ts'
+import { readMemory } from './memories.ts'
 import { isSensitive, sensitiveQuery } from './private-topics.ts'
 
 useFreshHome()

@@ -6,7 +6,7 @@ import { useFreshHome } from '../../testing/fresh-home.ts'
 import { setShareSenderName, setWhoIsSpeakingSettings } from '../foundation/settings.ts'
 import { addVocabularyTerm } from '../knowledge/vocabulary.ts'
 import { folderForId } from '../meetings/meeting-folders.ts'
-import { saveMemory } from '../memory/memories.ts'
+import { saveMemory } from '../memory/change-memories.ts'
 import { minutesPrompt } from './prompt.ts'
 
 useFreshHome()

@@ -1,0 +1,180 @@
+// Saves, corrects and deletes memories. Each change reads the file, decides and writes without a pause, so that of two changes
+// at once the second knows the first.
+
+import { rmSync } from 'node:fs'
+import type { MemoryEntry, ProjectState } from '../../shared/contract/memory.ts'
+import { givingWay } from '../foundation/give-way.ts'
+import { cleanAliases, cleanPeople } from './clean-fields.ts'
+import { noteForgotten } from './forgotten.ts'
+import { keepVersion, logChange, type MemoryWriter } from './history.ts'
+import { readMemory, writeMemory } from './memories.ts'
+import {
+  coerceState,
+  coerceTopic,
+  coerceType,
+  inLine,
+  isIsoDate,
+  memoryPath,
+  normalizeName,
+  withoutAbsent,
+} from './memory-file.ts'
+import { regenerateIndex } from './memory-index.ts'
+import { AGENT_SKILLS, mayWrite } from './write-gate.ts'
+
+export interface MemorySaveInput {
+  name: string
+  description?: string
+  type?: string
+  body?: string
+  source?: string
+  /** YYYY-MM-DD. Without it the memory stays for good, also one that had an end before. */
+  expires?: string
+  /** A list, or a text with commas. */
+  aliases?: unknown
+  /** A new memory that nobody has confirmed; null confirms one. */
+  status?: 'provisional' | null
+  state?: string
+  topic?: string
+  /** As `aliases`. */
+  people?: unknown
+  sensitive?: boolean
+  /** When it became known, if not now; "keep" for tidying, which makes no memory newer. */
+  date?: number | 'keep'
+  by?: MemoryWriter
+}
+
+/**
+ * Adds a memory or changes the one of that name. What is absent stays as it was, except description, type, text and end.
+ * Null when it may not be written: the user had it forgotten, or it is about health or money and the user didn't ask.
+ */
+export async function saveMemory(input: MemorySaveInput): Promise<MemoryEntry | null> {
+  const entry = store(input)
+  if (entry) await regenerateIndex()
+  return entry
+}
+
+/** Whether `saveMemory` would answer null. */
+export function writeBlocked(input: MemorySaveInput): boolean {
+  const { by = 'chat' } = input
+  if (by === 'user') return false
+  const old = readMemory(input.name) ?? undefined
+  return !mayWrite(withChanges(old, input), by, !old)
+}
+
+function store(input: MemorySaveInput): MemoryEntry | null {
+  const { by = 'chat' } = input
+  const old = readMemory(input.name) ?? undefined
+  const entry = withChanges(old, input)
+  if (!mayWrite(entry, by, !old)) return null
+
+  if (!old) logChange(entry.name, 'add', by)
+  else if (saysOther(old, entry)) keepVersion(entry.name, 'update', by)
+  writeMemory(entry)
+  return entry
+}
+
+function saysOther(old: MemoryEntry, entry: MemoryEntry): boolean {
+  return old.body !== entry.body || old.description !== entry.description || old.type !== entry.type
+}
+
+function withChanges(old: MemoryEntry | undefined, input: MemorySaveInput): MemoryEntry {
+  const type = coerceType(input.type)
+  const aliases = input.aliases === undefined ? old?.aliases : cleanAliases(input.aliases)
+  const people = input.people === undefined ? old?.people : cleanPeople(input.people)
+  return withoutAbsent({
+    name: normalizeName(input.name),
+    description: inLine(input.description ?? ''),
+    type,
+    updatedAt: dateOf(old?.updatedAt ?? 0, input.date),
+    source: inLine(input.source ?? '') || old?.source,
+    expires: isIsoDate(input.expires) ? input.expires : undefined,
+    aliases: aliases?.length ? aliases : undefined,
+    status: statusOf(old, input.status),
+    state: coerceState(type, input.state ?? old?.state),
+    topic: coerceTopic(input.topic) ?? old?.topic,
+    people: people?.length ? people : undefined,
+    sensitive: (input.sensitive ?? old?.sensitive) || undefined,
+    body: (input.body ?? '').trim(),
+  })
+}
+
+/** What is confirmed never becomes doubtful again. */
+function statusOf(
+  old: MemoryEntry | undefined,
+  status: MemorySaveInput['status'],
+): 'provisional' | undefined {
+  if (status === null) return undefined
+  return old ? old.status : status
+}
+
+/** Never in the future, nor before what the memory said last. */
+function dateOf(before: number, date: MemorySaveInput['date']): number {
+  const now = Date.now()
+  const wanted = date === 'keep' ? before : Number(date)
+  return wanted > 0 ? Math.round(Math.min(now, Math.max(before, wanted))) : now
+}
+
+/** Deletes it; what the user deletes Ombrel does not learn again by itself. */
+export async function deleteMemory(given: string, by: MemoryWriter = 'chat'): Promise<void> {
+  const name = normalizeName(given)
+  const entry = readMemory(name)
+  if (entry) {
+    // A full disk still deletes: what nobody could bring back goes only when the user wants it gone.
+    if (!keepVersion(name, 'delete', by) && by !== 'user') {
+      throw new Error("That memory wasn't deleted — its last version can't be kept.")
+    }
+    if (by === 'user' && name !== AGENT_SKILLS) forget(entry)
+    rmSync(memoryPath(name), { force: true })
+  }
+  await regenerateIndex()
+}
+
+function forget(entry: MemoryEntry): void {
+  try {
+    noteForgotten(entry)
+  } catch {
+    // The store has logged it; the memory goes all the same.
+  }
+}
+
+/** Gives a memory other words to be found by; topic and people only when it has none. */
+export async function setMemoryAliases(
+  name: string,
+  aliases?: unknown,
+  { topic, people }: Pick<MemorySaveInput, 'topic' | 'people'> = {},
+): Promise<void> {
+  const entry = readMemory(name)
+  if (!entry) return
+  await saveMemory({
+    ...entry,
+    aliases: aliases ?? entry.aliases,
+    topic: entry.topic ?? topic,
+    people: entry.people ?? people,
+    by: 'gardener',
+    date: 'keep',
+  })
+}
+
+/** Whether that changed anything. */
+export async function setProjectState(
+  name: string,
+  state: ProjectState,
+  by: MemoryWriter = 'gardener',
+): Promise<boolean> {
+  const entry = readMemory(name)
+  if (entry?.type !== 'project' || (entry.state ?? 'active') === state) return false
+  return (await saveMemory({ ...entry, state, by, date: 'keep' })) !== null
+}
+
+/** How many of them were not confirmed before. */
+export async function confirmMemories(names: string[]): Promise<number> {
+  const giveWay = givingWay()
+  let confirmed = 0
+  for (const name of names) {
+    const entry = readMemory(name)
+    if (entry?.status && store({ ...entry, status: null, by: 'gardener', date: 'keep' })) confirmed++
+    await giveWay()
+  }
+  if (confirmed > 0) await regenerateIndex()
+  return confirmed
+}
