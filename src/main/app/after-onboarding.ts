@@ -2,7 +2,7 @@
 
 import { errMsg } from '../../shared/text.ts'
 import { getOnboarded, setOnboarded } from '../foundation/settings.ts'
-import { seedStarterRoutines } from '../tasks/starter-routines.ts'
+import { seedStarterRoutines } from '../tasks/schedules/starter-routines.ts'
 
 let hasBegun = false
 

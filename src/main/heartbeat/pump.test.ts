@@ -5,7 +5,7 @@ import { answer, requests, useLocalPrograms } from '../../testing/local-programs
 import { IN_HOUSE, saying } from '../../testing/minutes.ts'
 import { readData, storeMeeting } from '../../testing/stored-meeting.ts'
 import { readLedger } from '../followups/ledger.ts'
-import { postEvent, takeWork, workPosted } from '../tasks/inbox.ts'
+import { postEvent, takeWork, workPosted } from '../tasks/work-queue.ts'
 import { pump, startPump } from './pump.ts'
 
 const network = { isOnline: true }

@@ -7,8 +7,8 @@ import { catchUpMeetings } from '../followups/finding/missed-meetings.ts'
 import { delay } from '../foundation/delay.ts'
 import { runningWork } from '../foundation/running-work.ts'
 import { isOnlineQuick } from '../gateway/online.ts'
-import { finishWork, recoverWork, takeWork } from '../tasks/inbox.ts'
-import { type InboxEvent, retryDelay, type WorkOutcome } from '../tasks/inbox-plan.ts'
+import { finishWork, recoverWork, takeWork } from '../tasks/work-queue.ts'
+import { type InboxEvent, retryDelay, type WorkOutcome } from '../tasks/work-queue-rules.ts'
 
 const MINUTE_MS = 60_000
 const LONGEST_WORK_MS = 20 * MINUTE_MS

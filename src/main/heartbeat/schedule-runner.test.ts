@@ -34,11 +34,11 @@ async function start() {
   const { useDesktop } = await import('../../platform/desktop.ts')
   useDesktop(desk)
   const runner = await import('./schedule-runner.ts')
-  const store = await import('../tasks/schedule-store.ts')
+  const store = await import('../tasks/schedules/schedule-store.ts')
   const started = {
     ...runner,
     ...store,
-    ...(await import('../tasks/schedules.ts')),
+    ...(await import('../tasks/schedules/schedules.ts')),
     ...(await import('../foundation/running-work.ts')),
     ...(await import('../windows/banner-window.ts')),
     ...(await import('../chat/conversation.ts')),
@@ -132,7 +132,7 @@ test('what only the assistant can do waits for its next time, unless there is no
 test('a reminder that is changed or deleted rings as it is now', async () => {
   const tea = once('Tea', MINUTE)
   const call = once('Call Lena', MINUTE)
-  const { updateSchedule } = await import('../tasks/schedule-changes.ts')
+  const { updateSchedule } = await import('../tasks/schedules/schedule-changes.ts')
   updateSchedule(tea.id, { title: 'Coffee', spec: { kind: 'once', at: Date.now() + 10 * MINUTE } })
   ombrel.deleteSchedule(call.id)
   await pass(5 * MINUTE)

@@ -1,8 +1,8 @@
 // What is to be done about a scheduled task at a moment, and how the task then stands in its file.
 
 import type { Schedule } from '../../shared/contract/schedules.ts'
-import { computeNextRun } from '../tasks/next-run.ts'
-import { forgetRetries } from '../tasks/schedule-retries.ts'
+import { computeNextRun } from '../tasks/schedules/next-run.ts'
+import { forgetRetries } from '../tasks/schedules/schedule-retries.ts'
 
 const MINUTE_MS = 60_000
 const HOUR_MS = 60 * MINUTE_MS

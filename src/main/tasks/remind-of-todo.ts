@@ -1,7 +1,7 @@
 import { atLocal, minutesOf } from '../../shared/days.ts'
-import { updateSchedule } from './schedule-changes.ts'
-import { readSchedules } from './schedule-store.ts'
-import { createSchedule } from './schedules.ts'
+import { updateSchedule } from './schedules/schedule-changes.ts'
+import { readSchedules } from './schedules/schedule-store.ts'
+import { createSchedule } from './schedules/schedules.ts'
 import { deleteTodo, listTodos } from './todos.ts'
 
 /** Turns a to-do with a due time into a reminder, and answers when that will come. */

@@ -1,13 +1,13 @@
 import type { ScheduleRequests } from '../../../shared/contract/schedules.ts'
 import { flag, record, text, trimmed } from '../../../shared/untrusted.ts'
-import { setScheduleEnabled, updateSchedule } from '../../tasks/schedule-changes.ts'
+import { setScheduleEnabled, updateSchedule } from '../../tasks/schedules/schedule-changes.ts'
 import {
   createSchedule,
   deleteSchedule,
   listSchedules,
   restoreSchedule,
   runScheduleNow,
-} from '../../tasks/schedules.ts'
+} from '../../tasks/schedules/schedules.ts'
 import type { HandlersOf } from './handlers.ts'
 
 export const scheduleHandlers: HandlersOf<ScheduleRequests> = {

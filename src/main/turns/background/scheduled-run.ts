@@ -1,7 +1,7 @@
 import type { Schedule } from '../../../shared/contract/schedules.ts'
 import { isPlainReminder } from '../../../shared/plain-reminder.ts'
-import { noteFireDelivered } from '../../tasks/schedule-retries.ts'
-import { remind } from './scheduled-fallback.ts'
+import { noteFireDelivered } from '../../tasks/schedules/schedule-retries.ts'
+import { remind } from './remind.ts'
 
 /** Carries out a task that is due. */
 export async function runScheduledTask(schedule: Schedule): Promise<void> {

@@ -1,9 +1,10 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import type { ScheduleSpec } from '../../shared/contract/schedules.ts'
-import { useBareDesktop } from '../../testing/bare-desktop.ts'
-import { useFreshHome } from '../../testing/fresh-home.ts'
-import { readData, writeData } from '../../testing/stored-meeting.ts'
-import { remindOfTodo } from './remind-of-todo.ts'
+import type { ScheduleSpec } from '../../../shared/contract/schedules.ts'
+import { useBareDesktop } from '../../../testing/bare-desktop.ts'
+import { useFreshHome } from '../../../testing/fresh-home.ts'
+import { readData, writeData } from '../../../testing/stored-meeting.ts'
+import { remindOfTodo } from '../remind-of-todo.ts'
+import { addTodo, listReadTodos, listTodos, setTodoDue } from '../todos.ts'
 import { followClock, setScheduleEnabled, updateSchedule } from './schedule-changes.ts'
 import { assignScheduleFolder } from './schedule-folder.ts'
 import { noteFireDelivered, requestRetry } from './schedule-retries.ts'
@@ -18,7 +19,6 @@ import {
   runScheduleNow,
   runWanted,
 } from './schedules.ts'
-import { addTodo, listReadTodos, listTodos, setTodoDue } from './todos.ts'
 
 const pushed = vi.fn()
 useFreshHome()

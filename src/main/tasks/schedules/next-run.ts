@@ -1,7 +1,7 @@
 // When a task runs next. Each time is made anew of its day, hour and minute. Where summer time begins, a time that the
 // clock skips comes an hour later on that day alone; where it ends, a time that the clock shows twice comes the first time.
 
-import type { ScheduleSpec } from '../../shared/contract/schedules.ts'
+import type { ScheduleSpec } from '../../../shared/contract/schedules.ts'
 
 type Monthly = Extract<ScheduleSpec, { kind: 'monthly' }>
 

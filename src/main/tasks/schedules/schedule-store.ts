@@ -1,11 +1,11 @@
 // The file of the scheduled tasks. Who may change what of a task is decided by those who call this.
 
-import { RUNNERS, type Runner, type Schedule } from '../../shared/contract/schedules.ts'
-import { list, record } from '../../shared/untrusted.ts'
-import { dataPath } from '../foundation/data-folder.ts'
-import { createHook } from '../foundation/hook.ts'
-import { stateFile } from '../foundation/state-file.ts'
-import { pushToAll } from '../windows/push.ts'
+import { RUNNERS, type Runner, type Schedule } from '../../../shared/contract/schedules.ts'
+import { list, record } from '../../../shared/untrusted.ts'
+import { dataPath } from '../../foundation/data-folder.ts'
+import { createHook } from '../../foundation/hook.ts'
+import { stateFile } from '../../foundation/state-file.ts'
+import { pushToAll } from '../../windows/push.ts'
 import { isSpec } from './schedule-spec.ts'
 
 /** The tasks on the disk are no longer what they were: one may now be due earlier or later. */

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
-import { useBareDesktop } from '../../testing/bare-desktop.ts'
-import { useFreshHome } from '../../testing/fresh-home.ts'
-import { writeData } from '../../testing/stored-meeting.ts'
+import { useBareDesktop } from '../../../testing/bare-desktop.ts'
+import { useFreshHome } from '../../../testing/fresh-home.ts'
+import { writeData } from '../../../testing/stored-meeting.ts'
 import {
   harvestProgress,
   progressPrompt,

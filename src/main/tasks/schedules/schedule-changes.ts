@@ -1,9 +1,9 @@
 // Changes of a task that exists, and who may make them. An instruction that the assistant wrote after it had read texts of
 // others makes the task the assistant's own, and never changes who carries it out and in which folder.
 
-import type { Schedule, ScheduleSpec } from '../../shared/contract/schedules.ts'
-import { text } from '../../shared/untrusted.ts'
-import { noticeTimeZone } from '../foundation/time-zone.ts'
+import type { Schedule, ScheduleSpec } from '../../../shared/contract/schedules.ts'
+import { text } from '../../../shared/untrusted.ts'
+import { noticeTimeZone } from '../../foundation/time-zone.ts'
 import { computeNextRun } from './next-run.ts'
 import { forgetRetries } from './schedule-retries.ts'
 import { ALREADY_PAST, validateSpec } from './schedule-spec.ts'

@@ -1,7 +1,7 @@
 // Checks when a scheduled task is to run. The assistant and the pages show the complaints as they are.
 
-import type { ScheduleSpec } from '../../shared/contract/schedules.ts'
-import { isRecord, record } from '../../shared/untrusted.ts'
+import type { ScheduleSpec } from '../../../shared/contract/schedules.ts'
+import { isRecord, record } from '../../../shared/untrusted.ts'
 
 const isWhole = (value: unknown, lowest: number, highest: number): value is number =>
   Number.isInteger(value) && (value as number) >= lowest && (value as number) <= highest

@@ -1,9 +1,9 @@
 // The routines that every user begins with. They are set up once: what the user deletes or changes stays that way.
 
-import type { ScheduleSpec } from '../../shared/contract/schedules.ts'
-import { dataPath } from '../foundation/data-folder.ts'
-import { earlierSeedings } from '../foundation/settings.ts'
-import { stateFile } from '../foundation/state-file.ts'
+import type { ScheduleSpec } from '../../../shared/contract/schedules.ts'
+import { dataPath } from '../../foundation/data-folder.ts'
+import { earlierSeedings } from '../../foundation/settings.ts'
+import { stateFile } from '../../foundation/state-file.ts'
 import { EVENING_PREVIEW, MORNING_BRIEF, WEEKLY_RECAP } from './routine-instructions.ts'
 import { changeSchedule, readSchedules } from './schedule-store.ts'
 import { createSchedule } from './schedules.ts'

@@ -2,8 +2,8 @@ import { readFileSync, writeFileSync } from 'node:fs'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { useFreshHome } from '../../testing/fresh-home.ts'
 import { dataPath } from '../foundation/data-folder.ts'
-import { finishWork, postEvent, recoverWork, takeWork, workPosted } from './inbox.ts'
-import { retryDelay } from './inbox-plan.ts'
+import { finishWork, postEvent, recoverWork, takeWork, workPosted } from './work-queue.ts'
+import { retryDelay } from './work-queue-rules.ts'
 
 useFreshHome()
 beforeEach(() => void vi.useFakeTimers({ now: new Date(2026, 9, 1, 9) }))

@@ -2,10 +2,10 @@
 // sees these notes, and they go after the task has gone.
 
 import { rmSync } from 'node:fs'
-import { writeFileAtomicSync } from '../foundation/atomic-write.ts'
-import { dataPath } from '../foundation/data-folder.ts'
-import { entriesOf } from '../foundation/read-folder.ts'
-import { readTextFile } from '../foundation/read-text.ts'
+import { writeFileAtomicSync } from '../../foundation/atomic-write.ts'
+import { dataPath } from '../../foundation/data-folder.ts'
+import { entriesOf } from '../../foundation/read-folder.ts'
+import { readTextFile } from '../../foundation/read-text.ts'
 import { readSchedules } from './schedule-store.ts'
 
 const MAX_CHARS = 1500

@@ -14,7 +14,7 @@ import {
   recover,
   settle,
   type WorkOutcome,
-} from './inbox-plan.ts'
+} from './work-queue-rules.ts'
 
 /** There is new work in the queue. */
 export const workPosted = createHook()

@@ -1,8 +1,8 @@
 // Scheduled tasks: what the assistant, or a coding agent, is to do at set times.
 
 import { randomUUID } from 'node:crypto'
-import type { Runner, Schedule } from '../../shared/contract/schedules.ts'
-import { createHook } from '../foundation/hook.ts'
+import type { Runner, Schedule } from '../../../shared/contract/schedules.ts'
+import { createHook } from '../../foundation/hook.ts'
 import { computeNextRun } from './next-run.ts'
 import { forgetRetries } from './schedule-retries.ts'
 import { validateSpec } from './schedule-spec.ts'

@@ -1,6 +1,6 @@
 // A task that found no network is tried again, at growing distances and not for ever.
 
-import type { Schedule } from '../../shared/contract/schedules.ts'
+import type { Schedule } from '../../../shared/contract/schedules.ts'
 import { changeSchedule, readSchedules } from './schedule-store.ts'
 
 const SECOND_MS = 1000
