@@ -5,7 +5,7 @@ import { answer, requests, useLocalPrograms } from '../../testing/local-programs
 import { IN_HOUSE, saying } from '../../testing/minutes.ts'
 import { readData, storeMeeting, writeData } from '../../testing/stored-meeting.ts'
 import { getMeeting } from '../meetings/meeting-store.ts'
-import { summaryStyleBlock } from '../memory/summary-lessons.ts'
+import { summaryStyleBlock } from '../memory/learning/summary-lessons.ts'
 import { adoptImportedSummary } from './imported-summary.ts'
 import { markSummaryPending, readPending } from './pending.ts'
 import { backfillSnapshotSummaries } from './snapshot-mirror.ts'

@@ -1,6 +1,6 @@
 import { getMeeting } from '../meetings/meeting-store.ts'
 import { writeSnapshotSummary } from '../meetings/snapshot-page.ts'
-import { learnFromSummaryEdit } from '../memory/summary-lessons.ts'
+import { learnFromSummaryEdit } from '../memory/learning/summary-lessons.ts'
 import { writeSidecar } from './sidecar.ts'
 
 /** Stores the summary as the user wrote it. From then on only the user's wish replaces it. */

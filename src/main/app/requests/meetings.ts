@@ -14,7 +14,7 @@ import {
   setMeetingTitle,
 } from '../../meetings/meeting-store.ts'
 import { renameSpeaker } from '../../meetings/rename-speaker.ts'
-import { meetingDefaults } from '../../memory/habits.ts'
+import { meetingDefaults } from '../../memory/learning/habits.ts'
 import { ensureFinalize } from '../../minutes/finalize.ts'
 import { setMeetingSummary } from '../../minutes/summary-edit.ts'
 import { getActiveSession } from '../../service/active-session.ts'

@@ -9,7 +9,7 @@ import { answer, requests, useLocalPrograms } from '../../../testing/local-progr
 import { readData, storeMeeting, writeData } from '../../../testing/stored-meeting.ts'
 import { quickRecord } from '../../app/quick-record.ts'
 import { noteRunningWork } from '../../foundation/running-work.ts'
-import { meetingDefaults } from '../../memory/habits.ts'
+import { meetingDefaults } from '../../memory/learning/habits.ts'
 import { closeBanner, getBannerPayload, isBannerVisible, showBanner } from '../../windows/banner-window.ts'
 import { hideLiveWindow, isLiveWindowVisible } from '../../windows/live-window.ts'
 import { recorder } from '../recorder.ts'

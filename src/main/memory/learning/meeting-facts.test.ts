@@ -1,15 +1,15 @@
 import { rmSync } from 'node:fs'
 import { beforeEach, expect, test, vi } from 'vitest'
-import { useBareDesktop } from '../../testing/bare-desktop.ts'
-import { useFreshHome } from '../../testing/fresh-home.ts'
-import { answer, requests, useLocalPrograms } from '../../testing/local-programs.ts'
-import { IN_HOUSE, saying } from '../../testing/minutes.ts'
-import { readData, storeMeeting, writeData } from '../../testing/stored-meeting.ts'
-import { deleteMeeting } from '../meetings/meeting-store.ts'
-import { saveMemory } from './change-memories.ts'
+import { useBareDesktop } from '../../../testing/bare-desktop.ts'
+import { useFreshHome } from '../../../testing/fresh-home.ts'
+import { answer, requests, useLocalPrograms } from '../../../testing/local-programs.ts'
+import { IN_HOUSE, saying } from '../../../testing/minutes.ts'
+import { readData, storeMeeting, writeData } from '../../../testing/stored-meeting.ts'
+import { deleteMeeting } from '../../meetings/meeting-store.ts'
+import { saveMemory } from '../change-memories.ts'
+import { listMemories, loadEntries, readMemory } from '../memories.ts'
 import { fileMeetingFacts } from './fact-labels.ts'
 import { rememberMeetingFacts } from './meeting-facts.ts'
-import { listMemories, loadEntries, readMemory } from './memories.ts'
 
 useFreshHome()
 useLocalPrograms()

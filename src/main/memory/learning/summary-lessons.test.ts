@@ -1,11 +1,11 @@
 import { beforeEach, expect, test, vi } from 'vitest'
-import { useBareDesktop } from '../../testing/bare-desktop.ts'
-import { useFreshHome } from '../../testing/fresh-home.ts'
-import { answer, requests, useLocalPrograms } from '../../testing/local-programs.ts'
-import { IN_HOUSE, saying } from '../../testing/minutes.ts'
-import { vocabularyItems } from '../knowledge/vocabulary.ts'
-import { deleteMemory, saveMemory } from './change-memories.ts'
-import { loadEntries } from './memories.ts'
+import { useBareDesktop } from '../../../testing/bare-desktop.ts'
+import { useFreshHome } from '../../../testing/fresh-home.ts'
+import { answer, requests, useLocalPrograms } from '../../../testing/local-programs.ts'
+import { IN_HOUSE, saying } from '../../../testing/minutes.ts'
+import { vocabularyItems } from '../../knowledge/vocabulary.ts'
+import { deleteMemory, saveMemory } from '../change-memories.ts'
+import { loadEntries } from '../memories.ts'
 import { learnFromSummaryEdit, summaryStyleBlock } from './summary-lessons.ts'
 
 useFreshHome()

@@ -1,7 +1,8 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { useFreshHome } from '../../testing/fresh-home.ts'
-import { readData, writeData } from '../../testing/stored-meeting.ts'
-import { deleteMemory, saveMemory } from './change-memories.ts'
+import { useFreshHome } from '../../../testing/fresh-home.ts'
+import { readData, writeData } from '../../../testing/stored-meeting.ts'
+import { deleteMemory, saveMemory } from '../change-memories.ts'
+import { listMemories, readMemory } from '../memories.ts'
 import { refreshHabitMemories } from './habit-memories.ts'
 import {
   meetingDefaults,
@@ -12,7 +13,6 @@ import {
   noteSkillUsed,
   skillWasUsed,
 } from './habits.ts'
-import { listMemories, readMemory } from './memories.ts'
 
 useFreshHome()
 beforeEach(() => void vi.useFakeTimers({ toFake: ['Date'], now: new Date(2026, 9, 29, 15) }))

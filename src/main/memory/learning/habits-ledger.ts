@@ -1,11 +1,11 @@
 // What Ombrel has noticed of how it is used, from which it learns habits.
 
-import type { MeetingType } from '../../shared/contract/recording.ts'
-import { MEETING_TYPES } from '../../shared/meeting-type-labels.ts'
-import { inOneLine } from '../../shared/text.ts'
-import { isRecord, list, number, record, text } from '../../shared/untrusted.ts'
-import { dataPath } from '../foundation/data-folder.ts'
-import { stateFile } from '../foundation/state-file.ts'
+import type { MeetingType } from '../../../shared/contract/recording.ts'
+import { MEETING_TYPES } from '../../../shared/meeting-type-labels.ts'
+import { inOneLine } from '../../../shared/text.ts'
+import { isRecord, list, number, record, text } from '../../../shared/untrusted.ts'
+import { dataPath } from '../../foundation/data-folder.ts'
+import { stateFile } from '../../foundation/state-file.ts'
 
 /** How one meeting was set up. */
 interface Pick {

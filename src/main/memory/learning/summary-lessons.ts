@@ -1,15 +1,15 @@
 // What the user corrects in a summary teaches how the next ones are to be written.
 
-import type { MemoryEntry } from '../../shared/contract/memory.ts'
-import { modelFailure } from '../../shared/model-failure.ts'
-import { stripAnchors } from '../../shared/summary-anchors.ts'
-import { errMsg, excerpt, hasCjk, inOneLine, localDateStamp } from '../../shared/text.ts'
-import { list, record, trimmed } from '../../shared/untrusted.ts'
-import { assistJson } from '../gateway/models.ts'
-import { addVocabularyTerm } from '../knowledge/vocabulary.ts'
-import { loadEntries } from './memories.ts'
-import { saysAllOf } from './same-matter.ts'
-import { saveMemorySmart } from './smart-save.ts'
+import type { MemoryEntry } from '../../../shared/contract/memory.ts'
+import { modelFailure } from '../../../shared/model-failure.ts'
+import { stripAnchors } from '../../../shared/summary-anchors.ts'
+import { errMsg, excerpt, hasCjk, inOneLine, localDateStamp } from '../../../shared/text.ts'
+import { list, record, trimmed } from '../../../shared/untrusted.ts'
+import { assistJson } from '../../gateway/models.ts'
+import { addVocabularyTerm } from '../../knowledge/vocabulary.ts'
+import { loadEntries } from '../memories.ts'
+import { saysAllOf } from '../same-matter.ts'
+import { saveMemorySmart } from '../smart-save.ts'
 
 const EDIT_SYSTEM = `A user edited an AI-written meeting summary by hand. Compare BEFORE and AFTER and report what the edit teaches, as JSON only:
 {"terms":[{"wrong":"...","right":"..."}],"preference":{"name":"kebab-case-3-5-words","rule":"one sentence"} or null}

@@ -1,14 +1,16 @@
 // Remembers what the minutes of a meeting found worth remembering, once for each meeting.
 
-import { meetingOfSource, meetingSource } from '../../shared/memory-source.ts'
-import { aboutPlaceholderSpeaker } from '../../shared/placeholder-speakers.ts'
-import { stripAnchors } from '../../shared/summary-anchors.ts'
-import { clip, localDateStamp } from '../../shared/text.ts'
-import { isRecord, number, texts } from '../../shared/untrusted.ts'
-import { dataPath } from '../foundation/data-folder.ts'
-import { stateFile } from '../foundation/state-file.ts'
-import { assistJson } from '../gateway/models.ts'
-import { folderForId, hasSession } from '../meetings/meeting-folders.ts'
+import { meetingOfSource, meetingSource } from '../../../shared/memory-source.ts'
+import { aboutPlaceholderSpeaker } from '../../../shared/placeholder-speakers.ts'
+import { stripAnchors } from '../../../shared/summary-anchors.ts'
+import { clip, localDateStamp } from '../../../shared/text.ts'
+import { isRecord, number, texts } from '../../../shared/untrusted.ts'
+import { dataPath } from '../../foundation/data-folder.ts'
+import { stateFile } from '../../foundation/state-file.ts'
+import { assistJson } from '../../gateway/models.ts'
+import { folderForId, hasSession } from '../../meetings/meeting-folders.ts'
+import { readMemory } from '../memories.ts'
+import { saveMemorySmart } from '../smart-save.ts'
 import {
   type FiledFact,
   fileMeetingFacts,
@@ -17,8 +19,6 @@ import {
   meetingFactsPrompt,
   nameApart,
 } from './fact-labels.ts'
-import { readMemory } from './memories.ts'
-import { saveMemorySmart } from './smart-save.ts'
 
 interface MeetingWithFacts {
   id: string

@@ -1,11 +1,11 @@
 // Notices how Ombrel is used. What the user does the same way again and again becomes a memory, and the next meeting of a
 // series is set up as the last ones were.
 
-import type { MeetingDefaults } from '../../shared/contract/meetings.ts'
-import type { RecordingStartOptions } from '../../shared/contract/recording.ts'
-import { HABIT_MIN } from '../../shared/habit-rules.ts'
-import { isAutoMeetingTitle } from '../../shared/meeting-titles.ts'
-import { excerpt, inOneLine, seriesKey } from '../../shared/text.ts'
+import type { MeetingDefaults } from '../../../shared/contract/meetings.ts'
+import type { RecordingStartOptions } from '../../../shared/contract/recording.ts'
+import { HABIT_MIN } from '../../../shared/habit-rules.ts'
+import { isAutoMeetingTitle } from '../../../shared/meeting-titles.ts'
+import { excerpt, inOneLine, seriesKey } from '../../../shared/text.ts'
 import { rememberContacts, rememberMeetingSetup, rememberReminderTime, usualSetup } from './habit-memories.ts'
 import { changeHabits, readHabits } from './habits-ledger.ts'
 

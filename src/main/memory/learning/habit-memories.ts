@@ -1,14 +1,14 @@
 // Writes down what has become a habit, where the assistant finds it like everything else that it remembers.
 
-import type { MemoryEntry, MemoryTopic, MemoryType } from '../../shared/contract/memory.ts'
-import type { MeetingType } from '../../shared/contract/recording.ts'
-import { activeSpan, agreed, usualReminderSlot } from '../../shared/habit-rules.ts'
-import { MEETING_TYPE_LABELS } from '../../shared/meeting-type-labels.ts'
-import { errMsg, localDateStamp, pad2 } from '../../shared/text.ts'
-import { saveMemory } from './change-memories.ts'
+import type { MemoryEntry, MemoryTopic, MemoryType } from '../../../shared/contract/memory.ts'
+import type { MeetingType } from '../../../shared/contract/recording.ts'
+import { activeSpan, agreed, usualReminderSlot } from '../../../shared/habit-rules.ts'
+import { MEETING_TYPE_LABELS } from '../../../shared/meeting-type-labels.ts'
+import { errMsg, localDateStamp, pad2 } from '../../../shared/text.ts'
+import { saveMemory } from '../change-memories.ts'
+import { lastWriter } from '../history.ts'
+import { readMemory } from '../memories.ts'
 import { type Contact, changeHabits, readHabits, type Series } from './habits-ledger.ts'
-import { lastWriter } from './history.ts'
-import { readMemory } from './memories.ts'
 
 const MOST_SERIES = 8
 const MOST_CONTACTS = 12
