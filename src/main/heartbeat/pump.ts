@@ -8,20 +8,20 @@ import { delay } from '../foundation/delay.ts'
 import { runningWork } from '../foundation/running-work.ts'
 import { isOnlineQuick } from '../gateway/online.ts'
 import { finishWork, recoverWork, takeWork } from '../tasks/work-queue.ts'
-import { type InboxEvent, retryDelay, type WorkOutcome } from '../tasks/work-queue-rules.ts'
+import { type QueuedEvent, retryDelay, type WorkOutcome } from '../tasks/work-queue-rules.ts'
 
 const MINUTE_MS = 60_000
 const LONGEST_WORK_MS = 20 * MINUTE_MS
 const SEARCH_AGAIN_MS = 10 * MINUTE_MS
 
-type Handler = (events: InboxEvent[]) => Promise<WorkOutcome>
+type Handler = (events: QueuedEvent[]) => Promise<WorkOutcome>
 
 /** Who does each kind of work. What stands first goes first. */
 const HANDLERS: Record<string, Handler> = {
   'meeting-finalized': findFollowUps,
 }
 
-async function findFollowUps(events: InboxEvent[]): Promise<WorkOutcome> {
+async function findFollowUps(events: QueuedEvent[]): Promise<WorkOutcome> {
   if (!isOnlineQuick()) return 'busy'
   const found = []
   for (const { payload } of events) found.push(await mineMeetingById(text(record(payload).id)))
@@ -37,7 +37,7 @@ export function startPump(): void {
   try {
     recoverWork()
   } catch (error) {
-    console.error(`[inbox] interrupted work waits for the next start: ${errMsg(error)}`)
+    console.error(`[queue] interrupted work waits for the next start: ${errMsg(error)}`)
   }
   isStarted = true
   setInterval(lookAgain, MINUTE_MS).unref()
@@ -58,7 +58,7 @@ export async function pump(): Promise<void> {
   while (isWanted && !runningWork.isRelaunching) {
     isWanted = false
     for (const [kind, handler] of Object.entries(HANDLERS)) {
-      await work(kind, handler).catch((error) => console.error(`[inbox] ${kind} waits: ${errMsg(error)}`))
+      await work(kind, handler).catch((error) => console.error(`[queue] ${kind} waits: ${errMsg(error)}`))
     }
   }
   isPumping = false
@@ -70,13 +70,13 @@ async function work(kind: string, handler: Handler): Promise<void> {
   if (events.length > 0) finishWork(events, await outcomeOf(kind, handler, events))
 }
 
-async function outcomeOf(kind: string, handler: Handler, events: InboxEvent[]): Promise<WorkOutcome> {
+async function outcomeOf(kind: string, handler: Handler, events: QueuedEvent[]): Promise<WorkOutcome> {
   try {
     const outcome = await Promise.race([handler(events), delay(LONGEST_WORK_MS)])
     if (outcome) return outcome
     throw new Error('no answer in 20 min')
   } catch (error) {
-    console.error(`[inbox] ${kind} failed: ${errMsg(error)}`)
+    console.error(`[queue] ${kind} failed: ${errMsg(error)}`)
     return { retryInMs: retryDelay(Math.max(...events.map(({ attempts }) => attempts))) }
   }
 }

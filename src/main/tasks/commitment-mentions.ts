@@ -1,15 +1,15 @@
 // Finds in what was said, by the assistant or by the user, the commitments that it is about.
 
+import type { OpenAction } from '../../shared/contract/meetings.ts'
 import { terms } from '../../shared/terms.ts'
 import { localDateStamp } from '../../shared/text.ts'
 import { isUnwelcome } from '../chat/unwelcome-words.ts'
 import { listOpenActions } from './action-items.ts'
-import { changeNudges, MAX_NUDGES, nudgeKey } from './commitment-nudges.ts'
+import { changeNudges, nudgeKey } from './commitment-nudges.ts'
 import { isEvergreenCommitment } from './evergreen.ts'
 
 const SHORTEST_DELIVERY = 8
 const SHORTEST_MESSAGE = 4
-const DAYS_KEPT = MAX_NUDGES + 2
 const ROW_LIVES_MS = 90 * 24 * 60 * 60 * 1000
 
 /** Counts the commitments that the assistant brought up by itself in this message: each once a day. */
@@ -23,17 +23,15 @@ export async function noteCommitmentsMentioned(message: string): Promise<void> {
   const today = localDateStamp()
   const now = Date.now()
   changeNudges((nudges) => {
-    let hasNewDay = false
-    for (const { text, ...item } of mentioned) {
-      const days = nudges[nudgeKey(item)]?.days ?? []
-      const isNew = !days.includes(today)
-      hasNewDay ||= isNew
-      nudges[nudgeKey(item)] = { days: isNew ? [...days, today].slice(-DAYS_KEPT) : days, text, lastAt: now }
+    const daysOf = (item: OpenAction) => nudges[nudgeKey(item)]?.days ?? []
+    const newToday = mentioned.filter((item) => !daysOf(item).includes(today))
+    for (const item of newToday) {
+      nudges[nudgeKey(item)] = { days: [...daysOf(item), today], text: item.text, lastAt: now }
     }
     for (const [key, { lastAt }] of Object.entries(nudges)) {
       if (now - lastAt > ROW_LIVES_MS) delete nudges[key]
     }
-    return hasNewDay
+    return newToday.length > 0
   })
 }
 

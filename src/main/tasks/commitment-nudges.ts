@@ -7,7 +7,7 @@ import { stateFile } from '../foundation/state-file.ts'
 import { isEvergreenCommitment } from './evergreen.ts'
 
 /** The days that mute a commitment. */
-export const MAX_NUDGES = 3
+const MAX_NUDGES = 3
 
 export interface CommitmentNudge {
   /** YYYY-MM-DD, oldest first. */

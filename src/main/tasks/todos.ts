@@ -54,7 +54,7 @@ function setDue(todo: Todo, due: DueReading | null): void {
 export const todosAreWhole = file.isWhole
 
 /** For a page, which must not show an empty pad when the to-dos can't be read: it then throws. */
-export function listReadTodos(): Todo[] {
+export function listWholeTodos(): Todo[] {
   if (!todosAreWhole()) throw new Error("The to-dos can't be read.")
   return listTodos()
 }
@@ -229,7 +229,7 @@ export function restoreTodo(deleted: unknown): void {
   if (missing.length > 0) save([...todos, ...missing])
 }
 
-/** The to-do that somebody means by its id or by some of its words; an open one first. */
+/** The to-do that somebody means by its id or by some of its words; an open one first. @awaited */
 export function findTodo(idOrText: string): Todo | null {
   const sought = idOrText.trim().toLowerCase()
   if (!sought) return null
@@ -240,7 +240,7 @@ export function findTodo(idOrText: string): Todo | null {
   )
 }
 
-/** What the assistant adds to the text of a to-do that is due. */
+/** What the assistant adds to the text of a to-do that is due. @awaited */
 export function dueSuffix({ dueDate: date, dueTime: time }: Todo): string {
   if (!date) return ''
   return ` (for ${time ? `${date} ${time}` : date})`

@@ -5,7 +5,7 @@ const MINUTE_MS = 60_000
 const RETRY_MINUTES = [1, 5, 15, 60]
 const DONE_KEPT_MS = 7 * 24 * 60 * MINUTE_MS
 
-export interface InboxEvent {
+export interface QueuedEvent {
   id: string
   kind: string
   /** Names the piece of work: one that waits or was done in the last days isn't taken a second time. */
@@ -21,9 +21,9 @@ export interface InboxEvent {
   notBefore?: number
 }
 
-export interface Inbox {
+export interface WorkQueue {
   v: 1
-  events: InboxEvent[]
+  events: QueuedEvent[]
   /** What was done, oldest first. */
   done: { key: string; at: number }[]
 }
@@ -31,26 +31,26 @@ export interface Inbox {
 /** What became of work: done, or not possible now, which is no failure, or failed and to be tried again. */
 export type WorkOutcome = 'done' | 'busy' | { retryInMs: number }
 
-export function isKnown({ events, done }: Inbox, key: string, now: number): boolean {
+export function isKnown({ events, done }: WorkQueue, key: string, now: number): boolean {
   return [...events, ...done.filter((it) => isRecent(it, now))].some((known) => known.key === key)
 }
 
 const isRecent = ({ at }: { at: number }, now: number) => now - at < DONE_KEPT_MS
 
 /** What of a kind can be worked on now, oldest first. */
-export function dueEvents({ events }: Inbox, kind: string, now: number): InboxEvent[] {
+export function dueEvents({ events }: WorkQueue, kind: string, now: number): QueuedEvent[] {
   return events
     .filter((event) => event.kind === kind && event.status === 'pending' && (event.notBefore ?? 0) <= now)
     .sort((a, b) => a.at - b.at)
 }
 
 /** Gives back what was worked on; answers the events that are given up. */
-export function settle(inbox: Inbox, ids: string[], outcome: WorkOutcome, now: number): InboxEvent[] {
-  const settled = inbox.events.filter(({ id }) => ids.includes(id))
+export function settle(queue: WorkQueue, ids: string[], outcome: WorkOutcome, now: number): QueuedEvent[] {
+  const settled = queue.events.filter(({ id }) => ids.includes(id))
   if (outcome === 'done') {
-    inbox.events = inbox.events.filter((event) => !settled.includes(event))
-    inbox.done = [
-      ...inbox.done.filter((it) => isRecent(it, now)),
+    queue.events = queue.events.filter((event) => !settled.includes(event))
+    queue.done = [
+      ...queue.done.filter((it) => isRecent(it, now)),
       ...settled.map(({ key }) => ({ key, at: now })),
     ]
     return []
@@ -58,20 +58,20 @@ export function settle(inbox: Inbox, ids: string[], outcome: WorkOutcome, now: n
   for (const event of settled) event.status = 'pending'
   if (outcome === 'busy') return []
   for (const event of settled) event.notBefore = now + Math.max(0, outcome.retryInMs)
-  return countFailure(inbox, settled)
+  return countFailure(queue, settled)
 }
 
 /** Brings back what was worked on when the application ended; answers the events that are given up. */
-export function recover(inbox: Inbox): InboxEvent[] {
-  const interrupted = inbox.events.filter(({ status }) => status === 'running')
+export function recover(queue: WorkQueue): QueuedEvent[] {
+  const interrupted = queue.events.filter(({ status }) => status === 'running')
   for (const event of interrupted) event.status = 'pending'
-  return countFailure(inbox, interrupted)
+  return countFailure(queue, interrupted)
 }
 
-function countFailure(inbox: Inbox, failed: InboxEvent[]): InboxEvent[] {
+function countFailure(queue: WorkQueue, failed: QueuedEvent[]): QueuedEvent[] {
   for (const event of failed) event.attempts++
   const givenUp = failed.filter(({ attempts }) => attempts >= MAX_ATTEMPTS)
-  inbox.events = inbox.events.filter((event) => !givenUp.includes(event))
+  queue.events = queue.events.filter((event) => !givenUp.includes(event))
   return givenUp
 }
 

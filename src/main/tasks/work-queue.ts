@@ -8,18 +8,18 @@ import { createHook } from '../foundation/hook.ts'
 import { stateFile } from '../foundation/state-file.ts'
 import {
   dueEvents,
-  type Inbox,
-  type InboxEvent,
   isKnown,
+  type QueuedEvent,
   recover,
   settle,
   type WorkOutcome,
+  type WorkQueue,
 } from './work-queue-rules.ts'
 
 /** There is new work in the queue. */
 export const workPosted = createHook()
 
-const file = stateFile<Inbox>(
+const file = stateFile<WorkQueue>(
   () => dataPath('bot', 'inbox.json'),
   ({ events, done }) => ({
     v: 1,
@@ -31,7 +31,7 @@ const file = stateFile<Inbox>(
   }),
 )
 
-function asEvent(stored: unknown): InboxEvent[] {
+function asEvent(stored: unknown): QueuedEvent[] {
   const event = record(stored)
   const { id, kind, key } = event
   if (typeof id !== 'string' || typeof kind !== 'string' || typeof key !== 'string') return []
@@ -61,10 +61,10 @@ interface Posted {
  */
 export function postEvent(kind: string, key: string, { payload, notBefore }: Posted = {}): void {
   const now = Date.now()
-  const inbox = file.read()
-  if (isKnown(inbox, key, now)) return
+  const queue = file.read()
+  if (isKnown(queue, key, now)) return
   const id = randomBytes(6).toString('hex')
-  inbox.events.push({
+  queue.events.push({
     id,
     kind,
     key,
@@ -75,35 +75,35 @@ export function postEvent(kind: string, key: string, { payload, notBefore }: Pos
     attempts: 0,
     notBefore,
   })
-  file.write(inbox)
+  file.write(queue)
   workPosted.emit()
 }
 
 /** Takes what of a kind can be worked on now, oldest first. It has to be given back with `finishWork`. */
-export function takeWork(kind: string): InboxEvent[] {
-  const inbox = file.read()
-  const batch = dueEvents(inbox, kind, Date.now())
+export function takeWork(kind: string): QueuedEvent[] {
+  const queue = file.read()
+  const batch = dueEvents(queue, kind, Date.now())
   if (batch.length === 0) return []
   for (const event of batch) event.status = 'running'
-  file.write(inbox)
+  file.write(queue)
   return batch
 }
 
-export function finishWork(batch: InboxEvent[], outcome: WorkOutcome): void {
+export function finishWork(batch: QueuedEvent[], outcome: WorkOutcome): void {
   const ids = batch.map(({ id }) => id)
-  logGivenUp(file.change((inbox) => settle(inbox, ids, outcome, Date.now())))
+  logGivenUp(file.change((queue) => settle(queue, ids, outcome, Date.now())))
 }
 
 /** Brings back what the last run of the application was working on. Nobody may be working yet. */
 export function recoverWork(): void {
-  const inbox = file.read()
-  if (inbox.events.length === 0) return
-  logGivenUp(recover(inbox))
-  file.write(inbox)
-  if (inbox.events.length > 0)
-    console.log(`[inbox] ${inbox.events.length} event(s) waiting from the last run`)
+  const queue = file.read()
+  if (queue.events.length === 0) return
+  logGivenUp(recover(queue))
+  file.write(queue)
+  if (queue.events.length > 0)
+    console.log(`[queue] ${queue.events.length} event(s) waiting from the last run`)
 }
 
-function logGivenUp(events: InboxEvent[]): void {
-  for (const { kind, attempts } of events) console.warn(`[inbox] gave up on ${kind} after ${attempts} tries`)
+function logGivenUp(events: QueuedEvent[]): void {
+  for (const { kind, attempts } of events) console.warn(`[queue] gave up on ${kind} after ${attempts} tries`)
 }

@@ -5,7 +5,7 @@ import { remindOfTodo } from '../../tasks/remind-of-todo.ts'
 import {
   addTodo,
   deleteTodo,
-  listReadTodos,
+  listWholeTodos,
   restoreTodo,
   setTodoDone,
   setTodoDue,
@@ -14,7 +14,7 @@ import {
 import type { HandlersOf } from './handlers.ts'
 
 export const taskHandlers: HandlersOf<TaskRequests> = {
-  'todos:list': listReadTodos,
+  'todos:list': listWholeTodos,
   'todos:add': (words) => addTodo(text(words), 'manual'),
   'todos:setDone': (input) => setTodoDone(text(record(input).id), flag(record(input).done)),
   'todos:delete': (id) => deleteTodo(text(id)),

@@ -4,7 +4,7 @@ import { useBareDesktop } from '../../../testing/bare-desktop.ts'
 import { useFreshHome } from '../../../testing/fresh-home.ts'
 import { readData, writeData } from '../../../testing/stored-meeting.ts'
 import { remindOfTodo } from '../remind-of-todo.ts'
-import { addTodo, listReadTodos, listTodos, setTodoDue } from '../todos.ts'
+import { addTodo, listTodos, listWholeTodos, setTodoDue } from '../todos.ts'
 import { followClock, setScheduleEnabled, updateSchedule } from './schedule-changes.ts'
 import { assignScheduleFolder } from './schedule-folder.ts'
 import { noteFireDelivered, requestRetry } from './schedule-retries.ts'
@@ -47,10 +47,10 @@ test('tasks and to-dos that can’t be read are not shown as none, until new one
   writeData('bot/schedules.json', '{"schedules": [')
   writeData('bot/todos.json', '{"todos": [')
   expect(listSchedules).toThrow("can't be read")
-  expect(listReadTodos).toThrow("can't be read")
+  expect(listWholeTodos).toThrow("can't be read")
   make('Stretch')
   addTodo('Buy milk', 'manual')
-  expect([...listSchedules(), ...listReadTodos()]).toHaveLength(2)
+  expect([...listSchedules(), ...listWholeTodos()]).toHaveLength(2)
 })
 
 test('a task is kept and told to the pages, the clock and the habits', () => {
