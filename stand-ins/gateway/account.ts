@@ -70,7 +70,7 @@ export function accountRoutes({ state, save }: HostedMemory): Routes {
       const key = syncKeyOf(account)
       return json({ key_b64: key.toString('base64'), kid: keyId(key) })
     }),
-    // What the user's phone sends waits here until it is fetched. There is no phone.
+    // What the user's phone sends waits here until it is fetched. The stand-in's phone only has to-dos.
     'GET /v1/sync/(?:meetings|clips)': signedIn(() => json({ items: [] })),
     'POST /v1/errors/report': signedIn(() => json({ ok: true })),
     'DELETE /v1/account': signedIn((account) => {

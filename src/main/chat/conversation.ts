@@ -129,11 +129,9 @@ const LOST_TASK =
 function closeInterrupted(chat: Conversation): void {
   const running = chat.rows.filter(({ run }) => run?.state === 'running')
   for (const row of running) chat.change(row, { run: interrupted(row.run!, row.content) })
-  const stored = chat.rows.at(-1)?.interim
-    ? chat.add({ role: 'system', content: LOST_TASK })
-    : running.length > 0 && chat.store()
-  // The next start closes them again.
-  if (stored) stored.catch(() => {})
+  // What can't be stored is closed again by the next start.
+  if (chat.rows.at(-1)?.interim) chat.add({ role: 'system', content: LOST_TASK }).catch(() => {})
+  else if (running.length > 0) chat.store().catch(() => {})
 }
 
 function interrupted(run: AgentRun, words: string): AgentRun {

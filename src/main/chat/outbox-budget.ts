@@ -1,6 +1,6 @@
 // How often the assistant may speak unasked: the user's reactions earn it more of the day, or less.
 
-import { localDateStamp } from '../../shared/text.ts'
+import { dayOf } from '../../shared/days.ts'
 import type { OutboxSource } from './outbox-plan.ts'
 
 export type Rating = 'pos' | 'neg'
@@ -21,7 +21,8 @@ const JUDGED_DAYS = 14
 const FIRST_BUDGET = 2
 
 /** How many messages fit into a day. */
-export function dailyBudget(sent: OutboxSent[], now = Date.now()): number {
+export function dailyBudget(sent: OutboxSent[]): number {
+  const now = Date.now()
   const recent = sent.filter(({ at, counted }) => counted && at >= now - JUDGED_DAYS * DAY_MS)
   const liked = recent.filter(({ rating }) => rating === 'pos').length
   const disliked = recent.filter(({ rating }) => rating === 'neg').length
@@ -36,11 +37,10 @@ export function dailyBudget(sent: OutboxSent[], now = Date.now()): number {
 }
 
 /** How many messages of the one kind or the other went out today. */
-export function sentToday(sent: OutboxSent[], isSolo: boolean, now = Date.now()): number {
-  const today = localDateStamp(new Date(now))
-  return sent.filter(
-    ({ at, counted, solo = false }) => counted && solo === isSolo && localDateStamp(new Date(at)) === today,
-  ).length
+export function sentToday(sent: OutboxSent[], isSolo: boolean): number {
+  const today = dayOf(Date.now())
+  return sent.filter(({ at, counted, solo = false }) => counted && solo === isSolo && dayOf(at) === today)
+    .length
 }
 
 /** A plain answer in the chat soon after a message speaks of it; a chip speaks of the last one of its kind. */
@@ -48,12 +48,8 @@ const ANSWER_MS = 30 * 60 * 1000
 const CHIP_MS = 3 * DAY_MS
 
 /** The message that a reaction is about. The first reaction to a message stands. */
-export function ratedMessage(
-  sent: OutboxSent[],
-  source?: OutboxSource,
-  now = Date.now(),
-): OutboxSent | undefined {
-  const recent = sent.filter(({ at }) => at >= now - (source ? CHIP_MS : ANSWER_MS))
+export function ratedMessage(sent: OutboxSent[], source?: OutboxSource): OutboxSent | undefined {
+  const recent = sent.filter(({ at }) => at >= Date.now() - (source ? CHIP_MS : ANSWER_MS))
   if (!source) return recent.findLast(({ counted, rating }) => counted && !rating)
   const latest = recent.findLast(({ sources }) => sources.includes(source))
   return latest?.rating ? undefined : latest

@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest'
+import { beforeEach, expect, test, vi } from 'vitest'
 import {
   closingLines,
   type DispatchGates,
@@ -9,6 +9,7 @@ import {
 } from './outbox-plan.ts'
 
 const NOW = 1_800_000_000_000
+beforeEach(() => void vi.useFakeTimers({ toFake: ['Date'], now: NOW }))
 
 function item(source: OutboxItem['source'], changes: Partial<OutboxItem> = {}): OutboxItem {
   const fields = { id: source, key: source, marker: '', text: source, createdAt: NOW, expiresAt: NOW + 1 }
@@ -60,13 +61,13 @@ test.each<[items: OutboxItem[], gates: Partial<DispatchGates>, said: OutboxItem[
   [[followUps, item('review', { leadOnly: true })], {}, [followUps]],
   [[item('review', { notBefore: NOW + 1 })], {}, ''],
 ])('what is said, case %#', (items, gates, said) => {
-  const { send, held } = planDispatch(items, { ...OPEN, ...gates }, NOW)
+  const { send, held } = planDispatch(items, { ...OPEN, ...gates })
   expect(typeof said === 'string' ? held : send).toEqual(said)
 })
 
 test('what has expired is named and not said', () => {
   const late = item('review', { expiresAt: NOW })
-  expect(planDispatch([late], OPEN, NOW)).toEqual({ send: [], expired: [late], held: '' })
+  expect(planDispatch([late], OPEN)).toEqual({ send: [], expired: [late], held: '' })
 })
 
 test('a message ends with the lines of its riders and one set of chips', () => {
@@ -77,6 +78,6 @@ test('a message ends with the lines of its riders and one set of chips', () => {
 })
 
 test('a brief takes two riders without chips', () => {
-  expect(ridersForBrief([review, withChips, item('check-in', { solo: true })], NOW)).toEqual([review])
-  expect(ridersForBrief([followUps, checkIn, review], NOW)).toEqual([followUps, review])
+  expect(ridersForBrief([review, withChips, item('check-in', { solo: true })])).toEqual([review])
+  expect(ridersForBrief([followUps, checkIn, review])).toEqual([followUps, review])
 })

@@ -62,7 +62,8 @@ function readyItems(items: OutboxItem[], now: number): OutboxItem[] {
 }
 
 /** @awaited */
-export function planDispatch(items: OutboxItem[], gates: DispatchGates, now = Date.now()): DispatchPlan {
+export function planDispatch(items: OutboxItem[], gates: DispatchGates): DispatchPlan {
+  const now = Date.now()
   const ready = readyItems(items, now)
   const expired = items.filter(({ expiresAt }) => expiresAt <= now)
   const hold = (held: string) => ({ send: [], expired, held })
@@ -118,8 +119,8 @@ export function mergedText([lead, ...riders]: OutboxItem[]): string {
 }
 
 /** What may stand below a scheduled brief. */
-export function ridersForBrief(items: OutboxItem[], now = Date.now()): OutboxItem[] {
-  return readyItems(items, now)
+export function ridersForBrief(items: OutboxItem[]): OutboxItem[] {
+  return readyItems(items, Date.now())
     .filter((item) => !item.solo && !item.leadOnly && !hasChips(item))
     .slice(0, MOST_MERGED - 1)
 }

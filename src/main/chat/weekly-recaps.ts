@@ -4,8 +4,8 @@
 import { existsSync } from 'node:fs'
 import type { BotMessage } from '../../shared/contract/chat.ts'
 import type { DateWindow } from '../../shared/date-window.ts'
-import { atLocal, shiftDay, startOf } from '../../shared/days.ts'
-import { clip, localDateStamp } from '../../shared/text.ts'
+import { atLocal, dayOf, shiftDay, startOf } from '../../shared/days.ts'
+import { clip } from '../../shared/text.ts'
 import { writeFileAtomicSync } from '../foundation/atomic-write.ts'
 import { dataPath } from '../foundation/data-folder.ts'
 import { entriesOf } from '../foundation/read-folder.ts'
@@ -19,7 +19,7 @@ const RECAP_MARKER = /^⏰ (?:Weekly recap|每周回顾|每週回顧)$/
 
 /** The Monday of a moment's week. */
 function weekOf(at: number): string {
-  return localDateStamp(new Date(startOf('week', 0, new Date(at))))
+  return dayOf(startOf('week', 0, new Date(at)))
 }
 
 function recapPath(week: string): string {

@@ -1,7 +1,8 @@
 // Asks a model whether something to remember is new, or says again what a memory already says.
 
 import type { MemoryEntry } from '../../shared/contract/memory.ts'
-import { excerpt, inOneLine, localDateStamp } from '../../shared/text.ts'
+import { dayOf } from '../../shared/days.ts'
+import { excerpt, inOneLine } from '../../shared/text.ts'
 import { trimmed } from '../../shared/untrusted.ts'
 import { assistJson } from '../gateway/models.ts'
 import { normalizeName } from './memory-file.ts'
@@ -33,7 +34,7 @@ export async function decideMerge(
 ): Promise<MergeDecision | null> {
   const { name, type, description, body } = candidate
   const existing = alike.map((memory) => {
-    const written = localDateStamp(new Date(memory.updatedAt))
+    const written = dayOf(memory.updatedAt)
     const head = `### ${memory.name} [${memory.type}, ${written}]: ${memory.description}`
     return `${head}\n${excerpt(memory.body, 0, EXISTING_CHARS)}`
   })
