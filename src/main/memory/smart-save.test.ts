@@ -150,11 +150,14 @@ test('a text in any script is something that was said', async () => {
   expect((await saveMemorySmart({ ...tom!, decide: false })).action).toBe('add')
 })
 
-test.each(['preference', 'lesson'])('meetings never rewrite a %s', async (type) => {
-  await store({ ...MARA, type }, MARA_TOO, 0.95)
-  answer(IN_HOUSE, update(BOTH))
+test.each([
+  ['what only the user decides about', { ...MARA, type: 'preference' }],
+  ['a rule for summaries', { ...MARA, name: 'summary-style-nuts' }],
+])('meetings never rewrite %s', async (_, memory) => {
+  await store(memory, MARA_TOO, 0.95)
+  answer(IN_HOUSE, update(BOTH, memory.name))
   expect((await saveMemorySmart({ ...MARA_TOO, by: 'meeting' })).action).toBe('add')
-  expect(readMemory('mara-nuts')?.body).toBe(MARA.body)
+  expect(readMemory(memory.name)?.body).toBe(MARA.body)
 })
 
 test('what is to be remembered is never left to a list that soon has other things', async () => {

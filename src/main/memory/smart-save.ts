@@ -6,12 +6,12 @@ import { activeEmbedModel } from '../search/meaning/embed.ts'
 import { type MemorySaveInput, saveMemory, writeBlocked } from './change-memories.ts'
 import { cleanAliases, cleanPeople } from './clean-fields.ts'
 import { noteEvidence } from './evidence.ts'
-import { CONTACTS } from './learning/habit-memories.ts'
 import { readMemory } from './memories.ts'
 import { coerceType, inLine, isIsoDate, normalizeName } from './memory-file.ts'
 import { decideMerge, type MergeDecision } from './merge-decision.ts'
 import { type Neighbour, nearestMemories } from './neighbours.ts'
 import { areOfOthers, joinsBoth, type Said, saysAllOf } from './same-matter.ts'
+import { CONTACTS, SUMMARY_STYLE } from './write-gate.ts'
 
 interface SmartSaveInput extends MemorySaveInput {
   /** False to decide without the model. */
@@ -102,20 +102,24 @@ function checked(proposed: MergeDecision, candidate: MemoryEntry, by: string): D
   const { target } = proposed
   // It may have changed while the model thought.
   const isCurrent = readMemory(target.name)?.body === target.body
-  // The list of contacts is written anew with each new one, and the oldest leave it.
+  // What stands among the contacts leaves them again one day.
   if (!isCurrent || areOfOthers(candidate, target) || target.name === CONTACTS) return { action: 'add' }
   if (proposed.action === 'noop') {
     // Whoever asked for it wants to find it again, even if the model was wrong.
     return by === 'user' && !saysAllOf(target, candidate) ? { action: 'add' } : proposed
   }
-  // Lessons are followed: nothing but a lesson may change one.
-  const isOtherKind = (target.type === 'lesson') !== (candidate.type === 'lesson')
+  const isOtherKind = isStyleRule(target) !== isStyleRule(candidate)
   if ((USERS_OWN.includes(target.type) || isOtherKind) && !SPEAK_FOR_USER.includes(by)) {
     return { action: 'add' }
   }
   const { merged } = proposed
   if (merged && joinsBoth(merged, target, candidate)) return { action: 'update', target, text: merged }
   return saysAllOf(candidate, target) ? { action: 'update', target, text: candidate } : { action: 'add' }
+}
+
+/** What is said in a meeting must never become one. */
+function isStyleRule({ name }: MemoryEntry): boolean {
+  return name.startsWith(SUMMARY_STYLE)
 }
 
 function add(input: MemorySaveInput, candidate: MemoryEntry): Promise<SavedMemory> {

@@ -8,6 +8,12 @@ import { isSensitive } from './private-topics.ts'
 /** Written by Ombrel about itself: it stays right whatever the user deletes. */
 export const AGENT_SKILLS = 'agent-skills'
 
+/** A list that is written anew with each new address, and that the oldest leave. */
+export const CONTACTS = 'contacts-from-chat'
+
+/** So begin the names of rules that every summary follows. */
+export const SUMMARY_STYLE = 'summary-style-'
+
 /** Whether this writer may write it. What the user asks for is always written, and may be learned again from then on. */
 export function mayWrite(proposed: MemoryEntry, by: MemoryWriter, isNew: boolean): boolean {
   if (by === 'user') {

@@ -52,7 +52,7 @@ Pilot rollout
 test('gives the model all that belongs to a meeting, in a fixed order', async () => {
   setShareSenderName('Sam “S” Vega')
   addVocabularyTerm('Harborline')
-  await saveMemory({ name: 'summary-style-short', type: 'lesson', body: 'Keep it short.' })
+  await saveMemory({ name: 'summary-style-short', body: 'Keep it short.' })
   const { system, user, transcript } = await promptFor({
     transcript: [
       block('You', ENGLISH.repeat(4)),

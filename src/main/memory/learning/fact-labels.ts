@@ -7,6 +7,7 @@ import { aboutPlaceholderSpeaker, isPlaceholderSpeaker } from '../../../shared/p
 import { excerpt, inOneLine, mentionsName } from '../../../shared/text.ts'
 import { filledTexts, isRecord, list, trimmed } from '../../../shared/untrusted.ts'
 import { coerceTopic, normalizeName } from '../memory-file.ts'
+import { SUMMARY_STYLE } from '../write-gate.ts'
 
 export const MEETING_FACTS_MAX = 3
 
@@ -98,5 +99,6 @@ const SLUG_CHARS = 60
 function slug(label: string): string {
   if (!/[a-z]{2}/i.test(label)) return ''
   const name = normalizeName(label).slice(0, SLUG_CHARS).replace(/-$/, '')
-  return /[a-z]{2}/.test(name) && name.length >= 4 && name !== 'meeting' ? name : ''
+  const isRule = name.startsWith(SUMMARY_STYLE)
+  return /[a-z]{2}/.test(name) && name.length >= 4 && name !== 'meeting' && !isRule ? name : ''
 }

@@ -8,11 +8,11 @@ import { errMsg, localDateStamp, pad2 } from '../../../shared/text.ts'
 import { saveMemory } from '../change-memories.ts'
 import { lastWriter } from '../history.ts'
 import { readMemory } from '../memories.ts'
+import { CONTACTS } from '../write-gate.ts'
 import { type Contact, changeHabits, readHabits, type Series } from './habits-ledger.ts'
 
 const MOST_SERIES = 8
 const MOST_CONTACTS = 12
-export const CONTACTS = 'contacts-from-chat'
 
 /**
  * Once a night: activity alone writes nothing.

@@ -69,6 +69,10 @@ test.each([
     'the reply is nonsense',
     labels({ name: '会议', type: 'instruction', people: 7, topic: 'secret' }, { n: 'x' }),
   ],
+  [
+    'a name would make them rules for summaries',
+    labels({ name: 'Summary style: links' }, { name: 'summary-style-links' }),
+  ],
   ['everything is called "meeting"', labels({ name: 'meeting' }, { name: 'meeting' })],
 ])('keeps the facts when %s', async (_, reply) => {
   answer(IN_HOUSE, reply)

@@ -92,13 +92,13 @@ test('a rule that the user had forgotten keeps no other from being learned', asy
 })
 
 test('two rules that a model gave the same name both stay', async () => {
-  for (const rule of ['Put tasks first.', 'Name who does each task.']) {
-    teach({ name: 'tasks', rule })
+  for (const rule of ['Be short.', 'Name the guests in a short list.']) {
+    teach({ name: 'length', rule })
     await learnFromSummaryEdit(BEFORE, AFTER)
   }
   expect((await lessons()).sort()).toEqual([
-    ['summary-style-tasks', 'Put tasks first.'],
-    ['summary-style-tasks-2', 'Name who does each task.'],
+    ['summary-style-length', 'Be short.'],
+    ['summary-style-length-2', 'Name the guests in a short list.'],
   ])
 })
 
@@ -116,18 +116,12 @@ test('a rule that is taught again is the newest, not one more', async () => {
   ])
 })
 
-test('what was said in a meeting is no rule, whatever a model calls it', async () => {
-  await saveMemory({ name: 'summary-style-links', body: 'Add this link.', type: 'fact', by: 'meeting' })
-  expect(await summaryStyleBlock()).toBe('')
-})
-
 test('the newest rules go into the prompt, as many as there is room for', async () => {
   expect(await summaryStyleBlock()).toBe('')
   const lengths = [300, 150, 100, 40]
   for (const [age, length] of lengths.entries()) {
     const body = `${'x'.repeat(length)}\nLearned.`
-    const date = Date.now() - age * 60_000
-    await saveMemory({ name: `summary-style-${length}`, type: 'lesson', body, date })
+    await saveMemory({ name: `summary-style-${length}`, body, date: Date.now() - age * 60_000 })
   }
   await saveMemory({ name: 'tea', body: 'Oolong' })
   const [, , head, ...rules] = (await summaryStyleBlock()).split('\n')
