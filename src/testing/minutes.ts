@@ -1,6 +1,6 @@
 // Plays the models that write minutes. Import it before any module that talks to the gateway.
 
-import { type Asked, answer } from './local-programs.ts'
+import { type Asked, answer, requests } from './local-programs.ts'
 
 export const PREMIUM = 'POST /v1/claude/chat/completions'
 export const IN_HOUSE = 'POST /v1/deepseek/chat/completions'
@@ -11,6 +11,12 @@ export type Reply = Record<string, unknown>
 export function saying(reply: Reply | string) {
   const content = typeof reply === 'string' ? reply : JSON.stringify(reply)
   return { body: { choices: [{ message: { role: 'assistant', content } }] } }
+}
+
+/** What the in-house model was asked, without the rules before it. */
+export function questions(): string[] {
+  const asked = requests.filter(({ route }) => route === IN_HOUSE)
+  return asked.map(({ body }) => JSON.parse(body).messages.at(-1).content)
 }
 
 /** The in-house model answers both the quick draft and the full pass. */

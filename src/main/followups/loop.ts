@@ -17,14 +17,10 @@ export const LONGEST_WHAT = 140
 /** In `who`. */
 export const MOST_PEOPLE = 4
 
-export interface FollowUpLoop {
-  /** Eight letters from a to z. */
-  id: string
-  /** The matter in one line. */
+interface Matter {
+  /** In one line. */
   what: string
   kind: LoopKind
-  /** The other people in it; absent when there are none. */
-  who?: string[]
   /** YYYY-MM-DD */
   due?: string
   /** Whether somebody named the date or the reader worked it out. */
@@ -36,6 +32,13 @@ export interface FollowUpLoop {
   stakes: Stakes
   /** How sure the reading is, from 0 to 1. */
   confidence: number
+}
+
+export interface FollowUpLoop extends Matter {
+  /** Eight letters from a to z. */
+  id: string
+  /** The other people in it; absent when there are none. */
+  who?: string[]
   /** Where it was said, oldest first, each source once. */
   evidence: EvidenceRow[]
   status: 'open' | 'done' | 'dropped' | 'parked'
@@ -83,16 +86,8 @@ export interface RaiseRow {
 }
 
 /** What a model found in a text. */
-export interface MinedLoop {
-  what: string
-  kind: LoopKind
+export interface MinedLoop extends Matter {
   who: string[]
-  due?: string
-  dueSource?: 'stated' | 'inferred'
-  dueTime?: string
-  origin: 'explicit' | 'inferred'
-  stakes: Stakes
-  confidence: number
   quote?: string
   /** The open loop that it restates, as the model says. */
   sameAs?: string
@@ -112,38 +107,4 @@ export interface LoopCandidate extends MinedLoop {
 export interface ResolvedLoop {
   id: string
   why: string
-}
-
-export interface PlanContext {
-  now: number
-  /** Today's and the coming meetings in the calendar, without events that last all day. */
-  events: PlanEvent[]
-  mode: FollowUpMode
-  /** How many loops of each kind, found without being asked for, the user has dismissed lately. */
-  drops?: Partial<Record<LoopKind, number>>
-}
-
-export interface PlanEvent {
-  /** Names one occurrence: a repeating event has another key each time. */
-  key: string
-  title: string
-  start: number
-  /** Names, or "Name <address>". */
-  attendees: string[]
-}
-
-/** When a loop comes up next, and why. */
-export interface RaisePlan {
-  /** Due once this moment has come. */
-  at: number
-  /** The occasion, which is taken once the loop was raised for it: "due:2026-11-12", "first", "quiet:1". */
-  slot: string
-  /** For the model that words the message. */
-  why: string
-  /** Bound to a time of the clock, so it doesn't wait for company or for another day. */
-  solo: boolean
-  /** Nobody asked for it. */
-  inferred?: true
-  /** It won't be raised again after this. */
-  lastCall?: true
 }

@@ -3,10 +3,12 @@
 import { dayOf } from '../../shared/days.ts'
 import { inOneLine } from '../../shared/text.ts'
 import { readLedger } from './ledger.ts'
-import type { FollowUpLoop, LoopKind, PlanContext, RaisePlan } from './loop.ts'
+import type { FollowUpLoop, LoopKind } from './loop.ts'
 import { followUpMode } from './mode.ts'
+import type { PlanContext } from './raising/plan-context.ts'
 import { planContext } from './raising/plan-context.ts'
 import { planRaise } from './raising/raise-plan.ts'
+import type { RaisePlan } from './raising/standing.ts'
 import { countedRaises } from './raising/standing.ts'
 
 const HEAD =

@@ -1,8 +1,8 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { useBareDesktop } from '../../../testing/bare-desktop.ts'
 import { useFreshHome } from '../../../testing/fresh-home.ts'
-import { answer, requests, useLocalPrograms } from '../../../testing/local-programs.ts'
-import { IN_HOUSE, saying } from '../../../testing/minutes.ts'
+import { answer, useLocalPrograms } from '../../../testing/local-programs.ts'
+import { IN_HOUSE, questions, saying } from '../../../testing/minutes.ts'
 import { storeMeeting } from '../../../testing/stored-meeting.ts'
 import { readLedger } from '../ledger.ts'
 import { mineDay } from './mine-day.ts'
@@ -23,11 +23,6 @@ afterEach(() => {
   vi.restoreAllMocks()
 })
 
-const prompts = () =>
-  requests
-    .filter(({ route }) => route === IN_HOUSE)
-    .map(({ body }) => JSON.parse(body).messages.at(-1).content as string)
-
 test('a day is read once, and its loops name the part of the day that they come from', async () => {
   const sources = ['[chat:1]', 'meeting:2026-10-25/10-00-00_sync', 'chat:9', undefined, 'chat:1']
   const whats = ['Renew the passport', 'Call the bank', 'Paint the fence', 'Order new tyres', 'One too many']
@@ -44,8 +39,8 @@ test('a day is read once, and its loops name the part of the day that they come 
   await mineDay({ text: ' \n', labels }, '2026-10-25')
   for (let evening = 0; evening < 3; evening++) await mineDay(material, '2026-10-25')
 
-  expect(prompts()).toHaveLength(2)
-  expect(prompts()[1]).toBe(`TODAY: 2026-10-25 — Oct 25 (Sunday)
+  expect(questions()).toHaveLength(2)
+  expect(questions()[1]).toBe(`TODAY: 2026-10-25 — Oct 25 (Sunday)
 THE DAY: 2026-10-25 — Oct 25 (Sunday)
 
 [chat:1]
@@ -85,7 +80,7 @@ test('meetings that nobody has read are caught up on, the latest first and a few
   }
 
   answer(IN_HOUSE, { status: 503 }, saying({ loops: [] }))
-  const titles = () => prompts().map((prompt) => /MEETING: "(.*)"/.exec(prompt)?.[1])
+  const titles = () => questions().map((prompt) => /MEETING: "(.*)"/.exec(prompt)?.[1])
   await catchUpMeetings()
   vi.advanceTimersByTime(5 * 60 * 60_000)
   await catchUpMeetings()

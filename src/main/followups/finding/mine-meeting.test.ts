@@ -2,8 +2,8 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { itemKey } from '../../../shared/action-key.ts'
 import { useBareDesktop } from '../../../testing/bare-desktop.ts'
 import { useFreshHome } from '../../../testing/fresh-home.ts'
-import { answer, requests, useLocalPrograms } from '../../../testing/local-programs.ts'
-import { IN_HOUSE, saying } from '../../../testing/minutes.ts'
+import { answer, useLocalPrograms } from '../../../testing/local-programs.ts'
+import { IN_HOUSE, questions, saying } from '../../../testing/minutes.ts'
 import { readData, storeMeeting, writeData } from '../../../testing/stored-meeting.ts'
 import { delay } from '../../foundation/delay.ts'
 import { deleteMeeting, meetingDeleted } from '../../meetings/meeting-store.ts'
@@ -48,10 +48,6 @@ afterEach(() => {
   vi.restoreAllMocks()
 })
 
-const asked = () =>
-  requests
-    .filter(({ route }) => route === IN_HOUSE)
-    .map(({ body }) => JSON.parse(body).messages.at(-1).content as string)
 const whats = () => readLedger().loops.map(({ what }) => what)
 
 test('the model reads the notes with the open loops, and each meeting is read once', async () => {
@@ -64,7 +60,7 @@ test('the model reads the notes with the open loops, and each meeting is read on
   answer(IN_HOUSE, saying({ loops: [], resolved: [{ id: 'aaaaaaaa', why: '' }, { id: 'zzzzzzzz' }] }))
   expect(await Promise.all([mineMeetingById(ID), mineMeetingById(ID)])).toContain('mined')
   expect(await mineMeetingById(ID)).toBe('mined')
-  expect(asked()).toEqual([
+  expect(questions()).toEqual([
     `TODAY: 2026-11-12 — Nov 12 (Thursday)
 MEETING: "Offer" on 2026-11-11 — Nov 11 (Wednesday)
 PEOPLE: Lena, Tom
@@ -163,7 +159,7 @@ test('a meeting without anything left to do costs no call', async () => {
   setActionChecked(ID, itemKey('Send Lena the offer'), true)
   writeData(`data/note-taking/${ID}/finalize.json`, { actionItems: MINUTES.actionItems.slice(0, 1) })
   expect(await mineMeetingById(ID)).toBe('mined')
-  expect(asked()).toEqual([])
+  expect(questions()).toEqual([])
 
   storeMeeting('2026-11-11/16-00-00_live', { status: 'recording' })
   storeMeeting('2026-11-11/17-00-00_silent')

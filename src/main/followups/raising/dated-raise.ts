@@ -2,8 +2,8 @@
 
 import { dayWords } from '../../../shared/day-labels.ts'
 import { atLocal, dayOf, minutesOf, shiftDay } from '../../../shared/days.ts'
-import type { FollowUpLoop, RaisePlan } from '../loop.ts'
-import { LAST_CALL_AFTER, type Standing } from './standing.ts'
+import type { FollowUpLoop } from '../loop.ts'
+import { LAST_CALL_AFTER, type RaisePlan, type Standing } from './standing.ts'
 
 /** Nine o'clock, in minutes. */
 export const MORNING = 9 * 60

@@ -3,9 +3,9 @@
 import { timeOfDay } from '../../../shared/day-labels.ts'
 import { atLocal, dayOf } from '../../../shared/days.ts'
 import { excerpt, inOneLine } from '../../../shared/text.ts'
-import type { PlanEvent, RaisePlan } from '../loop.ts'
 import { LEAD_MS, MORNING } from './dated-raise.ts'
-import { STOP_AFTER, type Standing } from './standing.ts'
+import type { PlanEvent } from './plan-context.ts'
+import { type RaisePlan, STOP_AFTER, type Standing } from './standing.ts'
 
 /** Whoever is about to join has no time for it. */
 const TOO_SOON_MS = 5 * 60 * 1000

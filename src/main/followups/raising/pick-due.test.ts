@@ -1,7 +1,8 @@
 import { expect, test } from 'vitest'
-import { openLoop } from '../../../testing/open-loop.ts'
-import type { FollowUpLoop, PlanContext, RaiseRow } from '../loop.ts'
+import { openLoop, planAt } from '../../../testing/open-loop.ts'
+import type { FollowUpLoop, RaiseRow } from '../loop.ts'
 import { pickDue } from './pick-due.ts'
+import type { PlanContext } from './plan-context.ts'
 
 const at = (local: string) => new Date(local).getTime()
 
@@ -16,15 +17,8 @@ const raised = (day: string, slot: string): RaiseRow => ({
   channel: 'note',
 })
 
-const context = (now: string, fields: Partial<PlanContext> = {}): PlanContext => ({
-  now: at(now),
-  events: [],
-  mode: 'live',
-  ...fields,
-})
-
 function pick(loops: FollowUpLoop[], now: string, fields: Partial<PlanContext> = {}) {
-  const { picks, solo, held } = pickDue(loops, context(now, fields))
+  const { picks, solo, held } = pickDue(loops, planAt(now, fields))
   return { picks: picks.map(({ loop }) => loop.what), solo, held }
 }
 

@@ -1,8 +1,10 @@
 // Which of the loops that are due go into one message, the most pressing first.
 
 import { byCharacters } from '../../../shared/text.ts'
-import type { FollowUpLoop, PlanContext, RaisePlan } from '../loop.ts'
+import type { FollowUpLoop } from '../loop.ts'
+import type { PlanContext } from './plan-context.ts'
 import { planRaise } from './raise-plan.ts'
+import type { RaisePlan } from './standing.ts'
 
 /** By how the slot begins; others are as little urgent as the last. */
 const SLOT_URGENCY: [start: string, urgency: number][] = [

@@ -3,11 +3,29 @@
 import { eventLocalDate } from '../../../shared/text.ts'
 import { getUpcoming } from '../../google/upcoming.ts'
 import type { FollowUpLedger } from '../ledger.ts'
-import type { LoopKind, PlanContext, PlanEvent } from '../loop.ts'
+import type { FollowUpMode, LoopKind } from '../loop.ts'
 import { followUpMode } from '../mode.ts'
 
 const DROPS_COUNT_MS = 30 * 24 * 60 * 60 * 1000
 const CALENDAR_MAX_AGE_MS = 30 * 60 * 1000
+
+export interface PlanContext {
+  now: number
+  /** Today's and the coming meetings in the calendar, without events that last all day. */
+  events: PlanEvent[]
+  mode: FollowUpMode
+  /** How many loops of each kind, found without being asked for, the user has dismissed lately. */
+  drops?: Partial<Record<LoopKind, number>>
+}
+
+export interface PlanEvent {
+  /** Names one occurrence: a repeating event has another key each time. */
+  key: string
+  title: string
+  start: number
+  /** Names, or "Name <address>". */
+  attendees: string[]
+}
 
 export function planContext({ drops }: FollowUpLedger, events: PlanEvent[] = []): PlanContext {
   const now = Date.now()

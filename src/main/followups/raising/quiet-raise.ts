@@ -2,9 +2,8 @@
 
 import { dayWords } from '../../../shared/day-labels.ts'
 import { atLocal, dayOf, shiftDay } from '../../../shared/days.ts'
-import type { RaisePlan } from '../loop.ts'
 import { MORNING } from './dated-raise.ts'
-import { LAST_CALL_AFTER, STOP_AFTER, type Standing } from './standing.ts'
+import { LAST_CALL_AFTER, type RaisePlan, STOP_AFTER, type Standing } from './standing.ts'
 
 /** Others get some time to answer. */
 const FIRST_AFTER_DAYS = 1

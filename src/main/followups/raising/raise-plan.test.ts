@@ -1,8 +1,10 @@
 import { describe, expect, test } from 'vitest'
-import { openLoop } from '../../../testing/open-loop.ts'
-import type { FollowUpLoop, PlanContext, PlanEvent, RaisePlan, RaiseRow } from '../loop.ts'
+import { openLoop, planAt } from '../../../testing/open-loop.ts'
+import type { FollowUpLoop, RaiseRow } from '../loop.ts'
 import { parkReason } from './parking.ts'
+import type { PlanContext, PlanEvent } from './plan-context.ts'
 import { planRaise } from './raise-plan.ts'
+import type { RaisePlan } from './standing.ts'
 
 // The clocks there go back on November 1st, 2026.
 process.env.TZ = 'America/New_York'
@@ -22,13 +24,6 @@ const raised = (when: string, slot = 'first', fields: Partial<RaiseRow> = {}): R
   day: when.slice(0, 10),
   slot,
   channel: 'note',
-  ...fields,
-})
-
-const context = (now: string, fields: Partial<PlanContext> = {}): PlanContext => ({
-  now: at(now),
-  events: [],
-  mode: 'live',
   ...fields,
 })
 
@@ -131,7 +126,7 @@ describe('a loop that nobody answers comes up', () => {
       '2026-12-20 09:00 quiet:5',
       '2026-12-30 09:00 quiet:6',
     ])
-    expect(parkReason(loop, context('2027-12-01T09:00'))).toBeNull()
+    expect(parkReason(loop, planAt('2027-12-01T09:00'))).toBeNull()
   })
 })
 
@@ -198,15 +193,15 @@ test.each<[string, FollowUpLoop, string, string | null]>([
     '2026-11-11 09:00 overdue:2026-11-10',
   ],
 ])('what is due and %s', (_, loop, now, plan) => {
-  expect(brief(planRaise(loop, context(now)))).toBe(plan)
+  expect(brief(planRaise(loop, planAt(now)))).toBe(plan)
 })
 
 test('an answer starts the count anew, and one day counts once', () => {
   const raises = [raised('2026-11-06T09:00'), raised('2026-11-06T15:00', 'mention', { channel: 'mention' })]
   const loop = openLoop('2026-11-05T12:00', { raises })
-  expect(brief(planRaise(loop, context('2026-11-06T16:00')))).toBe('2026-11-10 09:00 quiet:1')
+  expect(brief(planRaise(loop, planAt('2026-11-06T16:00')))).toBe('2026-11-10 09:00 quiet:1')
   loop.touchedAt = at('2026-11-07T10:00')
-  const plan = planRaise(loop, context('2026-11-07T16:00'))
+  const plan = planRaise(loop, planAt('2026-11-07T16:00'))
   expect(brief(plan)).toBe('2026-11-10 09:00 quiet:0')
   expect(plan?.why).toBe('still open; the user last touched it on Nov 7 (Saturday)')
 })
@@ -217,7 +212,7 @@ test('once Ombrel speaks, what it only would have said does not count', () => {
     raised('2026-11-10T09:00', 'quiet:1', { shadow: true }),
   ]
   const loop = openLoop('2026-11-05T12:00', { raises })
-  const plan = (mode: PlanContext['mode']) => brief(planRaise(loop, context('2026-11-10T12:00', { mode })))
+  const plan = (mode: PlanContext['mode']) => brief(planRaise(loop, planAt('2026-11-10T12:00', { mode })))
   expect([plan('shadow'), plan('live'), plan('off')]).toEqual([
     '2026-11-20 09:00 last-call last',
     '2026-11-06 09:00 first',
@@ -234,10 +229,10 @@ test('what the user wants to hear of again comes back, whatever its weight', () 
     due: '2026-11-06',
   })
   const later = `2026-11-07 09:00 later:${snoozedUntil}`
-  expect(brief(planRaise(loop, context('2026-11-06T19:00')))).toBe(later)
-  expect(brief(planRaise(loop, context('2026-11-07T09:05')))).toBe(later)
+  expect(brief(planRaise(loop, planAt('2026-11-06T19:00')))).toBe(later)
+  expect(brief(planRaise(loop, planAt('2026-11-07T09:05')))).toBe(later)
   loop.raises.push(raised('2026-11-07T09:05', `later:${snoozedUntil}`))
-  expect(planRaise(loop, context('2026-11-07T09:10'))).toBeNull()
+  expect(planRaise(loop, planAt('2026-11-07T09:10'))).toBeNull()
 })
 
 describe('the user meets somebody today', () => {
@@ -249,7 +244,7 @@ describe('the user meets somebody today', () => {
     attendees,
   })
   const plan = (fields: Partial<FollowUpLoop>, events: PlanEvent[], now = NOW) =>
-    planRaise(openLoop('2026-11-05T12:00', { who: ['Lena'], ...fields }), context(now, { events }))
+    planRaise(openLoop('2026-11-05T12:00', { who: ['Lena'], ...fields }), planAt(now, { events }))
   const withLena = [meeting('14:00', 'Weekly\nsync', ['Lena Park <lena@example.com>'])]
 
   test('in the morning, and what is to be prepared right before', () => {
@@ -350,7 +345,7 @@ describe('a loop is put aside', () => {
     ],
     ['done', { status: 'done', raises: ignored }, '2026-12-03T09:00', null],
   ])('%s', (_, fields, now, reason) => {
-    expect(parkReason(openLoop('2026-11-05T12:00', fields), context(now))).toBe(reason)
+    expect(parkReason(openLoop('2026-11-05T12:00', fields), planAt(now))).toBe(reason)
   })
 })
 

@@ -1,10 +1,11 @@
 // Whether an open loop comes up again, when and why. Asked anew each time: nothing is remembered but what was said.
 
-import type { FollowUpLoop, PlanContext, PlanEvent, RaisePlan } from '../loop.ts'
+import type { FollowUpLoop } from '../loop.ts'
 import { datedRaise, latestNotice } from './dated-raise.ts'
 import { meetingRaise } from './meeting-raise.ts'
+import type { PlanContext, PlanEvent } from './plan-context.ts'
 import { firstRaise, quietRaise } from './quiet-raise.ts'
-import { type Standing, standingOf } from './standing.ts'
+import { type RaisePlan, type Standing, standingOf } from './standing.ts'
 
 /** Nobody needs to hear what was said minutes ago. */
 const SETTLE_MS = 30 * 60 * 1000
@@ -13,12 +14,7 @@ const SETTLE_MS = 30 * 60 * 1000
 export function planRaise(loop: FollowUpLoop, context: PlanContext): RaisePlan | null {
   if (loop.status !== 'open' || context.mode === 'off') return null
   const next = nextRaise(standingOf(loop, context), context.events)
-  if (!next) return null
-  return {
-    ...next,
-    at: Math.max(next.at, loop.createdAt + SETTLE_MS),
-    ...(loop.origin === 'inferred' && { inferred: true }),
-  }
+  return next && { ...next, at: Math.max(next.at, loop.createdAt + SETTLE_MS) }
 }
 
 function nextRaise(standing: Standing, events: PlanEvent[]): RaisePlan | null {

@@ -1,7 +1,8 @@
-// How a loop stands: how much it matters, and how often it was brought up in vain.
+// How a loop stands when it is planned: how much it matters, and how often it was brought up in vain.
 
 import { isEvergreenCommitment } from '../../tasks/evergreen.ts'
-import type { FollowUpLoop, FollowUpMode, PlanContext, RaiseRow } from '../loop.ts'
+import type { FollowUpLoop, FollowUpMode, RaiseRow } from '../loop.ts'
+import type { PlanContext } from './plan-context.ts'
 
 /** Full gets its whole schedule, once a single word (and its dates), passive only answers when asked. */
 export type Grade = 'full' | 'once' | 'passive'
@@ -62,4 +63,18 @@ export function standingOf(loop: FollowUpLoop, { now, mode, drops }: PlanContext
     unansweredDays: unanswered(loop, mode),
     isEvergreen: isEvergreenCommitment(loop.what),
   }
+}
+
+/** When a loop comes up next, and why. */
+export interface RaisePlan {
+  /** Due once this moment has come. */
+  at: number
+  /** The occasion, which is taken once the loop was raised for it: "due:2026-11-12", "first", "quiet:1". */
+  slot: string
+  /** For the model that words the message. */
+  why: string
+  /** Bound to a time of the clock, so it doesn't wait for company or for another day. */
+  solo: boolean
+  /** It won't be raised again after this. */
+  lastCall?: true
 }
