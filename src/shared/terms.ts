@@ -21,11 +21,12 @@ export function terms(text: string): string[] {
 
 function termsOfRun(run: string): string[] {
   if (run.length === 1) return STOP_WORDS.has(run) ? [] : [run]
-  const pairs: string[] = []
-  for (let at = 0; at < run.length - 1; at++) {
-    const pair = run.slice(at, at + 2)
-    const saysNothing = STOP_WORDS.has(pair) || (STOP_WORDS.has(pair[0]!) && STOP_WORDS.has(pair[1]!))
-    if (!saysNothing) pairs.push(pair)
-  }
-  return pairs
+  const saysNothing = (pair: string) =>
+    STOP_WORDS.has(pair) || (STOP_WORDS.has(pair[0]!) && STOP_WORDS.has(pair[1]!))
+  return pairsIn(run).filter((pair) => !saysNothing(pair))
+}
+
+/** Each two neighbouring characters. */
+export function pairsIn(run: string): string[] {
+  return Array.from({ length: Math.max(run.length - 1, 0) }, (_, at) => run.slice(at, at + 2))
 }

@@ -1,11 +1,8 @@
 // Health and money: Ombrel learns about them only when the user asks it to, and speaks of them only when they are asked about.
 
-import { coerceTopic } from './memory-file.ts'
+import type { MemoryEntry } from '../../shared/contract/memory.ts'
 
-interface MaybePrivate {
-  topic?: string
-  sensitive?: boolean
-}
+type MaybePrivate = Pick<MemoryEntry, 'topic' | 'sensitive'>
 
 /** Parts of words, so that "diagnos" stands for the diagnosis too. An investigation is no investment, though. */
 const QUESTIONS = {
@@ -18,15 +15,14 @@ const QUESTIONS = {
       'income bonus invest(?!ig) stock(?!holm) portfolio loan mortgage debt insurance (?<!syn)tax savings budget',
   ),
 }
-type PrivateTopic = keyof typeof QUESTIONS
-const PRIVATE_TOPICS = Object.keys(QUESTIONS) as PrivateTopic[]
+const PRIVATE_TOPICS = ['health', 'money'] as const
 
 function anyOf(stems: string): RegExp {
   return new RegExp(stems.replaceAll(' ', '|'), 'i')
 }
 
 export function isSensitive({ topic, sensitive }: MaybePrivate): boolean {
-  return sensitive === true || isAmong(PRIVATE_TOPICS, topic)
+  return sensitive === true || PRIVATE_TOPICS.some((one) => one === topic)
 }
 
 /** Whether a question is about health or money. */
@@ -37,9 +33,5 @@ export function sensitiveQuery(question: string): boolean {
 /** Whether a question is about health when this memory is, or about money when this one is. */
 export function asksForTopicOf(question: string): (memory: MaybePrivate) => boolean {
   const asked = PRIVATE_TOPICS.filter((topic) => QUESTIONS[topic].test(question))
-  return ({ topic }) => isAmong(asked, topic)
-}
-
-function isAmong(topics: PrivateTopic[], topic: string | undefined): boolean {
-  return topics.some((one) => one === coerceTopic(topic))
+  return ({ topic }) => asked.some((one) => one === topic)
 }

@@ -48,16 +48,9 @@ export async function rankMemories(
   question: string,
   memories: MemoryEntry[],
   most: number,
-  {
-    isWanted = () => true,
-    semantic = [],
-    related = [],
-    window,
-    lastUsed = () => 0,
-    evidence = () => 1,
-  }: Clues = {},
+  clues: Clues = {},
 ): Promise<MemoryEntry[]> {
-  const now = Date.now()
+  const { isWanted = () => true, semantic = [], related = [], window } = clues
   const hidesDone = ASKS_FOR_CURRENT_WORK.test(question)
   const pool = memories.filter((memory) => isWanted(memory) && !(hidesDone && memory.state === 'done'))
   const present = new Map(pool.map((memory) => [memory.name, memory]))
@@ -78,7 +71,7 @@ export async function rankMemories(
     [1, named(semantic)],
     [1.2, named(related).slice(0, most)],
     [1, withWords.filter(({ name }) => present.has(name)).slice(0, 3 * most)],
-    [0.5, writtenIn(now - RECENT_MS, Number.POSITIVE_INFINITY)],
+    [0.5, writtenIn(Date.now() - RECENT_MS, Number.POSITIVE_INFINITY)],
     // An allergy matters for a question about medicine, however old and without a word in common. Of money most people
     // ask for their work.
     [0.5, latest((memory) => memory.topic === 'health' && isTopicAsked(memory))],
@@ -90,14 +83,19 @@ export async function rankMemories(
       scores.set(memory, (scores.get(memory) ?? 0) + weight * placeValue(place))
     }
   }
-  for (const [memory, score] of scores) {
-    const { name, type, updatedAt } = memory
-    const bonus = Math.min(MOST_EVIDENCE_BONUS, EVIDENCE_BONUS * Math.log2(Math.max(1, evidence(name))))
-    const isStale = now - Math.max(updatedAt, lastUsed(name)) > STALE_MS
-    scores.set(memory, score + (TYPE_BOOST[type] ?? 0) + bonus - (isStale ? STALE_PENALTY : 0))
-  }
   return [...scores]
-    .sort(([, one], [, other]) => other - one)
+    .map(([memory, score]) => ({ memory, score: score + weightOf(memory, clues) }))
+    .sort((one, other) => other.score - one.score)
     .slice(0, most)
-    .map(([memory]) => memory)
+    .map(({ memory }) => memory)
+}
+
+/** What counts for or against a memory whatever is asked. */
+function weightOf(
+  { name, type, updatedAt }: MemoryEntry,
+  { lastUsed = () => 0, evidence = () => 1 }: Clues,
+): number {
+  const bonus = Math.min(MOST_EVIDENCE_BONUS, EVIDENCE_BONUS * Math.log2(Math.max(1, evidence(name))))
+  const isStale = Date.now() - Math.max(updatedAt, lastUsed(name)) > STALE_MS
+  return (TYPE_BOOST[type] ?? 0) + bonus - (isStale ? STALE_PENALTY : 0)
 }
