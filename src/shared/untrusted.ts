@@ -54,6 +54,15 @@ export function record(value: unknown): Record<string, unknown> {
   return isRecord(value) ? value : {}
 }
 
+/** The records that a record holds, each as `read` makes it. */
+export function rowsIn<Row>(
+  value: Record<string, unknown>,
+  read: (row: Record<string, unknown>) => Row,
+): Record<string, Row> {
+  const rows = Object.entries(value).flatMap(([key, row]) => (isRecord(row) ? [[key, read(row)]] : []))
+  return Object.fromEntries(rows)
+}
+
 /** The fields of a record that `defaults` has too, each only when it is of the same kind there. */
 export function knownFields<Fields extends object>(defaults: Fields, value: unknown): Partial<Fields> {
   const sent = record(value)

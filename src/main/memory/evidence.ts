@@ -1,6 +1,6 @@
 // How often the user has said a thing. Memories without a row were said once.
 
-import { isRecord, number } from '../../shared/untrusted.ts'
+import { number, rowsIn } from '../../shared/untrusted.ts'
 import { dataPath } from '../foundation/data-folder.ts'
 import { stateFile } from '../foundation/state-file.ts'
 
@@ -12,11 +12,7 @@ interface Evidence {
 const file = stateFile<Record<string, Evidence>>(
   () => dataPath('memory', '.evidence.json'),
   (stored) =>
-    Object.fromEntries(
-      Object.entries(stored).flatMap(([name, row]) =>
-        isRecord(row) ? [[name, { count: number(row.count), lastSeenAt: number(row.lastSeenAt) }]] : [],
-      ),
-    ),
+    rowsIn(stored, ({ count, lastSeenAt }) => ({ count: number(count), lastSeenAt: number(lastSeenAt) })),
 )
 
 /** By the name of the memory. */

@@ -1,5 +1,7 @@
 // How alike the words of two memories are.
 
+import { pairsIn } from '../../shared/terms.ts'
+
 interface Described {
   name: string
   description: string
@@ -22,12 +24,14 @@ function wordsOf({ name, description, aliases = [] }: Described): string {
   return [name.replaceAll('-', ' '), description, ...aliases].join(' ')
 }
 
-/** Latin words, and each two neighbouring Chinese characters. */
+/**
+ * Latin words, and each two neighbouring Chinese characters. Common words count too, unlike in `terms`: the likeness from
+ * which on two memories say the same is measured with them.
+ */
 function grams(words: string): Set<string> {
   const lower = words.toLowerCase()
   const chinese = lower.replace(/[^\u4e00-\u9fff]+/g, '')
-  const pairs = Array.from({ length: Math.max(chinese.length - 1, 0) }, (_, at) => chinese.slice(at, at + 2))
-  return new Set([...(lower.match(/[a-z0-9]+/g) ?? []), ...pairs])
+  return new Set([...(lower.match(/[a-z0-9]+/g) ?? []), ...pairsIn(chinese)])
 }
 
 /** How much two sets have in common, from 0 to 1. */

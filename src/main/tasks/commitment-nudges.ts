@@ -1,7 +1,7 @@
 // On how many days the assistant has brought up a commitment from a meeting. What it said on three days, and the user
 // never took up, it leaves alone.
 
-import { record, text, texts } from '../../shared/untrusted.ts'
+import { rowsIn, text, texts } from '../../shared/untrusted.ts'
 import { dataPath } from '../foundation/data-folder.ts'
 import { stateFile } from '../foundation/state-file.ts'
 import { isEvergreenCommitment } from './evergreen.ts'
@@ -19,12 +19,10 @@ export interface CommitmentNudge {
 
 type Nudges = Record<string, CommitmentNudge>
 
-const file = stateFile<Nudges>(() => dataPath('bot', 'commitment-nudges.json'), readNudges)
-
-function readNudges(stored: Record<string, unknown>): Nudges {
-  const rows = Object.entries(stored).filter(([, row]) => typeof row === 'object' && row !== null)
-  return Object.fromEntries(rows.map(([key, row]) => [key, readNudge(record(row))]))
-}
+const file = stateFile<Nudges>(
+  () => dataPath('bot', 'commitment-nudges.json'),
+  (stored) => rowsIn(stored, readNudge),
+)
 
 function readNudge({ days, text: words, lastAt }: Record<string, unknown>): CommitmentNudge {
   return { days: texts(days), text: text(words), lastAt: typeof lastAt === 'number' ? lastAt : 0 }

@@ -4,7 +4,7 @@ import { meetingOfSource, meetingSource } from '../../../shared/memory-source.ts
 import { aboutPlaceholderSpeaker } from '../../../shared/placeholder-speakers.ts'
 import { stripAnchors } from '../../../shared/summary-anchors.ts'
 import { clip, localDateStamp } from '../../../shared/text.ts'
-import { isRecord, number, texts } from '../../../shared/untrusted.ts'
+import { number, rowsIn, texts } from '../../../shared/untrusted.ts'
 import { dataPath } from '../../foundation/data-folder.ts'
 import { stateFile } from '../../foundation/state-file.ts'
 import { assistJson } from '../../gateway/models.ts'
@@ -42,12 +42,7 @@ const TIMEOUT_MS = 30_000
 
 const ledger = stateFile<Record<string, FiledMeeting>>(
   () => dataPath('memory', '.meetings.json'),
-  (stored) =>
-    Object.fromEntries(
-      Object.entries(stored).flatMap(([id, row]) =>
-        isRecord(row) ? [[id, { at: number(row.at), names: texts(row.names) }]] : [],
-      ),
-    ),
+  (stored) => rowsIn(stored, ({ at, names }) => ({ at: number(at), names: texts(names) })),
 )
 
 const inFlight = new Set<string>()

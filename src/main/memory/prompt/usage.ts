@@ -1,6 +1,6 @@
 // When a memory last helped to answer the user. What never does sinks in the ranking.
 
-import { isRecord, number } from '../../../shared/untrusted.ts'
+import { number, rowsIn } from '../../../shared/untrusted.ts'
 import { dataPath } from '../../foundation/data-folder.ts'
 import { stateFile } from '../../foundation/state-file.ts'
 
@@ -12,11 +12,7 @@ interface Usage {
 const file = stateFile<Record<string, Usage>>(
   () => dataPath('memory', '.usage.json'),
   (stored) =>
-    Object.fromEntries(
-      Object.entries(stored).flatMap(([name, row]) =>
-        isRecord(row) ? [[name, { lastUsedAt: number(row.lastUsedAt), uses: number(row.uses) }]] : [],
-      ),
-    ),
+    rowsIn(stored, ({ lastUsedAt, uses }) => ({ lastUsedAt: number(lastUsedAt), uses: number(uses) })),
 )
 
 /** By the name of the memory. */
