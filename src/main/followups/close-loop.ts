@@ -10,6 +10,11 @@ export function isUnsettled({ status }: FollowUpLoop): boolean {
   return status === 'open' || status === 'parked'
 }
 
+/** A file that was edited by hand may not say it. */
+export function closedAt(loop: FollowUpLoop): number {
+  return loop.closedAt ?? loop.updatedAt
+}
+
 export function closeLoop(
   loop: FollowUpLoop,
   status: Exclude<FollowUpLoop['status'], 'open'>,

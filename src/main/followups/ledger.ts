@@ -1,9 +1,10 @@
 // The ledger: the open loops, those that closed in the last months, and what was already searched for them.
 
 import { isDay } from '../../shared/days.ts'
-import { isRecord, list, number, onlyText, record, texts } from '../../shared/untrusted.ts'
+import { isRecord, list, number, onlyText, record } from '../../shared/untrusted.ts'
 import { dataPath } from '../foundation/data-folder.ts'
 import { stateFile } from '../foundation/state-file.ts'
+import { closedAt } from './close-loop.ts'
 import type { FollowUpLoop, LoopKind } from './loop.ts'
 
 const DAY_MS = 24 * 60 * 60 * 1000
@@ -44,19 +45,19 @@ function asLedger(stored: Record<string, unknown>): FollowUpLedger {
 
 /** One odd value in a file that was edited by hand must not keep all the loops from being planned. */
 function asLoop(stored: unknown): FollowUpLoop[] {
-  const { due, dueTime, dueSource, who, raises, evidence, ...rest } = record(stored)
-  const isLoop = texts([rest.id, rest.what]).length === 2 && Array.isArray(raises) && Array.isArray(evidence)
+  const { id, what, who, due, dueTime, evidence, raises } = record(stored)
+  const isLoop =
+    typeof id === 'string' && typeof what === 'string' && Array.isArray(evidence) && Array.isArray(raises)
   if (!isLoop) return []
-  const people = texts(who)
-  const loop = {
-    ...rest,
-    ...(people.length > 0 && { who: people }),
-    ...(typeof due === 'string' &&
-      isDay(due) && { due, dueSource, ...(typeof dueTime === 'string' && { dueTime }) }),
-    evidence: evidence.filter((row) => typeof record(row).key === 'string'),
-    raises: raises.filter((row) => typeof record(row).slot === 'string'),
-  }
-  return [loop as unknown as FollowUpLoop]
+
+  const loop = { ...(stored as FollowUpLoop) }
+  loop.evidence = evidence.filter((row) => typeof record(row).key === 'string')
+  loop.raises = raises.filter((row) => typeof record(row).slot === 'string')
+  if (!Array.isArray(who)) delete loop.who
+  if (typeof dueTime !== 'string') delete loop.dueTime
+  if (typeof due === 'string' && isDay(due)) return [loop]
+  for (const field of ['due', 'dueTime', 'dueSource'] as const) delete loop[field]
+  return [loop]
 }
 
 export function readLedger(): FollowUpLedger {
@@ -83,8 +84,4 @@ function trim(ledger: FollowUpLedger, now: number): void {
   const mined = Object.entries(ledger.mined)
   if (mined.length > MOST_MINED)
     ledger.mined = Object.fromEntries(mined.sort(([, a], [, b]) => b - a).slice(0, MOST_MINED))
-}
-
-function closedAt(loop: FollowUpLoop): number {
-  return loop.closedAt ?? loop.updatedAt
 }

@@ -1,9 +1,6 @@
 // An open loop is a matter that the user will have to come back to: something promised, awaited, due, to prepare or to
 // decide. Meetings, the day's chats, mails and to-dos open them; the ledger keeps them.
 
-/** Off does nothing, shadow finds and plans but says nothing to the user, live speaks. */
-export type FollowUpMode = 'off' | 'shadow' | 'live'
-
 export const KINDS = ['mine', 'waiting', 'deadline', 'prep', 'decision'] as const
 
 /** The user owes something, somebody owes the user, a date holds, something has to be ready, or a choice is open. */

@@ -40,10 +40,10 @@ test('a new matter becomes a loop with what is known of it and no more', () => {
   })
   const loops: FollowUpLoop[] = []
   const { created } = mergeMined(loops, [candidate], NOW)
-  expect(created[0]).toMatch(/^[a-z]{8}$/)
+  expect(created).toEqual(loops)
   expect(loops).toStrictEqual([
     {
-      id: created[0],
+      id: expect.stringMatching(/^[a-z]{8}$/),
       what: 'Send Lena the pricing deck',
       kind: 'mine',
       due: '2026-11-13',
@@ -71,7 +71,7 @@ test('more word of an open matter goes into its loop, and the same source counts
     confidence: 0.6,
     evidence: source('day:2026-11-10'),
   })
-  expect(mergeMined(loops, [news], NOW + HOUR)).toEqual({ created: [], updated: [loop.id], skipped: 0 })
+  expect(mergeMined(loops, [news], NOW + HOUR)).toEqual({ created: [], updated: [loop], skipped: 0 })
   expect(loop).toMatchObject({
     who: ['Lena'],
     due: '2026-11-13',
@@ -95,8 +95,8 @@ test('a candidate that names its loop finds it in any words', () => {
     found('Prepare numbers', { links: { meetingId: 'm2', actionKey: 'k1' } }),
   ]
   expect(mergeMined(loops, named, NOW)).toMatchObject({
-    updated: [loop.id, loop.id],
-    created: [loops[1]!.id],
+    updated: [loop, loop],
+    created: [loops[1]],
   })
 })
 
@@ -144,7 +144,7 @@ test('two lines of a text stay two matters when one of them is known from before
     lines.map((what, action) => found(what, { kind: 'waiting', action, evidence })),
     NOW,
   )
-  expect([updated, created.length]).toEqual([[loop.id], 1])
+  expect([updated, created.length]).toEqual([[loop], 1])
 })
 
 test('of many sources, a loop keeps the first and the newest', () => {
@@ -219,7 +219,7 @@ test('mail is told apart by its thread, and a new message after the answer is ne
   const merge = (candidate: LoopCandidate) => mergeMined(loops, [candidate], NOW + DAY, { byEvidence: true })
 
   expect(merge(mail('Reply to Lena about the offer', 'b')).created).toHaveLength(1)
-  expect(merge(mail('Confirm Tuesday', 'a')).updated).toEqual([loop.id])
+  expect(merge(mail('Confirm Tuesday', 'a')).updated).toEqual([loop])
   Object.assign(loop, { status: 'done', closedAt: NOW + HOUR })
   expect(merge(mail('Confirm Tuesday', 'a')).skipped).toBe(1)
   expect(merge(mail('Confirm Tuesday', 'a', NOW + 2 * HOUR)).created).toHaveLength(1)

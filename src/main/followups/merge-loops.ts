@@ -2,6 +2,7 @@
 // bringing back at once what has just been closed.
 
 import { randomInt } from 'node:crypto'
+import { closedAt } from './close-loop.ts'
 import {
   type EvidenceRow,
   type FollowUpLoop,
@@ -19,10 +20,9 @@ const DROPPED_HOLD_MS = 30 * DAY_MS
 const KEPT_EVIDENCE = 4
 
 export interface MergeResult {
-  /** Ids of the new loops. */
-  created: string[]
-  /** Ids of the loops that took something in, as often as they did. */
-  updated: string[]
+  created: FollowUpLoop[]
+  /** What took something in, as often as it did. */
+  updated: FollowUpLoop[]
   /** How many candidates a closed loop kept out. */
   skipped: number
 }
@@ -46,14 +46,14 @@ export function mergeMined(
     if (known) {
       takeIn(known, candidate, now)
       lines.set(known, candidate.action ?? lines.get(known))
-      result.updated.push(known.id)
+      result.updated.push(known)
     } else if (loops.some((loop) => isSame(loop) && keepsOut(loop, candidate.evidence, now))) {
       result.skipped++
     } else {
       const loop = newLoop(candidate, now)
       loops.push(loop)
       lines.set(loop, candidate.action)
-      result.created.push(loop.id)
+      result.created.push(loop)
     }
   }
   return result
@@ -138,12 +138,11 @@ const GOES_ON = /^(?:mail|chat):/
 function keepsOut(loop: FollowUpLoop, news: EvidenceRow, now: number): boolean {
   // What the user has on the Home pad is wanted, whatever became of the matter before.
   if (loop.status === 'open' || news.key.startsWith('todo:')) return false
-  const closedAt = loop.closedAt ?? loop.updatedAt
-  if (now - closedAt >= (loop.status === 'done' ? DONE_HOLD_MS : DROPPED_HOLD_MS)) return false
+  if (now - closedAt(loop) >= (loop.status === 'done' ? DONE_HOLD_MS : DROPPED_HOLD_MS)) return false
   // The user asked not to hear of it again.
   if (loop.status === 'dropped') return true
   const isHeard = !GOES_ON.test(news.key) && citesSource(news)(loop)
-  return isHeard || news.at <= closedAt
+  return isHeard || news.at <= closedAt(loop)
 }
 
 function newLoop(candidate: LoopCandidate, now: number): FollowUpLoop {

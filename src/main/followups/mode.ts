@@ -1,7 +1,9 @@
 import { getFollowUpsSetting } from '../foundation/settings.ts'
-import type { FollowUpMode } from './loop.ts'
 
-const MODES: FollowUpMode[] = ['off', 'shadow', 'live']
+const MODES = ['off', 'shadow', 'live'] as const
+
+/** Off does nothing, shadow finds and plans but says nothing to the user, live speaks. */
+export type FollowUpMode = (typeof MODES)[number]
 
 /** As the settings say, unless the environment of a developer says otherwise. */
 export function followUpMode(): FollowUpMode {

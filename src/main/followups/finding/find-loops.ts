@@ -89,7 +89,7 @@ export function keepFound(
     const merged = mergeMined(loops, found.loops, now)
     mined[key] = now
     return {
-      created: loops.filter(({ id }) => merged.created.includes(id)).map(({ what }) => what),
+      created: merged.created.map(({ what }) => what),
       updated: merged.updated.length,
       skipped: merged.skipped,
       closed: closeResolved(loops, found.resolved, found.settled),

@@ -3,8 +3,8 @@
 import { eventLocalDate } from '../../../shared/text.ts'
 import { getUpcoming } from '../../google/upcoming.ts'
 import type { FollowUpLedger } from '../ledger.ts'
-import type { FollowUpMode, LoopKind } from '../loop.ts'
-import { followUpMode } from '../mode.ts'
+import type { LoopKind } from '../loop.ts'
+import { type FollowUpMode, followUpMode } from '../mode.ts'
 
 const DROPS_COUNT_MS = 30 * 24 * 60 * 60 * 1000
 const CALENDAR_MAX_AGE_MS = 30 * 60 * 1000

@@ -1,7 +1,8 @@
 // How a loop stands when it is planned: how much it matters, and how often it was brought up in vain.
 
 import { isEvergreenCommitment } from '../../tasks/evergreen.ts'
-import type { FollowUpLoop, FollowUpMode, RaiseRow } from '../loop.ts'
+import type { FollowUpLoop, RaiseRow } from '../loop.ts'
+import type { FollowUpMode } from '../mode.ts'
 import type { PlanContext } from './plan-context.ts'
 
 /** Full gets its whole schedule, once a single word (and its dates), passive only answers when asked. */
