@@ -18,7 +18,7 @@ export function meetingRaise(standing: Standing, events: PlanEvent[]): RaisePlan
   const event = events
     .filter(({ start }) => start > now + TOO_SOON_MS && dayOf(start) === today)
     .sort((one, other) => one.start - other.start)
-    .find((event) => eventInvolves(event, who))
+    .find((event) => personIn(event, who))
   if (!event) return null
 
   const slot = `event:${event.key}`
@@ -29,7 +29,7 @@ export function meetingRaise(standing: Standing, events: PlanEvent[]): RaisePlan
   return {
     at: isPrep ? before : Math.min(atLocal(today, MORNING), before),
     slot,
-    why: `the user meets ${eventInvolves(event, who)} today at ${timeOfDay(new Date(event.start))} ("${title}")`,
+    why: `the user meets ${personIn(event, who)} today at ${timeOfDay(new Date(event.start))} ("${title}")`,
     solo: isPrep,
   }
 }
@@ -51,7 +51,7 @@ const LATIN_WORD = "\\p{Script=Latin}[\\p{Script=Latin}'\\-]+"
 const NAME_PARTS = new RegExp(`${LATIN_WORD}|${CHINESE_NAME}`, 'gu')
 
 /** The first of these people who is named in an event. */
-function eventInvolves(event: PlanEvent, who: string[]): string | undefined {
+function personIn(event: PlanEvent, who: string[]): string | undefined {
   const { text, words } = namesIn(event)
   return who.find((name) => {
     // A first name and a surname are enough: calendars often leave out the others.

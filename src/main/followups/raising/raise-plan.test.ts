@@ -1,4 +1,6 @@
 import { describe, expect, test } from 'vitest'
+import { timeOfDay } from '../../../shared/day-labels.ts'
+import { dayOf } from '../../../shared/days.ts'
 import { openLoop, planAt } from '../../../testing/open-loop.ts'
 import type { FollowUpLoop, RaiseRow } from '../loop.ts'
 import { parkReason } from './parking.ts'
@@ -13,10 +15,7 @@ const at = (local: string) => new Date(local).getTime()
 
 /** "2026-11-10 09:00", as the clock on the wall shows it. */
 function wall(moment: number): string {
-  const date = new Date(moment)
-  const part = (value: number) => String(value).padStart(2, '0')
-  const day = [date.getFullYear(), part(date.getMonth() + 1), part(date.getDate())].join('-')
-  return `${day} ${part(date.getHours())}:${part(date.getMinutes())}`
+  return `${dayOf(moment)} ${timeOfDay(new Date(moment))}`
 }
 
 const raised = (when: string, slot = 'first', fields: Partial<RaiseRow> = {}): RaiseRow => ({
@@ -42,7 +41,7 @@ function course(loop: FollowUpLoop, fields: Partial<PlanContext> = {}): string[]
       continue
     }
     said.push(`${wall(now)} ${plan.slot}${plan.lastCall ? ' last' : ''}`)
-    loop.raises.push({ at: now, day: wall(now).slice(0, 10), slot: plan.slot, channel: 'note' })
+    loop.raises.push({ at: now, day: dayOf(now), slot: plan.slot, channel: 'note' })
   }
   return said
 }

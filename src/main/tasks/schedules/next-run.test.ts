@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { ScheduleSpec } from '../../../shared/contract/schedules.ts'
-import { localDateStamp, pad2 } from '../../../shared/text.ts'
+import { timeOfDay } from '../../../shared/day-labels.ts'
+import { dayOf } from '../../../shared/days.ts'
 import { computeNextRun } from './next-run.ts'
 
 // Clocks go forward on 29 March 2026, from 2:00 to 3:00, and back on 25 October, from 3:00 to 2:00.
@@ -11,10 +12,7 @@ afterEach(() => void vi.unstubAllEnvs())
 function runs(spec: ScheduleSpec, from: string, count = 3): string[] {
   const times = [new Date(from).getTime()]
   for (let run = 0; run < count; run++) times.push(computeNextRun(spec, times.at(-1)))
-  return times.slice(1).map((time) => {
-    const date = new Date(time)
-    return `${localDateStamp(date)} ${pad2(date.getHours())}:${pad2(date.getMinutes())}`
-  })
+  return times.slice(1).map((time) => `${dayOf(time)} ${timeOfDay(new Date(time))}`)
 }
 
 const at = (hh: number, mm = 0) => ({ hh, mm })

@@ -1,5 +1,3 @@
-// What a scheduled task comes to without the assistant.
-
 import type { Schedule } from '../../../shared/contract/schedules.ts'
 import { reminderText } from '../../../shared/plain-reminder.ts'
 import { errMsg, hasCjk, inOneLine } from '../../../shared/text.ts'
