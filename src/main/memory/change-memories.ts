@@ -5,7 +5,7 @@ import { rmSync } from 'node:fs'
 import type { MemoryEntry, ProjectState } from '../../shared/contract/memory.ts'
 import { givingWay } from '../foundation/give-way.ts'
 import { cleanAliases, cleanPeople } from './clean-fields.ts'
-import { noteForgotten } from './forgotten.ts'
+import { liftForgotten, noteForgotten } from './forgotten.ts'
 import { keepVersion, logChange, type MemoryWriter } from './history.ts'
 import { readMemory, writeMemory } from './memories.ts'
 import {
@@ -55,18 +55,18 @@ export async function saveMemory(input: MemorySaveInput): Promise<MemoryEntry | 
 
 /** Whether `saveMemory` would answer null. */
 export function writeBlocked(input: MemorySaveInput): boolean {
-  const { by = 'chat' } = input
-  if (by === 'user') return false
   const old = readMemory(input.name) ?? undefined
-  return !mayWrite(withChanges(old, input), by, !old)
+  return !mayWrite(memoryFrom(input, old), input.by ?? 'chat', !old)
 }
 
 function store(input: MemorySaveInput): MemoryEntry | null {
   const { by = 'chat' } = input
   const old = readMemory(input.name) ?? undefined
-  const entry = withChanges(old, input)
+  const entry = memoryFrom(input, old)
   if (!mayWrite(entry, by, !old)) return null
 
+  // What the user speaks of again may be learned again.
+  if (by === 'user') liftForgotten(entry)
   if (!old) logChange(entry.name, 'add', by)
   else if (saysOther(old, entry)) keepVersion(entry.name, 'update', by)
   writeMemory(entry)
@@ -77,7 +77,8 @@ function saysOther(old: MemoryEntry, entry: MemoryEntry): boolean {
   return old.body !== entry.body || old.description !== entry.description || old.type !== entry.type
 }
 
-function withChanges(old: MemoryEntry | undefined, input: MemorySaveInput): MemoryEntry {
+/** The memory as it will be; `old` is how it was, if there was one. */
+export function memoryFrom(input: MemorySaveInput, old?: MemoryEntry): MemoryEntry {
   const type = coerceType(input.type)
   const aliases = input.aliases === undefined ? old?.aliases : cleanAliases(input.aliases)
   const people = input.people === undefined ? old?.people : cleanPeople(input.people)
@@ -123,18 +124,10 @@ export async function deleteMemory(given: string, by: MemoryWriter = 'chat'): Pr
     if (!keepVersion(name, 'delete', by) && by !== 'user') {
       throw new Error("That memory wasn't deleted — its last version can't be kept.")
     }
-    if (by === 'user' && name !== AGENT_SKILLS) forget(entry)
+    if (by === 'user' && name !== AGENT_SKILLS) noteForgotten(entry)
     rmSync(memoryPath(name), { force: true })
   }
   await regenerateIndex()
-}
-
-function forget(entry: MemoryEntry): void {
-  try {
-    noteForgotten(entry)
-  } catch {
-    // The store has logged it; the memory goes all the same.
-  }
 }
 
 /** Gives a memory other words to be found by; topic and people only when it has none. */

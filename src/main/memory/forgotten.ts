@@ -28,7 +28,7 @@ const file = listFile<Forgotten>(
 
 export function noteForgotten({ name, description, aliases = [] }: MemoryEntry): void {
   const others = file.read().filter((row) => row.name !== name)
-  file.write([...others, { name, description, aliases, at: Date.now() }].slice(-ROWS_KEPT))
+  keep([...others, { name, description, aliases, at: Date.now() }].slice(-ROWS_KEPT))
 }
 
 export function isForgotten(candidate: MemoryEntry): boolean {
@@ -40,7 +40,15 @@ export function liftForgotten(candidate: MemoryEntry): void {
   const isLifted = isSameMatter(candidate)
   const rows = file.read()
   const others = rows.filter((row) => !isLifted(row))
-  if (others.length < rows.length) file.write(others)
+  if (others.length < rows.length) keep(others)
+}
+
+function keep(rows: Forgotten[]): void {
+  try {
+    file.write(rows)
+  } catch {
+    // The store has logged it. What the user deletes or has remembered is gone or written all the same.
+  }
 }
 
 const SAME_MATTER = 0.55

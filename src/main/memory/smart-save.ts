@@ -3,11 +3,11 @@
 import type { MemoryEntry, SavedMemory } from '../../shared/contract/memory.ts'
 import { logDecision } from '../foundation/evaluation-log.ts'
 import { activeEmbedModel } from '../search/meaning/embed.ts'
-import { type MemorySaveInput, saveMemory, writeBlocked } from './change-memories.ts'
+import { type MemorySaveInput, memoryFrom, saveMemory, writeBlocked } from './change-memories.ts'
 import { cleanAliases, cleanPeople } from './clean-fields.ts'
 import { noteEvidence } from './evidence.ts'
 import { readMemory } from './memories.ts'
-import { coerceType, inLine, isIsoDate, normalizeName } from './memory-file.ts'
+import { isIsoDate, normalizeName } from './memory-file.ts'
 import { decideMerge, type MergeDecision } from './merge-decision.ts'
 import { type Neighbour, nearestMemories } from './neighbours.ts'
 import { areOfOthers, joinsBoth, type Said, saysAllOf } from './same-matter.ts'
@@ -38,7 +38,7 @@ const SPEAK_FOR_USER = ['user', 'chat', 'gardener']
 /** Adds a memory, changes the one that says the same, or finds that nothing is new. */
 export async function saveMemorySmart(options: SmartSaveInput): Promise<SavedMemory> {
   const { decide = true, replacesNamesake = false, ...input } = options
-  const candidate = candidateOf(input)
+  const candidate = memoryFrom(input)
   if (writeBlocked(input)) return { ...candidate, action: 'noop' }
   if (replacesNamesake && readMemory(candidate.name)) return save(input, candidate, 'update')
 
@@ -59,18 +59,6 @@ export async function saveMemorySmart(options: SmartSaveInput): Promise<SavedMem
   if (decision.action === 'update') return update(input, candidate, decision)
   noteEvidence(decision.target.name)
   return { ...decision.target, action: 'noop' }
-}
-
-function candidateOf(input: MemorySaveInput): MemoryEntry {
-  return {
-    name: normalizeName(input.name),
-    description: inLine(input.description ?? ''),
-    type: coerceType(input.type),
-    updatedAt: Date.now(),
-    aliases: cleanAliases(input.aliases),
-    people: cleanPeople(input.people),
-    body: (input.body ?? '').trim(),
-  }
 }
 
 async function proposalFor(

@@ -1,7 +1,7 @@
 // What stands between Ombrel and the memories that it would write by itself.
 
 import type { MemoryEntry } from '../../shared/contract/memory.ts'
-import { isForgotten, liftForgotten } from './forgotten.ts'
+import { isForgotten } from './forgotten.ts'
 import type { MemoryWriter } from './history.ts'
 import { isSensitive } from './private-topics.ts'
 
@@ -14,20 +14,9 @@ export const CONTACTS = 'contacts-from-chat'
 /** So begin the names of rules that every summary follows. */
 export const SUMMARY_STYLE = 'summary-style-'
 
-/** Whether this writer may write it. What the user asks for is always written, and may be learned again from then on. */
+/** Whether this writer may write it. What the user asks for is always written. */
 export function mayWrite(proposed: MemoryEntry, by: MemoryWriter, isNew: boolean): boolean {
-  if (by === 'user') {
-    allowAgain(proposed)
-    return true
-  }
+  if (by === 'user') return true
   if (isNew && isSensitive(proposed)) return false
   return proposed.name === AGENT_SKILLS || !isForgotten(proposed)
-}
-
-function allowAgain(proposed: MemoryEntry): void {
-  try {
-    liftForgotten(proposed)
-  } catch {
-    // The store has logged it; what the user wants remembered is written all the same.
-  }
 }
