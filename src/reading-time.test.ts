@@ -37,10 +37,11 @@ import { findSummaryBlock } from './main/meetings/snapshot-page.ts'
 import { parseSummarySections, stripEmbeddedActionSections } from './main/meetings/summary-sections.ts'
 import { parseTranscript } from './main/meetings/transcript.ts'
 import { cleanAliases, cleanPeople } from './main/memory/clean-fields.ts'
+import { joinsBoth, saysAllOf } from './main/memory/kept-words.ts'
 import { fileMeetingFacts } from './main/memory/learning/fact-labels.ts'
 import { nameOfFile, normalizeName, parseMemoryFile } from './main/memory/memory-file.ts'
 import { sensitiveQuery } from './main/memory/private-topics.ts'
-import { areOfOthers, joinsBoth, saysAllOf } from './main/memory/same-matter.ts'
+import { areAboutTwoPeople } from './main/memory/same-person.ts'
 import { groupBlock } from './main/minutes/group-meeting.ts'
 import { nameUser, speakersIn } from './main/minutes/model-transcript.ts'
 import { parseFinalizeObj } from './main/minutes/reply.ts'
@@ -120,7 +121,7 @@ describe('no text takes long to read as', () => {
       sourceDay(text, text, 0),
     ],
     'two memories': (text) => [
-      areOfOthers(memory(text), memory(`a ${text}`)),
+      areAboutTwoPeople(memory(text), memory(`a ${text}`)),
       saysAllOf(memory(text), memory(text)),
     ],
     'a memory that a model wrote anew': (text) => joinsBoth(memory(text), memory('a'), memory('b')),

@@ -19,7 +19,8 @@ import {
   withoutAbsent,
 } from './memory-file.ts'
 import { regenerateIndex } from './memory-index.ts'
-import { AGENT_SKILLS, mayWrite } from './write-gate.ts'
+import { AGENT_SKILLS } from './own-names.ts'
+import { mayWrite } from './write-gate.ts'
 
 export interface MemorySaveInput {
   name: string

@@ -4,7 +4,8 @@ import type { MemoryEntry } from '../../shared/contract/memory.ts'
 import { isRecord, text, texts } from '../../shared/untrusted.ts'
 import { dataPath } from '../foundation/data-folder.ts'
 import { listFile } from '../foundation/state-file.ts'
-import { isNameWithin, likenessTo } from './likeness.ts'
+import { likenessTo } from './likeness.ts'
+import { mayNameOnePerson } from './same-person.ts'
 
 interface Forgotten {
   name: string
@@ -64,7 +65,8 @@ function isSameMatter(candidate: MemoryEntry): (row: Forgotten) => boolean {
   return (row) => {
     if (row.name === candidate.name) return true
     if (BY_PATTERN.test(candidate.name)) return false
-    if (candidate.type === 'person' && !isNameWithin(row.name, candidate.name)) return false
+    // Two colleagues of one surname have nearly the same words.
+    if (candidate.type === 'person' && !mayNameOnePerson(row.name, candidate.name)) return false
     return likeness(row) >= SAME_MATTER
   }
 }

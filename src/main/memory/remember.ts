@@ -5,8 +5,8 @@ import { excerpt, localDateStamp } from '../../shared/text.ts'
 import { trimmed } from '../../shared/untrusted.ts'
 import { assistJson } from '../gateway/models.ts'
 import { saveMemory } from './change-memories.ts'
+import { keepsWhatWasSaid, repeatsWhatIsGone } from './kept-words.ts'
 import { readMemory } from './memories.ts'
-import { keepsWhatWasSaid, repeatsWhatIsGone } from './same-matter.ts'
 import { saveMemorySmart } from './smart-save.ts'
 
 const PROMPT =

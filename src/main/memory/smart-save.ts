@@ -6,12 +6,13 @@ import { activeEmbedModel } from '../search/meaning/embed.ts'
 import { type MemorySaveInput, memoryFrom, saveMemory, writeBlocked } from './change-memories.ts'
 import { cleanAliases, cleanPeople } from './clean-fields.ts'
 import { noteEvidence } from './evidence.ts'
+import { joinsBoth, type Said, saysAllOf } from './kept-words.ts'
 import { readMemory } from './memories.ts'
 import { isIsoDate, normalizeName } from './memory-file.ts'
 import { decideMerge, type MergeDecision } from './merge-decision.ts'
 import { type Neighbour, nearestMemories } from './neighbours.ts'
-import { areOfOthers, joinsBoth, type Said, saysAllOf } from './same-matter.ts'
-import { CONTACTS, SUMMARY_STYLE } from './write-gate.ts'
+import { CONTACTS, SUMMARY_STYLE } from './own-names.ts'
+import { areAboutTwoPeople } from './same-person.ts'
 
 interface SmartSaveInput extends MemorySaveInput {
   /** False to decide without the model. */
@@ -91,7 +92,7 @@ function checked(proposed: MergeDecision, candidate: MemoryEntry, by: string): D
   // It may have changed while the model thought.
   const isCurrent = readMemory(target.name)?.body === target.body
   // What stands among the contacts leaves them again one day.
-  if (!isCurrent || areOfOthers(candidate, target) || target.name === CONTACTS) return { action: 'add' }
+  if (!isCurrent || areAboutTwoPeople(candidate, target) || target.name === CONTACTS) return { action: 'add' }
   if (proposed.action === 'noop') {
     // Whoever asked for it wants to find it again, even if the model was wrong.
     return by === 'user' && !saysAllOf(target, candidate) ? { action: 'add' } : proposed

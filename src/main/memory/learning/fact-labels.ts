@@ -7,7 +7,7 @@ import { aboutPlaceholderSpeaker, isPlaceholderSpeaker } from '../../../shared/p
 import { excerpt, inOneLine, mentionsName } from '../../../shared/text.ts'
 import { filledTexts, isRecord, list, trimmed } from '../../../shared/untrusted.ts'
 import { coerceTopic, normalizeName } from '../memory-file.ts'
-import { SUMMARY_STYLE } from '../write-gate.ts'
+import { SUMMARY_STYLE } from '../own-names.ts'
 
 export const MEETING_FACTS_MAX = 3
 

@@ -8,7 +8,7 @@ import { errMsg, localDateStamp, pad2 } from '../../../shared/text.ts'
 import { saveMemory } from '../change-memories.ts'
 import { lastWriter } from '../history.ts'
 import { readMemory } from '../memories.ts'
-import { CONTACTS } from '../write-gate.ts'
+import { CONTACTS } from '../own-names.ts'
 import { type Contact, changeHabits, readHabits, type Series } from './habits-ledger.ts'
 
 const MOST_SERIES = 8

@@ -7,10 +7,10 @@ import { errMsg, excerpt, hasCjk, inOneLine, localDateStamp } from '../../../sha
 import { list, record, trimmed } from '../../../shared/untrusted.ts'
 import { assistJson } from '../../gateway/models.ts'
 import { addVocabularyTerm } from '../../knowledge/vocabulary.ts'
+import { keepsWhatWasSaid, type Said, saysAllOf } from '../kept-words.ts'
 import { loadEntries } from '../memories.ts'
-import { keepsWhatWasSaid, type Said, saysAllOf } from '../same-matter.ts'
+import { SUMMARY_STYLE } from '../own-names.ts'
 import { saveMemorySmart } from '../smart-save.ts'
-import { SUMMARY_STYLE } from '../write-gate.ts'
 
 const EDIT_SYSTEM = `A user edited an AI-written meeting summary by hand. Compare BEFORE and AFTER and report what the edit teaches, as JSON only:
 {"terms":[{"wrong":"...","right":"..."}],"preference":{"name":"kebab-case-3-5-words","rule":"one sentence"} or null}

@@ -1,16 +1,14 @@
-// What words alone tell about two memories. A model may be wrong, slow or away: nothing that was remembered is lost to its
-// answer, and two people never share a memory.
+// Whether a text still says what another one said, as far as words tell. A model may be wrong, slow or away: nothing that was
+// remembered is lost to its answer.
 
 import type { MemoryEntry } from '../../shared/contract/memory.ts'
 import { terms } from '../../shared/terms.ts'
-import { mentionsName } from '../../shared/text.ts'
-import { isNameWithin } from './likeness.ts'
 
 export type Said = Pick<MemoryEntry, 'description' | 'body'>
 
-const textOf = ({ description, body }: Said) => `${description}\n${body}`
+export const textOf = ({ description, body }: Said) => `${description}\n${body}`
 /** The description only repeats it. */
-const statementOf = ({ description, body }: Said) => body || description
+export const statementOf = ({ description, body }: Said) => body || description
 
 /** Whether one has every word that says something in the other. */
 export function saysAllOf(one: Said, other: Said): boolean {
@@ -66,49 +64,6 @@ function tellingWords(text: string): string[] {
 }
 
 /** Chinese has no blanks between words: each character counts as one. */
-function wordsOf(text: string): string[] {
+export function wordsOf(text: string): string[] {
   return text.match(/\p{Script=Han}|(?:(?!\p{Script=Han})[\p{L}\p{N}])+/gu) ?? []
-}
-
-/** Whether they are about two people, as far as that shows. */
-export function areOfOthers(one: MemoryEntry, other: MemoryEntry): boolean {
-  const arePeople = one.type === 'person' && other.type === 'person'
-  return (
-    (arePeople && !isNameWithin(one.name, other.name)) ||
-    nameOthers(one.people, other.people) ||
-    haveNamesakes(textOf(one), textOf(other)) ||
-    differInSubject(statementOf(one), statementOf(other))
-  )
-}
-
-/** Both say whom they are about, and have nobody in common. "Ann" may be "Ann Lee". */
-function nameOthers(people: string[] = [], others: string[] = []): boolean {
-  const isSame = (one: string, other: string) => mentionsName(one, other) || mentionsName(other, one)
-  const isShared = people.some((one) => others.some((other) => isSame(one, other)))
-  return people.length > 0 && others.length > 0 && !isShared
-}
-
-const FULL_NAME = /(?<!\p{L})\p{Lu}\p{L}+ \p{Lu}\p{L}+(?!\p{L})/gu
-
-/** "Ann Lee" and "Bob Lee" are two people. */
-function haveNamesakes(one: string, other: string): boolean {
-  const names = new Set<string>(one.match(FULL_NAME))
-  const others = new Set<string>(other.match(FULL_NAME))
-  const onlyThere = new Set([...others].filter((name) => !names.has(name)).map(familyName))
-  return [...names].some((name) => !others.has(name) && onlyThere.has(familyName(name)))
-}
-
-function familyName(name: string): string {
-  return name.split(' ')[1]!
-}
-
-/** "Tom is allergic to nuts" says of somebody else what "Mara is allergic to nuts" says. */
-function differInSubject(one: string, other: string): boolean {
-  const [words, others] = [one, other].map((text) => wordsOf(text.toLowerCase())) as [string[], string[]]
-  // The first word may be a name that both have.
-  const isOtherBegin = words.slice(0, 2).join(' ') !== others.slice(0, 2).join(' ')
-  let shared = 0
-  while (shared < words.length && words.at(-1 - shared) === others.at(-1 - shared)) shared++
-  const length = Math.max(words.length, others.length)
-  return isOtherBegin && shared < Math.min(words.length, others.length) && shared >= length / 2
 }
