@@ -13,6 +13,7 @@ import { followUpMode } from './mode.ts'
 import { MORNING } from './raising/dated-raise.ts'
 import { mentionsLoop } from './same-matter.ts'
 
+/** "Ok" speaks of nothing. */
 const SHORTEST_MESSAGE = 4
 
 type LoopAnswer = 'done' | 'later' | 'drop'

@@ -8,13 +8,12 @@ import { listOpenActions } from './action-items.ts'
 import { changeNudges, nudgeKey } from './commitment-nudges.ts'
 import { isEvergreenCommitment } from './evergreen.ts'
 
-const SHORTEST_DELIVERY = 8
+/** "Ok" speaks of nothing. */
 const SHORTEST_MESSAGE = 4
 const ROW_LIVES_MS = 90 * 24 * 60 * 60 * 1000
 
 /** Counts the commitments that the assistant brought up by itself in this message: each once a day. */
 export async function noteCommitmentsMentioned(message: string): Promise<void> {
-  if (message.trim().length < SHORTEST_DELIVERY) return
   const mentions = mentionTest(message)
   const open = await listOpenActions(12, 20)
   const mentioned = open.filter(({ text }) => !isEvergreenCommitment(text) && mentions(text))

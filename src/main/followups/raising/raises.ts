@@ -11,13 +11,12 @@ import { planContext } from './plan-context.ts'
 import { planRaise } from './raise-plan.ts'
 
 const KEPT_RAISES = 30
-const SHORTEST_MESSAGE = 8
 /** A note is noted as a mention first, as any message is. */
 const SAME_MESSAGE_MS = 3 * 60 * 1000
 
 /** A message of the assistant has reached the user: the loops that it speaks of were brought up by it. */
 export function noteDelivered(message: string): void {
-  if (message.trim().length < SHORTEST_MESSAGE || followUpMode() === 'off') return
+  if (followUpMode() === 'off') return
   const isMentioned = mentionsLoop(message)
   const ids = changeLedger((ledger) => {
     const context = planContext(ledger)

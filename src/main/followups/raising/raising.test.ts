@@ -120,23 +120,25 @@ test('a message that speaks of a loop has raised it; the note that does replaces
   travelTo('2026-10-20T09:05')
   keepLoop('duetoday', { what: 'Send Lena the offer', due: '2026-10-20' })
   keepLoop('otherone', { what: 'Renew the passport' })
+  keepLoop('buymilk1', { what: '买牛奶' })
   const due = (await dueFollowUps())!
-  noteDelivered('Lena!')
+  noteDelivered('提醒你：买牛奶')
   noteDelivered('Today you wanted to send Lena the new offer.')
   noteDelivered('Did you send Lena the offer?')
   expect(readLedger().loops.map(({ raises }) => raises)).toEqual([
     [{ at: Date.now(), day: '2026-10-20', slot: 'due:2026-10-20', channel: 'mention' }],
     [],
+    [{ at: Date.now(), day: '2026-10-20', slot: 'first', channel: 'mention' }],
   ])
   vi.advanceTimersByTime(60_000)
   recordRaised(due.picks.slice(0, 1), { shadow: false })
   expect(readLedger().loops[0]!.raises).toMatchObject([{ slot: 'due:2026-10-20', channel: 'note' }])
-  expect(decisions()).toMatchObject([{ kind: 'mention', ids: ['duetoday'] }])
+  expect(decisions()).toMatchObject([{ ids: ['buymilk1'] }, { kind: 'mention', ids: ['duetoday'] }])
 
   noteUserSaid('Stop reminding me about the offer for Lena')
   expect(readLedger().loops[0]).not.toHaveProperty('touchedAt')
   noteUserSaid('The offer for Lena is nearly ready. And the passport?')
-  expect(readLedger().loops.map(({ touchedAt }) => touchedAt)).toEqual([Date.now(), undefined])
+  expect(readLedger().loops.map(({ touchedAt }) => touchedAt)).toEqual([Date.now(), undefined, undefined])
 })
 
 test('what was found settled closes; what nobody cares for is put aside, but only when somebody was told', async () => {
