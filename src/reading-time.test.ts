@@ -16,7 +16,7 @@ import { parseMined } from './main/followups/finding/parse-answer.ts'
 import { mergeMined } from './main/followups/merge-loops.ts'
 import { digestLines } from './main/followups/open-loops-digest.ts'
 import { splitFollowUpReply } from './main/followups/raising/verdicts.ts'
-import { mentionsLoop, sameMatter } from './main/followups/same-matter.ts'
+import { sameMatter } from './main/followups/same-matter.ts'
 import { logTail, scrubLine } from './main/foundation/log-scrubbing.ts'
 import { parseJsonLoose } from './main/gateway/models.ts'
 import { friendlyError, readAnswer, refusal } from './main/google/calendar-answer.ts'
@@ -77,6 +77,7 @@ import { sourceDay } from './shared/source-day.ts'
 import { isStartCancelled, startFailureText } from './shared/start-failure.ts'
 import { anchorSeconds, anchorsToPlain, plainSummary } from './shared/summary-anchors.ts'
 import { missingSections, transcriptMinutes } from './shared/summary-length.ts'
+import { mentions } from './shared/terms.ts'
 import { eventLocalDate, mentionsName, seriesKey } from './shared/text.ts'
 import { transcriptWithinBudget } from './shared/transcript-budget.ts'
 import { testReadingTime } from './testing/hostile-texts.ts'
@@ -245,7 +246,7 @@ describe('no text takes long to read as', () => {
       const events = [{ key: 'a', title: text, start: NOW + 3_600_000, attendees: [text] }]
       return [
         digestLines([loop], { now: NOW, events, mode: 'live' }),
-        mentionsLoop(text)(text),
+        mentions(text)(text),
         sameMatter(text)(`${text} x`),
       ]
     },

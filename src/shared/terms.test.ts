@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { terms } from './terms.ts'
+import { mentions, terms } from './terms.ts'
 
 test.each([
   ['Italian noodles', ['italian', 'noodles']],
@@ -10,4 +10,17 @@ test.each([
   ['What is the …?', []],
 ])('%s', (text, expected) => {
   expect(terms(text)).toEqual(expected)
+})
+
+test.each([
+  ['The pricing deck went to Lena this morning', 'Send Lena the revised pricing deck', true],
+  ["What's on my calendar tomorrow?", 'Send Lena the revised pricing deck', false],
+  ['I have to call the bank tomorrow', 'Call Ana', false],
+  ['Did I call Ana yet?', 'Call Ana', true],
+  ['Have I paid the invoice?', 'The invoice', true],
+  ['报价单早上已经发给王总了', '把报价单发给王总', true],
+  ['明天有什么安排', '把报价单发给王总', false],
+  ['Anything at all', '…', false],
+])('%s / %s: a mention is %s', (message, matter, isMentioned) => {
+  expect(mentions(message)(matter)).toBe(isMentioned)
 })

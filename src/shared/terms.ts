@@ -30,3 +30,18 @@ function termsOfRun(run: string): string[] {
 export function pairsIn(run: string): string[] {
   return Array.from({ length: Math.max(run.length - 1, 0) }, (_, at) => run.slice(at, at + 2))
 }
+
+/** Of the matter's terms, since a message says more besides. */
+const SHARED_BY_MENTION = 0.5
+
+/** Tells which matters a message speaks of, by their words. */
+export function mentions(message: string): (matter: string) => boolean {
+  const said = new Set(terms(message))
+  return (matter) => shareTerms(new Set(terms(matter)), said, SHARED_BY_MENTION)
+}
+
+/** A single term in common is chance, unless there is only one to have. */
+export function shareTerms(sought: Set<string>, said: Set<string>, share: number): boolean {
+  const shared = [...sought].filter((term) => said.has(term)).length
+  return shared > 0 && shared >= Math.min(sought.size, 2) && shared >= sought.size * share
+}

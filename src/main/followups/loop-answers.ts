@@ -1,6 +1,7 @@
 // What the user says about open loops, by a chip, in the chat or in passing.
 
 import { atLocal, shiftDay } from '../../shared/days.ts'
+import { mentions } from '../../shared/terms.ts'
 import { localDateStamp } from '../../shared/text.ts'
 import { isUnwelcome } from '../chat/unwelcome-words.ts'
 import { logDecision } from '../foundation/evaluation-log.ts'
@@ -11,7 +12,6 @@ import { changeLedger } from './ledger.ts'
 import type { FollowUpLoop } from './loop.ts'
 import { followUpMode } from './mode.ts'
 import { MORNING } from './raising/dated-raise.ts'
-import { mentionsLoop } from './same-matter.ts'
 
 /** "Ok" speaks of nothing. */
 const SHORTEST_MESSAGE = 4
@@ -99,7 +99,7 @@ export function noteUserSaid(message: string): void {
   if (message.trim().length < SHORTEST_MESSAGE || followUpMode() === 'off') return
   // "Stop reminding me of the quote" must not make it come up afresh.
   if (isUnwelcome(message)) return
-  const isMentioned = mentionsLoop(message)
+  const isMentioned = mentions(message)
   changeLedger(({ loops }) => {
     for (const loop of loops) {
       if (loop.status === 'open' && loop.raises.length > 0 && isMentioned(loop.what))

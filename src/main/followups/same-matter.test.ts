@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { mentionsLoop, sameMatter } from './same-matter.ts'
+import { sameMatter } from './same-matter.ts'
 
 test.each([
   ['Send Lena the revised pricing deck', 'Revised pricing deck for Lena', true],
@@ -23,17 +23,4 @@ test.each([
   ['', '', false],
 ])('%s / %s: the same matter is %s', (one, other, isSame) => {
   expect([sameMatter(one)(other), sameMatter(other)(one)]).toEqual([isSame, isSame])
-})
-
-test.each([
-  ['The pricing deck went to Lena this morning', 'Send Lena the revised pricing deck', true],
-  ["What's on my calendar tomorrow?", 'Send Lena the revised pricing deck', false],
-  ['I have to call the bank tomorrow', 'Call Ana', false],
-  ['Did I call Ana yet?', 'Call Ana', true],
-  ['Have I paid the invoice?', 'The invoice', true],
-  ['报价单早上已经发给王总了', '把报价单发给王总', true],
-  ['明天有什么安排', '把报价单发给王总', false],
-  ['Anything at all', '…', false],
-])('%s / %s: a mention is %s', (message, what, isMentioned) => {
-  expect(mentionsLoop(message)(what)).toBe(isMentioned)
 })

@@ -47,6 +47,7 @@ test('a commitment of which the user heard on three days is left alone until the
   for (let time = 0; time < 3; time++) await noteCommitmentsMentioned(brief)
   expect(await open()).toEqual([QUOTE, CALL, CHINESE, PILLS])
   await briefDaily(brief)
+  await briefDaily('You wanted to call the bank.')
   expect(await open()).toEqual([CALL, PILLS])
 
   noteUserMessage('Stop reminding me about the printer quote for Marta')

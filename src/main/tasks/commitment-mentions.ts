@@ -1,7 +1,7 @@
 // Finds in what was said, by the assistant or by the user, the commitments that it is about.
 
 import type { OpenAction } from '../../shared/contract/meetings.ts'
-import { terms } from '../../shared/terms.ts'
+import { mentions } from '../../shared/terms.ts'
 import { localDateStamp } from '../../shared/text.ts'
 import { isUnwelcome } from '../chat/unwelcome-words.ts'
 import { listOpenActions } from './action-items.ts'
@@ -14,9 +14,9 @@ const ROW_LIVES_MS = 90 * 24 * 60 * 60 * 1000
 
 /** Counts the commitments that the assistant brought up by itself in this message: each once a day. */
 export async function noteCommitmentsMentioned(message: string): Promise<void> {
-  const mentions = mentionTest(message)
+  const isMentioned = mentions(message)
   const open = await listOpenActions(12, 20)
-  const mentioned = open.filter(({ text }) => !isEvergreenCommitment(text) && mentions(text))
+  const mentioned = open.filter(({ text }) => !isEvergreenCommitment(text) && isMentioned(text))
   if (mentioned.length === 0) return
 
   const today = localDateStamp()
@@ -40,20 +40,10 @@ export async function noteCommitmentsMentioned(message: string): Promise<void> {
  */
 export function noteUserMessage(message: string): void {
   if (message.trim().length < SHORTEST_MESSAGE || isUnwelcome(message)) return
-  const mentions = mentionTest(message)
+  const isMentioned = mentions(message)
   changeNudges((nudges) => {
-    const takenUp = Object.values(nudges).filter(({ days, text }) => days.length > 0 && mentions(text))
+    const takenUp = Object.values(nudges).filter(({ days, text }) => days.length > 0 && isMentioned(text))
     for (const nudge of takenUp) Object.assign(nudge, { days: [], lastAt: Date.now() })
     return takenUp.length > 0
   })
-}
-
-/** Whether a text is about an item: it shares half of the item's terms, and two at least of more than two. */
-function mentionTest(text: string): (item: string) => boolean {
-  const said = new Set(terms(text))
-  return (item) => {
-    const sought = [...new Set(terms(item))]
-    const shared = sought.filter((term) => said.has(term)).length
-    return shared >= Math.max(sought.length > 2 ? 2 : 1, sought.length / 2)
-  }
 }

@@ -1,11 +1,11 @@
 // Remembers when loops were brought up, so that nothing is said twice.
 
 import { dayOf } from '../../../shared/days.ts'
+import { mentions } from '../../../shared/terms.ts'
 import { logDecision } from '../../foundation/evaluation-log.ts'
 import { changeLedger } from '../ledger.ts'
 import type { FollowUpLoop, RaiseRow } from '../loop.ts'
 import { followUpMode } from '../mode.ts'
-import { mentionsLoop } from '../same-matter.ts'
 import type { DueLoop } from './pick-due.ts'
 import { planContext } from './plan-context.ts'
 import { planRaise } from './raise-plan.ts'
@@ -17,7 +17,7 @@ const SAME_MESSAGE_MS = 3 * 60 * 1000
 /** A message of the assistant has reached the user: the loops that it speaks of were brought up by it. */
 export function noteDelivered(message: string): void {
   if (followUpMode() === 'off') return
-  const isMentioned = mentionsLoop(message)
+  const isMentioned = mentions(message)
   const ids = changeLedger((ledger) => {
     const context = planContext(ledger)
     const { now } = context
