@@ -3,14 +3,11 @@
 
 import type { Schedule, ScheduleSpec } from '../../../shared/contract/schedules.ts'
 import { text } from '../../../shared/untrusted.ts'
-import { noticeTimeZone } from '../../foundation/time-zone.ts'
 import { computeNextRun } from './next-run.ts'
 import { forgetRetries } from './schedule-retries.ts'
 import { ALREADY_PAST, validateSpec } from './schedule-spec.ts'
-import { changeSchedule, parseRunner, readSchedules, storeSchedules } from './schedule-store.ts'
+import { changeSchedule, parseRunner } from './schedule-store.ts'
 import { instructionOf, NO_SUCH_TASK, titleOf } from './schedules.ts'
-
-const DAY_MS = 24 * 60 * 60 * 1000
 
 /** Switches a task on, from its next time on, or off. */
 export function setScheduleEnabled(id: string, enabled: boolean): Schedule {
@@ -89,30 +86,4 @@ function assign(schedule: Schedule, { runner, workspaceId }: Patch): void {
   if (isGiven(workspaceId)) {
     schedule.workspaceId = typeof workspaceId === 'string' && workspaceId ? workspaceId : undefined
   }
-}
-
-/**
- * A routine comes at a time of the day. Where the clock was set back or the user has travelled, its next run moves along;
- * it would otherwise be at the hour of another country, or sleep for as long as the clock had been fast.
- */
-export function followClock(): void {
-  noticeTimeZone()
-  const schedules = readSchedules()
-  const strayed = schedules.filter(isAstray)
-  for (const schedule of strayed) schedule.nextRunAt = nextRunByClock(schedule)
-  if (strayed.length > 0) storeSchedules(schedules)
-}
-
-function isAstray(schedule: Schedule): boolean {
-  const { enabled, nextRunAt, deferredFromAt } = schedule
-  const isAhead = enabled && !deferredFromAt && nextRunAt > Date.now()
-  return isAhead && nextRunAt !== nextRunByClock(schedule)
-}
-
-function nextRunByClock({ spec, nextRunAt, lastRunAt = 0 }: Schedule): number {
-  const now = Date.now()
-  // A clock that was set back a little comes to a time again at which the routine has already run.
-  const from = lastRunAt > now && lastRunAt < now + DAY_MS ? lastRunAt : now
-  // A journey to the east may pass over the time at which the routine was to run: it is late then, not a day later.
-  return computeNextRun(spec, Math.min(from, nextRunAt - DAY_MS / 2))
 }

@@ -1,0 +1,31 @@
+// A routine comes at a time of the day. Where the clock was set back or the user has travelled, its next run moves along;
+// it would otherwise be at the hour of another country, or sleep for as long as the clock had been fast.
+
+import type { Schedule } from '../../../shared/contract/schedules.ts'
+import { noticeTimeZone } from '../../foundation/time-zone.ts'
+import { computeNextRun } from './next-run.ts'
+import { readSchedules, storeSchedules } from './schedule-store.ts'
+
+const DAY_MS = 24 * 60 * 60 * 1000
+
+export function followClock(): void {
+  noticeTimeZone()
+  const schedules = readSchedules()
+  const strayed = schedules.filter(isAstray)
+  for (const schedule of strayed) schedule.nextRunAt = nextRunByClock(schedule)
+  if (strayed.length > 0) storeSchedules(schedules)
+}
+
+function isAstray(schedule: Schedule): boolean {
+  const { enabled, nextRunAt, deferredFromAt } = schedule
+  const isAhead = enabled && !deferredFromAt && nextRunAt > Date.now()
+  return isAhead && nextRunAt !== nextRunByClock(schedule)
+}
+
+function nextRunByClock({ spec, nextRunAt, lastRunAt = 0 }: Schedule): number {
+  const now = Date.now()
+  // A clock that was set back a little comes to a time again at which the routine has already run.
+  const from = lastRunAt > now && lastRunAt < now + DAY_MS ? lastRunAt : now
+  // A journey to the east may pass over the time at which the routine was to run: it is late then, not a day later.
+  return computeNextRun(spec, Math.min(from, nextRunAt - DAY_MS / 2))
+}
