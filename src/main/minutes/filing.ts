@@ -65,7 +65,8 @@ async function findFollowUps(meeting: FiledMeeting, minutes: ParsedMinutes): Pro
   await mineMeeting({ ...meeting, userName, summary, actionItems, waitingOn, followUps })
 }
 
-async function learnFacts(meeting: FiledMeeting, facts: string[]): Promise<void> {
+/** Does nothing when the facts of this meeting are remembered already. */
+export async function learnFacts(meeting: FiledMeeting, facts: string[]): Promise<void> {
   if (facts.length === 0) return
   const { id } = meeting
   const names = await rememberMeetingFacts({ ...meeting, userName: await nameOfUser(id) }, facts)

@@ -10,6 +10,7 @@ import { setErrorReports } from '../foundation/settings.ts'
 import { deleteMeeting, getMeeting, setMeetingTitle } from '../meetings/meeting-store.ts'
 import { saveNotes } from '../meetings/notes.ts'
 import { renameSpeaker } from '../meetings/rename-speaker.ts'
+import { loadEntries } from '../memory/memories.ts'
 import { getDaemonStatus } from '../service/local-service.ts'
 import { ensureFinalize } from './finalize.ts'
 import { markSummaryPending, readPending } from './pending.ts'
@@ -93,6 +94,16 @@ test('a meeting gets its minutes, its title, and its summary in the wiki', async
 
   expect(await ensureFinalize(ID)).toEqual({ source: 'deepseek', generated: false })
   expect(asked(PREMIUM)).toBe(1)
+})
+
+test('facts that were lost when Ombrel ended too early are remembered with the next minutes', async () => {
+  const id = '2026-12-01/10-00-00_launch'
+  const first = { summary: SECTIONS, source: 'deepseek', generatedAt: '2026-12-01T11:00:00Z' }
+  storeMeeting(id, { title: 'Launch' }, { 'transcript.md': talk(8), 'finalize.json': first })
+  answer(PREMIUM, saying({ ...REPLY, remember: ['Ana runs ops'] }))
+  expect(await ensureFinalize(id, { force: true })).toMatchObject({ generated: true })
+  const known = async () => (await loadEntries()).map(({ body }) => body)
+  await vi.waitFor(async () => expect(await known()).toContain('Ana runs ops'))
 })
 
 test.each([

@@ -2,7 +2,7 @@ import { isAutoMeetingTitle } from '../../shared/meeting-titles.ts'
 import { folderForId, readSession } from '../meetings/meeting-folders.ts'
 import { getMeeting, setMeetingTitle } from '../meetings/meeting-store.ts'
 import { renameSince } from '../meetings/rename-speaker.ts'
-import { sediment } from './filing.ts'
+import { learnFacts, sediment } from './filing.ts'
 import type { FinalizeContext } from './finalize-context.ts'
 import type { ParsedMinutes } from './reply.ts'
 import { readSidecarRaw, sidecarHasFinalSummary, writeSidecar } from './sidecar.ts'
@@ -31,9 +31,10 @@ export async function applyResult(
 
   await nameMeeting(context, minutes.genTitle)
   void mirrorSummaryToSnapshot(id, { ...minutes })
-  // What a meeting taught was filed with its first final minutes.
-  const meeting = draft || isRegenerated ? null : await getMeeting(id).catch(() => null)
-  if (meeting) void sediment(meeting, context.transcript, minutes)
+  const meeting = draft ? null : await getMeeting(id).catch(() => null)
+  // What a meeting taught was filed with its first final minutes, but facts may have been lost when Ombrel ended then.
+  if (meeting && isRegenerated) void learnFacts(meeting, minutes.remember)
+  else if (meeting) void sediment(meeting, context.transcript, minutes)
   return true
 }
 
