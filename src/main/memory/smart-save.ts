@@ -41,25 +41,29 @@ export async function saveMemorySmart(options: SmartSaveInput): Promise<SavedMem
   const { decide = true, replacesNamesake = false, ...input } = options
   const candidate = memoryFrom(input)
   if (writeBlocked(input)) return { ...candidate, action: 'noop' }
-  if (replacesNamesake && readMemory(candidate.name)) return save(input, candidate, 'update')
+  if (replacesNamesake && readMemory(candidate.name)) return save(input, 'update')
 
   const neighbours = await nearestMemories(candidate, COMPARED)
   const proposed = await proposalFor(candidate, neighbours, decide)
   const decision = checked(proposed, candidate, input.by ?? 'chat')
-  logDecision('memory', {
-    kind: 'save',
-    name: candidate.name,
-    action: decision.action,
-    ...(neighbours[0] && {
-      neighbor: neighbours[0].memory.name,
-      score: Number(neighbours[0].score.toFixed(3)),
-      semantic: neighbours[0].isSemantic,
-    }),
-  })
+  log(candidate, decision, neighbours[0])
   if (decision.action === 'add') return add(input, candidate)
   if (decision.action === 'update') return update(input, candidate, decision)
   noteEvidence(decision.target.name)
   return { ...decision.target, action: 'noop' }
+}
+
+function log({ name }: MemoryEntry, { action }: Decision, nearest?: Neighbour): void {
+  logDecision('memory', {
+    kind: 'save',
+    name,
+    action,
+    ...(nearest && {
+      neighbor: nearest.memory.name,
+      score: Number(nearest.score.toFixed(3)),
+      semantic: nearest.isSemantic,
+    }),
+  })
 }
 
 async function proposalFor(
@@ -114,8 +118,8 @@ function isStyleRule({ name }: MemoryEntry): boolean {
 function add(input: MemorySaveInput, candidate: MemoryEntry): Promise<SavedMemory> {
   const namesake = readMemory(candidate.name)
   const isSaidTwice = namesake?.body === candidate.body && namesake.description === candidate.description
-  if (!namesake || isSaidTwice) return save(input, candidate, namesake ? 'update' : 'add')
-  return save({ ...input, name: unusedName(candidate.name) }, candidate, 'add')
+  if (!namesake || isSaidTwice) return save(input, namesake ? 'update' : 'add')
+  return save({ ...input, name: unusedName(candidate.name) }, 'add')
 }
 
 function unusedName(name: string): string {
@@ -146,7 +150,6 @@ async function update(
       aliases: input.aliases && [...(target.aliases ?? []), ...cleanAliases(input.aliases)],
       people: input.people && [...(target.people ?? []), ...cleanPeople(input.people)],
     },
-    candidate,
     'update',
   )
   const isSaidAgain =
@@ -155,11 +158,7 @@ async function update(
   return saved
 }
 
-async function save(
-  input: MemorySaveInput,
-  candidate: MemoryEntry,
-  action: 'add' | 'update',
-): Promise<SavedMemory> {
+async function save(input: MemorySaveInput, action: 'add' | 'update'): Promise<SavedMemory> {
   const saved = await saveMemory(input)
-  return saved ? { ...saved, action } : { ...candidate, action: 'noop' }
+  return saved ? { ...saved, action } : { ...memoryFrom(input), action: 'noop' }
 }

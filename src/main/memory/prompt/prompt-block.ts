@@ -40,7 +40,7 @@ export async function memoryInjection(question: string, { background = false } =
     standingInstructions(memories),
   ]
   if (asked.length < SHORTEST_QUESTION || SMALL_TALK.test(asked)) {
-    const text = always.filter(Boolean).join('\n\n')
+    const text = joined(always)
     logDecision('memory', { kind: 'inject', mode: 'skipped', chars: text.length })
     return text
   }
@@ -54,27 +54,19 @@ export async function memoryInjection(question: string, { background = false } =
   ])
   const standing = standingFor(asked)
   const lines = index.shown.map(indexLine)
-  const mayGo = { recent, days }
+  const mayGo = { lines, recent, days }
   const compose = () =>
-    [
+    joined([
       ...always,
       standing,
       headed(INDEX_HEAD, lines.length > 0 && `${index.head}\n\n${lines.join('\n')}`),
       mayGo.recent,
       mayGo.days,
       matters,
-    ]
-      .filter(Boolean)
-      .join('\n\n')
+    ])
 
   let text = compose()
-  while (text.length > MOST_CHARS) {
-    if (lines.length > ALWAYS_SHOWN) lines.pop()
-    else if (mayGo.recent) mayGo.recent = ''
-    else if (mayGo.days) mayGo.days = ''
-    else break
-    text = compose()
-  }
+  while (text.length > MOST_CHARS && leaveOut(mayGo)) text = compose()
   if (!background) markMemoriesUsed(index.shown.slice(0, lines.length).map(({ name }) => name))
   logDecision('memory', {
     kind: 'inject',
@@ -86,6 +78,19 @@ export async function memoryInjection(question: string, { background = false } =
     ...(index.mode === 'topk' && { semantic: index.semantic, queryChars: asked.length }),
   })
   return text
+}
+
+/** Leaves out what matters least; false when all that remains has to stay. */
+function leaveOut(mayGo: { lines: string[]; recent: string; days: string }): boolean {
+  if (mayGo.lines.length > ALWAYS_SHOWN) mayGo.lines.pop()
+  else if (mayGo.recent) mayGo.recent = ''
+  else if (mayGo.days) mayGo.days = ''
+  else return false
+  return true
+}
+
+function joined(parts: string[]): string {
+  return parts.filter(Boolean).join('\n\n')
 }
 
 function headed(head: string, text: string | false): string {
@@ -135,7 +140,7 @@ async function indexFor(
 
 async function daysAskedFor(window: DateWindow): Promise<string> {
   const meetings = await orNothing(meetingsInWindow(window))
-  return [meetings, weeklyRecapsIn(window)].filter(Boolean).join('\n\n')
+  return joined([meetings, weeklyRecapsIn(window)])
 }
 
 /** Promises from meetings are among the open loops, while these are kept. */
