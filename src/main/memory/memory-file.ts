@@ -76,6 +76,7 @@ export function coerceState(type: MemoryType, value: unknown): ProjectState | un
   return type === 'project' ? PROJECT_STATES.find((state) => state === value) : undefined
 }
 
+/** Also one that the calendar doesn't have: a model's "2027-02-30" still is an end. */
 export function isIsoDate(value: unknown): value is string {
   return typeof value === 'string' && /^\d{4}-\d{2}-\d{2}$/.test(value)
 }
