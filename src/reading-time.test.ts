@@ -36,7 +36,7 @@ import { cleanScreenText, dropFrequentLines } from './main/meetings/screen-text.
 import { findSummaryBlock } from './main/meetings/snapshot-page.ts'
 import { parseSummarySections, stripEmbeddedActionSections } from './main/meetings/summary-sections.ts'
 import { parseTranscript } from './main/meetings/transcript.ts'
-import { cleanAliases, cleanPeople } from './main/memory/clean-fields.ts'
+import { cleanAliases, cleanPeople } from './main/memory/aliases-and-people.ts'
 import { joinsBoth, saysAllOf } from './main/memory/kept-words.ts'
 import { fileMeetingFacts } from './main/memory/learning/fact-labels.ts'
 import { nameOfFile, normalizeName, parseMemoryFile } from './main/memory/memory-file.ts'

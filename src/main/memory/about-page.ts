@@ -6,8 +6,9 @@ import {
   type AboutPage,
   type MemoryEntry,
 } from '../../shared/contract/memory.ts'
+import { dayOf } from '../../shared/days.ts'
 import { aboutFromSource } from '../../shared/memory-source.ts'
-import { excerpt, localDateStamp } from '../../shared/text.ts'
+import { excerpt } from '../../shared/text.ts'
 import { list, number, record, text, texts, trimmed } from '../../shared/untrusted.ts'
 import { dataPath } from '../foundation/data-folder.ts'
 import { stateFile } from '../foundation/state-file.ts'
@@ -125,7 +126,7 @@ function itemReader(
         text: excerpt(trimmed(sentence), 0, ITEM_CHARS),
         names: behind.slice(0, MAX_NAMES).map(({ name }) => name),
         from: from.slice(0, MAX_PHRASES),
-        date: localDateStamp(new Date(Math.max(...behind.map(({ updatedAt }) => updatedAt)))),
+        date: dayOf(Math.max(...behind.map(({ updatedAt }) => updatedAt))),
         ...(confirmed > 1 && { confirmed }),
       },
     ]

@@ -4,7 +4,7 @@
 import { rmSync } from 'node:fs'
 import type { MemoryEntry, ProjectState } from '../../shared/contract/memory.ts'
 import { givingWay } from '../foundation/give-way.ts'
-import { cleanAliases, cleanPeople } from './clean-fields.ts'
+import { cleanAliases, cleanPeople } from './aliases-and-people.ts'
 import { liftForgotten, noteForgotten } from './forgotten.ts'
 import { keepVersion, logChange, type MemoryWriter } from './history.ts'
 import { readMemory, writeMemory } from './memories.ts'

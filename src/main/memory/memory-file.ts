@@ -14,7 +14,7 @@ import {
 import { unquoteYaml } from '../../shared/front-matter.ts'
 import { trimmed } from '../../shared/untrusted.ts'
 import { dataPath } from '../foundation/data-folder.ts'
-import { cleanAliases, cleanPeople } from './clean-fields.ts'
+import { cleanAliases, cleanPeople } from './aliases-and-people.ts'
 
 const NAME_CHARS = 80
 

@@ -1,3 +1,4 @@
+import { pairsIn } from '../../../src/shared/terms.ts'
 import { isChinese } from './speech.ts'
 
 // Tells what somebody's edit of a summary teaches: how names are spelt, and what the user does without.
@@ -20,12 +21,8 @@ export function lessonsOfEdit(given: string) {
 const namesIn = (text: string) => [...new Set(text.match(/\p{Lu}\p{L}{3,}/gu))]
 
 function likeness(one: string, other: string): number {
-  const [pairs, others] = [pairsIn(one), pairsIn(other)]
+  const [pairs, others] = [pairsIn(one.toLowerCase()), pairsIn(other.toLowerCase())]
   return pairs.filter((pair) => others.includes(pair)).length / Math.max(pairs.length, others.length)
-}
-
-function pairsIn(name: string): string[] {
-  return Array.from({ length: name.length - 1 }, (_, at) => name.toLowerCase().slice(at, at + 2))
 }
 
 function preferenceOf(before: string, after: string) {

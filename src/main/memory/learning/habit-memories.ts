@@ -2,9 +2,10 @@
 
 import type { MemoryEntry, MemoryTopic, MemoryType } from '../../../shared/contract/memory.ts'
 import type { MeetingType } from '../../../shared/contract/recording.ts'
+import { dayOf, timeOfMinutes } from '../../../shared/days.ts'
 import { activeSpan, agreed, usualReminderSlot } from '../../../shared/habit-rules.ts'
 import { MEETING_TYPE_LABELS } from '../../../shared/meeting-type-labels.ts'
-import { errMsg, localDateStamp, pad2 } from '../../../shared/text.ts'
+import { errMsg } from '../../../shared/text.ts'
 import { saveMemory } from '../change-memories.ts'
 import { lastWriter } from '../history.ts'
 import { readMemory } from '../memories.ts'
@@ -61,7 +62,7 @@ function setupLine(series: Series): string[] {
 export async function rememberReminderTime(): Promise<void> {
   const slot = usualReminderSlot(readHabits().reminders.map(({ minute }) => minute))
   if (!slot) return
-  const time = `${pad2(Math.floor(slot.minute / 60))}:${pad2(slot.minute % 60)}`
+  const time = timeOfMinutes(slot.minute)
   await saveHabit({
     name: 'habit-reminder-time',
     description: `Reminders usually sit at ${time}`,
@@ -88,13 +89,13 @@ export async function rememberContacts(): Promise<void> {
 
 function contactLine({ email, context, count, lastAt }: Contact): string {
   const times = count > 1 ? ` (${count} times)` : ''
-  return `- ${email} — said ${localDateStamp(new Date(lastAt))}${times}: "${context}"`
+  return `- ${email} — said ${dayOf(lastAt)}${times}: "${context}"`
 }
 
 async function rememberActiveHours(): Promise<void> {
   const span = activeSpan(readHabits().hours)
   if (!span) return
-  const [from, to] = [span.from, span.to].map((hour) => `${pad2(hour)}:00`)
+  const [from, to] = [span.from, span.to].map((hour) => timeOfMinutes(hour * 60))
   await saveHabit({
     name: 'habit-active-hours',
     description: `Usually active ${from}–${to}`,

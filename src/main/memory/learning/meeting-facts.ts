@@ -1,9 +1,10 @@
 // Remembers what the minutes of a meeting found worth remembering, once for each meeting.
 
+import { dayOf } from '../../../shared/days.ts'
 import { meetingOfSource, meetingSource } from '../../../shared/memory-source.ts'
 import { aboutPlaceholderSpeaker } from '../../../shared/placeholder-speakers.ts'
 import { stripAnchors } from '../../../shared/summary-anchors.ts'
-import { clip, localDateStamp } from '../../../shared/text.ts'
+import { clip } from '../../../shared/text.ts'
 import { number, rowsIn, texts } from '../../../shared/untrusted.ts'
 import { dataPath } from '../../foundation/data-folder.ts'
 import { stateFile } from '../../foundation/state-file.ts'
@@ -104,7 +105,7 @@ function saveFact({ id, title, startedAt = '' }: MeetingWithFacts, filed: FiledF
     description: clip(fact, DESCRIPTION_CHARS),
     type,
     body: fact,
-    source: meetingSource(title, date ? localDateStamp(new Date(date)) : undefined, id),
+    source: meetingSource(title, date ? dayOf(date) : undefined, id),
     people: people.length > 0 ? people : undefined,
     topic,
     date,

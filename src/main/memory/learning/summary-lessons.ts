@@ -3,6 +3,7 @@
 import type { MemoryEntry } from '../../../shared/contract/memory.ts'
 import { modelFailure } from '../../../shared/model-failure.ts'
 import { stripAnchors } from '../../../shared/summary-anchors.ts'
+import { pairsIn } from '../../../shared/terms.ts'
 import { errMsg, excerpt, hasCjk, inOneLine, localDateStamp } from '../../../shared/text.ts'
 import { list, record, trimmed } from '../../../shared/untrusted.ts'
 import { assistJson } from '../../gateway/models.ts'
@@ -58,9 +59,8 @@ function changedPart(before: string, after: string): number {
 
 /** Chinese has no blanks between words, so each two neighbouring characters count as one. */
 function wordsOf(text: string): Set<string> {
-  const pairsIn = (run: string) =>
-    Array.from({ length: Math.max(run.length - 1, 1) }, (_, at) => run.slice(at, at + 2))
-  return new Set(text.split(/\s+/).flatMap((word) => (hasCjk(word) ? pairsIn(word) : [word])))
+  const isRun = (word: string) => word.length > 1 && hasCjk(word)
+  return new Set(text.split(/\s+/).flatMap((word) => (isRun(word) ? pairsIn(word) : [word])))
 }
 
 function lessonsOf(before: string, after: string): Promise<Record<string, unknown>> {

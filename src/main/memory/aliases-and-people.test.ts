@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { cleanAliases, cleanPeople } from './clean-fields.ts'
+import { cleanAliases, cleanPeople } from './aliases-and-people.ts'
 
 test.each([
   [
