@@ -24,7 +24,8 @@ test('the strip shows the newest open notes and counts the others', () => {
 
 test('a note speaks of its due day in its own language', () => {
   expect(noteDue(note(1, { text: '交报告', dueDate: '2026-09-30' }), now)?.text).toBe('明天')
-  expect(noteDue(note(1, { dueDate: '2026-09-30' }), now)?.text).toBe('Tomorrow')
+  expect(noteDue(note(1, { text: 'Ask 王芳 about OKRs', dueDate: '2026-09-30' }), now)?.text).toBe('Tomorrow')
+  expect(noteDue(note(1, { text: 'OKR 发给 Lena', dueDate: '2026-09-30' }), now)?.text).toBe('明天')
   expect(noteDue(note(1), now)).toBeNull()
 })
 

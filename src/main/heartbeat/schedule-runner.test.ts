@@ -121,6 +121,24 @@ test('a reminder made of a long note says all of it', async () => {
   expect(ombrel.getBannerPayload()).toMatchObject({ text: `Reminder: ${note}` })
 })
 
+test.each([
+  ['Call Lena tomorrow at 3pm', 'Reminder: Call Lena today at 3pm'],
+  ['Ask 王芳 tomorrow morning', 'Reminder: Ask 王芳 this morning'],
+  ['明早给 Lena 打电话', '提醒你：今早给 Lena 打电话'],
+  ['Pack for Lisbon on Friday', 'Reminder: Pack for Lisbon on Friday'],
+])('on the day that "%s" means it says so', async (note, expected) => {
+  once(note, 24 * HOUR)
+  await pass(24 * HOUR)
+  expect(ombrel.getBannerPayload()).toMatchObject({ text: expected })
+})
+
+test('what is due today may speak of tomorrow', async () => {
+  once('Pack for tomorrow', HOUR)
+  add('Plan tomorrow', { kind: 'daily', hh: 9, mm: 30 })
+  await pass(25 * HOUR)
+  expect(await rung()).toEqual(['Plan tomorrow', 'Pack for tomorrow', 'Plan tomorrow'])
+})
+
 test('what only the assistant can do waits for its next time, unless there is none', async () => {
   const brief = add('Morning brief', { kind: 'daily', hh: 9, mm: 30 }, 'Write a brief of my mail')
   add('Invoices', { kind: 'once', at: Date.now() + HOUR }, 'Search my mail for invoices')
