@@ -7,7 +7,7 @@ import { homedir, tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { createInterface } from 'node:readline'
 import type { Readable } from 'node:stream'
-import { gatewayEnvironment, startGateway } from '../stand-ins/gateway.ts'
+import { GATEWAY_PORT, gatewayEnvironment, startGateway } from '../stand-ins/gateway.ts'
 import { HUB_PORT, hubEnvironment, startModelHub } from '../stand-ins/model-hub.ts'
 import { build } from './build.ts'
 
@@ -30,11 +30,14 @@ ombrel.on('exit', (code) => process.exit(code ?? 1))
 async function missingPrograms(): Promise<Record<string, string>> {
   const environment: Record<string, string> = {}
   if (!process.env.OMBREL_AI_GATEWAY_URL) {
-    const { url } = await startGateway({ memoryFile: join(homedir(), '.ombrel', 'hosted-services.json') })
+    const memoryFile = join(homedir(), '.ombrel', 'hosted-services.json')
+    // Another Ombrel that was started so may have the port.
+    const { url } = await startGateway({ port: GATEWAY_PORT, memoryFile }).catch(() =>
+      startGateway({ memoryFile }),
+    )
     Object.assign(environment, gatewayEnvironment(url))
   }
   if (!process.env.OMBREL_MODEL_HUB_URL) {
-    // Another Ombrel that was started so may have the port.
     const { url } = await startModelHub({ port: HUB_PORT }).catch(() => startModelHub())
     Object.assign(environment, hubEnvironment(url))
   }

@@ -14,6 +14,9 @@ import { type Server, serve } from './serving.ts'
 // The hosted side of Ombrel in one small program: the gateway with its language models, the web site and the
 // vault of credentials. Run it with: node stand-ins/gateway.ts
 
+/** Always the same where it can be: the browser keeps under this address whose phone it shows. */
+export const GATEWAY_PORT = 8790
+
 export interface GatewayOptions {
   port?: number
   /** Lets whoever knows it tell the gateway what to answer. */
@@ -54,6 +57,7 @@ if (import.meta.main) {
     OMBREL_GATEWAY_MEMORY: memoryFile,
     OMBREL_GATEWAY_PORT,
   } = process.env
-  const { url } = await startGateway({ port: Number(OMBREL_GATEWAY_PORT ?? 8790), secret, memoryFile })
+  const port = Number(OMBREL_GATEWAY_PORT ?? GATEWAY_PORT)
+  const { url } = await startGateway({ port, secret, memoryFile })
   console.log(`Gateway, web site and vault: ${url}`)
 }

@@ -6,11 +6,11 @@ import { classes } from '../ui/classes.ts'
 import { IconButton } from '../ui/icon-button.tsx'
 import { NoteBox } from './note-box.tsx'
 import { noteDue, stickyDate } from './note-labels.ts'
-import { editNote, moveNoteToToday, remindOfNote, removeNote, toggleNote } from './pad.ts'
+import { editNote, moveNoteToToday, remindOfNote, removeNote, tickOffNote, toggleNote } from './pad.ts'
 
 export const NOTE_PAPER = ['bg-note-0', 'bg-note-1', 'bg-note-2', 'bg-note-3', 'bg-note-4']
 
-/** `isBrief` cuts a long text short until it is edited. */
+/** `isBrief` is for a strip of open notes: it cuts a long text short until it is edited. */
 export function Note({ todo, now, isBrief }: { todo: Todo; now: Date; isBrief?: boolean }) {
   const due = noteDue(todo, now)
   const isDone = todo.doneAt !== undefined
@@ -67,7 +67,7 @@ export function Note({ todo, now, isBrief }: { todo: Todo; now: Date; isBrief?: 
             label={isDone ? 'Not done after all' : 'Done'}
             aria-describedby={textId}
             icon={<Check size={14} />}
-            onClick={() => toggleNote(todo)}
+            onClick={() => (isBrief ? void tickOffNote(todo) : toggleNote(todo))}
           />
           <IconButton
             size="sm"

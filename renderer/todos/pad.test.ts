@@ -76,6 +76,18 @@ test('a note that was removed can be brought back as the core had it', async () 
   expect(restored).toHaveBeenCalledWith(kept)
 })
 
+test('a note that goes away when it is ticked can be opened again', async () => {
+  await pad.tickOffNote(rent)
+  expect(core.said).toHaveLength(1)
+
+  const setDone = vi.fn()
+  core.answers['todos:setDone'] = setDone
+  await pad.tickOffNote(rent)
+  expect(core.said[1]).toBe('Marked done')
+  core.toasts[1]!.action!.run()
+  expect(setDone).toHaveBeenLastCalledWith({ id: '1', done: false })
+})
+
 test('a list that was asked for before a change does not undo it', async () => {
   let answer = (_: Todo[]) => {}
   core.answers['todos:list'] = () => new Promise<Todo[]>((resolve) => (answer = resolve))

@@ -35,6 +35,18 @@ export function toggleNote(todo: Todo): void {
   change(todo, toggled, ombrel.todos.setDone(todo.id, !isDone))
 }
 
+/** For a place that shows open notes only. */
+export async function tickOffNote(todo: Todo): Promise<void> {
+  const done = { ...todo, doneAt: Date.now() }
+  const request = ombrel.todos.setDone(todo.id, true)
+  change(todo, done, request)
+  const isStored = await request.then(
+    () => true,
+    () => false,
+  )
+  if (isStored) showActionToast('Marked done', 'success', { label: 'Undo', run: () => toggleNote(done) })
+}
+
 export function moveNoteToToday(todo: Todo): void {
   const dueDate = localDateStamp()
   change(todo, { ...todo, dueDate }, ombrel.todos.setDue(todo.id, dueDate))

@@ -6,12 +6,14 @@ import { removeSchedule, runSchedule, switchSchedule } from '../schedules/known-
 import { classes } from '../ui/classes.ts'
 import { IconButton } from '../ui/icon-button.tsx'
 import { HAS_ASSISTANT } from './has-assistant.ts'
-import { canRun, timingLine } from './schedule-words.ts'
+import { canRun, timingLine, wasMissed } from './schedule-words.ts'
 
 /** A reminder can only be deleted; a routine can also be paused, and run between its times. */
 export function ScheduleRow({ task, now }: { task: Schedule; now: Date }) {
   const { spec, enabled } = task
   const titleId = useId()
+  const isMissed = wasMissed(task, now)
+  const isOff = !enabled && !isMissed
   return (
     <li
       tabIndex={-1}
@@ -25,12 +27,17 @@ export function ScheduleRow({ task, now }: { task: Schedule; now: Date }) {
           id={titleId}
           className={classes(
             'text-pretty wrap-anywhere select-text',
-            enabled ? 'text-ink' : 'text-faint line-through',
+            isOff ? 'text-faint line-through' : 'text-ink',
           )}
         >
           {reminderText(task)}
         </p>
-        <p className={classes('text-sm tabular-nums', enabled ? 'text-muted' : 'text-faint')}>
+        <p
+          className={classes(
+            'text-sm tabular-nums',
+            isMissed ? 'text-danger' : isOff ? 'text-faint' : 'text-muted',
+          )}
+        >
           {timingLine(task, now, HAS_ASSISTANT)}
         </p>
       </div>

@@ -1,6 +1,5 @@
 import { AlarmClock, Plus, Repeat } from 'lucide-react'
 import { useRef } from 'react'
-import type { Schedule } from '../../src/shared/contract/schedules.ts'
 import { useApp } from '../app/store.ts'
 import { loadSchedules, useSchedules } from '../schedules/known-schedules.ts'
 import { Button } from '../ui/button.tsx'
@@ -41,12 +40,21 @@ export function ScheduleSection({ kind }: { kind: Kind }) {
   const hasFailed = useSchedules((known) => known.hasFailed)
   const isOpen = useAddForm((form) => form.kind === kind)
   const opener = useRef<HTMLButtonElement>(null)
+  const now = useNow()
 
   function list() {
     if (!tasks)
       return hasFailed ? <Failure what={label.toLowerCase()} onRetry={loadSchedules} /> : <Loading />
-    const shown = choose(tasks)
-    if (shown.length > 0) return <Rows tasks={shown} />
+    const shown = choose(tasks, now)
+    if (shown.length > 0) {
+      return (
+        <ul>
+          {shown.map((task) => (
+            <ScheduleRow key={task.id} task={task} now={now} />
+          ))}
+        </ul>
+      )
+    }
     return !isOpen && <Nothing kind={kind} />
   }
 
@@ -73,17 +81,6 @@ export function ScheduleSection({ kind }: { kind: Kind }) {
       {isOpen && <AddSchedule kind={kind} opener={opener} />}
       {list()}
     </Section>
-  )
-}
-
-function Rows({ tasks }: { tasks: Schedule[] }) {
-  const now = useNow()
-  return (
-    <ul>
-      {tasks.map((task) => (
-        <ScheduleRow key={task.id} task={task} now={now} />
-      ))}
-    </ul>
   )
 }
 

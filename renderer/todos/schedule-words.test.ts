@@ -51,6 +51,17 @@ test('what has rung or was paused is no reminder any more, but a paused routine 
     task(daily, { id: 'running', nextRunAt: 8 }),
     task(daily, { id: 'paused', nextRunAt: 3, enabled: false }),
   ]
-  expect(reminders(tasks).map(({ id }) => id)).toEqual(['soon', 'late'])
+  expect(reminders(tasks, now).map(({ id }) => id)).toEqual(['soon', 'late'])
   expect(routines(tasks).map(({ id }) => id)).toEqual(['paused', 'running'])
+})
+
+test('a reminder that came due while Ombrel was closed stays for a week, and says so', () => {
+  const due = (day: number, more: Partial<Schedule> = {}) =>
+    task(
+      { kind: 'once', at: 0 },
+      { enabled: false, nextRunAt: new Date(2026, 8, day, 18, 0).getTime(), ...more },
+    )
+  const missed = due(28)
+  expect(reminders([missed, due(21), due(30), due(28, { lastRunAt: 1 })], now)).toEqual([missed])
+  expect(timingLine(missed, now, false)).toBe('missed yesterday 18:00')
 })

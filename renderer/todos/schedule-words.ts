@@ -8,9 +8,19 @@ import { isWorkWeek, WEEKDAYS } from '../../src/shared/weekdays.ts'
 
 const bySoonest = (one: Schedule, other: Schedule) => one.nextRunAt - other.nextRunAt
 
+const MISSED_SHOWN_MS = 7 * 24 * 60 * 60 * 1000
+
+/** Whether a reminder never rang, because Ombrel was closed for hours when it was due. */
+export function wasMissed({ spec, enabled, lastRunAt, nextRunAt }: Schedule, now: Date): boolean {
+  const late = now.getTime() - nextRunAt
+  return spec.kind === 'once' && !enabled && !lastRunAt && late > 0 && late < MISSED_SHOWN_MS
+}
+
 /** A reminder that has rung, or was paused, is none any more. */
-export function reminders(tasks: Schedule[]): Schedule[] {
-  return tasks.filter(({ spec, enabled }) => spec.kind === 'once' && enabled).sort(bySoonest)
+export function reminders(tasks: Schedule[], now: Date): Schedule[] {
+  return tasks
+    .filter((task) => (task.spec.kind === 'once' && task.enabled) || wasMissed(task, now))
+    .sort(bySoonest)
 }
 
 export function routines(tasks: Schedule[]): Schedule[] {
@@ -25,6 +35,7 @@ export function canRun({ spec, instruction }: Schedule, hasAssistant: boolean): 
 export function timingLine(task: Schedule, now: Date, hasAssistant: boolean): string {
   const { spec, enabled, nextRunAt, deferredFromAt } = task
   const when = deferredFromAt ? 'after this meeting' : whenLabel(nextRunAt, now)
+  if (wasMissed(task, now)) return `missed ${when}`
   if (spec.kind === 'once') return when
   if (!enabled) return `${rhythm(spec)} · paused`
   return `${rhythm(spec)} · ${canRun(task, hasAssistant) ? `next ${when}` : 'waits for the assistant'}`
