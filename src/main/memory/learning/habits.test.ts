@@ -66,6 +66,7 @@ test('keeps the last meetings of the latest series', () => {
 
 test('learns at what time the user likes to be reminded', async () => {
   for (const minute of [20, 35, 40]) noteReminderTime(new Date(2026, 9, 30, 9, minute).getTime())
+  for (const minutes of [1, 2, 10, 59]) noteReminderTime(Date.now() + minutes * 60_000)
   noteReminderTime(Number.NaN)
   await vi.waitFor(() => expect(body('habit-reminder-time')).toMatch(/^3 of the last 3 .* about 09:30\. /))
   expect(await listMemories()).toMatchObject([

@@ -46,8 +46,12 @@ export function noteMeetingSetup({
   void rememberMeetingSetup()
 }
 
+const SOON_MS = 60 * 60_000
+
 /** The user has set a reminder for this moment. */
 export function noteReminderTime(at: number): void {
+  // "In ten minutes" names no time of day that the user would choose again.
+  if (at - Date.now() < SOON_MS) return
   const time = new Date(at)
   const minute = time.getHours() * 60 + time.getMinutes()
   if (Number.isNaN(minute)) return
