@@ -106,6 +106,15 @@ test('any line of the minutes becomes one to-do, however often it is picked', as
   })
 })
 
+test('a day that was named in a meeting counts from the meeting', async () => {
+  const items = ['Send the plan by tomorrow at 12:00']
+  held(NEW, '2026-12-01T10:00:00', { actionItems: items })
+  expect(await addActionTodo(NEW, itemKey(items[0]!))).toMatchObject({
+    dueDate: '2026-12-02',
+    dueTime: '12:00',
+  })
+})
+
 test('a tick on the page and the to-do of the item go together', async () => {
   const key = itemKey('Ask Bo')
   const told = vi.fn()

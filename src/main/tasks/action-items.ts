@@ -124,7 +124,8 @@ export function addActionTodo(id: string, key: string, options: PickOptions = {}
     const meeting = await summaryFromFolder(id, folderForId(id))
     const text = (meeting && lineOf(meeting, key)) || fallback?.text
     if (!text?.trim()) throw new Error('Action item not found')
-    const link = { meetingId: id, actionKey: key }
+    const saidAt = Date.parse(meeting?.startedAt ?? '') || undefined
+    const link = { meetingId: id, actionKey: key, saidAt }
     return addTodoWithId(todoId, text, at, meeting?.title || fallback?.title, link)
   })
 }

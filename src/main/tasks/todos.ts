@@ -102,6 +102,8 @@ export function addTodo(words: string, source: Todo['source'], origin?: string):
 interface ActionLink {
   meetingId: string
   actionKey: string
+  /** The meeting's time: its "tomorrow" is not that of the day on which the user picks the item. */
+  saidAt?: number
 }
 
 /** Adds a to-do that was named elsewhere, once; null when its id or its text is of no use. */
@@ -118,18 +120,20 @@ export function addTodoWithId(
   const wording = cut(words)
   if (!wording || !/^[\da-f-]{8,64}$/i.test(id)) return null
   const created = Number.isFinite(createdAt) && createdAt! > 0 ? createdAt! : Date.now()
-  const isLinked = link?.meetingId && link.actionKey
+  const { meetingId, actionKey, saidAt = created } = link ?? {}
+  const isLinked = meetingId && actionKey
   return append(
     todos,
-    { id, text: wording, createdAt: created, source: 'manual', ...(isLinked && link) },
+    { id, text: wording, createdAt: created, source: 'manual', ...(isLinked && { meetingId, actionKey }) },
     origin,
+    saidAt,
   )
 }
 
-function append(todos: Todo[], fields: Omit<Todo, 'hue'>, origin = ''): Todo {
+function append(todos: Todo[], fields: Omit<Todo, 'hue'>, origin = '', writtenAt = fields.createdAt): Todo {
   const from = origin.trim().slice(0, ORIGIN_CHARS)
   const todo: Todo = { ...fields, hue: nextHue(todos), ...(from && { origin: from }) }
-  setDue(todo, dueDate(todo.text))
+  setDue(todo, dueDate(todo.text, new Date(writtenAt)))
   save([...todos, todo])
   return todo
 }
