@@ -74,7 +74,10 @@ export function Dialog({
                     <Parts.Description className="mt-1 text-base text-muted">{description}</Parts.Description>
                   )}
                 </header>
-                {children && <div className="min-h-0 flex-1 overflow-y-auto px-5 pb-5">{children}</div>}
+                {/* A field at its very top has a ring, which must not be cut off. */}
+                {children && (
+                  <div className="-mt-1 min-h-0 flex-1 overflow-y-auto px-5 pt-1 pb-5">{children}</div>
+                )}
                 {footer && (
                   <footer className="flex justify-end gap-2 border-t border-line px-5 py-3">{footer}</footer>
                 )}
