@@ -68,9 +68,9 @@ function store(input: MemorySaveInput): MemoryEntry | null {
 
   // What the user speaks of again may be learned again.
   if (by === 'user') liftForgotten(entry)
-  if (!old) logChange(entry.name, 'add', by)
-  else if (saysOther(old, entry)) keepVersion(entry.name, 'update', by)
+  if (old && saysOther(old, entry)) keepVersion(entry.name, 'update', by)
   writeMemory(entry)
+  if (!old) logChange(entry.name, 'add', by)
   return entry
 }
 

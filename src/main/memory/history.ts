@@ -82,7 +82,15 @@ export function lastNews(except?: MemoryWriter): Map<string, number> {
 
 /** Who changed a memory last, as far as the log still says. */
 export function lastWriter(name: string): string | undefined {
+  return /\((.*)\)$/.exec(lastChange(name))?.[1]
+}
+
+/** Whether the file of a memory has gone without Ombrel's doing: then the user has thrown it away. */
+export function wasThrownAway(name: string): boolean {
+  return !existsSync(memoryPath(name)) && / (?:add|update) [a-z0-9-]+ \(/.test(lastChange(name))
+}
+
+function lastChange(name: string): string {
   const changes = readText(changeLog()).split('\n')
-  const last = changes.findLast((line) => line.includes(` ${name} (`))
-  return last && /\((.*)\)$/.exec(last)?.[1]
+  return changes.findLast((line) => line.includes(` ${name} (`)) ?? ''
 }

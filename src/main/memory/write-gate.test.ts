@@ -1,4 +1,4 @@
-import { readdirSync } from 'node:fs'
+import { readdirSync, rmSync } from 'node:fs'
 import { expect, test } from 'vitest'
 import { useFreshHome } from '../../testing/fresh-home.ts'
 import { readData, writeData } from '../../testing/stored-meeting.ts'
@@ -54,6 +54,16 @@ test('what the user deletes is learned again only when the user says so', async 
   expect(await saveMemory({ name: 'likes-durian', ...DURIAN })).not.toBeNull()
   await deleteMemory('likes-durian', 'gardener')
   expect(forgotten()).toEqual([])
+})
+
+test('a file that the user threw away does not come back by itself', async () => {
+  const durian = { name: 'likes-durian', ...DURIAN }
+  await saveMemory({ ...durian, by: 'meeting' })
+  rmSync(dataPath('memory', 'likes-durian.md'))
+  expect(await saveMemory({ ...durian, by: 'meeting' })).toBeNull()
+  expect(await saveMemory({ ...durian, by: 'user' })).not.toBeNull()
+  await deleteMemory('likes-durian', 'gardener')
+  expect(await saveMemory({ ...durian, by: 'meeting' })).not.toBeNull()
 })
 
 test('what the user speaks of again is free, also when more than one memory of it was deleted', async () => {

@@ -2,7 +2,7 @@
 
 import type { MemoryEntry } from '../../shared/contract/memory.ts'
 import { isForgotten } from './forgotten.ts'
-import type { MemoryWriter } from './history.ts'
+import { type MemoryWriter, wasThrownAway } from './history.ts'
 import { AGENT_SKILLS } from './own-names.ts'
 import { isSensitive } from './private-topics.ts'
 
@@ -10,5 +10,6 @@ import { isSensitive } from './private-topics.ts'
 export function mayWrite(proposed: MemoryEntry, by: MemoryWriter, isNew: boolean): boolean {
   if (by === 'user') return true
   if (isNew && isSensitive(proposed)) return false
-  return proposed.name === AGENT_SKILLS || !isForgotten(proposed)
+  if (proposed.name === AGENT_SKILLS) return true
+  return !isForgotten(proposed) && !(isNew && wasThrownAway(proposed.name))
 }
