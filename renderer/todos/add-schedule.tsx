@@ -1,6 +1,6 @@
 import { type RefObject, useLayoutEffect, useRef } from 'react'
+import { WEEKDAYS } from '../../src/shared/calendar-words.ts'
 import type { Repeat } from '../../src/shared/schedule-form.ts'
-import { WEEKDAYS } from '../../src/shared/weekdays.ts'
 import { Button } from '../ui/button.tsx'
 import { TextField } from '../ui/field.tsx'
 import { Select } from '../ui/select.tsx'

@@ -1,10 +1,10 @@
 // What a row says about the time of its task, and which tasks stand in which section.
 
+import { isWorkWeek, WEEKDAYS } from '../../src/shared/calendar-words.ts'
 import type { Schedule, ScheduleSpec } from '../../src/shared/contract/schedules.ts'
 import { whenLabel } from '../../src/shared/day-labels.ts'
 import { timeOfMinutes } from '../../src/shared/days.ts'
 import { isPlainReminder } from '../../src/shared/plain-reminder.ts'
-import { isWorkWeek, WEEKDAYS } from '../../src/shared/weekdays.ts'
 
 const bySoonest = (one: Schedule, other: Schedule) => one.nextRunAt - other.nextRunAt
 

@@ -1,10 +1,10 @@
 import { randomBytes } from 'node:crypto'
-import { mkdirSync, mkdtempSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs'
+import { mkdirSync, readFileSync, statSync, writeFileSync } from 'node:fs'
 import { writeFile } from 'node:fs/promises'
-import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { conversation } from '../../src/main/chat/conversation.ts'
-import { type Figure, medians } from './figure.ts'
+import { type Figure, medians, timeOf } from './figure.ts'
+import { inFreshHome } from './fresh-home.ts'
 
 const ROWS = 400
 const PICTURES = 100
@@ -12,10 +12,11 @@ const PICTURE_BYTES = 150_000
 const ROUNDS = 25
 
 /** Adds rows to a conversation with many pictures, beside plainly writing the same file. */
-export async function measureConversation(): Promise<Figure[]> {
-  const homeBefore = process.env.HOME
-  const home = mkdtempSync(join(tmpdir(), 'ombrel-bench-'))
-  process.env.HOME = home
+export function measureConversation(): Promise<Figure[]> {
+  return inFreshHome(measure)
+}
+
+async function measure(home: string): Promise<Figure[]> {
   const file = join(home, '.ombrel', 'bot', 'conversation.json')
   mkdirSync(join(home, '.ombrel', 'bot'), { recursive: true })
   writeFileSync(file, JSON.stringify({ messages: Array.from({ length: ROWS }, row) }, null, 2))
@@ -25,13 +26,11 @@ export async function measureConversation(): Promise<Figure[]> {
   const content = readFileSync(file)
   const addRow = () => chat.add({ role: 'user', content: 'And then?' })
   const times = await medians(ROUNDS, {
-    ours: () => timeOf(addRow),
-    plain: () => timeOf(() => writeFile(join(home, 'plain.json'), content)),
+    ours: timeOf(addRow),
+    plain: timeOf(() => writeFile(join(home, 'plain.json'), content)),
     wait: () => waitOfOthers(addRow),
   })
-  process.env.HOME = homeBefore
   const megabytes = Math.round(statSync(file).size / 1e6)
-  rmSync(home, { recursive: true })
   return [
     {
       name: `A row added to a conversation of ${megabytes} MB`,
@@ -53,12 +52,6 @@ function row(_: unknown, number: number) {
     ts: number + 1,
     ...(number % (ROWS / PICTURES) === 0 && { images: [picture()] }),
   }
-}
-
-async function timeOf(run: () => Promise<unknown>): Promise<number> {
-  const began = performance.now()
-  await run()
-  return performance.now() - began
 }
 
 /** The longest time for which nothing else could run. */

@@ -56,3 +56,12 @@ export async function medians<Name extends string>(
   }
   return Object.fromEntries(names.map((name) => [name, median(taken[name])])) as Record<Name, number>
 }
+
+/** For `medians`: how long a run takes, in milliseconds. */
+export function timeOf(run: () => unknown): () => Promise<number> {
+  return async () => {
+    const began = performance.now()
+    await run()
+    return performance.now() - began
+  }
+}

@@ -1,9 +1,9 @@
-import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs'
-import { tmpdir } from 'node:os'
+import { mkdirSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { memoryInjection } from '../../src/main/memory/prompt/prompt-block.ts'
 import { MEMORY_TYPES } from '../../src/shared/contract/memory.ts'
 import { type Figure, medians } from './figure.ts'
+import { inFreshHome } from './fresh-home.ts'
 
 const MEMORIES = 2000
 const WORDS =
@@ -20,10 +20,11 @@ const QUESTIONS = [
 ]
 
 /** What the assistant is told with each question, out of many memories; the vector of the question is left aside. */
-export async function measureManyMemories(): Promise<Figure[]> {
-  const homeBefore = process.env.HOME
-  const home = mkdtempSync(join(tmpdir(), 'ombrel-bench-'))
-  process.env.HOME = home
+export function measureManyMemories(): Promise<Figure[]> {
+  return inFreshHome(measure)
+}
+
+async function measure(home: string): Promise<Figure[]> {
   const folder = join(home, '.ombrel', 'memory')
   mkdirSync(folder, { recursive: true })
   for (let number = 0; number < MEMORIES; number++)
@@ -36,8 +37,6 @@ export async function measureManyMemories(): Promise<Figure[]> {
       return (performance.now() - begin) / QUESTIONS.length
     },
   })
-  process.env.HOME = homeBefore
-  rmSync(home, { recursive: true })
   return [
     {
       name: `What the assistant is told out of ${MEMORIES} memories`,

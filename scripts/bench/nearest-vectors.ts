@@ -1,5 +1,3 @@
-import { mkdtempSync, rmSync } from 'node:fs'
-import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { DatabaseSync } from 'node:sqlite'
 import { getLoadablePath } from 'sqlite-vec'
@@ -7,7 +5,8 @@ import { MODEL_E5 } from '../../src/main/search/meaning/embedding-models.ts'
 import { openVectorStore } from '../../src/main/search/meaning/vector-store.ts'
 import { createDesk } from '../../src/platform/desk/desk.ts'
 import { useDesktop } from '../../src/platform/desktop.ts'
-import { type Figure, medians } from './figure.ts'
+import { type Figure, medians, timeOf } from './figure.ts'
+import { inFreshHome } from './fresh-home.ts'
 
 const PAGES = 1500
 const CHUNKS_A_PAGE = 7
@@ -15,10 +14,11 @@ const CHUNKS_A_PAGE = 7
 const NEAREST = 120
 
 /** Looks into the index of a large knowledge base, beside the bare extension with the same vectors. */
-export async function measureNearestVectors(): Promise<Figure[]> {
-  const homeBefore = process.env.HOME
-  const home = mkdtempSync(join(tmpdir(), 'ombrel-bench-'))
-  process.env.HOME = home
+export function measureNearestVectors(): Promise<Figure[]> {
+  return inFreshHome(measure)
+}
+
+async function measure(home: string): Promise<Figure[]> {
   useDesktop(createDesk())
   const store = await openVectorStore(MODEL_E5)
   for (let page = 0; page < PAGES; page++) {
@@ -41,8 +41,6 @@ export async function measureNearestVectors(): Promise<Figure[]> {
   })
   bare.close()
   store.close()
-  process.env.HOME = homeBefore
-  rmSync(home, { recursive: true })
   return [
     {
       name: `Nearest vectors of ${(PAGES * CHUNKS_A_PAGE).toLocaleString('en')}`,
@@ -52,14 +50,6 @@ export async function measureNearestVectors(): Promise<Figure[]> {
       limit: 1.2,
     },
   ]
-}
-
-function timeOf(run: () => unknown): () => Promise<number> {
-  return async () => {
-    const began = performance.now()
-    run()
-    return performance.now() - began
-  }
 }
 
 function randomVector(): Float32Array {

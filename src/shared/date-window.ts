@@ -1,7 +1,7 @@
 // Reads which days a message names: "yesterday", "上周三", "Sept 12". Memories, meetings and earlier chat keep to them.
 
+import { CHINESE_WEEKDAY, MONTH_NAME, monthNumber } from './calendar-words.ts'
 import { startOf } from './days.ts'
-import { CHINESE_WEEKDAY } from './weekdays.ts'
 
 export interface DateWindow {
   /** In milliseconds; both belong to it. */
@@ -13,11 +13,6 @@ export interface DateWindow {
 
 const WEEKDAYS = ['monday', 'tuesday', 'wednesday', 'thursday', 'friday', 'saturday', 'sunday']
 const CHINESE_WEEKDAYS = '一二三四五六日'
-const MONTHS = ['jan', 'feb', 'mar', 'apr', 'may', 'jun', 'jul', 'aug', 'sep', 'oct', 'nov', 'dec']
-
-/** The whole names, since "decided 3 things" is no day in December. */
-const MONTH_NAME =
-  'jan(?:uary)?|feb(?:ruary)?|mar(?:ch)?|apr(?:il)?|may|june?|july?|aug(?:ust)?|sept?(?:ember)?|oct(?:ober)?|nov(?:ember)?|dec(?:ember)?'
 
 /** "早上周会" is the weekly meeting of this morning, and "线上周会" one online. */
 const CHINESE_LAST = '(?<![早晚线])上{1,2}'
@@ -78,10 +73,8 @@ const RULES: Rule[] = [
   ],
   [
     new RegExp(`\\b(${MONTH_NAME})\\.?\\s*(\\d{1,2})(?:st|nd|rd|th)?\\b(?:,?\\s+(20\\d\\d)\\b)?`, 'i'),
-    ([phrase, name, day, year], today) => {
-      const month = MONTHS.indexOf(name!.slice(0, 3).toLowerCase()) + 1
-      return specificDay(month, Number(day), today, phrase!, Number(year) || undefined)
-    },
+    ([phrase, name, day, year], today) =>
+      specificDay(monthNumber(name!), Number(day), today, phrase!, Number(year) || undefined),
   ],
   [
     /(?:(20\d\d)\s*年\s*)?(?<!\d)(\d{1,2})月(初|中旬?|[底末])/,

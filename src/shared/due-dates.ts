@@ -1,7 +1,7 @@
 // Due days and times of notes: read out of free text, in Chinese and English, and written as short labels.
 
+import { CHINESE_WEEKDAY, MONTH_NAME, monthNumber, WEEKDAYS } from './calendar-words.ts'
 import { localDateStamp, pad2 } from './text.ts'
-import { CHINESE_WEEKDAY, WEEKDAYS } from './weekdays.ts'
 
 export interface DueReading {
   /** YYYY-MM-DD, local. */
@@ -28,9 +28,6 @@ const DAY_MS = 24 * 60 * 60 * 1000
 
 const WEEKDAY = '(?:sun|mon|tues?|wed(?:s|nes)?|thu(?:rs?)?|fri|sat(?:ur)?)'
 const CHINESE_WEEKDAYS = '日一二三四五六'
-const MONTHS = ['jan', 'feb', 'mar', 'apr', 'may', 'jun', 'jul', 'aug', 'sep', 'oct', 'nov', 'dec']
-const MONTH =
-  '(jan(?:uary)?|feb(?:ruary)?|mar(?:ch)?|apr(?:il)?|may|june?|july?|aug(?:ust)?|sept?(?:ember)?|oct(?:ober)?|nov(?:ember)?|dec(?:ember)?)'
 
 // The first rule whose pattern is found decides the day, even when it then gives none.
 const DAY_RULES: DayRule[] = [
@@ -60,9 +57,8 @@ const DAY_RULES: DayRule[] = [
     day: (match, today) => monthAndDay(Number(match[1]), Number(match[2]), today),
   },
   {
-    pattern: new RegExp(`\\b${MONTH}\\.?\\s+(\\d{1,2})(?:st|nd|rd|th)?\\b`, 'i'),
-    day: (match, today) =>
-      monthAndDay(MONTHS.indexOf(match[1]!.slice(0, 3).toLowerCase()) + 1, Number(match[2]), today),
+    pattern: new RegExp(`\\b(${MONTH_NAME})\\.?\\s+(\\d{1,2})(?:st|nd|rd|th)?\\b`, 'i'),
+    day: (match, today) => monthAndDay(monthNumber(match[1]!), Number(match[2]), today),
   },
   {
     pattern: /(?:^|[^\d/])(\d{1,2})\/(\d{1,2})(?![\d/])/,

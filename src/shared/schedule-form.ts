@@ -1,8 +1,8 @@
 // The fields in which a user says when a scheduled task runs, and the spec that they stand for.
 
+import { WORKDAYS } from './calendar-words.ts'
 import type { ScheduleSpec } from './contract/schedules.ts'
 import { atLocal, minutesOf } from './days.ts'
-import { WORKDAYS } from './weekdays.ts'
 
 /** A number is a day of the week, from 0, Sunday. */
 export type Repeat = 'once' | 'daily' | 'weekdays' | '0' | '1' | '2' | '3' | '4' | '5' | '6'

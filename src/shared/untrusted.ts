@@ -54,13 +54,25 @@ export function record(value: unknown): Record<string, unknown> {
   return isRecord(value) ? value : {}
 }
 
-/** The records that a record holds, each as `read` makes it. */
+/** What a record holds, as `read` makes it; undefined leaves it out. A key may well be "constructor". */
+export function rowsOf<Row>(
+  value: unknown,
+  read: (row: unknown, key: string) => Row | undefined,
+): Record<string, Row> {
+  const rows: Record<string, Row> = Object.create(null)
+  for (const [key, stored] of Object.entries(record(value))) {
+    const row = read(stored, key)
+    if (row !== undefined) rows[key] = row
+  }
+  return rows
+}
+
+/** The same of a record that holds records. */
 export function rowsIn<Row>(
-  value: Record<string, unknown>,
+  value: unknown,
   read: (row: Record<string, unknown>) => Row,
 ): Record<string, Row> {
-  const rows = Object.entries(value).flatMap(([key, row]) => (isRecord(row) ? [[key, read(row)]] : []))
-  return Object.fromEntries(rows)
+  return rowsOf(value, (row) => (isRecord(row) ? read(row) : undefined))
 }
 
 /** The fields of a record that `defaults` has too, each only when it is of the same kind there. */

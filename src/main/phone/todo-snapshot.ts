@@ -1,13 +1,11 @@
 // What the phone shows of the user's to-dos and action items. Its application reads these names.
 
 import { listActionItems } from '../tasks/action-items.ts'
-import { listTodos, todosAreWhole } from '../tasks/todos.ts'
+import { listWholeTodos } from '../tasks/todos.ts'
 
 const MEETINGS = 40
 /** The phone forgets a change of its own once its id stands here. */
 const MOST_SETTLED = 600
-
-export const TODOS_UNREADABLE = "the to-dos can't be read"
 
 export interface TodosSnapshot {
   v: 1
@@ -39,7 +37,6 @@ export interface TodosSnapshot {
 /** Throws when something of it can't be read now: the phone takes what is missing for deleted. */
 export async function todosSnapshot(settled: string[]): Promise<TodosSnapshot> {
   const actions = await listActionItems(MEETINGS)
-  if (!todosAreWhole()) throw new Error(TODOS_UNREADABLE)
   return {
     v: 1,
     generated_at: new Date().toISOString(),
@@ -54,7 +51,7 @@ export async function todosSnapshot(settled: string[]): Promise<TodosSnapshot> {
       legacy: item.legacy,
       ...(item.todoId && { todo_id: item.todoId }),
     })),
-    todos: listTodos().map((todo) => ({
+    todos: listWholeTodos().map((todo) => ({
       id: todo.id,
       text: todo.text,
       created_at: todo.createdAt,

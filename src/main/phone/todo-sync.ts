@@ -13,7 +13,7 @@ import { gatewayFetch } from '../gateway/gateway.ts'
 import { getIdentity } from '../service/local-service.ts'
 import { todosAreWhole } from '../tasks/todos.ts'
 import { carryOut, changesIn } from './phone-changes.ts'
-import { TODOS_UNREADABLE, todosSnapshot } from './todo-snapshot.ts'
+import { todosSnapshot } from './todo-snapshot.ts'
 
 const FIRST_PASS_MS = 30_000
 const PASS_MS = 120_000
@@ -70,8 +70,8 @@ async function pass(pull: boolean): Promise<void> {
   if (space === LOCAL_SPACE || spaceFor(await getIdentity()) !== space) return
   const key = await ensureSyncKey()
   if (!key) return
-  // A change to a to-do that is missing only for now would count as done.
-  if (!todosAreWhole()) throw new Error(TODOS_UNREADABLE)
+  // A change to a to-do that is missing only for now would count as done. The store has logged why it is.
+  if (!todosAreWhole()) return
 
   const fetched = pull ? await fetchChanges(space, key).catch(notFetched) : null
   const isCurrent = await publish(space, key).catch(notPublished)

@@ -3,7 +3,7 @@
 import type { MeetingType } from '../../../shared/contract/recording.ts'
 import { MEETING_TYPES } from '../../../shared/meeting-type-labels.ts'
 import { inOneLine } from '../../../shared/text.ts'
-import { isRecord, list, number, record, text } from '../../../shared/untrusted.ts'
+import { isRecord, list, number, record, rowsOf, text } from '../../../shared/untrusted.ts'
 import { dataPath } from '../../foundation/data-folder.ts'
 import { stateFile } from '../../foundation/state-file.ts'
 
@@ -91,19 +91,6 @@ function readLedger(stored: Record<string, unknown>): HabitsLedger {
     skillsUsed: rowsOf(skillsUsed, (at) => (isNumber(at) ? at : undefined)),
     wrote: rowsOf(wrote, (body) => (typeof body === 'string' ? body : undefined)),
   }
-}
-
-/** Without a prototype: a meeting may well be called "Constructor". */
-function rowsOf<Row>(
-  stored: unknown,
-  read: (row: unknown, key: string) => Row | undefined,
-): Record<string, Row> {
-  const rows: Record<string, Row> = Object.create(null)
-  for (const [key, value] of Object.entries(record(stored))) {
-    const row = read(value, key)
-    if (row !== undefined) rows[key] = row
-  }
-  return rows
 }
 
 function readSeries(row: unknown, key: string): Series | undefined {

@@ -1,3 +1,5 @@
+// The words for days and months, as people write them.
+
 /** From Sunday, as dates number them. */
 export const WEEKDAYS = ['Sun', 'Mon', 'Tue', 'Wed', 'Thu', 'Fri', 'Sat']
 
@@ -13,4 +15,15 @@ export const WORKDAYS = [1, 2, 3, 4, 5]
 /** Whether these are the days from Monday to Friday, and no others. */
 export function isWorkWeek(days: number[]): boolean {
   return days.length === WORKDAYS.length && WORKDAYS.every((day) => days.includes(day))
+}
+
+/** The whole names, since "decided 3 things" is no day in December. */
+export const MONTH_NAME =
+  '(?:jan(?:uary)?|feb(?:ruary)?|mar(?:ch)?|apr(?:il)?|may|june?|july?|aug(?:ust)?|sept?(?:ember)?|oct(?:ober)?|nov(?:ember)?|dec(?:ember)?)'
+
+const MONTHS = ['jan', 'feb', 'mar', 'apr', 'may', 'jun', 'jul', 'aug', 'sep', 'oct', 'nov', 'dec']
+
+/** From 1, for what MONTH_NAME has found. */
+export function monthNumber(name: string): number {
+  return MONTHS.indexOf(name.slice(0, 3).toLowerCase()) + 1
 }
