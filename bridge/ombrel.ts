@@ -111,6 +111,11 @@ export function createBridge(transport: Transport) {
       openAgent: request('assist:openAgent'),
     },
     bot: {
+      send: request('bot:send'),
+      cancel: request('bot:cancel'),
+      clear: request('bot:clear'),
+      running: request('bot:running'),
+      onStatus: pushed('bot:status'),
       history: request('bot:history'),
       images: request('bot:images'),
       feedback: (ts: number, feedback: 'up' | 'down' | null) => ask('bot:feedback', { ts, feedback }),
@@ -123,6 +128,7 @@ export function createBridge(transport: Transport) {
       memoryRemember: request('bot:memoryRemember'),
       memoryUpdateBody: request('bot:memoryUpdateBody'),
       onMemoriesChanged: signal('bot:memoriesChanged'),
+      onMemorySaved: pushed('bot:memorySaved'),
       about: request('bot:about'),
       aboutRefresh: request('bot:aboutRefresh'),
       schedules: request('bot:schedules'),
@@ -261,6 +267,7 @@ export function createBridge(transport: Transport) {
       write: request('clipboard:write'),
     },
     google: {
+      action: request('google:action'),
       status: request('google:status'),
       proxy: request('google:proxy'),
       setProxy: request('google:setProxy'),

@@ -22,7 +22,7 @@ test('a notice is a row of the conversation, with its chips, and every window he
   const { rows } = await conversation()
   expect(rows[0]).toMatchObject({ role: 'system', content: '⏰ Stand up' })
   // A turn that runs meanwhile goes on.
-  expect(pushed).toEqual(rows.map((message) => ['bot:done', { message, interim: true }]))
+  expect(pushed).toEqual(rows.map((message) => ['bot:done', { message }]))
 })
 
 test('no words, no notice', async () => {

@@ -27,6 +27,6 @@ export async function postAssistantNotice(words: string): Promise<BotMessage | n
 
 async function post(message: Omit<BotMessage, 'ts'>): Promise<BotMessage> {
   const row = await (await conversation()).add(message)
-  pushToAll('bot:done', { message: row, interim: true })
+  pushToAll('bot:done', { message: row })
   return row
 }

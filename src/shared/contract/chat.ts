@@ -77,17 +77,46 @@ export interface RunChange {
 /** Pictures can have megabytes: a page asks for those of a row once it shows the row. */
 export type ListedMessage = Omit<BotMessage, 'images'> & { hasImages?: true }
 
+/** What a page sends as the user's message. */
+export interface BotSendRequest {
+  text: string
+  /** Pictures as data URLs, at most 4. */
+  images?: string[]
+  files?: { name: string; path: string }[]
+}
+
+/** The turn that the assistant is busy with. */
+export interface RunningTurn {
+  /** What it is about: the beginning of the user's message, or the title of a task. */
+  label: string
+  startedAt: number
+  /** What the assistant is doing, such as "Searching memories…"; empty while it only thinks. */
+  status: string
+  /** The stamps of the user's messages that wait for its end. */
+  waiting: number[]
+}
+
+/** What became of a chip that acts. A note is sent as the user's next message. */
+export interface ChipAnswer {
+  ok: boolean
+  note: string
+}
+
 export interface ChatRequests {
+  /** Answers the user's row as soon as it is stored. The reply comes later, as a row of its own. */
+  'bot:send': (message: BotSendRequest) => BotMessage
+  'bot:running': () => RunningTurn | null
+  'bot:cancel': () => void
+  'bot:clear': () => void
   'bot:history': () => ListedMessage[]
   'bot:images': (ts: number) => string[]
   'bot:feedback': (input: { ts: number; feedback: 'up' | 'down' | null }) => void
 }
 
 export interface ChatEvents {
-  /** What the assistant is doing; empty when it is done. */
-  'bot:status': [status: { text: string }]
-  /** A row was added, or a turn has ended with nothing to show. Unless it is `interim`, no turn runs any more. */
-  'bot:done': [settled: { message?: BotMessage; interim?: true }]
+  /** Pushed at each change of the turn that runs; null when none runs any more. */
+  'bot:status': [turn: RunningTurn | null]
+  'bot:done': [added: { message: BotMessage }]
   'bot:run': [change: { id: string; patch: Partial<AgentRun> }]
   /** The words of an assistant's row were written anew. */
   'bot:edited': [row: { ts: number; content: string }]

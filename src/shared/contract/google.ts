@@ -1,11 +1,15 @@
 // Google Workspace.
 
+import type { ChipAnswer } from './chat.ts'
+
 export interface GoogleStatus {
   signedIn: boolean
   services: string[]
 }
 
 export interface GoogleRequests {
+  /** Carries out a chip that acts, by the name and the argument in its brackets. */
+  'google:action': (action: string, argument?: string) => ChipAnswer
   'google:status': () => GoogleStatus
   'google:proxy': () => string
   'google:setProxy': (proxy: string) => void

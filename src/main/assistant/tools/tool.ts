@@ -1,0 +1,36 @@
+import type { Turn } from '../turn.ts'
+
+/** What a model sent, so each field is read with `shared/untrusted.ts`. */
+export type Args = Record<string, unknown>
+
+/** A line for the user, in the two languages of the chat. */
+export interface Line {
+  en: string
+  zh: string
+}
+
+/** All that there is to say about a tool, in one place. */
+export interface Tool {
+  name: string
+  /** Told to the model: when to use it, and how. */
+  description: string
+  /** The JSON Schema of its arguments. */
+  parameters: Record<string, unknown>
+  /** What the user reads while it runs. */
+  status: Line | ((args: Args) => Line)
+  /** Whether a call changes something: the write gate then decides about it. */
+  writes: boolean | ((args: Args) => boolean)
+  /** What it did is no matter for the log of deeds. */
+  isUnlogged?: true
+  run(args: Args, turn: Turn): ToolResult | Promise<ToolResult>
+}
+
+/** Worded for the model: what happened, what to tell the user, what not to try again. */
+export interface ToolResult {
+  text: string
+  /** False when nothing came of the call, whatever the words say. */
+  done: boolean
+}
+
+export const did = (text: string): ToolResult => ({ text, done: true })
+export const didNot = (text: string): ToolResult => ({ text, done: false })

@@ -1,0 +1,47 @@
+// One turn of the assistant: what it answers and what may be done in it. It is handed along to all that works for the turn,
+// so that nothing of it reaches the next one.
+
+import type { ChatAttachment } from '../../shared/contract/chat.ts'
+
+/**
+ * What a turn answers: a message of the user, a task that the user has scheduled, or a task that the assistant wrote by
+ * itself after it had read texts of others. Nobody stands behind the last one, so it changes nothing without the user.
+ */
+export type Occasion = 'message' | 'task' | 'ownTask'
+
+/** A tool that the model calls, or called, with its arguments. */
+export interface ToolCall {
+  name: string
+  args: Record<string, unknown>
+}
+
+export interface Turn {
+  readonly occasion: Occasion
+  readonly signal: AbortSignal
+  /** The message that is answered; empty when none began the turn. */
+  readonly userText: string
+  readonly images: readonly string[]
+  readonly files: readonly ChatAttachment[]
+  /** What becomes of calls that change something, as long as no text of others has entered the turn. */
+  readonly writes: 'carriedOut' | 'prepared' | 'refused'
+  /** Calls that wait for the user's word on a card; none of them has run. */
+  readonly prepared: ToolCall[]
+  /** The user has approved what writes in this turn. */
+  isApproved: boolean
+  /** Words of others have entered it: a shared page, a transcript, mail. What writes waits for the user from then on. */
+  isTainted: boolean
+}
+
+export function createTurn(fields: Partial<Turn> & Pick<Turn, 'signal'>): Turn {
+  return {
+    occasion: 'message',
+    userText: '',
+    images: [],
+    files: [],
+    writes: 'carriedOut',
+    prepared: [],
+    isApproved: false,
+    isTainted: false,
+    ...fields,
+  }
+}
