@@ -26,6 +26,7 @@ import { schedulesChanged } from '../tasks/schedules/schedule-store.ts'
 import { reminderSet, runWanted } from '../tasks/schedules/schedules.ts'
 import { todosChanged } from '../tasks/todos.ts'
 import { workPosted } from '../tasks/work-queue.ts'
+import { assistantFree } from '../turns/turn-slot.ts'
 import { pushToAll } from '../windows/push.ts'
 import { broadcastConnectionsChanged } from './connections-changed.ts'
 
@@ -34,6 +35,7 @@ export function connectRooms(): void {
   actionTicked.on(scheduleTodosPublish)
   actionsReworded.on(followActions)
   actionsReworded.on(followRewording)
+  assistantFree.on(pump)
   connectionsChanged.on(broadcastConnectionsChanged)
   meetingDeleted.on(forgetMeetingCommitments)
   meetingDeleted.on(meetingGone)

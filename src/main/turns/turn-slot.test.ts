@@ -1,0 +1,93 @@
+import { beforeEach, expect, test } from 'vitest'
+import { useBareDesktop } from '../../testing/bare-desktop.ts'
+import {
+  answerWhenFree,
+  assistantFree,
+  beginWhenFree,
+  cancelTurn,
+  forgetWaitingMessages,
+  runningTurn,
+  takeTurn,
+} from './turn-slot.ts'
+
+/** What the pages were told, shortened. */
+const told: unknown[] = []
+const send = (event: string, turn: ReturnType<typeof runningTurn>) => {
+  expect(event).toBe('bot:status')
+  told.push(turn && [turn.label, turn.status, turn.waiting.length])
+}
+useBareDesktop({ windows: { all: () => [{ send }] as never } })
+beforeEach(() => {
+  told.length = 0
+})
+
+/** Takes the turn until it is told to end, or cancelled. */
+function hold(label: string) {
+  const work = Promise.withResolvers<string>()
+  const ended = takeTurn(label, ({ signal }) => {
+    signal.addEventListener('abort', () => work.reject(signal.reason))
+    return work.promise
+  })
+  return { ended, end: () => work.resolve(`${label} done`) }
+}
+
+test('one turn runs at a time, and after it come the messages, then the tasks, then the queue', async () => {
+  const begun: string[] = []
+  const stopHearing = assistantFree.on(() => void begun.push('queue'))
+  const first = hold('  Why is the sky\nblue, and why is it not green or even red? ')
+  expect(await takeTurn('Another', async () => begun.push('never'))).toBe('busy')
+
+  const taskRun = Promise.withResolvers<void>()
+  const task = () => {
+    void takeTurn('Task', () => taskRun.promise)
+    begun.push('task')
+  }
+  beginWhenFree(task)
+  beginWhenFree(task)
+  beginWhenFree(() => void begun.push('task that is no longer wanted'))
+  beginWhenFree(() => {
+    throw new Error('broken')
+  })
+  const answering = Promise.withResolvers<number[]>()
+  for (const ts of [1, 2]) {
+    answerWhenFree(ts, (stamps) => void takeTurn('Messages', async () => answering.resolve(stamps)))
+  }
+  expect(runningTurn()).toMatchObject({ label: 'Why is the sky blue, and why is it not …', waiting: [1, 2] })
+  expect(begun).toEqual([])
+
+  first.end()
+  expect(await first.ended).toContain('done')
+  expect(await answering.promise).toEqual([1, 2])
+  await Promise.resolve()
+  expect(begun).toEqual(['task'])
+  taskRun.resolve()
+  await expect.poll(runningTurn).toBeNull()
+  expect(begun).toEqual(['task', 'task that is no longer wanted', 'queue'])
+  stopHearing()
+})
+
+test('pages follow the turn, and a cancelled one no longer speaks', async () => {
+  let late = (_status: string) => {}
+  const failed = takeTurn('Search', async ({ signal, setStatus }) => {
+    late = setStatus
+    setStatus('Searching…')
+    await new Promise((_, reject) => signal.addEventListener('abort', () => reject(signal.reason)))
+  })
+  answerWhenFree(1, () => expect.fail('was forgotten'))
+  forgetWaitingMessages()
+  cancelTurn()
+  await expect(failed).rejects.toThrow('Cancelled.')
+  const next = hold('Next')
+  late('Still searching…')
+  next.end()
+  await next.ended
+  expect(told).toEqual([
+    ['Search', '', 0],
+    ['Search', 'Searching…', 0],
+    ['Search', 'Searching…', 1],
+    ['Search', 'Searching…', 0],
+    null,
+    ['Next', '', 0],
+    null,
+  ])
+})

@@ -1,0 +1,121 @@
+// The assistant does one thing at a time. Whose turn it is and who comes next is decided here alone: first the user's
+// messages, then tasks, then the work that waits in the queue.
+
+import type { RunningTurn } from '../../shared/contract/chat.ts'
+import { clip, errMsg, inOneLine } from '../../shared/text.ts'
+import { createHook } from '../foundation/hook.ts'
+import { pushToAll } from '../windows/push.ts'
+
+const LABEL_CHARS = 40
+
+/** A turn has ended, and neither a message nor a task waits for the next one. */
+export const assistantFree = createHook()
+
+export interface SlotTurn {
+  readonly signal: AbortSignal
+  /** Tells the user what the assistant is doing; nothing while it only thinks. */
+  setStatus(status: string): void
+}
+
+type Running = Omit<RunningTurn, 'waiting'> & { abort: AbortController }
+
+let running: Running | null = null
+let messages: number[] = []
+let answerMessages: (stamps: number[]) => void = () => {}
+const tasks = new Set<() => void>()
+
+export function runningTurn(): RunningTurn | null {
+  if (!running) return null
+  const { label, startedAt, status } = running
+  return { label, startedAt, status, waiting: [...messages] }
+}
+
+/**
+ * Does some work as the assistant's one turn. Answers "busy", and has not begun it, while another turn runs. Work that was
+ * cancelled is expected to end by its signal.
+ */
+export async function takeTurn<Result>(
+  label: string,
+  work: (turn: SlotTurn) => Promise<Result>,
+): Promise<Result | 'busy'> {
+  // Nothing is awaited before the turn is taken: two would otherwise find it free.
+  if (running) return 'busy'
+  const abort = new AbortController()
+  const turn: Running = {
+    label: clip(inOneLine(label), LABEL_CHARS),
+    startedAt: Date.now(),
+    status: '',
+    abort,
+  }
+  running = turn
+  const setStatus = (status: string) => {
+    // What a cancelled turn has left behind may still speak when the next one runs.
+    if (running !== turn || turn.status === status) return
+    turn.status = status
+    tellPages()
+  }
+  try {
+    tellPages()
+    return await work({ signal: abort.signal, setStatus })
+  } finally {
+    running = null
+    passOn()
+  }
+}
+
+/** Ends the turn that runs. Who waits for its end comes next. */
+export function cancelTurn(): void {
+  running?.abort.abort(new Error('Cancelled.'))
+}
+
+/** A message waits for the assistant. Once no turn runs, `answer` is called with the stamps of all that wait by then. */
+export function answerWhenFree(ts: number, answer: (stamps: number[]) => void): void {
+  messages.push(ts)
+  answerMessages = answer
+  if (running) tellPages()
+  else passOn()
+}
+
+export function forgetWaitingMessages(): void {
+  if (messages.length === 0) return
+  messages = []
+  tellPages()
+}
+
+/** Has a task begin once neither a turn runs nor a message waits; who has waited longest comes first. */
+export function beginWhenFree(begin: () => void): void {
+  tasks.add(begin)
+  if (!running) passOn()
+}
+
+function passOn(): void {
+  while (!running) {
+    const begin = next()
+    if (!begin) {
+      tellPages()
+      assistantFree.emit()
+      return
+    }
+    try {
+      begin()
+    } catch (error) {
+      console.error(`[turns] what waited could not begin: ${errMsg(error)}`)
+    }
+  }
+}
+
+/** Takes who comes next out of the line. It may have changed its mind: then the one after it comes. */
+function next(): (() => void) | undefined {
+  if (messages.length > 0) {
+    const stamps = messages
+    messages = []
+    return () => answerMessages(stamps)
+  }
+  const [begin] = tasks
+  if (begin) tasks.delete(begin)
+  return begin
+}
+
+function tellPages(): void {
+  pushToAll('bot:status', runningTurn())
+}
