@@ -6,7 +6,7 @@ import { sizeOf } from './read-folder.ts'
  * Adds a line to a record that nobody waits for, so a line that can't be written is left out. Once the file has `maxBytes`
  * it makes room for a new one, as `<name>.1`.
  */
-export function appendLine(path: string, line: string, maxBytes: number): void {
+export function appendLine(path: string, line: string, maxBytes = Number.POSITIVE_INFINITY): void {
   try {
     mkdirSync(dirname(path), { recursive: true })
     rotateIfNeeded(path, maxBytes)

@@ -1,0 +1,168 @@
+// What the assistant did for the user, so that it can still tell long after the chat has gone: "what did you book for me?"
+
+import type { DateWindow } from '../../../shared/date-window.ts'
+import { timeOfDay } from '../../../shared/day-labels.ts'
+import { excerpt, inOneLine, localDateStamp } from '../../../shared/text.ts'
+import { isRecord, parsedJson, record, trimmed } from '../../../shared/untrusted.ts'
+import { appendLine } from '../../foundation/append-line.ts'
+import { writeFileAtomicSync } from '../../foundation/atomic-write.ts'
+import { dataPath } from '../../foundation/data-folder.ts'
+import { readText } from '../../foundation/read-text.ts'
+import { createTextRanking } from '../../search/rank-texts.ts'
+import type { ToolResult } from '../tools/tool.ts'
+import type { ToolCall } from '../turn.ts'
+
+export interface ActionLogEntry {
+  at: number
+  /** The name of the tool; of a skill also what it ran, such as "gws calendar +insert". */
+  tool: string
+  /** What the call was about. */
+  what: string
+  /** What the tool answered. */
+  result: string
+}
+
+const KEPT_LINES = 2000
+/** So that a full log is not written anew with each deed. */
+const MOST_LINES = 2100
+const WHAT_CHARS = 300
+const RESULT_CHARS = 160
+const MOST_FOUND = 5
+const MOST_CHARS = 1500
+
+const logPath = () => dataPath('bot', 'actions.jsonl')
+
+/**
+ * Notes a deed; of a call that did nothing there is nothing to note. Whether a tool's deeds belong here at all
+ * (`isUnlogged`) is for the caller to ask, who has its record.
+ *
+ * @awaited
+ */
+export function logAction(call: ToolCall, { text, done }: ToolResult): void {
+  if (!done) return
+  const entry: ActionLogEntry = {
+    at: Date.now(),
+    tool: toolOf(call),
+    what: excerpt(inWords(innerArguments(call) ?? call.args), 0, WHAT_CHARS),
+    result: excerpt(inOneLine(text), 0, RESULT_CHARS),
+  }
+  appendLine(logPath(), JSON.stringify(entry))
+  leaveOutOldest()
+}
+
+/** Reads and writes in one go: no deed can come in between and get lost. */
+function leaveOutOldest(): void {
+  const lines = storedLines()
+  if (lines.length <= MOST_LINES) return
+  try {
+    writeFileAtomicSync(logPath(), `${lines.slice(-KEPT_LINES).join('\n')}\n`)
+  } catch {
+    // Then it goes on growing: the next deed tries again.
+  }
+}
+
+function storedLines(): string[] {
+  return readText(logPath())
+    .split('\n')
+    .filter((line) => line.trim())
+}
+
+/** A call of a skill has the arguments that matter inside its own. */
+function innerArguments({ name, args }: ToolCall): Record<string, unknown> | null {
+  if (name !== 'call_skill') return null
+  const inner = args.arguments
+  return record(typeof inner === 'string' ? parsedJson(inner) : inner)
+}
+
+function toolOf(call: ToolCall): string {
+  const inner = innerArguments(call)
+  if (!inner) return call.name
+  const { skill_id, tool_name } = call.args
+  const { service, helper, resource, sub_resource, method } = inner
+  const ran = trimmed(helper) ? [helper] : [resource, sub_resource, method]
+  const names = [skill_id, ...(trimmed(service) ? [service, ...ran] : [tool_name])]
+  return names.map(trimmed).filter(Boolean).join(' ') || call.name
+}
+
+/** The arguments that say what a call was about. */
+const TELLING = [
+  ...['summary', 'title', 'subject', 'name', 'text', 'to', 'cc', 'attendees', 'start', 'end', 'at', 'when'],
+  ...['date', 'due', 'calendar', 'list', 'channel', 'part', 'id', 'meeting_id', 'spec', 'instruction'],
+  ...['query', 'file', 'document', 'spreadsheet', 'message'],
+]
+/** Where services have arguments inside their arguments. */
+const NESTED = ['flags', 'params', 'json', 'arguments']
+const MOST_ITEMS = 5
+const VALUE_CHARS = 120
+const DEEPEST = 4
+
+function inWords(value: unknown, depth = 0): string {
+  if (typeof value === 'string') return excerpt(inOneLine(value), 0, VALUE_CHARS)
+  if (typeof value === 'number' || typeof value === 'boolean') return String(value)
+  if (depth > DEEPEST) return ''
+  const wordsOf = (inner: unknown) => inWords(inner, depth + 1)
+  if (Array.isArray(value)) return value.slice(0, MOST_ITEMS).map(wordsOf).filter(Boolean).join(', ')
+  if (!isRecord(value)) return ''
+  const named = TELLING.map((key) => [key, wordsOf(value[key])]).filter(([, words]) => words)
+  const nested = NESTED.map((key) => (isRecord(value[key]) ? wordsOf(value[key]) : ''))
+  return [...named.map((part) => part.join(': ')), ...nested].filter(Boolean).join('; ')
+}
+
+/**
+ * The oldest first.
+ *
+ * @awaited
+ */
+export function readActions(): ActionLogEntry[] {
+  return storedLines().flatMap((line) => {
+    const { at, tool, what, result } = record(parsedJson(line))
+    return typeof at === 'number'
+      ? { at, tool: trimmed(tool), what: trimmed(what), result: trimmed(result) }
+      : []
+  })
+}
+
+const ASKS_WHAT_WAS_DONE = new RegExp(
+  [
+    '你(?:帮我)?(?:[做订约发建设加改存]|安排)了',
+    '帮我(?:[做订约发建设加]|安排)了什么',
+    '[做办]了什么',
+    '\\bwhat (?:did|have) you (?:do|done|book|send|sent|schedule|create|set|add)',
+    '\\bdid you (?:book|send|schedule|create|set|add|remind)',
+    '\\byou (?:booked|sent|scheduled|created|added)',
+  ].join('|'),
+  'i',
+)
+
+/**
+ * The deeds that a question is about. When it shares no word with any, these are the latest, if it asks for deeds at all or
+ * names days.
+ *
+ * @awaited
+ */
+export async function searchActions(
+  question: string,
+  entries: ActionLogEntry[],
+  window: DateWindow | null = null,
+): Promise<ActionLogEntry[]> {
+  const latestFirst = entries.filter(({ at }) => !window || (at >= window.from && at <= window.to)).reverse()
+  const rank = createTextRanking<ActionLogEntry>(({ tool, what, result }) => `${tool} ${what} ${result}`)
+  const found = await rank(question, latestFirst)
+  const isAsked = window !== null || ASKS_WHAT_WAS_DONE.test(question)
+  return (found.length > 0 || !isAsked ? found : latestFirst).slice(0, MOST_FOUND)
+}
+
+/**
+ * For the model; empty without entries.
+ *
+ * @awaited
+ */
+export function formatActions(entries: ActionLogEntry[]): string {
+  if (entries.length === 0) return ''
+  const lines = entries.map(({ at, tool, what, result }) => {
+    const date = new Date(at)
+    const about = what && ` (${what})`
+    return `- ${localDateStamp(date)} ${timeOfDay(date)} — ${tool}${about} → ${result}`
+  })
+  return excerpt(['What you (Ombrel) did for the user — action log:', ...lines].join('\n'), 0, MOST_CHARS)
+}
