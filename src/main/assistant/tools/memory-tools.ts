@@ -1,0 +1,116 @@
+// What the assistant does with its memory when the user asks for it. What it learns by itself comes from its replies.
+
+import { MEMORY_TOPICS, MEMORY_TYPES, PROJECT_STATES } from '../../../shared/contract/memory.ts'
+import { flag, onlyText, trimmed } from '../../../shared/untrusted.ts'
+import { deleteMemory } from '../../memory/change-memories.ts'
+import { readMemory } from '../../memory/memories.ts'
+import { saveMemorySmart } from '../../memory/smart-save.ts'
+import { did, didNot, type Tool } from './tool.ts'
+
+const TYPE_GUIDE = [
+  'Pick the most specific type.',
+  '"instruction": a standing order to you; it is put in front of you on every turn.',
+  '"person": who someone is (role, relationship, e-mail); one memory per person, with `people` set to the name.',
+  '"org": a company, client, school or team and what it is to the user, with the names known there in `people`.',
+  '"routine": something that repeats.',
+  '"commitment": an open promise, made or received.',
+  '"event": a dated thing; always give it `expires`.',
+  '"lesson": what a correction taught you.',
+  '"decision": a choice and its reason.',
+  '"project": ongoing work with its `state`: active while it is worked on, paused when it is on hold, done once it is shipped or dropped; update the state when the user says so.',
+  '"preference": how the user likes things done.',
+  '"user": who the user is.',
+  '"fact": anything else.',
+  'Set `topic`, and `people` when anyone is named. Health and money are `sensitive` true, and saved only when the user told you about them themselves.',
+].join(' ')
+
+export const saveMemoryTool: Tool = {
+  name: 'save_memory',
+  description: `Save a durable fact about the user, their preferences, their projects, or the world to Ombrel's long-term memory. Overwrites any memory with the same name. ${TYPE_GUIDE}`,
+  parameters: {
+    type: 'object',
+    properties: {
+      name: { type: 'string', description: 'Short kebab-case id, e.g. "prefers-short-answers"' },
+      description: { type: 'string', description: 'One-line summary for the memory index' },
+      type: { type: 'string', enum: MEMORY_TYPES },
+      body: { type: 'string', description: 'The full memory content, Markdown' },
+      topic: { type: 'string', enum: MEMORY_TOPICS, description: 'Which part of life it belongs to' },
+      people: {
+        type: 'array',
+        items: { type: 'string' },
+        description: 'Names of the people it is about or involves, as the user writes them',
+      },
+      sensitive: {
+        type: 'boolean',
+        description: 'true for health, medical, money, salary, investments, debts',
+      },
+      state: {
+        type: 'string',
+        enum: PROJECT_STATES,
+        description:
+          'Projects only: active = being worked on; paused = on hold; done = finished, shipped or cancelled',
+      },
+      expires: {
+        type: 'string',
+        description: '"YYYY-MM-DD" for an event or any time-bound fact; it retires itself after that day',
+      },
+      aliases: {
+        type: 'array',
+        items: { type: 'string' },
+        description: '3 to 6 short search words in both Chinese and English',
+      },
+    },
+    required: ['name', 'description', 'type', 'body'],
+  },
+  status: { en: 'Saving a memory…', zh: '正在保存记忆…' },
+  writes: true,
+  isUnlogged: true,
+  async run({ name, description, type, body, topic, people, sensitive, state, expires, aliases }) {
+    if (!trimmed(name) || !trimmed(body)) return didNot('Nothing saved — pass a name and the body.')
+    const saved = await saveMemorySmart({
+      name: trimmed(name),
+      description: trimmed(description),
+      type: onlyText(type),
+      body: trimmed(body),
+      topic: onlyText(topic),
+      people,
+      sensitive: flag(sensitive) || undefined,
+      state: onlyText(state),
+      expires: onlyText(expires),
+      aliases,
+      source: 'chat',
+      by: 'user',
+      // The model knows the names from the index: it corrects what stands there.
+      replacesNamesake: true,
+    })
+    return did(`Saved memory "${saved.name}" (${saved.type}).`)
+  },
+}
+
+export const forgetMemory: Tool = {
+  name: 'forget_memory',
+  description:
+    "Remove one memory when the user asks you to forget something ('forget that', '别记这个', 'that's not true any more — drop it'). Pass its name from the memory index or from search_memory; search first when it is not in view. The memory is removed, with a copy kept in its history, and it is not learned again from chats, meetings or the calendar unless the user asks. Confirm in a few words. When a fact has changed, don't forget it: save the corrected fact with save_memory.",
+  parameters: {
+    type: 'object',
+    properties: {
+      name: { type: 'string', description: "The memory's name (kebab-case), exactly as listed" },
+    },
+    required: ['name'],
+  },
+  status: { en: 'Forgetting that…', zh: '正在删除这条记忆…' },
+  writes: true,
+  isUnlogged: true,
+  async run(args) {
+    const name = trimmed(args.name)
+    if (!name) return didNot('Which memory? Pass its name from the memory index or search_memory.')
+    const memory = /[\p{L}\p{N}]/u.test(name) ? readMemory(name) : null
+    if (!memory) {
+      return didNot(`No memory named "${name}". Search with search_memory first, then pass the exact name.`)
+    }
+    await deleteMemory(memory.name, 'user')
+    return did(
+      `Forgotten: ${memory.description || memory.name}. It won't be learned again unless the user asks you to remember it.`,
+    )
+  },
+}

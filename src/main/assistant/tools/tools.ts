@@ -1,0 +1,32 @@
+// The assistant's own tools, in the order in which the model is told of them. The list never changes while Ombrel runs, so
+// that the beginning of each request stays the same.
+
+import { addFileToKnowledge, saveToKnowledge, searchWiki } from './knowledge-tools.ts'
+import { listRecentMeetings, readMeeting } from './meeting-tools.ts'
+import { forgetMemory, saveMemoryTool } from './memory-tools.ts'
+import type { Tool } from './tool.ts'
+
+/** @awaited by the answer of the in-house model, which offers them. */
+export const TOOLS: readonly Tool[] = [
+  saveMemoryTool,
+  forgetMemory,
+  listRecentMeetings,
+  readMeeting,
+  searchWiki,
+  saveToKnowledge,
+  addFileToKnowledge,
+]
+
+const byName = new Map<string, Tool>()
+for (const tool of TOOLS) {
+  // A tool that the model can't call, or that hides another one, would only show in bad answers.
+  if (!tool?.name || byName.has(tool.name)) {
+    throw new Error(`[bot] malformed tool definition: ${JSON.stringify(tool)?.slice(0, 120)}`)
+  }
+  byName.set(tool.name, tool)
+}
+
+/** @awaited by the write gate, which runs them. */
+export function toolNamed(name: string): Tool | undefined {
+  return byName.get(name)
+}
