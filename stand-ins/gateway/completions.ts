@@ -2,6 +2,7 @@ import { randomUUID } from 'node:crypto'
 import { json, type Reply, type Request, type Routes } from '../serving.ts'
 import { signedIn } from './account.ts'
 import { answerOf } from './answers/choose.ts'
+import { converse } from './assistant/converse.ts'
 import { askModelServer } from './model-server.ts'
 
 interface Message {
@@ -18,6 +19,9 @@ function complete({ fields }: Request): Reply | Promise<Reply> {
   const server = process.env.OMBREL_MODEL_URL
   if (server) return askModelServer(server, fields)
 
+  const [first] = fields.messages as Message[]
+  if (first && textOf(first).startsWith('You are Ombrel')) return completion(converse(fields))
+
   const said = (role: string) =>
     (fields.messages as Message[]).filter((message) => message.role === role).map(textOf)
   const asked = {
@@ -26,8 +30,12 @@ function complete({ fields }: Request): Reply | Promise<Reply> {
     opening: said('user')[0] ?? '',
     wantsJson: Boolean(fields.response_format),
   }
-  const message = { role: 'assistant', content: answerOf(asked) }
-  return json({ id: randomUUID(), choices: [{ index: 0, message, finish_reason: 'stop' }], usage: {} })
+  return completion({ role: 'assistant', content: answerOf(asked) })
+}
+
+function completion(message: { role: string; content: string | null; tool_calls?: unknown[] }): Reply {
+  const finish_reason = message.tool_calls ? 'tool_calls' : 'stop'
+  return json({ id: randomUUID(), choices: [{ index: 0, message, finish_reason }], usage: {} })
 }
 
 function textOf({ content }: Message): string {

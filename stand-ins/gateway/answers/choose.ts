@@ -67,6 +67,8 @@ const RULES: Rule[] = [
     fits: ({ instructions }) => instructions.startsWith('You arrange what a personal assistant has learned'),
     answer: ({ given }) => arrangeMemories(given),
   },
+  // It knows no languages: what was to be translated stays as it is.
+  { fits: ({ instructions }) => instructions.startsWith('Translate '), answer: ({ given }) => given },
   { fits: ({ wantsJson }) => wantsJson, answer: () => ({}) },
   { fits: () => true, answer: admit },
 ]

@@ -1,0 +1,55 @@
+import { randomUUID } from 'node:crypto'
+import { isAboutReminder, type Move, RULES, remind } from './rules.ts'
+import { readTalk, type Talk } from './talk.ts'
+
+// The stand-in for the assistant's model. It calls tools by rules, so that the chat can be tried without a real one.
+
+const REPLAYED = /NOW been carried out with these results:\n([\s\S]*?)\nDo NOT call/
+/** What a tool's answer tells the model to do with the user's approval. */
+const HELD = /^HELD\b/
+
+export function converse(fields: Record<string, unknown>) {
+  const talk = readTalk(fields.messages as never, (fields.tools ?? []) as never)
+  const move = nextMove(talk)
+  if (typeof move === 'string') return { role: 'assistant', content: move }
+  return {
+    role: 'assistant',
+    content: null,
+    tool_calls: move.map(({ name, args }) => ({
+      id: randomUUID(),
+      type: 'function',
+      function: { name, arguments: JSON.stringify(args) },
+    })),
+  }
+}
+
+function nextMove(talk: Talk): Move {
+  const { question, context, chinese, calls, tools } = talk
+  const [, results] = REPLAYED.exec(context) ?? []
+  if (results) return chinese ? `好了，已经办好：${results}` : `Done. ${results}`
+  const held = calls.find(({ result }) => HELD.test(result))
+  if (held) return askForWord(talk, held.args)
+  if (talk.hasPicture && !/save|存/i.test(question)) return admitPicture(chinese)
+
+  const move = isAboutReminder(talk) ? remind(talk) : byRule(talk)
+  if (typeof move === 'string' || move.every(({ name }) => tools.includes(name))) return move
+  return chinese ? '这个我现在做不了。' : "I can't do that here."
+}
+
+function byRule(talk: Talk): Move {
+  const { asks, move } = RULES.find(({ asks }) => asks.test(talk.question))!
+  return move(talk, asks.exec(talk.question)!)
+}
+
+function askForWord({ chinese }: Talk, args: Record<string, unknown>): string {
+  const text = typeof args.text === 'string' ? `\n\n> ${args.text}\n` : ''
+  return chinese
+    ? `我准备好了，等你点头再做：${text}\n\n>>> 好的，做吧`
+    : `I have this ready and held it for your word:${text}\n\n>>> Yes, go ahead`
+}
+
+function admitPicture(chinese: boolean): string {
+  return chinese
+    ? '这里的模型看不了图片。把 OMBREL_MODEL_URL 设为一个能看图的模型服务，就可以问图片的内容。\n\n>>> 存进我的知识库'
+    : 'The model here can’t see pictures. Set OMBREL_MODEL_URL to a server whose model can, and ask again.\n\n>>> Save it to my Knowledge'
+}

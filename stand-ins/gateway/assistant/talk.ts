@@ -1,0 +1,68 @@
+import { isChinese } from '../answers/speech.ts'
+
+// Reads what the assistant's application sends: what the user asked last, what was known then, and what tools have answered.
+
+interface Message {
+  role: string
+  content: string | null | { type: string; text?: string }[]
+  tool_calls?: { id: string; function: { name: string; arguments: string } }[]
+  tool_call_id?: string
+}
+
+export interface ToolCall {
+  name: string
+  args: Record<string, unknown>
+}
+
+export interface Talk {
+  question: string
+  /** What was said before: the user's words and the assistant's, oldest first. */
+  before: { role: string; text: string }[]
+  /** What the application adds to the question. */
+  context: string
+  chinese: boolean
+  hasPicture: boolean
+  /** The calls made for this question, with what they brought. */
+  calls: (ToolCall & { result: string })[]
+  tools: string[]
+}
+
+const ADDED = "[Context from Ombrel's own system"
+const STAMP = /^\[sent [^\]]*\] /
+const ATTACHED = /\n\n\[Attached (?:document|file): [\s\S]*$/
+
+export function readTalk(messages: Message[], tools: { function?: { name?: string } }[]): Talk {
+  const isQuestion = (message: Message) => message.role === 'user' && !textOf(message).startsWith(ADDED)
+  const at = messages.findLastIndex(isQuestion)
+  const asked = messages[at]
+  const after = messages.slice(at + 1)
+  const question = asked ? textOf(asked).replace(STAMP, '').replace(ATTACHED, '').trim() : ''
+  const context = after
+    .filter(({ role }) => role === 'user')
+    .map(textOf)
+    .join('\n\n')
+  const results = new Map(after.flatMap((one) => (one.tool_call_id ? [[one.tool_call_id, textOf(one)]] : [])))
+  return {
+    question,
+    before: messages
+      .slice(0, Math.max(at, 0))
+      .filter(({ role }) => role !== 'system')
+      .map((message) => ({ role: message.role, text: textOf(message).replace(STAMP, '') })),
+    context,
+    chinese: /Reply language for this turn: (?:Chinese|Cantonese)/.test(context) || isChinese(question),
+    hasPicture: Array.isArray(asked?.content) && asked.content.some(({ type }) => type === 'image_url'),
+    calls: after.flatMap(({ tool_calls = [] }) =>
+      tool_calls.map(({ id, function: { name, arguments: args } }) => ({
+        name,
+        args: JSON.parse(args || '{}'),
+        result: results.get(id) ?? '',
+      })),
+    ),
+    tools: tools.map((tool) => tool.function?.name ?? ''),
+  }
+}
+
+function textOf({ content }: Message): string {
+  if (typeof content === 'string') return content
+  return (content ?? []).map((part) => part.text ?? '').join('\n')
+}
