@@ -245,6 +245,12 @@ export function getFollowUpsMailSetting(): boolean {
   return enabled !== false && followUpsMail !== false && record(settings.assistant).agentTeam !== false
 }
 
+/** Whether the assistant may prepare actions while nobody is there, for the user to approve. No screen sets it. */
+export function getApprovalsSetting(): boolean {
+  const { enabled, approvals } = record(getSettings().heartbeat)
+  return enabled !== false && approvals !== false
+}
+
 // Skills and AI applications
 
 // Meetings, the wiki and document conversion need these, whatever the settings say.

@@ -1,0 +1,23 @@
+import { createHash } from 'node:crypto'
+import { inOneLine } from '../../../shared/text.ts'
+import { isRecord } from '../../../shared/untrusted.ts'
+import type { ToolCall } from '../turn.ts'
+
+/**
+ * Two calls that do the same have the same fingerprint: the order of fields, upper case and blanks make no difference.
+ * Refusals are stored under it, so whatever changes it has refused actions offered again.
+ */
+export function fingerprint({ name, args }: ToolCall): string {
+  return createHash('sha1')
+    .update(JSON.stringify([name, normalised(args)]))
+    .digest('hex')
+    .slice(0, 16)
+}
+
+function normalised(value: unknown): unknown {
+  if (typeof value === 'string') return inOneLine(value).toLowerCase()
+  if (Array.isArray(value)) return value.map(normalised)
+  if (!isRecord(value)) return value
+  const keys = Object.keys(value).sort()
+  return Object.fromEntries(keys.map((key) => [key, normalised(value[key])]))
+}

@@ -1,0 +1,50 @@
+// What the assistant may prepare while nobody is there. Nothing that deletes or changes what the user has.
+
+import { trimmed } from '../../../shared/untrusted.ts'
+import type { Line } from '../tools/tool.ts'
+import type { ToolCall } from '../turn.ts'
+
+const BUILT_IN = ['add_todo', 'schedule_task']
+
+const OF_SKILLS: Record<string, string> = {
+  'apple-reminders': 'create_reminder',
+  'apple-calendar': 'create_event',
+}
+
+const CREATE_EVENT: Line = { en: 'Create a calendar event', zh: '建一个日历日程' }
+
+/** The shortcuts of Google Workspace, each with what it does. */
+const OF_GOOGLE: Record<string, Line> = {
+  'gmail +send': { en: 'Send an email', zh: '发一封邮件' },
+  'gmail +reply': { en: 'Reply to an email', zh: '回一封邮件' },
+  'gmail +draft': { en: 'Save an email draft', zh: '存一封邮件草稿' },
+  'calendar +insert': CREATE_EVENT,
+  'calendar +quickadd': CREATE_EVENT,
+}
+
+/** A call of a tool that belongs to a skill, as it was read from the model's call. */
+interface SkillCall {
+  skillId: string
+  tool: string
+  inner: Record<string, unknown>
+}
+
+/**
+ * Whether a call that changes something may be prepared. `skill` is what it calls, when that is the tool of a skill.
+ * @awaited
+ */
+export function isPreparable({ name }: ToolCall, skill: SkillCall | null): boolean {
+  if (!skill) return BUILT_IN.includes(name)
+  const id = skill.skillId.toLowerCase()
+  const isOfSkill = Object.hasOwn(OF_SKILLS, id) && OF_SKILLS[id] === skill.tool.toLowerCase()
+  return isOfSkill || googleShortcut(skill) !== null
+}
+
+/** What a call does, when it is one of the shortcuts and nothing besides. */
+export function googleShortcut({ skillId, tool, inner }: SkillCall): Line | null {
+  const { service, helper, resource, sub_resource, method } = inner
+  const isOther = resource || sub_resource || method || 'dry_run' in inner
+  if (isOther || `${skillId} ${tool}`.toLowerCase() !== 'gws run') return null
+  const shortcut = `${trimmed(service)} ${trimmed(helper).replace(/^\+*/, '+')}`.toLowerCase()
+  return Object.hasOwn(OF_GOOGLE, shortcut) ? OF_GOOGLE[shortcut]! : null
+}

@@ -1,0 +1,184 @@
+// Actions that the assistant has prepared while nobody was there: they wait for the user's word, and what the user refused
+// is not offered again for a while.
+
+import { randomBytes } from 'node:crypto'
+import { errMsg } from '../../../shared/text.ts'
+import { isRecord, list, record } from '../../../shared/untrusted.ts'
+import { dataPath } from '../../foundation/data-folder.ts'
+import { logDecision } from '../../foundation/evaluation-log.ts'
+import { getApprovalsSetting } from '../../foundation/settings.ts'
+import { stateFile } from '../../foundation/state-file.ts'
+import type { ToolCall } from '../turn.ts'
+import { admit, isStanding, type Refusal } from './admission.ts'
+import { fingerprint } from './fingerprint.ts'
+
+const MINUTE_MS = 60_000
+const LONGEST_WAIT_MS = 72 * 60 * MINUTE_MS
+
+export interface Proposal extends ToolCall {
+  /** Eight letters from a to z. */
+  id: string
+  /** The kind of run that prepared it. */
+  origin: ProposalOrigin
+  fp: string
+  createdAt: number
+  expiresAt: number
+  /** How often it was tried in vain. */
+  tries?: number
+  /** Stands while it is carried out, so also after a crash in the middle of it. */
+  startedAt?: number
+}
+
+type ProposalOrigin = 'check-in' | 'follow-ups' | 'schedule'
+
+/**
+ * How a proposal ends, except for "failed": that one waits on, to be tried again. "interrupted" is what nobody knows the
+ * outcome of.
+ */
+export type Closing = 'done' | 'declined' | 'superseded' | 'interrupted' | 'failed'
+
+interface Approvals {
+  v: 1
+  pending: Proposal[]
+  declined: Refusal[]
+}
+
+const file = stateFile<Approvals>(
+  () => dataPath('bot', 'approvals.json'),
+  ({ pending, declined }) => ({
+    v: 1,
+    pending: list(pending).filter(isProposal),
+    declined: list(declined).filter(isRefusal),
+  }),
+)
+
+function isProposal(stored: unknown): stored is Proposal {
+  const { id, name, args } = record(stored)
+  return typeof id === 'string' && typeof name === 'string' && isRecord(args) && isLive(stored as Proposal)
+}
+
+/** What was begun stays longer than what waits: the user has yet to hear what came of it. */
+function isLive({ expiresAt, startedAt }: Proposal): boolean {
+  return Math.max(expiresAt, startedAt ? startedAt + LONGEST_WAIT_MS : 0) > Date.now()
+}
+
+function isRefusal(stored: unknown): stored is Refusal {
+  const { fp, at } = record(stored)
+  return typeof fp === 'string' && typeof at === 'number' && isStanding({ fp, at })
+}
+
+/**
+ * Whether actions may be prepared while nobody is there: as the settings say, unless a developer's environment does.
+ * @awaited
+ */
+export function approvalsEnabled(): boolean {
+  const forced = process.env.OMBREL_APPROVALS?.trim()
+  return forced === '0' || forced === '1' ? forced === '1' : getApprovalsSetting()
+}
+
+/**
+ * Stores those of the prepared calls that may be put before the user, and answers them.
+ * @awaited
+ */
+export function fileProposals(calls: ToolCall[], origin: ProposalOrigin): Proposal[] {
+  if (calls.length === 0) return []
+  const approvals = current()
+  const admitted = admit(calls, approvals.pending, approvals.declined)
+  const filed = admitted.map((call) => proposalOf(call, origin)).filter(isLive)
+  if (filed.length === 0) return []
+  approvals.pending.push(...filed)
+  store(approvals)
+  const [tools, ids] = [filed.map(({ name }) => name), filed.map(({ id }) => id)]
+  logDecision('approvals', { kind: 'prepared', origin, tools, ids, offered: calls.length })
+  return filed
+}
+
+function proposalOf({ name, args }: ToolCall, origin: ProposalOrigin): Proposal {
+  const now = Date.now()
+  const id = [...randomBytes(8)].map((byte) => String.fromCharCode(97 + (byte % 26))).join('')
+  const expiresAt = Math.min(now + LONGEST_WAIT_MS, latestStart(name, args))
+  return { id, name, args, origin, fp: fingerprint({ name, args }), createdAt: now, expiresAt }
+}
+
+/** A reminder has to be set before it rings. */
+function latestStart(name: string, args: ToolCall['args']): number {
+  const { kind, at } = record(args.spec)
+  const rings = name === 'schedule_task' && kind === 'once' && Number.isFinite(at)
+  return rings ? (at as number) - MINUTE_MS : Number.POSITIVE_INFINITY
+}
+
+/**
+ * All that wait for the user, oldest first.
+ * @awaited
+ */
+export function pendingProposals(): Proposal[] {
+  return current().pending
+}
+
+/**
+ * Those of them that still wait, in the order of the ids.
+ * @awaited
+ */
+export function proposalsById(ids: string[]): Proposal[] {
+  const pending = pendingProposals()
+  return ids.flatMap((id) => pending.find((proposal) => proposal.id === id) ?? [])
+}
+
+/**
+ * Has to be stored before a proposal is carried out: it throws otherwise, and then nothing may be begun.
+ * @awaited
+ */
+export function markStarted(id: string): void {
+  const approvals = current()
+  for (const proposal of approvals.pending) if (proposal.id === id) proposal.startedAt = Date.now()
+  store(approvals)
+}
+
+/**
+ * Never fails: what can't be stored counts all the same, and is stored as soon as the disk takes it.
+ * @awaited
+ */
+export function closeProposals(ids: string[], reason: Closing): void {
+  if (ids.length === 0) return
+  const at = Date.now()
+  unstored.push((approvals) => close(approvals, ids, reason, at))
+  storeClosings()
+  logDecision('approvals', { kind: reason, ids })
+}
+
+function close(approvals: Approvals, ids: string[], reason: Closing, at: number): void {
+  const closed = approvals.pending.filter(({ id }) => ids.includes(id))
+  if (reason === 'failed') {
+    for (const proposal of closed) {
+      proposal.tries = (proposal.tries ?? 0) + 1
+      delete proposal.startedAt
+    }
+    return
+  }
+  if (reason === 'declined') approvals.declined.push(...closed.map(({ fp }) => ({ fp, at })))
+  approvals.pending = approvals.pending.filter((proposal) => !closed.includes(proposal))
+}
+
+/** What was closed and is not on the disk yet: a full one must not bring back what the user has refused. */
+let unstored: ((approvals: Approvals) => void)[] = []
+
+function current(): Approvals {
+  const approvals = file.read()
+  for (const closing of unstored) closing(approvals)
+  return approvals
+}
+
+function store(approvals: Approvals): void {
+  file.write(approvals)
+  unstored = []
+}
+
+function storeClosings(): void {
+  if (unstored.length === 0) return
+  try {
+    store(current())
+  } catch (error) {
+    console.error(`[approvals] an answer waits to be stored: ${errMsg(error)}`)
+    setTimeout(storeClosings, MINUTE_MS).unref()
+  }
+}
