@@ -32,13 +32,19 @@ export function whenLabel(ts: number, now = new Date()): string {
   if (isDay(date, 0, now)) return `today ${time}`
   if (isDay(date, 1, now)) return `tomorrow ${time}`
   if (isDay(date, -1, now)) return `yesterday ${time}`
+  return dayAndTime(ts, now)
+}
+
+/** "Thu, Oct 9, 14:00", or with its year when that is not this one: what a model reads, today's times too. */
+export function dayAndTime(ts: number, now = new Date()): string {
+  const date = new Date(ts)
   const day = write(date, {
     weekday: 'short',
     month: 'short',
     day: 'numeric',
     ...yearUnlessThis(date, now),
   })
-  return `${day}, ${time}`
+  return `${day}, ${timeOfDay(date)}`
 }
 
 function yearUnlessThis(date: Date, now: Date): Intl.DateTimeFormatOptions {
