@@ -62,6 +62,11 @@ export function longDate(date = new Date()): string {
   return write(date, { weekday: 'long', month: 'short', day: 'numeric' })
 }
 
+/** "Tuesday, September 29, 2026". */
+export function fullDate(date: Date): string {
+  return write(date, { weekday: 'long', month: 'long', day: 'numeric', year: 'numeric' })
+}
+
 // Made once, since that takes longer than writing hundreds of days. A stored day is read as its midnight in UTC.
 const utcDay = new Intl.DateTimeFormat('en-US', { month: 'short', day: 'numeric', timeZone: 'UTC' })
 const utcWeekday = new Intl.DateTimeFormat('en-US', { weekday: 'long', timeZone: 'UTC' })
