@@ -1,6 +1,6 @@
 // How days and times are written, for people and for models.
 
-import { pad2 } from './text.ts'
+import { localDateStamp, pad2 } from './text.ts'
 
 const write = (date: Date, parts: Intl.DateTimeFormatOptions) => date.toLocaleDateString('en-US', parts)
 
@@ -88,6 +88,12 @@ export function clockTime(iso: string | undefined): string {
 /** "14:05". */
 export function timeOfDay(date: Date): string {
   return `${pad2(date.getHours())}:${pad2(date.getMinutes())}`
+}
+
+/** "2026-10-29 14:05", for a log or a list that is sorted by it. */
+export function stampOf(ts: number): string {
+  const date = new Date(ts)
+  return `${localDateStamp(date)} ${timeOfDay(date)}`
 }
 
 /** "September 2026". */
