@@ -24,10 +24,14 @@ export interface Turn {
   readonly files: readonly ChatAttachment[]
   /** What becomes of calls that change something, as long as no text of others has entered the turn. */
   readonly writes: 'carriedOut' | 'prepared' | 'refused'
+  /** Calls that the user has approved. Each of them runs once, whatever has entered the turn; no other call gains by it. */
+  readonly approved: readonly ToolCall[]
+  /** Whether anything came of the approved calls that have run, by their fingerprints. */
+  readonly replayed: Map<string, boolean>
   /** Calls that wait for the user's word on a card; none of them has run. */
   readonly prepared: ToolCall[]
-  /** The user has approved what writes in this turn. */
-  isApproved: boolean
+  /** Calls that wait for the go-ahead that the answer asks for, by what they do; none of them has run. */
+  readonly held: Map<string, ToolCall>
   /** Words of others have entered it: a shared page, a transcript, mail. What writes waits for the user from then on. */
   isTainted: boolean
 }
@@ -39,8 +43,10 @@ export function createTurn(fields: Partial<Turn> & Pick<Turn, 'signal'>): Turn {
     images: [],
     files: [],
     writes: 'carriedOut',
+    approved: [],
+    replayed: new Map(),
     prepared: [],
-    isApproved: false,
+    held: new Map(),
     isTainted: false,
     ...fields,
   }

@@ -20,6 +20,11 @@ export interface Tool {
   status: Line | ((args: Args) => Line)
   /** Whether a call changes something: the write gate then decides about it. */
   writes: boolean | ((args: Args) => boolean)
+  /**
+   * Of a call that waits for the go-ahead in every turn, because the user has to see first what it writes: what the model is
+   * told then. `about` says what is written: a later call about the same takes the place of the earlier one.
+   */
+  asksFirst?(args: Args): Promise<{ about: string; text: string } | null>
   /** What it did is no matter for the log of deeds. */
   isUnlogged?: true
   run(args: Args, turn: Turn): ToolResult | Promise<ToolResult>

@@ -1,0 +1,91 @@
+import { expect, test } from 'vitest'
+import { readsGoogleDocument } from './google-calls.ts'
+import { inPlainForm, parseSkillCall, skillReadTaints, skillSpoke, skillToolWrites } from './skill-calls.ts'
+
+const of = (skill: string, tool: string, inner: unknown = {}) =>
+  parseSkillCall({ name: 'call_skill', args: { skill_id: skill, tool_name: tool, arguments: inner } })!
+const google = (inner: unknown, tool = 'run') => of('gws', tool, inner)
+
+test('a call of a skill has one form, however the model has written it', () => {
+  const plain = (name: string, args: Record<string, unknown>) => inPlainForm({ name, args })
+  const call = (skill_id: string, tool_name: string, inner: object) => ({
+    name: 'call_skill',
+    args: { skill_id, tool_name, arguments: inner },
+  })
+  expect(plain('slack__send_message', { text: 'Hi' })).toEqual(call('slack', 'send_message', { text: 'Hi' }))
+  const asText = { skill_id: ' gws ', tool_name: 'run', arguments: '{"service":"gmail","helper":"+send"}' }
+  expect(plain('call_skill', asText)).toEqual(call('gws', 'run', { service: 'gmail', helper: '+send' }))
+  expect(plain('call_skill', { skill_id: 'wiki', arguments: 'nope' })).toEqual(call('wiki', '', {}))
+  expect(plain('call_skill', { skill_id: ['gws'], arguments: [1] })).toEqual(call('', '', {}))
+  for (const name of ['save_memory', 'note-taker_start_session']) {
+    expect(plain(name, { a: 1 })).toEqual({ name, args: { a: 1 } })
+  }
+})
+
+test.each([
+  ['+read', { flags: { spreadsheet: 'a', range: 'A1' } }, { helper: '+read', service: 'sheets' }],
+  ['+read', { flags: { id: 'a' } }, { helper: '+read', service: 'gmail' }],
+  ['+read', {}, { helper: '+read' }],
+  ['+agenda', {}, { helper: '+agenda', service: 'calendar' }],
+  ['+constructor', {}, { helper: '+constructor' }],
+  ['+send', { service: 'chat', helper: 'send' }, { helper: 'send', service: 'chat' }],
+])('Google’s helper "%s" is no tool of its own', (tool, inner, shown) => {
+  expect(google(inner, tool)).toEqual({ skillId: 'gws', tool: 'run', inner: { ...inner, ...shown } })
+  expect(of('notion', tool, inner).tool).toBe(tool)
+})
+
+test.each([
+  ...['read_messages', 'get_session', 'search', 'List_All', ''].map((tool) => of('notion', tool)),
+  ...['+read', 'triage', '+Agenda', 'standup-report', 'meeting-prep', '+weekly-digest'].map((helper) =>
+    google({ helper }),
+  ),
+  ...['list', 'get', 'Search', 'export', 'batchGet'].map((method) => google({ method })),
+  ...['schema', 'extract_id', 'sheet_tabs', 'export_text', 'auth_status'].map((tool) => google({}, tool)),
+  google({}),
+])('$skillId $tool $inner only reads', (call) => expect(skillToolWrites(call)).toBe(false))
+
+test.each([
+  ...['send_message', 'create_page', 'start_session', 'getaway', 'run'].map((tool) => of('notion', tool)),
+  ...['+send', 'send', '+Reply-All', '+insert', '++upload', '+watch', '+never-seen'].map((helper) =>
+    google({ helper }),
+  ),
+  ...['send', 'insert', 'batchUpdate', 'MODIFY', ' trash ', 'copy'].map((method) => google({ method })),
+  google({ helper: '+read', method: 'send' }),
+  google({ method: ['send'] }),
+  google({}, '+send'),
+])('$skillId $tool $inner writes', (call) => expect(skillToolWrites(call)).toBe(true))
+
+test.each([
+  ...['slack', 'telegram', 'Apple-Calendar', 'apple-mail'].map((skill) => of(skill, 'get_updates')),
+  ...['Gmail', 'chat', 'workflow'].map((service) => google({ service, method: 'list' })),
+  google({}, '+agenda'),
+])('what $skillId $tool $inner reads may come from anybody', (call) =>
+  expect(skillReadTaints(call)).toBe(true),
+)
+
+test.each([
+  of('slack', 'send_message'),
+  of('slack', ''),
+  ...['notion', 'github', 'apple-reminders', 'teamspeak'].map((skill) => of(skill, 'search')),
+  google({ service: 'gmail', helper: '+send' }),
+  google({ service: 'sheets', helper: '+read' }),
+  google({ service: 'gmail' }, 'schema'),
+])('what $skillId $tool $inner reads does not', (call) => expect(skillReadTaints(call)).toBe(false))
+
+test('whole documents of Google are told from its other answers', () => {
+  const values = (method: string) => google({ service: 'sheets', sub_resource: 'values', method })
+  const whole = [
+    google({}, 'export_text'),
+    google({ service: 'Sheets', helper: '+read' }),
+    values('batchGet'),
+  ]
+  const others = [of('pages', 'export_text'), google({ service: 'gmail', helper: '+read' }), values('append')]
+  expect(whole.map(readsGoogleDocument)).toEqual([true, true, true])
+  expect(others.map(readsGoogleDocument)).toEqual([false, false, false])
+})
+
+test('an error in plain words does not come from the skill', () => {
+  expect(skillSpoke({ text: 'Not signed in.', isError: true })).toBe(false)
+  expect(skillSpoke({ text: ' {"error":"No such label"}', isError: true })).toBe(true)
+  expect(skillSpoke({ text: 'Done.', isError: false })).toBe(true)
+})
