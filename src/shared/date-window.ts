@@ -92,6 +92,13 @@ export function dateWindow(text: string, now = Date.now()): DateWindow | null {
   return null
 }
 
+const PHRASES = RULES.map(([phrase]) => new RegExp(phrase, `${phrase.flags}g`))
+
+/** The text without the words that name its days: what is left says what it is about. */
+export function withoutDays(text: string): string {
+  return PHRASES.reduce((rest, phrase) => rest.replace(phrase, ' '), text)
+}
+
 function windowOf(from: number, end: number, hint: string): DateWindow {
   return { from, to: end - 1, hint }
 }

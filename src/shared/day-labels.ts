@@ -1,6 +1,6 @@
 // How days and times are written, for people and for models.
 
-import { pad2 } from './text.ts'
+import { localDateStamp, pad2 } from './text.ts'
 
 const write = (date: Date, parts: Intl.DateTimeFormatOptions) => date.toLocaleDateString('en-US', parts)
 
@@ -32,13 +32,19 @@ export function whenLabel(ts: number, now = new Date()): string {
   if (isDay(date, 0, now)) return `today ${time}`
   if (isDay(date, 1, now)) return `tomorrow ${time}`
   if (isDay(date, -1, now)) return `yesterday ${time}`
+  return dayAndTime(ts, now)
+}
+
+/** "Thu, Oct 9, 14:00", or with its year when that is not this one: what a model reads, today's times too. */
+export function dayAndTime(ts: number, now = new Date()): string {
+  const date = new Date(ts)
   const day = write(date, {
     weekday: 'short',
     month: 'short',
     day: 'numeric',
     ...yearUnlessThis(date, now),
   })
-  return `${day}, ${time}`
+  return `${day}, ${timeOfDay(date)}`
 }
 
 function yearUnlessThis(date: Date, now: Date): Intl.DateTimeFormatOptions {
@@ -54,6 +60,11 @@ export function shortDate(time: string | number | undefined): string {
 /** "Tuesday, Sep 29". */
 export function longDate(date = new Date()): string {
   return write(date, { weekday: 'long', month: 'short', day: 'numeric' })
+}
+
+/** "Tuesday, September 29, 2026". */
+export function fullDate(date: Date): string {
+  return write(date, { weekday: 'long', month: 'long', day: 'numeric', year: 'numeric' })
 }
 
 // Made once, since that takes longer than writing hundreds of days. A stored day is read as its midnight in UTC.
@@ -77,6 +88,12 @@ export function clockTime(iso: string | undefined): string {
 /** "14:05". */
 export function timeOfDay(date: Date): string {
   return `${pad2(date.getHours())}:${pad2(date.getMinutes())}`
+}
+
+/** "2026-10-29 14:05", for a log or a list that is sorted by it. */
+export function stampOf(ts: number): string {
+  const date = new Date(ts)
+  return `${localDateStamp(date)} ${timeOfDay(date)}`
 }
 
 /** "September 2026". */

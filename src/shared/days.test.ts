@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { atLocal, minutesOf, shiftDay, timeOfMinutes } from './days.ts'
+import { atLocal, minutesOf, momentOf, shiftDay, timeOfMinutes } from './days.ts'
 
 beforeEach(() => void vi.stubEnv('TZ', 'Europe/Berlin'))
 afterEach(() => void vi.unstubAllEnvs())
@@ -25,4 +25,17 @@ test.each([
 ])('%s is %s minutes after midnight', (time, minutes) => {
   expect(minutesOf(time)).toBe(minutes)
   if (minutes !== null) expect(minutesOf(timeOfMinutes(minutes))).toBe(minutes)
+})
+
+test.each([
+  ['2026-11-18 09:00', '2026-11-18T08:00:00.000Z'],
+  [' 2026-7-8T9:05:30 ', '2026-07-08T07:05:00.000Z'],
+  ['2026-02-30 09:00', undefined],
+  ['2026-13-01 09:00', undefined],
+  ['2026-11-18 24:00', undefined],
+  ['2026-11-18', undefined],
+  ['tomorrow 09:00', undefined],
+])('%s on the clock is %s', (written, moment) => {
+  const at = momentOf(written)
+  expect(at === null ? undefined : new Date(at).toISOString()).toBe(moment)
 })

@@ -18,6 +18,15 @@ export function atLocal(day: string, minutes = 0): number {
   return new Date(year, month - 1, date, 0, minutes).getTime()
 }
 
+/** The moment of a local date and time such as "2026-11-18 09:00"; null when the calendar or the clock has no such. */
+export function momentOf(dateAndTime: string): number | null {
+  const [, date = '', time = ''] =
+    /^(\d{4}-\d{1,2}-\d{1,2})[ T](\d{1,2}:\d{2})(?::\d{2})?$/.exec(dateAndTime.trim()) ?? []
+  const day = date.replace(/-(?=\d(?!\d))/g, '-0')
+  const minutes = minutesOf(time)
+  return minutes !== null && isDay(day) ? atLocal(day, minutes) : null
+}
+
 /** The day that many days later, or earlier. */
 export function shiftDay(day: string, days: number): string {
   const [year, month, date] = day.split('-').map(Number) as [number, number, number]

@@ -6,11 +6,7 @@ const DAY_IN_TEXT = /(20\d\d)[-_/.](0[1-9]|1[0-2])[-_/.](0[1-9]|[12]\d|3[01])(?!
 
 const DAY_MS = 24 * 60 * 60 * 1000
 
-/**
- * Tells a model what to do with sources that say when they are from.
- *
- * @awaited
- */
+/** Tells a model what to do with sources that say when they are from. */
 export const NEWEST_WINS =
   'Each source carries its date. When two sources disagree, the most recent one is the current truth: answer from it, and say in a few words that it replaced the earlier one (with both dates). Never blend the two or present the older as current.'
 

@@ -104,10 +104,11 @@ test('nothing is added to a conversation that can not be read for the moment', a
   expect(words((await conversation()).rows)).toEqual(['a'])
 })
 
-test('a row that could not be stored goes with the next write', async () => {
+test('a row that could not be stored goes with the next write, unless its writer sends it again', async () => {
   const chat = await conversation()
   mkdirSync(path(), { recursive: true })
   await expect(chat.add(user('a'))).rejects.toThrow("Couldn't save that")
+  await expect(chat.addIfStored(user('sent again'))).rejects.toThrow("Couldn't save that")
   rmdirSync(path())
   await chat.add(user('b'))
   expect(words(messages())).toEqual(['a', 'b'])

@@ -14,6 +14,8 @@ export interface Conversation {
   readonly rows: readonly BotMessage[]
   /** Stamps a row and adds it. Resolves once it is on the disk; one that could not be stored stays for the next write. */
   add(message: Omit<BotMessage, 'ts'>): Promise<BotMessage>
+  /** The same for what its writer sends again when it could not be stored: it is then not there. */
+  addIfStored(message: Omit<BotMessage, 'ts'>): Promise<BotMessage>
   /** Does nothing when the row has gone. What calls it also has it stored. */
   change(row: BotMessage, changes: Partial<BotMessage>): void
   empty(): void
@@ -79,14 +81,29 @@ function keep(path: string, stored: BotMessage[], wasDamaged: boolean): Conversa
     return nextWrite
   }
 
+  function append(message: Omit<BotMessage, 'ts'>): BotMessage {
+    const row = asRow({ ...message, ts: freeStamp(Date.now(), new Set(rows.map(({ ts }) => ts))) })
+    rows = [...rows, row]
+    return row
+  }
+
   return {
     get rows() {
       return rows
     },
     async add(message) {
-      const row = asRow({ ...message, ts: freeStamp(Date.now(), new Set(rows.map(({ ts }) => ts))) })
-      rows = [...rows, row]
+      const row = append(message)
       await store()
+      return row
+    },
+    async addIfStored(message) {
+      const row = append(message)
+      try {
+        await store()
+      } catch (error) {
+        rows = rows.filter(({ ts }) => ts !== row.ts)
+        throw error
+      }
       return row
     },
     change(row, changes) {

@@ -1,8 +1,9 @@
 import { beforeEach, expect, test } from 'vitest'
 import { useBareDesktop } from '../../testing/bare-desktop.ts'
 import { useFreshHome } from '../../testing/fresh-home.ts'
+import { noteRunningWork } from '../foundation/running-work.ts'
 import { conversation } from './conversation.ts'
-import { postAssistantNotice, postSystemNotice } from './notices.ts'
+import { logExchange, postAssistantNotice, postSystemNotice } from './notices.ts'
 
 const pushed: unknown[] = []
 const window = { send: (event: string, payload: unknown) => pushed.push([event, payload]) }
@@ -28,5 +29,25 @@ test('a notice is a row of the conversation, with its chips, and every window he
 test('no words, no notice', async () => {
   await postSystemNotice(' \n')
   expect(await postAssistantNotice(' ')).toBeNull()
+  await logExchange('Weekly', 'Who asked?', '\n')
   expect([(await conversation()).rows, pushed]).toEqual([[], []])
+})
+
+test('what was asked elsewhere stands in the conversation, with its place and its answer', async () => {
+  await Promise.all([logExchange(' Weekly ', ' Who comes? ', 'Lena.'), postSystemNotice('⏰ Stand up')])
+  const { rows } = await conversation()
+  expect(rows.map(({ role, content }) => `${role}: ${content}`)).toEqual([
+    'user: 📍 [Weekly] Who comes?',
+    'assistant: Lena.',
+    'system: ⏰ Stand up',
+  ])
+  expect(pushed).toEqual(rows.map((message) => ['bot:done', { message }]))
+})
+
+test('a notice that can not be stored is seen all the same', async () => {
+  await conversation()
+  noteRunningWork({ isRelaunching: true })
+  await expect(postSystemNotice('⏰ Stand up')).rejects.toThrow()
+  noteRunningWork({ isRelaunching: false })
+  expect(pushed).toMatchObject([['bot:done', { message: { content: '⏰ Stand up' } }]])
 })

@@ -2,14 +2,16 @@
 // of one.
 
 import type { BotMessage } from '../../shared/contract/chat.ts'
-import { pushToAll } from '../windows/push.ts'
+import { clip } from '../../shared/text.ts'
 import { takeChips } from './chips.ts'
-import { conversation } from './conversation.ts'
+import { postRow } from './post-row.ts'
+
+const PLACE_CHARS = 120
 
 /** A line of the application itself, such as the title of a reminder. Nothing is posted for an empty one. */
 export async function postSystemNotice(words: string): Promise<void> {
   const content = words.trim()
-  if (content) await post({ role: 'system', content })
+  if (content) await postRow({ role: 'system', content })
 }
 
 /** What Ombrel says in the assistant's name, with the chips in its last lines. Answers the row, or null for no words. */
@@ -17,7 +19,7 @@ export async function postAssistantNotice(words: string): Promise<BotMessage | n
   const content = words.trim()
   if (!content) return null
   const { text, chips } = takeChips(content, { isOurs: true })
-  return post({
+  return postRow({
     role: 'assistant',
     content: text || content,
     backend: 'deepseek',
@@ -25,8 +27,13 @@ export async function postAssistantNotice(words: string): Promise<BotMessage | n
   })
 }
 
-async function post(message: Omit<BotMessage, 'ts'>): Promise<BotMessage> {
-  const row = await (await conversation()).add(message)
-  pushToAll('bot:done', { message: row })
-  return row
+/** Keeps a question that was asked elsewhere, with its answer, so that the assistant knows of it too. */
+export async function logExchange(place: string, question: string, answer: string): Promise<void> {
+  const [asked, answered] = [question.trim(), answer.trim()]
+  if (!asked || !answered) return
+  // Both at once, so that no other row comes between them.
+  await Promise.all([
+    postRow({ role: 'user', content: `📍 [${clip(place.trim(), PLACE_CHARS)}] ${asked}` }),
+    postRow({ role: 'assistant', content: answered, backend: 'deepseek' }),
+  ])
 }

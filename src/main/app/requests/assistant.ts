@@ -1,8 +1,9 @@
 import { copyFile, mkdir, readFile, stat } from 'node:fs/promises'
 import { desktop } from '../../../platform/desktop.ts'
 import type { AssistantRequests, ChatMessage } from '../../../shared/contract/assistant.ts'
-import { flag, list, record } from '../../../shared/untrusted.ts'
+import { flag, list, record, text } from '../../../shared/untrusted.ts'
 import { setAssistantSettings } from '../../account/persona.ts'
+import { logExchange } from '../../chat/notices.ts'
 import { dataPath } from '../../foundation/data-folder.ts'
 import { assistChat } from '../../gateway/models.ts'
 import { pushToAll } from '../../windows/push.ts'
@@ -13,6 +14,7 @@ const LARGEST_AVATAR_BYTES = 4 * 1024 * 1024
 export const assistantHandlers: HandlersOf<AssistantRequests> = {
   'assist:chat': (messages, options) =>
     assistChat(list(messages) as ChatMessage[], { fast: flag(record(options).fast) }),
+  'bot:logExchange': (where, question, answer) => logExchange(text(where), text(question), text(answer)),
   'bot:pickAvatarImage': pickAvatarImage,
   'bot:avatarImage': avatarImage,
 }

@@ -1,8 +1,8 @@
 // What the assistant did for the user, so that it can still tell long after the chat has gone: "what did you book for me?"
 
 import type { DateWindow } from '../../../shared/date-window.ts'
-import { timeOfDay } from '../../../shared/day-labels.ts'
-import { excerpt, inOneLine, localDateStamp } from '../../../shared/text.ts'
+import { stampOf } from '../../../shared/day-labels.ts'
+import { excerpt, inOneLine } from '../../../shared/text.ts'
 import { isRecord, parsedJson, record, trimmed } from '../../../shared/untrusted.ts'
 import { appendLine } from '../../foundation/append-line.ts'
 import { writeFileAtomicSync } from '../../foundation/atomic-write.ts'
@@ -159,10 +159,8 @@ export async function searchActions(
  */
 export function formatActions(entries: ActionLogEntry[]): string {
   if (entries.length === 0) return ''
-  const lines = entries.map(({ at, tool, what, result }) => {
-    const date = new Date(at)
-    const about = what && ` (${what})`
-    return `- ${localDateStamp(date)} ${timeOfDay(date)} — ${tool}${about} → ${result}`
-  })
+  const lines = entries.map(
+    ({ at, tool, what, result }) => `- ${stampOf(at)} — ${tool}${what && ` (${what})`} → ${result}`,
+  )
   return excerpt(['What you (Ombrel) did for the user — action log:', ...lines].join('\n'), 0, MOST_CHARS)
 }

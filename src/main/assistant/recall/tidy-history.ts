@@ -10,8 +10,6 @@ const TASK_MARKER = '⏰ '
 /**
  * What of the chat the model reads: a brief of an earlier day is one line, which is enough to know that it was given. `rows`
  * are those of the chat with its system rows, since these say which replies come from a task; they are left out here.
- *
- * @awaited
  */
 export function tidyWindow(rows: readonly BotMessage[]): BotMessage[] {
   const today = dayOf(Date.now())

@@ -28,10 +28,7 @@ const SHORTEST_QUESTION = 4
 const SMALL_TALK =
   /^(?:hi|hello|hey|ok|okay|thanks?|thank you|yes|no|sure|好|好的|嗯+|谢谢|你好|哈+|行|可以|不用了?|再见|bye)[\s!！。.~]*$/i
 
-/**
- * `background` is for turns that the user did not begin: they don't tell which memories help.
- * @awaited
- */
+/** `background` is for turns that the user did not begin: they don't tell which memories help. */
 export async function memoryInjection(question: string, { background = false } = {}): Promise<string> {
   const asked = question.trim()
   const memories = await loadEntries()

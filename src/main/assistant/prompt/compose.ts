@@ -1,0 +1,56 @@
+// All that the model is sent for a turn. What stays the same comes first: the instructions, then the chat, then what is new.
+
+import type { ChatMessage } from '../../../shared/contract/assistant.ts'
+import type { BotMessage, ChatSource } from '../../../shared/contract/chat.ts'
+import { getAssistantSettings } from '../../account/persona.ts'
+import { memoryInjection } from '../../memory/prompt/prompt-block.ts'
+import { tidyWindow } from '../recall/tidy-history.ts'
+import { langLine, type ReplyLang } from '../reply-language.ts'
+import type { Turn } from '../turn.ts'
+import { familiarity } from './familiarity.ts'
+import { windowHistory } from './history-window.ts'
+import { instructions } from './instructions.ts'
+import { personaText } from './persona.ts'
+import { clockLine, contextMessage } from './turn-context.ts'
+import { windowMessages } from './window-messages.ts'
+
+export interface Prompt {
+  messages: ChatMessage[]
+  /** The knowledge pages that were found for the message. */
+  sources: ChatSource[]
+}
+
+interface Wanted {
+  language: ReplyLang
+  /** Whether what Ombrel itself says in this turn is Chinese. */
+  isChinese: boolean
+  /** What else the model has to know now, such as what an approval has set off. */
+  notes: readonly string[]
+}
+
+/**
+ * The messages for the model that answers the last of these rows. Taints the turn when a page of others is among them.
+ * @awaited by the answer of the in-house model.
+ */
+export async function composePrompt(
+  rows: readonly BotMessage[],
+  turn: Turn,
+  { language, notes }: Wanted,
+): Promise<Prompt> {
+  const isMessage = turn.occasion === 'message'
+  const memories = await memoryInjection(rows.at(-1)!.content, { background: !isMessage })
+  const persona = personaText(getAssistantSettings(), familiarity())
+  return {
+    messages: [
+      { role: 'system', content: instructions(persona, { remembers: isMessage }) },
+      ...windowMessages(windowHistory(tidyWindow(rows)), ''),
+      contextMessage(
+        clockLine(),
+        memories || 'You have no saved memories yet.',
+        ...notes,
+        langLine(language),
+      ),
+    ],
+    sources: [],
+  }
+}

@@ -1,0 +1,41 @@
+// How long the user and the assistant have worked together, which changes how they talk.
+
+import { number } from '../../../shared/untrusted.ts'
+import { dataPath } from '../../foundation/data-folder.ts'
+import { stateFile } from '../../foundation/state-file.ts'
+
+interface Acquaintance {
+  firstChatAt: number
+  totalMessages: number
+}
+
+const file = stateFile<Acquaintance>(
+  () => dataPath('bot', 'persona-state.json'),
+  ({ firstChatAt, totalMessages }) => ({
+    firstChatAt: number(firstChatAt) || Date.now(),
+    totalMessages: number(totalMessages),
+  }),
+)
+
+/** One more message of the user; `rows` is how many the chat has, which may be older than the count. */
+export function countMessage(rows: number): void {
+  file.change((known) => {
+    known.totalMessages = Math.max(known.totalMessages + 1, rows)
+  })
+}
+
+const DAY_MS = 24 * 60 * 60 * 1000
+const NEW_DAYS = 7
+const NEW_MESSAGES = 30
+const OLD_DAYS = 60
+
+/** Changes so rarely that it may stand among what the assistant is told first. */
+export function familiarity(): string {
+  const { firstChatAt, totalMessages } = file.read()
+  const days = Math.floor((Date.now() - firstChatAt) / DAY_MS)
+  if (days < NEW_DAYS || totalMessages < NEW_MESSAGES)
+    return 'Familiarity: STILL NEW. Be helpful and warm but not presumptuous — full sentences, no invented nicknames, earn the shorthand.'
+  if (days < OLD_DAYS)
+    return 'Familiarity: WARM (a few weeks of working together). You have rhythm now — be brief where you can, reference shared context casually ("the usual?"), gentle teasing is fine, drop the formalities.'
+  return 'Familiarity: OLD PARTNERS (months of working together). Shorthand is the norm — skip preamble, anticipate what they mean, call back running threads and inside references naturally. Comfortable brevity reads as trust, not coldness.'
+}

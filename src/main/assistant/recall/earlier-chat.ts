@@ -1,0 +1,120 @@
+// The chat from before the messages that the model sees: "what did we say about the offsite?", "where were we?"
+
+import { CHINESE_WEEKDAY } from '../../../shared/calendar-words.ts'
+import type { BotMessage } from '../../../shared/contract/chat.ts'
+import { type DateWindow, withoutDays } from '../../../shared/date-window.ts'
+import { stampOf } from '../../../shared/day-labels.ts'
+import { clip, excerpt, inOneLine } from '../../../shared/text.ts'
+import { createTextRanking } from '../../search/rank-texts.ts'
+
+/** What the user said, and what they got for it. */
+export interface ChatExchange {
+  at: number
+  /** Empty for what the assistant said by itself. */
+  user: string
+  reply: string
+}
+
+/** What comes later than this after the message before it answers nothing any more. */
+const REPLY_GAP_MS = 30 * 60 * 1000
+
+/** @awaited */
+export function pairExchanges(rows: readonly BotMessage[]): ChatExchange[] {
+  const exchanges: ChatExchange[] = []
+  let asked: ChatExchange | null = null
+  let lastAt = 0
+  for (const { role, content, ts } of rows) {
+    if (role === 'system') continue
+    if (role === 'user') {
+      asked = { at: ts, user: content, reply: '' }
+      exchanges.push(asked)
+    } else if (asked && ts - lastAt < REPLY_GAP_MS) {
+      asked.reply = asked.reply ? `${asked.reply}\n${content}` : content
+    } else {
+      asked = null
+      exchanges.push({ at: ts, user: '', reply: content })
+    }
+    lastAt = ts
+  }
+  return exchanges
+}
+
+/** Words by which somebody looks back. */
+const LOOKS_BACK =
+  /上次|之前|刚才|前面|聊到|说到|讲到|继续|那件事|那个事|上回|早前|\b(?:where (?:were|did) we|left off|last time|earlier|before|previous(?:ly)?|we (?:talked|discussed))\b/gi
+
+const SAYS_NOTHING = [
+  new RegExp(`下个?${CHINESE_WEEKDAY}|${CHINESE_WEEKDAY}|下个?(?:周|星期|礼拜)`, 'g'),
+  LOOKS_BACK,
+  /[说聊讲谈问]了?些?(?:什么|啥)|什么|哪[儿里]?|吗|呢|了(?!解)/g,
+  /\bwhat (?:did (?:we|i|you) (?:say|talk about|discuss)|was (?:said|discussed))\b/gi,
+]
+
+/** What a question is about, without its days and the words by which it asks: nothing, for "上次聊到哪了". */
+function topicOf(question: string): string {
+  return inOneLine(SAYS_NOTHING.reduce((rest, words) => rest.replace(words, ' '), withoutDays(question)))
+}
+
+export interface EarlierChat {
+  exchanges: ChatExchange[]
+  /** They share words with the question, are of the days that it names, or are only the latest. */
+  foundBy: 'words' | 'days' | 'latest'
+}
+
+const MOST_FOUND = 4
+const MOST_LATEST = 3
+
+/**
+ * The exchanges that a question is about. When it shares no word with any, these are the latest, if it looks back at all or
+ * names days.
+ *
+ * @awaited
+ */
+export async function searchEarlierChat(
+  question: string,
+  exchanges: ChatExchange[],
+  window: DateWindow | null = null,
+): Promise<EarlierChat> {
+  const latestFirst = exchanges
+    .filter(({ at }) => !window || (at >= window.from && at <= window.to))
+    .reverse()
+  const rank = createTextRanking<ChatExchange>(({ user, reply }) => `${user}\n${reply}`)
+  const found = await rank(topicOf(question), latestFirst)
+  if (found.length > 0) return { exchanges: found.slice(0, MOST_FOUND), foundBy: 'words' }
+  const looksBack = window !== null || question.search(LOOKS_BACK) >= 0
+  return {
+    exchanges: looksBack ? latestFirst.slice(0, MOST_LATEST) : [],
+    foundBy: window ? 'days' : 'latest',
+  }
+}
+
+const HEADS: Record<EarlierChat['foundBy'], string> = {
+  words: 'Earlier in this chat (older than the messages you can see):',
+  days: 'Earlier in this chat, from the day or period asked about (latest first):',
+  latest: 'Earlier in this chat — the most recent messages before the ones you can see (latest first):',
+}
+
+const USER_CHARS = 220
+const REPLY_CHARS = 280
+const MOST_CHARS = 1800
+
+/**
+ * For the model; empty when nothing was found.
+ *
+ * @awaited
+ */
+export function formatEarlierChat({ exchanges, foundBy }: EarlierChat): string {
+  if (exchanges.length === 0) return ''
+  return excerpt([HEADS[foundBy], ...exchanges.map(lineOf)].join('\n'), 0, MOST_CHARS)
+}
+
+function lineOf({ at, user, reply }: ChatExchange): string {
+  const said = user && `User: ${quoted(user, USER_CHARS)}`
+  const answered = reply.trim() ? `You: ${quoted(reply, REPLY_CHARS)}` : ''
+  if (said && !answered) return `- ${stampOf(at)} — ${said} (no reply)`
+  return `- ${stampOf(at)} — ${[said, answered].filter(Boolean).join(' → ')}`
+}
+
+function quoted(words: string, length: number): string {
+  return `"${clip(inOneLine(words), length)}"`
+}

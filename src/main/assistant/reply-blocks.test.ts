@@ -1,0 +1,51 @@
+import { expect, test } from 'vitest'
+import { hasLeakedCall, takeReplyApart, withoutLeakedCall, withoutPartLabels } from './reply-blocks.ts'
+
+const fact = '{"items":[{"name":"wakes-early"}]}'
+const facts = [{ name: 'wakes-early' }]
+
+test.each([
+  [
+    'before the chips',
+    `Done.\n\`\`\`memory\n${fact}\n\`\`\`\n>>> Thanks\n>>> [act_ok:1] Send it`,
+    'Done.',
+    ['Thanks'],
+    facts,
+  ],
+  ['without its end', `Done.\n>>> Thanks\n\`\`\`Memory json\n${fact}`, 'Done.', ['Thanks'], facts],
+  ['in one line', `Done.\n\`\`\`memory ${fact}\`\`\`\n>>> Thanks`, 'Done.', ['Thanks'], facts],
+  [
+    'twice',
+    `\`\`\`memory\n{"items":[]}\n\`\`\`\nDone.\n\`\`\`memory\n${fact}\n\`\`\`\n\`\`\`memory\n{"items":[1]}\n\`\`\``,
+    'Done.',
+    [],
+    facts,
+  ],
+  ['that can not be read', 'Done.\n```memory\n{"items":[{\n```', 'Done.', [], []],
+])('a block of memories %s is taken off', (_, content, text, chips, memories) => {
+  expect(takeReplyApart(content)).toEqual({ text, chips, memories })
+})
+
+test.each([
+  ['Let me look.\n<｜DSML｜function_calls>…', 'Let me look.'],
+  ['Let me look. | dsml | invoke', 'Let me look.'],
+  ['Let me look.<tool_call>{"name":"search_wiki"}</tool_call>', 'Let me look.'],
+  ['<｜tool▁calls▁begin｜>search_wiki', ''],
+  ['Let me look. <｜', 'Let me look.'],
+  ['Let me look.\n<|DS \n', 'Let me look.'],
+])('the call in %j never happened', (reply, said) => {
+  expect(hasLeakedCall(reply)).toBe(true)
+  expect(withoutLeakedCall(reply)).toBe(said)
+})
+
+test('comparisons and tables are no calls', () => {
+  const reply = 'a < b\n\n| plan | price |\n| --- | --- |\n| DSM | 3 |'
+  expect(hasLeakedCall(reply)).toBe(false)
+  expect(withoutLeakedCall(reply)).toBe(reply)
+})
+
+test('the names of the parts of an answer about a picture go, its words stay', () => {
+  const reply =
+    '**What it is**: a log.\n**My take:** *you* want the cause.\n  这是什么：日志\nThis is what it is: short.'
+  expect(withoutPartLabels(reply)).toBe('a log.\n*you* want the cause.\n日志\nThis is what it is: short.')
+})

@@ -1,0 +1,64 @@
+import { expect, test } from 'vitest'
+import { langMismatch, pickReplyLang, textLang } from './reply-language.ts'
+import { requestedReplyLang } from './requested-language.ts'
+
+test.each([
+  ['cladue看gmial', 'zh'],
+  ['你用claude 把', 'zh'],
+  ['用 Claude Code review 这个 PR', 'zh'],
+  ['帮我 check 一下 the deadline', 'zh'],
+  [`总结 https://example.com/${'a'.repeat(200)}`, 'zh'],
+  ['ask 王总 about the budget', 'other'],
+  ['Can you summarise the 会议纪要 from yesterday?', 'other'],
+  ['summarise this doc', 'other'],
+  ['会議の要約をお願いします', 'other'],
+  ['회의 요약해 줘', 'other'],
+  ['👍 12:30', null],
+])('%j is written in %s', (text, lang) => expect(textLang(text)).toBe(lang))
+
+test.each([
+  ['Please reply in Chinese', 'zh'],
+  ['can you speak Chinese?', 'zh'],
+  ['English please', 'en'],
+  ['in English', 'en'],
+  ['switch back to English', 'en'],
+  ['write back in French', 'fr'],
+  ['switch to Japanese from now on', 'ja'],
+  ['说中文', 'zh'],
+  ['中文回答', 'zh'],
+  ['请用德語', 'de'],
+  ['以后用英文回答我', 'en'],
+  ['用粤语讲', 'yue'],
+  // Another text is to be in that language, or none at all.
+  ['Write an email to Lena in English', null],
+  ['帮我用英文写一封邮件', null],
+  ['翻译成英文', null],
+  ['不要用英文回答', null],
+  ['don’t reply in English', null],
+  ['what did we decide about the English launch', null],
+])('%j asks for %s', (text, lang) => expect(requestedReplyLang(text)).toBe(lang))
+
+test.each([
+  [['帮我看一下日程', '明天几点开会', 'ok thanks'], 'zh', '明天几点开会'],
+  [['summarise this doc', 'who is 王芳 in the team?', '好的'], 'other', 'who is 王芳 in the team?'],
+  [['会议纪要发我', 'and the action items?'], 'other', 'and the action items?'],
+  [['what now', 'and then', 'ok', '好的', '谢谢', '👍', 'thanks'], 'zh', '谢谢'],
+  [['用英文回答', '明天呢', '后天呢'], 'en', '用英文回答'],
+  [['用英文回答', '明天呢', '还是说中文吧'], 'zh', '还是说中文吧'],
+  [['write the email in English', '好的', '谢谢'], 'zh', '谢谢'],
+  [[], 'other', ''],
+])('after %j the reply is in %s', (messages, lang, sample) => {
+  expect(pickReplyLang(messages)).toEqual({ lang, sample })
+})
+
+test('a reply is judged by its prose, once there is enough of it', () => {
+  const chinese = '好的，我已经把会议纪要发给 Lena 了，她明天上午会回复你，下午我们再看一次预算。'
+  const english = 'Done: I have sent the minutes to Lena, who will answer tomorrow morning.'
+  const wrongIn = (reply: string) =>
+    (['zh', 'yue', 'en', 'other', 'ja', 'ko'] as const).filter((lang) => langMismatch(lang, reply))
+  expect(wrongIn(chinese)).toEqual(['en', 'other', 'ja', 'ko'])
+  expect(wrongIn(english)).toEqual(['zh', 'yue', 'ja', 'ko'])
+  expect(wrongIn('会議の要約をお送りしました。明日の午前中に返事が来ます。')).toEqual(['zh', 'yue', 'ko'])
+  expect(wrongIn('好的，发了。')).toEqual([])
+  expect(wrongIn(`好的。\n\`\`\`\n${english}\n\`\`\`\nhttps://example.com/${'a'.repeat(40)}`)).toEqual([])
+})

@@ -1,0 +1,111 @@
+// Which language the assistant answers in: that of the conversation, which is mostly Chinese or English with names and
+// terms of the other one in it, or the one that the user has asked for.
+
+import type { BotMessage } from '../../shared/contract/chat.ts'
+import { conversation } from '../chat/conversation.ts'
+import { type KnownLang, languageName, requestedReplyLang } from './requested-language.ts'
+
+/** "other" is the language of the user's messages, which is not Chinese. All but "zh" and "other" were asked for. */
+export type ReplyLang = KnownLang | 'other'
+
+export function isChinese(lang: ReplyLang): boolean {
+  return lang === 'zh' || lang === 'yue'
+}
+
+/** For the end of what the model is told in a turn. */
+export function langLine(lang: ReplyLang): string {
+  const decided = 'Reply language for this turn:'
+  const otherTexts = 'earlier turns, retrieved notes or memories use.'
+  if (lang === 'zh') {
+    return `${decided} Chinese — decided from the user's recent messages or their own request. Write the ENTIRE reply in Chinese, whatever language the latest message, ${otherTexts}`
+  }
+  if (lang === 'other') {
+    return `${decided} the language the user's recent messages are written in (it is not Chinese). Write the ENTIRE reply in that language, whatever language ${otherTexts}`
+  }
+  const name = languageName(lang)
+  return `${decided} ${name} — the user asked to be answered in it. Write the ENTIRE reply in ${name}, whatever language the user's messages, ${otherTexts}`
+}
+
+/** What a reply in the wrong language is translated into. */
+export function translationTarget(lang: ReplyLang): string {
+  if (lang === 'other') return 'the language of the user message quoted at the end (not Chinese)'
+  return lang === 'zh' ? 'Simplified Chinese' : languageName(lang)
+}
+
+/** What the user wrote, without the lines that Ombrel writes for them when they ask about a picture of the screen. */
+export function userLines(rows: readonly BotMessage[]): string[] {
+  return rows
+    .filter(({ role, content }) => role === 'user' && !content.trim().startsWith('📸'))
+    .map(({ content }) => content)
+}
+
+export function replyLanguage(rows: readonly BotMessage[]): ReplyLang {
+  return pickReplyLang(userLines(rows)).lang
+}
+
+/** The same of the stored conversation; null as long as the user has written nothing that shows a language. */
+export async function chatReplyLanguage(): Promise<ReplyLang | null> {
+  const { rows } = await conversation()
+  const { lang, sample } = pickReplyLang(userLines(rows))
+  return sample ? lang : null
+}
+
+const COUNTED_MESSAGES = 3
+
+/** The language, and the message that shows it; found in the user's messages, oldest first. */
+export function pickReplyLang(messages: readonly string[]): { lang: ReplyLang; sample: string } {
+  const newestFirst = messages.toReversed()
+  // What was asked for holds until something else is.
+  for (const sample of newestFirst) {
+    const lang = requestedReplyLang(sample)
+    if (lang) return { lang, sample }
+  }
+  const [newest, ...earlier] = newestFirst
+    .flatMap((sample) => {
+      const lang = textLang(sample)
+      return lang ? [{ lang, sample }] : []
+    })
+    .slice(0, COUNTED_MESSAGES)
+  if (!newest) return { lang: 'other', sample: '' }
+  const isOutvoted = earlier.length > 1 && earlier.every(({ lang }) => lang !== newest.lang)
+  return isOutvoted ? earlier[0]! : newest
+}
+
+const KANA_OR_HANGUL = /[\u3040-\u30ff\uac00-\ud7af]/
+const HAN = /[\u4e00-\u9fff]/g
+const WEB_ADDRESS = /https?:\/\/\S*/gi
+/** So many Latin letters weigh as much as one Chinese character. */
+const LETTERS_PER_HAN = 6
+const ENGLISH_WORD =
+  /\b(?:the|an?|and|or|but|to|of|in|on|at|for|with|from|about|is|are|was|were|be|been|do|does|did|can|could|would|should|will|you|your|i|we|they|it|this|that|what|how|why|when|where|please|my|me)\b/i
+
+/** Chinese or not; null for a text without letters. Names of the other language make neither another one. */
+export function textLang(text: string): 'zh' | 'other' | null {
+  const words = text.replace(WEB_ADDRESS, '')
+  if (KANA_OR_HANGUL.test(words)) return 'other'
+  const { han, others } = lettersOf(words)
+  if (han + others === 0) return null
+  if (han === 0) return 'other'
+  if (han * LETTERS_PER_HAN >= others) return 'zh'
+  return ENGLISH_WORD.test(words.replace(HAN, ' ')) ? 'other' : 'zh'
+}
+
+function lettersOf(text: string): { han: number; others: number } {
+  const han = text.match(HAN)?.length ?? 0
+  return { han, others: (text.match(/\p{L}/gu)?.length ?? 0) - han }
+}
+
+const JUDGED_LETTERS = 20
+
+/** Whether a reply came back in another language than it should have. */
+export function langMismatch(lang: ReplyLang, reply: string): boolean {
+  const prose = reply.replace(/```[\s\S]*?```/g, '').replace(WEB_ADDRESS, '')
+  const { han, others } = lettersOf(prose)
+  const letters = han + others
+  if (letters < JUDGED_LETTERS) return false
+  if (lang === 'ja') return !/[\u3040-\u30ff]/.test(prose)
+  if (lang === 'ko') return !/[\uac00-\ud7af]/.test(prose)
+  const isJapaneseOrKorean = KANA_OR_HANGUL.test(prose)
+  if (isChinese(lang)) return isJapaneseOrKorean || (han < 8 && others > letters * 0.8)
+  return !isJapaneseOrKorean && han > letters * 0.15
+}
