@@ -121,6 +121,7 @@ export function createBridge(transport: Transport) {
       feedback: (ts: number, feedback: 'up' | 'down' | null) => ask('bot:feedback', { ts, feedback }),
       onDone: pushed('bot:done'),
       onRun: pushed('bot:run'),
+      onEdited: pushed('bot:edited'),
       memories: request('bot:memories'),
       memoryRead: request('bot:memoryRead'),
       memoryDelete: request('bot:memoryDelete'),

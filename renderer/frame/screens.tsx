@@ -43,6 +43,7 @@ export const VIEWS: readonly ViewEntry[] = [
 const BUILT: Record<BuiltView, ComponentType | LateScreen> = {
   // Home is what the window opens with: its code comes with the frame.
   home: Home,
+  chat: lateScreen(async () => (await import('../chat/chat.tsx')).Chat),
   todos: lateScreen(async () => (await import('../todos/todos.tsx')).Todos),
   meetings: lateScreen(async () => (await import('../meetings/meetings.tsx')).Meetings),
   wiki: lateScreen(async () => {

@@ -1,11 +1,12 @@
 // The transcript as it grows: what was said, and under it what is being said.
 
-import { type RefObject, useEffect, useRef } from 'react'
+import { useRef } from 'react'
 import type { TranscriptSegment } from '../../src/shared/contract/meetings.ts'
 import { timeOfDay } from '../../src/shared/day-labels.ts'
 import { displaySpeaker } from '../../src/shared/display-speaker.ts'
 import { LANGS } from '../../src/shared/languages.ts'
 import { TranscriptLines } from '../transcript/transcript-lines.tsx'
+import { useFollowEnd } from '../ui/follow-end.ts'
 import { NativeSelect } from '../ui/native-select.tsx'
 import { segmentClockTime } from './clock.ts'
 import { changeLang, useLive } from './recording.ts'
@@ -60,7 +61,7 @@ function Transcript() {
 function Lines({ segments, startedAt }: { segments: TranscriptSegment[]; startedAt?: string }) {
   const scroller = useRef<HTMLDivElement>(null)
   const content = useRef<HTMLDivElement>(null)
-  useFollowEnd(scroller, content)
+  useFollowEnd(scroller, content, { within: PINNED_PX })
   return (
     <div ref={scroller} className="min-h-0 flex-1 overflow-y-auto select-text">
       <div ref={content} className="px-3.5 py-2">
@@ -108,33 +109,4 @@ function InterimLines() {
         ))}
     </div>
   )
-}
-
-/** Keeps the end in view while it grows, unless the user has scrolled up. */
-function useFollowEnd(scroller: RefObject<HTMLElement | null>, content: RefObject<HTMLElement | null>) {
-  useEffect(() => {
-    const area = scroller.current!
-    const endOf = () => area.scrollHeight - area.clientHeight
-    let isPinned = true
-    let lastEnd = 0
-    const look = () => {
-      const end = endOf()
-      // New lines and a smaller window move the end away from under the view: then it wasn't the user who scrolled.
-      if (Math.min(end, lastEnd) - area.scrollTop < PINNED_PX) isPinned = true
-      else if (end === lastEnd) isPinned = false
-      lastEnd = end
-    }
-    const follow = () => {
-      if (isPinned) area.scrollTop = area.scrollHeight
-      lastEnd = endOf()
-    }
-    const resizes = new ResizeObserver(follow)
-    resizes.observe(area)
-    resizes.observe(content.current!)
-    area.addEventListener('scroll', look, { passive: true })
-    return () => {
-      resizes.disconnect()
-      area.removeEventListener('scroll', look)
-    }
-  }, [scroller, content])
 }

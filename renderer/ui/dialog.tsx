@@ -37,8 +37,7 @@ export function Dialog({
   footer,
   className,
 }: DialogProps) {
-  // The library only knows buttons of its own as what opened a dialog.
-  const opener = useRef<Element | null>(null)
+  const manners = useManners(busy)
   return (
     <Parts.Root open={open} onOpenChange={(next) => !next && onClose()}>
       <Parts.Portal>
@@ -46,15 +45,7 @@ export function Dialog({
           <Parts.Content
             // Without a description the library would warn about the missing one.
             {...(description ? {} : { 'aria-describedby': undefined })}
-            onOpenAutoFocus={() => {
-              opener.current = document.activeElement
-            }}
-            onCloseAutoFocus={(event) => {
-              event.preventDefault()
-              if (opener.current instanceof HTMLElement) opener.current.focus({ preventScroll: true })
-            }}
-            onPointerDownOutside={busy ? keepOpen : keepOpenForToasts}
-            onEscapeKeyDown={busy ? keepOpen : keepOpenForTyping}
+            {...manners}
             className={classes(
               'relative flex max-h-[calc(100vh-48px)] w-full animate-appear flex-col rounded-xl bg-surface shadow-dialog outline-none',
               WIDTHS[width],
@@ -97,6 +88,23 @@ export function Dialog({
       </Parts.Portal>
     </Parts.Root>
   )
+}
+
+/** When what lies over the page closes, and where the focus goes then. */
+export function useManners(busy = false) {
+  // The library only knows buttons of its own as what opened a dialog.
+  const opener = useRef<Element | null>(null)
+  return {
+    onOpenAutoFocus() {
+      opener.current = document.activeElement
+    },
+    onCloseAutoFocus(event: Event) {
+      event.preventDefault()
+      if (opener.current instanceof HTMLElement) opener.current.focus({ preventScroll: true })
+    },
+    onPointerDownOutside: busy ? keepOpen : keepOpenForToasts,
+    onEscapeKeyDown: busy ? keepOpen : keepOpenForTyping,
+  }
 }
 
 const keepOpen = (event: Event) => event.preventDefault()

@@ -96,6 +96,13 @@ export function stampOf(ts: number): string {
   return `${localDateStamp(date)} ${timeOfDay(date)}`
 }
 
+/** "14:05" for today's, else "Sep 29, 14:05". */
+export function messageTime(ts: number): string {
+  const date = new Date(ts)
+  const time = timeOfDay(date)
+  return isDay(date, 0, new Date()) ? time : `${shortDate(ts)}, ${time}`
+}
+
 /** "September 2026". */
 export function monthYear(date: Date): string {
   return write(date, { month: 'long', year: 'numeric' })

@@ -1,8 +1,8 @@
 import type { ReactNode } from 'react'
+import { useFileDrop } from '../../ui/use-file-drop.ts'
 import { targetSpace } from '../knowledge-state.ts'
 import { useKnowledge } from '../known-pages.ts'
 import { dropDocuments } from './drop-documents.ts'
-import { useFileDrop } from './use-file-drop.ts'
 
 /** The screen's left column, which takes documents too. */
 export function DropArea({ children }: { children: ReactNode }) {

@@ -4,8 +4,8 @@ import { DOC_ACCEPT, DOC_FORMATS_LABEL } from '../../../src/shared/documents.ts'
 import { Button } from '../../ui/button.tsx'
 import { classes } from '../../ui/classes.ts'
 import { LinkButton } from '../../ui/link-button.tsx'
+import { useFileDrop } from '../../ui/use-file-drop.ts'
 import { pickDocument, useAddForm } from './add-form.ts'
-import { useFileDrop } from './use-file-drop.ts'
 
 export function FileTab({ isBusy }: { isBusy: boolean }) {
   const document = useAddForm((form) => form.document)

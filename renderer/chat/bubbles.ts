@@ -1,0 +1,26 @@
+// A long reply is read more easily in two parts.
+
+const LONG_CHARS = 700
+
+/** One or two texts, parted between paragraphs as near to the middle as can be. */
+export function splitBubbles(text: string): string[] {
+  if (text.length < LONG_CHARS) return [text]
+  const blocks = text.split(/\n{2,}/)
+  if (blocks.length < 3) return [text]
+
+  let isInCode = false
+  let position = 0
+  let best: { after: number; distance: number } | null = null
+  for (const [at, block] of blocks.slice(0, -1).entries()) {
+    position += block.length + 2
+    if (block.split('```').length % 2 === 0) isInCode = !isInCode
+    // A table stays with the sentence that introduces it, and what is indented with its list.
+    if (isInCode || /^[\s|]/.test(blocks[at + 1]!)) continue
+    const distance = Math.abs(position - text.length / 2)
+    if (!best || distance < best.distance) best = { after: at + 1, distance }
+  }
+  if (!best) return [text]
+
+  const parts = [blocks.slice(0, best.after), blocks.slice(best.after)].map((part) => part.join('\n\n'))
+  return parts.every((part) => part.trim()) ? parts : [text]
+}

@@ -1,0 +1,133 @@
+// The conversation as the page knows it. Once opened, it is listened to for the life of the page, so that a return to it
+// paints at once and what was being written is still there.
+
+import { create } from 'zustand'
+import type { BotMessage, ListedMessage, RunningTurn } from '../../src/shared/contract/chat.ts'
+import { hasCjk } from '../../src/shared/text.ts'
+import { ombrel } from '../ombrel.ts'
+
+export interface ChatRow extends ListedMessage {
+  /** At hand for what was written on this page; else the core is asked for them. */
+  images?: string[]
+  /** The stamp that the page gave it until the core had stored it. */
+  ownTs?: number
+  isSending?: boolean
+  /** Why the core didn't take it. */
+  problem?: string
+}
+
+export interface AttachedFile {
+  name: string
+  path: string
+  size: number
+}
+
+export interface Draft {
+  text: string
+  /** Data URLs. */
+  images: string[]
+  files: AttachedFile[]
+}
+
+interface Chat {
+  /** Oldest first. */
+  rows: ChatRow[]
+  history: 'loading' | 'loaded' | 'failed'
+  /** What the assistant is busy with. */
+  turn: RunningTurn | null
+  draft: Draft
+}
+
+export const EMPTY_DRAFT: Draft = { text: '', images: [], files: [] }
+
+export const useChat = create<Chat>(() => ({
+  rows: [],
+  history: 'loading',
+  turn: null,
+  draft: EMPTY_DRAFT,
+}))
+
+let isOpen = false
+
+/** What failed at an earlier visit is asked for again. */
+export function openChat(): void {
+  if (!isOpen) follow()
+  if (!isOpen || useChat.getState().history === 'failed') void loadHistory()
+  isOpen = true
+}
+
+function follow(): void {
+  let isTold = false
+  ombrel.bot.onDone(({ message }) => addRow(message))
+  ombrel.bot.onEdited(({ ts, content }) => changeRow(ts, { content }))
+  ombrel.bot.onStatus((turn) => {
+    isTold = true
+    useChat.setState({ turn })
+  })
+  ombrel.bot.running().then(
+    (turn) => isTold || useChat.setState({ turn }),
+    () => {},
+  )
+}
+
+export async function loadHistory(): Promise<void> {
+  useChat.setState({ history: 'loading' })
+  try {
+    const listed = await ombrel.bot.history()
+    const stamps = new Set(listed.map(({ ts }) => ts))
+    // What has come or was written meanwhile is newer than the list.
+    useChat.setState(({ rows }) => ({
+      rows: [...listed, ...rows.filter(({ ts }) => !stamps.has(ts))],
+      history: 'loaded',
+    }))
+  } catch {
+    useChat.setState({ history: 'failed' })
+  }
+}
+
+export function addRow(row: ChatRow | BotMessage): void {
+  useChat.setState(({ rows }) => (rows.some(({ ts }) => ts === row.ts) ? {} : { rows: [...rows, row] }))
+}
+
+export function changeRow(ts: number, change: Partial<ChatRow>): void {
+  useChat.setState(({ rows }) => ({
+    rows: rows.map((row) => (row.ts === ts ? { ...row, ...change } : row)),
+  }))
+}
+
+export function dropRow(dropped: ChatRow): void {
+  useChat.setState(({ rows }) => ({ rows: rows.filter((row) => row !== dropped) }))
+}
+
+export async function clearChat(): Promise<void> {
+  await ombrel.bot.clear()
+  useChat.setState({ rows: [], history: 'loaded' })
+}
+
+export function cancelTurn(): void {
+  // What comes of it is told as every end of a turn.
+  ombrel.bot.cancel().catch(() => {})
+}
+
+/** A rating shows at once; null takes it back. */
+export async function rateRow({ ts, feedback }: ChatRow, rating: 'up' | 'down' | null): Promise<void> {
+  changeRow(ts, { feedback: rating ?? undefined })
+  await ombrel.bot.feedback(ts, rating).catch(() => changeRow(ts, { feedback }))
+}
+
+export const isBusy = ({ rows, turn }: Chat) => turn !== null || rows.at(-1)?.isSending === true
+
+/**
+ * The newest message of the user when nothing answers it any more: the turn failed, was cancelled, or ended with the
+ * application.
+ */
+export function unansweredRow(chat: Chat): ChatRow | null {
+  const { rows } = chat
+  const at = rows.findLastIndex(({ role }) => role === 'user')
+  if (at < 0 || isBusy(chat)) return null
+  return rows.slice(at).some(({ role }) => role === 'assistant') ? null : rows[at]!
+}
+
+/** The language of the conversation is that of the user's newest message. */
+export const isChinese = ({ rows }: Chat) =>
+  hasCjk(rows.findLast(({ role }) => role === 'user')?.content ?? '')

@@ -1,0 +1,147 @@
+import { Trash2 } from 'lucide-react'
+import { useEffect, useState } from 'react'
+import { hasCjk } from '../../src/shared/text.ts'
+import { useApp } from '../app/store.ts'
+import { showActionToast } from '../app/toast.tsx'
+import { BotAvatar } from '../avatar/bot-avatar.tsx'
+import { ombrel } from '../ombrel.ts'
+import { Button } from '../ui/button.tsx'
+import { ConfirmPopover } from '../ui/confirm-popover.tsx'
+import { IconButton } from '../ui/icon-button.tsx'
+import { Lightbox } from '../ui/lightbox.tsx'
+import { useFileDrop } from '../ui/use-file-drop.ts'
+import { clearChat, isBusy, isChinese, loadHistory, openChat, useChat } from './chat-state.ts'
+import { attachFiles } from './composer/attach-files.ts'
+import { Composer } from './composer/composer.tsx'
+import { send } from './composer/send-draft.ts'
+import { DrawerButtons } from './drawers.tsx'
+import { QuickPrompts } from './quick-prompts.tsx'
+import { Thread } from './thread.tsx'
+
+/** The one continuous conversation with the assistant. */
+export function Chat() {
+  useEffect(openChat, [])
+  useEffect(() => ombrel.bot.onMemorySaved(({ description }) => tellRemembered(description)), [])
+  useSentFromElsewhere()
+  const { isOver, target } = useFileDrop((files) => void attachFiles([...files]))
+  return (
+    <div {...target} className="relative flex h-full flex-col">
+      <Header />
+      <Conversation />
+      <Foot />
+      <Lightbox />
+      {isOver && (
+        <div className="pointer-events-none absolute inset-2 z-20 grid place-items-center rounded-lg border-2 border-dashed border-ink/40 bg-surface/90">
+          <p className="font-medium text-ink">Drop to attach</p>
+        </div>
+      )}
+    </div>
+  )
+}
+
+function tellRemembered(description: string) {
+  if (description) showActionToast(`${hasCjk(description) ? '已记住：' : 'Remembered: '}${description}`)
+}
+
+/** Sends what another screen or window has left for the chat. */
+function useSentFromElsewhere() {
+  const left = useApp((app) => app.chatPrefill)
+  useEffect(() => {
+    if (!left) return
+    useApp.getState().clearChatPrefill()
+    void send(left)
+  }, [left])
+}
+
+function Header() {
+  return (
+    <header className="flex items-center gap-3 border-b border-line px-6 py-3">
+      <BotAvatar size={38} />
+      <div className="min-w-0 flex-1">
+        <h1 className="text-lg font-semibold text-ink">Ombrel</h1>
+        <p className="truncate text-muted">
+          Your personal assistant — schedules, quick answers, and your connected tools.
+        </p>
+      </div>
+      <DrawerButtons />
+      <ClearButton />
+    </header>
+  )
+}
+
+function ClearButton() {
+  const [isOpen, setOpen] = useState(false)
+
+  async function clear() {
+    setOpen(false)
+    try {
+      await clearChat()
+      showActionToast('Conversation cleared')
+    } catch {
+      showActionToast("Couldn't clear the conversation", 'error')
+    }
+  }
+
+  return (
+    <ConfirmPopover
+      trigger={<IconButton label="Clear conversation" icon={<Trash2 size={16} />} />}
+      isOpen={isOpen}
+      onOpenChange={setOpen}
+      question="Clear the whole conversation?"
+      consequence="Messages are deleted. Memories are kept."
+      confirm={
+        <Button variant="danger" onClick={() => void clear()}>
+          Clear
+        </Button>
+      }
+    />
+  )
+}
+
+function Conversation() {
+  const isEmpty = useChat(({ rows }) => rows.length === 0)
+  const history = useChat((chat) => chat.history)
+  if (!isEmpty) return <Thread />
+  return (
+    <div className="grid min-h-0 flex-1 place-items-center overflow-y-auto px-6 py-8">
+      {history === 'loading' && <p className="animate-late text-muted">Loading…</p>}
+      {history === 'failed' && (
+        <p className="flex items-center gap-3 text-muted">
+          Couldn't load the conversation.
+          <Button size="sm" onClick={() => void loadHistory()}>
+            Retry
+          </Button>
+        </p>
+      )}
+      {history === 'loaded' && <Welcome />}
+    </div>
+  )
+}
+
+function Welcome() {
+  return (
+    <div className="max-w-110 text-center">
+      <p className="text-xl font-semibold text-ink">Ask Ombrel anything</p>
+      <p className="mt-2 text-read text-pretty text-muted">
+        Schedules and reminders, quick answers, and your connected tools — email, calendars, Notion, Slack and
+        more. Ombrel remembers what you tell it.
+      </p>
+    </div>
+  )
+}
+
+function Foot() {
+  const busy = useChat(isBusy)
+  const zh = useChat(isChinese)
+  return (
+    <div className="page-bottom mx-auto w-full max-w-180 px-6 pb-3">
+      {!busy && <QuickPrompts />}
+      <Composer />
+      <p className="mt-2 text-center text-xs text-faint">
+        {zh
+          ? 'Ombrel 是 AI，可能出错，重要信息请核对。'
+          : 'Ombrel is AI and can make mistakes. Check important details.'}
+      </p>
+    </div>
+  )
+}

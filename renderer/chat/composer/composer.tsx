@@ -1,0 +1,157 @@
+// The box to write in, with what goes along.
+
+import { FileText, Image, Square, X } from 'lucide-react'
+import { type ClipboardEvent, type KeyboardEvent, useEffect, useRef } from 'react'
+import { DOC_ACCEPT } from '../../../src/shared/documents.ts'
+import { Button } from '../../ui/button.tsx'
+import { IconButton } from '../../ui/icon-button.tsx'
+import { PictureButton } from '../../ui/picture-button.tsx'
+import { isSubmitEnter } from '../../ui/submit-enter.ts'
+import { cancelTurn, type Draft, useChat } from '../chat-state.ts'
+import { attachFiles, isImage } from './attach-files.ts'
+import { sendDraft } from './send-draft.ts'
+
+export function Composer() {
+  const draft = useChat((chat) => chat.draft)
+  const isRunning = useChat(({ turn }) => turn !== null)
+  const box = useRef<HTMLTextAreaElement>(null)
+  const hasAttachments = draft.images.length + draft.files.length > 0
+  const hasText = draft.text.trim() !== ''
+
+  useEffect(() => {
+    const area = box.current!
+    area.focus({ preventScroll: true })
+    area.setSelectionRange(area.value.length, area.value.length)
+  }, [])
+
+  function sendOnEnter(event: KeyboardEvent) {
+    if (!isSubmitEnter(event) || event.shiftKey) return
+    event.preventDefault()
+    sendDraft()
+  }
+
+  return (
+    <div className="rounded-xl border border-line bg-card shadow-card transition-colors focus-within:border-ink/35">
+      {hasAttachments && <Tray draft={draft} />}
+      <textarea
+        ref={box}
+        aria-label="Message"
+        placeholder={
+          hasAttachments
+            ? 'Ask something about the attachment — a message is required to send'
+            : 'Message Ombrel — Enter to send, Shift+Enter for a new line'
+        }
+        rows={2}
+        value={draft.text}
+        onChange={(event) => changeDraft({ text: event.target.value })}
+        onKeyDown={sendOnEnter}
+        onPaste={takePictures}
+        className="field-sizing-content block max-h-60 min-h-15 w-full resize-none bg-transparent px-3.5 pt-2.5 text-read text-ink outline-none"
+      />
+      <div className="flex items-center gap-2 px-2 pb-2">
+        <AttachButton />
+        <span className="min-w-0 flex-1 truncate text-right text-sm text-muted">
+          {hasAttachments && !hasText && 'Add a message to send the attachment'}
+        </span>
+        {isRunning && (
+          <Button icon={<Square size={11} fill="currentColor" aria-hidden />} onClick={cancelTurn}>
+            Cancel
+          </Button>
+        )}
+        <Button
+          variant="primary"
+          disabled={!hasText}
+          onClick={() => {
+            sendDraft()
+            box.current?.focus()
+          }}
+        >
+          Send
+        </Button>
+      </div>
+    </div>
+  )
+}
+
+function changeDraft(change: Partial<Draft>): void {
+  useChat.setState(({ draft }) => ({ draft: { ...draft, ...change } }))
+}
+
+function takePictures(event: ClipboardEvent) {
+  const images = [...event.clipboardData.files].filter(isImage)
+  if (images.length === 0) return
+  event.preventDefault()
+  void attachFiles(images)
+}
+
+function AttachButton() {
+  const picker = useRef<HTMLInputElement>(null)
+  return (
+    <>
+      <IconButton
+        label="Attach images or documents (PDF, Word, PowerPoint, Excel, Markdown, TXT, CSV…) — they send together with your message."
+        icon={<Image size={16} />}
+        onClick={() => picker.current!.click()}
+      />
+      <input
+        ref={picker}
+        type="file"
+        multiple
+        hidden
+        accept={`image/*,${DOC_ACCEPT}`}
+        onChange={({ target }) => {
+          void attachFiles([...target.files!])
+          // The same file can be chosen again.
+          target.value = ''
+        }}
+      />
+    </>
+  )
+}
+
+function Tray({ draft: { files, images } }: { draft: Draft }) {
+  return (
+    <div className="flex flex-wrap items-center gap-2 px-3 pt-3">
+      {files.map((file) => (
+        <span
+          key={file.path}
+          className="flex h-8 max-w-64 items-center gap-1.5 rounded-md border border-line bg-surface pr-1 pl-2 text-sm text-ink"
+        >
+          <FileText size={13} aria-hidden className="shrink-0 text-muted" />
+          <span className="truncate" title={file.name}>
+            {file.name}
+          </span>
+          <span className="shrink-0 text-faint">{sizeLabel(file.size)}</span>
+          <IconButton
+            label="Remove file"
+            size="sm"
+            icon={<X size={12} />}
+            onClick={() => changeDraft({ files: files.filter((other) => other !== file) })}
+          />
+        </span>
+      ))}
+      {images.map((url, at) => (
+        // biome-ignore lint/suspicious/noArrayIndexKey: the same picture may be attached twice
+        <span key={at} className="group relative">
+          <PictureButton url={url} className="max-h-14 max-w-40" />
+          <button
+            type="button"
+            title="Remove image"
+            aria-label="Remove image"
+            onClick={() => changeDraft({ images: images.filter((_, other) => other !== at) })}
+            className="absolute -top-1.5 -right-1.5 grid size-4.5 place-items-center rounded-full bg-ink text-surface opacity-0 transition-opacity group-hover:opacity-100 focus-visible:opacity-100"
+          >
+            <X size={11} aria-hidden />
+          </button>
+        </span>
+      ))}
+    </div>
+  )
+}
+
+const KB = 1024
+const MB = KB * KB
+
+export function sizeLabel(bytes: number): string {
+  return bytes > MB ? `${(bytes / MB).toFixed(1)} MB` : `${Math.round(bytes / KB)} KB`
+}

@@ -1,0 +1,54 @@
+// How a message leaves the page, whether it was typed, tapped or comes from another screen.
+
+import { friendlyError } from '../../app/error-text.ts'
+import { ombrel } from '../../ombrel.ts'
+import {
+  addRow,
+  type ChatRow,
+  changeRow,
+  type Draft,
+  dropRow,
+  EMPTY_DRAFT,
+  isChinese,
+  useChat,
+} from '../chat-state.ts'
+
+const MOST_IMAGES = 4
+
+/** Sends what is in the composer, which is then free for the next message. */
+export function sendDraft(): void {
+  const { draft } = useChat.getState()
+  if (!draft.text.trim()) return
+  useChat.setState({ draft: EMPTY_DRAFT })
+  void send(draft)
+}
+
+/** Leaves the composer as it is. */
+export async function send({ text, images = [], files = [] }: Partial<Draft>): Promise<void> {
+  const content = text?.trim()
+  if (!content) return
+  const message = {
+    text: content,
+    ...(images.length > 0 && { images: images.slice(0, MOST_IMAGES) }),
+    ...(files.length > 0 && { files: files.map(({ name, path }) => ({ name, path })) }),
+  }
+  // The fraction sets it apart from the core's stamps.
+  const ownTs = Date.now() + Math.random()
+  addRow({ role: 'user', content, ts: ownTs, ownTs, images: message.images, files, isSending: true })
+  try {
+    const { ts } = await ombrel.bot.send(message)
+    changeRow(ownTs, { ts, isSending: false })
+  } catch (error) {
+    const fallback = isChinese(useChat.getState())
+      ? '这条没发出去，再试一次。'
+      : "That didn't send — try once more."
+    changeRow(ownTs, { isSending: false, problem: friendlyError(error, fallback) })
+  }
+}
+
+/** Sends a message again as it was. */
+export async function sendAgain(row: ChatRow): Promise<void> {
+  const images = row.images ?? (row.hasImages ? await ombrel.bot.images(row.ts) : [])
+  if (row.problem) dropRow(row)
+  await send({ text: row.content, images, files: row.files })
+}

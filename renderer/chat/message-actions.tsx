@@ -1,0 +1,42 @@
+import { ThumbsDown, ThumbsUp } from 'lucide-react'
+import { messageTime } from '../../src/shared/day-labels.ts'
+import { CopyIconButton } from '../app/copy-icon-button.tsx'
+import { classes } from '../ui/classes.ts'
+import { IconButton } from '../ui/icon-button.tsx'
+import { type ChatRow, rateRow } from './chat-state.ts'
+
+const RATINGS = [
+  { rating: 'up', label: 'Good response', Icon: ThumbsUp },
+  { rating: 'down', label: 'Bad response', Icon: ThumbsDown },
+] as const
+
+/** What can be done with a reply. It shows while the pointer or the focus is in the row, and for as long as it is rated. */
+export function MessageActions({ row }: { row: ChatRow }) {
+  const { content, ts, feedback } = row
+  return (
+    <div
+      className={classes(
+        'mt-1 -ml-1.5 flex h-6 items-center gap-0.5 transition-opacity',
+        !feedback && 'opacity-0 group-focus-within:opacity-100 group-hover:opacity-100',
+      )}
+    >
+      {content.trim() && <CopyIconButton title="Copy" getText={() => content} />}
+      {RATINGS.map(({ rating, label, Icon }) => (
+        <IconButton
+          key={rating}
+          label={label}
+          size="sm"
+          icon={<Icon size={13} fill={feedback === rating ? 'currentColor' : 'none'} />}
+          aria-pressed={feedback === rating}
+          onClick={() => void rateRow(row, feedback === rating ? null : rating)}
+          className={classes(feedback === rating && 'text-accent')}
+        />
+      ))}
+      <Time ts={ts} />
+    </div>
+  )
+}
+
+export function Time({ ts }: { ts: number }) {
+  return <time className="px-1 text-xs text-faint tabular-nums">{messageTime(ts)}</time>
+}

@@ -1,0 +1,28 @@
+import { isRecording } from '../app/session.ts'
+import { useApp } from '../app/store.ts'
+import { Button } from '../ui/button.tsx'
+import { isChinese, useChat } from './chat-state.ts'
+import { send } from './composer/send-draft.ts'
+
+const IN_MEETING = {
+  en: ['Summarize the meeting so far', 'What are the action items?', 'What did they promise?'],
+  zh: ['总结一下目前的会议', '有哪些行动项？', '对方承诺了什么？'],
+}
+const OTHERWISE = {
+  en: ['What should I follow up on?', "What's on my calendar today?", 'Set me a reminder'],
+  zh: ['我有什么要跟进的？', '今天日历上有什么？', '帮我设个提醒'],
+}
+
+export function QuickPrompts() {
+  const prompts = useApp(isRecording) ? IN_MEETING : OTHERWISE
+  const language = useChat(isChinese) ? 'zh' : 'en'
+  return (
+    <div className="flex flex-wrap gap-1.5">
+      {prompts[language].map((text) => (
+        <Button key={text} size="sm" variant="quiet" onClick={() => void send({ text })}>
+          {text}
+        </Button>
+      ))}
+    </div>
+  )
+}

@@ -1,0 +1,49 @@
+import type { RunningTurn } from '../../src/shared/contract/chat.ts'
+import { useNow } from '../ui/use-now.ts'
+import { AssistantName } from './message-row.tsx'
+
+const SECOND_MS = 1000
+/** Most answers are there before anybody counts. */
+const SHOWN_FROM_S = 3
+
+/** What the assistant is doing. `turn` is null for the moment until the core has taken the message. */
+export function RunningRow({ turn }: { turn: RunningTurn | null }) {
+  return (
+    <div>
+      <div className="flex items-baseline gap-2">
+        <AssistantName isAtWork />
+        {turn && <WorkingTimer startedAt={turn.startedAt} />}
+      </div>
+      <div role="status" className="flex h-6 items-center text-read text-muted italic">
+        {turn?.status || <ThinkingDots />}
+      </div>
+    </div>
+  )
+}
+
+function WorkingTimer({ startedAt }: { startedAt: number }) {
+  const now = useNow(SECOND_MS).getTime()
+  const seconds = Math.floor((now - startedAt) / SECOND_MS)
+  return (
+    seconds >= SHOWN_FROM_S && <span className="text-sm text-faint tabular-nums">{workedFor(seconds)}</span>
+  )
+}
+
+export function workedFor(seconds: number): string {
+  return seconds < 60 ? `${seconds}s` : `${Math.floor(seconds / 60)}m ${seconds % 60}s`
+}
+
+function ThinkingDots() {
+  return (
+    <span className="flex gap-1">
+      <span className="sr-only">Thinking…</span>
+      {[0, 150, 300].map((delay) => (
+        <span
+          key={delay}
+          className="size-1.5 animate-breathe rounded-full bg-muted"
+          style={{ animationDelay: `${delay}ms` }}
+        />
+      ))}
+    </span>
+  )
+}

@@ -1,0 +1,50 @@
+import { BookOpen, ChevronDown } from 'lucide-react'
+import { useState } from 'react'
+import type { ChatSource } from '../../src/shared/contract/chat.ts'
+import { counted } from '../../src/shared/counts.ts'
+import { pageKey } from '../../src/shared/page-place.ts'
+import { useApp } from '../app/store.ts'
+import { Button } from '../ui/button.tsx'
+import { classes } from '../ui/classes.ts'
+
+/** The knowledge pages that an answer was found in. */
+export function SourcesRow({ sources }: { sources: ChatSource[] }) {
+  const [isOpen, setOpen] = useState(false)
+  return (
+    <div className="mt-2.5">
+      <Button
+        variant="quiet"
+        size="sm"
+        icon={<BookOpen size={13} aria-hidden />}
+        aria-expanded={isOpen}
+        onClick={() => setOpen(!isOpen)}
+        className="-ml-2"
+      >
+        {counted(sources.length, 'source')}
+        <ChevronDown
+          size={12}
+          aria-hidden
+          className={classes('ml-1 inline transition-transform', isOpen && 'rotate-180')}
+        />
+      </Button>
+      {isOpen && (
+        <ul className="mt-1 flex flex-wrap gap-1.5">
+          {sources.map((source) => (
+            <li key={pageKey(source)} className="min-w-0">
+              <Source {...source} />
+            </li>
+          ))}
+        </ul>
+      )}
+    </div>
+  )
+}
+
+function Source({ title, wiki, relPath }: ChatSource) {
+  const openWikiPage = useApp((app) => app.openWikiPage)
+  return (
+    <Button size="sm" title={`${wiki} · ${relPath}`} onClick={() => openWikiPage(wiki, relPath)}>
+      📎 {title}
+    </Button>
+  )
+}
