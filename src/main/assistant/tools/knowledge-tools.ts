@@ -8,6 +8,7 @@ import { NEWEST_WINS, sourceDay } from '../../../shared/source-day.ts'
 import { clip, errMsg, excerpt, inOneLine } from '../../../shared/text.ts'
 import { trimmed } from '../../../shared/untrusted.ts'
 import { saveFileToKnowledge, saveTextToKnowledge } from '../../capture/save-to-knowledge.ts'
+import { MOST_ATTACHMENTS } from '../../chat/attachments.ts'
 import { readWikiPage } from '../../knowledge/pages.ts'
 import { searchWikiPages } from '../../search/wiki-search.ts'
 import { quoteOthers } from '../quote-others.ts'
@@ -118,8 +119,6 @@ function attachmentOf(dataUrl: string): IngestAttachment {
   return { dataUrl, caption: 'Image' }
 }
 
-const MOST_FILES = 5
-
 export const addFileToKnowledge: Tool = {
   name: 'add_file_to_knowledge',
   description:
@@ -138,10 +137,13 @@ export const addFileToKnowledge: Tool = {
   writes: true,
   async run(args, { files }) {
     const wanted = trimmed(args.file).toLowerCase()
-    const picked = files.filter(({ name }) => isDocFile(name) && name.toLowerCase().includes(wanted))
+    const documents = files.filter(({ name }) => isDocFile(name))
+    const named = documents.filter(({ name }) => name.toLowerCase() === wanted)
+    const picked =
+      named.length > 0 ? named : documents.filter(({ name }) => name.toLowerCase().includes(wanted))
     if (picked.length === 0) return didNot(nothingToFile(files.map(({ name }) => name)))
     const results = []
-    for (const { name, path } of picked.slice(0, MOST_FILES)) {
+    for (const { name, path } of picked.slice(0, MOST_ATTACHMENTS)) {
       results.push(
         await saveFileToKnowledge(path).then(
           (page) => did(`Filed "${name}" into Knowledge as "${page.title}".`),
