@@ -35,7 +35,10 @@ export interface ToolResult {
   text: string
   /** False when nothing came of the call, whatever the words say. */
   done: boolean
+  /** Nobody knows whether anything came of it, such as of a mail whose sending took too long: it must not be tried again. */
+  isUnsure?: true
 }
 
 export const did = (text: string): ToolResult => ({ text, done: true })
 export const didNot = (text: string): ToolResult => ({ text, done: false })
+export const unsure = (text: string): ToolResult => ({ text, done: false, isUnsure: true })

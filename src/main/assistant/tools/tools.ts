@@ -4,6 +4,7 @@
 import { addFileToKnowledge, saveToKnowledge, searchWiki } from './knowledge-tools.ts'
 import { listRecentMeetings, readMeeting } from './meeting-tools.ts'
 import { forgetMemory, saveMemoryTool } from './memory-tools.ts'
+import { callSkill, discoverSkills } from './skill-tools.ts'
 import type { Tool } from './tool.ts'
 
 /** @awaited by the answer of the in-house model, which offers them. */
@@ -13,6 +14,8 @@ export const TOOLS: readonly Tool[] = [
   listRecentMeetings,
   readMeeting,
   searchWiki,
+  discoverSkills,
+  callSkill,
   saveToKnowledge,
   addFileToKnowledge,
 ]
@@ -26,7 +29,6 @@ for (const tool of TOOLS) {
   byName.set(tool.name, tool)
 }
 
-/** @awaited by the write gate, which runs them. */
 export function toolNamed(name: string): Tool | undefined {
   return byName.get(name)
 }
