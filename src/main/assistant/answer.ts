@@ -1,33 +1,119 @@
 import type { BotMessage, ChatSource } from '../../shared/contract/chat.ts'
-import type { ReplyLang } from './reply-language.ts'
-import type { Occasion, ToolCall } from './turn.ts'
+import { excerpt } from '../../shared/text.ts'
+import { approvalsEnabled } from './approvals/proposals.ts'
+import { composePrompt } from './prompt/compose.ts'
+import { takeReplyApart } from './reply-blocks.ts'
+import { isChinese, pickReplyLang, type ReplyLang, userLines } from './reply-language.ts'
+import { statusLine } from './status-line.ts'
+import { askWithTools, type Progress } from './tool-loop.ts'
+import { inLanguage } from './translate-reply.ts'
+import { isGoAhead } from './trust/go-ahead.ts'
+import { takeApprovedCalls } from './trust/held-calls.ts'
+import { callTool } from './trust/write-gate.ts'
+import { createTurn, type Occasion, type ToolCall, type Turn } from './turn.ts'
+import { unlessCancelled } from './unless-cancelled.ts'
 
 interface Answering {
   occasion: Occasion
   signal: AbortSignal
-  /** What the assistant is doing, for the user to read; empty when it thinks again. */
+  /** What the assistant is doing, for the user to read; empty while it thinks. */
   onStatus(line: string): void
   /** Only where it is not that of the conversation. */
   language?: ReplyLang
 }
 
 export interface Answer {
-  /** With its chips and memories, which `takeReplyApart` takes off. */
+  /** With its chips and memories, which `takeReplyApart` takes off. There are always words for the user in it. */
   content: string
   /** The knowledge pages that were found for it. */
   sources: ChatSource[]
   /** Calls that wait for the user's word on a card. */
   prepared: ToolCall[]
-  /** Calls wait for the user to approve them in the next message. */
+  /** It asks for the user's go-ahead, for which calls wait. */
   holdsCalls: boolean
   /** Words of others have entered the turn. */
   isTainted: boolean
 }
 
-/**
- * The assistant's answer to the last of these rows, which for a task is not in the conversation.
- * @awaited Until the tools, the gate and the prompt are there, nobody can answer.
- */
-export async function answer(_rows: readonly BotMessage[], _answering: Answering): Promise<Answer> {
-  throw new Error('The assistant can not answer yet.')
+/** The assistant's answer to the last of these rows, which for a task is not in the conversation. */
+export function answer(rows: readonly BotMessage[], answering: Answering): Promise<Answer> {
+  return unlessCancelled(workOut(rows, answering), answering.signal)
+}
+
+async function workOut(
+  rows: readonly BotMessage[],
+  { occasion, signal, onStatus, language }: Answering,
+): Promise<Answer> {
+  const asked = rows.at(-1)!
+  const turn = occasion === 'message' ? messageTurn(rows, signal) : taskTurn(occasion, signal)
+  const spoken = pickReplyLang(userLines(showsLanguage(turn) ? rows : rows.slice(0, -1)))
+  const lang = language ?? spoken.lang
+  const progress = { isChinese: isChinese(lang), onStatus }
+
+  const notes = await carryOutApproved(turn, progress)
+  const { messages, sources } = await composePrompt(rows, turn, {
+    language: lang,
+    isChinese: progress.isChinese,
+    notes,
+  })
+  const reply = await askWithTools(messages, turn, progress)
+  const hasWords = takeReplyApart(reply).text !== ''
+  const sample = spoken.sample || asked.content
+  return {
+    content: hasWords
+      ? await inLanguage(lang, reply, { asked: asked.content, sample })
+      : `${insteadOfWords(turn, progress)}\n\n${reply}`.trim(),
+    sources,
+    prepared: turn.prepared,
+    holdsCalls: hasWords && turn.held.size > 0,
+    isTainted: turn.isTainted,
+  }
+}
+
+function messageTurn(rows: readonly BotMessage[], signal: AbortSignal): Turn {
+  const { content, images, files } = rows.at(-1)!
+  return createTurn({
+    signal,
+    userText: content,
+    images: images ?? [],
+    files: files ?? [],
+    approved: takeApprovedCalls(rows),
+  })
+}
+
+function taskTurn(occasion: 'task' | 'ownTask', signal: AbortSignal): Turn {
+  if (occasion === 'task') return createTurn({ occasion, signal })
+  return createTurn({ occasion, signal, writes: approvalsEnabled() ? 'prepared' : 'refused' })
+}
+
+/** Neither a task's words, which Ombrel wrote, nor "ok" says anything about it. */
+function showsLanguage({ occasion, userText }: Turn): boolean {
+  return occasion === 'message' && !isGoAhead(userText)
+}
+
+const RESULT_CHARS = 600
+
+/** Does what the user has just approved, before the model is asked. Answers what the model has to know of it. */
+async function carryOutApproved(turn: Turn, { isChinese, onStatus }: Progress): Promise<string[]> {
+  const results: string[] = []
+  for (const call of turn.approved) {
+    onStatus(statusLine(call, isChinese))
+    const { text } = await callTool(call, turn)
+    results.push(`${call.name}: ${excerpt(text, 0, RESULT_CHARS)}`)
+  }
+  if (results.length === 0) return []
+  return [
+    `The user just approved the action(s) you held earlier, and they have NOW been carried out with these results:\n${results.join('\n')}\nDo NOT call those tools again. Reply with a one- or two-sentence confirmation of what was done, in the reply language for this turn.`,
+  ]
+}
+
+/** The model had nothing to say, even when it was asked again. */
+function insteadOfWords({ replayed }: Turn, { isChinese }: Progress): string {
+  const deeds = [...replayed.values()]
+  if (deeds.length > 0 && deeds.every(Boolean)) {
+    return isChinese ? '✅ 已按你的确认执行完成。' : '✅ Done — carried out as you confirmed.'
+  }
+  return isChinese
+    ? '这次我没生成出回复——把刚才的话再发一遍，我重来一次。'
+    : "I came back empty on that one — send it once more and I'll redo it."
 }

@@ -7,24 +7,19 @@ import { gatewayFetch, gatewayFetchAbortable } from './gateway.ts'
 
 const ASSIST_MODEL = 'deepseek-flash'
 const ASSIST_FAST_MODEL = 'deepseek-flash'
-/** What makes a completion quick and cheap: the model does not think before it answers. */
-const FAST_MODEL_FIELDS = { model: ASSIST_FAST_MODEL, thinking: { type: 'disabled' } }
+/** The model that sees pictures. */
+export const ASSIST_VISION_MODEL = 'deepseek-flash'
+
+/** The model does not think before it answers. */
+export const NO_THINKING = { thinking: { type: 'disabled' } }
+/** What makes a completion quick and cheap. */
+export const FAST_MODEL_FIELDS = { model: ASSIST_FAST_MODEL, ...NO_THINKING }
 
 const IN_HOUSE_PATH = '/v1/deepseek/chat/completions'
 const PREMIUM_PATH = '/v1/claude/chat/completions'
 
 interface ChatCompletion {
-  choices?: {
-    message?: { content?: string | null; tool_calls?: ToolCall[] }
-    finish_reason?: string
-  }[]
-  usage?: Record<string, unknown>
-}
-
-interface ToolCall {
-  id: string
-  type: 'function'
-  function: { name: string; arguments: string }
+  choices?: { message?: { content?: string | null } }[]
 }
 
 interface JsonOptions {
@@ -54,13 +49,13 @@ export async function assistChat(
 export async function assistChatRaw(
   body: { messages: ChatMessage[]; [field: string]: unknown },
   cancelled?: AbortSignal,
-): Promise<ChatCompletion> {
+): Promise<unknown> {
   const serialized = JSON.stringify({ model: ASSIST_MODEL, stream: false, ...body })
   await dumpPrompt(serialized)
   const init = { method: 'POST', headers: purposeHeaders(), body: serialized }
   const response = await gatewayFetchAbortable(IN_HOUSE_PATH, init, 60_000, cancelled)
   if (!response.ok) throw await refusal('assist', response)
-  return (await response.json()) as ChatCompletion
+  return response.json()
 }
 
 /** One answer as a JSON object; empty when the reply holds none, so callers check the fields they need. */
@@ -70,7 +65,7 @@ export async function assistJson(
 ): Promise<Record<string, unknown>> {
   const model = options.fast
     ? FAST_MODEL_FIELDS
-    : { model: ASSIST_MODEL, ...(options.noThink && { thinking: { type: 'disabled' } }) }
+    : { model: ASSIST_MODEL, ...(options.noThink && NO_THINKING) }
   const body = JSON.stringify({
     ...model,
     ...(options.maxTokens && { max_tokens: options.maxTokens }),

@@ -1,0 +1,49 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import type { BotMessage } from '../../shared/contract/chat.ts'
+import { useBareDesktop } from '../../testing/bare-desktop.ts'
+import { useFreshHome } from '../../testing/fresh-home.ts'
+import { answer as plan, requests, useLocalPrograms } from '../../testing/local-programs.ts'
+import { IN_HOUSE, saying } from '../../testing/minutes.ts'
+import { saveMemory } from '../memory/change-memories.ts'
+import { readMemory } from '../memory/memories.ts'
+import { answer } from './answer.ts'
+import { holdCalls, noteAskedIn } from './trust/held-calls.ts'
+import type { Occasion } from './turn.ts'
+
+useFreshHome()
+useLocalPrograms()
+useBareDesktop({ windows: { all: () => [] } })
+beforeEach(() => void vi.spyOn(console, 'warn').mockReturnValue())
+
+const now = Date.now()
+const user = (content: string, ts: number): BotMessage => ({ role: 'user', content, ts })
+const assistant = (content: string, ts: number): BotMessage => ({ role: 'assistant', content, ts })
+
+const statuses: string[] = []
+const ask = (rows: BotMessage[], occasion: Occasion = 'message', signal = new AbortController().signal) =>
+  answer(rows, { occasion, signal, onStatus: (line) => void statuses.push(line) })
+
+const asked = () => requests.filter(({ route }) => route === IN_HOUSE).map(({ body }) => JSON.parse(body))
+
+/** A chat in which the assistant asks whether it shall forget two things. */
+async function askedToForget(): Promise<BotMessage[]> {
+  for (const name of ['tea', 'coffee']) await saveMemory({ name, body: `Drinks ${name}.`, by: 'user' })
+  holdCalls(['tea', 'coffee'].map((name) => ({ name: 'forget_memory', args: { name } })))
+  const question = assistant('要我忘记这两件事吗？', now - 1000)
+  noteAskedIn(question)
+  return [user('我不再喝茶和咖啡了', now - 2000), question]
+}
+
+test('what the user approves is done before the model is asked, and a silent model changes nothing of that', async () => {
+  const rows = await askedToForget()
+  plan(IN_HOUSE, saying(''))
+  const { content, holdsCalls } = await ask([...rows, user('yes', now)])
+  expect(readMemory('tea') ?? readMemory('coffee')).toBeNull()
+  // "yes" says nothing about the language.
+  expect(content).toBe('✅ 已按你的确认执行完成。')
+  expect(holdsCalls).toBe(false)
+  const [first] = asked()
+  expect(first.messages.at(-1).content).toContain(
+    'NOW been carried out with these results:\nforget_memory: Forgotten',
+  )
+})

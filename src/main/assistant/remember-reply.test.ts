@@ -1,0 +1,49 @@
+import { beforeEach, expect, test } from 'vitest'
+import { useBareDesktop } from '../../testing/bare-desktop.ts'
+import { useFreshHome } from '../../testing/fresh-home.ts'
+import { answer, useLocalPrograms } from '../../testing/local-programs.ts'
+import { IN_HOUSE, saying } from '../../testing/minutes.ts'
+import { loadEntries, readMemory } from '../memory/memories.ts'
+import { rememberFromReply } from './remember-reply.ts'
+
+const told: unknown[] = []
+const send = (event: string, words: unknown) => void told.push([event, words])
+useFreshHome()
+useLocalPrograms()
+useBareDesktop({ windows: { all: () => [{ send }] as never } })
+beforeEach(() => {
+  told.length = 0
+})
+
+const facts = {
+  tea: { name: 'likes-tea', description: 'Green tea', body: 'The user drinks green tea at four.' },
+  run: { name: 'runs', description: '', body: 'Runs along the harbour on Saturdays.', people: ['Ben'] },
+  desk: { name: 'desk', description: 'Desk by the window', body: 'Wants a seat with a view.' },
+  boat: { name: 'boat', description: 'Sailing', body: 'Owns half of a wooden sailing boat.' },
+}
+const remembered = async () => (await loadEntries()).map(({ name }) => name).sort()
+
+test('up to three facts are kept unconfirmed, none about health or money, and the first is told', async () => {
+  const pay = { name: 'pay', description: 'Pay', body: 'Earns well.', topic: 'money' }
+  const knee = { name: 'knee', description: 'Knee', body: 'Has a bad knee.', sensitive: true }
+  const broken = [null, 'tea', { name: ' ', body: 'x' }, { name: '!', body: 'x' }, { name: 'x' }]
+  const { run, tea, desk, boat } = facts
+  await rememberFromReply([...broken, pay, run, knee, tea, desk, boat], () => true)
+  expect(await remembered()).toEqual(['desk', 'likes-tea', 'runs'])
+  expect(readMemory('runs')).toMatchObject({
+    source: 'chat',
+    status: 'provisional',
+    people: ['Ben'],
+  })
+  expect(told).toEqual([['bot:memorySaved', { description: 'runs' }]])
+})
+
+test('what is known already is neither told nor counted, and nothing is kept of a chat that was cleared', async () => {
+  await rememberFromReply([facts.tea], () => true)
+  told.length = 0
+  answer(IN_HOUSE, saying({ action: 'noop', name: 'likes-tea' }))
+  let asked = 0
+  await rememberFromReply([facts.tea, facts.desk, facts.boat], () => ++asked < 3)
+  expect(await remembered()).toEqual(['desk', 'likes-tea'])
+  expect(told).toEqual([['bot:memorySaved', { description: 'Desk by the window' }]])
+})

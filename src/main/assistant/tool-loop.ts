@@ -1,0 +1,130 @@
+// The model answers, or calls tools and is asked again with what they gave. Whatever it does, this comes to an end.
+
+import type { ChatMessage } from '../../shared/contract/assistant.ts'
+import { record } from '../../shared/untrusted.ts'
+import { followUpMode } from '../followups/mode.ts'
+import { ASSIST_VISION_MODEL, assistChatRaw, FAST_MODEL_FIELDS, NO_THINKING } from '../gateway/models.ts'
+import { type ModelReply, type RequestedCall, readModelReply } from './model-reply.ts'
+import { contextMessage } from './prompt/turn-context.ts'
+import { hasLeakedCall, takeReplyApart, withoutLeakedCall, withoutPartLabels } from './reply-blocks.ts'
+import { statusLine } from './status-line.ts'
+import { TOOLS } from './tools/tools.ts'
+import { callTool } from './trust/write-gate.ts'
+import type { Turn } from './turn.ts'
+
+/** In how many replies of a turn the model may call tools. */
+const TOOL_ROUNDS = 8
+/** How often it may repeat itself after each kind of reply that nobody can use. */
+const RETRIES = 2
+/** Room for a long argument and the thoughts before it. */
+const MAX_TOKENS = 8192
+
+const USED_UP =
+  'Tool calls for this turn are used up. Answer the user now from what you already have: what was done, what you found, and plainly what is still unverified or not done. A few sentences; no tool syntax.'
+const LEAKED =
+  'Your previous output leaked raw tool-call markup as plain text and was DISCARDED — no tool ran. Use ONLY the structured function-calling interface (never write tool syntax in your reply text). If you were reaching for a connected skill (compound names like note-taker__get_session), call it via call_skill with skill_id and tool_name. Answer again now.'
+const SILENT =
+  'Your previous reply came back empty and was discarded. Answer the user now in one or two plain sentences (if an action is still needed, call the tool through the function-calling interface first, then confirm).'
+
+export interface Progress {
+  isChinese: boolean
+  onStatus(line: string): void
+}
+
+/** What the model answers in the end. There may be nothing in it for the user to read. */
+export async function askWithTools(
+  prompt: readonly ChatMessage[],
+  turn: Turn,
+  progress: Progress,
+): Promise<string> {
+  // What is added stands behind what was sent: the server has worked through that already.
+  const messages = [...prompt]
+  let leaks = 0
+  let silences = 0
+  let mayThink = true
+  for (let round = 0; ; round++) {
+    const isLast = round >= TOOL_ROUNDS
+    if (round === TOOL_ROUNDS) messages.push(contextMessage(USED_UP))
+    progress.onStatus('')
+    const reply = await ask(messages, turn, { offersTools: !isLast, mayThink })
+    if (reply.calls.length > 0 && !isLast) {
+      messages.push(reply.message, ...(await answersTo(reply.calls, turn, progress)))
+    } else if (hasLeakedCall(reply.said) && !isLast && leaks < RETRIES) {
+      leaks++
+      messages.push(contextMessage(LEAKED))
+    } else {
+      const said = forTheUser(reply.said, turn)
+      if (takeReplyApart(said).text || silences === RETRIES) return said
+      silences++
+      mayThink &&= !isLast && !reply.mayHaveRunOut
+      messages.push(contextMessage(SILENT))
+    }
+  }
+}
+
+async function ask(
+  messages: ChatMessage[],
+  turn: Turn,
+  { offersTools, mayThink }: { offersTools: boolean; mayThink: boolean },
+): Promise<ModelReply> {
+  const completion = await assistChatRaw(
+    {
+      ...modelFor(turn, mayThink),
+      messages,
+      temperature: 0.3,
+      max_tokens: MAX_TOKENS,
+      ...(offersTools && { tools: offeredTools() }),
+    },
+    turn.signal,
+  )
+  logTokens(record(record(completion).usage))
+  const reply = readModelReply(completion, messages)
+  if (!reply) throw new Error('The model returned an empty response.')
+  return reply
+}
+
+function modelFor({ images, occasion }: Turn, mayThink: boolean): Record<string, unknown> {
+  if (images.length > 0) return { model: ASSIST_VISION_MODEL }
+  if (occasion !== 'message') return FAST_MODEL_FIELDS
+  return mayThink ? {} : NO_THINKING
+}
+
+function offeredTools(): unknown[] {
+  return TOOLS.filter(({ name }) => name !== 'follow_up' || followUpMode() === 'live').map(
+    ({ name, description, parameters }) => ({
+      type: 'function',
+      function: { name, description, parameters },
+    }),
+  )
+}
+
+function logTokens(usage: Record<string, unknown>): void {
+  const { prompt_cache_hit_tokens: known, prompt_cache_miss_tokens: read, completion_tokens: written } = usage
+  if (known === undefined) return
+  console.log(`[bot] prompt cache: ${known} hit / ${read} miss · out ${written}`)
+}
+
+/** One after the other: what the first one reads decides about what the second may do. */
+async function answersTo(
+  calls: readonly RequestedCall[],
+  turn: Turn,
+  { isChinese, onStatus }: Progress,
+): Promise<ChatMessage[]> {
+  const answers: ChatMessage[] = []
+  for (const call of calls) {
+    let answer: string
+    if (call.ok) {
+      onStatus(statusLine(call, isChinese))
+      answer = (await callTool(call, turn)).text
+    } else {
+      answer = `The arguments for ${call.name} were not valid JSON (${call.error}). Call it again with ONE valid JSON object — escape newlines inside strings as \\n, no trailing commas, no code fences.`
+    }
+    answers.push({ role: 'tool', tool_call_id: call.id, content: answer })
+  }
+  return answers
+}
+
+function forTheUser(said: string, { images }: Turn): string {
+  const plain = withoutLeakedCall(said)
+  return images.length > 0 ? withoutPartLabels(plain) : plain
+}

@@ -1,0 +1,39 @@
+import { errMsg, excerpt, inOneLine } from '../../shared/text.ts'
+import { assistChat } from '../gateway/models.ts'
+import { langMismatch, type ReplyLang, translationTarget } from './reply-language.ts'
+import { asksForLanguage } from './requested-language.ts'
+
+const SAMPLE_CHARS = 300
+
+/**
+ * The reply in the language that it should have. Models fall back into that of what they have read. `asked` is the message
+ * that it answers, `sample` one that shows the user's language.
+ */
+export async function inLanguage(
+  lang: ReplyLang,
+  reply: string,
+  { asked, sample }: { asked: string; sample: string },
+): Promise<string> {
+  if (asksForLanguage(asked) || !langMismatch(lang, reply)) return reply
+  console.warn(`[bot] the reply came in the wrong language: it is translated to "${lang}"`)
+  const messages = [
+    { role: 'system' as const, content: instructions(lang, sample) },
+    { role: 'user' as const, content: reply },
+  ]
+  try {
+    return (await assistChat(messages, { fast: true })) || reply
+  } catch (error) {
+    // One in the wrong language is better than none.
+    console.warn('[bot] the reply stays as it came:', errMsg(error))
+    return reply
+  }
+}
+
+function instructions(lang: ReplyLang, sample: string): string {
+  const excerptOfSample = excerpt(inOneLine(sample), 0, SAMPLE_CHARS)
+  const quoted =
+    lang === 'other' && excerptOfSample
+      ? ` The target language is the language of this excerpt of the user's own message — do not translate, quote or repeat the excerpt: «${excerptOfSample}».`
+      : ''
+  return `Translate the assistant reply below into ${translationTarget(lang)}.${quoted} Keep the meaning, tone and markdown structure; keep code, URLs, email addresses, proper names and numbers as they are. Lines starting with ">>>" stay as ">>>" lines with their text translated. A trailing fenced \`\`\`memory block is copied verbatim, untranslated. Output ONLY the translated reply, nothing else.`
+}
