@@ -2,6 +2,7 @@
 
 /** From Sunday, as dates number them. */
 export const WEEKDAYS = ['Sun', 'Mon', 'Tue', 'Wed', 'Thu', 'Fri', 'Sat']
+export const CHINESE_WEEKDAYS = '日一二三四五六'
 
 /**
  * "周三", "星期天"; the group is the character of the day. The week's schedule (周日程) is no Sunday, its weather (周天气)

@@ -1,6 +1,6 @@
 // Due days and times of notes: read out of free text, in Chinese and English, and written as short labels.
 
-import { CHINESE_WEEKDAY, MONTH_NAME, monthNumber, WEEKDAYS } from './calendar-words.ts'
+import { CHINESE_WEEKDAY, CHINESE_WEEKDAYS, MONTH_NAME, monthNumber, WEEKDAYS } from './calendar-words.ts'
 import { localDateStamp, pad2 } from './text.ts'
 
 export interface DueReading {
@@ -27,7 +27,6 @@ interface DayRule {
 const DAY_MS = 24 * 60 * 60 * 1000
 
 const WEEKDAY = '(?:sun|mon|tues?|wed(?:s|nes)?|thu(?:rs?)?|fri|sat(?:ur)?)'
-const CHINESE_WEEKDAYS = '日一二三四五六'
 
 // The first rule whose pattern is found decides the day, even when it then gives none.
 const DAY_RULES: DayRule[] = [

@@ -1,4 +1,4 @@
-import { existsSync, mkdirSync, readdirSync, readFileSync, utimesSync, writeFileSync } from 'node:fs'
+import { existsSync, mkdirSync, readdirSync, readFileSync, rmSync, utimesSync, writeFileSync } from 'node:fs'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { createDesk, type Desk } from '../../platform/desk/desk.ts'
 import type { OpenDialog } from '../../platform/desk/dialogs.ts'
@@ -62,6 +62,34 @@ test('a snap waits in its window until it is answered, and no other is taken mea
   expect(notices()).toHaveLength(1)
   await snap.startSnapCapture()
   expect(pictures()).toHaveLength(1)
+})
+
+test('a snap goes to the chat with its question, and its file is known for as long as it may be needed', async () => {
+  const { createMainWindow, mainPageReady } = await import('../windows/main-window.ts')
+  const { originalSnapFile } = await import('./snap-to-chat.ts')
+  const main = createMainWindow()
+  const page = desk.seat.openPage(desk.windows.all()[0]!)
+  mainPageReady(main)
+  const sent: string[] = []
+  for (const action of ['ask', 'memory', ...Array(7).fill('ask')]) {
+    // Each picture is another one.
+    usersChoice(`(echo '${PNG}' | base64 -d; echo ${sent.length}) >"$2"`)
+    await snap.startSnapCapture()
+    await snap.handleSnapAction(action)
+    const [event, ask] = page.received.at(-1) as [string, { text: string; images: string[] }]
+    expect(event).toBe('snap:ask')
+    sent.push(ask.images[0]!)
+  }
+  expect(page.received.slice(0, 2)).toMatchObject([
+    ['snap:ask', { text: '📸 Take a look at this screenshot' }],
+    ['snap:ask', { text: 'Please ingest the content of this screenshot into my knowledge wiki.' }],
+  ])
+  expect(pictures()).toHaveLength(9)
+  expect(originalSnapFile(sent[0]!)).toBeNull()
+  const second = originalSnapFile(sent[1]!)!
+  expect(readFileSync(second).toString('base64')).toBe(sent[1]!.split(',')[1])
+  rmSync(second)
+  expect(originalSnapFile(sent[1]!)).toBeNull()
 })
 
 test('a snap whose window has gone counts as discarded, so that the next one can be taken', async () => {

@@ -5,9 +5,11 @@ import { readFileSync, rmSync } from 'node:fs'
 import { desktop } from '../../platform/desktop.ts'
 import { notify } from '../foundation/notify.ts'
 import { ensureScreenPermission } from '../foundation/screen-access.ts'
+import { resolveUiLanguage } from '../foundation/settings.ts'
 import { reasonForUser } from '../foundation/system-errors.ts'
 import { hidePopover, isPopoverVisible } from '../windows/popover.ts'
 import { closeSnapWindow, showSnapWindow } from '../windows/snap-window.ts'
+import { scaledSnap, snapToChat } from './snap-to-chat.ts'
 import { takePicture } from './take-picture.ts'
 
 const THUMB_WIDTH = 320
@@ -52,8 +54,7 @@ async function withoutOwnWindow<Result>(take: () => Promise<Result>): Promise<Re
 
 async function showPending(file: string): Promise<void> {
   const png = readFileSync(file)
-  const thumb = await desktop.pictures.scale(png, THUMB_WIDTH, 'image/png')
-  if (!thumb) throw new Error('Could not read that screenshot.')
+  const thumb = await scaledSnap(png, THUMB_WIDTH, 'image/png')
   // A PNG file begins with its width and height.
   const [width, height] = [png.readUInt32BE(16), png.readUInt32BE(20)]
   // Without its window nobody could answer, and no other snap could be taken.
@@ -65,13 +66,24 @@ function discardPending(): void {
   pending = null
 }
 
+/** What the chat is asked about a snap. The assistant saves it, since it reads pictures better than our own reader does. */
+const QUESTIONS = {
+  memory: {
+    en: 'Please ingest the content of this screenshot into my knowledge wiki.',
+    zh: '请把这张截图的内容存入我的知识库。',
+  },
+  ask: { en: '📸 Take a look at this screenshot', zh: '📸 帮我看这张截图' },
+}
+
 export async function handleSnapAction(action: string): Promise<void> {
   const file = pending
   pending = null
   closeSnapWindow()
   if (!file) return
   try {
-    // "memory" and "ask" hand the picture to the chat, which is still to come. They keep the file.
+    if (action === 'memory' || action === 'ask') {
+      await snapToChat(file, QUESTIONS[action][resolveUiLanguage()])
+    }
     if (action === 'cancel') rmSync(file, { force: true })
     if (action === 'copy') {
       await desktop.clipboard.writeImage(readFileSync(file))

@@ -2,6 +2,7 @@ import { existsSync, mkdirSync, readdirSync, readFileSync, writeFileSync } from 
 import { homedir } from 'node:os'
 import { join } from 'node:path'
 import { beforeEach, expect, test } from 'vitest'
+import { useBareDesktop } from '../../testing/bare-desktop.ts'
 import { useFreshHome } from '../../testing/fresh-home.ts'
 import { answer, requests, useLocalPrograms, writeEndpoint } from '../../testing/local-programs.ts'
 import { storeMeeting } from '../../testing/stored-meeting.ts'
@@ -9,6 +10,7 @@ import { readNoteImage, readNotes, saveNoteImage, saveNotes } from './notes.ts'
 
 useFreshHome()
 useLocalPrograms()
+useBareDesktop({ windows: { all: () => [] } })
 
 const id = '2026-10-02/10-00-00_pilot'
 const PUT = `PUT /v1/note-taker/${id}/notes.md`

@@ -6,21 +6,30 @@ import { randomInt } from 'node:crypto'
 import { existsSync } from 'node:fs'
 import { copyFile, readFile } from 'node:fs/promises'
 import { join } from 'node:path'
+import type { DesktopWindow } from '../../platform/desktop.ts'
 import { extOf } from '../../shared/documents.ts'
 import { checkImageSize, NOTE_IMAGE_REL_RE } from '../../shared/note-images.ts'
 import { writeFileAtomicSync } from '../foundation/atomic-write.ts'
 import { readText } from '../foundation/read-text.ts'
 import { daemonFetch } from '../service/local-service.ts'
 import { sessionPath } from '../service/session-path.ts'
+import { pushToOthers } from '../windows/push.ts'
 import { existingFolder, folderForId } from './meeting-folders.ts'
 
 /** The newest notes of each meeting that are not on the disk yet. */
 const unsaved = new Map<string, string>()
 const saves = new Map<string, Promise<void>>()
 
-export async function saveNotes(id: string, notes: string): Promise<void> {
+/** `window` is where they were written; all others are told of them. */
+export async function saveNotes(
+  id: string,
+  notes: string,
+  window: DesktopWindow | null = null,
+): Promise<void> {
   const file = notesPath(id)
   unsaved.set(id, notes)
+  // Without waiting for the disk: the others may be typed in by then.
+  pushToOthers(window, 'recording:notesChanged', { id, text: notes })
   // After the earlier ones: a save that hung must not put its old text over a newer one.
   const save = (saves.get(id) ?? Promise.resolve()).catch(() => {}).then(() => storeNewest(id, file))
   saves.set(id, save)

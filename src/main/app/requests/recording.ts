@@ -16,7 +16,6 @@ import { getActiveSession } from '../../service/active-session.ts'
 import { getConsentNoticePayload } from '../../windows/consent-window.ts'
 import { destroyLiveWindow, hideLiveWindow, showLiveWindow } from '../../windows/live-window.ts'
 import { hidePopover } from '../../windows/popover.ts'
-import { pushToOthers } from '../../windows/push.ts'
 import type { HandlersOf } from './handlers.ts'
 
 const SOURCES: RecordingSource[] = ['popover', 'setup', 'shortcut', 'banner', 'calendar', 'assistant']
@@ -33,12 +32,7 @@ export const recordingHandlers: HandlersOf<RecordingRequests> = {
   'recording:keepGoing': snoozeSilenceWrapUp,
   'recording:setLanguage': (id, language) => setLanguage(text(id), text(language)),
   'recording:saveNotes': {
-    forPage({ window }, id, notes) {
-      const changed = { id: text(id), text: text(notes) }
-      // Without waiting for the disk: the other window may be typed in by then.
-      pushToOthers(window, 'recording:notesChanged', changed)
-      return saveNotes(changed.id, changed.text)
-    },
+    forPage: ({ window }, id, notes) => saveNotes(text(id), text(notes), window),
   },
   'recording:readNotes': (id) => readNotes(text(id)),
   'recording:saveNoteImage': (id, dataUrl) => saveNoteImage(text(id), text(dataUrl)),

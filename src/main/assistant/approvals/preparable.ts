@@ -1,6 +1,8 @@
 // What the assistant may prepare while nobody is there. Nothing that deletes or changes what the user has.
 
 import { trimmed } from '../../../shared/untrusted.ts'
+import { isGoogleRun } from '../tools/google-calls.ts'
+import type { SkillCall } from '../tools/skill-calls.ts'
 import type { Line } from '../tools/tool.ts'
 import type { ToolCall } from '../turn.ts'
 
@@ -22,13 +24,6 @@ const OF_GOOGLE: Record<string, Line> = {
   'calendar +quickadd': CREATE_EVENT,
 }
 
-/** A call of a tool that belongs to a skill, as it was read from the model's call. */
-interface SkillCall {
-  skillId: string
-  tool: string
-  inner: Record<string, unknown>
-}
-
 /**
  * Whether a call that changes something may be prepared. `skill` is what it calls, when that is the tool of a skill.
  * @awaited
@@ -41,10 +36,10 @@ export function isPreparable({ name }: ToolCall, skill: SkillCall | null): boole
 }
 
 /** What a call does, when it is one of the shortcuts and nothing besides. */
-export function googleShortcut({ skillId, tool, inner }: SkillCall): Line | null {
-  const { service, helper, resource, sub_resource, method } = inner
-  const isOther = resource || sub_resource || method || 'dry_run' in inner
-  if (isOther || `${skillId} ${tool}`.toLowerCase() !== 'gws run') return null
+export function googleShortcut(call: SkillCall): Line | null {
+  const { service, helper, resource, sub_resource, method } = call.inner
+  const isMore = resource || sub_resource || method || 'dry_run' in call.inner
+  if (isMore || !isGoogleRun(call)) return null
   const shortcut = `${trimmed(service)} ${trimmed(helper).replace(/^\+*/, '+')}`.toLowerCase()
   return Object.hasOwn(OF_GOOGLE, shortcut) ? OF_GOOGLE[shortcut]! : null
 }

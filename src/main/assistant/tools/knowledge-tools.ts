@@ -8,6 +8,7 @@ import { NEWEST_WINS, sourceDay } from '../../../shared/source-day.ts'
 import { clip, errMsg, excerpt, inOneLine } from '../../../shared/text.ts'
 import { trimmed } from '../../../shared/untrusted.ts'
 import { saveFileToKnowledge, saveTextToKnowledge } from '../../capture/save-to-knowledge.ts'
+import { originalSnapFile } from '../../capture/snap-to-chat.ts'
 import { MOST_ATTACHMENTS } from '../../chat/attachments.ts'
 import { readWikiPage } from '../../knowledge/pages.ts'
 import { searchWikiPages } from '../../search/wiki-search.ts'
@@ -116,7 +117,8 @@ export const saveToKnowledge: Tool = {
 }
 
 function attachmentOf(dataUrl: string): IngestAttachment {
-  return { dataUrl, caption: 'Image' }
+  const snap = originalSnapFile(dataUrl)
+  return snap ? { path: snap, caption: 'Screenshot' } : { dataUrl, caption: 'Image' }
 }
 
 export const addFileToKnowledge: Tool = {

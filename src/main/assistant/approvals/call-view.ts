@@ -1,0 +1,118 @@
+// What a prepared call will do, in words for the user.
+
+import { text } from '../../../shared/untrusted.ts'
+import { validateSpec } from '../../tasks/schedules/schedule-spec.ts'
+import { isGoogleRun } from '../tools/google-calls.ts'
+import { withLocalTime } from '../tools/local-time.ts'
+import { parseSkillCall } from '../tools/skill-calls.ts'
+import type { Line } from '../tools/tool.ts'
+import type { ToolCall } from '../turn.ts'
+import { fieldLines, shown, shownInOneLine } from './call-fields.ts'
+import { googleShortcut } from './preparable.ts'
+import { specText } from './time-words.ts'
+
+export interface CallView {
+  /** In one line. */
+  title: string
+  /** One for each thing to know; its text may have several lines. */
+  lines: string[]
+  /** Not all of the call is shown, so the user can't decide about it. */
+  isClipped: boolean
+}
+
+const TITLE_CHARS = 200
+
+/** @awaited by the write gate, which prepares nothing that can't be shown whole */
+export function describeCall(call: ToolCall, isChinese: boolean): CallView {
+  const { title, details, fields = {} } = partsOf(call, isChinese)
+  const labelled = ({ en, zh }: Line, words: string) => {
+    if (!words) return isChinese ? zh : en
+    return isChinese ? `${zh}：${words}` : `${en}: ${words}`
+  }
+  const [titleLabel, titleWords] = title
+  const heading = shownInOneLine(titleWords, TITLE_CHARS)
+  const lines = [
+    ...details.map(([label, words]) => {
+      const { text, hidden } = shown(words)
+      return { text: text && labelled(label, text), hidden }
+    }),
+    ...fieldLines(fields),
+  ]
+  const hidden = lines.reduce((sum, line) => sum + line.hidden, heading.hidden)
+  const rest = isChinese
+    ? `（另有约 ${hidden} 个字符没有显示）`
+    : `(about ${hidden} more characters not shown)`
+  return {
+    title: labelled(titleLabel, heading.text),
+    lines: [...lines.map((line) => line.text), hidden > 0 ? rest : ''].filter(Boolean),
+    isClipped: hidden > 0,
+  }
+}
+
+type Labelled = [label: Line, words: string]
+
+interface CallParts {
+  title: Labelled
+  details: Labelled[]
+  /** Arguments that are shown under their own names. */
+  fields?: Record<string, unknown>
+}
+
+function partsOf(call: ToolCall, isChinese: boolean): CallParts {
+  const { name, args } = call
+  switch (name) {
+    case 'add_todo':
+      return { title: [{ en: 'Add a to-do', zh: '加一条待办' }, text(args.text)], details: [] }
+    case 'complete_todo': {
+      const isRemoved = args.remove === true
+      const label = isRemoved
+        ? { en: 'Remove this to-do', zh: '删掉这条待办' }
+        : { en: 'Tick off this to-do', zh: '把这条待办标为完成' }
+      return { title: [label, text(args.todo)], details: [] }
+    }
+    case 'schedule_task':
+      return {
+        title: [{ en: 'Set a reminder', zh: '定一个提醒' }, text(args.title)],
+        details: [
+          [{ en: 'When', zh: '时间' }, timing(args.spec, isChinese)],
+          [{ en: 'What', zh: '内容' }, text(args.instruction)],
+        ],
+      }
+  }
+  const skill = parseSkillCall(call)
+  const deed = skill && googleShortcut(skill)
+  const { route, fields } = routeAndFields(call)
+  return deed
+    ? { title: [deed, ''], details: [[{ en: 'Call', zh: '操作' }, route]], fields }
+    : { title: [{ en: 'Run', zh: '执行' }, route], details: [], fields }
+}
+
+/** What makes no sense is shown as it is. */
+function timing(spec: unknown, isChinese: boolean): string {
+  try {
+    return specText(validateSpec(withLocalTime(spec)), isChinese)
+  } catch {
+    return JSON.stringify(spec) ?? ''
+  }
+}
+
+/** Which tool is called, in small letters: "gws · gmail · +send". */
+export function routeOf(call: ToolCall): string {
+  return routeAndFields(call).route.toLowerCase()
+}
+
+/** Google Workspace has one tool for all, and says in the arguments what it is to do. */
+function routeAndFields(call: ToolCall): { route: string; fields: Record<string, unknown> } {
+  const skill = parseSkillCall(call)
+  if (!skill) return { route: call.name, fields: call.args }
+  const { skillId, tool, inner } = skill
+  if (!isGoogleRun(skill)) return { route: joined(' · ', skillId, tool), fields: inner }
+  const { service, helper, resource, sub_resource, method, ...fields } = inner
+  const resourceMethod = joined(' ', resource, sub_resource, method)
+  return { route: joined(' · ', skillId, service, helper, resourceMethod), fields }
+}
+
+function joined(separator: string, ...parts: unknown[]): string {
+  const words = parts.map((part) => text(part).trim())
+  return words.filter(Boolean).join(separator)
+}

@@ -1,0 +1,80 @@
+// The card that puts prepared actions before the user. Their words come from mails, pages and models: none of them may look
+// like a part of the card.
+
+import { describeCall } from './call-view.ts'
+import type { Proposal } from './proposals.ts'
+
+interface Card {
+  /** Stands above the card when nothing else does. */
+  marker: string
+  text: string
+  /** Lines that begin with ">>> ": the first carries the actions out, the second drops them. */
+  chips: string[]
+}
+
+/** @awaited by the turns that prepare actions */
+export function proposalCard(proposals: Proposal[], isChinese: boolean): Card {
+  const isOne = proposals.length === 1
+  const words = isChinese ? inChinese(isOne) : inEnglish(isOne)
+  const ids = proposals.map(({ id }) => id).join('.')
+  const actions = proposals.map((proposal, at) => {
+    const { title, lines } = describeCall(proposal, isChinese)
+    const number = isOne ? '' : `${at + 1}\\. `
+    return [`${number}**${asWritten(title)}**`, quoted(lines)].filter(Boolean).join('\n')
+  })
+  return {
+    marker: words.marker,
+    text: [words.opening, ...actions, words.closing].join('\n\n'),
+    chips: [`>>> [act_ok:${ids}] ${words.yes}`, `>>> [act_no:${ids}] ${words.no}`],
+  }
+}
+
+/** A text that goes on in a second line is set in there, where it can't pass for the next field. */
+function quoted(lines: string[]): string {
+  const rows = lines.flatMap((line) => {
+    const [first, ...others] = line.split('\n').map(asWritten)
+    return [first, ...others.map((other) => `\u2003${other}`)]
+  })
+  return rows.map((row) => `> ${row}`).join('  \n')
+}
+
+function inEnglish(isOne: boolean) {
+  return {
+    marker: '✋ Needs your OK',
+    opening: `I have ${isOne ? 'this' : 'these'} ready — nothing happens until you say so:`,
+    closing: 'To change it, just tell me how.',
+    yes: isOne ? 'Go ahead' : 'Do them all',
+    no: isOne ? 'No need' : 'Skip them',
+  }
+}
+
+function inChinese(isOne: boolean) {
+  return {
+    marker: '✋ 等你确认',
+    opening: `这${isOne ? '件' : '几件'}我先备好了，你点头我再做：`,
+    closing: '想改的话，直接告诉我怎么改。',
+    yes: isOne ? '执行' : '都执行',
+    no: isOne ? '不用了' : '都不用了',
+  }
+}
+
+/** What Markdown would draw otherwise than it is written, hide or make a link of. */
+const MARKS = [
+  /[\\`*[\]<]/,
+  /~(?=~)/,
+  // Of a comment.
+  /!(?=--)/,
+  // Of a character that is given by its name.
+  /&(?=#?\w+;)/,
+  // Of a web address.
+  /(?<=:\/?)\//,
+  /(?<![\p{L}\p{N}])_|_(?![\p{L}\p{N}])/u,
+  // Headings, lists, tables and rules begin a line.
+  /^[!-/:-@\]-`{-~]|(?<=^\d+)[.)]/,
+]
+const ANY_MARK = new RegExp(MARKS.map(({ source }) => source).join('|'), 'gu')
+
+/** The Markdown that reads as this very line. */
+export function asWritten(line: string): string {
+  return line.trim().replace(ANY_MARK, '\\$&')
+}

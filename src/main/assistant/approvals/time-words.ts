@@ -1,0 +1,59 @@
+// When something is to happen, for a card that may be read days later: "tomorrow" would then be another day.
+
+import { CHINESE_WEEKDAYS, WEEKDAYS } from '../../../shared/calendar-words.ts'
+import type { ScheduleSpec } from '../../../shared/contract/schedules.ts'
+import { shortDate, timeOfDay } from '../../../shared/day-labels.ts'
+import { timeOfMinutes } from '../../../shared/days.ts'
+
+/** "Mon, Nov 16, 09:00", with the year when it is not this one. */
+export function whenText(moment: number, isChinese: boolean): string {
+  const date = new Date(moment)
+  const [year, time] = [date.getFullYear(), timeOfDay(date)]
+  const isThisYear = year === new Date().getFullYear()
+  if (!isChinese) {
+    return `${WEEKDAYS[date.getDay()]}, ${shortDate(moment)}${isThisYear ? '' : ` ${year}`}, ${time}`
+  }
+  const day = `${date.getMonth() + 1}月${date.getDate()}日`
+  return `${isThisYear ? '' : `${year}年`}${day} ${chineseDay(date.getDay())} ${time}`
+}
+
+/** "every Mon, Wed at 09:05" */
+export function specText(spec: ScheduleSpec, isChinese: boolean): string {
+  if (spec.kind === 'once') return whenText(spec.at, isChinese)
+  const time = timeOfMinutes(spec.hh * 60 + spec.mm)
+  return isChinese ? `${chineseDays(spec)} ${time}` : `${englishDays(spec)} at ${time}`
+}
+
+type Repeated = Exclude<ScheduleSpec, { kind: 'once' }>
+
+const ORDINALS = ['1st', '2nd', '3rd', '4th', '5th']
+
+function englishDays(spec: Repeated): string {
+  switch (spec.kind) {
+    case 'daily':
+      return `every ${spec.days?.map((day) => WEEKDAYS[day]).join(', ') || 'day'}`
+    case 'weekly':
+      return `every ${WEEKDAYS[spec.dow]}`
+    case 'every':
+      return `every ${spec.n} days`
+    case 'monthly':
+      if ('day' in spec) return spec.day < 0 ? 'monthly on the last day' : `monthly on day ${spec.day}`
+      return `monthly on the ${ORDINALS[spec.nth - 1] ?? 'last'} ${WEEKDAYS[spec.dow]}`
+  }
+}
+
+function chineseDays(spec: Repeated): string {
+  switch (spec.kind) {
+    case 'daily':
+      return `每${spec.days?.map(chineseDay).join('、') || '天'}`
+    case 'weekly':
+      return `每${chineseDay(spec.dow)}`
+    case 'every':
+      return `每${spec.n}天`
+    case 'monthly':
+      if ('day' in spec) return spec.day < 0 ? '每月最后一天' : `每月${spec.day}日`
+      return `每月${spec.nth < 0 ? '最后一' : `第${spec.nth}`}个${chineseDay(spec.dow)}`
+  }
+}
+
+const chineseDay = (day: number) => `周${CHINESE_WEEKDAYS[day]}`
