@@ -1,6 +1,6 @@
 // What a row says about the time of its task, and which tasks stand in which section.
 
-import { isWorkWeek, WEEKDAYS } from '../../src/shared/calendar-words.ts'
+import { isWorkWeek, ordinal, WEEKDAYS } from '../../src/shared/calendar-words.ts'
 import type { Schedule, ScheduleSpec } from '../../src/shared/contract/schedules.ts'
 import { whenLabel } from '../../src/shared/day-labels.ts'
 import { timeOfMinutes } from '../../src/shared/days.ts'
@@ -41,8 +41,6 @@ export function timingLine(task: Schedule, now: Date, hasAssistant: boolean): st
   return `${rhythm(spec)} · ${canRun(task, hasAssistant) ? `next ${when}` : 'waits for the assistant'}`
 }
 
-const NTH: Record<number, string> = { 1: '1st', 2: '2nd', 3: '3rd', 4: '4th', 5: '5th', [-1]: 'last' }
-
 /** "weekdays 09:00", "Mon/Wed 09:00", "last Fri 17:00 monthly" */
 function rhythm(spec: Exclude<ScheduleSpec, { kind: 'once' }>): string {
   const time = timeOfMinutes(spec.hh * 60 + spec.mm)
@@ -64,6 +62,6 @@ function daysText(days: number[] | undefined): string {
 }
 
 function monthDay(spec: ScheduleSpec & { kind: 'monthly' }): string {
-  if ('nth' in spec) return `${NTH[spec.nth]} ${WEEKDAYS[spec.dow]}`
+  if ('nth' in spec) return `${ordinal(spec.nth)} ${WEEKDAYS[spec.dow]}`
   return spec.day === -1 ? 'last day' : `day ${spec.day}`
 }

@@ -1,7 +1,8 @@
 // The words for days and months, as people write them.
 
 /** From Sunday, as dates number them. */
-export const WEEKDAYS = ['Sun', 'Mon', 'Tue', 'Wed', 'Thu', 'Fri', 'Sat']
+export const WEEKDAY_NAMES = ['Sunday', 'Monday', 'Tuesday', 'Wednesday', 'Thursday', 'Friday', 'Saturday']
+export const WEEKDAYS = WEEKDAY_NAMES.map((name) => name.slice(0, 3))
 export const CHINESE_WEEKDAYS = '日一二三四五六'
 
 /**
@@ -16,6 +17,14 @@ export const WORKDAYS = [1, 2, 3, 4, 5]
 /** Whether these are the days from Monday to Friday, and no others. */
 export function isWorkWeek(days: number[]): boolean {
   return days.length === WORKDAYS.length && WORKDAYS.every((day) => days.includes(day))
+}
+
+const ORDINAL_ENDINGS: Record<string, string> = { one: 'st', two: 'nd', few: 'rd' }
+
+/** "1st", "22nd"; the last of a month is -1 in the timing of a task. */
+export function ordinal(place: number): string {
+  if (place === -1) return 'last'
+  return `${place}${ORDINAL_ENDINGS[new Intl.PluralRules('en', { type: 'ordinal' }).select(place)] ?? 'th'}`
 }
 
 /** The whole names, since "decided 3 things" is no day in December. */

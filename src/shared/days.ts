@@ -18,13 +18,17 @@ export function atLocal(day: string, minutes = 0): number {
   return new Date(year, month - 1, date, 0, minutes).getTime()
 }
 
+/** The day that a text such as "2026-9-5" names; null when the calendar has none such. */
+export function dayFrom(date: string): string | null {
+  const day = date.trim().replace(/-(?=\d(?!\d))/g, '-0')
+  return isDay(day) ? day : null
+}
+
 /** The moment of a local date and time such as "2026-11-18 09:00"; null when the calendar or the clock has no such. */
 export function momentOf(dateAndTime: string): number | null {
-  const [, date = '', time = ''] =
-    /^(\d{4}-\d{1,2}-\d{1,2})[ T](\d{1,2}:\d{2})(?::\d{2})?$/.exec(dateAndTime.trim()) ?? []
-  const day = date.replace(/-(?=\d(?!\d))/g, '-0')
-  const minutes = minutesOf(time)
-  return minutes !== null && isDay(day) ? atLocal(day, minutes) : null
+  const [, date = '', time = ''] = /^([\d-]+)[ T](\d{1,2}:\d{2})(?::\d{2})?$/.exec(dateAndTime.trim()) ?? []
+  const [day, minutes] = [dayFrom(date), minutesOf(time)]
+  return day && minutes !== null ? atLocal(day, minutes) : null
 }
 
 /** The day that many days later, or earlier. */

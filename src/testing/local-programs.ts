@@ -55,6 +55,8 @@ process.env.OMBREL_AI_GATEWAY_URL = programsUrl
 process.env.OMBREL_SITE_URL = programsUrl
 process.env.OMBREL_VAULT_URL = programsUrl
 process.env.OMBREL_MODEL_HUB_URL = programsUrl
+process.env.OMBREL_WEATHER_URL = programsUrl
+process.env.OMBREL_PLACES_URL = programsUrl
 
 /** Says what a route answers, one after the other; the last answer stays. Other routes answer 404. */
 export function answer(route: string, ...planned: Answers[]): void {

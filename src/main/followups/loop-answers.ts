@@ -16,7 +16,7 @@ import { MORNING } from './raising/dated-raise.ts'
 /** "Ok" speaks of nothing. */
 const SHORTEST_MESSAGE = 4
 
-type LoopAnswer = 'done' | 'later' | 'drop'
+export type LoopAnswer = 'done' | 'later' | 'drop'
 
 interface Labels {
   one: string
@@ -56,7 +56,6 @@ export function feedbackChips(ids: string[], isChinese: boolean): string[] {
 /**
  * Answers what the loops were about that took the answer; those that are closed already take none. What is done is done
  * on the Home pad and on the meeting's page too.
- * @awaited
  */
 export function answerFollowUps(answer: LoopAnswer, ids: string[]): string[] {
   const answered = changeLedger(({ loops, drops }) => {

@@ -14,3 +14,6 @@ export const VAULT_URL = setting('OMBREL_VAULT_URL', 'https://vault.ombrel.app')
 export const VAULT_PUBLIC_KEY = setting('OMBREL_VAULT_KEY', '')
 /** Where the models for the search by meaning are fetched from. */
 export const MODEL_HUB_URL = setting('OMBREL_MODEL_HUB_URL', 'https://huggingface.co')
+/** The weather forecast, and the service that knows where a place of that name lies. */
+export const WEATHER_URL = setting('OMBREL_WEATHER_URL', 'https://api.open-meteo.com')
+export const PLACES_URL = setting('OMBREL_PLACES_URL', 'https://geocoding-api.open-meteo.com')

@@ -233,7 +233,7 @@ export function restoreTodo(deleted: unknown): void {
   if (missing.length > 0) save([...todos, ...missing])
 }
 
-/** The to-do that somebody means by its id or by some of its words; an open one first. @awaited */
+/** The to-do that somebody means by its id or by some of its words; an open one first. */
 export function findTodo(idOrText: string): Todo | null {
   const sought = idOrText.trim().toLowerCase()
   if (!sought) return null
@@ -244,7 +244,7 @@ export function findTodo(idOrText: string): Todo | null {
   )
 }
 
-/** What the assistant adds to the text of a to-do that is due. @awaited */
+/** What the assistant adds to the text of a to-do that is due. */
 export function dueSuffix({ dueDate: date, dueTime: time }: Todo): string {
   if (!date) return ''
   return ` (for ${time ? `${date} ${time}` : date})`

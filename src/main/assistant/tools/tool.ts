@@ -25,6 +25,8 @@ export interface Tool {
    * told then. `about` says what is written: a later call about the same takes the place of the earlier one.
    */
   asksFirst?(args: Args): Promise<{ about: string; text: string } | null>
+  /** For a tool that the model is not told of at all times. */
+  isOffered?(): boolean
   /** What it did is no matter for the log of deeds. */
   isUnlogged?: true
   run(args: Args, turn: Turn): ToolResult | Promise<ToolResult>

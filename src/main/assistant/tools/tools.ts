@@ -1,21 +1,43 @@
 // The assistant's own tools, in the order in which the model is told of them. The list never changes while Ombrel runs, so
 // that the beginning of each request stays the same.
 
+import { followUp } from './follow-up.ts'
 import { addFileToKnowledge, saveToKnowledge, searchWiki } from './knowledge-tools.ts'
+import { lunarCalendar } from './lunar-calendar.ts'
 import { listRecentMeetings, readMeeting } from './meeting-tools.ts'
 import { forgetMemory, saveMemoryTool } from './memory-tools.ts'
+import {
+  cancelScheduledTask,
+  listScheduledTasks,
+  runScheduledTask,
+  scheduleTask,
+  updateScheduledTask,
+} from './schedule-tools.ts'
 import { callSkill, discoverSkills } from './skill-tools.ts'
+import { addTodoTool, completeTodo, listTodosTool } from './todo-tools.ts'
 import type { Tool } from './tool.ts'
+import { getWeather } from './weather.ts'
 
 /** @awaited by the answer of the in-house model, which offers them. */
 export const TOOLS: readonly Tool[] = [
   saveMemoryTool,
   forgetMemory,
+  lunarCalendar,
+  getWeather,
   listRecentMeetings,
   readMeeting,
   searchWiki,
+  scheduleTask,
   discoverSkills,
   callSkill,
+  addTodoTool,
+  completeTodo,
+  listTodosTool,
+  followUp,
+  listScheduledTasks,
+  updateScheduledTask,
+  cancelScheduledTask,
+  runScheduledTask,
   saveToKnowledge,
   addFileToKnowledge,
 ]

@@ -74,7 +74,8 @@ test('a task is kept and told to the pages, the clock and the habits', () => {
 })
 
 test('a task is found by id, title or words of the title', () => {
-  const [brief, evening] = [make('Morning brief'), make('Brief')]
+  const [brief, rung, evening] = [make('Morning brief'), make('Brief'), make('Brief')]
+  setScheduleEnabled(rung.id, false)
   expect([evening.id, 'brief', 'morning', ' ', 'noon'].map((words) => findSchedule(words)?.id)).toEqual([
     evening.id,
     evening.id,

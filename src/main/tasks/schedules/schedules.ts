@@ -111,13 +111,13 @@ function letPastRunsGo(schedule: Schedule): void {
 }
 
 /**
- * The task that somebody means by its id, its title or some words of the title.
- * @awaited
+ * The task that somebody means by its id, its title or some words of the title. Reminders that have rung stay in the list:
+ * of two with the same title it is the one to come.
  */
 export function findSchedule(idOrTitle: string): Schedule | null {
   const sought = idOrTitle.trim()
   if (!sought) return null
-  const schedules = readSchedules()
+  const schedules = listSchedules()
   const words = sought.toLowerCase()
   return (
     schedules.find(({ id }) => id === sought) ??

@@ -1,0 +1,97 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import { useBareDesktop } from '../../../testing/bare-desktop.ts'
+import { useFreshHome } from '../../../testing/fresh-home.ts'
+import { openLoop } from '../../../testing/open-loop.ts'
+import { writeData } from '../../../testing/stored-meeting.ts'
+import { readLedger } from '../../followups/ledger.ts'
+import type { FollowUpLoop } from '../../followups/loop.ts'
+import { createTurn } from '../turn.ts'
+import { followUp } from './follow-up.ts'
+import type { Args } from './tool.ts'
+
+useFreshHome()
+useBareDesktop({ windows: { all: () => [] } })
+beforeEach(() => {
+  vi.useFakeTimers({ toFake: ['Date'], now: new Date('2026-11-10T10:00') })
+  vi.stubEnv('OMBREL_FOLLOWUPS', 'live')
+})
+
+const use = async (args: Args) => followUp.run(args, createTurn({ signal: AbortSignal.timeout(60_000) }))
+const textOf = async (args: Args) => (await use(args)).text
+const withLoops = (...loops: FollowUpLoop[]) => writeData('bot/follow-ups.json', { loops })
+
+test.each([
+  ['live', true],
+  ['shadow', false],
+  ['off', false],
+])('while follow-ups are %s', (mode, isOffered) => {
+  vi.stubEnv('OMBREL_FOLLOWUPS', mode)
+  expect(followUp.isOffered!()).toBe(isOffered)
+})
+
+test('a matter is kept track of once, and listed', async () => {
+  expect(await textOf({ action: 'list' })).toBe('No open follow-ups.')
+  const waiting = {
+    action: 'Add',
+    what: '李娜答应\n周五前给报价',
+    kind: 'waiting',
+    who: ['李娜'],
+    due: '2026-11-13',
+  }
+  const added = await textOf(waiting)
+  const [loop] = readLedger().loops
+  expect(added).toBe(
+    `Tracking it [${loop!.id}] — due 2026-11-13. It will come up when it is due or goes quiet; no need to schedule anything.`,
+  )
+  expect(loop).toMatchObject({
+    what: '李娜答应 周五前给报价',
+    kind: 'waiting',
+    who: ['李娜'],
+    origin: 'explicit',
+    evidence: [{ key: 'chat:2026-11-10', label: 'what you told Ombrel on Nov 10' }],
+  })
+  expect(await textOf(waiting)).toBe(`Already being tracked [${loop!.id}] — updated.`)
+  expect(await textOf({})).toContain(`- [${loop!.id}] waiting on 李娜`)
+  expect([
+    await use({ action: 'add', what: ' a ' }),
+    await use({ action: 'add', what: 'x'.repeat(200) }),
+  ]).toMatchObject([{ done: false }, { done: false }])
+  expect(followUp.writes).toSatisfy(
+    (writes: (args: Args) => boolean) => writes({ action: 'add' }) && !writes({}),
+  )
+})
+
+const contract = openLoop('2026-11-09T10:00', { id: 'contract' })
+const invoice = openLoop('2026-11-09T10:00', { id: 'invoicex', what: 'Send Lena the invoice of the agency' })
+const rent = openLoop('2026-11-09T10:00', { id: 'rentrent', what: '给房东交房租' })
+
+test.each<[Args, string]>([
+  [{ action: 'done', id: '[contract]' }, 'Marked done: Send Lena the contract'],
+  [
+    { action: 'later', ids: ['contract', 'rentrent'] },
+    'Will come back tomorrow morning: Send Lena the contract; 给房东交房租',
+  ],
+  // The invoice has words of it too, but is another matter.
+  [{ action: 'done', what: 'Email Lena the contract' }, 'Marked done: Send Lena the contract'],
+  [{ action: 'drop', what: '房租我已经交给房东了，别再提' }, 'Will not be raised again: 给房东交房租'],
+  [{ action: 'done', what: 'the garden' }, 'Which one? Pass its id from the open follow-ups list.'],
+  [{ action: 'drop' }, 'Which one? Pass its id from the open follow-ups list.'],
+  [{ action: 'done', id: 'gonegone' }, 'No open follow-up with that id.'],
+  [{ action: 'constructor' }, 'Unknown action. Use list, add, done, later or drop.'],
+])('%j', async (args, text) => {
+  withLoops(invoice, contract, rent)
+  expect(await textOf(args)).toBe(text)
+})
+
+test('what the user wanted to hear no more of comes back only when they insist', async () => {
+  withLoops(contract)
+  await use({ action: 'drop', id: 'contract' })
+  const again = { action: 'add', what: 'Send Lena the contract' }
+  expect(await use(again)).toMatchObject({
+    done: false,
+    text: expect.stringContaining('asked not to be reminded'),
+  })
+  expect(readLedger().loops).toMatchObject([{ status: 'dropped' }])
+  expect(await textOf({ ...again, again: true })).toBe('Already being tracked [contract] — updated.')
+  expect(readLedger().loops).toMatchObject([{ status: 'open' }])
+})

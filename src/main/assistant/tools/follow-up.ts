@@ -1,0 +1,151 @@
+// The open loops, as the user speaks of them in the chat.
+
+import { shortDate } from '../../../shared/day-labels.ts'
+import { dayOf } from '../../../shared/days.ts'
+import { mentions } from '../../../shared/terms.ts'
+import { inOneLine } from '../../../shared/text.ts'
+import { flag, list, trimmed } from '../../../shared/untrusted.ts'
+import { reopenLoop } from '../../followups/close-loop.ts'
+import { parseMined } from '../../followups/finding/parse-answer.ts'
+import { changeLedger, readLedger } from '../../followups/ledger.ts'
+import { type FollowUpLoop, KINDS, type LoopCandidate, SHORTEST_WHAT } from '../../followups/loop.ts'
+import { answerFollowUps, type LoopAnswer } from '../../followups/loop-answers.ts'
+import { mergeMined } from '../../followups/merge-loops.ts'
+import { followUpMode } from '../../followups/mode.ts'
+import { digestLines } from '../../followups/open-loops-digest.ts'
+import { planContext } from '../../followups/raising/plan-context.ts'
+import { sameMatter } from '../../followups/same-matter.ts'
+import { logDecision } from '../../foundation/evaluation-log.ts'
+import { type Args, did, didNot, type Tool, type ToolResult } from './tool.ts'
+
+const MOST_LISTED = 20
+
+const ANSWERED: Record<LoopAnswer, string> = {
+  done: 'Marked done',
+  later: 'Will come back tomorrow morning',
+  drop: 'Will not be raised again',
+}
+
+const actionOf = ({ action }: Args) => trimmed(action).toLowerCase() || 'list'
+
+export const followUp: Tool = {
+  name: 'follow_up',
+  description:
+    'Your list of open follow-ups: matters without a set clock time that the user will have to come back to — a promise made, an answer awaited from someone, a deadline day, something to have ready before a meeting, a decision not yet made. You raise each by yourself when it is due or has gone quiet, and stop once it is answered. "add" when the user asks you to keep an eye on something, or mentions such a matter in passing and it would cost them if it slipped: then tell them in one short clause that you are keeping track of it. "done" when it is handled; "later" for \'not now\' / \'明天再说\'; "drop" for \'stop reminding me of this\' / \'别再提了\'; "list" to see them. Not for a reminder at a clock time (schedule_task) and not for a note on the Home pad (add_todo): never two of these for the same thing.',
+  parameters: {
+    type: 'object',
+    properties: {
+      action: { type: 'string', enum: ['list', 'add', 'done', 'later', 'drop'] },
+      id: { type: 'string', description: 'done, later, drop: the id from the open follow-ups list' },
+      what: {
+        type: 'string',
+        description:
+          "add: the matter in one line, at most 90 characters, in the user's language, specific enough to act on later with nothing else at hand. done, later, drop: the matter in a few words, when you have no id",
+      },
+      kind: {
+        type: 'string',
+        enum: KINDS,
+        description:
+          'add: mine = the user will do it; waiting = someone owes the user; deadline = a date not to miss; prep = to have ready before a meeting; decision = a choice to make',
+      },
+      who: {
+        type: 'array',
+        items: { type: 'string' },
+        description: 'add: the other people it hangs on (for waiting: who owes it)',
+      },
+      due: {
+        type: 'string',
+        description: 'add: "YYYY-MM-DD" when a day was named or clearly implied; leave it out otherwise',
+      },
+      again: {
+        type: 'boolean',
+        description:
+          'add: true only when you have told the user that they once asked not to be reminded of this, and they want it all the same',
+      },
+    },
+    required: ['action'],
+  },
+  status: { en: 'Updating your follow-ups…', zh: '正在更新跟进事项…' },
+  writes: (args) => actionOf(args) !== 'list',
+  isOffered: () => followUpMode() === 'live',
+  run(args) {
+    const action = actionOf(args)
+    if (action === 'list') return listLoops()
+    if (action === 'add') return addLoop(args)
+    if (Object.hasOwn(ANSWERED, action)) return answerLoops(action as LoopAnswer, args)
+    return didNot('Unknown action. Use list, add, done, later or drop.')
+  },
+}
+
+function listLoops(): ToolResult {
+  const ledger = readLedger()
+  const lines = digestLines(ledger.loops, planContext(ledger), MOST_LISTED)
+  if (lines.length === 0) return did('No open follow-ups.')
+  return did(['Open follow-ups (ids are for this tool only — never show them):', ...lines].join('\n'))
+}
+
+function addLoop({ what, kind, who, due, again }: Args): ToolResult {
+  const matter = inOneLine(trimmed(what))
+  if (matter.length < SHORTEST_WHAT) return didNot('Say what to keep track of (what).')
+  const now = Date.now()
+  const today = dayOf(now)
+  const told = { what: matter, kind, who, due, origin: 'explicit', confidence: 1 }
+  const [loop] = parseMined({ loops: [told] }, { max: 1, today }).loops
+  if (!loop) return didNot('That could not be tracked — "what" should be one short line.')
+
+  const evidence = { key: `chat:${today}`, label: `what you told Ombrel on ${shortDate(now)}`, at: now }
+  return changeLedger(({ loops }) => {
+    if (flag(again)) reopenDropped(loops, loop.what)
+    return merged(loops, { ...loop, evidence })
+  })
+}
+
+/** What was dropped keeps out whatever says the same, until the user insists. */
+function reopenDropped(loops: FollowUpLoop[], what: string): void {
+  const isSame = sameMatter(what)
+  const dropped = loops.findLast(({ status, what: other }) => status === 'dropped' && isSame(other))
+  if (dropped) reopenLoop(dropped)
+}
+
+function merged(loops: FollowUpLoop[], candidate: LoopCandidate): ToolResult {
+  const { created, updated } = mergeMined(loops, [candidate], candidate.evidence.at)
+  const [loop] = [...created, ...updated]
+  if (!loop) {
+    return didNot(
+      'The user asked not to be reminded of this earlier, so it was not added. Tell them, and add it with "again" only if they insist.',
+    )
+  }
+  logDecision('follow-ups', { kind: 'added', id: loop.id, what: loop.what, isNew: created.length > 0 })
+  if (created.length === 0) return did(`Already being tracked [${loop.id}] — updated.`)
+  const due = loop.due ? ` — due ${loop.due}` : ''
+  return did(
+    `Tracking it [${loop.id}]${due}. It will come up when it is due or goes quiet; no need to schedule anything.`,
+  )
+}
+
+function answerLoops(answer: LoopAnswer, args: Args): ToolResult {
+  const ids = idsIn(args)
+  if (ids.length === 0) return didNot('Which one? Pass its id from the open follow-ups list.')
+  const whats = answerFollowUps(answer, ids)
+  if (whats.length === 0) return didNot('No open follow-up with that id.')
+  return did(`${ANSWERED[answer]}: ${whats.join('; ')}`)
+}
+
+/** The list shows ids in brackets. */
+function idsIn({ id, ids, what }: Args): string[] {
+  const given = [...list(ids), id]
+    .map((one) =>
+      trimmed(one)
+        .replace(/^\[|\]$/g, '')
+        .trim(),
+    )
+    .filter(Boolean)
+  return given.length > 0 ? given : loopAbout(trimmed(what))
+}
+
+function loopAbout(words: string): string[] {
+  const open = readLedger().loops.filter(({ status }) => status === 'open')
+  const [isSame, isMentioned] = [sameMatter(words), mentions(words)]
+  const loop = open.find(({ what }) => isSame(what)) ?? open.find(({ what }) => isMentioned(what))
+  return loop ? [loop.id] : []
+}

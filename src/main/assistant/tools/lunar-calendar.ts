@@ -1,0 +1,87 @@
+// The Chinese lunar calendar, without any network. Models know its festivals and get their dates wrong.
+
+import type { Solar } from 'lunar-typescript'
+import { dayFrom, dayOf } from '../../../shared/days.ts'
+import { number, trimmed } from '../../../shared/untrusted.ts'
+import { did, didNot, type Tool } from './tool.ts'
+
+/** It is large, and few questions need it. */
+const calendar = () => import('lunar-typescript')
+
+const MONTHS = 12
+const LONGEST_MONTH = 30
+const MOST_DATES = 13
+/** A month can have 29 days for so many years in a row. */
+const YEARS_WITHOUT_A_30TH = 10
+
+export const lunarCalendar: Tool = {
+  name: 'lunar_calendar',
+  description:
+    'Chinese lunar calendar, fully offline: converts a Gregorian date to its lunar date and festivals, or finds the next Gregorian dates of a lunar day ("农历八月十五", "妈妈农历生日", "初一十五"). ALWAYS use this before scheduling anything phrased in lunar terms; never guess lunar dates.',
+  parameters: {
+    type: 'object',
+    properties: {
+      action: {
+        type: 'string',
+        enum: ['convert', 'next'],
+        description:
+          'convert: Gregorian date (default today) to lunar date and festivals; next: upcoming Gregorian dates of a lunar month and day',
+      },
+      date: { type: 'string', description: 'convert: "YYYY-MM-DD"; omit it for today' },
+      lunarMonth: {
+        type: 'number',
+        description:
+          'next: lunar month 1-12, or 0 for every month (the 1st of every lunar month is month 0, day 1)',
+      },
+      lunarDay: { type: 'number', description: 'next: lunar day 1-30' },
+      count: { type: 'number', description: 'next: how many occurrences (default 1, at most 13)' },
+    },
+    required: ['action'],
+  },
+  status: { en: 'Working on it…', zh: '正在处理…' },
+  writes: false,
+  async run({ action, date, lunarMonth, lunarDay, count }) {
+    if (action !== 'next') {
+      const day = trimmed(date) ? dayFrom(trimmed(date)) : dayOf(Date.now())
+      return day ? did(lineOf(await solar(day))) : didNot('date must be YYYY-MM-DD')
+    }
+    const [month, day] = [Number(lunarMonth ?? Number.NaN), Number(lunarDay)]
+    if (!Number.isInteger(month) || month < 0 || month > MONTHS) {
+      return didNot('lunarMonth must be 1-12, or 0 for every month')
+    }
+    if (!Number.isInteger(day) || day < 1 || day > LONGEST_MONTH) return didNot('lunarDay must be 1-30')
+    const wanted = Math.min(Math.max(Math.round(number(count)), 1), MOST_DATES)
+    return did((await nextDates(month, day, wanted)).map(lineOf).join('\n'))
+  },
+}
+
+async function solar(day: string): Promise<Solar> {
+  const [year, month, date] = day.split('-').map(Number) as [number, number, number]
+  return (await calendar()).Solar.fromYmd(year, month, date)
+}
+
+/** The next dates of a lunar day, today's included; month 0 is every month. Leap months have none of their own. */
+async function nextDates(month: number, day: number, wanted: number): Promise<Solar[]> {
+  const { Lunar, LunarMonth } = await calendar()
+  const today = dayOf(Date.now())
+  const firstYear = (await solar(today)).getLunar().getYear()
+  const months = month === 0 ? Array.from({ length: MONTHS }, (_, at) => at + 1) : [month]
+  const dates: Solar[] = []
+  for (let year = firstYear; year <= firstYear + wanted * YEARS_WITHOUT_A_30TH; year++) {
+    for (const lunarMonth of months) {
+      if (dates.length === wanted) return dates
+      if (day > LunarMonth.fromYm(year, lunarMonth)!.getDayCount()) continue
+      const date = Lunar.fromYmd(year, lunarMonth, day).getSolar()
+      if (date.toYmd() >= today) dates.push(date)
+    }
+  }
+  return dates
+}
+
+/** "2026-09-25 = 农历二〇二六年八月十五 (中秋节)" */
+function lineOf(date: Solar): string {
+  const lunar = date.getLunar()
+  const occasions = [...lunar.getFestivals(), lunar.getJieQi()].filter(Boolean)
+  const named = occasions.length > 0 ? ` (${occasions.join(', ')})` : ''
+  return `${date.toYmd()} = 农历${lunar.getYearInChinese()}年${lunar.getMonthInChinese()}月${lunar.getDayInChinese()}${named}`
+}

@@ -1,0 +1,210 @@
+// The scheduled tasks: what the assistant is to say or do at set times.
+
+import type { Schedule } from '../../../shared/contract/schedules.ts'
+import { dayAndTime } from '../../../shared/day-labels.ts'
+import { errMsg } from '../../../shared/text.ts'
+import { isRecord, trimmed } from '../../../shared/untrusted.ts'
+import { updateSchedule } from '../../tasks/schedules/schedule-changes.ts'
+import {
+  createSchedule,
+  deleteSchedule,
+  findSchedule,
+  listSchedules,
+  runScheduleNow,
+} from '../../tasks/schedules/schedules.ts'
+import type { Turn } from '../turn.ts'
+import { badLocalTime, withLocalTime } from './local-time.ts'
+import { describeSpec } from './schedule-words.ts'
+import { did, didNot, type Tool } from './tool.ts'
+
+const BAD_LOCAL_TIME = didNot(
+  'Tool failed: `atLocal` must be a local date and time written exactly as "YYYY-MM-DD HH:mm" (24-hour), e.g. "2026-11-18 09:00". Call it again with that.',
+)
+const NO_SUCH_TASK = 'No scheduled task matches that id or title.'
+
+/** Whether the user alone stands behind what is done: no text of others has entered the turn, and somebody is there. */
+const isUsersWord = ({ isTainted, occasion }: Turn) => !isTainted && occasion !== 'ownTask'
+
+const TIMING = {
+  type: 'object',
+  properties: {
+    kind: { type: 'string', enum: ['once', 'daily', 'weekly', 'monthly', 'every'] },
+    atLocal: {
+      type: 'string',
+      description:
+        "once, a calendar time: the local date and time as 'YYYY-MM-DD HH:mm' (24-hour), e.g. tomorrow at 9am → '2026-11-16 09:00'. Use it whenever the moment is a day or a clock time. Give either at or atLocal, not both.",
+    },
+    at: {
+      type: 'number',
+      description:
+        "once, a relative time: epoch milliseconds of the moment, computed from the current epoch in this turn's context (e.g. 'in 10 minutes' = current epoch + 600000)",
+    },
+    hh: { type: 'number', description: 'All but once: local hour, 0-23' },
+    mm: { type: 'number', description: 'All but once: minute, 0-59' },
+    days: {
+      type: 'array',
+      items: { type: 'number' },
+      description:
+        'daily: optional day-of-week filter, 0 = Sunday … 6 = Saturday; weekdays are [1,2,3,4,5]. ONE daily task with days covers "every weekday at 11:00", never one task per day',
+    },
+    dow: {
+      type: 'number',
+      description:
+        'weekly: day of week, 0 = Sunday … 6 = Saturday. monthly with nth: the weekday of the rule',
+    },
+    day: {
+      type: 'number',
+      description:
+        'monthly: day of month, 1-31 (short months clamp to their last day), or -1 for the last day. Either day, or nth with dow',
+    },
+    nth: {
+      type: 'number',
+      description:
+        'monthly: the nth weekday, 1-5 with dow (2nd Tuesday = nth 2, dow 2), or -1 for the last such weekday',
+    },
+    n: { type: 'number', description: 'every: interval in days, 1-365; the first run anchors to today' },
+  },
+  required: ['kind'],
+}
+
+const WHICH_TASK = { type: 'string', description: 'The task id, or its (partial) title' }
+
+export const scheduleTask: Tool = {
+  name: 'schedule_task',
+  description:
+    'Schedule a reminder or a task for later: once, daily, weekly, monthly, or every n days. When it is due, you carry out the instruction, and the user gets the result in the chat with a notification. Recurring lunar events have no fixed timing: schedule the next occurrence as "once" (lunar_calendar knows its date), and write into the instruction to look up the following one after reminding and to schedule it in the same way.',
+  parameters: {
+    type: 'object',
+    properties: {
+      title: { type: 'string', description: 'Short human title, e.g. "Morning standup prep"' },
+      instruction: {
+        type: 'string',
+        description:
+          'What to do when the task is due, phrased as the task itself ("Remind the user to call the bank", "Sum up today\'s meetings"), and complete: nothing of this conversation is in view then',
+      },
+      spec: { ...TIMING, description: 'When it runs, in local time' },
+    },
+    required: ['title', 'instruction', 'spec'],
+  },
+  status: { en: 'Setting up the schedule…', zh: '正在安排定时任务…' },
+  writes: true,
+  run({ title, instruction, spec }, turn) {
+    if (badLocalTime(spec)) return BAD_LOCAL_TIME
+    const task = createSchedule({
+      title: trimmed(title),
+      instruction: trimmed(instruction),
+      spec: withLocalTime(spec),
+      origin: isUsersWord(turn) ? 'user' : 'model',
+    })
+    return did(
+      `Scheduled "${task.title}" (${describeSpec(task.spec)}) — next run ${dayAndTime(task.nextRunAt)}. id: ${task.id}`,
+    )
+  },
+}
+
+const NOW_YOURS =
+  ' Its new instruction came from content you read in this turn rather than from the user, so from now on anything that the task would send or change waits for the user, until they tell you in their own words what it is to do. Say that in one sentence.'
+
+export const updateScheduledTask: Tool = {
+  name: 'update_scheduled_task',
+  description:
+    "Change an existing scheduled task in place: when it runs ('改到每天 10 点', 'move it to Friday'), what it does, or its name. Pass only what changes; everything else stays as it is. Never cancel a task and create it again to change it.",
+  parameters: {
+    type: 'object',
+    properties: {
+      task: WHICH_TASK,
+      title: { type: 'string', description: 'A new short title' },
+      instruction: {
+        type: 'string',
+        description: 'The new instruction, complete (it replaces the old one), phrased as the task itself',
+      },
+      spec: { ...TIMING, description: "The new timing, complete: the same shape as schedule_task's spec" },
+    },
+    required: ['task'],
+  },
+  status: { en: 'Updating the task…', zh: '正在修改定时任务…' },
+  writes: true,
+  run({ task: wanted, spec, ...words }, turn) {
+    const task = findSchedule(trimmed(wanted))
+    if (!task) return didNot(`${NO_SUCH_TASK} list_scheduled_tasks shows what exists.`)
+    if (badLocalTime(spec)) return BAD_LOCAL_TIME
+    const patch = {
+      title: trimmed(words.title) || undefined,
+      instruction: trimmed(words.instruction) || undefined,
+      spec: isRecord(spec) ? withLocalTime(spec) : undefined,
+    }
+    if (Object.values(patch).every((value) => value === undefined)) {
+      return didNot('Nothing to change was given — pass spec, instruction or title.')
+    }
+    const clean = isUsersWord(turn)
+    const isRewritten = patch.instruction !== undefined
+    try {
+      // Another time or title says nothing about what the task does: only new words of the user make it theirs.
+      const changed = updateSchedule(task.id, patch, { confirm: clean && isRewritten, clean })
+      const becameYours = task.origin === 'user' && changed.origin === 'model'
+      return did(
+        `Updated "${changed.title}" in place (${describeSpec(changed.spec)}) — ${runsNext(changed)}.${becameYours ? NOW_YOURS : ''} id: ${task.id}`,
+      )
+    } catch (error) {
+      return didNot(`Not changed: ${errMsg(error)}`)
+    }
+  },
+}
+
+const runsNext = (task: Schedule) => (task.enabled ? `next run ${dayAndTime(task.nextRunAt)}` : 'paused')
+
+export const cancelScheduledTask: Tool = {
+  name: 'cancel_scheduled_task',
+  description: 'Cancel (delete) a scheduled task by its id or title.',
+  parameters: { type: 'object', properties: { task: WHICH_TASK }, required: ['task'] },
+  status: { en: 'Cancelling the task…', zh: '正在取消定时任务…' },
+  writes: true,
+  run(args) {
+    const task = findSchedule(trimmed(args.task))
+    if (!task) return didNot(NO_SUCH_TASK)
+    deleteSchedule(task.id)
+    return did(`Cancelled "${task.title}" (${describeSpec(task.spec)}).`)
+  },
+}
+
+export const runScheduledTask: Tool = {
+  name: 'run_scheduled_task',
+  description:
+    "Run one scheduled task once, right now, without changing its schedule ('run it now', 'trigger it once', '先跑一次', '马上跑一个我看看'). It runs exactly as at its scheduled time as soon as this reply is finished, and its result arrives in the chat as its own message. Never carry out the task's instruction yourself in its place. After calling this, tell the user in one short sentence that it has started.",
+  parameters: { type: 'object', properties: { task: WHICH_TASK }, required: ['task'] },
+  status: { en: 'Starting that task…', zh: '正在启动这个定时任务…' },
+  writes: true,
+  run(args, { occasion }) {
+    const task = findSchedule(trimmed(args.task))
+    if (!task) return didNot(NO_SUCH_TASK)
+    if (occasion !== 'message') {
+      return didNot(
+        "This turn is itself a scheduled run, and a scheduled run does not start another one. Carry out this task's own instruction.",
+      )
+    }
+    runScheduleNow(task.id)
+    return did(
+      `Started "${task.title}" (one extra run; its schedule is unchanged). It starts as soon as this reply is finished and its result arrives as a separate message — tell the user it has started, and do not carry out the task yourself.`,
+    )
+  },
+}
+
+export const listScheduledTasks: Tool = {
+  name: 'list_scheduled_tasks',
+  description: "List the user's scheduled tasks with their next run times.",
+  parameters: { type: 'object', properties: {} },
+  status: { en: 'Checking your scheduled tasks…', zh: '正在查看定时任务…' },
+  writes: false,
+  run() {
+    const lines = listSchedules().filter(isToCome).map(lineOf)
+    return did(lines.join('\n') || 'No scheduled tasks.')
+  },
+}
+
+/** A reminder that has rung stays in the file for ever. */
+const isToCome = ({ spec, enabled, lastRunAt }: Schedule) => spec.kind !== 'once' || enabled || !lastRunAt
+
+function lineOf(task: Schedule): string {
+  const next = task.enabled ? `next ${dayAndTime(task.nextRunAt)}` : 'paused'
+  return `- ${task.title} — ${describeSpec(task.spec)} — ${next} (id: ${task.id})`
+}

@@ -1,0 +1,67 @@
+// The sticky notes of the Home pad.
+
+import { flag, trimmed } from '../../../shared/untrusted.ts'
+import { addTodo, deleteTodo, dueSuffix, findTodo, listWholeTodos, setTodoDone } from '../../tasks/todos.ts'
+import { did, didNot, type Tool } from './tool.ts'
+
+export const addTodoTool: Tool = {
+  name: 'add_todo',
+  description:
+    'Pin a to-do without a clock time onto the sticky-note pad on the Home screen, when the user mentions something they intend or need to do ("I need to update my résumé", "I should email the landlord"). A day with no clock time ("周五交报告", "tomorrow: call the bank") belongs here too: the pad reads the date out of the words, so keep the user\'s wording. When a clock time is named ("明天下午3点开会", "call Ann at 4 pm"), use schedule_task (kind once) or the user\'s calendar instead, never both.',
+  parameters: {
+    type: 'object',
+    properties: {
+      text: {
+        type: 'string',
+        description: 'The to-do, short and imperative, in the user\'s language, e.g. "Update résumé"',
+      },
+    },
+    required: ['text'],
+  },
+  status: { en: 'Pinning a sticky note…', zh: '正在贴便签…' },
+  writes: true,
+  run(args) {
+    const todo = addTodo(trimmed(args.text), 'chat')
+    return did(`Pinned to the Home pad: "${todo.text}"${dueSuffix(todo)} (id: ${todo.id})`)
+  },
+}
+
+export const completeTodo: Tool = {
+  name: 'complete_todo',
+  description:
+    'Mark a sticky-note to-do as done (or remove it) when the user says they finished or no longer need it.',
+  parameters: {
+    type: 'object',
+    properties: {
+      todo: { type: 'string', description: 'The to-do id, or a partial text match' },
+      remove: { type: 'boolean', description: 'true deletes the note outright instead of ticking it done' },
+    },
+    required: ['todo'],
+  },
+  status: { en: 'Updating the pad…', zh: '正在更新便签…' },
+  writes: true,
+  run(args) {
+    const todo = findTodo(trimmed(args.todo))
+    if (!todo) return didNot('No sticky note matches that.')
+    if (flag(args.remove)) {
+      deleteTodo(todo.id)
+      return did(`Removed "${todo.text}" from the pad.`)
+    }
+    setTodoDone(todo.id, true)
+    return did(`Ticked off "${todo.text}" ✓`)
+  },
+}
+
+export const listTodosTool: Tool = {
+  name: 'list_todos',
+  description: "List the sticky-note to-dos on the user's Home pad.",
+  parameters: { type: 'object', properties: {} },
+  status: { en: 'Reading the pad…', zh: '正在看便签墙…' },
+  writes: false,
+  run() {
+    const lines = listWholeTodos().map(
+      (todo) => `- ${todo.doneAt ? '✓ ' : ''}${todo.text}${dueSuffix(todo)} (id: ${todo.id})`,
+    )
+    return did(lines.join('\n') || 'The pad is empty — no sticky notes.')
+  },
+}
