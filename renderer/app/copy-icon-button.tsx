@@ -9,11 +9,12 @@ const COPIED_SHOWN_MS = 1200
 interface CopyIconButtonProps {
   getText: () => string
   title: string
+  /** Else it shows while the pointer is over the element with the class `group` around it. */
+  isSteady?: boolean
   className?: string
 }
 
-/** Shows while the pointer is over the element with the class `group` around it. */
-export function CopyIconButton({ getText, title, className }: CopyIconButtonProps) {
+export function CopyIconButton({ getText, title, isSteady, className }: CopyIconButtonProps) {
   const [isCopied, copy] = useCopy(getText, {
     shownMs: COPIED_SHOWN_MS,
     onFailure: () => showActionToast("Couldn't copy", 'error'),
@@ -29,7 +30,7 @@ export function CopyIconButton({ getText, title, className }: CopyIconButtonProp
         copy()
       }}
       className={classes(
-        !isCopied && 'opacity-0 group-hover:opacity-100 focus-visible:opacity-100',
+        !isCopied && !isSteady && 'opacity-0 group-hover:opacity-100 focus-visible:opacity-100',
         className,
       )}
     />

@@ -32,6 +32,8 @@ export interface Draft {
 interface Chat {
   /** Oldest first. */
   rows: ChatRow[]
+  /** How many of them were there already; the others have come since the page opened the conversation. */
+  listed: number
   history: 'loading' | 'loaded' | 'failed'
   /** What the assistant is busy with. */
   turn: RunningTurn | null
@@ -42,6 +44,7 @@ export const EMPTY_DRAFT: Draft = { text: '', images: [], files: [] }
 
 export const useChat = create<Chat>(() => ({
   rows: [],
+  listed: 0,
   history: 'loading',
   turn: null,
   draft: EMPTY_DRAFT,
@@ -78,6 +81,7 @@ export async function loadHistory(): Promise<void> {
     // What has come or was written meanwhile is newer than the list.
     useChat.setState(({ rows }) => ({
       rows: [...listed, ...rows.filter(({ ts }) => !stamps.has(ts))],
+      listed: listed.length,
       history: 'loaded',
     }))
   } catch {
@@ -101,7 +105,7 @@ export function dropRow(dropped: ChatRow): void {
 
 export async function clearChat(): Promise<void> {
   await ombrel.bot.clear()
-  useChat.setState({ rows: [], history: 'loaded' })
+  useChat.setState({ rows: [], listed: 0, history: 'loaded' })
 }
 
 export function cancelTurn(): void {
@@ -114,6 +118,9 @@ export async function rateRow({ ts, feedback }: ChatRow, rating: 'up' | 'down' |
   changeRow(ts, { feedback: rating ?? undefined })
   await ombrel.bot.feedback(ts, rating).catch(() => changeRow(ts, { feedback }))
 }
+
+/** Changes with each message that is sent from this page. */
+export const newestOwnRow = ({ rows }: Chat) => rows.findLast(({ ownTs }) => ownTs)?.ownTs
 
 export const isBusy = ({ rows, turn }: Chat) => turn !== null || rows.at(-1)?.isSending === true
 

@@ -15,21 +15,21 @@ export function MessageActions({ row }: { row: ChatRow }) {
   const { content, ts, feedback } = row
   return (
     <div
+      aria-live="off"
       className={classes(
         'mt-1 -ml-1.5 flex h-6 items-center gap-0.5 transition-opacity',
         !feedback && 'opacity-0 group-focus-within:opacity-100 group-hover:opacity-100',
       )}
     >
-      {content.trim() && <CopyIconButton title="Copy" getText={() => content} />}
+      {content.trim() && <CopyIconButton isSteady title="Copy" getText={() => content} />}
       {RATINGS.map(({ rating, label, Icon }) => (
         <IconButton
           key={rating}
           label={label}
           size="sm"
           icon={<Icon size={13} fill={feedback === rating ? 'currentColor' : 'none'} />}
-          aria-pressed={feedback === rating}
+          pressed={feedback === rating}
           onClick={() => void rateRow(row, feedback === rating ? null : rating)}
-          className={classes(feedback === rating && 'text-accent')}
         />
       ))}
       <Time ts={ts} />

@@ -46,11 +46,11 @@ function UserRow({ row, waiting }: { row: ChatRow; waiting?: string }) {
       <div className="flex items-center justify-end gap-1">
         <span className="flex shrink-0 items-center opacity-0 transition-opacity group-focus-within:opacity-100 group-hover:opacity-100">
           <Time ts={ts} />
-          <CopyIconButton title="Copy" getText={() => content} />
+          <CopyIconButton isSteady title="Copy" getText={() => content} />
         </span>
         <div
           className={classes(
-            'max-w-[min(80%,34rem)] min-w-0 rounded-xl bg-ink/7 px-3.5 py-2 transition-opacity',
+            'max-w-[min(80%,34rem)] min-w-0 rounded-xl bg-canvas px-3.5 py-2 transition-opacity dark:bg-card',
             waiting && 'opacity-60',
           )}
         >
@@ -60,13 +60,13 @@ function UserRow({ row, waiting }: { row: ChatRow; waiting?: string }) {
         </div>
       </div>
       {waiting && (
-        <p role="status" className="mt-1.5 flex items-center justify-end gap-1.5 text-sm text-muted">
+        <p className="mt-1.5 flex items-center justify-end gap-1.5 text-sm text-muted">
           <Clock size={12} aria-hidden className="shrink-0" />
           {waiting}
         </p>
       )}
       {problem && (
-        <div role="alert" className="mt-5">
+        <div className="mt-5">
           <SystemLine>{problem}</SystemLine>
         </div>
       )}
@@ -141,11 +141,12 @@ function AssistantRow({ row, hasChips }: { row: ChatRow; hasChips: boolean }) {
   )
 }
 
-export function AssistantName({ isAtWork }: { isAtWork?: boolean }) {
+export function AssistantName({ isAtWork, children }: { isAtWork?: boolean; children?: ReactNode }) {
   return (
     <p className="mb-1.5 flex items-center gap-2 font-medium text-ink">
       <BotAvatar size={18} className={classes(isAtWork && 'animate-breathe')} />
       Ombrel
+      {children}
     </p>
   )
 }

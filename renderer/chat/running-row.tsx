@@ -10,10 +10,7 @@ const SHOWN_FROM_S = 3
 export function RunningRow({ turn }: { turn: RunningTurn | null }) {
   return (
     <div>
-      <div className="flex items-baseline gap-2">
-        <AssistantName isAtWork />
-        {turn && <WorkingTimer startedAt={turn.startedAt} />}
-      </div>
+      <AssistantName isAtWork>{turn && <WorkingTimer startedAt={turn.startedAt} />}</AssistantName>
       <div role="status" className="flex h-6 items-center text-read text-muted italic">
         {turn?.status || <ThinkingDots />}
       </div>
@@ -25,7 +22,9 @@ function WorkingTimer({ startedAt }: { startedAt: number }) {
   const now = useNow(SECOND_MS).getTime()
   const seconds = Math.floor((now - startedAt) / SECOND_MS)
   return (
-    seconds >= SHOWN_FROM_S && <span className="text-sm text-faint tabular-nums">{workedFor(seconds)}</span>
+    seconds >= SHOWN_FROM_S && (
+      <span className="text-sm font-normal text-faint tabular-nums">{workedFor(seconds)}</span>
+    )
   )
 }
 

@@ -1,93 +1,120 @@
 // The rows of the conversation, the newest at the end, and what the assistant is doing.
 
-import { Fragment, useLayoutEffect, useRef, useState } from 'react'
+import { type RefObject, useLayoutEffect, useRef, useState } from 'react'
 import type { RunningTurn } from '../../src/shared/contract/chat.ts'
 import { dayLabel } from '../../src/shared/day-labels.ts'
+import { hasCjk } from '../../src/shared/text.ts'
 import { Button } from '../ui/button.tsx'
 import { useFollowEnd } from '../ui/follow-end.ts'
-import { type ChatRow, isBusy, isChinese, unansweredRow, useChat } from './chat-state.ts'
+import { type ChatRow, isBusy, isChinese, newestOwnRow, unansweredRow, useChat } from './chat-state.ts'
 import { sendAgain } from './composer/send-draft.ts'
 import { MessageRow } from './message-row.tsx'
 import { RunningRow } from './running-row.tsx'
 
 const PAGE_ROWS = 60
-/** As near to the end as this, the view goes on following it. */
 const PINNED_PX = 120
 
 export function Thread() {
   const scroller = useRef<HTMLDivElement>(null)
   const content = useRef<HTMLDivElement>(null)
-  // Whoever writes wants to see what comes of it.
-  const ownNewest = useChat(({ rows }) => rows.findLast(({ ownTs }) => ownTs)?.ownTs)
-  useFollowEnd(scroller, content, { within: PINNED_PX, goal: ownNewest })
+  const newestReply = useRef<HTMLLIElement>(null)
+  useFollowEnd(scroller, content, {
+    within: PINNED_PX,
+    // Whoever writes wants to see what comes of it.
+    goal: useChat(newestOwnRow),
+    latest: newestReply,
+  })
   return (
-    <div ref={scroller} tabIndex={-1} className="min-h-0 flex-1 overflow-y-auto outline-none">
-      <div ref={content} className="mx-auto max-w-180 px-6 py-6">
-        <Rows scroller={scroller} />
+    <div
+      ref={scroller}
+      tabIndex={-1}
+      className="min-h-0 flex-1 mask-b-from-[calc(100%-20px)] overflow-y-auto outline-none"
+    >
+      <div ref={content} className="mx-auto flex max-w-180 flex-col gap-5 px-6 py-6">
+        <Rows scroller={scroller} newestReply={newestReply} />
+        <Retry />
+        <Running />
       </div>
     </div>
   )
 }
 
-function Rows({ scroller }: { scroller: React.RefObject<HTMLDivElement | null> }) {
-  const chat = useChat()
-  const { rows, turn } = chat
-  const [limit, setLimit] = useState(PAGE_ROWS)
-  const shown = rows.slice(-limit)
-  const busy = isBusy(chat)
-  const zh = isChinese(chat)
-  const unanswered = unansweredRow(chat)
+interface RowsProps {
+  scroller: RefObject<HTMLElement | null>
+  newestReply: RefObject<HTMLLIElement | null>
+}
 
-  /** How far the end was from the top when earlier rows were asked for: what one reads stays where it is. */
+function Rows({ scroller, newestReply }: RowsProps) {
+  const rows = useChat((chat) => chat.rows)
+  const listed = useChat((chat) => chat.listed)
+  const turn = useChat((chat) => chat.turn)
+  const busy = useChat(isBusy)
+  const { limit, showMore } = useLimit(scroller)
+  const hidden = Math.max(0, rows.length - limit)
+
+  const drawn = rows.slice(hidden).map((row, shownAt) => {
+    const at = hidden + shownAt
+    const isNewest = at === rows.length - 1
+    const isNewDay = shownAt === 0 || !isSameDay(row, rows[at - 1]!)
+    return (
+      <li
+        key={row.ownTs ?? row.ts}
+        ref={isNewest && row.role === 'assistant' ? newestReply : undefined}
+        className="flex flex-col gap-5"
+      >
+        {isNewDay && <DayDivider ts={row.ts} />}
+        <MessageRow row={row} hasChips={isNewest && !busy} waiting={waitingLine(row, turn)} />
+      </li>
+    )
+  })
+  const earlier = Math.max(0, listed - hidden)
+  return (
+    <>
+      {hidden > 0 && <ShowEarlier count={Math.min(hidden, PAGE_ROWS)} onPress={showMore} />}
+      {earlier > 0 && <ol className="flex flex-col gap-5">{drawn.slice(0, earlier)}</ol>}
+      {/* What is added here is read out to whoever can't see it. */}
+      <ol role="log" className="flex flex-col gap-5 empty:hidden">
+        {drawn.slice(earlier)}
+      </ol>
+    </>
+  )
+}
+
+/** How many rows are drawn. What one is reading stays in its place when more come in above it. */
+function useLimit(scroller: RefObject<HTMLElement | null>) {
+  const [limit, setLimit] = useState(PAGE_ROWS)
   const fromEnd = useRef<number | null>(null)
-  // biome-ignore lint/correctness/useExhaustiveDependencies: with each page of rows
+  // biome-ignore lint/correctness/useExhaustiveDependencies: after each change of the limit
   useLayoutEffect(() => {
     const area = scroller.current!
     if (fromEnd.current !== null) area.scrollTop = area.scrollHeight - fromEnd.current
     fromEnd.current = null
   }, [limit])
-  const showEarlier = () => {
-    fromEnd.current = scroller.current!.scrollHeight - scroller.current!.scrollTop
+
+  function showMore() {
+    const { scrollHeight, scrollTop } = scroller.current!
+    fromEnd.current = scrollHeight - scrollTop
     setLimit(limit + PAGE_ROWS)
   }
+  return { limit, showMore }
+}
 
-  const hidden = rows.length - shown.length
-  const page = Math.min(hidden, PAGE_ROWS)
+function ShowEarlier({ count, onPress }: { count: number; onPress: () => void }) {
+  const zh = useChat(isChinese)
   return (
-    <div className="flex flex-col gap-5">
-      {hidden > 0 && (
-        <Button variant="quiet" size="sm" onClick={showEarlier} className="self-center">
-          {zh ? `显示更早的 ${page} 条` : `Show ${page} earlier`}
-        </Button>
-      )}
-      {shown.map((row, at) => {
-        const day = dayLabel(row.ts)
-        const isNewDay = at === 0 || dayLabel(shown[at - 1]!.ts) !== day
-        return (
-          <Fragment key={row.ownTs ?? row.ts}>
-            {isNewDay && <DayDivider label={day} />}
-            <MessageRow
-              row={row}
-              hasChips={!busy && at === shown.length - 1}
-              waiting={waitingLine(row, turn)}
-            />
-          </Fragment>
-        )
-      })}
-      {unanswered && (
-        <Button onClick={() => void sendAgain(unanswered)} className="animate-late self-center">
-          {zh ? '重试上一条' : 'Retry last message'}
-        </Button>
-      )}
-      {busy && <RunningRow turn={turn} />}
-    </div>
+    <Button variant="quiet" size="sm" onClick={onPress} className="self-center">
+      {zh ? `显示更早的 ${count} 条` : `Show ${count} earlier`}
+    </Button>
   )
 }
 
-function DayDivider({ label }: { label: string }) {
+const isSameDay = (one: ChatRow, other: ChatRow) =>
+  new Date(one.ts).toDateString() === new Date(other.ts).toDateString()
+
+function DayDivider({ ts }: { ts: number }) {
   return (
     <p className="flex items-center gap-3 text-sm text-faint before:h-px before:flex-1 before:bg-line after:h-px after:flex-1 after:bg-line">
-      {label}
+      {dayLabel(ts)}
     </p>
   )
 }
@@ -95,7 +122,24 @@ function DayDivider({ label }: { label: string }) {
 function waitingLine({ ts, content }: ChatRow, turn: RunningTurn | null): string | undefined {
   if (!turn?.waiting.includes(ts)) return
   const { label } = turn
-  return /[\u4e00-\u9fff]/.test(content)
+  return hasCjk(content)
     ? `上一条${label && `（${label}）`}还在处理，这条排队中…`
     : `Still on the last one${label && ` (${label})`} — this message is queued…`
+}
+
+function Retry() {
+  const unanswered = useChat(unansweredRow)
+  const zh = useChat(isChinese)
+  if (!unanswered) return null
+  return (
+    <Button onClick={() => void sendAgain(unanswered)} className="animate-late self-center">
+      {zh ? '重试上一条' : 'Retry last message'}
+    </Button>
+  )
+}
+
+function Running() {
+  const busy = useChat(isBusy)
+  const turn = useChat((chat) => chat.turn)
+  return busy && <RunningRow turn={turn} />
 }

@@ -1,15 +1,21 @@
 import { type RefObject, useEffect } from 'react'
 
-/**
- * Keeps the end in view while the content grows, unless the user has scrolled up by more than `within` pixels. A new value
- * of `goal` leads to the end in any case.
- */
+interface FollowOptions {
+  /** As near to the end as this, in pixels, the view goes on following it. */
+  within: number
+  /** A new value leads to the end in any case. */
+  goal?: unknown
+  /** What is read from its beginning, however long it is: the view stops there. */
+  latest?: RefObject<HTMLElement | null>
+}
+
+/** Keeps the end in view while the content grows, unless the user has scrolled up. */
 export function useFollowEnd(
   scroller: RefObject<HTMLElement | null>,
   content: RefObject<HTMLElement | null>,
-  { within, goal }: { within: number; goal?: unknown },
+  { within, goal, latest }: FollowOptions,
 ) {
-  // biome-ignore lint/correctness/useExhaustiveDependencies: only the goal's changing counts
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a new goal starts afresh
   useEffect(() => {
     const area = scroller.current!
     const endOf = () => area.scrollHeight - area.clientHeight
@@ -23,8 +29,8 @@ export function useFollowEnd(
       lastEnd = end
     }
     const follow = () => {
-      if (isPinned) area.scrollTop = area.scrollHeight
       lastEnd = endOf()
+      if (isPinned) area.scrollTop = Math.min(lastEnd, beginningOf(latest?.current, area))
     }
     const resizes = new ResizeObserver(follow)
     resizes.observe(area)
@@ -34,5 +40,14 @@ export function useFollowEnd(
       resizes.disconnect()
       area.removeEventListener('scroll', look)
     }
-  }, [scroller, content, within, goal])
+  }, [scroller, content, latest, within, goal])
+}
+
+const SPACE_ABOVE_PX = 16
+
+/** How far down one has to scroll to see it begin at the top. */
+function beginningOf(element: HTMLElement | null | undefined, area: HTMLElement): number {
+  if (!element) return Number.POSITIVE_INFINITY
+  const below = element.getBoundingClientRect().top - area.getBoundingClientRect().top
+  return area.scrollTop + below - SPACE_ABOVE_PX
 }

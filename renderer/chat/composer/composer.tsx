@@ -7,7 +7,7 @@ import { Button } from '../../ui/button.tsx'
 import { IconButton } from '../../ui/icon-button.tsx'
 import { PictureButton } from '../../ui/picture-button.tsx'
 import { isSubmitEnter } from '../../ui/submit-enter.ts'
-import { cancelTurn, type Draft, useChat } from '../chat-state.ts'
+import { cancelTurn, type Draft, newestOwnRow, useChat } from '../chat-state.ts'
 import { attachFiles, isImage } from './attach-files.ts'
 import { sendDraft } from './send-draft.ts'
 
@@ -18,11 +18,11 @@ export function Composer() {
   const hasAttachments = draft.images.length + draft.files.length > 0
   const hasText = draft.text.trim() !== ''
 
-  useEffect(() => {
-    const area = box.current!
-    area.focus({ preventScroll: true })
-    area.setSelectionRange(area.value.length, area.value.length)
-  }, [])
+  const newestOwn = useChat(newestOwnRow)
+
+  // Whoever comes here or has sent something, also with a tap, goes on by writing.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: after each message
+  useEffect(() => box.current!.focus({ preventScroll: true }), [newestOwn])
 
   function sendOnEnter(event: KeyboardEvent) {
     if (!isSubmitEnter(event) || event.shiftKey) return
@@ -58,14 +58,7 @@ export function Composer() {
             Cancel
           </Button>
         )}
-        <Button
-          variant="primary"
-          disabled={!hasText}
-          onClick={() => {
-            sendDraft()
-            box.current?.focus()
-          }}
-        >
+        <Button variant="primary" disabled={!hasText} onClick={sendDraft}>
           Send
         </Button>
       </div>
