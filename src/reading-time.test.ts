@@ -4,6 +4,10 @@ import { describe } from 'vitest'
 import { antigravityResult, claudeResult, parseClaudeStreamLine } from './main/agents/agent-output.ts'
 import { LOGIN_WALL } from './main/agents/run-ending.ts'
 import { stepLabel } from './main/agents/step-labels.ts'
+import { searchActions } from './main/assistant/recall/action-log.ts'
+import { formatEarlierChat, searchEarlierChat } from './main/assistant/recall/earlier-chat.ts'
+import { tidyWindow } from './main/assistant/recall/tidy-history.ts'
+import { badLocalTime } from './main/assistant/tools/local-time.ts'
 import { isUnwelcome } from './main/chat/unwelcome-words.ts'
 import { dialogueOf, previewOf } from './main/documents/ai-chats/dialogue.ts'
 import { firstLine } from './main/documents/distill.ts'
@@ -113,6 +117,21 @@ describe('no text takes long to read as', () => {
       titleTerms(text),
       tokenize(text),
       findWord(text, 'a'),
+    ],
+    'a question about earlier chat': async (text) => {
+      const window = { from: 0, to: NOW, hint: '' }
+      return formatEarlierChat(await searchEarlierChat(text, [{ at: 0, user: text, reply: text }], window))
+    },
+    'what a task brought': (text) =>
+      tidyWindow([
+        { role: 'system', content: `⏰ ${text}`, ts: 0 },
+        { role: 'assistant', content: text, ts: 1 },
+      ]),
+    'a question about deeds': (text) =>
+      searchActions(text, [{ at: 0, tool: 'add_todo', what: text, result: text }]),
+    'the time of a reminder': (text) => [
+      badLocalTime({ atLocal: text }),
+      badLocalTime({ atLocal: `2026-10-09 ${text}` }),
     ],
     'a title': (text) => [
       seriesKey(text),

@@ -88,7 +88,7 @@ function toolOf(call: ToolCall): string {
 const TELLING = [
   ...['summary', 'title', 'subject', 'name', 'text', 'to', 'cc', 'attendees', 'start', 'end', 'at', 'when'],
   ...['date', 'due', 'calendar', 'list', 'channel', 'part', 'id', 'meeting_id', 'spec', 'instruction'],
-  ...['query', 'file', 'document', 'spreadsheet', 'message'],
+  ...['query', 'file', 'document', 'spreadsheet', 'message', 'what'],
 ]
 /** Where services have arguments inside their arguments. */
 const NESTED = ['flags', 'params', 'json', 'arguments']

@@ -123,13 +123,16 @@ test('a task is changed in place, run once more, and deleted', async () => {
   expect((await use(listScheduledTasks, {})).text).toBe('No scheduled tasks.')
 })
 
-test('lists what is to come, and no reminder that has rung', async () => {
+test('lists what is to come and what was missed, but no reminder that has rung', async () => {
   await use(scheduleTask, brief)
-  const { id } = listSchedules()[0]!
-  await use(scheduleTask, { ...brief, title: 'Tea', spec: { kind: 'once', atLocal: '2026-11-15 11:00' } })
-  const rung = findSchedule('tea')!
-  changeSchedule(rung.id, (task) => Object.assign(task, { enabled: false, lastRunAt: 1 }))
-  expect((await use(listScheduledTasks, {})).text).toBe(
-    `- Brief — daily at 09:00 — next Mon, Nov 16, 09:00 (id: ${id})`,
-  )
+  for (const title of ['Tea', 'Call Ann']) {
+    await use(scheduleTask, { ...brief, title, spec: { kind: 'once', atLocal: '2026-11-15 11:00' } })
+  }
+  const [daily, rung, missed] = ['brief', 'tea', 'ann'].map((words) => findSchedule(words)!.id)
+  changeSchedule(rung!, (task) => Object.assign(task, { enabled: false, lastRunAt: 1 }))
+  changeSchedule(missed!, (task) => Object.assign(task, { enabled: false }))
+  expect((await use(listScheduledTasks, {})).text.split('\n')).toEqual([
+    `- Brief — daily at 09:00 — next Mon, Nov 16, 09:00 (id: ${daily})`,
+    `- Call Ann — once at Sun, Nov 15, 11:00 — missed (id: ${missed})`,
+  ])
 })

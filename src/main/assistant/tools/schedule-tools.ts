@@ -80,7 +80,7 @@ export const scheduleTask: Tool = {
       instruction: {
         type: 'string',
         description:
-          'What to do when the task is due, phrased as the task itself ("Remind the user to call the bank", "Sum up today\'s meetings"), and complete: nothing of this conversation is in view then',
+          'What to do when the task is due, phrased as the task itself ("Remind the user to call the bank", "Sum up today\'s meetings"), and complete: what was said here may be out of view by then',
       },
       spec: { ...TIMING, description: 'When it runs, in local time' },
     },
@@ -196,15 +196,19 @@ export const listScheduledTasks: Tool = {
   status: { en: 'Checking your scheduled tasks…', zh: '正在查看定时任务…' },
   writes: false,
   run() {
-    const lines = listSchedules().filter(isToCome).map(lineOf)
+    const lines = listSchedules()
+      .filter((task) => !hasRung(task))
+      .map(lineOf)
     return did(lines.join('\n') || 'No scheduled tasks.')
   },
 }
 
 /** A reminder that has rung stays in the file for ever. */
-const isToCome = ({ spec, enabled, lastRunAt }: Schedule) => spec.kind !== 'once' || enabled || !lastRunAt
+const hasRung = ({ spec, enabled, lastRunAt }: Schedule) => spec.kind === 'once' && !enabled && lastRunAt
 
 function lineOf(task: Schedule): string {
-  const next = task.enabled ? `next ${dayAndTime(task.nextRunAt)}` : 'paused'
-  return `- ${task.title} — ${describeSpec(task.spec)} — ${next} (id: ${task.id})`
+  const { id, title, spec, enabled, nextRunAt } = task
+  // A reminder is switched off by its time alone: it rang, or Ombrel was closed.
+  const rest = spec.kind === 'once' ? 'missed' : 'paused'
+  return `- ${title} — ${describeSpec(spec)} — ${enabled ? `next ${dayAndTime(nextRunAt)}` : rest} (id: ${id})`
 }
