@@ -15,7 +15,7 @@ const TITLE_CHARS = 60
 /** Less is what a reader of pictures sees in lines and icons. */
 const LEAST_TEXT = 8
 
-/** Most of it is for the assistant and the evening review, which are still to come. */
+/** Most of it is for the evening review, which is still to come. */
 interface SaveOptions {
   /** Else the page goes to the wiki for captures. */
   wiki?: string
@@ -38,7 +38,6 @@ export async function saveTextToKnowledge(
   return save(source, attachments, { icon: '📸', ...options })
 }
 
-/** @awaited by the assistant, which keeps the files that the user gives it. */
 export function saveFileToKnowledge(path: string): Promise<IngestResult> {
   return save({ kind: 'file', path }, [], { icon: '📄' })
 }

@@ -35,8 +35,6 @@ const logPath = () => dataPath('bot', 'actions.jsonl')
 /**
  * Notes a deed; of a call that did nothing there is nothing to note. Whether a tool's deeds belong here at all
  * (`isUnlogged`) is for the caller to ask, who has its record.
- *
- * @awaited
  */
 export function logAction(call: ToolCall, { text, done }: ToolResult): void {
   if (!done) return
@@ -108,11 +106,7 @@ function inWords(value: unknown, depth = 0): string {
   return [...named.map((part) => part.join(': ')), ...nested].filter(Boolean).join('; ')
 }
 
-/**
- * The oldest first.
- *
- * @awaited
- */
+/** The oldest first. */
 export function readActions(): ActionLogEntry[] {
   return storedLines().flatMap((line) => {
     const { at, tool, what, result } = record(parsedJson(line))
@@ -137,8 +131,6 @@ const ASKS_WHAT_WAS_DONE = new RegExp(
 /**
  * The deeds that a question is about. When it shares no word with any, these are the latest, if it asks for deeds at all or
  * names days.
- *
- * @awaited
  */
 export async function searchActions(
   question: string,
@@ -152,11 +144,7 @@ export async function searchActions(
   return (found.length > 0 || !isAsked ? found : latestFirst).slice(0, MOST_FOUND)
 }
 
-/**
- * For the model; empty without entries.
- *
- * @awaited
- */
+/** For the model; empty without entries. */
 export function formatActions(entries: ActionLogEntry[]): string {
   if (entries.length === 0) return ''
   const lines = entries.map(

@@ -18,7 +18,6 @@ export interface ChatExchange {
 /** What comes later than this after the message before it answers nothing any more. */
 const REPLY_GAP_MS = 30 * 60 * 1000
 
-/** @awaited */
 export function pairExchanges(rows: readonly BotMessage[]): ChatExchange[] {
   const exchanges: ChatExchange[] = []
   let asked: ChatExchange | null = null
@@ -67,8 +66,6 @@ const MOST_LATEST = 3
 /**
  * The exchanges that a question is about. When it shares no word with any, these are the latest, if it looks back at all or
  * names days.
- *
- * @awaited
  */
 export async function searchEarlierChat(
   question: string,
@@ -98,11 +95,7 @@ const USER_CHARS = 220
 const REPLY_CHARS = 280
 const MOST_CHARS = 1800
 
-/**
- * For the model; empty when nothing was found.
- *
- * @awaited
- */
+/** For the model; empty when nothing was found. */
 export function formatEarlierChat({ exchanges, foundBy }: EarlierChat): string {
   if (exchanges.length === 0) return ''
   return excerpt([HEADS[foundBy], ...exchanges.map(lineOf)].join('\n'), 0, MOST_CHARS)

@@ -1,4 +1,4 @@
-// The meetings as the assistant reads and corrects them. Transcripts are never changed.
+// The meetings as the assistant reads them.
 
 import type { MeetingRecord } from '../../../shared/contract/meetings.ts'
 import { anchorsToPlain } from '../../../shared/summary-anchors.ts'
@@ -13,7 +13,7 @@ const LISTED = 10
 const MOST_LISTED = 50
 const EXCERPT_CHARS = 2000
 
-const NOT_FOUND = 'Meeting not found — check the id with list_recent_meetings.'
+export const MEETING_NOT_FOUND = 'Meeting not found — check the id with list_recent_meetings.'
 const status = { en: 'Looking through your meetings…', zh: '正在查看会议记录…' }
 
 export const listRecentMeetings: Tool = {
@@ -49,14 +49,15 @@ export const readMeeting: Tool = {
   writes: false,
   async run({ id }, turn) {
     const meeting = await findMeeting(id)
-    if (!meeting) return didNot(NOT_FOUND)
+    if (!meeting) return didNot(MEETING_NOT_FOUND)
     const isUnsummarized = !meeting.summary?.trim() && meeting.transcriptRaw.trim() !== ''
     if (isUnsummarized) turn.isTainted = true
     return did([minutesOf(meeting), isUnsummarized && beginningOf(meeting)].filter(Boolean).join('\n\n'))
   },
 }
 
-async function findMeeting(given: unknown): Promise<MeetingRecord | null> {
+/** Null also for what is no id at all. */
+export async function findMeeting(given: unknown): Promise<MeetingRecord | null> {
   const id = trimmed(given)
   return isSafeId(id) ? getMeeting(id) : null
 }

@@ -79,6 +79,8 @@ export const saveMemoryTool: Tool = {
       expires: onlyText(expires),
       aliases,
       source: 'chat',
+      // The user's word confirms what Ombrel had only guessed.
+      status: null,
       by: 'user',
       // The model knows the names from the index: it corrects what stands there.
       replacesNamesake: true,

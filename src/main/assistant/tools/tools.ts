@@ -13,19 +13,23 @@ import {
   scheduleTask,
   updateScheduledTask,
 } from './schedule-tools.ts'
+import { searchMemory } from './search-memory.ts'
 import { callSkill, discoverSkills } from './skill-tools.ts'
 import { addTodoTool, completeTodo, listTodosTool } from './todo-tools.ts'
 import type { Tool } from './tool.ts'
+import { updateMeeting } from './update-meeting.ts'
 import { getWeather } from './weather.ts'
 
 /** @awaited by the answer of the in-house model, which offers them. */
 export const TOOLS: readonly Tool[] = [
   saveMemoryTool,
   forgetMemory,
+  searchMemory,
   lunarCalendar,
   getWeather,
   listRecentMeetings,
   readMeeting,
+  updateMeeting,
   searchWiki,
   scheduleTask,
   discoverSkills,

@@ -1,0 +1,76 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import { useBareDesktop } from '../../../testing/bare-desktop.ts'
+import { useFreshHome } from '../../../testing/fresh-home.ts'
+import { useLocalPrograms } from '../../../testing/local-programs.ts'
+import { writeData } from '../../../testing/stored-meeting.ts'
+import { saveMemory } from '../../memory/change-memories.ts'
+import { readMemory } from '../../memory/memories.ts'
+import { callTool } from '../trust/write-gate.ts'
+import { createTurn } from '../turn.ts'
+
+useFreshHome()
+useLocalPrograms()
+useBareDesktop()
+beforeEach(() => void vi.useFakeTimers({ toFake: ['Date'], now: new Date(2026, 9, 29, 12) }))
+
+const call = (name: string, args: object) =>
+  callTool({ name, args: { ...args } }, createTurn({ signal: new AbortController().signal }))
+const search = async (query: string) => (await call('search_memory', { query })).text
+
+const MARA = { name: 'mara', description: 'Mara, the client', type: 'person', body: 'Mara works at Beta.' }
+
+test('saves what the user says of a memory in its place, and forgets it for good', async () => {
+  await saveMemory({ ...MARA, status: 'provisional', by: 'meeting' })
+  const moved = { ...MARA, body: 'Mara works at Gamma.', topic: 'work', people: ['Mara'], expires: 'soon' }
+  expect(await call('save_memory', moved)).toEqual({ done: true, text: 'Saved memory "mara" (person).' })
+  expect(readMemory('mara')).toMatchObject({ body: moved.body, people: ['Mara'], source: 'chat' })
+  expect(readMemory('mara')).not.toHaveProperty('status')
+  expect(await call('save_memory', { name: 'mara' })).toMatchObject({ done: false })
+
+  expect(await call('forget_memory', { name: 'Mara' })).toMatchObject({
+    done: true,
+    text: /^Forgotten: Mara, the client\./,
+  })
+  expect(await saveMemory({ ...MARA, by: 'meeting' })).toBeNull()
+  for (const name of ['', 'mara', '?!']) {
+    expect(await call('forget_memory', { name })).toMatchObject({ done: false })
+  }
+})
+
+test('finds what a memory says, by its words first, and private ones only for questions about such matters', async () => {
+  const long = `${'Notes on the pilot. '.repeat(40)}The lift code is 4711.`
+  await saveMemory({ name: 'office', description: 'The office', body: long })
+  await saveMemory({
+    name: 'pay',
+    description: 'Salary',
+    body: 'Lunch money aside, 90k.',
+    topic: 'money',
+    by: 'user',
+  })
+  for (const name of ['a', 'b', 'c', 'd', 'e']) await saveMemory({ name, body: `Fact ${name} about tea` })
+
+  const found = await search('lift code')
+  expect(found).toMatch(/^- office \[fact, 2026-10-29\]: .*The lift code is 4711\./)
+  expect(found.split('\n')).toHaveLength(6)
+  expect(await search('lunch')).not.toContain('90k')
+  expect(await search('What is my salary?')).toContain('90k')
+  expect(await call('search_memory', { query: ' ' })).toMatchObject({ done: false })
+})
+
+test('finds what was said before the messages in view, and what was done', async () => {
+  const at = (minute: number) => Date.now() - 86_400_000 + minute * 60_000
+  const rows = Array.from({ length: 30 }, (_, n) => ({
+    role: n % 2 ? 'assistant' : 'user',
+    content: n === 0 ? 'Where do we hold the offsite?' : n === 28 ? 'And the offsite budget?' : `Row ${n}`,
+    ts: at(n),
+  }))
+  writeData('bot/conversation.json', { messages: rows })
+  const deed = { at: at(3), tool: 'add_todo', what: 'text: Book the offsite', result: 'Pinned' }
+  writeData('bot/actions.jsonl', `${JSON.stringify(deed)}\n`)
+
+  const found = await search('offsite')
+  expect(found).toContain('No matching memories.\n\nEarlier in this chat')
+  expect(found).toContain('User: "Where do we hold the offsite?" → You: "Row 1"')
+  expect(found).not.toContain('budget')
+  expect(found).toContain('add_todo (text: Book the offsite) → Pinned')
+})

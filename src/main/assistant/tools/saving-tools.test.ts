@@ -1,0 +1,77 @@
+import { readdirSync, writeFileSync } from 'node:fs'
+import { homedir } from 'node:os'
+import { join } from 'node:path'
+import { beforeEach, expect, test, vi } from 'vitest'
+import { createDesk } from '../../../platform/desk/desk.ts'
+import { useDesktop } from '../../../platform/desktop.ts'
+import { useFreshHome } from '../../../testing/fresh-home.ts'
+import { answer, useLocalPrograms } from '../../../testing/local-programs.ts'
+import { IN_HOUSE, saying } from '../../../testing/minutes.ts'
+import { readData } from '../../../testing/stored-meeting.ts'
+import { snapToChat } from '../../capture/snap-to-chat.ts'
+import { persistAttachments } from '../../chat/attachments.ts'
+import { callTool } from '../trust/write-gate.ts'
+import { createTurn, type Turn } from '../turn.ts'
+
+useFreshHome()
+useLocalPrograms()
+beforeEach(() => useDesktop(createDesk()))
+
+const call = (name: string, args: object, given: Partial<Turn> = {}) =>
+  callTool({ name, args: { ...args } }, createTurn({ signal: new AbortController().signal, ...given }))
+const folder = () => join(homedir(), '.ombrel/wiki/default/raw/doc')
+
+test('a page that is made of a picture in the chat gets the picture, in full if it was a snap', async () => {
+  const snap = join(homedir(), 'snap-1.png')
+  writeFileSync(snap, Buffer.concat([Buffer.from('89504e470d0a1a0a', 'hex'), Buffer.from('the snap')]))
+  const { desktop } = await import('../../../platform/desktop.ts')
+  const small = 'data:image/jpeg;base64,c21hbGw='
+  vi.spyOn(desktop.pictures, 'scale').mockResolvedValue(small)
+  await snapToChat(snap, 'Save this')
+
+  const other = 'data:image/png;base64,b3RoZXI='
+  answer(IN_HOUSE, saying({ title: 'Prices', summary: '', keyPoints: [], tags: [] }))
+  const args = {
+    title: 'Prices 2026-09-03',
+    content: 'Tea 3, coffee 4',
+    source: 'screenshot\nshared in chat',
+  }
+  expect(await call('save_to_knowledge', args, { images: [small, other] })).toEqual({
+    done: true,
+    text: 'Saved to the knowledge wiki as "Prices 2026-09-03" (original image attached to the page).',
+  })
+  const page = readData('wiki/default/raw/doc/prices-2026-09-03.md')
+  expect(page).toContain('via: chat')
+  expect(page).toMatch(/!\[Screenshot\]\(.*\)\n!\[Image\]\(.*\)/)
+  expect(page).toMatch(/Tea 3, coffee 4\n\n---\nSource: screenshot shared in chat \(.+\)\n$/)
+  const images = readdirSync(join(folder(), 'assets')).map((name) =>
+    readData(`wiki/default/raw/doc/assets/${name}`),
+  )
+  expect(images.sort()).toEqual(['other', expect.stringContaining('the snap')])
+  expect(await call('save_to_knowledge', { content: ' hi ' })).toMatchObject({ done: false })
+})
+
+test('attached documents become pages, the one that is named or all, and a bad one holds up no other', async () => {
+  const names = ['Plan B.md', 'old plan b.md', 'empty.txt', 'photo.heic']
+  for (const name of names) writeFileSync(join(homedir(), name), name.startsWith('e') ? '' : `About ${name}`)
+  const files = await persistAttachments(names.map((name) => ({ name, path: join(homedir(), name) })))
+  const add = (args: object, given = files) => call('add_file_to_knowledge', args, { files: given })
+
+  expect(await add({ file: 'plan b.md' })).toEqual({
+    done: true,
+    text: 'Filed "Plan B.md" into Knowledge as "Plan B".',
+  })
+  expect((await add({})).text.split('\n')).toEqual([
+    expect.stringMatching(/^Couldn't file "Plan B.md": This looks identical/),
+    'Filed "old plan b.md" into Knowledge as "old plan b".',
+    `Couldn't file "empty.txt": The file is empty — nothing to ingest.`,
+  ])
+  expect(readData('wiki/default/raw/doc/plan-b.md')).toContain('source: "Plan B.md"')
+  expect(await add({ file: 'empty' })).toMatchObject({ done: false })
+  expect(await add({ file: 'plan c' })).toMatchObject({
+    done: false,
+    text: /is called "plan c".*: Plan B.md, old/,
+  })
+  expect(await add({}, files.slice(3))).toMatchObject({ done: false, text: /^None of the attached files/ })
+  expect(await add({}, [])).toMatchObject({ done: false, text: /^No file is attached to this message/ })
+})

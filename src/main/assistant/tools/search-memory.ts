@@ -1,0 +1,98 @@
+// What the assistant looks up when the user refers to something from before: in the memories, in the chat as far as it has
+// left the model's sight, and in the log of what was done.
+
+import type { MemoryEntry } from '../../../shared/contract/memory.ts'
+import { type DateWindow, dateWindow } from '../../../shared/date-window.ts'
+import { dayOf } from '../../../shared/days.ts'
+import { excerpt, inOneLine } from '../../../shared/text.ts'
+import { text } from '../../../shared/untrusted.ts'
+import { conversation } from '../../chat/conversation.ts'
+import { loadEntries } from '../../memory/memories.ts'
+import { AGENT_SKILLS } from '../../memory/own-names.ts'
+import { isSensitive, sensitiveQuery } from '../../memory/private-topics.ts'
+import { rankForQuery } from '../../memory/prompt/recall.ts'
+import { markMemoriesUsed } from '../../memory/prompt/usage.ts'
+import { findWord, lowerCase, tokenize, wordOf } from '../../search/words.ts'
+import { windowHistory } from '../prompt/history-window.ts'
+import { formatActions, readActions, searchActions } from '../recall/action-log.ts'
+import { formatEarlierChat, pairExchanges, searchEarlierChat } from '../recall/earlier-chat.ts'
+import { did, didNot, type Tool } from './tool.ts'
+
+export const searchMemory: Tool = {
+  name: 'search_memory',
+  description:
+    "Search saved memories by keyword (name, description, and body) — plus this chat's older messages that are no longer in view and the log of what you did for the user (events created, messages sent, reminders set), all with dates. Use it when the user refers back to something said or done earlier.",
+  parameters: { type: 'object', properties: { query: { type: 'string' } }, required: ['query'] },
+  status: { en: 'Searching memories…', zh: '正在搜索记忆…' },
+  writes: false,
+  async run(args) {
+    const query = inOneLine(text(args.query))
+    if (!query) return didNot('Empty query.')
+    const window = dateWindow(query)
+    const found = await Promise.all([
+      memoriesAbout(query, window),
+      orNothing(chatAbout(query, window)),
+      orNothing(deedsAbout(query, window)),
+    ])
+    return did(found.filter(Boolean).join('\n\n'))
+  },
+}
+
+const MOST_SHOWN = 5
+
+async function memoriesAbout(query: string, window: DateWindow | null): Promise<string> {
+  const mayShowPrivate = sensitiveQuery(query)
+  const isWanted = (memory: MemoryEntry) =>
+    memory.name !== AGENT_SKILLS && (mayShowPrivate || !isSensitive(memory))
+  const memories = await loadEntries()
+  const sought = lowerCase(query)
+  const literal = memories.filter(
+    (memory) =>
+      isWanted(memory) &&
+      lowerCase([memory.name, memory.description, memory.body].join('\n')).includes(sought),
+  )
+  const ranked = await rankForQuery(query, memories, MOST_SHOWN, window, isWanted)
+  const shown = [...new Set([...literal, ...ranked.memories])].slice(0, MOST_SHOWN)
+  if (shown.length === 0) return 'No matching memories.'
+
+  markMemoriesUsed(shown.map(({ name }) => name))
+  const lines = shown.map(
+    (memory) => `- ${memory.name} [${memory.type}, ${dayOf(memory.updatedAt)}]: ${partAbout(query, memory)}`,
+  )
+  return [...lines, '(Newest wins when these disagree.)'].join('\n')
+}
+
+const PART_CHARS = 400
+/** So much is shown before the place that was found. */
+const LEAD_CHARS = 80
+
+/** The model knows the description of a memory from the index: here it reads what the memory says. */
+function partAbout(query: string, { body, description }: MemoryEntry): string {
+  if (!body) return description
+  if (body.length <= PART_CHARS) return inOneLine(body)
+  const said = lowerCase(body)
+  const places = [lowerCase(query), ...tokenize(query).map(wordOf)].map((word) => findWord(said, word))
+  const start = Math.max(0, (places.find((at) => at >= 0) ?? 0) - LEAD_CHARS)
+  return inOneLine(excerpt(body, start, start + PART_CHARS))
+}
+
+async function chatAbout(query: string, window: DateWindow | null): Promise<string> {
+  const { rows } = await conversation()
+  const inView = windowHistory(rows)[0]?.ts ?? Number.POSITIVE_INFINITY
+  const older = rows.filter(({ ts }) => ts < inView)
+  return formatEarlierChat(await searchEarlierChat(query, pairExchanges(older), window))
+}
+
+async function deedsAbout(query: string, window: DateWindow | null): Promise<string> {
+  return formatActions(await searchActions(query, readActions(), window))
+}
+
+/** What was found elsewhere is an answer too. */
+async function orNothing(part: Promise<string>): Promise<string> {
+  try {
+    return await part
+  } catch (error) {
+    console.warn('[bot] a part of the search failed:', error)
+    return ''
+  }
+}

@@ -1,0 +1,90 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import { useBareDesktop } from '../../../testing/bare-desktop.ts'
+import { useFreshHome } from '../../../testing/fresh-home.ts'
+import { answer, useLocalPrograms } from '../../../testing/local-programs.ts'
+import { readData, storeMeeting, writeData } from '../../../testing/stored-meeting.ts'
+import { getMeeting } from '../../meetings/meeting-store.ts'
+import { readNotes, saveNotes } from '../../meetings/notes.ts'
+import { callTool } from '../trust/write-gate.ts'
+import { createTurn, type ToolCall } from '../turn.ts'
+
+useFreshHome()
+useLocalPrograms()
+const pushed = vi.fn()
+useBareDesktop({ windows: { all: () => [{ send: pushed } as never] } })
+
+const ID = '2026-12-02/10-00-00_sync'
+const OTHER = '2026-12-03/10-00-00_sync'
+const notes = () => readData(`data/note-taking/${ID}/notes.md`)
+
+beforeEach(() => {
+  vi.useFakeTimers({ toFake: ['Date'], now: new Date(2026, 11, 4, 9) })
+  for (const id of [ID, OTHER])
+    storeMeeting(id, {}, { 'finalize.json': { summary: 'Launch in May [@12:03].' } })
+})
+
+const newTurn = (approved: ToolCall[] = []) => createTurn({ signal: new AbortController().signal, approved })
+const update = (args: object, turn = newTurn()) =>
+  callTool({ name: 'update_meeting', args: { id: ID, part: 'notes', text: 'We stay.', ...args } }, turn)
+
+test('says what is missing, and that nothing was written', async () => {
+  expect(await update({ id: ' ' })).toMatchObject({ done: false, text: /^Missing meeting id/ })
+  expect(await update({ text: '' })).toMatchObject({ done: false, text: /^Nothing to write/ })
+  for (const id of ['2026-12-09/no', '../../outside'])
+    for (const part of ['notes', 'summary'])
+      expect(await update({ id, part })).toMatchObject({ done: false, text: /^Meeting not found/ })
+})
+
+test('adds sections to the notes and writes them anew, and leaves everything else in them alone', async () => {
+  const picture = '![image](images/note-1.png)'
+  writeData(`data/note-taking/${ID}/notes.md`, `Agenda\n\n${picture}\n`)
+  expect((await update({ mode: 'replace_section', heading: 'Decision' })).text).toMatch(/^Added "Decision"/)
+  await update({ text: 'Mia: yes.' })
+  expect(notes()).toBe(
+    `Agenda\n\n## Decision\n\nWe stay.\n\n## Note (2026-12-04)\n\nMia: yes.\n\n\n${picture}\n`,
+  )
+  expect(pushed).toHaveBeenLastCalledWith('recording:notesChanged', { id: ID, text: notes() })
+
+  const moved = { mode: 'replace_section', heading: 'Decision', text: 'We move.' }
+  expect((await update(moved)).text).toMatch(/^Updated "Decision"/)
+  await update({ mode: 'replace_section', heading: 'Note (2026-12-04)', text: 'Mia: no.' })
+  expect(notes()).toBe(
+    `Agenda\n\n## Decision\n\nWe move.\n\n## Note (2026-12-04)\n\nMia: no.\n\n\n${picture}\n`,
+  )
+})
+
+test('a window that saves at the same moment takes nothing away', async () => {
+  answer(`PUT /v1/note-taker/${ID}/notes.md`, () => {
+    answer(`PUT /v1/note-taker/${ID}/notes.md`, { status: 500 })
+    void saveNotes(ID, 'Typed just now')
+    return { status: 500 }
+  })
+  await update({ heading: 'Decision' })
+  expect(readNotes(ID)).toBe('Typed just now\n\n## Decision\n\nWe stay.\n')
+})
+
+test('a summary is replaced once the user has seen the new one, and the old one stays in the notes', async () => {
+  const turn = newTurn()
+  const first = { part: 'summary', text: 'Launch in June.' }
+  expect(await update(first, turn)).toMatchObject({ done: false, text: /^HELD — the summary is not changed/ })
+  await update({ part: 'summary', text: 'Launch in July.' }, turn)
+  await update({ ...first, id: OTHER }, turn)
+  expect((await getMeeting(ID))?.summary).toBe('Launch in May [@12:03].')
+  const held = [...turn.held.values()]
+  expect(held.map(({ args }) => [args.id, args.text])).toEqual([
+    [ID, 'Launch in July.'],
+    [OTHER, 'Launch in June.'],
+  ])
+
+  const approved = newTurn(held)
+  for (const call of held) expect(await callTool(call, approved)).toMatchObject({ done: true })
+  expect((await getMeeting(ID))?.summary).toBe('Launch in July.')
+  expect((await getMeeting(OTHER))?.summary).toBe('Launch in June.')
+  expect(notes()).toBe('## Summary revisions\n\n### 2026-12-04\n\nLaunch in May (12:03).\n')
+  expect(pushed).toHaveBeenCalledWith('meetings:summaryUpdated', { id: ID })
+})
+
+test('gives the meeting another title', async () => {
+  expect(await update({ part: 'title', text: `Kick-off\n${'x'.repeat(200)}` })).toMatchObject({ done: true })
+  expect((await getMeeting(ID))?.title).toBe(`Kick-off ${'x'.repeat(111)}`)
+})

@@ -1,0 +1,109 @@
+// What the assistant writes into a meeting. A summary stands for what was said, so the user sees a new one before it takes
+// the place of the old one, which is kept in the notes. The transcript is never changed.
+
+import type { MeetingRecord } from '../../../shared/contract/meetings.ts'
+import { anchorsToPlain } from '../../../shared/summary-anchors.ts'
+import { excerpt, inOneLine, localDateStamp } from '../../../shared/text.ts'
+import { trimmed } from '../../../shared/untrusted.ts'
+import { setMeetingTitle } from '../../meetings/meeting-store.ts'
+import { withNoteSection, withNoteSectionReplaced } from '../../meetings/note-sections.ts'
+import { readNotes, saveNotes } from '../../meetings/notes.ts'
+import { setMeetingSummary } from '../../minutes/summary-edit.ts'
+import { pushToAll } from '../../windows/push.ts'
+import { findMeeting, MEETING_NOT_FOUND } from './meeting-tools.ts'
+import { type Args, did, didNot, type Tool, type ToolResult } from './tool.ts'
+
+const TITLE_CHARS = 120
+
+const SUMMARY_HELD =
+  'HELD — the summary is not changed yet. Show the user the COMPLETE new summary you passed (as it will appear), say the previous version stays in the Notes, and end your reply with the line ">>> Yes, go ahead" (in a Chinese conversation: ">>> 好的，改吧") so they can approve with one tap. Do not call this tool again in this turn.'
+
+export const updateMeeting: Tool = {
+  name: 'update_meeting',
+  description: [
+    "Change one of the user's own meeting records. This is the only way to do it: never delegate it, never touch files.",
+    'part "notes" adds a section to the meeting\'s Notes: evaluations, later decisions, corrections of what the transcript says (the transcript itself is never edited). mode "append" is the default; "replace_section" rewrites the section with that heading.',
+    "part \"summary\" replaces the whole summary: pass the complete new text, never a diff. The previous version is kept in the Notes under 'Summary revisions'. Summary changes always need the user's go-ahead: the call is held, you show the full new summary and end with the go-ahead chip.",
+    'part "title" renames the meeting.',
+    "Which part: 'the summary is wrong / missing X' is summary; 'write this into the meeting / keep this with the meeting' is notes; a correction of transcript wording is notes with the heading 'Correction'; when unsure, notes, and say so.",
+  ].join(' '),
+  parameters: {
+    type: 'object',
+    properties: {
+      id: { type: 'string', description: 'Meeting id from list_recent_meetings or read_meeting' },
+      part: { type: 'string', enum: ['notes', 'summary', 'title'] },
+      text: {
+        type: 'string',
+        description: 'Markdown to write: the note section body, the complete new summary, or the new title',
+      },
+      heading: {
+        type: 'string',
+        description: "notes only: section title, e.g. 'Interview evaluation', 'Decision', 'Correction'",
+      },
+      mode: {
+        type: 'string',
+        enum: ['append', 'replace_section'],
+        description: 'notes only (default append)',
+      },
+    },
+    required: ['id', 'part', 'text'],
+  },
+  status: { en: 'Updating the meeting record…', zh: '正在更新会议记录…' },
+  writes: true,
+  async asksFirst({ id, part, text }) {
+    if (trimmed(part) !== 'summary' || !trimmed(text)) return null
+    const meeting = await findMeeting(id)
+    return meeting && { about: `the summary of ${meeting.id}`, text: SUMMARY_HELD }
+  },
+  async run(args) {
+    const text = trimmed(args.text)
+    if (!trimmed(args.id)) return didNot('Missing meeting id — find it with list_recent_meetings.')
+    if (!text) return didNot('Nothing to write — pass the text.')
+    const meeting = await findMeeting(args.id)
+    if (!meeting) return didNot(MEETING_NOT_FOUND)
+    switch (trimmed(args.part)) {
+      case 'title':
+        return rename(meeting, text)
+      case 'summary':
+        return replaceSummary(meeting, text)
+      default:
+        return writeNote(meeting, text, args)
+    }
+  },
+}
+
+async function rename({ id }: MeetingRecord, text: string): Promise<ToolResult> {
+  const title = excerpt(inOneLine(text), 0, TITLE_CHARS)
+  await setMeetingTitle(id, title)
+  pushToAll('meetings:summaryUpdated', { id })
+  return did(`Renamed the meeting to "${title}".`)
+}
+
+async function replaceSummary({ id, title, summary = '' }: MeetingRecord, text: string): Promise<ToolResult> {
+  const before = summary.trim()
+  const isRevised = before !== '' && before !== text
+  if (isRevised) {
+    const revision = `## Summary revisions\n\n### ${localDateStamp()}\n\n${anchorsToPlain(before)}`
+    await changeNotes(id, revision, (notes) => withNoteSection(notes, revision))
+  }
+  await setMeetingSummary(id, text)
+  pushToAll('meetings:summaryUpdated', { id })
+  const kept = isRevised ? '; the previous version is in the Notes under "Summary revisions"' : ''
+  return did(`Summary of "${title}" replaced${kept}.`)
+}
+
+async function writeNote({ id, title }: MeetingRecord, text: string, args: Args): Promise<ToolResult> {
+  const heading = inOneLine(trimmed(args.heading)).replace(/^#+ /, '') || `Note (${localDateStamp()})`
+  const section = `## ${heading}\n\n${text}`
+  const replaced = (notes: string) =>
+    trimmed(args.mode) === 'replace_section' ? withNoteSectionReplaced(notes, heading, section) : null
+  const isReplaced = replaced(readNotes(id)) !== null
+  await changeNotes(id, section, (notes) => replaced(notes) ?? withNoteSection(notes, section))
+  return did(`${isReplaced ? 'Updated' : 'Added'} "${heading}" in the notes of "${title}".`)
+}
+
+async function changeNotes(id: string, section: string, change: (notes: string) => string): Promise<void> {
+  await saveNotes(id, change(readNotes(id)))
+  // A window in which somebody types may have saved just then, before it heard of the section.
+  if (!readNotes(id).includes(section)) await saveNotes(id, change(readNotes(id)))
+}
