@@ -4,10 +4,20 @@ import { describe } from 'vitest'
 import { antigravityResult, claudeResult, parseClaudeStreamLine } from './main/agents/agent-output.ts'
 import { LOGIN_WALL } from './main/agents/run-ending.ts'
 import { stepLabel } from './main/agents/step-labels.ts'
+import { readModelReply } from './main/assistant/model-reply.ts'
 import { searchActions } from './main/assistant/recall/action-log.ts'
 import { formatEarlierChat, searchEarlierChat } from './main/assistant/recall/earlier-chat.ts'
 import { tidyWindow } from './main/assistant/recall/tidy-history.ts'
+import {
+  hasLeakedCall,
+  takeReplyApart,
+  withoutLeakedCall,
+  withoutPartLabels,
+} from './main/assistant/reply-blocks.ts'
+import { langMismatch, pickReplyLang } from './main/assistant/reply-language.ts'
+import { asksForLanguage } from './main/assistant/requested-language.ts'
 import { badLocalTime } from './main/assistant/tools/local-time.ts'
+import { parseToolArgs } from './main/assistant/tools/tool-arguments.ts'
 import { isUnwelcome } from './main/chat/unwelcome-words.ts'
 import { dialogueOf, previewOf } from './main/documents/ai-chats/dialogue.ts'
 import { firstLine } from './main/documents/distill.ts'
@@ -246,7 +256,17 @@ describe('no text takes long to read as', () => {
     ],
     'a failure': (text) => [modelFailure(text), startFailureText(text), isStartCancelled(text)],
     'a reply with chips': (text) => [splitChips(text), splitChips(`\`\`\`\n${text}\n>>> ${text}`)],
-    'a message': isUnwelcome,
+    'a message': (text) => [isUnwelcome(text), pickReplyLang([text, `用${text}`]), asksForLanguage(text)],
+    "the assistant's reply": (text) => [
+      takeReplyApart(text),
+      takeReplyApart('```memory '.repeat(3000) + text),
+      hasLeakedCall(text),
+      withoutLeakedCall(text),
+      withoutPartLabels(text),
+      langMismatch('zh', text),
+      readModelReply({ choices: [{ message: { content: `<think>${text}` } }] }, []),
+    ],
+    'the arguments of a call': (text) => [parseToolArgs(text), parseToolArgs(`{"a": "${text}`)],
     'what a model found': (text) => {
       const row = { what: text, who: [text], due: text, due_time: text, quote: text, source: text }
       const found = parseMined(
