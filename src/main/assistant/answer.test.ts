@@ -47,3 +47,28 @@ test('what the user approves is done before the model is asked, and a silent mod
     'NOW been carried out with these results:\nforget_memory: Forgotten',
   )
 })
+
+test('a cancelled turn ends at once, and nothing more is done of what was approved', async () => {
+  const rows = await askedToForget()
+  const cancelling = new AbortController()
+  const onStatus = () => cancelling.abort(new Error('Cancelled.'))
+  const options = { occasion: 'message' as const, signal: cancelling.signal, onStatus }
+  await expect(answer([...rows, user('yes', now)], options)).rejects.toThrow('Cancelled.')
+  expect(readMemory('coffee')).not.toBeNull()
+  expect(asked()).toEqual([])
+})
+
+test.each<[Occasion, boolean]>([
+  ['task', true],
+  ['ownTask', false],
+])('a turn for %j writes by itself: %s', async (occasion, writes) => {
+  const rows = await askedToForget()
+  const call = { id: 'a', type: 'function', function: { name: 'forget_memory', arguments: '{"name":"tea"}' } }
+  plan(IN_HOUSE, { body: { choices: [{ message: { tool_calls: [call] } }] } }, saying('做好了。'))
+  const { content } = await ask([...rows, user('Scheduled task "tea": yes', now)], occasion)
+  expect(content).toBe('做好了。')
+  expect(readMemory('tea') === null).toBe(writes)
+  // What waits for the user's word goes on waiting.
+  await ask([...rows, user('yes', now)])
+  expect(readMemory('coffee')).toBeNull()
+})

@@ -2,7 +2,6 @@
 
 import type { ChatMessage } from '../../shared/contract/assistant.ts'
 import { record } from '../../shared/untrusted.ts'
-import { followUpMode } from '../followups/mode.ts'
 import { ASSIST_VISION_MODEL, assistChatRaw, FAST_MODEL_FIELDS, NO_THINKING } from '../gateway/models.ts'
 import { type ModelReply, type RequestedCall, readModelReply } from './model-reply.ts'
 import { contextMessage } from './prompt/turn-context.ts'
@@ -51,11 +50,13 @@ export async function askWithTools(
       messages.push(reply.message, ...(await answersTo(reply.calls, turn, progress)))
     } else if (hasLeakedCall(reply.said) && !isLast && leaks < RETRIES) {
       leaks++
+      console.warn('[bot] the model wrote a call into its words: it is asked again')
       messages.push(contextMessage(LEAKED))
     } else {
       const said = forTheUser(reply.said, turn)
       if (takeReplyApart(said).text || silences === RETRIES) return said
       silences++
+      console.warn('[bot] the reply has no words: the model is asked again')
       mayThink &&= !isLast && !reply.mayHaveRunOut
       messages.push(contextMessage(SILENT))
     }
@@ -90,12 +91,10 @@ function modelFor({ images, occasion }: Turn, mayThink: boolean): Record<string,
 }
 
 function offeredTools(): unknown[] {
-  return TOOLS.filter(({ name }) => name !== 'follow_up' || followUpMode() === 'live').map(
-    ({ name, description, parameters }) => ({
-      type: 'function',
-      function: { name, description, parameters },
-    }),
-  )
+  return TOOLS.filter((tool) => tool.isOffered?.() ?? true).map(({ name, description, parameters }) => ({
+    type: 'function',
+    function: { name, description, parameters },
+  }))
 }
 
 function logTokens(usage: Record<string, unknown>): void {
@@ -108,20 +107,25 @@ function logTokens(usage: Record<string, unknown>): void {
 async function answersTo(
   calls: readonly RequestedCall[],
   turn: Turn,
-  { isChinese, onStatus }: Progress,
+  progress: Progress,
 ): Promise<ChatMessage[]> {
   const answers: ChatMessage[] = []
   for (const call of calls) {
-    let answer: string
-    if (call.ok) {
-      onStatus(statusLine(call, isChinese))
-      answer = (await callTool(call, turn)).text
-    } else {
-      answer = `The arguments for ${call.name} were not valid JSON (${call.error}). Call it again with ONE valid JSON object — escape newlines inside strings as \\n, no trailing commas, no code fences.`
-    }
-    answers.push({ role: 'tool', tool_call_id: call.id, content: answer })
+    answers.push({ role: 'tool', tool_call_id: call.id, content: await answerTo(call, turn, progress) })
   }
   return answers
+}
+
+async function answerTo(call: RequestedCall, turn: Turn, { isChinese, onStatus }: Progress): Promise<string> {
+  const { name } = call
+  if (!call.ok) {
+    console.warn(`[bot] the arguments for ${name} can't be read`)
+    return `The arguments for ${name} were not valid JSON (${call.error}). Call it again with ONE valid JSON object — escape newlines inside strings as \\n, no trailing commas, no code fences.`
+  }
+  const { args } = call
+  onStatus(statusLine({ name, args }, isChinese))
+  const { text } = await callTool({ name, args }, turn)
+  return text || 'It gave nothing back.'
 }
 
 function forTheUser(said: string, { images }: Turn): string {
