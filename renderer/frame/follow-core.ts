@@ -21,8 +21,7 @@ export function followCore(): () => void {
     app.subscribeLive(),
     app.subscribeUpdate(),
     ombrel.account.onConnectionsChanged(() => void app.refreshConnection()),
-    // Until there is a chat, a reminder that was clicked leads to the others.
-    ombrel.win.onOpenChat(() => app.setView(hasScreen('chat') ? 'chat' : 'todos')),
+    ombrel.win.onOpenChat(() => app.setView('chat')),
     ombrel.win.onChatPreset((text) => app.sendToChat(text)),
     ombrel.snap.onAsk((ask) =>
       typeof ask === 'string' ? app.sendToChat(ask) : app.sendToChat(ask.text, ask.images),

@@ -1,10 +1,10 @@
 // What Home leaves out for now: each part appears once the core answers it and the screens that it opens exist.
 
 import { hasLanded } from '../../src/shared/contract/to-come.ts'
-import { hasDialog, hasScreen } from '../app/built-screens.ts'
+import { hasDialog } from '../app/built-screens.ts'
 
 export const OFFERED = {
   captureLine: hasLanded('home:captureStats'),
   dictation: hasLanded('dictation:trigger'),
-  firstSteps: hasLanded('agents:list') && hasScreen('chat') && hasDialog('tools'),
+  firstSteps: hasLanded('agents:list') && hasDialog('tools'),
 }

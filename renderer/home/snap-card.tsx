@@ -1,6 +1,5 @@
 import { SquareDashedMousePointer } from 'lucide-react'
 import { useState } from 'react'
-import { hasScreen } from '../app/built-screens.ts'
 import { ombrel } from '../ombrel.ts'
 import { Button } from '../ui/button.tsx'
 import { KeyCap } from '../ui/key-cap.tsx'
@@ -25,9 +24,7 @@ export function SnapCard() {
     >
       <p className="text-lg font-medium text-ink">Capture anything</p>
       <p className="mt-0.5 text-muted">
-        {hasScreen('chat')
-          ? 'Grab part of your screen — copy it, save it to Knowledge, or ask Ombrel about it.'
-          : 'Grab part of your screen and copy it.'}
+        Grab part of your screen — copy it, save it to Knowledge, or ask Ombrel about it.
       </p>
       <div className="mt-auto flex items-center gap-2 pt-4">
         <Button disabled={isSnapping} onClick={snap}>

@@ -1,5 +1,4 @@
 import { Plus } from 'lucide-react'
-import { hasScreen } from '../app/built-screens.ts'
 import { Button } from '../ui/button.tsx'
 import { KeyCap } from '../ui/key-cap.tsx'
 import { shortcutHint } from '../ui/shortcut.ts'
@@ -15,15 +14,13 @@ export function EmptyInbox({ space }: { space: string | null }) {
         Everything you save lands here{space && space !== ALL && ` in ${wikiLabel(space)}`}:
       </p>
       <ul className="mt-3 grid gap-2">
-        {hasScreen('chat') && (
-          <li>
-            Press <KeyCap>{shortcutHint('Control+S')}</KeyCap> to snap what's on screen.
-          </li>
-        )}
+        <li>
+          Press <KeyCap>{shortcutHint('Control+S')}</KeyCap> to snap what's on screen.
+        </li>
         <li>
           Press <KeyCap>{shortcutHint('CommandOrControl+Shift+Space')}</KeyCap> to save what you have copied.
         </li>
-        {hasScreen('chat') && <li>Tell Ask Ombrel “save this to Knowledge”.</li>}
+        <li>Tell Ask Ombrel “save this to Knowledge”.</li>
         <li>Add knowledge → import an AI chat.</li>
       </ul>
       <Button icon={<Plus size={14} />} onClick={openAddForm} className="mt-4">

@@ -3,7 +3,6 @@
 import { AlarmClock, Check, Mic, Video, X } from 'lucide-react'
 import { type MouseEvent, type ReactNode, useEffect, useState } from 'react'
 import type { BannerPayload, StartResult } from '../../src/shared/contract/calendar.ts'
-import { hasScreen } from '../app/built-screens.ts'
 import { BotAvatar } from '../avatar/bot-avatar.tsx'
 import { ombrel } from '../ombrel.ts'
 import { Button } from '../ui/button.tsx'
@@ -35,8 +34,7 @@ function BannerCard({ payload }: { payload: BannerPayload }) {
 
   // Not while a recording starts; a start that failed leaves as much time again as a new card has.
   useEffect(() => {
-    // Without the chat a reminder stands nowhere else: it waits for whoever is away from the screen.
-    if (starting || (payload.kind === 'reminder' && !hasScreen('chat'))) return
+    if (starting) return
     const timer = setTimeout(dismiss, payload.kind === 'notes' ? NOTES_SHOWN_MS : SHOWN_MS)
     return () => clearTimeout(timer)
   }, [payload, starting])
@@ -165,10 +163,7 @@ function ReminderCard({ title, text }: { title: string; text: string }) {
       }
       text={isTitleAll ? '' : text}
       closeLabel="Dismiss"
-      onOpen={{
-        label: hasScreen('chat') ? 'Open in Chat' : 'Open To-dos',
-        run: () => void ombrel.banner.openChat(),
-      }}
+      onOpen={{ label: 'Open in Chat', run: () => void ombrel.banner.openChat() }}
     />
   )
 }

@@ -4,7 +4,6 @@ import { BookOpen, Camera, ClipboardPaste, FileText, Search } from 'lucide-react
 import { type ReactNode, useEffect, useRef } from 'react'
 import type { PaletteAction, PaletteResult } from '../../src/shared/contract/knowledge.ts'
 import { DOC_SECTION, pageKey } from '../../src/shared/page-place.ts'
-import { hasScreen } from '../app/built-screens.ts'
 import { BotAvatar } from '../avatar/bot-avatar.tsx'
 import { snippetText } from '../markdown/snippet-text.ts'
 import { SuggestPanel } from '../ui/suggest-panel.tsx'
@@ -18,16 +17,12 @@ interface Row {
   action: PaletteAction
 }
 
-const hasChat = hasScreen('chat')
-
 const ACTIONS: Row[] = [
   {
     key: 'snap',
     icon: <Camera size={16} aria-hidden />,
     title: 'Snap a screenshot',
-    caption: hasChat
-      ? 'Region capture — copy, save to Knowledge, or ask about it'
-      : 'Region capture — copy it',
+    caption: 'Region capture — copy, save to Knowledge, or ask about it',
     action: { kind: 'snap' },
   },
   {
@@ -37,7 +32,7 @@ const ACTIONS: Row[] = [
     caption: 'Text or image — distilled into a searchable doc',
     action: { kind: 'clipboard' },
   },
-  ...(hasChat ? [askRow('Ask Ombrel', { kind: 'ask' }, 'Open the chat')] : []),
+  askRow('Ask Ombrel', { kind: 'ask' }, 'Open the chat'),
 ]
 
 export function PaletteView() {
@@ -94,7 +89,7 @@ function found(query: string, hits: PaletteResult[]): Row[] {
       action: { kind: 'open', wiki, relPath } as const,
     }
   })
-  return hasChat ? [...pages, askRow(`Ask Ombrel: “${query}”`, { kind: 'ask', query })] : pages
+  return [...pages, askRow(`Ask Ombrel: “${query}”`, { kind: 'ask', query })]
 }
 
 function askRow(title: string, action: PaletteAction, caption?: string): Row {

@@ -2,7 +2,6 @@
 
 import { BookOpen, Copy, X } from 'lucide-react'
 import { useEffect } from 'react'
-import { hasScreen } from '../app/built-screens.ts'
 import { BotAvatar } from '../avatar/bot-avatar.tsx'
 import { Button } from '../ui/button.tsx'
 import { IconButton } from '../ui/icon-button.tsx'
@@ -48,34 +47,25 @@ export function SnapActions() {
           >
             Copy
           </Button>
-          {hasScreen('chat') && <ForTheAssistant isAnswered={isAnswered} />}
+          <Button
+            icon={<BookOpen size={14} aria-hidden />}
+            title="Ombrel reads the screenshot with a vision model and saves it as a searchable Knowledge doc"
+            disabled={isAnswered}
+            onClick={() => answerSnap('memory')}
+          >
+            Knowledge
+          </Button>
+          <Button
+            variant="accent"
+            icon={<BotAvatar size={14} />}
+            title="Send the text to Ombrel in Chat"
+            disabled={isAnswered}
+            onClick={() => answerSnap('ask')}
+          >
+            Ask Ombrel
+          </Button>
         </div>
       </article>
     </div>
-  )
-}
-
-/** What the assistant does with a screenshot, it does in the chat. */
-function ForTheAssistant({ isAnswered }: { isAnswered: boolean }) {
-  return (
-    <>
-      <Button
-        icon={<BookOpen size={14} aria-hidden />}
-        title="Ombrel reads the screenshot with a vision model and saves it as a searchable Knowledge doc"
-        disabled={isAnswered}
-        onClick={() => answerSnap('memory')}
-      >
-        Knowledge
-      </Button>
-      <Button
-        variant="accent"
-        icon={<BotAvatar size={14} />}
-        title="Send the text to Ombrel in Chat"
-        disabled={isAnswered}
-        onClick={() => answerSnap('ask')}
-      >
-        Ask Ombrel
-      </Button>
-    </>
   )
 }

@@ -1,6 +1,6 @@
 import { CalendarDays, RotateCw } from 'lucide-react'
 import { type ReactNode, useEffect, useState } from 'react'
-import { hasScreen } from '../../app/built-screens.ts'
+import { hasLanded } from '../../../src/shared/contract/to-come.ts'
 import { hasService } from '../../app/session.ts'
 import { useApp } from '../../app/store.ts'
 import { Button } from '../../ui/button.tsx'
@@ -122,7 +122,7 @@ function NotConnected({ isGoogle }: { isGoogle: boolean }) {
   return (
     <Line>
       {isGoogle ? 'Google Calendar isn’t connected yet.' : 'This calendar isn’t connected yet.'}
-      {isGoogle && hasScreen('chat') && (
+      {isGoogle && hasLanded('google:setupSnapshot') && (
         <LinkButton onClick={() => sendToChat('/setup google')}>Set up Google in Chat</LinkButton>
       )}
       <LinkButton

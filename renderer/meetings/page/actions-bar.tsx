@@ -1,6 +1,5 @@
 import { Check, Download, FileText, Share2 } from 'lucide-react'
 import { useState } from 'react'
-import { hasScreen } from '../../app/built-screens.ts'
 import { showActionToast } from '../../app/toast.tsx'
 import { useCopy } from '../../app/use-copy.ts'
 import { ombrel } from '../../ombrel.ts'
@@ -22,7 +21,6 @@ export function ActionsBar() {
     isAsking: question === about,
     setAsking: (isAsking: boolean) => setQuestion(isAsking ? about : null),
   })
-  const canHandOff = hasScreen('chat')
   return (
     <div className="shrink-0">
       <div className="flex items-center gap-0.5">
@@ -38,14 +36,10 @@ export function ActionsBar() {
         <div className="flex items-center gap-2">
           {SHARING.Dialog && <ShareButton />}
           <RegenerateButton {...asking('replace')} />
-          {canHandOff && <HandoffMenu onOpen={() => setQuestion(null)} />}
+          <HandoffMenu onOpen={() => setQuestion(null)} />
         </div>
       </div>
-      {canHandOff && (
-        <p className="mt-0.5 text-right text-xs text-faint">
-          Whole meeting, minutes, a follow-up, or research
-        </p>
-      )}
+      <p className="mt-0.5 text-right text-xs text-faint">Whole meeting, minutes, a follow-up, or research</p>
     </div>
   )
 }

@@ -86,11 +86,7 @@ export function HandoffMenu({ onOpen }: { onOpen: () => void }) {
         </MenuItem>
       ))}
       <MenuSeparator />
-      <MenuLabel>
-        <span className="whitespace-normal">
-          Runs in Ombrel Chat — answered directly or via your CLI agent
-        </span>
-      </MenuLabel>
+      <MenuLabel>Runs in Ombrel Chat</MenuLabel>
     </Menu>
   )
 }

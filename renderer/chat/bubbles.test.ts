@@ -1,0 +1,16 @@
+import { expect, test } from 'vitest'
+import { splitBubbles } from './bubbles.ts'
+
+const block = (beginning: string, length = 249) => beginning.padEnd(length, 'x')
+
+test.each([
+  ['a text of 699 characters', [block('a', 300), block('b', 300), block('c', 95)], 3],
+  ['two blocks', [block('a', 400), block('b', 400)], 2],
+  ['four equal blocks', [block('a'), block('b'), block('c'), block('d')], 2],
+  ['a table with its introduction', [block('a'), block('b'), block('|c'), block('d')], 1],
+  ['code with a blank line in it', [block('a'), block('```\nb'), block('c\n```'), block('d')], 1],
+  ['a list with its paragraphs', [block('a'), block('- b'), block('    c'), block('d')], 1],
+])('%s', (_, blocks, first) => {
+  const parts = [blocks.slice(0, first), blocks.slice(first)].filter((part) => part.length > 0)
+  expect(splitBubbles(blocks.join('\n\n'))).toEqual(parts.map((part) => part.join('\n\n')))
+})

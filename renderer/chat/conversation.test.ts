@@ -1,0 +1,129 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import type { BotMessage, ListedMessage, RunningTurn } from '../../src/shared/contract/chat.ts'
+import { installFakeCore } from '../testing/fake-core.ts'
+
+const question: ListedMessage = { role: 'user', content: 'When does it start?', ts: 1, hasImages: true }
+const answer: BotMessage = { role: 'assistant', content: 'At nine.', ts: 2 }
+const turn: RunningTurn = { label: 'When', startedAt: 5, status: '', waiting: [] }
+
+let core: ReturnType<typeof installFakeCore>
+let state: typeof import('./chat-state.ts')
+let sending: typeof import('./composer/send-draft.ts')
+
+const chat = () => state.useChat.getState()
+const said = () => chat().rows.map(({ content }) => content)
+
+beforeEach(async () => {
+  vi.resetModules()
+  core = installFakeCore({
+    'bot:history': () => [question, answer],
+    'bot:running': () => null,
+    'bot:send': ({ text }) => ({ role: 'user', content: text, ts: 10 }),
+    'bot:images': () => ['data:image/png;base64,AA=='],
+    'bot:feedback': () => {},
+    'bot:clear': () => {},
+  })
+  state = await import('./chat-state.ts')
+  sending = await import('./composer/send-draft.ts')
+})
+
+async function open() {
+  state.openChat()
+  await vi.waitFor(() => expect(chat().history).not.toBe('loading'))
+}
+
+test('is asked for once, and goes on listening', async () => {
+  await open()
+  await open()
+  expect(core.asked).toEqual(['bot:running', 'bot:history'])
+  core.push('bot:done', { message: { role: 'system', content: '⏰ Tea', ts: 3 } })
+  core.push('bot:edited', { ts: 2, content: 'At ten.' })
+  expect(said()).toEqual(['When does it start?', 'At ten.', '⏰ Tea'])
+})
+
+test('keeps what comes while the list is on its way, and asks again at the next visit when there was none', async () => {
+  core.answers['bot:history'] = () => Promise.reject(new Error('busy'))
+  await open()
+  expect(chat().history).toBe('failed')
+  core.answers['bot:history'] = () => {
+    core.push('bot:done', { message: answer })
+    core.push('bot:done', { message: { role: 'system', content: '⏰ Tea', ts: 3 } })
+    return [question, answer]
+  }
+  await open()
+  expect(said()).toEqual(['When does it start?', 'At nine.', '⏰ Tea'])
+})
+
+test('a message shows at once, leaves the composer free, and takes the stamp of the stored row', async () => {
+  await open()
+  state.useChat.setState({
+    draft: { text: ' And where? ', images: ['data:x'], files: [{ name: 'a', path: '/a', size: 1 }] },
+  })
+  const send = vi.fn(core.answers['bot:send']!)
+  core.answers['bot:send'] = send
+  sending.sendDraft()
+  expect(chat().rows.at(-1)).toMatchObject({ content: 'And where?', images: ['data:x'], isSending: true })
+  expect(chat().draft).toEqual(state.EMPTY_DRAFT)
+  expect(state.isBusy(chat())).toBe(true)
+  await vi.waitFor(() => expect(chat().rows.at(-1)).toMatchObject({ ts: 10, isSending: false }))
+  expect(send).toHaveBeenCalledWith({
+    text: 'And where?',
+    images: ['data:x'],
+    files: [{ name: 'a', path: '/a' }],
+  })
+})
+
+test('a tapped answer leaves what is being written', async () => {
+  state.useChat.setState({ draft: { text: 'Half a sen', images: ['data:x'], files: [] } })
+  await sending.send({ text: 'Yes' })
+  expect(chat().draft.text).toBe('Half a sen')
+  expect(chat().rows.at(-1)?.images).toBeUndefined()
+})
+
+test('a message that was not taken says why, and is sent again in its own place', async () => {
+  await open()
+  const { 'bot:send': take } = core.answers
+  core.answers['bot:send'] = () => Promise.reject(new Error('ENOSPC: no space left'))
+  await sending.send({ text: '几点？' })
+  expect(chat().rows.at(-1)?.problem).toBe('这条没发出去，再试一次。')
+  core.answers['bot:send'] = take
+  await sending.sendAgain(state.unansweredRow(chat())!)
+  expect(said()).toEqual(['When does it start?', 'At nine.', '几点？'])
+  expect(chat().rows.at(-1)?.problem).toBeUndefined()
+})
+
+test.each<[string, ListedMessage[], RunningTurn | null, number | undefined]>([
+  ['answered', [question, answer], null, undefined],
+  ['failed', [question, { role: 'system', content: 'Cancelled.', ts: 2 }], null, 1],
+  ['cut off by the end of the application', [question], null, 1],
+  ['still at work', [question], turn, undefined],
+  ['only a reminder came', [answer], null, undefined],
+])('whether the last message can be sent again: %s', (_, rows, running, ts) => {
+  state.useChat.setState({ rows, turn: running })
+  expect(state.unansweredRow(chat())?.ts).toBe(ts)
+})
+
+test('a stored message is sent again with its pictures', async () => {
+  const send = vi.fn(core.answers['bot:send']!)
+  core.answers['bot:send'] = send
+  await sending.sendAgain(question)
+  expect(send).toHaveBeenCalledWith({ text: question.content, images: ['data:image/png;base64,AA=='] })
+})
+
+test('a rating that could not be kept is taken back', async () => {
+  await open()
+  core.answers['bot:feedback'] = () => Promise.reject(new Error('no'))
+  const rated = state.rateRow(chat().rows[1]!, 'up')
+  expect(chat().rows[1]!.feedback).toBe('up')
+  await rated
+  expect(chat().rows[1]!.feedback).toBeUndefined()
+})
+
+test('what is told of the turn counts more than an answer from before', async () => {
+  core.answers['bot:running'] = () => {
+    core.push('bot:status', turn)
+    return null
+  }
+  await open()
+  expect(chat().turn).toEqual(turn)
+})
