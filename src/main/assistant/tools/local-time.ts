@@ -4,19 +4,13 @@
 import { momentOf } from '../../../shared/days.ts'
 import { isRecord, text } from '../../../shared/untrusted.ts'
 
-/**
- * Whether a spec names a local time that is none.
- * @awaited
- */
+/** Whether a spec names a local time that is none. */
 export function badLocalTime(spec: unknown): boolean {
   const written = localTimeIn(spec)
   return written !== '' && momentOf(written) === null
 }
 
-/**
- * The spec with `at` in the place of its `atLocal`, if that is a time.
- * @awaited
- */
+/** The spec with `at` in the place of its `atLocal`, if that is a time. */
 export function withLocalTime(spec: unknown): unknown {
   const at = momentOf(localTimeIn(spec))
   if (!isRecord(spec) || at === null) return spec
