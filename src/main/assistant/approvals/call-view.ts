@@ -22,7 +22,6 @@ export interface CallView {
 
 const TITLE_CHARS = 200
 
-/** @awaited by the write gate, which prepares nothing that can't be shown whole */
 export function describeCall(call: ToolCall, isChinese: boolean): CallView {
   const { title, details, fields = {} } = partsOf(call, isChinese)
   const labelled = ({ en, zh }: Line, words: string) => {

@@ -24,10 +24,7 @@ const OF_GOOGLE: Record<string, Line> = {
   'calendar +quickadd': CREATE_EVENT,
 }
 
-/**
- * Whether a call that changes something may be prepared. `skill` is what it calls, when that is the tool of a skill.
- * @awaited
- */
+/** Whether a call that changes something may be prepared. `skill` is what it calls, when that is the tool of a skill. */
 export function isPreparable({ name }: ToolCall, skill: SkillCall | null): boolean {
   if (!skill) return BUILT_IN.includes(name)
   const id = skill.skillId.toLowerCase()

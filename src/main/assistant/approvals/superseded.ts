@@ -7,10 +7,7 @@ import { routeOf } from './call-view.ts'
 import { fingerprint } from './fingerprint.ts'
 import { closeProposals, pendingProposals } from './proposals.ts'
 
-/**
- * Takes back what waits for the user's word although a call has just done the same.
- * @awaited by the write gate
- */
+/** Takes back what waits for the user's word although a call has just done the same. */
 export function supersedeProposals(done: ToolCall): void {
   try {
     // One that was begun closes by itself: it may be this very call.

@@ -3,13 +3,16 @@
 
 import { errMsg } from '../../../shared/text.ts'
 import { fingerprint } from '../approvals/fingerprint.ts'
+import { isPreparable } from '../approvals/preparable.ts'
+import { supersedeProposals } from '../approvals/superseded.ts'
 import { logAction } from '../recall/action-log.ts'
-import { inPlainForm } from '../tools/skill-calls.ts'
+import { inPlainForm, parseSkillCall } from '../tools/skill-calls.ts'
 import { didNot, type Tool, type ToolResult } from '../tools/tool.ts'
 import { toolNamed } from '../tools/tools.ts'
-import type { ToolCall, Turn } from '../turn.ts'
+import type { HeldCall, ToolCall, Turn } from '../turn.ts'
 import { unlessCancelled } from '../unless-cancelled.ts'
 import { holdCalls } from './held-calls.ts'
+import { prepareCall } from './prepare-call.ts'
 
 const HELD =
   'HELD — not carried out. Something in this turn did not come from the user directly: shared or imported content (a shared page, a meeting transcript, mail or chat) or what a connected server sent back. So this action waits for the user. Tell the user in one warm sentence what you were about to do and that you held it for their say-so, and end your reply with the line ">>> Yes, go ahead" (in a Chinese conversation: ">>> 好的，做吧") so they can approve with one tap. Do not retry the tool in this turn.'
@@ -22,8 +25,6 @@ const ALREADY_TRIED =
 /**
  * Carries a call out, or answers why it was not. It throws once the turn is cancelled: what has begun by then goes on, but
  * nobody waits for it.
- *
- * @awaited by the answer of the in-house model
  */
 export async function callTool(given: ToolCall, turn: Turn): Promise<ToolResult> {
   turn.signal.throwIfAborted()
@@ -46,41 +47,36 @@ async function answerCall(call: ToolCall, tool: Tool, turn: Turn): Promise<ToolR
   }
 }
 
+/** A call that changes something. The first rule that fits decides. */
 async function answerWrite(call: ToolCall, tool: Tool, turn: Turn): Promise<ToolResult> {
   const deed = fingerprint(call)
+  if (turn.replayed.has(deed)) return didNot(turn.replayed.get(deed) ? ALREADY_DONE : ALREADY_TRIED)
+  const approved = turn.approved.find((other) => fingerprint(other) === deed)
+  if (approved) return replay(approved, tool, turn)
+  if (turn.writes === 'prepared' && isPreparable(call, parseSkillCall(call))) return prepareCall(call, turn)
+  if (turn.writes !== 'carriedOut') return didNot(NOT_AVAILABLE)
   const preview = await tool.asksFirst?.(call.args)
-  switch (decide(deed, turn, Boolean(preview))) {
-    case 'replay': {
-      turn.replayed.set(deed, false)
-      const result = await carryOut(call, tool, turn)
-      turn.replayed.set(deed, result.done)
-      return result
-    }
-    case 'repeat':
-      return didNot(turn.replayed.get(deed) ? ALREADY_DONE : ALREADY_TRIED)
-    case 'refuse':
-      return didNot(NOT_AVAILABLE)
-    case 'hold':
-      turn.held.set(preview?.about ?? deed, call)
-      holdCalls([...turn.held.values()])
-      return didNot(preview?.text ?? HELD)
-    case 'carryOut':
-      return carryOut(call, tool, turn)
-  }
+  if (!preview && !turn.isTainted) return carryOut(call, tool, turn)
+
+  const { images, files } = turn
+  turn.held.set(preview?.about ?? deed, { ...call, cameWith: { images, files } })
+  holdCalls([...turn.held.values()])
+  return didNot(preview?.text ?? HELD)
 }
 
-type Decision = 'replay' | 'repeat' | 'refuse' | 'hold' | 'carryOut'
-
-/** What becomes of a call that changes something. */
-function decide(deed: string, turn: Turn, hasPreview: boolean): Decision {
-  if (turn.replayed.has(deed)) return 'repeat'
-  if (turn.approved.some((call) => fingerprint(call) === deed)) return 'replay'
-  if (turn.writes !== 'carriedOut') return 'refuse'
-  return turn.isTainted || hasPreview ? 'hold' : 'carryOut'
+async function replay(call: HeldCall, tool: Tool, turn: Turn): Promise<ToolResult> {
+  const deed = fingerprint(call)
+  turn.replayed.set(deed, false)
+  // Its words may still be those of others: a task with such an instruction does not become one of the user's own.
+  const result = await carryOut(call, tool, { ...turn, ...call.cameWith, isTainted: true })
+  turn.replayed.set(deed, result.done)
+  return result
 }
 
 async function carryOut(call: ToolCall, tool: Tool, turn: Turn): Promise<ToolResult> {
+  turn.signal.throwIfAborted()
   const result = await tool.run(call.args, turn)
   if (!tool.isUnlogged) logAction(call, result)
+  if (result.done) supersedeProposals(call)
   return result
 }
