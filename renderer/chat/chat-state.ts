@@ -103,6 +103,10 @@ export function dropRow(dropped: ChatRow): void {
   useChat.setState(({ rows }) => ({ rows: rows.filter((row) => row !== dropped) }))
 }
 
+export function changeDraft(change: Partial<Draft>): void {
+  useChat.setState(({ draft }) => ({ draft: { ...draft, ...change } }))
+}
+
 export async function clearChat(): Promise<void> {
   await ombrel.bot.clear()
   useChat.setState({ rows: [], listed: 0, history: 'loaded' })

@@ -127,3 +127,13 @@ test('what is told of the turn counts more than an answer from before', async ()
   await open()
   expect(chat().turn).toEqual(turn)
 })
+
+test('takes each document once, and says which ones it has left out', async () => {
+  const { attachFiles } = await import('./composer/attach-files.ts')
+  const named = (name: string) => new File(['x'], name)
+  await attachFiles(['a', 'b', 'a', 'c', 'd', 'e', 'f'].map(named))
+  expect(chat().draft.files.map(({ path }) => path)).toEqual(
+    'abcde'.split('').map((name) => `/picked/${name}`),
+  )
+  expect(core.said).toEqual([expect.stringContaining('Left out: f.')])
+})

@@ -1,32 +1,40 @@
 // Pictures and documents that go with the next message. Pictures are made small enough to be sent to a model; of a
 // document only its place is kept, where the core reads it.
 
+import { LARGEST_FILE_MB, MOST_FILES, MOST_IMAGES } from '../../../src/shared/message-limits.ts'
+import { showActionToast } from '../../app/toast.tsx'
 import { ombrel } from '../../ombrel.ts'
-import { type Draft, useChat } from '../chat-state.ts'
-
-const MOST = { images: 4, files: 5 }
+import { changeDraft, useChat } from '../chat-state.ts'
 
 /** In their order, so that they can be spoken of as the first and the second. */
 export async function attachFiles(files: Iterable<File>): Promise<void> {
+  const leftOut: string[] = []
   for (const file of files) {
-    if (isImage(file)) attach('images', await toDataUrl(file))
-    else attach('files', documentOf(file))
+    const isAttached = isImage(file) ? attachImage(await toDataUrl(file)) : attachDocument(file)
+    if (!isAttached) leftOut.push(file.name)
   }
+  if (leftOut.length > 0) showActionToast(`Left out: ${leftOut.join(', ')}. ${LIMITS}`, 'warning')
 }
+
+const LIMITS = `A message takes ${MOST_IMAGES} images and ${MOST_FILES} documents of up to ${LARGEST_FILE_MB} MB.`
 
 export const isImage = ({ type }: { type: string }) => type.startsWith('image/')
 
-function attach<Kind extends 'images' | 'files'>(kind: Kind, item: Draft[Kind][number] | null): void {
-  useChat.setState(({ draft }) => {
-    const there = draft[kind] as unknown[]
-    return item && there.length < MOST[kind] ? { draft: { ...draft, [kind]: [...there, item] } } : {}
-  })
+function attachImage(url: string | null): boolean {
+  const { images } = useChat.getState().draft
+  if (!url || images.length >= MOST_IMAGES) return false
+  changeDraft({ images: [...images, url] })
+  return true
 }
 
-function documentOf(file: File) {
+function attachDocument(file: File): boolean {
+  const { name, size } = file
   const path = ombrel.wiki.pathForFile(file)
-  const isThere = useChat.getState().draft.files.some((other) => other.path === path)
-  return path && !isThere ? { name: file.name, path, size: file.size } : null
+  const { files } = useChat.getState().draft
+  if (files.some((other) => other.path === path)) return true
+  if (!path || size > LARGEST_FILE_MB * 2 ** 20 || files.length >= MOST_FILES) return false
+  changeDraft({ files: [...files, { name, path, size }] })
+  return true
 }
 
 const LONGEST_SIDE_PX = 1024

@@ -7,7 +7,7 @@ import { Button } from '../../ui/button.tsx'
 import { IconButton } from '../../ui/icon-button.tsx'
 import { PictureButton } from '../../ui/picture-button.tsx'
 import { isSubmitEnter } from '../../ui/submit-enter.ts'
-import { cancelTurn, type Draft, newestOwnRow, useChat } from '../chat-state.ts'
+import { cancelTurn, changeDraft, type Draft, newestOwnRow, useChat } from '../chat-state.ts'
 import { attachFiles, isImage } from './attach-files.ts'
 import { sendDraft } from './send-draft.ts'
 
@@ -64,10 +64,6 @@ export function Composer() {
       </div>
     </div>
   )
-}
-
-function changeDraft(change: Partial<Draft>): void {
-  useChat.setState(({ draft }) => ({ draft: { ...draft, ...change } }))
 }
 
 function takePictures(event: ClipboardEvent) {

@@ -1,5 +1,6 @@
 // How a message leaves the page, whether it was typed, tapped or comes from another screen.
 
+import { MOST_IMAGES } from '../../../src/shared/message-limits.ts'
 import { friendlyError } from '../../app/error-text.ts'
 import { ombrel } from '../../ombrel.ts'
 import {
@@ -12,8 +13,6 @@ import {
   isChinese,
   useChat,
 } from '../chat-state.ts'
-
-const MOST_IMAGES = 4
 
 /** Sends what is in the composer, which is then free for the next message. */
 export function sendDraft(): void {
@@ -36,8 +35,8 @@ export async function send({ text, images = [], files = [] }: Partial<Draft>): P
   const ownTs = Date.now() + Math.random()
   addRow({ role: 'user', content, ts: ownTs, ownTs, images: message.images, files, isSending: true })
   try {
-    const { ts } = await ombrel.bot.send(message)
-    changeRow(ownTs, { ts, isSending: false })
+    const { ts, files: kept } = await ombrel.bot.send(message)
+    changeRow(ownTs, { ts, files: kept, isSending: false })
   } catch (error) {
     const fallback = isChinese(useChat.getState())
       ? '这条没发出去，再试一次。'

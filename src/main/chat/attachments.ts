@@ -5,11 +5,11 @@ import { constants } from 'node:fs'
 import { copyFile, mkdir, mkdtemp, stat } from 'node:fs/promises'
 import { basename, join } from 'node:path'
 import type { BotSendRequest, ChatAttachment } from '../../shared/contract/chat.ts'
+import { LARGEST_FILE_MB, MOST_FILES } from '../../shared/message-limits.ts'
 import { dataPath } from '../foundation/data-folder.ts'
 import { isRefusedWrite } from '../foundation/system-errors.ts'
 
-export const MOST_ATTACHMENTS = 5
-const MOST_BYTES = 20 * 2 ** 20
+const MOST_BYTES = LARGEST_FILE_MB * 2 ** 20
 /** In every script fewer bytes than a file name may have. */
 const NAME_CHARS = 60
 
@@ -23,7 +23,7 @@ export async function persistAttachments(
   files: NonNullable<BotSendRequest['files']>,
 ): Promise<ChatAttachment[]> {
   const kept: ChatAttachment[] = []
-  for (const { name, path } of files.slice(0, MOST_ATTACHMENTS)) {
+  for (const { name, path } of files.slice(0, MOST_FILES)) {
     try {
       const file = await stat(path)
       if (!file.isFile() || file.size > MOST_BYTES) continue

@@ -4,13 +4,13 @@ import type { ChatAttachment } from '../../../shared/contract/chat.ts'
 import type { IngestAttachment, WikiSearchHit } from '../../../shared/contract/knowledge.ts'
 import { isDocFile } from '../../../shared/documents.ts'
 import { fieldIn, splitFrontmatter } from '../../../shared/front-matter.ts'
+import { MOST_FILES, MOST_IMAGES } from '../../../shared/message-limits.ts'
 import { SHARED_WIKI } from '../../../shared/page-place.ts'
 import { NEWEST_WINS, sourceDay } from '../../../shared/source-day.ts'
 import { clip, errMsg, excerpt, inOneLine } from '../../../shared/text.ts'
 import { trimmed } from '../../../shared/untrusted.ts'
 import { saveFileToKnowledge, saveTextToKnowledge } from '../../capture/save-to-knowledge.ts'
 import { originalSnapFile } from '../../capture/snap-to-chat.ts'
-import { MOST_ATTACHMENTS } from '../../chat/attachments.ts'
 import { readWikiPage } from '../../knowledge/pages.ts'
 import { searchWikiPages } from '../../search/wiki-search.ts'
 import { quoteOthers } from '../quote-others.ts'
@@ -76,7 +76,6 @@ function lineOf(hit: WikiSearchHit): string {
 const SHORTEST_CONTENT = 8
 const TITLE_CHARS = 120
 const SOURCE_CHARS = 200
-const MOST_IMAGES = 4
 
 export const saveToKnowledge: Tool = {
   name: 'save_to_knowledge',
@@ -146,7 +145,7 @@ export const addFileToKnowledge: Tool = {
       return didNot(`No attached document is called "${wanted}". There are: ${namesOf(documents)}.`)
     }
     const results = []
-    for (const { name, path } of picked.slice(0, MOST_ATTACHMENTS)) {
+    for (const { name, path } of picked.slice(0, MOST_FILES)) {
       results.push(
         await saveFileToKnowledge(path).then(
           (page) => did(`Filed "${name}" into Knowledge as "${page.title}".`),
