@@ -1,6 +1,6 @@
 // When something is to happen, for a card that may be read days later: "tomorrow" would then be another day.
 
-import { CHINESE_WEEKDAYS, WEEKDAYS } from '../../../shared/calendar-words.ts'
+import { CHINESE_WEEKDAYS, ordinal, WEEKDAYS } from '../../../shared/calendar-words.ts'
 import type { ScheduleSpec } from '../../../shared/contract/schedules.ts'
 import { shortDate, timeOfDay } from '../../../shared/day-labels.ts'
 import { timeOfMinutes } from '../../../shared/days.ts'
@@ -26,8 +26,6 @@ export function specText(spec: ScheduleSpec, isChinese: boolean): string {
 
 type Repeated = Exclude<ScheduleSpec, { kind: 'once' }>
 
-const ORDINALS = ['1st', '2nd', '3rd', '4th', '5th']
-
 function englishDays(spec: Repeated): string {
   switch (spec.kind) {
     case 'daily':
@@ -38,7 +36,7 @@ function englishDays(spec: Repeated): string {
       return `every ${spec.n} days`
     case 'monthly':
       if ('day' in spec) return spec.day < 0 ? 'monthly on the last day' : `monthly on day ${spec.day}`
-      return `monthly on the ${ORDINALS[spec.nth - 1] ?? 'last'} ${WEEKDAYS[spec.dow]}`
+      return `monthly on the ${ordinal(spec.nth)} ${WEEKDAYS[spec.dow]}`
   }
 }
 

@@ -20,7 +20,6 @@ import type { Tool } from './tool.ts'
 import { updateMeeting } from './update-meeting.ts'
 import { getWeather } from './weather.ts'
 
-/** @awaited by the answer of the in-house model, which offers them. */
 export const TOOLS: readonly Tool[] = [
   saveMemoryTool,
   forgetMemory,
