@@ -5,6 +5,7 @@ import { antigravityResult, claudeResult, parseClaudeStreamLine } from './main/a
 import { LOGIN_WALL } from './main/agents/run-ending.ts'
 import { stepLabel } from './main/agents/step-labels.ts'
 import { readModelReply } from './main/assistant/model-reply.ts'
+import { quoteOthers } from './main/assistant/quote-others.ts'
 import { searchActions } from './main/assistant/recall/action-log.ts'
 import { formatEarlierChat, searchEarlierChat } from './main/assistant/recall/earlier-chat.ts'
 import { tidyWindow } from './main/assistant/recall/tidy-history.ts'
@@ -143,6 +144,7 @@ describe('no text takes long to read as', () => {
       badLocalTime({ atLocal: text }),
       badLocalTime({ atLocal: `2026-10-09 ${text}` }),
     ],
+    'a quotation': quoteOthers,
     'a title': (text) => [
       seriesKey(text),
       eventLocalDate(text),

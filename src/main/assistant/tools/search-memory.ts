@@ -18,6 +18,9 @@ import { formatActions, readActions, searchActions } from '../recall/action-log.
 import { formatEarlierChat, pairExchanges, searchEarlierChat } from '../recall/earlier-chat.ts'
 import { did, didNot, type Tool } from './tool.ts'
 
+/** A model may send a whole letter. */
+const QUERY_CHARS = 300
+
 export const searchMemory: Tool = {
   name: 'search_memory',
   description:
@@ -26,7 +29,7 @@ export const searchMemory: Tool = {
   status: { en: 'Searching memories…', zh: '正在搜索记忆…' },
   writes: false,
   async run(args) {
-    const query = inOneLine(text(args.query))
+    const query = inOneLine(excerpt(text(args.query), 0, QUERY_CHARS))
     if (!query) return didNot('Empty query.')
     const window = dateWindow(query)
     const found = await Promise.all([
