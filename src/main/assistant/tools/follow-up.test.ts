@@ -16,7 +16,7 @@ beforeEach(() => {
   vi.stubEnv('OMBREL_FOLLOWUPS', 'live')
 })
 
-const use = async (args: Args) => followUp.run(args, createTurn({ signal: AbortSignal.timeout(60_000) }))
+const use = async (args: Args) => followUp.run(args, createTurn({ signal: new AbortController().signal }))
 const textOf = async (args: Args) => (await use(args)).text
 const withLoops = (...loops: FollowUpLoop[]) => writeData('bot/follow-ups.json', { loops })
 

@@ -133,13 +133,7 @@ function answerLoops(answer: LoopAnswer, args: Args): ToolResult {
 
 /** The list shows ids in brackets. */
 function idsIn({ id, ids, what }: Args): string[] {
-  const given = [...list(ids), id]
-    .map((one) =>
-      trimmed(one)
-        .replace(/^\[|\]$/g, '')
-        .trim(),
-    )
-    .filter(Boolean)
+  const given = [...list(ids), id].map((one) => trimmed(one).replace(/^\[|\]$/g, '')).filter(Boolean)
   return given.length > 0 ? given : loopAbout(trimmed(what))
 }
 

@@ -6,7 +6,8 @@ import type { Args } from './tool.ts'
 // Late in the evening of the first day of a lunar month.
 beforeEach(() => void vi.useFakeTimers({ toFake: ['Date'], now: new Date('2026-11-09T23:30') }))
 
-const ask = async (args: Args) => lunarCalendar.run(args, createTurn({ signal: AbortSignal.timeout(60_000) }))
+const ask = async (args: Args) =>
+  lunarCalendar.run(args, createTurn({ signal: new AbortController().signal }))
 
 test.each<[Args, string]>([
   [{ action: 'convert' }, '2026-11-09 = 农历二〇二六年十月初一'],

@@ -19,7 +19,7 @@ useFreshHome()
 useBareDesktop({ windows: { all: () => [] } })
 beforeEach(() => void vi.useFakeTimers({ toFake: ['Date'], now: new Date('2026-11-15T10:00') }))
 
-const turn = (fields: Partial<Turn> = {}) => createTurn({ signal: AbortSignal.timeout(60_000), ...fields })
+const turn = (fields: Partial<Turn> = {}) => createTurn({ signal: new AbortController().signal, ...fields })
 const use = async (tool: Tool, args: Args, fields?: Partial<Turn>) => tool.run(args, turn(fields))
 
 const DAILY = { kind: 'daily', hh: 9, mm: 0 }

@@ -11,7 +11,7 @@ useBareDesktop({ windows: { all: () => [] } })
 beforeEach(() => void vi.useFakeTimers({ toFake: ['Date'], now: new Date('2026-11-15T10:00') }))
 
 const use = async (tool: Tool, args: Args) =>
-  tool.run(args, createTurn({ signal: AbortSignal.timeout(60_000) }))
+  tool.run(args, createTurn({ signal: new AbortController().signal }))
 const textOf = async (tool: Tool, args: Args = {}) => (await use(tool, args)).text
 
 test('notes are pinned once, found by their words, ticked off and removed', async () => {

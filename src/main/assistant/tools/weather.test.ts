@@ -8,7 +8,7 @@ import { getWeather } from './weather.ts'
 useFreshHome()
 useLocalPrograms()
 
-const ask = async (args: Args) => getWeather.run(args, createTurn({ signal: AbortSignal.timeout(60_000) }))
+const ask = async (args: Args) => getWeather.run(args, createTurn({ signal: new AbortController().signal }))
 const lisbon = { latitude: 38.7, longitude: -9.1, name: 'Lisbon', country: 'Portugal' }
 
 const DAILY = {
