@@ -1,10 +1,11 @@
 // What a reply says is worth remembering of the user. Nobody has asked for it, so it stays unconfirmed.
 
-import { flag, onlyText, record, trimmed } from '../../shared/untrusted.ts'
+import { record } from '../../shared/untrusted.ts'
 import { coerceTopic } from '../memory/memory-file.ts'
 import { isSensitive } from '../memory/private-topics.ts'
 import { saveMemorySmart } from '../memory/smart-save.ts'
 import { pushToAll } from '../windows/push.ts'
+import { wordedMemory } from './worded-memory.ts'
 
 const MOST_SAVED = 3
 
@@ -24,26 +25,13 @@ export async function rememberFromReply(
 }
 
 /** Answers what is remembered, in short; null when nothing is. */
-async function remember(memory: Record<string, unknown>): Promise<string | null> {
-  const [name, body] = [trimmed(memory.name), trimmed(memory.body)]
-  const topic = coerceTopic(memory.topic)
-  const isPrivate = isSensitive({ topic, sensitive: flag(memory.sensitive) || undefined })
-  if (!name || !body || isPrivate) return null
+async function remember(written: Record<string, unknown>): Promise<string | null> {
+  const memory = wordedMemory(written)
+  if (!memory) return null
+  const { topic, sensitive } = memory
+  if (isSensitive({ topic: coerceTopic(topic), sensitive: sensitive || undefined })) return null
   try {
-    const saved = await saveMemorySmart({
-      name,
-      body,
-      topic,
-      description: trimmed(memory.description),
-      type: onlyText(memory.type),
-      state: onlyText(memory.state),
-      people: memory.people,
-      aliases: memory.aliases,
-      expires: onlyText(memory.expires),
-      source: 'chat',
-      status: 'provisional',
-      by: 'chat',
-    })
+    const saved = await saveMemorySmart({ ...memory, status: 'provisional', by: 'chat' })
     return saved.action === 'noop' ? null : saved.description || saved.name
   } catch {
     // Its name may be unusable. Nobody waits for it, and the next one may be fine.

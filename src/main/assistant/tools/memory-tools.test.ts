@@ -22,8 +22,11 @@ const MARA = { name: 'mara', description: 'Mara, the client', type: 'person', bo
 test('saves what the user says of a memory in its place, and forgets it for good', async () => {
   await saveMemory({ ...MARA, status: 'provisional', by: 'meeting' })
   const moved = { ...MARA, body: 'Mara works at Gamma.', topic: 'work', people: ['Mara'], expires: 'soon' }
-  expect(await call('save_memory', moved)).toEqual({ done: true, text: 'Saved memory "mara" (person).' })
-  expect(readMemory('mara')).toMatchObject({ body: moved.body, people: ['Mara'], source: 'chat' })
+  const { text } = await call('save_memory', moved)
+  expect(text).toMatch(/^Saved memory "mara" \(person\)\. It no longer says: "Mara works at Beta\."/)
+  const more = { ...moved, body: 'Mara works at Gamma and likes tea.' }
+  expect(await call('save_memory', more)).toEqual({ done: true, text: 'Saved memory "mara" (person).' })
+  expect(readMemory('mara')).toMatchObject({ body: more.body, people: ['Mara'], source: 'chat' })
   expect(readMemory('mara')).not.toHaveProperty('status')
   expect(await call('save_memory', { name: 'mara' })).toMatchObject({ done: false })
 

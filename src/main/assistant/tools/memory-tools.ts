@@ -1,10 +1,18 @@
 // What the assistant does with its memory when the user asks for it. What it learns by itself comes from its replies.
 
-import { MEMORY_TOPICS, MEMORY_TYPES, PROJECT_STATES } from '../../../shared/contract/memory.ts'
-import { flag, onlyText, trimmed } from '../../../shared/untrusted.ts'
+import {
+  MEMORY_TOPICS,
+  MEMORY_TYPES,
+  type MemoryEntry,
+  PROJECT_STATES,
+} from '../../../shared/contract/memory.ts'
+import { excerpt, inOneLine } from '../../../shared/text.ts'
+import { trimmed } from '../../../shared/untrusted.ts'
 import { deleteMemory } from '../../memory/change-memories.ts'
+import { saysAllOf } from '../../memory/kept-words.ts'
 import { readMemory } from '../../memory/memories.ts'
 import { saveMemorySmart } from '../../memory/smart-save.ts'
+import { wordedMemory } from '../worded-memory.ts'
 import { did, didNot, type Tool } from './tool.ts'
 
 const TYPE_GUIDE = [
@@ -23,6 +31,8 @@ const TYPE_GUIDE = [
   '"fact": anything else.',
   'Set `topic`, and `people` when anyone is named. Health and money are `sensitive` true, and saved only when the user told you about them themselves.',
 ].join(' ')
+
+const REPLACED_CHARS = 1000
 
 export const saveMemoryTool: Tool = {
   name: 'save_memory',
@@ -65,27 +75,24 @@ export const saveMemoryTool: Tool = {
   status: { en: 'Saving a memory…', zh: '正在保存记忆…' },
   writes: true,
   isUnlogged: true,
-  async run({ name, description, type, body, topic, people, sensitive, state, expires, aliases }) {
-    if (!trimmed(name) || !trimmed(body)) return didNot('Nothing saved — pass a name and the body.')
+  async run(args) {
+    const memory = wordedMemory(args)
+    if (!memory) return didNot('Nothing saved — pass a name and the body.')
+    const before = memoryNamed(memory.name)
     const saved = await saveMemorySmart({
-      name: trimmed(name),
-      description: trimmed(description),
-      type: onlyText(type),
-      body: trimmed(body),
-      topic: onlyText(topic),
-      people,
-      sensitive: flag(sensitive) || undefined,
-      state: onlyText(state),
-      expires: onlyText(expires),
-      aliases,
-      source: 'chat',
+      ...memory,
       // The user's word confirms what Ombrel had only guessed.
       status: null,
       by: 'user',
       // The model knows the names from the index: it corrects what stands there.
       replacesNamesake: true,
     })
-    return did(`Saved memory "${saved.name}" (${saved.type}).`)
+    const result = `Saved memory "${saved.name}" (${saved.type}).`
+    // Of what stood there the index has told it the description only.
+    if (!before || saysAllOf(saved, before)) return did(result)
+    return did(
+      `${result} It no longer says: "${excerpt(inOneLine(before.body), 0, REPLACED_CHARS)}". If a part of that still holds, save the memory again with that part in it.`,
+    )
   },
 }
 
@@ -106,7 +113,7 @@ export const forgetMemory: Tool = {
   async run(args) {
     const name = trimmed(args.name)
     if (!name) return didNot('Which memory? Pass its name from the memory index or search_memory.')
-    const memory = /[\p{L}\p{N}]/u.test(name) ? readMemory(name) : null
+    const memory = memoryNamed(name)
     if (!memory) {
       return didNot(`No memory named "${name}". Search with search_memory first, then pass the exact name.`)
     }
@@ -115,4 +122,9 @@ export const forgetMemory: Tool = {
       `Forgotten: ${memory.description || memory.name}. It won't be learned again unless the user asks you to remember it.`,
     )
   },
+}
+
+function memoryNamed(name: string): MemoryEntry | null {
+  // No memory has a name without a letter.
+  return /[\p{L}\p{N}]/u.test(name) ? readMemory(name) : null
 }

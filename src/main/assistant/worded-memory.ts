@@ -1,0 +1,21 @@
+import { flag, onlyText, trimmed } from '../../shared/untrusted.ts'
+import type { MemorySaveInput } from '../memory/change-memories.ts'
+
+/** What to save of a memory as the model words it, in a call or under a reply; null when it has no name or says nothing. */
+export function wordedMemory(written: Record<string, unknown>): MemorySaveInput | null {
+  const [name, body] = [trimmed(written.name), trimmed(written.body)]
+  if (!name || !body) return null
+  return {
+    name,
+    body,
+    description: trimmed(written.description),
+    type: onlyText(written.type),
+    topic: onlyText(written.topic),
+    people: written.people,
+    sensitive: flag(written.sensitive) || undefined,
+    state: onlyText(written.state),
+    expires: onlyText(written.expires),
+    aliases: written.aliases,
+    source: 'chat',
+  }
+}
