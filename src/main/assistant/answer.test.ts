@@ -7,6 +7,7 @@ import { answer as plan, requests, useLocalPrograms } from '../../testing/local-
 import { IN_HOUSE, saying } from '../../testing/minutes.ts'
 import { saveMemory } from '../memory/change-memories.ts'
 import { readMemory } from '../memory/memories.ts'
+import { listTodos } from '../tasks/todos.ts'
 import { answer } from './answer.ts'
 import { holdCalls, noteAskedIn } from './trust/held-calls.ts'
 import type { Occasion } from './turn.ts'
@@ -84,4 +85,15 @@ test('what the user approves finds the file that came with the message before', 
   const files = [{ name: 'Plan.md', path, size: 15 }]
   await ask([{ ...user('Save this plan', now - 2000), files }, question, user('yes', now)])
   expect(asked().at(-1).messages.at(-1).content).toContain('Filed "Plan.md" into Knowledge')
+})
+
+test('what was done stays done once, however often the model wants it and even if its server breaks off', async () => {
+  const call = { function: { name: 'add_todo', arguments: '{"text":"Buy milk"}' } }
+  const again = { body: { choices: [{ message: { tool_calls: [call, call] } }] } }
+  plan(IN_HOUSE, again, again, { status: 502 })
+  const { content } = await ask([user('Note that I have to buy milk', now)])
+  expect(content).toMatch(/^I did at least part of this/)
+  expect(listTodos()).toHaveLength(1)
+  plan(IN_HOUSE, { status: 502 })
+  await expect(ask([user('And now?', now)])).rejects.toThrow('HTTP 502')
 })

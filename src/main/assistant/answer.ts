@@ -1,11 +1,12 @@
 import type { BotMessage, ChatSource } from '../../shared/contract/chat.ts'
-import { excerpt } from '../../shared/text.ts'
+import { errMsg, excerpt } from '../../shared/text.ts'
 import { approvalsEnabled } from './approvals/proposals.ts'
 import { composePrompt } from './prompt/compose.ts'
 import { takeReplyApart } from './reply-blocks.ts'
 import { isChinese, pickReplyLang, type ReplyLang, userLines } from './reply-language.ts'
 import { statusLine } from './status-line.ts'
 import { askWithTools, type Progress } from './tool-loop.ts'
+import type { Line } from './tools/tool.ts'
 import { inLanguage } from './translate-reply.ts'
 import { isGoAhead } from './trust/go-ahead.ts'
 import { takeApprovedCalls } from './trust/held-calls.ts'
@@ -56,7 +57,12 @@ async function workOut(
     isChinese: progress.isChinese,
     notes,
   })
-  const reply = await askWithTools(messages, turn, progress)
+  const reply = await askWithTools(messages, turn, progress).catch((error) => {
+    // A turn that fails is tried again with one tap, and would then do everything twice.
+    if (!hasDoneSomething(turn)) throw error
+    console.warn('[bot] the turn broke off after it had changed something:', errMsg(error))
+    return ''
+  })
   const hasWords = takeReplyApart(reply).text !== ''
   const sample = spoken.sample || asked.content
   return {
@@ -106,13 +112,28 @@ async function carryOutApproved(turn: Turn, { isChinese, onStatus }: Progress): 
   ]
 }
 
-/** The model had nothing to say, even when it was asked again. */
-function insteadOfWords({ replayed }: Turn, { isChinese }: Progress): string {
-  const deeds = [...replayed.values()]
-  if (deeds.length > 0 && deeds.every(Boolean)) {
-    return isChinese ? '✅ 已按你的确认执行完成。' : '✅ Done — carried out as you confirmed.'
+function hasDoneSomething({ deeds }: Turn): boolean {
+  return [...deeds.values()].some(Boolean)
+}
+
+/** For a model that had nothing to say, even when it was asked again. */
+function insteadOfWords(turn: Turn, { isChinese }: Progress): string {
+  const { en, zh } = whatBecameOf(turn)
+  return isChinese ? zh : en
+}
+
+function whatBecameOf(turn: Turn): Line {
+  if (!hasDoneSomething(turn)) {
+    return {
+      en: "I came back empty on that one — send it once more and I'll redo it.",
+      zh: '这次我没生成出回复——把刚才的话再发一遍，我重来一次。',
+    }
   }
-  return isChinese
-    ? '这次我没生成出回复——把刚才的话再发一遍，我重来一次。'
-    : "I came back empty on that one — send it once more and I'll redo it."
+  if (turn.approved.length > 0 && [...turn.deeds.values()].every(Boolean)) {
+    return { en: '✅ Done — carried out as you confirmed.', zh: '✅ 已按你的确认执行完成。' }
+  }
+  return {
+    en: 'I did at least part of this, but broke off before I could tell you. Ask me what I did before you send it again.',
+    zh: '这件事我至少做了一部分，但还没说完就中断了。再发一遍之前，先问问我做了什么。',
+  }
 }

@@ -32,8 +32,8 @@ export interface Turn {
   readonly writes: 'carriedOut' | 'prepared' | 'refused'
   /** Calls that the user has approved. Each of them runs once, whatever has entered the turn; no other call gains by it. */
   readonly approved: readonly HeldCall[]
-  /** Whether anything came of the approved calls that have run, by their fingerprints. */
-  readonly replayed: Map<string, boolean>
+  /** What has changed something, by its fingerprint; an approved call is here once it has begun, and false until it is done. */
+  readonly deeds: Map<string, boolean>
   /** Calls that wait for the user's word on a card; none of them has run. */
   readonly prepared: ToolCall[]
   /** Calls that wait for the go-ahead that the answer asks for, by what they do; none of them has run. */
@@ -50,7 +50,7 @@ export function createTurn(fields: Partial<Turn> & Pick<Turn, 'signal'>): Turn {
     files: [],
     writes: 'carriedOut',
     approved: [],
-    replayed: new Map(),
+    deeds: new Map(),
     prepared: [],
     held: new Map(),
     isTainted: false,

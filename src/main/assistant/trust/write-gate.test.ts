@@ -83,7 +83,7 @@ test.each(
     { what: 'a message', call: message, when, fields, outcome: outcomes[2] },
   ]),
 )('$what is $outcome when $when', async ({ call, fields, outcome }) => {
-  const at = turn({ ...fields, held: new Map(), prepared: [], replayed: new Map() })
+  const at = turn({ ...fields, held: new Map(), prepared: [], deeds: new Map() })
   const { done, text } = await callTool(call, at)
   expect(deeds()).toHaveLength(outcome === 'done' ? 1 : 0)
   expect({ done, held: at.held.size, prepared: at.prepared.length }).toEqual({

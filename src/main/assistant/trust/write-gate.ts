@@ -50,7 +50,7 @@ async function answerCall(call: ToolCall, tool: Tool, turn: Turn): Promise<ToolR
 /** A call that changes something. The first rule that fits decides. */
 async function answerWrite(call: ToolCall, tool: Tool, turn: Turn): Promise<ToolResult> {
   const deed = fingerprint(call)
-  if (turn.replayed.has(deed)) return didNot(turn.replayed.get(deed) ? ALREADY_DONE : ALREADY_TRIED)
+  if (turn.deeds.has(deed)) return didNot(turn.deeds.get(deed) ? ALREADY_DONE : ALREADY_TRIED)
   const approved = turn.approved.find((other) => fingerprint(other) === deed)
   if (approved) return replay(approved, tool, turn)
   if (turn.writes === 'prepared' && isPreparable(call, parseSkillCall(call))) return prepareCall(call, turn)
@@ -64,19 +64,20 @@ async function answerWrite(call: ToolCall, tool: Tool, turn: Turn): Promise<Tool
   return didNot(preview?.text ?? HELD)
 }
 
-async function replay(call: HeldCall, tool: Tool, turn: Turn): Promise<ToolResult> {
-  const deed = fingerprint(call)
-  turn.replayed.set(deed, false)
+function replay(call: HeldCall, tool: Tool, turn: Turn): Promise<ToolResult> {
+  turn.deeds.set(fingerprint(call), false)
   // Its words may still be those of others: a task with such an instruction does not become one of the user's own.
-  const result = await carryOut(call, tool, { ...turn, ...call.cameWith, isTainted: true })
-  turn.replayed.set(deed, result.done)
-  return result
+  return carryOut(call, tool, { ...turn, ...call.cameWith, isTainted: true })
 }
 
 async function carryOut(call: ToolCall, tool: Tool, turn: Turn): Promise<ToolResult> {
   turn.signal.throwIfAborted()
   const result = await tool.run(call.args, turn)
   if (!tool.isUnlogged) logAction(call, result)
-  if (result.done) supersedeProposals(call)
+  if (result.done) {
+    // Some models repeat a call until they have no more of them.
+    turn.deeds.set(fingerprint(call), true)
+    supersedeProposals(call)
+  }
   return result
 }
