@@ -16,8 +16,6 @@ const NAME_CHARS = 60
 /**
  * Copies the first files; what is too large, or no file that can be read, is left out. Only a disk that takes nothing more
  * makes it fail.
- *
- * @awaited by the user's messages.
  */
 export async function persistAttachments(
   files: NonNullable<BotSendRequest['files']>,

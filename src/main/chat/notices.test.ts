@@ -47,7 +47,7 @@ test('what was asked elsewhere stands in the conversation, with its place and it
 test('a notice that can not be stored is seen all the same', async () => {
   await conversation()
   noteRunningWork({ isRelaunching: true })
-  await expect(postSystemNotice('⏰ Stand up')).rejects.toThrow()
+  await postSystemNotice('⏰ Stand up')
   noteRunningWork({ isRelaunching: false })
   expect(pushed).toMatchObject([['bot:done', { message: { content: '⏰ Stand up' } }]])
 })

@@ -87,10 +87,7 @@ export function outboxBudgetLeft({ isTimed = false } = {}): number {
   return isTimed ? Math.max(0, 1 - sentToday(sent, true)) + ordinary : ordinary
 }
 
-/**
- * Notes how the user took the last message: by a chip of this source, or else by a plain answer.
- * @awaited
- */
+/** Notes how the user took the last message: by a chip of this source, or else by a plain answer. */
 export function rateOutbox(rating: Rating, source?: OutboxSource): void {
   if (!ratedMessage(file.read().sent, source)) return
   file.change(({ sent }) => {
@@ -101,7 +98,6 @@ export function rateOutbox(rating: Rating, source?: OutboxSource): void {
 
 /**
  * What may stand below a scheduled brief; null for nothing. It goes on waiting until `commit` says that the brief has it.
- * @awaited
  */
 export function takeBriefRiders(): { lines: string[]; commit(): void } | null {
   const riders = ridersForBrief(file.read().items)

@@ -2,17 +2,13 @@ import type { BotMessage } from '../../shared/contract/chat.ts'
 import { pushToAll } from '../windows/push.ts'
 import { conversation } from './conversation.ts'
 
-/**
- * Adds a row to the conversation and shows it in every window. One that can't be stored shows too, since it stays for the
- * next write, and then this fails.
- */
+/** Adds a row to the conversation and shows it in every window, also when it can't be stored for the moment. */
 export async function postRow(message: Omit<BotMessage, 'ts'>): Promise<BotMessage> {
   const chat = await conversation()
   const stored = chat.add(message)
   const row = chat.rows.at(-1)!
-  try {
-    return await stored
-  } finally {
-    pushToAll('bot:done', { message: row })
-  }
+  // The store has logged a failure, and the next write has the row too.
+  await stored.catch(() => {})
+  pushToAll('bot:done', { message: row })
+  return row
 }

@@ -14,8 +14,12 @@ import { readText } from '../foundation/read-text.ts'
 const RECAP_CHARS = 1200
 const MOST_WEEKS = 2
 
-/** The line above what the routine wrote. */
-const RECAP_MARKER = /^⏰ (?:Weekly recap|每周回顾|每週回顧)$/
+const RECAP_TITLES = ['Weekly recap', '每周回顾', '每週回顧']
+
+/** Whether a scheduled task is the one that writes them. */
+export function isWeeklyRecap(title: string): boolean {
+  return RECAP_TITLES.includes(title)
+}
 
 /** The Monday of a moment's week. */
 function weekOf(at: number): string {
@@ -51,7 +55,8 @@ export function weeklyRecapsIn({ from, to }: Pick<DateWindow, 'from' | 'to'>): s
 export function keepEarlierRecaps(rows: readonly BotMessage[]): void {
   rows.forEach(({ role, content }, at) => {
     const recap = rows[at + 1]
-    if (role !== 'system' || !RECAP_MARKER.test(content.trim()) || recap?.role !== 'assistant') return
+    const isMarker = role === 'system' && isWeeklyRecap(content.trim().replace(/^⏰ /, ''))
+    if (!isMarker || recap?.role !== 'assistant') return
     if (!existsSync(recapPath(weekOf(recap.ts)))) saveWeeklyRecap(recap.content, recap.ts)
   })
 }

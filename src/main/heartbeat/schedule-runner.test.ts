@@ -1,4 +1,4 @@
-import { readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
 import { createDesk, type Desk } from '../../platform/desk/desk.ts'
 import type { Schedule, ScheduleSpec } from '../../shared/contract/schedules.ts'
@@ -24,6 +24,16 @@ const HOUR = 60 * MINUTE
 let ombrel: Awaited<ReturnType<typeof start>>
 let desk: Desk
 
+/** The questions that the assistant's model has not answered yet. */
+const model = { waiting: [] as { asked: string; answer(reply: string): void }[] }
+
+async function askModel(url: string, init?: RequestInit): Promise<Response> {
+  if (!url.includes('/chat/completions')) return new Response('{}')
+  const asked = JSON.parse(init?.body as string).messages.at(-2).content
+  const content = await new Promise((answer) => model.waiting.push({ asked, answer }))
+  return Response.json({ choices: [{ message: { content } }] })
+}
+
 async function start() {
   const now = Date.now()
   vi.clearAllTimers()
@@ -42,6 +52,7 @@ async function start() {
     ...(await import('../foundation/running-work.ts')),
     ...(await import('../windows/banner-window.ts')),
     ...(await import('../chat/conversation.ts')),
+    ...(await import('../turns/turn-slot.ts')),
   }
   store.schedulesChanged.on(runner.lookSoon)
   runner.startScheduleRunner()
@@ -54,7 +65,8 @@ beforeEach(async () => {
     now: new Date(2026, 9, 1, 9),
     toFake: ['Date', 'setTimeout', 'clearTimeout', 'setInterval', 'clearInterval'],
   })
-  vi.stubGlobal('fetch', async () => new Response())
+  model.waiting = []
+  vi.stubGlobal('fetch', askModel)
   ombrel = await start()
 })
 afterEach(() => {
@@ -139,12 +151,54 @@ test('what is due today may speak of tomorrow', async () => {
   expect(await rung()).toEqual(['Plan tomorrow', 'Pack for tomorrow', 'Plan tomorrow'])
 })
 
-test('what only the assistant can do waits for its next time, unless there is none', async () => {
-  const brief = add('Morning brief', { kind: 'daily', hh: 9, mm: 30 }, 'Write a brief of my mail')
-  add('Invoices', { kind: 'once', at: Date.now() + HOUR }, 'Search my mail for invoices')
-  await pass(2 * HOUR)
-  expect(await rung()).toEqual(['Invoices'])
-  expect(stored(brief)).toMatchObject({ enabled: true, nextRunAt: new Date(2026, 9, 2, 9, 30).getTime() })
+describe('what only the assistant can do', () => {
+  const ask = (title: string, minutes: number) =>
+    add(title, { kind: 'once', at: Date.now() + minutes * MINUTE }, `Look into ${title}`)
+
+  /** Waits for the model's next question, answers it and tells which task it was about. */
+  async function answerNext(): Promise<string> {
+    while (model.waiting.length === 0) await new Promise(setImmediate)
+    const { asked, answer } = model.waiting.shift()!
+    answer('Nothing new.')
+    while (ombrel.runningTurn()?.label === titleIn(asked)) await new Promise(setImmediate)
+    return titleIn(asked)
+  }
+  const titleIn = (asked: string) => /"(.+?)"/.exec(asked)![1]!
+
+  beforeEach(() => {
+    mkdirSync(`${process.env.HOME}/.ombrel`)
+    const http = { url: 'http://127.0.0.1:1/mcp', token: 'token' }
+    writeFileSync(`${process.env.HOME}/.ombrel/daemon.endpoint.json`, JSON.stringify({ pid: 42, http }))
+  })
+
+  test('is done one after the other, and a reminder waits for none of it', async () => {
+    const news = ask('news', 2)
+    const mail = ask('mail', 1)
+    once('Tea', 3 * MINUTE)
+    await pass(4 * MINUTE)
+    expect(await rung()).toEqual(['Tea'])
+    // It waits in its file, where neither a quit nor a crash loses it.
+    expect([stored(mail).enabled, stored(news).enabled]).toEqual([false, true])
+    const brief = ask('brief', 24 * 60)
+    for (const { id } of [news, brief, brief]) ombrel.runNow(id)
+    expect([await answerNext(), await answerNext(), await answerNext()]).toEqual(['mail', 'news', 'brief'])
+    await pass(10 * MINUTE)
+    expect(await rung()).toEqual(['Tea', 'mail', 'news', 'brief'])
+    expect(stored(brief).enabled).toBe(true)
+  })
+
+  test('comes after the next start when Ombrel was closed in the middle of it', async () => {
+    ask('mail', 1)
+    ask('news', 2)
+    await pass(3 * MINUTE)
+    model.waiting = []
+    ombrel = await start()
+    await pass(MINUTE)
+    expect([await answerNext(), await answerNext()]).toEqual(['mail', 'news'])
+    ombrel = await start()
+    await pass(HOUR)
+    expect([await rung(), model.waiting]).toEqual([['mail', 'news'], []])
+  })
 })
 
 test('a reminder that is changed or deleted rings as it is now', async () => {

@@ -9,9 +9,10 @@ import { waitForOnline } from '../gateway/online.ts'
 import { followClock } from '../tasks/schedules/follow-clock.ts'
 import { forgetRetries } from '../tasks/schedules/schedule-retries.ts'
 import { changeSchedule, readSchedules } from '../tasks/schedules/schedule-store.ts'
-import { runScheduledTask } from '../turns/background/scheduled-run.ts'
+import { canBegin, runScheduledTask } from '../turns/background/scheduled-run.ts'
+import { beginWhenFree } from '../turns/turn-slot.ts'
 import { userBusy } from './presence.ts'
-import { begin, moveOn, nextAttentionAt, putOff, stepFor } from './schedule-steps.ts'
+import { begin, isRetryDue, moveOn, nextAttentionAt, putOff, stepFor } from './schedule-steps.ts'
 
 const LOOK_MS = 30_000
 const FIRST_LOOK_MS = 5000
@@ -29,6 +30,8 @@ let nearTimer: NodeJS.Timeout | undefined
 
 /** The tasks whose run has not ended. */
 const running = new Set<string>()
+/** The tasks that the user wants to run once more and that wait for the assistant. */
+const wanted = new Set<string>()
 /** The runs that a full disk kept out of the file, where they still seem to be due. */
 const unsaved = new Set<string>()
 
@@ -71,7 +74,8 @@ function look(): void {
   // Before a restart the folder may already be another account's, whose reminders are nobody's business here.
   if (isResting || runningWork.isRelaunching) return
   attempt(followClock)
-  for (const schedule of readSchedules()) attempt(() => attendTo(schedule))
+  const byAttention = readSchedules().sort((a, b) => nextAttentionAt(a) - nextAttentionAt(b))
+  for (const schedule of byAttention) attempt(() => attendTo(schedule))
   const wait = Math.min(...readSchedules().map(nextAttentionAt).filter(isAhead)) - Date.now()
   if (wait <= NEAR_MS) lookIn(Math.max(wait, SOONEST_MS))
 }
@@ -93,7 +97,9 @@ function attendTo(schedule: Schedule): void {
   const now = Date.now()
   const step = stepFor(schedule, now, userBusy())
   if (step === 'run') {
-    if (noteBegin(schedule, now)) void run(schedule)
+    // It stays due in its file until the assistant is free, so that neither a quit nor a crash loses it.
+    if (!canBegin(schedule)) beginWhenFree(look)
+    else if (noteBegin(schedule, now)) void run(isRetryDue(schedule, now) ? schedule : asFirstTry(schedule))
   } else if (step === 'putOff') {
     changeSchedule(id, (task) => putOff(task, now))
     console.log(`[schedules] ${id} is due while a meeting is recorded: put off`)
@@ -123,12 +129,29 @@ function noteBegin(schedule: Schedule, now: number): boolean {
 /** Runs a task once more, whenever it is due. */
 export function runNow(id: string): void {
   const schedule = readSchedules().find((task) => task.id === id)
-  if (schedule && !running.has(id)) void run(schedule)
+  if (!schedule || running.has(id) || wanted.has(id)) return
+  if (canBegin(schedule)) {
+    delete schedule.deferredFromAt
+    void run(asFirstTry(schedule))
+    return
+  }
+  wanted.add(id)
+  beginWhenFree(() => {
+    if (wanted.delete(id)) runNow(id)
+  })
+}
+
+/** What became of earlier runs is no matter of this one. */
+function asFirstTry(schedule: Schedule): Schedule {
+  forgetRetries(schedule)
+  return schedule
 }
 
 async function run(schedule: Schedule): Promise<void> {
   const { id } = schedule
   running.add(id)
+  // Whoever wished for it meanwhile gets it now.
+  wanted.delete(id)
   try {
     await runScheduledTask(schedule)
   } catch (error) {

@@ -25,7 +25,7 @@ export function stepFor(schedule: Schedule, now: number, isBusy: boolean): Step 
   return isBusy && now - (deferredFromAt ?? now) < LONGEST_WAIT_MS ? 'putOff' : 'run'
 }
 
-function isRetryDue({ retryAt }: Schedule, now: number): boolean {
+export function isRetryDue({ retryAt }: Schedule, now: number): boolean {
   return retryAt !== undefined && retryAt <= now
 }
 

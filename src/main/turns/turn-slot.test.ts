@@ -1,11 +1,11 @@
 import { beforeEach, expect, test } from 'vitest'
+import type { BotMessage } from '../../shared/contract/chat.ts'
 import { useBareDesktop } from '../../testing/bare-desktop.ts'
 import {
   answerWhenFree,
   assistantFree,
   beginWhenFree,
-  cancelTurn,
-  forgetWaitingMessages,
+  dropTurns,
   runningTurn,
   takeTurn,
 } from './turn-slot.ts'
@@ -20,6 +20,9 @@ useBareDesktop({ windows: { all: () => [{ send }] as never } })
 beforeEach(() => {
   told.length = 0
 })
+
+const message1: BotMessage = { role: 'user', content: 'Hello', ts: 1 }
+const message2 = { ...message1, ts: 2 }
 
 /** Takes the turn until it is told to end, or cancelled. */
 function hold(label: string) {
@@ -48,16 +51,16 @@ test('one turn runs at a time, and after it come the messages, then the tasks, t
   beginWhenFree(() => {
     throw new Error('broken')
   })
-  const answering = Promise.withResolvers<number[]>()
-  for (const ts of [1, 2]) {
-    answerWhenFree(ts, (stamps) => void takeTurn('Messages', async () => answering.resolve(stamps)))
+  const answering = Promise.withResolvers<BotMessage[]>()
+  for (const message of [message1, message2]) {
+    answerWhenFree(message, (all) => void takeTurn('Messages', async () => answering.resolve(all)))
   }
   expect(runningTurn()).toMatchObject({ label: 'Why is the sky blue, and why is it not …', waiting: [1, 2] })
   expect(begun).toEqual([])
 
   first.end()
   expect(await first.ended).toContain('done')
-  expect(await answering.promise).toEqual([1, 2])
+  expect(await answering.promise).toEqual([message1, message2])
   await Promise.resolve()
   expect(begun).toEqual(['task'])
   taskRun.resolve()
@@ -73,10 +76,9 @@ test('pages follow the turn, and a cancelled one no longer speaks', async () => 
     setStatus('Searching…')
     await new Promise((_, reject) => signal.addEventListener('abort', () => reject(signal.reason)))
   })
-  answerWhenFree(1, () => expect.fail('was forgotten'))
-  forgetWaitingMessages()
-  cancelTurn()
-  await expect(failed).rejects.toThrow('Cancelled.')
+  answerWhenFree(message1, () => expect.fail('was forgotten'))
+  dropTurns()
+  await expect(failed).rejects.toThrow('cleared')
   const next = hold('Next')
   late('Still searching…')
   next.end()

@@ -1,7 +1,7 @@
 // The assistant does one thing at a time. Whose turn it is and who comes next is decided here alone: first the user's
 // messages, then tasks, then the work that waits in the queue.
 
-import type { RunningTurn } from '../../shared/contract/chat.ts'
+import type { BotMessage, RunningTurn } from '../../shared/contract/chat.ts'
 import { clip, errMsg, inOneLine } from '../../shared/text.ts'
 import { createHook } from '../foundation/hook.ts'
 import { pushToAll } from '../windows/push.ts'
@@ -20,14 +20,14 @@ export interface SlotTurn {
 type Running = Omit<RunningTurn, 'waiting'> & { abort: AbortController }
 
 let running: Running | null = null
-let messages: number[] = []
-let answerMessages: (stamps: number[]) => void = () => {}
+let messages: BotMessage[] = []
+let answer: (messages: BotMessage[]) => void = () => {}
 const tasks = new Set<() => void>()
 
 export function runningTurn(): RunningTurn | null {
   if (!running) return null
   const { label, startedAt, status } = running
-  return { label, startedAt, status, waiting: [...messages] }
+  return { label, startedAt, status, waiting: messages.map(({ ts }) => ts) }
 }
 
 /**
@@ -64,22 +64,29 @@ export async function takeTurn<Result>(
 }
 
 /** Ends the turn that runs. Who waits for its end comes next. */
-export function cancelTurn(): void {
-  running?.abort.abort(new Error('Cancelled.'))
+export function cancelTurn(reason = new Error('Cancelled.')): void {
+  running?.abort.abort(reason)
 }
 
-/** A message waits for the assistant. Once no turn runs, `answer` is called with the stamps of all that wait by then. */
-export function answerWhenFree(ts: number, answer: (stamps: number[]) => void): void {
-  messages.push(ts)
-  answerMessages = answer
+const CLEARED = new Error('The conversation was cleared.')
+
+/** What a clear has emptied gets no answer any more. */
+export function dropTurns(): void {
+  messages = []
+  cancelTurn(CLEARED)
+  tellPages()
+}
+
+export function wasDropped({ reason }: AbortSignal): boolean {
+  return reason === CLEARED
+}
+
+/** A message waits for the assistant. Once no turn runs, `answerAll` gets all that wait by then. */
+export function answerWhenFree(message: BotMessage, answerAll: (messages: BotMessage[]) => void): void {
+  messages.push(message)
+  answer = answerAll
   if (running) tellPages()
   else passOn()
-}
-
-export function forgetWaitingMessages(): void {
-  if (messages.length === 0) return
-  messages = []
-  tellPages()
 }
 
 /** Has a task begin once neither a turn runs nor a message waits; who has waited longest comes first. */
@@ -107,9 +114,9 @@ function passOn(): void {
 /** Takes who comes next out of the line. It may have changed its mind: then the one after it comes. */
 function next(): (() => void) | undefined {
   if (messages.length > 0) {
-    const stamps = messages
+    const waiting = messages
     messages = []
-    return () => answerMessages(stamps)
+    return () => answer(waiting)
   }
   const [begin] = tasks
   if (begin) tasks.delete(begin)

@@ -45,11 +45,7 @@ export const requestsToCome = [
   'dictation:trigger',
   'history:retry',
   // assistant, memory and workspaces
-  'bot:running',
   'bot:mood',
-  'bot:send',
-  'bot:cancel',
-  'bot:clear',
   'assist:openAgent',
   'workspaces:list',
   'workspaces:create',

@@ -1,11 +1,25 @@
 import type { ChatRequests } from '../../../shared/contract/chat.ts'
-import { number, record } from '../../../shared/untrusted.ts'
+import { list, number, record, text, texts } from '../../../shared/untrusted.ts'
 import { conversation } from '../../chat/conversation.ts'
 import { rateReply } from '../../chat/reply-feedback.ts'
 import { listedRow } from '../../chat/stored-rows.ts'
+import { clearChat } from '../../turns/clear-chat.ts'
+import { sendMessage } from '../../turns/send-message.ts'
+import { cancelTurn, runningTurn } from '../../turns/turn-slot.ts'
 import type { HandlersOf } from './handlers.ts'
 
 export const chatHandlers: HandlersOf<ChatRequests> = {
+  'bot:send': (message) => {
+    const { images, files, ...words } = record(message)
+    return sendMessage({
+      text: text(words.text),
+      images: texts(images).filter((url) => url.startsWith('data:image/')),
+      files: list(files).map((file) => ({ name: text(record(file).name), path: text(record(file).path) })),
+    })
+  },
+  'bot:running': runningTurn,
+  'bot:cancel': () => cancelTurn(),
+  'bot:clear': clearChat,
   'bot:history': async () => (await conversation()).rows.map(listedRow),
   'bot:images': async (ts) => (await conversation()).rows.find((row) => row.ts === ts)?.images ?? [],
   'bot:feedback': (input) => {

@@ -12,7 +12,6 @@ interface Card {
   chips: string[]
 }
 
-/** @awaited by the turns that prepare actions */
 export function proposalCard(proposals: Proposal[], isChinese: boolean): Card {
   const isOne = proposals.length === 1
   const words = isChinese ? inChinese(isOne) : inEnglish(isOne)

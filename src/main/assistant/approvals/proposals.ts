@@ -76,10 +76,7 @@ export function approvalsEnabled(): boolean {
   return forced === '0' || forced === '1' ? forced === '1' : getApprovalsSetting()
 }
 
-/**
- * Stores those of the prepared calls that may be put before the user, and answers them.
- * @awaited
- */
+/** Stores those of the prepared calls that may be put before the user, and answers them. */
 export function fileProposals(calls: ToolCall[], origin: ProposalOrigin): Proposal[] {
   if (calls.length === 0) return []
   const approvals = current()

@@ -16,10 +16,7 @@ export function holdCalls(calls: readonly HeldCall[]): void {
   held = calls
 }
 
-/**
- * The stored answer of the turn that holds calls. It asks for these; what was asked for before waits no longer.
- * @awaited
- */
+/** The stored answer of the turn that holds calls. It asks for these; what was asked for before waits no longer. */
 export function noteAskedIn({ ts }: BotMessage): void {
   asked = { calls: held, askedAt: ts }
   held = []

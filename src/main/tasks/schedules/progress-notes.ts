@@ -18,10 +18,7 @@ const pathOf = (id: string) => inFolder(fileName(id))
 
 const cut = (notes: string) => notes.trim().slice(0, MAX_CHARS)
 
-/**
- * The notes of the runs before; empty when there are none.
- * @awaited
- */
+/** The notes of the runs before; empty when there are none. */
 export function readTaskProgress(id: string): string {
   try {
     return cut(readTextFile(pathOf(id)))
@@ -30,10 +27,7 @@ export function readTaskProgress(id: string): string {
   }
 }
 
-/**
- * Replaces the notes of a task; empty ones take the file away.
- * @awaited
- */
+/** Replaces the notes of a task; empty ones take the file away. */
 export function writeTaskProgress(id: string, notes: string): void {
   const kept = cut(notes)
   if (kept) writeFileAtomicSync(pathOf(id), `${kept}\n`)
@@ -64,10 +58,7 @@ const HOW_TO_NOTE = `
 
 If this run moved the task forward, or the next run needs to know something (what is done, what remains, what the user has already been told, so that it is not repeated), end your reply with a fenced block that opens with \`\`\`progress and holds up to 8 short lines. It replaces all earlier notes. Leave the block out when nothing has changed. Never mention the notes or the block to the user.`
 
-/**
- * What is added to the prompt of a routine's run.
- * @awaited
- */
+/** What is added to the prompt of a routine's run. */
 export function progressPrompt(notes: string): string {
   if (!notes) return HOW_TO_NOTE
   return `
@@ -80,10 +71,7 @@ ${notes}${HOW_TO_NOTE}`
 // A block ends at a fence with nothing behind it, or else where the reply ends.
 const PROGRESS_BLOCK = /(?:^|\n)```progress[^\n]*\n([\s\S]*?)(?:```[ \t\r]*(?=\n|$)|$)/g
 
-/**
- * Takes the notes out of a reply; null when it has none.
- * @awaited
- */
+/** Takes the notes out of a reply; null when it has none. */
 export function harvestProgress(reply: string): { clean: string; notes: string | null } {
   const blocks = [...reply.matchAll(PROGRESS_BLOCK)]
   const latest = blocks.at(-1)

@@ -9,7 +9,6 @@ const LADDER_MS = [30 * SECOND_MS, MINUTE_MS, 2 * MINUTE_MS, 5 * MINUTE_MS, 5 * 
 
 /**
  * Sets the next try of a task that was due at `dueAt`; false when it is gone, switched off or has been tried often enough.
- * @awaited
  */
 export function requestRetry(id: string, dueAt?: number): boolean {
   const schedule = changeSchedule(id, (task) => climb(task, dueAt))

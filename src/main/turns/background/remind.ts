@@ -1,23 +1,16 @@
 import type { Schedule } from '../../../shared/contract/schedules.ts'
 import { dueDate } from '../../../shared/due-dates.ts'
 import { reminderText } from '../../../shared/plain-reminder.ts'
-import { beginsInChinese, errMsg, inOneLine, localDateStamp } from '../../../shared/text.ts'
-import { postAssistantNotice, postSystemNotice } from '../../chat/notices.ts'
-import { notifyScheduled } from '../notify.ts'
+import { beginsInChinese, inOneLine, localDateStamp } from '../../../shared/text.ts'
+import { noteFireDelivered } from '../../tasks/schedules/schedule-retries.ts'
+import { deliver, wasDelivered } from './deliver.ts'
 
-/** Says a reminder aloud: in the conversation, where it stays, and over whatever the user does now. */
+/** Says a reminder aloud. */
 export async function remind(schedule: Schedule): Promise<void> {
-  const { id } = schedule
-  // In one line, so that no words of it become buttons below the message.
   const name = inOneLine(asOfToday(schedule))
-  const text = beginsInChinese(name) ? `提醒你：${name}` : `Reminder: ${name}`
-  try {
-    // Both at once, so that no row of another reminder comes between them.
-    await Promise.all([postSystemNotice(`⏰ ${name}`), postAssistantNotice(text)])
-  } catch (error) {
-    console.error(`[schedules] ${id} rings, but is missing in the conversation: ${errMsg(error)}`)
-  }
-  notifyScheduled(name, text)
+  const content = beginsInChinese(name) ? `提醒你：${name}` : `Reminder: ${name}`
+  if (await wasDelivered(schedule, name)) noteFireDelivered(schedule.id)
+  else await deliver(schedule, { content }, name)
 }
 
 const TODAY: [laterDay: RegExp, today: string][] = [

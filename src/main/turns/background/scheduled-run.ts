@@ -1,17 +1,96 @@
+// Carries out a scheduled task. A reminder only has to be said; for the rest the assistant takes its turn.
+
+import type { BotMessage } from '../../../shared/contract/chat.ts'
 import type { Schedule } from '../../../shared/contract/schedules.ts'
 import { isPlainReminder } from '../../../shared/plain-reminder.ts'
-import { noteFireDelivered } from '../../tasks/schedules/schedule-retries.ts'
+import { errMsg } from '../../../shared/text.ts'
+import { type Answer, answer } from '../../assistant/answer.ts'
+import { chatReplyLanguage, isChinese } from '../../assistant/reply-language.ts'
+import { noteAskedIn } from '../../assistant/trust/held-calls.ts'
+import { conversation } from '../../chat/conversation.ts'
+import { takeBriefRiders } from '../../chat/outbox.ts'
+import { isWeeklyRecap, saveWeeklyRecap } from '../../chat/weekly-recaps.ts'
+import { isNetworkError, isOnlineQuick } from '../../gateway/online.ts'
+import { noteFireDelivered, requestRetry } from '../../tasks/schedules/schedule-retries.ts'
+import { notifyScheduled } from '../notify.ts'
+import { quietly } from '../quietly.ts'
+import { CANCELLED } from '../turn-failure.ts'
+import { runningTurn, type SlotTurn, takeTurn, wasDropped } from '../turn-slot.ts'
+import { deliver, postResult, wasDelivered } from './deliver.ts'
 import { remind } from './remind.ts'
+import { failureText, isInChinese, offlineText } from './scheduled-fallback.ts'
+import { scheduledPrompt } from './scheduled-prompt.ts'
+import { messageOf } from './scheduled-reply.ts'
 
-/** Carries out a task that is due. */
+/** Whether a task can begin now. Nobody waits for the assistant to be reminded. */
+export function canBegin({ instruction }: Schedule): boolean {
+  return isPlainReminder(instruction) || runningTurn() === null
+}
+
 export async function runScheduledTask(schedule: Schedule): Promise<void> {
-  const { id, instruction, spec } = schedule
-  if (isPlainReminder(instruction) || spec.kind === 'once') {
-    // There is no assistant yet who could do a task that comes once, and it won't come again: the user hears of it.
-    await remind(schedule)
-  } else {
-    // A routine that needs the assistant says nothing until there is one, and comes again at its next time.
-    console.log(`[schedules] ${id} needs the assistant: left until its next time`)
+  if (isPlainReminder(schedule.instruction)) await remind(schedule)
+  else await takeTurn(schedule.title, (turn) => carryOut(schedule, turn))
+}
+
+async function carryOut(schedule: Schedule, turn: SlotTurn): Promise<void> {
+  if (await wasDelivered(schedule)) return noteFireDelivered(schedule.id)
+  if (!isOnlineQuick()) return tryLater(schedule)
+  const language = (await chatReplyLanguage()) ?? (isInChinese(schedule) ? 'zh' : 'other')
+  let reply: Answer
+  try {
+    const { rows } = await conversation()
+    reply = await answer([...rows, asked(schedule)], {
+      occasion: schedule.origin === 'model' ? 'ownTask' : 'task',
+      signal: turn.signal,
+      onStatus: turn.setStatus,
+      language,
+    })
+    turn.signal.throwIfAborted()
+  } catch (error) {
+    return explain(schedule, error, turn.signal)
   }
-  noteFireDelivered(id)
+  await bring(schedule, reply, isChinese(language))
+}
+
+/** Stands in the turn alone: nobody wrote it. */
+function asked(schedule: Schedule): BotMessage {
+  return { role: 'user', content: scheduledPrompt(schedule), ts: Date.now() }
+}
+
+const BRIEF = /brief|preview|recap|digest|简报|早报|晨报|日报|预览|回顾|周报/i
+
+async function bring(schedule: Schedule, reply: Answer, inChinese: boolean): Promise<void> {
+  const { id, title, spec } = schedule
+  const message = messageOf(schedule, reply, inChinese)
+  if (!message) return noteFireDelivered(id)
+  const riders = spec.kind !== 'once' && BRIEF.test(title) ? takeBriefRiders() : null
+  if (riders) message.content = [message.content.trimEnd(), ...riders.lines].join('\n')
+  const row = await deliver(schedule, message)
+  if (row && reply.holdsCalls) noteAskedIn(row)
+  if (row) quietly(() => riders?.commit())
+  if (isWeeklyRecap(title)) quietly(() => saveWeeklyRecap(message.content))
+}
+
+/** Why a task brought nothing. Without a network it is tried again, until that has been in vain often enough. */
+async function explain(schedule: Schedule, error: unknown, signal: AbortSignal): Promise<void> {
+  const { id, title } = schedule
+  console.error(`[schedules] ${id} brought nothing: ${errMsg(error)}`)
+  if (wasDropped(signal)) {
+    // The user emptied the conversation, and may not have meant the task.
+    notifyScheduled(title, failureText(schedule, error))
+    noteFireDelivered(id)
+  } else if (signal.aborted) {
+    const content = isInChinese(schedule) ? CANCELLED.zh : CANCELLED.en
+    await postResult(title, { role: 'system', content })
+    noteFireDelivered(id)
+  } else if (isNetworkError(error)) {
+    await tryLater(schedule)
+  } else {
+    await deliver(schedule, { content: failureText(schedule, error) })
+  }
+}
+
+async function tryLater(schedule: Schedule): Promise<void> {
+  if (requestRetry(schedule.id, Date.now())) return
+  await deliver(schedule, { content: offlineText(schedule) })
 }

@@ -1,0 +1,54 @@
+// How the user gets what a scheduled task has come to.
+
+import type { BotMessage } from '../../../shared/contract/chat.ts'
+import type { Schedule } from '../../../shared/contract/schedules.ts'
+import { errMsg } from '../../../shared/text.ts'
+import { conversation } from '../../chat/conversation.ts'
+import { postRow } from '../../chat/post-row.ts'
+import { noteFireDelivered } from '../../tasks/schedules/schedule-retries.ts'
+import { notifyScheduled } from '../notify.ts'
+
+export type Message = Pick<BotMessage, 'content' | 'suggestions'>
+
+/** The line above what a task brings. */
+const markerOf = (title: string) => `⏰ ${title}`
+
+/**
+ * Says it over whatever the user does now, and in the conversation, where it stays. The task is done by then. Answers the
+ * row; null when the conversation could not be read.
+ */
+export async function deliver(
+  schedule: Schedule,
+  message: Message,
+  title = schedule.title,
+): Promise<BotMessage | null> {
+  // Before the conversation has it: what stands there after a crash counts as said.
+  notifyScheduled(title, message.content)
+  const posting = postResult(title, { role: 'assistant', backend: 'deepseek', ...message })
+  const row = await posting.catch((error) => {
+    console.error(`[schedules] ${schedule.id} is missing in the conversation: ${errMsg(error)}`)
+    return null
+  })
+  noteFireDelivered(schedule.id)
+  return row
+}
+
+export async function postResult(title: string, result: Omit<BotMessage, 'ts'>): Promise<BotMessage> {
+  // Both at once, so that no row of another task comes between them.
+  const marking = postRow({ role: 'system', content: markerOf(title) })
+  const [, row] = await Promise.all([marking, postRow(result)])
+  return row
+}
+
+/** Whether a task that is tried again was delivered after all: a crash or a full disk may have kept that from being noted. */
+export async function wasDelivered(schedule: Schedule, title = schedule.title): Promise<boolean> {
+  const { retryFromAt, lastRunAt } = schedule
+  if (!retryFromAt || !lastRunAt) return false
+  const rows = await conversation().then(
+    (chat) => chat.rows,
+    () => [],
+  )
+  return rows.some(
+    ({ role, content, ts }) => role === 'system' && ts >= lastRunAt && content === markerOf(title),
+  )
+}

@@ -1,0 +1,30 @@
+import type { Schedule } from '../../../shared/contract/schedules.ts'
+import { longDate, timeOfDay, whenLabel } from '../../../shared/day-labels.ts'
+import { progressPrompt, readTaskProgress } from '../../tasks/schedules/progress-notes.ts'
+
+/** What the assistant is asked when a task is due. */
+export function scheduledPrompt(schedule: Schedule): string {
+  const { id, title, instruction, spec } = schedule
+  const now = `${longDate()}, ${timeOfDay(new Date())}`
+  const asked = `Scheduled task "${title}" fired at ${now}: ${instruction}`
+  const canSkip =
+    '(If the instruction says to skip under current conditions, reply with exactly SKIP and nothing else — the run is then discarded silently.)'
+  // What comes only once has no next run to note anything for.
+  const progress = spec.kind === 'once' ? '' : progressPrompt(readTaskProgress(id))
+  return `${[asked, ...notesFor(schedule), canSkip].join('\n\n')}${progress}`
+}
+
+function notesFor({ retryFromAt, retryCount, deferredFromAt }: Schedule): string[] {
+  if (retryFromAt) {
+    const why = retryCount ? 'there was no network then' : 'Ombrel was closed in the middle of it'
+    return [late(retryFromAt, why), MAYBE_BEGUN]
+  }
+  return deferredFromAt ? [late(deferredFromAt, 'the user was in a meeting')] : []
+}
+
+function late(dueAt: number, why: string): string {
+  return `NOTE: This task was due ${whenLabel(dueAt)} and comes only now, since ${why}. Acknowledge the delay in one short clause, and word what depends on the time as of now.`
+}
+
+const MAYBE_BEGUN =
+  'NOTE: An earlier try may have done parts of this task before it was cut off. Look first what is done, and send, create or change nothing a second time.'

@@ -1,0 +1,38 @@
+// What the user gets of the assistant's answer to a scheduled task.
+
+import type { Schedule } from '../../../shared/contract/schedules.ts'
+import type { Answer } from '../../assistant/answer.ts'
+import { proposalCard } from '../../assistant/approvals/card.ts'
+import { fileProposals } from '../../assistant/approvals/proposals.ts'
+import { takeReplyApart } from '../../assistant/reply-blocks.ts'
+import { harvestProgress, writeTaskProgress } from '../../tasks/schedules/progress-notes.ts'
+import { quietly } from '../quietly.ts'
+import type { Message } from './deliver.ts'
+
+const SAYS_SKIP = /^[ \t]*SKIP[ \t\r]*$/m
+
+/** Null when there is nothing to say this time. */
+export function messageOf(schedule: Schedule, answer: Answer, isChinese: boolean): Message | null {
+  const { clean, notes } = harvestProgress(answer.content)
+  if (notes !== null) keepNotes(schedule, notes, answer)
+  const { text, chips } = takeReplyApart(clean)
+  const isSkipped = SAYS_SKIP.test(text) || (!text && notes !== null)
+
+  const proposals = quietly(() => fileProposals(answer.prepared, 'schedule')) ?? []
+  if (proposals.length > 0) {
+    const card = proposalCard(proposals, isChinese)
+    const said = isSkipped || !text ? [] : [text]
+    return { content: [...said, card.text].join('\n\n'), suggestions: card.chips.map(withoutMark) }
+  }
+  if (isSkipped) return null
+  const content = text || '(the scheduled task produced no output)'
+  return { content, ...(chips.length > 0 && { suggestions: chips }) }
+}
+
+const withoutMark = (chip: string) => chip.replace(/^>>> /, '')
+
+/** What others wrote must not steer the later runs of a task that changes things by itself. */
+function keepNotes({ id, spec, origin }: Schedule, notes: string, { isTainted }: Answer): void {
+  if (spec.kind === 'once' || (isTainted && origin === 'user')) return
+  quietly(() => writeTaskProgress(id, notes))
+}

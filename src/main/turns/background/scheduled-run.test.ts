@@ -1,0 +1,149 @@
+import { beforeEach, describe, expect, test, vi } from 'vitest'
+import type { Schedule } from '../../../shared/contract/schedules.ts'
+import { useBareDesktop } from '../../../testing/bare-desktop.ts'
+import { useFreshHome } from '../../../testing/fresh-home.ts'
+import { answer, requests, useLocalPrograms } from '../../../testing/local-programs.ts'
+import { IN_HOUSE, saying } from '../../../testing/minutes.ts'
+import { conversation } from '../../chat/conversation.ts'
+import { outboxHas, queueOutbox } from '../../chat/outbox.ts'
+import { weeklyRecapsIn } from '../../chat/weekly-recaps.ts'
+import { changeSchedule, readSchedules } from '../../tasks/schedules/schedule-store.ts'
+import { createSchedule } from '../../tasks/schedules/schedules.ts'
+import { clearChat } from '../clear-chat.ts'
+import { cancelTurn } from '../turn-slot.ts'
+import { runScheduledTask } from './scheduled-run.ts'
+
+const network = { isOnline: true }
+const banners: unknown[] = []
+vi.mock('../../windows/banner-window.ts', () => ({ showBanner: (card: unknown) => banners.push(card) }))
+
+useFreshHome()
+useLocalPrograms()
+useBareDesktop({ windows: { all: () => [] }, power: { isOnline: () => network.isOnline } })
+beforeEach(() => {
+  banners.length = 0
+  network.isOnline = true
+  for (const level of ['log', 'warn', 'error'] as const) vi.spyOn(console, level).mockReturnValue()
+})
+
+const TOMORROW = Date.now() + 24 * 3_600_000
+const DAILY = { kind: 'daily', hh: 9, mm: 30 }
+
+/** A new task that the clock has just begun to run. */
+function due(title: string, { spec = DAILY as object } = {}): Schedule {
+  const task = createSchedule({ title, instruction: 'Look into my mail', spec, origin: 'user' })
+  begin(task)
+  return task
+}
+
+function begin({ id }: Schedule): void {
+  changeSchedule(id, (task) => {
+    const now = Date.now()
+    Object.assign(task, { lastRunAt: now, retryFromAt: now, retryAt: now })
+  })
+}
+
+const rows = async () => (await conversation()).rows.map(({ role, content }) => `${role}: ${content}`)
+const stored = ({ id }: Schedule) => readSchedules().find((task) => task.id === id)!
+const lastAsked = () => requests.findLast(({ route }) => route === IN_HOUSE)!.body
+
+test('a routine brings its answer and what waited to be said, and tells its next run what that has to know', async () => {
+  queueOutbox({
+    source: 'follow-ups',
+    key: 'offer',
+    marker: '',
+    text: 'Lena waits for the offer.',
+    expiresAt: TOMORROW,
+  })
+  const task = due('Weekly recap')
+  answer(IN_HOUSE, saying('Three meetings.\n>>> Email me this\n```progress\nTold of Monday.\n```'))
+  await runScheduledTask(task)
+  const content = 'Three meetings.\n\nLena waits for the offer.'
+  expect((await conversation()).rows).toMatchObject([
+    { role: 'system', content: '⏰ Weekly recap' },
+    { role: 'assistant', content, suggestions: ['Email me this'] },
+  ])
+  expect(banners).toMatchObject([
+    { title: 'Weekly recap', text: 'Three meetings. Lena waits for the offer.' },
+  ])
+  expect(weeklyRecapsIn({ from: Date.now() - 1, to: Date.now() })).toContain('Three meetings.')
+  expect(outboxHas({ key: 'offer' })).toBe(false)
+
+  begin(task)
+  answer(IN_HOUSE, saying('SKIP'))
+  await runScheduledTask(task)
+  expect(lastAsked()).toContain('Told of Monday.')
+  expect([await rows(), banners]).toMatchObject([{ length: 2 }, { length: 1 }])
+  expect(stored(task)).not.toHaveProperty('retryAt')
+})
+
+describe('when the assistant can not answer', () => {
+  test('a task is tried again without a network, and given up in the end', async () => {
+    const task = due('News')
+    network.isOnline = false
+    for (let tries = 1; tries <= 5; tries++) {
+      await runScheduledTask(task)
+      expect(stored(task)).toMatchObject({ retryCount: tries })
+    }
+    expect(banners).toEqual([])
+    await runScheduledTask(task)
+    expect(await rows()).toEqual([
+      'system: ⏰ News',
+      'assistant: The network stayed away, so I skipped "News" this time. Once you\'re back online, tap "Run now" in To-dos → Routines and I\'ll catch up.',
+    ])
+    expect(stored(task)).not.toHaveProperty('retryAt')
+  })
+
+  test('a connection that breaks is no network, and the next try is told that parts may be done', async () => {
+    const task = due('News')
+    answer(IN_HOUSE, { cuts: true })
+    await runScheduledTask(task)
+    expect(await rows()).toEqual([])
+    answer(IN_HOUSE, saying('All quiet.'))
+    await runScheduledTask(stored(task))
+    expect(lastAsked()).toContain('there was no network then')
+    expect(lastAsked()).toContain('send, create or change nothing a second time')
+    expect(await rows()).toEqual(['system: ⏰ News', 'assistant: All quiet.'])
+  })
+
+  test.each([
+    ['News', DAILY, { status: 500 }, 'To catch up now, tap "Run now" in To-dos → Routines.'],
+    [
+      'News',
+      { kind: 'once', at: TOMORROW },
+      { status: 402 },
+      'unpaid bill — settle it, then try again. To catch up now, ask me',
+    ],
+    ['新闻', DAILY, { status: 500 }, '「新闻」这次没跑成，我记下了。想现在补上的话，'],
+  ])('the user hears why %s did not come: %o %o', async (title, spec, failure, expected) => {
+    answer(IN_HOUSE, failure)
+    const task = due(title, { spec })
+    await runScheduledTask(task)
+    expect((await rows())[1]).toContain(expected)
+    expect(banners).toHaveLength(1)
+    expect(stored(task)).not.toHaveProperty('retryAt')
+  })
+
+  test.each([
+    ['cancelled', cancelTurn, ['system: ⏰ News', 'system: Cancelled.'], 0],
+    ['cleared away', clearChat, [], 1],
+  ])('a task that the user has %s does not come again', async (_, end, expected, shown) => {
+    answer(IN_HOUSE, () => new Promise(() => {}))
+    const task = due('News')
+    const running = runScheduledTask(task)
+    await vi.waitFor(lastAsked, 5000)
+    await end()
+    await running
+    expect([await rows(), banners.length]).toEqual([expected, shown])
+    expect(stored(task)).not.toHaveProperty('retryAt')
+  })
+})
+
+test('a task that was delivered just before a crash is not delivered again', async () => {
+  const task = due('News')
+  answer(IN_HOUSE, saying('All quiet.'))
+  const asItWas = structuredClone(stored(task))
+  await runScheduledTask(task)
+  await runScheduledTask(asItWas)
+  expect(await rows()).toHaveLength(2)
+})

@@ -1,0 +1,12 @@
+import { forgetHeldCalls } from '../assistant/trust/held-calls.ts'
+import { conversation } from '../chat/conversation.ts'
+import { dropTurns } from './turn-slot.ts'
+
+/** Empties the conversation, and ends what was still to come of it. */
+export async function clearChat(): Promise<void> {
+  const chat = await conversation()
+  chat.empty()
+  forgetHeldCalls()
+  dropTurns()
+  await chat.store()
+}

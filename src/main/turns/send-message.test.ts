@@ -1,0 +1,138 @@
+import { mkdirSync, rmdirSync, writeFileSync } from 'node:fs'
+import { homedir } from 'node:os'
+import { join } from 'node:path'
+import { beforeEach, expect, test, vi } from 'vitest'
+import type { BotMessage } from '../../shared/contract/chat.ts'
+import { useBareDesktop } from '../../testing/bare-desktop.ts'
+import { useFreshHome } from '../../testing/fresh-home.ts'
+import { answer, requests, useLocalPrograms } from '../../testing/local-programs.ts'
+import { IN_HOUSE, saying } from '../../testing/minutes.ts'
+import { conversation } from '../chat/conversation.ts'
+import { dataPath } from '../foundation/data-folder.ts'
+import { clearChat } from './clear-chat.ts'
+import { sendMessage } from './send-message.ts'
+import { cancelTurn, runningTurn } from './turn-slot.ts'
+
+const shown: BotMessage[] = []
+const send = (event: string, payload: { message: BotMessage }) => {
+  if (event === 'bot:done') shown.push(payload.message)
+}
+
+useFreshHome()
+useLocalPrograms()
+useBareDesktop({ windows: { all: () => [{ send }] as never }, power: { isOnline: () => true } })
+beforeEach(() => {
+  shown.length = 0
+  for (const level of ['log', 'warn', 'error'] as const) vi.spyOn(console, level).mockReturnValue()
+})
+
+const say = (text: string) => sendMessage({ text })
+const idle = () => vi.waitFor(() => expect(runningTurn()).toBeNull(), 5000)
+const chat = async () => (await conversation()).rows.map(({ role, content }) => `${role}: ${content}`)
+
+/** What the model was told of the chat, for each answer. */
+const histories = () =>
+  requests
+    .filter(({ route }) => route === IN_HOUSE)
+    .map(({ body }) =>
+      (JSON.parse(body).messages as { role: string; content: string }[])
+        .slice(1, -1)
+        .map(({ content }) => content),
+    )
+
+/** The model answers each question once it is told to. */
+function patientModel() {
+  const waiting: ((reply: string) => void)[] = []
+  answer(IN_HOUSE, async () => saying(await new Promise<string>((reply) => waiting.push(reply))))
+  return async (reply: string) => {
+    await vi.waitFor(() => expect(waiting).not.toEqual([]), 5000)
+    waiting.shift()!(reply)
+  }
+}
+
+test('a message is stored at once, and its answer follows with its chips', async () => {
+  const reply = patientModel()
+  const file = join(homedir(), 'plan.md')
+  writeFileSync(file, 'The plan')
+  const images = Array.from({ length: 5 }, (_, at) => `data:image/png;base64,${at}`)
+  const row = await sendMessage({
+    text: '  What is next?\n',
+    images,
+    files: [{ name: 'plan.md', path: file }],
+  })
+  expect(row).toMatchObject({ role: 'user', content: 'What is next?', images: images.slice(0, 4) })
+  expect(row.files).toMatchObject([{ name: 'plan.md', size: 8 }])
+  expect(runningTurn()).toMatchObject({ label: 'What is next?', waiting: [] })
+
+  await reply('The launch.\n```memory\n{"items":[]}\n```\n>>> Plan it')
+  await idle()
+  const answered = {
+    role: 'assistant',
+    content: 'The launch.',
+    backend: 'deepseek',
+    suggestions: ['Plan it'],
+  }
+  expect((await conversation()).rows).toMatchObject([{ ts: row.ts }, answered])
+  expect(shown).toMatchObject([answered])
+})
+
+test('one turn answers the last of the messages that came meanwhile, with the others before it', async () => {
+  const reply = patientModel()
+  await say('First')
+  const waiting = [await say('Second'), await say('Third')].map(({ ts }) => ts)
+  expect(runningTurn()).toMatchObject({ label: 'First', waiting })
+  await reply('One')
+  await reply('Two and three')
+  await idle()
+  expect(histories()).toEqual([['First'], ['First', 'One', 'Second', 'Third']])
+  expect(await chat()).toEqual([
+    ...['user: First', 'user: Second', 'user: Third'],
+    ...['assistant: One', 'assistant: Two and three'],
+  ])
+})
+
+test('a cancelled turn says so, and the message that waits for its end is answered', async () => {
+  const reply = patientModel()
+  await say('搜索一下')
+  await say('Hello')
+  await vi.waitFor(() => expect(histories()).toHaveLength(1), 5000)
+  cancelTurn()
+  await vi.waitFor(() => expect(histories()).toHaveLength(2), 5000)
+  await reply('Too late')
+  await reply('Hi')
+  await idle()
+  expect(await chat()).toEqual(['user: 搜索一下', 'user: Hello', 'system: 已取消。', 'assistant: Hi'])
+})
+
+test('what a clear has emptied gets no answer any more', async () => {
+  const reply = patientModel()
+  await say('First')
+  await say('Second')
+  await vi.waitFor(() => expect(histories()).toHaveLength(1), 5000)
+  await clearChat()
+  await reply('One')
+  await idle()
+  expect([await chat(), shown, histories()]).toEqual([[], [], [['First']]])
+})
+
+test.each([
+  ['Hi', { status: 429 }, "That's a lot of requests at once — give it a minute and try again."],
+  ['你好', { status: 429, body: 'quota exceeded' }, '你账号的 AI 额度用完了——等额度更新后再试。'],
+  ['Hi', { cuts: true }, /^Couldn't reach the AI service just now/],
+  ['Hi', { status: 500 }, /^That didn't go through/],
+])('"%s" fails with a row that says why: %o', async (words, failure, expected) => {
+  answer(IN_HOUSE, failure)
+  await say(words)
+  await idle()
+  expect(shown).toMatchObject([{ role: 'system', content: expect.stringMatching(expected) }])
+})
+
+test('what could not be stored is the sender’s again, and nothing runs for it', async () => {
+  await expect(say(' \n')).rejects.toThrow('Empty message')
+  await conversation()
+  const path = dataPath('bot', 'conversation.json')
+  mkdirSync(path, { recursive: true })
+  await expect(say('Hello')).rejects.toThrow("Couldn't save that")
+  rmdirSync(path)
+  expect([await chat(), runningTurn()]).toEqual([[], null])
+})

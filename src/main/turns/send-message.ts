@@ -1,0 +1,28 @@
+import type { BotMessage, BotSendRequest } from '../../shared/contract/chat.ts'
+import { persistAttachments } from '../chat/attachments.ts'
+import { conversation } from '../chat/conversation.ts'
+import { rateOutbox } from '../chat/outbox.ts'
+import { isUnwelcome } from '../chat/unwelcome-words.ts'
+import { quietly } from './quietly.ts'
+import { answerWhenFree } from './turn-slot.ts'
+import { answerMessages } from './user-turn.ts'
+
+const MOST_IMAGES = 4
+
+/** Stores what the user wrote. The answer comes when it is this message's turn, and nobody waits here for it. */
+export async function sendMessage({ text, images = [], files = [] }: BotSendRequest): Promise<BotMessage> {
+  const content = text.trim()
+  if (!content) throw new Error('Empty message')
+  const [pictures, copies] = [images.slice(0, MOST_IMAGES), await persistAttachments(files)]
+  const chat = await conversation()
+  const row = await chat.addIfStored({
+    role: 'user',
+    content,
+    ...(pictures.length > 0 && { images: pictures }),
+    ...(copies.length > 0 && { files: copies }),
+  })
+  // Whoever writes on after the assistant has said something unasked didn't mind it, unless the words say so.
+  quietly(() => rateOutbox(isUnwelcome(content) ? 'neg' : 'pos'))
+  answerWhenFree(row, answerMessages)
+  return row
+}

@@ -1,0 +1,39 @@
+// Why a turn brought no answer, in the words that stand in its place.
+
+import { MODEL_FAILURES, type ModelFailure, modelFailure } from '../../shared/model-failure.ts'
+import { errMsg } from '../../shared/text.ts'
+import type { Line } from '../assistant/tools/tool.ts'
+
+export const CANCELLED: Line = { en: 'Cancelled.', zh: '已取消。' }
+
+const TOO_SLOW: Line = {
+  en: 'That one ran long and I stopped it — try a smaller ask, or just run it again.',
+  zh: '这个任务跑得有点久，我先停下了——试试把要求拆小一点，或者再来一次。',
+}
+
+const FAILURES: Record<ModelFailure, Line> = {
+  auth: { en: MODEL_FAILURES.auth, zh: '你已退出登录——登录后再试一次。' },
+  busy: { en: MODEL_FAILURES.busy, zh: '一下子请求太多了——等一分钟再试。' },
+  allowance: { en: MODEL_FAILURES.allowance, zh: '你账号的 AI 额度用完了——等额度更新后再试。' },
+  payment: { en: MODEL_FAILURES.payment, zh: '你的 Ombrel 账号有一笔账单没付——付清后再试。' },
+  service: { en: MODEL_FAILURES.service, zh: 'Ombrel 的后台服务没有运行——恢复之前会议记录会暂停。' },
+  network: {
+    en: "Couldn't reach the AI service just now — check your connection and sign-in, then try again.",
+    zh: '刚才连不上 AI 服务——看下网络和登录状态，然后再试一次就好。',
+  },
+  error: {
+    en: "That didn't go through — a hiccup on my side. Send it again; if it still fails, tell me what you're after in different words.",
+    zh: '这一步没成功，我这边出了点小状况——再发一次就好；还不行的话换个说法告诉我你要什么。',
+  },
+}
+
+export function turnFailure(error: unknown): Line {
+  const message = errMsg(error)
+  return /timed out|^timeout$/i.test(message) ? TOO_SLOW : FAILURES[modelFailure(message)]
+}
+
+/** What only the user can change, or time; null for any other failure. */
+export function refusal(error: unknown): Line | null {
+  const failure = modelFailure(errMsg(error))
+  return ['auth', 'busy', 'allowance', 'payment'].includes(failure) ? FAILURES[failure] : null
+}
