@@ -6,6 +6,7 @@ import { excerpt, inOneLine } from '../../../shared/text.ts'
 import { number, trimmed } from '../../../shared/untrusted.ts'
 import { isSafeId } from '../../meetings/meeting-folders.ts'
 import { getMeeting, listMeetings } from '../../meetings/meeting-store.ts'
+import { transcriptForModel } from '../../minutes/model-transcript.ts'
 import { quoteOthers } from '../quote-others.ts'
 import { did, didNot, type Tool } from './tool.ts'
 
@@ -82,6 +83,7 @@ function asList(items: string[]): string {
   return items.map((item) => `- ${item}`).join('\n')
 }
 
-function beginningOf({ transcriptRaw }: MeetingRecord): string {
-  return `## Transcript (excerpt)\n${quoteOthers(excerpt(transcriptRaw.trim(), 0, EXCERPT_CHARS))}`
+function beginningOf(meeting: MeetingRecord): string {
+  const beginning = excerpt(transcriptForModel(meeting).trim(), 0, EXCERPT_CHARS)
+  return `## Transcript (excerpt)\n${quoteOthers(beginning)}`
 }
