@@ -1,4 +1,3 @@
-import { writeFileSync } from 'node:fs'
 import { beforeEach, expect, test, vi } from 'vitest'
 import type { BotMessage } from '../../shared/contract/chat.ts'
 import { useBareDesktop } from '../../testing/bare-desktop.ts'
@@ -73,18 +72,6 @@ test.each<[Occasion, boolean]>([
   // What waits for the user's word goes on waiting.
   await ask([...rows, user('yes', now)])
   expect(readMemory('coffee')).toBeNull()
-})
-
-test('what the user approves finds the file that came with the message before', async () => {
-  const path = `${process.env.HOME}/Plan.md`
-  writeFileSync(path, 'We move in May.')
-  holdCalls([{ name: 'add_file_to_knowledge', args: {} }])
-  const question = assistant('Shall I save it?', now - 1000)
-  noteAskedIn(question)
-  plan(IN_HOUSE, saying('Saved.'))
-  const files = [{ name: 'Plan.md', path, size: 15 }]
-  await ask([{ ...user('Save this plan', now - 2000), files }, question, user('yes', now)])
-  expect(asked().at(-1).messages.at(-1).content).toContain('Filed "Plan.md" into Knowledge')
 })
 
 test('what was done stays done once, however often the model wants it and even if its server breaks off', async () => {

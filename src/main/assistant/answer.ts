@@ -77,13 +77,8 @@ async function workOut(
 }
 
 function messageTurn(rows: readonly BotMessage[], signal: AbortSignal): Turn {
-  const asked = rows.at(-1)!
-  const approved = takeApprovedCalls(rows)
-  // A "yes" comes without the picture or the file that the approved calls are about.
-  const isAnswer = approved.length > 0
-  const earlier = isAnswer ? rows.slice(0, -1).findLast(({ role }) => role === 'user') : undefined
-  const { images = [], files = [] } = earlier ?? asked
-  return createTurn({ signal, userText: asked.content, images, files, approved })
+  const { content, images = [], files = [] } = rows.at(-1)!
+  return createTurn({ signal, userText: content, images, files, approved: takeApprovedCalls(rows) })
 }
 
 function taskTurn(occasion: 'task' | 'ownTask', signal: AbortSignal): Turn {
