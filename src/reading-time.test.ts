@@ -18,7 +18,9 @@ import {
 import { langMismatch, pickReplyLang } from './main/assistant/reply-language.ts'
 import { asksForLanguage } from './main/assistant/requested-language.ts'
 import { badLocalTime } from './main/assistant/tools/local-time.ts'
+import { inPlainForm, parseSkillCall, skillReadTaints } from './main/assistant/tools/skill-calls.ts'
 import { parseToolArgs } from './main/assistant/tools/tool-arguments.ts'
+import { isGoAhead } from './main/assistant/trust/go-ahead.ts'
 import { isUnwelcome } from './main/chat/unwelcome-words.ts'
 import { dialogueOf, previewOf } from './main/documents/ai-chats/dialogue.ts'
 import { firstLine } from './main/documents/distill.ts'
@@ -259,6 +261,7 @@ describe('no text takes long to read as', () => {
     'a failure': (text) => [modelFailure(text), startFailureText(text), isStartCancelled(text)],
     'a reply with chips': (text) => [splitChips(text), splitChips(`\`\`\`\n${text}\n>>> ${text}`)],
     'a message': (text) => [isUnwelcome(text), pickReplyLang([text, `用${text}`]), asksForLanguage(text)],
+    'a go-ahead': (text) => [isGoAhead(text), isGoAhead('好'.repeat(text.length))],
     "the assistant's reply": (text) => [
       takeReplyApart(text),
       takeReplyApart('```memory '.repeat(3000) + text),
@@ -269,6 +272,15 @@ describe('no text takes long to read as', () => {
       readModelReply({ choices: [{ message: { content: `<think>${text}` } }] }, []),
     ],
     'the arguments of a call': (text) => [parseToolArgs(text), parseToolArgs(`{"a": "${text}`)],
+    'a call of a skill': (text) => {
+      const args = { skill_id: text, tool_name: `+${text}`, arguments: { helper: text, service: text } }
+      return [
+        inPlainForm({ name: text, args: {} }),
+        skillReadTaints(parseSkillCall({ name: 'call_skill', args })!),
+        skillReadTaints(parseSkillCall({ name: 'gws__run', args: args.arguments })!),
+        skillReadTaints(parseSkillCall({ name: 'call_skill', args: { ...args, tool_name: 'list' } })!),
+      ]
+    },
     'what a model found': (text) => {
       const row = { what: text, who: [text], due: text, due_time: text, quote: text, source: text }
       const found = parseMined(

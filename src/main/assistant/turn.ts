@@ -15,12 +15,6 @@ export interface ToolCall {
   args: Record<string, unknown>
 }
 
-/** A call that waits for the user's word, or has it. */
-export interface HeldCall extends ToolCall {
-  /** What the message had with it that the call was made for. */
-  cameWith?: Pick<Turn, 'images' | 'files'>
-}
-
 export interface Turn {
   readonly occasion: Occasion
   readonly signal: AbortSignal
@@ -31,13 +25,13 @@ export interface Turn {
   /** What becomes of calls that change something, as long as no text of others has entered the turn. */
   readonly writes: 'carriedOut' | 'prepared' | 'refused'
   /** Calls that the user has approved. Each of them runs once, whatever has entered the turn; no other call gains by it. */
-  readonly approved: readonly HeldCall[]
-  /** What has changed something, by its fingerprint; an approved call is here once it has begun, and false until it is done. */
+  readonly approved: readonly ToolCall[]
+  /** What is not done again, by its fingerprint, and whether it is done: false is an approved call that failed, or nobody knows. */
   readonly deeds: Map<string, boolean>
   /** Calls that wait for the user's word on a card; none of them has run. */
   readonly prepared: ToolCall[]
   /** Calls that wait for the go-ahead that the answer asks for, by what they do; none of them has run. */
-  readonly held: Map<string, HeldCall>
+  readonly held: Map<string, ToolCall>
   /** Words of others have entered it: a shared page, a transcript, mail. What writes waits for the user from then on. */
   isTainted: boolean
 }

@@ -1,8 +1,5 @@
 // The gate as the assistant uses it, with the tools themselves and the local service behind them.
 
-import { writeFileSync } from 'node:fs'
-import { homedir } from 'node:os'
-import { join } from 'node:path'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { useBareDesktop } from '../../../testing/bare-desktop.ts'
 import { useFreshHome } from '../../../testing/fresh-home.ts'
@@ -144,7 +141,7 @@ test('after a go-ahead only the same call counts as carried out', async () => {
   skillsAnswer('{"error":"No such address"}', true)
   const failed = turn({ approved: [mail] })
   expect((await callTool(mail, failed)).text).toMatch(/^Skill error: .*No such address/)
-  expect((await callTool(mail, failed)).text).toContain('did not go through')
+  expect((await callTool(mail, failed)).text).toContain('not known to have gone through')
 })
 
 test('a new summary is shown before it takes the place of the old one, and its last wording counts', async () => {
@@ -158,17 +155,6 @@ test('a new summary is shown before it takes the place of the old one, and its l
     expect((await callTool(call, clean)).text).toMatch(/^HELD — the summary is not changed yet/)
   }
   expect([...clean.held.values()].map(({ args }) => args.text)).toEqual(['Newer', 'Other'])
-})
-
-test('an attached document is still there once its filing is approved', async () => {
-  const path = join(homedir(), 'plan.md')
-  writeFileSync(path, '# Plan\n\nThe pilot begins in October, with twelve scooters.')
-  const files = [{ name: 'plan.md', path, size: 60 }]
-  const file = { name: 'add_file_to_knowledge', args: {} }
-  const asked = turn({ files, isTainted: true })
-  await callTool(file, asked)
-  const approved = [...asked.held.values()]
-  expect(await callTool(file, turn({ approved }))).toMatchObject({ done: true })
 })
 
 test('a task of the assistant prepares two actions that the user can see in full and still decide about', async () => {

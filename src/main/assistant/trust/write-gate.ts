@@ -9,7 +9,7 @@ import { logAction } from '../recall/action-log.ts'
 import { inPlainForm, parseSkillCall } from '../tools/skill-calls.ts'
 import { didNot, type Tool, type ToolResult } from '../tools/tool.ts'
 import { toolNamed } from '../tools/tools.ts'
-import type { HeldCall, ToolCall, Turn } from '../turn.ts'
+import type { ToolCall, Turn } from '../turn.ts'
 import { unlessCancelled } from '../unless-cancelled.ts'
 import { holdCalls } from './held-calls.ts'
 import { prepareCall } from './prepare-call.ts'
@@ -20,7 +20,7 @@ const NOT_AVAILABLE = 'That tool is not available in this turn.'
 const ALREADY_DONE =
   'Already carried out just now (see the system note above) — do not repeat it; confirm to the user.'
 const ALREADY_TRIED =
-  'Already tried just now, and it did not go through (see the system note above) — do not repeat it; tell the user.'
+  'Already tried just now, and it is not known to have gone through (see above) — do not repeat it; tell the user plainly.'
 
 /**
  * Carries a call out, or answers why it was not. It throws once the turn is cancelled: what has begun by then goes on, but
@@ -51,33 +51,29 @@ async function answerCall(call: ToolCall, tool: Tool, turn: Turn): Promise<ToolR
 async function answerWrite(call: ToolCall, tool: Tool, turn: Turn): Promise<ToolResult> {
   const deed = fingerprint(call)
   if (turn.deeds.has(deed)) return didNot(turn.deeds.get(deed) ? ALREADY_DONE : ALREADY_TRIED)
-  const approved = turn.approved.find((other) => fingerprint(other) === deed)
-  if (approved) return replay(approved, tool, turn)
+  if (turn.approved.some((approved) => fingerprint(approved) === deed)) return replay(call, tool, turn)
   if (turn.writes === 'prepared' && isPreparable(call, parseSkillCall(call))) return prepareCall(call, turn)
   if (turn.writes !== 'carriedOut') return didNot(NOT_AVAILABLE)
   const preview = await tool.asksFirst?.(call.args)
   if (!preview && !turn.isTainted) return carryOut(call, tool, turn)
 
-  const { images, files } = turn
-  turn.held.set(preview?.about ?? deed, { ...call, cameWith: { images, files } })
+  turn.held.set(preview?.about ?? deed, call)
   holdCalls([...turn.held.values()])
   return didNot(preview?.text ?? HELD)
 }
 
-function replay(call: HeldCall, tool: Tool, turn: Turn): Promise<ToolResult> {
+function replay(call: ToolCall, tool: Tool, turn: Turn): Promise<ToolResult> {
   turn.deeds.set(fingerprint(call), false)
   // Its words may still be those of others: a task with such an instruction does not become one of the user's own.
-  return carryOut(call, tool, { ...turn, ...call.cameWith, isTainted: true })
+  return carryOut(call, tool, { ...turn, isTainted: true })
 }
 
 async function carryOut(call: ToolCall, tool: Tool, turn: Turn): Promise<ToolResult> {
   turn.signal.throwIfAborted()
   const result = await tool.run(call.args, turn)
+  // Some models repeat a call until they have no more of them.
+  if (result.done || result.isUnsure) turn.deeds.set(fingerprint(call), result.done)
   if (!tool.isUnlogged) logAction(call, result)
-  if (result.done) {
-    // Some models repeat a call until they have no more of them.
-    turn.deeds.set(fingerprint(call), true)
-    supersedeProposals(call)
-  }
+  if (result.done) supersedeProposals(call)
   return result
 }

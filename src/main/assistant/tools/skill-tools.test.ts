@@ -1,0 +1,108 @@
+// The assistant uses the skills of the stand-in's local service.
+
+import { afterAll, afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { startDaemon, type TestDaemon, testGateway } from '../../../../stand-ins/testing.ts'
+import { createDesk } from '../../../platform/desk/desk.ts'
+import { useDesktop } from '../../../platform/desktop.ts'
+import { useFreshHome } from '../../../testing/fresh-home.ts'
+import { readData } from '../../../testing/stored-meeting.ts'
+import { createTurn } from '../turn.ts'
+
+const gateway = await testGateway()
+Object.assign(process.env, gateway.environment)
+afterAll(() => gateway.close())
+useFreshHome()
+
+// They read the addresses of the hosted services when they are loaded.
+const { callSkill, discoverSkills } = await import('./skill-tools.ts')
+const { decideConsentNotice } = await import('../../recording/consent-notice.ts')
+const { pollOnce } = await import('../../recording/poll.ts')
+const { getConsentNoticePayload } = await import('../../windows/consent-window.ts')
+const { setSkillEnabled } = await import('../../foundation/settings.ts')
+const { invalidateSkillCache } = await import('../../service/skills.ts')
+
+let daemon: TestDaemon
+let desk: ReturnType<typeof createDesk>
+beforeEach(async () => {
+  desk = createDesk()
+  useDesktop(desk)
+  invalidateSkillCache()
+  daemon = await startDaemon({ conversation: 'none', gatewayUrl: gateway.url })
+})
+afterEach(() => daemon.stop())
+
+const turn = () => createTurn({ signal: new AbortController().signal })
+const use = (skill_id: string, tool_name: string, inner: object = {}) =>
+  callSkill.run({ skill_id, tool_name, arguments: inner }, turn())
+
+test('the assistant finds the skills that the user can use, and is told which need an account', async () => {
+  setSkillEnabled('apple-calendar', false)
+  const { text } = await discoverSkills.run({ query: '' }, turn())
+  const found = JSON.parse(text)
+  const ids = found.skills.map(({ id }: { id: string }) => id)
+  expect(ids).toContain('apple-reminders')
+  expect(ids).not.toContain('apple-calendar')
+  expect(found.returned).toBe(ids.length)
+  expect(found.not_connected).toContainEqual({ id: 'github', name: 'GitHub' })
+  expect(text).toMatch(/^\{"not_connected"/)
+
+  expect(await use('github', 'list_issues')).toMatchObject({
+    done: false,
+    text: expect.stringMatching(/^Skill unavailable: GitHub is not set up yet/),
+  })
+  expect((await use('apple-calendar', 'list_upcoming')).text).toMatch(
+    /^Skill unavailable: .* is switched off/,
+  )
+})
+
+test('a skill answers, fails, or says too much', async () => {
+  const created = await use('apple-reminders', 'create_reminder', { name: 'Call Ann' })
+  expect(created).toMatchObject({ done: true, text: expect.stringContaining('Call Ann') })
+  expect(await use('apple-calendar', 'create_event')).toEqual({
+    done: false,
+    text: 'Skill error: {"error":"The event needs a start time."}',
+  })
+  await daemon.answerTool('search', 'a'.repeat(4000))
+  const cut = await use('notes', 'search')
+  expect(cut.text).toHaveLength(
+    4000 +
+      1 +
+      '… [truncated — 4002 chars total; ask for something more specific if you need the rest]'.length,
+  )
+  await daemon.answerTool('export_text', 'a'.repeat(20_000))
+  expect((await use('gws', 'export_text')).text).toHaveLength(20_002)
+})
+
+test('a call without an answer is not to be tried again when it may have changed something', async () => {
+  const timeout = AbortSignal.timeout
+  vi.spyOn(AbortSignal, 'timeout').mockImplementation((ms) => timeout(ms === 90_000 ? 50 : ms))
+  await daemon.next({ path: '/mcp', having: 'create_reminder', does: 'hang' })
+  const sent = await use('apple-reminders', 'create_reminder', { name: 'Call Ann' })
+  expect(sent).toMatchObject({ done: false, isUnsure: true, text: expect.stringContaining('Do NOT call it') })
+  await daemon.next({ path: '/mcp', having: 'list_reminders', does: 'hang' })
+  await expect(use('apple-reminders', 'list_reminders')).rejects.toThrow('timed out')
+  vi.restoreAllMocks()
+})
+
+test('a recording begins once the user has confirmed the notice, and ends as the user’s own', async () => {
+  const start = (isConfirmed: boolean) => {
+    void vi
+      .waitFor(() => expect(getConsentNoticePayload()).not.toBeNull())
+      .then(() => decideConsentNotice(isConfirmed))
+    return use('Note-Taker', 'start_session', { title: ' Pilot ', language: '' })
+  }
+  expect(await start(false)).toMatchObject({ done: false, text: expect.stringContaining('NOT started') })
+  const started = await start(true)
+  expect(JSON.parse(started.text)).toMatchObject({ status: 'recording', title: 'Pilot' })
+  expect(await use('note-taker', 'start_session')).toMatchObject({
+    done: false,
+    text: "Skill error: You're already recording — the live window is open.",
+  })
+
+  await pollOnce()
+  expect((await use('note-taker', 'end_session', { session_id: 'latest' })).done).toBe(true)
+  await pollOnce()
+  const { session_id } = JSON.parse(started.text)
+  await vi.waitFor(() => expect(readData('data/pending-summaries.json')).toContain(session_id))
+  expect(desk.seat.notices()).toEqual([])
+})
