@@ -1,6 +1,6 @@
 // The rows of the conversation, the newest at the end, and what the assistant is doing.
 
-import { type RefObject, useLayoutEffect, useRef, useState } from 'react'
+import { type RefObject, useRef, useState } from 'react'
 import type { RunningTurn } from '../../src/shared/contract/chat.ts'
 import { dayLabel } from '../../src/shared/day-labels.ts'
 import { hasCjk } from '../../src/shared/text.ts'
@@ -18,7 +18,7 @@ export function Thread() {
   const scroller = useRef<HTMLDivElement>(null)
   const content = useRef<HTMLDivElement>(null)
   const newestReply = useRef<HTMLLIElement>(null)
-  useFollowEnd(scroller, content, {
+  const holdPlace = useFollowEnd(scroller, content, {
     within: PINNED_PX,
     // Whoever writes wants to see what comes of it.
     goal: useChat(newestOwnRow),
@@ -31,7 +31,7 @@ export function Thread() {
       className="min-h-0 flex-1 mask-b-from-[calc(100%-20px)] overflow-y-auto outline-none"
     >
       <div ref={content} className="mx-auto flex max-w-180 flex-col gap-5 px-6 py-6">
-        <Rows scroller={scroller} newestReply={newestReply} />
+        <Rows newestReply={newestReply} onMore={holdPlace} />
         <Retry />
         <Running />
       </div>
@@ -40,16 +40,17 @@ export function Thread() {
 }
 
 interface RowsProps {
-  scroller: RefObject<HTMLElement | null>
   newestReply: RefObject<HTMLLIElement | null>
+  /** Earlier rows are about to come in above the others. */
+  onMore: () => void
 }
 
-function Rows({ scroller, newestReply }: RowsProps) {
+function Rows({ newestReply, onMore }: RowsProps) {
   const rows = useChat((chat) => chat.rows)
   const listed = useChat((chat) => chat.listed)
   const turn = useChat((chat) => chat.turn)
   const busy = useChat(isBusy)
-  const { limit, showMore } = useLimit(scroller)
+  const [limit, setLimit] = useState(PAGE_ROWS)
   const hidden = Math.max(0, rows.length - limit)
 
   const drawn = rows.slice(hidden).map((row, shownAt) => {
@@ -68,6 +69,10 @@ function Rows({ scroller, newestReply }: RowsProps) {
     )
   })
   const earlier = Math.max(0, listed - hidden)
+  const showMore = () => {
+    onMore()
+    setLimit(limit + PAGE_ROWS)
+  }
   return (
     <>
       {hidden > 0 && <ShowEarlier count={Math.min(hidden, PAGE_ROWS)} onPress={showMore} />}
@@ -78,25 +83,6 @@ function Rows({ scroller, newestReply }: RowsProps) {
       </ol>
     </>
   )
-}
-
-/** How many rows are drawn. What one is reading stays in its place when more come in above it. */
-function useLimit(scroller: RefObject<HTMLElement | null>) {
-  const [limit, setLimit] = useState(PAGE_ROWS)
-  const fromEnd = useRef<number | null>(null)
-  // biome-ignore lint/correctness/useExhaustiveDependencies: after each change of the limit
-  useLayoutEffect(() => {
-    const area = scroller.current!
-    if (fromEnd.current !== null) area.scrollTop = area.scrollHeight - fromEnd.current
-    fromEnd.current = null
-  }, [limit])
-
-  function showMore() {
-    const { scrollHeight, scrollTop } = scroller.current!
-    fromEnd.current = scrollHeight - scrollTop
-    setLimit(limit + PAGE_ROWS)
-  }
-  return { limit, showMore }
 }
 
 function ShowEarlier({ count, onPress }: { count: number; onPress: () => void }) {

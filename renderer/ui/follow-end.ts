@@ -1,4 +1,4 @@
-import { type RefObject, useEffect } from 'react'
+import { type RefObject, useEffect, useRef } from 'react'
 
 interface FollowOptions {
   /** As near to the end as this, in pixels, the view goes on following it. */
@@ -9,12 +9,16 @@ interface FollowOptions {
   latest?: RefObject<HTMLElement | null>
 }
 
-/** Keeps the end in view while the content grows, unless the user has scrolled up. */
+/**
+ * Keeps the end in view while the content grows, unless the user has scrolled up. Answers what is to be called before
+ * something comes in at the beginning: what one is reading then stays where it is.
+ */
 export function useFollowEnd(
   scroller: RefObject<HTMLElement | null>,
   content: RefObject<HTMLElement | null>,
   { within, goal, latest }: FollowOptions,
-) {
+): () => void {
+  const fromBottom = useRef<number | null>(null)
   // biome-ignore lint/correctness/useExhaustiveDependencies: a new goal starts afresh
   useEffect(() => {
     const area = scroller.current!
@@ -30,7 +34,9 @@ export function useFollowEnd(
     }
     const follow = () => {
       lastEnd = endOf()
-      if (isPinned) area.scrollTop = Math.min(lastEnd, beginningOf(latest?.current, area))
+      if (fromBottom.current !== null) area.scrollTop = area.scrollHeight - fromBottom.current
+      else if (isPinned) area.scrollTop = Math.min(lastEnd, beginningOf(latest?.current, area))
+      fromBottom.current = null
     }
     const resizes = new ResizeObserver(follow)
     resizes.observe(area)
@@ -41,6 +47,11 @@ export function useFollowEnd(
       area.removeEventListener('scroll', look)
     }
   }, [scroller, content, latest, within, goal])
+
+  return () => {
+    const { scrollHeight, scrollTop } = scroller.current!
+    fromBottom.current = scrollHeight - scrollTop
+  }
 }
 
 const SPACE_ABOVE_PX = 16

@@ -78,7 +78,8 @@ function AttachButton() {
   return (
     <>
       <IconButton
-        label="Attach images or documents (PDF, Word, PowerPoint, Excel, Markdown, TXT, CSV…) — they send together with your message."
+        label="Attach files"
+        title="Attach images or documents (PDF, Word, PowerPoint, Excel, Markdown, TXT, CSV…) — they send together with your message."
         icon={<Image size={16} />}
         onClick={() => picker.current!.click()}
       />
