@@ -39,11 +39,7 @@ export function userLines(rows: readonly BotMessage[]): string[] {
     .map(({ content }) => content)
 }
 
-export function replyLanguage(rows: readonly BotMessage[]): ReplyLang {
-  return pickReplyLang(userLines(rows)).lang
-}
-
-/** The same of the stored conversation; null as long as the user has written nothing that shows a language. */
+/** That of the conversation; null as long as the user has written nothing that shows a language. */
 export async function chatReplyLanguage(): Promise<ReplyLang | null> {
   const { rows } = await conversation()
   const { lang, sample } = pickReplyLang(userLines(rows))
