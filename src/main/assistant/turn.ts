@@ -15,6 +15,12 @@ export interface ToolCall {
   args: Record<string, unknown>
 }
 
+/** A call that waits for the user's go-ahead, or has it. */
+export interface HeldCall extends ToolCall {
+  /** What came with the message that the call was made for: the go-ahead itself comes without it. */
+  cameWith?: Pick<Turn, 'images' | 'files'>
+}
+
 export interface Turn {
   readonly occasion: Occasion
   readonly signal: AbortSignal
@@ -25,13 +31,13 @@ export interface Turn {
   /** What becomes of calls that change something, as long as no text of others has entered the turn. */
   readonly writes: 'carriedOut' | 'prepared' | 'refused'
   /** Calls that the user has approved. Each of them runs once, whatever has entered the turn; no other call gains by it. */
-  readonly approved: readonly ToolCall[]
+  readonly approved: readonly HeldCall[]
   /** What is not done again, by its fingerprint, and whether it is done: false is an approved call that failed, or nobody knows. */
   readonly deeds: Map<string, boolean>
   /** Calls that wait for the user's word on a card; none of them has run. */
   readonly prepared: ToolCall[]
   /** Calls that wait for the go-ahead that the answer asks for, by what they do; none of them has run. */
-  readonly held: Map<string, ToolCall>
+  readonly held: Map<string, HeldCall>
   /** Words of others have entered it: a shared page, a transcript, mail. What writes waits for the user from then on. */
   isTainted: boolean
 }

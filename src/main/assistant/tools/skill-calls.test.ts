@@ -56,7 +56,9 @@ test.each([
 ])('$skillId $tool $inner writes', (call) => expect(skillToolWrites(call)).toBe(true))
 
 test.each([
-  ...['slack', 'telegram', 'Apple-Calendar', 'apple-mail'].map((skill) => of(skill, 'get_updates')),
+  ...['slack', 'telegram', 'Apple-Calendar', 'apple-mail', 'note-taker'].map((skill) =>
+    of(skill, 'get_updates'),
+  ),
   ...['Gmail', 'chat', 'workflow'].map((service) => google({ service, method: 'list' })),
   google({}, '+agenda'),
 ])('what $skillId $tool $inner reads may come from anybody', (call) =>

@@ -22,9 +22,9 @@ export interface SkillCall {
 const COMPOUND_NAME = /^([a-z\d-]+)__(\w+)$/i
 const READING_NAME = /^(?:get|list|read|search|find|query|check|past|export|lookup|describe|fetch)(?:_|$)/i
 
-/** Where others can write to the user without being asked: mail, messages and invitations. */
+/** Where words of others come in without being asked for: mail, messages, invitations, transcripts and shared pages. */
 const OPEN_TO_OTHERS =
-  /\b(?:\w*mail|outlook|slack|teams|discord|imessage|messages|whatsapp|telegram|wechat|calendar)\b/i
+  /\b(?:\w*mail|outlook|slack|teams|discord|imessage|messages|whatsapp|telegram|wechat|calendar|note-taker|wiki)\b/i
 
 /** The call of a skill's tool; null when it is one of the assistant's own. */
 export function parseSkillCall({ name, args }: ToolCall): SkillCall | null {

@@ -2,17 +2,17 @@
 // one, carries out nothing.
 
 import type { BotMessage } from '../../../shared/contract/chat.ts'
-import type { ToolCall } from '../turn.ts'
+import type { HeldCall } from '../turn.ts'
 import { isGoAhead } from './go-ahead.ts'
 
 const LONGEST_WAIT_MS = 15 * 60_000
 
 /** Those of the turn that runs, or ran last. */
-let held: readonly ToolCall[] = []
-let asked: { calls: readonly ToolCall[]; askedAt: number } | null = null
+let held: readonly HeldCall[] = []
+let asked: { calls: readonly HeldCall[]; askedAt: number } | null = null
 
 /** All that the turn holds: what an earlier turn held and did not come to ask for is gone. */
-export function holdCalls(calls: readonly ToolCall[]): void {
+export function holdCalls(calls: readonly HeldCall[]): void {
   held = calls
 }
 
@@ -26,7 +26,7 @@ export function noteAskedIn({ ts }: BotMessage): void {
  * What the user's newest message approves. Whatever it says, nothing waits any more after it. Only for a message: a task
  * takes nothing away, as nobody has said anything.
  */
-export function takeApprovedCalls(rows: readonly BotMessage[]): ToolCall[] {
+export function takeApprovedCalls(rows: readonly BotMessage[]): HeldCall[] {
   const waiting = asked
   forgetHeldCalls()
   if (!waiting) return []

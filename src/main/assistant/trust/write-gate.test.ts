@@ -1,5 +1,8 @@
 // The gate as the assistant uses it, with the tools themselves and the local service behind them.
 
+import { writeFileSync } from 'node:fs'
+import { homedir } from 'node:os'
+import { join } from 'node:path'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { useBareDesktop } from '../../../testing/bare-desktop.ts'
 import { useFreshHome } from '../../../testing/fresh-home.ts'
@@ -155,6 +158,16 @@ test('a new summary is shown before it takes the place of the old one, and its l
     expect((await callTool(call, clean)).text).toMatch(/^HELD — the summary is not changed yet/)
   }
   expect([...clean.held.values()].map(({ args }) => args.text)).toEqual(['Newer', 'Other'])
+})
+
+test('a file that came with a message is still there when its filing is approved', async () => {
+  const path = join(homedir(), 'plan.md')
+  writeFileSync(path, '# Plan\n\nThe pilot begins in October, with twelve scooters.')
+  const file = { name: 'add_file_to_knowledge', args: {} }
+  const asked = turn({ files: [{ name: 'plan.md', path, size: 60 }], isTainted: true })
+  await callTool(file, asked)
+  const { done, text } = await callTool(file, turn({ approved: [...asked.held.values()] }))
+  expect({ done, text }).toMatchObject({ done: true, text: expect.stringContaining('"plan.md"') })
 })
 
 test('a task of the assistant prepares two actions that the user can see in full and still decide about', async () => {

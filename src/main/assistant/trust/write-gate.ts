@@ -9,7 +9,7 @@ import { logAction } from '../recall/action-log.ts'
 import { inPlainForm, parseSkillCall } from '../tools/skill-calls.ts'
 import { didNot, type Tool, type ToolResult } from '../tools/tool.ts'
 import { toolNamed } from '../tools/tools.ts'
-import type { ToolCall, Turn } from '../turn.ts'
+import type { HeldCall, ToolCall, Turn } from '../turn.ts'
 import { unlessCancelled } from '../unless-cancelled.ts'
 import { holdCalls } from './held-calls.ts'
 import { prepareCall } from './prepare-call.ts'
@@ -51,21 +51,23 @@ async function answerCall(call: ToolCall, tool: Tool, turn: Turn): Promise<ToolR
 async function answerWrite(call: ToolCall, tool: Tool, turn: Turn): Promise<ToolResult> {
   const deed = fingerprint(call)
   if (turn.deeds.has(deed)) return didNot(turn.deeds.get(deed) ? ALREADY_DONE : ALREADY_TRIED)
-  if (turn.approved.some((approved) => fingerprint(approved) === deed)) return replay(call, tool, turn)
+  const approved = turn.approved.find((other) => fingerprint(other) === deed)
+  if (approved) return replay(approved, tool, turn)
   if (turn.writes === 'prepared' && isPreparable(call, parseSkillCall(call))) return prepareCall(call, turn)
   if (turn.writes !== 'carriedOut') return didNot(NOT_AVAILABLE)
   const preview = await tool.asksFirst?.(call.args)
   if (!preview && !turn.isTainted) return carryOut(call, tool, turn)
 
-  turn.held.set(preview?.about ?? deed, call)
+  const { images, files } = turn
+  turn.held.set(preview?.about ?? deed, { ...call, cameWith: { images, files } })
   holdCalls([...turn.held.values()])
   return didNot(preview?.text ?? HELD)
 }
 
-function replay(call: ToolCall, tool: Tool, turn: Turn): Promise<ToolResult> {
+function replay(call: HeldCall, tool: Tool, turn: Turn): Promise<ToolResult> {
   turn.deeds.set(fingerprint(call), false)
   // Its words may still be those of others: a task with such an instruction does not become one of the user's own.
-  return carryOut(call, tool, { ...turn, isTainted: true })
+  return carryOut(call, tool, { ...turn, ...call.cameWith, isTainted: true })
 }
 
 async function carryOut(call: ToolCall, tool: Tool, turn: Turn): Promise<ToolResult> {
