@@ -1,4 +1,4 @@
-import { beforeEach, describe, expect, test, vi } from 'vitest'
+import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
 import type { Schedule } from '../../../shared/contract/schedules.ts'
 import { useBareDesktop } from '../../../testing/bare-desktop.ts'
 import { useFreshHome } from '../../../testing/fresh-home.ts'
@@ -9,6 +9,7 @@ import { outboxHas, queueOutbox } from '../../chat/outbox.ts'
 import { weeklyRecapsIn } from '../../chat/weekly-recaps.ts'
 import { changeSchedule, readSchedules } from '../../tasks/schedules/schedule-store.ts'
 import { createSchedule } from '../../tasks/schedules/schedules.ts'
+import { listTodos } from '../../tasks/todos.ts'
 import { clearChat } from '../clear-chat.ts'
 import { cancelTurn } from '../turn-slot.ts'
 import { runScheduledTask } from './scheduled-run.ts'
@@ -25,13 +26,17 @@ beforeEach(() => {
   network.isOnline = true
   for (const level of ['log', 'warn', 'error'] as const) vi.spyOn(console, level).mockReturnValue()
 })
+afterEach(() => vi.unstubAllEnvs())
 
 const TOMORROW = Date.now() + 24 * 3_600_000
 const DAILY = { kind: 'daily', hh: 9, mm: 30 }
 
 /** A new task that the clock has just begun to run. */
-function due(title: string, { spec = DAILY as object } = {}): Schedule {
-  const task = createSchedule({ title, instruction: 'Look into my mail', spec, origin: 'user' })
+function due(
+  title: string,
+  { spec = DAILY as object, origin = 'user' as Schedule['origin'] } = {},
+): Schedule {
+  const task = createSchedule({ title, instruction: 'Look into my mail', spec, origin })
   begin(task)
   return task
 }
@@ -75,6 +80,18 @@ test('a routine brings its answer and what waited to be said, and tells its next
   expect(lastAsked()).toContain('Told of Monday.')
   expect([await rows(), banners]).toMatchObject([{ length: 2 }, { length: 1 }])
   expect(stored(task)).not.toHaveProperty('retryAt')
+})
+
+test('what a task that the assistant wrote would change waits on a card', async () => {
+  vi.stubEnv('OMBREL_APPROVALS', '1')
+  const call = { name: 'add_todo', arguments: '{"text":"Send the offer"}' }
+  const message = { content: null, tool_calls: [{ id: '1', type: 'function', function: call }] }
+  answer(IN_HOUSE, { body: { choices: [{ message }] } }, saying('SKIP'))
+  await runScheduledTask(due('Mail', { origin: 'model' }))
+  const [, card] = (await conversation()).rows
+  expect(card!.content).toMatch(/^I have this ready/)
+  expect(card!.suggestions!.map((chip) => chip.replace(/:.*/, ''))).toEqual(['[act_ok', '[act_no'])
+  expect(listTodos()).toEqual([])
 })
 
 describe('when the assistant can not answer', () => {
