@@ -5,8 +5,7 @@ import { reminderText } from '../../src/shared/plain-reminder.ts'
 import { removeSchedule, runSchedule, switchSchedule } from '../schedules/known-schedules.ts'
 import { classes } from '../ui/classes.ts'
 import { IconButton } from '../ui/icon-button.tsx'
-import { HAS_ASSISTANT } from './has-assistant.ts'
-import { canRun, timingLine, wasMissed } from './schedule-words.ts'
+import { timingLine, wasMissed } from './schedule-words.ts'
 
 /** A reminder can only be deleted; a routine can also be paused, and run between its times. */
 export function ScheduleRow({ task, now }: { task: Schedule; now: Date }) {
@@ -38,7 +37,7 @@ export function ScheduleRow({ task, now }: { task: Schedule; now: Date }) {
             isMissed ? 'text-danger' : isOff ? 'text-faint' : 'text-muted',
           )}
         >
-          {timingLine(task, now, HAS_ASSISTANT)}
+          {timingLine(task, now)}
         </p>
       </div>
       <span className="-mr-1.5 flex shrink-0 opacity-0 group-focus-within:opacity-100 group-hover:opacity-100">
@@ -56,15 +55,14 @@ export function ScheduleRow({ task, now }: { task: Schedule; now: Date }) {
 
 function RoutineButtons({ task, titleId }: { task: Schedule; titleId: string }) {
   const { title, enabled } = task
-  const place = HAS_ASSISTANT ? ' — the result lands in Chat.' : '.'
   return (
     <>
-      {enabled && canRun(task, HAS_ASSISTANT) && (
+      {enabled && (
         <IconButton
           label="Run now"
           aria-describedby={titleId}
           icon={<Play size={15} />}
-          onClick={() => void runSchedule(task, `Running "${title}" now${place}`)}
+          onClick={() => void runSchedule(task, `Running "${title}" now — the result lands in Chat.`)}
         />
       )}
       <IconButton

@@ -9,7 +9,6 @@ import { useNow } from '../ui/use-now.ts'
 import { type Kind, toggleForm, useAddForm } from './add-form.ts'
 import { AddSchedule } from './add-schedule.tsx'
 import { Failure } from './failure.tsx'
-import { HAS_ASSISTANT } from './has-assistant.ts'
 import { ScheduleRow } from './schedule-row.tsx'
 import { reminders, routines } from './schedule-words.ts'
 
@@ -18,18 +17,14 @@ const SECTIONS = {
     label: 'Reminders',
     Icon: AlarmClock,
     hint: 'One-time — gone once they fire.',
-    nothing: HAS_ASSISTANT
-      ? 'No reminders yet — tell Ombrel “remind me to pay rent at 9 tomorrow” and it lands here.'
-      : 'No reminders yet.',
+    nothing: 'No reminders yet — tell Ombrel “remind me to pay rent at 9 tomorrow” and it lands here.',
     choose: reminders,
   },
   routine: {
     label: 'Routines',
     Icon: Repeat,
     hint: 'Daily, weekly, monthly, or every-N-days. Pause instead of delete to keep the slot.',
-    nothing: HAS_ASSISTANT
-      ? 'Nothing recurring — try “every weekday at 6pm, summarize my day”.'
-      : 'Nothing recurring yet.',
+    nothing: 'Nothing recurring — try “every weekday at 6pm, summarize my day”.',
     choose: routines,
   },
 }
@@ -89,11 +84,9 @@ function Nothing({ kind }: { kind: Kind }) {
   return (
     <div className="flex flex-wrap items-center gap-x-3 gap-y-2 py-2 text-muted">
       <p>{SECTIONS[kind].nothing}</p>
-      {HAS_ASSISTANT && (
-        <Button size="sm" onClick={() => setView('chat')}>
-          Ask Ombrel
-        </Button>
-      )}
+      <Button size="sm" onClick={() => setView('chat')}>
+        Ask Ombrel
+      </Button>
     </div>
   )
 }

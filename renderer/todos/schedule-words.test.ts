@@ -27,18 +27,15 @@ test.each<[ScheduleSpec, string]>([
   [{ kind: 'monthly', ...at9, day: 15 }, 'day 15 09:00 monthly'],
   [{ kind: 'every', ...at9, n: 3, anchor: 0 }, 'every 3d 09:00'],
 ])('%j', (spec, rhythm) => {
-  expect(timingLine(task(spec), now, true)).toBe(`${rhythm} · next tomorrow 09:00`)
+  expect(timingLine(task(spec), now)).toBe(`${rhythm} · next tomorrow 09:00`)
 })
 
-test('promises a next run only to what will run', () => {
+test('promises a next run only to a routine that is on', () => {
   const daily: ScheduleSpec = { kind: 'daily', ...at9 }
   const once: ScheduleSpec = { kind: 'once', at: 0 }
-  const brief = { instruction: 'Write my morning brief' }
-  expect(timingLine(task(daily, { enabled: false }), now, true)).toBe('daily 09:00 · paused')
-  expect(timingLine(task(daily), now, false)).toBe('daily 09:00 · next tomorrow 09:00')
-  expect(timingLine(task(daily, brief), now, false)).toBe('daily 09:00 · waits for the assistant')
-  expect(timingLine(task(once, brief), now, false)).toBe('tomorrow 09:00')
-  expect(timingLine(task(once, { deferredFromAt: 1 }), now, true)).toBe('after this meeting')
+  expect(timingLine(task(daily, { enabled: false }), now)).toBe('daily 09:00 · paused')
+  expect(timingLine(task(once), now)).toBe('tomorrow 09:00')
+  expect(timingLine(task(once, { deferredFromAt: 1 }), now)).toBe('after this meeting')
 })
 
 test('what has rung or was paused is no reminder any more, but a paused routine stays one', () => {
@@ -63,5 +60,5 @@ test('a reminder that came due while Ombrel was closed stays for a week, and say
     )
   const missed = due(28)
   expect(reminders([missed, due(21), due(30), due(28, { lastRunAt: 1 })], now)).toEqual([missed])
-  expect(timingLine(missed, now, false)).toBe('missed yesterday 18:00')
+  expect(timingLine(missed, now)).toBe('missed yesterday 18:00')
 })

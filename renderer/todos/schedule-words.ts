@@ -4,7 +4,6 @@ import { isWorkWeek, ordinal, WEEKDAYS } from '../../src/shared/calendar-words.t
 import type { Schedule, ScheduleSpec } from '../../src/shared/contract/schedules.ts'
 import { whenLabel } from '../../src/shared/day-labels.ts'
 import { timeOfMinutes } from '../../src/shared/days.ts'
-import { isPlainReminder } from '../../src/shared/plain-reminder.ts'
 
 const bySoonest = (one: Schedule, other: Schedule) => one.nextRunAt - other.nextRunAt
 
@@ -27,18 +26,13 @@ export function routines(tasks: Schedule[]): Schedule[] {
   return tasks.filter(({ spec }) => spec.kind !== 'once').sort(bySoonest)
 }
 
-/** Without the assistant, what it should do waits. What comes only once is said aloud all the same. */
-export function canRun({ spec, instruction }: Schedule, hasAssistant: boolean): boolean {
-  return hasAssistant || spec.kind === 'once' || isPlainReminder(instruction)
-}
-
-export function timingLine(task: Schedule, now: Date, hasAssistant: boolean): string {
+export function timingLine(task: Schedule, now: Date): string {
   const { spec, enabled, nextRunAt, deferredFromAt } = task
   const when = deferredFromAt ? 'after this meeting' : whenLabel(nextRunAt, now)
   if (wasMissed(task, now)) return `missed ${when}`
   if (spec.kind === 'once') return when
   if (!enabled) return `${rhythm(spec)} · paused`
-  return `${rhythm(spec)} · ${canRun(task, hasAssistant) ? `next ${when}` : 'waits for the assistant'}`
+  return `${rhythm(spec)} · next ${when}`
 }
 
 /** "weekdays 09:00", "Mon/Wed 09:00", "last Fri 17:00 monthly" */

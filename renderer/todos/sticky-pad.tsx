@@ -5,7 +5,6 @@ import { useApp } from '../app/store.ts'
 import { Section } from '../ui/titled-section.tsx'
 import { useNow } from '../ui/use-now.ts'
 import { Failure } from './failure.tsx'
-import { HAS_ASSISTANT } from './has-assistant.ts'
 import { NOTE_PAPER, Note } from './note.tsx'
 import { NoteBox } from './note-box.tsx'
 import { stripNotes } from './note-labels.ts'
@@ -57,7 +56,7 @@ function WholePad({ todos }: { todos: Todo[] | null }) {
     <Section
       label="Pad"
       icon={<StickyNote size={15} aria-hidden className="text-muted" />}
-      aside={`Things you said you'd do. ${HAS_ASSISTANT ? 'Tell Ombrel, or jot one here.' : 'Jot one here.'}`}
+      aside="Things you said you'd do. Tell Ombrel, or jot one here."
     >
       {!todos && <Failure what="notes" onRetry={loadTodos} />}
       <div className={GRID}>

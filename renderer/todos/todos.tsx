@@ -1,7 +1,6 @@
 import { useEffect } from 'react'
 import { followSchedules } from '../schedules/known-schedules.ts'
 import { leaveForm } from './add-form.ts'
-import { HAS_ASSISTANT } from './has-assistant.ts'
 import { ScheduleSection } from './schedule-section.tsx'
 import { StickyPad } from './sticky-pad.tsx'
 
@@ -14,8 +13,8 @@ export function Todos() {
         <header>
           <h1 className="text-2xl font-semibold text-ink">To-dos</h1>
           <p className="mt-1 text-pretty text-muted">
-            Sticky notes, one-time reminders, and recurring routines.
-            {HAS_ASSISTANT && ' Ask Ombrel — “remind me tomorrow at 9 to pay rent” — or jot a note below.'}
+            Sticky notes, one-time reminders, and recurring routines. Ask Ombrel — “remind me tomorrow at 9 to
+            pay rent” — or jot a note below.
           </p>
         </header>
         <StickyPad />

@@ -15,8 +15,8 @@ import { followHabits, openSetup, pickType, useSetup } from './setup.ts'
 import { SetupRow } from './setup-row.tsx'
 import { startMeeting } from './start-meeting.ts'
 
-/** Until the assistant is there, questions are answered from the meeting alone. */
-const ANSWERS_FROM_KNOWLEDGE = hasLanded('bot:send')
+/** Until the live window can be asked, questions are answered from the meeting alone. */
+const ANSWERS_FROM_KNOWLEDGE = hasLanded('liveActions:detect')
 
 /** Asks what a recording should know before it starts. */
 export function SetupModal() {
