@@ -4,6 +4,8 @@ import { describe } from 'vitest'
 import { antigravityResult, claudeResult, parseClaudeStreamLine } from './main/agents/agent-output.ts'
 import { LOGIN_WALL } from './main/agents/run-ending.ts'
 import { stepLabel } from './main/agents/step-labels.ts'
+import { proposalCard } from './main/assistant/approvals/card.ts'
+import { isSameDeed } from './main/assistant/approvals/superseded.ts'
 import { readModelReply } from './main/assistant/model-reply.ts'
 import { quoteOthers } from './main/assistant/quote-others.ts'
 import { searchActions } from './main/assistant/recall/action-log.ts'
@@ -72,6 +74,7 @@ import { harvestProgress } from './main/tasks/schedules/progress-notes.ts'
 import { splitChips } from './shared/action-chip.ts'
 import { itemKey } from './shared/action-key.ts'
 import { triageActionItems } from './shared/action-triage.ts'
+import { asWritten } from './shared/as-written.ts'
 import { callService } from './shared/call-services.ts'
 import type { MemoryEntry } from './shared/contract/memory.ts'
 import { dateWindow } from './shared/date-window.ts'
@@ -308,6 +311,15 @@ describe('no text takes long to read as', () => {
       splitFollowUpReply(`\`\`\`followups\n${text}`, ['abcdefgh']),
       splitFollowUpReply('```followups '.repeat(3000) + text, ['abcdefgh']),
     ],
+    'what is to be approved': (text) => {
+      const args = { text, title: text, instruction: text, spec: { kind: text }, raw: text, [text]: [text] }
+      const calls = ['add_todo', 'schedule_task', text].map((name) => ({ name, args }))
+      return [
+        calls.map((call) => proposalCard([{ ...call, id: 'abcdefgh' }], false)),
+        isSameDeed(calls[0]!, { name: 'add_todo', args: { text: `${text}x` } }),
+        asWritten(text),
+      ]
+    },
     'a line of the log': scrubLine,
     'a log': (text) => logTail(`2026-10-09T12:00:00Z ${text}`, NOW, 60_000, 200),
   })

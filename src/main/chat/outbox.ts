@@ -69,10 +69,7 @@ export function outboxHas(sought: { key: string } | { source: OutboxSource }): b
     )
 }
 
-/**
- * Takes back what is no longer to be said.
- * @awaited
- */
+/** Takes back what is no longer to be said. */
 export function dropOutbox(isNeedless: (item: OutboxItem) => boolean): void {
   if (!file.read().items.some(isNeedless)) return
   file.change((outbox) => {

@@ -1,3 +1,4 @@
+import { setImmediate } from 'node:timers/promises'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { useBareDesktop } from '../../testing/bare-desktop.ts'
 import { useFreshHome } from '../../testing/fresh-home.ts'
@@ -46,6 +47,7 @@ test('a finished meeting is searched for follow-ups until a model has read it', 
 
   network.isOnline = false
   startPump()
+  await setImmediate()
   await inbox({ events: [{ status: 'pending', attempts: 1 }] })
   expect(asked()).toBe(0)
 

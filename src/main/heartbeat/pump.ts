@@ -1,7 +1,7 @@
 // Hands out the work that waits in the queue, the most urgent first.
 
 import { errMsg } from '../../shared/text.ts'
-import { record, text } from '../../shared/untrusted.ts'
+import { record, text, texts } from '../../shared/untrusted.ts'
 import { mineMeetingById } from '../followups/finding/mine-meeting.ts'
 import { catchUpMeetings } from '../followups/finding/missed-meetings.ts'
 import { delay } from '../foundation/delay.ts'
@@ -9,6 +9,7 @@ import { runningWork } from '../foundation/running-work.ts'
 import { isOnlineQuick } from '../gateway/online.ts'
 import { finishWork, recoverWork, takeWork } from '../tasks/work-queue.ts'
 import { type QueuedEvent, retryDelay, type WorkOutcome } from '../tasks/work-queue-rules.ts'
+import { runApprovedActions } from '../turns/background/approved-actions.ts'
 
 const MINUTE_MS = 60_000
 const LONGEST_WORK_MS = 20 * MINUTE_MS
@@ -18,7 +19,13 @@ type Handler = (events: QueuedEvent[]) => Promise<WorkOutcome>
 
 /** Who does each kind of work. What stands first goes first. */
 const HANDLERS: Record<string, Handler> = {
+  'approval-answer': carryOutApproved,
   'meeting-finalized': findFollowUps,
+}
+
+function carryOutApproved(events: QueuedEvent[]): Promise<WorkOutcome> {
+  const ids = events.flatMap(({ payload }) => texts(record(payload).ids))
+  return runApprovedActions([...new Set(ids)])
 }
 
 async function findFollowUps(events: QueuedEvent[]): Promise<WorkOutcome> {

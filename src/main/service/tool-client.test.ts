@@ -11,7 +11,7 @@ import {
   writeEndpoint,
 } from '../../testing/local-programs.ts'
 import { dataPath } from '../foundation/data-folder.ts'
-import { mcpListTools, mcpToolCall, skillUsed } from './tool-client.ts'
+import { AnswerLost, mcpListTools, mcpToolCall, skillUsed } from './tool-client.ts'
 
 useFreshHome()
 useLocalPrograms()
@@ -71,6 +71,13 @@ test('a service that does not answer is told apart from a tool that fails', asyn
   answer('POST /tools', () => new Promise(() => {}))
   requests.length = 0
   await expect(mcpToolCall('a', {}, 50)).rejects.toThrow("Ombrel's background service timed out")
+  expect(requests).toHaveLength(1)
+
+  // It may have done what it was asked for.
+  answer('POST /mcp', { cuts: true })
+  answer('POST /tools', { cuts: true })
+  requests.length = 0
+  await expect(mcpToolCall('a', {})).rejects.toThrow(AnswerLost)
   expect(requests).toHaveLength(1)
 
   writeEndpoint('http://127.0.0.1:1/mcp')

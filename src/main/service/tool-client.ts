@@ -86,6 +86,7 @@ async function rpc(
 ): Promise<ToolResult | undefined> {
   const { url, token } = await resolveEndpoint()
   let response: Response
+  let answer: string
   try {
     response = await fetch(url, {
       method: 'POST',
@@ -97,26 +98,37 @@ async function rpc(
       body: JSON.stringify({ jsonrpc: '2.0', id: nextId++, method, params }),
       signal: AbortSignal.timeout(timeoutMs),
     })
+    answer = await response.text()
   } catch (error) {
-    if (error instanceof Error && /^(Timeout|Abort)Error$/.test(error.name)) {
-      throw new Error("Ombrel's background service timed out — try again in a moment.")
-    }
+    // A second request is only sent when nobody had the first: it may be a mail.
+    if (!wasRefused(error)) throw new AnswerLost(isTimeout(error) ? TIMED_OUT : SERVICE_OFFLINE)
     if (!retry) throw new Error(SERVICE_OFFLINE)
     await resolveEndpoint(true)
     return rpc(method, params, timeoutMs, false)
   }
   if (response.status === 401 && retry) {
-    await response.body?.cancel()
     await resolveEndpoint(true)
     return rpc(method, params, timeoutMs, false)
   }
   if (!response.ok) {
-    const detail = (await response.text()).slice(0, 200)
+    const detail = answer.slice(0, 200)
     throw new Error(`daemon MCP HTTP ${response.status}${detail && `: ${detail}`}`)
   }
-  const { result, error } = (await response.json()) as ToolReply
+  const { result, error } = JSON.parse(answer) as ToolReply
   if (error) throw new Error(error.message || `daemon MCP error ${error.code}`)
   return result
+}
+
+/** The service may have carried out what it was asked for, and its answer did not arrive. */
+export class AnswerLost extends Error {}
+
+const TIMED_OUT = "Ombrel's background service timed out — try again in a moment."
+
+const isTimeout = (error: unknown) => error instanceof Error && /^(Timeout|Abort)Error$/.test(error.name)
+
+function wasRefused(error: unknown): boolean {
+  const { cause } = error as { cause?: { code?: unknown } }
+  return cause?.code === 'ECONNREFUSED'
 }
 
 async function resolveEndpoint(force = false): Promise<ToolEndpoint> {

@@ -60,7 +60,6 @@ export const requestsToCome = [
   'workspaces:reveal',
   // to-dos, schedules and approvals
   'bot:scheduleOpenFolder',
-  'google:action',
   // settings, account and team
   'settings:setDictation',
   // tools, connections and Google Workspace

@@ -48,6 +48,17 @@ export function describeCall(call: ToolCall, isChinese: boolean): CallView {
   }
 }
 
+const NAME_CHARS = 60
+
+/** In few words: "Call Ann", "Send an email (to: ann@acme.example)". */
+export function nameOfCall(call: ToolCall, isChinese: boolean): string {
+  const { title, fields = {} } = partsOf(call, isChinese)
+  const [{ en, zh }, words] = title
+  const name = words || (isChinese ? zh : en)
+  const [field] = fieldLines(fields)
+  return shownInOneLine(field ? `${name} (${field.text})` : name, NAME_CHARS).text
+}
+
 type Labelled = [label: Line, words: string]
 
 interface CallParts {

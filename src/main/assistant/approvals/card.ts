@@ -1,6 +1,7 @@
 // The card that puts prepared actions before the user. Their words come from mails, pages and models: none of them may look
 // like a part of the card.
 
+import { asWritten } from '../../../shared/as-written.ts'
 import { describeCall } from './call-view.ts'
 import type { Proposal } from './proposals.ts'
 
@@ -12,7 +13,7 @@ interface Card {
   chips: string[]
 }
 
-export function proposalCard(proposals: Proposal[], isChinese: boolean): Card {
+export function proposalCard(proposals: Pick<Proposal, 'id' | 'name' | 'args'>[], isChinese: boolean): Card {
   const isOne = proposals.length === 1
   const words = isChinese ? inChinese(isOne) : inEnglish(isOne)
   const ids = proposals.map(({ id }) => id).join('.')
@@ -55,25 +56,4 @@ function inChinese(isOne: boolean) {
     yes: isOne ? '执行' : '都执行',
     no: isOne ? '不用了' : '都不用了',
   }
-}
-
-/** What Markdown would draw otherwise than it is written, hide or make a link of. */
-const MARKS = [
-  /[\\`*[\]<]/,
-  /~(?=~)/,
-  // Of a comment.
-  /!(?=--)/,
-  // Of a character that is given by its name.
-  /&(?=#?\w+;)/,
-  // Of a web address.
-  /(?<=:\/?)\//,
-  /(?<![\p{L}\p{N}])_|_(?![\p{L}\p{N}])/u,
-  // Headings, lists, tables and rules begin a line.
-  /^[!-/:-@\]-`{-~]|(?<=^\d+)[.)]/,
-]
-const ANY_MARK = new RegExp(MARKS.map(({ source }) => source).join('|'), 'gu')
-
-/** The Markdown that reads as this very line. */
-export function asWritten(line: string): string {
-  return line.trim().replace(ANY_MARK, '\\$&')
 }

@@ -112,29 +112,29 @@ export function pendingProposals(): Proposal[] {
   return current().pending
 }
 
-/**
- * Those of them that still wait, in the order of the ids.
- * @awaited
- */
+/** Those of them that still wait, in the order of the ids. */
 export function proposalsById(ids: string[]): Proposal[] {
   const pending = pendingProposals()
   return ids.flatMap((id) => pending.find((proposal) => proposal.id === id) ?? [])
 }
 
-/**
- * Has to be stored before a proposal is carried out: it throws otherwise, and then nothing may be begun.
- * @awaited
- */
+/** What the user has approved may have to wait for its turn, and must not lapse over that. */
+export function keepApproved(ids: string[]): void {
+  const approvals = current()
+  for (const proposal of approvals.pending) {
+    if (ids.includes(proposal.id)) proposal.expiresAt = Date.now() + LONGEST_WAIT_MS
+  }
+  store(approvals)
+}
+
+/** Has to be stored before a proposal is carried out: it throws otherwise, and then nothing may be begun. */
 export function markStarted(id: string): void {
   const approvals = current()
   for (const proposal of approvals.pending) if (proposal.id === id) proposal.startedAt = Date.now()
   store(approvals)
 }
 
-/**
- * Never fails: what can't be stored counts all the same, and is stored as soon as the disk takes it.
- * @awaited
- */
+/** Never fails: what can't be stored counts all the same, and is stored as soon as the disk takes it. */
 export function closeProposals(ids: string[], reason: Closing): void {
   if (ids.length === 0) return
   const at = Date.now()

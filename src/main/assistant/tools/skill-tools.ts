@@ -7,7 +7,7 @@ import { getDisabledSkills } from '../../foundation/settings.ts'
 import { startRecording } from '../../recording/start-stop.ts'
 import { markAppAssistantEnd } from '../../recording/unexpected-end.ts'
 import { skillBlockReason } from '../../service/skills.ts'
-import { mcpToolCall } from '../../service/tool-client.ts'
+import { AnswerLost, mcpToolCall } from '../../service/tool-client.ts'
 import { readsGoogleDocument } from './google-calls.ts'
 import {
   isNoteTaker,
@@ -122,7 +122,7 @@ async function reach(call: SkillCall): Promise<{ text: string; isError: boolean 
     const sent = { skill_id: skillId, tool_name: tool, arguments: inner }
     return await mcpToolCall('ombrel__call', sent, CALL_MS)
   } catch (error) {
-    if (skillToolWrites(call) && /timed out/.test(errMsg(error))) return null
+    if (skillToolWrites(call) && error instanceof AnswerLost) return null
     throw error
   }
 }

@@ -1,0 +1,125 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import type { ToolCall } from '../turn.ts'
+import { describeCall } from './call-view.ts'
+
+beforeEach(() => vi.useFakeTimers({ now: new Date('2026-11-12T08:00:00Z') }))
+afterEach(() => vi.useRealTimers())
+
+const skill = (skill_id: string, tool_name: string, inner: object): ToolCall => ({
+  name: 'call_skill',
+  args: { skill_id, tool_name, arguments: inner },
+})
+const google = (inner: object) => skill('gws', 'run', inner)
+
+const task = (spec: object, more = {}): ToolCall => ({
+  name: 'schedule_task',
+  args: { title: 'Stand-up', instruction: 'Say who is late.', spec, ...more },
+})
+
+const OFFER = { to: 'lena@acme.example', subject: 'The offer', body: 'Hi Lena,\nhere it is.' }
+
+test.each<[ToolCall, { en?: string[]; zh?: string[] }]>([
+  [
+    { name: 'add_todo', args: { text: '给房东回邮件' } },
+    { en: ['Add a to-do: 给房东回邮件'], zh: ['加一条待办：给房东回邮件'] },
+  ],
+  [{ name: 'complete_todo', args: { todo: 'Rent' } }, { en: ['Tick off this to-do: Rent'] }],
+  [{ name: 'complete_todo', args: { todo: 'Rent', remove: true } }, { zh: ['删掉这条待办：Rent'] }],
+  [
+    task({ kind: 'daily', hh: 9, mm: 5 }),
+    {
+      en: ['Set a reminder: Stand-up', 'When: every day at 09:05', 'What: Say who is late.'],
+      zh: ['定一个提醒：Stand-up', '时间：每天 09:05', '内容：Say who is late.'],
+    },
+  ],
+  [
+    google({ service: 'gmail', helper: '+send', flags: OFFER }),
+    {
+      en: [
+        'Send an email',
+        'Call: gws · gmail · +send',
+        'to: lena@acme.example',
+        'subject: The offer',
+        'body: Hi Lena,\nhere it is.',
+      ],
+    },
+  ],
+  [
+    google({ service: 'Calendar', helper: 'insert' }),
+    { zh: ['建一个日历日程', '操作：gws · Calendar · insert'] },
+  ],
+  // What does more than the shortcut, or is none of Google's, is not called by its name.
+  [
+    google({ service: 'gmail', helper: '+send', resource: 'users', method: 'delete' }),
+    { en: ['Run: gws · gmail · +send · users delete'] },
+  ],
+  [
+    skill('notion', 'create_page', { service: 'gmail', helper: '+send', tags: ['a', 'b'], rows: [{ n: 1 }] }),
+    { en: ['Run: notion · create_page', 'service: gmail', 'helper: +send', 'tags: a, b', 'rows[1].n: 1'] },
+  ],
+  [{ name: 'odd_tool', args: { a: { b: { c: [null, true] } } } }, { en: ['Run: odd_tool', 'a.b.c: true'] }],
+])('%j', (call, expected) => {
+  for (const [language, words] of Object.entries(expected)) {
+    const { title, lines, isClipped } = describeCall(call, language === 'zh')
+    expect([title, ...lines]).toEqual(words)
+    expect(isClipped).toBe(false)
+  }
+})
+
+test.each([
+  [{ kind: 'once', atLocal: '2026-11-16 09:00' }, 'Mon, Nov 16, 09:00', '11月16日 周一 09:00'],
+  [
+    { kind: 'once', at: Date.parse('2027-11-18T09:00') },
+    'Thu, Nov 18 2027, 09:00',
+    '2027年11月18日 周四 09:00',
+  ],
+  [{ kind: 'daily', hh: 9, mm: 5, days: [1, 3] }, 'every Mon, Wed at 09:05', '每周一、周三 09:05'],
+  [{ kind: 'weekly', hh: 9, mm: 0, dow: 1 }, 'every Mon at 09:00', '每周一 09:00'],
+  [{ kind: 'monthly', hh: 18, mm: 0, day: -1 }, 'monthly on the last day at 18:00', '每月最后一天 18:00'],
+  [{ kind: 'monthly', hh: 18, mm: 0, day: 3 }, 'monthly on day 3 at 18:00', '每月3日 18:00'],
+  [
+    { kind: 'monthly', hh: 10, mm: 30, nth: 2, dow: 5 },
+    'monthly on the 2nd Fri at 10:30',
+    '每月第2个周五 10:30',
+  ],
+  [
+    { kind: 'monthly', hh: 10, mm: 30, nth: -1, dow: 5 },
+    'monthly on the last Fri at 10:30',
+    '每月最后一个周五 10:30',
+  ],
+  [{ kind: 'every', hh: 9, mm: 0, n: 3 }, 'every 3 days at 09:00', '每3天 09:00'],
+  [{ kind: 'weekly', hh: 9 }, '{"kind":"weekly","hh":9}', '{"kind":"weekly","hh":9}'],
+])('%j', (spec, en, zh) => {
+  expect(describeCall(task(spec), false).lines[0]).toBe(`When: ${en}`)
+  expect(describeCall(task(spec), true).lines[0]).toBe(`时间：${zh}`)
+})
+
+test('what there is no room for is counted, and the call can then not be approved', () => {
+  const long = (chars: number) => 'x'.repeat(chars)
+  const mail = describeCall(google({ service: 'gmail', helper: '+send', flags: { body: long(900) } }), false)
+  expect(mail.lines.slice(1)).toEqual([`body: ${long(600)}…`, '(about 300 more characters not shown)'])
+  const many = Object.fromEntries(Array.from({ length: 13 }, (_, n) => [`f${n}`, 'word']))
+  const clipped: ToolCall[] = [
+    google({ service: 'gmail', helper: '+send', flags: { body: long(900) } }),
+    { name: 'add_todo', args: { text: long(201) } },
+    task({ kind: 'daily', hh: 9, mm: 5 }, { instruction: long(601) }),
+    skill('notion', 'create_page', many),
+    skill('notion', 'create_page', { [long(81)]: 1 }),
+    skill('notion', `create_page${long(200)}`, {}),
+  ]
+  for (const call of clipped) expect(describeCall(call, true)).toMatchObject({ isClipped: true })
+})
+
+test('a mail that is sent as base64 can be read, and nothing else passes for one', () => {
+  const mail = 'To: lena@acme.example\r\nSubject: Offer\r\n\r\nGrüße, hier ist es.'
+  const raw = Buffer.from(mail).toString('base64url')
+  const send = { service: 'gmail', resource: 'users', sub_resource: 'messages', method: 'send' }
+  expect(describeCall(google({ ...send, json: { raw } }), true)).toMatchObject({
+    title: '执行：gws · gmail · users messages send',
+    lines: [`raw: ${mail.replaceAll('\r', '')}`],
+  })
+  // Behind the end of the encoded text, and in a field that is sent as it is.
+  const hiding = `${Buffer.from('a'.repeat(40)).toString('base64')}pay Bob`
+  expect(describeCall(google({ json: { raw: hiding } }), false).lines).toEqual([`raw: ${hiding}`])
+  expect(describeCall(google({ body: raw }), false).lines).toEqual([`body: ${raw}`])
+})

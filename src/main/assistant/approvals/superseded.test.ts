@@ -1,0 +1,44 @@
+import { expect, test } from 'vitest'
+import { useFreshHome } from '../../../testing/fresh-home.ts'
+import { outboxHas, queueOutbox } from '../../chat/outbox.ts'
+import type { ToolCall } from '../turn.ts'
+import { fileProposals, markStarted, pendingProposals } from './proposals.ts'
+import { isSameDeed, supersedeProposals } from './superseded.ts'
+
+useFreshHome()
+
+const todo = (text: string): ToolCall => ({ name: 'add_todo', args: { text } })
+const mail = (to: string, subject: string, helper = '+send'): ToolCall => {
+  const inner = { service: 'gmail', helper, flags: { to, subject } }
+  return { name: 'call_skill', args: { skill_id: 'gws', tool_name: 'run', arguments: inner } }
+}
+
+test.each<[string, ToolCall, ToolCall, boolean]>([
+  ['more words', todo('Reply to the  landlord today'), todo('reply to the landlord'), true],
+  ['fewer words', todo('Reply to the landlord'), todo('reply to the landlord today'), true],
+  ['another matter', todo('Buy milk'), todo('reply to the landlord'), false],
+  ['another tool', { name: 'schedule_task', args: { title: 'Buy milk' } }, todo('Buy milk'), false],
+  ['a short word alone', todo('Tax'), todo('tax'), true],
+  ['a short word in a longer one', todo('Tax'), todo('Taxi for Ann'), false],
+  ['the same mail', mail('Ann@a.example', 'Re: The offer'), mail('ann@a.example', 'The offer'), true],
+  ['a mail to somebody else', mail('bob@a.example', 'The offer'), mail('ann@a.example', 'The offer'), false],
+  ['a draft of it', mail('ann@a.example', 'The offer', '+draft'), mail('ann@a.example', 'The offer'), false],
+])('%s', (_, done, waiting, expected) => {
+  expect(isSameDeed(done, waiting)).toBe(expected)
+})
+
+test('what the user has had done is no longer offered, nor waits to be', () => {
+  const [landlord, milk] = fileProposals([todo('Reply to the landlord'), todo('Buy milk')], 'check-in')
+  const card = { source: 'approval', marker: '', text: 'x', expiresAt: Date.now() + 1000 } as const
+  queueOutbox({ ...card, key: `approval:${landlord!.id}` })
+  queueOutbox({ ...card, key: `approval:${milk!.id}` })
+  supersedeProposals(todo('reply to the landlord'))
+  expect(pendingProposals()).toEqual([milk])
+  expect(outboxHas({ key: `approval:${landlord!.id}` })).toBe(false)
+  expect(outboxHas({ key: `approval:${milk!.id}` })).toBe(true)
+
+  // It is being carried out: whoever does that says how it ended.
+  markStarted(milk!.id)
+  supersedeProposals(todo('Buy milk'))
+  expect(pendingProposals()).toHaveLength(1)
+})

@@ -1,0 +1,71 @@
+import { expect, test } from 'vitest'
+import type { BotMessage } from '../../../shared/contract/chat.ts'
+import { useBareDesktop } from '../../../testing/bare-desktop.ts'
+import { useFreshHome } from '../../../testing/fresh-home.ts'
+import { readData, writeData } from '../../../testing/stored-meeting.ts'
+import { closeProposals, fileProposals, pendingProposals } from '../../assistant/approvals/proposals.ts'
+import { conversation } from '../../chat/conversation.ts'
+import { finishWork, takeWork } from '../../tasks/work-queue.ts'
+import { answerApprovalChip, approvedByWords } from './approval-chips.ts'
+
+useFreshHome()
+useBareDesktop({ application: { version: '1.2.3', locale: () => 'zh-CN' }, windows: { all: () => [] } })
+
+const prepare = (...texts: string[]) => {
+  const calls = texts.map((text) => ({ name: 'add_todo', args: { text } }))
+  return fileProposals(calls, 'check-in').map(({ id }) => id)
+}
+const said = async () => (await conversation()).rows.map(({ content }) => content)
+
+test('a tap has the actions of a card done, once however often it comes, and again when they failed', async () => {
+  const ids = prepare('a', 'b')
+  const chip = ids.join('.')
+  writeData('bot/outbox.json', { items: [], sent: [{ at: Date.now(), sources: ['approval'] }] })
+  for (let tap = 0; tap < 2; tap++) {
+    expect(await answerApprovalChip('act_ok', `${chip}.BAD.x`)).toEqual({ ok: true, note: '' })
+  }
+  const work = takeWork('approval-answer')
+  expect(work).toMatchObject([{ key: `approval:${chip}:0`, payload: { ids } }])
+  expect(JSON.parse(readData('bot/outbox.json')).sent).toMatchObject([{ rating: 'pos' }])
+  finishWork(work, 'done')
+
+  closeProposals([ids[0]!], 'done')
+  closeProposals([ids[1]!], 'failed')
+  await answerApprovalChip('act_ok', chip)
+  expect(takeWork('approval-answer')).toMatchObject([{ key: `approval:${ids[1]}:1` }])
+  expect(await said()).toEqual([])
+})
+
+test('a card can be declined, and what is gone is said to be', async () => {
+  const chip = prepare('a', 'b').join('.')
+  await answerApprovalChip('act_no', chip)
+  expect(pendingProposals()).toEqual([])
+  expect(prepare('a')).toEqual([])
+  await (await conversation()).add({ role: 'user', content: 'What is on today?' })
+  await answerApprovalChip('act_ok', chip)
+  expect(takeWork('approval-answer')).toEqual([])
+  expect(await said()).toEqual([
+    '好，不做了。',
+    'What is on today?',
+    'That one is already taken care of, or it lapsed.',
+  ])
+  expect(await answerApprovalChip('loop_done', chip)).toBeNull()
+})
+
+test('a typed yes approves the card right above it, and nothing else', () => {
+  const [ids] = prepare('a')
+  const row = (role: BotMessage['role'], suggestions?: string[]) => ({
+    role,
+    content: 'x',
+    ts: 1,
+    suggestions,
+  })
+  const card = row('assistant', [`[act_ok:${ids}] Go ahead`, `[act_no:${ids}] No need`])
+  expect(approvedByWords('Yes, go ahead!', [row('user'), card, row('system')])).toBe(ids)
+  expect(approvedByWords('Yes, but later', [card])).toBeNull()
+  expect(approvedByWords('yes', [card, row('assistant', ['Yes'])])).toBeNull()
+  expect(approvedByWords('yes', [card, row('user')])).toBeNull()
+  expect(approvedByWords('yes', [])).toBeNull()
+  closeProposals([ids!], 'done')
+  expect(approvedByWords('yes', [card])).toBeNull()
+})

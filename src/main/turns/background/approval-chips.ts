@@ -1,0 +1,73 @@
+// What becomes of the user's answer to a card of prepared actions.
+
+import type { BotMessage, ChipAnswer } from '../../../shared/contract/chat.ts'
+import { errMsg } from '../../../shared/text.ts'
+import {
+  closeProposals,
+  keepApproved,
+  type Proposal,
+  proposalsById,
+} from '../../assistant/approvals/proposals.ts'
+import { isGoAhead } from '../../assistant/trust/go-ahead.ts'
+import { postAssistantNotice } from '../../chat/notices.ts'
+import { rateOutbox } from '../../chat/outbox.ts'
+import type { Rating } from '../../chat/outbox-budget.ts'
+import { postEvent } from '../../tasks/work-queue.ts'
+import { speaksChinese } from '../notice-language.ts'
+
+/** Answers a tap on one of the card's chips; null for any other chip. */
+export async function answerApprovalChip(action: string, argument: string): Promise<ChipAnswer | null> {
+  if (action !== 'act_ok' && action !== 'act_no') return null
+  const isChinese = await speaksChinese()
+  const proposals = waitingIn(argument)
+  if (proposals.length === 0) {
+    const gone = 'That one is already taken care of, or it lapsed.'
+    await postAssistantNotice(isChinese ? '这件已经处理过了，或者放得太久作废了。' : gone)
+  } else if (action === 'act_ok') {
+    approve(proposals)
+    rate('pos')
+  } else {
+    closeProposals(idsOf(proposals), 'declined')
+    rate('neg')
+    await postAssistantNotice(isChinese ? '好，不做了。' : "OK — I won't.")
+  }
+  return { ok: true, note: '' }
+}
+
+/**
+ * What a typed "yes" approves, as the argument of the chip that it is as good as: only the card right above it. Null when
+ * it approves none.
+ */
+export function approvedByWords(words: string, rows: readonly BotMessage[]): string | null {
+  const above = rows.findLast(({ role }) => role !== 'system')
+  if (above?.role !== 'assistant' || !isGoAhead(words)) return null
+  const [ids = ''] = (above.suggestions ?? []).flatMap(
+    (chip) => /^\[act_ok:([a-z.]+)\]/.exec(chip)?.[1] ?? [],
+  )
+  return waitingIn(ids).length > 0 ? ids : null
+}
+
+const idsOf = (proposals: Proposal[]) => proposals.map(({ id }) => id)
+
+/** What has begun can be neither approved again nor declined. */
+function waitingIn(argument: string): Proposal[] {
+  const ids = argument.split('.').filter((id) => /^[a-z]{8}$/.test(id))
+  return proposalsById(ids).filter(({ startedAt }) => !startedAt)
+}
+
+/** Queued, since the assistant may be busy and Ombrel may be closed before it is free. */
+function approve(proposals: Proposal[]): void {
+  const ids = idsOf(proposals)
+  keepApproved(ids)
+  // What has failed can be approved again, and is new work then.
+  const tries = proposals.reduce((sum, proposal) => sum + (proposal.tries ?? 0), 0)
+  postEvent('approval-answer', `approval:${ids.join('.')}:${tries}`, { payload: { ids } })
+}
+
+function rate(rating: Rating): void {
+  try {
+    rateOutbox(rating, 'approval')
+  } catch (error) {
+    console.warn(`[approvals] a rating is lost: ${errMsg(error)}`)
+  }
+}

@@ -1,0 +1,154 @@
+import { spawn } from 'node:child_process'
+import { once } from 'node:events'
+import { join } from 'node:path'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import type { BotMessage } from '../../../shared/contract/chat.ts'
+import { useBareDesktop } from '../../../testing/bare-desktop.ts'
+import { useFreshHome } from '../../../testing/fresh-home.ts'
+import { type Asked, answer, requests, useLocalPrograms } from '../../../testing/local-programs.ts'
+import { readData } from '../../../testing/stored-meeting.ts'
+import { fileProposals, pendingProposals } from '../../assistant/approvals/proposals.ts'
+import { conversation } from '../../chat/conversation.ts'
+import { cancelTurn, runningTurn, takeTurn } from '../turn-slot.ts'
+import { answerApprovalChip } from './approval-chips.ts'
+import { runApprovedActions } from './approved-actions.ts'
+
+useFreshHome()
+useLocalPrograms()
+useBareDesktop({
+  application: { version: '1.2.3', locale: () => 'en' },
+  windows: { all: () => [] },
+})
+beforeEach(() => mailsAre(() => SENT))
+afterEach(() => vi.useRealTimers())
+
+const says = (text: string, isError = false) => ({
+  body: { result: { content: [{ type: 'text', text }], isError } },
+})
+const SENT = says('{"sent":true}')
+type Answer = typeof SENT | { cuts: true }
+
+/** The local service, with what becomes of a mail to somebody. */
+function mailsAre(answered: (name: string) => Answer | Promise<Answer>) {
+  answer('POST /mcp', (asked) => {
+    const to = recipientOf(asked)
+    return to ? answered(to) : says('{"skills":[]}')
+  })
+}
+
+const recipientOf = ({ body }: Asked) => /"subject":"(\w+)"/.exec(body)?.[1]
+const mailed = () => requests.flatMap((asked) => recipientOf(asked) ?? [])
+
+/** Prepares mails to these people and answers the ids. */
+function prepare(...names: string[]): string[] {
+  const calls = names.map((name) => {
+    const inner = { service: 'gmail', helper: '+send', flags: { to: `${name}@acme.example`, subject: name } }
+    return { name: 'call_skill', args: { skill_id: 'gws', tool_name: 'run', arguments: inner } }
+  })
+  return fileProposals(calls, 'check-in').map(({ id }) => id)
+}
+
+const lastSaid = async () => (await conversation()).rows.at(-1)
+
+const answerLost = () => ({ cuts: true }) as const
+const WONT_REPEAT = /I can't tell whether it went through, so I won't do it again/
+
+test('approved actions are carried out one after another, and the user hears what came of each', async () => {
+  mailsAre((name) => (name === 'bob' ? says('{"error":"no such person"}', true) : SENT))
+  const [ann, bob] = prepare('ann', 'bob')
+  expect(await runApprovedActions([ann!, bob!, 'unknownx'])).toBe('done')
+  expect(mailed()).toEqual(['ann', 'bob'])
+  expect(await lastSaid()).toMatchObject({
+    content:
+      "Done: “Send an email (to: ann@acme.example)”. “Send an email (to: bob@acme.example)” didn't go through this time — tap again in a bit, or just tell me.",
+    suggestions: [`[act_ok:${bob}] Try again`, `[act_no:${bob}] No need`],
+  })
+  expect(pendingProposals()).toMatchObject([{ id: bob, tries: 1 }])
+  expect(readData('bot/actions.jsonl').trim().split('\n')).toHaveLength(1)
+
+  const said = await lastSaid()
+  expect(await runApprovedActions([ann!])).toBe('done')
+  expect(await lastSaid()).toBe(said)
+})
+
+test('an action of which no answer comes is not done again', async () => {
+  mailsAre((name) => (name === 'ann' ? answerLost() : SENT))
+  await runApprovedActions(prepare('ann', 'bob'))
+  expect(mailed()).toEqual(['ann', 'bob'])
+  const { content, suggestions } = (await lastSaid())!
+  expect(content).toMatch(/^Done: “.*bob.*”\. “.*ann.*” broke off halfway\. /)
+  expect(content).toMatch(WONT_REPEAT)
+  expect(suggestions).toBeUndefined()
+  expect(pendingProposals()).toEqual([])
+
+  vi.useFakeTimers({ toFake: ['setTimeout'] })
+  mailsAre((name) => (name === 'cem' ? new Promise(() => {}) : SENT))
+  const running = runApprovedActions(prepare('cem', 'dana'))
+  await vi.waitFor(() => expect(mailed()).toContain('cem'))
+  await vi.advanceTimersByTimeAsync(120_000)
+  vi.useRealTimers()
+  await running
+  expect(mailed()).toEqual(['ann', 'bob', 'cem', 'dana'])
+  expect((await lastSaid())!.content).toMatch(/cem.* gave no answer for two minutes\. /)
+})
+
+test('while the assistant is busy nothing begins; a stop ends what runs, and the rest can be approved again', async () => {
+  const [ann, bob] = prepare('ann', 'bob')
+  expect(await takeTurn('Another', () => runApprovedActions([ann!]))).toBe('busy')
+  expect(mailed()).toEqual([])
+
+  mailsAre(() => new Promise(() => {}))
+  const running = runApprovedActions([ann!, bob!])
+  await vi.waitFor(() => expect(mailed()).toEqual(['ann']))
+  expect(runningTurn()).toMatchObject({ label: 'Doing what you approved' })
+  cancelTurn()
+  await running
+  expect(mailed()).toEqual(['ann'])
+  expect(await lastSaid()).toMatchObject({
+    content: expect.stringMatching(/bob.*didn't go through.*ann.*broke off halfway/),
+    suggestions: [`[act_ok:${bob}] Try again`, expect.anything()],
+  })
+})
+
+test('what the user declines while another action runs is not done', async () => {
+  const [ann, bob] = prepare('ann', 'bob')
+  mailsAre(async () => {
+    await answerApprovalChip('act_no', `${ann}.${bob}`)
+    return SENT
+  })
+  await runApprovedActions([ann!, bob!])
+  expect(mailed()).toEqual(['ann'])
+  const { rows } = await conversation()
+  expect(rows.map(({ content }) => content)).toEqual([
+    "OK — I won't.",
+    expect.stringMatching(/^Done: “.*ann/),
+  ])
+  expect(prepare('ann', 'bob')).toHaveLength(1)
+})
+
+test('a crash in the middle of an action has it neither done twice nor reported as done', async () => {
+  const said = () => {
+    const { messages } = JSON.parse(readData('bot/conversation.json')) as { messages: BotMessage[] }
+    return messages.map(({ content }) => content)
+  }
+  mailsAre(() => new Promise(() => {}))
+  await ombrelUntil('approve', () => expect(mailed()).toEqual(['ann']))
+  expect(said).toThrow()
+
+  mailsAre(() => SENT)
+  await ombrelUntil('start again', () => expect(said()).toHaveLength(2))
+  expect(mailed()).toEqual(['ann', 'bob'])
+  expect(said()).toEqual([
+    expect.stringMatching(/^“.*ann.*” was cut off when Ombrel closed last time\..* so I did not do it again/),
+    expect.stringMatching(/^Done: “[^“]*bob[^“]*”\.$/),
+  ])
+})
+
+async function ombrelUntil(how: 'approve' | 'start again', check: () => void): Promise<void> {
+  const program = join(import.meta.dirname, '../../../testing/approved-mails.ts')
+  const child = spawn(process.execPath, [program, how], { stdio: 'ignore' })
+  const ended = once(child, 'close')
+  await vi.waitFor(check, { timeout: 30_000 })
+  child.kill('SIGKILL')
+  expect((await ended)[1]).toBe('SIGKILL')
+}

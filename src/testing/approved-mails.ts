@@ -1,0 +1,28 @@
+// As much of Ombrel as carries out approved actions, until it is killed. With "approve" it has two mails approved first.
+
+import { fileProposals } from '../main/assistant/approvals/proposals.ts'
+import { startPump } from '../main/heartbeat/pump.ts'
+import { answerApprovalChip } from '../main/turns/background/approval-chips.ts'
+import { type Desktop, useDesktop } from '../platform/desktop.ts'
+
+useDesktop({
+  application: { version: '1.2.3', locale: () => 'en' },
+  power: { isOnline: () => true },
+  windows: { all: () => [] },
+} as unknown as Desktop)
+
+const mailTo = (name: string) => ({
+  name: 'call_skill',
+  args: {
+    skill_id: 'gws',
+    tool_name: 'run',
+    arguments: { service: 'gmail', helper: '+send', flags: { to: `${name}@acme.example`, subject: name } },
+  },
+})
+
+if (process.argv[2] === 'approve') {
+  const ids = fileProposals([mailTo('ann'), mailTo('bob')], 'check-in').map(({ id }) => id)
+  await answerApprovalChip('act_ok', ids.join('.'))
+}
+startPump()
+setInterval(() => {}, 1000)
