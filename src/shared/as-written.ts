@@ -4,11 +4,11 @@
 const MARKS = [
   /[\\`*[\]<]/,
   /~(?=~)/,
-  // Of a comment.
-  /!(?=--)/,
-  // Of a character that is given by its name.
+  // A comment, which may have begun in the text above.
+  /!(?=--)|(?<=--)>/,
+  // A character that is given by its name.
   /&(?=#?\w+;)/,
-  // Of a web address.
+  // A web address.
   /(?<=:\/?)\//,
   /(?<![\p{L}\p{N}])_|_(?![\p{L}\p{N}])/u,
   // Headings, lists, tables and rules begin a line.

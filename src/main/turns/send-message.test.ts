@@ -7,8 +7,11 @@ import { useBareDesktop } from '../../testing/bare-desktop.ts'
 import { useFreshHome } from '../../testing/fresh-home.ts'
 import { answer, requests, useLocalPrograms } from '../../testing/local-programs.ts'
 import { IN_HOUSE, saying } from '../../testing/minutes.ts'
+import { fileProposals } from '../assistant/approvals/proposals.ts'
 import { conversation } from '../chat/conversation.ts'
+import { postAssistantNotice } from '../chat/notices.ts'
 import { dataPath } from '../foundation/data-folder.ts'
+import { takeWork } from '../tasks/work-queue.ts'
 import { clearChat } from './clear-chat.ts'
 import { sendMessage } from './send-message.ts'
 import { cancelTurn, runningTurn } from './turn-slot.ts'
@@ -125,6 +128,16 @@ test.each([
   await say(words)
   await idle()
   expect(shown).toMatchObject([{ role: 'system', content: expect.stringMatching(expected) }])
+})
+
+test('a typed yes to a card approves it without a turn of the model', async () => {
+  const [prepared] = fileProposals([{ name: 'add_todo', args: { text: 'Call Ann' } }], 'schedule')
+  await postAssistantNotice(`Shall I?\n>>> [act_ok:${prepared!.id}] Go ahead`)
+  await say('Yes, please')
+  expect(takeWork('approval-answer')).toMatchObject([{ payload: { ids: [prepared!.id] } }])
+  expect(await chat()).toEqual(['assistant: Shall I?', 'user: Yes, please'])
+  expect(runningTurn()).toBeNull()
+  expect(histories()).toEqual([])
 })
 
 test('what could not be stored is the sender’s again, and nothing runs for it', async () => {

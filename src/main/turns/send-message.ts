@@ -3,6 +3,7 @@ import { persistAttachments } from '../chat/attachments.ts'
 import { conversation } from '../chat/conversation.ts'
 import { rateOutbox } from '../chat/outbox.ts'
 import { isUnwelcome } from '../chat/unwelcome-words.ts'
+import { answerApprovalChip, approvedByWords } from './background/approval-chips.ts'
 import { quietly } from './quietly.ts'
 import { answerWhenFree } from './turn-slot.ts'
 import { answerMessages } from './user-turn.ts'
@@ -15,6 +16,8 @@ export async function sendMessage({ text, images = [], files = [] }: BotSendRequ
   if (!content) throw new Error('Empty message')
   const [pictures, copies] = [images.slice(0, MOST_IMAGES), await persistAttachments(files)]
   const chat = await conversation()
+  const hasOnlyWords = pictures.length + copies.length === 0
+  const approved = hasOnlyWords ? approvedByWords(content, chat.rows) : null
   const row = await chat.addIfStored({
     role: 'user',
     content,
@@ -23,6 +26,7 @@ export async function sendMessage({ text, images = [], files = [] }: BotSendRequ
   })
   // Whoever writes on after the assistant has said something unasked didn't mind it, unless the words say so.
   quietly(() => rateOutbox(isUnwelcome(content) ? 'neg' : 'pos'))
-  answerWhenFree(row, answerMessages)
+  if (approved) await answerApprovalChip('act_ok', approved)
+  else answerWhenFree(row, answerMessages)
   return row
 }
