@@ -81,7 +81,7 @@ function FileNames({ names }: { names: string[] }) {
         <li
           key={name}
           title={name}
-          className="flex h-6 max-w-60 min-w-0 items-center gap-1.5 rounded-md bg-card px-2 text-sm text-muted"
+          className="flex h-6 max-w-60 min-w-0 items-center gap-1.5 rounded-md bg-card px-2 text-sm text-muted dark:bg-ink/8"
         >
           <FileText size={12} aria-hidden className="shrink-0" />
           <span className="truncate">{name}</span>

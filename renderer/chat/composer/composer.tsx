@@ -143,5 +143,5 @@ const KB = 1024
 const MB = KB * KB
 
 export function sizeLabel(bytes: number): string {
-  return bytes > MB ? `${(bytes / MB).toFixed(1)} MB` : `${Math.round(bytes / KB)} KB`
+  return bytes > MB ? `${(bytes / MB).toFixed(1)} MB` : `${Math.max(1, Math.round(bytes / KB))} KB`
 }
