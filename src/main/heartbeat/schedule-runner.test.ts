@@ -199,6 +199,21 @@ describe('what only the assistant can do', () => {
     await pass(HOUR)
     expect([await rung(), model.waiting]).toEqual([['mail', 'news'], []])
   })
+
+  test.each([
+    ['later that day', 16, 0],
+    ['the next day, when it is due again', 24, 1],
+  ])('a routine that was cut off does not come twice: %s', async (_, hours, runs) => {
+    add('brief', { kind: 'daily', hh: 9, mm: 30 }, 'Write a brief')
+    await pass(HOUR)
+    model.waiting = []
+    vi.setSystemTime(new Date(2026, 9, 1, 9, 40).getTime() + hours * HOUR)
+    ombrel = await start()
+    await pass(MINUTE)
+    for (let run = 0; run < runs; run++) await answerNext()
+    await pass(10 * MINUTE)
+    expect([await rung(), model.waiting]).toMatchObject([{ length: runs }, []])
+  })
 })
 
 test('a reminder that is changed or deleted rings as it is now', async () => {

@@ -12,7 +12,7 @@ import { changeSchedule, readSchedules } from '../tasks/schedules/schedule-store
 import { canBegin, runScheduledTask } from '../turns/background/scheduled-run.ts'
 import { beginWhenFree } from '../turns/turn-slot.ts'
 import { userBusy } from './presence.ts'
-import { begin, isRetryDue, moveOn, nextAttentionAt, putOff, stepFor } from './schedule-steps.ts'
+import { begin, isRetryDue, leave, nextAttentionAt, putOff, stepFor } from './schedule-steps.ts'
 
 const LOOK_MS = 30_000
 const FIRST_LOOK_MS = 5000
@@ -104,7 +104,7 @@ function attendTo(schedule: Schedule): void {
     changeSchedule(id, (task) => putOff(task, now))
     console.log(`[schedules] ${id} is due while a meeting is recorded: put off`)
   } else if (step === 'leave') {
-    changeSchedule(id, (task) => moveOn(task, now))
+    changeSchedule(id, (task) => leave(task, now))
   }
 }
 

@@ -15,7 +15,10 @@ export type Step = 'rest' | 'run' | 'putOff' | 'leave'
 
 export function stepFor(schedule: Schedule, now: number, isBusy: boolean): Step {
   const { enabled, nextRunAt, deferredFromAt, spec } = schedule
-  if (isRetryDue(schedule, now)) return isBusy ? 'rest' : 'run'
+  if (isRetryDue(schedule, now)) {
+    const isPast = spec.kind !== 'once' && now - (schedule.retryFromAt ?? now) > MISSED_GRACE_MS
+    return isPast ? 'leave' : isBusy ? 'rest' : 'run'
+  }
   // What a meeting kept from the user comes as soon as that is over, and not only at the next half hour.
   const isDue = nextRunAt <= now || (deferredFromAt !== undefined && !isBusy)
   if (!enabled || !isDue) return 'rest'
@@ -25,8 +28,9 @@ export function stepFor(schedule: Schedule, now: number, isBusy: boolean): Step 
   return isBusy && now - (deferredFromAt ?? now) < LONGEST_WAIT_MS ? 'putOff' : 'run'
 }
 
-export function isRetryDue({ retryAt }: Schedule, now: number): boolean {
-  return retryAt !== undefined && retryAt <= now
+/** A routine whose next run has come needs no other try of the one before. */
+export function isRetryDue({ retryAt, nextRunAt, spec }: Schedule, now: number): boolean {
+  return retryAt !== undefined && retryAt <= now && (spec.kind === 'once' || nextRunAt > now)
 }
 
 export function putOff(schedule: Schedule, now: number): void {
@@ -48,7 +52,13 @@ export function begin(schedule: Schedule, now: number): void {
   schedule.retryAt = now
 }
 
-export function moveOn(schedule: Schedule, now: number): void {
+/** Lets a run go that nobody needs any more. */
+export function leave(schedule: Schedule, now: number): void {
+  forgetRetries(schedule)
+  moveOn(schedule, now)
+}
+
+function moveOn(schedule: Schedule, now: number): void {
   delete schedule.deferredFromAt
   if (schedule.spec.kind === 'once') schedule.enabled = false
   else schedule.nextRunAt = computeNextRun(schedule.spec, now)
