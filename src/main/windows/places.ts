@@ -7,7 +7,7 @@ export const LIVE = { width: 430, height: 644 }
 export const BANNER = { width: 390, height: 92 }
 export const CONSENT = { width: 440, height: 384 }
 export const DICTATION = { width: 480, height: 128 }
-export const SNAP = { width: 340, height: 320 }
+export const SNAP = { width: 376, height: 320 }
 export const PALETTE = { width: 560, height: 400 }
 
 const EDGE = 8
