@@ -6,21 +6,10 @@ import { fingerprint } from './fingerprint.ts'
 /** What one run may prepare. */
 export const MOST_PER_RUN = 2
 const MOST_WAITING = 4
-const REFUSAL_LIVES_MS = 14 * 24 * 60 * 60 * 1000
 
-/** An action that the user did not want. */
-export interface Refusal {
-  fp: string
-  at: number
-}
-
-export function isStanding({ at }: Refusal, now = Date.now()): boolean {
-  return now - at < REFUSAL_LIVES_MS
-}
-
-/** Of equal calls the first is taken, and none that waits already or that the user refused in the last two weeks. */
-export function admit(calls: ToolCall[], waiting: { fp: string }[], refusals: Refusal[]): ToolCall[] {
-  const seen = new Set([...waiting, ...refusals.filter((refusal) => isStanding(refusal))].map(({ fp }) => fp))
+/** Of equal calls the first is taken, and none that waits already or that the user has refused. */
+export function admit(calls: ToolCall[], waiting: { fp: string }[], refused: { fp: string }[]): ToolCall[] {
+  const seen = new Set([...waiting, ...refused].map(({ fp }) => fp))
   const isNew = (call: ToolCall) => {
     const fp = fingerprint(call)
     return !seen.has(fp) && seen.add(fp)

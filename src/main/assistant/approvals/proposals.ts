@@ -9,11 +9,12 @@ import { logDecision } from '../../foundation/evaluation-log.ts'
 import { getApprovalsSetting } from '../../foundation/settings.ts'
 import { stateFile } from '../../foundation/state-file.ts'
 import type { ToolCall } from '../turn.ts'
-import { admit, isStanding, type Refusal } from './admission.ts'
+import { admit } from './admission.ts'
 import { fingerprint } from './fingerprint.ts'
 
 const MINUTE_MS = 60_000
 const LONGEST_WAIT_MS = 72 * 60 * MINUTE_MS
+const REFUSAL_LIVES_MS = 14 * 24 * 60 * MINUTE_MS
 
 export interface Proposal extends ToolCall {
   /** Eight letters from a to z. */
@@ -36,6 +37,11 @@ type ProposalOrigin = 'check-in' | 'follow-ups' | 'schedule'
  * outcome of.
  */
 export type Closing = 'done' | 'declined' | 'superseded' | 'interrupted' | 'failed'
+
+interface Refusal {
+  fp: string
+  at: number
+}
 
 interface Approvals {
   v: 1
@@ -64,13 +70,10 @@ function isLive({ expiresAt, startedAt }: Proposal): boolean {
 
 function isRefusal(stored: unknown): stored is Refusal {
   const { fp, at } = record(stored)
-  return typeof fp === 'string' && typeof at === 'number' && isStanding({ fp, at })
+  return typeof fp === 'string' && typeof at === 'number' && Date.now() - at < REFUSAL_LIVES_MS
 }
 
-/**
- * Whether actions may be prepared while nobody is there: as the settings say, unless a developer's environment does.
- * @awaited
- */
+/** Whether actions may be prepared while nobody is there: as the settings say, unless a developer's environment does. */
 export function approvalsEnabled(): boolean {
   const forced = process.env.OMBREL_APPROVALS?.trim()
   return forced === '0' || forced === '1' ? forced === '1' : getApprovalsSetting()
@@ -104,10 +107,7 @@ function latestStart(name: string, args: ToolCall['args']): number {
   return rings ? (at as number) - MINUTE_MS : Number.POSITIVE_INFINITY
 }
 
-/**
- * All that wait for the user, oldest first.
- * @awaited
- */
+/** All that wait for the user, oldest first. */
 export function pendingProposals(): Proposal[] {
   return current().pending
 }
