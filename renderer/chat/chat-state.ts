@@ -14,6 +14,8 @@ export interface ChatRow extends ListedMessage {
   isSending?: boolean
   /** Why the core didn't take it. */
   problem?: string
+  /** It came while the user's newest message still waited, and doesn't answer that one. */
+  isForEarlier?: boolean
 }
 
 export interface AttachedFile {
@@ -61,7 +63,10 @@ export function openChat(): void {
 
 function follow(): void {
   let isTold = false
-  ombrel.bot.onDone(({ message }) => addRow(message))
+  ombrel.bot.onDone(({ message }) => {
+    const waiting = useChat.getState().turn?.waiting ?? []
+    addRow(waiting.length > 0 ? { ...message, isForEarlier: true } : message)
+  })
   ombrel.bot.onEdited(({ ts, content }) => changeRow(ts, { content }))
   ombrel.bot.onStatus((turn) => {
     isTold = true
@@ -136,7 +141,8 @@ export function unansweredRow(chat: Chat): ChatRow | null {
   const { rows } = chat
   const at = rows.findLastIndex(({ role }) => role === 'user')
   if (at < 0 || isBusy(chat)) return null
-  return rows.slice(at).some(({ role }) => role === 'assistant') ? null : rows[at]!
+  const isAnswered = rows.slice(at).some(({ role, isForEarlier }) => role === 'assistant' && !isForEarlier)
+  return isAnswered ? null : rows[at]!
 }
 
 /** The language of the conversation is that of the user's newest message. */

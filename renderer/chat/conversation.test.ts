@@ -103,6 +103,17 @@ test.each<[string, ListedMessage[], RunningTurn | null, number | undefined]>([
   expect(state.unansweredRow(chat())?.ts).toBe(ts)
 })
 
+test('a message that was cancelled after it had waited can be sent again', async () => {
+  await open()
+  await sending.send({ text: 'And who comes?' })
+  core.push('bot:status', { ...turn, waiting: [10] })
+  core.push('bot:done', { message: { ...answer, ts: 11 } })
+  core.push('bot:status', turn)
+  core.push('bot:done', { message: { role: 'system', content: 'Cancelled.', ts: 12 } })
+  core.push('bot:status', null)
+  expect(state.unansweredRow(chat())?.content).toBe('And who comes?')
+})
+
 test('a stored message is sent again with its pictures', async () => {
   const send = vi.fn(core.answers['bot:send']!)
   core.answers['bot:send'] = send
