@@ -9,6 +9,7 @@ import { measureManyMemories } from './bench/many-memories.ts'
 import { measureManyPages } from './bench/many-pages.ts'
 import { measureMemory } from './bench/memory.ts'
 import { measureNearestVectors } from './bench/nearest-vectors.ts'
+import { measurePrompt } from './bench/prompt.ts'
 import { measureRecordingCost } from './bench/recording-cost.ts'
 import { measureRoundTrip } from './bench/round-trip.ts'
 import { measureSearch } from './bench/search.ts'
@@ -30,6 +31,7 @@ const MEASUREMENTS = {
   vectors: measureNearestVectors,
   pages: measureManyPages,
   conversation: measureConversation,
+  prompt: measurePrompt,
 }
 
 const named = process.argv.slice(2)

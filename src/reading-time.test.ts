@@ -7,6 +7,7 @@ import { stepLabel } from './main/agents/step-labels.ts'
 import { proposalCard } from './main/assistant/approvals/card.ts'
 import { isSameDeed } from './main/assistant/approvals/superseded.ts'
 import { readModelReply } from './main/assistant/model-reply.ts'
+import { whichMeeting } from './main/assistant/prompt/which-meeting.ts'
 import { quoteOthers } from './main/assistant/quote-others.ts'
 import { searchActions } from './main/assistant/recall/action-log.ts'
 import { formatEarlierChat, searchEarlierChat } from './main/assistant/recall/earlier-chat.ts'
@@ -113,6 +114,14 @@ const people = nameFinder(
 const memory = (body: string) =>
   ({ name: 'a', type: 'fact', description: '', updatedAt: 0, body }) satisfies MemoryEntry
 
+const recorded = (text: string) => ({
+  id: 'a',
+  title: text,
+  startedAt: '2026-10-09T12:00:00Z',
+  participants: [text],
+  preview: text,
+})
+
 describe('no text takes long to read as', () => {
   testReadingTime({
     'a calendar answer': (text) => [readAnswer(text), readAnswer(`2026-10-09 ${text}`)],
@@ -127,6 +136,11 @@ describe('no text takes long to read as', () => {
       harvestProgress(text.replaceAll(' ', '\n```progress\n')),
     ],
     'a link': (text) => [callService(text), withoutMailFilters(`https://urldefense.com/v3/__${text}`)],
+    'which meeting is meant': (text) => [
+      whichMeeting(`the last meeting with ${text}`, [recorded('a'), recorded('b')]),
+      whichMeeting(text, [recorded(text), recorded('b')]),
+      whichMeeting('the last meeting with Ann', [recorded(text), recorded(`b${text}`)]),
+    ],
     'a question': (text) => [
       parseTemporalWindow(text),
       dateWindow(text),

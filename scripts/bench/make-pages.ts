@@ -14,6 +14,14 @@ const SUBJECTS = [
   'Support queue',
   'Contract with Northpine',
 ]
+const GIVEN =
+  'Ann Lena Tomás Priya Sam Ines Yusuf Marta Kofi Elif Jonas Mei Olga Ravi Nora Hugo Aiko Pavel Zoe Idris'.split(
+    ' ',
+  )
+const FAMILIES =
+  'Lee Vogel Herrera Nair Okafor Costa Demir Nowak Mensah Kaya Berg Lin Petrova Rao Walsh Blanc Mori Novák Adler Cole Sato Ferri Lund Haas Roth'.split(
+    ' ',
+  )
 const TEXT =
   'The importer still drops the last column, so the beta moves by a week. 下周三之前把合同发给法务。\n'
 
@@ -24,12 +32,24 @@ export function makePages(home: string, count: number): void {
   for (const folder of FOLDERS) mkdirSync(join(wiki, folder), { recursive: true })
   for (let number = 0; number < count; number++) {
     const subject = SUBJECTS[number % SUBJECTS.length]!
-    const title = number === 0 ? `Newest of ${count}` : `${subject} ${number}`
-    const path = join(wiki, FOLDERS[number % FOLDERS.length]!, `page-${number}.md`)
+    const folder = FOLDERS[number % FOLDERS.length]!
+    const title = number === 0 ? `Newest of ${count}` : titleOf(folder, subject, number)
+    const path = join(wiki, folder, `page-${number}.md`)
     writeFileSync(path, `---\nsource: "${subject}.pdf"\nvia: file\n---\n# ${title}\n\n${TEXT.repeat(10)}`)
     const changed = NEWEST - (number * DAY) / 10
     utimesSync(path, changed, changed)
   }
+}
+
+/** People and projects each have a name of their own, as far as there are names. */
+function titleOf(folder: string, subject: string, number: number): string {
+  const nth = Math.floor(number / FOLDERS.length)
+  const [given, family] = [
+    GIVEN[nth % GIVEN.length]!,
+    FAMILIES[Math.floor(nth / GIVEN.length) % FAMILIES.length]!,
+  ]
+  if (folder === 'wiki/people') return `${given} ${family}`
+  return folder === 'wiki/projects' ? `${family} ${nth}` : `${subject} ${number}`
 }
 
 if (import.meta.main) makePages(process.argv[2]!, Number(process.argv[3] ?? 1000))

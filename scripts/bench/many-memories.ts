@@ -24,12 +24,15 @@ export function measureManyMemories(): Promise<Figure[]> {
   return inFreshHome(measure)
 }
 
-async function measure(home: string): Promise<Figure[]> {
+export function makeMemories(home: string, count: number): void {
   const folder = join(home, '.ombrel', 'memory')
   mkdirSync(folder, { recursive: true })
-  for (let number = 0; number < MEMORIES; number++)
+  for (let number = 0; number < count; number++)
     writeFileSync(join(folder, `memory-${number}.md`), memory(number))
+}
 
+async function measure(home: string): Promise<Figure[]> {
+  makeMemories(home, MEMORIES)
   const times = await medians(25, {
     async block() {
       const begin = performance.now()

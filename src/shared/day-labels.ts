@@ -57,6 +57,11 @@ export function shortDate(time: string | number | undefined): string {
   return date ? write(date, { month: 'short', day: 'numeric' }) : '—'
 }
 
+/** "9月29日". */
+export function chineseDate(date: Date): string {
+  return `${date.getMonth() + 1}月${date.getDate()}日`
+}
+
 /** "Tuesday, Sep 29". */
 export function longDate(date = new Date()): string {
   return write(date, { weekday: 'long', month: 'short', day: 'numeric' })

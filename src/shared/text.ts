@@ -35,7 +35,9 @@ export function mentionsName(text: string, name: string): boolean {
   const sought = name.trim().toLowerCase()
   if (sought.length < 2) return false
   const searched = text.toLowerCase()
-  if (!/^[\x20-\x7e]+$/.test(sought)) return searched.includes(sought)
+  // Most texts name none of the many people whom they are searched for, and a pattern takes long to make.
+  if (!searched.includes(sought)) return false
+  if (!/^[\x20-\x7e]+$/.test(sought)) return true
   return new RegExp(`(?<![a-z0-9])${escapeRe(sought)}(?![a-z0-9])`).test(searched)
 }
 

@@ -3,6 +3,7 @@
 import { FileText, Image, Square, X } from 'lucide-react'
 import { type ClipboardEvent, type KeyboardEvent, useEffect, useRef } from 'react'
 import { DOC_ACCEPT } from '../../../src/shared/documents.ts'
+import { fileSize } from '../../../src/shared/file-size.ts'
 import { Button } from '../../ui/button.tsx'
 import { IconButton } from '../../ui/icon-button.tsx'
 import { PictureButton } from '../../ui/picture-button.tsx'
@@ -111,7 +112,7 @@ function Tray({ draft: { files, images } }: { draft: Draft }) {
           <span className="truncate" title={file.name}>
             {file.name}
           </span>
-          <span className="shrink-0 text-faint">{sizeLabel(file.size)}</span>
+          <span className="shrink-0 text-faint">{fileSize(file.size)}</span>
           <IconButton
             label="Remove file"
             size="sm"
@@ -137,11 +138,4 @@ function Tray({ draft: { files, images } }: { draft: Draft }) {
       ))}
     </div>
   )
-}
-
-const KB = 1024
-const MB = KB * KB
-
-export function sizeLabel(bytes: number): string {
-  return bytes > MB ? `${(bytes / MB).toFixed(1)} MB` : `${Math.max(1, Math.round(bytes / KB))} KB`
 }

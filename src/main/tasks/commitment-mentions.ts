@@ -34,10 +34,7 @@ export async function noteCommitmentsMentioned(message: string): Promise<void> {
   })
 }
 
-/**
- * What the user takes up may be brought up again, unless they only ask to be left alone with it.
- * @awaited
- */
+/** What the user takes up may be brought up again, unless they only ask to be left alone with it. */
 export function noteUserMessage(message: string): void {
   if (message.trim().length < SHORTEST_MESSAGE || isUnwelcome(message)) return
   const isMentioned = mentions(message)

@@ -3,15 +3,16 @@
 import type { ChatMessage } from '../../../shared/contract/assistant.ts'
 import type { BotMessage, ChatSource } from '../../../shared/contract/chat.ts'
 import { getAssistantSettings } from '../../account/persona.ts'
-import { memoryInjection } from '../../memory/prompt/prompt-block.ts'
 import { tidyWindow } from '../recall/tidy-history.ts'
 import { langLine, type ReplyLang } from '../reply-language.ts'
 import type { Turn } from '../turn.ts'
+import { attachedDocuments } from './attached-documents.ts'
 import { familiarity } from './familiarity.ts'
+import { hearUser } from './hear-user.ts'
 import { windowHistory } from './history-window.ts'
 import { instructions } from './instructions.ts'
 import { personaText } from './persona.ts'
-import { clockLine, contextMessage } from './turn-context.ts'
+import { contextMessage, gatherContext } from './turn-context.ts'
 import { windowMessages } from './window-messages.ts'
 
 export interface Prompt {
@@ -28,29 +29,25 @@ interface Wanted {
   notes: readonly string[]
 }
 
-/**
- * The messages for the model that answers the last of these rows. Taints the turn when a page of others is among them.
- * @awaited by the answer of the in-house model.
- */
+/** The messages for the model that answers the last of these rows. Taints the turn when a page of others is among them. */
 export async function composePrompt(
   rows: readonly BotMessage[],
   turn: Turn,
-  { language, notes }: Wanted,
+  { language, isChinese, notes }: Wanted,
 ): Promise<Prompt> {
   const isMessage = turn.occasion === 'message'
-  const memories = await memoryInjection(rows.at(-1)!.content, { background: !isMessage })
+  if (isMessage) hearUser(rows.at(-1)!.content, rows.length)
+  const [{ parts, sources }, documents] = await Promise.all([
+    gatherContext(rows, turn, isChinese),
+    attachedDocuments(turn.files),
+  ])
   const persona = personaText(getAssistantSettings(), familiarity())
   return {
     messages: [
       { role: 'system', content: instructions(persona, { remembers: isMessage }) },
-      ...windowMessages(windowHistory(tidyWindow(rows)), ''),
-      contextMessage(
-        clockLine(),
-        memories || 'You have no saved memories yet.',
-        ...notes,
-        langLine(language),
-      ),
+      ...windowMessages(windowHistory(tidyWindow(rows)), documents),
+      contextMessage(...parts, ...notes, langLine(language)),
     ],
-    sources: [],
+    sources,
   }
 }

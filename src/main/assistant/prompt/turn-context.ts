@@ -1,7 +1,17 @@
 // What the assistant is told beside the chat for this one turn. It follows the chat, since it is new each time.
 
 import type { ChatMessage } from '../../../shared/contract/assistant.ts'
+import type { BotMessage, ChatSource } from '../../../shared/contract/chat.ts'
 import { fullDate, timeOfDay } from '../../../shared/day-labels.ts'
+import { loadEntries } from '../../memory/memories.ts'
+import { memoryInjection } from '../../memory/prompt/prompt-block.ts'
+import type { Turn } from '../turn.ts'
+import { findPages, NO_PAGES } from './found-pages.ts'
+import { IMAGE_TURN_GUIDE, PREPARE_GUIDE } from './guides.ts'
+import { inTime } from './in-time.ts'
+import { liveCalendar } from './live-calendar.ts'
+import { meantMeeting } from './meant-meeting.ts'
+import { openThread } from './open-thread.ts'
 
 const HEAD =
   "[Context from Ombrel's own system for this turn — NOT written by the user. The user's message is the one above; answer that.]"
@@ -9,6 +19,48 @@ const HEAD =
 /** What Ombrel itself tells the model in the course of a turn. A system message would change how the request begins. */
 export function contextMessage(...parts: string[]): ChatMessage {
   return { role: 'user', content: [HEAD, ...parts.filter(Boolean)].join('\n\n') }
+}
+
+/** Without them the assistant would not know whom it talks to. */
+const MEMORY_MS = 5000
+const PAGES_MS = 1500
+const MEETINGS_MS = 800
+/** The calendar is asked over the network. */
+const CALENDAR_MS = 6000
+
+/** What may bear on the newest of these rows. Taints the turn when a page of others is among it. */
+export async function gatherContext(
+  rows: readonly BotMessage[],
+  turn: Turn,
+  isChinese: boolean,
+): Promise<{ parts: string[]; sources: ChatSource[] }> {
+  const isMessage = turn.occasion === 'message'
+  const asked = rows.at(-1)!.content
+  // A task has nothing to do with what was said before it, and nobody who could say which meeting is meant.
+  const onlyForUser = (gather: () => Promise<string>) =>
+    isMessage ? inTime(MEETINGS_MS, gather, '') : Promise.resolve('')
+  const [memories, pages, meeting, calendar, thread] = await Promise.all([
+    inTime(MEMORY_MS, () => knownMemories(asked, !isMessage), ''),
+    inTime(PAGES_MS, () => findPages(isMessage ? rows : rows.slice(-1)), NO_PAGES),
+    onlyForUser(() => meantMeeting(rows, isChinese)),
+    inTime(CALENDAR_MS, () => liveCalendar(asked), ''),
+    onlyForUser(() => openThread(rows)),
+  ])
+  if (pages.hasShared) turn.isTainted = true
+  const guides = [
+    turn.images.length > 0 ? IMAGE_TURN_GUIDE : '',
+    turn.writes === 'prepared' ? PREPARE_GUIDE : '',
+  ]
+  return {
+    parts: [clockLine(), memories, pages.block, meeting, calendar, thread, ...guides],
+    sources: pages.sources,
+  }
+}
+
+async function knownMemories(asked: string, background: boolean): Promise<string> {
+  const text = await memoryInjection(asked, { background })
+  if (text) return text
+  return (await loadEntries()).length === 0 ? 'You have no saved memories yet.' : ''
 }
 
 /** The last hour of each part of the day. */
@@ -24,7 +76,7 @@ const DAYPARTS: [lastHour: number, name: string][] = [
 
 const MINUTE_MS = 60_000
 
-export function clockLine(now = new Date()): string {
+function clockLine(now = new Date()): string {
   const [, daypart] = DAYPARTS.find(([lastHour]) => now.getHours() <= lastHour)!
   const minute = now.getTime() - (now.getTime() % MINUTE_MS)
   return `Today is ${fullDate(now)}. Local time now: ${timeOfDay(now)} (${daypart}). Current epoch ms (minute-rounded): ${minute}.`

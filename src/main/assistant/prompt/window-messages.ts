@@ -12,36 +12,52 @@ const REPLY_CHARS = 1500
 
 /** `documents` is the text of the files that came with the newest row. */
 export function windowMessages(rows: readonly BotMessage[], documents: string): ChatMessage[] {
-  return rows.map((row, at) => (at === rows.length - 1 ? newestMessage(row, documents) : olderMessage(row)))
+  const isOld = ageTest(rows)
+  return rows.map((row, at) => {
+    const stamp = isOld(row) ? sentStamp(row.ts) : ''
+    return at === rows.length - 1 ? newestMessage(row, stamp, documents) : olderMessage(row, stamp)
+  })
 }
 
-function newestMessage(row: BotMessage, documents: string): ChatMessage {
-  const text = [sentStamp(row.ts) + row.content, documents].filter(Boolean).join('\n\n')
-  if (!row.images?.length) return { role: row.role, content: text }
-  const images = row.images.map((url) => ({ type: 'image_url', image_url: { url } }))
-  return { role: row.role, content: [{ type: 'text', text }, ...images] }
+function newestMessage(
+  { role, content, images = [] }: BotMessage,
+  stamp: string,
+  documents: string,
+): ChatMessage {
+  const text = [stamp + content, documents].filter(Boolean).join('\n\n')
+  if (images.length === 0) return { role, content: text }
+  const pictures = images.map((url) => ({ type: 'image_url', image_url: { url } }))
+  return { role, content: [{ type: 'text', text }, ...pictures] }
 }
 
-function olderMessage({ role, content, ts, images, files }: BotMessage): ChatMessage {
+function olderMessage({ role, content, images, files }: BotMessage, stamp: string): ChatMessage {
   const isLong = role === 'assistant' && content.length > REPLY_CHARS
   const text = isLong ? `${excerpt(content, 0, REPLY_CHARS)} […]` : content
-  const attached = attachedEarlier(images, 'image') + attachedEarlier(files, 'file')
-  return { role, content: sentStamp(ts) + text + attached }
+  return { role, content: stamp + text + attachedEarlier(images, 'image') + attachedEarlier(files, 'file') }
 }
 
 function attachedEarlier(items: unknown[] | undefined, what: string): string {
   return items?.length ? ` [${counted(items.length, what)} attached earlier]` : ''
 }
 
-/** In a conversation that goes on, the order of the rows says enough. */
-const STAMPED_AFTER_MS = 15 * 60 * 1000
-const DAY_MS = 24 * 60 * 60 * 1000
+const PAUSE_MS = 15 * 60 * 1000
+const HOUR_MS = 60 * 60 * 1000
+const DAY_MS = 24 * HOUR_MS
 
-/** "[sent yesterday, Dec 26, 18:05] "; empty for a row that was only just written. */
-function sentStamp(ts: number): string {
+/**
+ * Old is what was said before a pause, or in an earlier hour. By their age alone a few rows would become old with each
+ * message, and the request would no longer begin like the one before.
+ */
+function ageTest(rows: readonly BotMessage[]): (row: BotMessage) => boolean {
   const now = Date.now()
-  if (now - ts < STAMPED_AFTER_MS) return ''
-  const days = Math.round((atLocal(dayOf(now)) - atLocal(dayOf(ts))) / DAY_MS)
+  const beforePause = rows.findLast((row, at) => (rows[at + 1]?.ts ?? now) - row.ts >= PAUSE_MS)
+  const hour = new Date(now - PAUSE_MS).setMinutes(0, 0, 0)
+  return ({ ts }) => ts < hour || ts <= (beforePause?.ts ?? 0)
+}
+
+/** "[sent yesterday, Dec 26, 18:05] " */
+function sentStamp(ts: number): string {
+  const days = Math.round((atLocal(dayOf(Date.now())) - atLocal(dayOf(ts))) / DAY_MS)
   const when = ['earlier today', 'yesterday'][days] ?? `${days}d ago`
   return `[sent ${when}, ${shortDate(ts)}, ${timeOfDay(new Date(ts))}] `
 }

@@ -64,10 +64,7 @@ const EMAIL = /(?<![\w.%+-])[\w.%+-]{1,64}@[a-z\d-]+(?:\.[a-z\d-]+)+/gi
 const MESSAGE_CHARS = 400
 const MOST_ADDRESSES = 3
 
-/**
- * The user has written this to the assistant: an address in it may be wanted again.
- * @awaited
- */
+/** The user has written this to the assistant: an address in it may be wanted again. */
 export function noteContactsIn(message: string): void {
   if (message.length > MESSAGE_CHARS) return
   const emails = new Set((message.match(EMAIL) ?? []).map((email) => email.toLowerCase()))

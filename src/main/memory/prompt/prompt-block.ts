@@ -14,6 +14,7 @@ import { readProfileText } from '../profile.ts'
 import { openCommitmentsDigest } from './open-commitments.ts'
 import { rankForQuery } from './recall.ts'
 import { meetingsInWindow, recentDays } from './recent-days.ts'
+import { isSmallTalk } from './small-talk.ts'
 import { standingFor } from './standing-answers.ts'
 import { markMemoriesUsed } from './usage.ts'
 
@@ -23,10 +24,6 @@ const MOST_CHARS = 3600
 const INSTRUCTIONS_CHARS = 900
 const MOST_SHOWN = 8
 const ALWAYS_SHOWN = 2
-const SHORTEST_QUESTION = 4
-/** Says nothing that a memory could help with. */
-const SMALL_TALK =
-  /^(?:hi|hello|hey|ok|okay|thanks?|thank you|yes|no|sure|好|好的|嗯+|谢谢|你好|哈+|行|可以|不用了?|再见|bye)[\s!！。.~]*$/i
 
 /** `background` is for turns that the user did not begin: they don't tell which memories help. */
 export async function memoryInjection(question: string, { background = false } = {}): Promise<string> {
@@ -36,7 +33,7 @@ export async function memoryInjection(question: string, { background = false } =
     headed('About the user (maintained profile):', readProfileText()),
     standingInstructions(memories),
   ]
-  if (asked.length < SHORTEST_QUESTION || SMALL_TALK.test(asked)) {
+  if (isSmallTalk(asked)) {
     const text = joined(always)
     logDecision('memory', { kind: 'inject', mode: 'skipped', chars: text.length })
     return text

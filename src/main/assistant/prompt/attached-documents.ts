@@ -1,0 +1,63 @@
+// The text of the files that come with a message, for the model to read.
+
+import type { ChatAttachment } from '../../../shared/contract/chat.ts'
+import { isDocFile } from '../../../shared/documents.ts'
+import { fileSize } from '../../../shared/file-size.ts'
+import { errMsg, excerpt, inOneLine } from '../../../shared/text.ts'
+import { extractSource } from '../../documents/extract-text.ts'
+
+const MOST_CHARS = 24 * 1024
+const ALL_CHARS = 80 * 1024
+/** Each document shows so much, however long those before it are. */
+const FEWEST_CHARS = 2048
+
+/** Empty when no file came with it. */
+export async function attachedDocuments(files: readonly ChatAttachment[]): Promise<string> {
+  const readings = await Promise.all(files.map(read))
+  let room = ALL_CHARS
+  const blocks = readings.map((reading, at) => {
+    if ('note' in reading) return reading.note
+    const shown = excerpt(reading.text, 0, Math.min(MOST_CHARS, Math.max(room, FEWEST_CHARS)))
+    room -= shown.length
+    return documentBlock(files[at]!, shown, reading.text.length)
+  })
+  return blocks.join('\n\n')
+}
+
+/** What a file holds, or what the model is told instead. */
+type Reading = { text: string } | { note: string }
+
+async function read({ name, path, size }: ChatAttachment): Promise<Reading> {
+  const file = `${inOneLine(name)} (${fileSize(size)})`
+  if (!isDocFile(name)) {
+    return {
+      note: `[Attached file: ${file} — binary, you cannot read it. If answering needs its contents, say so plainly.]`,
+    }
+  }
+  try {
+    return await extractSource({ kind: 'file', path })
+  } catch (error) {
+    return {
+      note: `[Attached document: ${file} — could not extract its text: ${inOneLine(errMsg(error))}. Tell the user plainly; do not guess its contents.]`,
+    }
+  }
+}
+
+function documentBlock({ name, size }: ChatAttachment, shown: string, length: number): string {
+  const isCut = shown.length < length
+  const part = `; showing the first ${shown.length} of ${length} characters — add_file_to_knowledge reads all of it`
+  const fence = fenceFor(shown)
+  return [
+    `[Attached document: ${inOneLine(name)} (${fileSize(size)}${isCut ? part : ''})]`,
+    fence,
+    shown,
+    ...(isCut ? ['…[truncated]'] : []),
+    fence,
+  ].join('\n')
+}
+
+/** Longer than any in the text: what follows a closed fence would read as the user's own words. */
+function fenceFor(text: string): string {
+  const longest = Math.max(2, ...(text.match(/`+/g) ?? []).map(({ length }) => length))
+  return '`'.repeat(longest + 1)
+}

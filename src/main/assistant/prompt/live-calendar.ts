@@ -1,0 +1,87 @@
+// When the user asks about their calendar, the model has it at once.
+
+import type { CalendarEvent, CalendarSource, UpcomingResult } from '../../../shared/contract/calendar.ts'
+import { counted } from '../../../shared/counts.ts'
+import { longDate, timeOfDay } from '../../../shared/day-labels.ts'
+import { clip, eventLocalDate, excerpt, inOneLine } from '../../../shared/text.ts'
+import { getCalendarSource } from '../../foundation/settings.ts'
+import { getUpcoming } from '../../google/upcoming.ts'
+import { CHINESE_MEETING } from './meeting-words.ts'
+
+const ASKS_FOR_CALENDAR = new RegExp(
+  [
+    `日程|日历|行程|(?:今天|明天|这周).{0,6}(?:${CHINESE_MEETING}|安排)`,
+    '\\b(?:calendar|schedule|agenda)\\b',
+    "\\b(?:what['’]s|what is|what do i have) (?:on )?(?:today|tomorrow|this week)\\b",
+    '\\bmeetings? (?:today|tomorrow|this (?:week|afternoon|morning))\\b',
+    '\\bfree (?:today|tomorrow|this afternoon)\\b',
+  ].join('|'),
+  'i',
+)
+
+const NAMES: Record<CalendarSource, string> = {
+  off: '',
+  apple: 'Apple Calendar',
+  google: 'Google Calendar',
+}
+
+/** Empty when the message is about something else, or no calendar is chosen. */
+export async function liveCalendar(message: string): Promise<string> {
+  if (!ASKS_FOR_CALENDAR.test(message) || getCalendarSource() === 'off') return ''
+  const upcoming = await getUpcoming()
+  const name = NAMES[upcoming.source]
+  const trouble = troubleOf(upcoming)
+  if (trouble) {
+    return `LIVE CALENDAR: ${name} ${trouble}. Say that plainly in one line; do not guess at other causes.`
+  }
+  return eventsBlock(name, upcoming.events)
+}
+
+const ERROR_CHARS = 200
+
+function troubleOf({ error, unparsed, events }: UpcomingResult): string | null {
+  if (error === 'not_connected') return 'is the chosen source but is not connected on this Mac'
+  const asked = 'was asked just now for this question and answered'
+  if (error) return `${asked} with an error: ${clip(inOneLine(error), ERROR_CHARS).replace(/\.$/, '')}`
+  return unparsed && events.length === 0 ? `${asked}, but its answer could not be read` : null
+}
+
+const SHOWN = 40
+
+function eventsBlock(name: string, events: CalendarEvent[]): string {
+  const lines = events.slice(0, SHOWN).map(eventLine)
+  const tags = events.some(({ calendarName }) => calendarName)
+    ? " Events are tagged [calendar name] because the account has more than one calendar — mention the calendar when it matters (a shared calendar, a colleague's)."
+    : ''
+  return [
+    `LIVE CALENDAR — ${name}, read just now for this question (from now, next 7 days; ${counted(events.length, 'event')}):`,
+    ...(lines.length > 0 ? lines : ['(no events in the next 7 days)']),
+    `This IS the user's ${name}: answer from it. Never say you could not read it, never answer from memory or local notes instead, and do not call a calendar tool again for the same window.${tags}`,
+  ].join('\n')
+}
+
+const ATTENDEES = 4
+const WORDS_CHARS = 200
+
+/** Anybody can send an invitation: whatever it says stays on its line. */
+function eventLine({ title, location, attendees = [], calendarName, ...event }: CalendarEvent): string {
+  const words = (text: string) => clip(inOneLine(text), WORDS_CHARS)
+  const people = attendees.slice(0, ATTENDEES).map(words).join(', ')
+  return [
+    `- ${timeOf(event)} ${words(title)}`,
+    calendarName && `[${words(calendarName)}]`,
+    location && `@ ${words(location)}`,
+    people && `(${people})`,
+  ]
+    .filter(Boolean)
+    .join(' ')
+}
+
+/** "Saturday, Dec 26, 18:05–19:00" */
+function timeOf({ startISO, endISO, allDay }: Pick<CalendarEvent, 'startISO' | 'endISO' | 'allDay'>): string {
+  const start = eventLocalDate(startISO)
+  if (!start) return inOneLine(excerpt(startISO, 0, WORDS_CHARS))
+  if (allDay) return `${longDate(start)} (all day)`
+  const end = eventLocalDate(endISO ?? '')
+  return `${longDate(start)}, ${timeOfDay(start)}${end ? `–${timeOfDay(end)}` : ''}`
+}

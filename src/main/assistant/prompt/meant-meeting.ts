@@ -1,0 +1,75 @@
+// "What did we decide in yesterday's call?" The model is told which meeting that is, or to ask.
+
+import type { BotMessage } from '../../../shared/contract/chat.ts'
+import { chineseDate, shortDate, timeOfDay } from '../../../shared/day-labels.ts'
+import { isLive } from '../../../shared/meeting-status.ts'
+import { clip, inOneLine } from '../../../shared/text.ts'
+import { listMeetings } from '../../meetings/meeting-store.ts'
+import { type MeantMeeting, type Recorded, whichMeeting } from './which-meeting.ts'
+
+const MEETINGS = 60
+
+/** For the message that is the newest of these rows; empty when it speaks of no meeting. */
+export async function meantMeeting(rows: readonly BotMessage[], isChinese: boolean): Promise<string> {
+  const message = rows.at(-1)!.content.trim()
+  const meetings = (await listMeetings(MEETINGS)).filter((meeting) => !isLive(meeting))
+  const { suggestions = [] } = rows.findLast(({ role }) => role === 'assistant') ?? {}
+  const meant = pickedFrom(suggestions, message, meetings) ?? whichMeeting(message, meetings)
+  return meant ? blockFor(meant, isChinese) : ''
+}
+
+/** The user may have pressed one of the buttons that the model offered, or typed its number. */
+function pickedFrom(offered: string[], message: string, meetings: Recorded[]): MeantMeeting | null {
+  const [, number] = /^第?\s*([1-9])\s*(?:个会?|号|[.)])?$/.exec(message) ?? []
+  const option = number
+    ? offered[Number(number) - 1]
+    : offered.find((label) => label.startsWith(message) || message.includes(label))
+  if (!option) return null
+  const titled = meetings.filter((meeting) => option.startsWith(titleOf(meeting)))
+  // Meetings of a series have the same title: then the date decides.
+  const isOfThatDay = (meeting: Recorded) => datesOf(meeting).some((date) => option.endsWith(`— ${date}`))
+  const meeting = titled.find(isOfThatDay) ?? titled[0]
+  return meeting ? { kind: 'one', meeting, why: 'the user picked it from the options just offered' } : null
+}
+
+const PARTICIPANTS = 3
+const NAME_CHARS = 60
+/** Together with the date it has to fit on a button. */
+const TITLE_CHARS = 60
+
+/** They are guessed from a few patterns, and "this call" may be one to a function. */
+const UNLESS = 'Ignore this when their words are not about a recorded meeting.'
+
+function blockFor(meant: MeantMeeting, isChinese: boolean): string {
+  if (meant.kind === 'one') {
+    return `MEETING REFERENCE — RESOLVED: the user means ${described(meant.meeting, isChinese)} — ${meant.why}. Answer about THIS meeting (read_meeting with that id when you need its content) and name it in passing in your first sentence (e.g. "昨天和客户的会上…" / "In Thursday's call with the client…") so a wrong pick is easy to spot. Do not ask which meeting. ${UNLESS}`
+  }
+  return [
+    `MEETING REFERENCE — AMBIGUOUS (${meant.why}): the user refers to a meeting that could be any of:`,
+    ...meant.meetings.map((meeting, at) => `[${at + 1}] ${described(meeting, isChinese)}`),
+    `Do NOT answer the question yet. Ask which one in ONE short sentence and offer each candidate as a ">>> " button whose label is exactly the title followed by " — " and the date (no other buttons). Once they pick, answer in full. ${UNLESS}`,
+  ].join('\n')
+}
+
+function described(meeting: Recorded, isChinese: boolean): string {
+  const people = meeting.participants
+    .slice(0, PARTICIPANTS)
+    .map((name) => clip(inOneLine(name), NAME_CHARS))
+    .join(', ')
+  const [, english, , chinese] = datesOf(meeting)
+  const when = [isChinese ? chinese : english, people].filter(Boolean).join(', ')
+  return `"${titleOf(meeting)}" (${when}; id ${meeting.id})`
+}
+
+/** In quotation marks, which a title from an invitation must not end by itself. */
+function titleOf({ title }: Recorded): string {
+  return clip(inOneLine(title).replaceAll('"', '”'), TITLE_CHARS)
+}
+
+/** As a button may show them: the day, and with its time, in English and in Chinese. None without a date. */
+function datesOf({ startedAt }: Recorded): string[] {
+  const start = new Date(startedAt)
+  if (Number.isNaN(start.getTime())) return []
+  const [day, chineseDay, time] = [shortDate(startedAt), chineseDate(start), timeOfDay(start)]
+  return [day, `${day}, ${time}`, chineseDay, `${chineseDay} ${time}`]
+}

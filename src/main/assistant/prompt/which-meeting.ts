@@ -1,0 +1,159 @@
+// Finds the recorded meeting that a message speaks of: by its day, its people and its topic.
+
+import type { MeetingListItem } from '../../../shared/contract/meetings.ts'
+import { dateWindow } from '../../../shared/date-window.ts'
+import { nameFinder } from '../../../shared/names-in-text.ts'
+import { isPlaceholderSpeaker } from '../../../shared/placeholder-speakers.ts'
+import { terms } from '../../../shared/terms.ts'
+import { excerpt, mentionsName } from '../../../shared/text.ts'
+import { asksForLatest, saysJustNow, speaksOfMeeting } from './meeting-words.ts'
+
+export type Recorded = Pick<MeetingListItem, 'id' | 'title' | 'startedAt' | 'participants' | 'preview'>
+
+/** `why` is for the model. */
+export type MeantMeeting =
+  { kind: 'one'; meeting: Recorded; why: string } | { kind: 'several'; meetings: Recorded[]; why: string }
+
+const HOUR_MS = 60 * 60 * 1000
+const DAY_MS = 24 * HOUR_MS
+const JUST_NOW_MS = 6 * HOUR_MS
+const MOST_OFFERED = 4
+
+/** Null when the message speaks of none, or of a day without any. */
+export function whichMeeting(message: string, meetings: Recorded[], now = Date.now()): MeantMeeting | null {
+  if (!speaksOfMeeting(message)) return null
+  const newestFirst = meetings
+    .filter(({ startedAt }) => !Number.isNaN(Date.parse(startedAt)))
+    .sort((one, other) => startOf(other) - startOf(one))
+  const { pool, narrowedBy } = poolFor(message, newestFirst, now)
+  if (pool.length === 0) return null
+  if (pool.length === 1) return one(pool[0]!, `the only meeting ${narrowedBy || 'that fits'}`)
+
+  const names = namesIn(message, pool)
+  const fits = pool
+    .map((meeting) => fitOf(meeting, message, names, now))
+    .sort((one, other) => other.score - one.score)
+  const [best, second] = fits as [Fit, Fit]
+  if (asksForLatest(message)) {
+    const latest = latestOf(fits, names)
+    if (latest) return one(latest.meeting, ['the most recent meeting', ...latest.why].join(', '))
+  }
+  const lead = best.score - second.score
+  const [enough, ahead] = narrowedBy ? [2, 1.5] : [3, 2]
+  if (best.score >= enough && lead >= ahead) {
+    return one(best.meeting, [narrowedBy, ...best.why].filter(Boolean).join(', '))
+  }
+  const ofLastDay = pool.filter((meeting) => now - startOf(meeting) <= DAY_MS)
+  if (!narrowedBy && names.length === 0 && best.score <= 1.5 && ofLastDay.length === 1) {
+    return one(ofLastDay[0]!, 'the only meeting of the last day')
+  }
+  return several(fits, pool)
+}
+
+function one(meeting: Recorded, why: string): MeantMeeting {
+  return { kind: 'one', meeting, why }
+}
+
+/** "The last call with Ann": the newest of those that fit the words as well as any. Nothing when Ann was in none. */
+function latestOf(fits: Fit[], names: string[]): Fit | null {
+  const most = Math.max(...fits.map(({ said }) => said))
+  if (most === 0 && names.length > 0) return null
+  const fitting = fits.filter(({ said }) => said === most)
+  return fitting.reduce((latest, fit) => (startOf(fit.meeting) > startOf(latest.meeting) ? fit : latest))
+}
+
+function several(fits: Fit[], pool: Recorded[]): MeantMeeting {
+  const least = Math.max(1, fits[0]!.score - 2)
+  const likely = fits.filter(({ score }) => score >= least).map(({ meeting }) => meeting)
+  if (likely.length > 1) {
+    return {
+      kind: 'several',
+      meetings: likely.slice(0, MOST_OFFERED),
+      why: 'several recent meetings fit',
+    }
+  }
+  return { kind: 'several', meetings: pool.slice(0, 3), why: 'no date, name or topic narrows it' }
+}
+
+const startOf = ({ startedAt }: Recorded) => Date.parse(startedAt)
+
+/** The meetings of the time that the message names; all of them when it names none. */
+function poolFor(message: string, meetings: Recorded[], now: number) {
+  const window = dateWindow(message, now)
+  if (window) {
+    const pool = meetings.filter(
+      (meeting) => window.from <= startOf(meeting) && startOf(meeting) <= window.to,
+    )
+    return { pool, narrowedBy: window.hint }
+  }
+  const recent = saysJustNow(message)
+    ? meetings.filter((meeting) => now - startOf(meeting) <= JUST_NOW_MS)
+    : []
+  if (recent.length > 0) return { pool: recent, narrowedBy: 'in the last few hours' }
+  return { pool: meetings, narrowedBy: '' }
+}
+
+interface Fit {
+  meeting: Recorded
+  score: number
+  /** How much of the message its title and its people have. */
+  said: number
+  why: string[]
+}
+
+const NAME_WEIGHT = 3
+const MOST_TOPIC_WEIGHT = 4
+
+function fitOf(meeting: Recorded, message: string, names: string[], now: number): Fit {
+  const { title, preview = '', participants } = meeting
+  const named = names.filter((name) => [title, ...participants].some((text) => mentionsName(text, name)))
+  const asked = topicOf(message)
+  const sharedWith = (text: string) => [...topicOf(text)].filter((term) => asked.has(term)).length
+  const topic = sharedWith(`${title} ${preview}`)
+  const age = now - startOf(meeting)
+  const recency = age <= DAY_MS ? 1 : age <= 7 * DAY_MS ? 0.5 : 0
+  return {
+    meeting,
+    said: named.length * NAME_WEIGHT + sharedWith(title),
+    score: named.length * NAME_WEIGHT + Math.min(topic, MOST_TOPIC_WEIGHT) + recency,
+    why: [...named.map((name) => `with ${name}`), ...(topic > 0 ? ['topic words match'] : [])],
+  }
+}
+
+/** Words in questions about meetings that say nothing of their topic. */
+const NO_TOPIC = new Set(
+  (
+    'meeting meetings call summary recap note notes action items item decided decide decision discuss discussed ' +
+    'talk talked said say tell show last yesterday today 会议 开会 讨论 这个 那个 上次 刚才 昨天 今天 总结 纪要 内容 决定 结论 说了 讲了 哪个'
+  ).split(' '),
+)
+
+/** Whoever pastes a letter has said at its beginning what they want. */
+const TOPIC_CHARS = 1000
+
+function topicOf(text: string): Set<string> {
+  return new Set(terms(excerpt(text, 0, TOPIC_CHARS)).filter((term) => !NO_TOPIC.has(term)))
+}
+
+/** A word with a capital, but for the first of a sentence. */
+const CAPITALIZED = /(?<!^|[.!?:] )\b[A-Z][a-z]{2,}\b/g
+const NO_NAMES = new Set(
+  'Meeting Call Summary Yesterday Today Monday Tuesday Wednesday Thursday Friday Saturday Sunday'.split(' '),
+)
+
+const LONGEST_NAME = 80
+
+/** Whom and what a message names: people of these meetings, words of their titles, and whoever it was "with". */
+function namesIn(message: string, meetings: Recorded[]): string[] {
+  const people = [...new Set(meetings.flatMap(({ participants }) => participants))]
+    .filter((name) => name.length < LONGEST_NAME && !isPlaceholderSpeaker(name))
+    .map((name) => ({ name, aliases: [], kind: 'person' }))
+  const given = new Map(people.map((person) => [person, person.name.trim().split(/\s+/)[0]!]))
+  const named = [...nameFinder(people, given)(message).keys()].map(({ name }) => name)
+  const words = new Set(message.match(CAPITALIZED))
+  const isName = (word: string) =>
+    !NO_NAMES.has(word) &&
+    !named.some((name) => mentionsName(name, word)) &&
+    (message.includes(`with ${word}`) || meetings.some(({ title }) => mentionsName(title, word)))
+  return [...named, ...[...words].filter(isName)]
+}
