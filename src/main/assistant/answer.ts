@@ -1,5 +1,6 @@
 import type { BotMessage, ChatSource } from '../../shared/contract/chat.ts'
 import { errMsg, excerpt } from '../../shared/text.ts'
+import { heldCard } from './approvals/card.ts'
 import { approvalsEnabled } from './approvals/proposals.ts'
 import { composePrompt } from './prompt/compose.ts'
 import { takeReplyApart } from './reply-blocks.ts'
@@ -10,6 +11,7 @@ import type { Line } from './tools/tool.ts'
 import { inLanguage } from './translate-reply.ts'
 import { isGoAhead } from './trust/go-ahead.ts'
 import { takeApprovedCalls } from './trust/held-calls.ts'
+import { unansweredDeeds } from './trust/unanswered-deeds.ts'
 import { callTool } from './trust/write-gate.ts'
 import { createTurn, type Occasion, type ToolCall, type Turn } from './turn.ts'
 import { unlessCancelled } from './unless-cancelled.ts'
@@ -51,7 +53,8 @@ async function workOut(
   const lang = language ?? spoken.lang
   const progress = { isChinese: isChinese(lang), onStatus }
 
-  const notes = await carryOutApproved(turn, progress)
+  const done = occasion === 'message' ? unansweredDeeds(rows) : ''
+  const notes = [done, ...(await carryOutApproved(turn, progress))]
   const { messages, sources } = await composePrompt(rows, turn, {
     language: lang,
     isChinese: progress.isChinese,
@@ -67,7 +70,7 @@ async function workOut(
   const sample = spoken.sample || asked.content
   return {
     content: hasWords
-      ? await inLanguage(lang, reply, { asked: asked.content, sample })
+      ? heldIn(turn, progress) + (await inLanguage(lang, reply, { asked: asked.content, sample }))
       : `${insteadOfWords(turn, progress)}\n\n${reply}`.trim(),
     sources,
     prepared: turn.prepared,
@@ -105,6 +108,12 @@ async function carryOutApproved(turn: Turn, { isChinese, onStatus }: Progress): 
   return [
     `The user just approved the action(s) you held earlier, and they have NOW been carried out with these results:\n${results.join('\n')}\nDo NOT call those tools again. Reply with a one- or two-sentence confirmation of what was done, in the reply language for this turn.`,
   ]
+}
+
+/** What a go-ahead to this answer would do. */
+function heldIn({ held }: Turn, { isChinese }: Progress): string {
+  const calls = [...held.values()].filter(({ isShown }) => !isShown)
+  return calls.length > 0 ? `${heldCard(calls, isChinese)}\n\n` : ''
 }
 
 function hasDoneSomething({ deeds }: Turn): boolean {

@@ -19,6 +19,8 @@ export interface ToolCall {
 export interface HeldCall extends ToolCall {
   /** What came with the message that the call was made for: the go-ahead itself comes without it. */
   cameWith?: Pick<Turn, 'images' | 'files'>
+  /** The model shows all of it in its answer. */
+  isShown?: boolean
 }
 
 export interface Turn {

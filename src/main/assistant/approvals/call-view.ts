@@ -68,6 +68,18 @@ interface CallParts {
   fields?: Record<string, unknown>
 }
 
+const OWN_TOOLS: Record<string, Line> = {
+  save_memory: { en: 'Remember this', zh: '记住这件事' },
+  forget_memory: { en: 'Forget this', zh: '忘掉这件事' },
+  update_meeting: { en: 'Change a meeting', zh: '修改会议记录' },
+  save_to_knowledge: { en: 'Save to Knowledge', zh: '存入知识库' },
+  add_file_to_knowledge: { en: 'File a document into Knowledge', zh: '把文件存入知识库' },
+  follow_up: { en: 'Change the follow-ups', zh: '更新跟进事项' },
+  update_scheduled_task: { en: 'Change a scheduled task', zh: '修改定时任务' },
+  cancel_scheduled_task: { en: 'Delete a scheduled task', zh: '删除定时任务' },
+  run_scheduled_task: { en: 'Run a scheduled task now', zh: '马上运行定时任务' },
+}
+
 function partsOf(call: ToolCall, isChinese: boolean): CallParts {
   const { name, args } = call
   switch (name) {
@@ -89,6 +101,7 @@ function partsOf(call: ToolCall, isChinese: boolean): CallParts {
         ],
       }
   }
+  if (Object.hasOwn(OWN_TOOLS, name)) return { title: [OWN_TOOLS[name]!, ''], details: [], fields: args }
   const skill = parseSkillCall(call)
   const deed = skill && googleShortcut(skill)
   const { route, fields } = routeAndFields(call)

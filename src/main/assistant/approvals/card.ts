@@ -1,7 +1,8 @@
-// The card that puts prepared actions before the user. Their words come from mails, pages and models: none of them may look
-// like a part of the card.
+// Shows actions that wait for the user's word. Their words come from mails, pages and models: none of them may look like a
+// part of the card.
 
 import { asWritten } from '../../../shared/as-written.ts'
+import type { ToolCall } from '../turn.ts'
 import { describeCall } from './call-view.ts'
 import type { Proposal } from './proposals.ts'
 
@@ -17,16 +18,29 @@ export function proposalCard(proposals: Pick<Proposal, 'id' | 'name' | 'args'>[]
   const isOne = proposals.length === 1
   const words = isChinese ? inChinese(isOne) : inEnglish(isOne)
   const ids = proposals.map(({ id }) => id).join('.')
-  const actions = proposals.map((proposal, at) => {
-    const { title, lines } = describeCall(proposal, isChinese)
-    const number = isOne ? '' : `${at + 1}\\. `
-    return [`${number}**${asWritten(title)}**`, quoted(lines)].filter(Boolean).join('\n')
-  })
   return {
     marker: words.marker,
-    text: [words.opening, ...actions, words.closing].join('\n\n'),
+    text: [words.opening, inFull(proposals, isChinese), words.closing].join('\n\n'),
     chips: [`>>> [act_ok:${ids}] ${words.yes}`, `>>> [act_no:${ids}] ${words.no}`],
   }
+}
+
+/**
+ * Stands above an answer that asks for a go-ahead. The model's own words for what it held may come from the very text that
+ * wanted it done.
+ */
+export function heldCard(calls: readonly ToolCall[], isChinese: boolean): string {
+  const { marker } = isChinese ? inChinese(true) : inEnglish(true)
+  return `${marker}\n\n${inFull(calls, isChinese)}`
+}
+
+function inFull(calls: readonly ToolCall[], isChinese: boolean): string {
+  const actions = calls.map((call, at) => {
+    const { title, lines } = describeCall(call, isChinese)
+    const number = calls.length === 1 ? '' : `${at + 1}\\. `
+    return [`${number}**${asWritten(title)}**`, quoted(lines)].filter(Boolean).join('\n')
+  })
+  return actions.join('\n\n')
 }
 
 /** A text that goes on in a second line is set in there, where it can't pass for the next field. */

@@ -1,0 +1,39 @@
+// A turn that was cancelled or broke off may have done something all the same. Nobody has told the user, who will ask for it
+// again: nothing must then be done, or sent, a second time.
+
+import type { BotMessage } from '../../../shared/contract/chat.ts'
+import { nameOfCall } from '../approvals/call-view.ts'
+import { formatActions, readActions } from '../recall/action-log.ts'
+import type { ToolCall } from '../turn.ts'
+
+const underWay = new Set<ToolCall>()
+
+/** For calls that change something: they may go on after their turn. */
+export async function whileUnderWay<Result>(
+  call: ToolCall,
+  run: () => Result | Promise<Result>,
+): Promise<Result> {
+  underWay.add(call)
+  try {
+    return await run()
+  } finally {
+    underWay.delete(call)
+  }
+}
+
+/** What the model has to know of it before it answers the last of these rows; empty when there is nothing. */
+export function unansweredDeeds(rows: readonly BotMessage[]): string {
+  const answered = rows.findLastIndex(({ role }) => role === 'assistant')
+  const unanswered = rows.slice(answered + 1, -1).find(({ role }) => role === 'user')
+  if (!unanswered) return ''
+  const since = Math.max(unanswered.ts, rows[answered]?.ts ?? 0)
+  const done = formatActions(readActions().filter(({ at }) => at >= since))
+  const going = [...underWay].map((call) => `- still under way: ${nameOfCall(call, false)}`)
+  const deeds = [done, ...going].filter(Boolean)
+  if (deeds.length === 0) return ''
+  return [
+    "The user's message before this one got no answer, because the turn was cancelled or broke off. This came of it all the same:",
+    ...deeds,
+    'Do NOT do any of it again unless the user clearly wants it a second time: tell them what is done already.',
+  ].join('\n')
+}
