@@ -51,6 +51,7 @@ import { joinPage, splitPage, withProperty } from './main/knowledge/front-lines.
 import { replaceName } from './main/knowledge/name-spelling.ts'
 import { usableVocabTerm } from './main/knowledge/vocabulary.ts'
 import { slugify } from './main/knowledge/wikis.ts'
+import { noteSection, withNoteSectionReplaced } from './main/meetings/note-sections.ts'
 import { isAttendeeTile, isUiChrome } from './main/meetings/screen-furniture.ts'
 import { cleanScreenText, dropFrequentLines } from './main/meetings/screen-text.ts'
 import { findSummaryBlock } from './main/meetings/snapshot-page.ts'
@@ -164,6 +165,7 @@ describe('no text takes long to read as', () => {
       badLocalTime({ atLocal: `2026-10-09 ${text}` }),
     ],
     'a quotation': quoteOthers,
+    'a section of the notes': (text) => withNoteSectionReplaced(`## a\n${text}`, 'a', noteSection('a', text)),
     'a title': (text) => [
       seriesKey(text),
       eventLocalDate(text),

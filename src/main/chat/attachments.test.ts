@@ -14,15 +14,19 @@ function given(name: string, content = name): { name: string; path: string } {
 }
 
 test('copies keep the names of the files, whatever script they are in, and stay in the folder of the chat', async () => {
-  const report = given('Отчёт Q3 (final).pdf')
-  const twin = { ...report, name: '../../.ssh/Q3: final?.pdf' }
+  const report = given('Отчёт – Q3 (final).pdf')
+  const twin = { ...report, name: '../../.ssh/Q3: fi\u202Enal?.pdf' }
   const kept = await persistAttachments([report, twin, { ...report, name: '..' }])
-  expect(kept.map(({ path }) => basename(path))).toEqual(['Отчёт Q3 (final).pdf', 'Q3_ final_.pdf', 'file'])
+  expect(kept.map(({ path }) => basename(path))).toEqual([
+    'Отчёт – Q3 (final).pdf',
+    'Q3_ fi_nal_.pdf',
+    'file',
+  ])
   for (const { path } of kept) {
     expect(path.startsWith(`${dataPath('chat-attachments')}/`)).toBe(true)
-    expect(readFileSync(path, 'utf8')).toBe('Отчёт Q3 (final).pdf')
+    expect(readFileSync(path, 'utf8')).toBe('Отчёт – Q3 (final).pdf')
   }
-  expect(kept[0]).toMatchObject({ name: report.name, size: 25 })
+  expect(kept[0]).toMatchObject({ name: report.name, size: 29 })
 })
 
 test('what can not be kept is left out, and no more than five are looked at', async () => {

@@ -45,7 +45,7 @@ async function copyOf(path: string, name: string): Promise<string> {
 
 /** The end of the name, which tells the kind of the file, without what could lead elsewhere or hide it. */
 function fileName(name: string): string {
-  const plain = basename(name).replace(/[^\p{L}\p{M}\p{N} _.()-]+/gu, '_')
+  const plain = basename(name).replace(/[\p{C}\\/:*?"<>|]+/gu, '_')
   return (
     [...plain]
       .slice(-NAME_CHARS)

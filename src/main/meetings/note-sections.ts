@@ -1,4 +1,23 @@
+// Sections that are put into the notes of a meeting. Each begins with a heading of the second level and ends at the next.
+
 import { joinNoteImages, splitNoteImages } from '../../shared/note-images.ts'
+import { changeOutsideCode } from '../../shared/prose.ts'
+
+export function noteSection(heading: string, text: string): string {
+  return `## ${heading}\n\n${withHeadingsFrom(3, text)}`
+}
+
+const HEADING = /^#{1,6}(?= )/gm
+
+/** Puts all headings of a text so much lower that the highest has this level. */
+export function withHeadingsFrom(level: number, markdown: string): string {
+  const levels = (markdown.match(HEADING) ?? []).map(({ length }) => length)
+  const lower = level - Math.min(...levels)
+  if (lower <= 0) return markdown
+  return changeOutsideCode(markdown, (prose) =>
+    prose.replace(HEADING, (marks) => '#'.repeat(Math.min(6, marks.length + lower))),
+  )
+}
 
 /** Puts a section under the notes, whose pictures stay at the end. */
 export function withNoteSection(notes: string, section: string): string {

@@ -20,7 +20,7 @@ const notes = () => readData(`data/note-taking/${ID}/notes.md`)
 beforeEach(() => {
   vi.useFakeTimers({ toFake: ['Date'], now: new Date(2026, 11, 4, 9) })
   for (const id of [ID, OTHER])
-    storeMeeting(id, {}, { 'finalize.json': { summary: 'Launch in May [@12:03].' } })
+    storeMeeting(id, {}, { 'finalize.json': { summary: '## Decisions\nLaunch in May [@12:03].' } })
 })
 
 const newTurn = (approved: ToolCall[] = []) => createTurn({ signal: new AbortController().signal, approved })
@@ -39,9 +39,9 @@ test('adds sections to the notes and writes them anew, and leaves everything els
   const picture = '![image](images/note-1.png)'
   writeData(`data/note-taking/${ID}/notes.md`, `Agenda\n\n${picture}\n`)
   expect((await update({ mode: 'replace_section', heading: 'Decision' })).text).toMatch(/^Added "Decision"/)
-  await update({ text: 'Mia: yes.' })
+  await update({ text: '# Mia\nYes.\n## Tom\nNo.' })
   expect(notes()).toBe(
-    `Agenda\n\n## Decision\n\nWe stay.\n\n## Note (2026-12-04)\n\nMia: yes.\n\n\n${picture}\n`,
+    `Agenda\n\n## Decision\n\nWe stay.\n\n## Note (2026-12-04)\n\n### Mia\nYes.\n#### Tom\nNo.\n\n\n${picture}\n`,
   )
   expect(pushed).toHaveBeenLastCalledWith('recording:notesChanged', { id: ID, text: notes() })
 
@@ -69,7 +69,7 @@ test('a summary is replaced once the user has seen the new one, and the old one 
   expect(await update(first, turn)).toMatchObject({ done: false, text: /^HELD — the summary is not changed/ })
   await update({ part: 'summary', text: 'Launch in July.' }, turn)
   await update({ ...first, id: OTHER }, turn)
-  expect((await getMeeting(ID))?.summary).toBe('Launch in May [@12:03].')
+  expect((await getMeeting(ID))?.summary).toContain('Launch in May [@12:03].')
   const held = [...turn.held.values()]
   expect(held.map(({ args }) => [args.id, args.text])).toEqual([
     [ID, 'Launch in July.'],
@@ -80,7 +80,7 @@ test('a summary is replaced once the user has seen the new one, and the old one 
   for (const call of held) expect(await callTool(call, approved)).toMatchObject({ done: true })
   expect((await getMeeting(ID))?.summary).toBe('Launch in July.')
   expect((await getMeeting(OTHER))?.summary).toBe('Launch in June.')
-  expect(notes()).toBe('## Summary revisions\n\n### 2026-12-04\n\nLaunch in May (12:03).\n')
+  expect(notes()).toBe('## Summary revisions\n\n### 2026-12-04\n\n#### Decisions\nLaunch in May (12:03).\n')
   expect(pushed).toHaveBeenCalledWith('meetings:summaryUpdated', { id: ID })
 })
 

@@ -6,7 +6,12 @@ import { anchorsToPlain } from '../../../shared/summary-anchors.ts'
 import { excerpt, inOneLine, localDateStamp } from '../../../shared/text.ts'
 import { trimmed } from '../../../shared/untrusted.ts'
 import { setMeetingTitle } from '../../meetings/meeting-store.ts'
-import { withNoteSection, withNoteSectionReplaced } from '../../meetings/note-sections.ts'
+import {
+  noteSection,
+  withHeadingsFrom,
+  withNoteSection,
+  withNoteSectionReplaced,
+} from '../../meetings/note-sections.ts'
 import { readNotes, saveNotes } from '../../meetings/notes.ts'
 import { setMeetingSummary } from '../../minutes/summary-edit.ts'
 import { pushToAll } from '../../windows/push.ts'
@@ -83,18 +88,19 @@ async function replaceSummary({ id, title, summary = '' }: MeetingRecord, text: 
   const before = summary.trim()
   const isRevised = before !== '' && before !== text
   if (isRevised) {
-    const revision = `## Summary revisions\n\n### ${localDateStamp()}\n\n${anchorsToPlain(before)}`
+    const kept = withHeadingsFrom(4, anchorsToPlain(before))
+    const revision = noteSection('Summary revisions', `### ${localDateStamp()}\n\n${kept}`)
     await changeNotes(id, revision, (notes) => withNoteSection(notes, revision))
   }
   await setMeetingSummary(id, text)
   pushToAll('meetings:summaryUpdated', { id })
-  const kept = isRevised ? '; the previous version is in the Notes under "Summary revisions"' : ''
-  return did(`Summary of "${title}" replaced${kept}.`)
+  const where = isRevised ? '; the previous version is in the Notes under "Summary revisions"' : ''
+  return did(`Summary of "${title}" replaced${where}.`)
 }
 
 async function writeNote({ id, title }: MeetingRecord, text: string, args: Args): Promise<ToolResult> {
   const heading = inOneLine(trimmed(args.heading)).replace(/^#+ /, '') || `Note (${localDateStamp()})`
-  const section = `## ${heading}\n\n${text}`
+  const section = noteSection(heading, text)
   const replaced = (notes: string) =>
     trimmed(args.mode) === 'replace_section' ? withNoteSectionReplaced(notes, heading, section) : null
   const isReplaced = replaced(readNotes(id)) !== null
