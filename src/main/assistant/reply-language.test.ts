@@ -29,6 +29,8 @@ test.each([
   ['请用德語', 'de'],
   ['以后用英文回答我', 'en'],
   ['用粤语讲', 'yue'],
+  ['can you answer everything in French, please?', 'fr'],
+  ['你能说英文吗', 'en'],
   // Another text is to be in that language, or none at all.
   ['Write an email to Lena in English', null],
   ['帮我用英文写一封邮件', null],
@@ -36,6 +38,15 @@ test.each([
   ['不要用英文回答', null],
   ['don’t reply in English', null],
   ['what did we decide about the English launch', null],
+  // Who names a language mostly speaks of somebody or something.
+  ['talk to the German team tomorrow', null],
+  ['Reply to Lena in German', null],
+  ['do our customers speak Dutch?', null],
+  ['use the English version', null],
+  ['can you use Spanish names for the files?', null],
+  ['这个用英文怎么说', null],
+  ['用英文回复他', null],
+  ['他说德语吗', null],
 ])('%j asks for %s', (text, lang) => expect(requestedReplyLang(text)).toBe(lang))
 
 test.each([

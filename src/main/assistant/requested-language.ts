@@ -43,12 +43,22 @@ function allCalled(spelling: 'english' | 'chinese'): string {
 const CONTENT_TASK =
   /translat|\bdraft|\bwrite\b(?!\s+back\b)|\b(?:emails?|letter|post|caption|subject line)\b|\btweet|message (?:to|for)\b|翻[译譯]|[译譯]成|[写寫]|[邮郵]件|文案|信件|帖子|推文|稿/i
 
+/** Between the request and its language: "reply to me in German", but not "talk to the German team". */
+const LINKING =
+  '(?:,?\\s{1,3}(?:to|me|us|my|questions|with|in|into|using|back|on|it|this|everything|all|always|only|just|please|from now)){0,6},?\\s{1,3}'
+/** After the language. With another word it only says of what kind something is: "use English names", "用英文怎么说". */
+const ENGLISH_END =
+  "(?=\\s{0,3}(?:$|[^\\w\\s'’-]|(?:from now|for now|for the rest|please|now|again|instead|only|always|today|when|even|and|but|if)\\b))"
+const CHINESE_END = '(?!.{0,4}[他她客]|怎|如何|[是叫的版名课課书書歌]|合同|文件|[资資]料)'
+
 /** How much white space may stand in them is limited, so that a long run of it is not read anew from each of its places. */
 const REQUESTS = [
-  `\\b(?:reply|respond|answer|talk|speak|chat|communicate|converse|write back|continue|switch|stick|keep|use|from now on)\\b[^.?!\\n]{0,30}?(?<name>${ENGLISH_NAME})`,
+  `(?<!\\b(?:I|he|she|they)\\s{1,3})\\b(?:reply|respond|answer|talk|chat|communicate|converse|write back|continue|switch|stick|keep|from now on)${LINKING}(?<name>${ENGLISH_NAME})${ENGLISH_END}`,
+  // Others speak languages too.
+  `(?<=^|[^\\w\\s]\\s{0,3}|\\b(?:you|please|just|and|now|let['’]?s)\\s{1,3})(?:speak|use)${LINKING}(?<name>${ENGLISH_NAME})${ENGLISH_END}`,
   `(?<name>${ENGLISH_NAME})\\s{0,3},?\\s{1,3}please\\b`,
   `^(?:in\\s{1,3})?(?<name>${ENGLISH_NAME})\\s{0,3}[.!]?$`,
-  `(?:改用|[请請]?用|[说說]|[讲講]|[换換][成回]|切[换換]到)\\s{0,3}(?<name>${CHINESE_NAME})`,
+  `(?:改用|[请請]?用|(?<![他她谁誰人们們])[说說讲講]|[换換][成回]|[切换換]到)\\s{0,3}(?<name>${CHINESE_NAME})${CHINESE_END}`,
   `(?:^|[，,。\\s请請就都]|麻[烦煩]|[以之][后後]|[还還]是)\\s{0,3}(?<name>${CHINESE_NAME})\\s{0,3}(?:回[答复覆我]|[说說讲講聊]|交流|[沟溝]通)`,
 ].map((pattern) => new RegExp(pattern, 'gi'))
 
@@ -79,7 +89,7 @@ const TEXT_IN_A_LANGUAGE = new RegExp(
   'i',
 )
 
-/** Whether a message asks for any text in a certain language: the reply may then rightly be in another than the chat. */
+/** Whether a message asks for some text in a certain language: the reply may then rightly be in another than the chat. */
 export function asksForLanguage(message: string): boolean {
-  return TEXT_IN_A_LANGUAGE.test(message)
+  return TEXT_IN_A_LANGUAGE.test(message) && requestedReplyLang(message) === null
 }

@@ -28,6 +28,11 @@ test('it stays as it came when nobody can translate it', async () => {
   expect(await inLanguage('zh', english, asked)).toBe(english)
 })
 
+test('what the user asks for holds from its message on', async () => {
+  answer(MODEL, said(chinese))
+  expect(await inLanguage('zh', english, { ...asked, asked: 'Please reply in Chinese' })).toBe(chinese)
+})
+
 test('nothing is translated that is right, or that was to be in another language', async () => {
   answer(MODEL, said('never asked for'))
   expect(await inLanguage('zh', chinese, asked)).toBe(chinese)
