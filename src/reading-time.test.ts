@@ -73,6 +73,7 @@ import { titleTerms } from './main/search/title-terms.ts'
 import { findWord, tokenize } from './main/search/words.ts'
 import { isEvergreenCommitment } from './main/tasks/evergreen.ts'
 import { harvestProgress } from './main/tasks/schedules/progress-notes.ts'
+import { bannerText } from './main/turns/notify.ts'
 import { splitChips } from './shared/action-chip.ts'
 import { itemKey } from './shared/action-key.ts'
 import { triageActionItems } from './shared/action-triage.ts'
@@ -153,11 +154,13 @@ describe('no text takes long to read as', () => {
       const window = { from: 0, to: NOW, hint: '' }
       return formatEarlierChat(await searchEarlierChat(text, [{ at: 0, user: text, reply: text }], window))
     },
-    'what a task brought': (text) =>
+    'what a task brought': (text) => [
       tidyWindow([
         { role: 'system', content: `⏰ ${text}`, ts: 0 },
         { role: 'assistant', content: text, ts: 1 },
       ]),
+      bannerText(text),
+    ],
     'a question about deeds': (text) =>
       searchActions(text, [{ at: 0, tool: 'add_todo', what: text, result: text }]),
     'the time of a reminder': (text) => [

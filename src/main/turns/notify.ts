@@ -8,7 +8,7 @@ const CARD_CHARS = 200
 
 /** Tells the user, wherever they are on the screen, what a scheduled task has come to. */
 export function notifyScheduled(title: string, body: string): void {
-  const text = clip(inOneLine(body), CARD_CHARS)
+  const text = bannerText(body)
   try {
     showBanner({ kind: 'reminder', title, text })
   } catch (error) {
@@ -16,6 +16,14 @@ export function notifyScheduled(title: string, body: string): void {
     notify(`Ombrel — ${title}`, text)
   }
   void noteMentioned(body)
+}
+
+const LINK = /\[([^[\]\n]*)\]\([^()\s]*\)/g
+const MARKS = /^[ \t]*(?:#{1,6}|[-*+>])[ \t]+|\*\*|`/gm
+
+/** A banner would show the marks of Markdown as they are. */
+export function bannerText(markdown: string): string {
+  return clip(inOneLine(markdown.replace(LINK, '$1').replace(MARKS, '')), CARD_CHARS)
 }
 
 /** What the user has just been told needn't be brought up again so soon. */

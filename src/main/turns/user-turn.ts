@@ -31,9 +31,9 @@ async function answerIn(turn: SlotTurn, messages: BotMessage[]): Promise<void> {
   const isWanted = () => chat.rows.some(({ ts }) => ts === asked.ts)
   if (!isWanted()) return
   const reply = await replyTo(historyFor(chat.rows, messages), turn).catch((error: unknown): Reply => {
-    console.error('[turns] no answer:', errMsg(error))
     const { en, zh } = turn.signal.aborted ? CANCELLED : turnFailure(error)
     const content = hasCjk(asked.content) ? zh : en
+    console.log('[turns] no answer:', errMsg(error))
     return { row: { role: 'system', content }, memories: [], holdsCalls: false }
   })
   if (!isWanted()) return

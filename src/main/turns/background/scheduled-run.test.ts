@@ -61,17 +61,20 @@ test('a routine brings its answer and what waited to be said, and tells its next
     expiresAt: TOMORROW,
   })
   const task = due('Weekly recap')
-  answer(IN_HOUSE, saying('Three meetings.\n>>> Email me this\n```progress\nTold of Monday.\n```'))
+  answer(
+    IN_HOUSE,
+    saying('## Week\n- **Three** meetings.\n>>> Email me this\n```progress\nTold of Monday.\n```'),
+  )
   await runScheduledTask(task)
-  const content = 'Three meetings.\n\nLena waits for the offer.'
+  const content = '## Week\n- **Three** meetings.\n\nLena waits for the offer.'
   expect((await conversation()).rows).toMatchObject([
     { role: 'system', content: '⏰ Weekly recap' },
     { role: 'assistant', content, suggestions: ['Email me this'] },
   ])
   expect(banners).toMatchObject([
-    { title: 'Weekly recap', text: 'Three meetings. Lena waits for the offer.' },
+    { title: 'Weekly recap', text: 'Week Three meetings. Lena waits for the offer.' },
   ])
-  expect(weeklyRecapsIn({ from: Date.now() - 1, to: Date.now() })).toContain('Three meetings.')
+  expect(weeklyRecapsIn({ from: Date.now() - 1, to: Date.now() })).toContain('**Three** meetings.')
   expect(outboxHas({ key: 'offer' })).toBe(false)
 
   begin(task)

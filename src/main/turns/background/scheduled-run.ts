@@ -74,7 +74,7 @@ async function bring(schedule: Schedule, reply: Answer, inChinese: boolean): Pro
 /** Why a task brought nothing. Without a network it is tried again, until that has been in vain often enough. */
 async function explain(schedule: Schedule, error: unknown, signal: AbortSignal): Promise<void> {
   const { id, title } = schedule
-  console.error(`[schedules] ${id} brought nothing: ${errMsg(error)}`)
+  console.log(`[schedules] ${id} brought nothing: ${errMsg(error)}`)
   if (wasDropped(signal)) {
     // The user emptied the conversation, and may not have meant the task.
     notifyScheduled(title, failureText(schedule, error))
