@@ -60,7 +60,8 @@ test('older messages say when they were sent and are shorter; pictures and files
   const { messages } = await prompt(
     [
       said('user', 'Look', 2 * DAY, { images: [image, image], files: [file] }),
-      said('assistant', 'x'.repeat(1501), 9.2 * 60 * MINUTE),
+      said('assistant', 'x'.repeat(1501), 2 * DAY - 1),
+      said('assistant', 'Good evening', 9.2 * 60 * MINUTE),
       said('system', '⏰ Stretch', 9 * 60 * MINUTE),
       said('user', 'So?', 14 * MINUTE),
       said('assistant', 'So what?', 13 * MINUTE),
@@ -70,7 +71,8 @@ test('older messages say when they were sent and are shorter; pictures and files
   )
   expect(messages.slice(1, -1).map(({ role, content }) => [role, content])).toEqual([
     ['user', '[sent 2d ago, Oct 7, 09:00] Look [2 images attached earlier] [1 file attached earlier]'],
-    ['assistant', `[sent yesterday, Oct 8, 23:48] ${'x'.repeat(1500)} […]`],
+    ['assistant', `${'x'.repeat(1500)} […]`],
+    ['assistant', '[sent yesterday, Oct 8, 23:48] Good evening'],
     ['user', 'So?'],
     ['assistant', 'So what?'],
     [

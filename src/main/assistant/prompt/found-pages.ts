@@ -29,7 +29,9 @@ const TITLE_CHARS = 120
 export async function findPages(rows: readonly BotMessage[]): Promise<FoundPages> {
   const message = rows.at(-1)!.content.trim()
   if (isSmallTalk(message) || asksAboutChat(message)) return NO_PAGES
-  const hits = (await searchWikiPages(questionOf(rows))).slice(0, SHOWN)
+  const found = await searchWikiPages(questionOf(rows))
+  // From a page of others on, all that writes waits for the user: one that may have nothing to do with it is not worth that.
+  const hits = found.filter((hit) => !(isShared(hit) && hit.isOnlyNear)).slice(0, SHOWN)
   if (hits.length === 0) return NO_PAGES
   return {
     block: [HEAD, ...hits.map(lineOf)].join('\n'),

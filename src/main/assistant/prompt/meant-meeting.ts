@@ -12,6 +12,7 @@ const MEETINGS = 60
 /** For the message that is the newest of these rows; empty when it speaks of no meeting. */
 export async function meantMeeting(rows: readonly BotMessage[], isChinese: boolean): Promise<string> {
   const message = rows.at(-1)!.content.trim()
+  if (!message) return ''
   const meetings = (await listMeetings(MEETINGS)).filter((meeting) => !isLive(meeting))
   const { suggestions = [] } = rows.findLast(({ role }) => role === 'assistant') ?? {}
   const meant = pickedFrom(suggestions, message, meetings) ?? whichMeeting(message, meetings)

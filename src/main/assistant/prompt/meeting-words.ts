@@ -11,8 +11,9 @@ const ENGLISH_MOMENT =
 const ENGLISH_MEETING =
   '(?:meeting|call|sync|stand-?up|interview|1:1|one-on-one|session|conversation|discussion|chat with)'
 
-/** "The last pricing call". */
-const FEW_WORDS = '(?:[^\\s.!?]{1,20}\\s){0,3}'
+/** "The last pricing call", but not "remind me that I should call Ann". */
+const FEW_WORDS =
+  "(?:(?!(?:i|we|you|he|she|they|me|to|and|or|an?|should|will|can|must|have|need)\\b)[\\w'’-]{1,20}\\s){0,3}"
 
 const PARTICULAR = new RegExp(
   [
@@ -26,7 +27,7 @@ const PARTICULAR = new RegExp(
 
 /** "Which meetings did I have?" asks for a list, and what lies ahead is recorded nowhere. */
 const OTHERS = new RegExp(
-  `(?:哪些|哪几[个场]|[几多]少?[个场]|什么|有)${CHINESE_MEETING}|[明后]天|下周|下个?月|待会|\\b(?:tomorrow|next|upcoming)\\b`,
+  `(?:哪些|哪几[个场]|[几多]少?[个场]|什么|有)${CHINESE_MEETING}|[明后]天|下周|下个?月|待会|\\b(?:tomorrow|upcoming|next\\s(?:week|month|\\w+day|meeting|call))\\b`,
   'i',
 )
 

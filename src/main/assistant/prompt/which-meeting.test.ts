@@ -30,6 +30,7 @@ test.each([
   ['帮我总结一下上次的会', 'Pricing sync'],
   ['Give me the action items of the last meeting', 'Pricing sync'],
   ['what was said in the last design meeting?', 'Design review'],
+  ["what are the next steps from today's meeting?", 'Pricing sync'],
   ['上次跟王小明的会聊了什么', '产品周会'],
   ['how did the interview go last week?', 'Interview'],
   ['what happened in the meeting?', 'Pricing sync'],
@@ -47,6 +48,7 @@ test.each([
   '昨天有哪些会',
   '那个会议室在几楼',
   'remind me before the call tomorrow',
+  'remind me that I should call Ann',
   // Nothing was recorded that day, so it is none of the others.
   'what did we decide in the meeting on September 1?',
 ])('%s means no recorded meeting', (message) => {

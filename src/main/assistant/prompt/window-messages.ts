@@ -14,7 +14,9 @@ const REPLY_CHARS = 1500
 export function windowMessages(rows: readonly BotMessage[], documents: string): ChatMessage[] {
   const isOld = ageTest(rows)
   return rows.map((row, at) => {
-    const stamp = isOld(row) ? sentStamp(row.ts) : ''
+    // A reply came when it was asked for. The fewer of them have a stamp, the less the model writes its own.
+    const isReply = row.role === 'assistant' && rows[at - 1]?.role === 'user'
+    const stamp = isOld(row) && !isReply ? sentStamp(row.ts) : ''
     return at === rows.length - 1 ? newestMessage(row, stamp, documents) : olderMessage(row, stamp)
   })
 }
