@@ -132,6 +132,12 @@ test.each<[from: string, read: ToolCall]>([
   expect(listSchedules().map(({ origin }) => origin)).toEqual(['model'])
 })
 
+test('a tool that the model was not told of does nothing', async () => {
+  const follow = { name: 'follow_up', args: { action: 'list' } }
+  expect(await callTool(follow, turn())).toEqual({ done: false, text: NO })
+  expect((await callTool({ name: 'delegate_to_agent', args: {} }, turn())).text).toMatch(/^Unknown tool/)
+})
+
 test('after a go-ahead only the same call counts as carried out', async () => {
   const agreed = turn({ approved: [mail] })
   expect((await callTool(mail, agreed)).done).toBe(true)

@@ -36,6 +36,7 @@ export async function callTool(given: ToolCall, turn: Turn): Promise<ToolResult>
       `Unknown tool: ${call.name}. Use call_skill(skill_id, tool_name, arguments) for connected skills.`,
     )
   }
+  if (tool.isOffered?.() === false) return didNot(NOT_AVAILABLE)
   return unlessCancelled(answerCall(call, tool, turn), turn.signal)
 }
 
