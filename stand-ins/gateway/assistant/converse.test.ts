@@ -15,6 +15,7 @@ const TOOLS = [
   'list_todos',
   'list_scheduled_tasks',
   'save_to_knowledge',
+  'add_file_to_knowledge',
   'get_weather',
   'lunar_calendar',
 ]
@@ -68,6 +69,11 @@ test.each<[string, string, Record<string, unknown>]>([
     'Save this to Knowledge: Lena leads the pilot.',
     'save_to_knowledge',
     { content: 'Lena leads the pilot.' },
+  ],
+  [
+    'Add this file to my knowledge\n\n[Attached document: Plan.md (1 KB)]\n```\nForty boats\n```',
+    'add_file_to_knowledge',
+    {},
   ],
   ['Who is Lena Hoffmann?', 'search_memory', { query: 'Lena Hoffmann' }],
   ['王伟是谁', 'search_memory', { query: '王伟' }],

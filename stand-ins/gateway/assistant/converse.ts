@@ -29,7 +29,7 @@ function nextMove(talk: Talk): Move {
   if (results) return chinese ? `好了，已经办好：${results}` : `Done. ${results}`
   const held = calls.find(({ result }) => HELD.test(result))
   if (held) return askForWord(talk, held.args)
-  if (talk.hasPicture && !/save|存/i.test(question)) return admitPicture(chinese)
+  if (talk.hasPicture && !/save|ingest|存/i.test(question)) return admitPicture(chinese)
 
   const move = isAboutReminder(talk) ? remind(talk) : byRule(talk)
   if (typeof move === 'string' || move.every(({ name }) => tools.includes(name))) return move

@@ -112,7 +112,7 @@ function lookUp(talk: Talk): Move {
       ...call('search_wiki', { query: question }),
     ]
   }
-  const known = [...calls.map(({ result }) => result), talk.context]
+  const known = [talk.documents, ...calls.map(({ result }) => result), talk.context]
   const answer = answerFromTexts(question, known.map(withoutMarks))
   if (answer) return answer
   return chinese ? '你的笔记和会议里没找到这个。' : 'I found nothing about that in your notes and meetings.'
@@ -135,7 +135,7 @@ function calendarToday({ context, chinese }: Talk): Move {
 function saveToKnowledge(talk: Talk, found: RegExpExecArray): Move {
   const saved = resultOf(talk, 'add_file_to_knowledge') ?? resultOf(talk, 'save_to_knowledge')
   if (saved) return saved
-  if (/\[Attached document/.test(talk.context)) return call('add_file_to_knowledge')
+  if (talk.documents.includes('[Attached document')) return call('add_file_to_knowledge')
   const given = /[:：]\s*([\s\S]+)$/.exec(talk.question)?.[1]
   const content = given ?? talk.before.findLast(({ role }) => role === 'assistant')?.text
   if (talk.hasPicture)
@@ -168,6 +168,10 @@ function followUp(talk: Talk): Move {
 export const RULES: Rule[] = [
   { asks: /^Scheduled task "/, move: followUp },
   {
+    asks: /\b(?:save|write|file|ingest|add (?:this|the|it)\b.*\b(?:in)?to)\b.*\b(?:knowledge|page)\b|[存加][进入到].*知识|写一?页/i,
+    move: saveToKnowledge,
+  },
+  {
     asks: /\b(?:add|put)\b(?: a| an)? ?(?:to-?do|sticky note)?:? (.+?)(?: (?:to|on) my (?:to-?dos?|list|pad))?[.!]?$|(?:加|记|添加)(?:一?[个条])?(?:待办|便签)[:：，, ]*(.+)/i,
     move: simply('add_todo', ([, english, chinese]) => ({ text: upper(english ?? chinese!) })),
   },
@@ -184,12 +188,8 @@ export const RULES: Rule[] = [
     move: simply('call_skill', () => ({ skill_id: 'note-taker', tool_name: 'start_session', arguments: {} })),
   },
   {
-    asks: /\b(?:change|replace|rewrite|correct) the summary\b.*?(?: to|:)\s*([\s\S]+)|(?:纪要|摘要)改[成为][:：]?([\s\S]+)/i,
+    asks: /\b(?:change|replace|rewrite|correct) the summary\b.*?(?: to:|:| to )\s*([\s\S]+)|(?:纪要|摘要)改[成为][:：]?([\s\S]+)/i,
     move: changeSummary,
-  },
-  {
-    asks: /\b(?:save|write|file)\b.*\b(?:knowledge|page)\b|存[进入到].*知识|写一?页/i,
-    move: saveToKnowledge,
   },
   { asks: /\b(?:calendar|schedule|agenda)\b|日历|日程/i, move: calendarToday },
   { asks: /follow up on|my to-?dos|要跟进|待办有/i, move: followUp },

@@ -20,6 +20,8 @@ export interface Talk {
   before: { role: string; text: string }[]
   /** What the application adds to the question. */
   context: string
+  /** The files that came with the question, as far as their texts are shown. */
+  documents: string
   chinese: boolean
   hasPicture: boolean
   /** The calls made for this question, with what they brought. */
@@ -36,7 +38,9 @@ export function readTalk(messages: Message[], tools: { function?: { name?: strin
   const at = messages.findLastIndex(isQuestion)
   const asked = messages[at]
   const after = messages.slice(at + 1)
-  const question = asked ? textOf(asked).replace(STAMP, '').replace(ATTACHED, '').trim() : ''
+  const sent = asked ? textOf(asked).replace(STAMP, '') : ''
+  const [documents = ''] = ATTACHED.exec(sent) ?? []
+  const question = sent.slice(0, sent.length - documents.length).trim()
   const context = after
     .filter(({ role }) => role === 'user')
     .map(textOf)
@@ -49,6 +53,7 @@ export function readTalk(messages: Message[], tools: { function?: { name?: strin
       .filter(({ role }) => role !== 'system')
       .map((message) => ({ role: message.role, text: textOf(message).replace(STAMP, '') })),
     context,
+    documents,
     chinese: /Reply language for this turn: (?:Chinese|Cantonese)/.test(context) || isChinese(question),
     hasPicture: Array.isArray(asked?.content) && asked.content.some(({ type }) => type === 'image_url'),
     calls: after.flatMap(({ tool_calls = [] }) =>
