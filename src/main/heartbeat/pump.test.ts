@@ -5,14 +5,23 @@ import { useFreshHome } from '../../testing/fresh-home.ts'
 import { answer, requests, useLocalPrograms } from '../../testing/local-programs.ts'
 import { IN_HOUSE, saying } from '../../testing/minutes.ts'
 import { readData, storeMeeting } from '../../testing/stored-meeting.ts'
+import { fileProposals } from '../assistant/approvals/proposals.ts'
 import { readLedger } from '../followups/ledger.ts'
+import { listTodos } from '../tasks/todos.ts'
 import { postEvent, takeWork, workPosted } from '../tasks/work-queue.ts'
+import { answerApprovalChip } from '../turns/background/approval-chips.ts'
 import { pump, startPump } from './pump.ts'
 
 const network = { isOnline: true }
 useFreshHome()
-useBareDesktop({ power: { isOnline: () => network.isOnline } })
+useBareDesktop({
+  application: { version: '1.2.3', locale: () => 'en' },
+  power: { isOnline: () => network.isOnline },
+  windows: { all: () => [] },
+})
 useLocalPrograms()
+
+workPosted.on(pump)
 
 const ID = '2026-11-11/15-00-00_offer'
 const MINUTE = 60_000
@@ -40,7 +49,6 @@ afterEach(() => {
 test('a finished meeting is searched for follow-ups until a model has read it', async () => {
   const stored = () => JSON.parse(readData('bot/inbox.json'))
   const inbox = (expected: object) => vi.waitFor(() => expect(stored()).toMatchObject(expected))
-  workPosted.on(pump)
   // The application ended while it worked on this.
   postEvent('meeting-finalized', `meeting:${ID}`, { payload: { id: ID } })
   takeWork('meeting-finalized')
@@ -63,4 +71,18 @@ test('a finished meeting is searched for follow-ups until a model has read it', 
   await inbox({ events: [], done: [{ key: `meeting:${ID}` }, { key: 'meeting:gone' }] })
   expect(readLedger().loops).toMatchObject([{ what: 'Send the offer' }])
   expect(asked()).toBe(before + 1)
+})
+
+test('what the user has approved waits for no search', async () => {
+  const search = Promise.withResolvers<object>()
+  answer(IN_HOUSE, () => search.promise)
+  startPump()
+  postEvent('meeting-finalized', `meeting:${ID}`, { payload: { id: ID } })
+  await vi.waitFor(() => expect(asked()).toBe(1))
+
+  const [call] = fileProposals([{ name: 'add_todo', args: { text: 'Call Ann' } }], 'schedule')
+  await answerApprovalChip('act_ok', call!.id)
+  await vi.waitFor(() => expect(listTodos()).toMatchObject([{ text: 'Call Ann' }]))
+  search.resolve(saying({ loops: [], resolved: [] }))
+  await vi.waitFor(() => expect(JSON.parse(readData('bot/inbox.json')).events).toEqual([]))
 })

@@ -1,4 +1,5 @@
-// Hands out the work that waits in the queue, the most urgent first.
+// Hands out the work that waits in the queue. No kind of it waits for another: a search may take many minutes, and what the
+// user has approved is to come as soon as the assistant is free.
 
 import { errMsg } from '../../shared/text.ts'
 import { record, text, texts } from '../../shared/untrusted.ts'
@@ -17,7 +18,7 @@ const SEARCH_AGAIN_MS = 10 * MINUTE_MS
 
 type Handler = (events: QueuedEvent[]) => Promise<WorkOutcome>
 
-/** Who does each kind of work. What stands first goes first. */
+/** Who does each kind of work. */
 const HANDLERS: Record<string, Handler> = {
   'approval-answer': carryOutApproved,
   'meeting-finalized': findFollowUps,
@@ -37,8 +38,9 @@ async function findFollowUps(events: QueuedEvent[]): Promise<WorkOutcome> {
 
 /** Until the work that the last run left has been brought back, none may be begun. */
 let isStarted = false
-let isPumping = false
-let isWanted = false
+/** The kinds that may have work, and those that are worked on. */
+const wanted = new Set<string>()
+const underWay = new Set<string>()
 
 export function startPump(): void {
   try {
@@ -59,16 +61,18 @@ function lookAgain(): void {
 
 /** Works on all that can be done now. What is posted meanwhile gets its turn at once. */
 export async function pump(): Promise<void> {
-  isWanted = true
-  if (!isStarted || isPumping) return
-  isPumping = true
-  while (isWanted && !runningWork.isRelaunching) {
-    isWanted = false
-    for (const [kind, handler] of Object.entries(HANDLERS)) {
-      await work(kind, handler).catch((error) => console.error(`[queue] ${kind} waits: ${errMsg(error)}`))
-    }
+  if (!isStarted) return
+  await Promise.all(Object.entries(HANDLERS).map(([kind, handler]) => workOff(kind, handler)))
+}
+
+async function workOff(kind: string, handler: Handler): Promise<void> {
+  wanted.add(kind)
+  if (underWay.has(kind)) return
+  underWay.add(kind)
+  while (!runningWork.isRelaunching && wanted.delete(kind)) {
+    await work(kind, handler).catch((error) => console.error(`[queue] ${kind} waits: ${errMsg(error)}`))
   }
-  isPumping = false
+  underWay.delete(kind)
 }
 
 /** Fails when the queue can't be stored, and then nothing was begun that a restart would forget. */
