@@ -136,8 +136,19 @@ test('what was done stays done once, however often the model wants it and even i
   const again = { body: { choices: [{ message: { tool_calls: [call, call] } }] } }
   plan(IN_HOUSE, again, again, { status: 502 })
   const { content } = await ask([user('Note that I have to buy milk', now)])
-  expect(content).toMatch(/^I did at least part of this/)
+  expect(content).toContain('Some of it may be done')
   expect(listTodos()).toHaveLength(1)
   plan(IN_HOUSE, { status: 502 })
   await expect(ask([user('And now?', now)])).rejects.toThrow('HTTP 502')
+})
+
+test('what nobody knows to have gone through is never offered to be done anew, and can be asked for', async () => {
+  const call = { function: { name: 'slack__send_message', arguments: '{"text":"Running late"}' } }
+  plan('POST /mcp', ({ body }) =>
+    body.includes('ombrel__call') ? { cuts: true } : { body: { result: { content: [] } } },
+  )
+  plan(IN_HOUSE, { body: { choices: [{ message: { tool_calls: [call] } }] } }, saying(''))
+  const { content } = await ask([user('Tell the team that I am late', now)])
+  expect(content).toContain('Some of it may be done')
+  expect(readActions()).toMatchObject([{ result: expect.stringContaining('may have gone through or not') }])
 })

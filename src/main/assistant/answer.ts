@@ -62,8 +62,8 @@ async function workOut(
   })
   const reply = await askWithTools(messages, turn, progress).catch((error) => {
     // A turn that fails is tried again with one tap, and would then do everything twice.
-    if (!hasDoneSomething(turn)) throw error
-    console.warn('[bot] the turn broke off after it had changed something:', errMsg(error))
+    if (!mayHaveDoneSomething(turn)) throw error
+    console.warn('[bot] the turn broke off after it may have changed something:', errMsg(error))
     return ''
   })
   const hasWords = takeReplyApart(reply).text !== ''
@@ -116,8 +116,9 @@ function heldIn({ held }: Turn, { isChinese }: Progress): string {
   return calls.length > 0 ? `${heldCard(calls, isChinese)}\n\n` : ''
 }
 
-function hasDoneSomething({ deeds }: Turn): boolean {
-  return [...deeds.values()].some(Boolean)
+/** A mail whose sending got no answer may have arrived. */
+function mayHaveDoneSomething({ deeds }: Turn): boolean {
+  return deeds.size > 0
 }
 
 /** For a model that had nothing to say, even when it was asked again. */
@@ -127,7 +128,7 @@ function insteadOfWords(turn: Turn, { isChinese }: Progress): string {
 }
 
 function whatBecameOf(turn: Turn): Line {
-  if (!hasDoneSomething(turn)) {
+  if (!mayHaveDoneSomething(turn)) {
     return {
       en: "I came back empty on that one — send it once more and I'll redo it.",
       zh: '这次我没生成出回复——把刚才的话再发一遍，我重来一次。',
@@ -137,7 +138,7 @@ function whatBecameOf(turn: Turn): Line {
     return { en: '✅ Done — carried out as you confirmed.', zh: '✅ 已按你的确认执行完成。' }
   }
   return {
-    en: 'I did at least part of this, but broke off before I could tell you. Ask me what I did before you send it again.',
-    zh: '这件事我至少做了一部分，但还没说完就中断了。再发一遍之前，先问问我做了什么。',
+    en: 'I broke off before I could tell you what came of this. Some of it may be done: ask me what I did before you send it again.',
+    zh: '我还没来得及告诉你结果就中断了，其中一部分可能已经做了。再发一遍之前，先问问我做了什么。',
   }
 }

@@ -1,7 +1,8 @@
 // What a reply says is worth remembering of the user. Nobody has asked for it, so it stays unconfirmed.
 
 import { record } from '../../shared/untrusted.ts'
-import { coerceTopic } from '../memory/memory-file.ts'
+import { MEETING_FACT_TYPES } from '../memory/learning/fact-labels.ts'
+import { coerceTopic, coerceType } from '../memory/memory-file.ts'
 import { isSensitive } from '../memory/private-topics.ts'
 import { saveMemorySmart } from '../memory/smart-save.ts'
 import { pushToAll } from '../windows/push.ts'
@@ -9,15 +10,21 @@ import { wordedMemory } from './worded-memory.ts'
 
 const MOST_SAVED = 3
 
-/** `isStillWanted` is false once the user has cleared the chat that the reply stood in. */
+interface Circumstances {
+  /** Others had a word in the reply. What they wrote can teach no more than a meeting: facts, but not what the user wants. */
+  isTainted: boolean
+  /** False once the user has cleared the chat that the reply stood in. */
+  isStillWanted(): boolean
+}
+
 export async function rememberFromReply(
   memories: readonly unknown[],
-  isStillWanted: () => boolean,
+  { isTainted, isStillWanted }: Circumstances,
 ): Promise<void> {
   let saved = 0
   for (const memory of memories) {
     if (saved === MOST_SAVED || !isStillWanted()) return
-    const description = await remember(record(memory))
+    const description = await remember(record(memory), isTainted)
     if (description === null) continue
     if (saved === 0) pushToAll('bot:memorySaved', { description })
     saved++
@@ -25,13 +32,15 @@ export async function rememberFromReply(
 }
 
 /** Answers what is remembered, in short; null when nothing is. */
-async function remember(written: Record<string, unknown>): Promise<string | null> {
+async function remember(written: Record<string, unknown>, isTainted: boolean): Promise<string | null> {
   const memory = wordedMemory(written)
   if (!memory) return null
-  const { topic, sensitive } = memory
+  const { topic, sensitive, type } = memory
   if (isSensitive({ topic: coerceTopic(topic), sensitive: sensitive || undefined })) return null
+  if (isTainted && !MEETING_FACT_TYPES.some((one) => one === coerceType(type))) return null
   try {
-    const saved = await saveMemorySmart({ ...memory, status: 'provisional', by: 'chat' })
+    const by = isTainted ? 'meeting' : 'chat'
+    const saved = await saveMemorySmart({ ...memory, status: 'provisional', by })
     return saved.action === 'noop' ? null : saved.description || saved.name
   } catch {
     // Its name may be unusable. Nobody waits for it, and the next one may be fine.

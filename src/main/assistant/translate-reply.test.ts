@@ -23,7 +23,8 @@ test('a reply in the wrong language is translated', async () => {
 })
 
 test('it stays as it came when nobody can translate it', async () => {
-  answer(MODEL, said(''), { status: 500 })
+  answer(MODEL, said(''), said('>>> 谢谢'), { status: 500 })
+  expect(await inLanguage('zh', english, asked)).toBe(english)
   expect(await inLanguage('zh', english, asked)).toBe(english)
   expect(await inLanguage('zh', english, asked)).toBe(english)
 })

@@ -1,5 +1,6 @@
 import { errMsg, excerpt, inOneLine } from '../../shared/text.ts'
 import { assistChat } from '../gateway/models.ts'
+import { takeReplyApart } from './reply-blocks.ts'
 import { langMismatch, type ReplyLang, translationTarget } from './reply-language.ts'
 import { asksForLanguage } from './requested-language.ts'
 
@@ -21,7 +22,8 @@ export async function inLanguage(
     { role: 'user' as const, content: reply },
   ]
   try {
-    return (await assistChat(messages, { fast: true })) || reply
+    const translated = await assistChat(messages, { fast: true })
+    return takeReplyApart(translated).text ? translated : reply
   } catch (error) {
     // One in the wrong language is better than none.
     console.warn('[bot] the reply stays as it came:', errMsg(error))

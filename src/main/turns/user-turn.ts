@@ -22,6 +22,7 @@ interface Reply {
   row: Omit<BotMessage, 'ts'>
   memories: unknown[]
   holdsCalls: boolean
+  isTainted: boolean
 }
 
 async function answerIn(turn: SlotTurn, messages: BotMessage[]): Promise<void> {
@@ -34,12 +35,12 @@ async function answerIn(turn: SlotTurn, messages: BotMessage[]): Promise<void> {
     const { en, zh } = turn.signal.aborted ? CANCELLED : turnFailure(error)
     const content = hasCjk(asked.content) ? zh : en
     console.log('[turns] no answer:', errMsg(error))
-    return { row: { role: 'system', content }, memories: [], holdsCalls: false }
+    return { row: { role: 'system', content }, memories: [], holdsCalls: false, isTainted: false }
   })
   if (!isWanted()) return
   const row = await postRow(reply.row)
   if (reply.holdsCalls) noteAskedIn(row)
-  void rememberFromReply(reply.memories, isWanted)
+  void rememberFromReply(reply.memories, { isTainted: reply.isTainted, isStillWanted: isWanted })
 }
 
 /** The conversation as it went: what was written while another message was answered comes after that answer. */
@@ -52,7 +53,7 @@ function historyFor(rows: readonly BotMessage[], messages: BotMessage[]): BotMes
 }
 
 async function replyTo(rows: BotMessage[], { signal, setStatus }: SlotTurn): Promise<Reply> {
-  const { content, sources, holdsCalls } = await answer(rows, {
+  const { content, sources, holdsCalls, isTainted } = await answer(rows, {
     occasion: 'message',
     signal,
     onStatus: setStatus,
@@ -66,5 +67,5 @@ async function replyTo(rows: BotMessage[], { signal, setStatus }: SlotTurn): Pro
     ...(chips.length > 0 && { suggestions: chips }),
     ...(sources.length > 0 && { sources }),
   }
-  return { row, memories, holdsCalls }
+  return { row, memories, holdsCalls, isTainted }
 }

@@ -33,11 +33,11 @@ const MOST_CHARS = 1500
 const logPath = () => dataPath('bot', 'actions.jsonl')
 
 /**
- * Notes a deed; of a call that did nothing there is nothing to note. Whether a tool's deeds belong here at all
- * (`isUnlogged`) is for the caller to ask, who has its record.
+ * Notes a deed, and what may have been one; of a call that did nothing there is nothing to note. Whether a tool's deeds
+ * belong here at all (`isUnlogged`) is for the caller to ask, who has its record.
  */
-export function logAction(call: ToolCall, { text, done }: ToolResult): void {
-  if (!done) return
+export function logAction(call: ToolCall, { text, done, isUnsure }: ToolResult): void {
+  if (!done && !isUnsure) return
   const entry: ActionLogEntry = {
     at: Date.now(),
     tool: toolOf(call),
