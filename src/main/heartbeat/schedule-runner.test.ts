@@ -155,9 +155,13 @@ describe('what only the assistant can do', () => {
   const ask = (title: string, minutes: number) =>
     add(title, { kind: 'once', at: Date.now() + minutes * MINUTE }, `Look into ${title}`)
 
+  async function isAsked(): Promise<void> {
+    while (model.waiting.length === 0) await new Promise(setImmediate)
+  }
+
   /** Waits for the model's next question, answers it and tells which task it was about. */
   async function answerNext(): Promise<string> {
-    while (model.waiting.length === 0) await new Promise(setImmediate)
+    await isAsked()
     const { asked, answer } = model.waiting.shift()!
     answer('Nothing new.')
     while (ombrel.runningTurn()?.label === titleIn(asked)) await new Promise(setImmediate)
@@ -191,6 +195,7 @@ describe('what only the assistant can do', () => {
     ask('mail', 1)
     ask('news', 2)
     await pass(3 * MINUTE)
+    await isAsked()
     model.waiting = []
     ombrel = await start()
     await pass(MINUTE)
@@ -206,6 +211,7 @@ describe('what only the assistant can do', () => {
   ])('a routine that was cut off does not come twice: %s', async (_, hours, runs) => {
     add('brief', { kind: 'daily', hh: 9, mm: 30 }, 'Write a brief')
     await pass(HOUR)
+    await isAsked()
     model.waiting = []
     vi.setSystemTime(new Date(2026, 9, 1, 9, 40).getTime() + hours * HOUR)
     ombrel = await start()
