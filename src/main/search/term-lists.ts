@@ -58,6 +58,7 @@ export function createTermLists(): TermLists {
       if (key === undefined) return new Uint32Array(0)
       const { rows } = tables[key % TABLES]!
       const row = rowOf(rows, key)
+      if (rows[row] === 0) return new Uint32Array(0)
       return room.slice(rows[row + PLACE]!, rows[row + LENGTH]!)
     },
   }

@@ -44,6 +44,11 @@ test('finds pages by words in any language, the title that was asked for first',
   expect(hit!.snippet.slice(hit!.matchStart, hit!.matchStart + hit!.matchLen)).toBe('进展')
 })
 
+test('where nothing is written yet, nothing is found in any language', async () => {
+  expect(await found('项目进展')).toEqual([])
+  expect(await found('what did we decide about the budget?')).toEqual([])
+})
+
 test('the next search sees each change of a page', async () => {
   page('work/wiki/a.md', 'first')
   expect(await found('first')).toEqual(['work/wiki/a.md'])

@@ -38,7 +38,8 @@ const WHEN = /^(?:When should I remind you\?|什么时候提醒你？)/
 
 export function isAboutReminder({ question, before }: Talk): boolean {
   const reply = before.at(-1)?.text ?? ''
-  return /remind me|提醒我|设个提醒|set me a reminder/i.test(question) || WHAT.test(reply) || WHEN.test(reply)
+  if (/remind me|提醒我|设个提醒|set me a reminder/i.test(question)) return true
+  return WHAT.test(reply) || (WHEN.test(reply) && specOf(question) !== null)
 }
 
 export function remind(talk: Talk): Move {
@@ -126,10 +127,24 @@ function subjectOf(question: string): string {
 const withoutMarks = (text: string) =>
   text.replace(/^- \S+ \[[^\]]*\]: /gm, '').replace(/^(?:AUTO-RETRIEVED|#|\(Newest).*$/gm, '')
 
-function calendarToday({ context, chinese }: Talk): Move {
+function calendarToday(talk: Talk): Move {
+  const { context, chinese } = talk
+  const head = chinese ? '接下来的日程：' : 'Coming up:'
   const [, events = ''] = /LIVE CALENDAR — .*\n((?:- .*\n?)*)/.exec(context) ?? []
-  if (events) return `${chinese ? '接下来的日程：' : 'Coming up:'}\n\n${events.trim()}`
-  return chinese ? '我没读到你的日历。' : 'I could not read your calendar just now.'
+  if (events) return `${head}\n\n${events.trim()}`
+  const read = resultOf(talk, 'call_skill')
+  if (read === undefined) {
+    return call('call_skill', {
+      skill_id: 'apple-calendar',
+      tool_name: 'list_upcoming',
+      arguments: { days: 1 },
+    })
+  }
+  const found = [...read.matchAll(/"summary":"(.*?)","start_date":"(.*?)"/g)].map(
+    ([, summary, start]) => `- ${new Date(start!).toTimeString().slice(0, 5)} ${summary}`,
+  )
+  if (found.length > 0) return [head, '', ...found].join('\n')
+  return chinese ? '日历上没有安排。' : 'I found nothing on your calendar.'
 }
 
 function saveToKnowledge(talk: Talk, found: RegExpExecArray): Move {
