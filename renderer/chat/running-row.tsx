@@ -1,6 +1,6 @@
 import type { RunningTurn } from '../../src/shared/contract/chat.ts'
 import { useNow } from '../ui/use-now.ts'
-import { AssistantName } from './message-row.tsx'
+import { AssistantName } from './assistant-row.tsx'
 
 const SECOND_MS = 1000
 /** Most answers are there before anybody counts. */

@@ -4,6 +4,7 @@ import { type RefObject, useRef, useState } from 'react'
 import type { RunningTurn } from '../../src/shared/contract/chat.ts'
 import { dayLabel } from '../../src/shared/day-labels.ts'
 import { hasCjk } from '../../src/shared/text.ts'
+import { showFailure } from '../app/toast.tsx'
 import { Button } from '../ui/button.tsx'
 import { useFollowEnd } from '../ui/follow-end.ts'
 import { type ChatRow, isBusy, isChinese, newestOwnRow, unansweredRow, useChat } from './chat-state.ts'
@@ -78,9 +79,9 @@ function Rows({ newestReply, onMore }: RowsProps) {
       {hidden > 0 && <ShowEarlier count={Math.min(hidden, PAGE_ROWS)} onPress={showMore} />}
       {earlier > 0 && <ol className="flex flex-col gap-5">{drawn.slice(0, earlier)}</ol>}
       {/* What is added here is read out to whoever can't see it. */}
-      <ol role="log" className="flex flex-col gap-5 empty:hidden">
-        {drawn.slice(earlier)}
-      </ol>
+      <div role="log" className="contents">
+        <ol className="flex flex-col gap-5 empty:hidden">{drawn.slice(earlier)}</ol>
+      </div>
     </>
   )
 }
@@ -116,9 +117,18 @@ function waitingLine({ ts, content }: ChatRow, turn: RunningTurn | null): string
 function Retry() {
   const unanswered = useChat(unansweredRow)
   const zh = useChat(isChinese)
+  const [isPressed, setPressed] = useState(false)
   if (!unanswered) return null
+
+  async function retry(row: ChatRow) {
+    // Its pictures may take a moment to come.
+    setPressed(true)
+    await sendAgain(row).catch((error) => showFailure(error, "That didn't send — try once more."))
+    setPressed(false)
+  }
+
   return (
-    <Button onClick={() => void sendAgain(unanswered)} className="animate-late self-center">
+    <Button disabled={isPressed} onClick={() => void retry(unanswered)} className="animate-late self-center">
       {zh ? '重试上一条' : 'Retry last message'}
     </Button>
   )

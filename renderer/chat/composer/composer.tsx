@@ -1,16 +1,15 @@
 // The box to write in, with what goes along.
 
-import { FileText, Image, Square, X } from 'lucide-react'
+import { Image, Square } from 'lucide-react'
 import { type ClipboardEvent, type KeyboardEvent, useEffect, useRef } from 'react'
 import { DOC_ACCEPT } from '../../../src/shared/documents.ts'
-import { fileSize } from '../../../src/shared/file-size.ts'
 import { Button } from '../../ui/button.tsx'
 import { IconButton } from '../../ui/icon-button.tsx'
-import { PictureButton } from '../../ui/picture-button.tsx'
 import { isSubmitEnter } from '../../ui/submit-enter.ts'
-import { cancelTurn, changeDraft, type Draft, newestOwnRow, useChat } from '../chat-state.ts'
+import { cancelTurn, changeDraft, newestOwnRow, useChat } from '../chat-state.ts'
 import { attachFiles, isImage } from './attach-files.ts'
 import { sendDraft } from './send-draft.ts'
+import { Tray } from './tray.tsx'
 
 export function Composer() {
   const draft = useChat((chat) => chat.draft)
@@ -23,7 +22,11 @@ export function Composer() {
 
   // Whoever comes here or has sent something, also with a tap, goes on by writing.
   // biome-ignore lint/correctness/useExhaustiveDependencies: after each message
-  useEffect(() => box.current!.focus({ preventScroll: true }), [newestOwn])
+  useEffect(() => {
+    const area = box.current!
+    area.focus({ preventScroll: true })
+    area.setSelectionRange(area.value.length, area.value.length)
+  }, [newestOwn])
 
   function sendOnEnter(event: KeyboardEvent) {
     if (!isSubmitEnter(event) || event.shiftKey) return
@@ -33,7 +36,7 @@ export function Composer() {
 
   return (
     <div className="rounded-xl border border-line bg-card shadow-card transition-colors focus-within:border-ink/35">
-      {hasAttachments && <Tray draft={draft} />}
+      {hasAttachments && <Tray {...draft} />}
       <textarea
         ref={box}
         aria-label="Message"
@@ -97,45 +100,5 @@ function AttachButton() {
         }}
       />
     </>
-  )
-}
-
-function Tray({ draft: { files, images } }: { draft: Draft }) {
-  return (
-    <div className="flex flex-wrap items-center gap-2 px-3 pt-3">
-      {files.map((file) => (
-        <span
-          key={file.path}
-          className="flex h-8 max-w-64 items-center gap-1.5 rounded-md border border-line bg-surface pr-1 pl-2 text-sm text-ink"
-        >
-          <FileText size={13} aria-hidden className="shrink-0 text-muted" />
-          <span className="truncate" title={file.name}>
-            {file.name}
-          </span>
-          <span className="shrink-0 text-faint">{fileSize(file.size)}</span>
-          <IconButton
-            label="Remove file"
-            size="sm"
-            icon={<X size={12} />}
-            onClick={() => changeDraft({ files: files.filter((other) => other !== file) })}
-          />
-        </span>
-      ))}
-      {images.map((url, at) => (
-        // biome-ignore lint/suspicious/noArrayIndexKey: the same picture may be attached twice
-        <span key={at} className="group relative">
-          <PictureButton url={url} className="max-h-14 max-w-40" />
-          <button
-            type="button"
-            title="Remove image"
-            aria-label="Remove image"
-            onClick={() => changeDraft({ images: images.filter((_, other) => other !== at) })}
-            className="absolute -top-1.5 -right-1.5 grid size-4.5 place-items-center rounded-full bg-ink text-surface opacity-0 transition-opacity group-hover:opacity-100 focus-visible:opacity-100"
-          >
-            <X size={11} aria-hidden />
-          </button>
-        </span>
-      ))}
-    </div>
   )
 }

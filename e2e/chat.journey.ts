@@ -1,0 +1,74 @@
+// The conversation with the assistant, as somebody has it who does other things beside.
+
+import { writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { type Ombrel, startOmbrel } from './ombrel.ts'
+import { signIn } from './signing-in.ts'
+
+let ombrel: Ombrel
+
+beforeAll(async () => {
+  ombrel = await startOmbrel({ conversation: 'none' })
+  await signIn(ombrel)
+})
+afterAll(() => ombrel?.close())
+
+const goTo = (view: string) => ombrel.window().getByRole('button', { name: view, exact: true }).click()
+const message = () => ombrel.window().getByRole('textbox', { name: 'Message' })
+const row = (text: string) => ombrel.window().getByRole('listitem').filter({ hasText: text })
+
+test('what was begun to be written waits with its files while one looks at something else', async () => {
+  const main = ombrel.window()
+  const file = join(ombrel.home, 'boats.csv')
+  writeFileSync(file, 'name,seats')
+  await goTo('Chat')
+  await ombrel.page.keyboard.type('How many boats')
+  await main.locator('input[type=file]').setInputFiles(file)
+  await main.getByText('boats.csv').waitFor()
+  await goTo('Home')
+  await goTo('Chat')
+  await ombrel.gateway.say('**Forty** boats.', 'are there?')
+  await ombrel.page.keyboard.type(' are there?')
+  await ombrel.page.keyboard.press('Enter')
+  await row('How many boats are there?').getByText('boats.csv').waitFor()
+  await row('Forty boats.').waitFor()
+})
+
+test('a second message waits for the first, which is cancelled, and what stays unanswered can be sent again', async () => {
+  const main = ombrel.window()
+  const { page, gateway } = ombrel
+  const send = async (text: string) => {
+    await message().fill(text)
+    await page.keyboard.press('Enter')
+  }
+  await gateway.next({ path: '/v1/', having: 'Count all boats', held: true })
+  await send('Count all boats')
+  await main.getByRole('button', { name: 'Cancel' }).waitFor()
+  await send('Who counts them?')
+  await main.getByText('Still on the last one (Count all boats) — this message is queued…').waitFor()
+
+  await gateway.next({ path: '/v1/', having: 'Who counts them', held: true })
+  await main.getByRole('button', { name: 'Cancel' }).click()
+  await main.getByText('Cancelled.').waitFor()
+  await main.getByText('this message is queued').waitFor({ state: 'detached' })
+  await main.getByRole('button', { name: 'Cancel' }).click()
+  const retry = main.getByRole('button', { name: 'Retry last message' })
+  await retry.waitFor()
+
+  await gateway.say('Lena does.', 'Who counts them')
+  await retry.click()
+  await row('Lena does.').waitFor()
+  expect(await retry.count()).toBe(0)
+})
+
+test('a conversation that was cleared is empty, also after a restart', async () => {
+  const main = ombrel.window()
+  await main.getByRole('button', { name: 'Clear conversation' }).click()
+  await main.getByRole('button', { name: 'Clear', exact: true }).click()
+  await main.getByText('Ask Ombrel anything').waitFor()
+  await ombrel.quit()
+  await ombrel.start()
+  await goTo('Chat')
+  await main.getByText('Ask Ombrel anything').waitFor()
+})

@@ -1,0 +1,51 @@
+// What the assistant answered, with its sources, and with the answers to it that one tap gives.
+
+import type { ReactNode } from 'react'
+import { splitChips } from '../../src/shared/action-chip.ts'
+import { BotAvatar } from '../avatar/bot-avatar.tsx'
+import { Markdown } from '../markdown/markdown.tsx'
+import { classes } from '../ui/classes.ts'
+import { splitBubbles } from './bubbles.ts'
+import type { ChatRow } from './chat-state.ts'
+import { Chips, offeredChips } from './chips.tsx'
+import { MessageActions } from './message-actions.tsx'
+import { SourcesRow } from './sources-row.tsx'
+
+export function AssistantRow({ row, hasChips }: { row: ChatRow; hasChips: boolean }) {
+  const { sources, backend } = row
+  const { text, chips } = readReply(row)
+  const offered = hasChips ? offeredChips(chips) : []
+  return (
+    <div className="group">
+      {backend && <AssistantName />}
+      {text.trim() && (
+        <div className="divide-y divide-line">
+          {splitBubbles(text).map((part, at) => (
+            // biome-ignore lint/suspicious/noArrayIndexKey: a part of a text has nothing but its place
+            <Markdown key={at} content={part} className="not-first:pt-3 not-last:pb-3" />
+          ))}
+        </div>
+      )}
+      {offered.length > 0 && <Chips chips={offered} />}
+      {sources && sources.length > 0 && <SourcesRow sources={sources} />}
+      <MessageActions row={row} />
+    </div>
+  )
+}
+
+/** Earlier versions left the chips in the text. */
+function readReply({ content, suggestions = [] }: ChatRow): { text: string; chips: string[] } {
+  const found = splitChips(content)
+  if (suggestions.length > 0 || found.chips.length === 0) return { text: content, chips: suggestions }
+  return found
+}
+
+export function AssistantName({ isAtWork, children }: { isAtWork?: boolean; children?: ReactNode }) {
+  return (
+    <p className="mb-1.5 flex items-center gap-2 font-medium text-ink">
+      <BotAvatar size={18} className={classes(isAtWork && 'animate-breathe')} />
+      Ombrel
+      {children}
+    </p>
+  )
+}

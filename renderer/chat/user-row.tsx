@@ -1,0 +1,127 @@
+// What the user wrote, with the files and pictures that went along.
+
+import { Clock, FileText } from 'lucide-react'
+import { useEffect, useState } from 'react'
+import type { ChatAttachment } from '../../src/shared/contract/chat.ts'
+import { CopyIconButton } from '../app/copy-icon-button.tsx'
+import { ombrel } from '../ombrel.ts'
+import { Button } from '../ui/button.tsx'
+import { classes } from '../ui/classes.ts'
+import { PictureButton } from '../ui/picture-button.tsx'
+import { Skeleton } from '../ui/skeleton.tsx'
+import type { ChatRow } from './chat-state.ts'
+import { Time } from './message-actions.tsx'
+import { SystemLine } from './system-line.tsx'
+
+export function UserRow({ row, waiting }: { row: ChatRow; waiting?: string }) {
+  const { content, ts, files, problem } = row
+  return (
+    <div className="group">
+      <span className="sr-only">You:</span>
+      <div className="flex flex-row-reverse items-center gap-1">
+        <div
+          className={classes(
+            'max-w-[min(80%,34rem)] min-w-0 rounded-xl bg-canvas px-3.5 py-2 transition-opacity dark:bg-card',
+            waiting && 'opacity-60',
+          )}
+        >
+          {files && files.length > 0 && <FileNames files={files} />}
+          <Pictures row={row} />
+          <OwnWords text={content} />
+        </div>
+        <span className="flex shrink-0 items-center opacity-0 transition-opacity group-focus-within:opacity-100 group-hover:opacity-100">
+          <Time ts={ts} />
+          <CopyIconButton isSteady title="Copy" getText={() => content} />
+        </span>
+      </div>
+      {waiting && (
+        <p className="mt-1.5 flex items-center justify-end gap-1.5 text-sm text-muted">
+          <Clock size={12} aria-hidden className="shrink-0" />
+          {waiting}
+        </p>
+      )}
+      {problem && (
+        <div className="mt-5">
+          <SystemLine>{problem}</SystemLine>
+        </div>
+      )}
+    </div>
+  )
+}
+
+const LONG_CHARS = 1200
+const LONG_LINES = 16
+
+/** What was pasted, or handed over from another screen, can have pages. */
+function OwnWords({ text }: { text: string }) {
+  const [isOpen, setOpen] = useState(false)
+  const isLong = text.length > LONG_CHARS || text.split('\n').length > LONG_LINES
+  return (
+    <>
+      <p
+        className={classes(
+          'text-read wrap-anywhere whitespace-pre-wrap text-ink select-text',
+          isLong && !isOpen && 'line-clamp-6',
+        )}
+      >
+        {text}
+      </p>
+      {isLong && (
+        <Button
+          variant="quiet"
+          size="sm"
+          aria-expanded={isOpen}
+          onClick={() => setOpen(!isOpen)}
+          className="mt-1 -ml-2"
+        >
+          {isOpen ? 'Show less' : 'Show all'}
+        </Button>
+      )}
+    </>
+  )
+}
+
+function FileNames({ files }: { files: ChatAttachment[] }) {
+  return (
+    <ul className="mb-1.5 flex flex-wrap gap-1.5">
+      {files.map(({ name, path }) => (
+        <li
+          key={path}
+          title={name}
+          className="flex h-6 max-w-60 min-w-0 items-center gap-1.5 rounded-md bg-card px-2 text-sm text-muted dark:bg-ink/8"
+        >
+          <FileText size={12} aria-hidden className="shrink-0" />
+          <span className="truncate">{name}</span>
+        </li>
+      ))}
+    </ul>
+  )
+}
+
+function Pictures({ row: { ts, images, hasImages } }: { row: ChatRow }) {
+  const [fetched, setFetched] = useState<string[] | null>(null)
+  const isMissing = hasImages === true && !images
+  useEffect(() => {
+    if (!isMissing) return
+    let isGone = false
+    ombrel.bot.images(ts).then(
+      (pictures) => isGone || setFetched(pictures),
+      () => isGone || setFetched([]),
+    )
+    return () => {
+      isGone = true
+    }
+  }, [ts, isMissing])
+
+  if (isMissing && !fetched) return <Skeleton className="mb-1.5 h-28 w-40" />
+  const shown = images ?? fetched ?? []
+  if (shown.length === 0) return null
+  return (
+    <div className="mb-1.5 flex flex-wrap gap-1.5">
+      {shown.map((url, at) => (
+        // biome-ignore lint/suspicious/noArrayIndexKey: the same picture may stand there twice
+        <PictureButton key={at} url={url} className="h-28 max-w-full object-contain" />
+      ))}
+    </div>
+  )
+}
