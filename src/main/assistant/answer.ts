@@ -2,6 +2,7 @@ import type { BotMessage, ChatSource } from '../../shared/contract/chat.ts'
 import { errMsg, excerpt } from '../../shared/text.ts'
 import { heldCard } from './approvals/card.ts'
 import { approvalsEnabled } from './approvals/proposals.ts'
+import { askedTogether } from './asked-together.ts'
 import { composePrompt } from './prompt/compose.ts'
 import { takeReplyApart } from './reply-blocks.ts'
 import { isChinese, pickReplyLang, type ReplyLang, userLines } from './reply-language.ts'
@@ -80,8 +81,14 @@ async function workOut(
 }
 
 function messageTurn(rows: readonly BotMessage[], signal: AbortSignal): Turn {
-  const { content, images = [], files = [] } = rows.at(-1)!
-  return createTurn({ signal, userText: content, images, files, approved: takeApprovedCalls(rows) })
+  const asked = askedTogether(rows)
+  return createTurn({
+    signal,
+    userText: rows.at(-1)!.content,
+    images: asked.flatMap(({ images = [] }) => images),
+    files: asked.flatMap(({ files = [] }) => files),
+    approved: takeApprovedCalls(rows),
+  })
 }
 
 function taskTurn(occasion: 'task' | 'ownTask', signal: AbortSignal): Turn {

@@ -80,15 +80,22 @@ test('a message is stored at once, and its answer follows with its chips', async
   expect(shown).toMatchObject([answered])
 })
 
-test('one turn answers the last of the messages that came meanwhile, with the others before it', async () => {
+test('one turn answers the messages that came meanwhile, and sees the pictures of all', async () => {
   const reply = patientModel()
+  const url = 'data:image/png;base64,AA=='
   await say('First')
-  const waiting = [await say('Second'), await say('Third')].map(({ ts }) => ts)
+  const waiting = [await sendMessage({ text: 'Second', images: [url] }), await say('Third')].map(
+    ({ ts }) => ts,
+  )
   expect(runningTurn()).toMatchObject({ label: 'First', waiting })
   await reply('One')
   await reply('Two and three')
   await idle()
-  expect(histories()).toEqual([['First'], ['First', 'One', 'Second', 'Third']])
+  const second = [
+    { type: 'text', text: 'Second' },
+    { type: 'image_url', image_url: { url } },
+  ]
+  expect(histories()).toEqual([['First'], ['First', 'One', second, 'Third']])
   expect(await chat()).toEqual([
     ...['user: First', 'user: Second', 'user: Third'],
     ...['assistant: One', 'assistant: Two and three'],

@@ -180,7 +180,7 @@ test('after a silence the assistant may come back to something open', async () =
 
 test('a task is answered without what only a user at the keyboard can use', async () => {
   storeMeeting('2026-10-08/09-00-00_a', { started_at: new Date(2026, 9, 8, 9).toISOString() })
-  const rows = [said('user', 'Hello', 0), said('user', "Sum up yesterday's meeting")]
+  const rows = [said('assistant', 'Hello'), said('user', "Sum up yesterday's meeting")]
   const message = await prompt(rows, turnFor())
   const task = await prompt(rows, turnFor({ occasion: 'task', writes: 'prepared' }), ['Be brief.'])
   expect(message.head.startsWith(task.head)).toBe(true)

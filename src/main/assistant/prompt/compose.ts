@@ -3,6 +3,7 @@
 import type { ChatMessage } from '../../../shared/contract/assistant.ts'
 import type { BotMessage, ChatSource } from '../../../shared/contract/chat.ts'
 import { getAssistantSettings } from '../../account/persona.ts'
+import { askedTogether } from '../asked-together.ts'
 import { tidyWindow } from '../recall/tidy-history.ts'
 import { langLine, type ReplyLang } from '../reply-language.ts'
 import type { Turn } from '../turn.ts'
@@ -36,7 +37,8 @@ export async function composePrompt(
   { language, isChinese, notes }: Wanted,
 ): Promise<Prompt> {
   const isMessage = turn.occasion === 'message'
-  if (isMessage) hearUser(rows.at(-1)!.content, rows.length)
+  const asked = isMessage ? askedTogether(rows) : []
+  for (const { content } of asked) hearUser(content, rows.length)
   const [{ parts, sources }, documents] = await Promise.all([
     gatherContext(rows, turn, isChinese),
     attachedDocuments(turn.files),
@@ -45,7 +47,7 @@ export async function composePrompt(
   return {
     messages: [
       { role: 'system', content: instructions(persona, { remembers: isMessage }) },
-      ...windowMessages(windowHistory(tidyWindow(rows)), documents),
+      ...windowMessages(windowHistory(tidyWindow(rows)), asked.length, documents),
       contextMessage(...parts, ...notes, langLine(language)),
     ],
     sources,

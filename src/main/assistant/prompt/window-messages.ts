@@ -10,18 +10,19 @@ import { excerpt } from '../../../shared/text.ts'
 /** What the assistant said earlier is clipped to this; nobody needs the whole of it again. */
 const REPLY_CHARS = 1500
 
-/** `documents` is the text of the files that came with the newest row. */
-export function windowMessages(rows: readonly BotMessage[], documents: string): ChatMessage[] {
+/** The last `asked` rows are answered, so the model sees their pictures; `documents` is the text of their files. */
+export function windowMessages(rows: readonly BotMessage[], asked: number, documents: string): ChatMessage[] {
   const isOld = ageTest(rows)
   return rows.map((row, at) => {
     // A reply came when it was asked for. The fewer of them have a stamp, the less the model writes its own.
     const isReply = row.role === 'assistant' && rows[at - 1]?.role === 'user'
     const stamp = isOld(row) && !isReply ? sentStamp(row.ts) : ''
-    return at === rows.length - 1 ? newestMessage(row, stamp, documents) : olderMessage(row, stamp)
+    if (at < rows.length - asked) return olderMessage(row, stamp)
+    return newMessage(row, stamp, at === rows.length - 1 ? documents : attachedEarlier(row.files, 'file'))
   })
 }
 
-function newestMessage(
+function newMessage(
   { role, content, images = [] }: BotMessage,
   stamp: string,
   documents: string,
