@@ -125,6 +125,7 @@ export function createBridge(transport: Transport) {
       memories: request('bot:memories'),
       memoryRead: request('bot:memoryRead'),
       memoryDelete: request('bot:memoryDelete'),
+      memoryRestore: request('bot:memoryRestore'),
       memoryProfile: request('bot:memoryProfile'),
       memoryRemember: request('bot:memoryRemember'),
       memoryUpdateBody: request('bot:memoryUpdateBody'),

@@ -2,6 +2,7 @@
 
 import { DOC_FORMATS_LABEL, isDocFile } from '../../src/shared/documents.ts'
 import { ombrel } from '../ombrel.ts'
+import { friendlyError } from './error-text.ts'
 
 const MAX_FILE_BYTES = 10 * 1024 * 1024
 
@@ -31,4 +32,10 @@ export function chooseDocuments(files: Iterable<File>): { documents: ChosenDocum
   const chosen = Array.from(files, chooseDocument)
   const documents = chosen.filter((one) => typeof one !== 'string')
   return { documents, skipped: chosen.length - documents.length }
+}
+
+/** Of several documents one may have failed, and not every reason says which. */
+export function whyNotAdded(name: string, error: unknown, fallback = `Couldn't add ${name}`): string {
+  const reason = friendlyError(error, fallback)
+  return reason.includes(name) ? reason : `${name}: ${reason}`
 }

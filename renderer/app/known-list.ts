@@ -3,7 +3,7 @@
 
 import { create } from 'zustand'
 import { friendlyError } from './error-text.ts'
-import { showActionToast, showFailure } from './toast.tsx'
+import { showActionToast, showFailure, UNDO } from './toast.tsx'
 
 interface Known<Item> {
   /** null until the list first came. */
@@ -12,20 +12,25 @@ interface Known<Item> {
   hasFailed: boolean
 }
 
-interface Source<Item> {
+interface Source<Item, Removed> {
   list: () => Promise<Item[]>
   onChanged: (listener: () => void) => () => void
   /** Puts a removed item back as it was. */
-  restore: (removed: Item) => Promise<unknown>
+  restore: (removed: Removed) => Promise<unknown>
 }
 
 interface RemovalTexts {
   done: string
   refused: string
   notRestored: string
+  undo?: string
 }
 
-export function createKnownList<Item extends { id: string }>({ list, onChanged, restore }: Source<Item>) {
+export function createKnownList<Item extends { id: string }, Removed = Item>({
+  list,
+  onChanged,
+  restore,
+}: Source<Item, Removed>) {
   const use = create<Known<Item>>(() => ({ items: null, hasFailed: false }))
 
   let newest = 0
@@ -73,18 +78,18 @@ export function createKnownList<Item extends { id: string }>({ list, onChanged, 
   }
 
   /** `removal` answers what was removed, which can then be brought back. */
-  async function remove(item: Item, removal: Promise<Item | null>, texts: RemovalTexts): Promise<void> {
+  async function remove(item: Item, removal: Promise<Removed | null>, texts: RemovalTexts): Promise<void> {
     void change(item, null, removal, texts.refused)
     const removed = await removal.catch(() => null)
     if (removed) showActionToast(texts.done, 'success', undoing(removed, texts))
   }
 
-  const undoing = (removed: Item, texts: RemovalTexts) => ({
-    label: 'Undo',
+  const undoing = (removed: Removed, texts: RemovalTexts) => ({
+    label: texts.undo ?? UNDO.en,
     run: () => void undo(removed, texts),
   })
 
-  async function undo(removed: Item, texts: RemovalTexts): Promise<void> {
+  async function undo(removed: Removed, texts: RemovalTexts): Promise<void> {
     try {
       await restore(removed)
     } catch (error) {

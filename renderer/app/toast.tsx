@@ -5,6 +5,9 @@ import { ToastPill } from '../ui/toast-pill.tsx'
 import { friendlyError } from './error-text.ts'
 
 const ACTION_TOAST_EVENT = 'ombrel-action-toast'
+/** What the button says that takes a change back; Ctrl+Z presses it. */
+export const UNDO = { en: 'Undo', zh: '撤销' }
+
 const SHOWN_MS = 2600
 const SHOWN_WITH_ACTION_MS = 7000
 /** Long sentences stay until they are read. */
@@ -65,7 +68,7 @@ export function ActionToast() {
   }, [])
 
   useEffect(() => {
-    if (toast?.action?.label !== 'Undo') return
+    if (!toast?.action || !Object.values(UNDO).includes(toast.action.label)) return
     const undo = (event: KeyboardEvent) => {
       if (!isUndoKey(event)) return
       event.preventDefault()

@@ -1,8 +1,9 @@
 // What opens beside the conversation: one thing at a time.
 
 import { AlarmClock, Brain, type LucideIcon } from 'lucide-react'
-import { Suspense, useState } from 'react'
-import type { LateScreen } from '../app/late-screen.tsx'
+import { Suspense, useEffect, useState } from 'react'
+import { askLanguage } from '../app/interface-language.ts'
+import { type LateScreen, lateScreen } from '../app/late-screen.tsx'
 import { Button } from '../ui/button.tsx'
 
 export interface DrawerProps {
@@ -13,20 +14,33 @@ interface DrawerEntry {
   label: string
   title: string
   icon: LucideIcon
-  /** The button is there once this is. */
-  Drawer?: LateScreen<DrawerProps>
+  Drawer: LateScreen<DrawerProps>
 }
 
 const DRAWERS: DrawerEntry[] = [
-  { label: 'Memory', title: 'What Ombrel remembers about you', icon: Brain },
-  { label: 'Scheduled', title: 'Scheduled tasks', icon: AlarmClock },
+  {
+    label: 'Memory',
+    title: 'What Ombrel remembers about you',
+    icon: Brain,
+    Drawer: lateScreen(async () => (await import('./memory/memory-drawer.tsx')).MemoryDrawer),
+  },
+  {
+    label: 'Scheduled',
+    title: 'Scheduled tasks',
+    icon: AlarmClock,
+    Drawer: lateScreen(async () => (await import('../schedules/schedule-drawer.tsx')).ScheduleDrawer),
+  },
 ]
 
 export function DrawerButtons() {
   const [open, setOpen] = useState<DrawerEntry | null>(null)
+  useEffect(() => {
+    askLanguage()
+    for (const { Drawer } of DRAWERS) Drawer.fetchAhead()
+  }, [])
   return (
     <>
-      {DRAWERS.filter(({ Drawer }) => Drawer).map((entry) => {
+      {DRAWERS.map((entry) => {
         const { label, title, icon: Icon } = entry
         return (
           <Button
@@ -40,7 +54,7 @@ export function DrawerButtons() {
           </Button>
         )
       })}
-      <Suspense>{open?.Drawer && <open.Drawer onClose={() => setOpen(null)} />}</Suspense>
+      <Suspense>{open && <open.Drawer onClose={() => setOpen(null)} />}</Suspense>
     </>
   )
 }

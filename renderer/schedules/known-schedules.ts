@@ -1,8 +1,9 @@
 // The scheduled tasks, for every screen that lists them.
 
 import type { Schedule } from '../../src/shared/contract/schedules.ts'
+import type { Language } from '../app/interface-language.ts'
 import { createKnownList } from '../app/known-list.ts'
-import { showActionToast, showFailure } from '../app/toast.tsx'
+import { showActionToast, showFailure, UNDO } from '../app/toast.tsx'
 import { ombrel } from '../ombrel.ts'
 
 const tasks = createKnownList<Schedule>({
@@ -15,26 +16,45 @@ export const useSchedules = tasks.use
 export const followSchedules = tasks.follow
 export const loadSchedules = tasks.load
 
-/** Pauses a task, or lets it run again. */
-export function switchSchedule(task: Schedule, enabled: boolean): void {
-  const request = ombrel.bot.scheduleToggle(task.id, enabled)
-  void tasks.change(task, { ...task, enabled }, request, "Couldn't update the task")
+const TEXTS = {
+  en: {
+    notSwitched: "Couldn't update the task",
+    notStarted: "Couldn't start it",
+    removal: {
+      done: 'Task deleted',
+      refused: "Couldn't delete",
+      notRestored: "Couldn't bring the task back — try again.",
+      undo: UNDO.en,
+    },
+  },
+  zh: {
+    notSwitched: '没改成，再试一次',
+    notStarted: '没启动成，再试一次',
+    removal: {
+      done: '已删除',
+      refused: '没删掉，再试一次',
+      notRestored: '没恢复成，再试一次',
+      undo: UNDO.zh,
+    },
+  },
 }
 
-export function removeSchedule(task: Schedule): Promise<void> {
-  return tasks.remove(task, ombrel.bot.scheduleDelete(task.id), {
-    done: 'Task deleted',
-    refused: "Couldn't delete",
-    notRestored: "Couldn't bring the task back — try again.",
-  })
+/** Pauses a task, or lets it run again. */
+export function switchSchedule(task: Schedule, enabled: boolean, language: Language = 'en'): void {
+  const request = ombrel.bot.scheduleToggle(task.id, enabled)
+  void tasks.change(task, { ...task, enabled }, request, TEXTS[language].notSwitched)
+}
+
+export function removeSchedule(task: Schedule, language: Language = 'en'): Promise<void> {
+  return tasks.remove(task, ombrel.bot.scheduleDelete(task.id), TEXTS[language].removal)
 }
 
 /** Runs a task once more, now; `started` is said once the core has agreed to it. */
-export async function runSchedule(task: Schedule, started: string): Promise<void> {
+export async function runSchedule(task: Schedule, started: string, language: Language = 'en'): Promise<void> {
   try {
     await ombrel.bot.scheduleRunNow(task.id)
     showActionToast(started)
   } catch (error) {
-    showFailure(error, "Couldn't start it")
+    showFailure(error, TEXTS[language].notStarted)
   }
 }

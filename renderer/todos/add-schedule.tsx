@@ -1,18 +1,10 @@
 import { type RefObject, useLayoutEffect, useRef } from 'react'
-import { WEEKDAYS } from '../../src/shared/calendar-words.ts'
-import type { Repeat } from '../../src/shared/schedule-form.ts'
+import { ROUTINE, WhenFields } from '../schedules/when-fields.tsx'
 import { Button } from '../ui/button.tsx'
 import { TextField } from '../ui/field.tsx'
-import { Select } from '../ui/select.tsx'
 import { addTask, changeFields, giveUp, type Kind, useAddForm } from './add-form.ts'
 
 const LONGEST_TITLE = 80
-
-const REPEATS: { value: Repeat; label: string }[] = [
-  { value: 'daily', label: 'Every day' },
-  { value: 'weekdays', label: 'Weekdays' },
-  ...WEEKDAYS.map((name, day) => ({ value: String(day) as Repeat, label: `Every ${name}` })),
-]
 
 /** `opener` is the button that has opened the form: there one goes on when it closes. */
 export function AddSchedule({ kind, opener }: { kind: Kind; opener: RefObject<HTMLButtonElement | null> }) {
@@ -54,28 +46,10 @@ export function AddSchedule({ kind, opener }: { kind: Kind; opener: RefObject<HT
         onChange={(event) => useAddForm.setState({ title: event.target.value })}
         className="min-w-52 flex-1"
       />
-      {kind === 'reminder' ? (
-        <TextField
-          hideLabel
-          label="Date"
-          type="date"
-          value={fields.date}
-          onChange={(event) => changeFields({ date: event.target.value })}
-        />
-      ) : (
-        <Select
-          label="Repeat"
-          value={fields.repeat}
-          options={REPEATS}
-          onChange={(repeat) => changeFields({ repeat })}
-        />
-      )}
-      <TextField
-        hideLabel
-        label="Time"
-        type="time"
-        value={fields.time}
-        onChange={(event) => changeFields({ time: event.target.value })}
+      <WhenFields
+        timing={fields}
+        repeats={kind === 'routine' ? ROUTINE : undefined}
+        onChange={changeFields}
       />
       <Button type="submit" variant="primary" disabled={!title.trim()} busy={isAdding}>
         Add

@@ -4,15 +4,15 @@ import { isWorkWeek, ordinal, WEEKDAYS } from '../../src/shared/calendar-words.t
 import type { Schedule, ScheduleSpec } from '../../src/shared/contract/schedules.ts'
 import { whenLabel } from '../../src/shared/day-labels.ts'
 import { timeOfMinutes } from '../../src/shared/days.ts'
+import { stateOf } from '../schedules/next-run-label.ts'
 
 const bySoonest = (one: Schedule, other: Schedule) => one.nextRunAt - other.nextRunAt
 
 const MISSED_SHOWN_MS = 7 * 24 * 60 * 60 * 1000
 
-/** Whether a reminder never rang, because Ombrel was closed for hours when it was due. */
-export function wasMissed({ spec, enabled, lastRunAt, nextRunAt }: Schedule, now: Date): boolean {
-  const late = now.getTime() - nextRunAt
-  return spec.kind === 'once' && !enabled && !lastRunAt && late > 0 && late < MISSED_SHOWN_MS
+/** Whether a reminder never rang lately, because Ombrel was closed for hours when it was due. */
+export function wasMissed(task: Schedule, now: Date): boolean {
+  return stateOf(task, now) === 'missed' && now.getTime() - task.nextRunAt < MISSED_SHOWN_MS
 }
 
 /** A reminder that has rung, or was paused, is none any more. */
@@ -31,8 +31,7 @@ export function timingLine(task: Schedule, now: Date): string {
   const when = deferredFromAt ? 'after this meeting' : whenLabel(nextRunAt, now)
   if (wasMissed(task, now)) return `missed ${when}`
   if (spec.kind === 'once') return when
-  if (!enabled) return `${rhythm(spec)} · paused`
-  return `${rhythm(spec)} · next ${when}`
+  return `${rhythm(spec)} · ${enabled ? `next ${when}` : 'paused'}`
 }
 
 /** "weekdays 09:00", "Mon/Wed 09:00", "last Fri 17:00 monthly" */

@@ -12,8 +12,20 @@ export function isPlainReminder(instruction: string): boolean {
   return /提醒|\bremind\b/.test(text) && text.length < LONGEST_MENTION && !IS_WORK.test(text)
 }
 
+const OPENING = 'Remind me: '
+
+/** The instruction of a task that has only these words to say. */
+export function reminderOf(words: string): string {
+  return OPENING + words
+}
+
+/** The words of such a task; null for one that has an instruction of its own. */
+export function wordsToSay(instruction: string): string | null {
+  return instruction.startsWith(OPENING) ? instruction.slice(OPENING.length) : null
+}
+
 /** What the user is reminded of: the title, or all of a note that was too long for one. */
 export function reminderText({ title, instruction }: Pick<Schedule, 'title' | 'instruction'>): string {
-  const words = instruction.replace(/^Remind me: /, '')
-  return words !== instruction && words.startsWith(title) ? words : title
+  const words = wordsToSay(instruction)
+  return words?.startsWith(title) ? words : title
 }

@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { type Repeat, specFromFields } from './schedule-form.ts'
+import type { ScheduleSpec } from './contract/schedules.ts'
+import { fieldsFromSpec, type Repeat, specFromFields } from './schedule-form.ts'
 
 beforeEach(() => {
   vi.useFakeTimers({ now: new Date(2026, 8, 29, 14, 35) })
@@ -25,4 +26,26 @@ test.each<[Repeat, string, string, unknown]>([
   ['5', '', '', 'incomplete'],
 ])('%s %s %s', (repeat, date, time, spec) => {
   expect(specFromFields({ repeat, date, time })).toEqual(spec)
+})
+
+test.each<[ScheduleSpec, object | null]>([
+  [
+    { kind: 'once', at: new Date(2026, 0, 5, 9, 5).getTime() },
+    { repeat: 'once', date: '2026-01-05', time: '09:05' },
+  ],
+  [
+    { kind: 'daily', hh: 9, mm: 5, days: [0, 1, 2, 3, 4, 5, 6] },
+    { repeat: 'daily', time: '09:05' },
+  ],
+  [{ kind: 'daily', hh: 9, mm: 0, days: [5, 4, 3, 2, 1] }, { repeat: 'weekdays' }],
+  [{ kind: 'daily', hh: 9, mm: 0, days: [0, 6] }, null],
+  [
+    { kind: 'weekly', hh: 0, mm: 0, dow: 0 },
+    { repeat: '0', time: '00:00' },
+  ],
+  [{ kind: 'monthly', hh: 9, mm: 0, day: 1 }, null],
+  [{ kind: 'every', hh: 9, mm: 0, n: 1, anchor: 0 }, null],
+])('the fields of %j', (spec, fields) => {
+  if (fields) expect(fieldsFromSpec(spec)).toMatchObject(fields)
+  else expect(fieldsFromSpec(spec)).toBeNull()
 })

@@ -1,8 +1,9 @@
 // The fields in which a user says when a scheduled task runs, and the spec that they stand for.
 
-import { WORKDAYS } from './calendar-words.ts'
+import { isWorkWeek, WORKDAYS } from './calendar-words.ts'
 import type { ScheduleSpec } from './contract/schedules.ts'
-import { atLocal, minutesOf } from './days.ts'
+import { timeOfDay } from './day-labels.ts'
+import { atLocal, dayOf, minutesOf, timeOfMinutes } from './days.ts'
 
 /** A number is a day of the week, from 0, Sunday. */
 export type Repeat = 'once' | 'daily' | 'weekdays' | '0' | '1' | '2' | '3' | '4' | '5' | '6'
@@ -13,6 +14,16 @@ export interface ScheduleFields {
   date: string
   /** HH:MM */
   time: string
+}
+
+const HOUR_MS = 60 * 60 * 1000
+
+/** What a new form proposes: the next full hour for what comes once, else nine in the morning. */
+export function firstFields(repeat: 'once' | 'daily'): ScheduleFields {
+  const soon = new Date(Date.now() + HOUR_MS)
+  soon.setMinutes(0)
+  const date = dayOf(soon.getTime())
+  return { repeat, date, time: repeat === 'once' ? timeOfDay(soon) : '09:00' }
 }
 
 /** What is wrong with the fields: one of them is empty, or their moment has passed. */
@@ -30,4 +41,23 @@ export function specFromFields({ repeat, date, time }: ScheduleFields): Schedule
   if (repeat === 'daily') return { kind: 'daily', ...clock }
   if (repeat === 'weekdays') return { kind: 'daily', ...clock, days: WORKDAYS }
   return { kind: 'weekly', dow: Number(repeat), ...clock }
+}
+
+/** The fields that show a spec; null when they can't, as with "every third day". */
+export function fieldsFromSpec(spec: ScheduleSpec): ScheduleFields | null {
+  if (spec.kind === 'once') {
+    return { repeat: 'once', date: dayOf(spec.at), time: timeOfDay(new Date(spec.at)) }
+  }
+  const repeat = repeatOf(spec)
+  return repeat && { ...firstFields('daily'), repeat, time: timeOfMinutes(spec.hh * 60 + spec.mm) }
+}
+
+const DAYS_A_WEEK = 7
+
+function repeatOf(spec: ScheduleSpec): Repeat | null {
+  if (spec.kind === 'weekly') return String(spec.dow) as Repeat
+  if (spec.kind !== 'daily') return null
+  const days = new Set(spec.days)
+  if (days.size === 0 || days.size === DAYS_A_WEEK) return 'daily'
+  return isWorkWeek([...days]) ? 'weekdays' : null
 }

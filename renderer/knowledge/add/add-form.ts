@@ -9,7 +9,8 @@ import { showActionToast } from '../../app/toast.tsx'
 import { ombrel } from '../../ombrel.ts'
 import { targetSpace } from '../knowledge-state.ts'
 import { useKnowledge } from '../known-pages.ts'
-import { rememberPlace, whileAdding } from './adding.ts'
+import { whileAdding } from './adding.ts'
+import { rememberPlace } from './show-added.ts'
 
 export type Mode = 'file' | 'text' | 'ai'
 

@@ -1,10 +1,10 @@
 import type { IngestResult } from '../../../src/shared/contract/knowledge.ts'
 import { DOC_FORMATS_LABEL } from '../../../src/shared/documents.ts'
-import { chooseDocuments } from '../../app/chosen-documents.ts'
-import { friendlyError } from '../../app/error-text.ts'
+import { chooseDocuments, whyNotAdded } from '../../app/chosen-documents.ts'
 import { showActionToast } from '../../app/toast.tsx'
 import { ombrel } from '../../ombrel.ts'
-import { rememberPlace, whileAdding } from './adding.ts'
+import { whileAdding } from './adding.ts'
+import { rememberPlace } from './show-added.ts'
 
 /** Adds what was dropped on the list, one document after the other, and opens the last of them. */
 export async function dropDocuments(files: Iterable<File>, wiki: string): Promise<void> {
@@ -25,17 +25,11 @@ export async function dropDocuments(files: Iterable<File>, wiki: string): Promis
         last = await ombrel.wiki.ingest({ source: { kind: 'file', path }, wiki })
       } catch (error) {
         failed.push(name)
-        showActionToast(failed.length > 1 ? allOf(failed) : whyNot(name, error), 'error')
+        showActionToast(failed.length > 1 ? allOf(failed) : whyNotAdded(name, error), 'error')
       }
     }
   })
   if (last) await showAdded(last)
-}
-
-/** Several were dropped, and not every reason says which document it is about. */
-function whyNot(name: string, error: unknown): string {
-  const reason = friendlyError(error, `Couldn't add ${name}`)
-  return reason.includes(name) ? reason : `${name}: ${reason}`
 }
 
 /** A toast takes the place of the one before it. */

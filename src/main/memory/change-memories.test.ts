@@ -1,4 +1,4 @@
-import { readdirSync, readFileSync, statSync } from 'node:fs'
+import { readdirSync, readFileSync, statSync, utimesSync } from 'node:fs'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { useFreshHome } from '../../testing/fresh-home.ts'
 import { readData, writeData } from '../../testing/stored-meeting.ts'
@@ -6,6 +6,7 @@ import { dataPath } from '../foundation/data-folder.ts'
 import {
   confirmMemories,
   deleteMemory,
+  restoreMemory,
   saveMemory,
   setMemoryAliases,
   setProjectState,
@@ -226,6 +227,20 @@ test('a deleted memory leaves its last version', async () => {
   expect(readMemory('x')).toBeNull()
   expect(readData(`memory/.history/x/${versionsOf('x')[0]}`)).toContain('gone')
   expect(readData('memory/MEMORY.md')).toBe('# Memory index\n\n(no memories yet)\n')
+})
+
+test('what was deleted comes back as it was, unless something new stands in its place', async () => {
+  const page = '---\ndescription: "Tea"\nmood: "calm"\n---\n\nOolong\n'
+  writeData('memory/tea.md', page)
+  utimesSync(dataPath('memory', 'tea.md'), SEPTEMBER / 1000, SEPTEMBER / 1000)
+  const deleted = (await deleteMemory('tea', 'user'))!
+  await restoreMemory(deleted)
+  expect(readData('memory/tea.md')).toBe(page)
+  expect(readMemory('tea')?.updatedAt).toBe(SEPTEMBER)
+  // Ombrel may add to it by itself again.
+  expect(await saveMemory({ name: 'tea', body: 'Green', by: 'chat' })).not.toBeNull()
+  await restoreMemory(deleted)
+  expect(readMemory('tea')?.body).toBe('Green')
 })
 
 test('only the user deletes a memory whose last version can not be kept', async () => {

@@ -2,8 +2,10 @@
 // at once the second knows the first.
 
 import { rmSync } from 'node:fs'
-import type { MemoryEntry, ProjectState } from '../../shared/contract/memory.ts'
+import type { DeletedMemory, MemoryEntry, ProjectState } from '../../shared/contract/memory.ts'
+import { writeFileAtomicSync } from '../foundation/atomic-write.ts'
 import { givingWay } from '../foundation/give-way.ts'
+import { readTextFile } from '../foundation/read-text.ts'
 import { cleanAliases, cleanPeople } from './aliases-and-people.ts'
 import { liftForgotten, noteForgotten } from './forgotten.ts'
 import { keepVersion, logChange, type MemoryWriter } from './history.ts'
@@ -116,10 +118,11 @@ function dateOf(before: number, date: MemorySaveInput['date']): number {
   return wanted > 0 ? Math.round(Math.min(now, Math.max(before, wanted))) : now
 }
 
-/** Deletes it; what the user deletes Ombrel does not learn again by itself. */
-export async function deleteMemory(given: string, by: MemoryWriter = 'chat'): Promise<void> {
+/** Deletes it; what the user deletes Ombrel does not learn again by itself. Answers what can be restored. */
+export async function deleteMemory(given: string, by: MemoryWriter = 'chat'): Promise<DeletedMemory | null> {
   const name = normalizeName(given)
   const entry = readMemory(name)
+  const deleted = entry && { name, page: readTextFile(memoryPath(name)), updatedAt: entry.updatedAt }
   if (entry) {
     // A full disk still deletes: what nobody could bring back goes only when the user wants it gone.
     if (!keepVersion(name, 'delete', by) && by !== 'user') {
@@ -128,6 +131,17 @@ export async function deleteMemory(given: string, by: MemoryWriter = 'chat'): Pr
     if (by === 'user' && name !== AGENT_SKILLS) noteForgotten(entry)
     rmSync(memoryPath(name), { force: true })
   }
+  await regenerateIndex()
+  return deleted
+}
+
+/** Puts a deleted memory back as it was, unless something else is remembered under its name by now. */
+export async function restoreMemory({ name: given, page, updatedAt }: DeletedMemory): Promise<void> {
+  const name = normalizeName(given)
+  if (readMemory(name)) return
+  writeFileAtomicSync(memoryPath(name), page, undefined, updatedAt)
+  logChange(name, 'add', 'user')
+  liftForgotten(readMemory(name)!)
   await regenerateIndex()
 }
 

@@ -1,4 +1,5 @@
 import { atLocal, minutesOf } from '../../shared/days.ts'
+import { reminderOf } from '../../shared/plain-reminder.ts'
 import { updateSchedule } from './schedules/schedule-changes.ts'
 import { readSchedules } from './schedules/schedule-store.ts'
 import { createSchedule } from './schedules/schedules.ts'
@@ -16,7 +17,7 @@ export function remindOfTodo(id: string): number {
   const at = atLocal(todo.dueDate, minutes)
   if (at <= Date.now()) throw new Error('That time has already passed.')
 
-  const reminder = { title: todo.text, instruction: `Remind me: ${todo.text}`, spec: { kind: 'once', at } }
+  const reminder = { title: todo.text, instruction: reminderOf(todo.text), spec: { kind: 'once', at } }
   if (made) updateSchedule(id, reminder)
   else createSchedule({ id, ...reminder, origin: 'user' })
   // Last, so that there is always one of the two.

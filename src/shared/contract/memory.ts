@@ -55,6 +55,13 @@ export interface SavedMemory extends MemoryEntry {
   action: 'add' | 'update' | 'noop'
 }
 
+/** A memory as its file was, so that it can be brought back. */
+export interface DeletedMemory {
+  name: string
+  page: string
+  updatedAt: number
+}
+
 export const ABOUT_SECTIONS = ['basics', 'work', 'people', 'life', 'style', 'ombrel'] as const
 
 export interface AboutPage {
@@ -80,7 +87,9 @@ export interface AboutItem {
 export interface MemoryRequests {
   'bot:memories': () => MemoryMeta[]
   'bot:memoryRead': (name: string) => MemoryEntry | null
-  'bot:memoryDelete': (name: string) => void
+  /** Null when there was none. */
+  'bot:memoryDelete': (name: string) => DeletedMemory | null
+  'bot:memoryRestore': (deleted: DeletedMemory) => void
   'bot:memoryProfile': () => { text: string; updatedAt: number } | null
   'bot:memoryRemember': (text: string) => SavedMemory
   'bot:memoryUpdateBody': (name: string, body: string) => MemoryEntry | null

@@ -26,9 +26,11 @@ test('a page has things remembered, corrected and forgotten, and each window hea
   await page.ask('bot:memoryUpdateBody', name, 'Green tea')
   expect(await page.ask('bot:memoryRead', name)).toMatchObject({ body: 'Green tea' })
   expect(changes()).toBe(2)
+  await page.ask('bot:memoryRestore', await page.ask('bot:memoryDelete', name))
+  expect(await page.ask('bot:memoryRead', name)).toMatchObject({ body: 'Green tea' })
   await page.ask('bot:memoryDelete', name)
   expect([await page.ask('bot:memories'), await page.ask('bot:memoryRead', name)]).toEqual([[], null])
-  expect(changes()).toBe(3)
+  expect(changes()).toBe(5)
   await expect(page.ask('bot:memoryRemember', ' ')).rejects.toThrow('empty')
 
   expect(await page.ask('bot:memoryProfile')).toBeNull()

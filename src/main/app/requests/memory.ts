@@ -1,7 +1,7 @@
 import type { MemoryRequests } from '../../../shared/contract/memory.ts'
-import { text } from '../../../shared/untrusted.ts'
+import { number, record, text } from '../../../shared/untrusted.ts'
 import { readAbout, refreshAbout } from '../../memory/about-page.ts'
-import { deleteMemory } from '../../memory/change-memories.ts'
+import { deleteMemory, restoreMemory } from '../../memory/change-memories.ts'
 import { listMemories, readMemory } from '../../memory/memories.ts'
 import { readProfile } from '../../memory/profile.ts'
 import { rememberText, updateMemoryBody } from '../../memory/remember.ts'
@@ -11,6 +11,10 @@ export const memoryHandlers: HandlersOf<MemoryRequests> = {
   'bot:memories': listMemories,
   'bot:memoryRead': (name) => readMemory(text(name)),
   'bot:memoryDelete': (name) => deleteMemory(text(name), 'user'),
+  'bot:memoryRestore': (deleted) => {
+    const { name, page, updatedAt } = record(deleted)
+    return restoreMemory({ name: text(name), page: text(page), updatedAt: number(updatedAt) })
+  },
   'bot:memoryProfile': readProfile,
   'bot:memoryRemember': (typed) => rememberText(text(typed)),
   'bot:about': readAbout,

@@ -1,4 +1,5 @@
 import type { ScheduleRequests } from '../../../shared/contract/schedules.ts'
+import { reminderOf } from '../../../shared/plain-reminder.ts'
 import { flag, record, text, trimmed } from '../../../shared/untrusted.ts'
 import { setScheduleEnabled, updateSchedule } from '../../tasks/schedules/schedule-changes.ts'
 import {
@@ -21,7 +22,7 @@ export const scheduleHandlers: HandlersOf<ScheduleRequests> = {
     const title = trimmed(words.title) || instruction.split('\n', 1)[0]!
     return createSchedule({
       title,
-      instruction: instruction || `Remind me: ${title}`,
+      instruction: instruction || reminderOf(title),
       spec,
       runner,
       origin: 'user',

@@ -2,7 +2,7 @@
 
 import { CHINESE_WEEKDAYS, ordinal, WEEKDAYS } from '../../../shared/calendar-words.ts'
 import type { ScheduleSpec } from '../../../shared/contract/schedules.ts'
-import { shortDate, timeOfDay } from '../../../shared/day-labels.ts'
+import { chineseDate, shortDate, timeOfDay } from '../../../shared/day-labels.ts'
 import { timeOfMinutes } from '../../../shared/days.ts'
 
 /** "Mon, Nov 16, 09:00", with the year when it is not this one. */
@@ -10,11 +10,10 @@ export function whenText(moment: number, isChinese: boolean): string {
   const date = new Date(moment)
   const [year, time] = [date.getFullYear(), timeOfDay(date)]
   const isThisYear = year === new Date().getFullYear()
-  if (!isChinese) {
-    return `${WEEKDAYS[date.getDay()]}, ${shortDate(moment)}${isThisYear ? '' : ` ${year}`}, ${time}`
+  if (isChinese) {
+    return `${isThisYear ? '' : `${year}年`}${chineseDate(date)} ${chineseDay(date.getDay())} ${time}`
   }
-  const day = `${date.getMonth() + 1}月${date.getDate()}日`
-  return `${isThisYear ? '' : `${year}年`}${day} ${chineseDay(date.getDay())} ${time}`
+  return `${WEEKDAYS[date.getDay()]}, ${shortDate(moment)}${isThisYear ? '' : ` ${year}`}, ${time}`
 }
 
 /** "every Mon, Wed at 09:05" */

@@ -1,0 +1,19 @@
+// The language in which the user wants to be spoken to. Most screens know English alone; those that know both ask here.
+
+import { create } from 'zustand'
+import type { UiLanguage } from '../../src/shared/contract/settings.ts'
+import { ombrel } from '../ombrel.ts'
+
+export type Language = UiLanguage['effective']
+
+const useKnown = create<{ language: Language }>(() => ({ language: 'en' }))
+
+export const useLanguage = () => useKnown(({ language }) => language)
+export const languageNow = () => useKnown.getState().language
+
+export function askLanguage(): void {
+  ombrel.settings.getUiLanguage().then(
+    ({ effective }) => useKnown.setState({ language: effective }),
+    () => {},
+  )
+}

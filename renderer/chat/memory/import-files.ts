@@ -1,0 +1,58 @@
+// Files about the user, such as a CV. They become pages of Knowledge, and the memory learns where to look.
+
+import type { IngestResult } from '../../../src/shared/contract/knowledge.ts'
+import { COMMON_WIKI } from '../../../src/shared/page-place.ts'
+import { whyNotAdded } from '../../app/chosen-documents.ts'
+import { languageNow } from '../../app/interface-language.ts'
+import { showActionToast } from '../../app/toast.tsx'
+import { whileAdding } from '../../knowledge/add/adding.ts'
+import { ombrel } from '../../ombrel.ts'
+
+const TEXTS = {
+  en: {
+    added: (count: number) => `${count} added to Knowledge — Ombrel reads them when it answers`,
+    failed: (names: string[]) => `Couldn't add ${names.join(', ')}`,
+    isThere: ({ title, relPath }: IngestResult) =>
+      `I imported a document about myself, "${title}", now in Knowledge at ${relPath}; consult it for questions about me.`,
+  },
+  zh: {
+    added: (count: number) => `已导入 ${count} 份到知识库，Ombrel 回答时会参考`,
+    failed: (names: string[]) => `导入不了 ${names.join('、')}`,
+    isThere: ({ title, relPath }: IngestResult) =>
+      `我导入了一份关于我自己的文件《${title}》，已存在知识库（${relPath}），回答关于我的问题时可以查它。`,
+  },
+}
+
+export async function importFiles(): Promise<void> {
+  const paths = await ombrel.dialog.pickFiles().catch(() => [])
+  if (paths.length === 0) return
+  const failures: { name: string; error: unknown }[] = []
+  await whileAdding(paths.map(nameOf), async () => {
+    for (const path of paths) {
+      try {
+        await importFile(path)
+      } catch (error) {
+        failures.push({ name: nameOf(path), error })
+      }
+    }
+  })
+  tell(paths.length - failures.length, failures)
+}
+
+const nameOf = (path: string) => path.slice(path.lastIndexOf('/') + 1)
+
+async function importFile(path: string): Promise<void> {
+  const page = await ombrel.wiki.ingest({ source: { kind: 'file', path }, wiki: COMMON_WIKI })
+  // Searches find the page all the same.
+  await ombrel.bot.memoryRemember(TEXTS[languageNow()].isThere(page)).catch(() => {})
+}
+
+/** All in one toast, since each takes the place of the one before. */
+function tell(added: number, failures: { name: string; error: unknown }[]): void {
+  const texts = TEXTS[languageNow()]
+  const [first, ...others] = failures
+  const sentences = added > 0 ? [texts.added(added)] : []
+  if (first && others.length > 0) sentences.push(texts.failed(failures.map(({ name }) => name)))
+  else if (first) sentences.push(whyNotAdded(first.name, first.error, texts.failed([first.name])))
+  showActionToast(sentences.join('. '), first ? 'error' : 'success')
+}

@@ -1,0 +1,44 @@
+// The page in which Ombrel sums up what it remembers, and the older, shorter text that stands in its place until there is one.
+
+import { create } from 'zustand'
+import type { AboutPage } from '../../../src/shared/contract/memory.ts'
+import { languageNow } from '../../app/interface-language.ts'
+import { showFailure } from '../../app/toast.tsx'
+import { ombrel } from '../../ombrel.ts'
+
+interface Known {
+  about: AboutPage | null
+  profile: { text: string; updatedAt: number } | null
+  isRefreshing: boolean
+}
+
+export const useAbout = create<Known>(() => ({ about: null, profile: null, isRefreshing: false }))
+
+/** Keeps it up to date; answers the function that ends it. */
+export function followAbout(): () => void {
+  void loadAbout()
+  return ombrel.bot.onMemoriesChanged(loadAbout)
+}
+
+async function loadAbout(): Promise<void> {
+  const [about, profile] = await Promise.all([
+    ombrel.bot.about().catch(() => useAbout.getState().about),
+    ombrel.bot.memoryProfile().catch(() => null),
+  ])
+  useAbout.setState({ about, profile })
+}
+
+const NOT_REFRESHED = { en: "Couldn't update this page", zh: '没整理成，再试一次' }
+
+/** Has the page written anew, which can take a minute. */
+export async function refreshAbout(): Promise<void> {
+  if (useAbout.getState().isRefreshing) return
+  useAbout.setState({ isRefreshing: true })
+  try {
+    const about = await ombrel.bot.aboutRefresh()
+    if (about) useAbout.setState({ about })
+  } catch (error) {
+    showFailure(error, NOT_REFRESHED[languageNow()])
+  }
+  useAbout.setState({ isRefreshing: false })
+}

@@ -1,0 +1,53 @@
+// The memories, as the page last knew them: they outlive the drawer.
+
+import { create } from 'zustand'
+import type { DeletedMemory, MemoryMeta } from '../../../src/shared/contract/memory.ts'
+import { nameFinder } from '../../../src/shared/names-in-text.ts'
+import { languageNow } from '../../app/interface-language.ts'
+import { createKnownList } from '../../app/known-list.ts'
+import { UNDO } from '../../app/toast.tsx'
+import { ombrel } from '../../ombrel.ts'
+
+const withId = (memory: MemoryMeta) => ({ ...memory, id: memory.name })
+
+const memories = createKnownList<ReturnType<typeof withId>, DeletedMemory>({
+  list: async () => (await ombrel.bot.memories()).map(withId),
+  onChanged: ombrel.bot.onMemoriesChanged,
+  restore: ombrel.bot.memoryRestore,
+})
+
+export const useMemories = memories.use
+export const loadMemories = memories.load
+
+/** Keeps the list up to date; answers the function that ends it. */
+export function followMemories(): () => void {
+  void loadPeople()
+  return memories.follow()
+}
+
+interface People {
+  /** Whether a text names somebody whom the user knows; null until that can be told. */
+  areNamedIn: ((text: string) => boolean) | null
+}
+
+export const usePeople = create<People>(() => ({ areNamedIn: null }))
+
+async function loadPeople(): Promise<void> {
+  const entities = await ombrel.wiki.entities().catch(() => [])
+  const peopleIn = nameFinder(entities.filter(({ kind }) => kind === 'person'))
+  usePeople.setState({ areNamedIn: (text) => peopleIn(text).size > 0 })
+}
+
+const REMOVAL = {
+  en: {
+    done: 'Memory deleted',
+    refused: "Couldn't delete",
+    notRestored: "Couldn't bring the memory back — try again.",
+    undo: UNDO.en,
+  },
+  zh: { done: '已删除', refused: '删不掉', notRestored: '没恢复成，再试一次', undo: UNDO.zh },
+}
+
+export function forgetMemory(memory: MemoryMeta): void {
+  void memories.remove(withId(memory), ombrel.bot.memoryDelete(memory.name), REMOVAL[languageNow()])
+}

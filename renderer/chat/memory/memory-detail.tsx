@@ -1,0 +1,117 @@
+// One memory in full, and the editor in which the user corrects it.
+
+import { type FocusEvent, useEffect, useRef } from 'react'
+import type { MemoryEntry, MemoryType } from '../../../src/shared/contract/memory.ts'
+import { shortDate } from '../../../src/shared/day-labels.ts'
+import { aboutFromSource } from '../../../src/shared/memory-source.ts'
+import { useLanguage } from '../../app/interface-language.ts'
+import { Markdown } from '../../markdown/markdown.tsx'
+import { Button } from '../../ui/button.tsx'
+import { Chip } from '../../ui/chip.tsx'
+import { TextArea } from '../../ui/field.tsx'
+import {
+  correctMemory,
+  discardCorrection,
+  forgetOpenMemory,
+  storeCorrection,
+  typeCorrection,
+  useOpenMemory,
+} from './open-memory.ts'
+
+const TYPE_LABEL: Record<MemoryType, string> = {
+  user: 'You',
+  preference: 'Preference',
+  project: 'Project',
+  decision: 'Decision',
+  instruction: 'Instruction',
+  person: 'Person',
+  org: 'Organization',
+  routine: 'Routine',
+  commitment: 'Commitment',
+  event: 'Date',
+  lesson: 'Lesson',
+  fact: 'Fact',
+}
+
+const TEXTS = {
+  en: { edit: 'Edit', delete: 'Delete', save: 'Save', cancel: 'Cancel', body: 'What Ombrel remembers' },
+  zh: { edit: '修改', delete: '删除', save: '保存', cancel: '取消', body: 'Ombrel 记住的内容' },
+}
+
+export function MemoryDetail({ memory }: { memory: MemoryEntry }) {
+  const { name, type, description, source = '', updatedAt, body } = memory
+  const language = useLanguage()
+  const texts = TEXTS[language]
+  const isEditing = useOpenMemory(({ edit }) => edit !== null)
+  const origin = [aboutFromSource(source, language), shortDate(updatedAt)].filter(Boolean)
+  return (
+    <article className="select-text">
+      <header className="flex items-center gap-2">
+        <code className="min-w-0 truncate font-mono text-sm text-muted">{name}</code>
+        <Chip className="shrink-0">{TYPE_LABEL[type]}</Chip>
+      </header>
+      {/* A short sentence is kept as it was typed: the text says the same. */}
+      {description && description !== body && (
+        <h3 className="mt-2 text-lg font-semibold text-pretty wrap-anywhere text-ink">{description}</h3>
+      )}
+      <p className="mt-1 text-sm text-faint">{origin.join(' · ')}</p>
+      {isEditing ? (
+        <Editor />
+      ) : (
+        <>
+          <Markdown content={body || '_(empty)_'} className="mt-4" />
+          <footer className="mt-5 flex gap-2">
+            <Button onClick={correctMemory}>{texts.edit}</Button>
+            <Button variant="danger" onClick={forgetOpenMemory}>
+              {texts.delete}
+            </Button>
+          </footer>
+        </>
+      )}
+    </article>
+  )
+}
+
+function Editor() {
+  const text = useOpenMemory(({ edit }) => edit?.text ?? '')
+  const box = useRef<HTMLTextAreaElement>(null)
+  const texts = TEXTS[useLanguage()]
+
+  useEffect(() => {
+    const end = box.current!.value.length
+    box.current!.focus()
+    box.current!.setSelectionRange(end, end)
+  }, [])
+
+  /** Whoever only looks at another window comes back to the editor. */
+  function storeWhenLeft({ currentTarget, relatedTarget }: FocusEvent) {
+    if (document.hasFocus() && !currentTarget.contains(relatedTarget)) void storeCorrection()
+  }
+
+  return (
+    <form
+      aria-label={texts.edit}
+      onBlur={storeWhenLeft}
+      onSubmit={(event) => {
+        event.preventDefault()
+        void storeCorrection()
+      }}
+      className="mt-4"
+    >
+      <TextArea
+        ref={box}
+        hideLabel
+        label={texts.body}
+        rows={8}
+        value={text}
+        onChange={(event) => typeCorrection(event.target.value)}
+      />
+      <footer className="mt-3 flex gap-2">
+        <Button type="submit" variant="primary">
+          {texts.save}
+        </Button>
+        <Button onClick={discardCorrection}>{texts.cancel}</Button>
+      </footer>
+    </form>
+  )
+}

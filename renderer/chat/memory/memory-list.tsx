@@ -1,0 +1,111 @@
+import { Lock, Trash2 } from 'lucide-react'
+import { useId, useMemo } from 'react'
+import type { MemoryMeta } from '../../../src/shared/contract/memory.ts'
+import { shortDate } from '../../../src/shared/day-labels.ts'
+import { aboutFromSource } from '../../../src/shared/memory-source.ts'
+import { type Language, useLanguage } from '../../app/interface-language.ts'
+import { IconButton } from '../../ui/icon-button.tsx'
+import { ListToCome } from '../../ui/list-to-come.tsx'
+import { forgetMemory, loadMemories, useMemories, usePeople } from './known-memories.ts'
+import { GROUPS, groupOf } from './memory-groups.ts'
+import { openMemory } from './open-memory.ts'
+
+const TEXTS = {
+  en: {
+    loading: 'Loading…',
+    failed: "Couldn't load memories.",
+    retry: 'Retry',
+    delete: 'Delete',
+    private: 'Private: kept off the "what Ombrel knows" page',
+    unconfirmed: 'unconfirmed',
+    confirmed: (times: number) => `confirmed ${times}×`,
+  },
+  zh: {
+    loading: '加载中…',
+    failed: '记忆加载失败。',
+    retry: '重试',
+    delete: '删除',
+    private: '私密：不会出现在「Ombrel 眼里的你」里',
+    unconfirmed: '待确认',
+    confirmed: (times: number) => `确认 ${times} 次`,
+  },
+}
+
+export function MemoryList() {
+  const { items, hasFailed } = useMemories()
+  const areNamedIn = usePeople((people) => people.areNamedIn)
+  const language = useLanguage()
+  const groups = useMemo(
+    () => items && areNamedIn && Map.groupBy(items, (memory) => groupOf(memory, areNamedIn)),
+    [items, areNamedIn],
+  )
+  if (!groups) return <ListToCome {...TEXTS[language]} hasFailed={hasFailed} onRetry={loadMemories} />
+
+  const keys = Object.keys(GROUPS) as (keyof typeof GROUPS)[]
+  return keys.map((key) => {
+    const memories = groups.get(key)
+    return (
+      memories && (
+        <section key={key} aria-label={GROUPS[key][language]} className="mt-5 first:mt-0">
+          <h3 className="mb-0.5 flex items-baseline gap-2 font-semibold text-ink">
+            {GROUPS[key][language]}
+            <span className="text-sm font-normal text-faint tabular-nums">{memories.length}</span>
+          </h3>
+          <ul>
+            {memories.map((memory) => (
+              <MemoryRow key={memory.id} memory={memory} language={language} />
+            ))}
+          </ul>
+        </section>
+      )
+    )
+  })
+}
+
+function MemoryRow({ memory, language }: { memory: MemoryMeta; language: Language }) {
+  const { name, description, sensitive } = memory
+  const texts = TEXTS[language]
+  const textId = useId()
+  return (
+    <li className="group relative -mx-2 flex items-start rounded-md transition-colors hover:bg-ink/4">
+      <button
+        type="button"
+        onClick={() => void openMemory(name)}
+        className="min-w-0 flex-1 rounded-md px-2 py-1.5 text-left"
+      >
+        <span id={textId} className="line-clamp-2 text-pretty wrap-anywhere text-ink">
+          {sensitive && (
+            <Lock
+              size={12}
+              role="img"
+              aria-label={texts.private}
+              className="mr-1 inline align-[-1px] text-muted"
+            />
+          )}
+          {description || name}
+        </span>
+        <span className="block truncate text-sm text-faint">{originOf(memory, language)}</span>
+      </button>
+      <IconButton
+        label={texts.delete}
+        aria-describedby={textId}
+        icon={<Trash2 size={15} />}
+        onClick={() => forgetMemory(memory)}
+        className="mt-1 mr-1 opacity-0 group-focus-within:opacity-100 group-hover:opacity-100"
+      />
+    </li>
+  )
+}
+
+function originOf(memory: MemoryMeta, language: Language): string {
+  const { source = '', updatedAt, status, evidence = 1 } = memory
+  const { unconfirmed, confirmed } = TEXTS[language]
+  return [
+    aboutFromSource(source, language),
+    shortDate(updatedAt),
+    status && unconfirmed,
+    evidence > 1 && confirmed(evidence),
+  ]
+    .filter(Boolean)
+    .join(' · ')
+}

@@ -1,0 +1,90 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import type { MemoryEntry } from '../../../src/shared/contract/memory.ts'
+import { installFakeCore } from '../../testing/fake-core.ts'
+import { installFakeStorage } from '../../testing/fake-storage.ts'
+
+const tea: MemoryEntry = {
+  name: 'tea',
+  description: 'Tea',
+  type: 'preference',
+  updatedAt: 1,
+  body: 'Oolong\nNo sugar',
+}
+
+let core: ReturnType<typeof installFakeCore>
+let stored: MemoryEntry | null
+let open: typeof import('./open-memory.ts')
+
+const shown = () => open.useOpenMemory.getState()
+
+async function load() {
+  vi.resetModules()
+  core = installFakeCore({
+    'bot:memoryRead': () => stored,
+    'bot:memoryUpdateBody': (_, body) => {
+      stored = stored && { ...stored, body }
+      return stored
+    },
+  })
+  open = await import('./open-memory.ts')
+}
+
+beforeEach(async () => {
+  installFakeStorage()
+  stored = tea
+  await load()
+})
+
+async function correct(text: string) {
+  await open.openMemory('tea')
+  open.correctMemory()
+  open.typeCorrection(text)
+}
+
+test('a correction is stored when the memory is left, with what has come to it meanwhile', async () => {
+  await correct('Green tea\nNo sugar')
+  stored = { ...tea, body: 'Oolong\nNo sugar\nNot after five' }
+  open.leaveMemory()
+  expect(shown().memory).toBeNull()
+  await vi.waitFor(() => expect(core.said).toEqual(['Saved']))
+  expect(stored.body).toBe('Green tea\nNo sugar\nNot after five')
+
+  await open.openMemory('tea')
+  open.correctMemory()
+  core.asked.length = 0
+  open.leaveMemory()
+  expect(core.asked).toEqual([])
+})
+
+test('what the core could not store comes back in the editor, also after a restart', async () => {
+  await correct('Green tea')
+  core.answers['bot:memoryUpdateBody'] = () => Promise.reject(new Error('The disk is full.'))
+  open.leaveMemory()
+  await vi.waitFor(() => expect(core.said).toEqual(['The disk is full.']))
+  expect(shown()).toMatchObject({ memory: tea, edit: { text: 'Green tea' } })
+
+  await load()
+  open.openUnsaved([{ ...tea, name: 'coffee' }, tea])
+  await vi.waitFor(() => expect(shown().edit?.text).toBe('Green tea'))
+  await open.storeCorrection()
+  expect(stored?.body).toBe('Green tea')
+  open.openUnsaved([tea])
+  expect(shown().edit).toBeNull()
+})
+
+test('a correction that was given up can be brought back; that of a memory that is gone is remembered anew', async () => {
+  await correct('Green tea')
+  open.discardCorrection()
+  expect(shown()).toEqual({ memory: tea, edit: null })
+  core.toasts[0]!.action!.run()
+  expect(shown().edit?.text).toBe('Green tea')
+
+  stored = null
+  const remembered: string[] = []
+  core.answers['bot:memoryRemember'] = (text) => {
+    remembered.push(text)
+    return { ...tea, action: 'add' }
+  }
+  await open.storeCorrection()
+  expect(remembered).toEqual(['Green tea'])
+})

@@ -1,0 +1,37 @@
+// The sentence that the user has Ombrel remember. What was typed outlives the drawer.
+
+import { create } from 'zustand'
+import type { SavedMemory } from '../../../src/shared/contract/memory.ts'
+import { languageNow } from '../../app/interface-language.ts'
+import { showActionToast } from '../../app/toast.tsx'
+import { ombrel } from '../../ombrel.ts'
+
+export const useSentence = create(() => ({ text: '', isSaving: false }))
+
+const TEXTS = {
+  en: {
+    add: 'Remembered: ',
+    update: 'Updated: ',
+    noop: 'Already remembered',
+    failed: "Couldn't save that, try again",
+  },
+  zh: { add: '已记住：', update: '已更新：', noop: '这个我已经记得了', failed: '没记住，再试一次' },
+}
+
+export async function rememberSentence(): Promise<void> {
+  const { text, isSaving } = useSentence.getState()
+  if (!text.trim() || isSaving) return
+  useSentence.setState({ isSaving: true })
+  try {
+    showActionToast(whatBecameOf(await ombrel.bot.memoryRemember(text.trim())))
+    useSentence.setState({ text: '' })
+  } catch {
+    showActionToast(TEXTS[languageNow()].failed, 'error')
+  }
+  useSentence.setState({ isSaving: false })
+}
+
+function whatBecameOf({ action, description, name }: SavedMemory): string {
+  const said = TEXTS[languageNow()][action]
+  return action === 'noop' ? said : said + (description || name)
+}

@@ -1,0 +1,84 @@
+// What the list of scheduled tasks says about the time of each.
+
+import { CHINESE_WEEKDAYS, isWorkWeek, WEEKDAYS } from '../../src/shared/calendar-words.ts'
+import type { Schedule, ScheduleSpec } from '../../src/shared/contract/schedules.ts'
+import { chineseDate, shortDate, timeOfDay } from '../../src/shared/day-labels.ts'
+import { dayOf, shiftDay } from '../../src/shared/days.ts'
+import type { Language } from '../app/interface-language.ts'
+
+/** "missed" and "done" are for what comes once, and is over. */
+export type TaskState = 'running' | 'paused' | 'missed' | 'done'
+
+export function stateOf({ spec, enabled, lastRunAt, nextRunAt }: Schedule, now: Date): TaskState {
+  if (enabled) return 'running'
+  if (spec.kind !== 'once') return 'paused'
+  if (lastRunAt) return 'done'
+  return nextRunAt <= now.getTime() ? 'missed' : 'paused'
+}
+
+const TEXTS = {
+  en: {
+    paused: 'Paused',
+    done: 'Done',
+    missed: 'Missed',
+    once: 'Once',
+    today: 'Today',
+    tomorrow: 'Tomorrow',
+    afterMeeting: 'After this meeting',
+    weekday: (day: number) => WEEKDAYS[day]!,
+    date: (ts: number) => shortDate(ts),
+    daily: 'daily',
+    weekdays: 'weekdays',
+    someDays: (days: number) => `${days}d/week`,
+    weekly: 'weekly',
+    monthly: 'monthly',
+    every: (days: number) => `every ${days} days`,
+  },
+  zh: {
+    paused: '已暂停',
+    done: '已完成',
+    missed: '已错过',
+    once: '一次',
+    today: '今天',
+    tomorrow: '明天',
+    afterMeeting: '这场会议结束后',
+    weekday: (day: number) => `周${CHINESE_WEEKDAYS[day]}`,
+    date: (ts: number) => chineseDate(new Date(ts)),
+    daily: '每天',
+    weekdays: '工作日',
+    someDays: (days: number) => `每周 ${days} 天`,
+    weekly: '每周',
+    monthly: '每月',
+    every: (days: number) => `每 ${days} 天`,
+  },
+}
+
+/** "Tomorrow 08:05 · daily", "Once — Nov 3 09:00", "Paused" */
+export function nextRunLabel(task: Schedule, now: Date, language: Language): string {
+  const texts = TEXTS[language]
+  const { spec, nextRunAt, deferredFromAt } = task
+  const time = timeOfDay(new Date(nextRunAt))
+  const state = stateOf(task, now)
+  if (state === 'missed') return `${texts.missed} — ${dayWord(task, now, language)} ${time}`
+  if (state !== 'running') return texts[state]
+  const when = deferredFromAt ? texts.afterMeeting : `${dayWord(task, now, language)} ${time}`
+  return spec.kind === 'once' ? `${texts.once} — ${when}` : `${when} · ${cadence(spec, language)}`
+}
+
+function dayWord({ spec, nextRunAt }: Schedule, now: Date, language: Language): string {
+  const texts = TEXTS[language]
+  const [day, today] = [dayOf(nextRunAt), dayOf(now.getTime())]
+  if (day === today) return texts.today
+  if (spec.kind === 'once') return texts.date(nextRunAt)
+  if (day === shiftDay(today, 1)) return texts.tomorrow
+  // In a month it will be another Thursday than the next.
+  const isThisWeek = day < shiftDay(today, 7)
+  return isThisWeek ? texts.weekday(new Date(nextRunAt).getDay()) : texts.date(nextRunAt)
+}
+
+function cadence(spec: Exclude<ScheduleSpec, { kind: 'once' }>, language: Language): string {
+  const texts = TEXTS[language]
+  if (spec.kind === 'every') return texts.every(spec.n)
+  if (spec.kind !== 'daily' || !spec.days?.length) return texts[spec.kind]
+  return isWorkWeek(spec.days) ? texts.weekdays : texts.someDays(spec.days.length)
+}

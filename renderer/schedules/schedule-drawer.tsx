@@ -1,0 +1,65 @@
+// The scheduled tasks beside the conversation, where most of them are made.
+
+import { Plus } from 'lucide-react'
+import { useEffect } from 'react'
+import { useLanguage } from '../app/interface-language.ts'
+import { Button } from '../ui/button.tsx'
+import { Drawer } from '../ui/drawer.tsx'
+import { followSchedules } from './known-schedules.ts'
+import { giveUpForm, leaveForm, openForm, useTaskForm } from './open-form.ts'
+import { ScheduleForm } from './schedule-form.tsx'
+import { ScheduleList } from './schedule-list.tsx'
+
+const TEXTS = {
+  en: {
+    title: 'Scheduled',
+    add: 'New',
+    addByHand: 'Add a task by hand',
+    newTask: 'New task',
+    editTask: 'Edit task',
+    back: 'Back',
+  },
+  zh: {
+    title: '定时任务',
+    add: '新建',
+    addByHand: '手动新建一个定时任务',
+    newTask: '新建定时任务',
+    editTask: '编辑定时任务',
+    back: '返回',
+  },
+}
+
+export function ScheduleDrawer({ onClose }: { onClose: () => void }) {
+  const language = useLanguage()
+  const texts = TEXTS[language]
+  const form = useTaskForm((open) => open.form)
+  useEffect(followSchedules, [])
+  useEffect(() => leaveForm, [])
+
+  const page = form && {
+    title: form.id === null ? texts.newTask : texts.editTask,
+    back: texts.back,
+    onBack: giveUpForm,
+    content: <ScheduleForm form={form} />,
+  }
+  return (
+    <Drawer
+      onClose={onClose}
+      title={texts.title}
+      lang={language}
+      actions={
+        <Button
+          size="sm"
+          title={texts.addByHand}
+          icon={<Plus size={13} aria-hidden />}
+          onClick={() => openForm()}
+        >
+          {texts.add}
+        </Button>
+      }
+      inner={page}
+    >
+      <ScheduleList />
+    </Drawer>
+  )
+}

@@ -1,0 +1,123 @@
+import { CalendarClock, Play, Trash2 } from 'lucide-react'
+import { useId } from 'react'
+import type { Schedule } from '../../src/shared/contract/schedules.ts'
+import { reminderText, wordsToSay } from '../../src/shared/plain-reminder.ts'
+import { useLanguage } from '../app/interface-language.ts'
+import { classes } from '../ui/classes.ts'
+import { IconButton } from '../ui/icon-button.tsx'
+import { ListToCome } from '../ui/list-to-come.tsx'
+import { Toggle } from '../ui/toggle.tsx'
+import { useNow } from '../ui/use-now.ts'
+import {
+  loadSchedules,
+  removeSchedule,
+  runSchedule,
+  switchSchedule,
+  useSchedules,
+} from './known-schedules.ts'
+import { nextRunLabel, stateOf } from './next-run-label.ts'
+import { openForm } from './open-form.ts'
+
+const TEXTS = {
+  en: {
+    loading: 'Loading…',
+    failed: "Couldn't load scheduled tasks.",
+    retry: 'Retry',
+    nothing:
+      'Let Ombrel schedule things — try telling her "remind me every morning at 9 to…", or tap New above and write one yourself.',
+    edit: 'Open to edit',
+    run: 'Run once now',
+    started: 'Running once now — the result lands in the chat',
+    delete: 'Delete task',
+  },
+  zh: {
+    loading: '加载中…',
+    failed: '定时任务加载失败。',
+    retry: '重试',
+    nothing: '让 Ombrel 安排定时任务 — 试试对它说 “每天早上9点提醒我…”，或者点上面的「新建」自己写一个。',
+    edit: '点开编辑',
+    run: '现在跑一次',
+    started: '已开始跑一次，结果会出现在聊天里',
+    delete: '删除',
+  },
+}
+
+export function ScheduleList() {
+  const { items, hasFailed } = useSchedules()
+  const now = useNow()
+  const texts = TEXTS[useLanguage()]
+  if (!items) return <ListToCome {...texts} hasFailed={hasFailed} onRetry={loadSchedules} />
+  if (items.length === 0) {
+    return (
+      <div className="flex flex-col items-center gap-3 px-6 py-12 text-center text-muted">
+        <CalendarClock size={24} aria-hidden />
+        <p className="text-pretty">{texts.nothing}</p>
+      </div>
+    )
+  }
+  return (
+    <ul className="-my-2">
+      {inOrder(items, now).map((task) => (
+        <TaskRow key={task.id} task={task} now={now} />
+      ))}
+    </ul>
+  )
+}
+
+/** What is over comes last, the latest first: reminders that have rung stay in the list for good. */
+function inOrder(tasks: Schedule[], now: Date): Schedule[] {
+  const { toCome = [], over = [] } = Object.groupBy(tasks, (task) => (isOver(task, now) ? 'over' : 'toCome'))
+  return [...toCome, ...over.sort((one, other) => other.nextRunAt - one.nextRunAt)]
+}
+
+const isOver = (task: Schedule, now: Date) => ['done', 'missed'].includes(stateOf(task, now))
+
+function TaskRow({ task, now }: { task: Schedule; now: Date }) {
+  const { title, instruction, enabled } = task
+  const language = useLanguage()
+  const texts = TEXTS[language]
+  const titleId = useId()
+  return (
+    <li className="group relative -mx-2 flex items-start gap-1 rounded-md transition-colors hover:bg-ink/4">
+      <button
+        type="button"
+        title={texts.edit}
+        onClick={() => openForm(task)}
+        className="min-w-0 flex-1 rounded-md px-2 py-2 text-left"
+      >
+        <span
+          id={titleId}
+          className={classes('block truncate font-medium', enabled ? 'text-ink' : 'text-muted')}
+        >
+          {reminderText(task)}
+        </span>
+        <span className="block text-sm text-muted tabular-nums">{nextRunLabel(task, now, language)}</span>
+        {wordsToSay(instruction) === null && (
+          <span className="mt-0.5 line-clamp-2 text-sm text-pretty wrap-anywhere text-faint">
+            {instruction}
+          </span>
+        )}
+      </button>
+      <span className="mt-1.5 flex shrink-0 opacity-0 group-focus-within:opacity-100 group-hover:opacity-100">
+        <IconButton
+          label={texts.run}
+          aria-describedby={titleId}
+          icon={<Play size={15} />}
+          onClick={() => void runSchedule(task, texts.started, language)}
+        />
+        <IconButton
+          label={texts.delete}
+          aria-describedby={titleId}
+          icon={<Trash2 size={15} />}
+          onClick={() => void removeSchedule(task, language)}
+        />
+      </span>
+      {/* What is over runs again once it has another time. */}
+      <span title={enabled ? 'Pause' : 'Enable'} className="mt-3 mr-2 w-7.5 shrink-0">
+        {!isOver(task, now) && (
+          <Toggle label={title} checked={enabled} onChange={(isOn) => switchSchedule(task, isOn, language)} />
+        )}
+      </span>
+    </li>
+  )
+}

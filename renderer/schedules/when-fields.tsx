@@ -1,0 +1,91 @@
+// The fields that say when a task runs. They stand in a line of a form.
+
+import { CHINESE_WEEKDAYS, WEEKDAY_NAMES } from '../../src/shared/calendar-words.ts'
+import type { Repeat, ScheduleFields } from '../../src/shared/schedule-form.ts'
+import type { Language } from '../app/interface-language.ts'
+import { TextField } from '../ui/field.tsx'
+import { Select } from '../ui/select.tsx'
+
+/** "keep" leaves a timing alone that these fields can't show. */
+export type Choice = Repeat | 'keep'
+export type Timing<Repeats extends Choice = Choice> = Omit<ScheduleFields, 'repeat'> & { repeat: Repeats }
+
+const DAYS = [0, 1, 2, 3, 4, 5, 6] as const
+export const ROUTINE: Repeat[] = ['daily', 'weekdays', ...DAYS.map((day) => `${day}` as const)]
+
+const TEXTS = {
+  en: {
+    repeat: 'Repeat',
+    date: 'Date',
+    time: 'Time',
+    keep: 'Keep as it is',
+    once: 'Once',
+    daily: 'Every day',
+    weekdays: 'Weekdays',
+    weekday: (day: number) => `Every ${WEEKDAY_NAMES[day]}`,
+  },
+  zh: {
+    repeat: '重复',
+    date: '日期',
+    time: '时间',
+    keep: '保持现在的时间',
+    once: '只一次',
+    daily: '每天',
+    weekdays: '工作日',
+    weekday: (day: number) => `每周${CHINESE_WEEKDAYS[day]}`,
+  },
+}
+
+interface WhenFieldsProps<Repeats extends Choice> {
+  timing: Timing<Repeats>
+  onChange: (change: { repeat?: Repeats; date?: string; time?: string }) => void
+  /** Without a choice the date and the time are all there is to say. */
+  repeats?: Repeats[]
+  language?: Language
+  /** When the task runs that would stay as it is. */
+  kept?: string
+}
+
+export function WhenFields<Repeats extends Choice>({
+  timing,
+  onChange,
+  repeats,
+  language = 'en',
+  kept,
+}: WhenFieldsProps<Repeats>) {
+  const texts = TEXTS[language]
+  const labelOf = (repeat: Choice) => {
+    if (repeat === 'keep') return kept ? `${texts.keep} (${kept})` : texts.keep
+    return repeat in texts ? texts[repeat as 'once'] : texts.weekday(Number(repeat))
+  }
+  return (
+    <>
+      {repeats && (
+        <Select
+          label={texts.repeat}
+          value={timing.repeat}
+          options={repeats.map((value) => ({ value, label: labelOf(value) }))}
+          onChange={(repeat) => onChange({ repeat })}
+        />
+      )}
+      {timing.repeat === 'once' && (
+        <TextField
+          hideLabel
+          label={texts.date}
+          type="date"
+          value={timing.date}
+          onChange={(event) => onChange({ date: event.target.value })}
+        />
+      )}
+      {timing.repeat !== 'keep' && (
+        <TextField
+          hideLabel
+          label={texts.time}
+          type="time"
+          value={timing.time}
+          onChange={(event) => onChange({ time: event.target.value })}
+        />
+      )}
+    </>
+  )
+}
