@@ -18,9 +18,17 @@ const SUMMARY: Markers = ['<!-- ombrel:meeting-summary:start -->', '<!-- ombrel:
 const SKILL_SUMMARY: Markers = ['<!-- ombrel:meeting-summary -->', '<!-- /ombrel:meeting-summary -->']
 const SCREEN_TEXT: Markers = ['<!-- ombrel:screen-text:start -->', '<!-- ombrel:screen-text:end -->']
 
+const FOLDER = 'raw/meetings/'
+
 /** The page's path in its wiki. */
 export function snapshotPath(leaf: string): string {
-  return `raw/meetings/${leaf}.md`
+  return `${FOLDER}${leaf}.md`
+}
+
+/** Where a page goes over to what was said in the meeting or shown on its screen; infinite when it never does. */
+export function startOfRecord(relPath: string, body: string): number {
+  const start = relPath.startsWith(FOLDER) ? body.search(/^## (?:Transcript|On screen)/m) : -1
+  return start < 0 ? Number.POSITIVE_INFINITY : start
 }
 
 /** Null when the record names no proper wiki: a model may have chosen the name. */
