@@ -3,6 +3,7 @@
 import { writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { afterAll, beforeAll, expect, test } from 'vitest'
+import { writeData } from '../src/testing/stored-meeting.ts'
 import { type Ombrel, startOmbrel } from './ombrel.ts'
 import { signIn } from './signing-in.ts'
 
@@ -33,6 +34,18 @@ test('what was begun to be written waits with its files while one looks at somet
   await ombrel.page.keyboard.press('Enter')
   await row('How many boats are there?').getByText('boats.csv').waitFor()
   await row('Forty boats.').waitFor()
+})
+
+test('an answer names the pages that it was found in, and leads there', async () => {
+  const main = ombrel.window()
+  writeData('wiki/default/wiki/harbour-pilot.md', '# Harbour pilot\n\nForty boats from May on.\n')
+  await ombrel.gateway.say('In May.', 'harbour pilot begin')
+  await message().fill('When does the harbour pilot begin?')
+  await ombrel.page.keyboard.press('Enter')
+  await row('In May.').getByRole('button', { name: '1 source' }).click()
+  await main.getByRole('button', { name: 'Harbour pilot' }).click()
+  await main.getByRole('article').getByText('Forty boats from May on.').waitFor()
+  await goTo('Chat')
 })
 
 test('a second message waits for the first, which is cancelled, and what stays unanswered can be sent again', async () => {
