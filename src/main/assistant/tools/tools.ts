@@ -2,7 +2,7 @@
 // that the beginning of each request stays the same.
 
 import { followUp } from './follow-up.ts'
-import { addFileToKnowledge, saveToKnowledge, searchWiki } from './knowledge-tools.ts'
+import { addFileToKnowledge, saveToKnowledge } from './knowledge-tools.ts'
 import { lunarCalendar } from './lunar-calendar.ts'
 import { listRecentMeetings, readMeeting } from './meeting-tools.ts'
 import { forgetMemory, saveMemoryTool } from './memory-tools.ts'
@@ -14,6 +14,7 @@ import {
   updateScheduledTask,
 } from './schedule-tools.ts'
 import { searchMemory } from './search-memory.ts'
+import { searchWiki } from './search-wiki.ts'
 import { callSkill, discoverSkills } from './skill-tools.ts'
 import { addTodoTool, completeTodo, listTodosTool } from './todo-tools.ts'
 import type { Tool } from './tool.ts'
