@@ -81,8 +81,8 @@ function partAbout(query: string, { body, description }: MemoryEntry): string {
 
 async function chatAbout(query: string, window: DateWindow | null): Promise<string> {
   const { rows } = await conversation()
-  const inView = windowHistory(rows)[0]?.ts ?? Number.POSITIVE_INFINITY
-  const older = rows.filter(({ ts }) => ts < inView)
+  const [firstInView] = windowHistory(rows)
+  const older = firstInView ? rows.slice(0, rows.indexOf(firstInView)) : []
   return formatEarlierChat(await searchEarlierChat(query, pairExchanges(older), window))
 }
 

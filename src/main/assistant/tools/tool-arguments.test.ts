@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
-import { parseToolArgs } from './tool-arguments.ts'
+import { scheduleTask } from './schedule-tools.ts'
+import { asDeclared, parseToolArgs } from './tool-arguments.ts'
 
 const args = { text: 'Call Lena,\n\tthen ["Ben",]', at: [1, 2] }
 const json = JSON.stringify(args)
@@ -27,4 +28,11 @@ test.each([
   [7, /^not valid JSON$/],
 ])('%j is no object', (sent, error) => {
   expect(parseToolArgs(sent)).toEqual({ ok: false, error: expect.stringMatching(error) })
+})
+
+test('an object among the arguments is read from its text, and a text that looks like one stays a text', () => {
+  const spec = { kind: 'daily', hh: 9, mm: 0 }
+  const sent = { title: '{"a":1}', spec: JSON.stringify(spec), other: '[]' }
+  expect(asDeclared(sent, scheduleTask)).toEqual({ ...sent, spec })
+  expect(asDeclared({ spec: 'every morning' }, scheduleTask)).toEqual({ spec: 'every morning' })
 })

@@ -1,6 +1,6 @@
 import { errMsg } from '../../../shared/text.ts'
-import { isRecord, parsedJson } from '../../../shared/untrusted.ts'
-import type { Args } from './tool.ts'
+import { isRecord, parsedJson, record } from '../../../shared/untrusted.ts'
+import type { Args, Tool } from './tool.ts'
 
 type ParsedArgs = { ok: true; args: Args } | { ok: false; error: string }
 
@@ -46,4 +46,16 @@ function whyUnreadable(text: string): string {
   } catch (error) {
     return errMsg(error)
   }
+}
+
+/** The arguments as the tool declares them: some models send a list or an object among them as its text. */
+export function asDeclared(args: Args, { parameters }: Tool): Args {
+  const declared = record(parameters.properties)
+  const read = (name: string, value: unknown) => {
+    const { type } = record(declared[name])
+    if (typeof value !== 'string' || (type !== 'object' && type !== 'array')) return value
+    const meant = parsedJson(value)
+    return isRecord(meant) || Array.isArray(meant) ? meant : value
+  }
+  return Object.fromEntries(Object.entries(args).map(([name, value]) => [name, read(name, value)]))
 }

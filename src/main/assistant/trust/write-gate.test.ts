@@ -195,6 +195,13 @@ test('a task of the assistant prepares two actions that the user can see in full
   }
 })
 
+test('a timing that comes as text is understood', async () => {
+  const { name, args } = reminder('2099-01-01 09:00')
+  expect((await callTool({ name, args: { ...args, spec: JSON.stringify(args.spec) } }, turn())).done).toBe(
+    true,
+  )
+})
+
 test('a deed is noted, and an offer to do the same is taken back', async () => {
   fileProposals([todo()], 'schedule')
   await callTool({ name: 'list_todos', args: {} }, turn())

@@ -8,6 +8,7 @@ import { supersedeProposals } from '../approvals/superseded.ts'
 import { logAction } from '../recall/action-log.ts'
 import { inPlainForm, parseSkillCall } from '../tools/skill-calls.ts'
 import { didNot, type Tool, type ToolResult } from '../tools/tool.ts'
+import { asDeclared } from '../tools/tool-arguments.ts'
 import { toolNamed } from '../tools/tools.ts'
 import type { HeldCall, ToolCall, Turn } from '../turn.ts'
 import { unlessCancelled } from '../unless-cancelled.ts'
@@ -29,15 +30,15 @@ const ALREADY_TRIED =
  */
 export async function callTool(given: ToolCall, turn: Turn): Promise<ToolResult> {
   turn.signal.throwIfAborted()
-  const call = inPlainForm(given)
-  const tool = toolNamed(call.name)
+  const { name, args } = inPlainForm(given)
+  const tool = toolNamed(name)
   if (!tool) {
     return didNot(
-      `Unknown tool: ${call.name}. Use call_skill(skill_id, tool_name, arguments) for connected skills.`,
+      `Unknown tool: ${name}. Use call_skill(skill_id, tool_name, arguments) for connected skills.`,
     )
   }
   if (tool.isOffered?.() === false) return didNot(NOT_AVAILABLE)
-  return unlessCancelled(answerCall(call, tool, turn), turn.signal)
+  return unlessCancelled(answerCall({ name, args: asDeclared(args, tool) }, tool, turn), turn.signal)
 }
 
 async function answerCall(call: ToolCall, tool: Tool, turn: Turn): Promise<ToolResult> {
