@@ -1,6 +1,7 @@
 // `npm run bench`: how fast Ombrel is and how much it needs, beside yardsticks that are measured at the same time.
 // `npm run bench -- search start` measures only what is named.
 
+import { measureChat } from './bench/chat.ts'
 import { measureConversation } from './bench/conversation.ts'
 import { type Figure, isWithinLimit, lineOf } from './bench/figure.ts'
 import { measureLongTranscripts } from './bench/long-transcripts.ts'
@@ -31,6 +32,7 @@ const MEASUREMENTS = {
   vectors: measureNearestVectors,
   pages: measureManyPages,
   conversation: measureConversation,
+  chat: measureChat,
   prompt: measurePrompt,
 }
 

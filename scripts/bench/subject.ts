@@ -9,6 +9,7 @@ import {
   daemonEnvironment,
   startDaemon,
   type TestDaemon,
+  type TestGateway,
   testGateway,
   testModelHub,
 } from '../../stand-ins/testing.ts'
@@ -20,6 +21,7 @@ export interface Subject {
   /** The desk. */
   tab: Tab
   daemon: TestDaemon
+  gateway: TestGateway
   /** The process of the core. */
   pid(): number
   start(): Promise<void>
@@ -46,6 +48,7 @@ export async function startSubject(): Promise<Subject> {
     browser,
     tab,
     daemon,
+    gateway,
     pid: () => core.pid!,
     async start() {
       const started = await startCore({

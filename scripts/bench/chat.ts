@@ -1,0 +1,106 @@
+import { writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { type Figure, medians, timeOf } from './figure.ts'
+import { IN_PAGE } from './in-page.ts'
+import { makeMeetings } from './make-meetings.ts'
+import { makePages } from './make-pages.ts'
+import { makeMemories } from './many-memories.ts'
+import { type Subject, windowShows } from './subject.ts'
+
+const THINKING_MS = 2000
+const MANY = 500
+const FEW = 60
+const ROUNDS = 5
+
+const CHAT = `
+  ${IN_PAGE}
+  const openChat = () => [...document.querySelectorAll('nav[aria-label="Views"] button')]
+    .find((button) => button.textContent === 'Chat').click()
+`
+
+/** The chat after years of use: how soon it answers, and how soon it is there. */
+export async function measureChat(subject: Subject): Promise<Figure[]> {
+  makeMeetings(subject.home, 2000)
+  makePages(subject.home, 10_000)
+  makeMemories(subject.home, 1000)
+  return [await measureAnswer(subject), await measureOpening(subject)]
+}
+
+/** From Enter until the answer stands there, beside the time of the model alone. */
+async function measureAnswer({ gateway, run }: Subject): Promise<Figure> {
+  const message = { role: 'assistant', content: 'The second quote was lower.' }
+  await gateway.next({
+    path: '/v1/deepseek/',
+    having: 'You are Ombrel',
+    delayMs: THINKING_MS,
+    json: { choices: [{ message, finish_reason: 'stop' }] },
+    times: 0,
+  })
+  const askModel = () =>
+    fetch(`${gateway.url}/v1/deepseek/chat/completions`, { method: 'POST', body: 'You are Ombrel' })
+  const times = await medians(ROUNDS, {
+    model: timeOf(async () => (await askModel()).json()),
+    answer: () =>
+      run<number>(`
+        ${CHAT}
+        openChat()
+        const box = await appears('textarea')
+        const answers = () => document.body.textContent.split('${message.content}').length
+        const before = answers()
+        const { set } = Object.getOwnPropertyDescriptor(document.defaultView.HTMLTextAreaElement.prototype, 'value')
+        set.call(box, 'What did we decide about the Northpine contract in the last meeting?')
+        box.dispatchEvent(new document.defaultView.Event('input', { bubbles: true }))
+        await painted()
+        const begin = performance.now()
+        const enter = { key: 'Enter', code: 'Enter', bubbles: true, cancelable: true }
+        box.dispatchEvent(new document.defaultView.KeyboardEvent('keydown', enter))
+        await until(() => answers() > before)
+        await painted()
+        return performance.now() - begin`),
+  })
+  await gateway.reset()
+  return {
+    name: 'From Enter to the answer, with thousands of pages and meetings',
+    value: times.answer,
+    unit: 'ms',
+    yardstick: { name: 'the model alone', value: times.model },
+    limit: 1.2,
+  }
+}
+
+/** For the first time after a start. */
+async function measureOpening(subject: Subject): Promise<Figure> {
+  const open = async (count: number) => {
+    await subject.quit()
+    writeConversation(subject.home, count)
+    await subject.start()
+    await subject.tab.until(windowShows('nav'))
+    return subject.run<number>(`
+      ${CHAT}
+      // The code of the screens comes once the page is idle.
+      await new Promise((later) => setTimeout(later, 1000))
+      const begin = performance.now()
+      openChat()
+      await until(() => document.body.textContent.includes('Newest of ${count}'))
+      await painted()
+      return performance.now() - begin`)
+  }
+  const times = await medians(ROUNDS, { few: () => open(FEW), many: () => open(MANY) })
+  return {
+    name: `The chat opens with ${MANY} messages`,
+    value: times.many,
+    unit: 'ms',
+    yardstick: { name: `with ${FEW}`, value: times.few },
+    limit: 1.5,
+  }
+}
+
+function writeConversation(home: string, count: number): void {
+  const now = Date.now()
+  const messages = Array.from({ length: count }, (_, at) => ({
+    role: at % 2 ? 'assistant' : 'user',
+    content: at === count - 1 ? `Newest of ${count}` : 'The second quote was lower. '.repeat(20),
+    ts: now - (count - at) * 60_000,
+  }))
+  writeFileSync(join(home, '.ombrel', 'bot', 'conversation.json'), JSON.stringify({ messages }))
+}
