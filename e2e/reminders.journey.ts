@@ -20,7 +20,7 @@ const remindIn = (seconds: number, title: string) =>
       `ombrel.bot.scheduleCreate({ title: '${title}', spec: { kind: 'once', at: Date.now() + ${seconds * 1000} } })`,
     )
 
-test('two reminders of one moment are both seen, and a click leads to the others', async () => {
+test('two reminders of one moment are both seen, and a click leads to where they stand', async () => {
   const banner = ombrel.window('banner')
   await remindIn(2, 'Water the plants')
   await remindIn(2, 'Call Lena')
@@ -28,7 +28,7 @@ test('two reminders of one moment are both seen, and a click leads to the others
   await banner.getByRole('button', { name: 'Dismiss' }).dblclick()
   await banner.getByText('Reminder: Water the plants').waitFor()
   await banner.getByRole('button', { name: 'Open' }).click()
-  await ombrel.window().getByRole('heading', { name: 'To-dos' }).waitFor()
+  await ombrel.window().getByText('⏰ Call Lena').waitFor()
 })
 
 test('a reminder that came due while Ombrel was closed rings after the next start, and no more after that', async () => {
