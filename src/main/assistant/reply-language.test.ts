@@ -71,5 +71,6 @@ test('a reply is judged by its prose, once there is enough of it', () => {
   expect(wrongIn(english)).toEqual(['zh', 'yue', 'ja', 'ko'])
   expect(wrongIn('会議の要約をお送りしました。明日の午前中に返事が来ます。')).toEqual(['zh', 'yue', 'ko'])
   expect(wrongIn('好的，发了。')).toEqual([])
+  expect(wrongIn(`好的。\n\`\`\`memory\n${english}`)).toEqual([])
   expect(wrongIn(`好的。\n\`\`\`\n${english}\n\`\`\`\nhttps://example.com/${'a'.repeat(40)}`)).toEqual([])
 })

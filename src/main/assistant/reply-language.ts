@@ -95,7 +95,7 @@ const JUDGED_LETTERS = 20
 
 /** Whether a reply came back in another language than it should have. */
 export function langMismatch(lang: ReplyLang, reply: string): boolean {
-  const prose = reply.replace(/```[\s\S]*?```/g, '').replace(WEB_ADDRESS, '')
+  const prose = reply.replace(/```[\s\S]*?(?:```|$)/g, '').replace(WEB_ADDRESS, '')
   const { han, others } = lettersOf(prose)
   const letters = han + others
   if (letters < JUDGED_LETTERS) return false

@@ -1,4 +1,5 @@
 import type { BotMessage, BotSendRequest } from '../../shared/contract/chat.ts'
+import { MOST_IMAGES } from '../../shared/message-limits.ts'
 import { persistAttachments } from '../chat/attachments.ts'
 import { conversation } from '../chat/conversation.ts'
 import { rateOutbox } from '../chat/outbox.ts'
@@ -7,8 +8,6 @@ import { answerApprovalChip, approvedByWords } from './background/approval-chips
 import { quietly } from './quietly.ts'
 import { answerWhenFree } from './turn-slot.ts'
 import { answerMessages } from './user-turn.ts'
-
-const MOST_IMAGES = 4
 
 /** Stores what the user wrote. The answer comes when it is this message's turn, and nobody waits here for it. */
 export async function sendMessage({ text, images = [], files = [] }: BotSendRequest): Promise<BotMessage> {

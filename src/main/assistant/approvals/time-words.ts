@@ -6,7 +6,7 @@ import { chineseDate, shortDate, timeOfDay } from '../../../shared/day-labels.ts
 import { timeOfMinutes } from '../../../shared/days.ts'
 
 /** "Mon, Nov 16, 09:00", with the year when it is not this one. */
-export function whenText(moment: number, isChinese: boolean): string {
+function whenText(moment: number, isChinese: boolean): string {
   const date = new Date(moment)
   const [year, time] = [date.getFullYear(), timeOfDay(date)]
   const isThisYear = year === new Date().getFullYear()

@@ -3,7 +3,6 @@
 import type { ChatAttachment } from '../../../shared/contract/chat.ts'
 import type { IngestAttachment } from '../../../shared/contract/knowledge.ts'
 import { isDocFile } from '../../../shared/documents.ts'
-import { MOST_FILES, MOST_IMAGES } from '../../../shared/message-limits.ts'
 import { errMsg, excerpt, inOneLine } from '../../../shared/text.ts'
 import { trimmed } from '../../../shared/untrusted.ts'
 import { saveFileToKnowledge, saveTextToKnowledge } from '../../capture/save-to-knowledge.ts'
@@ -41,7 +40,7 @@ export const saveToKnowledge: Tool = {
     if (content.length < SHORTEST_CONTENT) return didNot('Nothing substantial to save.')
     const title = excerpt(inOneLine(trimmed(args.title)), 0, TITLE_CHARS)
     const source = excerpt(inOneLine(trimmed(args.source)), 0, SOURCE_CHARS) || 'shared in chat'
-    const images = turn.images.slice(0, MOST_IMAGES).map(attachmentOf)
+    const images = turn.images.map(attachmentOf)
     const page = await saveTextToKnowledge(
       title ? `${title}\n\n${content}` : content,
       `Source: ${source} (${new Date().toLocaleString()})`,
@@ -82,7 +81,7 @@ export const addFileToKnowledge: Tool = {
       return didNot(`No attached document is called "${wanted}". There are: ${namesOf(documents)}.`)
     }
     const results = []
-    for (const { name, path } of picked.slice(0, MOST_FILES)) {
+    for (const { name, path } of picked) {
       results.push(
         await saveFileToKnowledge(path).then(
           (page) => did(`Filed "${name}" into Knowledge as "${page.title}".`),
