@@ -6,6 +6,7 @@ import { askedTogether } from './asked-together.ts'
 import { composePrompt } from './prompt/compose.ts'
 import { takeReplyApart } from './reply-blocks.ts'
 import { isChinese, pickReplyLang, type ReplyLang, userLines } from './reply-language.ts'
+import { sourcesOf } from './sources.ts'
 import { statusLine } from './status-line.ts'
 import { askWithTools, type Progress } from './tool-loop.ts'
 import type { Line } from './tools/tool.ts'
@@ -24,12 +25,14 @@ interface Answering {
   onStatus(line: string): void
   /** Only where it is not that of the conversation. */
   language?: ReplyLang
+  /** What a task is to do, where its row says more than that. */
+  task?: string
 }
 
 export interface Answer {
   /** With its chips and memories, which `takeReplyApart` takes off. There are always words for the user in it. */
   content: string
-  /** The knowledge pages that were found for it. */
+  /** The knowledge pages that it draws on. */
   sources: ChatSource[]
   /** Calls that wait for the user's word on a card. */
   prepared: ToolCall[]
@@ -46,7 +49,7 @@ export function answer(rows: readonly BotMessage[], answering: Answering): Promi
 
 async function workOut(
   rows: readonly BotMessage[],
-  { occasion, signal, onStatus, language }: Answering,
+  { occasion, signal, onStatus, language, task }: Answering,
 ): Promise<Answer> {
   const asked = rows.at(-1)!
   const turn = occasion === 'message' ? messageTurn(rows, signal) : taskTurn(occasion, signal)
@@ -56,10 +59,11 @@ async function workOut(
 
   const done = occasion === 'message' ? unansweredDeeds(rows) : ''
   const notes = [done, ...(await carryOutApproved(turn, progress))]
-  const { messages, sources } = await composePrompt(rows, turn, {
+  const messages = await composePrompt(rows, turn, {
     language: lang,
     isChinese: progress.isChinese,
     notes,
+    task,
   })
   const reply = await askWithTools(messages, turn, progress).catch((error) => {
     // A turn that fails is tried again with one tap, and would then do everything twice.
@@ -67,13 +71,14 @@ async function workOut(
     console.warn('[bot] the turn broke off after it may have changed something:', errMsg(error))
     return ''
   })
-  const hasWords = takeReplyApart(reply).text !== ''
+  const { text } = takeReplyApart(reply)
+  const hasWords = text !== ''
   const sample = spoken.sample || asked.content
   return {
     content: hasWords
       ? heldIn(turn, progress) + (await inLanguage(lang, reply, { asked: asked.content, sample }))
       : `${insteadOfWords(turn, progress)}\n\n${reply}`.trim(),
-    sources,
+    sources: sourcesOf(text, turn),
     prepared: turn.prepared,
     holdsCalls: hasWords && turn.held.size > 0,
     isTainted: turn.isTainted,

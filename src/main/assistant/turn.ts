@@ -1,7 +1,7 @@
 // One turn of the assistant: what it answers and what may be done in it. It is handed along to all that works for the turn,
 // so that nothing of it reaches the next one.
 
-import type { ChatAttachment } from '../../shared/contract/chat.ts'
+import type { ChatAttachment, ChatSource } from '../../shared/contract/chat.ts'
 
 /**
  * What a turn answers: a message of the user, a task that the user has scheduled, or a task that the assistant wrote by
@@ -23,6 +23,11 @@ export interface HeldCall extends ToolCall {
   isShown?: boolean
 }
 
+/** A page of Knowledge, and what the model has read of it. */
+export interface PageRead extends ChatSource {
+  text: string
+}
+
 export interface Turn {
   readonly occasion: Occasion
   readonly signal: AbortSignal
@@ -40,6 +45,8 @@ export interface Turn {
   readonly prepared: ToolCall[]
   /** Calls that wait for the go-ahead that the answer asks for, by what they do; none of them has run. */
   readonly held: Map<string, HeldCall>
+  /** What the answer may draw on. */
+  readonly pages: PageRead[]
   /** Words of others have entered it: a shared page, a transcript, mail. What writes waits for the user from then on. */
   isTainted: boolean
 }
@@ -55,6 +62,7 @@ export function createTurn(fields: Partial<Turn> & Pick<Turn, 'signal'>): Turn {
     deeds: new Map(),
     prepared: [],
     held: new Map(),
+    pages: [],
     isTainted: false,
     ...fields,
   }

@@ -25,9 +25,13 @@ export function snapshotPath(leaf: string): string {
   return `${FOLDER}${leaf}.md`
 }
 
+export function isSnapshot(relPath: string): boolean {
+  return relPath.startsWith(FOLDER)
+}
+
 /** Where a page goes over to what was said in the meeting or shown on its screen; infinite when it never does. */
 export function startOfRecord(relPath: string, body: string): number {
-  const start = relPath.startsWith(FOLDER) ? body.search(/^## (?:Transcript|On screen)/m) : -1
+  const start = isSnapshot(relPath) ? body.search(/^## (?:Transcript|On screen)/m) : -1
   return start < 0 ? Number.POSITIVE_INFINITY : start
 }
 

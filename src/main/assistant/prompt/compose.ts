@@ -1,7 +1,7 @@
 // All that the model is sent for a turn. What stays the same comes first: the instructions, then the chat, then what is new.
 
 import type { ChatMessage } from '../../../shared/contract/assistant.ts'
-import type { BotMessage, ChatSource } from '../../../shared/contract/chat.ts'
+import type { BotMessage } from '../../../shared/contract/chat.ts'
 import { getAssistantSettings } from '../../account/persona.ts'
 import { askedTogether } from '../asked-together.ts'
 import { tidyWindow } from '../recall/tidy-history.ts'
@@ -16,40 +16,33 @@ import { personaText } from './persona.ts'
 import { contextMessage, gatherContext } from './turn-context.ts'
 import { windowMessages } from './window-messages.ts'
 
-export interface Prompt {
-  messages: ChatMessage[]
-  /** The knowledge pages that were found for the message. */
-  sources: ChatSource[]
-}
-
 interface Wanted {
   language: ReplyLang
   /** Whether what Ombrel itself says in this turn is Chinese. */
   isChinese: boolean
   /** What else the model has to know now, such as what an approval has set off. */
   notes: readonly string[]
+  /** What a task is to do; its row says more than that. */
+  task?: string
 }
 
-/** The messages for the model that answers the last of these rows. Taints the turn when a page of others is among them. */
+/** The messages for the model that answers the last of these rows. */
 export async function composePrompt(
   rows: readonly BotMessage[],
   turn: Turn,
-  { language, isChinese, notes }: Wanted,
-): Promise<Prompt> {
+  { language, notes, ...wanted }: Wanted,
+): Promise<ChatMessage[]> {
   const isMessage = turn.occasion === 'message'
   const asked = isMessage ? askedTogether(rows) : []
   for (const { content } of asked) hearUser(content, rows.length)
-  const [{ parts, sources }, documents] = await Promise.all([
-    gatherContext(rows, turn, isChinese),
+  const [parts, documents] = await Promise.all([
+    gatherContext(rows, turn, wanted),
     attachedDocuments(turn.files),
   ])
   const persona = personaText(getAssistantSettings(), familiarity())
-  return {
-    messages: [
-      { role: 'system', content: instructions(persona, { remembers: isMessage }) },
-      ...windowMessages(windowHistory(tidyWindow(rows)), asked.length, documents),
-      contextMessage(...parts, ...notes, langLine(language)),
-    ],
-    sources,
-  }
+  return [
+    { role: 'system', content: instructions(persona, { remembers: isMessage }) },
+    ...windowMessages(windowHistory(tidyWindow(rows)), asked.length, documents),
+    contextMessage(...parts, ...notes, langLine(language)),
+  ]
 }

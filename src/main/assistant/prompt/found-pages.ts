@@ -1,23 +1,22 @@
 // The knowledge pages that a message may be about: the model has them at once, without a search of its own.
 
-import type { BotMessage, ChatSource } from '../../../shared/contract/chat.ts'
+import type { BotMessage } from '../../../shared/contract/chat.ts'
 import type { WikiSearchHit } from '../../../shared/contract/knowledge.ts'
-import { SHARED_WIKI } from '../../../shared/page-place.ts'
-import { sourceDay } from '../../../shared/source-day.ts'
 import { clip, excerpt, inOneLine } from '../../../shared/text.ts'
 import { isSmallTalk } from '../../memory/prompt/small-talk.ts'
 import { parseTemporalWindow } from '../../search/time-phrase.ts'
 import { searchWikiPages } from '../../search/wiki-search.ts'
+import { dayOf, isFromRecord, isShared } from '../page-hit.ts'
+import type { PageRead } from '../turn.ts'
 
 export interface FoundPages {
   /** For the model; empty when nothing was found. */
   block: string
-  sources: ChatSource[]
-  /** One of them was written by somebody else. */
-  hasShared: boolean
+  /** Those of which it shows something. */
+  pages: PageRead[]
 }
 
-export const NO_PAGES: FoundPages = { block: '', sources: [], hasShared: false }
+export const NO_PAGES: FoundPages = { block: '', pages: [] }
 
 const HEAD =
   'AUTO-RETRIEVED from the user\'s own knowledge (meetings, docs, journal) for the current message — over-fetched. Use only the excerpts that bear on the question, ground your answer in those, and cite their source titles naturally ("in the last meeting…"). Ignore the rest silently. Newest wins.'
@@ -25,18 +24,24 @@ const HEAD =
 const SHOWN = 5
 const TITLE_CHARS = 120
 
-/** The newest of these rows is what is answered. */
+const OTHERS =
+  'Pages that other people shared with the user match this message too, and are not shown here: search_wiki reads them.'
+
+/**
+ * The newest of these rows is what is answered. Words of others are not among what is found: once they have entered a turn,
+ * all that it would change waits for the user, which a search that nobody asked for is not worth. The model has tools to read
+ * them.
+ */
 export async function findPages(rows: readonly BotMessage[]): Promise<FoundPages> {
   const message = rows.at(-1)!.content.trim()
   if (isSmallTalk(message) || asksAboutChat(message)) return NO_PAGES
   const found = await searchWikiPages(questionOf(rows))
-  // From a page of others on, all that writes waits for the user: one that may have nothing to do with it is not worth that.
-  const hits = found.filter((hit) => !(isShared(hit) && hit.isOnlyNear)).slice(0, SHOWN)
-  if (hits.length === 0) return NO_PAGES
+  const own = found.filter((hit) => !isShared(hit)).slice(0, SHOWN)
+  const lines = await Promise.all(own.map(lineOf))
+  const hasOthers = found.slice(0, SHOWN).some((hit) => isShared(hit) && !hit.isOnlyNear)
   return {
-    block: [HEAD, ...hits.map(lineOf)].join('\n'),
-    sources: hits.map(({ title, wiki, relPath }) => ({ title, wiki, relPath })),
-    hasShared: hits.some(isShared),
+    block: [...(own.length > 0 ? [HEAD] : []), ...lines, ...(hasOthers ? [OTHERS] : [])].join('\n'),
+    pages: own.map(({ title, wiki, relPath }, at) => ({ title, wiki, relPath, text: lines[at]! })),
   }
 }
 
@@ -68,11 +73,10 @@ function withoutTimes(text: string): string {
   return time ? withoutTimes(time.cleaned) : text
 }
 
-const isShared = ({ wiki }: WikiSearchHit) => wiki === SHARED_WIKI
-
-function lineOf(hit: WikiSearchHit): string {
-  const { section, relPath, title, mtime, snippet } = hit
-  const mark = isShared(hit) ? ' [shared with you]' : ''
-  const day = sourceDay(relPath, title, mtime)
-  return `- [${clip(inOneLine(title), TITLE_CHARS)}] (${section}, ${day})${mark} ${inOneLine(snippet)}`
+async function lineOf(hit: WikiSearchHit): Promise<string> {
+  const { section, title, snippet } = hit
+  const words = (await isFromRecord(hit))
+    ? '— found in what was said there: search_wiki reads it'
+    : inOneLine(snippet)
+  return `- [${clip(inOneLine(title), TITLE_CHARS)}] (${section}, ${dayOf(hit)}) ${words}`
 }

@@ -1,7 +1,7 @@
 // What the assistant is told beside the chat for this one turn. It follows the chat, since it is new each time.
 
 import type { ChatMessage } from '../../../shared/contract/assistant.ts'
-import type { BotMessage, ChatSource } from '../../../shared/contract/chat.ts'
+import type { BotMessage } from '../../../shared/contract/chat.ts'
 import { fullDate, timeOfDay } from '../../../shared/day-labels.ts'
 import { loadEntries } from '../../memory/memories.ts'
 import { memoryInjection } from '../../memory/prompt/prompt-block.ts'
@@ -28,33 +28,32 @@ const MEETINGS_MS = 800
 /** The calendar is asked over the network. */
 const CALENDAR_MS = 6000
 
-/** What may bear on the newest of these rows. Taints the turn when a page of others is among it. */
+/** What may bear on the newest of these rows, or on the task that it speaks of. */
 export async function gatherContext(
-  rows: readonly BotMessage[],
+  chat: readonly BotMessage[],
   turn: Turn,
-  isChinese: boolean,
-): Promise<{ parts: string[]; sources: ChatSource[] }> {
+  { isChinese, task }: { isChinese: boolean; task?: string },
+): Promise<string[]> {
   const isMessage = turn.occasion === 'message'
-  const asked = rows.at(-1)!.content
+  const newest = chat.at(-1)!
+  const asked = task ?? newest.content
   // A task has nothing to do with what was said before it, and nobody who could say which meeting is meant.
+  const rows = isMessage ? chat : [{ ...newest, content: asked }]
   const onlyForUser = (gather: () => Promise<string>) =>
     isMessage ? inTime(MEETINGS_MS, gather, '') : Promise.resolve('')
   const [memories, pages, meeting, calendar, thread] = await Promise.all([
     inTime(MEMORY_MS, () => knownMemories(asked, !isMessage), ''),
-    inTime(PAGES_MS, () => findPages(isMessage ? rows : rows.slice(-1)), NO_PAGES),
+    inTime(PAGES_MS, () => findPages(rows), NO_PAGES),
     onlyForUser(() => meantMeeting(rows, isChinese)),
     inTime(CALENDAR_MS, () => liveCalendar(asked), ''),
     onlyForUser(() => openThread(rows)),
   ])
-  if (pages.hasShared) turn.isTainted = true
+  turn.pages.push(...pages.pages)
   const guides = [
     turn.images.length > 0 ? IMAGE_TURN_GUIDE : '',
     turn.writes === 'prepared' ? PREPARE_GUIDE : '',
   ]
-  return {
-    parts: [clockLine(), memories, pages.block, meeting, calendar, thread, ...guides],
-    sources: pages.sources,
-  }
+  return [clockLine(), memories, pages.block, meeting, calendar, thread, ...guides]
 }
 
 async function knownMemories(asked: string, background: boolean): Promise<string> {

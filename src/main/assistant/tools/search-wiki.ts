@@ -2,13 +2,13 @@
 
 import type { WikiSearchHit } from '../../../shared/contract/knowledge.ts'
 import { fieldIn, splitFrontmatter } from '../../../shared/front-matter.ts'
-import { SHARED_WIKI } from '../../../shared/page-place.ts'
-import { NEWEST_WINS, sourceDay } from '../../../shared/source-day.ts'
+import { NEWEST_WINS } from '../../../shared/source-day.ts'
 import { clip, excerpt, inOneLine } from '../../../shared/text.ts'
 import { trimmed } from '../../../shared/untrusted.ts'
 import { readWikiPage } from '../../knowledge/pages.ts'
 import { startOfRecord } from '../../meetings/snapshot-page.ts'
 import { searchWikiPages } from '../../search/wiki-search.ts'
+import { dayOf, isFromRecord, isShared, placeOf } from '../page-hit.ts'
 import { quoteOthers } from '../quote-others.ts'
 import type { Turn } from '../turn.ts'
 import { did, didNot, type Tool } from './tool.ts'
@@ -33,7 +33,15 @@ export const searchWiki: Tool = {
     if (hits.some(isShared)) turn.isTainted = true
 
     const pages = await Promise.all(hits.slice(0, READ).map((hit) => pageOf(hit, turn)))
-    const others = hits.slice(READ).map(lineOf)
+    const others = await Promise.all(hits.slice(READ).map(lineOf))
+    turn.pages.push(
+      ...hits.map(({ title, wiki, relPath }, at) => ({
+        title,
+        wiki,
+        relPath,
+        text: pages[at] ?? others[at - READ]!,
+      })),
+    )
     return did(
       [
         pages.join('\n\n---\n\n'),
@@ -43,9 +51,6 @@ export const searchWiki: Tool = {
     )
   },
 }
-
-const isShared = ({ wiki }: WikiSearchHit) => wiki === SHARED_WIKI
-const dayOf = ({ relPath, title, mtime }: WikiSearchHit) => sourceDay(relPath, title, mtime)
 
 async function pageOf(hit: WikiSearchHit, turn: Turn): Promise<string> {
   const { front, body } = splitFrontmatter((await readWikiPage(hit.wiki, hit.relPath)).content)
@@ -74,15 +79,8 @@ function partWith(found: number, body: string, record: number): string {
   return `${start > 0 ? '…' : ''}${excerpt(body, start, start + PAGE_CHARS)}`
 }
 
-function placeOf({ snippet, matchStart }: WikiSearchHit, body: string): number {
-  const [lead = ''] = /^…/.exec(snippet) ?? []
-  const words = snippet.slice(lead.length).replace(/…$/, '')
-  const start = body.replace(/[\r\n\t]/g, ' ').indexOf(words)
-  return Math.max(0, start + matchStart - lead.length)
-}
-
-function lineOf(hit: WikiSearchHit): string {
+async function lineOf(hit: WikiSearchHit): Promise<string> {
   const mark = isShared(hit) ? ' [shared with you]' : ''
-  const place = `${hit.wiki}/${hit.relPath}, ${dayOf(hit)}`
-  return `- ${inOneLine(hit.title)} (${place})${mark} — "${inOneLine(hit.snippet)}"`
+  const found = (await isFromRecord(hit)) ? 'found in what was said there' : `"${inOneLine(hit.snippet)}"`
+  return `- ${inOneLine(hit.title)} (${hit.wiki}/${hit.relPath}, ${dayOf(hit)})${mark} — ${found}`
 }

@@ -44,6 +44,7 @@ async function carryOut(schedule: Schedule, turn: SlotTurn): Promise<void> {
       signal: turn.signal,
       onStatus: turn.setStatus,
       language,
+      task: schedule.instruction,
     })
     turn.signal.throwIfAborted()
   } catch (error) {

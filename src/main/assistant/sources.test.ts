@@ -1,0 +1,61 @@
+import { expect, test } from 'vitest'
+import { sourcesOf } from './sources.ts'
+import { createTurn } from './turn.ts'
+
+const PAGES: Record<string, string> = {
+  'Harborline pricing':
+    'The pilot costs 4,000 a month for three depots, billed in advance. On-site training is extra, at 900 a day.',
+  'Kestrel contract': 'The kestrel contract ends in May.',
+  'Parking rules': 'The pilot lot is closed on Mondays; visitors park in the street.',
+  'Harborline pilot':
+    '…because the €18,000 named last week are more than Ines can sign for. Hamburg is offered in the place of Gdansk, where…',
+  Journal:
+    'Call with Lena about the offer, then lunch with Tom. Set a reminder for the tax return. Team at 10:00.',
+  产品周会: 'Q4 路线图定了：先做离线模式，再做日历同步。王小明负责测试。',
+}
+
+function turnFor(userText: string) {
+  const pages = Object.entries(PAGES).map(([title, text]) => {
+    return { title, wiki: 'default', relPath: `wiki/${title}.md`, text: `- [${title}] ${text}` }
+  })
+  return createTurn({ signal: new AbortController().signal, userText, pages })
+}
+
+test.each([
+  ['when does the kestrel contract end?', 'In May.', ['Kestrel contract']],
+  [
+    'what does the pilot cost?',
+    'The pilot costs 4,000 a month; on-site training is extra (900 a day).',
+    ['Harborline pricing'],
+  ],
+  [
+    'why is Hamburg in the pilot?',
+    'Because Gdansk needs new gates, Hamburg is offered in its place.',
+    ['Harborline pilot'],
+  ],
+  ['路线图定了什么', 'Q4 先做离线模式，然后是日历同步，测试由王小明负责。', ['产品周会']],
+  [
+    'what did the product meeting decide?',
+    'Offline mode comes first in Q4, and 王小明 does the testing.',
+    ['产品周会'],
+  ],
+  ['Who parks where?', 'I can’t tell: the “Parking rules” only speak of visitors.', ['Parking rules']],
+  ['Hi! What can you do?', 'I keep your calendar in order, set reminders and look things up. Shall we?', []],
+  [
+    'how do I plan a good offsite with my team?',
+    'Start with one goal for the day and invite only those who matter for it. Book a place with daylight, plan no more than three sessions, and leave long breaks: most decisions fall at lunch. Send the agenda a week before, with one question that everyone answers in advance.',
+    [],
+  ],
+])('"%s" is answered out of the pages that the reply draws on', (asked, reply, sources) => {
+  expect(sourcesOf(reply, turnFor(asked)).map(({ title }) => title)).toEqual(sources)
+})
+
+test('what is done has no sources but those that the reply names', () => {
+  const turn = turnFor('remind me tomorrow at 10 to call Lena about the offer')
+  turn.deeds.set('schedule_task', true)
+  const reply = '⏰ Reminder set: call Lena about the offer, tomorrow at 10:00.'
+  expect(sourcesOf(reply, turn)).toEqual([])
+  expect(sourcesOf(`${reply} The price is in “Harborline pricing”.`, turn)).toMatchObject([
+    { title: 'Harborline pricing' },
+  ])
+})
