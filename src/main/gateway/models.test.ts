@@ -55,6 +55,12 @@ test('the premium engine may decline', async () => {
   expect(await assistJsonClaude(messages)).toBeNull()
 })
 
+test('half an emoji is sent as what every server reads', async () => {
+  answer(IN_HOUSE, said('Hello.'))
+  await assistChatRaw({ messages: [{ role: 'user', content: 'Party 🎉'.slice(0, -1) }] })
+  expect(sent().messages[0].content).toBe('Party \ufffd')
+})
+
 test('a refusal tells why, without the names of vendors', async () => {
   answer(IN_HOUSE, { status: 500 })
   await expect(assistChat(messages)).rejects.toThrow(/^assist HTTP 500$/)

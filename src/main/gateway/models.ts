@@ -38,7 +38,7 @@ export async function assistChat(
   options: { purpose?: string; fast?: boolean } = {},
 ): Promise<string> {
   const model = options.fast ? FAST_MODEL_FIELDS : { model: ASSIST_MODEL }
-  const body = JSON.stringify({ ...model, messages, stream: false, temperature: 0.3 })
+  const body = bodyOf({ ...model, messages, stream: false, temperature: 0.3 })
   const headers = purposeHeaders(options.purpose)
   const response = await gatewayFetch(IN_HOUSE_PATH, { method: 'POST', headers, body }, 30_000)
   if (!response.ok) throw await refusal('assist', response)
@@ -50,7 +50,7 @@ export async function assistChatRaw(
   body: { messages: ChatMessage[]; [field: string]: unknown },
   cancelled?: AbortSignal,
 ): Promise<unknown> {
-  const serialized = JSON.stringify({ model: ASSIST_MODEL, stream: false, ...body })
+  const serialized = bodyOf({ model: ASSIST_MODEL, stream: false, ...body })
   await dumpPrompt(serialized)
   const init = { method: 'POST', headers: purposeHeaders(), body: serialized }
   const response = await gatewayFetchAbortable(IN_HOUSE_PATH, init, 60_000, cancelled)
@@ -66,7 +66,7 @@ export async function assistJson(
   const model = options.fast
     ? FAST_MODEL_FIELDS
     : { model: ASSIST_MODEL, ...(options.noThink && NO_THINKING) }
-  const body = JSON.stringify({
+  const body = bodyOf({
     ...model,
     ...(options.maxTokens && { max_tokens: options.maxTokens }),
     messages: messages.map(({ cache: _, ...message }) => message),
@@ -87,7 +87,7 @@ export async function assistJsonClaude(
   messages: ChatMessage[],
   options: { timeoutMs?: number } = {},
 ): Promise<Record<string, unknown> | null> {
-  const body = JSON.stringify({
+  const body = bodyOf({
     model: 'claude-summary',
     messages,
     stream: false,
@@ -108,6 +108,11 @@ export async function assistJsonClaude(
     console.warn(`[gateway] premium summary engine unreachable (${errMsg(error)}) — next engine`)
     return null
   }
+}
+
+/** The body of a request. Half an emoji, where a text was cut, would have strict servers refuse all of it. */
+function bodyOf(fields: Record<string, unknown>): string {
+  return JSON.stringify(fields, (_, value) => (typeof value === 'string' ? value.toWellFormed() : value))
 }
 
 function contentOf(reply: ChatCompletion): string | null | undefined {

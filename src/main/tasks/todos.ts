@@ -4,6 +4,7 @@ import { randomUUID } from 'node:crypto'
 import type { Todo } from '../../shared/contract/tasks.ts'
 import { isDay } from '../../shared/days.ts'
 import { type DueReading, dueDate } from '../../shared/due-dates.ts'
+import { excerpt } from '../../shared/text.ts'
 import { list, record, text } from '../../shared/untrusted.ts'
 import { dataPath } from '../foundation/data-folder.ts'
 import { createHook } from '../foundation/hook.ts'
@@ -131,7 +132,7 @@ export function addTodoWithId(
 }
 
 function append(todos: Todo[], fields: Omit<Todo, 'hue'>, origin = '', writtenAt = fields.createdAt): Todo {
-  const from = origin.trim().slice(0, ORIGIN_CHARS)
+  const from = excerpt(origin.trim(), 0, ORIGIN_CHARS)
   const todo: Todo = { ...fields, hue: nextHue(todos), ...(from && { origin: from }) }
   setDue(todo, dueDate(todo.text, new Date(writtenAt)))
   save([...todos, todo])
@@ -145,7 +146,7 @@ function nextHue(todos: Todo[]): number {
 }
 
 function cut(words: string): string {
-  return words.trim().slice(0, TEXT_CHARS)
+  return excerpt(words.trim(), 0, TEXT_CHARS)
 }
 
 /** Ticks a to-do off or reopens it, and with it the action item that it was made from. */

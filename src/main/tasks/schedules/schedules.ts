@@ -2,6 +2,7 @@
 
 import { randomUUID } from 'node:crypto'
 import type { Runner, Schedule } from '../../../shared/contract/schedules.ts'
+import { excerpt } from '../../../shared/text.ts'
 import { createHook } from '../../foundation/hook.ts'
 import { computeNextRun } from './next-run.ts'
 import { forgetRetries } from './schedule-retries.ts'
@@ -63,13 +64,13 @@ export function createSchedule({ id = randomUUID(), origin, ...wanted }: Wanted)
 }
 
 export function titleOf(words: string): string {
-  const title = words.trim().slice(0, TITLE_CHARS)
+  const title = excerpt(words.trim(), 0, TITLE_CHARS)
   if (!title) throw new Error('The task needs a title.')
   return title
 }
 
 export function instructionOf(words: string): string {
-  const instruction = words.trim().slice(0, INSTRUCTION_CHARS)
+  const instruction = excerpt(words.trim(), 0, INSTRUCTION_CHARS)
   if (!instruction) throw new Error('The task needs an instruction.')
   return instruction
 }
