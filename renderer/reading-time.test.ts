@@ -4,6 +4,7 @@ import { describe } from 'vitest'
 import type { KnowledgeEntity } from '../src/shared/contract/knowledge.ts'
 import { testReadingTime } from '../src/testing/hostile-texts.ts'
 import { friendlyError, startErrorText } from './app/error-text.ts'
+import { splitBubbles } from './chat/bubbles.ts'
 import { fuzzyScore } from './knowledge/jump/fuzzy-score.ts'
 import { readerBody, readPage } from './knowledge/page/page-text.ts'
 import { autoLinkEntities, linkCitations } from './markdown/add-links.ts'
@@ -19,6 +20,7 @@ import { installFakeCore } from './testing/fake-core.ts'
 
 const { answers } = installFakeCore({})
 const { loadPreview } = await import('./markdown/page-preview.ts')
+const { offeredChips } = await import('./chat/chips.tsx')
 
 const ann: KnowledgeEntity = {
   wiki: 'work',
@@ -50,6 +52,7 @@ describe('no text takes long to show as', () => {
     ],
     'what a search found': snippetText,
     'a chart': parseSpec,
+    'a reply': (text) => [splitBubbles(text), offeredChips([text, `[a:${text}`, `[a]${text}`])],
     'the text of a screen': (text) => [screenTextPreview(text), screenTextBody(text)],
     'a transcript': (text) => [highlightText(text, 'a'), startOf(text)],
     'a failure': (text) => [friendlyError(text, ''), startErrorText(text)],

@@ -16,7 +16,7 @@ interface Chip {
 
 const ACTION = /^\[([a-z_]+)(?::([\w:.-]+))?\]\s*(\S.*)$/i
 
-export function readChip(text: string): Chip {
+function readChip(text: string): Chip {
   const [, action, argument, label] = ACTION.exec(text) ?? []
   return label ? { label, action: action!.toLowerCase(), argument } : { label: text }
 }

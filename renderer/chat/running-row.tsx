@@ -28,7 +28,7 @@ function WorkingTimer({ startedAt }: { startedAt: number }) {
   )
 }
 
-export function workedFor(seconds: number): string {
+function workedFor(seconds: number): string {
   return seconds < 60 ? `${seconds}s` : `${Math.floor(seconds / 60)}m ${seconds % 60}s`
 }
 
