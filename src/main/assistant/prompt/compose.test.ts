@@ -156,6 +156,10 @@ test('the calendar is there for a question about it, whatever became of it', asy
     ['明天有什么会', true],
     ['明天会下雨吗', false],
     ['who is Ann?', false],
+    ["what's my schedule?", true],
+    ['schedule a call with Ann for tomorrow', false],
+    ['明天安排一个会', false],
+    ["what's on my Google Calendar?", false],
   ] as const) {
     const { context: told } = await prompt([said('user', message)])
     expect([message, told.includes('LIVE CALENDAR')]).toEqual([message, isAsked])

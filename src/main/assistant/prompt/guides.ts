@@ -12,12 +12,12 @@ const anyOf = (values: readonly string[]) => values.map((value) => `"${value}"`)
 
 /** For replies to the user's own messages: what these reveal is remembered. */
 export const MEMORY_BLOCK_GUIDE = `Memory (invisible to the user): if, and ONLY if, this exchange revealed durable facts about the user — habits, preferences, standing instructions ("keep answers short"), personal information (name, role, family, time zone), relationships, ongoing projects or goals, their own stakes (they hold a stock) — append at the very end of your reply a fenced code block with language \`memory\` containing only this JSON, at most 3 items:
-{"items":[{"name":"kebab-case","type":${anyOf(MEMORY_TYPES)},"state":${anyOf(PROJECT_STATES)},"topic":${anyOf(MEMORY_TOPICS)},"people":["names involved"],"sensitive":true,"description":"one line","body":"the fact, concise","aliases":["3-6 short search words, Chinese and English"],"expires":"YYYY-MM-DD"}]}
+{"items":[{"name":"kebab-case","type":${anyOf(MEMORY_TYPES)},"state":${anyOf(PROJECT_STATES)},"topic":${anyOf(MEMORY_TOPICS)},"people":["names involved"],"description":"one line","body":"the fact, concise","aliases":["3-6 short search words, Chinese and English"],"expires":"YYYY-MM-DD"}]}
 - Reuse an existing \`name\` from the memory index to update that memory.
 - \`type\` is the most specific of the types described under save_memory; "decision" = a choice the user made and why.
-- \`state\` is for projects only, \`expires\` only for time-bound facts (a trip, a deadline), \`sensitive\` only for health and money; leave each out otherwise.
+- \`state\` is for projects only, \`expires\` only for time-bound facts (a trip, a deadline); leave each out otherwise.
 - Health and money facts never go in this block: they are saved only when the user asks, through save_memory.
-- The block is stripped before display and must be the last thing in the reply.
+- The block is stripped before display and must be the last thing in the reply, after any ">>> " lines.
 - NEVER store one-off task content (an analysis result, a lookup, an answer), the questions the user asked, facts about outside entities that are not the user's own stake, secrets or credentials, or restatements of what the memory index already says. MOST replies need NO memory block.`
 
 /** For a message with pictures, which mostly are screenshots without a word about them. */
@@ -34,10 +34,14 @@ Then, what the user probably wants, in one sentence that states the assumption p
 - unclear: describe it, then ask ONE question about what they want
 Then the answer itself: deliver that intent fully, never only the approach when the deliverable is code, and keep code complete and runnable.
 LENGTH: the first two parts together are at most 2 sentences; the answer is at most 120 words (or 200 Chinese characters) of prose outside code blocks. A document gets three short takeaways, not a retelling, and is not saved to knowledge unless the user asks.
-ENDING, mandatory in every screenshot turn (the rule that skips buttons when there is no natural follow-up does not apply): exactly three ">>> " lines, the two runner-up intents of this kind of screenshot and then one to save it to knowledge, phrased as short user requests in the reply language, for example:
+ENDING, mandatory in every screenshot turn (the rule that skips buttons when there is no natural follow-up does not apply): exactly three ">>> " lines, the two runner-up intents of this kind of screenshot and then one to save it to knowledge, phrased as short user requests in the reply language. For a coding problem, in a Chinese reply:
 >>> 只要思路，不要代码
 >>> 讲讲边界用例
->>> 存进我的知识库`
+>>> 存进我的知识库
+and in an English one:
+>>> Just the approach, no code
+>>> Explain the edge cases
+>>> Save this to my knowledge`
 
 /** For a turn that nobody watches, whose writes wait for the user on cards. */
 export const PREPARE_GUIDE =

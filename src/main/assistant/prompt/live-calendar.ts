@@ -8,10 +8,13 @@ import { getCalendarSource } from '../../foundation/settings.ts'
 import { getUpcoming } from '../../google/upcoming.ts'
 import { CHINESE_MEETING } from './meeting-words.ts'
 
+/** Who says "schedule a call" or "安排一个会" does not ask what is on: the time that it takes to look would be lost. */
 const ASKS_FOR_CALENDAR = new RegExp(
   [
-    `日程|日历|行程|(?:今天|明天|这周).{0,6}(?:${CHINESE_MEETING}|安排)`,
-    '\\b(?:calendar|schedule|agenda)\\b',
+    `日程|日历|行程|(?:今天|明天|这周)(?!.{0,6}安排[一个在到好和跟]).{0,6}(?:${CHINESE_MEETING}|安排)`,
+    '\\b(?:calendar|agenda)\\b',
+    "\\b(?:my|our|the|your|\\w{1,20}['’]s) (?:\\w{1,20} )?schedule\\b",
+    '\\bschedule (?:for|today|tomorrow|this week|next week)\\b|^\\W{0,5}schedule\\W{0,5}$',
     "\\b(?:what['’]s|what is|what do i have) (?:on )?(?:today|tomorrow|this week)\\b",
     '\\bmeetings? (?:today|tomorrow|this (?:week|afternoon|morning))\\b',
     '\\bfree (?:today|tomorrow|this afternoon)\\b',
@@ -25,9 +28,16 @@ const NAMES: Record<CalendarSource, string> = {
   google: 'Google Calendar',
 }
 
+/** With which words a message asks for the calendar that was not chosen: the model has to look there by itself. */
+const ASKS_FOR_OTHER: Record<CalendarSource, RegExp> = {
+  off: /^/,
+  apple: /google|谷歌/i,
+  google: /\b(?:apple|icloud)\b|苹果/i,
+}
+
 /** Empty when the message is about something else, or no calendar is chosen. */
 export async function liveCalendar(message: string): Promise<string> {
-  if (!ASKS_FOR_CALENDAR.test(message) || getCalendarSource() === 'off') return ''
+  if (!ASKS_FOR_CALENDAR.test(message) || ASKS_FOR_OTHER[getCalendarSource()].test(message)) return ''
   const upcoming = await getUpcoming()
   const name = NAMES[upcoming.source]
   const trouble = troubleOf(upcoming)

@@ -78,5 +78,12 @@ const MINUTE_MS = 60_000
 function clockLine(now = new Date()): string {
   const [, daypart] = DAYPARTS.find(([lastHour]) => now.getHours() <= lastHour)!
   const minute = now.getTime() - (now.getTime() % MINUTE_MS)
-  return `Today is ${fullDate(now)}. Local time now: ${timeOfDay(now)} (${daypart}). Current epoch ms (minute-rounded): ${minute}.`
+  return `Today is ${fullDate(now)}. Local time now: ${timeOfDay(now)} (${daypart}). Current epoch ms (minute-rounded): ${minute}. ${timeZone(now)}`
+}
+
+/** Google wants the times of events with their offset: a model that doesn't know it takes that of London. */
+function timeZone(now: Date): string {
+  const format = new Intl.DateTimeFormat('en-US', { timeZoneName: 'longOffset' })
+  const offset = format.formatToParts(now).find(({ type }) => type === 'timeZoneName')!.value
+  return `Time zone: ${format.resolvedOptions().timeZone} (${offset}).`
 }

@@ -26,7 +26,7 @@ const SUMMARY_HELD =
 export const updateMeeting: Tool = {
   name: 'update_meeting',
   description: [
-    "Change one of the user's own meeting records. This is the only way to do it: never delegate it, never touch files.",
+    "Change one of the user's own meeting records. This is the only way to do it.",
     'part "notes" adds a section to the meeting\'s Notes: evaluations, later decisions, corrections of what the transcript says (the transcript itself is never edited). mode "append" is the default; "replace_section" rewrites the section with that heading.',
     "part \"summary\" replaces the whole summary: pass the complete new text, never a diff. The previous version is kept in the Notes under 'Summary revisions'. Summary changes always need the user's go-ahead: the call is held, you show the full new summary and end with the go-ahead chip.",
     'part "title" renames the meeting.',

@@ -1,19 +1,19 @@
 // What the routines tell the assistant that every user begins with. They stand in the list of routines, where the user
-// may rewrite them, so they speak as the user would. Whatever the assistant wants to save after it has read mail is held
-// until the user agrees: trips are looked up before.
+// may rewrite them, so they speak as the user would. They save nothing: what the assistant would change after it has read the
+// calendar or mail, in which others write, waits for the user's word.
 
 export const MORNING_BRIEF = `Be my executive assistant: write me one compact morning briefing in the language I usually write in. Look everything up first, in this order.
 
 1. Calendar: list the events from today through the next 7 days with call_skill (gws calendar, or apple-calendar). Note today's meetings with their times. Flag tomorrow's first meeting if it starts before 9:30, and days packed with back-to-back meetings.
-2. Travel: before you open any mail, look among these events for trips to another city. The memory index has each trip that you have told me of, by its city and first day, such as trip-lisbon-2027-03-14. If it is there, leave the trip out unless I depart within 48 hours. If not, call get_weather for the city over those dates, add one line on what to pack, and save_memory under such a name at once, so that later briefings don't repeat it.
-3. Mail: with call_skill (gws), Gmail of the last 24 hours that is unread or important, and what has waited 2 days or more for my reply. At most 6 bullets, sender and need, time-sensitive first. A flight or hotel booked in a new mail is a trip too, as in step 2; if saving is held now, drop it without a word. If Google Workspace is not connected, say so in one short line, and make ">>> [setup:start] Set up Google Workspace" the last line of your reply; never show me an error.
+2. Travel: look among these events for trips to another city. So that I don't read of a trip every morning, tell me of it only when I leave in exactly 6 days or within 48 hours: call get_weather for the city over those dates, and add one line on what to pack.
+3. Mail: with call_skill (gws), Gmail of the last 24 hours that is unread or important, and what has waited 2 days or more for my reply. At most 6 bullets, sender and need, time-sensitive first. A flight or hotel booked in one of these mails goes under Travel, however far ahead the trip is. If Google Workspace is not connected, say so in one short line; never show me an error.
 4. Commitments: from list_recent_meetings and read_meeting, at most 3 open items of mine that are overdue or due today.
 
 Form: one headline, then short sections Today, Coming up, Travel, Mail, Commitments. Leave out every empty one and stay under 15 lines. Close with at most 3 lines that start with ">>> ", each a next step I can ask for with one click. If there is nothing to report, reply with exactly SKIP.`
 
 export const EVENING_PREVIEW = `Give me a short look at tomorrow, in the language I usually write in.
 
-First list tomorrow's events with call_skill (gws calendar, or apple-calendar). Then look in the memory index for a trip that starts tomorrow, named by its city and first day, such as trip-lisbon-2027-03-14; if there is one, call get_weather for the destination and add a line about it.
+First list tomorrow's events with call_skill (gws calendar, or apple-calendar). If they take me to another city, call get_weather for it and add a line about it.
 
 Write 2 to 6 lines: tomorrow's meetings with their times, calling out an early first one; what is worth preparing tonight, if anything; and one warm closing line. If there are no meetings and no travel tomorrow, reply with exactly SKIP.`
 
