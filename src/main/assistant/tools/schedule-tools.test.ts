@@ -93,6 +93,14 @@ test.each<[string, 'user' | 'model', Args, Partial<Turn>, 'user' | 'model']>([
   expect(text.includes('waits for the user')).toBe(before === 'user' && after === 'model')
 })
 
+test('an instruction that is written anew is told, so that nothing of it is lost', async () => {
+  await use(scheduleTask, { ...brief, instruction: 'List my meetings and what is due' })
+  const rewrite = async (instruction: string) =>
+    (await use(updateScheduledTask, { task: 'brief', instruction })).text
+  expect(await rewrite('Tell the weather')).toContain('was: "List my meetings and what is due". If the user')
+  expect(await rewrite('List my meetings, what is due, and tell the weather')).not.toContain('Until now')
+})
+
 test('a task is changed in place, run once more, and deleted', async () => {
   await use(scheduleTask, brief)
   const { id } = listSchedules()[0]!

@@ -4,6 +4,7 @@ import type { Schedule } from '../../../shared/contract/schedules.ts'
 import { dayAndTime } from '../../../shared/day-labels.ts'
 import { errMsg } from '../../../shared/text.ts'
 import { isRecord, trimmed } from '../../../shared/untrusted.ts'
+import { saysAllOf } from '../../memory/kept-words.ts'
 import { updateSchedule } from '../../tasks/schedules/schedule-changes.ts'
 import {
   createSchedule,
@@ -143,12 +144,22 @@ export const updateScheduledTask: Tool = {
       const changed = updateSchedule(task.id, patch, { confirm: clean && isRewritten, clean })
       const becameYours = task.origin === 'user' && changed.origin === 'model'
       return did(
-        `Updated "${changed.title}" in place (${describeSpec(changed.spec)}) — ${runsNext(changed)}.${becameYours ? NOW_YOURS : ''} id: ${task.id}`,
+        `Updated "${changed.title}" in place (${describeSpec(changed.spec)}) — ${runsNext(changed)}.${becameYours ? NOW_YOURS : ''}${whatIsGone(task, changed)} id: ${task.id}`,
       )
     } catch (error) {
       return didNot(`Not changed: ${errMsg(error)}`)
     }
   },
+}
+
+/**
+ * The model writes an instruction anew without knowing the old one: "add the weather to my brief" would leave the weather
+ * alone. What the assistant wrote by itself stays where it is, since others may have had a word in it.
+ */
+function whatIsGone({ origin, instruction }: Schedule, changed: Schedule): string {
+  const before = { description: '', body: instruction }
+  if (origin === 'model' || saysAllOf({ description: '', body: changed.instruction }, before)) return ''
+  return ` Until now its instruction was: "${instruction}". If the user wants to keep a part of that, update the task again now, with that part in the instruction.`
 }
 
 const runsNext = (task: Schedule) => (task.enabled ? `next run ${dayAndTime(task.nextRunAt)}` : 'paused')
