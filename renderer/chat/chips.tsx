@@ -34,19 +34,21 @@ export function offeredChips(texts: readonly string[]): Chip[] {
 const QUIET_ACTIONS = ['act_no', 'loop_later', 'loop_drop']
 
 export function Chips({ chips }: { chips: Chip[] }) {
-  const [isActing, setActing] = useState(false)
+  // One answer is all it takes: what comes of it is told in the chat.
+  const [isAnswered, setAnswered] = useState(false)
 
-  async function act({ label, action, argument }: Chip) {
+  async function answer({ label, action, argument }: Chip) {
     if (!action) return send({ text: label })
     if (action === 'connect') return useApp.getState().setToolsOpen(true, { connect: argument })
-    setActing(true)
+    setAnswered(true)
     try {
-      const { note } = await ombrel.google.action(action, argument)
-      await send({ text: note })
+      const { ok, note } = await ombrel.google.action(action, argument)
+      if (note) await send({ text: note })
+      else setAnswered(ok)
     } catch (error) {
+      setAnswered(false)
       showFailure(error, "That didn't work — try once more.")
     }
-    setActing(false)
   }
 
   return (
@@ -55,8 +57,8 @@ export function Chips({ chips }: { chips: Chip[] }) {
         <Button
           key={chip.label}
           variant={chip.action && !QUIET_ACTIONS.includes(chip.action) ? 'primary' : 'secondary'}
-          disabled={isActing}
-          onClick={() => void act(chip)}
+          disabled={isAnswered}
+          onClick={() => void answer(chip)}
         >
           {chip.label}
         </Button>
