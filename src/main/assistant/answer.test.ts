@@ -1,3 +1,6 @@
+import { writeFileSync } from 'node:fs'
+import { homedir } from 'node:os'
+import { join } from 'node:path'
 import { beforeEach, expect, test, vi } from 'vitest'
 import type { BotMessage } from '../../shared/contract/chat.ts'
 import { useBareDesktop } from '../../testing/bare-desktop.ts'
@@ -48,6 +51,41 @@ test('what the user approves is done before the model is asked, and a silent mod
   expect(first.messages.at(-1).content).toContain(
     'NOW been carried out with these results:\nforget_memory: Forgotten',
   )
+})
+
+test('what was attached to an earlier message can still be read and saved', async () => {
+  const path = join(homedir(), 'Plan.md')
+  writeFileSync(path, 'Forty boats')
+  const image = 'data:image/png;base64,AA=='
+  const attached = { images: [image], files: [{ name: 'Plan.md', path, size: 11 }] }
+  const rows = [{ ...user('Look at this', now - 9), ...attached }, assistant('A plan.', now - 8)]
+  const call = (name: string, args: object) => ({ function: { name, arguments: JSON.stringify(args) } })
+  const saving = [
+    call('add_file_to_knowledge', {}),
+    call('save_to_knowledge', { content: 'Boats on a quay', title: 'Quay', with_image: 'true' }),
+    call('save_to_knowledge', { content: 'Lena likes tea', title: 'Tea' }),
+  ]
+  plan(IN_HOUSE, ({ body }) => {
+    if (!body.includes('"tools"')) return saying({ title: '', summary: '', keyPoints: [], tags: [] })
+    if (body.includes('"role":"tool"')) return saying('Saved.')
+    return { body: { choices: [{ message: { tool_calls: saving } }] } }
+  })
+  await ask([...rows, user('Save it to my Knowledge', now)])
+  const [{ messages }] = asked()
+  expect(messages[1].content).toEqual([
+    { type: 'text', text: 'Look at this\n\n[Attached document: Plan.md (1 KB)]\n```\nForty boats\n```' },
+    { type: 'image_url', image_url: { url: image } },
+  ])
+  expect(messages[3].content).toBe('Save it to my Knowledge')
+  expect(messages[4].content).not.toContain('SCREENSHOT')
+  const results = asked()
+    .at(-1)
+    .messages.filter(({ role }: { role: string }) => role === 'tool')
+  expect(results.map(({ content }: { content: string }) => content)).toEqual([
+    'Filed "Plan.md" into Knowledge as "Plan".',
+    'Saved to the knowledge wiki as "Quay" (original image attached to the page).',
+    'Saved to the knowledge wiki as "Tea".',
+  ])
 })
 
 test('a cancelled turn ends at once, and nothing more is done of what was approved', async () => {

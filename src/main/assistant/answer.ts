@@ -3,6 +3,7 @@ import { errMsg, excerpt } from '../../shared/text.ts'
 import { heldCard } from './approvals/card.ts'
 import { approvalsEnabled } from './approvals/proposals.ts'
 import { askedTogether } from './asked-together.ts'
+import { newestWith } from './attached.ts'
 import { composePrompt } from './prompt/compose.ts'
 import { takeReplyApart } from './reply-blocks.ts'
 import { isChinese, pickReplyLang, type ReplyLang, userLines } from './reply-language.ts'
@@ -86,12 +87,14 @@ async function workOut(
 }
 
 function messageTurn(rows: readonly BotMessage[], signal: AbortSignal): Turn {
-  const asked = askedTogether(rows)
+  const images = askedTogether(rows).flatMap((row) => row.images ?? [])
+  const newestImages = newestWith('images', rows).flatMap((row) => row.images ?? [])
   return createTurn({
     signal,
     userText: rows.at(-1)!.content,
-    images: asked.flatMap(({ images = [] }) => images),
-    files: asked.flatMap(({ files = [] }) => files),
+    images,
+    earlierImages: images.length > 0 ? [] : newestImages,
+    files: newestWith('files', rows).flatMap(({ files = [] }) => files),
     approved: takeApprovedCalls(rows),
   })
 }

@@ -84,8 +84,8 @@ async function ask(
   return reply
 }
 
-function modelFor({ images, occasion }: Turn, mayThink: boolean): Record<string, unknown> {
-  if (images.length > 0) return { model: ASSIST_VISION_MODEL }
+function modelFor({ images, earlierImages, occasion }: Turn, mayThink: boolean): Record<string, unknown> {
+  if (images.length + earlierImages.length > 0) return { model: ASSIST_VISION_MODEL }
   if (occasion !== 'message') return FAST_MODEL_FIELDS
   return mayThink ? {} : NO_THINKING
 }

@@ -18,7 +18,7 @@ export interface ToolCall {
 /** A call that waits for the user's go-ahead, or has it. */
 export interface HeldCall extends ToolCall {
   /** What came with the message that the call was made for: the go-ahead itself comes without it. */
-  cameWith?: Pick<Turn, 'images' | 'files'>
+  cameWith?: Pick<Turn, 'images' | 'earlierImages' | 'files'>
   /** The model shows all of it in its answer. */
   isShown?: boolean
 }
@@ -34,6 +34,9 @@ export interface Turn {
   /** The message that is answered; empty when none began the turn. */
   readonly userText: string
   readonly images: readonly string[]
+  /** When no picture came with the message: those that the user attached last, as long as they are in view. */
+  readonly earlierImages: readonly string[]
+  /** Those that came with the message, or else were attached last. */
   readonly files: readonly ChatAttachment[]
   /** What becomes of calls that change something, as long as no text of others has entered the turn. */
   readonly writes: 'carriedOut' | 'prepared' | 'refused'
@@ -56,6 +59,7 @@ export function createTurn(fields: Partial<Turn> & Pick<Turn, 'signal'>): Turn {
     occasion: 'message',
     userText: '',
     images: [],
+    earlierImages: [],
     files: [],
     writes: 'carriedOut',
     approved: [],

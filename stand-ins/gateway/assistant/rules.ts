@@ -150,14 +150,15 @@ function calendarToday(talk: Talk): Move {
 function saveToKnowledge(talk: Talk, found: RegExpExecArray): Move {
   const saved = resultOf(talk, 'add_file_to_knowledge') ?? resultOf(talk, 'save_to_knowledge')
   if (saved) return saved
-  if (talk.documents.includes('[Attached document')) return call('add_file_to_knowledge')
   const given = /[:：]\s*([\s\S]+)$/.exec(talk.question)?.[1]
-  const content = given ?? talk.before.findLast(({ role }) => role === 'assistant')?.text
-  if (talk.hasPicture)
+  if (!given && talk.documents.includes('[Attached document')) return call('add_file_to_knowledge')
+  if (talk.hasPicture || (!given && talk.seesPicture))
     return call('save_to_knowledge', {
       content: given ?? 'A screenshot from the chat.',
       source: 'screenshot shared in chat',
+      with_image: true,
     })
+  const content = given ?? talk.before.findLast(({ role }) => role === 'assistant')?.text
   if (!content) return talk.chinese ? '要存什么内容？' : 'What should I save?'
   return call('save_to_knowledge', { content, title: given ? undefined : found[0] })
 }

@@ -20,10 +20,13 @@ export interface Talk {
   before: { role: string; text: string }[]
   /** What the application adds to the question. */
   context: string
-  /** The files that came with the question, as far as their texts are shown. */
+  /** The files in view, as far as their texts are shown. */
   documents: string
   chinese: boolean
+  /** Whether one came with the question. */
   hasPicture: boolean
+  /** Whether one is in view, whenever it came. */
+  seesPicture: boolean
   /** The calls made for this question, with what they brought. */
   calls: (ToolCall & { result: string })[]
   tools: string[]
@@ -38,9 +41,8 @@ export function readTalk(messages: Message[], tools: { function?: { name?: strin
   const at = messages.findLastIndex(isQuestion)
   const asked = messages[at]
   const after = messages.slice(at + 1)
-  const sent = asked ? textOf(asked).replace(STAMP, '') : ''
-  const [documents = ''] = ATTACHED.exec(sent) ?? []
-  const question = sent.slice(0, sent.length - documents.length).trim()
+  const question = asked ? textOf(asked).replace(STAMP, '').replace(ATTACHED, '').trim() : ''
+  const documents = messages.filter(isQuestion).flatMap((message) => ATTACHED.exec(textOf(message)) ?? [])
   const context = after
     .filter(({ role }) => role === 'user')
     .map(textOf)
@@ -53,9 +55,10 @@ export function readTalk(messages: Message[], tools: { function?: { name?: strin
       .filter(({ role }) => role !== 'system')
       .map((message) => ({ role: message.role, text: textOf(message).replace(STAMP, '') })),
     context,
-    documents,
+    documents: documents.at(-1) ?? '',
     chinese: /Reply language for this turn: (?:Chinese|Cantonese)/.test(context) || isChinese(question),
-    hasPicture: Array.isArray(asked?.content) && asked.content.some(({ type }) => type === 'image_url'),
+    hasPicture: asked !== undefined && hasPicture(asked),
+    seesPicture: messages.some(hasPicture),
     calls: after.flatMap(({ tool_calls = [] }) =>
       tool_calls.map(({ id, function: { name, arguments: args } }) => ({
         name,
@@ -65,6 +68,10 @@ export function readTalk(messages: Message[], tools: { function?: { name?: strin
     ),
     tools: tools.map((tool) => tool.function?.name ?? ''),
   }
+}
+
+function hasPicture({ content }: Message): boolean {
+  return Array.isArray(content) && content.some(({ type }) => type === 'image_url')
 }
 
 function textOf({ content }: Message): string {

@@ -11,21 +11,25 @@ const ALL_CHARS = 80 * 1024
 /** Each document shows so much, however long those before it are. */
 const FEWEST_CHARS = 2048
 
+/** Of the documents that were shown last, by their paths: they stay in view for several answers, and our copies never change. */
+let known = new Map<string, Reading>()
+
 /** Empty when no file came with it. */
 export async function attachedDocuments(files: readonly ChatAttachment[]): Promise<string> {
-  const readings = await Promise.all(files.map(read))
+  const readings = await Promise.all(files.map(async (file) => known.get(file.path) ?? read(file)))
+  known = new Map(files.map(({ path }, at) => [path, readings[at]!]))
   let room = ALL_CHARS
   const blocks = readings.map((reading, at) => {
     if ('note' in reading) return reading.note
-    const shown = excerpt(reading.text, 0, Math.min(MOST_CHARS, Math.max(room, FEWEST_CHARS)))
+    const shown = excerpt(reading.start, 0, Math.max(room, FEWEST_CHARS))
     room -= shown.length
-    return documentBlock(files[at]!, shown, reading.text.length)
+    return documentBlock(files[at]!, shown, reading.length)
   })
   return blocks.join('\n\n')
 }
 
 /** What a file holds, or what the model is told instead. */
-type Reading = { text: string } | { note: string }
+type Reading = { start: string; length: number } | { note: string }
 
 async function read({ name, path, size }: ChatAttachment): Promise<Reading> {
   const file = `${inOneLine(name)} (${fileSize(size)})`
@@ -35,7 +39,8 @@ async function read({ name, path, size }: ChatAttachment): Promise<Reading> {
     }
   }
   try {
-    return await extractSource({ kind: 'file', path })
+    const { text } = await extractSource({ kind: 'file', path })
+    return { start: excerpt(text, 0, MOST_CHARS), length: text.length }
   } catch (error) {
     return {
       note: `[Attached document: ${file} — could not extract its text: ${inOneLine(errMsg(error))}. Tell the user plainly; do not guess its contents.]`,

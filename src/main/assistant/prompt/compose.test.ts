@@ -50,8 +50,9 @@ test('turns of one conversation begin alike, so that the model has their beginni
   expect(alike.length).toBeGreaterThan(25)
 })
 
-test('older messages say when they were sent and are shorter; pictures and files come with the newest alone', async () => {
+test('older messages say when they were sent and are shorter, and of their pictures and files only how many there were', async () => {
   const file = { name: 'plan.md', path: '/plan.md', size: 5 }
+  const archive = { name: 'a.zip', path: '/a.zip', size: 5 }
   const image = 'data:image/png;base64,AA=='
   const { messages } = await prompt(
     [
@@ -61,9 +62,9 @@ test('older messages say when they were sent and are shorter; pictures and files
       said('system', '⏰ Stretch', 9 * 60 * MINUTE),
       said('user', 'So?', 14 * MINUTE),
       said('assistant', 'So what?', 13 * MINUTE),
-      said('user', 'And this?', 0, { images: [image] }),
+      said('user', 'And this?', 0, { images: [image], files: [archive] }),
     ],
-    turnFor({ images: [image] }),
+    turnFor({ images: [image], files: [archive] }),
   )
   expect(messages.slice(1, -1).map(({ role, content }) => [role, content])).toEqual([
     ['user', '[sent 2d ago, Oct 7, 09:00] Look [2 images attached earlier] [1 file attached earlier]'],
@@ -74,7 +75,7 @@ test('older messages say when they were sent and are shorter; pictures and files
     [
       'user',
       [
-        { type: 'text', text: 'And this?' },
+        { type: 'text', text: expect.stringMatching(/^And this\?\n\n\[Attached file: a\.zip .*\]$/) },
         { type: 'image_url', image_url: { url: image } },
       ],
     ],

@@ -4,6 +4,7 @@ import type { ChatMessage } from '../../../shared/contract/assistant.ts'
 import type { BotMessage } from '../../../shared/contract/chat.ts'
 import { getAssistantSettings } from '../../account/persona.ts'
 import { askedTogether } from '../asked-together.ts'
+import { newestWith } from '../attached.ts'
 import { tidyWindow } from '../recall/tidy-history.ts'
 import { langLine, type ReplyLang } from '../reply-language.ts'
 import type { Turn } from '../turn.ts'
@@ -33,16 +34,22 @@ export async function composePrompt(
   { language, notes, ...wanted }: Wanted,
 ): Promise<ChatMessage[]> {
   const isMessage = turn.occasion === 'message'
-  const asked = isMessage ? askedTogether(rows) : []
-  for (const { content } of asked) hearUser(content, rows.length)
+  // A task has nothing to do with what the user wrote before it.
+  const chat = isMessage ? rows : []
+  for (const { content } of askedTogether(chat)) hearUser(content, rows.length)
   const [parts, documents] = await Promise.all([
     gatherContext(rows, turn, wanted),
     attachedDocuments(turn.files),
   ])
+  const attached = {
+    withImages: newestWith('images', chat),
+    withFiles: newestWith('files', chat),
+    documents,
+  }
   const persona = personaText(getAssistantSettings(), familiarity())
   return [
     { role: 'system', content: instructions(persona, { remembers: isMessage }) },
-    ...windowMessages(windowHistory(tidyWindow(rows)), asked.length, documents),
+    ...windowMessages(windowHistory(tidyWindow(rows)), attached),
     contextMessage(...parts, ...notes, langLine(language)),
   ]
 }

@@ -10,33 +10,43 @@ import { excerpt } from '../../../shared/text.ts'
 /** What the assistant said earlier is clipped to this; nobody needs the whole of it again. */
 const REPLY_CHARS = 1500
 
-/** The last `asked` rows are answered, so the model sees their pictures; `documents` is the text of their files. */
-export function windowMessages(rows: readonly BotMessage[], asked: number, documents: string): ChatMessage[] {
+/** What the model sees of all that the user has attached. It stands where it was sent, as long as nothing newer is attached. */
+interface Attached {
+  withImages: readonly BotMessage[]
+  withFiles: readonly BotMessage[]
+  /** The text of these files. */
+  documents: string
+}
+
+export function windowMessages(
+  rows: readonly BotMessage[],
+  { withImages, withFiles, documents }: Attached,
+): ChatMessage[] {
   const isOld = ageTest(rows)
   return rows.map((row, at) => {
     // A reply came when it was asked for. The fewer of them have a stamp, the less the model writes its own.
     const isReply = row.role === 'assistant' && rows[at - 1]?.role === 'user'
     const stamp = isOld(row) && !isReply ? sentStamp(row.ts) : ''
-    if (at < rows.length - asked) return olderMessage(row, stamp)
-    return newMessage(row, stamp, at === rows.length - 1 ? documents : attachedEarlier(row.files, 'file'))
+    const images = withImages.includes(row) ? row.images! : []
+    const text = [
+      stamp,
+      wordsOf(row),
+      images.length > 0 ? '' : attachedEarlier(row.images, 'image'),
+      row === withFiles.at(-1) ? `\n\n${documents}` : attachedEarlier(row.files, 'file'),
+    ].join('')
+    return messageOf(row, text, images)
   })
 }
 
-function newMessage(
-  { role, content, images = [] }: BotMessage,
-  stamp: string,
-  documents: string,
-): ChatMessage {
-  const text = [stamp + content, documents].filter(Boolean).join('\n\n')
+function wordsOf({ role, content }: BotMessage): string {
+  const isLong = role === 'assistant' && content.length > REPLY_CHARS
+  return isLong ? `${excerpt(content, 0, REPLY_CHARS)} […]` : content
+}
+
+function messageOf({ role }: BotMessage, text: string, images: string[]): ChatMessage {
   if (images.length === 0) return { role, content: text }
   const pictures = images.map((url) => ({ type: 'image_url', image_url: { url } }))
   return { role, content: [{ type: 'text', text }, ...pictures] }
-}
-
-function olderMessage({ role, content, images, files }: BotMessage, stamp: string): ChatMessage {
-  const isLong = role === 'assistant' && content.length > REPLY_CHARS
-  const text = isLong ? `${excerpt(content, 0, REPLY_CHARS)} […]` : content
-  return { role, content: stamp + text + attachedEarlier(images, 'image') + attachedEarlier(files, 'file') }
 }
 
 function attachedEarlier(items: unknown[] | undefined, what: string): string {

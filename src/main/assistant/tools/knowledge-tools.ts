@@ -4,7 +4,7 @@ import type { ChatAttachment } from '../../../shared/contract/chat.ts'
 import type { IngestAttachment } from '../../../shared/contract/knowledge.ts'
 import { isDocFile } from '../../../shared/documents.ts'
 import { errMsg, excerpt, inOneLine } from '../../../shared/text.ts'
-import { trimmed } from '../../../shared/untrusted.ts'
+import { flag, trimmed } from '../../../shared/untrusted.ts'
 import { saveFileToKnowledge, saveTextToKnowledge } from '../../capture/save-to-knowledge.ts'
 import { originalSnapFile } from '../../capture/snap-to-chat.ts'
 import { did, didNot, type Tool } from './tool.ts'
@@ -16,7 +16,7 @@ const SOURCE_CHARS = 200
 export const saveToKnowledge: Tool = {
   name: 'save_to_knowledge',
   description:
-    "Save content into the user's knowledge wiki as a page: a screenshot they share, pasted text, notes worth keeping. Pass the full content, not a summary of it; transcribe images first. The original image from this turn is attached to the page automatically. Time-sensitive content (news or hot-topic digests, rankings, prices, status snapshots, research findings tied to a moment) gets a title that MUST end with today's date, e.g. 'AI news roundup 2026-09-03'; evergreen facts stay undated. For a document that the user attached, use add_file_to_knowledge instead.",
+    "Save content into the user's knowledge wiki as a page: a screenshot they share, pasted text, notes worth keeping. Pass the full content, not a summary of it; transcribe images first. The original image from this message is attached to the page automatically, one from an earlier message when you set with_image. Time-sensitive content (news or hot-topic digests, rankings, prices, status snapshots, research findings tied to a moment) gets a title that MUST end with today's date, e.g. 'AI news roundup 2026-09-03'; evergreen facts stay undated. For a document that the user attached, use add_file_to_knowledge instead.",
   parameters: {
     type: 'object',
     properties: {
@@ -30,6 +30,11 @@ export const saveToKnowledge: Tool = {
         type: 'string',
         description: "One line about where it came from, e.g. 'screenshot shared in chat'",
       },
+      with_image: {
+        type: 'boolean',
+        description:
+          'true when the content comes from an image that you see in an earlier message: the page then gets it too',
+      },
     },
     required: ['content'],
   },
@@ -40,7 +45,9 @@ export const saveToKnowledge: Tool = {
     if (content.length < SHORTEST_CONTENT) return didNot('Nothing substantial to save.')
     const title = excerpt(inOneLine(trimmed(args.title)), 0, TITLE_CHARS)
     const source = excerpt(inOneLine(trimmed(args.source)), 0, SOURCE_CHARS) || 'shared in chat'
-    const images = turn.images.map(attachmentOf)
+    // What the user saves now may have nothing to do with a picture from before.
+    const pictures = [...turn.images, ...(flag(args.with_image) ? turn.earlierImages : [])]
+    const images = pictures.map(attachmentOf)
     const page = await saveTextToKnowledge(
       title ? `${title}\n\n${content}` : content,
       `Source: ${source} (${new Date().toLocaleString()})`,
@@ -59,7 +66,7 @@ function attachmentOf(dataUrl: string): IngestAttachment {
 export const addFileToKnowledge: Tool = {
   name: 'add_file_to_knowledge',
   description:
-    'File a document attached to this message (PDF, Word, text, Markdown) into the knowledge wiki as a page. The full document is extracted, distilled into title, summary and key points, and saved; you yourself see only an excerpt of it. Use this whenever the user asks to add, save, import or remember an attached file.',
+    'File a document that the user attached, with this message or else the last one that came with any (PDF, Word, text, Markdown), into the knowledge wiki as a page. The full document is extracted, distilled into title, summary and key points, and saved; you yourself see only an excerpt of it. Use this whenever the user asks to add, save, import or remember an attached file.',
   parameters: {
     type: 'object',
     properties: {

@@ -1,5 +1,5 @@
 import { errMsg } from '../../../shared/text.ts'
-import { isRecord, parsedJson, record } from '../../../shared/untrusted.ts'
+import { isRecord, parsedJson, record, trimmed } from '../../../shared/untrusted.ts'
 import type { Args, Tool } from './tool.ts'
 
 type ParsedArgs = { ok: true; args: Args } | { ok: false; error: string }
@@ -48,14 +48,16 @@ function whyUnreadable(text: string): string {
   }
 }
 
-/** The arguments as the tool declares them: some models send a list or an object among them as its text. */
+/** What some models send as its text among the arguments. */
+const SENT_AS_TEXT = ['object', 'array', 'boolean']
+
+/** The arguments as the tool declares them. */
 export function asDeclared(args: Args, { parameters }: Tool): Args {
   const declared = record(parameters.properties)
   const read = (name: string, value: unknown) => {
-    const { type } = record(declared[name])
-    if (typeof value !== 'string' || (type !== 'object' && type !== 'array')) return value
-    const meant = parsedJson(value)
-    return isRecord(meant) || Array.isArray(meant) ? meant : value
+    if (typeof value !== 'string' || !SENT_AS_TEXT.includes(trimmed(record(declared[name]).type)))
+      return value
+    return parsedJson(value) ?? value
   }
   return Object.fromEntries(Object.entries(args).map(([name, value]) => [name, read(name, value)]))
 }

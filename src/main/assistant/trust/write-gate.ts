@@ -61,8 +61,9 @@ async function answerWrite(call: ToolCall, tool: Tool, turn: Turn): Promise<Tool
   const preview = await tool.asksFirst?.(call.args)
   if (!preview && !turn.isTainted) return carryOut(call, tool, turn)
 
-  const { images, files } = turn
-  turn.held.set(preview?.about ?? deed, { ...call, cameWith: { images, files }, isShown: Boolean(preview) })
+  const { images, earlierImages, files } = turn
+  const cameWith = { images, earlierImages, files }
+  turn.held.set(preview?.about ?? deed, { ...call, cameWith, isShown: Boolean(preview) })
   holdCalls([...turn.held.values()])
   return didNot(preview?.text ?? HELD)
 }

@@ -1,0 +1,42 @@
+import { expect, test } from 'vitest'
+import type { BotMessage } from '../../shared/contract/chat.ts'
+import { newestWith } from './attached.ts'
+
+/** Each row as one word: who says it, and what is attached to it. */
+function chat(...rows: string[]): BotMessage[] {
+  return rows.map((row, ts) => {
+    const [role, ...attached] = row.split('+')
+    return {
+      role: role as BotMessage['role'],
+      content: 'x',
+      ts: ts * 9000 + 1000,
+      ...(attached.includes('image') && { images: [`image ${ts}`] }),
+      ...(attached.includes('file') && { files: [{ name: `${ts}`, path: `/${ts}`, size: 1 }] }),
+    }
+  })
+}
+
+const exchanges = (count: number) => Array.from({ length: count }, () => ['assistant', 'user']).flat()
+
+test.each<[string, string[], images: number[], files: number[]]>([
+  ['come with the message', ['user+image', 'assistant', 'user+image+file'], [2], [2]],
+  [
+    'came with the last one that had any',
+    ['user+image+file', 'assistant', 'user+image', ...exchanges(3)],
+    [2],
+    [0],
+  ],
+  [
+    'came with several that were answered together',
+    ['user+file', 'user+file', 'user', ...exchanges(1)],
+    [],
+    [0, 1],
+  ],
+  ['had a reminder between question and answer', ['user+file', 'system', 'assistant', 'user'], [], [0]],
+  ['got no answer', ['user+image', 'assistant', 'system', 'user', 'assistant', 'user'], [], []],
+  ['have left the view', ['user+image+file', ...exchanges(30)], [], []],
+])('what the assistant sees of attachments that %s', (_, rows, images, files) => {
+  const all = chat(...rows)
+  const placesOf = (kind: 'images' | 'files') => newestWith(kind, all).map((row) => all.indexOf(row))
+  expect([placesOf('images'), placesOf('files')]).toEqual([images, files])
+})

@@ -1,0 +1,22 @@
+// What the user has attached stays before the assistant until something else is attached: "save it to Knowledge", or another
+// question about the same document, needs no second copy.
+
+import type { BotMessage } from '../../shared/contract/chat.ts'
+import { askedTogether } from './asked-together.ts'
+import { windowHistory } from './prompt/history-window.ts'
+
+/** The messages in view that came with the newest pictures, or files. */
+export function newestWith(kind: 'images' | 'files', rows: readonly BotMessage[]): readonly BotMessage[] {
+  const inView = new Set(windowHistory(rows))
+  const hasAny = (row: BotMessage) => Boolean(row[kind]?.length)
+  const newest = rows.findLastIndex((row, at) => inView.has(row) && hasAny(row) && !hasFailed(rows, at))
+  return askedTogether(rows.slice(0, newest + 1)).filter(hasAny)
+}
+
+/** A picture that no model takes would have every later message fail too. A failure leaves a line of the application. */
+function hasFailed(rows: readonly BotMessage[], at: number): boolean {
+  const next = rows.findIndex(
+    ({ role }, later) => later > at && role === 'user' && rows[later - 1]!.role !== 'user',
+  )
+  return next > 0 && rows[next - 1]!.role === 'system'
+}
