@@ -20,10 +20,12 @@ import {
 } from './main/assistant/reply-blocks.ts'
 import { langMismatch, pickReplyLang } from './main/assistant/reply-language.ts'
 import { asksForLanguage } from './main/assistant/requested-language.ts'
+import { sourcesOf } from './main/assistant/sources.ts'
 import { badLocalTime } from './main/assistant/tools/local-time.ts'
 import { inPlainForm, parseSkillCall, skillReadTaints } from './main/assistant/tools/skill-calls.ts'
 import { parseToolArgs } from './main/assistant/tools/tool-arguments.ts'
 import { isGoAhead } from './main/assistant/trust/go-ahead.ts'
+import { createTurn } from './main/assistant/turn.ts'
 import { isUnwelcome } from './main/chat/unwelcome-words.ts'
 import { dialogueOf, previewOf } from './main/documents/ai-chats/dialogue.ts'
 import { firstLine } from './main/documents/distill.ts'
@@ -167,6 +169,10 @@ describe('no text takes long to read as', () => {
       badLocalTime({ atLocal: text }),
       badLocalTime({ atLocal: `2026-10-09 ${text}` }),
     ],
+    'a reply and the pages behind it': (text) => {
+      const page = { title: 'a', wiki: 'a', relPath: 'a', text }
+      return sourcesOf(text, createTurn({ signal: new AbortController().signal, pages: [page] }))
+    },
     'a quotation': quoteOthers,
     'a section of the notes': (text) => withNoteSectionReplaced(`## a\n${text}`, 'a', noteSection('a', text)),
     'a title': (text) => [

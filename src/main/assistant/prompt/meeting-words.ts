@@ -20,14 +20,22 @@ const PARTICULAR = new RegExp(
     `${CHINESE_MOMENT}[^。.!?\\n]{0,12}(?:${CHINESE_MEETING}|讨论|电话|面试|沟通|评审|访谈|call)`,
     '会上(?![涨升班线学来去])|会里|[那这]场|纪要里',
     `\\b${ENGLISH_MOMENT}\\s${FEW_WORDS}${ENGLISH_MEETING}\\b`,
-    '\\b(?:in the meeting|on the call|we (?:just )?(?:talked|discussed|decided|agreed)|just (?:now|finished|had))\\b',
+    '\\b(?:in the meeting|on the call|we (?:just )?(?:talked|discussed|decided|agreed)|just now)\\b',
+    // Not "I just had lunch".
+    `\\bjust (?:finished|had)\\b(?=\\W{0,5}$|[^.!?\\n]{0,20}\\b${ENGLISH_MEETING}\\b)`,
   ].join('|'),
   'i',
 )
 
+/** What is done about a meeting that lies ahead. */
+const AHEAD = [
+  `\\b(?:(?:prepare|late|agenda|invit\\w{1,6}|room) (?:for|to)|record(?:ing)?|cancel|move|reschedule|postpone|join)\\s(?:the|this|that|my|our)\\s(?:[\\w'’-]{1,20}\\s)?${ENGLISH_MEETING}\\b`,
+  '(?:准备(?:一下)?|取消|推迟|开始录)[这那]|会议?(?:取消|推迟|改到)',
+].join('|')
+
 /** "Which meetings did I have?" asks for a list, and what lies ahead is recorded nowhere. */
 const OTHERS = new RegExp(
-  `(?:哪些|哪几[个场]|[几多]少?[个场]|什么|有)${CHINESE_MEETING}|[明后]天|下周|下个?月|待会|\\b(?:tomorrow|upcoming|next\\s(?:week|month|\\w+day|meeting|call))\\b`,
+  `${AHEAD}|(?:哪些|哪几[个场]|[几多]少?[个场]|什么|有)${CHINESE_MEETING}|[明后]天|下周|下个?月|待会|\\b(?:tomorrow|upcoming|next\\s(?:week|month|\\w+day|meeting|call))\\b`,
   'i',
 )
 

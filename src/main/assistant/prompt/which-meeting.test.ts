@@ -34,6 +34,7 @@ test.each([
   ['上次跟王小明的会聊了什么', '产品周会'],
   ['how did the interview go last week?', 'Interview'],
   ['what happened in the meeting?', 'Pricing sync'],
+  ["did we postpone the launch in today's meeting?", 'Pricing sync'],
 ])('%s means %s', (message, meant) => {
   expect(asked(message)).toEqual(meant)
 })
@@ -49,6 +50,10 @@ test.each([
   '那个会议室在几楼',
   'remind me before the call tomorrow',
   'remind me that I should call Ann',
+  'Help me prepare for the meeting with Lena',
+  'Start recording this meeting',
+  '帮我准备一下这个会议',
+  'I just had lunch',
   // Nothing was recorded that day, so it is none of the others.
   'what did we decide in the meeting on September 1?',
 ])('%s means no recorded meeting', (message) => {
