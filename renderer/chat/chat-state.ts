@@ -131,7 +131,7 @@ export async function rateRow({ ts, feedback }: ChatRow, rating: 'up' | 'down' |
 /** Changes with each message that is sent from this page. */
 export const newestOwnRow = ({ rows }: Chat) => rows.findLast(({ ownTs }) => ownTs)?.ownTs
 
-export const isBusy = ({ rows, turn }: Chat) => turn !== null || rows.at(-1)?.isSending === true
+export const isBusy = ({ rows, turn }: Chat) => turn !== null || rows.some(({ isSending }) => isSending)
 
 /**
  * The newest message of the user when nothing answers it any more: the turn failed, was cancelled, or ended with the

@@ -50,7 +50,7 @@ export function Composer() {
         onChange={(event) => changeDraft({ text: event.target.value })}
         onKeyDown={sendOnEnter}
         onPaste={takePictures}
-        className="field-sizing-content block max-h-60 min-h-15 w-full resize-none bg-transparent px-3.5 pt-2.5 text-read text-ink outline-none"
+        className="field-sizing-content block max-h-60 mt-2.5 min-h-12 w-full resize-none bg-transparent px-3.5 text-read text-ink outline-none"
       />
       <div className="flex items-center gap-2 px-2 pb-2">
         <AttachButton />
