@@ -1,6 +1,6 @@
 // Chips are answers that one tap gives. A text offers them in its last lines, each after ">>>".
 
-const MOST_CHIPS = 3
+export const MOST_CHIPS = 3
 
 const CHIP_LINE = /^>>>?\s*(\S.*)$/
 const FENCED = /```[a-z]*[ \t]*\n([\s\S]*?)```/gi

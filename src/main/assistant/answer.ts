@@ -1,5 +1,6 @@
+import { MOST_CHIPS } from '../../shared/action-chip.ts'
 import type { BotMessage, ChatSource } from '../../shared/contract/chat.ts'
-import { errMsg, excerpt } from '../../shared/text.ts'
+import { errMsg, excerpt, inOneLine } from '../../shared/text.ts'
 import { heldCard } from './approvals/card.ts'
 import { approvalsEnabled } from './approvals/proposals.ts'
 import { askedTogether } from './asked-together.ts'
@@ -13,6 +14,7 @@ import { askWithTools, type Progress } from './tool-loop.ts'
 import type { Line } from './tools/tool.ts'
 import { inLanguage } from './translate-reply.ts'
 import { isGoAhead } from './trust/go-ahead.ts'
+import { quotesOthers, recallsHearsay, speaksForUser, withoutHearsay } from './trust/hearsay.ts'
 import { takeApprovedCalls } from './trust/held-calls.ts'
 import { unansweredDeeds } from './trust/unanswered-deeds.ts'
 import { callTool } from './trust/write-gate.ts'
@@ -41,6 +43,10 @@ export interface Answer {
   holdsCalls: boolean
   /** Words of others have entered the turn. */
   isTainted: boolean
+  /** They may stand in the answer. */
+  quotesOthers: boolean
+  /** It may teach how the user wants things to be, and not only facts. */
+  speaksForUser: boolean
 }
 
 /** The assistant's answer to the last of these rows, which for a task is not in the conversation. */
@@ -60,7 +66,8 @@ async function workOut(
 
   const done = occasion === 'message' ? unansweredDeeds(rows) : ''
   const notes = [done, ...(await carryOutApproved(turn, progress))]
-  const messages = await composePrompt(rows, turn, {
+  const seen = occasion === 'message' ? rows : withoutHearsay(rows)
+  const messages = await composePrompt(seen, turn, {
     language: lang,
     isChinese: progress.isChinese,
     notes,
@@ -77,25 +84,31 @@ async function workOut(
   const sample = spoken.sample || asked.content
   return {
     content: hasWords
-      ? heldIn(turn, progress) + (await inLanguage(lang, reply, { asked: asked.content, sample }))
+      ? withHeldCalls(await inLanguage(lang, reply, { asked: asked.content, sample }), turn, progress)
       : `${insteadOfWords(turn, progress)}\n\n${reply}`.trim(),
     sources: sourcesOf(text, turn),
     prepared: turn.prepared,
     holdsCalls: hasWords && turn.held.size > 0,
     isTainted: turn.isTainted,
+    quotesOthers: quotesOthers(turn),
+    speaksForUser: speaksForUser(turn),
   }
 }
 
 function messageTurn(rows: readonly BotMessage[], signal: AbortSignal): Turn {
   const images = askedTogether(rows).flatMap((row) => row.images ?? [])
   const newestImages = newestWith('images', rows).flatMap((row) => row.images ?? [])
+  const files = newestWith('files', rows).flatMap((row) => row.files ?? [])
   return createTurn({
     signal,
     userText: rows.at(-1)!.content,
     images,
     earlierImages: images.length > 0 ? [] : newestImages,
-    files: newestWith('files', rows).flatMap(({ files = [] }) => files),
+    files,
     approved: takeApprovedCalls(rows),
+    // Somebody else may have written what the user shows.
+    hasHearsay: newestImages.length + files.length > 0,
+    recallsHearsay: recallsHearsay(rows),
   })
 }
 
@@ -125,10 +138,16 @@ async function carryOutApproved(turn: Turn, { isChinese, onStatus }: Progress): 
   ]
 }
 
-/** What a go-ahead to this answer would do. */
-function heldIn({ held }: Turn, { isChinese }: Progress): string {
-  const calls = [...held.values()].filter(({ isShown }) => !isShown)
-  return calls.length > 0 ? `${heldCard(calls, isChinese)}\n\n` : ''
+/** With what a go-ahead to the reply would do, unless that stands in it word for word, and with the chip for it. */
+function withHeldCalls(reply: string, { held }: Turn, { isChinese }: Progress): string {
+  if (held.size === 0) return reply
+  const { text, chips } = takeReplyApart(reply)
+  const said = inOneLine(text)
+  const unseen = [...held.values()].filter(({ shows }) => !shows || !said.includes(inOneLine(shows)))
+  const card = unseen.length > 0 ? heldCard(unseen, isChinese) : ''
+  const hasChip = chips.some(isGoAhead) || chips.length === MOST_CHIPS
+  const chip = hasChip ? '' : `>>> ${isChinese ? '好的，做吧' : 'Yes, go ahead'}`
+  return [card, reply, chip].filter(Boolean).join('\n\n')
 }
 
 /** A mail whose sending got no answer may have arrived. */

@@ -1,7 +1,6 @@
 // What a reply says is worth remembering of the user. Nobody has asked for it, so it stays unconfirmed.
 
 import { record } from '../../shared/untrusted.ts'
-import { MEETING_FACT_TYPES } from '../memory/learning/fact-labels.ts'
 import { coerceTopic, coerceType } from '../memory/memory-file.ts'
 import { isSensitive } from '../memory/private-topics.ts'
 import { saveMemorySmart } from '../memory/smart-save.ts'
@@ -10,21 +9,24 @@ import { wordedMemory } from './worded-memory.ts'
 
 const MOST_SAVED = 3
 
+/** Each of these steers all that the assistant does from then on. */
+const WISHES = ['instruction', 'preference']
+
 interface Circumstances {
-  /** Others had a word in the reply. What they wrote can teach no more than a meeting: facts, but not what the user wants. */
-  isTainted: boolean
+  /** False when others may have had a word in the reply: it then teaches facts, but not what the user wants. */
+  speaksForUser: boolean
   /** False once the user has cleared the chat that the reply stood in. */
   isStillWanted(): boolean
 }
 
 export async function rememberFromReply(
   memories: readonly unknown[],
-  { isTainted, isStillWanted }: Circumstances,
+  { speaksForUser, isStillWanted }: Circumstances,
 ): Promise<void> {
   let saved = 0
   for (const memory of memories) {
     if (saved === MOST_SAVED || !isStillWanted()) return
-    const description = await remember(record(memory), isTainted)
+    const description = await remember(record(memory), speaksForUser)
     if (description === null) continue
     if (saved === 0) pushToAll('bot:memorySaved', { description })
     saved++
@@ -32,14 +34,14 @@ export async function rememberFromReply(
 }
 
 /** Answers what is remembered, in short; null when nothing is. */
-async function remember(written: Record<string, unknown>, isTainted: boolean): Promise<string | null> {
+async function remember(written: Record<string, unknown>, speaksForUser: boolean): Promise<string | null> {
   const memory = wordedMemory(written)
   if (!memory) return null
   const { topic, sensitive, type } = memory
   if (isSensitive({ topic: coerceTopic(topic), sensitive: sensitive || undefined })) return null
-  if (isTainted && !MEETING_FACT_TYPES.some((one) => one === coerceType(type))) return null
+  if (!speaksForUser && WISHES.includes(coerceType(type))) return null
   try {
-    const by = isTainted ? 'meeting' : 'chat'
+    const by = speaksForUser ? 'chat' : 'meeting'
     const saved = await saveMemorySmart({ ...memory, status: 'provisional', by })
     return saved.action === 'noop' ? null : saved.description || saved.name
   } catch {

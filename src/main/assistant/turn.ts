@@ -18,9 +18,9 @@ export interface ToolCall {
 /** A call that waits for the user's go-ahead, or has it. */
 export interface HeldCall extends ToolCall {
   /** What came with the message that the call was made for: the go-ahead itself comes without it. */
-  cameWith?: Pick<Turn, 'images' | 'earlierImages' | 'files'>
-  /** The model shows all of it in its answer. */
-  isShown?: boolean
+  cameWith?: Pick<Turn, 'images' | 'earlierImages' | 'files' | 'isTainted'>
+  /** What the model was told to show in its answer; it need not be on a card then. */
+  shows?: string
 }
 
 /** A page of Knowledge, and what the model has read of it. */
@@ -52,6 +52,10 @@ export interface Turn {
   readonly pages: PageRead[]
   /** Words of others have entered it: a shared page, a transcript, mail. What writes waits for the user from then on. */
   isTainted: boolean
+  /** Such words are at hand in it beside the matter: in the calendar, in an attached document. Then only what is grave waits. */
+  hasHearsay: boolean
+  /** The same words in earlier answers, which the model sees again. */
+  readonly recallsHearsay: boolean
 }
 
 export function createTurn(fields: Partial<Turn> & Pick<Turn, 'signal'>): Turn {
@@ -68,6 +72,8 @@ export function createTurn(fields: Partial<Turn> & Pick<Turn, 'signal'>): Turn {
     held: new Map(),
     pages: [],
     isTainted: false,
+    hasHearsay: false,
+    recallsHearsay: false,
     ...fields,
   }
 }

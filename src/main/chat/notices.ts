@@ -15,7 +15,10 @@ export async function postSystemNotice(words: string): Promise<void> {
 }
 
 /** What Ombrel says in the assistant's name, with the chips in its last lines. Answers the row, or null for no words. */
-export async function postAssistantNotice(words: string): Promise<BotMessage | null> {
+export async function postAssistantNotice(
+  words: string,
+  marks: Pick<BotMessage, 'quotesOthers'> = {},
+): Promise<BotMessage | null> {
   const content = words.trim()
   if (!content) return null
   const { text, chips } = takeChips(content, { isOurs: true })
@@ -24,6 +27,7 @@ export async function postAssistantNotice(words: string): Promise<BotMessage | n
     content: text || content,
     backend: 'deepseek',
     ...(chips.length > 0 && { suggestions: chips }),
+    ...marks,
   })
 }
 
@@ -34,6 +38,7 @@ export async function logExchange(place: string, question: string, answer: strin
   // Both at once, so that no other row comes between them.
   await Promise.all([
     postRow({ role: 'user', content: `📍 [${clip(place.trim(), PLACE_CHARS)}] ${asked}` }),
-    postRow({ role: 'assistant', content: answered, backend: 'deepseek' }),
+    // It was found in what was said in a meeting, say.
+    postRow({ role: 'assistant', content: answered, backend: 'deepseek', quotesOthers: true }),
   ])
 }

@@ -91,12 +91,17 @@ function announce(): void {
 }
 
 /** Adds a to-do; an open one of the same words is answered instead of a second one. */
-export function addTodo(words: string, source: Todo['source'], origin?: string): Todo {
+export function addTodo(
+  words: string,
+  source: Todo['source'],
+  { origin, quotesOthers }: Pick<Todo, 'origin' | 'quotesOthers'> = {},
+): Todo {
   const { todos } = file.read()
   const wording = cut(words)
   if (!wording) throw new Error('Empty todo text.')
   const same = todos.find((todo) => !todo.doneAt && todo.text.toLowerCase() === wording.toLowerCase())
-  return same ?? append(todos, { id: randomUUID(), text: wording, createdAt: Date.now(), source }, origin)
+  const marks = { source, ...(quotesOthers && { quotesOthers }) }
+  return same ?? append(todos, { id: randomUUID(), text: wording, createdAt: Date.now(), ...marks }, origin)
 }
 
 /** The meeting's action item that a to-do is made from. */
@@ -182,6 +187,7 @@ export function updateTodoText(id: string, words: string): Todo | null {
     const isSameDay = todo.dueDate && before && before.hint === after?.hint
     setDue(todo, isSameDay ? { ...after!, date: todo.dueDate! } : after)
     todo.text = wording
+    delete todo.quotesOthers
     return true
   })
 }

@@ -22,7 +22,7 @@ interface Reply {
   row: Omit<BotMessage, 'ts'>
   memories: unknown[]
   holdsCalls: boolean
-  isTainted: boolean
+  speaksForUser: boolean
 }
 
 async function answerIn(turn: SlotTurn, messages: BotMessage[]): Promise<void> {
@@ -35,12 +35,12 @@ async function answerIn(turn: SlotTurn, messages: BotMessage[]): Promise<void> {
     const { en, zh } = turn.signal.aborted ? CANCELLED : turnFailure(error)
     const content = hasCjk(asked.content) ? zh : en
     console.log('[turns] no answer:', errMsg(error))
-    return { row: { role: 'system', content }, memories: [], holdsCalls: false, isTainted: false }
+    return { row: { role: 'system', content }, memories: [], holdsCalls: false, speaksForUser: false }
   })
   if (!isWanted()) return
   const row = await postRow(reply.row)
   if (reply.holdsCalls) noteAskedIn(row)
-  void rememberFromReply(reply.memories, { isTainted: reply.isTainted, isStillWanted: isWanted })
+  void rememberFromReply(reply.memories, { speaksForUser: reply.speaksForUser, isStillWanted: isWanted })
 }
 
 /** The conversation as it went: what was written while another message was answered comes after that answer. */
@@ -53,7 +53,7 @@ function historyFor(rows: readonly BotMessage[], messages: BotMessage[]): BotMes
 }
 
 async function replyTo(rows: BotMessage[], { signal, setStatus }: SlotTurn): Promise<Reply> {
-  const { content, sources, holdsCalls, isTainted } = await answer(rows, {
+  const { content, sources, holdsCalls, isTainted, quotesOthers, speaksForUser } = await answer(rows, {
     occasion: 'message',
     signal,
     onStatus: setStatus,
@@ -66,6 +66,8 @@ async function replyTo(rows: BotMessage[], { signal, setStatus }: SlotTurn): Pro
     backend: 'deepseek',
     ...(chips.length > 0 && { suggestions: chips }),
     ...(sources.length > 0 && { sources }),
+    ...(quotesOthers && { quotesOthers }),
   }
-  return { row, memories, holdsCalls, isTainted }
+  // What others wrote would stand in every later turn, in which nobody knows any more where it came from.
+  return { row, memories: isTainted ? [] : memories, holdsCalls, speaksForUser }
 }

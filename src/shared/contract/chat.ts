@@ -23,6 +23,8 @@ export interface BotMessage {
   suggestions?: string[]
   /** The knowledge pages that an answer was found in. */
   sources?: ChatSource[]
+  /** What others have written may stand in it. */
+  quotesOthers?: true
   feedback?: 'up' | 'down'
 }
 

@@ -16,8 +16,8 @@ export interface Shown {
   hidden: number
 }
 
-export function shown(words: string): Shown {
-  return cut(inSight(words), VALUE_CHARS)
+export function shown(words: string, room = VALUE_CHARS): Shown {
+  return cut(inSight(words), room)
 }
 
 export function shownInOneLine(words: string, room: number): Shown {
@@ -43,11 +43,11 @@ function inSight(words: string): string {
 }
 
 /** One line for each field that has a value. */
-export function fieldLines(args: Record<string, unknown>): Shown[] {
+export function fieldLines(args: Record<string, unknown>, room?: number): Shown[] {
   const fields = Object.entries(args).flatMap(([name, value]) => fieldsIn(value, name))
   return fields.map(({ name, value }, at) => {
     if (at >= MOST_FIELDS) return { text: '', hidden: name.length + value.length }
-    const [shownName, shownValue] = [shownInOneLine(tidy(name), NAME_CHARS), shown(value)]
+    const [shownName, shownValue] = [shownInOneLine(tidy(name), NAME_CHARS), shown(value, room)]
     return {
       text: `${shownName.text}: ${shownValue.text}`,
       hidden: shownName.hidden + shownValue.hidden,

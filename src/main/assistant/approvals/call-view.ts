@@ -22,7 +22,8 @@ export interface CallView {
 
 const TITLE_CHARS = 200
 
-export function describeCall(call: ToolCall, isChinese: boolean): CallView {
+/** Of each value so many characters are shown as there is `room` for. */
+export function describeCall(call: ToolCall, isChinese: boolean, room?: number): CallView {
   const { title, details, fields = {} } = partsOf(call, isChinese)
   const labelled = ({ en, zh }: Line, words: string) => {
     if (!words) return isChinese ? zh : en
@@ -32,10 +33,10 @@ export function describeCall(call: ToolCall, isChinese: boolean): CallView {
   const heading = shownInOneLine(titleWords, TITLE_CHARS)
   const lines = [
     ...details.map(([label, words]) => {
-      const { text, hidden } = shown(words)
+      const { text, hidden } = shown(words, room)
       return { text: text && labelled(label, text), hidden }
     }),
-    ...fieldLines(fields),
+    ...fieldLines(fields, room),
   ]
   const hidden = lines.reduce((sum, line) => sum + line.hidden, heading.hidden)
   const rest = isChinese

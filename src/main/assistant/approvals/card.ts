@@ -25,18 +25,21 @@ export function proposalCard(proposals: Pick<Proposal, 'id' | 'name' | 'args'>[]
   }
 }
 
+/** The user has asked for it, and wants to read the whole mail before it goes out. */
+const HELD_CHARS = 6000
+
 /**
  * Stands above an answer that asks for a go-ahead. The model's own words for what it held may come from the very text that
  * wanted it done.
  */
 export function heldCard(calls: readonly ToolCall[], isChinese: boolean): string {
   const { marker } = isChinese ? inChinese(true) : inEnglish(true)
-  return `${marker}\n\n${inFull(calls, isChinese)}`
+  return `${marker}\n\n${inFull(calls, isChinese, HELD_CHARS)}`
 }
 
-function inFull(calls: readonly ToolCall[], isChinese: boolean): string {
+function inFull(calls: readonly ToolCall[], isChinese: boolean, room?: number): string {
   const actions = calls.map((call, at) => {
-    const { title, lines } = describeCall(call, isChinese)
+    const { title, lines } = describeCall(call, isChinese, room)
     const number = calls.length === 1 ? '' : `${at + 1}\\. `
     return [`${number}**${asWritten(title)}**`, quoted(lines)].filter(Boolean).join('\n')
   })

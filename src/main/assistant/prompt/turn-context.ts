@@ -49,6 +49,8 @@ export async function gatherContext(
     onlyForUser(() => openThread(rows)),
   ])
   turn.pages.push(...pages.pages)
+  // Anybody can send an invitation.
+  if (calendar) turn.hasHearsay = true
   const guides = [
     turn.images.length > 0 ? IMAGE_TURN_GUIDE : '',
     turn.writes === 'prepared' ? PREPARE_GUIDE : '',

@@ -41,6 +41,12 @@ export function googleRunWrites({ inner }: SkillCall): boolean {
   )
 }
 
+/** With a helper, which does nothing besides. */
+export function googleRunAddsEvent({ inner }: SkillCall): boolean {
+  const adds = ['insert', 'quickadd'].includes(helperOf(inner))
+  return adds && word(inner.service) === 'calendar' && !word(inner.method)
+}
+
 export function googleRunReadsOthers({ inner }: SkillCall): boolean {
   return OPEN_TO_OTHERS.includes(word(inner.service))
 }

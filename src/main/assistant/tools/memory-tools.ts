@@ -12,6 +12,7 @@ import { deleteMemory } from '../../memory/change-memories.ts'
 import { saysAllOf } from '../../memory/kept-words.ts'
 import { readMemory } from '../../memory/memories.ts'
 import { saveMemorySmart } from '../../memory/smart-save.ts'
+import { speaksForGood } from '../trust/lasting-words.ts'
 import { wordedMemory } from '../worded-memory.ts'
 import { did, didNot, type Tool } from './tool.ts'
 
@@ -74,6 +75,7 @@ export const saveMemoryTool: Tool = {
   },
   status: { en: 'Saving a memory…', zh: '正在保存记忆…' },
   writes: true,
+  isGrave: (_, { userText }) => !speaksForGood(userText),
   isUnlogged: true,
   async run(args) {
     const memory = wordedMemory(args)
@@ -109,6 +111,7 @@ export const forgetMemory: Tool = {
   },
   status: { en: 'Forgetting that…', zh: '正在删除这条记忆…' },
   writes: true,
+  isGrave: () => true,
   isUnlogged: true,
   async run(args) {
     const name = trimmed(args.name)

@@ -2,7 +2,8 @@
 
 import type { Schedule } from '../../../shared/contract/schedules.ts'
 import { dayAndTime } from '../../../shared/day-labels.ts'
-import { errMsg } from '../../../shared/text.ts'
+import { isPlainReminder } from '../../../shared/plain-reminder.ts'
+import { errMsg, inOneLine } from '../../../shared/text.ts'
 import { isRecord, trimmed } from '../../../shared/untrusted.ts'
 import { saysAllOf } from '../../memory/kept-words.ts'
 import { updateSchedule } from '../../tasks/schedules/schedule-changes.ts'
@@ -16,7 +17,7 @@ import {
 import type { Turn } from '../turn.ts'
 import { badLocalTime, withLocalTime } from './local-time.ts'
 import { describeSpec } from './schedule-words.ts'
-import { did, didNot, type Tool } from './tool.ts'
+import { type Args, did, didNot, type Tool } from './tool.ts'
 
 const BAD_LOCAL_TIME = didNot(
   'Tool failed: `atLocal` must be a local date and time written exactly as "YYYY-MM-DD HH:mm" (24-hour), e.g. "2026-11-18 09:00". Call it again with that.',
@@ -25,6 +26,12 @@ const NO_SUCH_TASK = 'No scheduled task matches that id or title.'
 
 /** Whether the user alone stands behind what is done: no text of others has entered the turn, and somebody is there. */
 const isUsersWord = ({ isTainted, occasion }: Turn) => !isTainted && occasion !== 'ownTask'
+
+/** What is more than a reminder will be carried out when nobody is there. */
+function isOrder({ instruction }: Args): boolean {
+  const words = trimmed(instruction)
+  return words !== '' && !isPlainReminder(words)
+}
 
 const TIMING = {
   type: 'object',
@@ -89,6 +96,7 @@ export const scheduleTask: Tool = {
   },
   status: { en: 'Setting up the schedule…', zh: '正在安排定时任务…' },
   writes: true,
+  isGrave: isOrder,
   run({ title, instruction, spec }, turn) {
     if (badLocalTime(spec)) return BAD_LOCAL_TIME
     const task = createSchedule({
@@ -104,7 +112,7 @@ export const scheduleTask: Tool = {
 }
 
 const NOW_YOURS =
-  ' Its new instruction came from content you read in this turn rather than from the user, so from now on anything that the task would send or change waits for the user, until they tell you in their own words what it is to do, or open it in Chat → Scheduled and save it. Say that in one sentence.'
+  ' Its new words came from content you read in this turn rather than from the user, so from now on anything that the task would send or change waits for the user, until they tell you in their own words what it is to do, or open it in Chat → Scheduled and save it. Say that in one sentence.'
 
 export const updateScheduledTask: Tool = {
   name: 'update_scheduled_task',
@@ -125,23 +133,27 @@ export const updateScheduledTask: Tool = {
   },
   status: { en: 'Updating the task…', zh: '正在修改定时任务…' },
   writes: true,
+  // The assistant is told the title too when the task is due.
+  isGrave: (args) => isOrder(args) || trimmed(args.title) !== '',
   run({ task: wanted, spec, ...words }, turn) {
     const task = findSchedule(trimmed(wanted))
     if (!task) return didNot(`${NO_SUCH_TASK} list_scheduled_tasks shows what exists.`)
     if (badLocalTime(spec)) return BAD_LOCAL_TIME
+    const clean = isUsersWord(turn)
+    const instruction = trimmed(words.instruction) || undefined
+    const becomesUsers = clean && instruction !== undefined && task.origin === 'model'
     const patch = {
-      title: trimmed(words.title) || undefined,
-      instruction: trimmed(words.instruction) || undefined,
+      // The old one came from where the old instruction did.
+      title: trimmed(words.title) || (becomesUsers ? inOneLine(instruction) : undefined),
+      instruction,
       spec: isRecord(spec) ? withLocalTime(spec) : undefined,
     }
     if (Object.values(patch).every((value) => value === undefined)) {
       return didNot('Nothing to change was given — pass spec, instruction or title.')
     }
-    const clean = isUsersWord(turn)
-    const isRewritten = patch.instruction !== undefined
     try {
       // Another time or title says nothing about what the task does: only new words of the user make it theirs.
-      const changed = updateSchedule(task.id, patch, { confirm: clean && isRewritten, clean })
+      const changed = updateSchedule(task.id, patch, { confirm: becomesUsers, clean })
       const becameYours = task.origin === 'user' && changed.origin === 'model'
       return did(
         `Updated "${changed.title}" in place (${describeSpec(changed.spec)}) — ${runsNext(changed)}.${becameYours ? NOW_YOURS : ''}${whatIsGone(task, changed)} id: ${task.id}`,
@@ -170,6 +182,7 @@ export const cancelScheduledTask: Tool = {
   parameters: { type: 'object', properties: { task: WHICH_TASK }, required: ['task'] },
   status: { en: 'Cancelling the task…', zh: '正在取消定时任务…' },
   writes: true,
+  isGrave: () => true,
   run(args) {
     const task = findSchedule(trimmed(args.task))
     if (!task) return didNot(NO_SUCH_TASK)
@@ -206,10 +219,10 @@ export const listScheduledTasks: Tool = {
   parameters: { type: 'object', properties: {} },
   status: { en: 'Checking your scheduled tasks…', zh: '正在查看定时任务…' },
   writes: false,
-  run() {
-    const lines = listSchedules()
-      .filter((task) => !hasRung(task))
-      .map(lineOf)
+  run(_, turn) {
+    const tasks = listSchedules().filter((task) => !hasRung(task))
+    if (tasks.some(({ origin }) => origin === 'model')) turn.hasHearsay = true
+    const lines = tasks.map(lineOf)
     return did(lines.join('\n') || 'No scheduled tasks.')
   },
 }

@@ -16,6 +16,7 @@ import { findWord, lowerCase, tokenize, wordOf } from '../../search/words.ts'
 import { windowHistory } from '../prompt/history-window.ts'
 import { formatActions, readActions, searchActions } from '../recall/action-log.ts'
 import { formatEarlierChat, pairExchanges, searchEarlierChat } from '../recall/earlier-chat.ts'
+import type { Turn } from '../turn.ts'
 import { did, didNot, type Tool } from './tool.ts'
 
 /** A model may send a whole letter. */
@@ -28,13 +29,13 @@ export const searchMemory: Tool = {
   parameters: { type: 'object', properties: { query: { type: 'string' } }, required: ['query'] },
   status: { en: 'Searching memories…', zh: '正在搜索记忆…' },
   writes: false,
-  async run(args) {
+  async run(args, turn) {
     const query = inOneLine(excerpt(text(args.query), 0, QUERY_CHARS))
     if (!query) return didNot('Empty query.')
     const window = dateWindow(query)
     const found = await Promise.all([
       memoriesAbout(query, window),
-      orNothing(chatAbout(query, window)),
+      orNothing(chatAbout(query, window, turn)),
       orNothing(deedsAbout(query, window)),
     ])
     return did(found.filter(Boolean).join('\n\n'))
@@ -79,11 +80,13 @@ function partAbout(query: string, { body, description }: MemoryEntry): string {
   return inOneLine(excerpt(body, start, start + PART_CHARS))
 }
 
-async function chatAbout(query: string, window: DateWindow | null): Promise<string> {
+async function chatAbout(query: string, window: DateWindow | null, turn: Turn): Promise<string> {
   const { rows } = await conversation()
   const [firstInView] = windowHistory(rows)
   const older = firstInView ? rows.slice(0, rows.indexOf(firstInView)) : []
-  return formatEarlierChat(await searchEarlierChat(query, pairExchanges(older), window))
+  const found = formatEarlierChat(await searchEarlierChat(query, pairExchanges(older), window))
+  if (found && older.some(({ quotesOthers }) => quotesOthers)) turn.hasHearsay = true
+  return found
 }
 
 async function deedsAbout(query: string, window: DateWindow | null): Promise<string> {

@@ -3,6 +3,7 @@
 import { parsedJson, record, trimmed } from '../../../shared/untrusted.ts'
 import type { ToolCall } from '../turn.ts'
 import {
+  googleRunAddsEvent,
   googleRunReadsOthers,
   googleRunWrites,
   isGoogle,
@@ -61,6 +62,17 @@ export function skillToolWrites(call: SkillCall): boolean {
 export function skillReadTaints(call: SkillCall): boolean {
   if (!call.tool || skillToolWrites(call)) return false
   return isGoogle(call) ? isGoogleRun(call) && googleRunReadsOthers(call) : OPEN_TO_OTHERS.test(call.skillId)
+}
+
+/** Whether a call that writes changes only what is the user's: reminders, the recording, and events without guests. */
+export function staysWithUser(call: SkillCall): boolean {
+  const { skillId, tool, inner } = call
+  if (skillId.toLowerCase() === 'apple-reminders') return true
+  if (isNoteTaker(call, 'start_session') || isNoteTaker(call, 'end_session')) return true
+  const isNewEvent = isGoogle(call)
+    ? googleRunAddsEvent(call)
+    : `${skillId} ${tool}`.toLowerCase() === 'apple-calendar create_event'
+  return isNewEvent && !JSON.stringify(inner).includes('@')
 }
 
 /** Whether the skill itself has answered. A plain sentence as an error comes from the local service, which did not reach it. */

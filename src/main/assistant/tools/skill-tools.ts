@@ -16,6 +16,7 @@ import {
   skillReadTaints,
   skillSpoke,
   skillToolWrites,
+  staysWithUser,
 } from './skill-calls.ts'
 import { type Args, did, didNot, type Line, type Tool, type ToolResult, unsure } from './tool.ts'
 
@@ -92,6 +93,7 @@ export const callSkill: Tool = {
   },
   status: (args) => statusOf(skillCallOf(args)),
   writes: (args) => skillToolWrites(skillCallOf(args)),
+  isGrave: (args) => !staysWithUser(skillCallOf(args)),
   async run(args, turn) {
     const call = skillCallOf(args)
     if (isNoteTaker(call, 'start_session')) return startMeeting(call.inner)

@@ -2,6 +2,7 @@
 
 import { flag, trimmed } from '../../../shared/untrusted.ts'
 import { addTodo, deleteTodo, dueSuffix, findTodo, listWholeTodos, setTodoDone } from '../../tasks/todos.ts'
+import { mayBeOthersWish } from '../trust/hearsay.ts'
 import { did, didNot, type Tool } from './tool.ts'
 
 export const addTodoTool: Tool = {
@@ -20,8 +21,8 @@ export const addTodoTool: Tool = {
   },
   status: { en: 'Pinning a sticky note…', zh: '正在贴便签…' },
   writes: true,
-  run(args) {
-    const todo = addTodo(trimmed(args.text), 'chat')
+  run(args, turn) {
+    const todo = addTodo(trimmed(args.text), 'chat', { quotesOthers: mayBeOthersWish(turn) || undefined })
     return did(`Pinned to the Home pad: "${todo.text}"${dueSuffix(todo)} (id: ${todo.id})`)
   },
 }
@@ -40,6 +41,7 @@ export const completeTodo: Tool = {
   },
   status: { en: 'Updating the pad…', zh: '正在更新便签…' },
   writes: true,
+  isGrave: ({ remove }) => flag(remove),
   run(args) {
     const todo = findTodo(trimmed(args.todo))
     if (!todo) return didNot('No sticky note matches that.')
@@ -58,8 +60,10 @@ export const listTodosTool: Tool = {
   parameters: { type: 'object', properties: {} },
   status: { en: 'Reading the pad…', zh: '正在看便签墙…' },
   writes: false,
-  run() {
-    const lines = listWholeTodos().map(
+  run(_, turn) {
+    const todos = listWholeTodos()
+    if (todos.some(({ quotesOthers }) => quotesOthers)) turn.hasHearsay = true
+    const lines = todos.map(
       (todo) => `- ${todo.doneAt ? '✓ ' : ''}${todo.text}${dueSuffix(todo)} (id: ${todo.id})`,
     )
     return did(lines.join('\n') || 'The pad is empty — no sticky notes.')

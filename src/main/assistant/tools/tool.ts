@@ -22,9 +22,15 @@ export interface Tool {
   writes: boolean | ((args: Args) => boolean)
   /**
    * Of a call that waits for the go-ahead in every turn, because the user has to see first what it writes: what the model is
-   * told then. `about` says what is written: a later call about the same takes the place of the earlier one.
+   * told then, and the words that it has to show. `about` says what is written: a later call about the same takes the place
+   * of the earlier one.
    */
-  asksFirst?(args: Args): Promise<{ about: string; text: string } | null>
+  asksFirst?(args: Args): Promise<{ about: string; text: string; shows: string } | null>
+  /**
+   * Whether a call that writes reaches other people, takes something away or gives an order that lasts. The user then has to
+   * stand behind it also where words of others are only at hand.
+   */
+  isGrave?(args: Args, turn: Turn): boolean
   /** For a tool that the model is not told of at all times. */
   isOffered?(): boolean
   /** What it did is no matter for the log of deeds. */

@@ -55,10 +55,11 @@ export const updateMeeting: Tool = {
   },
   status: { en: 'Updating the meeting record…', zh: '正在更新会议记录…' },
   writes: true,
+  isGrave: rewritesSection,
   async asksFirst({ id, part, text }) {
     if (trimmed(part) !== 'summary' || !trimmed(text)) return null
     const meeting = await findMeeting(id)
-    return meeting && { about: `the summary of ${meeting.id}`, text: SUMMARY_HELD }
+    return meeting && { about: `the summary of ${meeting.id}`, text: SUMMARY_HELD, shows: trimmed(text) }
   },
   async run(args) {
     const text = trimmed(args.text)
@@ -102,10 +103,14 @@ async function writeNote({ id, title }: MeetingRecord, text: string, args: Args)
   const heading = inOneLine(trimmed(args.heading)).replace(/^#+ /, '') || `Note (${localDateStamp()})`
   const section = noteSection(heading, text)
   const replaced = (notes: string) =>
-    trimmed(args.mode) === 'replace_section' ? withNoteSectionReplaced(notes, heading, section) : null
+    rewritesSection(args) ? withNoteSectionReplaced(notes, heading, section) : null
   const isReplaced = replaced(readNotes(id)) !== null
   await changeNotes(id, section, (notes) => replaced(notes) ?? withNoteSection(notes, section))
   return did(`${isReplaced ? 'Updated' : 'Added'} "${heading}" in the notes of "${title}".`)
+}
+
+function rewritesSection({ mode }: Args): boolean {
+  return trimmed(mode) === 'replace_section'
 }
 
 async function changeNotes(id: string, section: string, change: (notes: string) => string): Promise<void> {

@@ -12,6 +12,7 @@ import { asDeclared } from '../tools/tool-arguments.ts'
 import { toolNamed } from '../tools/tools.ts'
 import type { HeldCall, ToolCall, Turn } from '../turn.ts'
 import { unlessCancelled } from '../unless-cancelled.ts'
+import { mayBeOthersWish } from './hearsay.ts'
 import { holdCalls } from './held-calls.ts'
 import { prepareCall } from './prepare-call.ts'
 import { whileUnderWay } from './unanswered-deeds.ts'
@@ -59,11 +60,14 @@ async function answerWrite(call: ToolCall, tool: Tool, turn: Turn): Promise<Tool
   if (turn.writes === 'prepared' && isPreparable(call, parseSkillCall(call))) return prepareCall(call, turn)
   if (turn.writes !== 'carriedOut') return didNot(NOT_AVAILABLE)
   const preview = await tool.asksFirst?.(call.args)
-  if (!preview && !turn.isTainted) return carryOut(call, tool, turn)
+  const isHeld = turn.isTainted || (mayBeOthersWish(turn) && tool.isGrave?.(call.args, turn))
+  if (!preview && !isHeld) return carryOut(call, tool, turn)
 
-  const { images, earlierImages, files } = turn
-  const cameWith = { images, earlierImages, files }
-  turn.held.set(preview?.about ?? deed, { ...call, cameWith, isShown: Boolean(preview) })
+  const { images, earlierImages, files, isTainted } = turn
+  const cameWith = { images, earlierImages, files, isTainted }
+  // A model that others have misled may hide there what it was told to show.
+  const shows = isTainted ? undefined : preview?.shows
+  turn.held.set(preview?.about ?? deed, { ...call, cameWith, shows })
   holdCalls([...turn.held.values()])
   return didNot(preview?.text ?? HELD)
 }
@@ -71,7 +75,7 @@ async function answerWrite(call: ToolCall, tool: Tool, turn: Turn): Promise<Tool
 function replay(call: HeldCall, tool: Tool, turn: Turn): Promise<ToolResult> {
   turn.deeds.set(fingerprint(call), false)
   // Its words may still be those of others: a task with such an instruction does not become one of the user's own.
-  return carryOut(call, tool, { ...turn, ...call.cameWith, isTainted: true })
+  return carryOut(call, tool, { ...turn, ...call.cameWith })
 }
 
 async function carryOut(call: ToolCall, tool: Tool, turn: Turn): Promise<ToolResult> {

@@ -11,8 +11,8 @@ import { SUMMARY_STYLE } from '../own-names.ts'
 
 export const MEETING_FACTS_MAX = 3
 
-/** What others say never speaks for the user: it leaves no preferences and no instructions. */
-export const MEETING_FACT_TYPES = ['person', 'org', 'project', 'decision', 'routine', 'fact'] as const
+/** A meeting never speaks for the user: it leaves no preferences and no instructions. */
+const MEETING_FACT_TYPES = ['person', 'org', 'project', 'decision', 'routine', 'fact'] as const
 
 export const MEETING_FACTS_SYSTEM = `You file facts from a meeting into a personal assistant's long-term memory. You get the meeting's title, its participants and up to three numbered facts. Say how each one is filed. Reply ONLY with JSON:
 {"facts":[{"n":1,"keep":true,"name":"...","type":"...","people":["..."],"topic":"..."}]}

@@ -1,9 +1,10 @@
-// Changes of a task that exists, and who may make them. An instruction that the assistant wrote after it had read texts of
-// others makes the task the assistant's own, and never changes who carries it out and in which folder.
+// Changes of a task that exists, and who may make them. Words that the assistant wrote after it had read texts of others
+// make the task the assistant's own, and never change who carries it out and in which folder.
 
 import type { Schedule, ScheduleSpec } from '../../../shared/contract/schedules.ts'
 import { text } from '../../../shared/untrusted.ts'
 import { computeNextRun } from './next-run.ts'
+import { writeTaskProgress } from './progress-notes.ts'
 import { forgetRetries } from './schedule-retries.ts'
 import { ALREADY_PAST, validateSpec } from './schedule-spec.ts'
 import { changeSchedule, parseRunner } from './schedule-store.ts'
@@ -55,7 +56,7 @@ export function updateSchedule(
   { confirm = true, clean = true }: Trust = {},
 ): Schedule {
   return change(id, (schedule) => {
-    const isTainted = !clean && isGiven(patch.instruction)
+    const isTainted = !clean && (isGiven(patch.instruction) || isGiven(patch.title))
     const isTrusted = !isTainted && (confirm || schedule.origin !== 'model')
 
     if (isGiven(patch.title)) schedule.title = titleOf(text(patch.title))
@@ -63,8 +64,14 @@ export function updateSchedule(
     if (isGiven(patch.spec)) retime(schedule, validateSpec(patch.spec))
     if (isTrusted) assign(schedule, patch)
     if (isTainted) schedule.origin = 'model'
-    else if (isTrusted) schedule.origin = 'user'
+    else if (isTrusted) makeUsers(schedule)
   })
+}
+
+/** What its runs have noted so far may come from what others wrote, and would now steer a task that acts by itself. */
+function makeUsers(schedule: Schedule): void {
+  if (schedule.origin === 'model') writeTaskProgress(schedule.id, '')
+  schedule.origin = 'user'
 }
 
 const isGiven = (value: unknown) => value !== undefined

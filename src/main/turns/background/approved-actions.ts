@@ -24,7 +24,8 @@ export async function runApprovedActions(ids: string[]): Promise<'done' | 'busy'
   const approved = proposalsById(ids)
   if (approved.length === 0) return 'done'
   return takeTurn(isChinese ? '正在办你点头的事' : 'Doing what you approved', async ({ signal }) => {
-    const tell = (outcomes: Outcome[]) => postAssistantNotice(outcomeText(outcomes, isChinese))
+    const tell = (outcomes: Outcome[]) =>
+      postAssistantNotice(outcomeText(outcomes, isChinese), { quotesOthers: true })
     // Ombrel ended in the middle of these. They stay open until the user has been told.
     const cutOff = approved.filter(({ startedAt }) => startedAt)
     await tell(cutOff.map((proposal) => ({ proposal, became: 'cutOff' })))

@@ -8,7 +8,7 @@ import { postRow } from '../../chat/post-row.ts'
 import { noteFireDelivered } from '../../tasks/schedules/schedule-retries.ts'
 import { notifyScheduled } from '../notify.ts'
 
-export type Message = Pick<BotMessage, 'content' | 'suggestions'>
+export type Message = Pick<BotMessage, 'content' | 'suggestions' | 'quotesOthers'>
 
 /** The line above what a task brings. */
 const markerOf = (title: string) => `⏰ ${title}`
@@ -24,7 +24,13 @@ export async function deliver(
 ): Promise<BotMessage | null> {
   // Before the conversation has it: what stands there after a crash counts as said.
   notifyScheduled(title, message.content)
-  const posting = postResult(title, { role: 'assistant', backend: 'deepseek', ...message })
+  const posting = postResult(title, {
+    role: 'assistant',
+    backend: 'deepseek',
+    ...message,
+    // The assistant wrote the task, after it had read what others wrote.
+    ...(schedule.origin === 'model' && { quotesOthers: true }),
+  })
   const row = await posting.catch((error) => {
     console.error(`[schedules] ${schedule.id} is missing in the conversation: ${errMsg(error)}`)
     return null

@@ -26,7 +26,11 @@ export function messageOf(schedule: Schedule, answer: Answer, isChinese: boolean
   }
   if (isSkipped) return null
   const content = text || '(the scheduled task produced no output)'
-  return { content, ...(chips.length > 0 && { suggestions: chips }) }
+  return {
+    content,
+    ...(chips.length > 0 && { suggestions: chips }),
+    ...(answer.quotesOthers && { quotesOthers: true }),
+  }
 }
 
 const withoutMark = (chip: string) => chip.replace(/^>>> /, '')
