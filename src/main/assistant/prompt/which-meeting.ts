@@ -17,7 +17,8 @@ export type MeantMeeting =
 const HOUR_MS = 60 * 60 * 1000
 const DAY_MS = 24 * HOUR_MS
 const JUST_NOW_MS = 6 * HOUR_MS
-const MOST_OFFERED = 4
+/** A reply has no more buttons. */
+const MOST_OFFERED = 3
 
 /** Null when the message speaks of none, or of a day without any. */
 export function whichMeeting(message: string, meetings: Recorded[], now = Date.now()): MeantMeeting | null {
@@ -72,7 +73,7 @@ function several(fits: Fit[], pool: Recorded[]): MeantMeeting {
       why: 'several recent meetings fit',
     }
   }
-  return { kind: 'several', meetings: pool.slice(0, 3), why: 'no date, name or topic narrows it' }
+  return { kind: 'several', meetings: pool.slice(0, MOST_OFFERED), why: 'no date, name or topic narrows it' }
 }
 
 const startOf = ({ startedAt }: Recorded) => Date.parse(startedAt)
