@@ -83,5 +83,7 @@ test('the assistant learns why it must not call a skill', async () => {
   expect(await skillBlockReason('maps')).toBeNull()
   expect(await skillBlockReason('unknown')).toBeNull()
   setSkillEnabled('crm', false)
-  expect(await skillBlockReason('crm')).toContain('`>>> [connect:crm] Open CRM in Tools`')
+  for (const written of ['crm', 'CRM']) {
+    expect(await skillBlockReason(written)).toContain('`>>> [connect:crm] Open CRM in Tools`')
+  }
 })

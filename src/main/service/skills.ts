@@ -94,15 +94,17 @@ export function invalidateSkillCache(): void {
 
 /** Why the assistant must not call a skill now, worded for the model; null when it may. */
 export async function skillBlockReason(skillId: string): Promise<string | null> {
-  const isOff = getDisabledSkills().includes(skillId)
-  const skill = (await listInstalledSkills()).find(({ id }) => id === skillId)
-  const name = skill?.name ?? skillId
+  // A model may write "GWS".
+  const isMeant = (id: string) => id.toLowerCase() === skillId.toLowerCase()
+  const isOff = getDisabledSkills().some(isMeant)
+  const skill = (await listInstalledSkills()).find(({ id }) => isMeant(id))
+  const { id, name } = skill ?? { id: skillId, name: skillId }
   if (isOff) {
-    const chip = `>>> [connect:${skillId}] Open ${name} in Tools`
+    const chip = `>>> [connect:${id}] Open ${name} in Tools`
     return `${name} is switched off in Tools. Tell the user it is off in one sentence, do not call it, and END your reply with the chip line \`${chip}\` so they can switch it on with one click.`
   }
   if (skill?.status === 'needs_auth') {
-    const chip = `>>> [connect:${skillId}] Connect ${name}`
+    const chip = `>>> [connect:${id}] Connect ${name}`
     return `${name} is not set up yet — no key or account is connected. Say so in one sentence, do not call it or retry, and END your reply with the chip line \`${chip}\` — it opens the connect dialog for them.`
   }
   return null

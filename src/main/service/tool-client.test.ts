@@ -74,11 +74,13 @@ test('a service that does not answer is told apart from a tool that fails', asyn
   expect(requests).toHaveLength(1)
 
   // It may have done what it was asked for.
-  answer('POST /mcp', { cuts: true })
-  answer('POST /tools', { cuts: true })
-  requests.length = 0
-  await expect(mcpToolCall('a', {})).rejects.toThrow(AnswerLost)
-  expect(requests).toHaveLength(1)
+  for (const lost of [{ cuts: true }, { status: 500 }, { body: '{"result":{"cont' }]) {
+    answer('POST /mcp', lost)
+    answer('POST /tools', lost)
+    requests.length = 0
+    await expect(mcpToolCall('a', {})).rejects.toThrow(AnswerLost)
+    expect(requests).toHaveLength(1)
+  }
 
   writeEndpoint('http://127.0.0.1:1/mcp')
   answer('POST /tools', { status: 401 })

@@ -4,6 +4,7 @@
 import { desktop } from '../../platform/desktop.ts'
 import { SERVICE_OFFLINE } from '../../shared/service-state.ts'
 import { errMsg } from '../../shared/text.ts'
+import { isRecord, parsedJson } from '../../shared/untrusted.ts'
 import { createHook } from '../foundation/hook.ts'
 import { readEndpointFile } from './endpoint-file.ts'
 
@@ -112,11 +113,19 @@ async function rpc(
   }
   if (!response.ok) {
     const detail = answer.slice(0, 200)
-    throw new Error(`daemon MCP HTTP ${response.status}${detail && `: ${detail}`}`)
+    const problem = `daemon MCP HTTP ${response.status}${detail && `: ${detail}`}`
+    // It may have stumbled over the answer only.
+    throw response.status < 500 ? new Error(problem) : new AnswerLost(problem)
   }
-  const { result, error } = JSON.parse(answer) as ToolReply
+  const { result, error } = replyIn(answer)
   if (error) throw new Error(error.message || `daemon MCP error ${error.code}`)
   return result
+}
+
+function replyIn(answer: string): ToolReply {
+  const reply = parsedJson(answer)
+  if (!isRecord(reply)) throw new AnswerLost('daemon MCP answer unreadable')
+  return reply
 }
 
 /** The service may have carried out what it was asked for, and its answer did not arrive. */
