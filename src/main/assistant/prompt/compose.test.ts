@@ -160,6 +160,8 @@ test('the calendar is there for a question about it, whatever became of it', asy
     ["what's my schedule?", true],
     ['schedule a call with Ann for tomorrow', false],
     ['明天安排一个会', false],
+    ['remind me ten minutes before my next call with Ann', true],
+    ['开会前提醒我带合同', true],
     ["what's on my Google Calendar?", false],
   ] as const) {
     const { context: told } = await prompt([said('user', message)])

@@ -6,7 +6,7 @@ import { longDate, timeOfDay } from '../../../shared/day-labels.ts'
 import { clip, eventLocalDate, excerpt, inOneLine } from '../../../shared/text.ts'
 import { getCalendarSource } from '../../foundation/settings.ts'
 import { getUpcoming } from '../../google/upcoming.ts'
-import { CHINESE_MEETING } from './meeting-words.ts'
+import { CHINESE_MEETING, ENGLISH_MEETING } from './meeting-words.ts'
 
 /** Who says "schedule a call" or "安排一个会" does not ask what is on: the time that it takes to look would be lost. */
 const ASKS_FOR_CALENDAR = new RegExp(
@@ -18,6 +18,8 @@ const ASKS_FOR_CALENDAR = new RegExp(
     "\\b(?:what['’]s|what is|what do i have) (?:on )?(?:today|tomorrow|this week)\\b",
     '\\bmeetings? (?:today|tomorrow|this (?:week|afternoon|morning))\\b',
     '\\bfree (?:today|tomorrow|this afternoon)\\b',
+    // "Remind me before my call with Ann" needs the time of the call.
+    `\\b(?:before|after) (?:the|my|our) (?:\\w{1,20} ){0,2}${ENGLISH_MEETING}\\b|(?:会议|开会|[例周晨]会)[之以]?[前后]`,
   ].join('|'),
   'i',
 )

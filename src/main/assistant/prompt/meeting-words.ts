@@ -8,7 +8,7 @@ const CHINESE_MOMENT =
   '(?:[那这]个|上一?次|最近一次|刚[才刚]|[昨前今]天|上周|(?:周|星期)[一二三四五六日天]|\\d{1,2}[月号日])'
 const ENGLISH_MOMENT =
   "(?:the|that|this|last|our|my|(?:yesterday|today|monday|tuesday|wednesday|thursday|friday)(?:['’]?s)?)"
-const ENGLISH_MEETING =
+export const ENGLISH_MEETING =
   '(?:meeting|call|sync|stand-?up|interview|1:1|one-on-one|session|conversation|discussion|chat with)'
 
 /** "The last pricing call", but not "remind me that I should call Ann". */
