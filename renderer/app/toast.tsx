@@ -78,14 +78,17 @@ export function ActionToast() {
     return () => window.removeEventListener('keydown', undo)
   }, [toast, answer])
 
-  if (!toast) return null
-  const { text, tone, action } = toast
+  // Always there: a dialog hides from screen readers all that lies outside of it, except what tells of news by then.
   return (
-    <ToastPill
-      text={text}
-      isError={tone === 'error'}
-      action={action && { label: action.label, run: () => answer(toast) }}
-    />
+    <div aria-live="polite">
+      {toast && (
+        <ToastPill
+          text={toast.text}
+          isError={toast.tone === 'error'}
+          action={toast.action && { label: toast.action.label, run: () => answer(toast) }}
+        />
+      )}
+    </div>
   )
 }
 

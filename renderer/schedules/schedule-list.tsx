@@ -72,18 +72,28 @@ function inOrder(tasks: Schedule[], now: Date): Schedule[] {
 
 const isOver = (task: Schedule, now: Date) => ['done', 'missed'].includes(stateOf(task, now))
 
+/** A reminder is all in its title. */
+function hasMoreToSay({ title, instruction }: Schedule): boolean {
+  return wordsToSay(instruction) === null && instruction !== title
+}
+
 function TaskRow({ task, now }: { task: Schedule; now: Date }) {
   const { title, instruction, enabled } = task
   const language = useLanguage()
   const texts = TEXTS[language]
   const titleId = useId()
+  const whenId = useId()
   return (
-    <li className="group relative -mx-2 flex items-start gap-1 rounded-md transition-colors hover:bg-ink/4">
+    <li
+      tabIndex={-1}
+      className="group -mx-2 flex items-start gap-1 rounded-md -outline-offset-2 transition-colors hover:bg-ink/4"
+    >
       <button
         type="button"
         title={texts.edit}
+        aria-labelledby={`${titleId} ${whenId}`}
         onClick={() => openForm(task)}
-        className="min-w-0 flex-1 rounded-md px-2 py-2 text-left"
+        className="min-w-0 flex-1 rounded-md px-2 -outline-offset-2 py-2 text-left"
       >
         <span
           id={titleId}
@@ -91,8 +101,10 @@ function TaskRow({ task, now }: { task: Schedule; now: Date }) {
         >
           {reminderText(task)}
         </span>
-        <span className="block text-sm text-muted tabular-nums">{nextRunLabel(task, now, language)}</span>
-        {wordsToSay(instruction) === null && (
+        <span id={whenId} className="block text-sm text-muted tabular-nums">
+          {nextRunLabel(task, now, language)}
+        </span>
+        {hasMoreToSay(task) && (
           <span className="mt-0.5 line-clamp-2 text-sm text-pretty wrap-anywhere text-faint">
             {instruction}
           </span>

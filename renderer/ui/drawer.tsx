@@ -4,6 +4,7 @@
 import { ArrowLeft, X } from 'lucide-react'
 import { Dialog as Parts } from 'radix-ui'
 import { type ReactNode, useEffect, useLayoutEffect, useRef } from 'react'
+import { classes } from './classes.ts'
 import { useManners } from './dialog.tsx'
 import { IconButton } from './icon-button.tsx'
 
@@ -64,7 +65,8 @@ export function Drawer({ onClose, title, lang, actions, foot, inner, children }:
             <Parts.Title className="min-w-0 flex-1 truncate text-lg font-semibold text-ink">
               {inner?.title ?? title}
             </Parts.Title>
-            {!inner && actions}
+            {/* One of them may have opened the inner page, and gets the focus back. */}
+            <div className={classes('flex shrink-0 items-center gap-2', inner && 'invisible')}>{actions}</div>
           </header>
           <div className="relative min-h-0 flex-1">
             {/* It stays as it was, so that one comes back to the same place of a long list. */}
@@ -91,10 +93,11 @@ export function Drawer({ onClose, title, lang, actions, foot, inner, children }:
 
 /** Gives the focus back to what had opened the inner page. */
 function useReturn(isInside: boolean) {
-  const opener = useRef<Element | null>(null)
+  const opener = useRef<HTMLElement | null>(null)
   useLayoutEffect(() => {
-    if (isInside) opener.current = document.activeElement
-    else if (opener.current instanceof HTMLElement) opener.current.focus({ preventScroll: true })
+    // A drawer that opens with its inner page has no such opener.
+    if (isInside) opener.current = document.querySelector('[role=dialog] :focus')
+    else opener.current?.focus({ preventScroll: true })
   }, [isInside])
 }
 

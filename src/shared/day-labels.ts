@@ -1,5 +1,6 @@
 // How days and times are written, for people and for models.
 
+import { MONTHS } from './calendar-words.ts'
 import { localDateStamp, pad2 } from './text.ts'
 
 const write = (date: Date, parts: Intl.DateTimeFormatOptions) => date.toLocaleDateString('en-US', parts)
@@ -51,10 +52,10 @@ function yearUnlessThis(date: Date, now: Date): Intl.DateTimeFormatOptions {
   return date.getFullYear() === now.getFullYear() ? {} : { year: 'numeric' }
 }
 
-/** "Sep 29"; a dash without a date. */
+/** "Sep 29"; a dash without a date. By hand, since hundreds of rows have one and the library takes a millisecond for each. */
 export function shortDate(time: string | number | undefined): string {
   const date = parsed(time)
-  return date ? write(date, { month: 'short', day: 'numeric' }) : '—'
+  return date ? `${MONTHS[date.getMonth()]} ${date.getDate()}` : '—'
 }
 
 /** "9月29日". */

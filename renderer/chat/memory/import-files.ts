@@ -12,28 +12,31 @@ const TEXTS = {
   en: {
     added: (count: number) => `${count} added to Knowledge — Ombrel reads them when it answers`,
     failed: (names: string[]) => `Couldn't add ${names.join(', ')}`,
+    stop: '. ',
     isThere: ({ title, relPath }: IngestResult) =>
       `I imported a document about myself, "${title}", now in Knowledge at ${relPath}; consult it for questions about me.`,
   },
   zh: {
     added: (count: number) => `已导入 ${count} 份到知识库，Ombrel 回答时会参考`,
     failed: (names: string[]) => `导入不了 ${names.join('、')}`,
+    stop: '。',
     isThere: ({ title, relPath }: IngestResult) =>
       `我导入了一份关于我自己的文件《${title}》，已存在知识库（${relPath}），回答关于我的问题时可以查它。`,
   },
 }
 
+interface Failure {
+  name: string
+  error: unknown
+}
+
 export async function importFiles(): Promise<void> {
   const paths = await ombrel.dialog.pickFiles().catch(() => [])
   if (paths.length === 0) return
-  const failures: { name: string; error: unknown }[] = []
+  const failures: Failure[] = []
   await whileAdding(paths.map(nameOf), async () => {
     for (const path of paths) {
-      try {
-        await importFile(path)
-      } catch (error) {
-        failures.push({ name: nameOf(path), error })
-      }
+      await importFile(path).catch((error) => failures.push({ name: nameOf(path), error }))
     }
   })
   tell(paths.length - failures.length, failures)
@@ -48,11 +51,14 @@ async function importFile(path: string): Promise<void> {
 }
 
 /** All in one toast, since each takes the place of the one before. */
-function tell(added: number, failures: { name: string; error: unknown }[]): void {
+function tell(added: number, failures: Failure[]): void {
   const texts = TEXTS[languageNow()]
   const [first, ...others] = failures
-  const sentences = added > 0 ? [texts.added(added)] : []
-  if (first && others.length > 0) sentences.push(texts.failed(failures.map(({ name }) => name)))
-  else if (first) sentences.push(whyNotAdded(first.name, first.error, texts.failed([first.name])))
-  showActionToast(sentences.join('. '), first ? 'error' : 'success')
+  if (!first) {
+    showActionToast(texts.added(added))
+    return
+  }
+  const failed = texts.failed(failures.map(({ name }) => name))
+  const why = others.length > 0 ? failed : whyNotAdded(first.name, first.error, failed)
+  showActionToast(added > 0 ? texts.added(added) + texts.stop + why : why, 'error')
 }

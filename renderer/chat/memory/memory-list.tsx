@@ -1,5 +1,5 @@
 import { Lock, Trash2 } from 'lucide-react'
-import { useId, useMemo } from 'react'
+import { memo, useId, useMemo } from 'react'
 import type { MemoryMeta } from '../../../src/shared/contract/memory.ts'
 import { shortDate } from '../../../src/shared/day-labels.ts'
 import { aboutFromSource } from '../../../src/shared/memory-source.ts'
@@ -62,25 +62,25 @@ export function MemoryList() {
   })
 }
 
-function MemoryRow({ memory, language }: { memory: MemoryMeta; language: Language }) {
+const MemoryRow = memo(function MemoryRow({ memory, language }: { memory: MemoryMeta; language: Language }) {
   const { name, description, sensitive } = memory
   const texts = TEXTS[language]
   const textId = useId()
   return (
-    <li className="group relative -mx-2 flex items-start rounded-md transition-colors hover:bg-ink/4">
+    <li
+      tabIndex={-1}
+      className="group -mx-2 flex items-start rounded-md -outline-offset-2 transition-colors [contain-intrinsic-size:auto_54px] [content-visibility:auto] hover:bg-ink/4"
+    >
       <button
         type="button"
         onClick={() => void openMemory(name)}
-        className="min-w-0 flex-1 rounded-md px-2 py-1.5 text-left"
+        className="min-w-0 flex-1 rounded-md px-2 -outline-offset-2 py-1.5 text-left"
       >
-        <span id={textId} className="line-clamp-2 text-pretty wrap-anywhere text-ink">
+        <span id={textId} className="line-clamp-2 wrap-anywhere text-ink">
           {sensitive && (
-            <Lock
-              size={12}
-              role="img"
-              aria-label={texts.private}
-              className="mr-1 inline align-[-1px] text-muted"
-            />
+            <Lock size={12} role="img" className="mr-1 inline align-[-1px] text-muted">
+              <title>{texts.private}</title>
+            </Lock>
           )}
           {description || name}
         </span>
@@ -95,7 +95,7 @@ function MemoryRow({ memory, language }: { memory: MemoryMeta; language: Languag
       />
     </li>
   )
-}
+})
 
 function originOf(memory: MemoryMeta, language: Language): string {
   const { source = '', updatedAt, status, evidence = 1 } = memory

@@ -127,5 +127,6 @@ export function leaveMemory(): void {
 export function forgetOpenMemory(): void {
   const { memory } = useOpenMemory.getState()
   useOpenMemory.setState(CLOSED)
-  if (memory) forgetMemory(memory)
+  // The list's row has the focus again by then, and hands it on to the next one.
+  if (memory) setTimeout(() => forgetMemory(memory))
 }

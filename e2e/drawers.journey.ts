@@ -1,0 +1,65 @@
+// What lies beside the conversation: what Ombrel remembers, and what it does at set times.
+
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { type Ombrel, startOmbrel } from './ombrel.ts'
+import { signIn } from './signing-in.ts'
+
+let ombrel: Ombrel
+
+beforeAll(async () => {
+  ombrel = await startOmbrel({ conversation: 'none' })
+  await signIn(ombrel)
+})
+afterAll(() => ombrel?.close())
+
+const button = (name: string) => ombrel.window().getByRole('button', { name, exact: true })
+const row = (text: string) =>
+  ombrel.window().getByRole('dialog').getByRole('listitem').filter({ hasText: text })
+
+async function open(drawer: string): Promise<void> {
+  await button('Chat').click()
+  await button(drawer).click()
+}
+
+test('a memory is corrected by leaving its editor, and what was deleted by mistake comes back', async () => {
+  const { page } = ombrel
+  const main = ombrel.window()
+  await open('Memory')
+  await main.getByText('Tell Ombrel about yourself').click()
+  await page.keyboard.type('I have a sister in Porto')
+  await page.keyboard.press('Enter')
+  await row('sister in Porto').getByRole('button').first().click()
+  await button('Edit').click()
+  await page.keyboard.press('ControlOrMeta+A')
+  await page.keyboard.type('I have a sister in Braga')
+  // Back to the list, and out of the drawer.
+  await page.keyboard.press('Escape')
+  await page.keyboard.press('Escape')
+  await main.getByText('Saved').waitFor()
+
+  await ombrel.quit()
+  await ombrel.start()
+  await open('Memory')
+  await row('sister in Braga').getByRole('button', { name: 'Delete' }).focus()
+  await page.keyboard.press('Enter')
+  await row('sister in Braga').waitFor({ state: 'detached' })
+  await button('Undo').click()
+  await row('sister in Braga').waitFor()
+  await page.keyboard.press('Escape')
+})
+
+test('a task that comes monthly stays so when its name changes', async () => {
+  const { page } = ombrel
+  await open('Scheduled')
+  const monthly = { kind: 'monthly', hh: 9, mm: 0, day: 1 }
+  await ombrel
+    .window()
+    .locator('body')
+    .evaluate(`ombrel.bot.scheduleCreate(${JSON.stringify({ title: 'Pay rent', spec: monthly })})`)
+  await row('Pay rent').getByRole('button').first().click()
+  await ombrel.window().getByLabel('Name').fill('Pay the rent')
+  await page.keyboard.press('Enter')
+  await row('Pay the rent').getByText('monthly').waitFor()
+  const specs = `ombrel.bot.schedules().then((all) => all.find(({ title }) => title === 'Pay the rent').spec)`
+  expect(await ombrel.window().locator('body').evaluate(specs)).toEqual(monthly)
+})
