@@ -48,6 +48,8 @@ test('a correction is stored when the memory is left, with what has come to it m
   expect(shown().memory).toBeNull()
   await vi.waitFor(() => expect(core.said).toEqual(['Saved']))
   expect(stored.body).toBe('Green tea\nNo sugar\nNot after five')
+  core.toasts[0]!.action!.run()
+  await vi.waitFor(() => expect(stored?.body).toBe('Oolong\nNo sugar\nNot after five'))
 
   await open.openMemory('tea')
   open.correctMemory()

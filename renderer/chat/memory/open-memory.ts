@@ -101,22 +101,28 @@ export async function storeCorrection(): Promise<void> {
   useOpenMemory.setState({ memory: isUnchanged ? memory : { ...memory, body: edit.text }, edit: null })
   if (isUnchanged) return edits.forgetEdits(keyOf(memory))
   try {
-    const saved = await store(memory.name, edit)
+    const takeBack = await store(memory.name, edit)
     edits.forgetEdits(keyOf(memory))
-    const { memory: shown, edit: next } = useOpenMemory.getState()
-    if (shown?.name === memory.name && !next) useOpenMemory.setState({ memory: saved })
-    showActionToast(texts().saved)
+    showActionToast(texts().saved, 'success', takeBack && { label: UNDO[languageNow()], run: takeBack })
   } catch (error) {
     if (!useOpenMemory.getState().edit) useOpenMemory.setState({ memory, edit })
     showFailure(error, texts().notSaved)
   }
 }
 
-/** The memory may have got a further line while it was corrected, or be gone: then this is something new to remember. */
-async function store(name: string, { original, text }: Edit): Promise<MemoryEntry | null> {
+/**
+ * Answers what takes it back: leaving the editor may not have meant to save. The memory may have got a further line meanwhile, or
+ * be gone, and then this is something new to remember.
+ */
+async function store(name: string, { original, text }: Edit): Promise<(() => void) | undefined> {
   const now = await ombrel.bot.memoryRead(name)
-  if (now) return ombrel.bot.memoryUpdateBody(name, mergeTexts(original, text, now.body))
-  return text.trim() ? ombrel.bot.memoryRemember(text) : null
+  const saved = now && (await ombrel.bot.memoryUpdateBody(name, mergeTexts(original, text, now.body)))
+  if (saved) return () => void putBack(now)
+  if (text.trim()) await ombrel.bot.memoryRemember(text)
+}
+
+async function putBack({ name, body }: MemoryEntry): Promise<void> {
+  await ombrel.bot.memoryUpdateBody(name, body).catch((error) => showFailure(error, texts().notSaved))
 }
 
 export function leaveMemory(): void {
