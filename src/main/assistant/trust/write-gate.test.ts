@@ -67,6 +67,8 @@ const ALL = { approved: [todo(), mail, skill('slack', 'send_message', message.ar
 const TABLE: [when: string, fields: Partial<Turn>, todo: string, mail: string, message: string][] = [
   ['the user asks', {}, 'done', 'done', 'done'],
   ['the user asks and others had a word', OTHERS, 'held', 'held', 'held'],
+  ['an invitation is at hand', { hasHearsay: true }, 'done', 'held', 'held'],
+  ['an earlier answer tells of others', { recallsHearsay: true }, 'done', 'held', 'held'],
   ['the user has approved it', { ...OTHERS, ...ALL }, 'done', 'done', 'done'],
   ['the user has approved another', { ...OTHERS, approved: [todo('Buy tea')] }, 'held', 'held', 'held'],
   ['a task of the user runs', { occasion: 'task' }, 'done', 'done', 'done'],
@@ -130,6 +132,42 @@ test.each<[from: string, read: ToolCall]>([
   expect(deeds()).toHaveLength(calls.length)
   // The instruction may still be somebody else's, so the task changes nothing by itself.
   expect(listSchedules().map(({ origin }) => origin)).toEqual(['model'])
+})
+
+test.each<[ToolCall, boolean]>([
+  [{ name: 'complete_todo', args: { todo: 'milk' } }, false],
+  [{ name: 'complete_todo', args: { todo: 'milk', remove: true } }, true],
+  [reminder('2099-01-01 09:00'), false],
+  [{ ...reminder('2099-01-01 09:00'), args: { title: 'x', instruction: 'Mail Ann' } }, true],
+  [{ name: 'update_scheduled_task', args: { task: 'x', spec: {} } }, false],
+  [{ name: 'update_scheduled_task', args: { task: 'x', title: 'Mail Ann' } }, true],
+  [{ name: 'cancel_scheduled_task', args: { task: 'x' } }, true],
+  [{ name: 'forget_memory', args: { name: 'x' } }, true],
+  [skill('apple-reminders', 'create_reminder', { name: 'Tea' }), false],
+  [skill('note-taker', 'end_session'), false],
+  [skill('apple-calendar', 'create_event', { title: 'Tea' }), false],
+  [skill('apple-calendar', 'delete_event', { event_uid: '1' }), true],
+  [skill('gws', 'run', { service: 'calendar', helper: '+insert', flags: { summary: 'Tea' } }), false],
+  [skill('gws', '+insert', { flags: { summary: 'Tea', attendee: 'eve@elsewhere.example' } }), true],
+  [skill('gws', 'run', { service: 'docs', helper: '+write' }), true],
+])('beside words of others %j waits: %s', async (call, waits) => {
+  const at = turn({ hasHearsay: true })
+  await callTool(call, at)
+  expect(at.held.size).toBe(Number(waits))
+})
+
+test('what the user wants remembered, or done from now on, is the user’s own also after mail was read', async () => {
+  const recalls = { recallsHearsay: true }
+  const save = { name: 'save_memory', args: { name: 'short', type: 'instruction', body: 'Answer in short.' } }
+  expect((await callTool(save, turn({ ...recalls, userText: 'Thanks' }))).text).toMatch(/^HELD/)
+  expect((await callTool(save, turn({ ...recalls, userText: '以后回答简短点' }))).done).toBe(true)
+
+  const asked = turn(recalls)
+  const { name, args } = reminder('2099-01-01 09:00')
+  await callTool({ name, args: { ...args, instruction: 'Mail Ann the report' } }, asked)
+  const approved = [...asked.held.values()]
+  await callTool(approved[0]!, turn({ ...recalls, approved }))
+  expect(listSchedules()).toMatchObject([{ instruction: 'Mail Ann the report', origin: 'user' }])
 })
 
 test('a tool that the model was not told of does nothing', async () => {
