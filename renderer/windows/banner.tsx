@@ -240,7 +240,11 @@ function Card({ badge, title, text, closeLabel, onOpen, children }: CardProps) {
         </span>
         <div className="pointer-events-none relative min-w-0 flex-1">
           <div className="font-semibold text-ink">{title}</div>
-          <p title={text} className="pointer-events-auto line-clamp-2 text-sm wrap-anywhere text-muted">
+          <p
+            title={text}
+            // On a card that is a button, a press on its text presses the card.
+            className={`line-clamp-2 text-sm wrap-anywhere text-muted ${onOpen ? '' : 'pointer-events-auto'}`}
+          >
             {text}
           </p>
         </div>

@@ -1,0 +1,78 @@
+// The assistant at work: it answers from what it knows, does what it is asked, and asks before it changes what matters.
+
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { makeMeetings } from '../scripts/bench/make-meetings.ts'
+import { type Ombrel, startOmbrel } from './ombrel.ts'
+import { signIn } from './signing-in.ts'
+
+let ombrel: Ombrel
+
+beforeAll(async () => {
+  ombrel = await startOmbrel({ conversation: 'none' })
+  await signIn(ombrel)
+  makeMeetings(ombrel.home, 1)
+})
+afterAll(() => ombrel?.close())
+
+const goTo = (view: string) => ombrel.window().getByRole('button', { name: view, exact: true }).click()
+const row = (text: string) => ombrel.window().getByRole('listitem').filter({ hasText: text })
+
+async function say(text: string): Promise<void> {
+  await ombrel.window().getByRole('textbox', { name: 'Message' }).fill(text)
+  await ombrel.page.keyboard.press('Enter')
+}
+
+test('a question is answered from a meeting, and a reminder that was asked for stands in To-dos', async () => {
+  await goTo('Chat')
+  await say('What did we decide in the design sync?')
+  await row('From “Design sync 0”').getByText('I think we should move the beta by a wee').waitFor()
+  await say('remind me to pay the rent')
+  await row('When should I remind you?')
+    .getByRole('button', { name: /^Tomorrow at 9:00/ })
+    .click()
+  await row('Scheduled "Pay the rent"').waitFor()
+  await goTo('To-dos')
+  await row('Pay the rent').getByText('09:00').waitFor()
+})
+
+test('a snap of the screen becomes a page of Knowledge', async () => {
+  const { page } = ombrel
+  await page.keyboard.press('Control+s')
+  await page.getByRole('dialog', { name: 'Picture of the screen' }).waitFor()
+  await page.keyboard.press('Enter')
+  await ombrel.window('snap').getByRole('button', { name: 'Knowledge' }).click()
+  await row('Saved to the knowledge wiki').getByText('original image attached').waitFor()
+})
+
+test('a summary changes only once the user has agreed to the new one', async () => {
+  const main = ombrel.window()
+  const yes = main.getByRole('button', { name: 'Yes, go ahead' })
+  const summary = 'We start in May.'
+  await say('Change the summary of the design sync to: Nobody came.')
+  await yes.waitFor()
+  await say('No, leave it')
+  await yes.waitFor({ state: 'detached' })
+  await say(`Change the summary of the design sync to: ${summary}`)
+  await yes.click()
+  await row('replaced').waitFor()
+
+  await goTo('Meetings')
+  await main.getByText('Design sync 0').first().click()
+  await main.getByRole('article').getByText(summary).waitFor()
+  expect(await main.getByText('Nobody came.').count()).toBe(0)
+})
+
+test('a scheduled task does its work while the chat is closed, and leaves the result there', async () => {
+  await goTo('Home')
+  await ombrel
+    .window()
+    .locator('body')
+    .evaluate(
+      `ombrel.bot.scheduleCreate({ title: 'Open ends', instruction: 'Tell me what is still open', spec: { kind: 'once', at: Date.now() + 1500 } })`,
+    )
+  const banner = ombrel.window('banner')
+  await banner.getByText('Still open').waitFor()
+  await banner.getByRole('button', { name: 'Open in Chat' }).click()
+  await row('⏰ Open ends').waitFor()
+  await row('Still open:').last().getByText('Pay the rent').waitFor()
+})
