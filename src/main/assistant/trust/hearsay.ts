@@ -18,7 +18,8 @@ export function mayBeOthersWish({ isTainted, hasHearsay, recallsHearsay }: Turn)
 
 /** Whether what others have written may stand in the answer. It may also go on telling what an earlier one wanted done. */
 export function quotesOthers({ isTainted, hasHearsay, held }: Turn): boolean {
-  return isTainted || hasHearsay || held.size > 0
+  // A new summary is held in every turn.
+  return isTainted || hasHearsay || [...held.values()].some(({ shows }) => !shows)
 }
 
 /** Whether the answer may teach how the user wants things to be, and not only facts. */
