@@ -2,7 +2,6 @@
 // terms of the other one in it, or the one that the user has asked for.
 
 import type { BotMessage } from '../../shared/contract/chat.ts'
-import { conversation } from '../chat/conversation.ts'
 import { type KnownLang, languageName, requestedReplyLang } from './requested-language.ts'
 
 /** "other" is the language of the user's messages, which is not Chinese. All but "zh" and "other" were asked for. */
@@ -39,9 +38,8 @@ export function userLines(rows: readonly BotMessage[]): string[] {
     .map(({ content }) => content)
 }
 
-/** That of the conversation; null as long as the user has written nothing that shows a language. */
-export async function chatReplyLanguage(): Promise<ReplyLang | null> {
-  const { rows } = await conversation()
+/** That of a conversation; null as long as the user has written nothing that shows a language. */
+export function chatReplyLanguage(rows: readonly BotMessage[]): ReplyLang | null {
   const { lang, sample } = pickReplyLang(userLines(rows))
   return sample ? lang : null
 }

@@ -4,6 +4,7 @@ import type { BotMessage } from '../../shared/contract/chat.ts'
 import { useFreshHome } from '../../testing/fresh-home.ts'
 import { dataPath } from '../foundation/data-folder.ts'
 import { noteRunningWork } from '../foundation/running-work.ts'
+import { persistAttachments } from './attachments.ts'
 import { conversation } from './conversation.ts'
 
 useFreshHome()
@@ -107,7 +108,7 @@ test('nothing is added to a conversation that can not be read for the moment', a
 test('a row that could not be stored goes with the next write, unless its writer sends it again', async () => {
   const chat = await conversation()
   mkdirSync(path(), { recursive: true })
-  await expect(chat.add(user('a'))).rejects.toThrow("Couldn't save that")
+  await chat.add(user('a'))
   await expect(chat.addIfStored(user('sent again'))).rejects.toThrow("Couldn't save that")
   rmdirSync(path())
   await chat.add(user('b'))
@@ -119,7 +120,7 @@ test('nothing is written once the data folder may be that of another account', a
   leave([{ ...user('theirs'), ts: 1 }])
   const adding = chat.add(user('ours'))
   noteRunningWork({ isRelaunching: true })
-  await expect(adding).rejects.toThrow()
+  await adding
   noteRunningWork({ isRelaunching: false })
   expect(words(messages())).toEqual(['theirs'])
   expect(readdirSync(dataPath('bot'))).toEqual(['conversation.json'])
@@ -150,10 +151,22 @@ test('what ran when the application quit is closed at the next start', async () 
   expect(messages()[0]!.run).not.toHaveProperty('endedAt')
 })
 
-test('an emptied conversation is empty on the disk too', async () => {
-  leave([{ ...user('a'), ts: 1 }])
+test('an emptied conversation is empty on the disk too, and takes the attached files along', async () => {
+  const original = `${process.env.HOME}/plan.md`
+  writeFileSync(original, 'The plan')
+  const attach = () => persistAttachments([{ name: 'plan.md', path: original }])
+  const ofEarlierVersion = dataPath('chat-attachments', '1-abcd-plan.md')
+  const [copy] = await attach()
+  writeFileSync(ofEarlierVersion, 'The plan')
+  leave([
+    { ...user('a'), ts: 1, files: [copy, { path: ofEarlierVersion }, { path: original }, { name: 'b' }] },
+  ])
+
   const chat = await conversation()
+  await chat.add({ ...user('b'), files: await attach() })
+  expect(readdirSync(dataPath('chat-attachments'))).toHaveLength(3)
   chat.empty()
   await chat.store()
-  expect(messages()).toEqual([])
+  expect([messages(), readdirSync(dataPath('chat-attachments'))]).toEqual([[], []])
+  expect(readFileSync(original, 'utf8')).toBe('The plan')
 })

@@ -2,7 +2,9 @@
 
 import type { AgentRun, BotMessage } from '../../shared/contract/chat.ts'
 import { hasCjk } from '../../shared/text.ts'
+import { list, record, text } from '../../shared/untrusted.ts'
 import { dataPath } from '../foundation/data-folder.ts'
+import { forgetAttachments } from './attachments.ts'
 import { asRow, keepAside, readRows, writeRows } from './stored-rows.ts'
 import { keepEarlierRecaps } from './weekly-recaps.ts'
 
@@ -12,7 +14,7 @@ const SOON_MS = 2000
 export interface Conversation {
   /** Oldest first. Neither a row nor a list that was read changes later: a change makes new ones. */
   readonly rows: readonly BotMessage[]
-  /** Stamps a row and adds it. Resolves once it is on the disk; one that could not be stored stays for the next write. */
+  /** Stamps a row and adds it. Resolves once the disk has it, or has refused it: then the next write has it too. */
   add(message: Omit<BotMessage, 'ts'>): Promise<BotMessage>
   /** The same for what its writer sends again when it could not be stored: it is then not there. */
   addIfStored(message: Omit<BotMessage, 'ts'>): Promise<BotMessage>
@@ -57,6 +59,7 @@ async function open(path: string): Promise<Conversation> {
 
 function keep(path: string, stored: BotMessage[], wasDamaged: boolean): Conversation {
   let rows = stored
+  let attached = attachmentsOf(rows)
   let isDamaged = wasDamaged
   let soon: NodeJS.Timeout | undefined
   let lastWrite = Promise.resolve()
@@ -69,7 +72,10 @@ function keep(path: string, stored: BotMessage[], wasDamaged: boolean): Conversa
     rows = rows.slice(-MOST_ROWS)
     if (isDamaged) await keepAside(path)
     isDamaged = false
+    const needed = attachmentsOf(rows)
     await writeRows(path, rows)
+    await forgetAttachments(attached.filter((copy) => !needed.includes(copy)))
+    attached = needed
   }
 
   /** One write at a time. One that has not begun yet will have this change too. */
@@ -93,7 +99,7 @@ function keep(path: string, stored: BotMessage[], wasDamaged: boolean): Conversa
     },
     async add(message) {
       const row = append(message)
-      await store()
+      await store().catch(() => {})
       return row
     },
     async addIfStored(message) {
@@ -102,6 +108,7 @@ function keep(path: string, stored: BotMessage[], wasDamaged: boolean): Conversa
         await store()
       } catch (error) {
         rows = rows.filter(({ ts }) => ts !== row.ts)
+        await forgetAttachments(attachmentsOf([row]))
         throw error
       }
       return row
@@ -117,6 +124,11 @@ function keep(path: string, stored: BotMessage[], wasDamaged: boolean): Conversa
       soon ??= setTimeout(() => store().catch(() => {}), SOON_MS)
     },
   }
+}
+
+/** Where the copies of attached files lie. */
+function attachmentsOf(rows: readonly BotMessage[]): string[] {
+  return rows.flatMap(({ files }) => list(files).map((file) => text(record(file).path)))
 }
 
 /**
@@ -147,7 +159,7 @@ function closeInterrupted(chat: Conversation): void {
   const running = chat.rows.filter(({ run }) => run?.state === 'running')
   for (const row of running) chat.change(row, { run: interrupted(row.run!, row.content) })
   // What can't be stored is closed again by the next start.
-  if (chat.rows.at(-1)?.interim) chat.add({ role: 'system', content: LOST_TASK }).catch(() => {})
+  if (chat.rows.at(-1)?.interim) void chat.add({ role: 'system', content: LOST_TASK })
   else if (running.length > 0) chat.store().catch(() => {})
 }
 

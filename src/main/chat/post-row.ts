@@ -5,10 +5,7 @@ import { conversation } from './conversation.ts'
 /** Adds a row to the conversation and shows it in every window, also when it can't be stored for the moment. */
 export async function postRow(message: Omit<BotMessage, 'ts'>): Promise<BotMessage> {
   const chat = await conversation()
-  const stored = chat.add(message)
-  const row = chat.rows.at(-1)!
-  // The store has logged a failure, and the next write has the row too.
-  await stored.catch(() => {})
+  const row = await chat.add(message)
   pushToAll('bot:done', { message: row })
   return row
 }

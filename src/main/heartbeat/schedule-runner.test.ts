@@ -205,6 +205,22 @@ describe('what only the assistant can do', () => {
     expect([await rung(), model.waiting]).toEqual([['mail', 'news'], []])
   })
 
+  test('is given up, and nobody left in the dark, when Ombrel has ended in the middle of it three times', async () => {
+    const mail = ask('mail', 1)
+    for (let ends = 0; ends < 3; ends++) {
+      await pass(2 * MINUTE)
+      await isAsked()
+      model.waiting = []
+      ombrel = await start()
+    }
+    await pass(MINUTE)
+    while (ombrel.runningTurn()) await new Promise(setImmediate)
+    const { rows } = await ombrel.conversation()
+    expect(rows.at(-1)?.content).toContain('"mail" didn\'t go through this time')
+    expect(model.waiting).toEqual([])
+    expect(stored(mail)).not.toHaveProperty('retryAt')
+  })
+
   test.each([
     ['later that day', 16, 0],
     ['the next day, when it is due again', 24, 1],

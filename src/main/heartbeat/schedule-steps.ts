@@ -50,6 +50,7 @@ export function begin(schedule: Schedule, now: number): void {
     moveOn(schedule, now)
   }
   schedule.retryAt = now
+  schedule.begun = (schedule.begun ?? 0) + 1
 }
 
 /** Lets a run go that nobody needs any more. */

@@ -127,12 +127,15 @@ test('what a clear has emptied gets no answer any more', async () => {
 })
 
 test.each([
-  ['Hi', { status: 429 }, "That's a lot of requests at once — give it a minute and try again."],
-  ['你好', { status: 429, body: 'quota exceeded' }, '你账号的 AI 额度用完了——等额度更新后再试。'],
-  ['Hi', { cuts: true }, /^Couldn't reach the AI service just now/],
-  ['Hi', { status: 500 }, /^That didn't go through/],
-])('"%s" fails with a row that says why: %o', async (words, failure, expected) => {
-  answer(IN_HOUSE, failure)
+  ['Hi', IN_HOUSE, { status: 429 }, "That's a lot of requests at once — give it a minute and try again."],
+  ['你好', IN_HOUSE, { status: 429, body: 'quota exceeded' }, '你账号的 AI 额度用完了——等额度更新后再试。'],
+  ['Ask 王芳 for the offer', IN_HOUSE, { status: 401 }, "You're signed out — sign in and try again."],
+  ['Hi', IN_HOUSE, { cuts: true }, /^Couldn't reach the AI service just now/],
+  ['Hi', IN_HOUSE, { status: 500 }, /^That didn't go through/],
+  ['Hi', IN_HOUSE, { body: '<html>Welcome to our hotel</html>' }, /^That didn't go through/],
+  ['Hi', 'GET /v1/auth/jwt', { cuts: true }, /^I can't answer while .+ is offline — try again in a minute/],
+])('"%s" fails with a row that says why: %s %o', async (words, route, failure, expected) => {
+  answer(route, failure)
   await say(words)
   await idle()
   expect(shown).toMatchObject([{ role: 'system', content: expect.stringMatching(expected) }])

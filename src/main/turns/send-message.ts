@@ -23,9 +23,12 @@ export async function sendMessage({ text, images = [], files = [] }: BotSendRequ
     ...(pictures.length > 0 && { images: pictures }),
     ...(copies.length > 0 && { files: copies }),
   })
+  if (approved) {
+    await answerApprovalChip('act_ok', approved)
+    return row
+  }
   // Whoever writes on after the assistant has said something unasked didn't mind it, unless the words say so.
   quietly(() => rateOutbox(isUnwelcome(content) ? 'neg' : 'pos'))
-  if (approved) await answerApprovalChip('act_ok', approved)
-  else answerWhenFree(row, answerMessages)
+  answerWhenFree(row, answerMessages)
   return row
 }

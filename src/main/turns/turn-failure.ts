@@ -3,6 +3,7 @@
 import { MODEL_FAILURES, type ModelFailure, modelFailure } from '../../shared/model-failure.ts'
 import { errMsg } from '../../shared/text.ts'
 import type { Line } from '../assistant/tools/tool.ts'
+import { isNetworkError } from '../gateway/online.ts'
 
 export const CANCELLED: Line = { en: 'Cancelled.', zh: '已取消。' }
 
@@ -16,7 +17,10 @@ const FAILURES: Record<ModelFailure, Line> = {
   busy: { en: MODEL_FAILURES.busy, zh: '一下子请求太多了——等一分钟再试。' },
   allowance: { en: MODEL_FAILURES.allowance, zh: '你账号的 AI 额度用完了——等额度更新后再试。' },
   payment: { en: MODEL_FAILURES.payment, zh: '你的 Ombrel 账号有一笔账单没付——付清后再试。' },
-  service: { en: MODEL_FAILURES.service, zh: 'Ombrel 的后台服务没有运行——恢复之前会议记录会暂停。' },
+  service: {
+    en: "I can't answer while Ombrel's background service is offline — try again in a minute, or reopen Ombrel if it stays away.",
+    zh: 'Ombrel 的后台服务没有运行，我暂时没法回答——过一分钟再试；还不行就重新打开 Ombrel。',
+  },
   network: {
     en: "Couldn't reach the AI service just now — check your connection and sign-in, then try again.",
     zh: '刚才连不上 AI 服务——看下网络和登录状态，然后再试一次就好。',
@@ -28,12 +32,18 @@ const FAILURES: Record<ModelFailure, Line> = {
 }
 
 export function turnFailure(error: unknown): Line {
-  const message = errMsg(error)
-  return /timed out|^timeout$/i.test(message) ? TOO_SLOW : FAILURES[modelFailure(message)]
+  return knownReason(error) ?? FAILURES[modelFailure(errMsg(error))]
 }
 
-/** What only the user can change, or time; null for any other failure. */
-export function refusal(error: unknown): Line | null {
-  const failure = modelFailure(errMsg(error))
-  return ['auth', 'busy', 'allowance', 'payment'].includes(failure) ? FAILURES[failure] : null
+/** What more than another try or a better connection may be needed for; null for any other failure. */
+export function knownReason(error: unknown): Line | null {
+  const message = errMsg(error)
+  if (/timed out|^timeout$/i.test(message)) return TOO_SLOW
+  const failure = modelFailure(message)
+  return failure === 'network' || failure === 'error' ? null : FAILURES[failure]
+}
+
+/** Whether the same may well work in a few minutes, without anybody doing anything about it. */
+export function mayPass(error: unknown): boolean {
+  return isNetworkError(error) || modelFailure(errMsg(error)) === 'service'
 }

@@ -1,13 +1,14 @@
 // The turn that answers what the user wrote.
 
 import type { BotMessage } from '../../shared/contract/chat.ts'
-import { errMsg, hasCjk } from '../../shared/text.ts'
-import { answer } from '../assistant/answer.ts'
+import { errMsg } from '../../shared/text.ts'
+import { type Answer, answer } from '../assistant/answer.ts'
 import { rememberFromReply } from '../assistant/remember-reply.ts'
 import { takeReplyApart } from '../assistant/reply-blocks.ts'
 import { noteAskedIn } from '../assistant/trust/held-calls.ts'
 import { conversation } from '../chat/conversation.ts'
 import { postRow } from '../chat/post-row.ts'
+import { speaksChinese } from './notice-language.ts'
 import { CANCELLED, turnFailure } from './turn-failure.ts'
 import { type SlotTurn, takeTurn } from './turn-slot.ts'
 
@@ -18,29 +19,22 @@ export function answerMessages(messages: BotMessage[]): void {
   )
 }
 
-interface Reply {
-  row: Omit<BotMessage, 'ts'>
-  memories: unknown[]
-  holdsCalls: boolean
-  speaksForUser: boolean
-}
-
-async function answerIn(turn: SlotTurn, messages: BotMessage[]): Promise<void> {
+async function answerIn({ signal, setStatus }: SlotTurn, messages: BotMessage[]): Promise<void> {
   const asked = messages.at(-1)!
   const chat = await conversation()
   // What a clear has emptied gets no answer any more.
   const isWanted = () => chat.rows.some(({ ts }) => ts === asked.ts)
   if (!isWanted()) return
-  const reply = await replyTo(historyFor(chat.rows, messages), turn).catch((error: unknown): Reply => {
-    const { en, zh } = turn.signal.aborted ? CANCELLED : turnFailure(error)
-    const content = hasCjk(asked.content) ? zh : en
+  const history = historyFor(chat.rows, messages)
+  try {
+    const reply = await answer(history, { occasion: 'message', signal, onStatus: setStatus })
+    if (isWanted()) await bring(reply, isWanted)
+  } catch (error) {
     console.log('[turns] no answer:', errMsg(error))
-    return { row: { role: 'system', content }, memories: [], holdsCalls: false, speaksForUser: false }
-  })
-  if (!isWanted()) return
-  const row = await postRow(reply.row)
-  if (reply.holdsCalls) noteAskedIn(row)
-  void rememberFromReply(reply.memories, { speaksForUser: reply.speaksForUser, isStillWanted: isWanted })
+    const { en, zh } = signal.aborted ? CANCELLED : turnFailure(error)
+    const content = (await speaksChinese(history)) ? zh : en
+    if (isWanted()) await postRow({ role: 'system', content })
+  }
 }
 
 /** The conversation as it went: what was written while another message was answered comes after that answer. */
@@ -52,22 +46,18 @@ function historyFor(rows: readonly BotMessage[], messages: BotMessage[]): BotMes
   return [...earlier, ...messages]
 }
 
-async function replyTo(rows: BotMessage[], { signal, setStatus }: SlotTurn): Promise<Reply> {
-  const { content, sources, holdsCalls, isTainted, quotesOthers, speaksForUser } = await answer(rows, {
-    occasion: 'message',
-    signal,
-    onStatus: setStatus,
-  })
+async function bring(reply: Answer, isStillWanted: () => boolean): Promise<void> {
+  const { content, sources, holdsCalls, isTainted, quotesOthers, speaksForUser } = reply
   const { text, chips, memories } = takeReplyApart(content)
-  if (!text) throw new Error('the reply has no words for the user')
-  const row: Reply['row'] = {
+  const row = await postRow({
     role: 'assistant',
     content: text,
     backend: 'deepseek',
     ...(chips.length > 0 && { suggestions: chips }),
     ...(sources.length > 0 && { sources }),
     ...(quotesOthers && { quotesOthers }),
-  }
+  })
+  if (holdsCalls) noteAskedIn(row)
   // What others wrote would stand in every later turn, in which nobody knows any more where it came from.
-  return { row, memories: isTainted ? [] : memories, holdsCalls, speaksForUser }
+  if (!isTainted) void rememberFromReply(memories, { speaksForUser, isStillWanted })
 }

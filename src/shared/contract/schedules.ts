@@ -38,6 +38,8 @@ export interface Schedule {
   retryAt?: number
   retryCount?: number
   retryFromAt?: number
+  /** How many tries have begun and not come to an end. Those before the last one ended with Ombrel itself. */
+  begun?: number
 }
 
 /** What a page sends to make a task; times and texts are checked by the core. */

@@ -30,6 +30,7 @@ function climb(schedule: Schedule, dueAt?: number): void {
   schedule.retryCount = retryCount + 1
   schedule.retryAt = Date.now() + wait
   schedule.retryFromAt = retryFromAt ?? dueAt ?? lastRunAt ?? Date.now()
+  delete schedule.begun
 }
 
 /** What a task was run for has reached the user: no further try is needed. */
@@ -43,4 +44,12 @@ export function forgetRetries(schedule: Schedule): void {
   delete schedule.retryAt
   delete schedule.retryCount
   delete schedule.retryFromAt
+  delete schedule.begun
+}
+
+const MOST_BEGUN = 3
+
+/** It may well be what ends Ombrel, and would do so at every start. */
+export function hasBeenCutOffTooOften({ begun = 0 }: Schedule): boolean {
+  return begun >= MOST_BEGUN
 }

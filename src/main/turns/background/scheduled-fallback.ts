@@ -1,12 +1,11 @@
 // What the user gets when the assistant could not carry out a scheduled task.
 
 import type { Schedule } from '../../../shared/contract/schedules.ts'
-import { hasCjk } from '../../../shared/text.ts'
 import type { Line } from '../../assistant/tools/tool.ts'
-import { refusal } from '../turn-failure.ts'
+import { knownReason } from '../turn-failure.ts'
 
 /** A routine can be run between its times; what came once is no longer in any list. */
-const CATCH_UP = {
+const CATCH_UP: Record<'routine' | 'once', Line> = {
   routine: {
     en: 'tap "Run now" in To-dos → Routines',
     zh: '在 To-dos → Routines 里点「立即运行」',
@@ -14,23 +13,18 @@ const CATCH_UP = {
   once: { en: 'ask me for it here', zh: '在这里跟我说一声' },
 }
 
-export function isInChinese({ title, instruction }: Schedule): boolean {
-  return hasCjk(title + instruction)
+/** For a task that was tried often enough without a network. */
+export function offlineText({ title, spec }: Schedule, inChinese: boolean): string {
+  const { en, zh } = CATCH_UP[spec.kind === 'once' ? 'once' : 'routine']
+  return inChinese
+    ? `刚才一直没连上网络，「${title}」这次先跳过了。网络恢复后，${zh}就能补上。`
+    : `The network stayed away, so I skipped "${title}" this time. Once you're back online, ${en} and I'll catch up.`
 }
 
-export function offlineText(schedule: Schedule): string {
-  const { title, spec } = schedule
-  const catchUp = spec.kind === 'once' ? CATCH_UP.once : CATCH_UP.routine
-  return isInChinese(schedule)
-    ? `刚才一直没连上网络，「${title}」这次先跳过了。网络恢复后，${catchUp.zh}就能补上。`
-    : `The network stayed away, so I skipped "${title}" this time. Once you're back online, ${catchUp.en} and I'll catch up.`
-}
-
-export function failureText(schedule: Schedule, error: unknown): string {
-  const { title, spec } = schedule
-  const catchUp: Line = spec.kind === 'once' ? CATCH_UP.once : CATCH_UP.routine
-  const reason = refusal(error)
-  return isInChinese(schedule)
-    ? `「${title}」这次没跑成，我记下了。${reason?.zh ?? ''}想现在补上的话，${catchUp.zh}。`
-    : `"${title}" didn't go through this time — noted. ${reason ? `${reason.en} ` : ''}To catch up now, ${catchUp.en}.`
+export function failureText({ title, spec }: Schedule, inChinese: boolean, error?: unknown): string {
+  const { en, zh } = CATCH_UP[spec.kind === 'once' ? 'once' : 'routine']
+  const reason = knownReason(error)
+  return inChinese
+    ? `「${title}」这次没跑成，我记下了。${reason?.zh ?? ''}想现在补上的话，${zh}。`
+    : `"${title}" didn't go through this time — noted. ${reason ? `${reason.en} ` : ''}To catch up now, ${en}.`
 }

@@ -14,9 +14,9 @@ export function scheduledPrompt(schedule: Schedule): string {
   return `${[asked, ...notesFor(schedule), canSkip].join('\n\n')}${progress}`
 }
 
-function notesFor({ retryFromAt, retryCount, deferredFromAt }: Schedule): string[] {
+function notesFor({ retryFromAt, begun, deferredFromAt }: Schedule): string[] {
   if (retryFromAt) {
-    const why = retryCount ? 'there was no network then' : 'Ombrel was closed in the middle of it'
+    const why = begun ? 'Ombrel was closed in the middle of it' : 'the assistant could not be reached then'
     return [late(retryFromAt, why), MAYBE_BEGUN]
   }
   return deferredFromAt ? [late(deferredFromAt, 'the user was in a meeting')] : []

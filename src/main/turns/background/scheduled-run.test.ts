@@ -98,19 +98,27 @@ test('what a task that the assistant wrote would change waits on a card', async 
 })
 
 describe('when the assistant can not answer', () => {
-  test('a task is tried again without a network, and given up in the end', async () => {
+  test.each([
+    [
+      'there is no network',
+      () => Object.assign(network, { isOnline: false }),
+      'The network stayed away, so I skipped "News" this time. Once you\'re back online, tap "Run now" in To-dos → Routines and I\'ll catch up.',
+    ],
+    [
+      'the local service is away',
+      () => answer('GET /v1/auth/jwt', { cuts: true }),
+      expect.stringContaining("Ombrel's background service is offline"),
+    ],
+  ])('a task is tried again while %s, and given up in the end', async (_, fail, why) => {
     const task = due('News')
-    network.isOnline = false
+    fail()
     for (let tries = 1; tries <= 5; tries++) {
       await runScheduledTask(task)
       expect(stored(task)).toMatchObject({ retryCount: tries })
     }
     expect(banners).toEqual([])
     await runScheduledTask(task)
-    expect(await rows()).toEqual([
-      'system: ⏰ News',
-      'assistant: The network stayed away, so I skipped "News" this time. Once you\'re back online, tap "Run now" in To-dos → Routines and I\'ll catch up.',
-    ])
+    expect((await conversation()).rows).toMatchObject([{ content: '⏰ News' }, { content: why }])
     expect(stored(task)).not.toHaveProperty('retryAt')
   })
 
@@ -121,7 +129,7 @@ describe('when the assistant can not answer', () => {
     expect(await rows()).toEqual([])
     answer(IN_HOUSE, saying('All quiet.'))
     await runScheduledTask(stored(task))
-    expect(lastAsked()).toContain('there was no network then')
+    expect(lastAsked()).toContain('could not be reached then')
     expect(lastAsked()).toContain('send, create or change nothing a second time')
     expect(await rows()).toEqual(['system: ⏰ News', 'assistant: All quiet.'])
   })

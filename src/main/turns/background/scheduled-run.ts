@@ -5,20 +5,24 @@ import type { Schedule } from '../../../shared/contract/schedules.ts'
 import { isPlainReminder } from '../../../shared/plain-reminder.ts'
 import { errMsg } from '../../../shared/text.ts'
 import { type Answer, answer } from '../../assistant/answer.ts'
-import { chatReplyLanguage, isChinese } from '../../assistant/reply-language.ts'
+import { chatReplyLanguage, isChinese, textLang } from '../../assistant/reply-language.ts'
 import { noteAskedIn } from '../../assistant/trust/held-calls.ts'
 import { conversation } from '../../chat/conversation.ts'
 import { takeBriefRiders } from '../../chat/outbox.ts'
 import { isWeeklyRecap, saveWeeklyRecap } from '../../chat/weekly-recaps.ts'
-import { isNetworkError, isOnlineQuick } from '../../gateway/online.ts'
-import { noteFireDelivered, requestRetry } from '../../tasks/schedules/schedule-retries.ts'
+import { isOnlineQuick } from '../../gateway/online.ts'
+import {
+  hasBeenCutOffTooOften,
+  noteFireDelivered,
+  requestRetry,
+} from '../../tasks/schedules/schedule-retries.ts'
 import { notifyScheduled } from '../notify.ts'
 import { quietly } from '../quietly.ts'
-import { CANCELLED } from '../turn-failure.ts'
+import { CANCELLED, knownReason, mayPass } from '../turn-failure.ts'
 import { runningTurn, type SlotTurn, takeTurn, wasDropped } from '../turn-slot.ts'
 import { deliver, postResult, wasDelivered } from './deliver.ts'
 import { remind } from './remind.ts'
-import { failureText, isInChinese, offlineText } from './scheduled-fallback.ts'
+import { failureText, offlineText } from './scheduled-fallback.ts'
 import { scheduledPrompt } from './scheduled-prompt.ts'
 import { messageOf } from './scheduled-reply.ts'
 
@@ -34,11 +38,13 @@ export async function runScheduledTask(schedule: Schedule): Promise<void> {
 
 async function carryOut(schedule: Schedule, turn: SlotTurn): Promise<void> {
   if (await wasDelivered(schedule)) return noteFireDelivered(schedule.id)
-  if (!isOnlineQuick()) return tryLater(schedule)
-  const language = (await chatReplyLanguage()) ?? (isInChinese(schedule) ? 'zh' : 'other')
+  const { rows } = await conversation()
+  const language = chatReplyLanguage(rows) ?? textLang(schedule.title) ?? 'other'
+  const inChinese = isChinese(language)
+  if (hasBeenCutOffTooOften(schedule)) return giveUp(schedule, failureText(schedule, inChinese))
+  if (!isOnlineQuick()) return tryLater(schedule, offlineText(schedule, inChinese))
   let reply: Answer
   try {
-    const { rows } = await conversation()
     reply = await answer([...rows, asked(schedule)], {
       occasion: schedule.origin === 'model' ? 'ownTask' : 'task',
       signal: turn.signal,
@@ -48,9 +54,9 @@ async function carryOut(schedule: Schedule, turn: SlotTurn): Promise<void> {
     })
     turn.signal.throwIfAborted()
   } catch (error) {
-    return explain(schedule, error, turn.signal)
+    return explain(schedule, error, turn.signal, inChinese)
   }
-  await bring(schedule, reply, isChinese(language))
+  await bring(schedule, reply, inChinese)
 }
 
 /** Stands in the turn alone: nobody wrote it. */
@@ -72,26 +78,34 @@ async function bring(schedule: Schedule, reply: Answer, inChinese: boolean): Pro
   if (isWeeklyRecap(title)) quietly(() => saveWeeklyRecap(message.content))
 }
 
-/** Why a task brought nothing. Without a network it is tried again, until that has been in vain often enough. */
-async function explain(schedule: Schedule, error: unknown, signal: AbortSignal): Promise<void> {
+/** Why a task brought nothing. It is tried again where that may help, until it has been in vain often enough. */
+async function explain(
+  schedule: Schedule,
+  error: unknown,
+  signal: AbortSignal,
+  inChinese: boolean,
+): Promise<void> {
   const { id, title } = schedule
   console.log(`[schedules] ${id} brought nothing: ${errMsg(error)}`)
+  const failure = failureText(schedule, inChinese, error)
   if (wasDropped(signal)) {
     // The user emptied the conversation, and may not have meant the task.
-    notifyScheduled(title, failureText(schedule, error))
+    notifyScheduled(title, failure)
     noteFireDelivered(id)
   } else if (signal.aborted) {
-    const content = isInChinese(schedule) ? CANCELLED.zh : CANCELLED.en
-    await postResult(title, { role: 'system', content })
+    await postResult(title, { role: 'system', content: inChinese ? CANCELLED.zh : CANCELLED.en })
     noteFireDelivered(id)
-  } else if (isNetworkError(error)) {
-    await tryLater(schedule)
+  } else if (mayPass(error)) {
+    await tryLater(schedule, knownReason(error) ? failure : offlineText(schedule, inChinese))
   } else {
-    await deliver(schedule, { content: failureText(schedule, error) })
+    await giveUp(schedule, failure)
   }
 }
 
-async function tryLater(schedule: Schedule): Promise<void> {
-  if (requestRetry(schedule.id, Date.now())) return
-  await deliver(schedule, { content: offlineText(schedule) })
+async function tryLater(schedule: Schedule, lastWords: string): Promise<void> {
+  if (!requestRetry(schedule.id, Date.now())) await giveUp(schedule, lastWords)
+}
+
+async function giveUp(schedule: Schedule, content: string): Promise<void> {
+  await deliver(schedule, { content })
 }
