@@ -14,7 +14,6 @@ import {
   listSchedules,
   runScheduleNow,
 } from '../../tasks/schedules/schedules.ts'
-import { mayBeOthersWish } from '../trust/hearsay.ts'
 import type { Turn } from '../turn.ts'
 import { badLocalTime, withLocalTime } from './local-time.ts'
 import { describeSpec } from './schedule-words.ts'
@@ -100,13 +99,11 @@ export const scheduleTask: Tool = {
   isGrave: isOrder,
   run({ title, instruction, spec }, turn) {
     if (badLocalTime(spec)) return BAD_LOCAL_TIME
-    // An order waits until the user has seen it, a reminder does not.
-    const isSeen = isOrder({ instruction }) || !mayBeOthersWish(turn)
     const task = createSchedule({
       title: trimmed(title),
       instruction: trimmed(instruction),
       spec: withLocalTime(spec),
-      origin: isSeen && isUsersWord(turn) ? 'user' : 'model',
+      origin: isUsersWord(turn) ? 'user' : 'model',
     })
     return did(
       `Scheduled "${task.title}" (${describeSpec(task.spec)}) — next run ${dayAndTime(task.nextRunAt)}. id: ${task.id}`,
