@@ -9,30 +9,47 @@ import { setTimeout as wait } from 'node:timers/promises'
 import { expect, test } from 'vitest'
 import { entriesOf } from './main/foundation/read-folder.ts'
 
-const writer = join(import.meta.dirname, 'testing', 'busy-writer.ts')
 /** More of them find rarer moments: 200 take about half a minute. */
 const KILLS = Number(process.env.OMBREL_TEST_CRASHES ?? 40)
 const AT_ONCE = 8
-const LONGEST_LIFE_MS = 60
 /** A memory, or the index of them. */
 const WHOLE_MEMORY = /^(?:---\nname: [\s\S]+\n---\n\n.+|# Memory index\n\n[\s\S]+)\n$/
 
 test(`${KILLS} crashes lose nothing that was stored, and leave no file half written`, {
   timeout: 300_000,
 }, async () => {
-  const homes = Array.from({ length: AT_ONCE }, () => mkdtempSync(join(tmpdir(), 'ombrel-crash-')))
+  const stored = await inHomes(AT_ONCE, crashOften)
+  expect(stored.flat().length).toBeGreaterThan(KILLS)
+})
+
+test('a crash loses neither a message nor what is due, and has nothing come twice', async () => {
+  const program = 'busy-assistant.ts'
+  await inHomes(2, async (home) => {
+    const promised: string[] = []
+    for (const life of ['first', 'second', 'third', 'fourth']) {
+      promised.push(...(await untilKilled(home, { program, life, longestMs: 400 })))
+    }
+    await untilKilled(home, { program, life: 'last', says: 'idle', longestMs: 0 })
+    const told = storedIn(home, 'conversation.json', 'messages').map(({ content }) => content)
+    expect(
+      promised.filter((line) => told.indexOf(line) < 0 || told.indexOf(line) !== told.lastIndexOf(line)),
+    ).toEqual([])
+  })
+})
+
+async function inHomes<Result>(count: number, use: (home: string) => Promise<Result>): Promise<Result[]> {
+  const homes = Array.from({ length: count }, () => mkdtempSync(join(tmpdir(), 'ombrel-crash-')))
   try {
-    const stored = await Promise.all(homes.map(crashOften))
-    expect(stored.flat().length).toBeGreaterThan(KILLS)
+    return await Promise.all(homes.map(use))
   } finally {
     for (const home of homes) rmSync(home, { recursive: true, force: true })
   }
-})
+}
 
 async function crashOften(home: string): Promise<string[]> {
   const confirmed: string[] = []
   for (let round = 0; round < KILLS / AT_ONCE; round++) {
-    const ofRound = await writeUntilKilled(home, `r${round}`)
+    const ofRound = await untilKilled(home, { program: 'busy-writer.ts', life: `r${round}`, longestMs: 60 })
     confirmed.push(...ofRound)
     expect(missing(home, ofRound)).toEqual([])
   }
@@ -46,19 +63,31 @@ async function crashOften(home: string): Promise<string[]> {
   return confirmed
 }
 
-async function writeUntilKilled(home: string, round: string): Promise<string[]> {
-  const program = spawn(process.execPath, [writer, round], {
+interface Life {
+  /** In the folder `testing`. */
+  program: string
+  life: string
+  /** It ends within this time after it has said so; else after its first line. */
+  longestMs: number
+  says?: string
+}
+
+/** Answers what the program has said. */
+async function untilKilled(home: string, { program, life, longestMs, says = '' }: Life): Promise<string[]> {
+  const running = spawn(process.execPath, [join(import.meta.dirname, 'testing', program), life], {
     env: { ...process.env, HOME: home, NODE_COMPILE_CACHE: join(tmpdir(), 'ombrel-compile-cache') },
     stdio: ['ignore', 'pipe', 'inherit'],
   })
-  const ended = once(program, 'close')
+  const ended = once(running, 'close')
   let said = ''
-  program.stdout.setEncoding('utf8').on('data', (text) => {
+  running.stdout.setEncoding('utf8').on('data', (text) => {
     said += text
   })
-  await Promise.race([once(program.stdout, 'data'), ended])
-  await wait(Math.random() * LONGEST_LIFE_MS)
-  program.kill('SIGKILL')
+  while (!said.includes(`${says}\n`) && running.exitCode === null) {
+    await Promise.race([once(running.stdout, 'data'), ended])
+  }
+  await wait(Math.random() * longestMs)
+  running.kill('SIGKILL')
   expect((await ended)[1]).toBe('SIGKILL')
   // The last line may have been cut off by the crash.
   return said.split('\n').slice(0, -1)
@@ -66,19 +95,20 @@ async function writeUntilKilled(home: string, round: string): Promise<string[]> 
 
 /** The confirmed lines that the files don't bear out. */
 function missing(home: string, confirmed: string[]): string[] {
-  const data = join(home, '.ombrel')
-  const stored = (name: string, list: string): Record<string, string>[] => {
-    const path = join(data, 'bot', name)
-    // The crash may have come before the first of them.
-    return existsSync(path) ? JSON.parse(readFileSync(path, 'utf8'))[list] : []
-  }
-  const memories = entriesOf(join(data, 'memory')).flatMap(({ name }) => (name.endsWith('.md') ? [name] : []))
-  for (const name of memories) expect(readFileSync(join(data, 'memory', name), 'utf8')).toMatch(WHOLE_MEMORY)
+  const folder = join(home, '.ombrel', 'memory')
+  const memories = entriesOf(folder).flatMap(({ name }) => (name.endsWith('.md') ? [name] : []))
+  for (const name of memories) expect(readFileSync(join(folder, name), 'utf8')).toMatch(WHOLE_MEMORY)
   const there = new Set([
-    ...stored('todos.json', 'todos').map(({ text }) => `todo ${text}`),
-    ...stored('schedules.json', 'schedules').map(({ title }) => `schedule ${title}`),
-    ...stored('conversation.json', 'messages').map(({ content }) => `message ${content}`),
+    ...storedIn(home, 'todos.json', 'todos').map(({ text }) => `todo ${text}`),
+    ...storedIn(home, 'schedules.json', 'schedules').map(({ title }) => `schedule ${title}`),
+    ...storedIn(home, 'conversation.json', 'messages').map(({ content }) => `message ${content}`),
     ...memories.map((name) => `memory ${name.replace(/^kept-|\.md$/g, '')}`),
   ])
   return confirmed.filter((line) => !there.has(line))
+}
+
+function storedIn(home: string, name: string, list: string): Record<string, string>[] {
+  const path = join(home, '.ombrel', 'bot', name)
+  // The crash may have come before the first of them.
+  return existsSync(path) ? JSON.parse(readFileSync(path, 'utf8'))[list] : []
 }

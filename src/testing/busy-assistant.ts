@@ -1,0 +1,50 @@
+// Answers messages and runs scheduled tasks until it is killed, and says each time what the user may count on. In its last
+// life it only finishes what is left, and then says "idle".
+
+import { mkdirSync, writeFileSync, writeSync } from 'node:fs'
+import { flushCompileCache } from 'node:module'
+import { setTimeout as wait } from 'node:timers/promises'
+import { dataPath } from '../main/foundation/data-folder.ts'
+import { lookSoon, startScheduleRunner } from '../main/heartbeat/schedule-runner.ts'
+import { readSchedules, schedulesChanged } from '../main/tasks/schedules/schedule-store.ts'
+import { createSchedule } from '../main/tasks/schedules/schedules.ts'
+import { sendMessage } from '../main/turns/send-message.ts'
+import { type Desktop, useDesktop } from '../platform/desktop.ts'
+
+useDesktop({
+  application: { version: '1.2.3' },
+  on: () => {},
+  power: { isOnline: () => true },
+  windows: { all: () => [] },
+} as unknown as Desktop)
+const http = { url: 'http://127.0.0.1:1/mcp', token: 'token' }
+mkdirSync(dataPath(), { recursive: true })
+writeFileSync(dataPath('daemon.endpoint.json'), JSON.stringify({ pid: 42, http }))
+globalThis.fetch = async () => Response.json({ choices: [{ message: { content: 'Nothing new.' } }] })
+for (const level of ['log', 'warn', 'error'] as const) console[level] = () => {}
+
+// It is killed before it could do so by itself, and the next one starts three times as fast.
+flushCompileCache()
+
+const confirm = (what: string) => writeSync(1, `${what}\n`)
+
+function schedule(title: string, instruction: string): void {
+  const spec = { kind: 'once', at: Date.now() + 15 + Math.random() * 15 }
+  createSchedule({ title, instruction, spec, origin: 'user' })
+  confirm(`⏰ ${title}`)
+}
+
+schedulesChanged.on(lookSoon)
+startScheduleRunner()
+lookSoon()
+const life = process.argv[2]!
+for (let count = 0; life !== 'last'; count++) {
+  const words = `${life}-${count}`
+  schedule(`reminder ${words}`, 'Remind me')
+  schedule(`task ${words}`, 'Look for news')
+  await sendMessage({ text: words })
+  confirm(words)
+  await wait(20)
+}
+while (readSchedules().some(({ enabled, retryAt }) => enabled || retryAt)) await wait(20)
+confirm('idle')
