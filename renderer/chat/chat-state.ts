@@ -3,6 +3,7 @@
 
 import { create } from 'zustand'
 import type { BotMessage, ListedMessage, RunningTurn } from '../../src/shared/contract/chat.ts'
+import { taskOf } from '../../src/shared/task-line.ts'
 import { hasCjk } from '../../src/shared/text.ts'
 import { ombrel } from '../ombrel.ts'
 
@@ -141,8 +142,11 @@ export function unansweredRow(chat: Chat): ChatRow | null {
   const { rows } = chat
   const at = rows.findLastIndex(({ role }) => role === 'user')
   if (at < 0 || isBusy(chat)) return null
-  const isAnswered = rows.slice(at).some(({ role, isForEarlier }) => role === 'assistant' && !isForEarlier)
-  return isAnswered ? null : rows[at]!
+  return rows.slice(at).some(isAnswer) ? null : rows[at]!
+}
+
+function isAnswer(row: ChatRow, at: number, rows: ChatRow[]): boolean {
+  return row.role === 'assistant' && !row.isForEarlier && taskOf(row, rows[at - 1]) === null
 }
 
 /** The language of the conversation is that of the user's newest message. */

@@ -96,6 +96,12 @@ test.each<[string, ListedMessage[], RunningTurn | null, number | undefined]>([
   ['answered', [question, answer], null, undefined],
   ['failed', [question, { role: 'system', content: 'Cancelled.', ts: 2 }], null, 1],
   ['cut off by the end of the application', [question], null, 1],
+  [
+    'only a reminder came after it',
+    [question, { role: 'system', content: '⏰ Tea', ts: 2 }, { ...answer, ts: 3 }],
+    null,
+    1,
+  ],
   ['still at work', [question], turn, undefined],
   ['only a reminder came', [answer], null, undefined],
 ])('whether the last message can be sent again: %s', (_, rows, running, ts) => {

@@ -137,6 +137,9 @@ test('a message that is sent again after Cancel has nothing done a second time',
   const rows = [
     user(wish, now),
     { role: 'system', content: 'Cancelled.', ts: now + 1 } as const,
+    // A reminder is no answer.
+    { role: 'system', content: '⏰ Tea', ts: now + 1 } as const,
+    assistant('Reminder: Tea', now + 1),
     user(wish, now + 2),
   ]
   await ask(rows)

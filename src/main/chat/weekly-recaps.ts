@@ -5,6 +5,7 @@ import { existsSync } from 'node:fs'
 import type { BotMessage } from '../../shared/contract/chat.ts'
 import type { DateWindow } from '../../shared/date-window.ts'
 import { atLocal, dayOf, shiftDay, startOf } from '../../shared/days.ts'
+import { taskOf } from '../../shared/task-line.ts'
 import { clip } from '../../shared/text.ts'
 import { writeFileAtomicSync } from '../foundation/atomic-write.ts'
 import { dataPath } from '../foundation/data-folder.ts'
@@ -53,10 +54,8 @@ export function weeklyRecapsIn({ from, to }: Pick<DateWindow, 'from' | 'to'>): s
 
 /** Keeps the recaps that the chat still has from before they were kept. */
 export function keepEarlierRecaps(rows: readonly BotMessage[]): void {
-  rows.forEach(({ role, content }, at) => {
-    const recap = rows[at + 1]
-    const isMarker = role === 'system' && isWeeklyRecap(content.trim().replace(/^⏰ /, ''))
-    if (!isMarker || recap?.role !== 'assistant') return
-    if (!existsSync(recapPath(weekOf(recap.ts)))) saveWeeklyRecap(recap.content, recap.ts)
+  rows.forEach((row, at) => {
+    if (!isWeeklyRecap(taskOf(row, rows[at - 1]) ?? '')) return
+    if (!existsSync(recapPath(weekOf(row.ts)))) saveWeeklyRecap(row.content, row.ts)
   })
 }

@@ -1,11 +1,9 @@
 import type { BotMessage } from '../../../shared/contract/chat.ts'
 import { dayOf } from '../../../shared/days.ts'
+import { taskLine, taskOf } from '../../../shared/task-line.ts'
 import { clip, inOneLine } from '../../../shared/text.ts'
 
 const GIST_CHARS = 160
-
-/** The line above what a scheduled task brought. */
-const TASK_MARKER = '⏰ '
 
 /**
  * What of the chat the model reads: a brief of an earlier day is one line, which is enough to know that it was given. `rows`
@@ -17,12 +15,6 @@ export function tidyWindow(rows: readonly BotMessage[]): BotMessage[] {
     if (row.role === 'system') return []
     const task = taskOf(row, rows[at - 1])
     if (task === null || dayOf(row.ts) >= today) return row
-    return { ...row, content: `${TASK_MARKER}${task}: ${clip(inOneLine(row.content), GIST_CHARS)}` }
+    return { ...row, content: `${taskLine(task)}: ${clip(inOneLine(row.content), GIST_CHARS)}` }
   })
-}
-
-/** The title of the task that a reply comes from. */
-function taskOf({ role }: BotMessage, before: BotMessage | undefined): string | null {
-  if (role !== 'assistant' || before?.role !== 'system') return null
-  return before.content.startsWith(TASK_MARKER) ? before.content.slice(TASK_MARKER.length).trim() : null
 }

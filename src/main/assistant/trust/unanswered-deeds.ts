@@ -2,6 +2,7 @@
 // again: nothing must then be done, or sent, a second time.
 
 import type { BotMessage } from '../../../shared/contract/chat.ts'
+import { taskOf } from '../../../shared/task-line.ts'
 import { nameOfCall } from '../approvals/call-view.ts'
 import { formatActions, readActions } from '../recall/action-log.ts'
 import type { ToolCall } from '../turn.ts'
@@ -23,7 +24,9 @@ export async function whileUnderWay<Result>(
 
 /** What the model has to know of it before it answers the last of these rows; empty when there is nothing. */
 export function unansweredDeeds(rows: readonly BotMessage[]): string {
-  const answered = rows.findLastIndex(({ role }) => role === 'assistant')
+  const answered = rows.findLastIndex(
+    (row, at) => row.role === 'assistant' && taskOf(row, rows[at - 1]) === null,
+  )
   const unanswered = rows.slice(answered + 1, -1).find(({ role }) => role === 'user')
   if (!unanswered) return ''
   const since = Math.max(unanswered.ts, rows[answered]?.ts ?? 0)

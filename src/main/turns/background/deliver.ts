@@ -2,6 +2,7 @@
 
 import type { BotMessage } from '../../../shared/contract/chat.ts'
 import type { Schedule } from '../../../shared/contract/schedules.ts'
+import { taskLine } from '../../../shared/task-line.ts'
 import { errMsg } from '../../../shared/text.ts'
 import { conversation } from '../../chat/conversation.ts'
 import { postRow } from '../../chat/post-row.ts'
@@ -9,9 +10,6 @@ import { noteFireDelivered } from '../../tasks/schedules/schedule-retries.ts'
 import { notifyScheduled } from '../notify.ts'
 
 export type Message = Pick<BotMessage, 'content' | 'suggestions' | 'quotesOthers'>
-
-/** The line above what a task brings. */
-const markerOf = (title: string) => `⏰ ${title}`
 
 /**
  * Says it over whatever the user does now, and in the conversation, where it stays. The task is done by then. Answers the
@@ -41,7 +39,7 @@ export async function deliver(
 
 export async function postResult(title: string, result: Omit<BotMessage, 'ts'>): Promise<BotMessage> {
   // Both at once, so that no row of another task comes between them.
-  const marking = postRow({ role: 'system', content: markerOf(title) })
+  const marking = postRow({ role: 'system', content: taskLine(title) })
   const [, row] = await Promise.all([marking, postRow(result)])
   return row
 }
@@ -55,6 +53,6 @@ export async function wasDelivered(schedule: Schedule, title = schedule.title): 
     () => [],
   )
   return rows.some(
-    ({ role, content, ts }) => role === 'system' && ts >= lastRunAt && content === markerOf(title),
+    ({ role, content, ts }) => role === 'system' && ts >= lastRunAt && content === taskLine(title),
   )
 }
