@@ -3,6 +3,7 @@
 import { writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { afterAll, beforeAll, expect, test } from 'vitest'
+import { listMeetings } from '../src/main/meetings/meeting-store.ts'
 import { writeData } from '../src/testing/stored-meeting.ts'
 import { type Ombrel, startOmbrel } from './ombrel.ts'
 import { signIn } from './signing-in.ts'
@@ -73,6 +74,33 @@ test('a second message waits for the first, which is cancelled, and what stays u
   await retry.click()
   await row('Lena does.').waitFor()
   expect(await retry.count()).toBe(0)
+})
+
+test('the assistant adds to the notes of a meeting while somebody writes in the middle of them', async () => {
+  const main = ombrel.window()
+  const { page, gateway } = ombrel
+  await goTo('Home')
+  await main.getByRole('button', { name: 'Start meeting notes' }).first().click()
+  await main.getByRole('button', { name: 'Start meeting', exact: true }).click()
+  await ombrel.window('consent').getByRole('button', { name: 'told them' }).click()
+  const notes = ombrel.window('live').getByRole('textbox', { name: 'Notes' })
+  await notes.fill('Ask\nBudget')
+
+  const { id } = (await listMeetings(1))[0]!
+  const args = JSON.stringify({ id, part: 'notes', heading: 'Decision', text: 'We stay.' })
+  const tool_calls = [{ id: 'a', type: 'function', function: { name: 'update_meeting', arguments: args } }]
+  const json = { choices: [{ message: { role: 'assistant', tool_calls } }] }
+  await gateway.next({ path: '/v1/', having: 'Keep the decision', delayMs: 1000, json })
+  await goTo('Chat')
+  await message().fill('Keep the decision')
+  await page.keyboard.press('Enter')
+  await notes.click()
+  await page.keyboard.press('Control+Home')
+  await page.keyboard.press('End')
+  const question = ' Lena who pays for the boats, and from when on'
+  await page.keyboard.type(question, { delay: 60 })
+  const all = `Ask${question}\nBudget\n\n## Decision\n\nWe stay.\n`
+  await expect.poll(() => notes.inputValue(), { timeout: 20_000 }).toBe(all)
 })
 
 test('a conversation that was cleared is empty, also after a restart', async () => {

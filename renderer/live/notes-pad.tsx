@@ -6,6 +6,7 @@ import { noteImageRefs, splitNoteImages } from '../../src/shared/note-images.ts'
 import { classes } from '../ui/classes.ts'
 import { LinkButton } from '../ui/link-button.tsx'
 import { PictureButton } from '../ui/picture-button.tsx'
+import { useSharedText } from '../ui/shared-text.ts'
 import { Skeleton } from '../ui/skeleton.tsx'
 import { addNoteImages, removeNoteImage, restoreNoteImage, showNoteImages } from './note-pictures.ts'
 import { flushNotes, onTextChange, useNotes } from './notes.ts'
@@ -21,8 +22,7 @@ export function NotesPad({ fills }: { fills: boolean }) {
       <textarea
         aria-label="Notes"
         placeholder="Jot notes — saved automatically… (paste or drop a screenshot too)"
-        value={text}
-        onChange={(event) => onTextChange(event.target.value)}
+        {...useSharedText(text, onTextChange)}
         onBlur={() => void flushNotes()}
         onPaste={takePastedImages}
         onDragOver={acceptImages}

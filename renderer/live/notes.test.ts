@@ -19,6 +19,7 @@ const failSaves = () => {
 const allowSaves = () => {
   core.answers['recording:saveNotes'] = (id, text) => {
     disk[id] = text
+    return text
   }
 }
 
@@ -153,7 +154,7 @@ test('goes on trying when notes can’t be saved', async () => {
 
 test.each([
   ['takes the place of what it was typed over', 'Old', 'Newer'],
-  ['is added to what came in the meantime', 'From the meeting page', 'From the meeting page\n\nNewer'],
+  ['is added to what came in the meantime', 'From the meeting page', 'Newer\nFrom the meeting page'],
 ])('text that was not saved survives the page and %s', async (_, meanwhile, after) => {
   disk[MONDAY] = 'Old'
   await open(MONDAY)
@@ -182,7 +183,7 @@ test('saves what an earlier page left behind, once, and gives up on a deleted me
   await vi.advanceTimersByTimeAsync(20_000)
   allowSaves()
   await vi.advanceTimersByTimeAsync(30_000)
-  expect(disk[MONDAY]).toBe('Changed since\n\nLeft behind')
+  expect(disk[MONDAY]).toBe('Left behind\nChanged since')
   stop()
 
   await open(TUESDAY)

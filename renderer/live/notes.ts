@@ -1,8 +1,9 @@
 // The notes that the user takes during a meeting: what the pad shows, and how it reaches the meeting's folder.
 
 import { create } from 'zustand'
-import { mergeTexts } from '../../src/shared/merge-texts.ts'
+import { joinText } from '../../src/shared/merge-texts.ts'
 import { joinNoteImages, splitNoteImages } from '../../src/shared/note-images.ts'
+import { notesAtCore, sendNotes, takeNotes } from '../app/notes-at-core.ts'
 import { ombrel } from '../ombrel.ts'
 import {
   earlyNotes,
@@ -20,10 +21,8 @@ interface Notes {
   meetingId: string | null
   /** As they are stored, with the lines of their images at the end. */
   notes: string
-  /** What the meeting has stored; null until that is known. */
-  stored: string | null
-  /** What was last sent to be stored. */
-  sent: string
+  /** Whether the notes that the meeting has already are among them. */
+  isLoaded: boolean
   notesSaveError: boolean
   /** The pictures by their paths in the meeting's folder, as data addresses. */
   noteImageUrls: Record<string, string>
@@ -37,8 +36,7 @@ interface Notes {
 const BLANK: Notes = {
   meetingId: null,
   notes: '',
-  stored: null,
-  sent: '',
+  isLoaded: false,
   notesSaveError: false,
   noteImageUrls: {},
   imageBusy: false,
@@ -74,28 +72,37 @@ export function openNotes(meetingId: string | null): void {
 
 /** Takes every change of the notes, in their stored form. */
 export function onNotesChange(notes: string): void {
-  const { meetingId, stored, sent } = useNotes.getState()
+  const { meetingId, isLoaded } = useNotes.getState()
   useNotes.setState({ notes })
   // Until the stored notes are known, these can't take their place: they will be added to them.
-  if (stored === null) keepNotes(null, notes)
-  else keepNotes(meetingId, notes, [stored, sent])
+  if (meetingId !== null && isLoaded) keepNotes(meetingId, notes, mayBeStored(meetingId))
+  else keepNotes(null, notes)
   clearTimeout(waitingSave)
   if (meetingId !== null) waitingSave = setTimeout(save, SAVE_AFTER_MS)
 }
 
-/** Takes over what another window makes of the notes; answers the function that ends it. */
+function mayBeStored(meetingId: string): string[] {
+  const { stored = '', sent = '' } = notesAtCore(meetingId) ?? {}
+  return [stored, sent]
+}
+
+/** Takes over what others make of the notes; answers the function that ends it. */
 export function followNotes(): () => void {
-  return ombrel.recording.onNotesChanged(({ id, text }) => {
-    const { meetingId, notes, stored, sent } = useNotes.getState()
-    // Notes that are not read yet will come with the change.
-    if (id !== meetingId || stored === null) return
-    const merged = mergeTexts(sent, notes, text)
-    useNotes.setState({ sent: text })
-    if (merged !== text) return onNotesChange(merged)
-    // The other window stores what it wrote. Sent back from here, it would take the place of what was typed there since.
-    useNotes.setState({ notes: text, stored: text })
+  return ombrel.recording.onNotesChanged(takeChanged)
+}
+
+function takeChanged({ id, text }: { id: string; text: string }): void {
+  const { meetingId, notes, isLoaded } = useNotes.getState()
+  // Notes that are not read yet will come with the change.
+  if (id !== meetingId || !isLoaded) return
+  const together = takeNotes(id, text, notes)
+  if (together === notes) return
+  if (together === text) {
+    useNotes.setState({ notes: text })
     forgetNotes(id)
-  })
+  } else {
+    onNotesChange(together)
+  }
 }
 
 /** The text without its images has changed. */
@@ -110,19 +117,18 @@ export function flushNotes(): Promise<boolean> {
 }
 
 async function save(): Promise<boolean> {
-  const { meetingId, notes, stored } = useNotes.getState()
+  const { meetingId, notes, isLoaded } = useNotes.getState()
   if (meetingId === null) return true
-  if (stored === null) return load(meetingId)
-  useNotes.setState({ sent: notes })
-  const isSaved = await store(meetingId, notes, stored)
-  if (useNotes.getState().meetingId === meetingId)
-    useNotes.setState(isSaved ? { stored: notes, notesSaveError: false } : { notesSaveError: true })
+  if (!isLoaded) return load(meetingId)
+  const isSaved = await store(meetingId, notes)
+  if (useNotes.getState().meetingId === meetingId) useNotes.setState({ notesSaveError: !isSaved })
   return isSaved
 }
 
-async function store(meetingId: string, notes: string, stored?: string): Promise<boolean> {
+async function store(meetingId: string, notes: string): Promise<boolean> {
   try {
-    if (notes !== stored) await ombrel.recording.saveNotes(meetingId, notes)
+    const isStored = mayBeStored(meetingId).every((text) => text === notes)
+    if (!isStored) takeChanged({ id: meetingId, text: await sendNotes(meetingId, notes) })
   } catch {
     return false
   }
@@ -135,13 +141,14 @@ async function load(meetingId: string): Promise<boolean> {
   const stored = await ombrel.recording.readNotes(meetingId).catch(() => null)
   const now = useNotes.getState()
   if (now.meetingId !== meetingId) return true
-  if (now.stored !== null) return save()
+  if (now.isLoaded) return save()
   if (stored === null) {
     useNotes.setState({ notesSaveError: now.notes !== '' })
     return now.notes === ''
   }
+  takeNotes(meetingId, stored, '')
   const notes = together(withUnsaved(meetingId, stored), now.notes)
-  useNotes.setState({ notes, stored })
+  useNotes.setState({ notes, isLoaded: true })
   if (notes === stored) forgetNotes(meetingId)
   else keepNotes(meetingId, notes, [stored])
   forgetNotes(null)
@@ -152,6 +159,7 @@ async function rescue(meetingId: string): Promise<void> {
   const stored = await ombrel.recording.readNotes(meetingId).catch(() => null)
   // The meeting may have come to the pad, which takes care of its notes.
   if (stored === null || useNotes.getState().meetingId === meetingId) return
+  takeNotes(meetingId, stored, '')
   const notes = withUnsaved(meetingId, stored)
   keepNotes(meetingId, notes, [stored])
   if (await store(meetingId, notes)) return
@@ -159,11 +167,10 @@ async function rescue(meetingId: string): Promise<void> {
   if (meeting === null) forgetNotes(meetingId)
 }
 
-/** What an earlier page could not save takes the place of what it was written over; other notes stay. */
+/** What an earlier page could not save takes the place of what it was written over; what others wrote since stays. */
 function withUnsaved(meetingId: string, stored: string): string {
   const unsaved = unsavedNotes(meetingId)
-  if (!unsaved || unsaved.text === stored) return stored
-  return unsaved.over.includes(stored) ? unsaved.text : together(stored, unsaved.text)
+  return unsaved ? joinText(unsaved.over, unsaved.text, stored) : stored
 }
 
 function together(first: string, second: string): string {

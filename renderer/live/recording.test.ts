@@ -28,7 +28,7 @@ beforeEach(async () => {
     'recording:active': () => null,
     'recording:starting': () => null,
     'recording:readNotes': () => '',
-    'recording:saveNotes': () => {},
+    'recording:saveNotes': (_, text) => text,
     'recording:stop': (id) => void stopped.push(id),
     'settings:getRecordingConsent': () => {
       throw new Error('no settings')
@@ -157,10 +157,10 @@ test('unsaved notes hold the end back once, and are saved although the meeting i
   expect(stopped).toEqual([sync.id])
 
   await hear(nothing)
-  const saved = vi.fn()
+  const saved = vi.fn((_: string, text: string) => text)
   core.answers['recording:saveNotes'] = saved
   await vi.advanceTimersByTimeAsync(10_000)
-  expect(saved).toHaveBeenCalledWith(sync.id, 'Budget: 40k')
+  expect(saved).toHaveBeenCalledWith(sync.id, 'Budget: 40k', expect.anything())
 })
 
 test('the language follows the session until the user chooses, and goes back when the core refuses', async () => {

@@ -1,19 +1,27 @@
 /**
  * Puts together what two sides, such as two windows, made of the same text. Where both changed the same lines, both
- * versions stay: a line too many is deleted in a moment, a lost one is gone.
+ * versions stay: a line too many is deleted in a moment, a lost one is gone. Mine stands first, as I may still be writing there.
  */
 export function mergeTexts(before: string, mine: string, theirs: string): string {
   if (mine === theirs) return mine
   const lines = before.split('\n')
   const merged: string[][] = []
   let copied = 0
-  for (const part of changedParts(changesIn(lines, theirs), changesIn(lines, mine))) {
+  for (const part of changedParts(changesIn(lines, mine), changesIn(lines, theirs))) {
     const [one, other] = part.sides.map((changes) => apply(changes, lines, part)) as [string[], string[]]
     const isSame = part.sides.every(({ length }) => length > 0) && one.join('\n') === other.join('\n')
     merged.push(lines.slice(copied, part.start), one, isSame ? [] : other)
     copied = part.end
   }
   return [...merged, lines.slice(copied)].flat().join('\n')
+}
+
+/**
+ * The same for a text that was made of one of those that its side knew, the likeliest first: `now` is what stands there by now.
+ */
+export function joinText(known: readonly string[], text: string, now: string): string {
+  // Nothing to read may also be a file that can't be read: better what was deleted comes back than that all of it is gone.
+  return now === '' || known.includes(now) ? text : mergeTexts(known[0] ?? '', text, now)
 }
 
 interface Span {

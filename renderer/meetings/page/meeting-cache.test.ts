@@ -1,13 +1,10 @@
 import { expect, test } from 'vitest'
 import { meetingRecord } from '../../testing/meeting-record.ts'
-import { detailCache, forgetMeeting, notesCache, remember } from './meeting-cache.ts'
+import { detailCache, forgetMeeting, rememberMeeting } from './meeting-cache.ts'
 
 test('the six meetings that were shown last are kept', () => {
-  for (const id of ['a', 'b', 'c', 'd', 'e', 'f', 'a', 'g']) {
-    remember(detailCache, id, meetingRecord({ id }))
-    remember(notesCache, id, id)
-  }
+  for (const id of ['a', 'b', 'c', 'd', 'e', 'f', 'a', 'g']) rememberMeeting(meetingRecord({ id }))
   expect([...detailCache.keys()]).toEqual(['c', 'd', 'e', 'f', 'a', 'g'])
   forgetMeeting('c')
-  expect([detailCache.has('c'), notesCache.has('c')]).toEqual([false, false])
+  expect(detailCache.has('c')).toBe(false)
 })

@@ -1,9 +1,10 @@
 import { isLive, SETTLE_MS } from '../../../src/shared/meeting-status.ts'
+import { notesAtCore } from '../../app/notes-at-core.ts'
 import { useApp } from '../../app/store.ts'
 import { ombrel } from '../../ombrel.ts'
 import { useMeetings } from '../list/known-meetings.ts'
 import { loadNotes, openEdits, saveNotes, takeChangedNotes } from './editing/edits.ts'
-import { detailCache, notesCache } from './meeting-cache.ts'
+import { detailCache } from './meeting-cache.ts'
 import { finalizeOpened } from './minutes-runs.ts'
 import { BLANK_PAGE, readMeeting, shows, usePage } from './page-state.ts'
 import { refreshPicks } from './picks.ts'
@@ -14,7 +15,7 @@ export function openPage(id: string): () => void {
     ...BLANK_PAGE,
     id,
     meeting: detailCache.get(id) ?? null,
-    notes: notesCache.get(id) ?? null,
+    notes: notesAtCore(id)?.sent ?? null,
     ...openEdits(id),
   })
   useMeetings.setState({ returnTo: id })

@@ -5,7 +5,7 @@ import { create } from 'zustand'
 import type { FinalizeResult, MeetingRecord, PickedTodo } from '../../../src/shared/contract/meetings.ts'
 import type { Edit } from '../../app/unsaved-edits.ts'
 import { ombrel } from '../../ombrel.ts'
-import { detailCache, forgetMeeting, remember } from './meeting-cache.ts'
+import { forgetMeeting, rememberMeeting } from './meeting-cache.ts'
 
 export interface Page {
   /** null while no meeting is shown. */
@@ -80,7 +80,7 @@ export function changePage(id: string, changes: Partial<Page>): void {
 
 export function showMeeting(meeting: MeetingRecord): void {
   if (!shows(meeting.id)) return
-  remember(detailCache, meeting.id, meeting)
+  rememberMeeting(meeting)
   usePage.setState({ meeting })
 }
 

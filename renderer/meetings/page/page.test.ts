@@ -15,6 +15,12 @@ let runs: typeof import('./minutes-runs.ts')
 let usePage: typeof import('./page-state.ts').usePage
 let summaryView: typeof import('./summary-view.ts').summaryView
 
+const neverAnswered = () => new Promise<never>(() => {})
+const saveNotes = (id: string, text: string) => {
+  notes.set(id, text)
+  return text
+}
+
 beforeEach(async () => {
   installFakeStorage()
   stored = new Map([
@@ -27,7 +33,7 @@ beforeEach(async () => {
     'meetings:ensureFinalize': () => ({ source: 'none', generated: false }),
     'meetings:actionPicks': () => ({ checked: {}, todos: {}, legacy: false }),
     'recording:readNotes': (id) => notes.get(id) ?? '',
-    'recording:saveNotes': (id, text) => void notes.set(id, text),
+    'recording:saveNotes': saveNotes,
   })
   await loadWindow()
 })
@@ -222,7 +228,6 @@ test('notes are saved while they are written', async () => {
 
 test('what a window could not save before it ended stands in the editors of the next one', async () => {
   await open()
-  const neverAnswered = () => new Promise<void>(() => {})
   core.answers['recording:saveNotes'] = neverAnswered
   core.answers['meetings:setSummary'] = neverAnswered
   edits.typeNotes('Written before\n\nHalf a sentence')
@@ -233,7 +238,7 @@ test('what a window could not save before it ended stands in the editors of the 
 
   notes.set(ID, 'Written long before')
   await loadWindow()
-  core.answers['recording:saveNotes'] = (id, text) => void notes.set(id, text)
+  core.answers['recording:saveNotes'] = saveNotes
   core.answers['meetings:setSummary'] = () => {}
   await open()
   expect(page()).toMatchObject({ isEditingNotes: true, summaryEdit: { text: 'My wor' } })
@@ -248,7 +253,7 @@ test('what a window could not save before it ended stands in the editors of the 
 
 test('lines that were on their way when the core was lost are not taken for deleted ones', async () => {
   await open()
-  core.answers['recording:saveNotes'] = () => new Promise<void>(() => {})
+  core.answers['recording:saveNotes'] = neverAnswered
   edits.typeNotes('Written before\nFirst line')
   void edits.saveNotes()
   edits.typeNotes('Written before\nFirst line\nSecond line')
@@ -260,12 +265,12 @@ test('lines that were on their way when the core was lost are not taken for dele
 })
 
 test('what an earlier window left behind is saved only together with the notes that came since', async () => {
-  core.answers['recording:saveNotes'] = () => new Promise<void>(() => {})
+  core.answers['recording:saveNotes'] = neverAnswered
   const leave = await open('b')
   edits.typeNotes('Left behind')
   leave()
   await loadWindow()
-  core.answers['recording:saveNotes'] = (id, text) => void notes.set(id, text)
+  core.answers['recording:saveNotes'] = saveNotes
   notes.set('b', 'Come since')
 
   vi.useFakeTimers()

@@ -6,7 +6,7 @@ import { useBareDesktop } from '../../testing/bare-desktop.ts'
 import { useFreshHome } from '../../testing/fresh-home.ts'
 import { answer, requests, useLocalPrograms, writeEndpoint } from '../../testing/local-programs.ts'
 import { storeMeeting } from '../../testing/stored-meeting.ts'
-import { readNoteImage, readNotes, saveNoteImage, saveNotes } from './notes.ts'
+import { changeNotes, readNoteImage, readNotes, saveNoteImage, saveNotes } from './notes.ts'
 
 useFreshHome()
 useLocalPrograms()
@@ -17,18 +17,21 @@ const PUT = `PUT /v1/note-taker/${id}/notes.md`
 const inMeeting = (name: string) => join(homedir(), '.ombrel/data/note-taking', id, name)
 const stored = () => readFileSync(inMeeting('notes.md'), 'utf8')
 
+/** Whatever stands there. */
+const write = (meeting: string, text: string) => changeNotes(meeting, () => text)
+
 beforeEach(() => storeMeeting(id))
 
 test('notes go through the service, and straight to the disk when it refuses or is away', async () => {
   answer(PUT, { status: 200 }, { status: 500 })
-  await saveNotes(id, 'taken')
+  await write(id, 'taken')
   expect(requests.at(-1)).toMatchObject({ route: PUT, body: 'taken' })
 
-  await saveNotes(id, 'refused')
+  await write(id, 'refused')
   expect(stored()).toBe('refused')
   writeEndpoint('http://127.0.0.1:9/mcp')
   answer(PUT, { status: 401 })
-  await saveNotes(id, '会议 — away')
+  await write(id, '会议 — away')
   expect(stored()).toBe('会议 — away')
   expect(await readNotes(id)).toBe('会议 — away')
 })
@@ -36,11 +39,11 @@ test('notes go through the service, and straight to the disk when it refuses or 
 test('notes that can be saved nowhere stay readable until a later save succeeds', async () => {
   answer(PUT, { status: 507 })
   mkdirSync(inMeeting('notes.md'))
-  await expect(saveNotes(id, 'typed on a full disk')).rejects.toThrow('save notes HTTP 507')
+  await expect(write(id, 'typed on a full disk')).rejects.toThrow('save notes HTTP 507')
   expect(await readNotes(id)).toBe('typed on a full disk')
 
   answer(PUT, { status: 200 })
-  await saveNotes(id, 'typed on a full disk, and more')
+  await write(id, 'typed on a full disk, and more')
   expect(await readNotes(id)).toBe('')
 })
 
@@ -51,7 +54,7 @@ test('notes of another program are read, or kept beside what was made of them', 
   const latin = Buffer.from('Tür 5', 'latin1')
   writeFileSync(inMeeting('notes.md'), latin)
   answer(PUT, { status: 500 })
-  await saveNotes(id, 'Tür 6')
+  await write(id, 'Tür 6')
   expect(stored()).toBe('Tür 6')
   const kept = readdirSync(inMeeting('')).find((name) => name.startsWith('notes.md.bad-'))!
   expect(readFileSync(inMeeting(kept))).toEqual(latin)
@@ -59,17 +62,17 @@ test('notes of another program are read, or kept beside what was made of them', 
 
 test('a deleted meeting does not come back with its last notes', async () => {
   const deleted = '2026-10-02/11-00-00_deleted'
-  await expect(saveNotes(deleted, 'too late')).rejects.toThrow('save notes HTTP 404')
+  await expect(write(deleted, 'too late')).rejects.toThrow('save notes HTTP 404')
   expect(existsSync(join(homedir(), '.ombrel/data/note-taking', deleted))).toBe(false)
-  await expect(saveNotes('../../outside', 'x')).rejects.toThrow('unsafe session id rejected')
+  await expect(write('../../outside', 'x')).rejects.toThrow('unsafe session id rejected')
 })
 
 test('an id leads to no other request of the local service', async () => {
-  await expect(saveNotes('%2e%2e/%2e%2e/v1/state?x=', 'x')).rejects.toThrow('save notes HTTP 404')
+  await expect(write('%2e%2e/%2e%2e/v1/state?x=', 'x')).rejects.toThrow('save notes HTTP 404')
   expect(requests.at(-1)?.route).toBe('PUT /v1/note-taker/%252e%252e/%252e%252e/v1/state%3Fx%3D/notes.md')
 })
 
-test('of two windows that save at once the later one wins, however long the first takes', async () => {
+test('what windows write at once stands there together, however long the first save takes', async () => {
   let release = () => {}
   const isHeld = new Promise<void>((resolve) => {
     release = resolve
@@ -86,13 +89,16 @@ test('of two windows that save at once the later one wins, however long the firs
     },
     writes,
   )
-  const first = saveNotes(id, 'from the live window')
-  const second = saveNotes(id, 'from the meeting page')
-  const third = saveNotes(id, 'from the meeting page, complete')
-  expect(await readNotes(id)).toBe('from the meeting page, complete')
+  writeFileSync(inMeeting('notes.md'), 'Agenda')
+  const live = saveNotes(id, 'Agenda\nlive', ['Agenda'])
+  const page = [
+    saveNotes(id, 'Agenda\npage', ['Agenda']),
+    saveNotes(id, 'Agenda\npage, complete', ['Agenda\npage', 'Agenda']),
+  ]
+  expect(readNotes(id)).toBe('Agenda\npage, complete\nlive')
   release()
-  await Promise.all([first, second, third])
-  expect(stored()).toBe('from the meeting page, complete')
+  expect(await Promise.all([live, ...page])).toEqual(Array(3).fill(readNotes(id)))
+  expect(stored()).toBe('Agenda\npage, complete\nlive')
 })
 
 test('a pasted picture is stored under a name of its own and read back', async () => {

@@ -1,5 +1,5 @@
-// What the user writes and pastes during a meeting. Several windows may save at once, and the service may be slow, away
-// or unwilling: the newest text wins, and none is given up before it is on the disk.
+// What the user writes and pastes during a meeting. Several windows may write at once, and the assistant too: what each of
+// them changed is put together here. The service may be slow, away or unwilling: no text is given up before it is on the disk.
 
 import { isUtf8 } from 'node:buffer'
 import { randomInt } from 'node:crypto'
@@ -8,6 +8,7 @@ import { copyFile, readFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { DesktopWindow } from '../../platform/desktop.ts'
 import { extOf } from '../../shared/documents.ts'
+import { joinText } from '../../shared/merge-texts.ts'
 import { checkImageSize, NOTE_IMAGE_REL_RE } from '../../shared/note-images.ts'
 import { writeFileAtomicSync } from '../foundation/atomic-write.ts'
 import { readText } from '../foundation/read-text.ts'
@@ -20,13 +21,27 @@ import { existingFolder, folderForId } from './meeting-folders.ts'
 const unsaved = new Map<string, string>()
 const saves = new Map<string, Promise<void>>()
 
-/** `window` is where they were written; all others are told of them. */
-export async function saveNotes(
+/**
+ * Stores what a window made of the notes as it knew them, the likeliest first: what others have changed since stays. Answers
+ * the notes as they are then.
+ */
+export function saveNotes(
   id: string,
   notes: string,
+  known: readonly string[],
   window: DesktopWindow | null = null,
-): Promise<void> {
+): Promise<string> {
+  return changeNotes(id, (now) => joinText(known, notes, now), window)
+}
+
+/** `window` knows of the change; all others are told of it. */
+export async function changeNotes(
+  id: string,
+  change: (notes: string) => string,
+  window: DesktopWindow | null = null,
+): Promise<string> {
   const file = notesPath(id)
+  const notes = change(readNotes(id))
   unsaved.set(id, notes)
   // Without waiting for the disk: the others may be typed in by then.
   pushToOthers(window, 'recording:notesChanged', { id, text: notes })
@@ -38,6 +53,7 @@ export async function saveNotes(
   } finally {
     if (saves.get(id) === save) saves.delete(id)
   }
+  return readNotes(id)
 }
 
 /** As they were typed last, on the disk or not yet. */

@@ -313,6 +313,6 @@ test.each<[string, object, Record<string, unknown>]>([
 
 test('a recording stays while its notes wait for room on the disk', async () => {
   hold(ended('01:30'), { 'transcript.md': FEW_WORDS, 'notes.md/in the way': '' })
-  await expect(saveNotes(ID, 'Heating')).rejects.toThrow('save notes HTTP')
+  await expect(saveNotes(ID, 'Heating', [])).rejects.toThrow('save notes HTTP')
   expect(await ensureFinalize(ID)).not.toHaveProperty('discarded')
 })

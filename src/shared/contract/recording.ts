@@ -94,7 +94,11 @@ export interface RecordingRequests {
   /** Takes silence as speech: the recording goes on. */
   'recording:keepGoing': () => void
   'recording:setLanguage': (id: string, language: string) => void
-  'recording:saveNotes': (id: string, text: string) => void
+  /**
+   * `known` are the notes that the text was made of, or may have been, the likeliest first. Answers them as they are now,
+   * together with what others wrote.
+   */
+  'recording:saveNotes': (id: string, text: string, known: string[]) => string
   'recording:readNotes': (id: string) => string
   /** Answers the image's path in the meeting's folder. */
   'recording:saveNoteImage': (id: string, dataUrl: string) => string

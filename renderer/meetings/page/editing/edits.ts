@@ -1,11 +1,10 @@
 // The user's own words on the page: title, summary and notes. What was typed shows at once; when the core can't keep
 // it, the editor opens again with it, even if the page shows another meeting by then.
 
-import { mergeTexts } from '../../../../src/shared/merge-texts.ts'
+import { notesAtCore, sendNotes, takeNotes } from '../../../app/notes-at-core.ts'
 import { useApp } from '../../../app/store.ts'
 import { showActionToast } from '../../../app/toast.tsx'
 import { ombrel } from '../../../ombrel.ts'
-import { notesCache, remember } from '../meeting-cache.ts'
 import { flagSaveError, type Page, showMeeting, shows, usePage } from '../page-state.ts'
 import { forgetEdits, keepEdits, type UnsavedEdits, unsavedEdits } from './unsaved-edits.ts'
 
@@ -14,7 +13,8 @@ const SAVE_AFTER_MS = 600
 /** The editors in which something waits for the user's return to a meeting. */
 export function openEdits(id: string): Partial<Page> {
   const edits = unsavedEdits(id)
-  if (edits.notesBefore !== undefined) remember(notesCache, id, edits.notesBefore)
+  // An earlier window knew them.
+  if (edits.notesBefore !== undefined && !notesAtCore(id)) takeNotes(id, edits.notesBefore, '')
   return editorsWith(edits)
 }
 
@@ -148,7 +148,7 @@ let waitingSave: ReturnType<typeof setTimeout>
 export function typeNotes(notes: string): void {
   const { id } = usePage.getState()
   usePage.setState({ notes, hasUnsavedNotes: true })
-  if (id) keepEdits(id, { notes, notesBefore: unsavedEdits(id).notesBefore ?? notesCache.get(id) })
+  if (id) keepEdits(id, { notes, notesBefore: notesAtCore(id)?.stored })
   clearTimeout(waitingSave)
   waitingSave = setTimeout(storeNotes, SAVE_AFTER_MS)
 }
@@ -163,15 +163,13 @@ async function storeNotes(): Promise<void> {
   const { id, notes, hasUnsavedNotes } = usePage.getState()
   if (!id || notes === null || !hasUnsavedNotes) return
   usePage.setState({ hasUnsavedNotes: false })
-  const before = notesCache.get(id) ?? ''
-  remember(notesCache, id, notes)
   try {
-    await ombrel.recording.saveNotes(id, notes)
+    const text = await sendNotes(id, notes)
     const unsaved = unsavedEdits(id).notes
     if (unsaved === notes) forgetEdits(id, ['notes', 'notesBefore'])
     else if (unsaved !== undefined) keepEdits(id, { notesBefore: notes })
+    takeChangedNotes({ id, text })
   } catch {
-    if (notesCache.get(id) === notes) remember(notesCache, id, before)
     returnEdit(
       id,
       { notes: latest(id, 'notes') ?? notes },
@@ -180,24 +178,22 @@ async function storeNotes(): Promise<void> {
   }
 }
 
-/** Takes over what another window makes of the notes. */
+/** Takes over what others make of the notes. */
 export function takeChangedNotes({ id, text }: { id: string; text: string }): void {
-  const { notes, hasUnsavedNotes } = usePage.getState()
   if (!shows(id)) return
-  const before = notesCache.get(id) ?? ''
-  remember(notesCache, id, text)
-  const present = hasUnsavedNotes ? mergeTexts(before, notes ?? '', text) : text
-  usePage.setState({ notes: present })
-  if (hasUnsavedNotes) keepEdits(id, { notes: present, notesBefore: text })
+  const { notes, hasUnsavedNotes } = usePage.getState()
+  const together = takeNotes(id, text, notes ?? '')
+  usePage.setState({ notes: together })
+  if (hasUnsavedNotes) keepEdits(id, { notes: together, notesBefore: notesAtCore(id)?.stored })
 }
 
 /** Reads the notes of a meeting that was just opened. */
 export async function loadNotes(id: string): Promise<void> {
-  const before = notesCache.get(id)
+  const before = notesAtCore(id)?.stored
   try {
     const text = await ombrel.recording.readNotes(id)
     // What was saved in the meantime, here or in another window, is newer.
-    if (notesCache.get(id) === before) takeChangedNotes({ id, text })
+    if (notesAtCore(id)?.stored === before) takeChangedNotes({ id, text })
   } catch {
     if (shows(id)) usePage.setState(({ notes }) => ({ notes: notes ?? '' }))
   }

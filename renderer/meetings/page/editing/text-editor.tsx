@@ -1,4 +1,5 @@
-import { useEffect, useRef } from 'react'
+import { useEffect } from 'react'
+import { useSharedText } from '../../../ui/shared-text.ts'
 
 interface TextEditorProps {
   label: string
@@ -12,22 +13,20 @@ interface TextEditorProps {
 
 /** A long text in the place where it is read. */
 export function TextEditor({ label, placeholder, text, onType, onLeave, onEscape }: TextEditorProps) {
-  const area = useRef<HTMLTextAreaElement>(null)
+  const typing = useSharedText(text, onType)
 
   // One goes on writing at the end, but the page stays where the reader was.
   useEffect(() => {
-    const { value } = area.current!
-    area.current!.focus({ preventScroll: true })
-    area.current!.setSelectionRange(value.length, value.length)
-  }, [])
+    const area = typing.ref.current!
+    area.focus({ preventScroll: true })
+    area.setSelectionRange(area.value.length, area.value.length)
+  }, [typing.ref])
 
   return (
     <textarea
-      ref={area}
       aria-label={label}
       placeholder={placeholder}
-      value={text}
-      onChange={(event) => onType(event.target.value)}
+      {...typing}
       onKeyDown={(event) => {
         if (event.key !== 'Escape' || event.nativeEvent.isComposing) return
         if (onEscape) onEscape()

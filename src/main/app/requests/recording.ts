@@ -32,7 +32,7 @@ export const recordingHandlers: HandlersOf<RecordingRequests> = {
   'recording:keepGoing': snoozeSilenceWrapUp,
   'recording:setLanguage': (id, language) => setLanguage(text(id), text(language)),
   'recording:saveNotes': {
-    forPage: ({ window }, id, notes) => saveNotes(text(id), text(notes), window),
+    forPage: ({ window }, id, notes, known) => saveNotes(text(id), text(notes), texts(known), window),
   },
   'recording:readNotes': (id) => readNotes(text(id)),
   'recording:saveNoteImage': (id, dataUrl) => saveNoteImage(text(id), text(dataUrl)),

@@ -1,10 +1,10 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { useBareDesktop } from '../../../testing/bare-desktop.ts'
 import { useFreshHome } from '../../../testing/fresh-home.ts'
-import { answer, useLocalPrograms } from '../../../testing/local-programs.ts'
+import { useLocalPrograms } from '../../../testing/local-programs.ts'
 import { readData, storeMeeting, writeData } from '../../../testing/stored-meeting.ts'
 import { getMeeting } from '../../meetings/meeting-store.ts'
-import { readNotes, saveNotes } from '../../meetings/notes.ts'
+import { saveNotes } from '../../meetings/notes.ts'
 import { callTool } from '../trust/write-gate.ts'
 import { createTurn, type ToolCall } from '../turn.ts'
 
@@ -53,14 +53,14 @@ test('adds sections to the notes and writes them anew, and leaves everything els
   )
 })
 
-test('a window that saves at the same moment takes nothing away', async () => {
-  answer(`PUT /v1/note-taker/${ID}/notes.md`, () => {
-    answer(`PUT /v1/note-taker/${ID}/notes.md`, { status: 500 })
-    void saveNotes(ID, 'Typed just now')
-    return { status: 500 }
-  })
-  await update({ heading: 'Decision' })
-  expect(readNotes(ID)).toBe('Typed just now\n\n## Decision\n\nWe stay.\n')
+test('a window in which somebody types at the same moment takes nothing away', async () => {
+  writeData(`data/note-taking/${ID}/notes.md`, 'Agenda')
+  const adding = update({ heading: 'Decision' })
+  await vi.waitFor(() => expect(pushed).toHaveBeenCalledWith('recording:notesChanged', expect.anything()))
+  // It has not heard of the section yet.
+  await saveNotes(ID, 'Agenda, typed just now', ['Agenda'])
+  await adding
+  expect(notes()).toBe('Agenda, typed just now\n\n## Decision\n\nWe stay.\n')
 })
 
 test('a summary is replaced once the user has seen the new one, and the old one stays in the notes', async () => {

@@ -12,7 +12,7 @@ import {
   withNoteSection,
   withNoteSectionReplaced,
 } from '../../meetings/note-sections.ts'
-import { readNotes, saveNotes } from '../../meetings/notes.ts'
+import { changeNotes } from '../../meetings/notes.ts'
 import { setMeetingSummary } from '../../minutes/summary-edit.ts'
 import { pushToAll } from '../../windows/push.ts'
 import { findMeeting, MEETING_NOT_FOUND } from './meeting-tools.ts'
@@ -91,7 +91,7 @@ async function replaceSummary({ id, title, summary = '' }: MeetingRecord, text: 
   if (isRevised) {
     const kept = withHeadingsFrom(4, anchorsToPlain(before))
     const revision = noteSection('Summary revisions', `### ${localDateStamp()}\n\n${kept}`)
-    await changeNotes(id, revision, (notes) => withNoteSection(notes, revision))
+    await changeNotes(id, (notes) => withNoteSection(notes, revision))
   }
   await setMeetingSummary(id, text)
   pushToAll('meetings:summaryUpdated', { id })
@@ -102,19 +102,15 @@ async function replaceSummary({ id, title, summary = '' }: MeetingRecord, text: 
 async function writeNote({ id, title }: MeetingRecord, text: string, args: Args): Promise<ToolResult> {
   const heading = inOneLine(trimmed(args.heading)).replace(/^#+ /, '') || `Note (${localDateStamp()})`
   const section = noteSection(heading, text)
-  const replaced = (notes: string) =>
-    rewritesSection(args) ? withNoteSectionReplaced(notes, heading, section) : null
-  const isReplaced = replaced(readNotes(id)) !== null
-  await changeNotes(id, section, (notes) => replaced(notes) ?? withNoteSection(notes, section))
-  return did(`${isReplaced ? 'Updated' : 'Added'} "${heading}" in the notes of "${title}".`)
+  let done = 'Added'
+  await changeNotes(id, (notes) => {
+    const replaced = rewritesSection(args) ? withNoteSectionReplaced(notes, heading, section) : null
+    if (replaced !== null) done = 'Updated'
+    return replaced ?? withNoteSection(notes, section)
+  })
+  return did(`${done} "${heading}" in the notes of "${title}".`)
 }
 
 function rewritesSection({ mode }: Args): boolean {
   return trimmed(mode) === 'replace_section'
-}
-
-async function changeNotes(id: string, section: string, change: (notes: string) => string): Promise<void> {
-  await saveNotes(id, change(readNotes(id)))
-  // A window in which somebody types may have saved just then, before it heard of the section.
-  if (!readNotes(id).includes(section)) await saveNotes(id, change(readNotes(id)))
 }
