@@ -1,18 +1,27 @@
 // The meetings as the assistant reads them.
 
 import type { MeetingRecord } from '../../../shared/contract/meetings.ts'
+import { stampOf } from '../../../shared/day-labels.ts'
+import { splitNoteImages } from '../../../shared/note-images.ts'
 import { anchorsToPlain } from '../../../shared/summary-anchors.ts'
 import { excerpt, inOneLine } from '../../../shared/text.ts'
 import { number, trimmed } from '../../../shared/untrusted.ts'
 import { isSafeId } from '../../meetings/meeting-folders.ts'
 import { getMeeting, listMeetings } from '../../meetings/meeting-store.ts'
+import { withHeadingsFrom } from '../../meetings/note-sections.ts'
+import { readNotes } from '../../meetings/notes.ts'
 import { transcriptForModel } from '../../minutes/model-transcript.ts'
 import { quoteOthers } from '../quote-others.ts'
-import { did, didNot, type Tool } from './tool.ts'
+import { cut, did, didNot, type Tool } from './tool.ts'
 
 const LISTED = 10
 const MOST_LISTED = 50
 const EXCERPT_CHARS = 2000
+/** The minutes of three full hours have less. */
+const MOST_CHARS = 30_000
+
+/** The section of the notes that keeps what summaries said before. */
+export const REVISIONS = 'Summary revisions'
 
 export const MEETING_NOT_FOUND = 'Meeting not found — check the id with list_recent_meetings.'
 const status = { en: 'Looking through your meetings…', zh: '正在查看会议记录…' }
@@ -31,7 +40,8 @@ export const listRecentMeetings: Tool = {
     const meetings = await listMeetings(Math.min(MOST_LISTED, Math.max(1, Math.floor(wanted))))
     if (meetings.length === 0) return did('No recorded meetings yet.')
     const lines = meetings.map(
-      ({ id, title, startedAt }) => `- ${inOneLine(title)} — ${startedAt || 'unknown time'} (id: ${id})`,
+      ({ id, title, startedAt }) =>
+        `- ${inOneLine(title)} — ${localTime(startedAt) || 'unknown time'} (id: ${id})`,
     )
     return did(lines.join('\n'))
   },
@@ -40,7 +50,7 @@ export const listRecentMeetings: Tool = {
 export const readMeeting: Tool = {
   name: 'read_meeting',
   description:
-    'Read one meeting by id: its summary, action items, and follow-ups (or a transcript excerpt when no summary exists).',
+    "Read one meeting by id: its summary, action items, follow-ups and the user's notes (or a transcript excerpt when no summary exists).",
   parameters: {
     type: 'object',
     properties: { id: { type: 'string', description: 'Meeting id from list_recent_meetings' } },
@@ -53,7 +63,8 @@ export const readMeeting: Tool = {
     if (!meeting) return didNot(MEETING_NOT_FOUND)
     const isUnsummarized = !meeting.summary?.trim() && meeting.transcriptRaw.trim() !== ''
     if (isUnsummarized) turn.isTainted = true
-    return did([minutesOf(meeting), isUnsummarized && beginningOf(meeting)].filter(Boolean).join('\n\n'))
+    const read = [minutesOf(meeting), isUnsummarized && beginningOf(meeting)].filter(Boolean).join('\n\n')
+    return did(cut(read, MOST_CHARS))
   },
 }
 
@@ -64,19 +75,32 @@ export async function findMeeting(given: unknown): Promise<MeetingRecord | null>
 }
 
 function minutesOf(meeting: MeetingRecord): string {
-  const { title, startedAt, summary = '', actionItems = [], waitingOn = [], followUps = [] } = meeting
+  const { id, title, startedAt, summary = '', actionItems = [], waitingOn = [], followUps = [] } = meeting
   const sections = [
     ['Summary', summary.trim()],
     ['Action items', asList(actionItems)],
     ['Waiting on others', asList(waitingOn)],
     ['Follow-ups', asList(followUps)],
+    ['Notes', currentNotes(id)],
   ]
   return [
-    `# ${inOneLine(title)}\nStarted: ${startedAt || 'unknown'}`,
+    `# ${inOneLine(title)}\nStarted: ${localTime(startedAt) || 'unknown'}`,
     ...sections
       .filter(([, text]) => text)
       .map(([heading, text]) => `## ${heading}\n${anchorsToPlain(text!)}`),
   ].join('\n\n')
+}
+
+/** They are stored in universal time, which no clock of the user shows. */
+function localTime(startedAt: string): string {
+  const moment = Date.parse(startedAt)
+  return Number.isNaN(moment) ? startedAt : stampOf(moment)
+}
+
+function currentNotes(id: string): string {
+  const sections = splitNoteImages(readNotes(id)).text.split(/^(?=## )/m)
+  const current = sections.filter((section) => !section.startsWith(`## ${REVISIONS}\n`))
+  return withHeadingsFrom(3, current.join('').trim())
 }
 
 function asList(items: string[]): string {

@@ -24,7 +24,7 @@ test('lists the newest meetings, as many as are wanted within reason', async () 
     storeMeeting(`${date.slice(0, 10)}/10-00-00_sync`, { title: `Day\n${day}`, started_at: date })
   }
   const listed = async (limit?: unknown) => (await call('list_recent_meetings', { limit })).text.split('\n')
-  expect((await listed())[0]).toBe('- Day 59 — 2026-02-28T00:00:00.000Z (id: 2026-02-28/10-00-00_sync)')
+  expect((await listed())[0]).toBe('- Day 59 — 2026-02-28 00:00 (id: 2026-02-28/10-00-00_sync)')
   for (const [limit, lines] of [
     [undefined, 10],
     [0, 10],
@@ -43,13 +43,16 @@ test('reads the minutes of a meeting', async () => {
     waitingOn: [],
     followUps: ['Budget'],
   }
-  storeMeeting(ID, {}, { 'finalize.json': minutes, 'transcript.md': '## mic\n\nHello' })
+  const notes =
+    'Ask Tom\n\n## Summary revisions\n\n### 2026-09-16\n\nLaunch in April.\n\n## Correction\n\nIt is June.\n'
+  storeMeeting(ID, {}, { 'finalize.json': minutes, 'transcript.md': '## mic\n\nHello', 'notes.md': notes })
   expect((await call('read_meeting', { id: ID })).text).toBe(
     [
-      '# Sync\nStarted: 2026-09-16T10:00:00.000Z',
+      '# Sync\nStarted: 2026-09-16 10:00',
       '## Summary\nLaunch in May (12:03).',
       '## Action items\n- Call Tom (01:00)',
       '## Follow-ups\n- Budget',
+      '## Notes\nAsk Tom\n\n### Correction\n\nIt is June.',
     ].join('\n\n'),
   )
   expect(turn.isTainted).toBe(false)

@@ -1,7 +1,7 @@
 // What the user has connected: the skills of the local service, which two tools reach.
 
 import { isStartCancelled } from '../../../shared/start-failure.ts'
-import { errMsg, excerpt } from '../../../shared/text.ts'
+import { errMsg } from '../../../shared/text.ts'
 import { isRecord, parsedJson, record, text, trimmed } from '../../../shared/untrusted.ts'
 import { getDisabledSkills } from '../../foundation/settings.ts'
 import { startRecording } from '../../recording/start-stop.ts'
@@ -18,7 +18,7 @@ import {
   skillToolWrites,
   staysWithUser,
 } from './skill-calls.ts'
-import { type Args, did, didNot, type Line, type Tool, type ToolResult, unsure } from './tool.ts'
+import { type Args, cut, did, didNot, type Line, type Tool, type ToolResult, unsure } from './tool.ts'
 
 const CATALOGUE_MS = 15_000
 const CALL_MS = 90_000
@@ -164,10 +164,4 @@ async function startMeeting(wanted: SkillCall['inner']): Promise<ToolResult> {
   } catch (error) {
     return didNot(isStartCancelled(error) ? DISMISSED : `Skill error: ${errMsg(error)}`)
   }
-}
-
-function cut(answer: string, most: number): string {
-  if (answer.length <= most) return answer
-  const rest = `[truncated — ${answer.length} chars total; ask for something more specific if you need the rest]`
-  return `${excerpt(answer, 0, most)}\n… ${rest}`
 }

@@ -1,3 +1,4 @@
+import { excerpt } from '../../../shared/text.ts'
 import type { Turn } from '../turn.ts'
 
 /** What a model sent, so each field is read with `shared/untrusted.ts`. */
@@ -50,3 +51,10 @@ export interface ToolResult {
 export const did = (text: string): ToolResult => ({ text, done: true })
 export const didNot = (text: string): ToolResult => ({ text, done: false })
 export const unsure = (text: string): ToolResult => ({ text, done: false, isUnsure: true })
+
+/** What a tool has read, short enough for the model to keep the conversation in mind. */
+export function cut(answer: string, most: number): string {
+  if (answer.length <= most) return answer
+  const rest = `[truncated — ${answer.length} chars total; ask for something more specific if you need the rest]`
+  return `${excerpt(answer, 0, most)}\n… ${rest}`
+}

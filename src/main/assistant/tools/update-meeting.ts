@@ -15,7 +15,7 @@ import {
 import { changeNotes } from '../../meetings/notes.ts'
 import { setMeetingSummary } from '../../minutes/summary-edit.ts'
 import { pushToAll } from '../../windows/push.ts'
-import { findMeeting, MEETING_NOT_FOUND } from './meeting-tools.ts'
+import { findMeeting, MEETING_NOT_FOUND, REVISIONS } from './meeting-tools.ts'
 import { type Args, did, didNot, type Tool, type ToolResult } from './tool.ts'
 
 const TITLE_CHARS = 120
@@ -90,7 +90,7 @@ async function replaceSummary({ id, title, summary = '' }: MeetingRecord, text: 
   const isRevised = before !== '' && before !== text
   if (isRevised) {
     const kept = withHeadingsFrom(4, anchorsToPlain(before))
-    const revision = noteSection('Summary revisions', `### ${localDateStamp()}\n\n${kept}`)
+    const revision = noteSection(REVISIONS, `### ${localDateStamp()}\n\n${kept}`)
     await changeNotes(id, (notes) => withNoteSection(notes, revision))
   }
   await setMeetingSummary(id, text)
