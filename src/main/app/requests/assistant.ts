@@ -1,9 +1,10 @@
-import { copyFile, mkdir, readFile, stat } from 'node:fs/promises'
+import { readFile, stat } from 'node:fs/promises'
 import { desktop } from '../../../platform/desktop.ts'
 import type { AssistantRequests, ChatMessage } from '../../../shared/contract/assistant.ts'
 import { flag, list, record, text } from '../../../shared/untrusted.ts'
 import { setAssistantSettings } from '../../account/persona.ts'
 import { logExchange } from '../../chat/notices.ts'
+import { writeFileAtomicSync } from '../../foundation/atomic-write.ts'
 import { dataPath } from '../../foundation/data-folder.ts'
 import { assistChat } from '../../gateway/models.ts'
 import { pushToAll } from '../../windows/push.ts'
@@ -33,8 +34,8 @@ async function pickAvatarImage(): Promise<{ ok: boolean }> {
   if ((await stat(chosen)).size > LARGEST_AVATAR_BYTES) {
     throw new Error('Image is larger than 4 MB — pick a smaller one.')
   }
-  await mkdir(dataPath('bot'), { recursive: true })
-  await copyFile(chosen, avatarPath())
+  // Whole or not at all: a disk that is full leaves the picture that was there.
+  writeFileAtomicSync(avatarPath(), await readFile(chosen))
   setAssistantSettings({ avatar: 'image' })
   pushToAll('avatar:changed')
   return { ok: true }
