@@ -7,6 +7,8 @@ import { useBareDesktop } from '../../testing/bare-desktop.ts'
 import { useFreshHome } from '../../testing/fresh-home.ts'
 import { answer as plan, requests, useLocalPrograms } from '../../testing/local-programs.ts'
 import { IN_HOUSE, saying } from '../../testing/minutes.ts'
+import { readData } from '../../testing/stored-meeting.ts'
+import { dataPath } from '../foundation/data-folder.ts'
 import { setSource } from '../google/upcoming.ts'
 import { saveMemory } from '../memory/change-memories.ts'
 import { readMemory } from '../memory/memories.ts'
@@ -145,12 +147,20 @@ test('a message that is sent again after Cancel has nothing done a second time',
   await ask(rows)
   const told = () => asked().at(-1).messages.at(-1).content
   expect(told()).toMatch(/came of it all the same:\n- still under way: .*send_message/)
+  const atACrash = readData('bot/under-way.json')
   sending.resolve()
   await vi.waitFor(() => expect(readActions()).toHaveLength(1))
   await ask(rows)
   expect(told()).toMatch(/came of it all the same:\n[\s\S]*→ Sent\.\nDo NOT do any of it again/)
   await ask([...rows, assistant('It is sent.', now + 3), user('Thanks', now + 4)])
   expect(told()).not.toContain('all the same')
+
+  writeFileSync(dataPath('bot', 'under-way.json'), atACrash)
+  await ask(rows)
+  await ask(rows)
+  expect(told().match(/send_message.*closed before an answer came: it may have gone through/g)).toHaveLength(
+    1,
+  )
 })
 
 test('the user sees what a go-ahead would do, whatever the model says of it', async () => {
