@@ -49,6 +49,33 @@ test('an answer names the pages that it was found in, and leads there', async ()
   await goTo('Chat')
 })
 
+test('nothing moves when an answer comes, and whoever comes back reads on where they left', async () => {
+  const main = ombrel.window()
+  const heightOf = async (text: string) => (await main.getByText(text, { exact: true }).boundingBox())!.y
+  const ask = async (question: string, answer: string) => {
+    await ombrel.gateway.say(answer, question, { delayMs: 500 })
+    await message().fill(question)
+    await ombrel.page.keyboard.press('Enter')
+    await main.getByText('Thinking…').waitFor()
+  }
+  await ask('Which boats are there?', `${'A boat.\n\n'.repeat(60)}The last boat.`)
+  await main.getByText('The last boat.').waitFor()
+  const top = await heightOf('Which boats are there?')
+  expect(top).toBeGreaterThan((await main.getByRole('heading', { name: 'Ombrel' }).boundingBox())!.y)
+
+  await ask('Who pays?', 'Tom does.')
+  const asked = await heightOf('Who pays?')
+  await main.getByText('Tom does.').waitFor()
+  expect(await heightOf('Who pays?')).toBe(asked)
+
+  await main.getByText('Which boats are there?', { exact: true }).scrollIntoViewIfNeeded()
+  const left = await heightOf('Which boats are there?')
+  await goTo('Home')
+  await goTo('Chat')
+  await main.getByText('Tom does.').waitFor()
+  expect(await heightOf('Which boats are there?')).toBeCloseTo(left, -1)
+})
+
 test('a second message waits for the first, which is cancelled, and what stays unanswered can be sent again', async () => {
   const main = ombrel.window()
   const { page, gateway } = ombrel

@@ -10,7 +10,7 @@ import { ConfirmPopover } from '../ui/confirm-popover.tsx'
 import { IconButton } from '../ui/icon-button.tsx'
 import { Lightbox } from '../ui/lightbox.tsx'
 import { useFileDrop } from '../ui/use-file-drop.ts'
-import { clearChat, isBusy, isChinese, loadHistory, openChat, useChat } from './chat-state.ts'
+import { clearChat, isChinese, loadHistory, openChat, useChat } from './chat-state.ts'
 import { attachFiles } from './composer/attach-files.ts'
 import { Composer } from './composer/composer.tsx'
 import { send } from './composer/send-draft.ts'
@@ -131,17 +131,19 @@ function Welcome() {
 }
 
 function Foot() {
-  const busy = useChat(isBusy)
   const zh = useChat(isChinese)
   return (
-    <div className="page-bottom mx-auto w-full max-w-180 px-6 pb-3">
-      {!busy && <QuickPrompts />}
-      <Composer />
-      <p className="mt-2 text-center text-xs text-faint">
-        {zh
-          ? 'Ombrel 是 AI，可能出错，重要信息请核对。'
-          : 'Ombrel is AI and can make mistakes. Check important details.'}
-      </p>
+    <div className="mx-auto w-full max-w-180 px-6 pb-3">
+      <QuickPrompts />
+      {/* A toast may lie over the prompts, but not over the answer above them. */}
+      <div className="page-bottom">
+        <Composer />
+        <p className="mt-2 text-center text-xs text-faint">
+          {zh
+            ? 'Ombrel 是 AI，可能出错，重要信息请核对。'
+            : 'Ombrel is AI and can make mistakes. Check important details.'}
+        </p>
+      </div>
     </div>
   )
 }

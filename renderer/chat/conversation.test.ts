@@ -154,3 +154,10 @@ test('takes each document once, and says which ones it has left out', async () =
   )
   expect(core.said).toEqual([expect.stringContaining('Left out: f.')])
 })
+
+test('says which documents the core could not take along', async () => {
+  const files = ['a', 'b'].map((name) => ({ name, path: `/${name}`, size: 1 }))
+  core.answers['bot:send'] = ({ text }) => ({ role: 'user', content: text, ts: 10, files: [files[0]!] })
+  await sending.send({ text: 'Read these', files })
+  expect(core.said).toEqual([expect.stringContaining('Left out: b.')])
+})

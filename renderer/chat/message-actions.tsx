@@ -10,14 +10,17 @@ const RATINGS = [
   { rating: 'down', label: 'Bad response', Icon: ThumbsDown },
 ] as const
 
-/** What can be done with a reply. It shows while the pointer or the focus is in the row, and for as long as it is rated. */
+/**
+ * What can be done with a reply. It shows while the pointer or the focus is in the row, and for as long as it is rated.
+ * Most of it lies in the gap between two rows, so that nobody wonders what the empty place is for.
+ */
 export function MessageActions({ row }: { row: ChatRow }) {
   const { content, ts, feedback } = row
   return (
     <div
       aria-live="off"
       className={classes(
-        'mt-1 -ml-1.5 flex h-6 items-center gap-0.5 transition-opacity',
+        'mt-1 -mb-4 -ml-1.5 flex h-6 items-center gap-0.5 transition-opacity',
         !feedback && 'opacity-0 group-focus-within:opacity-100 group-hover:opacity-100',
       )}
     >

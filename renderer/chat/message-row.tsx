@@ -8,7 +8,7 @@ interface MessageRowProps {
   row: ChatRow
   /** Only the newest row offers them, and only while no turn runs. */
   hasChips: boolean
-  /** Says that the message waits, and for what. */
+  /** For what the message waits; empty when that is said elsewhere. */
   waiting?: string
 }
 

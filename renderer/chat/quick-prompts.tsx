@@ -1,7 +1,8 @@
 import { isRecording } from '../app/session.ts'
 import { useApp } from '../app/store.ts'
 import { Button } from '../ui/button.tsx'
-import { isChinese, useChat } from './chat-state.ts'
+import { classes } from '../ui/classes.ts'
+import { isBusy, isChinese, useChat } from './chat-state.ts'
 import { send } from './composer/send-draft.ts'
 
 const IN_MEETING = {
@@ -13,11 +14,13 @@ const OTHERWISE = {
   zh: ['我有什么要跟进的？', '今天日历上有什么？', '帮我设个提醒'],
 }
 
+/** They keep their place while a turn runs: the conversation would jump with each message. */
 export function QuickPrompts() {
   const prompts = useApp(isRecording) ? IN_MEETING : OTHERWISE
   const language = useChat(isChinese) ? 'zh' : 'en'
+  const busy = useChat(isBusy)
   return (
-    <div className="flex flex-wrap gap-1.5">
+    <div className={classes('mb-1 flex flex-wrap gap-1.5', busy && 'invisible')}>
       {prompts[language].map((text) => (
         <Button key={text} size="sm" variant="quiet" onClick={() => void send({ text })}>
           {text}

@@ -6,12 +6,15 @@ const SECOND_MS = 1000
 /** Most answers are there before anybody counts. */
 const SHOWN_FROM_S = 3
 
-/** What the assistant is doing. `turn` is null for the moment until the core has taken the message. */
+/**
+ * What the assistant is doing. `turn` is null for the moment until the core has taken the message. As high as an answer of
+ * one line, which then comes in its place without moving anything.
+ */
 export function RunningRow({ turn }: { turn: RunningTurn | null }) {
   return (
-    <div>
+    <div className="pb-3">
       <AssistantName isAtWork>{turn && <WorkingTimer startedAt={turn.startedAt} />}</AssistantName>
-      <div role="status" className="flex h-6 items-center text-read text-muted italic">
+      <div role="status" className="flex min-h-lh items-center text-read text-muted italic">
         {turn?.status || <ThinkingDots />}
       </div>
     </div>

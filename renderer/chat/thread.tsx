@@ -1,12 +1,13 @@
 // The rows of the conversation, the newest at the end, and what the assistant is doing.
 
-import { type RefObject, useRef, useState } from 'react'
+import { type RefObject, useLayoutEffect, useRef, useState } from 'react'
 import type { RunningTurn } from '../../src/shared/contract/chat.ts'
 import { dayLabel } from '../../src/shared/day-labels.ts'
 import { hasCjk } from '../../src/shared/text.ts'
 import { showFailure } from '../app/toast.tsx'
 import { Button } from '../ui/button.tsx'
 import { useFollowEnd } from '../ui/follow-end.ts'
+import { useNow } from '../ui/use-now.ts'
 import { type ChatRow, isBusy, isChinese, newestOwnRow, unansweredRow, useChat } from './chat-state.ts'
 import { sendAgain } from './composer/send-draft.ts'
 import { MessageRow } from './message-row.tsx'
@@ -14,6 +15,12 @@ import { RunningRow } from './running-row.tsx'
 
 const PAGE_ROWS = 60
 const PINNED_PX = 120
+/** A question as high as this part of the view leaves room for its answer. */
+const SHORT_PART = 1 / 3
+
+/** Where somebody was reading who left the chat, and what its newest row was then. */
+let left: { fromBottom: number; newest?: number } | null = null
+const newestTs = () => useChat.getState().rows.at(-1)?.ts
 
 export function Thread() {
   const scroller = useRef<HTMLDivElement>(null)
@@ -23,13 +30,20 @@ export function Thread() {
     within: PINNED_PX,
     // Whoever writes wants to see what comes of it.
     goal: useChat(newestOwnRow),
-    latest: newestReply,
+    latest: () => withQuestion(newestReply.current, scroller.current!),
+    start: left && left.newest === newestTs() ? left.fromBottom : null,
   })
+  useLayoutEffect(() => {
+    const { current: area } = scroller
+    return () => {
+      left = { fromBottom: area!.scrollHeight - area!.scrollTop, newest: newestTs() }
+    }
+  }, [])
   return (
     <div
       ref={scroller}
       tabIndex={-1}
-      className="min-h-0 flex-1 mask-b-from-[calc(100%-20px)] overflow-y-auto outline-none"
+      className="relative min-h-0 flex-1 mask-b-from-[calc(100%-20px)] overflow-y-auto outline-none"
     >
       <div ref={content} className="mx-auto flex max-w-180 flex-col gap-5 px-6 py-6">
         <Rows newestReply={newestReply} onMore={holdPlace} />
@@ -38,6 +52,12 @@ export function Thread() {
       </div>
     </div>
   )
+}
+
+/** An answer is read from its beginning, and easier with the question in sight. */
+function withQuestion(answer: Element | null, area: Element): Element | null {
+  const question = answer?.previousElementSibling
+  return question && question.clientHeight < area.clientHeight * SHORT_PART ? question : answer
 }
 
 interface RowsProps {
@@ -99,6 +119,8 @@ const isSameDay = (one: ChatRow, other: ChatRow) =>
   new Date(one.ts).toDateString() === new Date(other.ts).toDateString()
 
 function DayDivider({ ts }: { ts: number }) {
+  // Whoever leaves the chat open overnight finds "Yesterday" there.
+  useNow()
   return (
     <p className="flex items-center gap-3 text-sm text-faint before:h-px before:flex-1 before:bg-line after:h-px after:flex-1 after:bg-line">
       {dayLabel(ts)}
@@ -106,8 +128,10 @@ function DayDivider({ ts }: { ts: number }) {
   )
 }
 
+/** What several messages wait for stands under the last of them. */
 function waitingLine({ ts, content }: ChatRow, turn: RunningTurn | null): string | undefined {
   if (!turn?.waiting.includes(ts)) return
+  if (ts !== turn.waiting.at(-1)) return ''
   const { label } = turn
   return hasCjk(content)
     ? `上一条${label && `（${label}）`}还在处理，这条排队中…`

@@ -22,7 +22,7 @@ export function UserRow({ row, waiting }: { row: ChatRow; waiting?: string }) {
         <div
           className={classes(
             'max-w-[min(80%,34rem)] min-w-0 rounded-xl bg-canvas px-3.5 py-2 transition-opacity dark:bg-card',
-            waiting && 'opacity-60',
+            waiting !== undefined && 'opacity-60',
           )}
         >
           {files && files.length > 0 && <FileNames files={files} />}
@@ -72,7 +72,7 @@ function OwnWords({ text }: { text: string }) {
           size="sm"
           aria-expanded={isOpen}
           onClick={() => setOpen(!isOpen)}
-          className="mt-1 -ml-2"
+          className="relative -left-2 mt-1"
         >
           {isOpen ? 'Show less' : 'Show all'}
         </Button>

@@ -4,6 +4,7 @@ import { X } from 'lucide-react'
 import { type ClipboardEvent, type DragEvent, useEffect } from 'react'
 import { noteImageRefs, splitNoteImages } from '../../src/shared/note-images.ts'
 import { classes } from '../ui/classes.ts'
+import { isImage, pastedImages } from '../ui/image-files.ts'
 import { LinkButton } from '../ui/link-button.tsx'
 import { PictureButton } from '../ui/picture-button.tsx'
 import { useSharedText } from '../ui/shared-text.ts'
@@ -111,10 +112,8 @@ function Thumbnail({ path, url }: { path: string; url?: string }) {
   )
 }
 
-const isImage = ({ type }: { type: string }) => type.startsWith('image/')
-
 function takePastedImages(event: ClipboardEvent) {
-  const images = [...event.clipboardData.files].filter(isImage)
+  const images = pastedImages(event.clipboardData)
   if (images.length === 0) return
   event.preventDefault()
   void addNoteImages(images)

@@ -40,7 +40,8 @@ function Chart({ spec }: { spec: ChartSpec }) {
         role="img"
         aria-label={title || 'chart'}
         fontSize={11}
-        className="block w-full"
+        // The number over the highest point may stand a little above the box.
+        className="block w-full overflow-visible"
       >
         {ticks.map(({ y, text }) => (
           <g key={y}>

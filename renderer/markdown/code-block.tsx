@@ -17,14 +17,14 @@ export function PlainCode({ text }: { text: string }) {
 export function CopyablePre({ text }: { text: string }) {
   const [copied, copy] = useCopy(() => text.trim())
   return (
-    <div className="group relative">
+    <div className="group/code relative">
       <PlainCode text={text} />
       <IconButton
         label="Copy"
         size="sm"
         icon={copied ? <Check size={14} /> : <Copy size={14} />}
         onClick={copy}
-        className="absolute top-1.5 right-1.5 bg-surface opacity-0 group-hover:opacity-100 focus-visible:opacity-100"
+        className="absolute top-1.5 right-1.5 bg-surface opacity-0 group-hover/code:opacity-100 focus-visible:opacity-100"
       />
     </div>
   )

@@ -1,12 +1,14 @@
-import { type RefObject, useEffect, useRef } from 'react'
+import { type RefObject, useLayoutEffect, useRef } from 'react'
 
 interface FollowOptions {
   /** As near to the end as this, in pixels, the view goes on following it. */
   within: number
   /** A new value leads to the end in any case. */
   goal?: unknown
-  /** What is read from its beginning, however long it is: the view stops there. */
-  latest?: RefObject<HTMLElement | null>
+  /** Finds what is read from its beginning, however long it is: the view stops there. */
+  latest?: () => Element | null
+  /** Where to begin, in pixels from the bottom, when that isn't the end. */
+  start?: number | null
 }
 
 /**
@@ -16,11 +18,12 @@ interface FollowOptions {
 export function useFollowEnd(
   scroller: RefObject<HTMLElement | null>,
   content: RefObject<HTMLElement | null>,
-  { within, goal, latest }: FollowOptions,
+  { within, goal, latest, start = null }: FollowOptions,
 ): () => void {
-  const fromBottom = useRef<number | null>(null)
+  const fromBottom = useRef(start)
+  // Before anything is painted: the beginning of it all would flash up.
   // biome-ignore lint/correctness/useExhaustiveDependencies: a new goal starts afresh
-  useEffect(() => {
+  useLayoutEffect(() => {
     const area = scroller.current!
     const endOf = () => area.scrollHeight - area.clientHeight
     let isPinned = true
@@ -35,7 +38,7 @@ export function useFollowEnd(
     const follow = () => {
       lastEnd = endOf()
       if (fromBottom.current !== null) area.scrollTop = area.scrollHeight - fromBottom.current
-      else if (isPinned) area.scrollTop = Math.min(lastEnd, beginningOf(latest?.current, area))
+      else if (isPinned) area.scrollTop = Math.min(lastEnd, beginningOf(latest?.(), area))
       fromBottom.current = null
     }
     const resizes = new ResizeObserver(follow)
@@ -46,7 +49,7 @@ export function useFollowEnd(
       resizes.disconnect()
       area.removeEventListener('scroll', look)
     }
-  }, [scroller, content, latest, within, goal])
+  }, [scroller, content, within, goal])
 
   return () => {
     const { scrollHeight, scrollTop } = scroller.current!
@@ -57,7 +60,7 @@ export function useFollowEnd(
 const SPACE_ABOVE_PX = 16
 
 /** How far down one has to scroll to see it begin at the top. */
-function beginningOf(element: HTMLElement | null | undefined, area: HTMLElement): number {
+function beginningOf(element: Element | null | undefined, area: HTMLElement): number {
   if (!element) return Number.POSITIVE_INFINITY
   const below = element.getBoundingClientRect().top - area.getBoundingClientRect().top
   return area.scrollTop + below - SPACE_ABOVE_PX

@@ -4,21 +4,25 @@
 import { LARGEST_FILE_MB, MOST_FILES, MOST_IMAGES } from '../../../src/shared/message-limits.ts'
 import { showActionToast } from '../../app/toast.tsx'
 import { ombrel } from '../../ombrel.ts'
+import { isImage } from '../../ui/image-files.ts'
 import { changeDraft, useChat } from '../chat-state.ts'
 
 /** In their order, so that they can be spoken of as the first and the second. */
 export async function attachFiles(files: Iterable<File>): Promise<void> {
-  const leftOut: string[] = []
+  const leftOut: File[] = []
   for (const file of files) {
     const isAttached = isImage(file) ? attachImage(await toDataUrl(file)) : attachDocument(file)
-    if (!isAttached) leftOut.push(file.name)
+    if (!isAttached) leftOut.push(file)
   }
-  if (leftOut.length > 0) showActionToast(`Left out: ${leftOut.join(', ')}. ${LIMITS}`, 'warning')
+  tellLeftOut(leftOut)
 }
 
-const LIMITS = `A message takes ${MOST_IMAGES} images and ${MOST_FILES} documents of up to ${LARGEST_FILE_MB} MB.`
+const LIMITS = `A message takes ${MOST_IMAGES} images, such as PNG or JPEG, and ${MOST_FILES} documents of up to ${LARGEST_FILE_MB} MB.`
 
-export const isImage = ({ type }: { type: string }) => type.startsWith('image/')
+export function tellLeftOut(files: { name: string }[]): void {
+  if (files.length === 0) return
+  showActionToast(`Left out: ${files.map(({ name }) => name).join(', ')}. ${LIMITS}`, 'warning')
+}
 
 function attachImage(url: string | null): boolean {
   const { images } = useChat.getState().draft

@@ -5,9 +5,10 @@ import { type ClipboardEvent, type KeyboardEvent, useEffect, useRef } from 'reac
 import { DOC_ACCEPT } from '../../../src/shared/documents.ts'
 import { Button } from '../../ui/button.tsx'
 import { IconButton } from '../../ui/icon-button.tsx'
+import { pastedImages } from '../../ui/image-files.ts'
 import { isSubmitEnter } from '../../ui/submit-enter.ts'
 import { cancelTurn, changeDraft, newestOwnRow, useChat } from '../chat-state.ts'
-import { attachFiles, isImage } from './attach-files.ts'
+import { attachFiles } from './attach-files.ts'
 import { sendDraft } from './send-draft.ts'
 import { Tray } from './tray.tsx'
 
@@ -34,6 +35,11 @@ export function Composer() {
     sendDraft()
   }
 
+  function cancel() {
+    cancelTurn()
+    box.current!.focus()
+  }
+
   return (
     <div className="rounded-xl border border-line bg-card shadow-card transition-colors focus-within:border-ink/35">
       {hasAttachments && <Tray {...draft} />}
@@ -52,13 +58,13 @@ export function Composer() {
         onPaste={takePictures}
         className="field-sizing-content block max-h-60 mt-2.5 min-h-12 w-full resize-none bg-transparent px-3.5 text-read text-ink outline-none"
       />
-      <div className="flex items-center gap-2 px-2 pb-2">
+      <div className="flex items-center gap-2 px-2 pt-1 pb-2">
         <AttachButton />
         <span className="min-w-0 flex-1 truncate text-right text-sm text-muted">
           {hasAttachments && !hasText && 'Add a message to send the attachment'}
         </span>
         {isRunning && (
-          <Button icon={<Square size={11} fill="currentColor" aria-hidden />} onClick={cancelTurn}>
+          <Button icon={<Square size={11} fill="currentColor" aria-hidden />} onClick={cancel}>
             Cancel
           </Button>
         )}
@@ -71,7 +77,7 @@ export function Composer() {
 }
 
 function takePictures(event: ClipboardEvent) {
-  const images = [...event.clipboardData.files].filter(isImage)
+  const images = pastedImages(event.clipboardData)
   if (images.length === 0) return
   event.preventDefault()
   void attachFiles(images)

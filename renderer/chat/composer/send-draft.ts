@@ -13,6 +13,7 @@ import {
   isChinese,
   useChat,
 } from '../chat-state.ts'
+import { tellLeftOut } from './attach-files.ts'
 
 /** Sends what is in the composer, which is then free for the next message. */
 export function sendDraft(): void {
@@ -35,8 +36,10 @@ export async function send({ text, images = [], files = [] }: Partial<Draft>): P
   const ownTs = Date.now() + Math.random()
   addRow({ role: 'user', content, ts: ownTs, ownTs, images: message.images, files, isSending: true })
   try {
-    const { ts, files: kept } = await ombrel.bot.send(message)
+    const { ts, files: kept = [] } = await ombrel.bot.send(message)
     changeRow(ownTs, { ts, files: kept, isSending: false })
+    // Such as a folder, or what has been moved away meanwhile.
+    tellLeftOut(files.filter(({ name }) => !kept.some((copy) => copy.name === name)))
   } catch (error) {
     const fallback = isChinese(useChat.getState())
       ? '这条没发出去，再试一次。'

@@ -19,7 +19,8 @@ export function Tray({ files, images }: Draft) {
           </span>
           <span className="shrink-0 text-faint">{fileSize(file.size)}</span>
           <IconButton
-            label="Remove file"
+            label={`Remove ${file.name}`}
+            title="Remove file"
             size="sm"
             icon={<X size={12} />}
             onClick={() => changeDraft({ files: files.filter((other) => other !== file) })}
@@ -33,7 +34,7 @@ export function Tray({ files, images }: Draft) {
           <button
             type="button"
             title="Remove image"
-            aria-label="Remove image"
+            aria-label={`Remove image ${at + 1}`}
             onClick={() => changeDraft({ images: images.filter((_, other) => other !== at) })}
             className="absolute -top-1.5 -right-1.5 grid size-4.5 place-items-center rounded-full bg-ink text-surface opacity-0 transition-opacity group-hover:opacity-100 focus-visible:opacity-100"
           >
