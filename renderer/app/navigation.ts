@@ -22,8 +22,8 @@ export interface Navigation {
   /** "shared" for the pages that others share with the user. */
   wikiScopeSeed: string | null
   wikiFocus: { wiki: string; relPath: string } | null
-  /** A message that the Chat view should send as the user's. */
-  chatPrefill: { text: string; images?: string[] } | null
+  /** Messages that the Chat view should send as the user's. */
+  messagesForChat: { text: string; images?: string[] }[]
   /** A team invitation that the user has yet to confirm. */
   pendingJoinToken: string | null
   toolsOpen: boolean
@@ -39,7 +39,7 @@ export interface Navigation {
   openMeetingShare(id: string): void
   closeMeeting(): void
   sendToChat(text: string, images?: string[]): void
-  clearChatPrefill(): void
+  clearMessagesForChat(): void
   openWikiPage(wiki: string, relPath: string): void
   clearWikiFocus(): void
   openWikiSearch(query: string): void
@@ -56,7 +56,7 @@ export const createNavigation: StateCreator<AppState, [], [], Navigation> = (set
   wikiSearchSeed: null,
   wikiScopeSeed: null,
   wikiFocus: null,
-  chatPrefill: null,
+  messagesForChat: [],
   pendingJoinToken: null,
   toolsOpen: false,
   toolsTab: 'tools',
@@ -71,12 +71,12 @@ export const createNavigation: StateCreator<AppState, [], [], Navigation> = (set
     set({ view: 'meetings', selectedMeetingId: id, meetingSearchHint: null, shareMeetingSeed: id }),
   closeMeeting: () => set({ selectedMeetingId: null }),
   sendToChat: (text, images) =>
-    set({
+    set(({ messagesForChat }) => ({
       view: 'chat',
       selectedMeetingId: null,
-      chatPrefill: images?.length ? { text, images } : { text },
-    }),
-  clearChatPrefill: () => set({ chatPrefill: null }),
+      messagesForChat: [...messagesForChat, images?.length ? { text, images } : { text }],
+    })),
+  clearMessagesForChat: () => set({ messagesForChat: [] }),
   openWikiPage: (wiki, relPath) =>
     set({ view: 'wiki', selectedMeetingId: null, wikiFocus: { wiki, relPath } }),
   clearWikiFocus: () => set({ wikiFocus: null }),

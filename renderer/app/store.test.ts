@@ -146,7 +146,11 @@ test('what one screen leaves for the next', async () => {
   })
 
   sendToChat('Hello', [])
-  expect(app.getState().chatPrefill).toStrictEqual({ text: 'Hello' })
+  sendToChat('And this?', ['data:'])
+  expect(app.getState().messagesForChat).toStrictEqual([
+    { text: 'Hello' },
+    { text: 'And this?', images: ['data:'] },
+  ])
   expect(app.getState().selectedMeetingId).toBeNull()
 
   setToolsOpen(true, { tab: 'agents', connect: 'notion' })

@@ -45,12 +45,12 @@ function tellRemembered(description: string) {
 
 /** Sends what another screen or window has left for the chat. */
 function useSentFromElsewhere() {
-  const left = useApp((app) => app.chatPrefill)
+  const messages = useApp((app) => app.messagesForChat)
   useEffect(() => {
-    if (!left) return
-    useApp.getState().clearChatPrefill()
-    void send(left)
-  }, [left])
+    if (messages.length === 0) return
+    useApp.getState().clearMessagesForChat()
+    for (const message of messages) void send(message)
+  }, [messages])
 }
 
 function Header() {

@@ -46,9 +46,9 @@ test('goes where the core sends it', async () => {
   core.push('open-shared')
   expect(app.getState()).toMatchObject({ view: 'wiki', wikiScopeSeed: 'shared', selectedMeetingId: null })
   core.push('snap:ask', 'What is this?')
-  expect(app.getState().chatPrefill).toEqual({ text: 'What is this?' })
   core.push('snap:ask', { text: 'And this?', images: ['data:'] })
-  expect(app.getState().chatPrefill).toEqual({ text: 'And this?', images: ['data:'] })
+  const messages = [{ text: 'What is this?' }, { text: 'And this?', images: ['data:'] }]
+  expect(app.getState().messagesForChat).toEqual(messages)
   core.push('open-handoff', { meetingId: 'm1' })
   expect(app.getState()).toMatchObject({ toolsOpen: true, toolsTab: 'agents', handoff: { meetingId: 'm1' } })
 })

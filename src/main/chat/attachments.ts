@@ -42,8 +42,14 @@ export async function persistAttachments(
 /** Each in a folder of its own, so that it keeps the name that the user knows: a page that is made of it shows that name. */
 async function copyOf(path: string, name: string): Promise<string> {
   await mkdir(folder(), { recursive: true })
-  const copy = join(await mkdtemp(join(folder(), `${Date.now()}-`)), fileName(name))
-  await copyFile(path, copy, constants.COPYFILE_FICLONE)
+  const own = await mkdtemp(join(folder(), `${Date.now()}-`))
+  const copy = join(own, fileName(name))
+  try {
+    await copyFile(path, copy, constants.COPYFILE_FICLONE)
+  } catch (error) {
+    await rm(own, { recursive: true, force: true })
+    throw error
+  }
   return copy
 }
 
