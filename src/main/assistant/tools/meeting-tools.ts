@@ -2,7 +2,7 @@
 
 import type { MeetingRecord } from '../../../shared/contract/meetings.ts'
 import { stampOf } from '../../../shared/day-labels.ts'
-import { splitNoteImages } from '../../../shared/note-images.ts'
+import { notesWithoutImages } from '../../../shared/note-images.ts'
 import { anchorsToPlain } from '../../../shared/summary-anchors.ts'
 import { excerpt, inOneLine } from '../../../shared/text.ts'
 import { number, trimmed } from '../../../shared/untrusted.ts'
@@ -98,7 +98,7 @@ function localTime(startedAt: string): string {
 }
 
 function currentNotes(id: string): string {
-  const sections = splitNoteImages(readNotes(id)).text.split(/^(?=## )/m)
+  const sections = notesWithoutImages(readNotes(id)).split(/^(?=## )/m)
   const current = sections.filter((section) => !section.startsWith(`## ${REVISIONS}\n`))
   return withHeadingsFrom(3, current.join('').trim())
 }
