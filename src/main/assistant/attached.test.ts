@@ -2,13 +2,13 @@ import { expect, test } from 'vitest'
 import type { BotMessage } from '../../shared/contract/chat.ts'
 import { newestWith } from './attached.ts'
 
-/** Each row as one word: who says it, and what is attached to it. */
+/** Each row as one word: who says it, and what is attached to it. What a task brings stands below its line. */
 function chat(...rows: string[]): BotMessage[] {
   return rows.map((row, ts) => {
     const [role, ...attached] = row.split('+')
     return {
-      role: role as BotMessage['role'],
-      content: 'x',
+      role: role === 'task' ? 'system' : (role as BotMessage['role']),
+      content: role === 'task' ? '⏰ Tea' : 'x',
       ts: ts * 9000 + 1000,
       ...(attached.includes('image') && { images: [`image ${ts}`] }),
       ...(attached.includes('file') && { files: [{ name: `${ts}`, path: `/${ts}`, size: 1 }] }),
@@ -32,7 +32,8 @@ test.each<[string, string[], images: number[], files: number[]]>([
     [],
     [0, 1],
   ],
-  ['had a reminder between question and answer', ['user+file', 'system', 'assistant', 'user'], [], [0]],
+  ['had a reminder after the answer', ['user+file', 'assistant', 'task', 'assistant', 'user'], [], [0]],
+  ['got a reminder and no answer', ['user+file', 'system', 'task', 'assistant', 'user'], [], []],
   ['got no answer', ['user+image', 'assistant', 'system', 'user', 'assistant', 'user'], [], []],
   ['have left the view', ['user+image+file', ...exchanges(30)], [], []],
 ])('what the assistant sees of attachments that %s', (_, rows, images, files) => {

@@ -2,6 +2,7 @@
 // question about the same document, needs no second copy.
 
 import type { BotMessage } from '../../shared/contract/chat.ts'
+import { isOfTask } from '../../shared/task-line.ts'
 import { askedTogether } from './asked-together.ts'
 import { windowHistory } from './prompt/history-window.ts'
 
@@ -13,10 +14,14 @@ export function newestWith(kind: 'images' | 'files', rows: readonly BotMessage[]
   return askedTogether(rows.slice(0, newest + 1)).filter(hasAny)
 }
 
-/** A picture that no model takes would have every later message fail too. A failure leaves a line of the application. */
+/**
+ * A picture that no model takes would have every later message fail too. A failure leaves a line of the application, after which
+ * a reminder may have rung.
+ */
 function hasFailed(rows: readonly BotMessage[], at: number): boolean {
   const next = rows.findIndex(
     ({ role }, later) => later > at && role === 'user' && rows[later - 1]!.role !== 'user',
   )
-  return next > 0 && rows[next - 1]!.role === 'system'
+  const end = rows.findLast((row, later) => later < next && !isOfTask(row, rows[later - 1]))
+  return end?.role === 'system'
 }
