@@ -4,9 +4,10 @@
 import { expect, test } from 'vitest'
 
 const LENGTH = 50_000
-/** A reader that takes this long does too much; one that doesn't needs some milliseconds. */
+/** A reader that works this long does too much; one that doesn't needs some milliseconds. */
 const PATIENCE_MS = 1000
-const TIMEOUT_MS = 60_000
+/** For all texts together, on a machine with other work. */
+const TIMEOUT_MS = 300_000
 
 const MARKS =
   'a 0 中 É " \' ` “ 「 ( ) [ ] [[ ]( ![ ![]( [x]( { } < <!-- & # * **a *a_ _ ~ | \\ . , : ; @ a@ a. a: / % [@12:03 3月 ' +
@@ -29,13 +30,11 @@ export function testReadingTime(readers: Record<string, (text: string) => unknow
   test.each(Object.entries(readers))('%s', { timeout: TIMEOUT_MS }, async (_, read) => {
     const slow: string[] = []
     for (const { name, text } of hostile) {
-      const isSlow = async () => {
-        const start = performance.now()
-        await read(text)
-        return performance.now() - start > PATIENCE_MS
-      }
-      // Once may be the machine's fault.
-      if ((await isSlow()) && (await isSlow())) slow.push(name)
+      // What it works, not how long it waits for a processor that others use.
+      const before = process.threadCpuUsage()
+      await read(text)
+      const { user, system } = process.threadCpuUsage(before)
+      if ((user + system) / 1000 > PATIENCE_MS) slow.push(name)
     }
     expect(slow).toEqual([])
   })
