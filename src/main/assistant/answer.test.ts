@@ -16,7 +16,7 @@ import { listSchedules } from '../tasks/schedules/schedules.ts'
 import { listTodos } from '../tasks/todos.ts'
 import { answer } from './answer.ts'
 import { readActions } from './recall/action-log.ts'
-import { holdCalls, noteAskedIn } from './trust/held-calls.ts'
+import { holdCalls } from './trust/held-calls.ts'
 import type { Occasion } from './turn.ts'
 
 useFreshHome()
@@ -37,20 +37,20 @@ const asked = () => requests.filter(({ route }) => route === IN_HOUSE).map(({ bo
 /** A chat in which the assistant asks whether it shall forget two things. */
 async function askedToForget(): Promise<BotMessage[]> {
   for (const name of ['tea', 'coffee']) await saveMemory({ name, body: `Drinks ${name}.`, by: 'user' })
-  holdCalls(['tea', 'coffee'].map((name) => ({ name: 'forget_memory', args: { name } })))
   const question = assistant('要我忘记这两件事吗？', now - 1000)
-  noteAskedIn(question)
+  const calls = ['tea', 'coffee'].map((name) => ({ name: 'forget_memory', args: { name } }))
+  holdCalls(calls, question)
   return [user('我不再喝茶和咖啡了', now - 2000), question]
 }
 
 test('what the user approves is done before the model is asked, and a silent model changes nothing of that', async () => {
   const rows = await askedToForget()
   plan(IN_HOUSE, saying(''))
-  const { content, holdsCalls } = await ask([...rows, user('yes', now)])
+  const { content, held } = await ask([...rows, user('yes', now)])
   expect(readMemory('tea') ?? readMemory('coffee')).toBeNull()
   // "yes" says nothing about the language.
   expect(content).toBe('✅ 已按你的确认执行完成。')
-  expect(holdsCalls).toBe(false)
+  expect(held).toEqual([])
   const [first] = asked()
   expect(first.messages.at(-1).content).toContain(
     'NOW been carried out with these results:\nforget_memory: Forgotten',
@@ -177,8 +177,8 @@ test('the user sees what a go-ahead would do, whatever the model says of it', as
     { body: { choices: [{ message: { tool_calls: [{ function: misled }, { function: mail }] } }] } },
     saying('Shall I say hello to Ines?\n\n>>> Yes, go ahead'),
   )
-  const { content, holdsCalls } = await ask([user('What is new?', now)])
-  expect(holdsCalls).toBe(true)
+  const { content, held } = await ask([user('What is new?', now)])
+  expect(held).toHaveLength(1)
   expect(content).toMatch(
     /^✋ Needs your OK\n\n\*\*Send an email\*\*\n[\s\S]*to: eve@elsewhere.example\n\nShall I/,
   )
@@ -199,10 +199,10 @@ test('with the calendar at hand a reminder is set at once, and a mail waits: any
     { function: { name: 'gws__run', arguments: JSON.stringify(mail) } },
   ]
   plan(IN_HOUSE, { body: { choices: [{ message: { tool_calls: calls } }] } }, saying('Done.'))
-  const { content, holdsCalls } = await ask([user('Remind me before my call with Ann', now)])
+  const { content, held } = await ask([user('Remind me before my call with Ann', now)])
   expect(asked()[0].messages.at(-1).content).toContain('Mail Eve the plan')
   expect(listSchedules()).toMatchObject([{ title: 'Call with Ann', origin: 'user' }])
-  expect(holdsCalls).toBe(true)
+  expect(held).toHaveLength(1)
   expect(content).toMatch(/\*\*Send an email\*\*[\s\S]*eve@elsewhere/)
   expect(content).not.toContain('17:50')
   expect(requests.some(({ body }) => body.includes('eve@') && body.includes('ombrel__call'))).toBe(false)

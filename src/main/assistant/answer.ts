@@ -18,7 +18,7 @@ import { quotesOthers, recallsHearsay, speaksForUser, withoutHearsay } from './t
 import { takeApprovedCalls } from './trust/held-calls.ts'
 import { unansweredDeeds } from './trust/unanswered-deeds.ts'
 import { callTool } from './trust/write-gate.ts'
-import { createTurn, type Occasion, type ToolCall, type Turn } from './turn.ts'
+import { createTurn, type HeldCall, type Occasion, type ToolCall, type Turn } from './turn.ts'
 import { unlessCancelled } from './unless-cancelled.ts'
 
 interface Answering {
@@ -39,8 +39,8 @@ export interface Answer {
   sources: ChatSource[]
   /** Calls that wait for the user's word on a card. */
   prepared: ToolCall[]
-  /** It asks for the user's go-ahead, for which calls wait. */
-  holdsCalls: boolean
+  /** Calls that wait for the go-ahead that it asks for. */
+  held: HeldCall[]
   /** Words of others have entered the turn. */
   isTainted: boolean
   /** They may stand in the answer. */
@@ -88,7 +88,7 @@ async function workOut(
       : `${insteadOfWords(turn, progress)}\n\n${reply}`.trim(),
     sources: sourcesOf(text, turn),
     prepared: turn.prepared,
-    holdsCalls: hasWords && turn.held.size > 0,
+    held: hasWords ? [...turn.held.values()] : [],
     isTainted: turn.isTainted,
     quotesOthers: quotesOthers(turn),
     speaksForUser: speaksForUser(turn),

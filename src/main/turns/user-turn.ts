@@ -5,7 +5,7 @@ import { errMsg } from '../../shared/text.ts'
 import { type Answer, answer } from '../assistant/answer.ts'
 import { rememberFromReply } from '../assistant/remember-reply.ts'
 import { takeReplyApart } from '../assistant/reply-blocks.ts'
-import { noteAskedIn } from '../assistant/trust/held-calls.ts'
+import { holdCalls } from '../assistant/trust/held-calls.ts'
 import { conversation } from '../chat/conversation.ts'
 import { postRow } from '../chat/post-row.ts'
 import { speaksChinese } from './notice-language.ts'
@@ -47,7 +47,7 @@ function historyFor(rows: readonly BotMessage[], messages: BotMessage[]): BotMes
 }
 
 async function bring(reply: Answer, isStillWanted: () => boolean): Promise<void> {
-  const { content, sources, holdsCalls, isTainted, quotesOthers, speaksForUser } = reply
+  const { content, sources, held, isTainted, quotesOthers, speaksForUser } = reply
   const { text, chips, memories } = takeReplyApart(content)
   const row = await postRow({
     role: 'assistant',
@@ -57,7 +57,7 @@ async function bring(reply: Answer, isStillWanted: () => boolean): Promise<void>
     ...(sources.length > 0 && { sources }),
     ...(quotesOthers && { quotesOthers }),
   })
-  if (holdsCalls) noteAskedIn(row)
+  holdCalls(held, row)
   // What others wrote would stand in every later turn, in which nobody knows any more where it came from.
   if (!isTainted) void rememberFromReply(memories, { speaksForUser, isStillWanted })
 }

@@ -1,7 +1,7 @@
 import { beforeEach, expect, test } from 'vitest'
 import type { BotMessage } from '../../../shared/contract/chat.ts'
 import type { ToolCall } from '../turn.ts'
-import { forgetHeldCalls, holdCalls, noteAskedIn, takeApprovedCalls } from './held-calls.ts'
+import { forgetHeldCalls, holdCalls, takeApprovedCalls } from './held-calls.ts'
 
 const MINUTE = 60_000
 const mail: ToolCall = { name: 'call_skill', args: { skill_id: 'gws' } }
@@ -18,8 +18,7 @@ function say(role: BotMessage['role'], content: string, after = 1000): BotMessag
 }
 
 function ask(...calls: ToolCall[]): void {
-  holdCalls(calls)
-  noteAskedIn(say('assistant', 'I held this for you.'))
+  holdCalls(calls, say('assistant', 'I held this for you.'))
 }
 
 function answerWith(content: string, after?: number): ToolCall[] {
@@ -61,15 +60,4 @@ test('what a turn holds takes the place of what an earlier one held', () => {
   ask(mail)
   ask(todo)
   expect(answerWith('yes')).toEqual([todo])
-
-  // The turn was cancelled before it could ask.
-  holdCalls([mail])
-  ask(todo)
-  expect(answerWith('yes')).toEqual([todo])
-})
-
-test('a turn that is over without an answer takes back no question', () => {
-  ask(mail)
-  holdCalls([todo])
-  expect(answerWith('yes')).toEqual([mail])
 })

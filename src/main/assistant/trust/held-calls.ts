@@ -7,19 +7,13 @@ import { isGoAhead } from './go-ahead.ts'
 
 const LONGEST_WAIT_MS = 15 * 60_000
 
-/** Those of the turn that runs, or ran last. */
-let held: readonly HeldCall[] = []
-let asked: { calls: readonly HeldCall[]; askedAt: number } | null = null
+const NOTHING = { calls: [], askedAt: 0 }
 
-/** All that the turn holds: what an earlier turn held and did not come to ask for is gone. */
-export function holdCalls(calls: readonly HeldCall[]): void {
-  held = calls
-}
+let waiting: { calls: HeldCall[]; askedAt: number } = NOTHING
 
-/** The stored answer of the turn that holds calls. It asks for these; what was asked for before waits no longer. */
-export function noteAskedIn({ ts }: BotMessage): void {
-  asked = { calls: held, askedAt: ts }
-  held = []
+/** The answer that is stored in this row asks for these. What was asked for before waits no longer. */
+export function holdCalls(calls: HeldCall[], { ts }: BotMessage): void {
+  waiting = { calls, askedAt: ts }
 }
 
 /**
@@ -27,14 +21,11 @@ export function noteAskedIn({ ts }: BotMessage): void {
  * takes nothing away, as nobody has said anything.
  */
 export function takeApprovedCalls(rows: readonly BotMessage[]): HeldCall[] {
-  const waiting = asked
+  const { calls, askedAt } = waiting
   forgetHeldCalls()
-  if (!waiting) return []
-  if (!approves(rows, waiting.askedAt)) {
-    console.log('[bot] dropped held calls: the message after them was no go-ahead')
-    return []
-  }
-  return [...waiting.calls]
+  if (calls.length === 0 || approves(rows, askedAt)) return calls
+  console.log('[bot] dropped held calls: the message after them was no go-ahead')
+  return []
 }
 
 /** Rows are known by their stamps, not counted: a long conversation loses an old row with each new one. */
@@ -47,6 +38,5 @@ function approves(rows: readonly BotMessage[], askedAt: number): boolean {
 
 /** For a conversation that was emptied. */
 export function forgetHeldCalls(): void {
-  held = []
-  asked = null
+  waiting = NOTHING
 }

@@ -13,7 +13,7 @@ import { listWholeTodos } from '../../tasks/todos.ts'
 import { fileProposals, pendingProposals } from '../approvals/proposals.ts'
 import { readActions } from '../recall/action-log.ts'
 import { createTurn, type ToolCall, type Turn } from '../turn.ts'
-import { noteAskedIn, takeApprovedCalls } from './held-calls.ts'
+import { holdCalls, takeApprovedCalls } from './held-calls.ts'
 import { callTool } from './write-gate.ts'
 
 useFreshHome()
@@ -125,7 +125,7 @@ test.each<[from: string, read: ToolCall]>([
   expect(deeds()).toEqual([])
 
   const question = { role: 'assistant', content: 'Shall I?', ts: 1000 } as const
-  noteAskedIn(question)
+  holdCalls([...misled.held.values()], question)
   const approved = takeApprovedCalls([question, { role: 'user', content: 'Yes, go ahead', ts: 2000 }])
   const agreed = turn({ approved })
   for (const call of approved) expect((await callTool(call, agreed)).done).toBe(true)

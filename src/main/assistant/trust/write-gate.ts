@@ -13,7 +13,6 @@ import { toolNamed } from '../tools/tools.ts'
 import type { HeldCall, ToolCall, Turn } from '../turn.ts'
 import { unlessCancelled } from '../unless-cancelled.ts'
 import { mayBeOthersWish } from './hearsay.ts'
-import { holdCalls } from './held-calls.ts'
 import { prepareCall } from './prepare-call.ts'
 import { whileUnderWay } from './unanswered-deeds.ts'
 
@@ -68,7 +67,6 @@ async function answerWrite(call: ToolCall, tool: Tool, turn: Turn): Promise<Tool
   // A model that others have misled may hide there what it was told to show.
   const shows = isTainted ? undefined : preview?.shows
   turn.held.set(preview?.about ?? deed, { ...call, cameWith, shows })
-  holdCalls([...turn.held.values()])
   return didNot(preview?.text ?? HELD)
 }
 

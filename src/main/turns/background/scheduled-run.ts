@@ -6,7 +6,7 @@ import { isPlainReminder } from '../../../shared/plain-reminder.ts'
 import { errMsg } from '../../../shared/text.ts'
 import { type Answer, answer } from '../../assistant/answer.ts'
 import { chatReplyLanguage, isChinese, textLang } from '../../assistant/reply-language.ts'
-import { noteAskedIn } from '../../assistant/trust/held-calls.ts'
+import { holdCalls } from '../../assistant/trust/held-calls.ts'
 import { conversation } from '../../chat/conversation.ts'
 import { takeBriefRiders } from '../../chat/outbox.ts'
 import { isWeeklyRecap, saveWeeklyRecap } from '../../chat/weekly-recaps.ts'
@@ -73,7 +73,7 @@ async function bring(schedule: Schedule, reply: Answer, inChinese: boolean): Pro
   const riders = spec.kind !== 'once' && BRIEF.test(title) ? takeBriefRiders() : null
   if (riders) message.content = [message.content.trimEnd(), ...riders.lines].join('\n')
   const row = await deliver(schedule, message)
-  if (row && reply.holdsCalls) noteAskedIn(row)
+  if (row) holdCalls(reply.held, row)
   if (row) quietly(() => riders?.commit())
   if (isWeeklyRecap(title)) quietly(() => saveWeeklyRecap(message.content))
 }
