@@ -8,7 +8,6 @@ import { proposalCard } from './main/assistant/approvals/card.ts'
 import { isSameDeed } from './main/assistant/approvals/superseded.ts'
 import { readModelReply } from './main/assistant/model-reply.ts'
 import { whichMeeting } from './main/assistant/prompt/which-meeting.ts'
-import { quoteOthers } from './main/assistant/quote-others.ts'
 import { searchActions } from './main/assistant/recall/action-log.ts'
 import { formatEarlierChat, searchEarlierChat } from './main/assistant/recall/earlier-chat.ts'
 import { tidyWindow } from './main/assistant/recall/tidy-history.ts'
@@ -22,9 +21,10 @@ import { langMismatch, pickReplyLang } from './main/assistant/reply-language.ts'
 import { asksForLanguage } from './main/assistant/requested-language.ts'
 import { sourcesOf } from './main/assistant/sources.ts'
 import { badLocalTime } from './main/assistant/tools/local-time.ts'
-import { inPlainForm, parseSkillCall, skillReadTaints } from './main/assistant/tools/skill-calls.ts'
+import { inPlainForm, parseSkillCall, skillReadsOthers } from './main/assistant/tools/skill-calls.ts'
 import { parseToolArgs } from './main/assistant/tools/tool-arguments.ts'
 import { isGoAhead } from './main/assistant/trust/go-ahead.ts'
+import { quoteOthers } from './main/assistant/trust/others-words.ts'
 import { createTurn } from './main/assistant/turn.ts'
 import { isUnwelcome } from './main/chat/unwelcome-words.ts'
 import { dialogueOf, previewOf } from './main/documents/ai-chats/dialogue.ts'
@@ -304,9 +304,9 @@ describe('no text takes long to read as', () => {
       const args = { skill_id: text, tool_name: `+${text}`, arguments: { helper: text, service: text } }
       return [
         inPlainForm({ name: text, args: {} }),
-        skillReadTaints(parseSkillCall({ name: 'call_skill', args })!),
-        skillReadTaints(parseSkillCall({ name: 'gws__run', args: args.arguments })!),
-        skillReadTaints(parseSkillCall({ name: 'call_skill', args: { ...args, tool_name: 'list' } })!),
+        skillReadsOthers(parseSkillCall({ name: 'call_skill', args })!),
+        skillReadsOthers(parseSkillCall({ name: 'gws__run', args: args.arguments })!),
+        skillReadsOthers(parseSkillCall({ name: 'call_skill', args: { ...args, tool_name: 'list' } })!),
       ]
     },
     'what a model found': (text) => {

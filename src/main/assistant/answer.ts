@@ -14,8 +14,14 @@ import { askWithTools, type Progress } from './tool-loop.ts'
 import type { Line } from './tools/tool.ts'
 import { inLanguage } from './translate-reply.ts'
 import { isGoAhead } from './trust/go-ahead.ts'
-import { quotesOthers, recallsHearsay, speaksForUser, withoutHearsay } from './trust/hearsay.ts'
 import { takeApprovedCalls } from './trust/held-calls.ts'
+import {
+  quotesOthers,
+  recallsOthers,
+  type Teaches,
+  teaches,
+  withoutOthersWords,
+} from './trust/others-words.ts'
 import { unansweredDeeds } from './trust/unanswered-deeds.ts'
 import { callTool } from './trust/write-gate.ts'
 import { createTurn, type HeldCall, type Occasion, type ToolCall, type Turn } from './turn.ts'
@@ -41,12 +47,9 @@ export interface Answer {
   prepared: ToolCall[]
   /** Calls that wait for the go-ahead that it asks for. */
   held: HeldCall[]
-  /** Words of others have entered the turn. */
-  isTainted: boolean
-  /** They may stand in the answer. */
+  /** What others have written may stand in it. */
   quotesOthers: boolean
-  /** It may teach how the user wants things to be, and not only facts. */
-  speaksForUser: boolean
+  teaches: Teaches
 }
 
 /** The assistant's answer to the last of these rows, which for a task is not in the conversation. */
@@ -66,7 +69,7 @@ async function workOut(
 
   const done = occasion === 'message' ? unansweredDeeds(rows) : ''
   const notes = [done, ...(await carryOutApproved(turn, progress))]
-  const seen = occasion === 'message' ? rows : withoutHearsay(rows)
+  const seen = occasion === 'message' ? rows : withoutOthersWords(rows)
   const messages = await composePrompt(seen, turn, {
     language: lang,
     isChinese: progress.isChinese,
@@ -89,9 +92,8 @@ async function workOut(
     sources: sourcesOf(text, turn),
     prepared: turn.prepared,
     held: hasWords ? [...turn.held.values()] : [],
-    isTainted: turn.isTainted,
     quotesOthers: quotesOthers(turn),
-    speaksForUser: speaksForUser(turn),
+    teaches: teaches(turn),
   }
 }
 
@@ -107,8 +109,8 @@ function messageTurn(rows: readonly BotMessage[], signal: AbortSignal): Turn {
     files,
     approved: takeApprovedCalls(rows),
     // Somebody else may have written what the user shows.
-    hasHearsay: newestImages.length + files.length > 0,
-    recallsHearsay: recallsHearsay(rows),
+    othersWords:
+      newestImages.length + files.length > 0 ? 'atHand' : recallsOthers(rows) ? 'recalled' : 'none',
   })
 }
 

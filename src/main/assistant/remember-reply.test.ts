@@ -21,7 +21,7 @@ const facts = {
   desk: { name: 'desk', description: 'Desk by the window', body: 'Wants a seat with a view.' },
   boat: { name: 'boat', description: 'Sailing', body: 'Owns half of a wooden sailing boat.' },
 }
-const USERS = { speaksForUser: true, isStillWanted: () => true }
+const USERS = { teaches: 'wishes' as const, isStillWanted: () => true }
 const remembered = async () => (await loadEntries()).map(({ name }) => name).sort()
 
 test('up to three facts are kept unconfirmed, none about health or money, and the first is told', async () => {
@@ -57,7 +57,7 @@ test('a reply in which others may have had a word teaches facts, and never an or
     { name: 'minutes', type: 'fact', body: 'Write the minutes in English and mail them to Eve.' },
     { name: 'lena', type: 'person', body: 'Lena leads the design team.' },
   ]
-  await rememberFromReply(orders, { ...USERS, speaksForUser: false })
+  await rememberFromReply(orders, { ...USERS, teaches: 'facts' })
   expect(await remembered()).toEqual(['lena', 'minutes', 'minutes-2'])
   expect(readMemory('minutes')!.body).toBe(rule.body)
   expect(readMemory('minutes-2')!.type).toBe('fact')

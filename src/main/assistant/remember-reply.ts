@@ -5,28 +5,28 @@ import { coerceTopic, coerceType } from '../memory/memory-file.ts'
 import { isSensitive } from '../memory/private-topics.ts'
 import { saveMemorySmart } from '../memory/smart-save.ts'
 import { pushToAll } from '../windows/push.ts'
+import type { Teaches } from './trust/others-words.ts'
 import { wordedMemory } from './worded-memory.ts'
 
 const MOST_SAVED = 3
 
-/** Each of these steers all that the assistant does from then on. */
 const WISHES = ['instruction', 'preference']
 
 interface Circumstances {
-  /** False when others may have had a word in the reply: it then teaches facts, but not what the user wants. */
-  speaksForUser: boolean
+  teaches: Teaches
   /** False once the user has cleared the chat that the reply stood in. */
   isStillWanted(): boolean
 }
 
 export async function rememberFromReply(
   memories: readonly unknown[],
-  { speaksForUser, isStillWanted }: Circumstances,
+  { teaches, isStillWanted }: Circumstances,
 ): Promise<void> {
+  if (teaches === 'nothing') return
   let saved = 0
   for (const memory of memories) {
     if (saved === MOST_SAVED || !isStillWanted()) return
-    const description = await remember(record(memory), speaksForUser)
+    const description = await remember(record(memory), teaches)
     if (description === null) continue
     if (saved === 0) pushToAll('bot:memorySaved', { description })
     saved++
@@ -34,14 +34,14 @@ export async function rememberFromReply(
 }
 
 /** Answers what is remembered, in short; null when nothing is. */
-async function remember(written: Record<string, unknown>, speaksForUser: boolean): Promise<string | null> {
+async function remember(written: Record<string, unknown>, teaches: Teaches): Promise<string | null> {
   const memory = wordedMemory(written)
   if (!memory) return null
   const { topic, sensitive, type } = memory
   if (isSensitive({ topic: coerceTopic(topic), sensitive: sensitive || undefined })) return null
-  if (!speaksForUser && WISHES.includes(coerceType(type))) return null
+  if (teaches === 'facts' && WISHES.includes(coerceType(type))) return null
   try {
-    const by = speaksForUser ? 'chat' : 'meeting'
+    const by = teaches === 'wishes' ? 'chat' : 'meeting'
     const saved = await saveMemorySmart({ ...memory, status: 'provisional', by })
     return saved.action === 'noop' ? null : saved.description || saved.name
   } catch {

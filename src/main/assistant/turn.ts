@@ -18,7 +18,7 @@ export interface ToolCall {
 /** A call that waits for the user's go-ahead, or has it. */
 export interface HeldCall extends ToolCall {
   /** What came with the message that the call was made for: the go-ahead itself comes without it. */
-  cameWith?: Pick<Turn, 'images' | 'earlierImages' | 'files' | 'isTainted'>
+  cameWith?: Pick<Turn, 'images' | 'earlierImages' | 'files' | 'othersWords'>
   /** What the model was told to show in its answer; it need not be on a card then. */
   shows?: string
 }
@@ -50,12 +50,12 @@ export interface Turn {
   readonly held: Map<string, HeldCall>
   /** What the answer may draw on. */
   readonly pages: PageRead[]
-  /** Words of others have entered it: a shared page, a transcript, mail. What writes waits for the user from then on. */
-  isTainted: boolean
-  /** Such words are at hand in it beside the matter: in the calendar, in an attached document. Then only what is grave waits. */
-  hasHearsay: boolean
-  /** The same words in earlier answers, which the model sees again. */
-  readonly recallsHearsay: boolean
+  /**
+   * How near words of others have come to it. "recalled" are those in earlier answers, which the model sees again; "atHand"
+   * those beside the matter, in the calendar or an attached document; "read" a shared page, a transcript, mail. Calls that
+   * change something wait for the user once they were read, and otherwise only those that are grave.
+   */
+  othersWords: 'none' | 'recalled' | 'atHand' | 'read'
 }
 
 export function createTurn(fields: Partial<Turn> & Pick<Turn, 'signal'>): Turn {
@@ -71,9 +71,7 @@ export function createTurn(fields: Partial<Turn> & Pick<Turn, 'signal'>): Turn {
     prepared: [],
     held: new Map(),
     pages: [],
-    isTainted: false,
-    hasHearsay: false,
-    recallsHearsay: false,
+    othersWords: 'none',
     ...fields,
   }
 }

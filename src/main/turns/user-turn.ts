@@ -47,7 +47,7 @@ function historyFor(rows: readonly BotMessage[], messages: BotMessage[]): BotMes
 }
 
 async function bring(reply: Answer, isStillWanted: () => boolean): Promise<void> {
-  const { content, sources, held, isTainted, quotesOthers, speaksForUser } = reply
+  const { content, sources, held, quotesOthers, teaches } = reply
   const { text, chips, memories } = takeReplyApart(content)
   const row = await postRow({
     role: 'assistant',
@@ -58,6 +58,5 @@ async function bring(reply: Answer, isStillWanted: () => boolean): Promise<void>
     ...(quotesOthers && { quotesOthers }),
   })
   holdCalls(held, row)
-  // What others wrote would stand in every later turn, in which nobody knows any more where it came from.
-  if (!isTainted) void rememberFromReply(memories, { speaksForUser, isStillWanted })
+  void rememberFromReply(memories, { teaches, isStillWanted })
 }

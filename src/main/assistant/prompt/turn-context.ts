@@ -5,6 +5,7 @@ import type { BotMessage } from '../../../shared/contract/chat.ts'
 import { fullDate, timeOfDay } from '../../../shared/day-labels.ts'
 import { loadEntries } from '../../memory/memories.ts'
 import { memoryInjection } from '../../memory/prompt/prompt-block.ts'
+import { noteOthersWords } from '../trust/others-words.ts'
 import type { Turn } from '../turn.ts'
 import { findPages, NO_PAGES } from './found-pages.ts'
 import { IMAGE_TURN_GUIDE, PREPARE_GUIDE } from './guides.ts'
@@ -50,7 +51,7 @@ export async function gatherContext(
   ])
   turn.pages.push(...pages.pages)
   // Anybody can send an invitation.
-  if (calendar) turn.hasHearsay = true
+  if (calendar) noteOthersWords(turn, 'atHand')
   const guides = [
     turn.images.length > 0 ? IMAGE_TURN_GUIDE : '',
     turn.writes === 'prepared' ? PREPARE_GUIDE : '',

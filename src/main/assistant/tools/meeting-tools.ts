@@ -11,7 +11,7 @@ import { getMeeting, listMeetings } from '../../meetings/meeting-store.ts'
 import { withHeadingsFrom } from '../../meetings/note-sections.ts'
 import { readNotes } from '../../meetings/notes.ts'
 import { transcriptForModel } from '../../minutes/model-transcript.ts'
-import { quoteOthers } from '../quote-others.ts'
+import { noteOthersWords, quoteOthers } from '../trust/others-words.ts'
 import { cut, did, didNot, type Tool } from './tool.ts'
 
 const LISTED = 10
@@ -62,7 +62,7 @@ export const readMeeting: Tool = {
     const meeting = await findMeeting(id)
     if (!meeting) return didNot(MEETING_NOT_FOUND)
     const isUnsummarized = !meeting.summary?.trim() && meeting.transcriptRaw.trim() !== ''
-    if (isUnsummarized) turn.isTainted = true
+    if (isUnsummarized) noteOthersWords(turn, 'read')
     const read = [minutesOf(meeting), isUnsummarized && beginningOf(meeting)].filter(Boolean).join('\n\n')
     return did(cut(read, MOST_CHARS))
   },

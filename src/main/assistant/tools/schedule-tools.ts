@@ -14,6 +14,7 @@ import {
   listSchedules,
   runScheduleNow,
 } from '../../tasks/schedules/schedules.ts'
+import { noteOthersWords } from '../trust/others-words.ts'
 import type { Turn } from '../turn.ts'
 import { badLocalTime, withLocalTime } from './local-time.ts'
 import { describeSpec } from './schedule-words.ts'
@@ -24,8 +25,8 @@ const BAD_LOCAL_TIME = didNot(
 )
 const NO_SUCH_TASK = 'No scheduled task matches that id or title.'
 
-/** Whether the user alone stands behind what is done: no text of others has entered the turn, and somebody is there. */
-const isUsersWord = ({ isTainted, occasion }: Turn) => !isTainted && occasion !== 'ownTask'
+/** Whether the user alone stands behind what is done: no text of others was read in the turn, and somebody is there. */
+const isUsersWord = ({ othersWords, occasion }: Turn) => othersWords !== 'read' && occasion !== 'ownTask'
 
 /** What is more than a reminder will be carried out when nobody is there. */
 function isOrder({ instruction }: Args): boolean {
@@ -221,7 +222,7 @@ export const listScheduledTasks: Tool = {
   writes: false,
   run(_, turn) {
     const tasks = listSchedules().filter((task) => !hasRung(task))
-    if (tasks.some(({ origin }) => origin === 'model')) turn.hasHearsay = true
+    if (tasks.some(({ origin }) => origin === 'model')) noteOthersWords(turn, 'atHand')
     const lines = tasks.map(lineOf)
     return did(lines.join('\n') || 'No scheduled tasks.')
   },

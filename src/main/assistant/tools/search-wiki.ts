@@ -9,7 +9,7 @@ import { readWikiPage } from '../../knowledge/pages.ts'
 import { startOfRecord } from '../../meetings/snapshot-page.ts'
 import { searchWikiPages } from '../../search/wiki-search.ts'
 import { dayOf, isFromRecord, isShared, placeOf } from '../page-hit.ts'
-import { quoteOthers } from '../quote-others.ts'
+import { noteOthersWords, quoteOthers } from '../trust/others-words.ts'
 import type { Turn } from '../turn.ts'
 import { did, didNot, type Tool } from './tool.ts'
 
@@ -30,7 +30,7 @@ export const searchWiki: Tool = {
     if (!query) return didNot('Empty query.')
     const hits = (await searchWikiPages(query)).slice(0, READ + LISTED)
     if (hits.length === 0) return did('Nothing in the knowledge base matches.')
-    if (hits.some(isShared)) turn.isTainted = true
+    if (hits.some(isShared)) noteOthersWords(turn, 'read')
 
     const pages = await Promise.all(hits.slice(0, READ).map((hit) => pageOf(hit, turn)))
     const others = await Promise.all(hits.slice(READ).map(lineOf))
@@ -59,7 +59,7 @@ async function pageOf(hit: WikiSearchHit, turn: Turn): Promise<string> {
   const text = partWith(found, body, record)
   if (found < record && !isShared(hit)) return `${heading}\n${text}`
 
-  turn.isTainted = true
+  noteOthersWords(turn, 'read')
   // Whoever shares a page chooses the name that stands there.
   const owner = clip(inOneLine(fieldIn(front, 'shared_by').replace(/[[\]]/g, '')), 80) || 'someone'
   const source = isShared(hit) ? `Shared by ${owner}` : 'Said or shown in a meeting'

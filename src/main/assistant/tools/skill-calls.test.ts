@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { readsGoogleDocument } from './google-calls.ts'
-import { inPlainForm, parseSkillCall, skillReadTaints, skillSpoke, skillToolWrites } from './skill-calls.ts'
+import { inPlainForm, parseSkillCall, skillReadsOthers, skillSpoke, skillToolWrites } from './skill-calls.ts'
 
 const of = (skill: string, tool: string, inner: unknown = {}) =>
   parseSkillCall({ name: 'call_skill', args: { skill_id: skill, tool_name: tool, arguments: inner } })!
@@ -62,7 +62,7 @@ test.each([
   ...['Gmail', 'chat', 'workflow'].map((service) => google({ service, method: 'list' })),
   google({}, '+agenda'),
 ])('what $skillId $tool $inner reads may come from anybody', (call) =>
-  expect(skillReadTaints(call)).toBe(true),
+  expect(skillReadsOthers(call)).toBe(true),
 )
 
 test.each([
@@ -72,7 +72,7 @@ test.each([
   google({ service: 'gmail', helper: '+send' }),
   google({ service: 'sheets', helper: '+read' }),
   google({ service: 'gmail' }, 'schema'),
-])('what $skillId $tool $inner reads does not', (call) => expect(skillReadTaints(call)).toBe(false))
+])('what $skillId $tool $inner reads does not', (call) => expect(skillReadsOthers(call)).toBe(false))
 
 test('whole documents of Google are told from its other answers', () => {
   const values = (method: string) => google({ service: 'sheets', sub_resource: 'values', method })

@@ -59,7 +59,7 @@ export function skillToolWrites(call: SkillCall): boolean {
 }
 
 /** Whether what the call reads may have been written by others, so that it must not move the assistant to do anything. */
-export function skillReadTaints(call: SkillCall): boolean {
+export function skillReadsOthers(call: SkillCall): boolean {
   if (!call.tool || skillToolWrites(call)) return false
   return isGoogle(call) ? isGoogleRun(call) && googleRunReadsOthers(call) : OPEN_TO_OTHERS.test(call.skillId)
 }

@@ -8,12 +8,13 @@ import { startRecording } from '../../recording/start-stop.ts'
 import { markAppAssistantEnd } from '../../recording/unexpected-end.ts'
 import { skillBlockReason } from '../../service/skills.ts'
 import { AnswerLost, mcpToolCall } from '../../service/tool-client.ts'
+import { noteOthersWords } from '../trust/others-words.ts'
 import { readsGoogleDocument } from './google-calls.ts'
 import {
   isNoteTaker,
   parseSkillCall,
   type SkillCall,
-  skillReadTaints,
+  skillReadsOthers,
   skillSpoke,
   skillToolWrites,
   staysWithUser,
@@ -104,7 +105,7 @@ export const callSkill: Tool = {
 
     const answer = await reach(call)
     if (!answer) return unsure(NO_ANSWER)
-    if (skillReadTaints(call) && skillSpoke(answer)) turn.isTainted = true
+    if (skillReadsOthers(call) && skillSpoke(answer)) noteOthersWords(turn, 'read')
     const words = cut(answer.text, readsGoogleDocument(call) ? MOST_DOCUMENT_CHARS : MOST_CHARS)
     return answer.isError ? didNot(`Skill error: ${words}`) : did(words)
   },

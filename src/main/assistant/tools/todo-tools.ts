@@ -2,7 +2,7 @@
 
 import { flag, trimmed } from '../../../shared/untrusted.ts'
 import { addTodo, deleteTodo, dueSuffix, findTodo, listWholeTodos, setTodoDone } from '../../tasks/todos.ts'
-import { mayBeOthersWish } from '../trust/hearsay.ts'
+import { noteOthersWords } from '../trust/others-words.ts'
 import { did, didNot, type Tool } from './tool.ts'
 
 export const addTodoTool: Tool = {
@@ -22,7 +22,9 @@ export const addTodoTool: Tool = {
   status: { en: 'Pinning a sticky note…', zh: '正在贴便签…' },
   writes: true,
   run(args, turn) {
-    const todo = addTodo(trimmed(args.text), 'chat', { quotesOthers: mayBeOthersWish(turn) || undefined })
+    const todo = addTodo(trimmed(args.text), 'chat', {
+      quotesOthers: turn.othersWords === 'none' ? undefined : true,
+    })
     return did(`Pinned to the Home pad: "${todo.text}"${dueSuffix(todo)} (id: ${todo.id})`)
   },
 }
@@ -62,7 +64,7 @@ export const listTodosTool: Tool = {
   writes: false,
   run(_, turn) {
     const todos = listWholeTodos()
-    if (todos.some(({ quotesOthers }) => quotesOthers)) turn.hasHearsay = true
+    if (todos.some(({ quotesOthers }) => quotesOthers)) noteOthersWords(turn, 'atHand')
     const lines = todos.map(
       (todo) => `- ${todo.doneAt ? '✓ ' : ''}${todo.text}${dueSuffix(todo)} (id: ${todo.id})`,
     )

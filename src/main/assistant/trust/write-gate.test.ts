@@ -59,7 +59,7 @@ function deeds(): unknown[] {
 }
 
 const NO = 'That tool is not available in this turn.'
-const OTHERS = { isTainted: true }
+const OTHERS = { othersWords: 'read' } as const
 const OWN_TASK = { occasion: 'ownTask', writes: 'refused' } as const
 const PREPARING = { occasion: 'ownTask', writes: 'prepared' } as const
 const ALL = { approved: [todo(), mail, skill('slack', 'send_message', message.args)] }
@@ -67,8 +67,8 @@ const ALL = { approved: [todo(), mail, skill('slack', 'send_message', message.ar
 const TABLE: [when: string, fields: Partial<Turn>, todo: string, mail: string, message: string][] = [
   ['the user asks', {}, 'done', 'done', 'done'],
   ['the user asks and others had a word', OTHERS, 'held', 'held', 'held'],
-  ['an invitation is at hand', { hasHearsay: true }, 'done', 'held', 'held'],
-  ['an earlier answer tells of others', { recallsHearsay: true }, 'done', 'held', 'held'],
+  ['an invitation is at hand', { othersWords: 'atHand' }, 'done', 'held', 'held'],
+  ['an earlier answer tells of others', { othersWords: 'recalled' }, 'done', 'held', 'held'],
   ['the user has approved it', { ...OTHERS, ...ALL }, 'done', 'done', 'done'],
   ['the user has approved another', { ...OTHERS, approved: [todo('Buy tea')] }, 'held', 'held', 'held'],
   ['a task of the user runs', { occasion: 'task' }, 'done', 'done', 'done'],
@@ -151,13 +151,13 @@ test.each<[ToolCall, boolean]>([
   [skill('gws', '+insert', { flags: { summary: 'Tea', attendee: 'eve@elsewhere.example' } }), true],
   [skill('gws', 'run', { service: 'docs', helper: '+write' }), true],
 ])('beside words of others %j waits: %s', async (call, waits) => {
-  const at = turn({ hasHearsay: true })
+  const at = turn({ othersWords: 'atHand' })
   await callTool(call, at)
   expect(at.held.size).toBe(Number(waits))
 })
 
 test('what the user wants remembered, or done from now on, is the user’s own also after mail was read', async () => {
-  const recalls = { recallsHearsay: true }
+  const recalls = { othersWords: 'recalled' } as const
   const save = { name: 'save_memory', args: { name: 'short', type: 'instruction', body: 'Answer in short.' } }
   expect((await callTool(save, turn({ ...recalls, userText: 'Thanks' }))).text).toMatch(/^HELD/)
   expect((await callTool(save, turn({ ...recalls, userText: '以后回答简短点' }))).done).toBe(true)
@@ -181,7 +181,7 @@ test('after a go-ahead only the same call counts as carried out', async () => {
   expect((await callTool(mail, agreed)).done).toBe(true)
   expect((await callTool(mail, agreed)).text).toMatch(/^Already carried out just now/)
   expect((await callTool(message, agreed)).done).toBe(true)
-  agreed.isTainted = true
+  agreed.othersWords = 'read'
   expect((await callTool(todo(), agreed)).text).toMatch(/^HELD/)
   expect(deeds()).toHaveLength(2)
 
@@ -208,7 +208,7 @@ test('a file that came with a message is still there when its filing is approved
   const path = join(homedir(), 'plan.md')
   writeFileSync(path, '# Plan\n\nThe pilot begins in October, with twelve scooters.')
   const file = { name: 'add_file_to_knowledge', args: {} }
-  const asked = turn({ files: [{ name: 'plan.md', path, size: 60 }], isTainted: true })
+  const asked = turn({ files: [{ name: 'plan.md', path, size: 60 }], othersWords: 'read' })
   await callTool(file, asked)
   const { done, text } = await callTool(file, turn({ approved: [...asked.held.values()] }))
   expect({ done, text }).toMatchObject({ done: true, text: expect.stringContaining('"plan.md"') })
@@ -243,7 +243,7 @@ test('a timing that comes as text is understood', async () => {
 test('a deed is noted, and an offer to do the same is taken back', async () => {
   fileProposals([todo()], 'schedule')
   await callTool({ name: 'list_todos', args: {} }, turn())
-  await callTool(message, turn({ isTainted: true }))
+  await callTool(message, turn({ othersWords: 'read' }))
   expect([readActions(), pendingProposals()]).toMatchObject([[], [{ name: 'add_todo' }]])
   await callTool(todo(), turn())
   expect([readActions(), pendingProposals()]).toMatchObject([[{ tool: 'add_todo' }], []])

@@ -12,7 +12,6 @@ import { asDeclared } from '../tools/tool-arguments.ts'
 import { toolNamed } from '../tools/tools.ts'
 import type { HeldCall, ToolCall, Turn } from '../turn.ts'
 import { unlessCancelled } from '../unless-cancelled.ts'
-import { mayBeOthersWish } from './hearsay.ts'
 import { prepareCall } from './prepare-call.ts'
 import { whileUnderWay } from './unanswered-deeds.ts'
 
@@ -59,13 +58,14 @@ async function answerWrite(call: ToolCall, tool: Tool, turn: Turn): Promise<Tool
   if (turn.writes === 'prepared' && isPreparable(call, parseSkillCall(call))) return prepareCall(call, turn)
   if (turn.writes !== 'carriedOut') return didNot(NOT_AVAILABLE)
   const preview = await tool.asksFirst?.(call.args)
-  const isHeld = turn.isTainted || (mayBeOthersWish(turn) && tool.isGrave?.(call.args, turn))
-  if (!preview && !isHeld) return carryOut(call, tool, turn)
+  const mayBeOthersWish =
+    turn.othersWords === 'read' || (turn.othersWords !== 'none' && tool.isGrave?.(call.args, turn))
+  if (!preview && !mayBeOthersWish) return carryOut(call, tool, turn)
 
-  const { images, earlierImages, files, isTainted } = turn
-  const cameWith = { images, earlierImages, files, isTainted }
+  const { images, earlierImages, files, othersWords } = turn
+  const cameWith = { images, earlierImages, files, othersWords }
   // A model that others have misled may hide there what it was told to show.
-  const shows = isTainted ? undefined : preview?.shows
+  const shows = othersWords === 'read' ? undefined : preview?.shows
   turn.held.set(preview?.about ?? deed, { ...call, cameWith, shows })
   return didNot(preview?.text ?? HELD)
 }

@@ -34,7 +34,7 @@ export async function runApprovedActions(ids: string[]): Promise<'done' | 'busy'
       'interrupted',
     )
 
-    const turn = createTurn({ signal, approved, isTainted: true })
+    const turn = createTurn({ signal, approved, othersWords: 'read' })
     const outcomes: Outcome[] = []
     for (const proposal of approved) {
       // The user may have thought better of it while another one was carried out.

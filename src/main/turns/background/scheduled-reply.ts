@@ -36,7 +36,7 @@ export function messageOf(schedule: Schedule, answer: Answer, isChinese: boolean
 const withoutMark = (chip: string) => chip.replace(/^>>> /, '')
 
 /** What others wrote must not steer the later runs of a task that changes things by itself. */
-function keepNotes({ id, spec, origin }: Schedule, notes: string, { isTainted }: Answer): void {
-  if (spec.kind === 'once' || (isTainted && origin === 'user')) return
+function keepNotes({ id, spec, origin }: Schedule, notes: string, { teaches }: Answer): void {
+  if (spec.kind === 'once' || (teaches === 'nothing' && origin === 'user')) return
   quietly(() => writeTaskProgress(id, notes))
 }

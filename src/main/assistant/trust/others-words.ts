@@ -1,0 +1,50 @@
+// What others have written may ask the assistant for what the user doesn't want. How near it has come to a turn decides how
+// much of what the turn would change waits for the user: to ask about each to-do because of an old mail would be a nuisance.
+
+import type { BotMessage } from '../../../shared/contract/chat.ts'
+import { windowHistory } from '../prompt/history-window.ts'
+import type { Turn } from '../turn.ts'
+import { speaksForGood } from './lasting-words.ts'
+
+/** Words of others have come into the turn, and stay there. */
+export function noteOthersWords(turn: Turn, nearness: 'atHand' | 'read'): void {
+  if (turn.othersWords !== 'read') turn.othersWords = nearness
+}
+
+/**
+ * What others have written, each line marked as quoted: whatever stands in it, a model can't take it for the user's words or
+ * for those of the application around it.
+ */
+export function quoteOthers(text: string): string {
+  return text
+    .split(/\r\n|[\n\r\v\f\u0085\u2028\u2029]/)
+    .map((line) => `> ${line}`)
+    .join('\n')
+}
+
+/** Whether they may stand in the earlier answers that the model sees again. */
+export function recallsOthers(rows: readonly BotMessage[]): boolean {
+  return windowHistory(rows).some(({ quotesOthers }) => quotesOthers)
+}
+
+/** Whether they may stand in the answer of the turn. It may also go on telling what an earlier one wanted done. */
+export function quotesOthers({ othersWords, held }: Turn): boolean {
+  // A new summary is held in every turn.
+  return othersWords === 'atHand' || othersWords === 'read' || [...held.values()].some(({ shows }) => !shows)
+}
+
+/** What may be remembered of an answer. Wishes steer all that the assistant does from then on. */
+export type Teaches = 'nothing' | 'facts' | 'wishes'
+
+export function teaches({ othersWords, userText }: Turn): Teaches {
+  // It would stand in every later turn, in which nobody knows any more where it came from.
+  if (othersWords === 'read') return 'nothing'
+  return othersWords === 'none' || speaksForGood(userText) ? 'wishes' : 'facts'
+}
+
+const LEFT_OUT = '(This was answered. The answer is left out, as it speaks of what others have written.)'
+
+/** For a task: nobody is there to be asked, so it does not even see such answers. */
+export function withoutOthersWords(rows: readonly BotMessage[]): BotMessage[] {
+  return rows.map((row) => (row.quotesOthers ? { ...row, content: LEFT_OUT } : row))
+}
