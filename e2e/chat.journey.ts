@@ -53,19 +53,22 @@ test('nothing moves when an answer comes, and whoever comes back reads on where 
   const main = ombrel.window()
   const heightOf = async (text: string) => (await main.getByText(text, { exact: true }).boundingBox())!.y
   const ask = async (question: string, answer: string) => {
-    await ombrel.gateway.say(answer, question, { delayMs: 500 })
+    await ombrel.gateway.say(answer, question, { held: true })
     await message().fill(question)
     await ombrel.page.keyboard.press('Enter')
-    await main.getByText('Thinking…').waitFor()
+    await main.getByRole('button', { name: 'Cancel' }).waitFor()
   }
   await ask('Which boats are there?', `${'A boat.\n\n'.repeat(60)}The last boat.`)
+  await ombrel.gateway.reset()
   await main.getByText('The last boat.').waitFor()
   const top = await heightOf('Which boats are there?')
   expect(top).toBeGreaterThan((await main.getByRole('heading', { name: 'Ombrel' }).boundingBox())!.y)
 
   await ask('Who pays?', 'Tom does.')
   const asked = await heightOf('Who pays?')
+  await ombrel.gateway.reset()
   await main.getByText('Tom does.').waitFor()
+  await main.getByRole('button', { name: 'Cancel' }).waitFor({ state: 'detached' })
   expect(await heightOf('Who pays?')).toBe(asked)
 
   await main.getByText('Which boats are there?', { exact: true }).scrollIntoViewIfNeeded()

@@ -1,44 +1,25 @@
 // The rows of the conversation, the newest at the end, and what the assistant is doing.
 
-import { type RefObject, useLayoutEffect, useRef, useState } from 'react'
+import { type RefObject, useRef, useState } from 'react'
 import type { RunningTurn } from '../../src/shared/contract/chat.ts'
 import { dayLabel } from '../../src/shared/day-labels.ts'
 import { hasCjk } from '../../src/shared/text.ts'
 import { showFailure } from '../app/toast.tsx'
 import { Button } from '../ui/button.tsx'
-import { useFollowEnd } from '../ui/follow-end.ts'
 import { useNow } from '../ui/use-now.ts'
-import { type ChatRow, isBusy, isChinese, newestOwnRow, unansweredRow, useChat } from './chat-state.ts'
+import { type ChatRow, isBusy, isChinese, unansweredRow, useChat } from './chat-state.ts'
 import { sendAgain } from './composer/send-draft.ts'
 import { MessageRow } from './message-row.tsx'
+import { useReadingPlace } from './reading-place.ts'
 import { RunningRow } from './running-row.tsx'
 
 const PAGE_ROWS = 60
-const PINNED_PX = 120
-/** A question as high as this part of the view leaves room for its answer. */
-const SHORT_PART = 1 / 3
-
-/** Where somebody was reading who left the chat, and what its newest row was then. */
-let left: { fromBottom: number; newest?: number } | null = null
-const newestTs = () => useChat.getState().rows.at(-1)?.ts
 
 export function Thread() {
   const scroller = useRef<HTMLDivElement>(null)
   const content = useRef<HTMLDivElement>(null)
   const newestReply = useRef<HTMLLIElement>(null)
-  const holdPlace = useFollowEnd(scroller, content, {
-    within: PINNED_PX,
-    // Whoever writes wants to see what comes of it.
-    goal: useChat(newestOwnRow),
-    latest: () => withQuestion(newestReply.current, scroller.current!),
-    start: left && left.newest === newestTs() ? left.fromBottom : null,
-  })
-  useLayoutEffect(() => {
-    const { current: area } = scroller
-    return () => {
-      left = { fromBottom: area!.scrollHeight - area!.scrollTop, newest: newestTs() }
-    }
-  }, [])
+  const holdPlace = useReadingPlace(scroller, content, newestReply)
   return (
     <div
       ref={scroller}
@@ -52,12 +33,6 @@ export function Thread() {
       </div>
     </div>
   )
-}
-
-/** An answer is read from its beginning, and easier with the question in sight. */
-function withQuestion(answer: Element | null, area: Element): Element | null {
-  const question = answer?.previousElementSibling
-  return question && question.clientHeight < area.clientHeight * SHORT_PART ? question : answer
 }
 
 interface RowsProps {

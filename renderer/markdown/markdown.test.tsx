@@ -41,19 +41,18 @@ test.each<[string, string, Partial<Props>?]>([
   expect(render(content, props)).toBe(`<p>${expected}</p>`)
 })
 
-test.each<[string, string, Partial<Props>?]>([
+test.each([
   ['![cat](https://img.example.org/a.png)', '<button title="cat">Image from img.example.org · Load</button>'],
   ['![猫](https://img.example.org/a.png)', '<button title="猫">图片来自 img.example.org · 点击加载</button>'],
   ['![cat](HTTPS://img.example.org/a.png)', '<button title="cat">Image from img.example.org · Load</button>'],
   ['![cat](//img.example.org/a.png)', '<button title="cat">Image from img.example.org · Load</button>'],
   ['![cat](https://)', '<button title="cat">Image from another site · Load</button>'],
   ['![cat](/logo.png)', '<img src="/logo.png" alt="cat"/>'],
-  ['![cat](https://a.b/c.png)', '<img src="https://a.b/c.png" alt="cat"/>', { loadRemoteImages: true }],
   ['![cat](data:image/png;base64,AA)', '<img src="data:image/png;base64,AA" alt="cat"/>'],
   ['![cat](cat.png)', '<span>📷 cat</span>'],
   ['![](cat.png)', '<span>📷 image</span>'],
-])('the image %s becomes %s', (content, expected, props) => {
-  expect(render(content, props)).toBe(`<p>${expected}</p>`)
+])('the image %s becomes %s', (content, expected) => {
+  expect(render(content)).toBe(`<p>${expected}</p>`)
 })
 
 test('key figures stand out in running text only', () => {

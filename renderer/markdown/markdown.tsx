@@ -20,13 +20,12 @@ export const Markdown = memo(function Markdown({
   content,
   className,
   lang = hasCjk(content) ? 'zh' : 'en',
-  loadRemoteImages = false,
   boldFigures: isSummary = false,
   ...context
 }: MarkdownProps) {
   const text = readMarkdown(content)
   return (
-    <TextContext value={{ lang, loadRemoteImages, boldFigures: isSummary, ...context }}>
+    <TextContext value={{ lang, boldFigures: isSummary, ...context }}>
       <div className={classes('text-read wrap-anywhere select-text *:first:mt-0 *:last:mb-0', className)}>
         {drawn(isSummary ? boldFigures(text) : text)}
       </div>

@@ -12,13 +12,11 @@ export interface TextContext {
   assetBase?: AssetBase
   /** Called with the time of a link into the transcript, such as "12:03". */
   onTimeLink?: (time: string) => void
-  loadRemoteImages: boolean
   /** The text is the summary of a meeting: its key figures stand out, and its quotes are its second language. */
   boldFigures: boolean
 }
 
 export const TextContext = createContext<TextContext>({
   lang: 'en',
-  loadRemoteImages: false,
   boldFigures: false,
 })

@@ -10,11 +10,10 @@ interface ImageProps {
 }
 
 export function WikiImage({ src = '', alt = '' }: ImageProps) {
-  const { loadRemoteImages } = useContext(TextContext)
   if (!src) return <Placeholder label={alt} />
   const remote = remoteAddress(src)
-  if (remote && !loadRemoteImages) return <RemoteImage src={remote} alt={alt} />
-  if (remote || /^(?:data:|blob:|\/)/i.test(src)) return <Picture src={remote ?? src} alt={alt} />
+  if (remote) return <RemoteImage src={remote} alt={alt} />
+  if (/^(?:data:|blob:|\/)/i.test(src)) return <Picture src={src} alt={alt} />
   return <RelativeImage src={src} alt={alt} />
 }
 
