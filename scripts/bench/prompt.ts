@@ -44,10 +44,6 @@ async function timeFor(message: string): Promise<number> {
   })
   const turn = createTurn({ signal: new AbortController().signal, userText: message })
   const begin = performance.now()
-  await composePrompt([...rows, { role: 'user', content: message, ts: now }], turn, {
-    language: 'other',
-    isChinese: false,
-    notes: [],
-  })
+  await composePrompt([...rows, { role: 'user', content: message, ts: now }], turn, { notes: [] })
   return performance.now() - begin
 }

@@ -30,7 +30,7 @@ const assistant = (content: string, ts: number): BotMessage => ({ role: 'assista
 
 const statuses: string[] = []
 const ask = (rows: BotMessage[], occasion: Occasion = 'message', signal = new AbortController().signal) =>
-  answer(rows, { occasion, signal, onStatus: (line) => void statuses.push(line) })
+  answer(rows, { occasion, signal, setStatus: (line) => void statuses.push(line) })
 
 const asked = () => requests.filter(({ route }) => route === IN_HOUSE).map(({ body }) => JSON.parse(body))
 
@@ -95,8 +95,8 @@ test('what was attached to an earlier message can still be read and saved', asyn
 test('a cancelled turn ends at once, and nothing more is done of what was approved', async () => {
   const rows = await askedToForget()
   const cancelling = new AbortController()
-  const onStatus = () => cancelling.abort(new Error('Cancelled.'))
-  const options = { occasion: 'message' as const, signal: cancelling.signal, onStatus }
+  const setStatus = () => cancelling.abort(new Error('Cancelled.'))
+  const options = { occasion: 'message' as const, signal: cancelling.signal, setStatus }
   await expect(answer([...rows, user('yes', now)], options)).rejects.toThrow('Cancelled.')
   expect(readMemory('coffee')).not.toBeNull()
   expect(asked()).toEqual([])

@@ -3,14 +3,12 @@ import type { BotMessage, ChatSource } from '../../shared/contract/chat.ts'
 import { errMsg, excerpt, inOneLine } from '../../shared/text.ts'
 import { heldCard } from './approvals/card.ts'
 import { approvalsEnabled } from './approvals/proposals.ts'
-import { askedTogether } from './asked-together.ts'
-import { newestWith } from './attached.ts'
+import { askedTogether, newestWith } from './attached.ts'
 import { composePrompt } from './prompt/compose.ts'
 import { takeReplyApart } from './reply-blocks.ts'
 import { isChinese, pickReplyLang, type ReplyLang, userLines } from './reply-language.ts'
 import { sourcesOf } from './sources.ts'
-import { statusLine } from './status-line.ts'
-import { askWithTools, type Progress } from './tool-loop.ts'
+import { askWithTools } from './tool-loop.ts'
 import type { Line } from './tools/tool.ts'
 import { inLanguage } from './translate-reply.ts'
 import { isGoAhead } from './trust/go-ahead.ts'
@@ -24,14 +22,16 @@ import {
 } from './trust/others-words.ts'
 import { unansweredDeeds } from './trust/unanswered-deeds.ts'
 import { callTool } from './trust/write-gate.ts'
-import { createTurn, type HeldCall, type Occasion, type ToolCall, type Turn } from './turn.ts'
-import { unlessCancelled } from './unless-cancelled.ts'
+import {
+  createTurn,
+  type HeldCall,
+  type Occasion,
+  type ToolCall,
+  type Turn,
+  unlessCancelled,
+} from './turn.ts'
 
-interface Answering {
-  occasion: Occasion
-  signal: AbortSignal
-  /** What the assistant is doing, for the user to read; empty while it thinks. */
-  onStatus(line: string): void
+interface Answering extends Pick<Turn, 'occasion' | 'signal' | 'setStatus'> {
   /** Only where it is not that of the conversation. */
   language?: ReplyLang
   /** What a task is to do, where its row says more than that. */
@@ -59,24 +59,22 @@ export function answer(rows: readonly BotMessage[], answering: Answering): Promi
 
 async function workOut(
   rows: readonly BotMessage[],
-  { occasion, signal, onStatus, language, task }: Answering,
+  { language, task, ...circumstances }: Answering,
 ): Promise<Answer> {
   const asked = rows.at(-1)!
-  const turn = occasion === 'message' ? messageTurn(rows, signal) : taskTurn(occasion, signal)
-  const spoken = pickReplyLang(userLines(showsLanguage(turn) ? rows : rows.slice(0, -1)))
-  const lang = language ?? spoken.lang
-  const progress = { isChinese: isChinese(lang), onStatus }
-
-  const done = occasion === 'message' ? unansweredDeeds(rows) : ''
-  const notes = [done, ...(await carryOutApproved(turn, progress))]
-  const seen = occasion === 'message' ? rows : withoutOthersWords(rows)
-  const messages = await composePrompt(seen, turn, {
-    language: lang,
-    isChinese: progress.isChinese,
-    notes,
-    task,
+  const isMessage = circumstances.occasion === 'message'
+  // Neither a task's words, which Ombrel wrote, nor "ok" says anything about the language.
+  const showsLanguage = isMessage && !isGoAhead(asked.content)
+  const spoken = pickReplyLang(userLines(showsLanguage ? rows : rows.slice(0, -1)))
+  const turn = createTurn({
+    ...circumstances,
+    language: language ?? spoken.lang,
+    ...(isMessage ? cameWith(rows) : { writes: writesOf(circumstances.occasion) }),
   })
-  const reply = await askWithTools(messages, turn, progress).catch((error) => {
+
+  const notes = [isMessage ? unansweredDeeds(rows) : '', await carryOutApproved(turn)]
+  const messages = await composePrompt(isMessage ? rows : withoutOthersWords(rows), turn, { notes, task })
+  const reply = await askWithTools(messages, turn).catch((error) => {
     // A turn that fails is tried again with one tap, and would then do everything twice.
     if (!mayHaveDoneSomething(turn)) throw error
     console.warn('[bot] the turn broke off after it may have changed something:', errMsg(error))
@@ -87,8 +85,8 @@ async function workOut(
   const sample = spoken.sample || asked.content
   return {
     content: hasWords
-      ? withHeldCalls(await inLanguage(lang, reply, { asked: asked.content, sample }), turn, progress)
-      : `${insteadOfWords(turn, progress)}\n\n${reply}`.trim(),
+      ? withHeldCalls(await inLanguage(turn.language, reply, { asked: asked.content, sample }), turn)
+      : `${insteadOfWords(turn)}\n\n${reply}`.trim(),
     sources: sourcesOf(text, turn),
     prepared: turn.prepared,
     held: hasWords ? [...turn.held.values()] : [],
@@ -97,58 +95,50 @@ async function workOut(
   }
 }
 
-function messageTurn(rows: readonly BotMessage[], signal: AbortSignal): Turn {
+/** What a message brings into its turn. */
+function cameWith(rows: readonly BotMessage[]): Partial<Turn> {
   const images = askedTogether(rows).flatMap((row) => row.images ?? [])
   const newestImages = newestWith('images', rows).flatMap((row) => row.images ?? [])
   const files = newestWith('files', rows).flatMap((row) => row.files ?? [])
-  return createTurn({
-    signal,
+  // Somebody else may have written what the user shows.
+  const hasOthersAtHand = newestImages.length + files.length > 0
+  return {
     userText: rows.at(-1)!.content,
     images,
     earlierImages: images.length > 0 ? [] : newestImages,
     files,
     approved: takeApprovedCalls(rows),
-    // Somebody else may have written what the user shows.
-    othersWords:
-      newestImages.length + files.length > 0 ? 'atHand' : recallsOthers(rows) ? 'recalled' : 'none',
-  })
+    othersWords: hasOthersAtHand ? 'atHand' : recallsOthers(rows) ? 'recalled' : 'none',
+  }
 }
 
-function taskTurn(occasion: 'task' | 'ownTask', signal: AbortSignal): Turn {
-  if (occasion === 'task') return createTurn({ occasion, signal })
-  return createTurn({ occasion, signal, writes: approvalsEnabled() ? 'prepared' : 'refused' })
-}
-
-/** Neither a task's words, which Ombrel wrote, nor "ok" says anything about it. */
-function showsLanguage({ occasion, userText }: Turn): boolean {
-  return occasion === 'message' && !isGoAhead(userText)
+function writesOf(task: Occasion): Turn['writes'] {
+  if (task === 'task') return 'carriedOut'
+  return approvalsEnabled() ? 'prepared' : 'refused'
 }
 
 const RESULT_CHARS = 600
 
 /** Does what the user has just approved, before the model is asked. Answers what the model has to know of it. */
-async function carryOutApproved(turn: Turn, { isChinese, onStatus }: Progress): Promise<string[]> {
+async function carryOutApproved(turn: Turn): Promise<string> {
   const results: string[] = []
   for (const call of turn.approved) {
-    onStatus(statusLine(call, isChinese))
     const { text } = await callTool(call, turn)
     results.push(`${call.name}: ${excerpt(text, 0, RESULT_CHARS)}`)
   }
-  if (results.length === 0) return []
-  return [
-    `The user just approved the action(s) you held earlier, and they have NOW been carried out with these results:\n${results.join('\n')}\nDo NOT call those tools again. Reply with a one- or two-sentence confirmation of what was done, in the reply language for this turn.`,
-  ]
+  if (results.length === 0) return ''
+  return `The user just approved the action(s) you held earlier, and they have NOW been carried out with these results:\n${results.join('\n')}\nDo NOT call those tools again. Reply with a one- or two-sentence confirmation of what was done, in the reply language for this turn.`
 }
 
 /** With what a go-ahead to the reply would do, unless that stands in it word for word, and with the chip for it. */
-function withHeldCalls(reply: string, { held }: Turn, { isChinese }: Progress): string {
+function withHeldCalls(reply: string, { held, language }: Turn): string {
   if (held.size === 0) return reply
   const { text, chips } = takeReplyApart(reply)
   const said = inOneLine(text)
   const unseen = [...held.values()].filter(({ shows }) => !shows || !said.includes(inOneLine(shows)))
-  const card = unseen.length > 0 ? heldCard(unseen, isChinese) : ''
+  const card = unseen.length > 0 ? heldCard(unseen, isChinese(language)) : ''
   const hasChip = chips.some(isGoAhead) || chips.length === MOST_CHIPS
-  const chip = hasChip ? '' : `>>> ${isChinese ? '好的，做吧' : 'Yes, go ahead'}`
+  const chip = hasChip ? '' : `>>> ${isChinese(language) ? '好的，做吧' : 'Yes, go ahead'}`
   return [card, reply, chip].filter(Boolean).join('\n\n')
 }
 
@@ -158,9 +148,9 @@ function mayHaveDoneSomething({ deeds }: Turn): boolean {
 }
 
 /** For a model that had nothing to say, even when it was asked again. */
-function insteadOfWords(turn: Turn, { isChinese }: Progress): string {
+function insteadOfWords(turn: Turn): string {
   const { en, zh } = whatBecameOf(turn)
-  return isChinese ? zh : en
+  return isChinese(turn.language) ? zh : en
 }
 
 function whatBecameOf(turn: Turn): Line {

@@ -3,8 +3,15 @@
 
 import type { BotMessage } from '../../shared/contract/chat.ts'
 import { isOfTask } from '../../shared/task-line.ts'
-import { askedTogether } from './asked-together.ts'
 import { windowHistory } from './prompt/history-window.ts'
+
+/**
+ * What the user wrote while the assistant was busy gets one answer, so all that came with it belongs to the same turn. What
+ * got none before does not.
+ */
+export function askedTogether(rows: readonly BotMessage[]): readonly BotMessage[] {
+  return rows.slice(rows.findLastIndex(({ role }) => role !== 'user') + 1)
+}
 
 /** The messages in view that came with the newest pictures, or files. */
 export function newestWith(kind: 'images' | 'files', rows: readonly BotMessage[]): readonly BotMessage[] {

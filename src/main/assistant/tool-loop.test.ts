@@ -26,8 +26,8 @@ beforeEach(() => {
 
 function ask(turn: Partial<Turn> = {}): Promise<string> {
   const { signal } = new AbortController()
-  const onStatus = (line: string) => void statuses.push(line)
-  return askWithTools(prompt, createTurn({ signal, ...turn }), { isChinese: false, onStatus })
+  const setStatus = (line: string) => void statuses.push(line)
+  return askWithTools(prompt, createTurn({ signal, setStatus, ...turn }))
 }
 
 const replying = (message: unknown, finish_reason = 'stop') => ({

@@ -6,7 +6,6 @@ import { ASSIST_VISION_MODEL, assistChatRaw, FAST_MODEL_FIELDS, NO_THINKING } fr
 import { type ModelReply, type RequestedCall, readModelReply } from './model-reply.ts'
 import { contextMessage } from './prompt/turn-context.ts'
 import { hasLeakedCall, takeReplyApart, withoutLeakedCall, withoutPartLabels } from './reply-blocks.ts'
-import { statusLine } from './status-line.ts'
 import { TOOLS } from './tools/tools.ts'
 import { callTool } from './trust/write-gate.ts'
 import type { Turn } from './turn.ts'
@@ -25,17 +24,8 @@ const LEAKED =
 const SILENT =
   'Your previous reply came back empty and was discarded. Answer the user now in one or two plain sentences (if an action is still needed, call the tool through the function-calling interface first, then confirm).'
 
-export interface Progress {
-  isChinese: boolean
-  onStatus(line: string): void
-}
-
 /** What the model answers in the end. There may be nothing in it for the user to read. */
-export async function askWithTools(
-  prompt: readonly ChatMessage[],
-  turn: Turn,
-  progress: Progress,
-): Promise<string> {
+export async function askWithTools(prompt: readonly ChatMessage[], turn: Turn): Promise<string> {
   // What is added stands behind what was sent: the server has worked through that already.
   const messages = [...prompt]
   let leaks = 0
@@ -44,10 +34,10 @@ export async function askWithTools(
   for (let round = 0; ; round++) {
     const isLast = round >= TOOL_ROUNDS
     if (round === TOOL_ROUNDS) messages.push(contextMessage(USED_UP))
-    progress.onStatus('')
+    turn.setStatus('')
     const reply = await ask(messages, turn, { offersTools: !isLast, mayThink })
     if (reply.calls.length > 0 && !isLast) {
-      messages.push(reply.message, ...(await answersTo(reply.calls, turn, progress)))
+      messages.push(reply.message, ...(await answersTo(reply.calls, turn)))
     } else if (hasLeakedCall(reply.said) && !isLast && leaks < RETRIES) {
       leaks++
       console.warn('[bot] the model wrote a call into its words: it is asked again')
@@ -104,27 +94,21 @@ function logTokens(usage: Record<string, unknown>): void {
 }
 
 /** One after the other: what the first one reads decides about what the second may do. */
-async function answersTo(
-  calls: readonly RequestedCall[],
-  turn: Turn,
-  progress: Progress,
-): Promise<ChatMessage[]> {
+async function answersTo(calls: readonly RequestedCall[], turn: Turn): Promise<ChatMessage[]> {
   const answers: ChatMessage[] = []
   for (const call of calls) {
-    answers.push({ role: 'tool', tool_call_id: call.id, content: await answerTo(call, turn, progress) })
+    answers.push({ role: 'tool', tool_call_id: call.id, content: await answerTo(call, turn) })
   }
   return answers
 }
 
-async function answerTo(call: RequestedCall, turn: Turn, { isChinese, onStatus }: Progress): Promise<string> {
+async function answerTo(call: RequestedCall, turn: Turn): Promise<string> {
   const { name } = call
   if (!call.ok) {
     console.warn(`[bot] the arguments for ${name} can't be read`)
     return `The arguments for ${name} were not valid JSON (${call.error}). Call it again with ONE valid JSON object — escape newlines inside strings as \\n, no trailing commas, no code fences.`
   }
-  const { args } = call
-  onStatus(statusLine({ name, args }, isChinese))
-  const { text } = await callTool({ name, args }, turn)
+  const { text } = await callTool({ name, args: call.args }, turn)
   return text || 'It gave nothing back.'
 }
 

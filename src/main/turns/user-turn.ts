@@ -19,7 +19,7 @@ export function answerMessages(messages: BotMessage[]): void {
   )
 }
 
-async function answerIn({ signal, setStatus }: SlotTurn, messages: BotMessage[]): Promise<void> {
+async function answerIn(turn: SlotTurn, messages: BotMessage[]): Promise<void> {
   const asked = messages.at(-1)!
   const chat = await conversation()
   // What a clear has emptied gets no answer any more.
@@ -27,11 +27,11 @@ async function answerIn({ signal, setStatus }: SlotTurn, messages: BotMessage[])
   if (!isWanted()) return
   const history = historyFor(chat.rows, messages)
   try {
-    const reply = await answer(history, { occasion: 'message', signal, onStatus: setStatus })
+    const reply = await answer(history, { ...turn, occasion: 'message' })
     if (isWanted()) await bring(reply, isWanted)
   } catch (error) {
     console.log('[turns] no answer:', errMsg(error))
-    const { en, zh } = signal.aborted ? CANCELLED : turnFailure(error)
+    const { en, zh } = turn.signal.aborted ? CANCELLED : turnFailure(error)
     const content = (await speaksChinese(history)) ? zh : en
     if (isWanted()) await postRow({ role: 'system', content })
   }

@@ -29,7 +29,7 @@ function turnFor(fields: Partial<Turn> = {}): Turn {
 }
 
 async function prompt(rows: BotMessage[], turn = turnFor(), notes: string[] = [], task?: string) {
-  const messages = await composePrompt(rows, turn, { language: 'other', isChinese: false, notes, task })
+  const messages = await composePrompt(rows, turn, { notes, task })
   const texts = messages.map(({ content }) => content as string)
   return { messages, head: texts[0]!, chat: texts.slice(1, -1), context: texts.at(-1)! }
 }

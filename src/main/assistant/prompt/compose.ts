@@ -3,10 +3,9 @@
 import type { ChatMessage } from '../../../shared/contract/assistant.ts'
 import type { BotMessage } from '../../../shared/contract/chat.ts'
 import { getAssistantSettings } from '../../account/persona.ts'
-import { askedTogether } from '../asked-together.ts'
-import { newestWith } from '../attached.ts'
+import { askedTogether, newestWith } from '../attached.ts'
 import { tidyWindow } from '../recall/tidy-history.ts'
-import { langLine, type ReplyLang } from '../reply-language.ts'
+import { langLine } from '../reply-language.ts'
 import type { Turn } from '../turn.ts'
 import { attachedDocuments } from './attached-documents.ts'
 import { familiarity } from './familiarity.ts'
@@ -18,9 +17,6 @@ import { contextMessage, gatherContext } from './turn-context.ts'
 import { windowMessages } from './window-messages.ts'
 
 interface Wanted {
-  language: ReplyLang
-  /** Whether what Ombrel itself says in this turn is Chinese. */
-  isChinese: boolean
   /** What else the model has to know now, such as what an approval has set off. */
   notes: readonly string[]
   /** What a task is to do; its row says more than that. */
@@ -31,14 +27,14 @@ interface Wanted {
 export async function composePrompt(
   rows: readonly BotMessage[],
   turn: Turn,
-  { language, notes, ...wanted }: Wanted,
+  { notes, task }: Wanted,
 ): Promise<ChatMessage[]> {
   const isMessage = turn.occasion === 'message'
   // A task has nothing to do with what the user wrote before it.
   const chat = isMessage ? rows : []
   for (const { content } of askedTogether(chat)) hearUser(content, rows.length)
   const [parts, documents] = await Promise.all([
-    gatherContext(rows, turn, wanted),
+    gatherContext(rows, turn, task),
     attachedDocuments(turn.files),
   ])
   const attached = {
@@ -50,6 +46,6 @@ export async function composePrompt(
   return [
     { role: 'system', content: instructions(persona, { remembers: isMessage }) },
     ...windowMessages(windowHistory(tidyWindow(rows)), attached),
-    contextMessage(...parts, ...notes, langLine(language)),
+    contextMessage(...parts, ...notes, langLine(turn.language)),
   ]
 }

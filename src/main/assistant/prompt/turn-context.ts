@@ -5,6 +5,7 @@ import type { BotMessage } from '../../../shared/contract/chat.ts'
 import { fullDate, timeOfDay } from '../../../shared/day-labels.ts'
 import { loadEntries } from '../../memory/memories.ts'
 import { memoryInjection } from '../../memory/prompt/prompt-block.ts'
+import { isChinese } from '../reply-language.ts'
 import { noteOthersWords } from '../trust/others-words.ts'
 import type { Turn } from '../turn.ts'
 import { findPages, NO_PAGES } from './found-pages.ts'
@@ -33,7 +34,7 @@ const CALENDAR_MS = 6000
 export async function gatherContext(
   chat: readonly BotMessage[],
   turn: Turn,
-  { isChinese, task }: { isChinese: boolean; task?: string },
+  task?: string,
 ): Promise<string[]> {
   const isMessage = turn.occasion === 'message'
   const newest = chat.at(-1)!
@@ -45,7 +46,7 @@ export async function gatherContext(
   const [memories, pages, meeting, calendar, thread] = await Promise.all([
     inTime(MEMORY_MS, () => knownMemories(asked, !isMessage), ''),
     inTime(PAGES_MS, () => findPages(rows), NO_PAGES),
-    onlyForUser(() => meantMeeting(rows, isChinese)),
+    onlyForUser(() => meantMeeting(rows, isChinese(turn.language))),
     inTime(CALENDAR_MS, () => liveCalendar(asked), ''),
     onlyForUser(() => openThread(rows)),
   ])

@@ -6,12 +6,12 @@ import { fingerprint } from '../approvals/fingerprint.ts'
 import { isPreparable } from '../approvals/preparable.ts'
 import { supersedeProposals } from '../approvals/superseded.ts'
 import { logAction } from '../recall/action-log.ts'
+import { statusLine } from '../status-line.ts'
 import { inPlainForm, parseSkillCall } from '../tools/skill-calls.ts'
 import { didNot, type Tool, type ToolResult } from '../tools/tool.ts'
 import { asDeclared } from '../tools/tool-arguments.ts'
 import { toolNamed } from '../tools/tools.ts'
-import type { HeldCall, ToolCall, Turn } from '../turn.ts'
-import { unlessCancelled } from '../unless-cancelled.ts'
+import { type HeldCall, type ToolCall, type Turn, unlessCancelled } from '../turn.ts'
 import { prepareCall } from './prepare-call.ts'
 import { whileUnderWay } from './unanswered-deeds.ts'
 
@@ -28,9 +28,10 @@ const ALREADY_TRIED =
  * nobody waits for it.
  */
 export async function callTool(given: ToolCall, turn: Turn): Promise<ToolResult> {
-  turn.signal.throwIfAborted()
   const { name, args } = inPlainForm(given)
   const tool = toolNamed(name)
+  turn.setStatus(statusLine(tool, args, turn))
+  turn.signal.throwIfAborted()
   if (!tool) {
     return didNot(
       `Unknown tool: ${name}. Use call_skill(skill_id, tool_name, arguments) for connected skills.`,

@@ -46,9 +46,8 @@ async function carryOut(schedule: Schedule, turn: SlotTurn): Promise<void> {
   let reply: Answer
   try {
     reply = await answer([...rows, asked(schedule)], {
+      ...turn,
       occasion: schedule.origin === 'model' ? 'ownTask' : 'task',
-      signal: turn.signal,
-      onStatus: turn.setStatus,
       language,
       task: schedule.instruction,
     })
