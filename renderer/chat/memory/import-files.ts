@@ -8,6 +8,9 @@ import { showActionToast } from '../../app/toast.tsx'
 import { whileAdding } from '../../knowledge/add/adding.ts'
 import { ombrel } from '../../ombrel.ts'
 
+/** What leads to it. */
+export const IMPORT = { en: 'Add files about you', zh: '导入关于你的文件' }
+
 const TEXTS = {
   en: {
     added: (count: number) => `${count} added to Knowledge — Ombrel reads them when it answers`,
@@ -31,7 +34,7 @@ interface Failure {
 }
 
 export async function importFiles(): Promise<void> {
-  const paths = await ombrel.dialog.pickFiles().catch(() => [])
+  const paths = await ombrel.dialog.pickFiles(IMPORT[languageNow()]).catch(() => [])
   if (paths.length === 0) return
   const failures: Failure[] = []
   await whileAdding(paths.map(nameOf), async () => {

@@ -1,7 +1,7 @@
 // The memories, as the page last knew them: they outlive the drawer.
 
 import { create } from 'zustand'
-import type { DeletedMemory, MemoryMeta } from '../../../src/shared/contract/memory.ts'
+import type { MemoryMeta, MemoryVersion } from '../../../src/shared/contract/memory.ts'
 import { nameFinder } from '../../../src/shared/names-in-text.ts'
 import { languageNow } from '../../app/interface-language.ts'
 import { createKnownList } from '../../app/known-list.ts'
@@ -10,7 +10,7 @@ import { ombrel } from '../../ombrel.ts'
 
 const withId = (memory: MemoryMeta) => ({ ...memory, id: memory.name })
 
-const memories = createKnownList<ReturnType<typeof withId>, DeletedMemory>({
+const memories = createKnownList<ReturnType<typeof withId>, MemoryVersion>({
   list: async () => (await ombrel.bot.memories()).map(withId),
   onChanged: ombrel.bot.onMemoriesChanged,
   restore: ombrel.bot.memoryRestore,

@@ -7,9 +7,9 @@ import { ombrel } from '../../ombrel.ts'
 import { Drawer } from '../../ui/drawer.tsx'
 import { IconButton } from '../../ui/icon-button.tsx'
 import { AboutPage } from './about-page.tsx'
-import { importFiles } from './import-files.ts'
+import { IMPORT, importFiles } from './import-files.ts'
 import { followAbout } from './known-about.ts'
-import { followMemories, useMemories } from './known-memories.ts'
+import { followMemories } from './known-memories.ts'
 import { MemoryDetail } from './memory-detail.tsx'
 import { MemoryList } from './memory-list.tsx'
 import { leaveMemory, openUnsaved, rereadMemory, useOpenMemory } from './open-memory.ts'
@@ -17,28 +17,36 @@ import { RememberField } from './remember-field.tsx'
 import { Starters } from './starters.tsx'
 
 const TEXTS = {
-  en: { title: 'Memory', back: 'Back', add: 'Add files about you' },
-  zh: { title: '记忆', back: '返回', add: '导入关于你的文件' },
+  en: { title: 'Memory', back: 'Back' },
+  zh: { title: '记忆', back: '返回' },
 }
 
 export function MemoryDrawer({ onClose }: { onClose: () => void }) {
   const language = useLanguage()
-  const { title, back, add } = TEXTS[language]
+  const { title, back } = TEXTS[language]
   const memory = useOpenMemory((open) => open.memory)
   const sentence = useRef<HTMLInputElement>(null)
 
   useEffect(followMemories, [])
   useEffect(followAbout, [])
   useEffect(() => ombrel.bot.onMemoriesChanged(rereadMemory), [])
-  useEffect(() => leaveMemory, [])
-  useUnsaved()
+  useEffect(() => {
+    void openUnsaved()
+    return leaveMemory
+  }, [])
 
   return (
     <Drawer
       onClose={onClose}
       title={title}
       lang={language}
-      actions={<IconButton label={add} icon={<FilePlus size={16} />} onClick={() => void importFiles()} />}
+      actions={
+        <IconButton
+          label={IMPORT[language]}
+          icon={<FilePlus size={16} />}
+          onClick={() => void importFiles()}
+        />
+      }
       inner={memory && { title, back, onBack: leaveMemory, content: <MemoryDetail memory={memory} /> }}
       foot={<RememberField ref={sentence} />}
     >
@@ -47,15 +55,4 @@ export function MemoryDrawer({ onClose }: { onClose: () => void }) {
       <MemoryList />
     </Drawer>
   )
-}
-
-/** Shows a correction that could not be stored the last time. */
-function useUnsaved() {
-  const memories = useMemories((known) => known.items)
-  const isLooked = useRef(false)
-  useEffect(() => {
-    if (!memories || isLooked.current) return
-    isLooked.current = true
-    openUnsaved(memories)
-  }, [memories])
 }

@@ -1,5 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import type { MemoryEntry } from '../../../src/shared/contract/memory.ts'
+import { mergeTexts } from '../../../src/shared/merge-texts.ts'
 import { installFakeCore } from '../../testing/fake-core.ts'
 import { installFakeStorage } from '../../testing/fake-storage.ts'
 
@@ -21,9 +22,14 @@ async function load() {
   vi.resetModules()
   core = installFakeCore({
     'bot:memoryRead': () => stored,
-    'bot:memoryUpdateBody': (_, body) => {
-      stored = stored && { ...stored, body }
-      return stored
+    'bot:memoryUpdateBody': (name, body, corrected) => {
+      if (!stored) return null
+      const before = { name, page: stored.body, updatedAt: 1 }
+      stored = { ...stored, body: mergeTexts(corrected, body, stored.body) }
+      return { ...stored, before }
+    },
+    'bot:memoryRestore': ({ page }) => {
+      stored = { ...tea, body: page }
     },
   })
   open = await import('./open-memory.ts')
@@ -46,7 +52,7 @@ test('a correction is stored when the memory is left, with what has come to it m
   stored = { ...tea, body: 'Oolong\nNo sugar\nNot after five' }
   open.leaveMemory()
   expect(shown().memory).toBeNull()
-  await vi.waitFor(() => expect(core.said).toEqual(['Saved']))
+  await vi.waitFor(() => expect(core.said[0]).toContain('both changes'))
   expect(stored.body).toBe('Green tea\nNo sugar\nNot after five')
   core.toasts[0]!.action!.run()
   await vi.waitFor(() => expect(stored?.body).toBe('Oolong\nNo sugar\nNot after five'))
@@ -66,12 +72,13 @@ test('what the core could not store comes back in the editor, also after a resta
   expect(shown()).toMatchObject({ memory: tea, edit: { text: 'Green tea' } })
 
   await load()
-  open.openUnsaved([{ ...tea, name: 'coffee' }, tea])
-  await vi.waitFor(() => expect(shown().edit?.text).toBe('Green tea'))
+  await open.openUnsaved()
+  expect(shown().edit?.text).toBe('Green tea')
   await open.storeCorrection()
   expect(stored?.body).toBe('Green tea')
-  open.openUnsaved([tea])
-  expect(shown().edit).toBeNull()
+  open.leaveMemory()
+  await open.openUnsaved()
+  expect(shown().memory).toBeNull()
 })
 
 test('a correction that was given up can be brought back; that of a memory that is gone is remembered anew', async () => {
@@ -81,7 +88,11 @@ test('a correction that was given up can be brought back; that of a memory that 
   core.toasts[0]!.action!.run()
   expect(shown().edit?.text).toBe('Green tea')
 
+  // Ended in the middle of typing, and put aside before the next start.
   stored = null
+  await load()
+  await open.openUnsaved()
+  expect(shown()).toMatchObject({ memory: tea, edit: { text: 'Green tea' } })
   const remembered: string[] = []
   core.answers['bot:memoryRemember'] = (text) => {
     remembered.push(text)

@@ -2,14 +2,18 @@
 // way. What the core could not store, or was not asked to before a crash, waits on this machine for the next look.
 
 import { create } from 'zustand'
-import type { MemoryEntry, MemoryMeta } from '../../../src/shared/contract/memory.ts'
-import { mergeTexts } from '../../../src/shared/merge-texts.ts'
+import type { MemoryEntry, MemoryVersion } from '../../../src/shared/contract/memory.ts'
+import { rememberDrafts } from '../../app/account-drafts.ts'
 import { languageNow } from '../../app/interface-language.ts'
-import { useApp } from '../../app/store.ts'
 import { showActionToast, showFailure, UNDO } from '../../app/toast.tsx'
-import { type Edit, rememberEdits } from '../../app/unsaved-edits.ts'
+import type { Edit } from '../../app/unsaved-edits.ts'
 import { ombrel } from '../../ombrel.ts'
 import { forgetMemory } from './known-memories.ts'
+
+interface Correction {
+  memory: MemoryEntry
+  edit: Edit
+}
 
 interface Opened {
   memory: MemoryEntry | null
@@ -25,45 +29,57 @@ const TEXTS = {
   en: {
     notRead: "Couldn't read this memory",
     saved: 'Saved',
+    merged: 'This memory had changed meanwhile. It has both changes now.',
     notSaved: "Couldn't save",
+    notRestored: "Couldn't bring the memory back — try again.",
     discarded: 'Edit discarded',
   },
   zh: {
     notRead: '读不了这条记忆',
     saved: '已保存',
+    merged: '这条记忆刚才也有改动，两边的修改都保留了',
     notSaved: '没保存上',
+    notRestored: '没恢复成，再试一次',
     discarded: '已放弃修改',
   },
 }
 const texts = () => TEXTS[languageNow()]
 
-const edits = rememberEdits<{ body: Edit }>('ombrel.memory.corrections')
-/** Two accounts on one machine may have memories of the same name. */
-const keyOf = ({ name }: { name: string }) => `${useApp.getState().identity.userId ?? ''}/${name}`
-const correctionOf = (memory: { name: string }) => edits.unsavedEdits(keyOf(memory)).body ?? null
+/** By the names of their memories. */
+const corrections = rememberDrafts<Record<string, Correction>>('ombrel.memory.corrections')
+
+function keep({ memory, edit }: Correction): void {
+  // An editor in which everything is as it was holds nothing to keep.
+  if (edit.text === edit.original) corrections.forget([memory.name])
+  else corrections.keep({ [memory.name]: { memory, edit } })
+}
 
 export async function openMemory(name: string): Promise<void> {
   try {
     const memory = await ombrel.bot.memoryRead(name)
-    if (memory) useOpenMemory.setState({ memory, edit: correctionOf(memory) })
+    if (memory) useOpenMemory.setState({ memory, edit: corrections.unsaved()[name]?.edit ?? null })
   } catch (error) {
     showFailure(error, texts().notRead)
   }
 }
 
-/** Opens the memory whose correction still waits. */
-export function openUnsaved(memories: MemoryMeta[]): void {
-  const waiting = memories.find(correctionOf)
-  if (waiting && !useOpenMemory.getState().memory) void openMemory(waiting.name)
+/** Opens the memory whose correction still waits. It may be gone by now. */
+export async function openUnsaved(): Promise<void> {
+  const [waiting] = Object.values(corrections.unsaved())
+  if (!waiting) return
+  const memory = await ombrel.bot.memoryRead(waiting.memory.name).catch(() => null)
+  if (!useOpenMemory.getState().memory) {
+    useOpenMemory.setState({ memory: memory ?? waiting.memory, edit: waiting.edit })
+  }
 }
 
-/** It may have changed elsewhere, or be gone. */
+/** It may have changed elsewhere, or be gone; what is typed in its editor stays in any case. */
 export async function rereadMemory(): Promise<void> {
   const { memory } = useOpenMemory.getState()
   if (!memory) return
   const now = await ombrel.bot.memoryRead(memory.name).catch(() => memory)
   const { memory: shown, edit } = useOpenMemory.getState()
-  if (shown?.name === memory.name && !edit) useOpenMemory.setState({ memory: now })
+  if (shown?.name === memory.name && (now || !edit)) useOpenMemory.setState({ memory: now })
 }
 
 export function correctMemory(): void {
@@ -75,7 +91,7 @@ export function typeCorrection(text: string): void {
   const { memory, edit: before } = useOpenMemory.getState()
   if (!memory || !before) return
   const edit = { ...before, text }
-  edits.keepEdits(keyOf(memory), { body: edit })
+  keep({ memory, edit })
   useOpenMemory.setState({ edit })
 }
 
@@ -83,11 +99,11 @@ export function typeCorrection(text: string): void {
 export function discardCorrection(): void {
   const { memory, edit } = useOpenMemory.getState()
   if (!memory || !edit) return
-  edits.forgetEdits(keyOf(memory))
+  corrections.forget([memory.name])
   useOpenMemory.setState({ edit: null })
   if (edit.text === edit.original) return
   const bringBack = () => {
-    edits.keepEdits(keyOf(memory), { body: edit })
+    keep({ memory, edit })
     useOpenMemory.setState({ memory, edit })
   }
   showActionToast(texts().discarded, 'success', { label: UNDO[languageNow()], run: bringBack })
@@ -99,30 +115,30 @@ export async function storeCorrection(): Promise<void> {
   if (!memory || !edit) return
   const isUnchanged = edit.text === edit.original
   useOpenMemory.setState({ memory: isUnchanged ? memory : { ...memory, body: edit.text }, edit: null })
-  if (isUnchanged) return edits.forgetEdits(keyOf(memory))
+  if (isUnchanged) return
   try {
-    const takeBack = await store(memory.name, edit)
-    edits.forgetEdits(keyOf(memory))
-    showActionToast(texts().saved, 'success', takeBack && { label: UNDO[languageNow()], run: takeBack })
+    await store({ memory, edit })
+    corrections.forget([memory.name])
   } catch (error) {
     if (!useOpenMemory.getState().edit) useOpenMemory.setState({ memory, edit })
     showFailure(error, texts().notSaved)
   }
 }
 
-/**
- * Answers what takes it back: leaving the editor may not have meant to save. The memory may have got a further line meanwhile, or
- * be gone, and then this is something new to remember.
- */
-async function store(name: string, { original, text }: Edit): Promise<(() => void) | undefined> {
-  const now = await ombrel.bot.memoryRead(name)
-  const saved = now && (await ombrel.bot.memoryUpdateBody(name, mergeTexts(original, text, now.body)))
-  if (saved) return () => void putBack(now)
-  if (text.trim()) await ombrel.bot.memoryRemember(text)
+async function store({ memory, edit: { original, text } }: Correction): Promise<void> {
+  const saved = await ombrel.bot.memoryUpdateBody(memory.name, text, original)
+  if (!saved) {
+    // Its memory is gone, so this is something new to remember.
+    if (text.trim()) await ombrel.bot.memoryRemember(text)
+    return showActionToast(texts().saved)
+  }
+  // Leaving the editor may not have meant to save.
+  const undo = { label: UNDO[languageNow()], run: () => void putBack(saved.before) }
+  showActionToast(saved.body === text.trim() ? texts().saved : texts().merged, 'success', undo)
 }
 
-async function putBack({ name, body }: MemoryEntry): Promise<void> {
-  await ombrel.bot.memoryUpdateBody(name, body).catch((error) => showFailure(error, texts().notSaved))
+async function putBack(version: MemoryVersion): Promise<void> {
+  await ombrel.bot.memoryRestore(version).catch((error) => showFailure(error, texts().notRestored))
 }
 
 export function leaveMemory(): void {

@@ -1,6 +1,6 @@
 import { ArrowRight, FilePlus, type LucideIcon, PenLine } from 'lucide-react'
 import { useLanguage } from '../../app/interface-language.ts'
-import { importFiles } from './import-files.ts'
+import { IMPORT, importFiles } from './import-files.ts'
 import { useMemories } from './known-memories.ts'
 
 /** With fewer memories Ombrel knows hardly anything yet. */
@@ -10,13 +10,13 @@ const TEXTS = {
   en: {
     title: 'Set up memory faster',
     why: 'The more Ombrel knows, the better it helps.',
-    files: { label: 'Add files about you', hint: 'résumé, bio, notes' },
+    files: { label: IMPORT.en, hint: 'résumé, bio, notes' },
     tell: { label: 'Tell Ombrel about yourself', hint: 'type it below' },
   },
   zh: {
     title: '让记忆更快起步',
     why: 'Ombrel 知道得越多，帮得越准。',
-    files: { label: '导入关于你的文件', hint: '简历、介绍、笔记' },
+    files: { label: IMPORT.zh, hint: '简历、介绍、笔记' },
     tell: { label: '用一句话介绍自己', hint: '在下面输入即可' },
   },
 }

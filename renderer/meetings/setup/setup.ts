@@ -134,7 +134,7 @@ export function removePickedPage(page: PickedPage): void {
 }
 
 export async function pickDocs(): Promise<void> {
-  const picked = await ombrel.dialog.pickFiles().catch(() => [])
+  const picked = await ombrel.dialog.pickFiles('Add meeting documents').catch(() => [])
   change(({ documents }) => ({ documents: [...new Set([...documents, ...picked])] }))
 }
 

@@ -239,7 +239,7 @@ test('what was deleted comes back as it was, unless something new stands in its 
   expect(readMemory('tea')?.updatedAt).toBe(SEPTEMBER)
   // Ombrel may add to it by itself again.
   expect(await saveMemory({ name: 'tea', body: 'Green', by: 'chat' })).not.toBeNull()
-  await restoreMemory(deleted)
+  await expect(restoreMemory(deleted)).rejects.toThrow('changed since')
   expect(readMemory('tea')?.body).toBe('Green')
 })
 

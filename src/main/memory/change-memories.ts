@@ -2,7 +2,7 @@
 // at once the second knows the first.
 
 import { rmSync } from 'node:fs'
-import type { DeletedMemory, MemoryEntry, ProjectState } from '../../shared/contract/memory.ts'
+import type { MemoryEntry, MemoryVersion, ProjectState } from '../../shared/contract/memory.ts'
 import { writeFileAtomicSync } from '../foundation/atomic-write.ts'
 import { givingWay } from '../foundation/give-way.ts'
 import { readTextFile } from '../foundation/read-text.ts'
@@ -118,11 +118,15 @@ function dateOf(before: number, date: MemorySaveInput['date']): number {
   return wanted > 0 ? Math.round(Math.min(now, Math.max(before, wanted))) : now
 }
 
+export function versionNow({ name, updatedAt }: MemoryEntry): MemoryVersion {
+  return { name, page: readTextFile(memoryPath(name)), updatedAt }
+}
+
 /** Deletes it; what the user deletes Ombrel does not learn again by itself. Answers what can be restored. */
-export async function deleteMemory(given: string, by: MemoryWriter = 'chat'): Promise<DeletedMemory | null> {
+export async function deleteMemory(given: string, by: MemoryWriter = 'chat'): Promise<MemoryVersion | null> {
   const name = normalizeName(given)
   const entry = readMemory(name)
-  const deleted = entry && { name, page: readTextFile(memoryPath(name)), updatedAt: entry.updatedAt }
+  const deleted = entry && versionNow(entry)
   if (entry) {
     // A full disk still deletes: what nobody could bring back goes only when the user wants it gone.
     if (!keepVersion(name, 'delete', by) && by !== 'user') {
@@ -135,12 +139,15 @@ export async function deleteMemory(given: string, by: MemoryWriter = 'chat'): Pr
   return deleted
 }
 
-/** Puts a deleted memory back as it was, unless something else is remembered under its name by now. */
-export async function restoreMemory({ name: given, page, updatedAt }: DeletedMemory): Promise<void> {
-  const name = normalizeName(given)
-  if (readMemory(name)) return
+/** Puts a memory back as it was. Fails when something else is remembered under its name by now. */
+export async function restoreMemory(version: MemoryVersion): Promise<void> {
+  const { page, updatedAt, successor } = version
+  const name = normalizeName(version.name)
+  const now = readMemory(name)
+  if (now && now.body !== successor) throw new Error('This memory has changed since, and stays as it is.')
+  if (now) keepVersion(name, 'update', 'user')
   writeFileAtomicSync(memoryPath(name), page, undefined, updatedAt)
-  logChange(name, 'add', 'user')
+  if (!now) logChange(name, 'add', 'user')
   liftForgotten(readMemory(name)!)
   await regenerateIndex()
 }

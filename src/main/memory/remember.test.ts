@@ -3,7 +3,7 @@ import { useBareDesktop } from '../../testing/bare-desktop.ts'
 import { useFreshHome } from '../../testing/fresh-home.ts'
 import { answer, useLocalPrograms } from '../../testing/local-programs.ts'
 import { IN_HOUSE, saying } from '../../testing/minutes.ts'
-import { saveMemory } from './change-memories.ts'
+import { restoreMemory, saveMemory } from './change-memories.ts'
 import { loadEntries, readMemory } from './memories.ts'
 import { rememberText, updateMemoryBody } from './remember.ts'
 
@@ -69,6 +69,12 @@ test('keeps what the user typed when the model changes a number or a name', asyn
   expect((await rememberText('Мара живёт в Берлине')).body).toBe('Мара живёт в Берлине')
 })
 
+test('keeps each word of a text that is too long for the model', async () => {
+  answer(IN_HOUSE, saying({ name: 'mara', body: 'Mara hates nuts' }))
+  const typed = `Mara hates nuts${' and so do I'.repeat(100)}, but not almonds`
+  expect((await rememberText(typed)).body).toBe(typed)
+})
+
 test('keeps what the user typed when the model is too slow', async () => {
   answer(IN_HOUSE, { neverEnds: true })
   const limit = AbortSignal.timeout
@@ -94,7 +100,10 @@ test.each([
   ['Lives in Berlin', 'The user lives in Berlin.', ' ', 'Lives in Berlin'],
 ])('%s: "%s" becomes "%s"', async (description, before, after, described) => {
   await saveMemory({ name: 'home', description, body: before })
-  expect(await updateMemoryBody('home', after)).toMatchObject({ description: described, body: after.trim() })
+  expect(await updateMemoryBody('home', after, before)).toMatchObject({
+    description: described,
+    body: after.trim(),
+  })
 })
 
 test('changes the text of a memory and nothing else of it', async () => {
@@ -105,12 +114,30 @@ test('changes the text of a memory and nothing else of it', async () => {
     type: 'preference',
     status: 'provisional',
   })
-  expect(await updateMemoryBody('tea', ' Green ')).toMatchObject({
+  expect(await updateMemoryBody('tea', ' Green ', 'Oolong')).toMatchObject({
     body: 'Green',
     type: 'preference',
     description: 'Tea',
     status: 'provisional',
   })
-  expect(await updateMemoryBody('gone', 'Green')).toBeNull()
+  expect(await updateMemoryBody('gone', 'Green', 'Oolong')).toBeNull()
   expect(readMemory('gone')).toBeNull()
+})
+
+test('a correction leaves what has come to the memory meanwhile, and can be taken back as a whole', async () => {
+  const tea = (await saveMemory({
+    name: 'tea',
+    description: 'Drinks oolong',
+    body: 'Oolong\nNo sugar\nNot after five',
+    date: Date.parse('2026-01-02'),
+  }))!
+  const { body, before } = (await updateMemoryBody('tea', 'Green\nNo sugar', 'Oolong\nNo sugar'))!
+  expect(body).toBe('Green\nNo sugar\nNot after five')
+  await restoreMemory(before)
+  expect(readMemory('tea')).toEqual(tea)
+
+  const again = (await updateMemoryBody('tea', 'Green', tea.body))!
+  await saveMemory({ name: 'tea', body: 'Black' })
+  await expect(restoreMemory(again.before)).rejects.toThrow('changed since')
+  expect(readMemory('tea')?.body).toBe('Black')
 })

@@ -1,10 +1,11 @@
 // What the user has Ombrel remember, and corrects, on the page of memories.
 
-import type { MemoryEntry, SavedMemory } from '../../shared/contract/memory.ts'
+import type { CorrectedMemory, SavedMemory } from '../../shared/contract/memory.ts'
+import { mergeTexts } from '../../shared/merge-texts.ts'
 import { excerpt, localDateStamp } from '../../shared/text.ts'
 import { trimmed } from '../../shared/untrusted.ts'
 import { assistJson } from '../gateway/models.ts'
-import { saveMemory } from './change-memories.ts'
+import { saveMemory, versionNow } from './change-memories.ts'
 import { keepsWhatWasSaid, repeatsWhatIsGone } from './kept-words.ts'
 import { readMemory } from './memories.ts'
 import { saveMemorySmart } from './smart-save.ts'
@@ -12,22 +13,24 @@ import { saveMemorySmart } from './smart-save.ts'
 const PROMPT =
   'You file one sentence the user typed into a personal assistant\'s memory. Reply ONLY with JSON: {"name":"<short kebab-case id, ascii>","description":"<one line, in the SAME language as the sentence>","type":"user"|"preference"|"project"|"decision"|"fact","body":"<the fact, restated in the SAME language as the sentence, first person about the user is written as "the user …">","aliases":["<3-6 short search words, both Chinese and English>"]}. Language: write description and body in the language the sentence is written in — an English sentence stays English, a Chinese sentence stays Chinese; never translate. Only the aliases mix both languages. "user" = who they are (job, family, places); "preference" = how they like things done; "project" = ongoing work; "decision" = something they decided; "fact" = anything else. Keep the body faithful — no invented detail.'
 
-const TEXT_CHARS = 1000
+/** Of what is longer, a model would drop a part. */
+const REWORDED_CHARS = 1000
 const TIMEOUT_MS = 20_000
 
 /** Files a sentence of the user's. It is kept as it was typed when no model can do so. */
 export async function rememberText(typed: string): Promise<SavedMemory> {
-  const text = excerpt(typed.trim(), 0, TEXT_CHARS).trim()
+  const text = typed.trim()
   if (!text) throw new Error('empty')
   const typedOnly = { description: beginningOf(text), body: text }
-  const filed = await file(text)
+  const mayReword = text.length <= REWORDED_CHARS
+  const filed = await file(excerpt(text, 0, REWORDED_CHARS))
   const name = trimmed(filed?.name)
   const restated = {
     description: trimmed(filed?.description) || typedOnly.description,
     body: trimmed(filed?.body) || text,
   }
   return saveMemorySmart({
-    ...(keepsWhatWasSaid(restated, typedOnly) ? restated : typedOnly),
+    ...(mayReword && keepsWhatWasSaid(restated, typedOnly) ? restated : typedOnly),
     name: /[a-z0-9]/i.test(name) ? name : `note-${localDateStamp()}-${Date.now() % 100_000}`,
     type: trimmed(filed?.type),
     aliases: filed?.aliases,
@@ -36,7 +39,7 @@ export async function rememberText(typed: string): Promise<SavedMemory> {
     status: null,
     by: 'user',
     // Who did not answer now would only be waited for once more.
-    decide: filed !== null,
+    decide: filed !== null && mayReword,
   })
 }
 
@@ -57,12 +60,22 @@ async function file(text: string): Promise<Record<string, unknown> | null> {
   }
 }
 
-/** The user's own wording of a memory; null when it is gone. */
-export async function updateMemoryBody(name: string, body: string): Promise<MemoryEntry | null> {
+/**
+ * The user's own wording of a memory; null when it is gone. `corrected` is the text that they had before them: what has come
+ * to it since stays.
+ */
+export async function updateMemoryBody(
+  name: string,
+  typed: string,
+  corrected: string,
+): Promise<CorrectedMemory | null> {
   const memory = readMemory(name)
   if (!memory) return null
+  const before = versionNow(memory)
+  const body = mergeTexts(corrected, typed.trim(), memory.body).trim()
   // Of most memories the assistant is told the description only: it may not go on saying what was corrected.
-  const isOutdated = body.trim() && repeatsWhatIsGone(memory.description, memory.body, body)
-  const description = isOutdated ? beginningOf(body.trim()) : memory.description
-  return saveMemory({ ...memory, description, body, by: 'user' })
+  const isOutdated = body && repeatsWhatIsGone(memory.description, memory.body, body)
+  const description = isOutdated ? beginningOf(body) : memory.description
+  const saved = await saveMemory({ ...memory, description, body, by: 'user' })
+  return saved && { ...saved, before: { ...before, successor: saved.body } }
 }

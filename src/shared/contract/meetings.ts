@@ -170,7 +170,8 @@ export interface MeetingRequests {
   'meetings:saveMinutes': (input: { filename?: string; content: string }) => { saved: boolean }
   'home:captureStats': () => CaptureStats
   'habits:meetingDefaults': (title: string) => MeetingDefaults | null
-  'dialog:pickFiles': () => string[]
+  /** `title` says what they are for. */
+  'dialog:pickFiles': (title: string) => string[]
 }
 
 export interface MeetingEvents {

@@ -56,10 +56,16 @@ export interface SavedMemory extends MemoryEntry {
 }
 
 /** A memory as its file was, so that it can be brought back. */
-export interface DeletedMemory {
+export interface MemoryVersion {
   name: string
   page: string
   updatedAt: number
+  /** The text that took its place; absent when it was deleted. */
+  successor?: string
+}
+
+export interface CorrectedMemory extends MemoryEntry {
+  before: MemoryVersion
 }
 
 export const ABOUT_SECTIONS = ['basics', 'work', 'people', 'life', 'style', 'ombrel'] as const
@@ -88,11 +94,12 @@ export interface MemoryRequests {
   'bot:memories': () => MemoryMeta[]
   'bot:memoryRead': (name: string) => MemoryEntry | null
   /** Null when there was none. */
-  'bot:memoryDelete': (name: string) => DeletedMemory | null
-  'bot:memoryRestore': (deleted: DeletedMemory) => void
+  'bot:memoryDelete': (name: string) => MemoryVersion | null
+  'bot:memoryRestore': (version: MemoryVersion) => void
   'bot:memoryProfile': () => { text: string; updatedAt: number } | null
   'bot:memoryRemember': (text: string) => SavedMemory
-  'bot:memoryUpdateBody': (name: string, body: string) => MemoryEntry | null
+  /** `corrected` is the text that the user had before them: what has come to it since stays. Null when the memory is gone. */
+  'bot:memoryUpdateBody': (name: string, body: string, corrected: string) => CorrectedMemory | null
   'bot:about': () => AboutPage | null
   'bot:aboutRefresh': () => AboutPage | null
 }

@@ -73,9 +73,9 @@ export const meetingHandlers: HandlersOf<MeetingRequests> = {
     return { saved: true }
   },
   'habits:meetingDefaults': (title) => meetingDefaults(text(title)),
-  'dialog:pickFiles': () =>
+  'dialog:pickFiles': (title) =>
     desktop.dialogs.openFiles({
-      title: 'Add meeting documents',
+      title: text(title),
       multiple: true,
       filters: [
         { name: 'Documents', extensions: [...DOC_EXTS] },

@@ -23,7 +23,7 @@ test('a page has things remembered, corrected and forgotten, and each window hea
   const { name } = (await page.ask('bot:memoryRemember', 'I like tea')) as { name: string }
   expect(changes()).toBe(1)
   expect(await page.ask('bot:memories')).toMatchObject([{ name, description: 'I like tea' }])
-  await page.ask('bot:memoryUpdateBody', name, 'Green tea')
+  await page.ask('bot:memoryUpdateBody', name, 'Green tea', 'I like tea')
   expect(await page.ask('bot:memoryRead', name)).toMatchObject({ body: 'Green tea' })
   expect(changes()).toBe(2)
   await page.ask('bot:memoryRestore', await page.ask('bot:memoryDelete', name))

@@ -1,5 +1,5 @@
 import type { MemoryRequests } from '../../../shared/contract/memory.ts'
-import { number, record, text } from '../../../shared/untrusted.ts'
+import { number, onlyText, record, text } from '../../../shared/untrusted.ts'
 import { readAbout, refreshAbout } from '../../memory/about-page.ts'
 import { deleteMemory, restoreMemory } from '../../memory/change-memories.ts'
 import { listMemories, readMemory } from '../../memory/memories.ts'
@@ -11,13 +11,19 @@ export const memoryHandlers: HandlersOf<MemoryRequests> = {
   'bot:memories': listMemories,
   'bot:memoryRead': (name) => readMemory(text(name)),
   'bot:memoryDelete': (name) => deleteMemory(text(name), 'user'),
-  'bot:memoryRestore': (deleted) => {
-    const { name, page, updatedAt } = record(deleted)
-    return restoreMemory({ name: text(name), page: text(page), updatedAt: number(updatedAt) })
+  'bot:memoryRestore': (version) => {
+    const { name, page, updatedAt, successor } = record(version)
+    return restoreMemory({
+      name: text(name),
+      page: text(page),
+      updatedAt: number(updatedAt),
+      successor: onlyText(successor),
+    })
   },
   'bot:memoryProfile': readProfile,
   'bot:memoryRemember': (typed) => rememberText(text(typed)),
   'bot:about': readAbout,
   'bot:aboutRefresh': refreshAbout,
-  'bot:memoryUpdateBody': (name, body) => updateMemoryBody(text(name), text(body)),
+  'bot:memoryUpdateBody': (name, body, corrected) =>
+    updateMemoryBody(text(name), text(body), text(corrected)),
 }
