@@ -49,7 +49,7 @@ test('an answer names the pages that it was found in, and leads there', async ()
   await goTo('Chat')
 })
 
-test('nothing moves when an answer comes, and whoever comes back reads on where they left', async () => {
+test('nothing moves while one writes or an answer comes, and whoever comes back reads on where they left', async () => {
   const main = ombrel.window()
   const heightOf = async (text: string) => (await main.getByText(text, { exact: true }).boundingBox())!.y
   const ask = async (question: string, answer: string) => {
@@ -63,6 +63,12 @@ test('nothing moves when an answer comes, and whoever comes back reads on where 
   await main.getByText('The last boat.').waitFor()
   const top = await heightOf('Which boats are there?')
   expect(top).toBeGreaterThan((await main.getByRole('heading', { name: 'Ombrel' }).boundingBox())!.y)
+
+  const end = main.getByText('The last boat.')
+  await end.scrollIntoViewIfNeeded()
+  await message().fill('One\ntwo\nthree\nfour')
+  await message().evaluate('new Promise((drawn) => requestAnimationFrame(() => setTimeout(drawn)))')
+  expect((await end.boundingBox())!.y).toBeLessThan((await message().boundingBox())!.y)
 
   await ask('Who pays?', 'Tom does.')
   const asked = await heightOf('Who pays?')

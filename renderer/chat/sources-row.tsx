@@ -28,7 +28,7 @@ export function SourcesRow({ sources }: { sources: ChatSource[] }) {
         />
       </Button>
       {isOpen && (
-        <ul className="mt-1 flex flex-wrap gap-1.5">
+        <ul ref={comeIntoView} className="mt-1 flex scroll-mb-9 flex-wrap gap-1.5">
           {sources.map((source) => (
             <li key={pageKey(source)} className="min-w-0">
               <Source {...source} />
@@ -38,6 +38,11 @@ export function SourcesRow({ sources }: { sources: ChatSource[] }) {
       )}
     </div>
   )
+}
+
+/** Under the newest answer there is no room for it yet. */
+function comeIntoView(list: HTMLElement | null) {
+  list?.scrollIntoView({ block: 'nearest' })
 }
 
 function Source({ title, wiki, relPath }: ChatSource) {

@@ -38,16 +38,22 @@ export function useFollowEnd(
     const follow = () => {
       lastEnd = endOf()
       if (fromBottom.current !== null) area.scrollTop = area.scrollHeight - fromBottom.current
-      else if (isPinned) area.scrollTop = Math.min(lastEnd, beginningOf(latest?.(), area))
+      else if (isPinned) area.scrollTop = Math.min(lastEnd, stopOf(latest?.(), area))
       fromBottom.current = null
+    }
+    // Whoever opens something goes on reading there.
+    const stay = ({ target }: Event) => {
+      if ((target as Element).closest('[aria-expanded=false]')) isPinned = false
     }
     const resizes = new ResizeObserver(follow)
     resizes.observe(area)
     resizes.observe(content.current!)
     area.addEventListener('scroll', look, { passive: true })
+    area.addEventListener('click', stay)
     return () => {
       resizes.disconnect()
       area.removeEventListener('scroll', look)
+      area.removeEventListener('click', stay)
     }
   }, [scroller, content, within, goal])
 
@@ -59,9 +65,9 @@ export function useFollowEnd(
 
 const SPACE_ABOVE_PX = 16
 
-/** How far down one has to scroll to see it begin at the top. */
-function beginningOf(element: Element | null | undefined, area: HTMLElement): number {
+/** How far down the view goes by itself: until the element begins at its top, unless one has read on from there. */
+function stopOf(element: Element | null | undefined, area: HTMLElement): number {
   if (!element) return Number.POSITIVE_INFINITY
-  const below = element.getBoundingClientRect().top - area.getBoundingClientRect().top
-  return area.scrollTop + below - SPACE_ABOVE_PX
+  const below = element.getBoundingClientRect().top - area.getBoundingClientRect().top - SPACE_ABOVE_PX
+  return below < -1 ? Number.POSITIVE_INFINITY : area.scrollTop + below
 }
