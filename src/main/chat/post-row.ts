@@ -9,3 +9,17 @@ export async function postRow(message: Omit<BotMessage, 'ts'>): Promise<BotMessa
   pushToAll('bot:done', { message: row })
   return row
 }
+
+export type Reply = Pick<BotMessage, 'content' | 'suggestions' | 'sources'> & { quotesOthers?: boolean }
+
+/** A row in which the assistant itself speaks. */
+export function replyRow({ content, suggestions, sources, quotesOthers }: Reply): Omit<BotMessage, 'ts'> {
+  return {
+    role: 'assistant',
+    content,
+    backend: 'deepseek',
+    ...(suggestions?.length && { suggestions }),
+    ...(sources?.length && { sources }),
+    ...(quotesOthers && { quotesOthers }),
+  }
+}

@@ -11,7 +11,6 @@ import { forgetRetries } from '../tasks/schedules/schedule-retries.ts'
 import { changeSchedule, readSchedules } from '../tasks/schedules/schedule-store.ts'
 import { canBegin, runScheduledTask } from '../turns/background/scheduled-run.ts'
 import { beginWhenFree } from '../turns/turn-slot.ts'
-import { userBusy } from './presence.ts'
 import { begin, isRetryDue, leave, nextAttentionAt, putOff, stepFor } from './schedule-steps.ts'
 
 const LOOK_MS = 30_000
@@ -95,7 +94,7 @@ function attendTo(schedule: Schedule): void {
   const { id } = schedule
   if (running.has(id)) return
   const now = Date.now()
-  const step = stepFor(schedule, now, userBusy())
+  const step = stepFor(schedule, now, runningWork.isRecording)
   if (step === 'run') {
     // It stays due in its file until the assistant is free, so that neither a quit nor a crash loses it.
     if (!canBegin(schedule)) beginWhenFree(look)

@@ -13,6 +13,7 @@ const LONGEST_WAIT_MS = 2 * HOUR_MS
 
 export type Step = 'rest' | 'run' | 'putOff' | 'leave'
 
+/** While the user `isBusy` in a meeting, nothing that can wait disturbs them. */
 export function stepFor(schedule: Schedule, now: number, isBusy: boolean): Step {
   const { enabled, nextRunAt, deferredFromAt, spec } = schedule
   if (isRetryDue(schedule, now)) {

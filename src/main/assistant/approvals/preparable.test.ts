@@ -1,5 +1,4 @@
 import { expect, test } from 'vitest'
-import { parseSkillCall } from '../tools/skill-calls.ts'
 import type { ToolCall } from '../turn.ts'
 import { isPreparable } from './preparable.ts'
 
@@ -33,5 +32,5 @@ test.each<[ToolCall, boolean]>([
   [google(send, 'delete_all'), false],
   [google({ service: 'calendar', resource: 'events', method: 'insert' }), false],
 ])('%j', (call, expected) => {
-  expect(isPreparable(call, parseSkillCall(call))).toBe(expected)
+  expect(isPreparable(call)).toBe(expected)
 })

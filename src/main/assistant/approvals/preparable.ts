@@ -2,7 +2,7 @@
 
 import { trimmed } from '../../../shared/untrusted.ts'
 import { isGoogleRun } from '../tools/google-calls.ts'
-import type { SkillCall } from '../tools/skill-calls.ts'
+import { parseSkillCall, type SkillCall } from '../tools/skill-calls.ts'
 import type { Line } from '../tools/tool.ts'
 import type { ToolCall } from '../turn.ts'
 
@@ -24,9 +24,10 @@ const OF_GOOGLE: Record<string, Line> = {
   'calendar +quickadd': CREATE_EVENT,
 }
 
-/** Whether a call that changes something may be prepared. `skill` is what it calls, when that is the tool of a skill. */
-export function isPreparable({ name }: ToolCall, skill: SkillCall | null): boolean {
-  if (!skill) return BUILT_IN.includes(name)
+/** Whether a call that changes something may be prepared. */
+export function isPreparable(call: ToolCall): boolean {
+  const skill = parseSkillCall(call)
+  if (!skill) return BUILT_IN.includes(call.name)
   const id = skill.skillId.toLowerCase()
   const isOfSkill = Object.hasOwn(OF_SKILLS, id) && OF_SKILLS[id] === skill.tool.toLowerCase()
   return isOfSkill || googleShortcut(skill) !== null

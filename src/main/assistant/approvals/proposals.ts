@@ -9,10 +9,12 @@ import { logDecision } from '../../foundation/evaluation-log.ts'
 import { getApprovalsSetting } from '../../foundation/settings.ts'
 import { stateFile } from '../../foundation/state-file.ts'
 import type { ToolCall } from '../turn.ts'
-import { admit } from './admission.ts'
 import { fingerprint } from './fingerprint.ts'
 
 const MINUTE_MS = 60_000
+/** What one run of the assistant may prepare. */
+export const MOST_PER_RUN = 2
+const MOST_WAITING = 4
 const LONGEST_WAIT_MS = 72 * 60 * MINUTE_MS
 const REFUSAL_LIVES_MS = 14 * 24 * 60 * MINUTE_MS
 
@@ -83,7 +85,7 @@ export function approvalsEnabled(): boolean {
 export function fileProposals(calls: ToolCall[], origin: ProposalOrigin): Proposal[] {
   if (calls.length === 0) return []
   const approvals = current()
-  const admitted = admit(calls, approvals.pending, approvals.declined)
+  const admitted = admit(calls, approvals)
   const filed = admitted.map((call) => proposalOf(call, origin)).filter(isLive)
   if (filed.length === 0) return []
   approvals.pending.push(...filed)
@@ -91,6 +93,16 @@ export function fileProposals(calls: ToolCall[], origin: ProposalOrigin): Propos
   const [tools, ids] = [filed.map(({ name }) => name), filed.map(({ id }) => id)]
   logDecision('approvals', { kind: 'prepared', origin, tools, ids, offered: calls.length })
   return filed
+}
+
+/** Of equal calls the first is taken, and none that waits already or that the user has refused. */
+function admit(calls: ToolCall[], { pending, declined }: Approvals): ToolCall[] {
+  const seen = new Set([...pending, ...declined].map(({ fp }) => fp))
+  const isNew = (call: ToolCall) => {
+    const fp = fingerprint(call)
+    return !seen.has(fp) && seen.add(fp)
+  }
+  return calls.filter(isNew).slice(0, Math.max(0, Math.min(MOST_PER_RUN, MOST_WAITING - pending.length)))
 }
 
 function proposalOf({ name, args }: ToolCall, origin: ProposalOrigin): Proposal {

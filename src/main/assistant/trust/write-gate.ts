@@ -4,15 +4,15 @@
 import { errMsg } from '../../../shared/text.ts'
 import { fingerprint } from '../approvals/fingerprint.ts'
 import { isPreparable } from '../approvals/preparable.ts'
+import { prepareCall } from '../approvals/prepare-call.ts'
 import { supersedeProposals } from '../approvals/superseded.ts'
 import { logAction } from '../recall/action-log.ts'
 import { statusLine } from '../status-line.ts'
-import { inPlainForm, parseSkillCall } from '../tools/skill-calls.ts'
+import { inPlainForm } from '../tools/skill-calls.ts'
 import { didNot, type Tool, type ToolResult } from '../tools/tool.ts'
 import { asDeclared } from '../tools/tool-arguments.ts'
 import { toolNamed } from '../tools/tools.ts'
 import { type HeldCall, type ToolCall, type Turn, unlessCancelled } from '../turn.ts'
-import { prepareCall } from './prepare-call.ts'
 import { whileUnderWay } from './unanswered-deeds.ts'
 
 const HELD =
@@ -56,7 +56,7 @@ async function answerWrite(call: ToolCall, tool: Tool, turn: Turn): Promise<Tool
   if (turn.deeds.has(deed)) return didNot(turn.deeds.get(deed) ? ALREADY_DONE : ALREADY_TRIED)
   const approved = turn.approved.find((other) => fingerprint(other) === deed)
   if (approved) return replay(approved, tool, turn)
-  if (turn.writes === 'prepared' && isPreparable(call, parseSkillCall(call))) return prepareCall(call, turn)
+  if (turn.writes === 'prepared' && isPreparable(call)) return prepareCall(call, turn)
   if (turn.writes !== 'carriedOut') return didNot(NOT_AVAILABLE)
   const preview = await tool.asksFirst?.(call.args)
   const mayBeOthersWish =

@@ -1,7 +1,6 @@
 // What becomes of the user's answer to a card of prepared actions.
 
 import type { BotMessage, ChipAnswer } from '../../../shared/contract/chat.ts'
-import { errMsg } from '../../../shared/text.ts'
 import {
   closeProposals,
   keepApproved,
@@ -11,9 +10,9 @@ import {
 import { isGoAhead } from '../../assistant/trust/go-ahead.ts'
 import { postAssistantNotice } from '../../chat/notices.ts'
 import { rateOutbox } from '../../chat/outbox.ts'
-import type { Rating } from '../../chat/outbox-budget.ts'
 import { postEvent } from '../../tasks/work-queue.ts'
 import { speaksChinese } from '../notice-language.ts'
+import { quietly } from '../quietly.ts'
 
 /** Answers a tap on one of the card's chips; null for any other chip. */
 export async function answerApprovalChip(action: string, argument: string): Promise<ChipAnswer | null> {
@@ -25,10 +24,10 @@ export async function answerApprovalChip(action: string, argument: string): Prom
     await postAssistantNotice(isChinese ? '这件已经处理过了，或者放得太久作废了。' : gone)
   } else if (action === 'act_ok') {
     approve(proposals)
-    rate('pos')
+    quietly(() => rateOutbox('pos', 'approval'))
   } else {
     closeProposals(idsOf(proposals), 'declined')
-    rate('neg')
+    quietly(() => rateOutbox('neg', 'approval'))
     await postAssistantNotice(isChinese ? '好，不做了。' : "OK — I won't.")
   }
   return { ok: true, note: '' }
@@ -62,12 +61,4 @@ function approve(proposals: Proposal[]): void {
   // What has failed can be approved again, and is new work then.
   const tries = proposals.reduce((sum, proposal) => sum + (proposal.tries ?? 0), 0)
   postEvent('approval-answer', `approval:${ids.join('.')}:${tries}`, { payload: { ids } })
-}
-
-function rate(rating: Rating): void {
-  try {
-    rateOutbox(rating, 'approval')
-  } catch (error) {
-    console.warn(`[approvals] a rating is lost: ${errMsg(error)}`)
-  }
 }

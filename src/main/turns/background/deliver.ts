@@ -5,11 +5,9 @@ import type { Schedule } from '../../../shared/contract/schedules.ts'
 import { taskLine } from '../../../shared/task-line.ts'
 import { errMsg } from '../../../shared/text.ts'
 import { conversation } from '../../chat/conversation.ts'
-import { postRow } from '../../chat/post-row.ts'
+import { postRow, type Reply, replyRow } from '../../chat/post-row.ts'
 import { noteFireDelivered } from '../../tasks/schedules/schedule-retries.ts'
-import { notifyScheduled } from '../notify.ts'
-
-export type Message = Pick<BotMessage, 'content' | 'suggestions' | 'quotesOthers'>
+import { notifyScheduled } from './notify.ts'
 
 /**
  * Says it over whatever the user does now, and in the conversation, where it stays. The task is done by then. Answers the
@@ -17,19 +15,14 @@ export type Message = Pick<BotMessage, 'content' | 'suggestions' | 'quotesOthers
  */
 export async function deliver(
   schedule: Schedule,
-  message: Message,
+  reply: Reply,
   title = schedule.title,
 ): Promise<BotMessage | null> {
   // Before the conversation has it: what stands there after a crash counts as said.
-  notifyScheduled(title, message.content)
-  const posting = postResult(title, {
-    role: 'assistant',
-    backend: 'deepseek',
-    ...message,
-    // The assistant wrote the task, after it had read what others wrote.
-    ...(schedule.origin === 'model' && { quotesOthers: true }),
-  })
-  const row = await posting.catch((error) => {
+  notifyScheduled(title, reply.content)
+  // The assistant may have written the task itself, after it had read what others wrote.
+  const quotesOthers = reply.quotesOthers || schedule.origin === 'model'
+  const row = await postResult(title, replyRow({ ...reply, quotesOthers })).catch((error) => {
     console.error(`[schedules] ${schedule.id} is missing in the conversation: ${errMsg(error)}`)
     return null
   })

@@ -5,14 +5,14 @@ import type { Answer } from '../../assistant/answer.ts'
 import { proposalCard } from '../../assistant/approvals/card.ts'
 import { fileProposals } from '../../assistant/approvals/proposals.ts'
 import { takeReplyApart } from '../../assistant/reply-blocks.ts'
+import type { Reply } from '../../chat/post-row.ts'
 import { harvestProgress, writeTaskProgress } from '../../tasks/schedules/progress-notes.ts'
 import { quietly } from '../quietly.ts'
-import type { Message } from './deliver.ts'
 
 const SAYS_SKIP = /^[ \t]*SKIP[ \t\r]*$/m
 
 /** Null when there is nothing to say this time. */
-export function messageOf(schedule: Schedule, answer: Answer, isChinese: boolean): Message | null {
+export function messageOf(schedule: Schedule, answer: Answer, isChinese: boolean): Reply | null {
   const { clean, notes } = harvestProgress(answer.content)
   if (notes !== null) keepNotes(schedule, notes, answer)
   const { text, chips } = takeReplyApart(clean)
@@ -25,11 +25,10 @@ export function messageOf(schedule: Schedule, answer: Answer, isChinese: boolean
     return { content: [...said, card.text].join('\n\n'), suggestions: card.chips.map(withoutMark) }
   }
   if (isSkipped) return null
-  const content = text || '(the scheduled task produced no output)'
   return {
-    content,
-    ...(chips.length > 0 && { suggestions: chips }),
-    ...(answer.quotesOthers && { quotesOthers: true }),
+    content: text || '(the scheduled task produced no output)',
+    suggestions: chips,
+    quotesOthers: answer.quotesOthers,
   }
 }
 

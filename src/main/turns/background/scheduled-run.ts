@@ -16,11 +16,11 @@ import {
   noteFireDelivered,
   requestRetry,
 } from '../../tasks/schedules/schedule-retries.ts'
-import { notifyScheduled } from '../notify.ts'
 import { quietly } from '../quietly.ts'
 import { CANCELLED, knownReason, mayPass } from '../turn-failure.ts'
 import { runningTurn, type SlotTurn, takeTurn, wasDropped } from '../turn-slot.ts'
 import { deliver, postResult, wasDelivered } from './deliver.ts'
+import { notifyScheduled } from './notify.ts'
 import { remind } from './remind.ts'
 import { failureText, offlineText } from './scheduled-fallback.ts'
 import { scheduledPrompt } from './scheduled-prompt.ts'

@@ -1,8 +1,8 @@
-import { clip, errMsg, inOneLine } from '../../shared/text.ts'
-import { noteDelivered } from '../followups/raising/raises.ts'
-import { notify } from '../foundation/notify.ts'
-import { noteCommitmentsMentioned } from '../tasks/commitment-mentions.ts'
-import { showBanner } from '../windows/banner-window.ts'
+import { clip, errMsg, inOneLine } from '../../../shared/text.ts'
+import { noteDelivered } from '../../followups/raising/raises.ts'
+import { notify } from '../../foundation/notify.ts'
+import { noteCommitmentsMentioned } from '../../tasks/commitment-mentions.ts'
+import { showBanner } from '../../windows/banner-window.ts'
 
 const CARD_CHARS = 200
 

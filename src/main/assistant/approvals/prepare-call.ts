@@ -2,12 +2,12 @@
 
 import { record } from '../../../shared/untrusted.ts'
 import { validateSpec } from '../../tasks/schedules/schedule-spec.ts'
-import { MOST_PER_RUN } from '../approvals/admission.ts'
-import { describeCall } from '../approvals/call-view.ts'
-import { fingerprint } from '../approvals/fingerprint.ts'
 import { badLocalTime, withLocalTime } from '../tools/local-time.ts'
 import { didNot, type ToolResult } from '../tools/tool.ts'
 import type { ToolCall, Turn } from '../turn.ts'
+import { describeCall } from './call-view.ts'
+import { fingerprint } from './fingerprint.ts'
+import { MOST_PER_RUN } from './proposals.ts'
 
 /** The user may read the card some minutes later. */
 const SOON_MS = 5 * 60_000
