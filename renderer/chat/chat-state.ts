@@ -3,7 +3,7 @@
 
 import { create } from 'zustand'
 import type { BotMessage, ListedMessage, RunningTurn } from '../../src/shared/contract/chat.ts'
-import { taskOf } from '../../src/shared/task-line.ts'
+import { isOfTask, taskOf } from '../../src/shared/task-line.ts'
 import { hasCjk } from '../../src/shared/text.ts'
 import { ombrel } from '../ombrel.ts'
 
@@ -147,6 +147,14 @@ export function unansweredRow(chat: Chat): ChatRow | null {
 
 function isAnswer(row: ChatRow, at: number, rows: ChatRow[]): boolean {
   return row.role === 'assistant' && !row.isForEarlier && taskOf(row, rows[at - 1]) === null
+}
+
+const isCard = ({ suggestions = [] }: ChatRow) => suggestions.some((chip) => chip.startsWith('[act_'))
+
+/** The row whose chips can be tapped: the newest, or a card of prepared actions that only a task has pushed up. */
+export function rowWithChips({ rows }: Pick<Chat, 'rows'>): ChatRow | undefined {
+  const card = rows.findLast((row, at) => isCard(row) || !isOfTask(row, rows[at - 1]))
+  return card && isCard(card) ? card : rows.at(-1)
 }
 
 /** The language of the conversation is that of the user's newest message. */

@@ -161,3 +161,19 @@ test('says which documents the core could not take along', async () => {
   await sending.send({ text: 'Read these', files })
   expect(core.said).toEqual([expect.stringContaining('Left out: b.')])
 })
+
+test('a card of prepared actions can still be answered after a reminder, and an answered one no more', () => {
+  const row = (role: 'user' | 'assistant' | 'system', content: string, suggestions?: string[]) => ({
+    role,
+    content,
+    suggestions,
+    ts: 1,
+  })
+  const card = row('assistant', 'Shall I?', ['[act_ok:abcdefgh] Go ahead'])
+  const before = [row('system', '⏰ Report'), card]
+  const reminder = [row('system', '⏰ Call Lena'), row('assistant', 'Reminder: Call Lena')]
+  expect(state.rowWithChips({ rows: [...before, ...reminder] })).toBe(card)
+  for (const next of [row('assistant', "OK — I won't."), row('user', 'Hi')]) {
+    expect(state.rowWithChips({ rows: [...before, ...reminder, next] })).toBe(next)
+  }
+})

@@ -6,7 +6,7 @@ import { UserRow } from './user-row.tsx'
 
 interface MessageRowProps {
   row: ChatRow
-  /** Only the newest row offers them, and only while no turn runs. */
+  /** They can be tapped only in one row, and only while no turn runs. */
   hasChips: boolean
   /** For what the message waits; empty when that is said elsewhere. */
   waiting?: string

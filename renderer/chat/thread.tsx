@@ -7,7 +7,7 @@ import { hasCjk } from '../../src/shared/text.ts'
 import { showFailure } from '../app/toast.tsx'
 import { Button } from '../ui/button.tsx'
 import { useNow } from '../ui/use-now.ts'
-import { type ChatRow, isBusy, isChinese, unansweredRow, useChat } from './chat-state.ts'
+import { type ChatRow, isBusy, isChinese, rowWithChips, unansweredRow, useChat } from './chat-state.ts'
 import { sendAgain } from './composer/send-draft.ts'
 import { MessageRow } from './message-row.tsx'
 import { useReadingPlace } from './reading-place.ts'
@@ -46,6 +46,7 @@ function Rows({ newestReply, onMore }: RowsProps) {
   const listed = useChat((chat) => chat.listed)
   const turn = useChat((chat) => chat.turn)
   const busy = useChat(isBusy)
+  const tappable = useChat(rowWithChips)
   const [limit, setLimit] = useState(PAGE_ROWS)
   const hidden = Math.max(0, rows.length - limit)
 
@@ -60,7 +61,7 @@ function Rows({ newestReply, onMore }: RowsProps) {
         className="flex flex-col gap-5"
       >
         {isNewDay && <DayDivider ts={row.ts} />}
-        <MessageRow row={row} hasChips={isNewest && !busy} waiting={waitingLine(row, turn)} />
+        <MessageRow row={row} hasChips={row === tappable && !busy} waiting={waitingLine(row, turn)} />
       </li>
     )
   })
