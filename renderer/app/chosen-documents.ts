@@ -34,6 +34,17 @@ export function chooseDocuments(files: Iterable<File>): { documents: ChosenDocum
   return { documents, skipped: chosen.length - documents.length }
 }
 
+let isPicking = false
+
+/** The paths that the user picks. A second click opens no second picker. */
+export async function pickDocuments(title: string): Promise<string[]> {
+  if (isPicking) return []
+  isPicking = true
+  const paths = await ombrel.dialog.pickFiles(title).catch(() => [])
+  isPicking = false
+  return paths
+}
+
 /** Of several documents one may have failed, and not every reason says which. */
 export function whyNotAdded(name: string, error: unknown, fallback = `Couldn't add ${name}`): string {
   const reason = friendlyError(error, fallback)

@@ -6,6 +6,7 @@ import type {
   ScheduleSpec,
 } from '../../src/shared/contract/schedules.ts'
 import { installFakeCore } from '../testing/fake-core.ts'
+import { installFakeStorage } from '../testing/fake-storage.ts'
 
 const NOW = new Date(2026, 8, 29, 14, 35)
 const task = (spec: ScheduleSpec, instruction = 'Remind me: Pay rent'): Schedule => ({
@@ -28,6 +29,7 @@ const created: NewSchedule[] = []
 const shown = () => form.useTaskForm.getState().form
 
 beforeEach(async () => {
+  installFakeStorage()
   vi.resetModules()
   vi.useFakeTimers({ now: NOW, toFake: ['Date'] })
   changes.length = 0
@@ -92,7 +94,7 @@ test('a new task proposes a moment that is still ahead, and stays in the form un
   expect(shown()).toBeNull()
 })
 
-test('what was typed outlives the drawer, and can be brought back when it was given up', () => {
+test('what was typed outlives drawer and window, and can be brought back when it was given up', async () => {
   form.openForm()
   form.leaveForm()
   expect(shown()).toBeNull()
@@ -103,5 +105,7 @@ test('what was typed outlives the drawer, and can be brought back when it was gi
   form.giveUpForm()
   expect(shown()).toBeNull()
   core.toasts[0]!.action!.run()
+  vi.resetModules()
+  form = await import('./open-form.ts')
   expect(shown()?.instruction).toBe('Sum up the day')
 })

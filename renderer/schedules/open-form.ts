@@ -1,4 +1,4 @@
-// The form that makes a scheduled task or changes one. What was typed outlives the drawer.
+// The form that makes a scheduled task or changes one. What was typed outlives the drawer and the window.
 
 import { create } from 'zustand'
 import type { Schedule, ScheduleSpec } from '../../src/shared/contract/schedules.ts'
@@ -9,6 +9,7 @@ import {
   type ScheduleFields,
   specFromFields,
 } from '../../src/shared/schedule-form.ts'
+import { rememberDrafts } from '../app/account-drafts.ts'
 import { languageNow } from '../app/interface-language.ts'
 import { showActionToast, showFailure, UNDO } from '../app/toast.tsx'
 import { ombrel } from '../ombrel.ts'
@@ -32,7 +33,17 @@ interface OpenForm {
 
 const CLOSED: OpenForm = { form: null, opened: null, isSaving: false }
 
-export const useTaskForm = create<OpenForm>(() => CLOSED)
+const drafts = rememberDrafts<Pick<OpenForm, 'form' | 'opened'>>('ombrel.schedules.form')
+
+export const useTaskForm = create<OpenForm>(() => ({ ...CLOSED, ...drafts.unsaved() }))
+useTaskForm.subscribe((open) => {
+  if (isUntouched(open)) drafts.forget()
+  else drafts.keep({ form: open.form, opened: open.opened })
+})
+
+function isUntouched({ form, opened }: OpenForm): boolean {
+  return JSON.stringify(form) === JSON.stringify(opened)
+}
 
 const TEXTS = {
   en: { added: 'Task added', saved: 'Saved', notSaved: "Couldn't save", discarded: 'Edit discarded' },
@@ -82,8 +93,6 @@ export function changeTiming(change: Partial<Timing>): void {
   const isOver = change.repeat === 'once' && specFromFields({ ...timing, repeat: 'once' }) === 'past'
   changeForm({ timing: isOver ? firstFields('once') : timing })
 }
-
-const isUntouched = ({ form, opened }: OpenForm) => JSON.stringify(form) === JSON.stringify(opened)
 
 /** Closes the form; what was typed can be brought back. */
 export function giveUpForm(): void {

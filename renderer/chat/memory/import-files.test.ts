@@ -33,9 +33,9 @@ test('goes on after a file that fails, and says which one that was', async () =>
   )
 })
 
-test('says nothing when no file was chosen', async () => {
+test('a double click opens one picker, and without a file nothing is said', async () => {
   core.answers['dialog:pickFiles'] = () => []
-  await importFiles()
+  await Promise.all([importFiles(), importFiles()])
   expect(core.asked).toEqual(['dialog:pickFiles'])
   expect(core.said).toEqual([])
 })

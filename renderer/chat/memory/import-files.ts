@@ -2,7 +2,7 @@
 
 import type { IngestResult } from '../../../src/shared/contract/knowledge.ts'
 import { COMMON_WIKI } from '../../../src/shared/page-place.ts'
-import { whyNotAdded } from '../../app/chosen-documents.ts'
+import { pickDocuments, whyNotAdded } from '../../app/chosen-documents.ts'
 import { languageNow } from '../../app/interface-language.ts'
 import { showActionToast } from '../../app/toast.tsx'
 import { whileAdding } from '../../knowledge/add/adding.ts'
@@ -34,7 +34,7 @@ interface Failure {
 }
 
 export async function importFiles(): Promise<void> {
-  const paths = await ombrel.dialog.pickFiles(IMPORT[languageNow()]).catch(() => [])
+  const paths = await pickDocuments(IMPORT[languageNow()])
   if (paths.length === 0) return
   const failures: Failure[] = []
   await whileAdding(paths.map(nameOf), async () => {

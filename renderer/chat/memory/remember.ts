@@ -1,12 +1,16 @@
-// The sentence that the user has Ombrel remember. What was typed outlives the drawer.
+// The sentence that the user has Ombrel remember. What was typed outlives the drawer and the window.
 
 import { create } from 'zustand'
 import type { SavedMemory } from '../../../src/shared/contract/memory.ts'
+import { rememberDrafts } from '../../app/account-drafts.ts'
 import { languageNow } from '../../app/interface-language.ts'
 import { showActionToast } from '../../app/toast.tsx'
 import { ombrel } from '../../ombrel.ts'
 
-export const useSentence = create(() => ({ text: '', isSaving: false }))
+const drafts = rememberDrafts<{ text: string }>('ombrel.memory.sentence')
+
+export const useSentence = create(() => ({ text: '', isSaving: false, ...drafts.unsaved() }))
+useSentence.subscribe(({ text }) => (text ? drafts.keep({ text }) : drafts.forget()))
 
 const TEXTS = {
   en: {

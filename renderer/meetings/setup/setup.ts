@@ -4,6 +4,7 @@ import { create } from 'zustand'
 import type { MeetingDefaults } from '../../../src/shared/contract/meetings.ts'
 import type { MeetingType } from '../../../src/shared/contract/recording.ts'
 import { samePage } from '../../../src/shared/page-place.ts'
+import { pickDocuments } from '../../app/chosen-documents.ts'
 import { ombrel } from '../../ombrel.ts'
 import { keepExtras, keepSummary, keptExtras, keptSummary } from './kept-choices.ts'
 import { type Languages, withExtras, withMain, withSuggestedMain } from './languages.ts'
@@ -134,7 +135,7 @@ export function removePickedPage(page: PickedPage): void {
 }
 
 export async function pickDocs(): Promise<void> {
-  const picked = await ombrel.dialog.pickFiles('Add meeting documents').catch(() => [])
+  const picked = await pickDocuments('Add meeting documents')
   change(({ documents }) => ({ documents: [...new Set([...documents, ...picked])] }))
 }
 
