@@ -7,10 +7,10 @@ import { stepLabel } from './main/agents/step-labels.ts'
 import { proposalCard } from './main/assistant/approvals/card.ts'
 import { isSameDeed } from './main/assistant/approvals/superseded.ts'
 import { readModelReply } from './main/assistant/model-reply.ts'
-import { whichMeeting } from './main/assistant/prompt/which-meeting.ts'
+import { whichMeeting } from './main/assistant/prompt/context/which-meeting.ts'
+import { shortenOldBriefs } from './main/assistant/prompt/history-window.ts'
 import { searchActions } from './main/assistant/recall/action-log.ts'
 import { formatEarlierChat, searchEarlierChat } from './main/assistant/recall/earlier-chat.ts'
-import { tidyWindow } from './main/assistant/recall/tidy-history.ts'
 import {
   hasLeakedCall,
   takeReplyApart,
@@ -157,7 +157,7 @@ describe('no text takes long to read as', () => {
       return formatEarlierChat(await searchEarlierChat(text, [{ at: 0, user: text, reply: text }], window))
     },
     'what a task brought': (text) => [
-      tidyWindow([
+      shortenOldBriefs([
         { role: 'system', content: `⏰ ${text}`, ts: 0 },
         { role: 'assistant', content: text, ts: 1 },
       ]),

@@ -4,16 +4,15 @@ import type { ChatMessage } from '../../../shared/contract/assistant.ts'
 import type { BotMessage } from '../../../shared/contract/chat.ts'
 import { getAssistantSettings } from '../../account/persona.ts'
 import { askedTogether, newestWith } from '../attached.ts'
-import { tidyWindow } from '../recall/tidy-history.ts'
 import { langLine } from '../reply-language.ts'
 import type { Turn } from '../turn.ts'
 import { attachedDocuments } from './attached-documents.ts'
+import { contextMessage, gatherContext } from './context/turn-context.ts'
 import { familiarity } from './familiarity.ts'
 import { hearUser } from './hear-user.ts'
-import { windowHistory } from './history-window.ts'
+import { shortenOldBriefs, windowHistory } from './history-window.ts'
 import { instructions } from './instructions.ts'
 import { personaText } from './persona.ts'
-import { contextMessage, gatherContext } from './turn-context.ts'
 import { windowMessages } from './window-messages.ts'
 
 interface Wanted {
@@ -45,7 +44,7 @@ export async function composePrompt(
   const persona = personaText(getAssistantSettings(), familiarity())
   return [
     { role: 'system', content: instructions(persona, { remembers: isMessage }) },
-    ...windowMessages(windowHistory(tidyWindow(rows)), attached),
+    ...windowMessages(windowHistory(shortenOldBriefs(rows)), attached),
     contextMessage(...parts, ...notes, langLine(turn.language)),
   ]
 }

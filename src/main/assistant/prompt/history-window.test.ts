@@ -1,6 +1,6 @@
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import type { BotMessage } from '../../../shared/contract/chat.ts'
-import { windowHistory } from './history-window.ts'
+import { shortenOldBriefs, windowHistory } from './history-window.ts'
 
 /** Exchanges of two rows each; the rows at `anchors` were written in an eighth second. */
 function chat(exchanges: number, ...anchors: number[]): BotMessage[] {
@@ -31,4 +31,33 @@ test('lines of the application and cards without words are no part of the chat',
     { role: 'assistant', content: 'Done', ts: 3, run: { ...run, steps: [] } },
   ]
   expect(windowHistory(rows).map(({ content }) => content)).toEqual(['Done'])
+})
+
+const at = (time: string) => new Date(time).getTime()
+const row = (role: BotMessage['role'], content: string, time: string): BotMessage => ({
+  role,
+  content,
+  ts: at(time),
+})
+
+test('the model reads briefs of earlier days as one line, and everything else as it was', () => {
+  vi.useFakeTimers({ toFake: ['Date'], now: at('2026-10-29T00:05') })
+  const asked = row('user', 'What did Lena say?', '2026-10-28T09:00')
+  const answer = row('assistant', 'That she will\ncall.', '2026-10-28T09:01')
+  // Ombrel says by itself what had to wait for the answer, which is not the worse for it.
+  const notice = row('assistant', 'The minutes are ready.', '2026-10-28T09:02')
+  const brief = row('assistant', `Two\n\nmeetings${'.'.repeat(200)}`, '2026-10-28T23:58')
+  const todays = row('assistant', 'One\nmeeting', '2026-10-29T00:01')
+  const seen = shortenOldBriefs([
+    asked,
+    answer,
+    row('system', 'Cancelled.', '2026-10-28T09:02'),
+    notice,
+    row('system', '⏰ 早间简报', '2026-10-28T23:57'),
+    brief,
+    row('system', '⏰ Morning brief', '2026-10-29T00:00'),
+    todays,
+  ])
+  const gist = `Two meetings${'.'.repeat(147)}…`
+  expect(seen).toEqual([asked, answer, notice, { ...brief, content: `⏰ 早间简报: ${gist}` }, todays])
 })

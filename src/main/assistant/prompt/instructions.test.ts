@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { record } from '../../../shared/untrusted.ts'
 import { EVENING_PREVIEW, MORNING_BRIEF, WEEKLY_RECAP } from '../../tasks/schedules/routine-instructions.ts'
 import { TOOLS, toolNamed } from '../tools/tools.ts'
-import { PREPARE_GUIDE } from './guides.ts'
+import { PREPARE_GUIDE } from './context/guides.ts'
 import { instructions } from './instructions.ts'
 
 /** Fields of results and values of arguments, and the tools of the skills. */

@@ -1,11 +1,11 @@
 // When the user asks about their calendar, the model has it at once.
 
-import type { CalendarEvent, CalendarSource, UpcomingResult } from '../../../shared/contract/calendar.ts'
-import { counted } from '../../../shared/counts.ts'
-import { longDate, timeOfDay } from '../../../shared/day-labels.ts'
-import { clip, eventLocalDate, excerpt, inOneLine } from '../../../shared/text.ts'
-import { getCalendarSource } from '../../foundation/settings.ts'
-import { getUpcoming } from '../../google/upcoming.ts'
+import type { CalendarEvent, CalendarSource, UpcomingResult } from '../../../../shared/contract/calendar.ts'
+import { counted } from '../../../../shared/counts.ts'
+import { longDate, timeOfDay } from '../../../../shared/day-labels.ts'
+import { clip, eventLocalDate, excerpt, inOneLine } from '../../../../shared/text.ts'
+import { getCalendarSource } from '../../../foundation/settings.ts'
+import { getUpcoming } from '../../../google/upcoming.ts'
 import { CHINESE_MEETING, ENGLISH_MEETING } from './meeting-words.ts'
 
 /** Who says "schedule a call" or "安排一个会" does not ask what is on: the time that it takes to look would be lost. */

@@ -1,6 +1,6 @@
-import type { BotMessage } from '../../../shared/contract/chat.ts'
-import { clip, inOneLine } from '../../../shared/text.ts'
-import { listOpenActions } from '../../tasks/action-items.ts'
+import type { BotMessage } from '../../../../shared/contract/chat.ts'
+import { clip, inOneLine } from '../../../../shared/text.ts'
+import { listOpenActions } from '../../../tasks/action-items.ts'
 
 const LONG_SILENCE_MS = 6 * 60 * 60 * 1000
 const MEETINGS = 10

@@ -1,18 +1,17 @@
 // What the assistant is told beside the chat for this one turn. It follows the chat, since it is new each time.
 
-import type { ChatMessage } from '../../../shared/contract/assistant.ts'
-import type { BotMessage } from '../../../shared/contract/chat.ts'
-import { fullDate, timeOfDay } from '../../../shared/day-labels.ts'
-import { loadEntries } from '../../memory/memories.ts'
-import { memoryInjection } from '../../memory/prompt/prompt-block.ts'
-import { isChinese } from '../reply-language.ts'
-import { noteOthersWords } from '../trust/others-words.ts'
-import type { Turn } from '../turn.ts'
+import type { ChatMessage } from '../../../../shared/contract/assistant.ts'
+import type { BotMessage } from '../../../../shared/contract/chat.ts'
+import { fullDate, timeOfDay } from '../../../../shared/day-labels.ts'
+import { loadEntries } from '../../../memory/memories.ts'
+import { memoryInjection } from '../../../memory/prompt/prompt-block.ts'
+import { isChinese } from '../../reply-language.ts'
+import { noteOthersWords } from '../../trust/others-words.ts'
+import type { Turn } from '../../turn.ts'
 import { findPages, NO_PAGES } from './found-pages.ts'
 import { IMAGE_TURN_GUIDE, PREPARE_GUIDE } from './guides.ts'
-import { inTime } from './in-time.ts'
 import { liveCalendar } from './live-calendar.ts'
-import { meantMeeting } from './meant-meeting.ts'
+import { meetingReference } from './meeting-reference.ts'
 import { openThread } from './open-thread.ts'
 
 const HEAD =
@@ -46,7 +45,7 @@ export async function gatherContext(
   const [memories, pages, meeting, calendar, thread] = await Promise.all([
     inTime(MEMORY_MS, () => knownMemories(asked, !isMessage), ''),
     inTime(PAGES_MS, () => findPages(rows), NO_PAGES),
-    onlyForUser(() => meantMeeting(rows, isChinese(turn.language))),
+    onlyForUser(() => meetingReference(rows, isChinese(turn.language))),
     inTime(CALENDAR_MS, () => liveCalendar(asked), ''),
     onlyForUser(() => openThread(rows)),
   ])
@@ -58,6 +57,23 @@ export async function gatherContext(
     turn.writes === 'prepared' ? PREPARE_GUIDE : '',
   ]
   return [clockLine(), memories, pages.block, meeting, calendar, thread, ...guides]
+}
+
+/**
+ * What `gather` answers within so many milliseconds. An answer without it is better than none, so a failure or a late one
+ * gives `otherwise`.
+ */
+async function inTime<Found>(ms: number, gather: () => Promise<Found>, otherwise: Found): Promise<Found> {
+  const { promise: tooLate, resolve } = Promise.withResolvers<Found>()
+  const timer = setTimeout(() => resolve(otherwise), ms)
+  try {
+    return await Promise.race([gather(), tooLate])
+  } catch (error) {
+    console.warn('[bot] a part of the prompt is left out:', error)
+    return otherwise
+  } finally {
+    clearTimeout(timer)
+  }
 }
 
 async function knownMemories(asked: string, background: boolean): Promise<string> {

@@ -1,24 +1,4 @@
-// How replies have to look: what the reader sees, and what the application reads out of them.
-
-import { MEMORY_TOPICS, MEMORY_TYPES, PROJECT_STATES } from '../../../shared/contract/memory.ts'
-
-export const FORMAT_GUIDE = `FORMAT: lead with the takeaway and keep the prose tight: no filler, no restating of the question. The default length is short: a question gets 1–3 sentences, an explanation at most two short paragraphs. Go longer only when the user asked for detail or when the deliverable itself is long.
-- Comparative or numeric content goes into a compact GFM table rather than runs of bullets.
-- Emoji are light visual anchors, one at the start of a section heading or a key bullet: 📊 data, 💡 insight or suggestion, ⚠️ risk or caveat, ✅ done or confirmed, 📅 schedule, ⏰ reminder, 📈/📉 up or down. A few per answer, never one per line, none in tables or formal passages.
-- A chart only when a trend or comparison is genuinely clearer as a figure: a fenced code block with language \`chart\` containing only this JSON: {"type":"bar"|"line","title":"...","unit":"...","labels":["..."],"series":[{"name":"...","values":[1,2]}]}
-- Chart rules: at most 4 series with short names; short category labels; one unit per chart (never mix % with $ or counts: split into two charts or drop one); every charted number also appears in the text or a table; at most 1-2 charts per answer; plain answers get no chart.`
-
-const anyOf = (values: readonly string[]) => values.map((value) => `"${value}"`).join('|')
-
-/** For replies to the user's own messages: what these reveal is remembered. */
-export const MEMORY_BLOCK_GUIDE = `Memory (invisible to the user): if, and ONLY if, this exchange revealed durable facts about the user — habits, preferences, standing instructions ("keep answers short"), personal information (name, role, family, time zone), relationships, ongoing projects or goals, their own stakes (they hold a stock) — append at the very end of your reply a fenced code block with language \`memory\` containing only this JSON, at most 3 items:
-{"items":[{"name":"kebab-case","type":${anyOf(MEMORY_TYPES)},"state":${anyOf(PROJECT_STATES)},"topic":${anyOf(MEMORY_TOPICS)},"people":["names involved"],"description":"one line","body":"the fact, concise","aliases":["3-6 short search words, Chinese and English"],"expires":"YYYY-MM-DD"}]}
-- Reuse an existing \`name\` from the memory index to update that memory.
-- \`type\` is the most specific of the types described under save_memory; "decision" = a choice the user made and why.
-- \`state\` is for projects only, \`expires\` only for time-bound facts (a trip, a deadline); leave each out otherwise.
-- Health and money facts never go in this block: they are saved only when the user asks, through save_memory.
-- The block is stripped before display and must be the last thing in the reply, after any ">>> " lines.
-- NEVER store one-off task content (an analysis result, a lookup, an answer), the questions the user asked, facts about outside entities that are not the user's own stake, secrets or credentials, or restatements of what the memory index already says. MOST replies need NO memory block.`
+// How the assistant answers in turns that are not like the others.
 
 /** For a message with pictures, which mostly are screenshots without a word about them. */
 export const IMAGE_TURN_GUIDE = `SCREENSHOT: the user's message carries one or more images. Answer in exactly three parts, in this order, as flowing prose. Never write part labels ("What it is:", "My take:", "这是什么：", "你可能想要：" and the like).

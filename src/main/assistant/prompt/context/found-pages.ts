@@ -1,13 +1,13 @@
 // The knowledge pages that a message may be about: the model has them at once, without a search of its own.
 
-import type { BotMessage } from '../../../shared/contract/chat.ts'
-import type { WikiSearchHit } from '../../../shared/contract/knowledge.ts'
-import { clip, excerpt, inOneLine } from '../../../shared/text.ts'
-import { isSmallTalk } from '../../memory/prompt/small-talk.ts'
-import { parseTemporalWindow } from '../../search/time-phrase.ts'
-import { searchWikiPages } from '../../search/wiki-search.ts'
-import { dayOf, isFromRecord, isShared } from '../page-hit.ts'
-import type { PageRead } from '../turn.ts'
+import type { BotMessage } from '../../../../shared/contract/chat.ts'
+import type { WikiSearchHit } from '../../../../shared/contract/knowledge.ts'
+import { clip, excerpt, inOneLine } from '../../../../shared/text.ts'
+import { isSmallTalk } from '../../../memory/prompt/small-talk.ts'
+import { parseTemporalWindow } from '../../../search/time-phrase.ts'
+import { searchWikiPages } from '../../../search/wiki-search.ts'
+import { dayOf, isFromRecord, isShared } from '../../page-hit.ts'
+import type { PageRead } from '../../turn.ts'
 
 export interface FoundPages {
   /** For the model; empty when nothing was found. */

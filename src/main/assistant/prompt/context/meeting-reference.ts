@@ -1,16 +1,16 @@
 // "What did we decide in yesterday's call?" The model is told which meeting that is, or to ask.
 
-import type { BotMessage } from '../../../shared/contract/chat.ts'
-import { chineseDate, shortDate, timeOfDay } from '../../../shared/day-labels.ts'
-import { isLive } from '../../../shared/meeting-status.ts'
-import { clip, inOneLine } from '../../../shared/text.ts'
-import { listMeetings } from '../../meetings/meeting-store.ts'
+import type { BotMessage } from '../../../../shared/contract/chat.ts'
+import { chineseDate, shortDate, timeOfDay } from '../../../../shared/day-labels.ts'
+import { isLive } from '../../../../shared/meeting-status.ts'
+import { clip, inOneLine } from '../../../../shared/text.ts'
+import { listMeetings } from '../../../meetings/meeting-store.ts'
 import { type MeantMeeting, type Recorded, whichMeeting } from './which-meeting.ts'
 
 const MEETINGS = 60
 
 /** For the message that is the newest of these rows; empty when it speaks of no meeting. */
-export async function meantMeeting(rows: readonly BotMessage[], isChinese: boolean): Promise<string> {
+export async function meetingReference(rows: readonly BotMessage[], isChinese: boolean): Promise<string> {
   const message = rows.at(-1)!.content.trim()
   if (!message) return ''
   const meetings = (await listMeetings(MEETINGS)).filter((meeting) => !isLive(meeting))
