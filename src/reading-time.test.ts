@@ -20,7 +20,7 @@ import {
 import { langMismatch, pickReplyLang } from './main/assistant/reply-language.ts'
 import { asksForLanguage } from './main/assistant/requested-language.ts'
 import { sourcesOf } from './main/assistant/sources.ts'
-import { badLocalTime } from './main/assistant/tools/local-time.ts'
+import { badLocalTime } from './main/assistant/tools/schedule-timing.ts'
 import { inPlainForm, parseSkillCall, skillReadsOthers } from './main/assistant/tools/skill-calls.ts'
 import { parseToolArgs } from './main/assistant/tools/tool-arguments.ts'
 import { isGoAhead } from './main/assistant/trust/go-ahead.ts'

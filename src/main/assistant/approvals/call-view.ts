@@ -3,7 +3,7 @@
 import { text } from '../../../shared/untrusted.ts'
 import { validateSpec } from '../../tasks/schedules/schedule-spec.ts'
 import { isGoogleRun } from '../tools/google-calls.ts'
-import { withLocalTime } from '../tools/local-time.ts'
+import { withLocalTime } from '../tools/schedule-timing.ts'
 import { parseSkillCall } from '../tools/skill-calls.ts'
 import type { Line } from '../tools/tool.ts'
 import type { ToolCall } from '../turn.ts'

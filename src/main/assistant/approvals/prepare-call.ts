@@ -2,7 +2,7 @@
 
 import { record } from '../../../shared/untrusted.ts'
 import { validateSpec } from '../../tasks/schedules/schedule-spec.ts'
-import { badLocalTime, withLocalTime } from '../tools/local-time.ts'
+import { badLocalTime, withLocalTime } from '../tools/schedule-timing.ts'
 import { didNot, type ToolResult } from '../tools/tool.ts'
 import type { ToolCall, Turn } from '../turn.ts'
 import { describeCall } from './call-view.ts'

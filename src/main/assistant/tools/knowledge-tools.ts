@@ -21,11 +21,7 @@ export const saveToKnowledge: Tool = {
     type: 'object',
     properties: {
       content: { type: 'string', description: 'The full text content to save' },
-      title: {
-        type: 'string',
-        description:
-          'Page title. Required in practice for time-sensitive content, and then it ends with the date (YYYY-MM-DD, from the clock in your instructions)',
-      },
+      title: { type: 'string', description: 'Page title' },
       source: {
         type: 'string',
         description: "One line about where it came from, e.g. 'screenshot shared in chat'",

@@ -55,12 +55,7 @@ export const saveMemoryTool: Tool = {
         type: 'boolean',
         description: 'true for health, medical, money, salary, investments, debts',
       },
-      state: {
-        type: 'string',
-        enum: PROJECT_STATES,
-        description:
-          'Projects only: active = being worked on; paused = on hold; done = finished, shipped or cancelled',
-      },
+      state: { type: 'string', enum: PROJECT_STATES, description: 'Projects only' },
       expires: {
         type: 'string',
         description: '"YYYY-MM-DD" for an event or any time-bound fact; it retires itself after that day',

@@ -5,6 +5,7 @@ import { useFreshHome } from '../../../testing/fresh-home.ts'
 import { changeSchedule } from '../../tasks/schedules/schedule-store.ts'
 import { findSchedule, listSchedules, runWanted } from '../../tasks/schedules/schedules.ts'
 import { createTurn, type Turn } from '../turn.ts'
+import { describeSpec } from './schedule-timing.ts'
 import {
   cancelScheduledTask,
   listScheduledTasks,
@@ -12,7 +13,6 @@ import {
   scheduleTask,
   updateScheduledTask,
 } from './schedule-tools.ts'
-import { describeSpec } from './schedule-words.ts'
 import type { Args, Tool } from './tool.ts'
 
 useFreshHome()

@@ -16,8 +16,7 @@ import {
 } from '../../tasks/schedules/schedules.ts'
 import { noteOthersWords } from '../trust/others-words.ts'
 import type { Turn } from '../turn.ts'
-import { badLocalTime, withLocalTime } from './local-time.ts'
-import { describeSpec } from './schedule-words.ts'
+import { badLocalTime, describeSpec, TIMING, TIMING_IN_SHORT, withLocalTime } from './schedule-timing.ts'
 import { type Args, did, didNot, type Tool } from './tool.ts'
 
 const BAD_LOCAL_TIME = didNot(
@@ -32,48 +31,6 @@ const isUsersWord = ({ othersWords, occasion }: Turn) => othersWords !== 'read' 
 function isOrder({ instruction }: Args): boolean {
   const words = trimmed(instruction)
   return words !== '' && !isPlainReminder(words)
-}
-
-const TIMING = {
-  type: 'object',
-  properties: {
-    kind: { type: 'string', enum: ['once', 'daily', 'weekly', 'monthly', 'every'] },
-    atLocal: {
-      type: 'string',
-      description:
-        "once, a calendar time: the local date and time as 'YYYY-MM-DD HH:mm' (24-hour), e.g. tomorrow at 9am → '2026-11-16 09:00'. Use it whenever the moment is a day or a clock time. Give either at or atLocal, not both.",
-    },
-    at: {
-      type: 'number',
-      description:
-        "once, a relative time: epoch milliseconds of the moment, computed from the current epoch in this turn's context (e.g. 'in 10 minutes' = current epoch + 600000)",
-    },
-    hh: { type: 'number', description: 'All but once: local hour, 0-23' },
-    mm: { type: 'number', description: 'All but once: minute, 0-59' },
-    days: {
-      type: 'array',
-      items: { type: 'number' },
-      description:
-        'daily: optional day-of-week filter, 0 = Sunday … 6 = Saturday; weekdays are [1,2,3,4,5]. ONE daily task with days covers "every weekday at 11:00", never one task per day',
-    },
-    dow: {
-      type: 'number',
-      description:
-        'weekly: day of week, 0 = Sunday … 6 = Saturday. monthly with nth: the weekday of the rule',
-    },
-    day: {
-      type: 'number',
-      description:
-        'monthly: day of month, 1-31 (short months clamp to their last day), or -1 for the last day. Either day, or nth with dow',
-    },
-    nth: {
-      type: 'number',
-      description:
-        'monthly: the nth weekday, 1-5 with dow (2nd Tuesday = nth 2, dow 2), or -1 for the last such weekday',
-    },
-    n: { type: 'number', description: 'every: interval in days, 1-365; the first run anchors to today' },
-  },
-  required: ['kind'],
 }
 
 const WHICH_TASK = { type: 'string', description: 'The task id, or its (partial) title' }
@@ -128,7 +85,10 @@ export const updateScheduledTask: Tool = {
         type: 'string',
         description: 'The new instruction, complete (it replaces the old one), phrased as the task itself',
       },
-      spec: { ...TIMING, description: "The new timing, complete: the same shape as schedule_task's spec" },
+      spec: {
+        ...TIMING_IN_SHORT,
+        description: "The new timing, complete: the same shape as schedule_task's spec",
+      },
     },
     required: ['task'],
   },
@@ -195,7 +155,7 @@ export const cancelScheduledTask: Tool = {
 export const runScheduledTask: Tool = {
   name: 'run_scheduled_task',
   description:
-    "Run one scheduled task once, right now, without changing its schedule ('run it now', 'trigger it once', '先跑一次', '马上跑一个我看看'). It runs exactly as at its scheduled time as soon as this reply is finished, and its result arrives in the chat as its own message. Never carry out the task's instruction yourself in its place. After calling this, tell the user in one short sentence that it has started.",
+    "Run one scheduled task once, right now, without changing its schedule ('run it now', 'trigger it once', '先跑一次', '马上跑一个我看看'). It runs exactly as at its scheduled time as soon as this reply is finished, and its result arrives in the chat as its own message.",
   parameters: { type: 'object', properties: { task: WHICH_TASK }, required: ['task'] },
   status: { en: 'Starting that task…', zh: '正在启动这个定时任务…' },
   writes: true,

@@ -32,23 +32,13 @@ export const searchWiki: Tool = {
     if (hits.length === 0) return did('Nothing in the knowledge base matches.')
     if (hits.some(isShared)) noteOthersWords(turn, 'read')
 
-    const pages = await Promise.all(hits.slice(0, READ).map((hit) => pageOf(hit, turn)))
-    const others = await Promise.all(hits.slice(READ).map(lineOf))
+    const texts = await Promise.all(hits.map((hit, at) => (at < READ ? pageOf(hit, turn) : lineOf(hit))))
     turn.pages.push(
-      ...hits.map(({ title, wiki, relPath }, at) => ({
-        title,
-        wiki,
-        relPath,
-        text: pages[at] ?? others[at - READ]!,
-      })),
+      ...hits.map(({ title, wiki, relPath }, at) => ({ title, wiki, relPath, text: texts[at]! })),
     )
-    return did(
-      [
-        pages.join('\n\n---\n\n'),
-        ...(others.length > 0 ? [['Other matches:', ...others].join('\n')] : []),
-        NEWEST_WINS,
-      ].join('\n\n'),
-    )
+    const others = texts.slice(READ)
+    const listed = others.length > 0 ? [['Other matches:', ...others].join('\n')] : []
+    return did([texts.slice(0, READ).join('\n\n---\n\n'), ...listed, NEWEST_WINS].join('\n\n'))
   },
 }
 
