@@ -66,7 +66,7 @@ test('what a reminder says can be changed after its time, and its name says the 
   const rung = task({ kind: 'once', at: new Date(2026, 8, 28, 9).getTime() })
   form.openForm(rung)
   form.changeInstruction('')
-  form.changeInstruction('Remind me: Call Lena')
+  form.changeInstruction('\nRemind me: Call Lena')
   await form.saveForm()
   expect(changes).toEqual([{ title: 'Call Lena', instruction: 'Remind me: Call Lena' }])
 

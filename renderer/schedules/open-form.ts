@@ -81,7 +81,8 @@ export function changeInstruction(instruction: string): void {
 export const LONGEST_TITLE = 80
 
 function nameFrom(instruction: string): string {
-  const [firstLine = ''] = (wordsToSay(instruction) ?? instruction).trim().split('\n', 1)
+  const text = instruction.trim()
+  const [firstLine = ''] = (wordsToSay(text) ?? text).split('\n', 1)
   return firstLine.slice(0, LONGEST_TITLE)
 }
 

@@ -3,6 +3,7 @@ import type { Repeat } from '../../src/shared/schedule-form.ts'
 import { useLanguage } from '../app/interface-language.ts'
 import { Button } from '../ui/button.tsx'
 import { TextArea, TextField } from '../ui/field.tsx'
+import { writeOn } from '../ui/write-on.ts'
 import { useSchedules } from './known-schedules.ts'
 import { nextRunLabel } from './next-run-label.ts'
 import {
@@ -57,7 +58,7 @@ export function ScheduleForm({ form }: { form: TaskForm }) {
   const task = useSchedules(({ items }) => items?.find((other) => other.id === id))
   const what = useRef<HTMLTextAreaElement>(null)
 
-  useEffect(() => what.current!.focus(), [])
+  useEffect(() => writeOn(what.current!), [])
 
   return (
     <form

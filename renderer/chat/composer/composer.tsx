@@ -7,6 +7,7 @@ import { Button } from '../../ui/button.tsx'
 import { IconButton } from '../../ui/icon-button.tsx'
 import { pastedImages } from '../../ui/image-files.ts'
 import { isSubmitEnter } from '../../ui/submit-enter.ts'
+import { writeOn } from '../../ui/write-on.ts'
 import { cancelTurn, changeDraft, newestOwnRow, useChat } from '../chat-state.ts'
 import { attachFiles } from './attach-files.ts'
 import { sendDraft } from './send-draft.ts'
@@ -23,11 +24,7 @@ export function Composer() {
 
   // Whoever comes here or has sent something, also with a tap, goes on by writing.
   // biome-ignore lint/correctness/useExhaustiveDependencies: after each message
-  useEffect(() => {
-    const area = box.current!
-    area.focus({ preventScroll: true })
-    area.setSelectionRange(area.value.length, area.value.length)
-  }, [newestOwn])
+  useEffect(() => writeOn(box.current!), [newestOwn])
 
   function sendOnEnter(event: KeyboardEvent) {
     if (!isSubmitEnter(event) || event.shiftKey) return

@@ -9,6 +9,7 @@ import { Markdown } from '../../markdown/markdown.tsx'
 import { Button } from '../../ui/button.tsx'
 import { Chip } from '../../ui/chip.tsx'
 import { TextArea } from '../../ui/field.tsx'
+import { writeOn } from '../../ui/write-on.ts'
 import {
   correctMemory,
   discardCorrection,
@@ -77,11 +78,7 @@ function Editor() {
   const box = useRef<HTMLTextAreaElement>(null)
   const texts = TEXTS[useLanguage()]
 
-  useEffect(() => {
-    const end = box.current!.value.length
-    box.current!.focus()
-    box.current!.setSelectionRange(end, end)
-  }, [])
+  useEffect(() => writeOn(box.current!), [])
 
   /** Whoever only looks at another window comes back to the editor. */
   function storeWhenLeft({ currentTarget, relatedTarget }: FocusEvent) {

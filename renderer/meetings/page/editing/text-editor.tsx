@@ -1,5 +1,6 @@
 import { useEffect } from 'react'
 import { useSharedText } from '../../../ui/shared-text.ts'
+import { writeOn } from '../../../ui/write-on.ts'
 
 interface TextEditorProps {
   label: string
@@ -15,12 +16,7 @@ interface TextEditorProps {
 export function TextEditor({ label, placeholder, text, onType, onLeave, onEscape }: TextEditorProps) {
   const typing = useSharedText(text, onType)
 
-  // One goes on writing at the end, but the page stays where the reader was.
-  useEffect(() => {
-    const area = typing.ref.current!
-    area.focus({ preventScroll: true })
-    area.setSelectionRange(area.value.length, area.value.length)
-  }, [typing.ref])
+  useEffect(() => writeOn(typing.ref.current!), [typing.ref])
 
   return (
     <textarea
