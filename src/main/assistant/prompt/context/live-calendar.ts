@@ -11,15 +11,19 @@ import { CHINESE_MEETING, ENGLISH_MEETING } from './meeting-words.ts'
 /** Who says "schedule a call" or "安排一个会" does not ask what is on: the time that it takes to look would be lost. */
 const ASKS_FOR_CALENDAR = new RegExp(
   [
-    `日程|日历|行程|(?:今天|明天|这周)(?!.{0,6}安排[一个在到好和跟]).{0,6}(?:${CHINESE_MEETING}|安排)`,
-    '\\b(?:calendar|agenda)\\b',
-    "\\b(?:my|our|the|your|\\w{1,20}['’]s) (?:\\w{1,20} )?schedule\\b",
-    '\\bschedule (?:for|today|tomorrow|this week|next week)\\b|^\\W{0,5}schedule\\W{0,5}$',
+    ...['日程', '日历', '行程', '\\b(?:calendar|agenda)\\b'],
+    // 明天有什么会
+    `(?:今天|明天|这周)(?!.{0,6}安排[一个在到好和跟]).{0,6}(?:${CHINESE_MEETING}|安排)`,
     "\\b(?:what['’]s|what is|what do i have) (?:on )?(?:today|tomorrow|this week)\\b",
     '\\bmeetings? (?:today|tomorrow|this (?:week|afternoon|morning))\\b',
     '\\bfree (?:today|tomorrow|this afternoon)\\b',
+    // "Ann's travel schedule"
+    "\\b(?:my|our|the|your|\\w{1,20}['’]s) (?:\\w{1,20} )?schedule\\b",
+    '\\bschedule (?:for|today|tomorrow|this week|next week)\\b',
+    '^\\W{0,5}schedule\\W{0,5}$',
     // "Remind me before my call with Ann" needs the time of the call.
-    `\\b(?:before|after) (?:the|my|our) (?:\\w{1,20} ){0,2}${ENGLISH_MEETING}\\b|(?:会议|开会|[例周晨]会)[之以]?[前后]`,
+    `\\b(?:before|after) (?:the|my|our) (?:\\w{1,20} ){0,2}${ENGLISH_MEETING}\\b`,
+    '(?:会议|开会|[例周晨]会)[之以]?[前后]',
   ].join('|'),
   'i',
 )
