@@ -48,6 +48,33 @@ test('a memory is corrected by leaving its editor, and what was deleted by mista
   await page.keyboard.press('Escape')
 })
 
+test('a deletion is taken back in the middle of a correction, and what was typed outlives a crash', async () => {
+  const { page } = ombrel
+  const main = ombrel.window()
+  await open('Memory')
+  for (const sentence of ['Plays the cello', 'Hates parsley']) {
+    await main.getByPlaceholder('Tell Ombrel something').fill(sentence)
+    await page.keyboard.press('Enter')
+    await row(sentence).waitFor()
+  }
+  await row('cello').hover()
+  await row('cello').getByRole('button', { name: 'Delete' }).click()
+  await row('parsley').getByRole('button').first().click()
+  await button('Edit').click()
+  await page.keyboard.type(' and dill')
+  await button('Undo').click()
+  await page.keyboard.type(' too')
+
+  await ombrel.crash()
+  await ombrel.start()
+  await open('Memory')
+  await main.getByText('Hates parsley and dill too').waitFor()
+  await button('Save').click()
+  await button('Back').click()
+  await row('cello').waitFor()
+  await page.keyboard.press('Escape')
+})
+
 test('a task that comes monthly stays so when its name changes', async () => {
   const { page } = ombrel
   await open('Scheduled')

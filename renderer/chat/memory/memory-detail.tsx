@@ -80,9 +80,12 @@ function Editor() {
 
   useEffect(() => writeOn(box.current!), [])
 
-  /** Whoever only looks at another window comes back to the editor. */
-  function storeWhenLeft({ currentTarget, relatedTarget }: FocusEvent) {
-    if (document.hasFocus() && !currentTarget.contains(relatedTarget)) void storeCorrection()
+  function storeWhenLeft({ currentTarget, relatedTarget: next }: FocusEvent) {
+    // Whoever only looks at another window comes back to the editor.
+    if (!document.hasFocus() || currentTarget.contains(next)) return
+    // The toast that is being pressed would give way to that of the correction.
+    if (next?.closest('[data-toast]')) return
+    void storeCorrection()
   }
 
   return (
