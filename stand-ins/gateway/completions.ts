@@ -3,12 +3,8 @@ import { json, type Reply, type Request, type Routes } from '../serving.ts'
 import { signedIn } from './account.ts'
 import { answerOf } from './answers/choose.ts'
 import { converse } from './assistant/converse.ts'
+import { type Message, textOf } from './assistant/talk.ts'
 import { askModelServer } from './model-server.ts'
-
-interface Message {
-  role: string
-  content: string | null | { type: string; text?: string }[]
-}
 
 export const completionRoutes: Routes = {
   'POST /v1/(?:deepseek|claude)/chat/completions': signedIn((_account, request) => complete(request)),
@@ -36,9 +32,4 @@ function complete({ fields }: Request): Reply | Promise<Reply> {
 function completion(message: { role: string; content: string | null; tool_calls?: unknown[] }): Reply {
   const finish_reason = message.tool_calls ? 'tool_calls' : 'stop'
   return json({ id: randomUUID(), choices: [{ index: 0, message, finish_reason }], usage: {} })
-}
-
-function textOf({ content }: Message): string {
-  if (typeof content === 'string') return content
-  return (content ?? []).map((part) => part.text ?? '').join('\n')
 }

@@ -1,5 +1,7 @@
 import { randomUUID } from 'node:crypto'
-import { isAboutReminder, type Move, RULES, remind } from './rules.ts'
+import type { Move } from './move.ts'
+import { isAboutReminder, remind } from './reminders.ts'
+import { byRule } from './rules.ts'
 import { readTalk, type Talk } from './talk.ts'
 
 // The stand-in for the assistant's model. It calls tools by rules, so that the chat can be tried without a real one.
@@ -34,11 +36,6 @@ function nextMove(talk: Talk): Move {
   const move = isAboutReminder(talk) ? remind(talk) : byRule(talk)
   if (typeof move === 'string' || move.every(({ name }) => tools.includes(name))) return move
   return chinese ? '这个我现在做不了。' : "I can't do that here."
-}
-
-function byRule(talk: Talk): Move {
-  const { asks, move } = RULES.find(({ asks }) => asks.test(talk.question))!
-  return move(talk, asks.exec(talk.question)!)
 }
 
 function askForWord({ chinese }: Talk, args: Record<string, unknown>): string {

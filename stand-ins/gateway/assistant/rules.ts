@@ -1,74 +1,24 @@
 import { fileMemory } from '../answers/memories.ts'
 import { upper } from '../answers/wording.ts'
 import { answerFromMinutes, answerFromTexts } from './minutes.ts'
-import { slots, specOf } from './moments.ts'
-import type { Talk, ToolCall } from './talk.ts'
+import { call, forUser, type Move, resultOf } from './move.ts'
+import type { Talk } from './talk.ts'
 
 // What the assistant does about a message: it calls tools, reads what they bring, and answers. No rule understands a
 // sentence; each knows the words by which people ask for one thing.
 
-/** What is said to the user, or what is called before anything is said. */
-export type Move = string | ToolCall[]
-
 interface Rule {
-  asks: RegExp
-  move: (talk: Talk, found: RegExpExecArray) => Move
+  asks: RegExp[]
+  /** `what` is the part of the question in brackets. */
+  move: (talk: Talk, what: string) => Move
 }
-
-const call = (name: string, args: Record<string, unknown> = {}): ToolCall[] => [{ name, args }]
-const resultOf = ({ calls }: Talk, name: string) => calls.findLast((one) => one.name === name)?.result
-
-const TIME_WORDS =
-  /\b(?:(?:to|by|on|at|in|every|next|this)\s+)?(?:today|tomorrow|tonight|(?:mon|tues|wednes|thurs|fri|satur|sun)day|day|weekday|morning|evening|afternoon|noon|\d+ (?:minutes?|hours?)|\d{1,2}(?::\d\d)?\s*(?:[ap]m)?)\b|(?:每天|每个?工作日|今天|明天|后天|明早|今晚|下?个?周[一二三四五六日天]|早上|上午|中午|下午|晚上|\d{1,2}[点:：](?:\d{2}分?|半)?|(?:\d+|半|一)个?(?:分钟|小时)[后之]后?)/gi
-
-/** What a reminder is about, without when it comes. */
-function matterOf(words: string): string {
-  const matter = words
-    .replace(/^.*?(?:remind me|提醒我)/i, '')
-    .replace(TIME_WORDS, '')
-    .replace(/\s+/g, ' ')
-    .replace(/^[\s,，。]*(?:(?:to|that|about|of)\s+)?/i, '')
-    .replace(/[\s,，.。!！]+$/, '')
-  return upper(matter)
-}
-
-/** An answer to one of these goes on with the reminder. */
-const WHAT = /^(?:What should I remind you of\?|要我提醒你什么？)/
-const WHEN = /^(?:When should I remind you\?|什么时候提醒你？)/
-
-export function isAboutReminder({ question, before }: Talk): boolean {
-  const reply = before.at(-1)?.text ?? ''
-  if (/remind me|提醒我|设个提醒|set me a reminder/i.test(question)) return true
-  return WHAT.test(reply) || (WHEN.test(reply) && specOf(question) !== null)
-}
-
-export function remind(talk: Talk): Move {
-  const { question, before, chinese } = talk
-  const made = resultOf(talk, 'schedule_task')
-  if (made) return forUser(made)
-  const isTimeOnly = WHEN.test(before.at(-1)?.text ?? '')
-  const matter = matterOf(isTimeOnly ? before.findLast(({ role }) => role === 'user')!.text : question)
-  if (!matter || /设个|^Set me/.test(matter)) {
-    return chinese ? '要我提醒你什么？' : 'What should I remind you of?'
-  }
-  const spec = specOf(question)
-  if (spec) {
-    const instruction = chinese ? `提醒我：${matter}` : `Remind me: ${matter}`
-    return call('schedule_task', { title: matter, instruction, spec })
-  }
-  const ask = chinese ? '什么时候提醒你？' : 'When should I remind you?'
-  return [ask, '', ...slots(chinese).map((slot) => `>>> ${slot}`)].join('\n')
-}
-
-/** What a tool told the model, without what is for the model alone. */
-const forUser = (result: string) => result.replace(/\s*\(?\bid: [\w-]+\)?/g, '')
 
 /** A tool whose answer can be passed on as it is: the stand-in has no better words. */
 const simply =
-  (name: string, args: (found: RegExpExecArray, talk: Talk) => Record<string, unknown>) =>
-  (talk: Talk, found: RegExpExecArray): Move => {
+  (name: string, args: (what: string) => Record<string, unknown>) =>
+  (talk: Talk, what: string): Move => {
     const result = resultOf(talk, name)
-    return result === undefined ? call(name, args(found, talk)) : forUser(result)
+    return result === undefined ? call(name, args(what)) : forUser(result)
   }
 
 const REFERENCE = /MEETING REFERENCE — RESOLVED: [\s\S]*?; id ([^\s)]+)/
@@ -147,7 +97,7 @@ function calendarToday(talk: Talk): Move {
   return chinese ? '日历上没有安排。' : 'I found nothing on your calendar.'
 }
 
-function saveToKnowledge(talk: Talk, found: RegExpExecArray): Move {
+function saveToKnowledge(talk: Talk): Move {
   const saved = resultOf(talk, 'add_file_to_knowledge') ?? resultOf(talk, 'save_to_knowledge')
   if (saved) return saved
   const given = /[:：]\s*([\s\S]+)$/.exec(talk.question)?.[1]
@@ -160,11 +110,10 @@ function saveToKnowledge(talk: Talk, found: RegExpExecArray): Move {
     })
   const content = given ?? talk.before.findLast(({ role }) => role === 'assistant')?.text
   if (!content) return talk.chinese ? '要存什么内容？' : 'What should I save?'
-  return call('save_to_knowledge', { content, title: given ? undefined : found[0] })
+  return call('save_to_knowledge', { content })
 }
 
-function changeSummary(talk: Talk, found: RegExpExecArray): Move {
-  const text = found.slice(1).find(Boolean) ?? ''
+function changeSummary(talk: Talk, text: string): Move {
   const changed = resultOf(talk, 'update_meeting')
   if (changed) return changed
   const list = resultOf(talk, 'list_recent_meetings')
@@ -180,47 +129,72 @@ function followUp(talk: Talk): Move {
   return forUser(`${talk.chinese ? '还没完成的：' : 'Still open:'}\n\n${todos}\n${tasks}`.trim())
 }
 
-/** The first whose words are found answers. */
-export const RULES: Rule[] = [
-  { asks: /^Scheduled task "/, move: followUp },
+/** English and Chinese words for it. The first rule whose words are found answers. */
+const RULES: Rule[] = [
+  { asks: [/^Scheduled task "/], move: followUp },
   {
-    asks: /\b(?:save|write|file|ingest|add (?:this|the|it)\b.*\b(?:in)?to)\b.*\b(?:knowledge|page)\b|[存加][进入到].*知识|写一?页/i,
+    asks: [
+      /\b(?:save|write|file|ingest|add (?:this|the|it)\b.*\b(?:in)?to)\b.*\b(?:knowledge|page)\b/i,
+      /[存加][进入到].*知识|写一?页/,
+    ],
     move: saveToKnowledge,
   },
   {
-    asks: /\b(?:add|put)\b(?: a| an)? ?(?:to-?do|sticky note)?:? (.+?)(?: (?:to|on) my (?:to-?dos?|list|pad))?[.!]?$|(?:加|记|添加)(?:一?[个条])?(?:待办|便签)[:：，, ]*(.+)/i,
-    move: simply('add_todo', ([, english, chinese]) => ({ text: upper(english ?? chinese!) })),
+    asks: [
+      /\b(?:add|put)\b(?: a| an)? ?(?:to-?do|sticky note)?:? (.+?)(?: (?:to|on) my (?:to-?dos?|list|pad))?[.!]?$/i,
+      /(?:加|记|添加)(?:一?[个条])?(?:待办|便签)[:：，, ]*(.+)/,
+    ],
+    move: simply('add_todo', (what) => ({ text: upper(what) })),
   },
   {
-    asks: /\b(?:tick off|i(?:'ve| have)? (?:done|finished)|mark) (.+?)(?: as done)?[.!]?$|(.+)(?:做完了|完成了)/i,
-    move: simply('complete_todo', ([, english, chinese]) => ({ todo: english ?? chinese })),
+    asks: [
+      /\b(?:tick off|i(?:'ve| have)? (?:done|finished)|mark) (.+?)(?: as done)?[.!]?$/i,
+      /(.+)(?:做完了|完成了)/,
+    ],
+    move: simply('complete_todo', (todo) => ({ todo })),
   },
   {
-    asks: /^(?:please )?remember(?: that)? (.+)|^(?:请)?记住[:：，, ]?(.+)/i,
-    move: simply('save_memory', ([, english, chinese]) => fileMemory(upper(english ?? chinese!))),
+    asks: [/^(?:please )?remember(?: that)? (.+)/i, /^(?:请)?记住[:：，, ]?(.+)/],
+    move: simply('save_memory', (fact) => fileMemory(upper(fact))),
   },
   {
-    asks: /\b(?:start|begin) (?:a |the )?record|开始录|录一下/i,
+    asks: [/\b(?:start|begin) (?:a |the )?record/i, /开始录|录一下/],
     move: simply('call_skill', () => ({ skill_id: 'note-taker', tool_name: 'start_session', arguments: {} })),
   },
   {
-    asks: /\b(?:change|replace|rewrite|correct) the summary\b.*?(?: to:|:| to )\s*([\s\S]+)|(?:纪要|摘要)改[成为][:：]?([\s\S]+)/i,
+    asks: [
+      /\b(?:change|replace|rewrite|correct) the summary\b.*?(?: to:|:| to )\s*([\s\S]+)/i,
+      /(?:纪要|摘要)改[成为][:：]?([\s\S]+)/,
+    ],
     move: changeSummary,
   },
-  { asks: /\b(?:calendar|schedule|agenda)\b|日历|日程/i, move: calendarToday },
-  { asks: /follow up on|my to-?dos|要跟进|待办有/i, move: followUp },
+  { asks: [/\b(?:calendar|schedule|agenda)\b/i, /日历|日程/], move: calendarToday },
+  { asks: [/follow up on|my to-?dos/i, /要跟进|待办有/], move: followUp },
   {
-    asks: /\bweather\b.*?\bin ([\p{L} ]+)|(\p{Script=Han}{2,4}?)(?:的|今天|明天|这周)?天气/iu,
-    move: simply('get_weather', ([, english, chinese]) => ({ place: (english ?? chinese)!.trim() })),
+    asks: [/\bweather\b.*?\bin ([\p{L} ]+)/iu, /(\p{Script=Han}{2,4}?)(?:的|今天|明天|这周)?天气/u],
+    move: simply('get_weather', (place) => ({ place: place.trim() })),
   },
-  { asks: /农历|lunar/i, move: simply('lunar_calendar', () => ({ action: 'convert' })) },
+  { asks: [/lunar/i, /农历/], move: simply('lunar_calendar', () => ({ action: 'convert' })) },
   {
-    asks: /^(?:hi|hello|hey|good (?:morning|afternoon|evening)|thanks?(?: you)?|你好|早上好|谢谢)[\s!！。.]*$/i,
+    asks: [
+      /^(?:hi|hello|hey|good (?:morning|afternoon|evening)|thanks?(?: you)?)[\s!.]*$/i,
+      /^(?:你好|早上好|谢谢)[\s!！。]*$/,
+    ],
     move: ({ chinese }) => (chinese ? '你好！有什么可以帮你的？' : 'Hello! What can I do for you?'),
   },
   {
-    asks: /\b(?:meeting|call|decided?|agreed?|action items?|summar\w+|promised?)\b|会议|会上|[的次]会|决定|行动项|纪要|承诺|总结/i,
+    asks: [
+      /\b(?:meeting|call|decided?|agreed?|action items?|summar\w+|promised?)\b/i,
+      /会议|会上|[的次]会|决定|行动项|纪要|承诺|总结/,
+    ],
     move: aboutMeeting,
   },
-  { asks: /^/, move: lookUp },
 ]
+
+export function byRule(talk: Talk): Move {
+  for (const { asks, move } of RULES) {
+    const found = asks.map((words) => words.exec(talk.question)).find((one) => one !== null)
+    if (found) return move(talk, found[1] ?? '')
+  }
+  return lookUp(talk)
+}

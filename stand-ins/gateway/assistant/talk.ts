@@ -2,7 +2,7 @@ import { isChinese } from '../answers/speech.ts'
 
 // Reads what the assistant's application sends: what the user asked last, what was known then, and what tools have answered.
 
-interface Message {
+export interface Message {
   role: string
   content: string | null | { type: string; text?: string }[]
   tool_calls?: { id: string; function: { name: string; arguments: string } }[]
@@ -74,7 +74,7 @@ function hasPicture({ content }: Message): boolean {
   return Array.isArray(content) && content.some(({ type }) => type === 'image_url')
 }
 
-function textOf({ content }: Message): string {
+export function textOf({ content }: Message): string {
   if (typeof content === 'string') return content
   return (content ?? []).map((part) => part.text ?? '').join('\n')
 }
