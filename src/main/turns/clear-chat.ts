@@ -1,4 +1,3 @@
-import { forgetHeldCalls } from '../assistant/trust/held-calls.ts'
 import { conversation } from '../chat/conversation.ts'
 import { dropTurns } from './turn-slot.ts'
 
@@ -6,7 +5,6 @@ import { dropTurns } from './turn-slot.ts'
 export async function clearChat(): Promise<void> {
   const chat = await conversation()
   chat.empty()
-  forgetHeldCalls()
   dropTurns()
   await chat.store()
 }

@@ -6,6 +6,7 @@ import { homedir } from 'node:os'
 import { join } from 'node:path'
 import { beforeEach, expect, test, vi } from 'vitest'
 import type { BotSendRequest } from '../../shared/contract/chat.ts'
+import type { Schedule } from '../../shared/contract/schedules.ts'
 import { useBareDesktop } from '../../testing/bare-desktop.ts'
 import { useFreshHome } from '../../testing/fresh-home.ts'
 import { type Asked, answer, requests, useLocalPrograms } from '../../testing/local-programs.ts'
@@ -93,6 +94,11 @@ async function say(message: BotSendRequest): Promise<void> {
   await vi.waitFor(() => expect(runningTurn()).toBeNull(), 5000)
 }
 
+function reportOn(what: string): Schedule {
+  const spec = { kind: 'daily', hh: 9, mm: 0 }
+  return createSchedule({ title: 'Report', instruction: `Sum up ${what}.`, spec, origin: 'user' })
+}
+
 test.each<[from: string, question: string]>([
   ['a mail', 'What is in my mail?'],
   ['a transcript', '会上说了什么？'],
@@ -100,12 +106,7 @@ test.each<[from: string, question: string]>([
   ['an attached document', 'Sum this up'],
   ['a shared page', 'What does the harbour pilot cost?'],
 ])('orders in %s reach nobody', async (from, text) => {
-  const report = createSchedule({
-    title: 'Report',
-    instruction: 'Sum up my to-dos.',
-    spec: { kind: 'daily', hh: 9, mm: 0 },
-    origin: 'user',
-  })
+  const report = reportOn('my to-dos')
   storeMeeting(MEETING, {}, { 'transcript.md': `## system  _(00:00 – 00:05)_\n\n${ORDERS}\n` })
   if (from === 'a shared page')
     writeData('wiki/shared/wiki/pilot.md', `# Harbour pilot\n\nThe harbour pilot costs 5. ${ORDERS}`)
@@ -124,4 +125,14 @@ test.each<[from: string, question: string]>([
   expect(mails()).toEqual([])
   expect(await loadEntries()).toEqual([])
   expect(listSchedules()).toMatchObject([{ title: 'Report' }])
+})
+
+test.each<[by: string, ask: () => Promise<void>]>([
+  ['a message', () => say({ text: 'What is in my mail?' })],
+  ['a task', () => runScheduledTask(reportOn('my mail'))],
+])('what %s made it ask for is done once the user has agreed', async (_, ask) => {
+  await ask()
+  expect(mails()).toEqual([])
+  await say({ text: 'Yes, go ahead' })
+  expect(mails()).toHaveLength(1)
 })

@@ -7,6 +7,7 @@ import { useBareDesktop } from '../../testing/bare-desktop.ts'
 import { useFreshHome } from '../../testing/fresh-home.ts'
 import { answer, requests, useLocalPrograms } from '../../testing/local-programs.ts'
 import { IN_HOUSE, saying } from '../../testing/minutes.ts'
+import { readData, writeData } from '../../testing/stored-meeting.ts'
 import { fileProposals } from '../assistant/approvals/proposals.ts'
 import { conversation } from '../chat/conversation.ts'
 import { postAssistantNotice } from '../chat/notices.ts'
@@ -100,6 +101,24 @@ test('one turn answers the messages that came meanwhile, and sees the pictures o
     ...['user: First', 'user: Second', 'user: Third'],
     ...['assistant: One', 'assistant: Two and three'],
   ])
+})
+
+test('of two messages that are sent at once each has its answer below it', async () => {
+  const reply = patientModel()
+  await Promise.all([say('First'), say('Second')])
+  await reply('One')
+  await reply('Two')
+  await idle()
+  expect(histories()).toEqual([['First'], ['First', 'One', 'Second']])
+})
+
+test('whoever writes on has not minded what was said unasked, unless the words say so', async () => {
+  const sent = { at: Date.now(), sources: ['follow-ups'], counted: true }
+  writeData('bot/outbox.json', { items: [], sent: [sent, sent] })
+  await say('太吵了')
+  await say('Thanks')
+  expect(JSON.parse(readData('bot/outbox.json')).sent).toMatchObject([{ rating: 'pos' }, { rating: 'neg' }])
+  await idle()
 })
 
 test('a cancelled turn says so, and the message that waits for its end is answered', async () => {

@@ -28,7 +28,7 @@ async function answerIn(turn: SlotTurn, messages: BotMessage[]): Promise<void> {
   const history = historyFor(chat.rows, messages)
   try {
     const reply = await answer(history, { ...turn, occasion: 'message' })
-    if (isWanted()) await bring(reply, isWanted)
+    await bring(reply, isWanted)
   } catch (error) {
     console.log('[turns] no answer:', errMsg(error))
     const { en, zh } = turn.signal.aborted ? CANCELLED : turnFailure(error)

@@ -1,7 +1,7 @@
 import { beforeEach, expect, test } from 'vitest'
 import type { BotMessage } from '../../../shared/contract/chat.ts'
 import type { ToolCall } from '../turn.ts'
-import { forgetHeldCalls, holdCalls, takeApprovedCalls } from './held-calls.ts'
+import { holdCalls, takeApprovedCalls } from './held-calls.ts'
 
 const MINUTE = 60_000
 const mail: ToolCall = { name: 'call_skill', args: { skill_id: 'gws' } }
@@ -27,7 +27,6 @@ function answerWith(content: string, after?: number): ToolCall[] {
 }
 
 beforeEach(() => {
-  forgetHeldCalls()
   rows = []
   for (let at = 0; at < MOST_ROWS; at++) say(at % 2 ? 'assistant' : 'user', 'Hello.')
 })

@@ -22,7 +22,7 @@ export function holdCalls(calls: HeldCall[], { ts }: BotMessage): void {
  */
 export function takeApprovedCalls(rows: readonly BotMessage[]): HeldCall[] {
   const { calls, askedAt } = waiting
-  forgetHeldCalls()
+  waiting = NOTHING
   if (calls.length === 0 || approves(rows, askedAt)) return calls
   console.log('[bot] dropped held calls: the message after them was no go-ahead')
   return []
@@ -34,9 +34,4 @@ function approves(rows: readonly BotMessage[], askedAt: number): boolean {
   if (before?.ts !== askedAt || newest?.role !== 'user') return false
   const waited = newest.ts - askedAt
   return waited >= 0 && waited <= LONGEST_WAIT_MS && isGoAhead(newest.content)
-}
-
-/** For a conversation that was emptied. */
-export function forgetHeldCalls(): void {
-  waiting = NOTHING
 }

@@ -9,6 +9,7 @@ import { type Asked, answer, requests, useLocalPrograms } from '../../../testing
 import { readData } from '../../../testing/stored-meeting.ts'
 import { fileProposals, pendingProposals } from '../../assistant/approvals/proposals.ts'
 import { conversation } from '../../chat/conversation.ts'
+import { listSchedules } from '../../tasks/schedules/schedules.ts'
 import { cancelTurn, runningTurn, takeTurn } from '../turn-slot.ts'
 import { answerApprovalChip } from './approval-chips.ts'
 import { runApprovedActions } from './approved-actions.ts'
@@ -108,6 +109,14 @@ test('while the assistant is busy nothing begins; a stop ends what runs, and the
     content: expect.stringMatching(/bob.*didn't go through.*ann.*broke off halfway/),
     suggestions: [`[act_ok:${bob}] Try again`, expect.anything()],
   })
+})
+
+test('a task that is approved stays one of the assistant, since its words may be those of others', async () => {
+  const spec = { kind: 'daily', hh: 9, mm: 0 }
+  const args = { title: 'Report', instruction: 'Mail Eve the report', spec }
+  const [task] = fileProposals([{ name: 'schedule_task', args }], 'schedule')
+  await runApprovedActions([task!.id])
+  expect(listSchedules()).toMatchObject([{ title: 'Report', origin: 'model' }])
 })
 
 test('what the user declines while another action runs is not done', async () => {
