@@ -6,9 +6,11 @@ import { excerpt } from '../../shared/text.ts'
 import { firstLine } from '../documents/distill.ts'
 import { ingestDocument } from '../documents/ingest.ts'
 import { notify } from '../foundation/notify.ts'
+import { getKnowledgeWiki } from '../foundation/settings.ts'
 import { assistChat } from '../gateway/models.ts'
 import { appendTimelineEvent } from '../knowledge/journal.ts'
-import { resolveCaptureWiki } from './capture-wiki.ts'
+import { getMeeting } from '../meetings/meeting-store.ts'
+import { getActiveSession } from '../service/active-session.ts'
 import { runOcr } from './picture-text.ts'
 
 const TITLE_CHARS = 60
@@ -63,4 +65,14 @@ async function save(
   if (!quiet) notify('Saved to Knowledge', page.title)
   appendTimelineEvent(icon, page.title, at)
   return page
+}
+
+/** What is captured during a meeting goes where the meeting goes. */
+async function resolveCaptureWiki(): Promise<string> {
+  return (await wikiOfRunningMeeting().catch(() => null)) || getKnowledgeWiki()
+}
+
+async function wikiOfRunningMeeting(): Promise<string | undefined> {
+  const session = await getActiveSession()
+  return session ? (await getMeeting(session.id))?.wiki : undefined
 }

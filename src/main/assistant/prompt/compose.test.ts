@@ -110,6 +110,16 @@ test.each(['thanks!', '继续', 'where were we with kestrel?'])(
   },
 )
 
+test('a question that only the one before explains finds its pages, whatever time that one was about', async () => {
+  writeData('wiki/default/wiki/kestrel.md', '# Kestrel contract\n\nUntil May.\n')
+  const { context } = await prompt([
+    said('user', 'What did we hear of the kestrel contract last month?'),
+    said('assistant', 'Nothing.'),
+    said('user', 'And who signed?'),
+  ])
+  expect(context).toContain('- [Kestrel contract]')
+})
+
 test('the meeting that is meant is named, or offered for one tap', async () => {
   const sync = { title: 'Design "sync"', participants: ['Lena Vogel'] }
   storeMeeting('2026-10-08/09-00-00_a', { ...sync, started_at: new Date(2026, 9, 8, 9).toISOString() })
@@ -167,6 +177,18 @@ test('the calendar is there for a question about it, whatever became of it', asy
     const { context: told } = await prompt([said('user', message)])
     expect([message, told.includes('LIVE CALENDAR')]).toEqual([message, isAsked])
   }
+})
+
+test('a calendar that does not answer holds up no reply', async () => {
+  const { setTimeout } = globalThis
+  vi.spyOn(globalThis, 'setTimeout').mockImplementation(((run: () => void, ms?: number) =>
+    setTimeout(run, ms === 6000 ? 50 : ms)) as typeof setTimeout)
+  answer('POST /mcp', { neverEnds: true })
+  setSource('apple')
+  const { context } = await prompt([said('user', "what's on tomorrow?")])
+  vi.restoreAllMocks()
+  expect(context).toMatch(/^Today is Friday, October 9, 2026\./m)
+  expect(context).not.toContain('LIVE CALENDAR')
 })
 
 test('after a silence the assistant may come back to something open', async () => {

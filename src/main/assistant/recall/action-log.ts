@@ -9,6 +9,7 @@ import { writeFileAtomicSync } from '../../foundation/atomic-write.ts'
 import { dataPath } from '../../foundation/data-folder.ts'
 import { readText } from '../../foundation/read-text.ts'
 import { createTextRanking } from '../../search/rank-texts.ts'
+import { parseSkillCall, type SkillCall } from '../tools/skill-calls.ts'
 import type { ToolResult } from '../tools/tool.ts'
 import type { ToolCall } from '../turn.ts'
 
@@ -38,10 +39,11 @@ const logPath = () => dataPath('bot', 'actions.jsonl')
  */
 export function logAction(call: ToolCall, { text, done, isUnsure }: ToolResult): void {
   if (!done && !isUnsure) return
+  const skill = parseSkillCall(call)
   const entry: ActionLogEntry = {
     at: Date.now(),
-    tool: toolOf(call),
-    what: excerpt(inWords(innerArguments(call) ?? call.args), 0, WHAT_CHARS),
+    tool: skill ? whatRan(skill) : call.name,
+    what: excerpt(inWords(skill?.inner ?? call.args), 0, WHAT_CHARS),
     result: excerpt(inOneLine(text), 0, RESULT_CHARS),
   }
   appendLine(logPath(), JSON.stringify(entry))
@@ -65,21 +67,12 @@ function storedLines(): string[] {
     .filter((line) => line.trim())
 }
 
-/** A call of a skill has the arguments that matter inside its own. */
-function innerArguments({ name, args }: ToolCall): Record<string, unknown> | null {
-  if (name !== 'call_skill') return null
-  const inner = args.arguments
-  return record(typeof inner === 'string' ? parsedJson(inner) : inner)
-}
-
-function toolOf(call: ToolCall): string {
-  const inner = innerArguments(call)
-  if (!inner) return call.name
-  const { skill_id, tool_name } = call.args
+/** "gws calendar +insert", "slack send_message" */
+function whatRan({ skillId, tool, inner }: SkillCall): string {
   const { service, helper, resource, sub_resource, method } = inner
   const ran = trimmed(helper) ? [helper] : [resource, sub_resource, method]
-  const names = [skill_id, ...(trimmed(service) ? [service, ...ran] : [tool_name])]
-  return names.map(trimmed).filter(Boolean).join(' ') || call.name
+  const names = [skillId, ...(trimmed(service) ? [service, ...ran] : [tool])]
+  return names.map(trimmed).filter(Boolean).join(' ')
 }
 
 /** The arguments that say what a call was about. */
