@@ -38,7 +38,6 @@ export const lunarCalendar: Tool = {
     },
     required: ['action'],
   },
-  status: { en: 'Working on it…', zh: '正在处理…' },
   writes: false,
   async run({ action, date, lunarMonth, lunarDay, count }) {
     if (action !== 'next') {

@@ -55,7 +55,6 @@ export const getWeather: Tool = {
     },
     required: ['place'],
   },
-  status: { en: 'Working on it…', zh: '正在处理…' },
   writes: false,
   async run(args, { signal }) {
     const place = trimmed(args.place)
