@@ -109,15 +109,16 @@ test('a test speaks in a meeting of its own and lets the service forget it', asy
 
 test('a dictation is written down as it is spoken, but not during a meeting', async () => {
   await daemon.stop()
-  daemon = await startDaemon({ pace: 100 })
+  // Slow enough for the stream to be open before the last sentence ends, also on a busy machine.
+  daemon = await startDaemon({ pace: 10 })
   const post = async (path: string, body: unknown) =>
     (await ask(path, { method: 'POST', body: JSON.stringify(body) })).json() as Promise<
       Record<string, string>
     >
   const { session_id } = await post('/v1/dictation/start', { language: 'en' })
-  expect(await post('/v1/dictation/start', {})).toEqual({ error: 'dictation_active' })
   const events = await ask('/v1/dictation/stream')
-  await wait(300)
+  expect(await post('/v1/dictation/start', {})).toEqual({ error: 'dictation_active' })
+  await wait(1500)
   const { full_text } = await post('/v1/dictation/stop', { session_id })
   expect(full_text).toMatch(/^Um, the offer .* missing\.$/)
   expect(await events.text()).toContain(`"full_text":"${full_text}"}`)
