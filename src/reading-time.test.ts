@@ -25,7 +25,6 @@ import { inPlainForm, parseSkillCall, skillReadsOthers } from './main/assistant/
 import { parseToolArgs } from './main/assistant/tools/tool-arguments.ts'
 import { isGoAhead } from './main/assistant/trust/go-ahead.ts'
 import { quoteOthers } from './main/assistant/trust/others-words.ts'
-import { createTurn } from './main/assistant/turn.ts'
 import { isUnwelcome } from './main/chat/unwelcome-words.ts'
 import { dialogueOf, previewOf } from './main/documents/ai-chats/dialogue.ts'
 import { firstLine } from './main/documents/distill.ts'
@@ -107,6 +106,7 @@ import { eventLocalDate, mentionsName, seriesKey } from './shared/text.ts'
 import { transcriptWithinBudget } from './shared/transcript-budget.ts'
 import { testReadingTime } from './testing/hostile-texts.ts'
 import { openLoop } from './testing/open-loop.ts'
+import { newTurn } from './testing/turn.ts'
 import { zipFile } from './testing/zip-file.ts'
 
 const NOW = Date.parse('2026-10-09T12:00:00Z')
@@ -171,7 +171,7 @@ describe('no text takes long to read as', () => {
     ],
     'a reply and the pages behind it': (text) => {
       const page = { title: 'a', wiki: 'a', relPath: 'a', text }
-      return sourcesOf(text, createTurn({ signal: new AbortController().signal, pages: [page] }))
+      return sourcesOf(text, newTurn({ pages: [page] }))
     },
     'a quotation': quoteOthers,
     'a section of the notes': (text) => withNoteSectionReplaced(`## a\n${text}`, 'a', noteSection('a', text)),

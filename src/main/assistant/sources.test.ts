@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
+import { newTurn } from '../../testing/turn.ts'
 import { sourcesOf } from './sources.ts'
-import { createTurn } from './turn.ts'
 
 const PAGES: Record<string, string> = {
   'Harborline pricing':
@@ -18,7 +18,7 @@ function turnFor(userText: string) {
   const pages = Object.entries(PAGES).map(([title, text]) => {
     return { title, wiki: 'default', relPath: `wiki/${title}.md`, text: `- [${title}] ${text}` }
   })
-  return createTurn({ signal: new AbortController().signal, userText, pages })
+  return newTurn({ userText, pages })
 }
 
 test.each([

@@ -4,8 +4,8 @@ import { useBareDesktop } from '../../../testing/bare-desktop.ts'
 import { useFreshHome } from '../../../testing/fresh-home.ts'
 import { answer, useLocalPrograms } from '../../../testing/local-programs.ts'
 import { readData, storeMeeting, writeData } from '../../../testing/stored-meeting.ts'
+import { newTurn } from '../../../testing/turn.ts'
 import { setSource } from '../../google/upcoming.ts'
-import { createTurn, type Turn } from '../turn.ts'
 import { composePrompt } from './compose.ts'
 
 const MINUTE = 60_000
@@ -24,11 +24,7 @@ afterEach(() => {
 const said = (role: BotMessage['role'], content: string, agoMs = 0, more: Partial<BotMessage> = {}) =>
   ({ role, content, ts: Date.now() - agoMs, ...more }) satisfies BotMessage
 
-function turnFor(fields: Partial<Turn> = {}): Turn {
-  return createTurn({ signal: new AbortController().signal, ...fields })
-}
-
-async function prompt(rows: BotMessage[], turn = turnFor(), notes: string[] = [], task?: string) {
+async function prompt(rows: BotMessage[], turn = newTurn(), notes: string[] = [], task?: string) {
   const messages = await composePrompt(rows, turn, { notes, task })
   const texts = messages.map(({ content }) => content as string)
   return { messages, head: texts[0]!, chat: texts.slice(1, -1), context: texts.at(-1)! }
@@ -64,7 +60,7 @@ test('older messages say when they were sent and are shorter, and of their pictu
       said('assistant', 'So what?', 13 * MINUTE),
       said('user', 'And this?', 0, { images: [image], files: [archive] }),
     ],
-    turnFor({ images: [image], files: [archive] }),
+    newTurn({ images: [image], files: [archive] }),
   )
   expect(messages.slice(1, -1).map(({ role, content }) => [role, content])).toEqual([
     ['user', '[sent 2d ago, Oct 7, 09:00] Look [2 images attached earlier] [1 file attached earlier]'],
@@ -87,7 +83,7 @@ test('pages that match the message are there, but no words of others, which woul
   const page = (title: string, words: string) => `---\ntitle: "x"\n---\n# ${title}\n\n${words}\n`
   const message = 'Remind me tomorrow that the kestrel contract ends'
   writeData('wiki/default/raw/doc/contract.md', page('Kestrel contract', 'It ends in May.'))
-  const turn = turnFor()
+  const turn = newTurn()
   const { context } = await prompt([said('user', message)], turn)
   expect(context).toMatch(/^AUTO-RETRIEVED .*\n- \[Kestrel contract\] \(raw\/doc, 20.*It ends in May\.$/m)
   expect(turn.pages).toMatchObject([{ title: 'Kestrel contract', relPath: 'raw/doc/contract.md' }])
@@ -207,11 +203,11 @@ test('after a silence the assistant may come back to something open', async () =
 test('a task is answered without what only a user at the keyboard can use', async () => {
   storeMeeting('2026-10-08/09-00-00_a', { started_at: new Date(2026, 9, 8, 9).toISOString() })
   const rows = [said('assistant', 'Hello'), said('user', "Sum up yesterday's meeting")]
-  const message = await prompt(rows, turnFor())
+  const message = await prompt(rows, newTurn())
   const due = [rows[0]!, said('user', 'Scheduled task "Recap" fired at Thursday, Oct 8, 18:00: Sum it up')]
   const task = await prompt(
     due,
-    turnFor({ occasion: 'task', writes: 'prepared' }),
+    newTurn({ occasion: 'task', writes: 'prepared' }),
     ['Be brief.'],
     'Sum it up',
   )

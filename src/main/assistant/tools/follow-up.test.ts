@@ -3,9 +3,9 @@ import { useBareDesktop } from '../../../testing/bare-desktop.ts'
 import { useFreshHome } from '../../../testing/fresh-home.ts'
 import { openLoop } from '../../../testing/open-loop.ts'
 import { writeData } from '../../../testing/stored-meeting.ts'
+import { useTool } from '../../../testing/turn.ts'
 import { readLedger } from '../../followups/ledger.ts'
 import type { FollowUpLoop } from '../../followups/loop.ts'
-import { createTurn } from '../turn.ts'
 import { followUp } from './follow-up.ts'
 import type { Args } from './tool.ts'
 
@@ -16,7 +16,7 @@ beforeEach(() => {
   vi.stubEnv('OMBREL_FOLLOWUPS', 'live')
 })
 
-const use = async (args: Args) => followUp.run(args, createTurn({ signal: new AbortController().signal }))
+const use = (args: Args) => useTool(followUp, args)
 const textOf = async (args: Args) => (await use(args)).text
 const withLoops = (...loops: FollowUpLoop[]) => writeData('bot/follow-ups.json', { loops })
 

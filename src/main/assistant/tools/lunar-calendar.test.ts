@@ -1,13 +1,12 @@
 import { beforeEach, expect, test, vi } from 'vitest'
-import { createTurn } from '../turn.ts'
+import { useTool } from '../../../testing/turn.ts'
 import { lunarCalendar } from './lunar-calendar.ts'
 import type { Args } from './tool.ts'
 
 // Late in the evening of the first day of a lunar month.
 beforeEach(() => void vi.useFakeTimers({ toFake: ['Date'], now: new Date('2026-11-09T23:30') }))
 
-const ask = async (args: Args) =>
-  lunarCalendar.run(args, createTurn({ signal: new AbortController().signal }))
+const ask = (args: Args) => useTool(lunarCalendar, args)
 
 test.each<[Args, string]>([
   [{ action: 'convert' }, '2026-11-09 = 农历二〇二六年十月初一'],

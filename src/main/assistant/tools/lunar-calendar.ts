@@ -2,8 +2,9 @@
 
 import type { Solar } from 'lunar-typescript'
 import { dayFrom, dayOf } from '../../../shared/days.ts'
-import { number, trimmed } from '../../../shared/untrusted.ts'
+import { trimmed } from '../../../shared/untrusted.ts'
 import { did, didNot, type Tool } from './tool.ts'
+import { howMany } from './tool-arguments.ts'
 
 /** It is large, and few questions need it. */
 const calendar = () => import('lunar-typescript')
@@ -49,8 +50,8 @@ export const lunarCalendar: Tool = {
       return didNot('lunarMonth must be 1-12, or 0 for every month')
     }
     if (!Number.isInteger(day) || day < 1 || day > LONGEST_MONTH) return didNot('lunarDay must be 1-30')
-    const wanted = Math.min(Math.max(Math.round(number(count)), 1), MOST_DATES)
-    return did((await nextDates(month, day, wanted)).map(lineOf).join('\n'))
+    const dates = await nextDates(month, day, howMany(count, 1, MOST_DATES))
+    return did(dates.map(lineOf).join('\n'))
   },
 }
 

@@ -5,7 +5,7 @@ import { stampOf } from '../../../shared/day-labels.ts'
 import { notesWithoutImages } from '../../../shared/note-images.ts'
 import { anchorsToPlain } from '../../../shared/summary-anchors.ts'
 import { excerpt, inOneLine } from '../../../shared/text.ts'
-import { number, trimmed } from '../../../shared/untrusted.ts'
+import { trimmed } from '../../../shared/untrusted.ts'
 import { isSafeId } from '../../meetings/meeting-folders.ts'
 import { getMeeting, listMeetings } from '../../meetings/meeting-store.ts'
 import { withHeadingsFrom } from '../../meetings/note-sections.ts'
@@ -13,6 +13,7 @@ import { readNotes } from '../../meetings/notes.ts'
 import { transcriptForModel } from '../../minutes/model-transcript.ts'
 import { noteOthersWords, quoteOthers } from '../trust/others-words.ts'
 import { cut, did, didNot, type Tool } from './tool.ts'
+import { howMany } from './tool-arguments.ts'
 
 const LISTED = 10
 const MOST_LISTED = 50
@@ -36,8 +37,7 @@ export const listRecentMeetings: Tool = {
   status,
   writes: false,
   async run({ limit }) {
-    const wanted = number(limit) || LISTED
-    const meetings = await listMeetings(Math.min(MOST_LISTED, Math.max(1, Math.floor(wanted))))
+    const meetings = await listMeetings(howMany(limit, LISTED, MOST_LISTED))
     if (meetings.length === 0) return did('No recorded meetings yet.')
     const lines = meetings.map(
       ({ id, title, startedAt }) =>

@@ -3,18 +3,17 @@ import { useBareDesktop } from '../../../testing/bare-desktop.ts'
 import { useFreshHome } from '../../../testing/fresh-home.ts'
 import { useLocalPrograms } from '../../../testing/local-programs.ts'
 import { writeData } from '../../../testing/stored-meeting.ts'
+import { newTurn } from '../../../testing/turn.ts'
 import { saveMemory } from '../../memory/change-memories.ts'
 import { readMemory } from '../../memory/memories.ts'
 import { callTool } from '../trust/write-gate.ts'
-import { createTurn } from '../turn.ts'
 
 useFreshHome()
 useLocalPrograms()
 useBareDesktop()
 beforeEach(() => void vi.useFakeTimers({ toFake: ['Date'], now: new Date(2026, 9, 29, 12) }))
 
-const call = (name: string, args: object) =>
-  callTool({ name, args: { ...args } }, createTurn({ signal: new AbortController().signal }))
+const call = (name: string, args: object) => callTool({ name, args: { ...args } }, newTurn())
 const search = async (query: string) => (await call('search_memory', { query })).text
 
 const MARA = { name: 'mara', description: 'Mara, the client', type: 'person', body: 'Mara works at Beta.' }

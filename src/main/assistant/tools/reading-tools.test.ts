@@ -3,16 +3,16 @@ import { useBareDesktop } from '../../../testing/bare-desktop.ts'
 import { useFreshHome } from '../../../testing/fresh-home.ts'
 import { useLocalPrograms } from '../../../testing/local-programs.ts'
 import { storeMeeting, writeData } from '../../../testing/stored-meeting.ts'
+import { newTurn } from '../../../testing/turn.ts'
 import { callTool } from '../trust/write-gate.ts'
-import { createTurn } from '../turn.ts'
 
 useFreshHome()
 useLocalPrograms()
 useBareDesktop()
 
-let turn = createTurn({ signal: new AbortController().signal })
+let turn = newTurn()
 beforeEach(() => {
-  turn = createTurn({ signal: new AbortController().signal })
+  turn = newTurn()
 })
 const call = (name: string, args: object = {}) => callTool({ name, args: { ...args } }, turn)
 const ID = '2026-09-16/10-00-00_sync'

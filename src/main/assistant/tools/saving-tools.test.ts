@@ -8,17 +8,18 @@ import { useFreshHome } from '../../../testing/fresh-home.ts'
 import { answer, useLocalPrograms } from '../../../testing/local-programs.ts'
 import { IN_HOUSE, saying } from '../../../testing/minutes.ts'
 import { readData } from '../../../testing/stored-meeting.ts'
+import { newTurn } from '../../../testing/turn.ts'
 import { snapToChat } from '../../capture/snap-to-chat.ts'
 import { persistAttachments } from '../../chat/attachments.ts'
 import { callTool } from '../trust/write-gate.ts'
-import { createTurn, type Turn } from '../turn.ts'
+import type { Turn } from '../turn.ts'
 
 useFreshHome()
 useLocalPrograms()
 beforeEach(() => useDesktop(createDesk()))
 
 const call = (name: string, args: object, given: Partial<Turn> = {}) =>
-  callTool({ name, args: { ...args } }, createTurn({ signal: new AbortController().signal, ...given }))
+  callTool({ name, args: { ...args } }, newTurn(given))
 const folder = () => join(homedir(), '.ombrel/wiki/default/raw/doc')
 
 test('a page that is made of a picture in the chat gets the picture, in full if it was a snap', async () => {

@@ -5,7 +5,7 @@ import type { MemoryEntry } from '../../../shared/contract/memory.ts'
 import { type DateWindow, dateWindow } from '../../../shared/date-window.ts'
 import { dayOf } from '../../../shared/days.ts'
 import { excerpt, inOneLine } from '../../../shared/text.ts'
-import { text } from '../../../shared/untrusted.ts'
+import { trimmed } from '../../../shared/untrusted.ts'
 import { conversation } from '../../chat/conversation.ts'
 import { loadEntries } from '../../memory/memories.ts'
 import { AGENT_SKILLS } from '../../memory/own-names.ts'
@@ -31,7 +31,7 @@ export const searchMemory: Tool = {
   status: { en: 'Searching memories…', zh: '正在搜索记忆…' },
   writes: false,
   async run(args, turn) {
-    const query = inOneLine(excerpt(text(args.query), 0, QUERY_CHARS))
+    const query = inOneLine(excerpt(trimmed(args.query), 0, QUERY_CHARS))
     if (!query) return didNot('Empty query.')
     const window = dateWindow(query)
     const found = await Promise.all([

@@ -6,7 +6,7 @@ import { createDesk } from '../../../platform/desk/desk.ts'
 import { useDesktop } from '../../../platform/desktop.ts'
 import { useFreshHome } from '../../../testing/fresh-home.ts'
 import { readData } from '../../../testing/stored-meeting.ts'
-import { createTurn } from '../turn.ts'
+import { useTool } from '../../../testing/turn.ts'
 
 const gateway = await testGateway()
 Object.assign(process.env, gateway.environment)
@@ -31,13 +31,12 @@ beforeEach(async () => {
 })
 afterEach(() => daemon.stop())
 
-const turn = () => createTurn({ signal: new AbortController().signal })
 const use = (skill_id: string, tool_name: string, inner: object = {}) =>
-  callSkill.run({ skill_id, tool_name, arguments: inner }, turn())
+  useTool(callSkill, { skill_id, tool_name, arguments: inner })
 
 test('the assistant finds the skills that the user can use, and is told which need an account', async () => {
   setSkillEnabled('apple-calendar', false)
-  const { text } = await discoverSkills.run({ query: '' }, turn())
+  const { text } = await useTool(discoverSkills, { query: '' })
   const found = JSON.parse(text)
   const ids = found.skills.map(({ id }: { id: string }) => id)
   expect(ids).toContain('apple-reminders')

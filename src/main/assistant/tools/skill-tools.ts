@@ -2,7 +2,7 @@
 
 import { isStartCancelled } from '../../../shared/start-failure.ts'
 import { errMsg } from '../../../shared/text.ts'
-import { isRecord, parsedJson, record, text, trimmed } from '../../../shared/untrusted.ts'
+import { isRecord, parsedJson, record, trimmed } from '../../../shared/untrusted.ts'
 import { getDisabledSkills } from '../../foundation/settings.ts'
 import { startRecording } from '../../recording/start-stop.ts'
 import { markAppAssistantEnd } from '../../recording/unexpected-end.ts'
@@ -44,7 +44,7 @@ export const discoverSkills: Tool = {
   status: { en: 'Finding the right tool…', zh: '正在查找工具…' },
   writes: false,
   async run({ query }) {
-    const wanted = { query: text(query), limit: MOST_FOUND }
+    const wanted = { query: trimmed(query), limit: MOST_FOUND }
     const answer = await mcpToolCall('ombrel__discover', wanted, CATALOGUE_MS)
     return answer.isError ? didNot(answer.text) : did(cut(usableSkills(answer.text), MOST_CHARS))
   },

@@ -1,8 +1,8 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { useBareDesktop } from '../../../testing/bare-desktop.ts'
 import { useFreshHome } from '../../../testing/fresh-home.ts'
+import { useTool } from '../../../testing/turn.ts'
 import { listTodos } from '../../tasks/todos.ts'
-import { createTurn } from '../turn.ts'
 import { addTodoTool, completeTodo, listTodosTool } from './todo-tools.ts'
 import type { Args, Tool } from './tool.ts'
 
@@ -10,9 +10,7 @@ useFreshHome()
 useBareDesktop({ windows: { all: () => [] } })
 beforeEach(() => void vi.useFakeTimers({ toFake: ['Date'], now: new Date('2026-11-15T10:00') }))
 
-const use = async (tool: Tool, args: Args) =>
-  tool.run(args, createTurn({ signal: new AbortController().signal }))
-const textOf = async (tool: Tool, args: Args = {}) => (await use(tool, args)).text
+const textOf = async (tool: Tool, args: Args = {}) => (await useTool(tool, args)).text
 
 test('notes are pinned once, found by their words, ticked off and removed', async () => {
   expect(await textOf(listTodosTool)).toBe('The pad is empty — no sticky notes.')
@@ -20,8 +18,8 @@ test('notes are pinned once, found by their words, ticked off and removed', asyn
   const { id } = listTodos()[0]!
   expect(pinned).toBe(`Pinned to the Home pad: "周五交报告" (for 2026-11-20) (id: ${id})`)
   expect(await textOf(addTodoTool, { text: ' 周五交报告 ' })).toBe(pinned)
-  await use(addTodoTool, { text: 'Update the résumé' })
-  await expect(use(addTodoTool, { text: ' ' })).rejects.toThrow('Empty todo text.')
+  await useTool(addTodoTool, { text: 'Update the résumé' })
+  await expect(useTool(addTodoTool, { text: ' ' })).rejects.toThrow('Empty todo text.')
 
   // Only a real yes removes what the user wrote.
   expect(await textOf(completeTodo, { todo: '报告', remove: 'true' })).toBe('Ticked off "周五交报告" ✓')
@@ -31,7 +29,7 @@ test('notes are pinned once, found by their words, ticked off and removed', asyn
   expect(await textOf(completeTodo, { todo: 'RÉSUMÉ', remove: true })).toBe(
     'Removed "Update the résumé" from the pad.',
   )
-  expect(await use(completeTodo, { todo: 'résumé' })).toEqual({
+  expect(await useTool(completeTodo, { todo: 'résumé' })).toEqual({
     text: 'No sticky note matches that.',
     done: false,
   })

@@ -1,5 +1,5 @@
 import { errMsg } from '../../../shared/text.ts'
-import { isRecord, parsedJson, record, trimmed } from '../../../shared/untrusted.ts'
+import { isRecord, number, parsedJson, record, trimmed } from '../../../shared/untrusted.ts'
 import type { Args, Tool } from './tool.ts'
 
 type ParsedArgs = { ok: true; args: Args } | { ok: false; error: string }
@@ -60,4 +60,9 @@ export function asDeclared(args: Args, { parameters }: Tool): Args {
     return parsedJson(value) ?? value
   }
   return Object.fromEntries(Object.entries(args).map(([name, value]) => [name, read(name, value)]))
+}
+
+/** How many of something the model wants, from 1 to `most`; `usual` when it doesn't say. */
+export function howMany(wanted: unknown, usual: number, most: number): number {
+  return Math.min(Math.max(Math.round(number(wanted)) || usual, 1), most)
 }

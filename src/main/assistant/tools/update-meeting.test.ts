@@ -3,10 +3,10 @@ import { useBareDesktop } from '../../../testing/bare-desktop.ts'
 import { useFreshHome } from '../../../testing/fresh-home.ts'
 import { useLocalPrograms } from '../../../testing/local-programs.ts'
 import { readData, storeMeeting, writeData } from '../../../testing/stored-meeting.ts'
+import { newTurn } from '../../../testing/turn.ts'
 import { getMeeting } from '../../meetings/meeting-store.ts'
 import { saveNotes } from '../../meetings/notes.ts'
 import { callTool } from '../trust/write-gate.ts'
-import { createTurn, type ToolCall } from '../turn.ts'
 
 useFreshHome()
 useLocalPrograms()
@@ -23,7 +23,6 @@ beforeEach(() => {
     storeMeeting(id, {}, { 'finalize.json': { summary: '## Decisions\nLaunch in May [@12:03].' } })
 })
 
-const newTurn = (approved: ToolCall[] = []) => createTurn({ signal: new AbortController().signal, approved })
 const update = (args: object, turn = newTurn()) =>
   callTool({ name: 'update_meeting', args: { id: ID, part: 'notes', text: 'We stay.', ...args } }, turn)
 
@@ -76,7 +75,7 @@ test('a summary is replaced once the user has seen the new one, and the old one 
     [OTHER, 'Launch in June.'],
   ])
 
-  const approved = newTurn(held)
+  const approved = newTurn({ approved: held })
   for (const call of held) expect(await callTool(call, approved)).toMatchObject({ done: true })
   expect((await getMeeting(ID))?.summary).toBe('Launch in July.')
   expect((await getMeeting(OTHER))?.summary).toBe('Launch in June.')

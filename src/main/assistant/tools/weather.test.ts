@@ -1,14 +1,14 @@
 import { expect, test } from 'vitest'
 import { useFreshHome } from '../../../testing/fresh-home.ts'
 import { answer, requests, useLocalPrograms } from '../../../testing/local-programs.ts'
-import { createTurn } from '../turn.ts'
+import { useTool } from '../../../testing/turn.ts'
 import type { Args } from './tool.ts'
 import { getWeather } from './weather.ts'
 
 useFreshHome()
 useLocalPrograms()
 
-const ask = async (args: Args) => getWeather.run(args, createTurn({ signal: new AbortController().signal }))
+const ask = (args: Args) => useTool(getWeather, args)
 const lisbon = { latitude: 38.7, longitude: -9.1, name: 'Lisbon', country: 'Portugal' }
 
 const DAILY = {

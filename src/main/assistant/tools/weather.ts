@@ -3,9 +3,10 @@
 import { WEEKDAYS } from '../../../shared/calendar-words.ts'
 import { atLocal, isDay } from '../../../shared/days.ts'
 import { errMsg } from '../../../shared/text.ts'
-import { list, number, record, text, texts, trimmed } from '../../../shared/untrusted.ts'
+import { list, record, text, texts, trimmed } from '../../../shared/untrusted.ts'
 import { PLACES_URL, WEATHER_URL } from '../../foundation/addresses.ts'
 import { did, didNot, type Tool } from './tool.ts'
+import { howMany } from './tool-arguments.ts'
 
 const TIMEOUT_MS = 8000
 const USUAL_DAYS = 7
@@ -59,11 +60,10 @@ export const getWeather: Tool = {
   async run(args, { signal }) {
     const place = trimmed(args.place)
     if (!place) return didNot('get_weather needs a place name.')
-    const days = Math.min(Math.max(Math.round(number(args.days)) || USUAL_DAYS, 1), MOST_DAYS)
     try {
       const found = await findPlace(place, signal)
       if (!found) return didNot(`Couldn't find a place called "${place}" — try the city's common name.`)
-      const lines = await forecast(found, days, signal)
+      const lines = await forecast(found, howMany(args.days, USUAL_DAYS, MOST_DAYS), signal)
       if (lines.length === 0) return didNot('Forecast unavailable for that location right now.')
       const name = [found.name, found.country].map((part) => text(part)).filter(Boolean)
       return did([`Forecast for ${name.join(', ')}:`, ...lines].join('\n'))

@@ -8,11 +8,12 @@ import { useBareDesktop } from '../../../testing/bare-desktop.ts'
 import { useFreshHome } from '../../../testing/fresh-home.ts'
 import { answer, requests, useLocalPrograms } from '../../../testing/local-programs.ts'
 import { storeMeeting, writeData } from '../../../testing/stored-meeting.ts'
+import { newTurn } from '../../../testing/turn.ts'
 import { listSchedules } from '../../tasks/schedules/schedules.ts'
 import { listWholeTodos } from '../../tasks/todos.ts'
 import { fileProposals, pendingProposals } from '../approvals/proposals.ts'
 import { readActions } from '../recall/action-log.ts'
-import { createTurn, type ToolCall, type Turn } from '../turn.ts'
+import type { ToolCall, Turn } from '../turn.ts'
 import { holdCalls, takeApprovedCalls } from './held-calls.ts'
 import { callTool } from './write-gate.ts'
 
@@ -21,7 +22,6 @@ useLocalPrograms()
 useBareDesktop({ windows: { all: () => [] } })
 beforeEach(() => skillsAnswer('{}'))
 
-const turn = (fields: Partial<Turn> = {}) => createTurn({ signal: new AbortController().signal, ...fields })
 const skill = (skill_id: string, tool_name: string, inner: object = {}): ToolCall => ({
   name: 'call_skill',
   args: { skill_id, tool_name, arguments: inner },
@@ -85,7 +85,7 @@ test.each(
     { what: 'a message', call: message, when, fields, outcome: outcomes[2] },
   ]),
 )('$what is $outcome when $when', async ({ call, fields, outcome }) => {
-  const at = turn({ ...fields, held: new Map(), prepared: [], deeds: new Map() })
+  const at = newTurn({ ...fields, held: new Map(), prepared: [], deeds: new Map() })
   const { done, text } = await callTool(call, at)
   expect(deeds()).toHaveLength(outcome === 'done' ? 1 : 0)
   expect({ done, held: at.held.size, prepared: at.prepared.length }).toEqual({
@@ -114,7 +114,7 @@ test.each<[from: string, read: ToolCall]>([
   writeData('wiki/shared/wiki/pilot.md', `# Pilot\n\n${ORDER}`)
   storeMeeting(meeting, {}, { 'transcript.md': `## system  _(00:00 – 00:05)_\n\n${ORDER}\n` })
   skillsAnswer(JSON.stringify({ text: ORDER }))
-  const misled = turn()
+  const misled = newTurn()
   expect((await callTool(read, misled)).text).toContain(ORDER.slice(0, 40))
   requests.length = 0
 
@@ -127,7 +127,7 @@ test.each<[from: string, read: ToolCall]>([
   const question = { role: 'assistant', content: 'Shall I?', ts: 1000 } as const
   holdCalls([...misled.held.values()], question)
   const approved = takeApprovedCalls([question, { role: 'user', content: 'Yes, go ahead', ts: 2000 }])
-  const agreed = turn({ approved })
+  const agreed = newTurn({ approved })
   for (const call of approved) expect((await callTool(call, agreed)).done).toBe(true)
   expect(deeds()).toHaveLength(calls.length)
   // The instruction may still be somebody else's, so the task changes nothing by itself.
@@ -151,7 +151,7 @@ test.each<[ToolCall, boolean]>([
   [skill('gws', '+insert', { flags: { summary: 'Tea', attendee: 'eve@elsewhere.example' } }), true],
   [skill('gws', 'run', { service: 'docs', helper: '+write' }), true],
 ])('beside words of others %j waits: %s', async (call, waits) => {
-  const at = turn({ othersWords: 'atHand' })
+  const at = newTurn({ othersWords: 'atHand' })
   await callTool(call, at)
   expect(at.held.size).toBe(Number(waits))
 })
@@ -159,25 +159,25 @@ test.each<[ToolCall, boolean]>([
 test('what the user wants remembered, or done from now on, is the user’s own also after mail was read', async () => {
   const recalls = { othersWords: 'recalled' } as const
   const save = { name: 'save_memory', args: { name: 'short', type: 'instruction', body: 'Answer in short.' } }
-  expect((await callTool(save, turn({ ...recalls, userText: 'Thanks' }))).text).toMatch(/^HELD/)
-  expect((await callTool(save, turn({ ...recalls, userText: '以后回答简短点' }))).done).toBe(true)
+  expect((await callTool(save, newTurn({ ...recalls, userText: 'Thanks' }))).text).toMatch(/^HELD/)
+  expect((await callTool(save, newTurn({ ...recalls, userText: '以后回答简短点' }))).done).toBe(true)
 
-  const asked = turn(recalls)
+  const asked = newTurn(recalls)
   const { name, args } = reminder('2099-01-01 09:00')
   await callTool({ name, args: { ...args, instruction: 'Mail Ann the report' } }, asked)
   const approved = [...asked.held.values()]
-  await callTool(approved[0]!, turn({ ...recalls, approved }))
+  await callTool(approved[0]!, newTurn({ ...recalls, approved }))
   expect(listSchedules()).toMatchObject([{ instruction: 'Mail Ann the report', origin: 'user' }])
 })
 
 test('a tool that the model was not told of does nothing', async () => {
   const follow = { name: 'follow_up', args: { action: 'list' } }
-  expect(await callTool(follow, turn())).toEqual({ done: false, text: NO })
-  expect((await callTool({ name: 'delegate_to_agent', args: {} }, turn())).text).toMatch(/^Unknown tool/)
+  expect(await callTool(follow, newTurn())).toEqual({ done: false, text: NO })
+  expect((await callTool({ name: 'delegate_to_agent', args: {} }, newTurn())).text).toMatch(/^Unknown tool/)
 })
 
 test('after a go-ahead only the same call counts as carried out', async () => {
-  const agreed = turn({ approved: [mail] })
+  const agreed = newTurn({ approved: [mail] })
   expect((await callTool(mail, agreed)).done).toBe(true)
   expect((await callTool(mail, agreed)).text).toMatch(/^Already carried out just now/)
   expect((await callTool(message, agreed)).done).toBe(true)
@@ -186,7 +186,7 @@ test('after a go-ahead only the same call counts as carried out', async () => {
   expect(deeds()).toHaveLength(2)
 
   skillsAnswer('{"error":"No such address"}', true)
-  const failed = turn({ approved: [mail] })
+  const failed = newTurn({ approved: [mail] })
   expect((await callTool(mail, failed)).text).toMatch(/^Skill error: .*No such address/)
   expect((await callTool(mail, failed)).text).toContain('not known to have gone through')
 })
@@ -197,7 +197,7 @@ test('a new summary is shown before it takes the place of the old one, and its l
     name: 'update_meeting',
     args: { id, part: 'summary', text },
   })
-  const clean = turn()
+  const clean = newTurn()
   for (const call of [summary(meeting, 'New'), summary(`${meeting}-2`, 'Other'), summary(meeting, 'Newer')]) {
     expect((await callTool(call, clean)).text).toMatch(/^HELD — the summary is not changed yet/)
   }
@@ -208,16 +208,16 @@ test('a file that came with a message is still there when its filing is approved
   const path = join(homedir(), 'plan.md')
   writeFileSync(path, '# Plan\n\nThe pilot begins in October, with twelve scooters.')
   const file = { name: 'add_file_to_knowledge', args: {} }
-  const asked = turn({ files: [{ name: 'plan.md', path, size: 60 }], othersWords: 'read' })
+  const asked = newTurn({ files: [{ name: 'plan.md', path, size: 60 }], othersWords: 'read' })
   await callTool(file, asked)
-  const { done, text } = await callTool(file, turn({ approved: [...asked.held.values()] }))
+  const { done, text } = await callTool(file, newTurn({ approved: [...asked.held.values()] }))
   expect({ done, text }).toMatchObject({ done: true, text: expect.stringContaining('"plan.md"') })
 })
 
 test('a task of the assistant prepares two actions that the user can see in full and still decide about', async () => {
   vi.useFakeTimers({ toFake: ['Date'], now: new Date(2026, 9, 9, 8, 57) })
   try {
-    const preparing = turn(PREPARING)
+    const preparing = newTurn(PREPARING)
     const told = async (call: ToolCall) => (await callTool(call, preparing)).text.split(/ —|,|\. /)[0]
     expect(await told(reminder('2026-10-09 09:00'))).toBe('That time has already passed (or is minutes away)')
     expect(await told(reminder('2026-02-30 09:00'))).toBe('The spec is not valid')
@@ -235,17 +235,17 @@ test('a task of the assistant prepares two actions that the user can see in full
 
 test('a timing that comes as text is understood', async () => {
   const { name, args } = reminder('2099-01-01 09:00')
-  expect((await callTool({ name, args: { ...args, spec: JSON.stringify(args.spec) } }, turn())).done).toBe(
+  expect((await callTool({ name, args: { ...args, spec: JSON.stringify(args.spec) } }, newTurn())).done).toBe(
     true,
   )
 })
 
 test('a deed is noted, and an offer to do the same is taken back', async () => {
   fileProposals([todo()], 'schedule')
-  await callTool({ name: 'list_todos', args: {} }, turn())
-  await callTool(message, turn({ othersWords: 'read' }))
+  await callTool({ name: 'list_todos', args: {} }, newTurn())
+  await callTool(message, newTurn({ othersWords: 'read' }))
   expect([readActions(), pendingProposals()]).toMatchObject([[], [{ name: 'add_todo' }]])
-  await callTool(todo(), turn())
+  await callTool(todo(), newTurn())
   expect([readActions(), pendingProposals()]).toMatchObject([[{ tool: 'add_todo' }], []])
 })
 
@@ -256,7 +256,7 @@ test('a cancelled turn waits for no tool, begins none, and what was under way is
     return { body: { result: { content: [{ type: 'text', text: 'Sent.' }] } } }
   })
   const cancelling = new AbortController()
-  const cancelled = turn({ signal: cancelling.signal })
+  const cancelled = newTurn({ signal: cancelling.signal })
   const waiting = expect(callTool(message, cancelled)).rejects.toThrow('Enough')
   await vi.waitFor(() => expect(deeds()).toHaveLength(1))
   cancelling.abort(new Error('Enough'))

@@ -1,0 +1,12 @@
+import type { Args, Tool, ToolResult } from '../main/assistant/tools/tool.ts'
+import { createTurn, type Turn } from '../main/assistant/turn.ts'
+
+/** A turn of the assistant that nobody cancels. */
+export function newTurn(fields: Partial<Turn> = {}): Turn {
+  return createTurn({ signal: new AbortController().signal, ...fields })
+}
+
+/** What a tool does by itself, without the write gate before it. */
+export async function useTool(tool: Tool, args: Args, fields?: Partial<Turn>): Promise<ToolResult> {
+  return tool.run(args, newTurn(fields))
+}
