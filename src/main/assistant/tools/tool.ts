@@ -17,7 +17,7 @@ export interface Tool {
   description: string
   /** The JSON Schema of its arguments. */
   parameters: Record<string, unknown>
-  /** What the user reads while it runs, unless that is only that something is done. */
+  /** What the user reads while it runs; "Working on it…" without one. */
   status?: Line | ((args: Args) => Line)
   /** Whether a call changes something: the write gate then decides about it. */
   writes: boolean | ((args: Args) => boolean)
