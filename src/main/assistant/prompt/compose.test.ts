@@ -219,3 +219,28 @@ test('a task is answered without what only a user at the keyboard can use', asyn
   expect(task.context).toMatch(/PREPARING AN ACTION.*\n\nBe brief\.\n\nReply language for this turn: .*$/)
   expect(JSON.parse(readData('bot/persona-state.json')).totalMessages).toBe(2)
 })
+
+test('who asks in the middle of a meeting means that meeting, unless they name another', async () => {
+  storeMeeting('2026-10-08/09-00-00_pilot', {
+    title: 'Harborline pilot',
+    started_at: new Date(2026, 9, 8, 9).toISOString(),
+  })
+  const running = {
+    title: 'Weekly',
+    status: 'recording',
+    started_at: new Date(2026, 9, 9, 8, 40).toISOString(),
+  }
+  storeMeeting('2026-10-09/08-40-00_weekly', running)
+  const meant = async (question: string) => {
+    const { context } = await prompt([said('user', question)])
+    return /MEETING (?:REFERENCE|IN PROGRESS).*?"(.*?)"/.exec(context)?.[1]
+  }
+  for (const [question, title] of [
+    ['Summarize the meeting so far', 'Weekly'],
+    ['What did they promise?', 'Weekly'],
+    ["What was decided in yesterday's meeting?", 'Harborline pilot'],
+    ['What did we decide in the Harborline call?', 'Harborline pilot'],
+  ] as const) {
+    expect([question, await meant(question)]).toEqual([question, title])
+  }
+})

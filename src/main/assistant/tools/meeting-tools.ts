@@ -17,9 +17,11 @@ import { howMany } from './tool-arguments.ts'
 
 const LISTED = 10
 const MOST_LISTED = 50
-const EXCERPT_CHARS = 2000
 /** The minutes of three full hours have less. */
 const MOST_CHARS = 30_000
+/** Of what was said in a meeting without minutes: half an hour is shown whole, of a longer one how it began, and its end. */
+const FIRST_CHARS = 4000
+const LAST_CHARS = 20_000
 
 /** The section of the notes that keeps what summaries said before. */
 export const REVISIONS = 'Summary revisions'
@@ -50,7 +52,7 @@ export const listRecentMeetings: Tool = {
 export const readMeeting: Tool = {
   name: 'read_meeting',
   description:
-    "Read one meeting by id: its summary, action items, follow-ups and the user's notes (or a transcript excerpt when no summary exists).",
+    "Read one meeting by id: its summary, action items, follow-ups and the user's notes (or the transcript when no summary exists, as while the meeting runs).",
   parameters: {
     type: 'object',
     properties: { id: { type: 'string', description: 'Meeting id from list_recent_meetings' } },
@@ -63,7 +65,7 @@ export const readMeeting: Tool = {
     if (!meeting) return didNot(MEETING_NOT_FOUND)
     const isUnsummarized = !meeting.summary?.trim() && meeting.transcriptRaw.trim() !== ''
     if (isUnsummarized) noteOthersWords(turn, 'read')
-    const read = [minutesOf(meeting), isUnsummarized && beginningOf(meeting)].filter(Boolean).join('\n\n')
+    const read = [minutesOf(meeting), isUnsummarized && saidIn(meeting)].filter(Boolean).join('\n\n')
     return did(cut(read, MOST_CHARS))
   },
 }
@@ -107,7 +109,11 @@ function asList(items: string[]): string {
   return items.map((item) => `- ${item}`).join('\n')
 }
 
-function beginningOf(meeting: MeetingRecord): string {
-  const beginning = excerpt(transcriptForModel(meeting).trim(), 0, EXCERPT_CHARS)
-  return `## Transcript (excerpt)\n${quoteOthers(beginning)}`
+/** Whoever asks about the meeting that they are in mostly means what was just said. */
+function saidIn(meeting: MeetingRecord): string {
+  const said = transcriptForModel(meeting).trim()
+  const isLong = said.length > FIRST_CHARS + LAST_CHARS
+  if (!isLong) return `## Transcript\n${quoteOthers(said)}`
+  const parts = [excerpt(said, 0, FIRST_CHARS), excerpt(said, said.length - LAST_CHARS, said.length)]
+  return `## Transcript (its beginning and its end)\n${quoteOthers(parts.join('\n\n[…]\n\n'))}`
 }

@@ -5,7 +5,7 @@ import { chineseDate, shortDate, timeOfDay } from '../../../../shared/day-labels
 import { isLive } from '../../../../shared/meeting-status.ts'
 import { clip, inOneLine } from '../../../../shared/text.ts'
 import { listMeetings } from '../../../meetings/meeting-store.ts'
-import { type MeantMeeting, type Recorded, whichMeeting } from './which-meeting.ts'
+import { type MeantMeeting, meansEarlier, type Recorded, whichMeeting } from './which-meeting.ts'
 
 const MEETINGS = 60
 
@@ -13,10 +13,19 @@ const MEETINGS = 60
 export async function meetingReference(rows: readonly BotMessage[], isChinese: boolean): Promise<string> {
   const message = rows.at(-1)!.content.trim()
   if (!message) return ''
-  const meetings = (await listMeetings(MEETINGS)).filter((meeting) => !isLive(meeting))
+  const listed = await listMeetings(MEETINGS)
+  const running = listed.find((meeting) => isLive(meeting))
+  const meetings = listed.filter((meeting) => !isLive(meeting))
   const { suggestions = [] } = rows.findLast(({ role }) => role === 'assistant') ?? {}
-  const meant = pickedFrom(suggestions, message, meetings) ?? whichMeeting(message, meetings)
+  const picked = pickedFrom(suggestions, message, meetings)
+  if (running && !picked && !meansEarlier(message, meetings)) return blockForRunning(running, isChinese)
+  const meant = picked ?? whichMeeting(message, meetings)
   return meant ? blockFor(meant, isChinese) : ''
+}
+
+/** "What did they promise?" in the middle of a meeting is about that meeting. */
+function blockForRunning(meeting: Recorded, isChinese: boolean): string {
+  return `MEETING IN PROGRESS: ${described(meeting, isChinese)} is being recorded right now. Questions about "the meeting", about what was said "so far" or by "them" are about THIS meeting, unless the user's words name another: call read_meeting with that id, which has what was said until now. ${UNLESS}`
 }
 
 /** The user may have pressed one of the buttons that the model offered, or typed its number. */

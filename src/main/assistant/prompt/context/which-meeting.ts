@@ -51,6 +51,18 @@ export function whichMeeting(message: string, meetings: Recorded[], now = Date.n
   return several(fits, pool)
 }
 
+/** Whether somebody who is in a meeting asks about another: by its time, its people or its title. */
+export function meansEarlier(message: string, meetings: Recorded[], now = Date.now()): boolean {
+  const window = dateWindow(message, now)
+  if (window) return window.to < now
+  const names = namesIn(message, meetings)
+  return (
+    asksForLatest(message) ||
+    // A single word of a title, such as "price", may come up in any meeting.
+    meetings.some((meeting) => fitOf(meeting, message, names, now).said > 1)
+  )
+}
+
 function one(meeting: Recorded, why: string): MeantMeeting {
   return { kind: 'one', meeting, why }
 }
