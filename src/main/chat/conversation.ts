@@ -1,10 +1,10 @@
 // The one conversation with the assistant. Its file is read once; from then on it is here, and the file follows.
 
-import type { AgentRun, BotMessage } from '../../shared/contract/chat.ts'
-import { hasCjk } from '../../shared/text.ts'
+import type { BotMessage } from '../../shared/contract/chat.ts'
 import { list, record, text } from '../../shared/untrusted.ts'
 import { dataPath } from '../foundation/data-folder.ts'
 import { forgetAttachments } from './attachments.ts'
+import { closeInterrupted } from './interrupted-runs.ts'
 import { asRow, keepAside, readRows, writeRows } from './stored-rows.ts'
 import { keepEarlierRecaps } from './weekly-recaps.ts'
 
@@ -149,23 +149,4 @@ function withOwnStamps(rows: BotMessage[]): BotMessage[] {
     taken.add(ts)
     return ts === row.ts ? row : asRow({ ...row, ts })
   })
-}
-
-const LOST_TASK =
-  'The previous background task was interrupted when the app quit and its result was lost — ask me to run it again.'
-
-/** Nothing runs any more that ran when the application quit. */
-function closeInterrupted(chat: Conversation): void {
-  const running = chat.rows.filter(({ run }) => run?.state === 'running')
-  for (const row of running) chat.change(row, { run: interrupted(row.run!, row.content) })
-  // What can't be stored is closed again by the next start.
-  if (chat.rows.at(-1)?.interim) void chat.add({ role: 'system', content: LOST_TASK })
-  else if (running.length > 0) chat.store().catch(() => {})
-}
-
-function interrupted(run: AgentRun, words: string): AgentRun {
-  const error = hasCjk(run.task || words) ? '应用退出时被打断了。' : 'Interrupted when the app quit.'
-  // When it really ended is not known, and undoing asks which files were changed since.
-  const undoSince = run.undoSince ?? (run.snapshotId ? Date.now() : undefined)
-  return { ...run, state: 'failed', error, endedAt: undefined, undoSince }
 }

@@ -4,7 +4,7 @@
 import type { BotMessage } from '../../shared/contract/chat.ts'
 import { clip } from '../../shared/text.ts'
 import { takeChips } from './chips.ts'
-import { postRow, replyRow } from './post-row.ts'
+import { assistantRow, postRow } from './post-row.ts'
 
 const PLACE_CHARS = 120
 
@@ -22,7 +22,7 @@ export async function postAssistantNotice(
   const content = words.trim()
   if (!content) return null
   const { text, chips } = takeChips(content, { isOurs: true })
-  return postRow(replyRow({ content: text || content, suggestions: chips, ...marks }))
+  return postRow(assistantRow({ content: text || content, suggestions: chips, ...marks }))
 }
 
 /** Keeps a question that was asked elsewhere, with its answer, so that the assistant knows of it too. */
@@ -33,6 +33,6 @@ export async function logExchange(place: string, question: string, answer: strin
   await Promise.all([
     postRow({ role: 'user', content: `📍 [${clip(place.trim(), PLACE_CHARS)}] ${asked}` }),
     // It was found in what was said in a meeting, say.
-    postRow(replyRow({ content: answered, quotesOthers: true })),
+    postRow(assistantRow({ content: answered, quotesOthers: true })),
   ])
 }

@@ -10,10 +10,17 @@ export async function postRow(message: Omit<BotMessage, 'ts'>): Promise<BotMessa
   return row
 }
 
-export type Reply = Pick<BotMessage, 'content' | 'suggestions' | 'sources'> & { quotesOthers?: boolean }
+export type AssistantWords = Pick<BotMessage, 'content' | 'suggestions' | 'sources'> & {
+  quotesOthers?: boolean
+}
 
 /** A row in which the assistant itself speaks. */
-export function replyRow({ content, suggestions, sources, quotesOthers }: Reply): Omit<BotMessage, 'ts'> {
+export function assistantRow({
+  content,
+  suggestions,
+  sources,
+  quotesOthers,
+}: AssistantWords): Omit<BotMessage, 'ts'> {
   return {
     role: 'assistant',
     content,

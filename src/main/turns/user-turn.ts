@@ -7,7 +7,7 @@ import { rememberFromReply } from '../assistant/remember-reply.ts'
 import { takeReplyApart } from '../assistant/reply-blocks.ts'
 import { holdCalls } from '../assistant/trust/held-calls.ts'
 import { conversation } from '../chat/conversation.ts'
-import { postRow, replyRow } from '../chat/post-row.ts'
+import { assistantRow, postRow } from '../chat/post-row.ts'
 import { speaksChinese } from './notice-language.ts'
 import { CANCELLED, turnFailure } from './turn-failure.ts'
 import { type SlotTurn, takeTurn } from './turn-slot.ts'
@@ -49,7 +49,7 @@ function historyFor(rows: readonly BotMessage[], messages: BotMessage[]): BotMes
 async function bring(reply: Answer, isStillWanted: () => boolean): Promise<void> {
   const { content, sources, held, quotesOthers, teaches } = reply
   const { text, chips, memories } = takeReplyApart(content)
-  const row = await postRow(replyRow({ content: text, suggestions: chips, sources, quotesOthers }))
+  const row = await postRow(assistantRow({ content: text, suggestions: chips, sources, quotesOthers }))
   holdCalls(held, row)
   void rememberFromReply(memories, { teaches, isStillWanted })
 }

@@ -5,7 +5,7 @@ import type { Schedule } from '../../../shared/contract/schedules.ts'
 import { taskLine } from '../../../shared/task-line.ts'
 import { errMsg } from '../../../shared/text.ts'
 import { conversation } from '../../chat/conversation.ts'
-import { postRow, type Reply, replyRow } from '../../chat/post-row.ts'
+import { type AssistantWords, assistantRow, postRow } from '../../chat/post-row.ts'
 import { noteFireDelivered } from '../../tasks/schedules/schedule-retries.ts'
 import { notifyScheduled } from './notify.ts'
 
@@ -15,14 +15,14 @@ import { notifyScheduled } from './notify.ts'
  */
 export async function deliver(
   schedule: Schedule,
-  reply: Reply,
+  words: AssistantWords,
   title = schedule.title,
 ): Promise<BotMessage | null> {
   // Before the conversation has it: what stands there after a crash counts as said.
-  notifyScheduled(title, reply.content)
+  notifyScheduled(title, words.content)
   // The assistant may have written the task itself, after it had read what others wrote.
-  const quotesOthers = reply.quotesOthers || schedule.origin === 'model'
-  const row = await postResult(title, replyRow({ ...reply, quotesOthers })).catch((error) => {
+  const quotesOthers = words.quotesOthers || schedule.origin === 'model'
+  const row = await postResult(title, assistantRow({ ...words, quotesOthers })).catch((error) => {
     console.error(`[schedules] ${schedule.id} is missing in the conversation: ${errMsg(error)}`)
     return null
   })

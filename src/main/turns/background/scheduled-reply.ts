@@ -5,14 +5,14 @@ import type { Answer } from '../../assistant/answer.ts'
 import { proposalCard } from '../../assistant/approvals/card.ts'
 import { fileProposals } from '../../assistant/approvals/proposals.ts'
 import { takeReplyApart } from '../../assistant/reply-blocks.ts'
-import type { Reply } from '../../chat/post-row.ts'
+import type { AssistantWords } from '../../chat/post-row.ts'
 import { harvestProgress, writeTaskProgress } from '../../tasks/schedules/progress-notes.ts'
 import { quietly } from '../quietly.ts'
 
 const SAYS_SKIP = /^[ \t]*SKIP[ \t\r]*$/m
 
 /** Null when there is nothing to say this time. */
-export function messageOf(schedule: Schedule, answer: Answer, isChinese: boolean): Reply | null {
+export function messageOf(schedule: Schedule, answer: Answer, isChinese: boolean): AssistantWords | null {
   const { clean, notes } = harvestProgress(answer.content)
   if (notes !== null) keepNotes(schedule, notes, answer)
   const { text, chips } = takeReplyApart(clean)
