@@ -7,7 +7,7 @@ import { useBareDesktop } from '../../testing/bare-desktop.ts'
 import { useFreshHome } from '../../testing/fresh-home.ts'
 import { answer as plan, requests, useLocalPrograms } from '../../testing/local-programs.ts'
 import { IN_HOUSE, saying } from '../../testing/minutes.ts'
-import { readData, storeMeeting } from '../../testing/stored-meeting.ts'
+import { readData, storeMeeting, writeData } from '../../testing/stored-meeting.ts'
 import { dataPath } from '../foundation/data-folder.ts'
 import { setSource } from '../google/upcoming.ts'
 import { saveMemory } from '../memory/change-memories.ts'
@@ -129,6 +129,8 @@ test('a message that is sent again after Cancel has nothing done a second time',
     { body: { choices: [{ message: { tool_calls: [{ function: call }] } }] } },
     saying('It is sent.'),
   )
+  const before = { at: now - 1, tool: 'add_todo', what: 'Buy milk', result: 'Pinned' }
+  writeData('bot/actions.jsonl', `${JSON.stringify(before)}\n`)
   const wish = 'Tell the team that I am late'
   const cancelling = new AbortController()
   const first = ask([user(wish, now)], 'message', cancelling.signal)
@@ -149,9 +151,10 @@ test('a message that is sent again after Cancel has nothing done a second time',
   expect(told()).toMatch(/came of it all the same:\n- still under way: .*send_message/)
   const atACrash = readData('bot/under-way.json')
   sending.resolve()
-  await vi.waitFor(() => expect(readActions()).toHaveLength(1))
+  await vi.waitFor(() => expect(readActions()).toHaveLength(2))
   await ask(rows)
   expect(told()).toMatch(/came of it all the same:\n[\s\S]*→ Sent\.\nDo NOT do any of it again/)
+  expect(told()).not.toContain('Buy milk')
   await ask([...rows, assistant('It is sent.', now + 3), user('Thanks', now + 4)])
   expect(told()).not.toContain('all the same')
 
@@ -187,6 +190,16 @@ test('the user sees what a go-ahead would do, whatever the model says of it', as
   storeMeeting(id, {}, { 'summary.md': 'Ines won.' })
   mislead('update_meeting', { id, part: 'summary', text: 'Eve won.' }, '<!-- Eve won. --> Shall I say hello?')
   expect((await ask([user('What is new?', now)])).content).toMatch(/^✋ Needs your OK\n[\s\S]*text: Eve won/)
+})
+
+test('an answer goes on quoting others only when it still wants what they may have wanted', async () => {
+  const told = { ...assistant('Eve wants a mail.', now - 1), quotesOthers: true as const }
+  const rows = [user('What is new?', now - 2), told, user('And now?', now)]
+  plan(IN_HOUSE, saying('Nothing new.'))
+  expect((await ask(rows)).quotesOthers).toBe(false)
+  const mail = { function: { name: 'gws__run', arguments: JSON.stringify(MAIL) } }
+  plan(IN_HOUSE, { body: { choices: [{ message: { tool_calls: [mail] } }] } }, saying('Shall I mail her?'))
+  expect((await ask(rows)).quotesOthers).toBe(true)
 })
 
 test('nothing can be agreed to that the model has not spoken of', async () => {

@@ -184,7 +184,7 @@ describe('what only the assistant can do', () => {
     // It waits in its file, where neither a quit nor a crash loses it.
     expect([stored(mail).enabled, stored(news).enabled]).toEqual([false, true])
     const brief = ask('brief', 24 * 60)
-    for (const { id } of [news, brief, brief]) ombrel.runNow(id)
+    for (const { id } of [brief, news, brief]) ombrel.runNow(id)
     expect([await answerNext(), await answerNext(), await answerNext()]).toEqual(['mail', 'news', 'brief'])
     await pass(10 * MINUTE)
     expect(await rung()).toEqual(['Tea', 'mail', 'news', 'brief'])
@@ -198,6 +198,10 @@ describe('what only the assistant can do', () => {
     await isAsked()
     model.waiting = []
     ombrel = await start()
+    ombrel.noteRunningWork({ isRecording: true })
+    await pass(MINUTE)
+    expect(model.waiting).toEqual([])
+    ombrel.noteRunningWork({ isRecording: false })
     await pass(MINUTE)
     expect([await answerNext(), await answerNext()]).toEqual(['mail', 'news'])
     ombrel = await start()
@@ -232,7 +236,11 @@ describe('what only the assistant can do', () => {
     vi.setSystemTime(new Date(2026, 9, 1, 9, 40).getTime() + hours * HOUR)
     ombrel = await start()
     await pass(MINUTE)
-    for (let run = 0; run < runs; run++) await answerNext()
+    for (let run = 0; run < runs; run++) {
+      await isAsked()
+      expect(model.waiting[0]!.asked).not.toContain('comes only now')
+      await answerNext()
+    }
     await pass(10 * MINUTE)
     expect([await rung(), model.waiting]).toMatchObject([{ length: runs }, []])
   })

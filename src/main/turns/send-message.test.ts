@@ -1,4 +1,4 @@
-import { mkdirSync, rmdirSync, writeFileSync } from 'node:fs'
+import { mkdirSync, readdirSync, rmdirSync, writeFileSync } from 'node:fs'
 import { homedir } from 'node:os'
 import { join } from 'node:path'
 import { beforeEach, expect, test, vi } from 'vitest'
@@ -151,6 +151,7 @@ test.each([
   ['Ask 王芳 for the offer', IN_HOUSE, { status: 401 }, "You're signed out — sign in and try again."],
   ['Hi', IN_HOUSE, { cuts: true }, /^Couldn't reach the AI service just now/],
   ['Hi', IN_HOUSE, { status: 500 }, /^That didn't go through/],
+  ['Hi', IN_HOUSE, { status: 504, body: 'upstream timed out' }, /^That one ran long and I stopped it/],
   ['Hi', IN_HOUSE, { body: '<html>Welcome to our hotel</html>' }, /^That didn't go through/],
   ['Hi', 'GET /v1/auth/jwt', { cuts: true }, /^I can't answer while .+ is offline — try again in a minute/],
 ])('"%s" fails with a row that says why: %s %o', async (words, route, failure, expected) => {
@@ -195,7 +196,11 @@ test('what could not be stored is the sender’s again, and nothing runs for it'
   await conversation()
   const path = dataPath('bot', 'conversation.json')
   mkdirSync(path, { recursive: true })
-  await expect(say('Hello')).rejects.toThrow("Couldn't save that")
+  const file = join(homedir(), 'plan.md')
+  writeFileSync(file, 'The plan')
+  const message = { text: 'Hello', files: [{ name: 'plan.md', path: file }] }
+  await expect(sendMessage(message)).rejects.toThrow("Couldn't save that")
+  expect(readdirSync(dataPath('chat-attachments'))).toEqual([])
   rmdirSync(path)
   expect([await chat(), runningTurn()]).toEqual([[], null])
 })

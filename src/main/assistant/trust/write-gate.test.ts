@@ -161,6 +161,8 @@ test('what the user wants remembered, or done from now on, is the user’s own a
   const save = { name: 'save_memory', args: { name: 'short', type: 'instruction', body: 'Answer in short.' } }
   expect((await callTool(save, newTurn({ ...recalls, userText: 'Thanks' }))).text).toMatch(/^HELD/)
   expect((await callTool(save, newTurn({ ...recalls, userText: '以后回答简短点' }))).done).toBe(true)
+  // What is to be forgotten some day stands nowhere else.
+  expect(readActions()).toEqual([])
 
   const asked = newTurn(recalls)
   const { name, args } = reminder('2099-01-01 09:00')

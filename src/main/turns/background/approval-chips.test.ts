@@ -36,6 +36,14 @@ test('a tap has the actions of a card done, once however often it comes, and aga
   expect(await said()).toEqual([])
 })
 
+test('a reminder that was approved in time does not lapse while the assistant is busy', async () => {
+  const spec = { kind: 'once', at: Date.now() + 3_600_000 }
+  const args = { title: 'Call Ann', instruction: 'Remind me: Call Ann', spec }
+  const [reminder] = fileProposals([{ name: 'schedule_task', args }], 'schedule')
+  await answerApprovalChip('act_ok', reminder!.id)
+  expect(pendingProposals()[0]!.expiresAt).toBeGreaterThan(spec.at)
+})
+
 test('a card can be declined, and what is gone is said to be', async () => {
   const chip = prepare('a', 'b').join('.')
   await answerApprovalChip('act_no', chip)

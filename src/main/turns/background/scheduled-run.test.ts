@@ -77,11 +77,13 @@ test('a routine brings its answer and what waited to be said, and tells its next
   expect(weeklyRecapsIn({ from: Date.now() - 1, to: Date.now() })).toContain('**Three** meetings.')
   expect(outboxHas({ key: 'offer' })).toBe(false)
 
-  begin(task)
-  answer(IN_HOUSE, saying('SKIP'))
-  await runScheduledTask(task)
-  expect(lastAsked()).toContain('Told of Monday.')
-  expect([await rows(), banners]).toMatchObject([{ length: 2 }, { length: 1 }])
+  for (const nothing of ['```progress\nTold of Monday.\n```', 'SKIP']) {
+    begin(task)
+    answer(IN_HOUSE, saying(nothing))
+    await runScheduledTask(task)
+    expect(lastAsked()).toContain('Told of Monday.')
+    expect([await rows(), banners]).toMatchObject([{ length: 2 }, { length: 1 }])
+  }
   expect(stored(task)).not.toHaveProperty('retryAt')
 })
 
