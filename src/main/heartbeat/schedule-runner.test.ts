@@ -187,7 +187,7 @@ describe('what only the assistant can do', () => {
     for (const { id } of [brief, news, brief]) ombrel.runNow(id)
     expect([await answerNext(), await answerNext(), await answerNext()]).toEqual(['mail', 'news', 'brief'])
     await pass(10 * MINUTE)
-    expect(await rung()).toEqual(['Tea', 'mail', 'news', 'brief'])
+    expect([await rung(), ombrel.runningTurn()]).toEqual([['Tea', 'mail', 'news', 'brief'], null])
     expect(stored(brief).enabled).toBe(true)
   })
 
@@ -200,7 +200,7 @@ describe('what only the assistant can do', () => {
     ombrel = await start()
     ombrel.noteRunningWork({ isRecording: true })
     await pass(MINUTE)
-    expect(model.waiting).toEqual([])
+    expect(ombrel.runningTurn()).toBeNull()
     ombrel.noteRunningWork({ isRecording: false })
     await pass(MINUTE)
     expect([await answerNext(), await answerNext()]).toEqual(['mail', 'news'])
