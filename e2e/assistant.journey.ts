@@ -30,7 +30,7 @@ test('a question is answered from a meeting, and a reminder that was asked for s
   await row('When should I remind you?')
     .getByRole('button', { name: /^Tomorrow at 9:00/ })
     .click()
-  await row('Scheduled "Pay the rent"').waitFor()
+  await row('Reminder set: “Pay the rent”').waitFor()
   await goTo('To-dos')
   await row('Pay the rent').getByText('09:00').waitFor()
 })
@@ -41,7 +41,7 @@ test('a snap of the screen becomes a page of Knowledge', async () => {
   await page.getByRole('dialog', { name: 'Picture of the screen' }).waitFor()
   await page.keyboard.press('Enter')
   await ombrel.window('snap').getByRole('button', { name: 'Knowledge' }).click()
-  await row('Saved to the knowledge wiki').getByText('original image attached').waitFor()
+  await row('Saved to Knowledge, with the picture').waitFor()
 })
 
 test('a summary changes only once the user has agreed to the new one', async () => {
@@ -54,7 +54,7 @@ test('a summary changes only once the user has agreed to the new one', async () 
   await yes.waitFor({ state: 'detached' })
   await say(`Change the summary of the design sync to: ${summary}`)
   await yes.click()
-  await row('replaced').waitFor()
+  await row('has its new summary').waitFor()
 
   await goTo('Meetings')
   await main.getByText('Design sync 0').first().click()

@@ -10,7 +10,7 @@ const POINTS = 4
 const ORIGIN = /\n---\n.*$/
 const MARKS = /^(?:[#>*\s-]+|(?:USER|AI): )/
 
-export function describeDocument(document: string): object {
+export function describeDocument(document: string) {
   const text = document.replace(ORIGIN, '')
   const lines = text.split('\n').map((line) => line.replace(MARKS, '').trim())
   const title = lines.find((line) => /\p{L}{2}/u.test(line)) ?? ''

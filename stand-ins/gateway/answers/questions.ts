@@ -15,8 +15,8 @@ interface Answer {
 
 const OTHER_BLOCKS = /\n\n(?=MY NOTES:|EARLIER MEETINGS|KNOWLEDGE BASE|ATTACHED DOCUMENTS)/
 
-const SUMMARY =
-  /summar|recap|so far|what (?:is|was|did|were) .*\b(?:about|discuss|talk)|总结|概括|[讨谈说讲聊]论?了什么/i
+export const SUMMARY =
+  /summar|recap|so far|what (?:is|was|did|were) (?:(?!say|think).)*\b(?:about|discuss|talk)|总结|概括|[讨谈说讲聊]论?了什么/i
 const PROMISED = /\bthey commit|promise|other participants|承诺|答应/i
 const TASKS = /action items?|to-?dos?|next steps|行动项|待办|下一步/i
 const DECIDED = /what .*(?:decide|agree)|decisions|决定了什么|定了什么|结论/i
@@ -84,10 +84,23 @@ function fromSample(
 }
 
 function inParticular(question: string, meeting: Meeting, others: string[]): Answer {
-  const found = findAnswer(question, passagesOf(meeting, others))
+  const passages = passagesOf(meeting, others)
+  const speaker = speakerAskedFor(question, meeting.people)
+  const found = speaker
+    ? findAnswer(
+        question.replaceAll(speaker, ''),
+        passages.filter(({ who }) => who.includes(speaker)),
+      )
+    : findAnswer(question, passages)
   return found
     ? { text: found.text, sources: [found.source] }
     : { text: nothing(meeting.chinese), sources: [] }
+}
+
+/** "What did Priya say about the gates?" The first name will do. */
+export function speakerAskedFor(question: string, people: string[]): string | undefined {
+  if (!/\b(?:say|said|think|thought)\b|说|觉得|认为/.test(question)) return undefined
+  return people.flatMap((name) => [name, name.split(' ')[0]!]).find((name) => question.includes(name))
 }
 
 function nothing(chinese: boolean): string {

@@ -1,12 +1,14 @@
 import { randomUUID } from 'node:crypto'
+import { showHeld } from './held.ts'
 import type { Move } from './move.ts'
 import { isAboutReminder, remind } from './reminders.ts'
+import { tell } from './results.ts'
 import { byRule } from './rules.ts'
 import { readTalk, type Talk } from './talk.ts'
 
 // The stand-in for the assistant's model. It calls tools by rules, so that the chat can be tried without a real one.
 
-const REPLAYED = /NOW been carried out with these results:\n([\s\S]*?)\nDo NOT call/
+const APPROVED = /NOW been carried out with these results:\n([\s\S]*?)\nDo NOT call/
 /** What a tool's answer tells the model to do with the user's approval. */
 const HELD = /^HELD\b/
 
@@ -27,10 +29,10 @@ export function converse(fields: Record<string, unknown>) {
 
 function nextMove(talk: Talk): Move {
   const { question, context, chinese, calls, tools } = talk
-  const [, results] = REPLAYED.exec(context) ?? []
-  if (results) return chinese ? `好了，已经办好：${results}` : `Done. ${results}`
+  const [, approved] = APPROVED.exec(context) ?? []
+  if (approved) return tellApproved(approved, chinese)
   const held = calls.find(({ result }) => HELD.test(result))
-  if (held) return askForWord(talk, held.args)
+  if (held) return showHeld(talk, held)
   if (talk.hasPicture && !/save|ingest|存/i.test(question)) return admitPicture(chinese)
 
   const move = isAboutReminder(talk) ? remind(talk) : byRule(talk)
@@ -38,11 +40,12 @@ function nextMove(talk: Talk): Move {
   return chinese ? '这个我现在做不了。' : "I can't do that here."
 }
 
-function askForWord({ chinese }: Talk, args: Record<string, unknown>): string {
-  const text = typeof args.text === 'string' ? `\n\n> ${args.text}\n` : ''
-  return chinese
-    ? `我准备好了，等你点头再做：${text}\n\n>>> 好的，做吧`
-    : `I have this ready and held it for your word:${text}\n\n>>> Yes, go ahead`
+function tellApproved(results: string, chinese: boolean): string {
+  const lines = results.split('\n').map((line) => {
+    const [, name, result] = /^(\w+): (.*)$/.exec(line) ?? []
+    return name ? tell({ name, result: result! }, chinese) : line
+  })
+  return lines.join('\n\n')
 }
 
 function admitPicture(chinese: boolean): string {

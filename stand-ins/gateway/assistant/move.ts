@@ -1,3 +1,4 @@
+import { tell } from './results.ts'
 import type { Talk, ToolCall } from './talk.ts'
 
 /** What is said to the user, or what is called before anything is said. */
@@ -7,5 +8,8 @@ export const call = (name: string, args: Record<string, unknown> = {}): ToolCall
 
 export const resultOf = ({ calls }: Talk, name: string) => calls.findLast((one) => one.name === name)?.result
 
-/** What a tool told the model, without what is for the model alone. */
-export const forUser = (result: string) => result.replace(/\s*\(?\bid: [\w-]+\)?/g, '')
+/** Calls a tool, then says what came of it. */
+export function doAndTell(talk: Talk, name: string, args: Record<string, unknown>): Move {
+  const done = talk.calls.findLast((one) => one.name === name)
+  return done ? tell(done, talk.chinese) : call(name, args)
+}

@@ -1,43 +1,55 @@
 import { dueDate } from '../../../src/shared/due-dates.ts'
 import { localDateStamp } from '../../../src/shared/text.ts'
 import { upper } from '../answers/wording.ts'
-import { call, forUser, type Move, resultOf } from './move.ts'
+import { doAndTell, type Move } from './move.ts'
 import type { Talk } from './talk.ts'
 
 // "Remind me tomorrow at 9 to pay the rent": what and when, asked for where it was not said.
 
 /** An answer to one of these goes on with the reminder. */
 const WHAT = /^(?:What should I remind you of\?|要我提醒你什么？)/
-const WHEN = /^(?:When should I remind you\?|什么时候提醒你？)/
+const WHEN = /^(?:When should I remind you\?|什么时候提醒你？|Which day and time\?|哪天几点？)/
+
+const REQUEST = /remind me|提醒我|设个提醒|set me a reminder/i
+const ANOTHER_TIME = /^(?:another time|另选时间)$/i
+/** Not an answer to "what?", but something else. */
+const GOES_ON = /[?？]$|^(?:no\b|never mind|nothing|cancel|forget it|算了|不用|取消)/i
 
 export function isAboutReminder({ question, before }: Talk): boolean {
   const reply = before.at(-1)?.text ?? ''
-  if (/remind me|提醒我|设个提醒|set me a reminder/i.test(question)) return true
-  return WHAT.test(reply) || (WHEN.test(reply) && specOf(question) !== null)
+  if (REQUEST.test(question)) return true
+  if (WHAT.test(reply)) return !GOES_ON.test(question)
+  return WHEN.test(reply) && (ANOTHER_TIME.test(question) || specOf(question) !== null)
 }
 
 export function remind(talk: Talk): Move {
   const { question, before, chinese } = talk
-  const made = resultOf(talk, 'schedule_task')
-  if (made) return forUser(made)
-  const isTimeOnly = WHEN.test(before.at(-1)?.text ?? '')
-  const matter = matterOf(isTimeOnly ? before.findLast(({ role }) => role === 'user')!.text : question)
-  if (!matter || /设个|^Set me/.test(matter)) {
-    return chinese ? '要我提醒你什么？' : 'What should I remind you of?'
-  }
+  if (ANOTHER_TIME.test(question)) return chinese ? '哪天几点？' : 'Which day and time?'
+  const isTimeOnly = WHEN.test(before.at(-1)?.text ?? '') && !REQUEST.test(question)
+  const matter = isTimeOnly ? matterBefore(talk) : matterOf(question)
+  if (!matter) return chinese ? '要我提醒你什么？' : 'What should I remind you of?'
   const spec = specOf(question)
   if (spec) {
     const instruction = chinese ? `提醒我：${matter}` : `Remind me: ${matter}`
-    return call('schedule_task', { title: matter, instruction, spec })
+    return doAndTell(talk, 'schedule_task', { title: matter, instruction, spec })
   }
   const ask = chinese ? '什么时候提醒你？' : 'When should I remind you?'
   return [ask, '', ...slots(chinese).map((slot) => `>>> ${slot}`)].join('\n')
 }
 
+/** What the user wanted to be reminded of before we spoke about the time. */
+function matterBefore({ before }: Talk): string {
+  const said = before.filter(({ role, text }) => role === 'user' && !ANOTHER_TIME.test(text))
+  return said.map(({ text }) => matterOf(text)).findLast(Boolean) ?? ''
+}
+
 const ENGLISH_TIMES = [
-  ...['today', 'tomorrow', 'tonight', 'morning', 'noon', 'afternoon', 'evening', 'day', 'weekday'],
-  ...['(?:mon|tues|wednes|thurs|fri|satur|sun)day', '\\d+ (?:minutes?|hours?)'],
-  '\\d{1,2}(?::\\d\\d)?\\s*(?:[ap]m)?',
+  '(?:(?:on|by|next|this|every) )?(?:today|tomorrow|tonight|(?:mon|tues|wednes|thurs|fri|satur|sun)day)',
+  '(?:in the|this|every|at) (?:day|weekday|workday|morning|noon|afternoon|evening)',
+  '(?<=tomorrow |day )(?:morning|noon|afternoon|evening)',
+  'in (?:\\d+|an?|half an) (?:min(?:ute)?s?|hours?)',
+  '(?:at|by) \\d{1,2}(?::\\d\\d)?(?:\\s*[ap]m)?',
+  '\\d{1,2}(?::\\d\\d(?:\\s*[ap]m)?|\\s*[ap]m)',
 ]
 const CHINESE_TIMES = [
   ...['今天', '明天', '后天', '明早', '今晚', '早上', '上午', '中午', '下午', '晚上', '每天', '每个?工作日'],
@@ -47,15 +59,12 @@ const CHINESE_TIMES = [
     '(?:\\d+|半|一)个?(?:分钟|小时)[后之]后?',
   ],
 ]
-const TIMES = new RegExp(
-  `\\b(?:(?:to|by|on|at|in|every|next|this)\\s+)?(?:${ENGLISH_TIMES.join('|')})\\b|${CHINESE_TIMES.join('|')}`,
-  'gi',
-)
+const TIMES = new RegExp(`\\b(?:${ENGLISH_TIMES.join('|')})\\b|${CHINESE_TIMES.join('|')}`, 'gi')
 
 /** What a reminder is about, without when it comes. */
 function matterOf(words: string): string {
   const matter = words
-    .replace(/^.*?(?:remind me|提醒我)/i, '')
+    .replace(/^.*?(?:remind me|提醒我|设个提醒|set me a reminder)/i, '')
     .replace(TIMES, '')
     .replace(/\s+/g, ' ')
     .replace(/^[\s,，。]*(?:(?:to|that|about|of)\s+)?/i, '')
@@ -68,7 +77,14 @@ const EVERY_DAY = /\bevery (?:day|morning|evening)\b|\bdaily\b|每天/i
 const WORKDAYS = /\bevery (?:weekday|workday)\b|每个?工作日/i
 /** "At 9" */
 const HOUR = /(\bat \d{1,2})(?![:\d]|\s*[ap]\.?m)/i
+const WEEKLY = /\bevery \w+day\b|每(?:周|星期)/i
+const PARTS_OF_DAY: [words: RegExp, time: string][] = [
+  [/\bnoon\b|中午/i, '12:00'],
+  [/afternoon|下午/i, '15:00'],
+  [/evening|tonight|晚/i, '20:00'],
+]
 const MORNING = '09:00'
+const HOUR_MS = 3_600_000
 
 /** Null when the words name no time at all. */
 function specOf(said: string): Record<string, unknown> | null {
@@ -77,22 +93,26 @@ function specOf(said: string): Record<string, unknown> | null {
   if (unit || chineseUnit) {
     const amount =
       { half: 0.5, 'half an': 0.5, 半: 0.5 }[count ?? chineseCount!] ?? (Number(count ?? chineseCount) || 1)
-    const minutes = /^(?:hour|小时)/i.test(unit ?? chineseUnit!) ? 60 : 1
-    return { kind: 'once', at: Date.now() + amount * minutes * 60_000 }
+    const isHours = /^(?:hour|小时)/i.test(unit ?? chineseUnit!)
+    return { kind: 'once', at: Date.now() + amount * (isHours ? HOUR_MS : HOUR_MS / 60) }
   }
   const due = dueDate(words)
-  const [hh, mm] = (due?.time ?? MORNING).split(':').map(Number)
+  const part = PARTS_OF_DAY.find(([pattern]) => pattern.test(words))?.[1]
+  const time = due?.time ?? part ?? MORNING
+  const [hh, mm] = time.split(':').map(Number)
   if (WORKDAYS.test(words)) return { kind: 'daily', hh, mm, days: [1, 2, 3, 4, 5] }
   if (EVERY_DAY.test(words)) return { kind: 'daily', hh, mm }
-  if (!due) return null
-  return { kind: 'once', atLocal: `${due.date} ${due.time ?? MORNING}` }
+  if (!due && !part) return null
+  const day = due?.date ?? localDateStamp()
+  if (due && WEEKLY.test(words)) return { kind: 'weekly', dow: new Date(`${day}T00:00`).getDay(), hh, mm }
+  const hasPassed = new Date(`${day}T${time}`).getTime() <= Date.now()
+  return hasPassed ? { kind: 'once', at: Date.now() + HOUR_MS } : { kind: 'once', atLocal: `${day} ${time}` }
 }
 
 /** Times that a person would choose for something without one. */
 function slots(chinese: boolean): string[] {
   const isWorkingDay = new Date().getHours() < 17
-  const tomorrow = localDateStamp(new Date(Date.now() + 86_400_000))
   return chinese
     ? [...(isWorkingDay ? ['今天 17:30 下班前'] : []), '明早 9:00 上班前', '另选时间']
-    : [...(isWorkingDay ? ['Today at 17:30'] : []), `Tomorrow at 9:00 (${tomorrow})`, 'Another time']
+    : [...(isWorkingDay ? ['Today at 17:30'] : []), 'Tomorrow at 9:00', 'Another time']
 }

@@ -1,7 +1,15 @@
+import { ordinal } from '../../../src/shared/calendar-words.ts'
+import { dueDate } from '../../../src/shared/due-dates.ts'
 import { fileMemory } from '../answers/memories.ts'
 import { upper } from '../answers/wording.ts'
-import { answerFromMinutes, answerFromTexts } from './minutes.ts'
-import { call, forUser, type Move, resultOf } from './move.ts'
+import { whatIsOn } from './calendar.ts'
+import { askForWord } from './held.ts'
+import { saveToKnowledge } from './knowledge.ts'
+import { aboutFiles, isAboutFiles, lookUp } from './look-up.ts'
+import { aboutMeeting, changeSummary, isInMeeting } from './meetings.ts'
+import { call, doAndTell, type Move, resultOf } from './move.ts'
+import { whatIsOpen, whatIsScheduled } from './open-matters.ts'
+import { eveningPreview, morningBrief, weeklyRecap } from './routines.ts'
 import type { Talk } from './talk.ts'
 
 // What the assistant does about a message: it calls tools, reads what they bring, and answers. No rule understands a
@@ -13,125 +21,86 @@ interface Rule {
   move: (talk: Talk, what: string) => Move
 }
 
-/** A tool whose answer can be passed on as it is: the stand-in has no better words. */
+/** A request that one call fulfils. */
 const simply =
   (name: string, args: (what: string) => Record<string, unknown>) =>
-  (talk: Talk, what: string): Move => {
-    const result = resultOf(talk, name)
-    return result === undefined ? call(name, args(what)) : forUser(result)
+  (talk: Talk, what: string): Move =>
+    doAndTell(talk, name, args(what))
+
+const say =
+  (english: string, chinese: string) =>
+  (talk: Talk): Move =>
+    talk.chinese ? chinese : english
+
+/** What waits for a go-ahead is done before the model is asked, so nothing waits here. */
+function agree({ before, chinese }: Talk): string {
+  if (!before.some(({ text }) => text.includes(askForWord(chinese)))) return chinese ? '好的。' : 'All right.'
+  return chinese
+    ? '现在没有等你确认的事了。要做什么，再跟我说一遍。'
+    : 'Nothing waits for your go-ahead any more. Tell me again what to do.'
+}
+
+/** The name of a memory is in what a search for it finds. */
+function forget(talk: Talk, what: string): Move {
+  const found = resultOf(talk, 'search_memory')
+  if (found === undefined) return call('search_memory', { query: what })
+  const [, name] = /^- (\S+) \[/m.exec(found) ?? []
+  if (name) return doAndTell(talk, 'forget_memory', { name })
+  return talk.chinese ? '我没有记过这个。' : 'I have no memory of that.'
+}
+
+/** Facts about the user are handed over with the answer. */
+function takeNote({ chinese }: Talk, fact: string): string {
+  const memories = JSON.stringify({ items: [fileMemory(upper(fact))] })
+  return `${chinese ? '好的，我记下了。' : "Good to know. I'll keep that in mind."}\n\n\`\`\`memory\n${memories}\n\`\`\``
+}
+
+const MONTHS = ['正', '二', '三', '四', '五', '六', '七', '八', '九', '十', '冬', '腊']
+const DAYS = ['一', '二', '三', '四', '五', '六', '七', '八', '九', '十']
+
+function lunarDate(talk: Talk): Move {
+  const found = resultOf(talk, 'lunar_calendar')
+  if (found === undefined) {
+    return call('lunar_calendar', { action: 'convert', date: dueDate(talk.question)?.date })
   }
-
-const REFERENCE = /MEETING REFERENCE — RESOLVED: [\s\S]*?; id ([^\s)]+)/
-const CANDIDATE = /^\[\d\] "(.*)" \(([^,)]+(?:, \d\d:\d\d)?)/gm
-
-function aboutMeeting(talk: Talk): Move {
-  if (talk.context.includes('MEETING REFERENCE — AMBIGUOUS')) {
-    const buttons = [...talk.context.matchAll(CANDIDATE)].map(([, title, when]) => `>>> ${title} — ${when}`)
-    return [talk.chinese ? '你指的是哪个会？' : 'Which meeting do you mean?', '', ...buttons].join('\n')
-  }
-  const minutes = resultOf(talk, 'read_meeting')
-  if (minutes) {
-    const title = /^# (.*)$/m.exec(minutes)?.[1] ?? ''
-    const answer = answerFromMinutes(talk.question, minutes)
-    if (talk.chinese) return answer ? `在「${title}」里：\n\n${answer}` : `「${title}」的纪要里没有提到。`
-    return answer ? `From “${title}”:\n\n${answer}` : `The notes of “${title}” say nothing about that.`
-  }
-  const named = REFERENCE.exec(talk.context)?.[1]
-  if (named) return call('read_meeting', { id: named })
-  const list = resultOf(talk, 'list_recent_meetings')
-  if (list === undefined) return call('list_recent_meetings', { limit: 20 })
-  const id = meetingFor(talk.question, list)
-  return id ? call('read_meeting', { id }) : list
-}
-
-/** The meeting whose title shares most words with the question; the newest when none does. */
-function meetingFor(question: string, list: string): string | undefined {
-  const asked = question.toLowerCase()
-  const meetings = [...list.matchAll(/^- (.*) — .* \(id: (.*)\)$/gm)].map(([, title = '', id]) => {
-    const words = title.toLowerCase().match(/\p{Script=Han}{2}|[\p{L}\d]{4,}/gu) ?? []
-    return { id, shared: words.filter((word) => asked.includes(word)).length }
-  })
-  return meetings.toSorted((one, other) => other.shared - one.shared)[0]?.id
-}
-
-/** Looks in all that is known, memories and pages at once. */
-function lookUp(talk: Talk): Move {
-  const { question, calls, chinese } = talk
-  if (calls.length === 0) {
-    return [
-      ...call('search_memory', { query: subjectOf(question) }),
-      ...call('search_wiki', { query: question }),
-    ]
-  }
-  const known = [talk.documents, ...calls.map(({ result }) => result), talk.context]
-  const answer = answerFromTexts(question, known.map(withoutMarks))
-  if (answer) return answer
-  return chinese ? '你的笔记和会议里没找到这个。' : 'I found nothing about that in your notes and meetings.'
-}
-
-/** "Who is Lena Hoffmann?" is about Lena Hoffmann. */
-function subjectOf(question: string): string {
-  return /\bwho(?:'s| is| was) (.+?)\??$|^(.+?)是谁/i.exec(question)?.slice(1).find(Boolean) ?? question
-}
-
-const withoutMarks = (text: string) =>
-  text.replace(/^- \S+ \[[^\]]*\]: /gm, '').replace(/^(?:AUTO-RETRIEVED|#|\(Newest).*$/gm, '')
-
-function calendarToday(talk: Talk): Move {
-  const { context, chinese } = talk
-  const head = chinese ? '接下来的日程：' : 'Coming up:'
-  const [, events = ''] = /LIVE CALENDAR — .*\n((?:- .*\n?)*)/.exec(context) ?? []
-  if (events) return `${head}\n\n${events.trim()}`
-  const read = resultOf(talk, 'call_skill')
-  if (read === undefined) {
-    return call('call_skill', {
-      skill_id: 'apple-calendar',
-      tool_name: 'list_upcoming',
-      arguments: { days: 1 },
-    })
-  }
-  const found = [...read.matchAll(/"summary":"(.*?)","start_date":"(.*?)"/g)].map(
-    ([, summary, start]) => `- ${new Date(start!).toTimeString().slice(0, 5)} ${summary}`,
-  )
-  if (found.length > 0) return [head, '', ...found].join('\n')
-  return chinese ? '日历上没有安排。' : 'I found nothing on your calendar.'
-}
-
-function saveToKnowledge(talk: Talk): Move {
-  const saved = resultOf(talk, 'add_file_to_knowledge') ?? resultOf(talk, 'save_to_knowledge')
-  if (saved) return saved
-  const given = /[:：]\s*([\s\S]+)$/.exec(talk.question)?.[1]
-  if (!given && talk.documents.includes('[Attached document')) return call('add_file_to_knowledge')
-  if (talk.hasPicture || (!given && talk.seesPicture))
-    return call('save_to_knowledge', {
-      content: given ?? 'A screenshot from the chat.',
-      source: 'screenshot shared in chat',
-      with_image: true,
-    })
-  const content = given ?? talk.before.findLast(({ role }) => role === 'assistant')?.text
-  if (!content) return talk.chinese ? '要存什么内容？' : 'What should I save?'
-  return call('save_to_knowledge', { content })
-}
-
-function changeSummary(talk: Talk, text: string): Move {
-  const changed = resultOf(talk, 'update_meeting')
-  if (changed) return changed
-  const list = resultOf(talk, 'list_recent_meetings')
-  if (list === undefined) return call('list_recent_meetings', { limit: 20 })
-  const id = REFERENCE.exec(talk.context)?.[1] ?? meetingFor(talk.question, list)
-  return id ? call('update_meeting', { id, part: 'summary', text }) : list
-}
-
-function followUp(talk: Talk): Move {
-  const todos = resultOf(talk, 'list_todos')
-  if (todos === undefined) return [...call('list_todos'), ...call('list_scheduled_tasks')]
-  const tasks = resultOf(talk, 'list_scheduled_tasks') ?? ''
-  return forUser(`${talk.chinese ? '还没完成的：' : 'Still open:'}\n\n${todos}\n${tasks}`.trim())
+  const [, lunar, month = '', tens = '', day = '', more = ''] =
+    /农历.*?年(闰?(.+)月(.)(.))(?: \((.*)\))?/.exec(found) ?? []
+  if (talk.chinese || !lunar) return found.replace(/^\S+ = /, '')
+  const date = ['初', '十', '廿'].indexOf(tens) * 10 + DAYS.indexOf(day) + 1 || 10 * (DAYS.indexOf(tens) + 1)
+  return `That is the ${ordinal(date)} day of the ${ordinal(MONTHS.indexOf(month) + 1)} month in the Chinese calendar: ${lunar}${more && ` (${more})`}`
 }
 
 /** English and Chinese words for it. The first rule whose words are found answers. */
 const RULES: Rule[] = [
-  { asks: [/^Scheduled task "/], move: followUp },
+  { asks: [/morning briefing/], move: morningBrief },
+  { asks: [/look at tomorrow/], move: eveningPreview },
+  { asks: [/recap of my week/], move: weeklyRecap },
+  {
+    asks: [
+      /^(?:hi|hello|hey|good (?:morning|afternoon|evening))\b[\s\w]{0,10}[!.]*$/i,
+      /^(?:你好|您好|早上好|晚上好)[\s!！。]*$/,
+    ],
+    move: say('Hello! What can I do for you?', '你好！有什么可以帮你的？'),
+  },
+  {
+    asks: [/^(?:thanks?|thank you|great|perfect)\b.{0,20}$/i, /^谢谢.{0,4}$/],
+    move: say("You're welcome.", '不客气。'),
+  },
+  {
+    asks: [/^(?:no|never mind|cancel|leave it|don't)\b.{0,20}$/i, /^(?:不用|不要|算了|先不|取消).{0,8}$/],
+    move: say('All right, everything stays as it is.', '好的，那就不动。'),
+  },
+  {
+    asks: [/^(?:yes|ok|okay|sure|go ahead|do it)\b.{0,12}$/i, /^(?:好的?|可以|行|嗯)[，,。！!]?.{0,4}$/],
+    move: agree,
+  },
+  {
+    asks: [/\bwhat can you do\b|\bwho are you\b|^help\b/i, /你(?:能|会|可以)(?:做|干|帮).*什么|你是谁/],
+    move: say(
+      "I know your meetings, pages, to-dos and what you told me, and answer from them. I also remind you, note things down and start a recording.\n\n>>> What was decided in the last meeting?\n>>> What's on my calendar?\n>>> Remind me to take a break",
+      '我了解你的会议、页面、待办和你告诉过我的事，可以据此回答。我也能提醒你、记下事情、开始录音。\n\n>>> 上次会议决定了什么？\n>>> 我的日历上有什么？\n>>> 提醒我休息一下',
+    ),
+  },
   {
     asks: [
       /\b(?:save|write|file|ingest|add (?:this|the|it)\b.*\b(?:in)?to)\b.*\b(?:knowledge|page)\b/i,
@@ -142,6 +111,7 @@ const RULES: Rule[] = [
   {
     asks: [
       /\b(?:add|put)\b(?: a| an)? ?(?:to-?do|sticky note)?:? (.+?)(?: (?:to|on) my (?:to-?dos?|list|pad))?[.!]?$/i,
+      /^i (?:need|have) to (.+?)[.!]?$/i,
       /(?:加|记|添加)(?:一?[个条])?(?:待办|便签)[:：，, ]*(.+)/,
     ],
     move: simply('add_todo', (what) => ({ text: upper(what) })),
@@ -154,8 +124,28 @@ const RULES: Rule[] = [
     move: simply('complete_todo', (todo) => ({ todo })),
   },
   {
-    asks: [/^(?:please )?remember(?: that)? (.+)/i, /^(?:请)?记住[:：，, ]?(.+)/],
+    asks: [
+      /^(?:please )?remember(?: that)? (.+)/i,
+      /^(.+?),? (?:please )?remember (?:that|this|it)[.!]?$/i,
+      /^(?:请)?记住[:：，, ]?(.+)/,
+    ],
     move: simply('save_memory', (fact) => fileMemory(upper(fact))),
+  },
+  { asks: [/^(?:please )?forget (?:that |about )?(.+)/i, /^(?:请)?(?:忘掉|忘了|别记)(.+)/], move: forget },
+  {
+    asks: [
+      /\b(?:cancel|delete|remove|drop) (?:my |the )?(?:reminder|routine)s? (?:to |about |for |of )?(.+?)[.!]?$/i,
+      /\b(?:cancel|delete|remove|drop) (?:my |the )?(.+?) (?:reminder|routine)[.!]?$/i,
+      /(?:取消|删掉|删除)(.+?)的?提醒/,
+    ],
+    move: simply('cancel_scheduled_task', (task) => ({ task })),
+  },
+  {
+    asks: [
+      /\brun (?:my |the )?(.+?)(?: routine| task)?(?: right)? now\b/i,
+      /(?:马上|现在|立即)(?:运行|跑)(?:一[下次])?(.+)/,
+    ],
+    move: simply('run_scheduled_task', (task) => ({ task })),
   },
   {
     asks: [/\b(?:start|begin) (?:a |the )?record/i, /开始录|录一下/],
@@ -168,33 +158,55 @@ const RULES: Rule[] = [
     ],
     move: changeSummary,
   },
-  { asks: [/\b(?:calendar|schedule|agenda)\b/i, /日历|日程/], move: calendarToday },
-  { asks: [/follow up on|my to-?dos/i, /要跟进|待办有/], move: followUp },
   {
-    asks: [/\bweather\b.*?\bin ([\p{L} ]+)/iu, /(\p{Script=Han}{2,4}?)(?:的|今天|明天|这周)?天气/u],
+    asks: [/\bmy (?:reminders|routines)\b|\bscheduled tasks\b/i, /(?:有哪些|我的)(?:提醒|定时任务)/],
+    move: whatIsScheduled,
+  },
+  {
+    asks: [
+      /\b(?:calendar|schedule|agenda)\b|\bdo i have (?:anything|something|time)\b|\bwhat(?:'s| is) (?:on )?(?:today|tomorrow)\b/i,
+      /日历|日程|[今明后]天有什么(?:会|安排)/,
+    ],
+    move: whatIsOn,
+  },
+  { asks: [/follow up on|\bmy (?:to-?dos|list)\b|still open/i, /要跟进|待办有|还没完成/], move: whatIsOpen },
+  {
+    asks: [
+      /\bweather\b.*?\bin ([\p{L} ]+?)(?: (?:today|tomorrow|this \w+))?\W*$/iu,
+      /(?:今天|明天|这周)?(?!今天|明天|这周)(\p{Script=Han}{2,4}?)(?:的|今天|明天|这周)*天气/u,
+    ],
     move: simply('get_weather', (place) => ({ place: place.trim() })),
   },
-  { asks: [/lunar/i, /农历/], move: simply('lunar_calendar', () => ({ action: 'convert' })) },
   {
-    asks: [
-      /^(?:hi|hello|hey|good (?:morning|afternoon|evening)|thanks?(?: you)?)[\s!.]*$/i,
-      /^(?:你好|早上好|谢谢)[\s!！。]*$/,
-    ],
-    move: ({ chinese }) => (chinese ? '你好！有什么可以帮你的？' : 'Hello! What can I do for you?'),
+    asks: [/\bweather\b/i, /天气/],
+    move: say(
+      "For which place? Ask me “What's the weather in Berlin?”",
+      '哪个城市？比如：「北京天气怎么样？」',
+    ),
   },
+  { asks: [/lunar/i, /农历/], move: lunarDate },
   {
     asks: [
-      /\b(?:meeting|call|decided?|agreed?|action items?|summar\w+|promised?)\b/i,
+      /\bwhat did \w+ (?:say|think|want)\b/i,
+      /\b(?:meetings?|call|decided?|agreed?|action items?|summar\w+|promised?)\b/i,
       /会议|会上|[的次]会|决定|行动项|纪要|承诺|总结/,
     ],
     move: aboutMeeting,
   },
+  {
+    asks: [
+      /^((?:i(?:'m| am| work| live| prefer| like| love)|my)\b.*[^?])$/i,
+      /^(我(?:是|在|住|叫|喜欢).*[^？?吗])$/,
+    ],
+    move: takeNote,
+  },
 ]
 
 export function byRule(talk: Talk): Move {
+  if (isAboutFiles(talk) && !/knowledge|知识/i.test(talk.question)) return aboutFiles(talk)
   for (const { asks, move } of RULES) {
     const found = asks.map((words) => words.exec(talk.question)).find((one) => one !== null)
     if (found) return move(talk, found[1] ?? '')
   }
-  return lookUp(talk)
+  return isInMeeting(talk) ? aboutMeeting(talk) : lookUp(talk)
 }

@@ -14,14 +14,24 @@ export interface ToolCall {
   args: Record<string, unknown>
 }
 
+export interface Attached {
+  name: string
+  /** Null for what can't be read. */
+  text: string | null
+  /** Only its beginning is shown. */
+  isCut: boolean
+}
+
 export interface Talk {
   question: string
   /** What was said before: the user's words and the assistant's, oldest first. */
   before: { role: string; text: string }[]
   /** What the application adds to the question. */
   context: string
-  /** The files in view, as far as their texts are shown. */
-  documents: string
+  /** The files in view. */
+  files: Attached[]
+  /** Whether they came with the question. */
+  hasFiles: boolean
   chinese: boolean
   /** Whether one came with the question. */
   hasPicture: boolean
@@ -34,6 +44,8 @@ export interface Talk {
 
 const ADDED = "[Context from Ombrel's own system"
 const STAMP = /^\[sent [^\]]*\] /
+/** What a scheduled task is to do is its question. */
+const TASK = /^Scheduled task ".*" fired at .*?:\d\d: ([\s\S]*?)\n\n(?:NOTE: |\(If the instruction)/
 const ATTACHED = /\n\n\[Attached (?:document|file): [\s\S]*$/
 
 export function readTalk(messages: Message[], tools: { function?: { name?: string } }[]): Talk {
@@ -41,8 +53,8 @@ export function readTalk(messages: Message[], tools: { function?: { name?: strin
   const at = messages.findLastIndex(isQuestion)
   const asked = messages[at]
   const after = messages.slice(at + 1)
-  const question = asked ? textOf(asked).replace(STAMP, '').replace(ATTACHED, '').trim() : ''
-  const documents = messages.filter(isQuestion).flatMap((message) => ATTACHED.exec(textOf(message)) ?? [])
+  const words = asked ? textOf(asked).replace(STAMP, '').replace(ATTACHED, '').trim() : ''
+  const question = TASK.exec(words)?.[1] ?? words
   const context = after
     .filter(({ role }) => role === 'user')
     .map(textOf)
@@ -55,7 +67,12 @@ export function readTalk(messages: Message[], tools: { function?: { name?: strin
       .filter(({ role }) => role !== 'system')
       .map((message) => ({ role: message.role, text: textOf(message).replace(STAMP, '') })),
     context,
-    documents: documents.at(-1) ?? '',
+    files:
+      messages
+        .filter(isQuestion)
+        .map(filesIn)
+        .findLast(({ length }) => length > 0) ?? [],
+    hasFiles: asked !== undefined && filesIn(asked).length > 0,
     chinese: /Reply language for this turn: (?:Chinese|Cantonese)/.test(context) || isChinese(question),
     hasPicture: asked !== undefined && hasPicture(asked),
     seesPicture: messages.some(hasPicture),
@@ -68,6 +85,18 @@ export function readTalk(messages: Message[], tools: { function?: { name?: strin
     ),
     tools: tools.map((tool) => tool.function?.name ?? ''),
   }
+}
+
+const FILE =
+  /^\[Attached (?:document|file): (.*?) \([\d.]+ [KM]B(?:(; showing)[^\n]*)?\)(?:\]\n(`{3,})\n([\s\S]*?)\n(?:…\[truncated\]\n)?\3$| — .*\]$)/gm
+
+function filesIn(message: Message): Attached[] {
+  const [attached = ''] = ATTACHED.exec(textOf(message)) ?? []
+  return [...attached.matchAll(FILE)].map(([, name, cut, , text]) => ({
+    name: name!,
+    text: text ?? null,
+    isCut: cut !== undefined,
+  }))
 }
 
 function hasPicture({ content }: Message): boolean {

@@ -1,0 +1,58 @@
+import { dueDate, dueLabel } from '../../../src/shared/due-dates.ts'
+import { eventLocalDate, localDateStamp } from '../../../src/shared/text.ts'
+import { upper } from '../answers/wording.ts'
+import { momentWords, readMoment } from './moments.ts'
+import { call, type Move, resultOf } from './move.ts'
+import type { Talk } from './talk.ts'
+
+// "What's on my calendar tomorrow?" The application has mostly looked already; else the calendar of this Mac is asked.
+
+interface Event {
+  start: number
+  isAllDay: boolean
+  title: string
+}
+
+/** Null where the calendar has to be asked first. */
+export function eventsIn(talk: Talk): Event[] | null {
+  const [, listed] = /LIVE CALENDAR — .*\n((?:[-(].*\n?)*)/.exec(talk.context) ?? []
+  if (listed !== undefined) return [...listed.matchAll(LINE)].map(eventOfLine)
+  const read = resultOf(talk, 'call_skill')
+  return read === undefined ? null : [...read.matchAll(ENTRY)].map(eventOfEntry)
+}
+
+const LINE = /^- \w+, (\w+ \d+)(?:, (\d\d:\d\d)(?:–\d\d:\d\d)?| \(all day\)) (.*)$/gm
+const ENTRY = /"summary":"(.*?)","start_date":"(.*?)"/g
+
+function eventOfLine([, day, time, title]: RegExpExecArray): Event {
+  return { start: readMoment(`${day}, ${time ?? '00:00'}`), isAllDay: !time, title: title! }
+}
+
+function eventOfEntry([, title, start]: RegExpExecArray): Event {
+  return { start: eventLocalDate(start!)?.getTime() ?? 0, isAllDay: !start!.includes('T'), title: title! }
+}
+
+export const askCalendar = () =>
+  call('call_skill', { skill_id: 'apple-calendar', tool_name: 'list_upcoming', arguments: { days: 7 } })
+
+export function whatIsOn(talk: Talk): Move {
+  const { question, context, chinese } = talk
+  if (context.includes('LIVE CALENDAR: '))
+    return chinese ? '现在读不到你的日历。' : "I can't read your calendar right now."
+  const events = eventsIn(talk)
+  if (!events) return askCalendar()
+  const day = dueDate(question)?.date
+  const wanted = events.filter(({ start }) => !day || localDateStamp(new Date(start)) === day)
+  if (wanted.length > 0) return wanted.map((event) => `- ${eventWords(event, chinese)}`).join('\n')
+
+  const name = day ? dueLabel(day, undefined, chinese).text : chinese ? '接下来七天' : 'the next seven days'
+  const next = events[0] ? eventWords(events[0], chinese) : ''
+  if (chinese) return `${name}没有安排。${next && `下一个是${next}`}`
+  return `Nothing ${name === 'Today' ? 'more today' : `on your calendar for ${name.toLowerCase()}`}.${next && ` Next: ${next}`}`
+}
+
+/** "Tomorrow 10:00: Dentist" */
+export function eventWords({ start, isAllDay, title }: Event, chinese: boolean): string {
+  const moment = momentWords(start, chinese)
+  return `${upper(isAllDay ? moment.replace(/,? 00:00$/, '') : moment)}${chinese ? '：' : ': '}${title}`
+}

@@ -1,0 +1,25 @@
+import type { Talk, ToolCall } from './talk.ts'
+
+// What the application has held back until the user agrees. It shows the calls itself, except for a text that the answer has.
+
+export const askForWord = (chinese: boolean) => (chinese ? '要我这样做吗？' : 'Shall I do that?')
+
+export function showHeld({ chinese, calls, context }: Talk, { name, args }: ToolCall): string {
+  const chips = chinese ? '>>> 好的，做吧\n>>> 先不用' : '>>> Yes, go ahead\n>>> No, leave it'
+  const isSummary = name === 'update_meeting' && args.part === 'summary'
+  if (!isSummary) return `${askForWord(chinese)}\n\n${chips}`
+  const title = titleOf(String(args.id), [context, ...calls.map(({ result }) => result)].join('\n'))
+  const opening = chinese
+    ? `${title ? `「${title}」` : '这个会'}的摘要会换成下面这段，原来的留在笔记里：`
+    : `The summary of ${title ? `“${title}”` : 'that meeting'} would become this. The present one stays in its notes.`
+  return `${opening}\n\n> ${String(args.text).replaceAll('\n', '\n> ')}\n\n${askForWord(chinese)}\n\n${chips}`
+}
+
+/** As it stands beside the id: '"Pilot" (Dec 31; id x)' or '- Pilot — 2026-12-31 10:00 (id: x)'. */
+function titleOf(id: string, known: string): string | undefined {
+  const line = known.split('\n').find((one) => one.includes(id))
+  return /(?:means|\d\]) "(.*?)" \(|^- (.*) — /
+    .exec(line ?? '')
+    ?.slice(1)
+    .find(Boolean)
+}

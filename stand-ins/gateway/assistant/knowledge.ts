@@ -1,0 +1,30 @@
+import { upper } from '../answers/wording.ts'
+import { doAndTell, type Move } from './move.ts'
+import type { Talk } from './talk.ts'
+
+/** Saves what the user names: a text, the attached files, a picture, or else the last answer. */
+export function saveToKnowledge(talk: Talk): Move {
+  const { question, files, before, chinese } = talk
+  const given = /[:：]\s*([\s\S]+)$/.exec(question)?.[1]
+  if (!given && files.some(({ text }) => text !== null)) return doAndTell(talk, 'add_file_to_knowledge', {})
+  const title = titleIn(question)
+  if (talk.hasPicture || (!given && talk.seesPicture)) {
+    return doAndTell(talk, 'save_to_knowledge', {
+      content: given ?? (chinese ? '聊天里的截图' : 'A screenshot from the chat'),
+      title,
+      source: 'screenshot shared in chat',
+      with_image: true,
+    })
+  }
+  const content = given ?? (title ? undefined : before.findLast(({ role }) => role === 'assistant')?.text)
+  if (!content) return chinese ? '页面里写什么？' : 'What shall the page say?'
+  return doAndTell(talk, 'save_to_knowledge', { content, title })
+}
+
+/** "Write a page about onboarding: …" */
+function titleIn(question: string): string | undefined {
+  const [, english, chinese] =
+    /\bpage (?:about|on|for) ([^:]+)|一?页关于([^:：]+?)的?(?=[:：]|$)/i.exec(question) ?? []
+  const title = (english ?? chinese)?.trim()
+  return title && upper(title)
+}

@@ -1,0 +1,98 @@
+import { answerQuestion, SUMMARY, speakerAskedFor } from '../answers/questions.ts'
+import { findAnswer } from '../answers/search.ts'
+import { call, doAndTell, type Move, resultOf } from './move.ts'
+import { passagesIn } from './passages.ts'
+import type { Talk } from './talk.ts'
+
+// Answers questions about a meeting out of its minutes, or out of what was said while it has none.
+
+const MEANT = /MEETING (?:REFERENCE — RESOLVED: the user means|IN PROGRESS:) "[^"]*" \([^)]*?; id ([^\s)]+)\)/
+const CANDIDATE = /^\[\d\] "(.*)" \(([^,)]+(?:, \d\d:\d\d)?)/gm
+
+export const isInMeeting = ({ context }: Talk) => context.includes('MEETING IN PROGRESS: ')
+
+export function aboutMeeting(talk: Talk): Move {
+  if (talk.context.includes('MEETING REFERENCE — AMBIGUOUS')) {
+    const buttons = [...talk.context.matchAll(CANDIDATE)].map(([, title, when]) => `>>> ${title} — ${when}`)
+    return [talk.chinese ? '你指的是哪个会？' : 'Which meeting do you mean?', '', ...buttons].join('\n')
+  }
+  const minutes = resultOf(talk, 'read_meeting')
+  if (minutes) return answerFrom(minutes, talk)
+  const id = meetingMeant(talk)
+  if (id === undefined) return call('list_recent_meetings', { limit: 20 })
+  if (id) return call('read_meeting', { id })
+  return talk.chinese
+    ? '还没有会议记录。点主页上的「Start meeting notes」，或者跟我说「开始录音」。'
+    : 'You have no recorded meetings yet. Press “Start meeting notes” on Home, or tell me to start recording.'
+}
+
+/** Undefined as long as the meetings have to be listed, null when there is none. */
+function meetingMeant(talk: Talk): string | null | undefined {
+  const named = MEANT.exec(talk.context)?.[1]
+  const list = resultOf(talk, 'list_recent_meetings')
+  return named ?? (list === undefined ? undefined : meetingFor(talk.question, list))
+}
+
+/** The meeting whose title shares most words with the question; the newest when none does. */
+function meetingFor(question: string, list: string): string | null {
+  const asked = question.toLowerCase()
+  const meetings = [...list.matchAll(/^- (.*) — .* \(id: (.*)\)$/gm)].map(([, title = '', id]) => {
+    const words = title.toLowerCase().match(/\p{Script=Han}{2}|[\p{L}\d]{4,}/gu) ?? []
+    return { id: id!, shared: words.filter((word) => asked.includes(word)).length }
+  })
+  return meetings.toSorted((one, other) => other.shared - one.shared)[0]?.id ?? null
+}
+
+function answerFrom(minutes: string, { question, chinese }: Talk): string {
+  const title = /^# (.*)$/m.exec(minutes)?.[1] ?? ''
+  const [, spoken] = minutes.split(/^## Transcript.*\n/m)
+  if (spoken !== undefined)
+    return answerQuestion(question, `TRANSCRIPT:\n${spoken.replace(/^> ?/gm, '')}`).text
+  const answer = answerFromMinutes(question, minutes)
+  if (chinese) return answer ? `在「${title}」里：\n\n${answer}` : `「${title}」的纪要里没有提到。`
+  return answer ? `From “${title}”:\n\n${answer}` : `The notes of “${title}” say nothing about that.`
+}
+
+const LISTS: [asks: RegExp, heading: RegExp][] = [
+  [/deci(?:de|sion)|agreed?\b|决定|结论|定了/i, /^(?:Decisions|决定)/],
+  [/\bopen\b|undecided|待定|没定/i, /^(?:Open Questions|待定)/],
+  [/action items?|to-?dos?|next steps|my tasks|行动项|待办|下一步/i, /^Action items/],
+  [/waiting|promise|they commit|答应|承诺|等谁/i, /^Waiting on/],
+]
+
+/** Null when the minutes say nothing about it. */
+function answerFromMinutes(question: string, minutes: string): string | null {
+  const [, ...parts] = minutes.split(/^#{2,3} (.*)\n/m)
+  const sections = parts.flatMap((heading, at) =>
+    at % 2 === 0 ? [{ heading, text: parts[at + 1]!.trim() }] : [],
+  )
+  const [, topic] = /\babout (.+)|关于(.+?)(?:的|决定|[，。？?])/i.exec(question) ?? []
+  const said = saidBy(question, minutes)
+  if (said) return (topic && findAnswer(topic, passagesIn(said))?.text) || said
+  const [, wanted] = LISTS.find(([asks]) => asks.test(question)) ?? []
+  const list = wanted && sections.find(({ heading, text }) => text && wanted.test(heading))?.text
+  if (list) return (topic && findAnswer(topic, passagesIn(list))?.text) || list
+  if (SUMMARY.test(question)) return sections.find(({ text }) => text)?.text ?? null
+  return (
+    findAnswer(
+      question,
+      sections.flatMap(({ heading, text }) => passagesIn(text, heading)),
+    )?.text ?? null
+  )
+}
+
+/** The minutes have a list for each person. */
+function saidBy(question: string, minutes: string): string | undefined {
+  const lists = new Map(
+    [...minutes.matchAll(/^- \*\*(.+)\*\*\n((?: +- .*\n?)+)/gm)].map(([, name, lines]) => [name!, lines!]),
+  )
+  const speaker = speakerAskedFor(question, [...lists.keys()])
+  const [, lines] = [...lists].find(([name]) => speaker && name.includes(speaker)) ?? []
+  return lines?.replace(/^ +/gm, '').trim()
+}
+
+export function changeSummary(talk: Talk, text: string): Move {
+  const id = meetingMeant(talk)
+  if (id === undefined) return call('list_recent_meetings', { limit: 20 })
+  return id ? doAndTell(talk, 'update_meeting', { id, part: 'summary', text }) : aboutMeeting(talk)
+}

@@ -1,0 +1,31 @@
+import { CHINESE_WEEKDAYS, WEEKDAY_NAMES } from '../../../src/shared/calendar-words.ts'
+import { timeOfDay, whenLabel } from '../../../src/shared/day-labels.ts'
+import { dueLabel } from '../../../src/shared/due-dates.ts'
+import { localDateStamp, pad2 } from '../../../src/shared/text.ts'
+
+// Days and times in the words of an answer.
+
+/** "tomorrow 09:00", "明天 09:00" */
+export function momentWords(ts: number, chinese: boolean): string {
+  const date = new Date(ts)
+  return chinese ? dueLabel(localDateStamp(date), timeOfDay(date), true).text : whenLabel(ts)
+}
+
+/** When a reminder with this timing comes. */
+export function timingWords(spec: Record<string, unknown>, chinese: boolean): string {
+  const { kind, at, atLocal, hh, mm, days, dow } = spec
+  if (kind === 'once') return momentWords(typeof at === 'number' ? at : Date.parse(String(atLocal)), chinese)
+  const time = `${pad2(Number(hh))}:${pad2(Number(mm))}`
+  if (chinese) {
+    const day = kind === 'weekly' ? `周${CHINESE_WEEKDAYS[Number(dow)]}` : days ? '个工作日' : '天'
+    return `每${day} ${time}`
+  }
+  const day = kind === 'weekly' ? WEEKDAY_NAMES[Number(dow)] : days ? 'weekday' : 'day'
+  return `every ${day} at ${time}`
+}
+
+/** Reads a time as the application tells it to the model: "Fri, Jan 1, 2027, 09:00", without the year when it is this one. */
+export function readMoment(words: string): number {
+  const hasYear = /\b20\d\d\b/.test(words)
+  return Date.parse(hasYear ? words : words.replace(/, (?=\d\d:)/, `, ${new Date().getFullYear()}, `))
+}

@@ -1,0 +1,166 @@
+import { dueLabel } from '../../../src/shared/due-dates.ts'
+import { momentWords, readMoment, timingWords } from './moments.ts'
+import type { ToolCall } from './talk.ts'
+
+// What came of a call, in words for the user. A tool speaks to the model, with names and orders that are no words for people.
+
+/** A call that was approved earlier comes back without its arguments. */
+type Done = Pick<ToolCall, 'name'> & Partial<ToolCall> & { result: string }
+
+type Say = (done: Done, found: RegExpExecArray) => string
+
+interface Outcome {
+  result: RegExp
+  en: Say
+  zh: Say
+}
+
+const OUTCOMES: Record<string, Outcome[]> = {
+  add_todo: [
+    {
+      result: /"(.*)"(?: \(for ([\d-]+)(?: ([\d:]+))?\))?/,
+      en: (_, [, text, day, time]) =>
+        `On your pad: “${text}”${day ? ` (${dueLabel(day, time, false).text})` : ''}`,
+      zh: (_, [, text, day, time]) =>
+        `已记到便签：「${text}」${day ? `（${dueLabel(day, time, true).text}）` : ''}`,
+    },
+  ],
+  complete_todo: [
+    {
+      result: /"(.*)"/,
+      en: (_, [, text]) => `Done: “${text}” ✓`,
+      zh: (_, [, text]) => `已完成：「${text}」✓`,
+    },
+    { result: /^No/, en: () => 'I found no such note on your pad.', zh: () => '便签里没有这一条。' },
+  ],
+  schedule_task: [
+    {
+      result: /^Scheduled "(.*)" \(.*\) — next run (.*)\. id:/,
+      en: ({ args }, [, title, next]) => `Reminder set: “${title}”, ${whenOf(args, next!, false)}`,
+      zh: ({ args }, [, title, next]) => `提醒已设好：「${title}」，${whenOf(args, next!, true)}`,
+    },
+  ],
+  cancel_scheduled_task: [
+    {
+      result: /^Cancelled "(.*)"/,
+      en: (_, [, title]) => `Cancelled: “${title}”`,
+      zh: (_, [, title]) => `已取消：「${title}」`,
+    },
+    {
+      result: /^No/,
+      en: () => 'I found no reminder or routine like that.',
+      zh: () => '没有找到这样的提醒或例行任务。',
+    },
+  ],
+  run_scheduled_task: [
+    {
+      result: /^Started "(.*?)"/,
+      en: (_, [, title]) => `“${title}” has started. What comes of it follows here.`,
+      zh: (_, [, title]) => `「${title}」已经开始，结果马上发到这里。`,
+    },
+    {
+      result: /^No/,
+      en: () => 'I found no routine like that.',
+      zh: () => '没有找到这样的例行任务。',
+    },
+  ],
+  save_memory: [{ result: /^Saved/, en: () => "I'll remember that.", zh: () => '记住了。' }],
+  forget_memory: [
+    {
+      result: /^Forgotten: (.*?)\. It won't/s,
+      en: (_, [, what]) => `Forgotten: “${what}”`,
+      zh: (_, [, what]) => `已忘掉：「${what}」`,
+    },
+  ],
+  save_to_knowledge: [
+    {
+      result: /as "(.*)"( \(original image)?/,
+      en: (_, [, title, image]) => `Saved to Knowledge${image ? ', with the picture' : ''}: “${title}”`,
+      zh: (_, [, title, image]) => `已存进知识库${image ? '，图片也在里面' : ''}：「${title}」`,
+    },
+  ],
+  add_file_to_knowledge: [
+    {
+      result: /^Filed .* as "(.*)"/,
+      en: (_, [, title]) => `Saved to Knowledge: “${title}”`,
+      zh: (_, [, title]) => `已存进知识库：「${title}」`,
+    },
+    {
+      result: /^Couldn't file "(.*?)"/,
+      en: (_, [, name]) => `I can't read ${name}, so I haven't saved it.`,
+      zh: (_, [, name]) => `${name} 读不出来，没有存。`,
+    },
+  ],
+  update_meeting: [
+    {
+      result: /^Summary of "(.*?)" replaced/,
+      en: (_, [, title]) => `“${title}” has its new summary. The one before stands in its notes.`,
+      zh: (_, [, title]) => `「${title}」的摘要已经改好，原来的版本留在笔记里。`,
+    },
+  ],
+  call_skill: [
+    {
+      result: /"status":"recording"/,
+      en: () => "I'm recording. Please tell the others: I don't announce myself.",
+      zh: () => '开始录了。请告诉其他人正在录音：我不会自己通知他们。',
+    },
+    {
+      result: /^The user dismissed/,
+      en: () => "All right, I'm not recording.",
+      zh: () => '好的，没有开始录。',
+    },
+  ],
+  get_weather: [
+    {
+      result: /^The weather service/,
+      en: () => "I can't reach the weather service right now. Ask me again in a while.",
+      zh: () => '现在连不上天气服务，过一会儿再问我吧。',
+    },
+    {
+      result: /^Forecast for (.*):$/,
+      en: (_, [, place]) => `${place}:\n`,
+      zh: (_, [, place]) => `${place}：\n`,
+    },
+    {
+      result: /^([\d-]+) \(\w+\): (.*)$/,
+      en: (_, [, day, weather]) => `- ${dueLabel(day!, undefined, false).text}: ${weather}`,
+      zh: (_, [, day, weather]) => `- ${dueLabel(day!, undefined, true).text}：${inChinese(weather!)}`,
+    },
+  ],
+}
+
+const SKIES: [english: RegExp, chinese: string][] = [
+  [/(?:\w+ )?thunderstorm[^,]*/, '雷雨'],
+  [/[\w ]*showers/, '阵雨'],
+  [/[\w ]*(?:snow grains|snow)/, '雪'],
+  [/[\w ]*drizzle/, '小雨'],
+  [/, rain (?=\d)/, '，降水概率 '],
+  [/[a-z ]*rain/, '雨'],
+  [/[\w ]*fog/, '雾'],
+  [/overcast/, '阴'],
+  [/partly cloudy/, '多云'],
+  [/[\w ]*clear/, '晴'],
+]
+
+function inChinese(weather: string): string {
+  return SKIES.reduce((text, [english, chinese]) => text.replace(english, chinese), weather).replace(
+    /, */g,
+    '，',
+  )
+}
+
+export function tell(done: Done, chinese: boolean): string {
+  const lines = done.result.split('\n').map((line) => {
+    for (const { result, en, zh } of OUTCOMES[done.name] ?? []) {
+      const found = result.exec(line)
+      if (found) return (chinese ? zh : en)(done, found)
+    }
+    return line.replace(/\s*\(?\bid: [\w-]+\)?/g, '')
+  })
+  return lines.join('\n')
+}
+
+function whenOf(args: Done['args'], next: string, chinese: boolean): string {
+  const spec = args?.spec
+  return spec ? timingWords(spec as Record<string, unknown>, chinese) : momentWords(readMoment(next), chinese)
+}
