@@ -16,7 +16,7 @@ export async function inLanguage(
   { asked, sample }: { asked: string; sample: string },
 ): Promise<string> {
   if (asksForLanguage(asked) || !langMismatch(lang, reply)) return reply
-  console.warn(`[bot] the reply came in the wrong language: it is translated to "${lang}"`)
+  console.log(`[bot] the reply came in the wrong language: it is translated to "${lang}"`)
   const messages = [
     { role: 'system' as const, content: instructions(lang, sample) },
     { role: 'user' as const, content: reply },

@@ -21,7 +21,7 @@ const LEAST_TEXT = 8
 interface SaveOptions {
   /** Else the page goes to the wiki for captures. */
   wiki?: string
-  /** Without a notification. */
+  /** Without a notification, where the user is told in another way. */
   quiet?: boolean
   /** What the line in the day's journal begins with. */
   icon?: string
@@ -40,8 +40,8 @@ export async function saveTextToKnowledge(
   return save(source, attachments, { icon: '📸', ...options })
 }
 
-export function saveFileToKnowledge(path: string): Promise<IngestResult> {
-  return save({ kind: 'file', path }, [], { icon: '📄' })
+export function saveFileToKnowledge(path: string, options: SaveOptions = {}): Promise<IngestResult> {
+  return save({ kind: 'file', path }, [], { icon: '📄', ...options })
 }
 
 /** Saves what can be read in a picture, and the picture with it. */

@@ -9,6 +9,9 @@ import { saveFileToKnowledge, saveTextToKnowledge } from '../../capture/save-to-
 import { originalSnapFile } from '../../capture/snap-to-chat.ts'
 import { did, didNot, type Tool } from './tool.ts'
 
+/** The reply says what was saved; a notification beside it would say it again. */
+const SAID_IN_REPLY = { quiet: true }
+
 const SHORTEST_CONTENT = 8
 const TITLE_CHARS = 120
 const SOURCE_CHARS = 200
@@ -48,6 +51,7 @@ export const saveToKnowledge: Tool = {
       title ? `${title}\n\n${content}` : content,
       `Source: ${source} (${new Date().toLocaleString()})`,
       images,
+      SAID_IN_REPLY,
     )
     const attached = images.length > 0 ? ' (original image attached to the page)' : ''
     return did(`Saved to the knowledge wiki as "${page.title}"${attached}.`)
@@ -86,7 +90,7 @@ export const addFileToKnowledge: Tool = {
     const results = []
     for (const { name, path } of picked) {
       results.push(
-        await saveFileToKnowledge(path).then(
+        await saveFileToKnowledge(path, SAID_IN_REPLY).then(
           (page) => did(`Filed "${name}" into Knowledge as "${page.title}".`),
           (error) => didNot(`Couldn't file "${name}": ${errMsg(error)}`),
         ),

@@ -37,11 +37,12 @@ export async function findPages(rows: readonly BotMessage[]): Promise<FoundPages
   if (isSmallTalk(message) || asksAboutChat(message)) return NO_PAGES
   const found = await searchWikiPages(questionOf(rows))
   const own = found.filter((hit) => !isShared(hit)).slice(0, SHOWN)
-  const lines = await Promise.all(own.map(lineOf))
+  const words = await Promise.all(own.map(wordsOf))
+  const lines = own.map((hit, at) => lineOf(hit, words[at]!))
   const hasOthers = found.slice(0, SHOWN).some((hit) => isShared(hit) && !hit.isOnlyNear)
   return {
     block: [...(own.length > 0 ? [HEAD] : []), ...lines, ...(hasOthers ? [OTHERS] : [])].join('\n'),
-    pages: own.map(({ title, wiki, relPath }, at) => ({ title, wiki, relPath, text: lines[at]! })),
+    pages: own.map(({ title, wiki, relPath }, at) => ({ title, wiki, relPath, text: words[at]! })),
   }
 }
 
@@ -73,10 +74,12 @@ function withoutTimes(text: string): string {
   return time ? withoutTimes(time.cleaned) : text
 }
 
-async function lineOf(hit: WikiSearchHit): Promise<string> {
-  const { section, title, snippet } = hit
-  const words = (await isFromRecord(hit))
-    ? '— found in what was said there: search_wiki reads it'
-    : inOneLine(snippet)
-  return `- [${clip(inOneLine(title), TITLE_CHARS)}] (${section}, ${dayOf(hit)}) ${words}`
+/** Empty for what others have said, which only a search shows. */
+async function wordsOf(hit: WikiSearchHit): Promise<string> {
+  return (await isFromRecord(hit)) ? '' : inOneLine(hit.snippet)
+}
+
+function lineOf(hit: WikiSearchHit, words: string): string {
+  const title = clip(inOneLine(hit.title), TITLE_CHARS)
+  return `- [${title}] (${hit.section}, ${dayOf(hit)}) ${words || '— found in what was said there: search_wiki reads it'}`
 }
