@@ -11,13 +11,21 @@ const CANDIDATE = /^\[\d\] "(.*)" \(([^,)]+(?:, \d\d:\d\d)?)/gm
 
 export const isInMeeting = ({ context }: Talk) => context.includes('MEETING IN PROGRESS: ')
 
-export function aboutMeeting(talk: Talk): Move {
+export const aboutMeeting = withMeeting(answerFrom)
+
+/** Finds the meeting that is meant, reads it, and answers out of its minutes. */
+export function withMeeting(answer: (minutes: string, talk: Talk) => string) {
+  return (talk: Talk): Move => {
+    const minutes = resultOf(talk, 'read_meeting')
+    return minutes ? answer(minutes, talk) : findMeeting(talk)
+  }
+}
+
+function findMeeting(talk: Talk): Move {
   if (talk.context.includes('MEETING REFERENCE — AMBIGUOUS')) {
     const buttons = [...talk.context.matchAll(CANDIDATE)].map(([, title, when]) => `>>> ${title} — ${when}`)
     return [talk.chinese ? '你指的是哪个会？' : 'Which meeting do you mean?', '', ...buttons].join('\n')
   }
-  const minutes = resultOf(talk, 'read_meeting')
-  if (minutes) return answerFrom(minutes, talk)
   const id = meetingMeant(talk)
   if (id === undefined) return call('list_recent_meetings', { limit: 20 })
   if (id) return call('read_meeting', { id })
@@ -60,12 +68,14 @@ const LISTS: [asks: RegExp, heading: RegExp][] = [
   [/waiting|promise|they commit|答应|承诺|等谁/i, /^Waiting on/],
 ]
 
+export function sectionsOf(minutes: string): { heading: string; text: string }[] {
+  const [, ...parts] = minutes.split(/^#{2,3} (.*)\n/m)
+  return parts.flatMap((heading, at) => (at % 2 === 0 ? [{ heading, text: parts[at + 1]!.trim() }] : []))
+}
+
 /** Null when the minutes say nothing about it. */
 function answerFromMinutes(question: string, minutes: string): string | null {
-  const [, ...parts] = minutes.split(/^#{2,3} (.*)\n/m)
-  const sections = parts.flatMap((heading, at) =>
-    at % 2 === 0 ? [{ heading, text: parts[at + 1]!.trim() }] : [],
-  )
+  const sections = sectionsOf(minutes)
   const [, topic] = /\babout (.+)|关于(.+?)(?:的|决定|[，。？?])/i.exec(question) ?? []
   const said = saidBy(question, minutes)
   if (said) return (topic && findAnswer(topic, passagesIn(said))?.text) || said
@@ -94,5 +104,5 @@ function saidBy(question: string, minutes: string): string | undefined {
 export function changeSummary(talk: Talk, text: string): Move {
   const id = meetingMeant(talk)
   if (id === undefined) return call('list_recent_meetings', { limit: 20 })
-  return id ? doAndTell(talk, 'update_meeting', { id, part: 'summary', text }) : aboutMeeting(talk)
+  return id ? doAndTell(talk, 'update_meeting', { id, part: 'summary', text }) : findMeeting(talk)
 }

@@ -3,6 +3,7 @@ import { dueDate } from '../../../src/shared/due-dates.ts'
 import { fileMemory } from '../answers/memories.ts'
 import { upper } from '../answers/wording.ts'
 import { whatIsOn } from './calendar.ts'
+import { emailAfter, minutesToShare, nextSteps, whatElseIsKnown } from './hand-off.ts'
 import { askForWord } from './held.ts'
 import { saveToKnowledge } from './knowledge.ts'
 import { aboutFiles, isAboutFiles, lookUp } from './look-up.ts'
@@ -75,6 +76,10 @@ const RULES: Rule[] = [
   { asks: [/morning briefing/], move: morningBrief },
   { asks: [/look at tomorrow/], move: eveningPreview },
   { asks: [/recap of my week/], move: weeklyRecap },
+  { asks: [/\b(?:write|draft)\b.* minutes\b/i, /写.*纪要/], move: minutesToShare },
+  { asks: [/\b(?:write|draft)\b.* e-?mail\b/i, /写.*邮件/], move: emailAfter },
+  { asks: [/\bfollow up on the meeting\b|\bwhat should i do next\b/i, /接下来.*做什么/], move: nextSteps },
+  { asks: [/\blook through my other meetings\b/i], move: whatElseIsKnown },
   {
     asks: [
       /^(?:hi|hello|hey|good (?:morning|afternoon|evening))\b[\s\w]{0,10}[!.]*$/i,

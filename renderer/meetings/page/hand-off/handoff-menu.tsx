@@ -5,11 +5,10 @@ import { Chip } from '../../../ui/chip.tsx'
 import { classes } from '../../../ui/classes.ts'
 import { Menu, MenuItem, MenuLabel, MenuSeparator } from '../../../ui/menu.tsx'
 import { usePage } from '../page-state.ts'
-import { buildMeetingPromptForType } from './hand-off.ts'
-import type { HandoffType } from './handoff-prompt.ts'
+import { type ChatTask, chatRequest } from './chat-request.ts'
 
 interface HandoffOption {
-  type: HandoffType
+  type: ChatTask
   label: string
   subtext: string
   badge?: string
@@ -38,17 +37,18 @@ const HANDOFF_OPTIONS: HandoffOption[] = [
   },
   {
     type: 'research',
-    label: 'Research across meetings & web',
-    subtext: 'Pull in past calls + outside context',
+    // The assistant can't look anything up on the web yet.
+    label: 'Research across meetings',
+    subtext: 'Pull in past calls and your pages',
     icon: Search,
   },
 ]
 
 /** Gives the meeting to the assistant in Chat, with one of four tasks. */
 export function HandoffMenu({ onOpen }: { onOpen: () => void }) {
-  const handOff = (type: HandoffType) => {
+  const handOff = (type: ChatTask) => {
     const { meeting } = usePage.getState()
-    if (meeting) useApp.getState().sendToChat(buildMeetingPromptForType(meeting, type))
+    if (meeting) useApp.getState().sendToChat(chatRequest(meeting, type))
   }
   return (
     <Menu

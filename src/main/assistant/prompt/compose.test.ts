@@ -240,6 +240,7 @@ test('who asks in the middle of a meeting means that meeting, unless they name a
     ['What did they promise?', 'Weekly'],
     ["What was decided in yesterday's meeting?", 'Harborline pilot'],
     ['What did we decide in the Harborline call?', 'Harborline pilot'],
+    ['Write minutes of the meeting “Harborline pilot” of Oct 8, 09:00', 'Harborline pilot'],
   ] as const) {
     expect([question, await meant(question)]).toEqual([question, title])
   }

@@ -54,13 +54,10 @@ export function whichMeeting(message: string, meetings: Recorded[], now = Date.n
 /** Whether somebody who is in a meeting asks about another: by its time, its people or its title. */
 export function meansEarlier(message: string, meetings: Recorded[], now = Date.now()): boolean {
   const window = dateWindow(message, now)
-  if (window) return window.to < now
+  if ((window && window.to < now) || asksForLatest(message)) return true
   const names = namesIn(message, meetings)
-  return (
-    asksForLatest(message) ||
-    // A single word of a title, such as "price", may come up in any meeting.
-    meetings.some((meeting) => fitOf(meeting, message, names, now).said > 1)
-  )
+  // A single word of a title, such as "price", may come up in any meeting.
+  return meetings.some((meeting) => fitOf(meeting, message, names, now).said > 1)
 }
 
 function one(meeting: Recorded, why: string): MeantMeeting {

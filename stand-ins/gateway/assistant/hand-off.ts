@@ -1,0 +1,110 @@
+import { upper } from '../answers/wording.ts'
+import { sectionsOf, withMeeting } from './meetings.ts'
+import { call, type Move, resultOf } from './move.ts'
+import type { Talk } from './talk.ts'
+
+// What is asked for when a meeting is handed over: minutes to share, an e-mail, the next steps, or what else is known.
+
+interface Known {
+  title: string
+  summary: string
+  decisions: string[]
+  own: string[]
+  others: string[]
+}
+
+function knownFrom(minutes: string): Known {
+  const sections = sectionsOf(minutes.replace(/ \(\d\d:\d\d\)$/gm, ''))
+  const lines = (heading: RegExp) =>
+    (sections.find((section) => heading.test(section.heading))?.text ?? '').match(/^- .*/gm) ?? []
+  return {
+    title: /^# (.*)$/m.exec(minutes)?.[1] ?? '',
+    summary: sections[0]?.text ?? '',
+    decisions: lines(/^(?:Decisions|决定)/),
+    own: lines(/^Action items/),
+    others: lines(/^Waiting on/),
+  }
+}
+
+export const minutesToShare = withMeeting((minutes, { chinese }) => {
+  const { title, summary, decisions, own, others } = knownFrom(minutes)
+  const [decided, who, what, me] = chinese
+    ? ['决定', '负责人', '事项', '我']
+    : ['Decisions', 'Owner', 'Item', 'Me']
+  const rows = [
+    ...own.map((line) => [me, line.slice(2)]),
+    ...others.map((line) => line.slice(2).split(/[:：] ?/)),
+  ]
+  return [
+    `**${title}**`,
+    summary,
+    decisions.length > 0 && `**${decided}**\n\n${decisions.join('\n')}`,
+    rows.length > 0 &&
+      [
+        `| ${who} | ${what} |`,
+        '| --- | --- |',
+        ...rows.map(([one, item = '']) => `| ${one} | ${upper(item)} |`),
+      ].join('\n'),
+  ]
+    .filter(Boolean)
+    .join('\n\n')
+})
+
+export const emailAfter = withMeeting((minutes, { question, chinese }) => {
+  const { title, summary, decisions, own, others } = knownFrom(minutes)
+  const recipient = /e-?mail to ([\p{L} ]+?) after\b/iu.exec(question)?.[1] ?? ''
+  const next = [...own, ...others]
+  const parts = chinese
+    ? [
+        `**主题**：${title}`,
+        `${recipient || '大家'}好，`,
+        '谢谢今天的会议。',
+        decisions.length > 0 ? `我们定了：\n\n${decisions.join('\n')}` : summary,
+        next.length > 0 && `接下来：\n\n${next.join('\n')}`,
+      ]
+    : [
+        `**Subject:** ${title}`,
+        `Hi ${recipient || 'everybody'},`,
+        'Thank you for the meeting.',
+        decisions.length > 0 ? `We agreed:\n\n${decisions.join('\n')}` : summary,
+        next.length > 0 && `Next steps:\n\n${next.join('\n')}`,
+        'Best regards',
+      ]
+  return parts.filter(Boolean).join('\n\n')
+})
+
+export const nextSteps = withMeeting((minutes, { chinese }) => {
+  const { title, own, others } = knownFrom(minutes)
+  if (own.length + others.length === 0) {
+    return chinese ? `「${title}」没有留下要做的事。` : `“${title}” left nothing to do.`
+  }
+  const parts = chinese
+    ? [
+        own.length > 0 && `你要做的：\n\n${own.join('\n')}`,
+        others.length > 0 && `等别人的：\n\n${others.join('\n')}`,
+      ]
+    : [
+        own.length > 0 && `For you:\n\n${own.join('\n')}`,
+        others.length > 0 && `From others:\n\n${others.join('\n')}`,
+      ]
+  const chips = own
+    .slice(0, 2)
+    .map((line) => (chinese ? `>>> 加个待办：${line.slice(2)}` : `>>> Add a to-do: ${line.slice(2)}`))
+  return [...parts.filter(Boolean), chips.join('\n')].join('\n\n').trim()
+})
+
+export function whatElseIsKnown(talk: Talk): Move {
+  const [, title = talk.question] = /“(.*?)”/.exec(talk.question) ?? []
+  const found = resultOf(talk, 'search_wiki')
+  if (found === undefined) return call('search_wiki', { query: title })
+  const others = [...found.matchAll(/^(?:# |- )(.*) \(\S+\/raw\/(?!journal)\S+\)? .*$/gm)].map(
+    ([, page]) => page!,
+  )
+  const lines = [...new Set(others)].filter((page) => page !== title).map((page) => `- ${page}`)
+  if (lines.length === 0) {
+    return talk.chinese
+      ? '其他会议和页面里没有相关内容。'
+      : 'I found nothing about it in your other meetings and pages.'
+  }
+  return `${talk.chinese ? '这些可能有关：' : 'These may bear on it:'}\n\n${lines.join('\n')}`
+}
