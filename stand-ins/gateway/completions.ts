@@ -3,6 +3,7 @@ import { json, type Reply, type Request, type Routes } from '../serving.ts'
 import { signedIn } from './account.ts'
 import { answerOf } from './answers/choose.ts'
 import { converse } from './assistant/converse.ts'
+import { pictureText } from './assistant/picture-text.ts'
 import { type Message, textOf } from './assistant/talk.ts'
 import { askModelServer } from './model-server.ts'
 
@@ -10,16 +11,18 @@ export const completionRoutes: Routes = {
   'POST /v1/(?:deepseek|claude)/chat/completions': signedIn((_account, request) => complete(request)),
 }
 
-function complete({ fields }: Request): Reply | Promise<Reply> {
+async function complete({ fields }: Request): Promise<Reply> {
   if (!Array.isArray(fields.messages)) return json({ error: 'The request has no messages.' }, 400)
   const server = process.env.OMBREL_MODEL_URL
   if (server) return askModelServer(server, fields)
 
-  const [first] = fields.messages as Message[]
-  if (first && textOf(first).startsWith('You are Ombrel')) return completion(converse(fields))
+  const messages = fields.messages as Message[]
+  const [first] = messages
+  if (first && textOf(first).startsWith('You are Ombrel')) {
+    return completion(converse(fields, await pictureText(messages)))
+  }
 
-  const said = (role: string) =>
-    (fields.messages as Message[]).filter((message) => message.role === role).map(textOf)
+  const said = (role: string) => messages.filter((message) => message.role === role).map(textOf)
   const asked = {
     instructions: said('system').join('\n\n'),
     given: said('user').join('\n\n'),

@@ -12,8 +12,8 @@ const APPROVED = /NOW been carried out with these results:\n([\s\S]*?)\nDo NOT c
 /** What a tool's answer tells the model to do with the user's approval. */
 const HELD = /^HELD\b/
 
-export function converse(fields: Record<string, unknown>) {
-  const talk = readTalk(fields.messages as never, (fields.tools ?? []) as never)
+export function converse(fields: Record<string, unknown>, pictureText = '') {
+  const talk = readTalk(fields.messages as never, (fields.tools ?? []) as never, pictureText)
   const move = nextMove(talk)
   if (typeof move === 'string') return { role: 'assistant', content: move }
   return {
@@ -33,7 +33,7 @@ function nextMove(talk: Talk): Move {
   if (approved) return tellApproved(approved, chinese)
   const held = calls.find(({ result }) => HELD.test(result))
   if (held) return showHeld(talk, held)
-  if (talk.hasPicture && !/save|ingest|存/i.test(question)) return admitPicture(chinese)
+  if (talk.hasPicture && !/save|ingest|存/i.test(question)) return aboutPicture(talk)
 
   const move = isAboutReminder(talk) ? remind(talk) : byRule(talk)
   if (typeof move === 'string' || move.every(({ name }) => tools.includes(name))) return move
@@ -48,8 +48,12 @@ function tellApproved(results: string, chinese: boolean): string {
   return lines.join('\n\n')
 }
 
-function admitPicture(chinese: boolean): string {
-  return chinese
-    ? '这里的模型看不了图片。把 OMBREL_MODEL_URL 设为一个能看图的模型服务，就可以问图片的内容。\n\n>>> 存进我的知识库'
-    : 'The model here can’t see pictures. Set OMBREL_MODEL_URL to a server whose model can, and ask again.\n\n>>> Save it to my Knowledge'
+function aboutPicture({ pictureText, chinese }: Talk): string {
+  const save = chinese ? '>>> 存进我的知识库' : '>>> Save it to my Knowledge'
+  const advice = chinese
+    ? '这里的模型只认得图里的文字。把 OMBREL_MODEL_URL 设为一个能看图的模型服务，就可以问图片的内容。'
+    : 'The model here only reads the text in pictures. Set OMBREL_MODEL_URL to a server whose model can see them to ask for more.'
+  const opening = chinese ? '图里写着：' : 'It says:'
+  const quoted = pictureText && `${opening}\n\n> ${pictureText.replaceAll('\n', '  \n> ')}`
+  return [quoted, advice, save].filter(Boolean).join('\n\n')
 }

@@ -10,7 +10,7 @@ export function saveToKnowledge(talk: Talk): Move {
   const title = titleIn(question)
   if (talk.hasPicture || (!given && talk.seesPicture)) {
     return doAndTell(talk, 'save_to_knowledge', {
-      content: given ?? (chinese ? '聊天里的截图' : 'A screenshot from the chat'),
+      content: given ?? (talk.pictureText || (chinese ? '聊天里的截图' : 'A screenshot from the chat')),
       title,
       source: 'screenshot shared in chat',
       with_image: true,

@@ -4,7 +4,7 @@ import { isChinese } from '../answers/speech.ts'
 
 export interface Message {
   role: string
-  content: string | null | { type: string; text?: string }[]
+  content: string | null | { type: string; text?: string; image_url?: { url: string } }[]
   tool_calls?: { id: string; function: { name: string; arguments: string } }[]
   tool_call_id?: string
 }
@@ -37,6 +37,8 @@ export interface Talk {
   hasPicture: boolean
   /** Whether one is in view, whenever it came. */
   seesPicture: boolean
+  /** What is written in it. */
+  pictureText: string
   /** The calls made for this question, with what they brought. */
   calls: (ToolCall & { result: string })[]
   tools: string[]
@@ -48,7 +50,11 @@ const STAMP = /^\[sent [^\]]*\] /
 const TASK = /^Scheduled task ".*" fired at .*?:\d\d: ([\s\S]*?)\n\n(?:NOTE: |\(If the instruction)/
 const ATTACHED = /\n\n\[Attached (?:document|file): [\s\S]*$/
 
-export function readTalk(messages: Message[], tools: { function?: { name?: string } }[]): Talk {
+export function readTalk(
+  messages: Message[],
+  tools: { function?: { name?: string } }[],
+  pictureText: string,
+): Talk {
   const isQuestion = (message: Message) => message.role === 'user' && !textOf(message).startsWith(ADDED)
   const at = messages.findLastIndex(isQuestion)
   const asked = messages[at]
@@ -76,6 +82,7 @@ export function readTalk(messages: Message[], tools: { function?: { name?: strin
     chinese: /Reply language for this turn: (?:Chinese|Cantonese)/.test(context) || isChinese(question),
     hasPicture: asked !== undefined && hasPicture(asked),
     seesPicture: messages.some(hasPicture),
+    pictureText,
     calls: after.flatMap(({ tool_calls = [] }) =>
       tool_calls.map(({ id, function: { name, arguments: args } }) => ({
         name,
