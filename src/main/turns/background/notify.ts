@@ -19,11 +19,12 @@ export function notifyScheduled(title: string, body: string): void {
 }
 
 const LINK = /\[([^[\]\n]*)\]\([^()\s]*\)/g
+const ITEM = /\n[ \t]*[-*+][ \t]+/g
 const MARKS = /^[ \t]*(?:#{1,6}|[-*+>])[ \t]+|\*\*|`/gm
 
 /** A banner would show the marks of Markdown as they are. */
 export function bannerText(markdown: string): string {
-  return clip(inOneLine(markdown.replace(LINK, '$1').replace(MARKS, '')), CARD_CHARS)
+  return clip(inOneLine(markdown.replace(LINK, '$1').replace(ITEM, ' · ').replace(MARKS, '')), CARD_CHARS)
 }
 
 /** What the user has just been told needn't be brought up again so soon. */

@@ -72,7 +72,7 @@ test('a routine brings its answer and what waited to be said, and tells its next
     { role: 'assistant', content, suggestions: ['Email me this'] },
   ])
   expect(banners).toMatchObject([
-    { title: 'Weekly recap', text: 'Week Three meetings. Lena waits for the offer.' },
+    { title: 'Weekly recap', text: 'Week · Three meetings. Lena waits for the offer.' },
   ])
   expect(weeklyRecapsIn({ from: Date.now() - 1, to: Date.now() })).toContain('**Three** meetings.')
   expect(outboxHas({ key: 'offer' })).toBe(false)
