@@ -1,28 +1,17 @@
 import { upper } from '../answers/wording.ts'
-import { sectionsOf, withMeeting } from './meetings.ts'
+import { sectionsOf, tasksFrom, withMeeting } from './meetings.ts'
 import { call, type Move, resultOf } from './move.ts'
 import type { Talk } from './talk.ts'
 
 // What is asked for when a meeting is handed over: minutes to share, an e-mail, the next steps, or what else is known.
 
-interface Known {
-  title: string
-  summary: string
-  decisions: string[]
-  own: string[]
-  others: string[]
-}
-
-function knownFrom(minutes: string): Known {
+function knownFrom(minutes: string) {
   const sections = sectionsOf(minutes.replace(/ \(\d\d:\d\d\)$/gm, ''))
-  const lines = (heading: RegExp) =>
-    (sections.find((section) => heading.test(section.heading))?.text ?? '').match(/^- .*/gm) ?? []
+  const decided = sections.find(({ heading }) => /^(?:Decisions|决定)/.test(heading))
   return {
-    title: /^# (.*)$/m.exec(minutes)?.[1] ?? '',
+    ...tasksFrom(minutes),
     summary: sections[0]?.text ?? '',
-    decisions: lines(/^(?:Decisions|决定)/),
-    own: lines(/^Action items/),
-    others: lines(/^Waiting on/),
+    decisions: decided?.text.match(/^- .*/gm) ?? [],
   }
 }
 

@@ -106,3 +106,15 @@ export function changeSummary(talk: Talk, text: string): Move {
   if (id === undefined) return call('list_recent_meetings', { limit: 20 })
   return id ? doAndTell(talk, 'update_meeting', { id, part: 'summary', text }) : findMeeting(talk)
 }
+
+/** What the user and others have taken on, as lists. */
+export function tasksFrom(minutes: string): { title: string; own: string[]; others: string[] } {
+  const sections = sectionsOf(minutes.replace(/ \(\d\d:\d\d\)$/gm, ''))
+  const lines = (name: string) =>
+    sections.find(({ heading }) => heading === name)?.text.match(/^- .*/gm) ?? []
+  return {
+    title: /^# (.*)$/m.exec(minutes)?.[1] ?? '',
+    own: lines('Action items'),
+    others: lines('Waiting on others'),
+  }
+}

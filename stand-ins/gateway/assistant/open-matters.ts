@@ -1,4 +1,5 @@
 import { dueLabel } from '../../../src/shared/due-dates.ts'
+import { tasksFrom } from './meetings.ts'
 import { momentWords, readMoment } from './moments.ts'
 import { call, type Move, resultOf } from './move.ts'
 import type { Talk } from './talk.ts'
@@ -6,14 +7,25 @@ import type { Talk } from './talk.ts'
 // What waits for the user: notes on the pad, reminders, and what was promised in meetings.
 
 export function whatIsOpen(talk: Talk): Move {
-  if (resultOf(talk, 'list_todos') === undefined) return askForOpen()
+  const { chinese } = talk
+  const meetings = resultOf(talk, 'list_recent_meetings')
+  if (meetings === undefined) return [...askForOpen(), ...call('list_recent_meetings', { limit: 1 })]
+  const minutes = resultOf(talk, 'read_meeting')
+  const [, latest] = /\(id: (.*)\)$/m.exec(meetings) ?? []
+  if (latest && minutes === undefined) return call('read_meeting', { id: latest })
+
   const open = openMatters(talk)
-  if (talk.chinese)
-    return open.length > 0
-      ? `还没完成的：\n\n${open.join('\n')}`
-      : '没有要跟进的：便签、提醒和会议行动项都是空的。'
-  if (open.length > 0) return `Still open:\n\n${open.join('\n')}`
-  return 'Nothing is open: no notes on your pad, no reminders, and no action items from your meetings.'
+  const { title, own, others } = tasksFrom(minutes ?? '')
+  const ofMeeting = [...own, ...others].filter((line) => !open.includes(line))
+  const parts = [
+    open.length > 0 && `${chinese ? '还没完成的：' : 'Still open:'}\n\n${open.join('\n')}`,
+    ofMeeting.length > 0 &&
+      `${chinese ? `「${title}」里说好的：` : `Agreed in “${title}”:`}\n\n${ofMeeting.join('\n')}`,
+  ].filter(Boolean)
+  if (parts.length > 0) return parts.join('\n\n')
+  return chinese
+    ? '没有要跟进的：便签、提醒和会议行动项都是空的。'
+    : 'Nothing is open: no notes on your pad, no reminders, and no action items from your meetings.'
 }
 
 export const askForOpen = () => [...call('list_todos'), ...call('list_scheduled_tasks')]
@@ -36,7 +48,7 @@ export function openMatters(talk: Talk): string[] {
 
 export function whatIsScheduled(talk: Talk): Move {
   if (resultOf(talk, 'list_scheduled_tasks') === undefined) return call('list_scheduled_tasks')
-  const tasks = tasksIn(talk).map(({ title, when }) => `- ${title}: ${when}`)
+  const tasks = tasksIn(talk).map(({ title, when }) => `- ${title}${talk.chinese ? '：' : ': '}${when}`)
   if (tasks.length > 0) return tasks.join('\n')
   return talk.chinese ? '还没有提醒。' : 'You have no reminders yet.'
 }

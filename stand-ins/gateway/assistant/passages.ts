@@ -1,4 +1,5 @@
 import type { Passage } from '../answers/passages.ts'
+import { findAnswer } from '../answers/search.ts'
 import { readSpeech } from '../answers/speech.ts'
 
 const SPEAKER = /^## .+ {2}_\([\d:]*/
@@ -15,4 +16,12 @@ export function passagesIn(text: string, topic = ''): Passage[] {
     topic,
     ...(!one.who && { isWritten: true as const }),
   }))
+}
+
+/** The sentence that answers a question best. Whoever names a number is not helped by one about another. */
+export function findIn(texts: string[], question: string): string | undefined {
+  const numbers = question.match(/\d{2,}/g) ?? []
+  const passages = texts.flatMap((text) => passagesIn(text))
+  const fitting = passages.filter(({ text }) => numbers.every((number) => text.includes(number)))
+  return findAnswer(question, fitting)?.text
 }

@@ -1,15 +1,15 @@
-import { ordinal } from '../../../src/shared/calendar-words.ts'
-import { dueDate } from '../../../src/shared/due-dates.ts'
-import { fileMemory } from '../answers/memories.ts'
 import { upper } from '../answers/wording.ts'
+import { aboutFiles, isAboutFiles } from './attached-files.ts'
 import { whatIsOn } from './calendar.ts'
 import { emailAfter, minutesToShare, nextSteps, whatElseIsKnown } from './hand-off.ts'
 import { askForWord } from './held.ts'
 import { saveToKnowledge } from './knowledge.ts'
-import { aboutFiles, isAboutFiles, lookUp } from './look-up.ts'
+import { lookUp } from './look-up.ts'
+import { lunarDate } from './lunar-date.ts'
 import { aboutMeeting, changeSummary, isInMeeting } from './meetings.ts'
-import { call, doAndTell, type Move, resultOf } from './move.ts'
+import { doAndTell, type Move } from './move.ts'
 import { whatIsOpen, whatIsScheduled } from './open-matters.ts'
+import { forget, remember, takeNote } from './remembering.ts'
 import { eveningPreview, morningBrief, weeklyRecap } from './routines.ts'
 import type { Talk } from './talk.ts'
 
@@ -41,34 +41,13 @@ function agree({ before, chinese }: Talk): string {
     : 'Nothing waits for your go-ahead any more. Tell me again what to do.'
 }
 
-/** The name of a memory is in what a search for it finds. */
-function forget(talk: Talk, what: string): Move {
-  const found = resultOf(talk, 'search_memory')
-  if (found === undefined) return call('search_memory', { query: what })
-  const [, name] = /^- (\S+) \[/m.exec(found) ?? []
-  if (name) return doAndTell(talk, 'forget_memory', { name })
-  return talk.chinese ? '我没有记过这个。' : 'I have no memory of that.'
-}
-
-/** Facts about the user are handed over with the answer. */
-function takeNote({ chinese }: Talk, fact: string): string {
-  const memories = JSON.stringify({ items: [fileMemory(upper(fact))] })
-  return `${chinese ? '好的，我记下了。' : "Good to know. I'll keep that in mind."}\n\n\`\`\`memory\n${memories}\n\`\`\``
-}
-
-const MONTHS = ['正', '二', '三', '四', '五', '六', '七', '八', '九', '十', '冬', '腊']
-const DAYS = ['一', '二', '三', '四', '五', '六', '七', '八', '九', '十']
-
-function lunarDate(talk: Talk): Move {
-  const found = resultOf(talk, 'lunar_calendar')
-  if (found === undefined) {
-    return call('lunar_calendar', { action: 'convert', date: dueDate(talk.question)?.date })
-  }
-  const [, lunar, month = '', tens = '', day = '', more = ''] =
-    /农历.*?年(闰?(.+)月(.)(.))(?: \((.*)\))?/.exec(found) ?? []
-  if (talk.chinese || !lunar) return found.replace(/^\S+ = /, '')
-  const date = ['初', '十', '廿'].indexOf(tens) * 10 + DAYS.indexOf(day) + 1 || 10 * (DAYS.indexOf(tens) + 1)
-  return `That is the ${ordinal(date)} day of the ${ordinal(MONTHS.indexOf(month) + 1)} month in the Chinese calendar: ${lunar}${more && ` (${more})`}`
+function startRecording(talk: Talk): Move {
+  const meeting = talk.chinese ? { language: 'zh' } : {}
+  return doAndTell(talk, 'call_skill', {
+    skill_id: 'note-taker',
+    tool_name: 'start_session',
+    arguments: meeting,
+  })
 }
 
 /** English and Chinese words for it. The first rule whose words are found answers. */
@@ -92,7 +71,10 @@ const RULES: Rule[] = [
     move: say("You're welcome.", '不客气。'),
   },
   {
-    asks: [/^(?:no|never mind|cancel|leave it|don't)\b.{0,20}$/i, /^(?:不用|不要|算了|先不|取消).{0,8}$/],
+    asks: [
+      /^(?:no\b.{0,20}|never mind|leave it|cancel(?: that| it)?|don't)[.!]*$/i,
+      /^(?:(?:不用|不要|算了|先不).{0,6}|取消[吧。！]*)$/,
+    ],
     move: say('All right, everything stays as it is.', '好的，那就不动。'),
   },
   {
@@ -134,7 +116,7 @@ const RULES: Rule[] = [
       /^(.+?),? (?:please )?remember (?:that|this|it)[.!]?$/i,
       /^(?:请)?记住[:：，, ]?(.+)/,
     ],
-    move: simply('save_memory', (fact) => fileMemory(upper(fact))),
+    move: remember,
   },
   { asks: [/^(?:please )?forget (?:that |about )?(.+)/i, /^(?:请)?(?:忘掉|忘了|别记)(.+)/], move: forget },
   {
@@ -154,7 +136,7 @@ const RULES: Rule[] = [
   },
   {
     asks: [/\b(?:start|begin) (?:a |the )?record/i, /开始录|录一下/],
-    move: simply('call_skill', () => ({ skill_id: 'note-taker', tool_name: 'start_session', arguments: {} })),
+    move: startRecording,
   },
   {
     asks: [
@@ -192,7 +174,7 @@ const RULES: Rule[] = [
   { asks: [/lunar/i, /农历/], move: lunarDate },
   {
     asks: [
-      /\bwhat did \w+ (?:say|think|want)\b/i,
+      /\bwhat did \w+ (?:say|think|want)\b|说了(?:什么|啥)/i,
       /\b(?:meetings?|call|decided?|agreed?|action items?|summar\w+|promised?)\b/i,
       /会议|会上|[的次]会|决定|行动项|纪要|承诺|总结/,
     ],

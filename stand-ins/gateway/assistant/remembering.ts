@@ -1,0 +1,23 @@
+import { fileMemory } from '../answers/memories.ts'
+import { upper } from '../answers/wording.ts'
+import { call, doAndTell, type Move, resultOf } from './move.ts'
+import type { Talk } from './talk.ts'
+
+export function remember(talk: Talk, fact: string): Move {
+  return doAndTell(talk, 'save_memory', fileMemory(upper(fact)))
+}
+
+/** The name of a memory is in what a search for it finds. */
+export function forget(talk: Talk, what: string): Move {
+  const found = resultOf(talk, 'search_memory')
+  if (found === undefined) return call('search_memory', { query: what })
+  const [, name] = /^- (\S+) \[/m.exec(found) ?? []
+  if (name) return doAndTell(talk, 'forget_memory', { name })
+  return talk.chinese ? '我没有记过这个。' : 'I have no memory of that.'
+}
+
+/** Facts about the user are handed over with the answer. */
+export function takeNote({ chinese }: Talk, fact: string): string {
+  const memories = JSON.stringify({ items: [fileMemory(upper(fact))] })
+  return `${chinese ? '好的，我记下了。' : "Good to know. I'll keep that in mind."}\n\n\`\`\`memory\n${memories}\n\`\`\``
+}
