@@ -72,9 +72,17 @@ function inOrder(tasks: Schedule[], now: Date): Schedule[] {
 
 const isOver = (task: Schedule, now: Date) => ['done', 'missed'].includes(stateOf(task, now))
 
-/** A reminder is all in its title. */
+/** How the assistant begins the instruction of a reminder. */
+const OPENING = /^(?:remind (?:me|the user)|提醒(?:我|用户|你))[\s:：,，]*(?:(?:to|about|of|that)\s)?/i
+
+/** A reminder is mostly all in its title. */
 function hasMoreToSay({ title, instruction }: Schedule): boolean {
-  return wordsToSay(instruction) === null && instruction !== title
+  const words = (text: string) =>
+    text
+      .replace(OPENING, '')
+      .replace(/[.。]$/, '')
+      .toLowerCase()
+  return wordsToSay(instruction) === null && words(instruction) !== words(title)
 }
 
 function TaskRow({ task, now }: { task: Schedule; now: Date }) {

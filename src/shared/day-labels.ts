@@ -63,6 +63,11 @@ export function chineseDate(date: Date): string {
   return `${date.getMonth() + 1}月${date.getDate()}日`
 }
 
+/** "Sep 29" or "9月29日", where a screen speaks both languages. */
+export function shortDateIn(language: 'en' | 'zh', time: string | number): string {
+  return language === 'zh' ? chineseDate(new Date(time)) : shortDate(time)
+}
+
 /** "Tuesday, Sep 29". */
 export function longDate(date = new Date()): string {
   return write(date, { weekday: 'long', month: 'short', day: 'numeric' })

@@ -3,7 +3,7 @@
 import { RotateCw } from 'lucide-react'
 import { useState } from 'react'
 import type { AboutItem, AboutPage as Page } from '../../../src/shared/contract/memory.ts'
-import { shortDate } from '../../../src/shared/day-labels.ts'
+import { shortDateIn } from '../../../src/shared/day-labels.ts'
 import { atLocal } from '../../../src/shared/days.ts'
 import { useLanguage } from '../../app/interface-language.ts'
 import { Markdown } from '../../markdown/markdown.tsx'
@@ -43,7 +43,8 @@ const TEXTS = {
 export function AboutPage() {
   const { about, profile } = useAbout()
   const count = useMemories(({ items }) => items?.length ?? 0)
-  const texts = TEXTS[useLanguage()]
+  const language = useLanguage()
+  const texts = TEXTS[language]
   const hasLines = about !== null && about.sections.length > 0
   if (!hasLines && !profile && count < STARTER_UNDER) return null
   return (
@@ -60,7 +61,7 @@ export function AboutPage() {
       ) : profile ? (
         <>
           <Markdown content={profile.text} className="mt-2" />
-          <p className="mt-3 text-sm text-faint">{shortDate(profile.updatedAt)}</p>
+          <p className="mt-3 text-sm text-faint">{shortDateIn(language, profile.updatedAt)}</p>
         </>
       ) : (
         <p className="mt-1 text-muted">{texts.toCome}</p>
@@ -114,7 +115,8 @@ const PAGE_TEXTS = {
 function Lines({ page }: { page: Page }) {
   const { intro, sections, language, updatedAt } = page
   const [isWhole, setWhole] = useState(false)
-  const texts = TEXTS[useLanguage()]
+  const spoken = useLanguage()
+  const texts = TEXTS[spoken]
   const count = sections.flatMap(({ items }) => items).length
   const first = sections
     .slice(0, 1)
@@ -145,7 +147,7 @@ function Lines({ page }: { page: Page }) {
         </Button>
       )}
       <p className="mt-2 text-sm text-faint">
-        {texts.check} · {shortDate(updatedAt)}
+        {texts.check} · {shortDateIn(spoken, updatedAt)}
       </p>
     </>
   )
@@ -155,7 +157,11 @@ function Line({ item, language }: { item: AboutItem; language: Page['language'] 
   const { text, names, from, confirmed, date } = item
   const { comma, confirmed: confirmedText } = PAGE_TEXTS[language]
   const { open } = TEXTS[useLanguage()]
-  const origin = [from.join(comma), confirmed && confirmedText(confirmed), date && shortDate(atLocal(date))]
+  const origin = [
+    from.join(comma),
+    confirmed && confirmedText(confirmed),
+    date && shortDateIn(language, atLocal(date)),
+  ]
   return (
     <button
       type="button"

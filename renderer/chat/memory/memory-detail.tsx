@@ -2,7 +2,7 @@
 
 import { type FocusEvent, useEffect, useRef } from 'react'
 import type { MemoryEntry, MemoryType } from '../../../src/shared/contract/memory.ts'
-import { shortDate } from '../../../src/shared/day-labels.ts'
+import { shortDateIn } from '../../../src/shared/day-labels.ts'
 import { aboutFromSource } from '../../../src/shared/memory-source.ts'
 import { useLanguage } from '../../app/interface-language.ts'
 import { Markdown } from '../../markdown/markdown.tsx'
@@ -44,7 +44,7 @@ export function MemoryDetail({ memory }: { memory: MemoryEntry }) {
   const language = useLanguage()
   const texts = TEXTS[language]
   const isEditing = useOpenMemory(({ edit }) => edit !== null)
-  const origin = [aboutFromSource(source, language), shortDate(updatedAt)].filter(Boolean)
+  const origin = [aboutFromSource(source, language), shortDateIn(language, updatedAt)].filter(Boolean)
   return (
     <article className="select-text">
       <header className="flex items-center gap-2">

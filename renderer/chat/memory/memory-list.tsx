@@ -1,7 +1,7 @@
 import { Lock, Trash2 } from 'lucide-react'
 import { memo, useId, useMemo } from 'react'
 import type { MemoryMeta } from '../../../src/shared/contract/memory.ts'
-import { shortDate } from '../../../src/shared/day-labels.ts'
+import { shortDateIn } from '../../../src/shared/day-labels.ts'
 import { aboutFromSource } from '../../../src/shared/memory-source.ts'
 import { type Language, useLanguage } from '../../app/interface-language.ts'
 import { IconButton } from '../../ui/icon-button.tsx'
@@ -102,7 +102,7 @@ function originOf(memory: MemoryMeta, language: Language): string {
   const { unconfirmed, confirmed } = TEXTS[language]
   return [
     aboutFromSource(source, language),
-    shortDate(updatedAt),
+    shortDateIn(language, updatedAt),
     status && unconfirmed,
     evidence > 1 && confirmed(evidence),
   ]
