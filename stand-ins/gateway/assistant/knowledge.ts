@@ -6,7 +6,7 @@ import type { Talk } from './talk.ts'
 export function saveToKnowledge(talk: Talk): Move {
   const { question, files, before, chinese } = talk
   const given = /[:：]\s*([\s\S]+)$/.exec(question)?.[1]
-  if (!given && files.some(({ text }) => text !== null)) return doAndTell(talk, 'add_file_to_knowledge', {})
+  if (!given && files.length > 0) return doAndTell(talk, 'add_file_to_knowledge', {})
   const title = titleIn(question)
   if (talk.hasPicture || (!given && talk.seesPicture)) {
     return doAndTell(talk, 'save_to_knowledge', {

@@ -18,9 +18,9 @@ export function passagesIn(text: string, topic = ''): Passage[] {
   }))
 }
 
-/** The sentence that answers a question best. Whoever names a number is not helped by one about another. */
+/** The sentence that answers a question best. Whoever asks about "valve 150" is not helped by one about "150 bar". */
 export function findIn(texts: string[], question: string): string | undefined {
-  const numbers = question.match(/\d{2,}/g) ?? []
+  const numbers = question.match(/(?:\p{L}{4,} )?\d{2,}/gu) ?? []
   const passages = texts.flatMap((text) => passagesIn(text))
   const fitting = passages.filter(({ text }) => numbers.every((number) => text.includes(number)))
   return findAnswer(question, fitting)?.text

@@ -157,7 +157,11 @@ export function tell(done: Done, chinese: boolean): string {
     }
     return line.replace(/\s*\(?\bid: [\w-]+\)?/g, '')
   })
-  return lines.join('\n')
+  // Each on a line of its own, as the items of a list are.
+  return lines
+    .map((line) => (/^- |^$/.test(line) ? line : `${line}  `))
+    .join('\n')
+    .trimEnd()
 }
 
 function whenOf(args: Done['args'], next: string, chinese: boolean): string {

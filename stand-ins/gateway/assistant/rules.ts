@@ -12,6 +12,7 @@ import { whatIsOpen, whatIsScheduled } from './open-matters.ts'
 import { forget, remember, takeNote } from './remembering.ts'
 import { eveningPreview, morningBrief, weeklyRecap } from './routines.ts'
 import type { Talk } from './talk.ts'
+import { weatherIn } from './weather.ts'
 
 // What the assistant does about a message: it calls tools, reads what they bring, and answers. No rule understands a
 // sentence; each knows the words by which people ask for one thing.
@@ -159,15 +160,15 @@ const RULES: Rule[] = [
   { asks: [/follow up on|\bmy (?:to-?dos|list)\b|still open/i, /要跟进|待办有|还没完成/], move: whatIsOpen },
   {
     asks: [
-      /\bweather\b.*?\bin ([\p{L} ]+?)(?: (?:today|tomorrow|this \w+))?\W*$/iu,
+      /\b(?:weather|rain|snow|cold|warm)\b.*?\bin ([\p{L} ]+?)(?: (?:today|tomorrow|this \w+))?\W*$/iu,
       /(?:今天|明天|这周)?(?!今天|明天|这周)(\p{Script=Han}{2,4}?)(?:的|今天|明天|这周)*天气/u,
     ],
-    move: simply('get_weather', (place) => ({ place: place.trim() })),
+    move: weatherIn,
   },
   {
     asks: [/\bweather\b/i, /天气/],
     move: say(
-      "For which place? Ask me “What's the weather in Berlin?”",
+      "For which place? Ask me, for example: “What's the weather in Berlin?”",
       '哪个城市？比如：「北京天气怎么样？」',
     ),
   },

@@ -1,0 +1,13 @@
+import { dueDate, dueLabel } from '../../../src/shared/due-dates.ts'
+import { doAndTell, type Move } from './move.ts'
+import type { Talk } from './talk.ts'
+
+/** Of one day when the question names one, else of the days that come. */
+export function weatherIn(talk: Talk, place: string): Move {
+  const answer = doAndTell(talk, 'get_weather', { place: place.trim() })
+  const day = dueDate(talk.question)?.date
+  if (typeof answer !== 'string' || !day) return answer
+  const { text } = dueLabel(day, undefined, talk.chinese)
+  const line = answer.split('\n').find((one) => one.startsWith(`- ${text}`))
+  return line?.slice(2) ?? answer
+}
