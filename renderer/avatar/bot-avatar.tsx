@@ -5,12 +5,13 @@ import { classes } from '../ui/classes.ts'
 import { Logo } from '../ui/logo.tsx'
 import { currentFace, watchFace } from './face.ts'
 
-/** `size` is that of the mark in the middle; the circle is 6 px wider. */
+/** `size` is that of the mark in the middle; the circle is 6 px wider. It is not read aloud: the name stands beside it. */
 export function BotAvatar({ size = 16, className }: { size?: number; className?: string }) {
   const face = useSyncExternalStore(watchFace, currentFace)
   if (face.kind === 'mark') return <Logo size={size} className={classes('shrink-0 text-accent', className)} />
   return (
     <span
+      aria-hidden
       className={classes(
         'inline-flex shrink-0 items-center justify-center overflow-hidden rounded-full',
         face.kind !== 'photo' && 'bg-accent/12 dark:bg-accent/35',
@@ -22,7 +23,7 @@ export function BotAvatar({ size = 16, className }: { size?: number; className?:
       {'src' in face && (
         <img
           src={face.src}
-          alt="Ombrel"
+          alt=""
           draggable={false}
           className={classes('size-full', face.kind === 'animal' ? 'object-contain p-0.5' : 'object-cover')}
         />

@@ -43,7 +43,7 @@ function readReply({ content, suggestions = [] }: ChatRow): { text: string; chip
 export function AssistantName({ isAtWork, children }: { isAtWork?: boolean; children?: ReactNode }) {
   return (
     <p className="mb-1.5 flex items-center gap-2 font-medium text-ink">
-      <span aria-hidden className={classes('flex', isAtWork && 'animate-breathe')}>
+      <span className={classes('flex', isAtWork && 'animate-breathe')}>
         <BotAvatar size={18} />
       </span>
       Ombrel
