@@ -8,7 +8,7 @@ import { showFailure } from '../app/toast.tsx'
 import { Button } from '../ui/button.tsx'
 import { useNow } from '../ui/use-now.ts'
 import { type ChatRow, isBusy, isChinese, rowWithChips, unansweredRow, useChat } from './chat-state.ts'
-import { sendAgain } from './composer/send-draft.ts'
+import { notSentText, sendAgain } from './composer/send-draft.ts'
 import { MessageRow } from './message-row.tsx'
 import { useReadingPlace } from './reading-place.ts'
 import { RunningRow } from './running-row.tsx'
@@ -123,7 +123,7 @@ function Retry() {
   async function retry(row: ChatRow) {
     // Its pictures may take a moment to come.
     setPressed(true)
-    await sendAgain(row).catch((error) => showFailure(error, "That didn't send — try once more."))
+    await sendAgain(row).catch((error) => showFailure(error, notSentText()))
     setPressed(false)
   }
 

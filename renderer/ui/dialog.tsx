@@ -72,21 +72,27 @@ export function Dialog({
                 {footer && (
                   <footer className="flex justify-end gap-2 border-t border-line px-5 py-3">{footer}</footer>
                 )}
-                {/* Last, so that the focus starts in the dialog's own content. */}
-                <Parts.Close asChild>
-                  <IconButton
-                    label="Close"
-                    size="sm"
-                    icon={<X size={15} />}
-                    className="absolute top-4 right-3.5"
-                  />
-                </Parts.Close>
+                <CloseCross className="top-4" />
               </>
             )}
           </Parts.Content>
         </Parts.Overlay>
       </Parts.Portal>
     </Parts.Root>
+  )
+}
+
+/** Stands last in what it closes, so that the focus starts in the content. */
+export function CloseCross({ className }: { className: string }) {
+  return (
+    <Parts.Close asChild>
+      <IconButton
+        label="Close"
+        size="sm"
+        icon={<X size={15} />}
+        className={classes('absolute right-3.5', className)}
+      />
+    </Parts.Close>
   )
 }
 

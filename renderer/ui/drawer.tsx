@@ -1,11 +1,11 @@
 // A part of the application that is looked into beside what one does, such as a list that belongs to the screen. It comes
 // in from the right and goes with Escape, its cross or a press outside.
 
-import { ArrowLeft, X } from 'lucide-react'
+import { ArrowLeft } from 'lucide-react'
 import { Dialog as Parts } from 'radix-ui'
 import { type ReactNode, useEffect, useLayoutEffect, useRef } from 'react'
 import { classes } from './classes.ts'
-import { useManners } from './dialog.tsx'
+import { CloseCross, useManners } from './dialog.tsx'
 import { IconButton } from './icon-button.tsx'
 
 interface DrawerProps {
@@ -76,15 +76,7 @@ export function Drawer({ onClose, title, lang, actions, foot, inner, children }:
             </div>
             {inner && <Inner title={inner.title}>{inner.content}</Inner>}
           </div>
-          {/* Last, so that the focus starts in the drawer's own content. */}
-          <Parts.Close asChild>
-            <IconButton
-              label="Close"
-              size="sm"
-              icon={<X size={15} />}
-              className="absolute top-3.5 right-3.5"
-            />
-          </Parts.Close>
+          <CloseCross className="top-3.5" />
         </Parts.Content>
       </Parts.Portal>
     </Parts.Root>

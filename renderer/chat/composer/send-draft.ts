@@ -41,11 +41,12 @@ export async function send({ text, images = [], files = [] }: Partial<Draft>): P
     // Such as a folder, or what has been moved away meanwhile.
     tellLeftOut(files.filter(({ name }) => !kept.some((copy) => copy.name === name)))
   } catch (error) {
-    const fallback = isChinese(useChat.getState())
-      ? '这条没发出去，再试一次。'
-      : "That didn't send — try once more."
-    changeRow(ownTs, { isSending: false, problem: friendlyError(error, fallback) })
+    changeRow(ownTs, { isSending: false, problem: friendlyError(error, notSentText()) })
   }
+}
+
+export function notSentText(): string {
+  return isChinese(useChat.getState()) ? '这条没发出去，再试一次。' : "That didn't send — try once more."
 }
 
 /** Sends a message again as it was. */

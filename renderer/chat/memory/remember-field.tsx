@@ -7,9 +7,6 @@ import { IconButton } from '../../ui/icon-button.tsx'
 import { isSubmitEnter } from '../../ui/submit-enter.ts'
 import { rememberSentence, useSentence } from './remember.ts'
 
-/** The core keeps no more. */
-const LONGEST_SENTENCE = 1000
-
 const TEXTS = {
   en: {
     placeholder: 'Tell Ombrel something to remember…',
@@ -40,7 +37,6 @@ export function RememberField({ ref }: { ref: Ref<HTMLInputElement> }) {
         label={texts.placeholder}
         placeholder={texts.placeholder}
         hint={<span role="status">{running ?? texts.hint}</span>}
-        maxLength={LONGEST_SENTENCE}
         value={text}
         // Not disabled, which would take the focus away.
         readOnly={isSaving}

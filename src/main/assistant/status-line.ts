@@ -1,5 +1,5 @@
-import { isChinese } from './reply-language.ts'
-import type { Args, Line, Tool } from './tools/tool.ts'
+import { isChinese, type Line } from './reply-language.ts'
+import type { Args, Tool } from './tools/tool.ts'
 import type { Turn } from './turn.ts'
 
 const WORKING: Line = { en: 'Working on it…', zh: '正在处理…' }

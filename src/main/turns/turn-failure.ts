@@ -2,7 +2,7 @@
 
 import { MODEL_FAILURES, type ModelFailure, modelFailure } from '../../shared/model-failure.ts'
 import { errMsg } from '../../shared/text.ts'
-import type { Line } from '../assistant/tools/tool.ts'
+import type { Line } from '../assistant/reply-language.ts'
 import { isNetworkError } from '../gateway/online.ts'
 
 export const CANCELLED: Line = { en: 'Cancelled.', zh: '已取消。' }

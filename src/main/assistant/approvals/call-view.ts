@@ -2,10 +2,10 @@
 
 import { text } from '../../../shared/untrusted.ts'
 import { validateSpec } from '../../tasks/schedules/schedule-spec.ts'
+import type { Line } from '../reply-language.ts'
 import { isGoogleRun } from '../tools/google-calls.ts'
 import { withLocalTime } from '../tools/schedule-timing.ts'
 import { parseSkillCall } from '../tools/skill-calls.ts'
-import type { Line } from '../tools/tool.ts'
 import type { ToolCall } from '../turn.ts'
 import { fieldLines, shown, shownInOneLine } from './call-fields.ts'
 import { googleShortcut } from './preparable.ts'

@@ -1,9 +1,9 @@
 // What the assistant may prepare while nobody is there. Nothing that deletes or changes what the user has.
 
 import { trimmed } from '../../../shared/untrusted.ts'
+import type { Line } from '../reply-language.ts'
 import { isGoogleRun } from '../tools/google-calls.ts'
 import { parseSkillCall, type SkillCall } from '../tools/skill-calls.ts'
-import type { Line } from '../tools/tool.ts'
 import type { ToolCall } from '../turn.ts'
 
 const BUILT_IN = ['add_todo', 'schedule_task']

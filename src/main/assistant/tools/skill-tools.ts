@@ -8,6 +8,7 @@ import { startRecording } from '../../recording/start-stop.ts'
 import { markAppAssistantEnd } from '../../recording/unexpected-end.ts'
 import { skillBlockReason } from '../../service/skills.ts'
 import { AnswerLost, mcpToolCall } from '../../service/tool-client.ts'
+import type { Line } from '../reply-language.ts'
 import { noteOthersWords } from '../trust/others-words.ts'
 import { readsGoogleDocument } from './google-calls.ts'
 import {
@@ -19,7 +20,7 @@ import {
   skillToolWrites,
   staysWithUser,
 } from './skill-calls.ts'
-import { type Args, cut, did, didNot, type Line, type Tool, type ToolResult, unsure } from './tool.ts'
+import { type Args, cut, did, didNot, type Tool, type ToolResult, unsure } from './tool.ts'
 
 const CATALOGUE_MS = 15_000
 const CALL_MS = 90_000

@@ -1,14 +1,9 @@
 import { excerpt } from '../../../shared/text.ts'
+import type { Line } from '../reply-language.ts'
 import type { Turn } from '../turn.ts'
 
 /** What a model sent, so each field is read with `shared/untrusted.ts`. */
 export type Args = Record<string, unknown>
-
-/** A line for the user, in the two languages of the chat. */
-export interface Line {
-  en: string
-  zh: string
-}
 
 /** All that there is to say about a tool, in one place. */
 export interface Tool {

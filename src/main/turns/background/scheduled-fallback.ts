@@ -1,7 +1,7 @@
 // What the user gets when the assistant could not carry out a scheduled task.
 
 import type { Schedule } from '../../../shared/contract/schedules.ts'
-import type { Line } from '../../assistant/tools/tool.ts'
+import type { Line } from '../../assistant/reply-language.ts'
 import { knownReason } from '../turn-failure.ts'
 
 /** A routine can be run between its times; what came once is no longer in any list. */

@@ -31,8 +31,9 @@ export function whichMeeting(message: string, meetings: Recorded[], now = Date.n
   if (pool.length === 1) return one(pool[0]!, `the only meeting ${narrowedBy || 'that fits'}`)
 
   const names = namesIn(message, pool)
+  const asked = topicOf(message)
   const fits = pool
-    .map((meeting) => fitOf(meeting, message, names, now))
+    .map((meeting) => fitOf(meeting, asked, names, now))
     .sort((one, other) => other.score - one.score)
   const [best, second] = fits as [Fit, Fit]
   if (asksForLatest(message)) {
@@ -56,8 +57,9 @@ export function meansEarlier(message: string, meetings: Recorded[], now = Date.n
   const window = dateWindow(message, now)
   if ((window && window.to < now) || asksForLatest(message)) return true
   const names = namesIn(message, meetings)
+  const asked = topicOf(message)
   // A single word of a title, such as "price", may come up in any meeting.
-  return meetings.some((meeting) => fitOf(meeting, message, names, now).said > 1)
+  return meetings.some((meeting) => fitOf(meeting, asked, names, now).said > 1)
 }
 
 function one(meeting: Recorded, why: string): MeantMeeting {
@@ -114,10 +116,9 @@ interface Fit {
 const NAME_WEIGHT = 3
 const MOST_TOPIC_WEIGHT = 4
 
-function fitOf(meeting: Recorded, message: string, names: string[], now: number): Fit {
+function fitOf(meeting: Recorded, asked: Set<string>, names: string[], now: number): Fit {
   const { title, preview = '', participants } = meeting
   const named = names.filter((name) => [title, ...participants].some((text) => mentionsName(text, name)))
-  const asked = topicOf(message)
   const sharedWith = (text: string) => [...topicOf(text)].filter((term) => asked.has(term)).length
   const topic = sharedWith(`${title} ${preview}`)
   const age = now - startOf(meeting)
