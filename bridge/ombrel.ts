@@ -3,8 +3,10 @@
 import type { CalendarSource } from '../src/shared/contract/calendar.ts'
 import type { EventName, PushedEvents } from '../src/shared/contract/events.ts'
 import type { KnowledgeScope } from '../src/shared/contract/meetings.ts'
+import type { LiveActionFeedback, LiveActionSuggestion } from '../src/shared/contract/recording.ts'
 import type { Channel, Requests } from '../src/shared/contract/requests.ts'
 import type { ScheduleChange } from '../src/shared/contract/schedules.ts'
+import type { ShareOptions, ShareTarget } from '../src/shared/contract/sharing.ts'
 
 /** How requests and events travel between a page and the core. */
 export interface Transport {
@@ -86,6 +88,25 @@ export function createBridge(transport: Transport) {
       onInterim: pushed('recording:interim'),
       onAutoEnd: pushed('recording:autoEnd'),
       onNotesChanged: pushed('recording:notesChanged'),
+      wrapUpToChat: request('recording:wrapUpToChat'),
+    },
+    screenText: {
+      state: request('screenText:state'),
+      set: request('screenText:set'),
+      allow: request('screenText:allow'),
+      front: request('screenText:front'),
+      onState: pushed('screenText:state'),
+      sharing: request('live:sharing'),
+      onSharing: pushed('live:sharing'),
+    },
+    speakers: {
+      diagnose: request('speakers:diagnose'),
+    },
+    liveActions: {
+      detect: request('liveActions:detect'),
+      run: request('liveActions:run'),
+      feedback: (feedback: LiveActionFeedback, s: LiveActionSuggestion, finalTitle?: string) =>
+        ask('liveActions:feedback', { feedback, s, finalTitle }),
     },
     live: {
       open: request('live:open'),
@@ -225,6 +246,16 @@ export function createBridge(transport: Transport) {
     dictation: {
       trigger: request('dictation:trigger'),
       setInteractive: request('dictation:setInteractive'),
+      state: request('dictation:state'),
+      confirm: request('dictation:confirm'),
+      cancel: request('dictation:cancel'),
+      onState: pushed('dictation:stateChanged'),
+    },
+    history: {
+      list: request('history:list'),
+      retry: request('history:retry'),
+      remove: request('history:remove'),
+      onChanged: signal('history:changed'),
     },
     wiki: {
       list: request('wiki:list'),
@@ -316,10 +347,28 @@ export function createBridge(transport: Transport) {
       setOffer: request('notes:setOffer'),
       plan: request('notes:plan'),
       dismiss: request('notes:dismiss'),
+      send: request('notes:send'),
+      cancel: request('notes:cancel'),
+      pending: request('notes:pending'),
+      onQueued: pushed('notes:queued'),
+      onCancelled: pushed('notes:cancelled'),
       onSent: pushed('notes:sent'),
     },
     share: {
       status: (sourceKey: string) => ask('share:status', { sourceKey }),
+      send: (target: ShareTarget, recipients: string[], options: ShareOptions = {}) =>
+        ask('share:send', { target, recipients, options }),
+      update: (target: ShareTarget) => ask('share:update', { target }),
+      resend: (id: string, email: string) => ask('share:resend', { id, email }),
+      removeRecipient: (id: string, email: string) => ask('share:removeRecipient', { id, email }),
+      revoke: (id: string) => ask('share:revoke', { id }),
+      senderName: request('share:senderName'),
+      people: (q: string) => ask('share:people', { q }),
+      getDiscoverable: request('share:getDiscoverable'),
+      setDiscoverable: (on: boolean) => ask('share:setDiscoverable', { on }),
+      pull: request('share:pull'),
+      copy: (relPath: string, toWiki: string) => ask('share:copy', { relPath, toWiki }),
+      onChanged: signal('share:changed'),
       onOpenShared: signal('open-shared'),
     },
     account: {

@@ -2,6 +2,7 @@
 
 import type { BannerEvents } from './calendar.ts'
 import type { ChatEvents } from './chat.ts'
+import type { DictationEvents } from './dictation.ts'
 import type { KnowledgeEvents } from './knowledge.ts'
 import type { MeetingEvents } from './meetings.ts'
 import type { MemoryEvents } from './memory.ts'
@@ -18,6 +19,7 @@ export interface PushedEvents
     SharingEvents,
     RecordingEvents,
     BannerEvents,
+    DictationEvents,
     KnowledgeEvents,
     ChatEvents,
     MemoryEvents,

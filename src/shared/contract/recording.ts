@@ -74,6 +74,94 @@ export interface SessionDocHit {
   score: number
 }
 
+/** What is read off the meeting's screen while it is recorded. */
+export interface ScreenTextState {
+  sessionId: string
+  on: boolean
+  /** Looks taken. */
+  frames: number
+  /** Lines kept. */
+  lines: number
+  /** The title of the window that is read, else its application's name. */
+  window?: string
+  /** No meeting application was on screen: the window in front was read. */
+  frontWindow?: boolean
+  /** The user lets the window in front be read in this meeting. */
+  allowFront?: boolean
+  /** The last look found no window to read. */
+  idle?: boolean
+  /** The first look is still under way. */
+  warming?: boolean
+  /** A sentence for the user. */
+  error?: string
+  lastAt?: string
+  needsPermission?: boolean
+}
+
+/** Who shares the screen in the running meeting, as far as its application shows it. */
+export interface LiveSharing {
+  sessionId: string
+  on: boolean
+  /** Empty when unknown. */
+  who: string
+  /** Ombrel may look at the meeting application's labels. */
+  axAvailable: boolean
+}
+
+/** Why the names of speakers show or don't. */
+export interface SpeakerDiagnosis {
+  /** The file with what the meeting application's window says. */
+  path: string
+  /** The running meeting applications. */
+  running: string[]
+  windows: string
+  lines: number
+  markerLines: string[]
+  /** Who was marked as speaking lately. */
+  names: string[]
+  /** A sentence for the user. */
+  verdict: string
+}
+
+/** A line of the transcript that may hold a commitment. */
+export interface LiveActionInput {
+  /** The window's own name for the line. */
+  key: string
+  text: string
+  /** The lines before, as "speaker: text", joined by " / ". */
+  prev?: string
+  /** "mic" for the user's own microphone. */
+  channel: string
+  speaker?: string
+}
+
+export interface LiveActionSuggestion {
+  key: string
+  type: 'meeting' | 'remind' | 'todo'
+  title: string
+  /** "YYYY-MM-DDTHH:MM" on the user's clock. */
+  whenISO: string | null
+  /** What the user still has to say. */
+  missing: 'when'[]
+  sourceText: string
+  /** Who owes it. */
+  owner: 'me' | 'other' | 'unclear'
+  forMe: boolean
+  /** From 0 to 1. */
+  confidence: number
+  /** Names in the title that may have been misheard. */
+  uncertainTerms: string[]
+  speaker: string
+}
+
+export interface LiveActionResult {
+  ok: boolean
+  /** A sentence for the card. */
+  message: string
+}
+
+export type LiveActionFeedback = 'accepted' | 'edited' | 'dismissed' | 'expired'
+
 export interface RecordingNotice {
   /** A sentence for the user. */
   text: string
@@ -111,6 +199,23 @@ export interface RecordingRequests {
   'consent:info': () => ConsentPayload | null
   'consent:decide': (ok: boolean, options?: { everyTime?: boolean }) => void
   'consent:endRecording': (id: string) => void
+  /** Posts the meeting's wrap-up into the chat, once. */
+  'recording:wrapUpToChat': (id: string) => void
+  'live:sharing': () => LiveSharing | null
+  'screenText:state': (id: string) => ScreenTextState
+  'screenText:set': (id: string, on: boolean) => ScreenTextState
+  /** Asks for the permission to read the screen, and begins once it is granted. */
+  'screenText:allow': (id: string) => ScreenTextState
+  /** Lets the window in front be read while no meeting application is on screen. */
+  'screenText:front': (id: string, allow: boolean) => ScreenTextState
+  'speakers:diagnose': () => SpeakerDiagnosis
+  'liveActions:detect': (line: LiveActionInput) => LiveActionSuggestion | null
+  'liveActions:run': (suggestion: LiveActionSuggestion) => LiveActionResult
+  'liveActions:feedback': (input: {
+    feedback: LiveActionFeedback
+    s: LiveActionSuggestion
+    finalTitle?: string
+  }) => void
 }
 
 export interface RecordingEvents {
@@ -122,4 +227,6 @@ export interface RecordingEvents {
   /** Another window stores these notes. */
   'recording:notesChanged': [notes: { id: string; text: string }]
   'consent:payload': [payload: ConsentPayload]
+  'live:sharing': [sharing: LiveSharing]
+  'screenText:state': [state: ScreenTextState]
 }
