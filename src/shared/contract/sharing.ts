@@ -21,6 +21,9 @@ export interface ShareRecord {
   updatedAt: string
   /** The notes went out as an e-mail. */
   notesEmail?: true
+  /** What everybody who has the meeting's recap got besides, and keeps getting unless a target says otherwise. */
+  includeNotes?: true
+  includeTranscript?: true
 }
 
 interface SharePerson {
