@@ -7,6 +7,7 @@ import { START_CANCELLED_PREFIX, startFailureText } from '../../shared/start-fai
 import { runningWork } from '../foundation/running-work.ts'
 import { reportError } from '../gateway/error-reports.ts'
 import { isOnlineQuick, probeGateway } from '../gateway/online.ts'
+import { captureInvite } from '../google/capture-invite.ts'
 import { assertSafeId, closeSessionOnDisk } from '../meetings/meeting-folders.ts'
 import { deleteMeeting } from '../meetings/meeting-store.ts'
 import { storeMeetingType } from '../meetings/meeting-type.ts'
@@ -29,6 +30,8 @@ import { failStartShell, forgetStartShell, openStartShell, showFailedStart } fro
 import { queueSummary } from './summary-queue.ts'
 
 const PROBE_MS = 2500
+/** The calendar is asked of the service too, which still has its hands full. */
+const INVITE_DELAY_MS = 2500
 
 const ALREADY_RECORDING = "You're already recording — the live window is open."
 
@@ -133,6 +136,7 @@ function begin(answer: StartAnswer, title: string, options: RecordingStartOption
     )
   }
   if (meetingType && meetingType !== 'general') void storeMeetingType(id, meetingType)
+  if (meetingType !== 'memo') setTimeout(captureInvite, INVITE_DELAY_MS, id, title).unref()
   noteActivity()
   // Other starts take what was usual, which makes it no more of a habit.
   if (source === 'setup') noteMeetingSetup(options)

@@ -1,0 +1,62 @@
+// The Mac's own calendar lists events without their people, who have to be asked for one event at a time.
+
+import type { CalendarEvent } from '../../shared/contract/calendar.ts'
+import type { Invitee } from '../../shared/invitees.ts'
+import { list, record, trimmed } from '../../shared/untrusted.ts'
+import { getIdentity } from '../service/local-service.ts'
+import { callSkill } from '../service/skills.ts'
+import { isOnNow } from './pick-event.ts'
+
+const TIMEOUT_MS = 15_000
+const MOST_ASKED = 4
+const MOST_INVITEES = 60
+const NAME_CHARS = 200
+/** Inside a company an address needs no dot. */
+const ADDRESS = /^[^\s@]+@[^\s@]+$/
+
+/** The events, those that are on now with their people as far as the calendar tells them. */
+export async function withAppleAttendees(events: CalendarEvent[], now: number): Promise<CalendarEvent[]> {
+  const lacking = events.filter((event) => event.id && !event.invitees?.length && isOnNow(event, now))
+  if (lacking.length === 0) return events
+  const { email } = await getIdentity()
+  const known = new Map<CalendarEvent, Invitee[]>()
+  for (const event of lacking.slice(0, MOST_ASKED)) known.set(event, await attendeesOf(event.id!, email))
+  return events.map((event) => (known.get(event)?.length ? { ...event, invitees: known.get(event) } : event))
+}
+
+async function attendeesOf(eventId: string, ownAddress: string | undefined): Promise<Invitee[]> {
+  try {
+    const question = { event_uid: eventId }
+    const answer = await callSkill('apple-calendar', 'list_attendees', question, { timeoutMs: TIMEOUT_MS })
+    return appleInvitees(record(answer).attendees, ownAddress)
+  } catch {
+    return []
+  }
+}
+
+/** The user is among them in any case: the calendar is theirs. */
+function appleInvitees(attendees: unknown, ownAddress = ''): Invitee[] {
+  const own = ownAddress.trim().toLowerCase()
+  const invitees = list(attendees)
+    .flatMap((attendee) => invitee(record(attendee), own))
+    .slice(0, MOST_INVITEES)
+  if (invitees.length === 0 || invitees.some(({ self }) => self)) return invitees
+  return [...invitees, { name: '', self: true }]
+}
+
+function invitee(
+  { display_name, email, participation_status }: Record<string, unknown>,
+  own: string,
+): Invitee[] {
+  const address = trimmed(email).toLowerCase()
+  const name = trimmed(display_name)
+  if (!name && !address) return []
+  return [
+    {
+      name: name.toLowerCase() === address ? '' : name.slice(0, NAME_CHARS),
+      ...(ADDRESS.test(address) && { email: address }),
+      ...(own && address === own && { self: true }),
+      ...(trimmed(participation_status).toLowerCase() === 'declined' && { declined: true }),
+    },
+  ]
+}

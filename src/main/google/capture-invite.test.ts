@@ -1,0 +1,74 @@
+import { existsSync } from 'node:fs'
+import { homedir } from 'node:os'
+import { beforeEach, expect, test } from 'vitest'
+import { useBareDesktop } from '../../testing/bare-desktop.ts'
+import { useFreshHome } from '../../testing/fresh-home.ts'
+import { answer, requests, useLocalPrograms } from '../../testing/local-programs.ts'
+import { readData, storeMeeting } from '../../testing/stored-meeting.ts'
+import { folderForId, readSession } from '../meetings/meeting-folders.ts'
+import { captureInvite } from './capture-invite.ts'
+import { setSource } from './upcoming.ts'
+
+useFreshHome()
+useBareDesktop()
+useLocalPrograms()
+
+const id = '2026-10-08/10-00-00_sync'
+const MINUTE_MS = 60_000
+const from = (minutes: number) => new Date(Date.now() + minutes * MINUTE_MS).toISOString()
+const on = (uid: string, title: string) => ({ uid, title, start_date: from(-1), end_date: from(30) })
+const bo = { display_name: 'Bo', email: 'Bo@a.example', participation_status: 'accepted' }
+
+/** The Mac's calendar: its events, who is invited to each, and what happens while it looks. */
+function playCalendar(events: object[], attendees: Record<string, unknown>, meanwhile = () => {}): void {
+  answer('POST /mcp', ({ body }) => {
+    const { tool_name, arguments: asked } = JSON.parse(body).params.arguments
+    if (tool_name === 'list_attendees') meanwhile()
+    const result = tool_name === 'list_upcoming' ? events : { attendees: attendees[asked.event_uid] }
+    return { body: { result: { content: [{ type: 'text', text: JSON.stringify(result) }] } } }
+  })
+}
+
+beforeEach(() => {
+  setSource('apple')
+  answer('GET /v1/me', { body: { signed_in: true, user_id: 'u', email: 'Me@a.example' } })
+})
+
+test('a recording without a name gets that of its event, and keeps whom it invited', async () => {
+  storeMeeting(id, { title: 'Zoom meeting' })
+  const attendees = [
+    { display_name: 'me@a.example', email: 'ME@a.example' },
+    bo,
+    { display_name: 'Cy', email: 'cy@intranet', participation_status: 'Declined' },
+    { display_name: ' ', email: '' },
+  ]
+  playCalendar([on('e1', 'x'.repeat(200))], { e1: attendees })
+  await captureInvite(id, 'Zoom meeting')
+  expect(readSession(folderForId(id))?.title).toBe('x'.repeat(120))
+  expect(JSON.parse(readData(`data/note-taking/${id}/invite.json`))).toMatchObject({
+    eventId: 'e1',
+    invitees: [
+      { name: '', email: 'me@a.example', self: true },
+      { name: 'Bo', email: 'bo@a.example' },
+      { name: 'Cy', email: 'cy@intranet', declined: true },
+    ],
+  })
+})
+
+test('the name that the user gives while the calendar is being asked stays', async () => {
+  storeMeeting(id, { title: 'Meeting' })
+  playCalendar([on('e1', 'Design sync')], { e1: [bo] }, () => storeMeeting(id, { title: 'Budget with Bo' }))
+  await captureInvite(id, 'Meeting')
+  expect(readSession(folderForId(id))?.title).toBe('Budget with Bo')
+  expect(readData(`data/note-taking/${id}/invite.json`)).toContain('bo@a.example')
+})
+
+test('few events are asked for their people, and a meeting that is gone does not come back', async () => {
+  playCalendar(
+    Array.from({ length: 6 }, (_, number) => on(`e${number}`, `Event ${number}`)),
+    { e3: [bo], e4: [bo] },
+  )
+  await captureInvite(id, 'Event 4')
+  expect(requests.filter(({ body }) => body.includes('list_attendees'))).toHaveLength(4)
+  expect(existsSync(`${homedir()}/.ombrel/data/note-taking`)).toBe(false)
+})

@@ -1,0 +1,34 @@
+import { isAutoMeetingTitle } from '../../shared/meeting-titles.ts'
+import { errMsg } from '../../shared/text.ts'
+import { getCalendarSource } from '../foundation/settings.ts'
+import { storeInvite } from '../meetings/invite.ts'
+import { folderForId, readSession } from '../meetings/meeting-folders.ts'
+import { setMeetingTitle } from '../meetings/meeting-store.ts'
+import { withAppleAttendees } from './apple-attendees.ts'
+import { pickEvent } from './pick-event.ts'
+import { getUpcoming } from './upcoming.ts'
+
+const TITLE_CHARS = 120
+const UNTITLED = '(No title)'
+
+/** Keeps with a meeting that has just begun which event of the calendar it is, and names it after that. Never fails. */
+export async function captureInvite(id: string, title: string): Promise<void> {
+  try {
+    const { events } = await getUpcoming()
+    const now = Date.now()
+    const isApple = getCalendarSource() === 'apple'
+    const event = pickEvent(isApple ? await withAppleAttendees(events, now) : events, now, title)
+    if (!event) return
+    storeInvite(id, {
+      eventId: event.id,
+      title: event.title,
+      startISO: event.startISO,
+      invitees: event.invitees!,
+    })
+    // The calendar can take a minute to answer, and the user may have named the meeting meanwhile.
+    const isUnnamed = isAutoMeetingTitle(readSession(folderForId(id))?.title ?? '')
+    if (isUnnamed && event.title !== UNTITLED) await setMeetingTitle(id, event.title.slice(0, TITLE_CHARS))
+  } catch (error) {
+    console.warn(`[calendar] the event of a recording was not kept: ${errMsg(error)}`)
+  }
+}

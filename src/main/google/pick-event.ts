@@ -1,0 +1,60 @@
+// Which event of the calendar a recording is that has just begun.
+
+import { callService } from '../../shared/call-services.ts'
+import type { CalendarEvent } from '../../shared/contract/calendar.ts'
+import { eventLocalDate } from '../../shared/text.ts'
+
+/** People come early. */
+const EARLY_MS = 15 * 60_000
+/** How long an event without an end lasts. */
+const USUAL_LENGTH_MS = 60 * 60_000
+/** Who records so close to the end of one event means the next. */
+const ENDING_SOON_MS = 5 * 60_000
+const DAY_MS = 24 * 60 * 60_000
+
+/** What the titles of recordings call the services to whose calls the links of events lead. */
+const SERVICES: [said: string, service: string][] = [
+  ['teams', 'Teams'],
+  ['zoom', 'Zoom'],
+  ['google meet', 'Meet'],
+]
+
+/** The event that a recording with this title is, among those that the user has with other people. */
+export function pickEvent(events: CalendarEvent[], now: number, title: string): CalendarEvent | null {
+  const wanted = title.trim().toLowerCase()
+  const service = SERVICES.find(([said]) => wanted.includes(said))?.[1]
+  const rank = (event: CalendarEvent) => {
+    const isNamed = wanted !== '' && event.title.trim().toLowerCase() === wanted
+    const isOnService = service !== undefined && callService(event.meetingUrl ?? '') === service
+    return (isNamed ? 2 : 0) + (isOnService ? 1 : 0)
+  }
+  const candidates = events
+    .filter((event) => isWithOthers(event) && isOnNow(event, now))
+    .map((event) => ({ event, rank: rank(event), distance: distance(event, now) }))
+  candidates.sort((one, other) => other.rank - one.rank || one.distance - other.distance)
+  return candidates[0]?.event ?? null
+}
+
+/** An event counts from a little before its start. */
+export function isOnNow(event: CalendarEvent, now: number): boolean {
+  const time = timeOf(event)
+  return time !== null && time.start - EARLY_MS <= now && now <= time.end
+}
+
+function timeOf({ allDay, startISO, endISO }: CalendarEvent): { start: number; end: number } | null {
+  const start = eventLocalDate(startISO)?.getTime()
+  if (allDay || start === undefined) return null
+  return { start, end: eventLocalDate(endISO ?? '')?.getTime() ?? start + USUAL_LENGTH_MS }
+}
+
+function isWithOthers({ invitees = [] }: CalendarEvent): boolean {
+  return (
+    invitees.some(({ self }) => self) &&
+    invitees.some(({ email, self, resource }) => email && !self && !resource)
+  )
+}
+
+function distance(event: CalendarEvent, now: number): number {
+  const { start, end } = timeOf(event)!
+  return Math.abs(start - now) + (end - now <= ENDING_SOON_MS ? DAY_MS : 0)
+}
