@@ -3,7 +3,7 @@ import { createDesk, type TestPage } from '../../../platform/desk/desk.ts'
 import { useDesktop } from '../../../platform/desktop.ts'
 import { useFreshHome } from '../../../testing/fresh-home.ts'
 import { answer, useLocalPrograms } from '../../../testing/local-programs.ts'
-import { storeMeeting } from '../../../testing/stored-meeting.ts'
+import { storeMeeting, writeData } from '../../../testing/stored-meeting.ts'
 import { setNotesOffer } from '../../foundation/settings.ts'
 import { showLiveWindow } from '../../windows/live-window.ts'
 import { createMainWindow } from '../../windows/main-window.ts'
@@ -32,7 +32,10 @@ test('a page lists, opens, renames, finds and deletes meetings', async () => {
   )
   expect(await page.ask('meetings:list')).toMatchObject([{ id: ID, invited: 1 }])
   setNotesOffer(false)
-  expect(await page.ask('meetings:list', 5)).toMatchObject([{ id: ID, invited: undefined }])
+  writeData('data/shares.json', { s: { sourceKey: `meeting:${ID}`, recipients: ['a@b.co'] } })
+  expect(await page.ask('meetings:list', 5)).toMatchObject([
+    { id: ID, invited: undefined, notesShared: true },
+  ])
   await page.ask('meetings:setTitle', ID, 'Warehouse')
   expect(await page.ask('meetings:get', ID)).toMatchObject({
     title: 'Warehouse',

@@ -18,6 +18,7 @@ import { meetingDefaults } from '../../memory/learning/habits.ts'
 import { ensureFinalize } from '../../minutes/finalize.ts'
 import { setMeetingSummary } from '../../minutes/summary-edit.ts'
 import { getActiveSession } from '../../service/active-session.ts'
+import { sharedSourceKeys, sourceKeyOf } from '../../sharing/share-records.ts'
 import {
   addActionTodo,
   getActionPicks,
@@ -34,7 +35,13 @@ const NAME_CHARS = 120
 export const meetingHandlers: HandlersOf<MeetingRequests> = {
   'meetings:list': async (limit) => {
     const meetings = await listMeetings(typeof limit === 'number' ? limit : undefined)
-    return getNotesOffer() ? meetings : meetings.map((meeting) => ({ ...meeting, invited: undefined }))
+    const isOffered = getNotesOffer()
+    const shared = sharedSourceKeys()
+    return meetings.map((meeting) => ({
+      ...meeting,
+      ...(!isOffered && { invited: undefined }),
+      ...(shared.has(sourceKeyOf({ kind: 'meeting', id: meeting.id })) && { notesShared: true }),
+    }))
   },
   'meetings:get': (id) => getMeeting(text(id)),
   'meetings:setTitle': (id, title) => setMeetingTitle(text(id), text(title)),

@@ -1,0 +1,53 @@
+import type { MeetingRecord } from '../../shared/contract/meetings.ts'
+import { notesWithoutImages } from '../../shared/note-images.ts'
+import { plainSummary, stripAnchors } from '../../shared/summary-anchors.ts'
+import { getMeeting } from '../meetings/meeting-store.ts'
+import { readNotes } from '../meetings/notes.ts'
+import type { Snapshot } from './page-snapshot.ts'
+import { isTooLong } from './share-limits.ts'
+
+/** A meeting's recap, which always has its summary and what is to be done. */
+export async function meetingSnapshot(
+  id: string,
+  includeNotes: boolean,
+  includeTranscript: boolean,
+): Promise<Snapshot> {
+  const meeting = await getMeeting(id)
+  if (!meeting) throw new Error("Couldn't find that meeting.")
+  const parts = [
+    `# ${meeting.title}`,
+    whenAndWho(meeting),
+    section('Summary', plainSummary(meeting.summary?.trim() ?? '')),
+    section('Action items', asList(meeting.actionItems)),
+    section('Waiting on', asList(meeting.waitingOn)),
+    section('Follow-ups', asList(meeting.followUps)),
+    includeNotes && section('Notes', notesWithoutImages(readNotes(id)).trim()),
+    includeTranscript && section('Transcript', meeting.transcriptRaw.trim()),
+  ]
+  const markdown = `${parts.filter(Boolean).join('\n\n')}\n`
+  if (isTooLong(markdown)) {
+    throw new Error(
+      includeTranscript
+        ? 'With the transcript this recap is over the 512 KB limit — share it without the transcript.'
+        : 'This recap is over the 512 KB sharing limit.',
+    )
+  }
+  return { title: meeting.title, markdown, assets: [] }
+}
+
+function whenAndWho({ startedAt, participants }: MeetingRecord): string {
+  const start = new Date(startedAt)
+  const when = Number.isNaN(start.getTime()) ? '' : start.toLocaleString()
+  const who = participants.filter((name) => name.trim()).join(', ')
+  const known = [when, who].filter(Boolean)
+  return known.length > 0 ? `_${known.join(' · ')}_` : ''
+}
+
+function section(heading: string, content: string): string {
+  return content && `## ${heading}\n\n${content}`
+}
+
+function asList(items: string[]): string {
+  const lines = items.map((item) => stripAnchors(item).trim()).filter(Boolean)
+  return lines.map((line) => `- ${line}`).join('\n')
+}

@@ -1,0 +1,154 @@
+import { mkdirSync } from 'node:fs'
+import { afterAll, afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { startDaemon, type TestDaemon, testGateway, tokenOf } from '../../../stand-ins/testing.ts'
+import type { ShareTarget } from '../../shared/contract/sharing.ts'
+import { useBareDesktop } from '../../testing/bare-desktop.ts'
+import { useFreshHome } from '../../testing/fresh-home.ts'
+import { storeMeeting, writeData } from '../../testing/stored-meeting.ts'
+
+const gateway = await testGateway()
+Object.assign(process.env, gateway.environment)
+// They read the gateway's address when they are loaded.
+const { removeRecipient, resendInvite, revokeShare, sendMeetingNotesShare, sendShare, updateShare } =
+  await import('./send-share.ts')
+const { sharedSourceKeys, shareStatus } = await import('./share-records.ts')
+const { getShareSenderName } = await import('../foundation/settings.ts')
+const { dataPath } = await import('../foundation/data-folder.ts')
+
+useFreshHome()
+useBareDesktop()
+
+let daemon: TestDaemon
+beforeEach(async () => {
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+  vi.spyOn(console, 'warn').mockImplementation(() => {})
+  await gateway.reset()
+  daemon = await startDaemon({ gatewayUrl: gateway.url })
+  await daemon.signIn()
+  writeData('wiki/default/wiki/plan.md', '# The plan\n\nShip it.')
+  storeMeeting(ID, { title: 'Pricing' }, MINUTES)
+})
+afterEach(async () => {
+  vi.restoreAllMocks()
+  const headers = { Authorization: `Bearer ${tokenOf()}` }
+  await fetch(`${gateway.url}/v1/account`, { method: 'DELETE', headers })
+  await daemon.stop()
+})
+afterAll(() => gateway.close())
+
+const ID = '2026-12-01/10-00-00_pricing'
+const MINUTES = {
+  'finalize.json': { summary: 'We met. [@00:10]', actionItems: ['Draft the price list [@00:10]'] },
+  'notes.md': 'Never below cost',
+  'transcript.md': '## mic  _(00:02 – 00:09)_\n\nHello there\n',
+}
+const PLAN: ShareTarget = { kind: 'page', wiki: 'default', relPath: 'wiki/plan.md' }
+const MEETING: ShareTarget = { kind: 'meeting', id: ID }
+const ANN = 'ann@example.com'
+const BEN = 'ben@example.com'
+
+const sent = async () =>
+  (await gateway.asked('/v1/share'))
+    .filter(({ method }) => method === 'POST')
+    .map(({ body }) => JSON.parse(body))
+const visit = async (link = '') => (await fetch(link)).status
+
+test('a shared page is opened by its own link, shows who has opened it, and is gone once the share ends', async () => {
+  const options = { senderName: 'Maya', message: 'Have a look', requireVerify: true, expiresDays: 7 }
+  const shared = await sendShare(PLAN, [ANN, BEN], options)
+  expect(shared).toMatchObject({
+    sourceKey: 'page:default/wiki/plan.md',
+    title: 'The plan',
+    recipients: [ANN, BEN],
+    people: [{ email: ANN, sentAt: expect.any(String), openedAt: null, openCount: 0 }, { email: BEN }],
+    message: 'Have a look',
+    requireVerify: true,
+    expiresAt: expect.any(String),
+  })
+  expect(shareStatus(shared.sourceKey)).toEqual(shared)
+  expect(getShareSenderName()).toBe('Maya')
+  const [ann, ben] = shared.people
+  expect(await visit(ann!.link)).toBe(200)
+
+  writeData('wiki/default/wiki/plan.md', '# The plan\n\nShip it on Monday.')
+  const updated = await updateShare(PLAN)
+  expect(updated.people).toMatchObject([{ openCount: 1, openedAt: expect.any(String) }, { openCount: 0 }])
+  // What the update didn't speak of is as it was.
+  expect([updated.message, updated.requireVerify, updated.expiresAt]).toEqual([
+    'Have a look',
+    true,
+    shared.expiresAt,
+  ])
+  expect(await (await fetch(ben!.link!)).text()).toContain('on Monday')
+
+  expect(await removeRecipient(shared.id, ANN)).toMatchObject({ recipients: [BEN] })
+  expect([await visit(ann!.link), await visit(ben!.link)]).toEqual([404, 200])
+  const again = await resendInvite(shared.id, BEN)
+  expect([await visit(ben!.link), await visit(again.people[0]!.link)]).toEqual([404, 200])
+  expect(sharedSourceKeys()).toEqual(new Set([shared.sourceKey]))
+  expect(await removeRecipient(shared.id, BEN)).toBeNull()
+  expect(await visit(again.people[0]!.link)).toBe(404)
+  expect(shareStatus(shared.sourceKey)).toBeNull()
+})
+
+test('a meeting keeps what its shared copy holds until somebody says otherwise', async () => {
+  await sendShare({ ...MEETING, includeTranscript: true }, [ANN])
+  const more = await sendShare(MEETING, [BEN])
+  expect(more).toMatchObject({ includeTranscript: true })
+  expect(more).not.toHaveProperty('includeNotes')
+  await updateShare(MEETING)
+  await resendInvite(more.id, BEN)
+  await updateShare({ ...MEETING, includeNotes: true, includeTranscript: false })
+  expect(shareStatus(`meeting:${ID}`)).toMatchObject({ includeNotes: true, recipients: [ANN, BEN] })
+  const copies = (await sent()).filter(({ markdown }) => markdown)
+  expect(copies.map(({ markdown }) => /## Notes/.test(markdown))).toEqual([false, false, false, true])
+  expect(copies.map(({ markdown }) => /## Transcript/.test(markdown))).toEqual([true, true, true, false])
+
+  // Once the share has ended, nothing of it counts any more.
+  await revokeShare(more.id)
+  expect(await sendShare(MEETING, [ANN])).not.toHaveProperty('includeNotes')
+})
+
+test('a meeting whose notes went by e-mail stays shared by e-mail', async () => {
+  const notes = { meetingId: ID, title: 'Preise', markdown: '# Preise', emailNotes: { lang: 'en' } }
+  const included = { includeNotes: false, includeTranscript: false }
+  await sendShare(PLAN, [ANN], { senderName: 'Maya' })
+  await sendMeetingNotesShare({ ...notes, ...included }, [ANN], { senderName: ' ', copyToSelf: true })
+  const built = { markdown: '# Built', emailNotes: { lang: 'en' } }
+  const later = await sendShare(MEETING, [BEN], {}, built)
+  expect(later).toMatchObject({ notesEmail: true, recipients: [ANN, BEN], title: 'Pricing' })
+  expect((await sent()).slice(1)).toMatchObject([
+    { title: 'Preise', email_notes: { lang: 'en' }, copy_to_self: true, sender_name: 'Maya' },
+    { title: 'Pricing', markdown: '# Built', email_notes: { lang: 'en' } },
+  ])
+})
+
+test('what was sent counts as sent although it can’t be noted here', async () => {
+  // A folder in the place of the file.
+  mkdirSync(dataPath('data/shares.json'), { recursive: true })
+  expect(await sendShare(PLAN, [ANN])).toMatchObject({ recipients: [ANN] })
+  expect(console.error).toHaveBeenCalledWith(expect.stringContaining('[share]'), expect.any(String))
+})
+
+test('a refusal is told in words for the user, and nothing counts as shared', async () => {
+  const refusals: [reply: object, message: string][] = [
+    [{ status: 401, json: {} }, 'Sign in to share.'],
+    [{ status: 503, json: {} }, "Sharing isn't switched on yet."],
+    [{ status: 400, json: { detail: 'too many people' } }, 'Too many people'],
+    [{ status: 400, json: { detail: 5 } }, "Couldn't share that right now."],
+    [{ status: 503, text: '<html>' }, "Couldn't share that right now."],
+    [{ status: 200, text: 'half an ans' }, "Couldn't share that right now."],
+  ]
+  for (const [reply, message] of refusals) {
+    await gateway.next({ path: '/v1/share', times: 0, ...reply })
+    await expect(sendShare(PLAN, [ANN])).rejects.toThrow(message)
+    await gateway.reset()
+  }
+  expect(shareStatus('page:default/wiki/plan.md')).toBeNull()
+})
+
+test('whoever is signed out shares nothing', async () => {
+  await daemon.next({ path: '/v1/me', status: 401 })
+  await expect(sendShare(PLAN, [ANN])).rejects.toThrow('Sign in to share.')
+  expect(await gateway.asked('/v1/share')).toEqual([])
+})

@@ -1,0 +1,168 @@
+// Gives others a copy of a page or a meeting. Each person gets an e-mail with a link of their own, or the meeting's notes.
+
+import type { ShareOptions, ShareRecord, ShareTarget } from '../../shared/contract/sharing.ts'
+import { errMsg } from '../../shared/text.ts'
+import { getShareSenderName, setShareSenderName } from '../foundation/settings.ts'
+import { getMeeting } from '../meetings/meeting-store.ts'
+import { getIdentity } from '../service/local-service.ts'
+import { meetingSnapshot } from './meeting-snapshot.ts'
+import { pageSnapshot, type Snapshot } from './page-snapshot.ts'
+import { askGateway, refusalIn, sendToGateway } from './share-gateway.ts'
+import { isTooLong } from './share-limits.ts'
+import { asSharedBefore, forgetShare, keepShare, sourceKeyOf } from './share-records.ts'
+
+const SEND_MS = 90_000
+const GRANTS_MS = 60_000
+const STOP_MS = 10_000
+
+/** The notes of a meeting, built for those who get them. */
+interface BuiltNotes {
+  /** Takes the place of the recap that is made else. */
+  markdown?: string
+  /** What the e-mail holds, for a share that goes by e-mail alone. */
+  emailNotes?: object
+}
+
+/**
+ * Shares with these people too, and gives everybody who has it already the copy as it is now; that alone when nobody is named.
+ * What the target doesn't say of notes and transcript stays as it was.
+ */
+export async function sendShare(
+  asked: ShareTarget,
+  recipients: string[],
+  options: ShareOptions = {},
+  { markdown, emailNotes }: BuiltNotes = {},
+): Promise<ShareRecord> {
+  await refuseSignedOut()
+  if (options.senderName !== undefined) setShareSenderName(options.senderName)
+  const target = asSharedBefore(asked)
+  const copy = markdown ? await notesCopy(target, markdown) : await snapshotFor(target)
+  if (isTooLong(copy.markdown)) {
+    throw new Error('These notes are over the 512 KB sharing limit — share them without the transcript.')
+  }
+  const { message, requireVerify, expiresDays } = options
+  const reply = await askGateway('/v1/share', {
+    method: 'POST',
+    body: {
+      kind: target.kind,
+      source_key: sourceKeyOf(target),
+      ...copy,
+      recipients,
+      sender_name: getShareSenderName(),
+      // What is undefined stays out of the request, and as it is.
+      message,
+      email_notes: target.kind === 'meeting' ? emailNotes : undefined,
+      require_verify: requireVerify,
+      expires_days: expiresDays,
+    },
+    timeoutMs: SEND_MS,
+    failure: "Couldn't share that right now.",
+  })
+  return keepShare(reply, target)
+}
+
+/** Gives everybody who has it the copy as it is now. */
+export function updateShare(target: ShareTarget): Promise<ShareRecord> {
+  return sendShare(target, [])
+}
+
+interface MeetingNotes {
+  meetingId: string
+  title: string
+  markdown: string
+  emailNotes: object
+  /** Whether the user's notes and the transcript are among them. */
+  includeNotes: boolean
+  includeTranscript: boolean
+}
+
+interface NotesOptions {
+  senderName?: string
+  message?: string
+  /** The user gets the e-mail too. */
+  copyToSelf?: boolean
+}
+
+/** Sends a meeting's notes as an e-mail that holds all of them. From then on the meeting is shared by e-mail alone. @awaited */
+export async function sendMeetingNotesShare(
+  { meetingId, title, markdown, emailNotes, ...included }: MeetingNotes,
+  recipients: string[],
+  { senderName = '', message, copyToSelf }: NotesOptions = {},
+): Promise<ShareRecord> {
+  await refuseSignedOut()
+  if (senderName.trim()) setShareSenderName(senderName)
+  if (isTooLong(markdown)) {
+    throw new Error(
+      'With the transcript these notes are over the 512 KB limit — send them without the transcript.',
+    )
+  }
+  const target: ShareTarget = { kind: 'meeting', id: meetingId, ...included }
+  const reply = await askGateway('/v1/share', {
+    method: 'POST',
+    body: {
+      kind: target.kind,
+      source_key: sourceKeyOf(target),
+      title,
+      markdown,
+      assets: [],
+      recipients,
+      sender_name: getShareSenderName(),
+      message,
+      email_notes: emailNotes,
+      copy_to_self: copyToSelf || undefined,
+    },
+    timeoutMs: SEND_MS,
+    failure: "Couldn't send the notes right now.",
+  })
+  return keepShare(reply, target)
+}
+
+/** Sends somebody who has it a new e-mail with a new link. */
+export async function resendInvite(id: string, email: string): Promise<ShareRecord> {
+  return changeGrants(id, { resend: [email] }, "Couldn't send that email again.")
+}
+
+/** Answers null once nobody has it any more, which ends the share. */
+export async function removeRecipient(id: string, email: string): Promise<ShareRecord | null> {
+  const share = await changeGrants(id, { remove: [email] }, "Couldn't update who this is shared with.")
+  if (share.recipients.length > 0) return share
+  await revokeShare(id).catch((error) => console.warn('[share] nobody has it, but it stays:', errMsg(error)))
+  return null
+}
+
+async function changeGrants(
+  id: string,
+  change: { resend: string[] } | { remove: string[] },
+  failure: string,
+): Promise<ShareRecord> {
+  const path = `/v1/share/${encodeURIComponent(id)}/grants`
+  return keepShare(await askGateway(path, { method: 'POST', body: change, timeoutMs: GRANTS_MS, failure }))
+}
+
+/** Ends a share: nobody can open it any more. */
+export async function revokeShare(id: string): Promise<void> {
+  const path = `/v1/share/${encodeURIComponent(id)}`
+  const response = await sendToGateway(path, { method: 'DELETE', timeoutMs: STOP_MS })
+  // One that the gateway no longer knows has ended.
+  if (!response.ok && response.status !== 404) {
+    throw await refusalIn(response, "Couldn't stop sharing right now.")
+  }
+  await response.body?.cancel()
+  forgetShare(id)
+}
+
+async function refuseSignedOut(): Promise<void> {
+  const { signedIn } = await getIdentity()
+  if (!signedIn) throw new Error('Sign in to share.')
+}
+
+async function notesCopy(target: ShareTarget, markdown: string): Promise<Snapshot> {
+  const meeting = target.kind === 'meeting' ? await getMeeting(target.id) : null
+  return { title: meeting?.title ?? 'Meeting', markdown, assets: [] }
+}
+
+function snapshotFor(target: ShareTarget): Promise<Snapshot> {
+  return target.kind === 'page'
+    ? pageSnapshot(target.wiki, target.relPath)
+    : meetingSnapshot(target.id, target.includeNotes === true, target.includeTranscript === true)
+}

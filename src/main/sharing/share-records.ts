@@ -1,0 +1,122 @@
+// Who has which page or meeting, as the gateway last told it, so that every screen can show it without asking there.
+
+import type { ShareRecord, ShareTarget } from '../../shared/contract/sharing.ts'
+import { errMsg } from '../../shared/text.ts'
+import { flag, list, number, onlyText, record, rowsIn, text, texts } from '../../shared/untrusted.ts'
+import { dataPath } from '../foundation/data-folder.ts'
+import { stateFile } from '../foundation/state-file.ts'
+
+/** By what is shared; the gateway too keeps one share for each. */
+const shares = stateFile(
+  () => dataPath('data', 'shares.json'),
+  (stored) => rowsIn(stored, asStored),
+)
+
+export function sourceKeyOf(target: ShareTarget): string {
+  return target.kind === 'page' ? `page:${target.wiki}/${target.relPath}` : `meeting:${target.id}`
+}
+
+/** Null when nobody has it. */
+export function shareStatus(sourceKey: string): ShareRecord | null {
+  return shares.read()[sourceKey] ?? null
+}
+
+/** All that somebody has. */
+export function sharedSourceKeys(): Set<string> {
+  const records = Object.values(shares.read())
+  return new Set(records.filter(({ recipients }) => recipients.length > 0).map(({ sourceKey }) => sourceKey))
+}
+
+/** What the target doesn't say of a meeting's notes and transcript is as in the copy that others have. */
+export function asSharedBefore(target: ShareTarget): ShareTarget {
+  if (target.kind === 'page') return target
+  const known = shareStatus(sourceKeyOf(target))
+  return {
+    ...target,
+    includeNotes: target.includeNotes ?? known?.includeNotes === true,
+    includeTranscript: target.includeTranscript ?? known?.includeTranscript === true,
+  }
+}
+
+/** Stores how a share stands by the gateway's answer, and what was shared when that was a new copy. */
+export function keepShare(reply: Record<string, unknown>, target?: ShareTarget): ShareRecord {
+  const key = text(reply.source_key)
+  const known = shareStatus(key)
+  const { includeNotes, includeTranscript } = target?.kind === 'meeting' ? target : { ...known }
+  const share = {
+    ...asRecord(reply, known),
+    ...(includeNotes && { includeNotes: true as const }),
+    ...(includeTranscript && { includeTranscript: true as const }),
+  }
+  changeQuietly((records) => {
+    records[key] = share
+  })
+  return share
+}
+
+/** The gateway has ended this share. */
+export function forgetShare(id: string): void {
+  changeQuietly((records) => {
+    for (const [key, share] of Object.entries(records)) if (share.id === id) delete records[key]
+  })
+}
+
+/**
+ * The gateway has done its part, and the e-mails are on their way. To fail now would only make the user send them again,
+ * and its next answer mends the record.
+ */
+function changeQuietly(edit: (records: Record<string, ShareRecord>) => void): void {
+  try {
+    shares.change(edit)
+  } catch (error) {
+    console.error('[share] the record of who has it is out of date:', errMsg(error))
+  }
+}
+
+function asRecord(reply: Record<string, unknown>, known: ShareRecord | null): ShareRecord {
+  const recipients = texts(reply.recipients)
+  const people = Array.isArray(reply.people)
+    ? reply.people.map(record)
+    : recipients.map((email) => ({ email }) as Record<string, unknown>)
+  return {
+    id: text(reply.id),
+    sourceKey: text(reply.source_key),
+    kind: reply.kind === 'meeting' ? 'meeting' : 'page',
+    title: text(reply.title),
+    recipients,
+    people: people.map((person) => {
+      const email = text(person.email)
+      // Only the answer to the invitation may name the person's link.
+      const link = onlyText(person.link) ?? known?.people?.find((one) => one.email === email)?.link
+      return {
+        email,
+        sentAt: onlyText(person.sent_at) ?? null,
+        sendError: onlyText(person.send_error) ?? null,
+        openedAt: onlyText(person.opened_at) ?? null,
+        openCount: number(person.open_count),
+        installed: Boolean(person.installed),
+        ...(link && { link }),
+      }
+    }),
+    message: text(reply.message),
+    requireVerify: Boolean(reply.require_verify),
+    expiresAt: onlyText(reply.expires_at) ?? null,
+    updatedAt: text(reply.updated_at),
+    ...((reply.notes_email || known?.notesEmail) && { notesEmail: true }),
+  }
+}
+
+function asStored(row: Record<string, unknown>): ShareRecord {
+  const recipients = texts(row.recipients)
+  const unsent = { sentAt: null, sendError: null, openedAt: null, openCount: 0, installed: false }
+  return {
+    ...(row as unknown as ShareRecord),
+    recipients,
+    people: Array.isArray(row.people)
+      ? (list(row.people).map(record) as unknown as ShareRecord['people'])
+      : recipients.map((email) => ({ email, ...unsent })),
+    message: onlyText(row.message) ?? '',
+    requireVerify: flag(row.requireVerify),
+    expiresAt: onlyText(row.expiresAt) ?? null,
+  }
+}
