@@ -2,6 +2,7 @@
 
 import { errMsg } from '../../shared/text.ts'
 import { getOnboarded, setOnboarded } from '../foundation/settings.ts'
+import { startDetector } from '../recording/offers/call-detector.ts'
 import { seedStarterRoutines } from '../tasks/schedules/starter-routines.ts'
 
 let hasBegun = false
@@ -14,6 +15,7 @@ export function completeOnboarding(): void {
 export function beginAfterOnboarding(): void {
   if (hasBegun || !getOnboarded()) return
   hasBegun = true
+  startDetector()
   try {
     seedStarterRoutines()
   } catch (error) {

@@ -5,6 +5,8 @@ interface RunningWork {
   /** A recording runs, as far as the latest poll or start could tell. */
   isRecording: boolean
   isStartInFlight: boolean
+  /** A call was seen in a meeting application, whether it is recorded or not. */
+  isInCall: boolean
   /** The local service is being handed to another account, and with it the data: no recording may begin. */
   isAccountChanging: boolean
   /** The application starts again in a moment, and the data folder may already be another account's. */
@@ -16,6 +18,7 @@ interface RunningWork {
 const work: RunningWork = {
   isRecording: false,
   isStartInFlight: false,
+  isInCall: false,
   isAccountChanging: false,
   isRelaunching: false,
   finalizing: [],
@@ -25,4 +28,9 @@ export const runningWork: Readonly<RunningWork> = work
 
 export function noteRunningWork(changes: Partial<RunningWork>): void {
   Object.assign(work, changes)
+}
+
+/** People sit in a meeting: nothing that can wait disturbs them. */
+export function isUserBusy(): boolean {
+  return work.isRecording || work.isInCall
 }

@@ -4,7 +4,7 @@ import { desktop } from '../../platform/desktop.ts'
 import type { Schedule } from '../../shared/contract/schedules.ts'
 import { errMsg } from '../../shared/text.ts'
 import { delay } from '../foundation/delay.ts'
-import { runningWork } from '../foundation/running-work.ts'
+import { isUserBusy, runningWork } from '../foundation/running-work.ts'
 import { waitForOnline } from '../gateway/online.ts'
 import { followClock } from '../tasks/schedules/follow-clock.ts'
 import { forgetRetries } from '../tasks/schedules/schedule-retries.ts'
@@ -94,14 +94,14 @@ function attendTo(schedule: Schedule): void {
   const { id } = schedule
   if (running.has(id)) return
   const now = Date.now()
-  const step = stepFor(schedule, now, runningWork.isRecording)
+  const step = stepFor(schedule, now, isUserBusy())
   if (step === 'run') {
     // It stays due in its file until the assistant is free, so that neither a quit nor a crash loses it.
     if (!canBegin(schedule)) beginWhenFree(look)
     else if (noteBegin(schedule, now)) void run(isRetryDue(schedule, now) ? schedule : asFirstTry(schedule))
   } else if (step === 'putOff') {
     changeSchedule(id, (task) => putOff(task, now))
-    console.log(`[schedules] ${id} is due while a meeting is recorded: put off`)
+    console.log(`[schedules] ${id} is due in a meeting: put off`)
   } else if (step === 'leave') {
     changeSchedule(id, (task) => leave(task, now))
   }

@@ -12,7 +12,7 @@ import { writeFileAtomicSync } from '../../foundation/atomic-write.ts'
 import { dataPath } from '../../foundation/data-folder.ts'
 import { delay } from '../../foundation/delay.ts'
 import { readJson } from '../../foundation/read-text.ts'
-import { runningWork } from '../../foundation/running-work.ts'
+import { isUserBusy, runningWork } from '../../foundation/running-work.ts'
 import { loadCorpus } from '../../knowledge/corpus.ts'
 import { type Embedder, startEmbedder } from './embedder.ts'
 import { activeModel, bgeMarker, MODEL_BGE, modelsFolder } from './embedding-models.ts'
@@ -64,7 +64,7 @@ async function userGoesAway(): Promise<boolean> {
 
 /** Nobody types during a meeting either. */
 function isUserAway(): boolean {
-  return desktop.power.idleSeconds() >= AWAY_SECONDS && !runningWork.isRecording
+  return desktop.power.idleSeconds() >= AWAY_SECONDS && !isUserBusy()
 }
 
 async function tryLargeModel(attempt: number): Promise<void> {

@@ -1,0 +1,76 @@
+// Where a call shows from outside: some programs run only during one, and a browser has its address in a tab.
+
+import { execFile } from 'node:child_process'
+import { basename } from 'node:path'
+import { promisify } from 'node:util'
+
+/** In the order in which they are asked. */
+const BROWSERS = ['Google Chrome', 'Brave Browser', 'Microsoft Edge', 'Arc', 'Safari']
+const MEET_CALL = /\bmeet\.google\.com\/[a-z]{3}-[a-z]{4}-[a-z]{3}\b/i
+
+export interface CallApp {
+  name: string
+  /** The programs that are its signs. */
+  signs: string[]
+  /** Others are also open while nobody talks. */
+  isOnlyInCalls: boolean
+}
+
+const CALL_APPS: CallApp[] = [
+  { name: 'Lark', signs: ['Lark Helper (Iron)'], isOnlyInCalls: true },
+  { name: 'Feishu', signs: ['Feishu Helper (Iron)'], isOnlyInCalls: true },
+  { name: 'Zoom', signs: ['aomhost', 'CptHost'], isOnlyInCalls: true },
+  { name: 'Microsoft Teams', signs: ['Microsoft Teams'], isOnlyInCalls: false },
+  { name: 'FaceTime', signs: ['FaceTime'], isOnlyInCalls: false },
+  { name: 'Google Meet', signs: BROWSERS, isOnlyInCalls: true },
+]
+
+/** Whether each program shows its sign of a call; one that nobody could ask yet is missing. */
+export type Signs = ReadonlyMap<string, boolean>
+
+export function presentApps(signs: Signs): CallApp[] {
+  return CALL_APPS.filter((app) => app.signs.some((sign) => signs.get(sign)))
+}
+
+/** Only what was certainly not there before is new. */
+export function appearedApps(before: Signs, now: Signs): CallApp[] {
+  return presentApps(now).filter((app) => app.signs.every((sign) => before.get(sign) === false))
+}
+
+/** What can't be asked keeps its last answer. */
+export async function lookForSigns(last: Signs): Promise<Signs> {
+  const running = await runningPrograms()
+  if (!running) return last
+  const signs = new Map(CALL_APPS.flatMap((app) => app.signs).map((name) => [name, running.has(name)]))
+  let isFound = false
+  for (const browser of BROWSERS.filter((name) => running.has(name))) {
+    // One call is enough to know: asking costs more than all the rest.
+    const answer: boolean | null = isFound ? null : await showsCall(browser)
+    isFound ||= answer === true
+    const known = answer ?? last.get(browser)
+    if (known === undefined) signs.delete(browser)
+    else signs.set(browser, known)
+  }
+  return signs
+}
+
+async function runningPrograms(): Promise<Set<string> | null> {
+  const listed = await outputOf('ps', '-ax', '-o', 'comm=')
+  return listed === null ? null : new Set(listed.split('\n').map((path) => basename(path.trim())))
+}
+
+async function showsCall(browser: string): Promise<boolean | null> {
+  const addresses = await outputOf(
+    'osascript',
+    '-e',
+    `tell application "${browser}" to get URL of tabs of windows`,
+  )
+  return addresses === null ? null : MEET_CALL.test(addresses)
+}
+
+/** Null when the program fails or takes too long. */
+async function outputOf(program: string, ...args: string[]): Promise<string | null> {
+  const limits = { timeout: 4000, maxBuffer: 4 * 1024 * 1024, killSignal: 'SIGKILL' } as const
+  const ran = await promisify(execFile)(program, args, limits).catch(() => null)
+  return ran?.stdout ?? null
+}

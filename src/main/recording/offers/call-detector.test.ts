@@ -1,0 +1,182 @@
+import { readFileSync } from 'node:fs'
+import { homedir } from 'node:os'
+import { join } from 'node:path'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { useFreshHome } from '../../../testing/fresh-home.ts'
+import { answer, useLocalPrograms } from '../../../testing/local-programs.ts'
+import { writeProgram } from '../../../testing/mac.ts'
+import { writeData } from '../../../testing/stored-meeting.ts'
+
+useFreshHome()
+useLocalPrograms()
+
+let ombrel: Awaited<ReturnType<typeof openOmbrel>>
+
+beforeEach(async () => {
+  vi.stubEnv('PATH', `${join(homedir(), 'bin')}:${process.env.PATH}`)
+  answer('GET /v1/note-taker/audio/active', { body: { sessions: [] } })
+  answer('GET /v1/me', { body: { signed_in: true } })
+  ombrel = await openOmbrel()
+})
+afterEach(() => {
+  vi.useRealTimers()
+  vi.restoreAllMocks()
+  vi.unstubAllEnvs()
+})
+
+/** The detector as a new start of the application has it. */
+async function openOmbrel() {
+  vi.resetModules()
+  const { createDesk } = await import('../../../platform/desk/desk.ts')
+  const { useDesktop } = await import('../../../platform/desktop.ts')
+  useDesktop(createDesk())
+  return {
+    ...(await import('./call-detector.ts')),
+    ...(await import('../../foundation/running-work.ts')),
+    ...(await import('../../windows/banner-window.ts')),
+  }
+}
+
+const TAB = 'https://meet.google.com/abc-defg-hij'
+
+/** What the system's list of processes holds from now on. */
+const run = (...programs: string[]) =>
+  writeProgram(join(homedir(), 'bin/ps'), `cat <<'END'\n/sbin/launchd\n${programs.join('\n')}\nEND`)
+const failPrograms = () => writeProgram(join(homedir(), 'bin/ps'), 'exit 1')
+/** What each browser answers from now on; null for one that refuses. */
+const show = (address: string | null) =>
+  writeProgram(
+    join(homedir(), 'bin/osascript'),
+    `echo "$2" >>"$HOME/asked"\n${address === null ? 'exit 1' : `echo 'https://example.com, ${address}'`}`,
+  )
+
+/** Looks once, and answers which application was offered then; the offer is taken away. */
+async function look(): Promise<string | null> {
+  await ombrel.lookForCalls()
+  const shown = ombrel.getBannerPayload()
+  ombrel.closeBanner()
+  return (shown.kind === 'meeting' && shown.app) || null
+}
+
+test('a call that begins is offered once, but not one that was there before', async () => {
+  run(
+    '/Applications/zoom.us.app/Contents/MacOS/CptHost',
+    '/Applications/FaceTime.app/Contents/MacOS/FaceTime',
+  )
+  expect([await look(), await look()]).toEqual([null, null])
+  expect(ombrel.isUserBusy()).toBe(true)
+  run('/Applications/FaceTime.app/Contents/MacOS/FaceTime')
+  expect(await look()).toBeNull()
+  // Open is not the same as in a call.
+  expect(ombrel.isUserBusy()).toBe(false)
+  run('Feishu Helper (Iron)', 'aomhost', 'Zoom notes')
+  expect([await look(), await look()]).toEqual(['Feishu', null])
+})
+
+test('what can’t be asked keeps its last answer', async () => {
+  failPrograms()
+  expect(await look()).toBeNull()
+  run('CptHost', 'Google Chrome')
+  show(null)
+  expect(await look()).toBeNull()
+  failPrograms()
+  expect(await look()).toBeNull()
+  expect(ombrel.isUserBusy()).toBe(true)
+  run('CptHost', 'Google Chrome')
+  // Its first answer: the call may have been there for long.
+  show(TAB)
+  expect(await look()).toBeNull()
+  show('https://meet.google.com/landing')
+  expect(await look()).toBeNull()
+  show(null)
+  expect(await look()).toBeNull()
+  show(TAB)
+  expect(await look()).toBe('Google Meet')
+  show(null)
+  await look()
+  show(TAB)
+  expect(await look()).toBeNull()
+})
+
+test('only browsers that run are asked, and none after one that shows a call', async () => {
+  show(TAB)
+  run('Safari', 'Arc')
+  await look()
+  expect(readFileSync(join(homedir(), 'asked'), 'utf8')).toBe(
+    'tell application "Arc" to get URL of tabs of windows\n',
+  )
+})
+
+test('nothing is offered while something is recorded, nor what runs when that ends', async () => {
+  run()
+  await look()
+  ombrel.noteRunningWork({ isRecording: true })
+  run('CptHost')
+  expect(await look()).toBeNull()
+  ombrel.noteRunningWork({ isRecording: false })
+  expect(await look()).toBeNull()
+
+  run()
+  await look()
+  answer('GET /v1/note-taker/audio/active', { body: { sessions: [{ session_id: 'by-another-program' }] } })
+  run('CptHost')
+  expect(await look()).toBeNull()
+})
+
+test('while the local service can’t be asked, an offer waits', async () => {
+  run()
+  await look()
+  answer('GET /v1/note-taker/audio/active', { status: 500 })
+  run('CptHost')
+  await expect(look()).rejects.toThrow()
+  answer('GET /v1/note-taker/audio/active', { body: { sessions: [] } })
+  expect(await look()).toBe('Zoom')
+})
+
+test('who declines is left in peace by that application for half an hour', async () => {
+  const callBegins = async (program: string) => {
+    run()
+    await look()
+    run(program)
+    await ombrel.lookForCalls()
+    return ombrel.getBannerPayload()
+  }
+  expect(await callBegins('CptHost')).toEqual({ kind: 'meeting', app: 'Zoom' })
+  ombrel.dismissBanner()
+  expect(await callBegins('CptHost')).toEqual({ kind: 'meeting', app: '' })
+  expect(await callBegins('FaceTime')).toEqual({ kind: 'meeting', app: 'FaceTime' })
+  ombrel.closeBanner()
+  vi.spyOn(Date, 'now').mockReturnValue(Date.now() + 31 * 60_000)
+  expect(await callBegins('CptHost')).toEqual({ kind: 'meeting', app: 'Zoom' })
+})
+
+test.each<[string, object, object]>([
+  ['who has switched offers off', { autoDetect: false }, { signed_in: true }],
+  ['who never signed in', {}, { signed_in: false }],
+])('%s gets none', async (_, settings, me) => {
+  writeData('desktop-settings.json', settings)
+  answer('GET /v1/me', { body: me })
+  run()
+  await look()
+  run('CptHost')
+  expect(await look()).toBeNull()
+  expect(ombrel.isUserBusy()).toBe(true)
+})
+
+test('there is one look at a time, however long a browser takes', async () => {
+  vi.useFakeTimers({ toFake: ['setInterval'] })
+  run('Safari')
+  writeProgram(
+    join(homedir(), 'bin/osascript'),
+    'echo in >>"$HOME/looks"; until [ -e "$HOME/go" ]; do sleep 0.01; done; echo out >>"$HOME/looks"',
+  )
+  ombrel.startDetector()
+  const looks = () => readFileSync(join(homedir(), 'looks'), 'utf8')
+  await vi.waitFor(looks)
+  vi.advanceTimersByTime(15_000)
+  writeProgram(join(homedir(), 'go'), '')
+  await vi.waitFor(() => {
+    vi.advanceTimersByTime(5000)
+    expect(looks()).toMatch(/^(in\nout\n){2}/)
+  })
+})
