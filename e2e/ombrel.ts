@@ -75,6 +75,7 @@ export async function startOmbrel({ hasLateClock = false, ...options }: Options 
         OMBREL_RESOURCES: join(root, 'stand-ins', 'resources'),
         // Coding agents that this machine has would write the minutes with their owner's account.
         OMBREL_FINALIZE_NO_CLI: '1',
+        PATH: `${join(root, 'e2e', 'programs')}:${process.env.PATH}`,
         HOME: home,
       }
       const running = await startCore(environment, hasLateClock)

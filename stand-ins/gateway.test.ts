@@ -1,3 +1,4 @@
+import { execFileSync } from 'node:child_process'
 import { mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { createServer, get, type IncomingMessage } from 'node:http'
 import type { AddressInfo } from 'node:net'
@@ -313,4 +314,14 @@ test('a sentence to remember is filed in its own words', async () => {
     body: 'I like oolong tea',
     aliases: ['like', 'oolong', 'tea'],
   })
+})
+
+test('a call shows among the running programs for as long as it lasts', async () => {
+  const change = (method: string) => fetch(`${gateway.url}/call/state`, { method })
+  const programs = () => execFileSync('ps', ['-x', '-o', 'ppid=,comm='], { encoding: 'utf8' })
+  const ownCall = new RegExp(`^ *${process.pid} CptHost$`, 'm')
+  await change('POST')
+  await vi.waitFor(() => expect(programs()).toMatch(ownCall))
+  await change('DELETE')
+  await vi.waitFor(() => expect(programs()).not.toMatch(ownCall))
 })

@@ -1,4 +1,5 @@
 import { accountRoutes } from './gateway/account.ts'
+import { callRoutes } from './gateway/call.ts'
 import { completionRoutes } from './gateway/completions.ts'
 import { mailboxRoutes } from './gateway/mailbox.ts'
 import { phoneRoutes } from './gateway/phone.ts'
@@ -34,6 +35,7 @@ export function startGateway({ port, secret, memoryFile }: GatewayOptions = {}):
     ...sharingRoutes(memory),
     ...mailboxRoutes(memory),
     ...phoneRoutes(memory),
+    ...callRoutes,
     ...completionRoutes,
     ...signInPage,
     ...siteRoutes,

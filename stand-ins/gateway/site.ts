@@ -8,7 +8,7 @@ const PAGES: Record<string, [title: string, text: string]> = {
   '/help': [
     'Help',
     `<h2>Record a meeting</h2><p>Press Control+M, or choose Start in the menu bar. The live window shows the words as
-    they are said, and the minutes follow a moment after you end the meeting.</p>
+    they are said, and the minutes follow a moment after you end the meeting. When a call begins, Ombrel offers to take notes: <a href="/call">try it</a>.</p>
     <h2>Find something again</h2><p>Search in Meetings, or ask Ombrel on a meeting’s page.</p>
     <h2>Keep a promise</h2><p>Add action items of the minutes to your to-dos, and tick them off there or on
     <a href="/phone">your phone</a>.</p>`,

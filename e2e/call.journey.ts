@@ -1,0 +1,25 @@
+// A call that Ombrel notices by itself, from the offer to the minutes.
+
+import { afterAll, beforeAll, test } from 'vitest'
+import { type Ombrel, startOmbrel } from './ombrel.ts'
+import { signIn } from './signing-in.ts'
+
+let ombrel: Ombrel
+
+beforeAll(async () => {
+  ombrel = await startOmbrel({ conversation: '1-harborline-pilot' })
+  await signIn(ombrel)
+})
+afterAll(() => ombrel?.close())
+
+test('a call that begins is noticed, and one click records it', async () => {
+  const phone = await ombrel.page.context().newPage()
+  await phone.goto(`${ombrel.gateway.url}/call`)
+  await phone.getByRole('button', { name: 'Start the call' }).click()
+  await phone.getByRole('button', { name: 'Hang up' }).waitFor()
+  const banner = ombrel.window('banner')
+  await banner.getByText('Zoom call detected').waitFor()
+  await banner.getByRole('button', { name: 'Start' }).click()
+  await ombrel.window('consent').getByRole('button', { name: 'told them' }).click()
+  await ombrel.window('live').getByRole('heading', { name: 'Zoom meeting' }).waitFor()
+})
