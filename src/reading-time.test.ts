@@ -72,6 +72,8 @@ import { chunkContent } from './main/search/chunks.ts'
 import { parseTemporalWindow } from './main/search/time-phrase.ts'
 import { titleTerms } from './main/search/title-terms.ts'
 import { findWord, tokenize } from './main/search/words.ts'
+import { imagesIn } from './main/sharing/linked-images.ts'
+import { fileOf, placeFor, readSharedPage } from './main/sharing/shared-page.ts'
 import { isEvergreenCommitment } from './main/tasks/evergreen.ts'
 import { harvestProgress } from './main/tasks/schedules/progress-notes.ts'
 import { bannerText } from './main/turns/background/notify.ts'
@@ -276,6 +278,17 @@ describe('no text takes long to read as', () => {
       changeOutsideCode(text, (prose) => prose),
       mainHeading(text),
     ],
+    'a page that somebody shares': (text) => {
+      const markdown = `# ${text}\n${text}`
+      const sent = { owner_email: text, title: text, kind: text, shared_at: text, updated_at: text, markdown }
+      const page = readSharedPage(text, { ...sent, assets: [{ name: text, data: text }] })
+      return [
+        fileOf(page, new Map([['a', 'b']])),
+        placeFor(page),
+        imagesIn(markdown),
+        imagesIn(`![](assets/${text}`),
+      ]
+    },
     notes: (text) => [noteImageRefs(text), notesWithoutImages(text), splitNoteImages(text)],
     'key figures': splitKeyFigures,
     'an action item': (text) => [itemKey(text), triageActionItems([text])],

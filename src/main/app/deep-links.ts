@@ -1,9 +1,11 @@
 // Links of the scheme `ombrel`: from the menu-bar agent, from web pages and from a second launch's command line.
 
 import { desktop, type Rectangle } from '../../platform/desktop.ts'
+import { errMsg } from '../../shared/text.ts'
 import { number } from '../../shared/untrusted.ts'
 import { runningWork } from '../foundation/running-work.ts'
 import { dismissFailedStart } from '../recording/start-shell.ts'
+import { pullShared } from '../sharing/pull-shared.ts'
 import { destroyLiveWindow, showLiveWindow } from '../windows/live-window.ts'
 import { focusMainWindow, getMainWindow, sendToMainWindow } from '../windows/main-window.ts'
 import { trayRectToDip } from '../windows/places.ts'
@@ -49,9 +51,15 @@ export function handleDeepLink(url: string): void {
   }
   focusMainWindow()
   if (link.host === 'tray') return
-  if (link.host === 'shared') sendToMainWindow('open-shared')
+  if (link.host === 'shared') void openShared()
   // A browser sign-in or connect flow returns here.
   else getMainWindow()?.send('connections-changed')
+}
+
+/** Somebody follows the link of an e-mail, and the page is to be there when they arrive. */
+async function openShared(): Promise<void> {
+  await pullShared().catch((error) => console.warn(`[share] pull: ${errMsg(error)}`))
+  sendToMainWindow('open-shared')
 }
 
 /** The menu-bar agent started the application: the popover opens, not the main window. */

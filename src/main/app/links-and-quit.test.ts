@@ -1,6 +1,9 @@
 import { beforeEach, describe, expect, test, vi } from 'vitest'
 import { createDesk, type Desk } from '../../platform/desk/desk.ts'
+import { useFreshHome } from '../../testing/fresh-home.ts'
 import type { noteRunningWork } from '../foundation/running-work.ts'
+
+useFreshHome()
 
 let desk: Desk
 let note: typeof noteRunningWork
@@ -36,7 +39,8 @@ describe('a link of the scheme', () => {
     main.hide()
     handleDeepLink(link)
     expect(main.isVisible()).toBe(events !== null)
-    expect(page.received).toEqual(events ?? [])
+    // The shared pages are fetched before they are shown.
+    await vi.waitFor(() => expect(page.received).toEqual(events ?? []))
   })
 
   test('the menu-bar icon toggles the popover, and leads to the live window during a meeting', async () => {

@@ -27,6 +27,7 @@ import { bootstrapBackend } from '../service/bootstrap.ts'
 import { getIdentity } from '../service/local-service.ts'
 import { callSkill } from '../service/skills.ts'
 import { finishStartup, getStartupStatus } from '../service/startup-status.ts'
+import { startSharePull } from '../sharing/pull-shared.ts'
 import { sweepTaskProgress } from '../tasks/schedules/progress-notes.ts'
 import { liveWindowJustFocused, warmLiveWindow } from '../windows/live-window.ts'
 import { createMainWindow, focusMainWindow, getMainWindow, mainPageReady } from '../windows/main-window.ts'
@@ -149,6 +150,7 @@ function runWithBackend(): void {
 function startClock(): void {
   startScheduleRunner()
   startPump()
+  startSharePull()
 }
 
 /** Its first call may take much longer than the first document of a meeting can wait. */

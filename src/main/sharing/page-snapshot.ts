@@ -1,18 +1,14 @@
 import { readFile, stat } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
+import { extOf } from '../../shared/documents.ts'
 import { fieldIn, splitFrontmatter } from '../../shared/front-matter.ts'
 import { SHARED_WIKI } from '../../shared/page-place.ts'
 import { mainHeading } from '../../shared/prose.ts'
+import { freeName } from '../documents/kept-files.ts'
 import { readWikiPage } from '../knowledge/pages.ts'
 import { resolveWikiPath } from '../knowledge/wikis.ts'
-import {
-  imagesIn,
-  isTooLong,
-  MAX_ASSET_BYTES,
-  MAX_ASSETS,
-  MAX_TOTAL_ASSET_BYTES,
-  sharedImageType,
-} from './share-limits.ts'
+import { imagesIn, renameImages } from './linked-images.ts'
+import { imageTypeOf, isPlainName, isTooLong, roomForImages } from './share-limits.ts'
 
 /** What others get: a copy as things are now. */
 export interface Snapshot {
@@ -35,27 +31,36 @@ export async function pageSnapshot(wiki: string, relPath: string): Promise<Snaps
   const { content } = await readWikiPage(wiki, relPath)
   const { front, body } = splitFrontmatter(content)
   if (isTooLong(body)) throw new Error('This page is over the 512 KB sharing limit.')
+  const folder = join(dirname(resolveWikiPath(wiki, relPath)), 'assets')
+  const { assets, names } = await readImages(folder, imagesIn(body))
   return {
     title: fieldIn(front, 'title') || mainHeading(body)?.text || relPath.replace(/^.*\/|\.md$/gi, ''),
-    markdown: `${body.trim()}\n`,
-    assets: await readImages(join(dirname(resolveWikiPath(wiki, relPath)), 'assets'), imagesIn(body)),
+    markdown: `${renameImages(body, names).trim()}\n`,
+    assets,
   }
 }
 
-/** What is no picture, too large or gone is left out: the page is more important. */
-async function readImages(folder: string, names: string[]): Promise<Asset[]> {
+/**
+ * The pictures, and the new names of those whose own can't travel: the pictures of a page are named after it, in any script.
+ * What is no picture, too large or gone is left out.
+ */
+async function readImages(
+  folder: string,
+  files: string[],
+): Promise<{ assets: Asset[]; names: Map<string, string> }> {
   const assets: Asset[] = []
-  let bytesLeft = MAX_TOTAL_ASSET_BYTES
-  for (const name of names) {
-    if (assets.length === MAX_ASSETS) break
-    const mime = sharedImageType(name)
-    const path = join(folder, name)
-    const { size } = (mime && (await stat(path).catch(() => null))) || { size: 0 }
-    if (!mime || size === 0 || size > Math.min(MAX_ASSET_BYTES, bytesLeft)) continue
-    const image = await readFile(path).catch(() => null)
+  const names = new Map<string, string>()
+  const hasRoom = roomForImages()
+  const isTaken = (stem: string) => [...files, ...names.values()].some((name) => name.startsWith(`${stem}.`))
+  for (const file of files) {
+    const mime = imageTypeOf(file)
+    const path = join(folder, file)
+    const size = mime ? ((await stat(path).catch(() => null))?.size ?? 0) : 0
+    const image = mime && hasRoom(size) && (await readFile(path).catch(() => null))
     if (!image) continue
+    const name = isPlainName(file) ? file : `${freeName('image', isTaken)}.${extOf(file)}`
+    if (name !== file) names.set(file, name)
     assets.push({ name, mime, data: image.toString('base64') })
-    bytesLeft -= size
   }
-  return assets
+  return { assets, names }
 }

@@ -13,7 +13,7 @@ interface Asked {
 export async function askGateway(path: string, asked: Asked): Promise<Record<string, unknown>> {
   const response = await sendToGateway(path, asked)
   if (!response.ok) throw await refusalIn(response, asked.failure)
-  const reply = parsedJson(await response.text())
+  const reply = await replyIn(response)
   if (!isRecord(reply)) throw new Error(asked.failure)
   return reply
 }
@@ -27,8 +27,23 @@ export function sendToGateway(
   return gatewayFetch(path, { method, ...sent }, timeoutMs)
 }
 
+/** No share is larger, and no answer may fill the memory. */
+const LARGEST_REPLY = 16 * 1024 * 1024
+
+/** Undefined when the answer is no JSON. */
+export async function replyIn(response: Response): Promise<unknown> {
+  const chunks: Uint8Array[] = []
+  let size = 0
+  for await (const chunk of response.body ?? []) {
+    size += chunk.length
+    if (size > LARGEST_REPLY) throw new Error('the answer is too large')
+    chunks.push(chunk)
+  }
+  return parsedJson(Buffer.concat(chunks).toString('utf8'))
+}
+
 export async function refusalIn(response: Response, failure: string): Promise<Error> {
-  const reply = parsedJson(await response.text())
+  const reply = await replyIn(response)
   // What is no JSON comes from something between here and the gateway, whose status means nothing.
   if (!isRecord(reply)) return new Error(failure)
   if (response.status === 401) return new Error('Sign in to share.')

@@ -11,8 +11,6 @@ export const requestsToCome = [
   'notes:plan',
   'notes:pending',
   'notes:dismiss',
-  'share:pull',
-  'share:copy',
   'notes:send',
   'notes:cancel',
   // recording and live capture
@@ -86,7 +84,6 @@ export const eventsToCome = [
   'notes:queued',
   'notes:cancelled',
   'notes:sent',
-  'share:changed',
 ] as const
 
 /** Whether the core answers this request; a page shows what needs it only then. */

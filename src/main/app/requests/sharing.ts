@@ -2,6 +2,8 @@ import type { ShareOptions, ShareTarget, SharingRequests } from '../../../shared
 import { flag, onlyText, record, text, texts } from '../../../shared/untrusted.ts'
 import { getNotesOffer, getShareSenderName, setNotesOffer } from '../../foundation/settings.ts'
 import { getDiscoverable, searchPeople, setDiscoverable } from '../../sharing/colleagues.ts'
+import { copySharedToWiki } from '../../sharing/copy-shared.ts'
+import { pullShared } from '../../sharing/pull-shared.ts'
 import {
   removeRecipient,
   resendInvite,
@@ -29,6 +31,11 @@ export const sharingHandlers: HandlersOf<SharingRequests> = {
   'share:people': (input) => searchPeople(text(record(input).q)),
   'share:getDiscoverable': getDiscoverable,
   'share:setDiscoverable': (input) => setDiscoverable(Boolean(record(input).on)),
+  'share:pull': () => pullShared(),
+  'share:copy': (input) => {
+    const { relPath, toWiki } = record(input)
+    return copySharedToWiki(text(relPath), text(toWiki))
+  },
 }
 
 function asTarget(sent: unknown): ShareTarget {

@@ -1,0 +1,68 @@
+import { existsSync } from 'node:fs'
+import { copyFile, mkdir } from 'node:fs/promises'
+import { dirname, join } from 'node:path'
+import type { WikiPageMeta } from '../../shared/contract/knowledge.ts'
+import { extOf } from '../../shared/documents.ts'
+import { fieldIn, splitFrontmatter } from '../../shared/front-matter.ts'
+import { DOC_SECTION, SHARED_WIKI } from '../../shared/page-place.ts'
+import { freeName } from '../documents/kept-files.ts'
+import { writeFileAtomicSync } from '../foundation/atomic-write.ts'
+import { dataPath } from '../foundation/data-folder.ts'
+import { listWikiPages } from '../knowledge/page-list.ts'
+import { pagesChanged, readWikiPage } from '../knowledge/pages.ts'
+import { assertWikiName, resolveWikiPath, slugify } from '../knowledge/wikis.ts'
+import { imagesIn, renameImages } from './linked-images.ts'
+import { imageTypeOf } from './share-limits.ts'
+
+/** Makes a page of the user's own out of one that others share; what happens to that one no longer touches it. */
+export async function copySharedToWiki(relPath: string, toWiki: string): Promise<WikiPageMeta> {
+  assertWikiName(toWiki)
+  if (toWiki === SHARED_WIKI || !existsSync(dataPath('wiki', toWiki))) {
+    throw new Error('Pick one of your own wikis.')
+  }
+  const { front, body } = splitFrontmatter((await readWikiPage(SHARED_WIKI, relPath)).content)
+  const title = fieldIn(front, 'title') || relPath.replace(/^.*\/|\.md$/gi, '')
+  const owner = fieldIn(front, 'shared_by')
+
+  const folder = dataPath('wiki', toWiki, DOC_SECTION)
+  const slug = freeName(slugify(title), (name) => existsSync(join(folder, `${name}.md`)))
+  const from = join(dirname(resolveWikiPath(SHARED_WIKI, relPath)), 'assets')
+  const names = await copyImages(imagesIn(body), from, join(folder, 'assets'), slug)
+  const page = `---
+title: ${JSON.stringify(title)}
+tags: [shared]
+source: ${JSON.stringify(owner ? `Shared by ${owner}` : 'Shared page')}
+via: shared
+ingested: ${new Date().toISOString()}
+---
+
+${renameImages(body, names).trim()}
+`
+  writeFileAtomicSync(join(folder, `${slug}.md`), page)
+  pagesChanged.emit()
+  const copyPath = `${DOC_SECTION}/${slug}.md`
+  const copy = (await listWikiPages()).find((one) => one.wiki === toWiki && one.relPath === copyPath)
+  if (!copy) throw new Error("Copied, but couldn't find the new page.")
+  return copy
+}
+
+/** Answers their new names: the pictures of a page are named after it, and move with it. One that is gone is left out. */
+async function copyImages(
+  images: string[],
+  from: string,
+  to: string,
+  slug: string,
+): Promise<Map<string, string>> {
+  const names = new Map<string, string>()
+  await mkdir(to, { recursive: true })
+  for (const name of images.filter(imageTypeOf)) {
+    const ending = extOf(name)
+    const copyName = `${freeName(slug, (free) => existsSync(join(to, `${free}.${ending}`)))}.${ending}`
+    const isCopied = await copyFile(join(from, name), join(to, copyName)).then(
+      () => true,
+      () => false,
+    )
+    if (isCopied) names.set(name, copyName)
+  }
+  return names
+}
