@@ -3,6 +3,7 @@ import { writeFileSync } from 'node:fs'
 import { createScript } from '../scripting.ts'
 import { type Gatekeeper, json, serve } from '../serving.ts'
 import { accountRoutes } from './account.ts'
+import { audioHelperRoutes } from './audio-helper.ts'
 import { dictationRoutes } from './dictation.ts'
 import { claimDataFolder, leaveDataFolder } from './endpoint.ts'
 import { log, openLog } from './log.ts'
@@ -40,8 +41,7 @@ async function runService(): Promise<void> {
     ...noteTakerRoutes,
     ...dictationRoutes,
     ...toolRoutes,
-    // The application offers to start the program that carries a meeting's sound. Here none is needed.
-    'GET /v1/assist/launcher': () => ({ events: () => () => {} }),
+    ...audioHelperRoutes,
   }
   const server = await serve(routes, gatekeeper)
 

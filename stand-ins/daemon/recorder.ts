@@ -1,5 +1,6 @@
 import { type Conversation, listConversations, spokenMs, type Utterance } from '../conversations.ts'
 import { reportUsage } from './account.ts'
+import { endAudioHelper, startAudioHelper } from './audio-helper.ts'
 import { log } from './log.ts'
 import {
   appendToTranscript,
@@ -67,6 +68,7 @@ export function startRecording(wanted: StartArguments) {
   }
   running = recording
   log(`recording ${recording.id}, playing ${conversation?.id ?? 'nothing'}`)
+  startAudioHelper(recording.id)
   listenForSilence(recording)
   if (conversation) speak(recording, conversation)
   return { status: 'recording', capture_mode: 'mic_and_system', session_id: recording.id }
@@ -143,6 +145,7 @@ function takeRecording(): Recording | null {
   const taken = running
   taken?.stopPlaying()
   clearTimeout(taken?.silence)
+  endAudioHelper()
   running = null
   return taken
 }

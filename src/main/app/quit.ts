@@ -3,6 +3,7 @@ import { removeUnfinishedExports } from '../foundation/export-data.ts'
 import { runningWork } from '../foundation/running-work.ts'
 import { closeLocalSearch } from '../search/local-search.ts'
 import { closeVectorIndex } from '../search/meaning/vector-index.ts'
+import { stopAssistLauncher } from '../service/audio-helper.ts'
 import { stopTrayAgent } from '../service/tray-agent.ts'
 import { beginQuit, resetQuitting } from '../windows/quitting.ts'
 
@@ -15,6 +16,7 @@ export function watchQuit(): void {
   desktop.updates.on('quit-for-update', beginQuit)
   desktop.on('before-quit', guardMinutes)
   desktop.on('will-quit', closeLocalSearch)
+  desktop.on('will-quit', stopAssistLauncher)
   desktop.on('will-quit', () => desktop.shortcuts.unregisterAll())
   desktop.on('will-quit', closeVectorIndex)
   desktop.on('will-quit', removeUnfinishedExports)

@@ -23,6 +23,7 @@ import { startLivePoll } from '../recording/live-poll.ts'
 import { currentPages } from '../search/indexed-pages.ts'
 import { startLocalSearch } from '../search/local-search.ts'
 import { initSemanticOnStartup } from '../search/meaning/vector-index.ts'
+import { startAssistLauncher } from '../service/audio-helper.ts'
 import { bootstrapBackend } from '../service/bootstrap.ts'
 import { getIdentity } from '../service/local-service.ts'
 import { callSkill } from '../service/skills.ts'
@@ -138,6 +139,7 @@ async function startBackend(): Promise<void> {
 
 /** The jobs that need the local service. */
 function runWithBackend(): void {
+  startAssistLauncher()
   flushQueuedReports()
   startTodosSync()
   setTimeout(warmLiveWindow, WARM_LIVE_WINDOW_MS).unref()

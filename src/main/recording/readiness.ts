@@ -5,6 +5,7 @@ import { record } from '../../shared/untrusted.ts'
 import { ensureUserSpaces } from '../account/account-space.ts'
 import { dataPath } from '../foundation/data-folder.ts'
 import { delay } from '../foundation/delay.ts'
+import { assistLauncherReady } from '../service/audio-helper.ts'
 import { daemonFetch } from '../service/local-service.ts'
 import { noteStartShell } from './start-shell.ts'
 
@@ -30,6 +31,12 @@ async function isRuntimeReady(): Promise<boolean> {
     // Only a clear "no" is worth waiting for.
     return true
   }
+}
+
+/** The service asks this application for the helper that carries the sound, as soon as it begins to record. */
+export async function waitForAudioHelper(): Promise<void> {
+  if (await assistLauncherReady()) return
+  console.warn('[recording] launcher stream not open — the daemon may spawn the helper itself')
 }
 
 /** The service writes through the links of the data folder; a broken one would fail the start. */

@@ -12,6 +12,7 @@ import { assertSafeId, closeSessionOnDisk } from '../meetings/meeting-folders.ts
 import { deleteMeeting } from '../meetings/meeting-store.ts'
 import { storeMeetingType } from '../meetings/meeting-type.ts'
 import { noteActivity, noteMeetingSetup } from '../memory/learning/habits.ts'
+import { pokeAssistLauncher } from '../service/audio-helper.ts'
 import { daemonFetch } from '../service/local-service.ts'
 import { sessionPath } from '../service/session-path.ts'
 import { getServiceStatus } from '../service/supervision.ts'
@@ -23,7 +24,7 @@ import { dropDocs } from './document-index.ts'
 import { currentHealthWatch, dropHealthWatch } from './health-watch.ts'
 import { noteMicrophoneFailed } from './microphone.ts'
 import { startRefused } from './notices.ts'
-import { ensureDataSpace, waitForRecorderRuntime } from './readiness.ts'
+import { ensureDataSpace, waitForAudioHelper, waitForRecorderRuntime } from './readiness.ts'
 import { pollWanted, recorder } from './recorder.ts'
 import { type StartAnswer, startSession } from './start-session.ts'
 import { failStartShell, forgetStartShell, openStartShell, showFailedStart } from './start-shell.ts'
@@ -38,6 +39,7 @@ const ALREADY_RECORDING = "You're already recording — the live window is open.
 /** Starts a recording. What it throws is a sentence for the user, or a start that the user has called off. */
 export async function startRecording(options: RecordingStartOptions): Promise<{ sessionId: string }> {
   const { title = 'Untitled meeting', source } = options
+  pokeAssistLauncher()
   const hindrance = await whatHinders()
   if (hindrance) {
     // Nothing else would show why the keys did nothing.
@@ -84,6 +86,7 @@ async function prepare(title: string, source: RecordingSource = 'popover'): Prom
   }
   openStartShell(title)
   await waitForRecorderRuntime()
+  await waitForAudioHelper()
   ensureDataSpace()
 }
 

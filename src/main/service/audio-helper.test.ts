@@ -1,0 +1,153 @@
+// The local service asks for its helper on a real stream, and speaks to it through real pipes.
+
+import { execFile, execFileSync } from 'node:child_process'
+import { readFileSync, rmSync } from 'node:fs'
+import { readFile } from 'node:fs/promises'
+import { homedir } from 'node:os'
+import { join } from 'node:path'
+import { promisify } from 'node:util'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { startDaemon, type TestDaemon } from '../../../stand-ins/testing.ts'
+import { createDesk } from '../../platform/desk/desk.ts'
+import { useDesktop } from '../../platform/desktop.ts'
+import { useFreshHome } from '../../testing/fresh-home.ts'
+import { writeProgram } from '../../testing/mac.ts'
+import { ASSIST_EXECUTABLE } from '../foundation/permissions.ts'
+import {
+  assistLauncherReady,
+  helperConnected,
+  pokeAssistLauncher,
+  startAssistLauncher,
+  stopAssistLauncher,
+} from './audio-helper.ts'
+
+useFreshHome()
+
+let daemon: TestDaemon
+const connected = vi.fn()
+helperConnected.on(connected)
+
+beforeEach(async () => {
+  useDesktop(createDesk({ resourcesFolder: homedir() }))
+  installHelper('exec cat')
+  daemon = await startDaemon({ conversation: 'none' })
+})
+afterEach(async () => {
+  stopAssistLauncher()
+  await daemon.stop()
+  connected.mockReset()
+  vi.restoreAllMocks()
+  vi.useRealTimers()
+})
+
+const inHome = (name: string) => join(homedir(), name)
+const installHelper = (script: string) => writeProgram(inHome(`bin/${ASSIST_EXECUTABLE}`), script)
+
+/** What the service was told of its request. */
+async function replies(id: number): Promise<Record<string, unknown>[]> {
+  const asked = await daemon.asked(`/v1/assist/launcher/${id}`)
+  return asked.map(({ body }) => JSON.parse(body))
+}
+
+/** Makes three pipes and asks for a helper on them. The stream ends after that, as when the service restarts. */
+async function ask(id: unknown, more: object = {}): Promise<string[]> {
+  const pipes = ['stdin', 'stdout', 'stderr'].map((name) => inHome(`${id}-${name}`))
+  execFileSync('mkfifo', pipes)
+  const [stdin, stdout, stderr] = pipes
+  const request = { op: 'spawn', id, args: ['--capture', 'a b'], stdin, stdout, stderr, ...more }
+  await daemon.next({
+    path: '/v1/assist/launcher',
+    method: 'GET',
+    text: `data: ${JSON.stringify(request)}\n\n`,
+  })
+  await daemon.next({ path: `/v1/assist/launcher/${id}`, json: {}, times: 0 })
+  startAssistLauncher()
+  pokeAssistLauncher()
+  return pipes
+}
+
+test('a meeting has its helper from the first word to the end', async () => {
+  startAssistLauncher()
+  expect(await assistLauncherReady(20_000)).toBe(true)
+  await daemon.startMeeting({ title: 'Pilot' })
+  await vi.waitFor(() => expect(serviceLog()).toMatch(/audio helper 1 carries the sound of .+pilot/))
+  expect(await replies(1)).toEqual([{ event: 'spawned', pid: expect.any(Number) }])
+  await daemon.endMeeting('stopped_1s')
+  await vi.waitFor(async () =>
+    expect((await replies(1))[1]).toEqual({ event: 'exit', code: 0, signal: null }),
+  )
+})
+
+const serviceLog = () => readFileSync(inHome('.ombrel/logs/daemon.log'), 'utf8')
+
+/** Opens the service's ends one after the other, the last one first, speaks, and answers what comes back. */
+const SERVICE = 'exec 3<"$3" 4<"$2" 5>"$1"; printf sound >&5; exec 5>&-; cat <&3; cat <&4'
+
+test('a helper gets its arguments as they are, on pipes that the service opens in an order of its own', async () => {
+  installHelper('echo "$# $2"; echo trouble >&2; cat; exit 3')
+  const pipes = await ask(1)
+  const { stdout } = await promisify(execFile)('/bin/sh', ['-c', SERVICE, 'sh', ...pipes])
+  expect(stdout).toBe('trouble\n2 a b\nsound')
+  await vi.waitFor(async () =>
+    expect(await replies(1)).toEqual([
+      { event: 'spawned', pid: expect.any(Number) },
+      { event: 'exit', code: 3, signal: null },
+    ]),
+  )
+})
+
+test('pipes that the service never opens keep no helper waiting, and no file from being read', async () => {
+  await ask(1)
+  await ask(2)
+  await vi.waitFor(async () => expect(await replies(2)).toHaveLength(1))
+  const timedOut = [{ event: 'error', message: 'fifo open timed out' }]
+  expect([await replies(1), await replies(2)]).toEqual([timedOut, timedOut])
+  await readFile(inHome(`bin/${ASSIST_EXECUTABLE}`))
+  expect(execFileSync('ps', ['-eo', 'args'], { encoding: 'utf8' })).not.toContain(inHome('1-stdin'))
+})
+
+test.each([
+  ['is killed when the service has forgotten it', 404, { code: null, signal: 'SIGKILL' }],
+  ['goes on when the service only fails to answer', 500, { code: 0, signal: null }],
+])('a helper %s', async (_, status, end) => {
+  installHelper('exec sleep 1')
+  await daemon.next({ path: '/v1/assist/launcher/1', method: 'POST', status })
+  const pipes = await ask(1)
+  await promisify(execFile)('/bin/sh', ['-c', SERVICE, 'sh', ...pipes])
+  await vi.waitFor(async () => expect((await replies(1))[1]).toEqual({ event: 'exit', ...end }))
+})
+
+test('what cannot be started is told, and what is no request is passed over', async () => {
+  rmSync(inHome('bin'), { recursive: true })
+  vi.spyOn(process, 'platform', 'get').mockReturnValue('darwin')
+  await ask('one')
+  await ask(2, { op: 'sing' })
+  await ask(3)
+  await vi.waitFor(async () =>
+    expect(await replies(3)).toEqual([{ event: 'error', message: 'helper not installed' }]),
+  )
+  installHelper('exec cat')
+  await ask(4, { stdin: inHome('nowhere') })
+  await vi.waitFor(async () =>
+    expect(await replies(4)).toEqual([{ event: 'error', message: expect.stringContaining('ENOENT') }]),
+  )
+  expect([await replies(2), await daemon.asked('/v1/assist/launcher/one')]).toEqual([[], []])
+  expect(connected).toHaveBeenCalledTimes(4)
+})
+
+test('a service that is away is asked less and less often, until a recording wants it', async () => {
+  await daemon.stop()
+  const waitBriefly = promisify(setTimeout)
+  vi.useFakeTimers({ toFake: ['Date', 'setTimeout', 'clearTimeout'] })
+  startAssistLauncher()
+  const pauses: number[] = []
+  while (pauses.length < 7) {
+    while (vi.getTimerCount() === 0) await waitBriefly(5)
+    const before = Date.now()
+    vi.advanceTimersToNextTimer()
+    pauses.push(Date.now() - before)
+  }
+  expect(pauses.map((ms) => ms / 1000)).toEqual([1, 2, 4, 8, 16, 30, 30])
+  daemon = await startDaemon()
+  expect(await assistLauncherReady()).toBe(true)
+})

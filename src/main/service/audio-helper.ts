@@ -1,0 +1,139 @@
+// On a Mac the helper that carries a meeting's sound has to be started by the application that the user has allowed to
+// record. The local service asks for it on a stream that stays open as long as Ombrel runs.
+
+import { once } from 'node:events'
+import { errMsg } from '../../shared/text.ts'
+import { record, text, texts } from '../../shared/untrusted.ts'
+import { createHook } from '../foundation/hook.ts'
+import { assistBin } from '../foundation/permissions.ts'
+import { readEvents } from './event-stream.ts'
+import { daemonFetch } from './local-service.ts'
+import { spawnAudioHelper } from './spawn-audio-helper.ts'
+
+const RETRY_MIN_MS = 1000
+const RETRY_MAX_MS = 30_000
+/** For a service that knows no such stream. */
+const RETRY_UNSUPPORTED_MS = 60_000
+const READY_MS = 3000
+
+/** The stream has opened, for the first time or again: a service that has restarted knows nothing of what it was told. */
+export const helperConnected = createHook()
+
+let cancel: AbortController | null = null
+let isConnected = false
+let endPause = () => {}
+
+/** Offers the service to start its helper, until the application quits. */
+export function startAssistLauncher(): void {
+  // Elsewhere the service needs none, unless somebody has put one there.
+  if (cancel || (process.platform !== 'darwin' && !assistBin())) return
+  cancel = new AbortController()
+  void keepListening(cancel.signal)
+}
+
+export function stopAssistLauncher(): void {
+  cancel?.abort()
+  cancel = null
+  endPause()
+}
+
+/** Ends the wait for the next attempt. */
+export function pokeAssistLauncher(): void {
+  endPause()
+}
+
+/** Whether the service can ask for its helper; waits a moment for that. */
+export async function assistLauncherReady(maxMs = READY_MS): Promise<boolean> {
+  if (isConnected || !cancel) return isConnected
+  const { promise, resolve } = Promise.withResolvers<void>()
+  const forget = helperConnected.on(resolve)
+  const limit = setTimeout(resolve, maxMs)
+  endPause()
+  await promise
+  forget()
+  clearTimeout(limit)
+  return isConnected
+}
+
+async function keepListening(signal: AbortSignal): Promise<void> {
+  let retryMs = RETRY_MIN_MS
+  while (!signal.aborted) {
+    const begunAt = Date.now()
+    const outcome = await listen(signal)
+    if (outcome === 'opened' || Date.now() - begunAt > RETRY_MAX_MS) retryMs = RETRY_MIN_MS
+    if (signal.aborted) return
+    await pause(outcome === 'unsupported' ? RETRY_UNSUPPORTED_MS : retryMs)
+    retryMs = Math.min(retryMs * 2, RETRY_MAX_MS)
+  }
+}
+
+async function listen(signal: AbortSignal): Promise<'opened' | 'unsupported' | 'failed'> {
+  try {
+    const headers = { Accept: 'text/event-stream' }
+    const response = await daemonFetch('/v1/assist/launcher', { headers, signal })
+    if (!response.ok || !response.body) {
+      await response.body?.cancel()
+      return response.status === 404 ? 'unsupported' : 'failed'
+    }
+    isConnected = true
+    helperConnected.emit()
+    for await (const event of readEvents(response.body)) handle(record(event))
+  } catch {
+    // The service is away, or has ended the stream in the middle.
+  }
+  const hasOpened = isConnected
+  isConnected = false
+  return hasOpened ? 'opened' : 'failed'
+}
+
+function pause(ms: number): Promise<void> {
+  return new Promise((resolve) => {
+    const timer = setTimeout(resolve, ms).unref()
+    endPause = () => {
+      clearTimeout(timer)
+      resolve()
+    }
+  })
+}
+
+function handle({ op, id, ...request }: Record<string, unknown>): void {
+  if (op === 'spawn' && Number.isFinite(id)) void startHelper(id as number, request)
+}
+
+/** Starts the helper for one request, and tells the service what becomes of it. */
+async function startHelper(id: number, request: Record<string, unknown>): Promise<void> {
+  try {
+    const program = assistBin()
+    if (!program) throw new Error('helper not installed')
+    const { args, stdin, stdout, stderr } = request
+    const pipes = { stdin: text(stdin), stdout: text(stdout), stderr: text(stderr) }
+    const helper = await spawnAudioHelper(program, texts(args), pipes)
+    const ended = once(helper, 'exit')
+    console.log(`[assist] helper spawned for the daemon (pid ${helper.pid})`)
+    // Any other failure leaves the helper alone: it may carry the sound of a running meeting.
+    if ((await reply(id, { event: 'spawned', pid: helper.pid })) === 404) {
+      console.warn('[assist] daemon no longer wants this helper — ending it')
+      helper.kill('SIGKILL')
+    }
+    const [code, signal] = await ended
+    await reply(id, { event: 'exit', code, signal })
+  } catch (error) {
+    console.warn(`[assist] the helper for the daemon did not start: ${errMsg(error)}`)
+    await reply(id, { event: 'error', message: errMsg(error) })
+  }
+}
+
+/** Answers the status, or nothing when the service can't be reached: then nobody waits for the reply either. */
+async function reply(id: number, event: object): Promise<number | undefined> {
+  try {
+    const response = await daemonFetch(`/v1/assist/launcher/${id}`, {
+      method: 'POST',
+      headers: { 'Content-Type': 'application/json' },
+      body: JSON.stringify(event),
+    })
+    await response.body?.cancel()
+    return response.status
+  } catch {
+    return undefined
+  }
+}
