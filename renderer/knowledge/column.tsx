@@ -13,7 +13,7 @@ import { AddingLine } from './add/adding-line.tsx'
 import { DropArea } from './add/drop-area.tsx'
 import { EmptyInbox } from './empty-inbox.tsx'
 import { JumpButton } from './jump/jump-button.tsx'
-import { hasCustomSpaces, showSegment, spacesOf } from './knowledge-state.ts'
+import { hasCustomSpaces, ownSpacesOf, showSegment, spacesOf } from './knowledge-state.ts'
 import { loadPages, useKnowledge } from './known-pages.ts'
 import { moveByArrows } from './list/arrow-keys.ts'
 import { createPage } from './list/page-actions.ts'
@@ -34,7 +34,7 @@ const SEGMENTS: { value: Segment; label: string }[] = [
 export function Column() {
   const { pages, folders, segment, query, space } = useKnowledge()
   const spaces = useMemo(() => spacesOf({ pages, folders }), [pages, folders])
-  const ownSpaces = useMemo(() => spaces.filter((name) => name !== SHARED_WIKI), [spaces])
+  const ownSpaces = useMemo(() => ownSpacesOf({ pages, folders }), [pages, folders])
   const status = useSearchState()
   const found = useSearch(query, space, status?.phase === 'ready')
   const [isNaming, setNaming] = useState(false)

@@ -33,6 +33,11 @@ export function spacesOf({ pages, folders }: Pick<KnowledgeState, 'pages' | 'fol
   return [...new Set([...folders, ...(pages ?? []).map(({ wiki }) => wiki)])].sort(byCharacters)
 }
 
+/** Those that are not other people's. */
+export function ownSpacesOf(known: Pick<KnowledgeState, 'pages' | 'folders'>): string[] {
+  return spacesOf(known).filter((space) => space !== SHARED_WIKI)
+}
+
 export function hasCustomSpaces(spaces: string[]): boolean {
   return spaces.some((space) => !BUILT_IN_SPACES.includes(space))
 }

@@ -6,10 +6,11 @@ import { AddDialog } from './add/add-dialog.tsx'
 import { followArrivals } from './arrivals.ts'
 import { Column } from './column.tsx'
 import { KnowledgeGraphView } from './graph/graph.tsx'
-import { findPage, revealPage } from './knowledge-state.ts'
+import { findPage, ownSpacesOf, revealPage } from './knowledge-state.ts'
 import { followSpace, loadPages, useKnowledge } from './known-pages.ts'
 import { journalDaysIn } from './page/journal-rules.ts'
 import { PageView } from './page/page-view.tsx'
+import { followSharedPages } from './shared-pages.ts'
 
 /** Ten thousand pages take a second to list, which is over by the time that somebody wants to see them. */
 export function fetchPages(): void {
@@ -23,7 +24,7 @@ export function Knowledge() {
     fetchPages()
     // Other programs write pages too.
     window.addEventListener('focus', fetchPages)
-    const ends = [ombrel.wiki.onChanged(fetchPages), followArrivals(), followSpace()]
+    const ends = [ombrel.wiki.onChanged(fetchPages), followArrivals(), followSpace(), followSharedPages()]
     return () => {
       window.removeEventListener('focus', fetchPages)
       for (const end of ends) end()
@@ -64,5 +65,7 @@ function SelectedPage() {
     [pages],
   )
   const journalDays = useMemo(() => journalDaysIn(pages ?? []), [pages])
-  return <PageView page={selected} {...{ locate, knownTags, journalDays }} />
+  const folders = useKnowledge((state) => state.folders)
+  const ownSpaces = useMemo(() => ownSpacesOf({ pages, folders }), [pages, folders])
+  return <PageView page={selected} {...{ locate, knownTags, journalDays, ownSpaces }} />
 }

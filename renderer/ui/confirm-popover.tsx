@@ -1,7 +1,7 @@
 // For what can't be undone: the button only asks, and what acts lies beside it, out of a double click's way.
 
 import { Popover as Parts } from 'radix-ui'
-import type { ReactElement } from 'react'
+import type { ReactElement, ReactNode } from 'react'
 import { Button } from './button.tsx'
 
 interface ConfirmPopoverProps {
@@ -12,6 +12,8 @@ interface ConfirmPopoverProps {
   question: string
   /** What will be gone. */
   consequence: string
+  /** A choice that belongs to the answer. */
+  children?: ReactNode
   /** The button that goes ahead. */
   confirm: ReactElement
   /** It does, and can't be called off any more. */
@@ -25,6 +27,7 @@ export function ConfirmPopover({
   onOpenChange,
   question,
   consequence,
+  children,
   confirm,
   isBusy,
 }: ConfirmPopoverProps) {
@@ -49,6 +52,7 @@ export function ConfirmPopover({
         >
           <p className="font-semibold text-ink">{question}</p>
           <p className="mt-1 text-muted">{consequence}</p>
+          <div className="mt-2 empty:hidden">{children}</div>
           <div className="mt-4 flex justify-end gap-2">
             <Button disabled={isBusy} onClick={() => onOpenChange(false)}>
               Cancel

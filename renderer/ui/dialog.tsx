@@ -67,7 +67,9 @@ export function Dialog({
                 </header>
                 {/* A field at its very top has a ring, which must not be cut off. */}
                 {children && (
-                  <div className="-mt-1 min-h-0 flex-1 overflow-y-auto px-5 pt-1 pb-5">{children}</div>
+                  <div className="-mt-1 min-h-0 flex-1 overflow-y-auto px-5 pt-1 pb-5 empty:hidden">
+                    {children}
+                  </div>
                 )}
                 {footer && (
                   <footer className="flex justify-end gap-2 border-t border-line px-5 py-3">{footer}</footer>

@@ -18,6 +18,10 @@ export interface Suggesting<Item> {
   children: (item: Item) => ReactNode
   onPick: (item: Item) => void
   onEscape?: () => void
+  /** Keys that mean something in this field alone: what it prevents does nothing else. */
+  onKey?: (event: KeyboardEvent<HTMLInputElement>) => void
+  /** Tab takes what is highlighted, as Enter does. */
+  picksOnTab?: boolean
 }
 
 interface Options<Item> extends Suggesting<Item> {
@@ -38,6 +42,8 @@ export function useSuggestions<Item>({
   children,
   onPick,
   onEscape,
+  onKey,
+  picksOnTab = false,
   isOpen,
   setOpen,
   prefersFirst,
@@ -63,12 +69,16 @@ export function useSuggestions<Item>({
     onPick(item)
   }
   function press(event: KeyboardEvent<HTMLInputElement>) {
-    const isOurs = isSubmitEnter(event) || event.key === 'Escape'
-    // Keys belong to an input method while it composes, and Home and End to the text.
-    if (event.nativeEvent.isComposing || isOurs || ['Home', 'End'].includes(event.key)) leaveAlone(event)
-    if (event.nativeEvent.isComposing || !isOurs) return
-    event.preventDefault()
+    const { isComposing } = event.nativeEvent
+    if (!isComposing) onKey?.(event)
+    if (event.defaultPrevented) return leaveAlone(event)
     const highlighted = isOpen ? items[highlightedIndex] : undefined
+    const isPick = picksOnTab && event.key === 'Tab' && !event.shiftKey && highlighted !== undefined
+    const isOurs = isPick || isSubmitEnter(event) || event.key === 'Escape'
+    // Keys belong to an input method while it composes, and Home and End to the text.
+    if (isComposing || isOurs || ['Home', 'End'].includes(event.key)) leaveAlone(event)
+    if (isComposing || !isOurs) return
+    event.preventDefault()
     if (event.key === 'Escape') onEscape?.()
     else if (highlighted !== undefined) pick(highlighted)
     else onSubmit?.()

@@ -15,6 +15,12 @@ const MOST_INVITEES = 60
 /** Names go into prompts and patterns, and anybody can send an invitation. */
 const NAME_CHARS = 200
 const EMAIL = /^[^\s@]+@[^\s@][^\s@.]*\.[^\s@]{2,}$/
+
+/** Whether this is one e-mail address, as far as its letters tell. */
+export function isEmailAddress(text: string): boolean {
+  return EMAIL.test(text)
+}
+
 const ROOM_DOMAIN = '@resource.calendar.google.com'
 
 /** The invitees among the attendees of a calendar event, whatever calendar wrote them. */

@@ -5,6 +5,7 @@ import type { WikiPageMeta } from '../../../src/shared/contract/knowledge.ts'
 import { samePage } from '../../../src/shared/page-place.ts'
 import { showActionToast, showFailure } from '../../app/toast.tsx'
 import { ombrel } from '../../ombrel.ts'
+import { endShareOf } from '../../sharing/ending.ts'
 import { openPlace } from '../arrivals.ts'
 import { changePage, removePage, showSpace, targetSpace } from '../knowledge-state.ts'
 import { loadPages, useKnowledge } from '../known-pages.ts'
@@ -54,10 +55,21 @@ export async function movePage(page: WikiPageMeta, toWiki: string): Promise<void
   await loadPages()
 }
 
+/** Copies a page of somebody else into a wiki of the user's own, and opens the copy. */
+export async function copyPage({ relPath }: WikiPageMeta, toWiki: string): Promise<void> {
+  try {
+    await openPlace(await ombrel.share.copy(relPath, toWiki))
+    showActionToast(`Copied to ${toWiki}`)
+  } catch (error) {
+    showFailure(error, "Couldn't copy that page")
+  }
+}
+
 export async function deletePage(page: WikiPageMeta): Promise<void> {
   if (usePageActions.getState().isDeleting) return
   usePageActions.setState({ isDeleting: true })
   try {
+    await endShareOf({ kind: 'page', wiki: page.wiki, relPath: page.relPath })
     await ombrel.wiki.delete({ wiki: page.wiki, relPath: page.relPath })
     forgetDraft(page)
     useKnowledge.setState((state) => removePage(state, page))

@@ -1,6 +1,5 @@
 import { Ellipsis } from 'lucide-react'
 import type { WikiPageMeta } from '../../../src/shared/contract/knowledge.ts'
-import { SHARED_WIKI } from '../../../src/shared/page-place.ts'
 import { Chip } from '../../ui/chip.tsx'
 import { classes } from '../../ui/classes.ts'
 import { IconButton } from '../../ui/icon-button.tsx'
@@ -71,18 +70,16 @@ export function PageRow({ page, wiki, isSelected, isStop }: PageRowProps) {
         </span>
         {facts}
       </button>
-      {page.wiki !== SHARED_WIKI && (
-        <IconButton
-          label="More actions"
-          aria-haspopup="menu"
-          aria-description={title}
-          tabIndex={isStop ? 0 : -1}
-          size="sm"
-          icon={<Ellipsis size={14} />}
-          onClick={openContextMenu}
-          className="absolute top-1 right-1 opacity-0 group-hover:opacity-100 focus-visible:opacity-100"
-        />
-      )}
+      <IconButton
+        label="More actions"
+        aria-haspopup="menu"
+        aria-description={title}
+        tabIndex={isStop ? 0 : -1}
+        size="sm"
+        icon={<Ellipsis size={14} />}
+        onClick={openContextMenu}
+        className="absolute top-1 right-1 opacity-0 group-hover:opacity-100 focus-visible:opacity-100"
+      />
     </div>
   )
 }

@@ -4,11 +4,12 @@ import { Pencil, Trash2 } from 'lucide-react'
 import { type MouseEvent, type ReactElement, useState } from 'react'
 import type { WikiPageMeta } from '../../../src/shared/contract/knowledge.ts'
 import { SHARED_WIKI } from '../../../src/shared/page-place.ts'
+import { EndTooChoice } from '../../sharing/end-too.tsx'
 import { Button } from '../../ui/button.tsx'
 import { Dialog } from '../../ui/dialog.tsx'
 import { ContextMenu, MenuItem, MenuLabel, MenuSeparator } from '../../ui/menu.tsx'
 import { displayTitle } from '../page-kinds.ts'
-import { deletePage, movePage, usePageActions } from './page-actions.ts'
+import { copyPage, deletePage, movePage, usePageActions } from './page-actions.ts'
 
 const isSnapshot = ({ section }: WikiPageMeta) => section === 'raw/meetings'
 
@@ -24,11 +25,10 @@ export function RowMenu({ area, pageAt, ownSpaces }: RowMenuProps) {
   const [page, setPage] = useState<WikiPageMeta | null>(null)
   const targets = page && !isSnapshot(page) ? ownSpaces.filter((space) => space !== page.wiki) : []
 
-  // What is shared with the user belongs to others.
   function open({ target }: MouseEvent): boolean {
     const row = (target as Element).closest<HTMLElement>('[data-at]')
     const pressed = row ? pageAt(Number(row.dataset.at)) : undefined
-    if (!pressed || pressed.wiki === SHARED_WIKI) return false
+    if (!pressed) return false
     setPage(pressed)
     return true
   }
@@ -36,29 +36,59 @@ export function RowMenu({ area, pageAt, ownSpaces }: RowMenuProps) {
   return (
     <>
       <ContextMenu area={area} onOpen={open} onClosed={leaveFocusToField}>
-        <MenuItem icon={<Pencil size={14} />} onSelect={() => usePageActions.setState({ renaming: page })}>
-          Rename
-        </MenuItem>
-        {targets.length > 0 && (
-          <>
-            <MenuLabel>Move to</MenuLabel>
-            {targets.map((space) => (
-              <MenuItem key={space} onSelect={() => void movePage(page!, space)}>
-                {space}
-              </MenuItem>
-            ))}
-            <MenuSeparator />
-          </>
+        {page?.wiki === SHARED_WIKI ? (
+          <Targets
+            label="Copy to my wiki"
+            spaces={ownSpaces}
+            onPick={(space) => void copyPage(page, space)}
+          />
+        ) : (
+          <OwnPageItems page={page} targets={targets} />
         )}
-        <MenuItem
-          icon={<Trash2 size={14} />}
-          danger
-          onSelect={() => usePageActions.setState({ askedToDelete: page })}
-        >
-          Delete
-        </MenuItem>
       </ContextMenu>
       <DeleteQuestion />
+    </>
+  )
+}
+
+function OwnPageItems({ page, targets }: { page: WikiPageMeta | null; targets: string[] }) {
+  return (
+    <>
+      <MenuItem icon={<Pencil size={14} />} onSelect={() => usePageActions.setState({ renaming: page })}>
+        Rename
+      </MenuItem>
+      {targets.length > 0 && (
+        <>
+          <Targets label="Move to" spaces={targets} onPick={(space) => void movePage(page!, space)} />
+          <MenuSeparator />
+        </>
+      )}
+      <MenuItem
+        icon={<Trash2 size={14} />}
+        danger
+        onSelect={() => usePageActions.setState({ askedToDelete: page })}
+      >
+        Delete
+      </MenuItem>
+    </>
+  )
+}
+
+interface TargetsProps {
+  label: string
+  spaces: string[]
+  onPick: (space: string) => void
+}
+
+function Targets({ label, spaces, onPick }: TargetsProps) {
+  return (
+    <>
+      <MenuLabel>{label}</MenuLabel>
+      {spaces.map((space) => (
+        <MenuItem key={space} onSelect={() => onPick(space)}>
+          {space}
+        </MenuItem>
+      ))}
     </>
   )
 }
@@ -98,6 +128,8 @@ function DeleteQuestion() {
           </Button>
         </>
       }
-    />
+    >
+      <EndTooChoice target={{ kind: 'page', wiki: page.wiki, relPath: page.relPath }} disabled={isDeleting} />
+    </Dialog>
   )
 }

@@ -1,10 +1,13 @@
-import { BookOpen } from 'lucide-react'
-import { useLayoutEffect, useMemo, useRef } from 'react'
+import { BookOpen, Copy, Share2 } from 'lucide-react'
+import { useEffect, useLayoutEffect, useMemo, useRef } from 'react'
 import type { WikiPageMeta } from '../../../src/shared/contract/knowledge.ts'
 import { shortDate } from '../../../src/shared/day-labels.ts'
 import { DOC_SECTION, pageKey, SHARED_WIKI } from '../../../src/shared/page-place.ts'
+import { ShareDialog } from '../../sharing/share-dialog.tsx'
 import { Button } from '../../ui/button.tsx'
 import { takeFocus } from '../../ui/keep-focus.ts'
+import { Menu, MenuItem } from '../../ui/menu.tsx'
+import { copyPage } from '../list/page-actions.ts'
 import { categoryOf, displayTitle, pageKind } from '../page-kinds.ts'
 import { BodyEditor } from './body-editor.tsx'
 import { cancelBody, editBody, saveBody } from './body-edits.ts'
@@ -16,6 +19,8 @@ import { openMeetingOf } from './open-meeting.ts'
 import { type Head, headOf, loadEntities, showPage, useOpenPage } from './page-state.ts'
 import { PropertiesPanel } from './properties.tsx'
 import { ReaderText } from './reader-text.tsx'
+import { followShare, takeShare, usePageShare } from './share.ts'
+import { ShareLine } from './share-line.tsx'
 import { TagEditor } from './tags.tsx'
 
 interface PageViewProps {
@@ -26,10 +31,12 @@ interface PageViewProps {
   knownTags: string[]
   /** The days that have a page, the earliest first. */
   journalDays: JournalDay[]
+  /** The user's own wikis, into which pages of others can be copied. */
+  ownSpaces: string[]
 }
 
 /** Reads and edits one page. */
-export function PageView({ page, locate, knownTags, journalDays }: PageViewProps) {
+export function PageView({ page, ...props }: PageViewProps) {
   const shown = useOpenPage((open) => open.page)
   // Before anything is painted, so that the page shown before never stands under the new one's name.
   useLayoutEffect(() => showPage(page), [page])
@@ -40,7 +47,7 @@ export function PageView({ page, locate, knownTags, journalDays }: PageViewProps
 
   if (!page) return <NothingOpen />
   if (!shown) return null
-  return <Page key={pageKey(shown)} {...{ page: shown, locate, knownTags, journalDays }} />
+  return <Page key={pageKey(shown)} page={shown} {...props} />
 }
 
 function NothingOpen() {
@@ -52,7 +59,7 @@ function NothingOpen() {
   )
 }
 
-function Page({ page, locate, knownTags, journalDays }: PageViewProps & { page: WikiPageMeta }) {
+function Page({ page, locate, knownTags, journalDays, ownSpaces }: PageViewProps & { page: WikiPageMeta }) {
   const text = useOpenPage((open) => open.text)
   const tags = useOpenPage((open) => open.tags)
   const meta = useOpenPage((open) => open.meta)
@@ -63,6 +70,8 @@ function Page({ page, locate, knownTags, journalDays }: PageViewProps & { page: 
   const pane = useRef<HTMLDivElement>(null)
   // One opens a page to read it, also out of the graph: the arrow keys then scroll.
   useLayoutEffect(() => takeFocus(pane.current!), [])
+  // biome-ignore lint/correctness/useExhaustiveDependencies: another page is another component
+  useEffect(() => followShare(page), [])
   return (
     <div ref={pane} tabIndex={-1} className="h-full overflow-y-auto outline-none">
       <article className="mx-auto w-full max-w-176 px-8 pt-7 pb-14">
@@ -70,10 +79,12 @@ function Page({ page, locate, knownTags, journalDays }: PageViewProps & { page: 
           <h1 className="min-w-48 flex-1 text-2xl font-semibold wrap-anywhere text-ink select-text">
             {displayTitle(page)}
           </h1>
-          {(text !== null || isEditing) && !isShared && <Actions page={page} />}
+          {(text !== null || isEditing) &&
+            (isShared ? <CopyButton page={page} ownSpaces={ownSpaces} /> : <Actions page={page} />)}
         </header>
         <p className="mt-1 text-sm text-faint">{captionOf(page, head)}</p>
         <div className="mt-3 grid gap-2 empty:hidden">
+          <ShareLine />
           <JournalDays page={page} days={journalDays} />
           {head && !isShared && (
             <>
@@ -98,6 +109,7 @@ function Page({ page, locate, knownTags, journalDays }: PageViewProps & { page: 
         </div>
         <Mentions />
       </article>
+      <SharePage title={displayTitle(page)} />
     </div>
   )
 }
@@ -140,6 +152,13 @@ function Actions({ page }: { page: WikiPageMeta }) {
   }
   return (
     <div className="flex shrink-0 gap-2">
+      <Button
+        icon={<Share2 size={14} />}
+        title="Share this page with people by email"
+        onClick={() => usePageShare.setState({ isDialogOpen: true })}
+      >
+        Share
+      </Button>
       {categoryOf(page) === 'Meetings' && (
         <Button
           title="The meeting itself — full transcript, notes, action items"
@@ -150,5 +169,33 @@ function Actions({ page }: { page: WikiPageMeta }) {
       )}
       <Button onClick={editBody}>Edit</Button>
     </div>
+  )
+}
+
+function SharePage({ title }: { title: string }) {
+  const { target, share, isKnown, isDialogOpen } = usePageShare()
+  if (!target || !isKnown || !isDialogOpen) return null
+  return (
+    <ShareDialog
+      target={target}
+      title={title}
+      existing={share}
+      onClose={() => usePageShare.setState({ isDialogOpen: false })}
+      onDone={(record) => takeShare(target, record)}
+    />
+  )
+}
+
+/** A page that somebody else shares can't be changed, but a copy of it can. */
+function CopyButton({ page, ownSpaces }: { page: WikiPageMeta; ownSpaces: string[] }) {
+  if (ownSpaces.length === 0) return null
+  return (
+    <Menu trigger={<Button icon={<Copy size={14} />}>Copy to my wiki</Button>}>
+      {ownSpaces.map((space) => (
+        <MenuItem key={space} onSelect={() => void copyPage(page, space)}>
+          {space}
+        </MenuItem>
+      ))}
+    </Menu>
   )
 }

@@ -4,6 +4,7 @@ import { create } from 'zustand'
 import type { MeetingListItem } from '../../../src/shared/contract/meetings.ts'
 import { showActionToast, showFailure } from '../../app/toast.tsx'
 import { ombrel } from '../../ombrel.ts'
+import { endShareOf } from '../../sharing/ending.ts'
 import { forgetEdits } from '../page/editing/unsaved-edits.ts'
 import { forgetMeeting } from '../page/meeting-cache.ts'
 
@@ -56,6 +57,7 @@ async function withTimeout<Result>(promise: Promise<Result>, ms: number): Promis
 
 /** Deletes a meeting with all that this window knows of it. */
 export async function removeMeeting(id: string): Promise<void> {
+  await endShareOf({ kind: 'meeting', id })
   await ombrel.meetings.delete(id)
   forgetMeeting(id)
   forgetEdits(id)

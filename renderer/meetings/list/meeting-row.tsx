@@ -6,12 +6,13 @@ import { shortDate } from '../../../src/shared/day-labels.ts'
 import { languageName } from '../../../src/shared/languages.ts'
 import { isLiveStatus } from '../../../src/shared/meeting-status.ts'
 import { useApp } from '../../app/store.ts'
+import { EndTooChoice } from '../../sharing/end-too.tsx'
+import { CAN_SHARE } from '../../sharing/offered.ts'
 import { Button } from '../../ui/button.tsx'
 import { Chip } from '../../ui/chip.tsx'
 import { classes } from '../../ui/classes.ts'
 import { IconButton } from '../../ui/icon-button.tsx'
 import { takeFocus } from '../../ui/keep-focus.ts'
-import { SHARING } from '../page/sharing.ts'
 import { deleteMeeting, useMeetings } from './known-meetings.ts'
 import { badges, meetingDuration, notSharedYet } from './row-facts.ts'
 
@@ -93,7 +94,7 @@ function Badges({ meeting }: { meeting: MeetingListItem }) {
           {text}
         </Chip>
       ))}
-      {SHARING.Dialog && notSharedYet(meeting) && (
+      {CAN_SHARE && notSharedYet(meeting) && (
         <Button
           size="sm"
           title={`Send the notes to the ${counted(invited!, 'person', 'people')} in the invite`}
@@ -132,6 +133,7 @@ function DeleteQuestion({ id, title }: MeetingListItem) {
           <strong className="font-medium text-ink">Delete this meeting?</strong> This removes its recording
           notes and transcript.
         </p>
+        <EndTooChoice target={{ kind: 'meeting', id }} disabled={isDeletingAny} />
       </div>
       <div className="flex gap-2">
         <Button

@@ -3,6 +3,7 @@ import { useState } from 'react'
 import { showActionToast } from '../../app/toast.tsx'
 import { useCopy } from '../../app/use-copy.ts'
 import { ombrel } from '../../ombrel.ts'
+import { CAN_SHARE } from '../../sharing/offered.ts'
 import { Button } from '../../ui/button.tsx'
 import { IconButton } from '../../ui/icon-button.tsx'
 import { meetingActionCandidates } from './action-candidates.ts'
@@ -12,7 +13,7 @@ import { minutesFilename, minutesMarkdown } from './minutes-markdown.ts'
 import { usePage } from './page-state.ts'
 import { doneItems } from './picks.ts'
 import { RegenerateButton } from './regenerate-button.tsx'
-import { SHARING, useSharing } from './sharing.ts'
+import { useSharing } from './sharing.ts'
 
 /** What can be done with the meeting as a whole. */
 export function ActionsBar() {
@@ -34,7 +35,7 @@ export function ActionsBar() {
         />
         <span className="mx-2 h-4 w-px bg-line" />
         <div className="flex items-center gap-2">
-          {SHARING.Dialog && <ShareButton />}
+          {CAN_SHARE && <ShareButton />}
           <RegenerateButton {...asking('replace')} />
           <HandoffMenu onOpen={() => setQuestion(null)} />
         </div>

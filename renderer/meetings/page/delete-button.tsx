@@ -1,4 +1,5 @@
 import { Trash2 } from 'lucide-react'
+import { EndTooChoice } from '../../sharing/end-too.tsx'
 import { Button } from '../../ui/button.tsx'
 import { ConfirmPopover } from '../../ui/confirm-popover.tsx'
 import { IconButton } from '../../ui/icon-button.tsx'
@@ -12,6 +13,7 @@ interface QuestionProps {
 
 export function DeleteButton({ isAsking, setAsking }: QuestionProps) {
   const isDeleting = usePage((page) => page.isDeleting)
+  const id = usePage((page) => page.id)
 
   async function confirm() {
     await deleteThisMeeting()
@@ -38,6 +40,8 @@ export function DeleteButton({ isAsking, setAsking }: QuestionProps) {
           {isDeleting ? 'Deleting…' : 'Delete'}
         </Button>
       }
-    />
+    >
+      {id && <EndTooChoice target={{ kind: 'meeting', id }} disabled={isDeleting} />}
+    </ConfirmPopover>
   )
 }

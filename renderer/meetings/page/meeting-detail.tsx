@@ -3,6 +3,7 @@ import { useEffect, useLayoutEffect, useMemo, useRef } from 'react'
 import type { MeetingRecord } from '../../../src/shared/contract/meetings.ts'
 import { shortDate } from '../../../src/shared/day-labels.ts'
 import { useApp } from '../../app/store.ts'
+import { CAN_SHARE } from '../../sharing/offered.ts'
 import { Button } from '../../ui/button.tsx'
 import { takeFocus } from '../../ui/keep-focus.ts'
 import { Lightbox } from '../../ui/lightbox.tsx'
@@ -19,7 +20,6 @@ import { doneItems } from './picks.ts'
 import { AskCard } from './questions/ask-card.tsx'
 import { type SectionName, sectionId } from './section.tsx'
 import { ShareNotes } from './share-notes.tsx'
-import { SHARING } from './sharing.ts'
 import { Summary } from './summary.tsx'
 import { Takeaways } from './takeaways.tsx'
 import { Title } from './title.tsx'
@@ -70,9 +70,7 @@ function Meeting({ meeting }: { meeting: MeetingRecord }) {
       <div ref={scroller} tabIndex={-1} className="min-h-0 flex-1 overflow-y-auto outline-none">
         <article className={`${COLUMN} pt-6 pb-12`}>
           <Title meeting={meeting} />
-          {SHARING.Dialog && SHARING.Offer && (
-            <ShareNotes meeting={meeting} Dialog={SHARING.Dialog} Offer={SHARING.Offer} />
-          )}
+          {CAN_SHARE && <ShareNotes meeting={meeting} />}
           <SectionChips />
           <Summary />
           <Notes />

@@ -1,12 +1,14 @@
 import { useEffect } from 'react'
 import type { MeetingRecord } from '../../../src/shared/contract/meetings.ts'
 import { useApp } from '../../app/store.ts'
-import { dismissOffer, followSharing, type SharingParts, takeShareSeed, useSharing } from './sharing.ts'
+import { NotesOffer } from '../../sharing/notes-offer.tsx'
+import { ShareDialog } from '../../sharing/share-dialog.tsx'
+import { dismissOffer, followSharing, takeShare, takeShareSeed, useSharing } from './sharing.ts'
 
 /** The card that offers to send the notes, and the dialog that does. */
-export function ShareNotes({ meeting, Dialog, Offer }: SharingParts & { meeting: MeetingRecord }) {
+export function ShareNotes({ meeting }: { meeting: MeetingRecord }) {
   const { id, title } = meeting
-  const { plan, share, isDialogOpen } = useSharing()
+  const { plan, share, isDialogOpen, isKnown } = useSharing()
   const seed = useApp((app) => app.shareMeetingSeed)
   useEffect(() => followSharing(id), [id])
   // biome-ignore lint/correctness/useExhaustiveDependencies: it takes the seed from the store
@@ -16,20 +18,21 @@ export function ShareNotes({ meeting, Dialog, Offer }: SharingParts & { meeting:
   return (
     <>
       <div className="mt-5 empty:hidden">
-        <Offer
+        <NotesOffer
           plan={plan}
           share={share}
           onReview={() => setDialogOpen(true)}
           onDismiss={() => void dismissOffer(id)}
         />
       </div>
-      {isDialogOpen && (
-        <Dialog
+      {isDialogOpen && isKnown && (
+        <ShareDialog
           target={{ kind: 'meeting', id }}
           title={title}
           existing={share}
+          knownPlan={plan}
           onClose={() => setDialogOpen(false)}
-          onDone={(record) => useSharing.setState({ share: record, isDialogOpen: false })}
+          onDone={(record) => takeShare(id, record)}
         />
       )}
     </>

@@ -1,40 +1,26 @@
 // Sending the meeting's notes: with whom they were shared, and who could still get them.
 
-import type { ComponentType } from 'react'
 import { create } from 'zustand'
 import type { NotesPlan, ShareRecord } from '../../../src/shared/contract/sharing.ts'
 import { useApp } from '../../app/store.ts'
 import { ombrel } from '../../ombrel.ts'
 
-export interface SharingParts {
-  /** Sends the recap and manages who has it. */
-  Dialog: ComponentType<{
-    target: { kind: 'meeting'; id: string }
-    title: string
-    existing: ShareRecord | null
-    onClose: () => void
-    onDone: (record: ShareRecord) => void
-  }>
-  /** Offers to send the notes, or says who has them. */
-  Offer: ComponentType<{
-    plan: NotesPlan | null
-    share: ShareRecord | null
-    onReview: () => void
-    onDismiss: () => void
-  }>
-}
-
-/** Whoever builds them gives them to the page here; until then nothing on the page offers to share. */
-export const SHARING: Partial<SharingParts> = {}
-
 interface Sharing {
   meetingId: string | null
+  /** Whether it is shared is known; until then nobody can be asked to share it anew. */
+  isKnown: boolean
   share: ShareRecord | null
   plan: NotesPlan | null
   isDialogOpen: boolean
 }
 
-const NOTHING_SHARED: Sharing = { meetingId: null, share: null, plan: null, isDialogOpen: false }
+const NOTHING_SHARED: Sharing = {
+  meetingId: null,
+  isKnown: false,
+  share: null,
+  plan: null,
+  isDialogOpen: false,
+}
 
 export const useSharing = create<Sharing>(() => NOTHING_SHARED)
 
@@ -42,17 +28,21 @@ export const useSharing = create<Sharing>(() => NOTHING_SHARED)
 export function followSharing(meetingId: string): () => void {
   useSharing.setState({ ...NOTHING_SHARED, meetingId })
   ombrel.share.status(`meeting:${meetingId}`).then(
-    (share) => change(meetingId, { share }),
-    () => {},
+    (share) => change(meetingId, { share, isKnown: true }),
+    () => change(meetingId, { isKnown: true }),
   )
   void loadPlan(meetingId)
-  const end = ombrel.notes.onSent((sent) => {
-    if (sent.meetingId !== meetingId) return
-    if (sent.record) change(meetingId, { share: sent.record })
-    void loadPlan(meetingId)
-  })
+  const ends = [
+    ombrel.notes.onSent((sent) => {
+      if (sent.meetingId !== meetingId) return
+      if (sent.record) change(meetingId, { share: sent.record })
+      void loadPlan(meetingId)
+    }),
+    // The notes can go once the minutes are final.
+    ombrel.meetings.onSummaryUpdated(({ id }) => id === meetingId && void loadPlan(meetingId)),
+  ]
   return () => {
-    end()
+    for (const end of ends) end()
     useSharing.setState(NOTHING_SHARED)
   }
 }
@@ -62,6 +52,12 @@ export function takeShareSeed(meetingId: string): void {
   if (useApp.getState().shareMeetingSeed !== meetingId) return
   useApp.setState({ shareMeetingSeed: null })
   useSharing.setState({ isDialogOpen: true })
+}
+
+/** The dialog can have been closed before the core answered it, and another meeting opened. */
+export function takeShare(meetingId: string, share: ShareRecord | null): void {
+  change(meetingId, { share })
+  void loadPlan(meetingId)
 }
 
 export async function dismissOffer(meetingId: string): Promise<void> {

@@ -1,5 +1,5 @@
 import { FileText, Paperclip } from 'lucide-react'
-import { Removable } from './removable.tsx'
+import { Removable } from '../../ui/removable.tsx'
 import { pickDocs, removeDocument, useSetup } from './setup.ts'
 import { SetupRow } from './setup-row.tsx'
 

@@ -1,7 +1,7 @@
 import { pageKey } from '../../../src/shared/page-place.ts'
+import { Removable } from '../../ui/removable.tsx'
 import { Select } from '../../ui/select.tsx'
 import { ArticleBox } from './article-box.tsx'
-import { Removable } from './removable.tsx'
 import { removePickedPage, useSetup } from './setup.ts'
 import { SetupRow } from './setup-row.tsx'
 

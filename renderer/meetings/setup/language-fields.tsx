@@ -3,9 +3,9 @@ import { chipName, LANGS, MAX_LANGUAGES } from '../../../src/shared/languages.ts
 import { Button } from '../../ui/button.tsx'
 import { IconButton } from '../../ui/icon-button.tsx'
 import { Menu, MenuItem, MenuLabel } from '../../ui/menu.tsx'
+import { Removable } from '../../ui/removable.tsx'
 import { Select } from '../../ui/select.tsx'
 import { addable, canAdd, summaryOptions } from './languages.ts'
-import { Removable } from './removable.tsx'
 import { chooseLang, chooseSummary, setExtras, useSetup } from './setup.ts'
 import { SetupRow } from './setup-row.tsx'
 

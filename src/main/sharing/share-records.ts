@@ -1,6 +1,7 @@
 // Who has which page or meeting, as the gateway last told it, so that every screen can show it without asking there.
 
 import type { ShareRecord, ShareTarget } from '../../shared/contract/sharing.ts'
+import { sourceKeyOf } from '../../shared/share-target.ts'
 import { errMsg } from '../../shared/text.ts'
 import { flag, list, number, onlyText, record, rowsIn, text, texts } from '../../shared/untrusted.ts'
 import { dataPath } from '../foundation/data-folder.ts'
@@ -11,10 +12,6 @@ const shares = stateFile(
   () => dataPath('data', 'shares.json'),
   (stored) => rowsIn(stored, asStored),
 )
-
-export function sourceKeyOf(target: ShareTarget): string {
-  return target.kind === 'page' ? `page:${target.wiki}/${target.relPath}` : `meeting:${target.id}`
-}
 
 /** Null when nobody has it. */
 export function shareStatus(sourceKey: string): ShareRecord | null {

@@ -2,6 +2,7 @@ import { writeFile } from 'node:fs/promises'
 import { desktop } from '../../../platform/desktop.ts'
 import type { MeetingRequests } from '../../../shared/contract/meetings.ts'
 import { DOC_EXTS } from '../../../shared/documents.ts'
+import { sourceKeyOf } from '../../../shared/share-target.ts'
 import { flag, record, text } from '../../../shared/untrusted.ts'
 import { getNotesOffer } from '../../foundation/settings.ts'
 import { getKnowledgeScope, setKnowledgeScope } from '../../meetings/knowledge-scope.ts'
@@ -18,7 +19,7 @@ import { meetingDefaults } from '../../memory/learning/habits.ts'
 import { ensureFinalize } from '../../minutes/finalize.ts'
 import { setMeetingSummary } from '../../minutes/summary-edit.ts'
 import { getActiveSession } from '../../service/active-session.ts'
-import { sharedSourceKeys, sourceKeyOf } from '../../sharing/share-records.ts'
+import { sharedSourceKeys } from '../../sharing/share-records.ts'
 import {
   addActionTodo,
   getActionPicks,

@@ -1,0 +1,61 @@
+import { useState } from 'react'
+import { personState } from '../../sharing/share-form.ts'
+import { Button } from '../../ui/button.tsx'
+import { Chip } from '../../ui/chip.tsx'
+import { ConfirmPopover } from '../../ui/confirm-popover.tsx'
+import { LinkButton } from '../../ui/link-button.tsx'
+import { stopSharing, updateShare, usePageShare } from './share.ts'
+
+const TONES = { good: 'success', muted: 'neutral', danger: 'danger' } as const
+
+/** Who has the page, and what can be done about it. */
+export function ShareLine() {
+  const { share, isBusy } = usePageShare()
+  if (!share || share.recipients.length === 0) return null
+  return (
+    <section aria-label="Sharing" className="flex flex-wrap items-center gap-1.5 text-sm text-muted">
+      <span>Shared with</span>
+      {share.people.map((person) => {
+        const { text, tone } = personState(person)
+        return (
+          <Chip key={person.email} tone={TONES[tone]} title={text}>
+            {person.email}
+            <span className="sr-only">, {text}</span>
+          </Chip>
+        )
+      })}
+      <span className="flex flex-wrap items-center gap-x-1.5">
+        <LinkButton onClick={() => usePageShare.setState({ isDialogOpen: true })}>Manage</LinkButton>
+        <span aria-hidden>·</span>
+        <LinkButton disabled={isBusy} onClick={() => void updateShare()}>
+          Update shared copy
+        </LinkButton>
+        <span aria-hidden>·</span>
+        <StopSharing isBusy={isBusy} />
+      </span>
+    </section>
+  )
+}
+
+function StopSharing({ isBusy }: { isBusy: boolean }) {
+  const [isAsking, setAsking] = useState(false)
+  async function confirm() {
+    await stopSharing()
+    setAsking(false)
+  }
+  return (
+    <ConfirmPopover
+      isOpen={isAsking}
+      onOpenChange={setAsking}
+      isBusy={isBusy}
+      trigger={<LinkButton disabled={isBusy}>Stop sharing</LinkButton>}
+      question="Stop sharing this page?"
+      consequence="The links that people have got stop working."
+      confirm={
+        <Button variant="danger" busy={isBusy} onClick={() => void confirm()}>
+          {isBusy ? 'Stopping…' : 'Stop sharing'}
+        </Button>
+      }
+    />
+  )
+}

@@ -1,0 +1,67 @@
+// Who else has the page that is shown. Its wiki and path name it, here and where its copies lie.
+
+import { create } from 'zustand'
+import type { PagePlace } from '../../../src/shared/contract/knowledge.ts'
+import type { ShareRecord, ShareTarget } from '../../../src/shared/contract/sharing.ts'
+import { SHARED_WIKI } from '../../../src/shared/page-place.ts'
+import { sourceKeyOf } from '../../../src/shared/share-target.ts'
+import { showActionToast, showFailure } from '../../app/toast.tsx'
+import { ombrel } from '../../ombrel.ts'
+
+interface PageShare {
+  target: ShareTarget | null
+  share: ShareRecord | null
+  /** Whether it is shared is known; until then nobody can be asked to share it anew. */
+  isKnown: boolean
+  isBusy: boolean
+  isDialogOpen: boolean
+}
+
+const CLOSED: PageShare = { target: null, share: null, isKnown: false, isBusy: false, isDialogOpen: false }
+
+export const usePageShare = create<PageShare>(() => CLOSED)
+
+/** Asks how a page is shared. One that somebody else shares can't be shared on. */
+export function followShare({ wiki, relPath }: PagePlace): void {
+  const target: ShareTarget | null = wiki === SHARED_WIKI ? null : { kind: 'page', wiki, relPath }
+  usePageShare.setState({ ...CLOSED, target })
+  if (!target) return
+  ombrel.share.status(sourceKeyOf(target)).then(
+    (share) => change(target, { share, isKnown: true }),
+    () => change(target, { isKnown: true }),
+  )
+}
+
+/** An answer for a page that is no longer shown changes nothing. */
+function change(target: ShareTarget, changes: Partial<PageShare>): void {
+  if (usePageShare.getState().target === target) usePageShare.setState(changes)
+}
+
+export const takeShare = (target: ShareTarget, share: ShareRecord | null) => change(target, { share })
+
+export async function updateShare(): Promise<void> {
+  const { target, isBusy } = usePageShare.getState()
+  if (!target || isBusy) return
+  change(target, { isBusy: true })
+  try {
+    change(target, { share: await ombrel.share.update(target) })
+    showActionToast('Shared copy updated')
+  } catch (error) {
+    showFailure(error, "Couldn't update the shared copy")
+  }
+  change(target, { isBusy: false })
+}
+
+export async function stopSharing(): Promise<void> {
+  const { target, share, isBusy } = usePageShare.getState()
+  if (!target || !share || isBusy) return
+  change(target, { isBusy: true })
+  try {
+    await ombrel.share.revoke(share.id)
+    change(target, { share: null })
+    showActionToast('Stopped sharing')
+  } catch (error) {
+    showFailure(error, "Couldn't stop sharing right now")
+  }
+  change(target, { isBusy: false })
+}

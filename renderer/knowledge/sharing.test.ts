@@ -1,0 +1,117 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import type { WikiPageMeta } from '../../src/shared/contract/knowledge.ts'
+import type { ShareRecord } from '../../src/shared/contract/sharing.ts'
+import { installFakeCore } from '../testing/fake-core.ts'
+
+const PLAN: WikiPageMeta = { wiki: 'work', section: 'wiki', relPath: 'wiki/plan.md', title: 'Plan', mtime: 1 }
+const OTHER: WikiPageMeta = { ...PLAN, relPath: 'wiki/other.md', title: 'Other' }
+const THEIRS: WikiPageMeta = { ...PLAN, wiki: 'shared', relPath: 'offer.md', title: 'Offer' }
+
+const shared = (...recipients: string[]) => ({ id: 's1', recipients }) as ShareRecord
+
+let core: ReturnType<typeof installFakeCore>
+let share: typeof import('./page/share.ts')
+let known: typeof import('./known-pages.ts')
+
+beforeEach(async () => {
+  vi.resetModules()
+  core = installFakeCore({
+    'share:status': ({ sourceKey }) =>
+      sourceKey === 'page:work/wiki/plan.md' ? shared('bo@x.example') : null,
+    'wiki:list': () => [PLAN, OTHER, THEIRS],
+    'wiki:wikis': () => ['shared', 'work'],
+    'wiki:getCaptureWiki': () => 'work',
+  })
+  share = await import('./page/share.ts')
+  known = await import('./known-pages.ts')
+})
+
+const state = () => share.usePageShare.getState()
+const whenKnown = () => vi.waitFor(() => expect(state().isKnown).toBe(true))
+
+test('what becomes of a share shows on its own page alone', async () => {
+  share.followShare(PLAN)
+  await whenKnown()
+  const answer = Promise.withResolvers<ShareRecord>()
+  core.answers['share:update'] = () => answer.promise
+  const updating = share.updateShare()
+  await share.updateShare()
+  share.followShare(OTHER)
+  answer.resolve(shared('bo@x.example', 'cy@x.example'))
+  await updating
+  await whenKnown()
+  expect(state()).toMatchObject({ share: null, isBusy: false })
+  expect(core.asked.filter((channel) => channel === 'share:update')).toHaveLength(1)
+
+  share.followShare(PLAN)
+  await whenKnown()
+  await share.stopSharing()
+  expect(state()).toMatchObject({ share: { id: 's1' }, isBusy: false })
+  core.answers['share:revoke'] = () => {}
+  await share.stopSharing()
+  expect(state().share).toBeNull()
+  expect(core.said).toEqual(['Shared copy updated', 'no answer', 'Stopped sharing'])
+
+  core.asked.length = 0
+  share.followShare(THEIRS)
+  expect(state().target).toBeNull()
+  expect(core.asked).toEqual([])
+})
+
+test('a page that is deleted takes its share along, unless others may keep it', async () => {
+  const { lookUpShare, useEnding } = await import('../sharing/ending.ts')
+  const { deletePage } = await import('./list/page-actions.ts')
+  const target = { kind: 'page', wiki: PLAN.wiki, relPath: PLAN.relPath } as const
+  const done: string[] = []
+  core.answers['wiki:delete'] = () => void done.push('deleted')
+  const ask = async () => {
+    lookUpShare(target)
+    await vi.waitFor(() => expect(useEnding.getState().share).not.toBeNull())
+  }
+
+  await ask()
+  await deletePage(PLAN)
+  // What can't be ended any more afterwards must not stay behind.
+  expect(done).toEqual([])
+  core.answers['share:revoke'] = ({ id }) => void done.push(`ended ${id}`)
+  await deletePage(OTHER)
+  await deletePage(PLAN)
+  await ask()
+  useEnding.setState({ isWanted: false })
+  await deletePage(PLAN)
+  expect(done).toEqual(['deleted', 'ended s1', 'deleted', 'deleted'])
+})
+
+test('a page of somebody else is copied into a wiki of the user, and opens there', async () => {
+  const { copyPage } = await import('./list/page-actions.ts')
+  const copy = { ...PLAN, relPath: 'raw/doc/offer.md', section: 'raw/doc', via: 'shared' as const }
+  core.answers['share:copy'] = ({ relPath, toWiki }) => {
+    core.answers['wiki:list'] = () => [PLAN, THEIRS, copy]
+    return { ...copy, title: `${relPath} in ${toWiki}` }
+  }
+  await copyPage(THEIRS, 'work')
+  expect(known.useKnowledge.getState()).toMatchObject({ selected: copy, space: 'work' })
+  expect(core.said).toEqual(['Copied to work'])
+})
+
+test('fetches what others share when the screen opens, once a minute, and again after a failure', async () => {
+  vi.useFakeTimers({ now: Date.now() })
+  const { followSharedPages } = await import('./shared-pages.ts')
+  const visit = async () => {
+    core.asked.length = 0
+    followSharedPages()()
+    await vi.advanceTimersByTimeAsync(0)
+    return core.asked.includes('share:pull')
+  }
+  expect(await visit()).toBe(true)
+  core.answers['share:pull'] = () => ({ added: 0, updated: 0, removed: 0, offline: false })
+  expect(await visit()).toBe(true)
+  expect(await visit()).toBe(false)
+  vi.setSystemTime(Date.now() + 60_000)
+  expect(await visit()).toBe(true)
+
+  followSharedPages()
+  core.push('share:changed')
+  await vi.waitFor(() => expect(known.useKnowledge.getState().pages).toHaveLength(3))
+  vi.useRealTimers()
+})

@@ -1,0 +1,24 @@
+import { useEffect } from 'react'
+import type { ShareTarget } from '../../src/shared/contract/sharing.ts'
+import { counted } from '../../src/shared/counts.ts'
+import { sourceKeyOf } from '../../src/shared/share-target.ts'
+import { CheckBox } from '../ui/check-box.tsx'
+import { lookUpShare, useEnding } from './ending.ts'
+
+/** Stands in the question before something is deleted; shows nothing unless others have it. */
+export function EndTooChoice({ target, disabled }: { target: ShareTarget; disabled: boolean }) {
+  const { share, isWanted } = useEnding()
+  const sourceKey = sourceKeyOf(target)
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the key says which target it is
+  useEffect(() => lookUpShare(target), [sourceKey])
+  if (!share) return null
+  return (
+    <CheckBox
+      checked={isWanted}
+      disabled={disabled}
+      onChange={(isOn) => useEnding.setState({ isWanted: isOn })}
+    >
+      Stop sharing it too: {counted(share.recipients.length, 'person has', 'people have')} it
+    </CheckBox>
+  )
+}

@@ -1,0 +1,101 @@
+import { useStore } from 'zustand'
+import type { NotesPlan } from '../../src/shared/contract/sharing.ts'
+import { CheckBox } from '../ui/check-box.tsx'
+import { TextArea } from '../ui/field.tsx'
+import { LinkButton } from '../ui/link-button.tsx'
+import { Segments } from '../ui/segments.tsx'
+import { LANG_LABEL, SECTION_LABEL, SECTIONS, type SendingForm, whatGoes } from './sending.ts'
+
+interface NotesChoicesProps {
+  plan: NotesPlan
+  form: SendingForm
+  variant: 'card' | 'dialog'
+  /** Else one line says what was chosen. */
+  isChoosing: boolean
+  onChoose: () => void
+  onMoreOptions?: () => void
+}
+
+/** What goes into the e-mail, in which language, and with which words of the user's own. */
+export function NotesChoices({
+  plan,
+  form,
+  variant,
+  isChoosing,
+  onChoose,
+  onMoreOptions,
+}: NotesChoicesProps) {
+  const { sections, lang, copyToSelf, note } = useStore(form.store)
+  const isTranslated = lang !== plan.lang
+
+  if (!isChoosing) {
+    const parts = [
+      whatGoes(sections),
+      `${LANG_LABEL[lang]}${isTranslated ? ' (translated)' : ''}`,
+      ...(copyToSelf ? ['a copy to you'] : []),
+    ]
+    return (
+      <p className="text-sm text-muted">
+        {parts.join(' · ')} · <LinkButton onClick={onChoose}>Change</LinkButton>
+      </p>
+    )
+  }
+  return (
+    <section aria-label="What they get" className="grid gap-3">
+      <div>
+        {variant === 'dialog' && <h3 className="mb-1 text-sm font-medium text-ink">What they get</h3>}
+        <div className="flex flex-wrap gap-x-4">
+          {SECTIONS.map((name) => (
+            <CheckBox
+              key={name}
+              checked={sections[name]}
+              onChange={(isOn) => form.store.setState({ sections: { ...sections, [name]: isOn } })}
+            >
+              {SECTION_LABEL[name]}
+            </CheckBox>
+          ))}
+        </div>
+      </div>
+      <div className="flex flex-wrap items-center gap-x-4 gap-y-2">
+        <div className="flex items-center gap-2">
+          <span className="text-muted">Email in</span>
+          <Segments
+            label="Email in"
+            value={lang}
+            options={[
+              { value: 'en', label: `English${plan.lang === 'en' ? ' (the meeting’s)' : ''}` },
+              { value: 'zh', label: `中文${plan.lang === 'zh' ? '（会议语言）' : ''}` },
+            ]}
+            onChange={(next) => form.store.setState({ lang: next })}
+          />
+        </div>
+        <CheckBox checked={copyToSelf} onChange={(isOn) => form.store.setState({ copyToSelf: isOn })}>
+          Send me a copy
+        </CheckBox>
+      </div>
+      {isTranslated && (
+        <p className="text-sm text-muted">
+          The notes are translated into {LANG_LABEL[lang]} when they go — names, numbers and dates stay as
+          written.
+        </p>
+      )}
+      <TextArea
+        label="A note"
+        hideLabel
+        rows={2}
+        placeholder="Add a note (optional) — Thanks all, notes below."
+        value={note}
+        onChange={(event) => form.writeNote(event.target.value)}
+      />
+      <p className="text-sm text-muted">
+        Everything goes in the email itself — nothing is put on a web page. Replies come to you.
+        {onMoreOptions && variant === 'dialog' && (
+          <>
+            {' '}
+            <LinkButton onClick={onMoreOptions}>More options</LinkButton>
+          </>
+        )}
+      </p>
+    </section>
+  )
+}

@@ -1,0 +1,164 @@
+import { Plus, X } from 'lucide-react'
+import { useState } from 'react'
+import { useStore } from 'zustand'
+import type { NotesPlan } from '../../src/shared/contract/sharing.ts'
+import { counted } from '../../src/shared/counts.ts'
+import { Button } from '../ui/button.tsx'
+import { classes } from '../ui/classes.ts'
+import { LinkButton } from '../ui/link-button.tsx'
+import { AddressBox } from './address-box.tsx'
+import { isOutside, nameOrAddress, orgLabel, type Person } from './people.ts'
+import { PersonMark } from './person-mark.tsx'
+import { isPartOfName, type SendingForm, suggestionsFor, unfolded } from './sending.ts'
+
+const FOLD_AT = { card: 5, dialog: 12 }
+
+interface RecipientsProps {
+  plan: NotesPlan
+  form: SendingForm
+  variant: keyof typeof FOLD_AT
+}
+
+/** Everybody who gets the notes. */
+export function Recipients({ plan, form, variant }: RecipientsProps) {
+  const recipients = useStore(form.store, (sending) => sending.recipients)
+  const isPending = useStore(form.store, (sending) => sending.pending !== null)
+  const isAdding = useStore(form.store, (sending) => sending.isAdding)
+  const [isUnfolded, setUnfolded] = useState(false)
+  const least = unfolded(recipients.length, FOLD_AT[variant])
+  const shown = recipients.slice(0, isUnfolded ? undefined : least)
+  const folded = recipients.slice(shown.length)
+  return (
+    <section aria-label="Who gets the notes">
+      {variant === 'dialog' && (
+        <div className="mb-1.5 flex flex-wrap items-baseline justify-between gap-x-4 text-sm text-muted">
+          <h3 className="font-medium text-ink">To · {counted(recipients.length, 'person', 'people')}</h3>
+          {!isPending && recipients.some(({ email }) => isOutside(email, plan.ownDomain)) && (
+            <LinkButton onClick={form.removeOutsiders}>
+              Remove everyone outside {orgLabel(plan.ownDomain!)}
+            </LinkButton>
+          )}
+        </div>
+      )}
+      <ul className={classes('flex flex-wrap items-center gap-1.5', isPending && 'opacity-60')}>
+        {shown.map((person) => (
+          <Recipient
+            key={person.email}
+            person={person}
+            isOutside={isOutside(person.email, plan.ownDomain)}
+            hasAddress={variant === 'dialog'}
+            onRemove={isPending ? undefined : () => form.remove(person)}
+          />
+        ))}
+        {folded.length > 0 && (
+          <li>
+            <Button
+              variant="quiet"
+              size="sm"
+              title={folded.map(nameOrAddress).join(', ')}
+              onClick={() => setUnfolded(true)}
+            >
+              +{folded.length} more
+            </Button>
+          </li>
+        )}
+        {isUnfolded && least < recipients.length && (
+          <li>
+            <Button variant="quiet" size="sm" onClick={() => setUnfolded(false)}>
+              Show less
+            </Button>
+          </li>
+        )}
+        {!isPending && (
+          <li className={classes(isAdding && 'min-w-52 flex-1')}>
+            {isAdding ? (
+              <AddField plan={plan} form={form} />
+            ) : (
+              <Button variant="quiet" size="sm" icon={<Plus size={13} />} onClick={form.openField}>
+                Add
+              </Button>
+            )}
+          </li>
+        )}
+        {!isPending && recipients.length > 1 && (
+          <li className="text-sm text-muted">
+            <LinkButton
+              title="Start from nobody and add people one by one"
+              onClick={() => {
+                setUnfolded(false)
+                form.clear()
+              }}
+            >
+              Clear all
+            </LinkButton>
+          </li>
+        )}
+      </ul>
+      {variant === 'dialog' && plan.skipped.length > 0 && (
+        <p className="mt-2 text-sm wrap-anywhere text-faint">Not included: {plan.skipped.join(' · ')}</p>
+      )}
+    </section>
+  )
+}
+
+interface RecipientProps {
+  person: Person
+  isOutside: boolean
+  hasAddress: boolean
+  onRemove?: () => void
+}
+
+function Recipient({ person, isOutside, hasAddress, onRemove }: RecipientProps) {
+  const name = nameOrAddress(person)
+  return (
+    <li
+      title={person.email}
+      className="inline-flex max-w-full min-w-0 items-center gap-1.5 rounded-md bg-ink/5 py-1 pr-1 pl-1.5 text-ink"
+    >
+      <PersonMark person={person} isOutside={isOutside} />
+      <span className="min-w-0">
+        <span className="block truncate">{name}</span>
+        {hasAddress && person.name && (
+          <span className="block truncate text-xs text-muted">{person.email}</span>
+        )}
+      </span>
+      {isOutside && <span className="shrink-0 text-xs font-medium text-warning">outside</span>}
+      {onRemove ? (
+        <button
+          type="button"
+          title={`Don't send to ${name}`}
+          aria-label={`Remove ${name}`}
+          onClick={onRemove}
+          className="grid size-5 shrink-0 place-items-center rounded-sm text-muted transition-colors hover:bg-ink/8 hover:text-ink"
+        >
+          <X size={12} />
+        </button>
+      ) : (
+        <span className="w-0.5" />
+      )}
+    </li>
+  )
+}
+
+function AddField({ plan, form }: { plan: NotesPlan; form: SendingForm }) {
+  const text = useStore(form.store, (sending) => sending.text)
+  const colleagues = useStore(form.store, (sending) => sending.colleagues)
+  const recipients = useStore(form.store, (sending) => sending.recipients)
+  return (
+    <AddressBox
+      label="Add somebody"
+      placeholder="name@company.com"
+      text={text}
+      onType={form.type}
+      suggestions={suggestionsFor(plan, { text, colleagues, recipients })}
+      onPick={form.pick}
+      isName={isPartOfName(text)}
+      onEnter={form.closeField}
+      onLeave={form.closeField}
+      onEscape={form.giveUpField}
+      autoFocus
+      opensOnFocus
+      picksOnTab={isPartOfName(text)}
+    />
+  )
+}

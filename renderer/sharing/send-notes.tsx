@@ -1,0 +1,159 @@
+import { CircleCheck, X } from 'lucide-react'
+import { type ReactNode, useEffect, useRef, useState } from 'react'
+import { useStore } from 'zustand'
+import type { NotesPlan, PendingNotes, ShareRecord } from '../../src/shared/contract/sharing.ts'
+import { counted } from '../../src/shared/counts.ts'
+import { Button } from '../ui/button.tsx'
+import { classes } from '../ui/classes.ts'
+import { IconButton } from '../ui/icon-button.tsx'
+import { useNow } from '../ui/use-now.ts'
+import { NotesChoices } from './notes-choices.tsx'
+import { Recipients } from './recipients.tsx'
+import { createSending, MAX_PEOPLE, pendingLine, type SendingForm, sentLines } from './sending.ts'
+
+interface SendNotesProps {
+  plan: NotesPlan
+  /** A card of its own, or what fills a dialog. */
+  variant: 'card' | 'dialog'
+  onSent?: (record: ShareRecord) => void
+  /** Leads to the form that shares a link. */
+  onMoreOptions?: () => void
+  onDismiss?: () => void
+}
+
+/** Sends a meeting's notes to the people who were in it. */
+export function SendNotes({ plan, variant, onSent, onMoreOptions, onDismiss }: SendNotesProps) {
+  const tell = useRef(onSent)
+  tell.current = onSent
+  const [form] = useState(() => createSending(plan, (record) => tell.current?.(record)))
+  const [isChoosing, setChoosing] = useState(variant === 'dialog')
+  useEffect(form.start, [])
+  const { pending, ownId, isAsking, sent } = useStore(form.store)
+
+  if (sent) {
+    return (
+      <Frame variant={variant}>
+        <Sent record={sent} plan={plan} onClose={variant === 'card' ? onDismiss : undefined} />
+      </Frame>
+    )
+  }
+  // Another window may have sent them to others than those who stand here.
+  const isElsewhere = pending !== null && pending.pendingId !== ownId && !isAsking
+  return (
+    <Frame variant={variant}>
+      {variant === 'card' && (
+        <header className="flex items-start justify-between gap-2">
+          <div>
+            <h2 className="font-semibold text-ink">Send the notes to the invite</h2>
+            <p className="text-sm text-faint">from your calendar</p>
+          </div>
+          {onDismiss && !pending && !isAsking && <CloseButton label="Not now" onClick={onDismiss} />}
+        </header>
+      )}
+      {!isElsewhere && <Recipients {...{ plan, form, variant }} />}
+      {pending ? (
+        <PendingBar pending={pending} form={form} />
+      ) : (
+        <>
+          <NotesChoices
+            {...{ plan, form, variant, isChoosing, onMoreOptions }}
+            onChoose={() => setChoosing(true)}
+          />
+          <SendRow plan={plan} form={form} variant={variant} />
+        </>
+      )}
+    </Frame>
+  )
+}
+
+function Frame({ variant, children }: { variant: SendNotesProps['variant']; children: ReactNode }) {
+  return <div className={classes('grid', variant === 'card' ? 'gap-3' : 'gap-5')}>{children}</div>
+}
+
+function CloseButton({ label, onClick }: { label: string; onClick: () => void }) {
+  return <IconButton label={label} size="sm" icon={<X size={14} />} onClick={onClick} />
+}
+
+interface SendRowProps {
+  plan: NotesPlan
+  form: SendingForm
+  variant: SendNotesProps['variant']
+}
+
+function SendRow({ plan, form, variant }: SendRowProps) {
+  const count = useStore(form.store, (sending) => sending.recipients.length)
+  const isAsking = useStore(form.store, (sending) => sending.isAsking)
+  const error = useStore(form.store, (sending) => sending.error)
+  const tooMany = count - MAX_PEOPLE
+  return (
+    <div
+      className={classes(
+        'grid gap-2',
+        // In a long form it stays in view.
+        variant === 'dialog' && 'sticky -bottom-5 -mb-5 justify-items-end bg-surface pt-2 pb-5',
+      )}
+    >
+      {!plan.hasSummary && (
+        <p className="text-sm text-muted">
+          The summary is still being written — you can send it once it's done.
+        </p>
+      )}
+      {tooMany > 0 && (
+        <p className="text-sm text-danger">
+          One send reaches at most {MAX_PEOPLE} people — remove {tooMany} to send.
+        </p>
+      )}
+      {error && (
+        <p role="alert" className="text-sm wrap-anywhere text-danger">
+          {error}
+        </p>
+      )}
+      <Button
+        variant="primary"
+        disabled={count === 0 || tooMany > 0 || !plan.hasSummary}
+        busy={isAsking}
+        onClick={() => void form.send()}
+      >
+        {count === 0 ? 'Pick someone to send to' : `Send to ${counted(count, 'person', 'people')}`}
+      </Button>
+    </div>
+  )
+}
+
+const TICK_MS = 250
+
+function PendingBar({ pending, form }: { pending: PendingNotes; form: SendingForm }) {
+  const notice = useStore(form.store, (sending) => sending.notice)
+  const { text, canUndo } = pendingLine(pending, useNow(TICK_MS).getTime())
+  return (
+    <div>
+      <div className="flex min-h-11 items-center justify-between gap-3 rounded-lg bg-ink/6 py-1.5 pr-1.5 pl-3 text-ink">
+        {/* A screen reader that told each second would never come to an end. */}
+        <span aria-hidden>{text}</span>
+        <span role="status" className="sr-only">
+          Sending to {counted(pending.count, 'person', 'people')}
+        </span>
+        {canUndo && <Button onClick={() => void form.undo()}>Undo</Button>}
+      </div>
+      {notice && (
+        <p role="status" className="mt-1.5 text-sm text-muted">
+          {notice}
+        </p>
+      )}
+    </div>
+  )
+}
+
+function Sent({ record, plan, onClose }: { record: ShareRecord; plan: NotesPlan; onClose?: () => void }) {
+  const { sent, failed } = sentLines(record, plan.invitees)
+  return (
+    <div role="status" className="flex items-start gap-2">
+      <CircleCheck size={16} aria-hidden className="mt-0.5 shrink-0 text-success" />
+      <div className="min-w-0 flex-1 wrap-anywhere">
+        <p className="font-medium text-ink">{sent}</p>
+        {failed && <p className="mt-0.5 text-sm text-danger">{failed}</p>}
+      </div>
+      {onClose && <CloseButton label="Close" onClick={onClose} />}
+    </div>
+  )
+}

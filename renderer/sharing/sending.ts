@@ -1,0 +1,259 @@
+// Sending a meeting's notes: who gets them, what goes, and the seconds in which it can be called back. The core sends,
+// and tells every window, so that a send that was started in one can be watched and called back in another.
+
+import { createStore } from 'zustand'
+import type {
+  NotesPlan,
+  NotesSections,
+  PendingNotes,
+  ShareRecord,
+} from '../../src/shared/contract/sharing.ts'
+import { counted } from '../../src/shared/counts.ts'
+import { isEmailAddress } from '../../src/shared/invitees.ts'
+import { friendlyError } from '../app/error-text.ts'
+import { ombrel } from '../ombrel.ts'
+import { firstNameOf, isOutside, joinedUpTo, type Person } from './people.ts'
+import { createTyping, fits, NOTHING_TYPED, type Typed } from './typed-people.ts'
+import { forgetTyped, keepTyped, typedBefore } from './unsent.ts'
+
+export const MAX_PEOPLE = 20
+export const NOTE_CHARS = 500
+const SUGGESTED = 8
+
+/** In the order in which they are offered. The transcript never goes this way. */
+export const SECTION_LABEL = {
+  summary: 'Summary',
+  decisions: 'Decisions',
+  actions: 'Action items',
+  followUps: 'Follow-ups',
+  notes: 'My notes',
+} as const satisfies Partial<Record<keyof NotesSections, string>>
+
+export type SectionName = keyof typeof SECTION_LABEL
+export const SECTIONS = Object.keys(SECTION_LABEL) as SectionName[]
+
+export const LANG_LABEL = { en: 'English', zh: '中文' }
+
+const DEFAULT_SECTIONS: NotesSections = {
+  summary: true,
+  decisions: true,
+  actions: true,
+  followUps: true,
+  notes: false,
+  transcript: false,
+}
+
+export interface Sending extends Typed {
+  recipients: Person[]
+  /** The field for further people is open. */
+  isAdding: boolean
+  sections: NotesSections
+  note: string
+  lang: 'en' | 'zh'
+  copyToSelf: boolean
+  /** The core is being asked to send. */
+  isAsking: boolean
+  pending: PendingNotes | null
+  /** The send that was started here: only its people are the ones shown. */
+  ownId: string | null
+  notice: string | null
+  sent: ShareRecord | null
+}
+
+interface Suggestion extends Person {
+  hasDeclined?: boolean
+}
+
+export function createSending(plan: NotesPlan, onSent?: (record: ShareRecord) => void) {
+  const { meetingId } = plan
+  const sourceKey = `meeting:${meetingId}`
+  const store = createStore<Sending>(() => ({
+    ...NOTHING_TYPED,
+    recipients: withAddresses(plan.invitees),
+    isAdding: false,
+    sections: DEFAULT_SECTIONS,
+    note: typedBefore(sourceKey).note ?? '',
+    lang: plan.lang,
+    copyToSelf: true,
+    isAsking: false,
+    pending: null,
+    ownId: null,
+    notice: null,
+    sent: null,
+  }))
+  const { getState, setState } = store
+  const typing = createTyping(store, { restMs: 150, latestMs: 1500 })
+  /** An answer that comes late must not bring back what was called off or has gone meanwhile. */
+  const over = new Set<string>()
+
+  function follow(pending: PendingNotes | null): void {
+    if (pending?.meetingId === meetingId && !over.has(pending.pendingId)) setState({ pending })
+  }
+
+  function end(pendingId: string): void {
+    over.add(pendingId)
+    if (getState().pending?.pendingId === pendingId) setState({ pending: null, notice: null })
+  }
+
+  function add(people: Person[]): void {
+    setState({ recipients: withoutTwins([...getState().recipients, ...people]) })
+  }
+
+  /** Whether there was nothing wrong with what was typed. */
+  function takeTyped(): boolean {
+    const addresses = typing.take()
+    if (addresses) add(addresses.map((email) => ({ name: '', email })))
+    return addresses !== null
+  }
+
+  return {
+    store,
+    type: typing.type,
+
+    /** Follows the core; answers the function that ends it. */
+    start(): () => void {
+      ombrel.notes.pending(meetingId).then(follow, () => {})
+      const ends = [
+        ombrel.notes.onQueued(follow),
+        ombrel.notes.onCancelled(({ pendingId }) => end(pendingId)),
+        ombrel.notes.onSent((outcome) => {
+          if (outcome.meetingId !== meetingId) return
+          end(outcome.pendingId)
+          if (!outcome.record) return setState({ error: outcome.error })
+          forgetTyped(sourceKey)
+          setState({ sent: outcome.record, error: null })
+          onSent?.(outcome.record)
+        }),
+      ]
+      return () => {
+        for (const stop of ends) stop()
+      }
+    },
+
+    remove(person: Person): void {
+      setState({ recipients: getState().recipients.filter((other) => other !== person) })
+    },
+    removeOutsiders(): void {
+      const stays = ({ email }: Person) => !isOutside(email, plan.ownDomain)
+      setState({ recipients: getState().recipients.filter(stays) })
+    },
+    clear: () => setState({ recipients: [], isAdding: true }),
+
+    openField: () => setState({ isAdding: true }),
+    /** Adds whom the field names; it stays open while something in it is wrong. */
+    closeField(): void {
+      if (takeTyped()) setState({ isAdding: false })
+    },
+    giveUpField(): void {
+      typing.type('')
+      setState({ isAdding: false })
+    },
+    pick({ name, email }: Person): void {
+      typing.type('')
+      add([{ name, email }])
+    },
+
+    writeNote(text: string): void {
+      const note = text.slice(0, NOTE_CHARS)
+      keepTyped(sourceKey, { note })
+      setState({ note })
+    },
+
+    async send(): Promise<void> {
+      if (getState().pending || getState().isAsking || !takeTyped()) return
+      const { recipients, sections, note, lang, copyToSelf } = getState()
+      if (recipients.length === 0) return setState({ error: 'Pick at least one person.' })
+      if (recipients.length > MAX_PEOPLE) return
+      setState({ isAdding: false, error: null, notice: null, isAsking: true })
+      try {
+        const pending = await ombrel.notes.send({
+          meetingId,
+          recipients: recipients.map(({ email }) => email),
+          sections,
+          ...(note.trim() && { message: note.trim() }),
+          lang,
+          copyToSelf,
+        })
+        setState({ ownId: pending.pendingId })
+        follow(pending)
+      } catch (error) {
+        setState({ error: friendlyError(error, "Couldn't send the notes right now.") })
+      }
+      setState({ isAsking: false })
+    },
+
+    async undo(): Promise<void> {
+      const { pending } = getState()
+      if (!pending) return
+      const isInTime = await ombrel.notes.cancel(pending.pendingId).catch(() => false)
+      if (isInTime) end(pending.pendingId)
+      else if (getState().pending) setState({ notice: 'Already on its way — too late to undo.' })
+    },
+  }
+}
+
+export type SendingForm = ReturnType<typeof createSending>
+
+function withAddresses(people: NotesPlan['invitees']): Person[] {
+  return withoutTwins(people.flatMap(({ name, email }) => (email ? [{ name, email }] : [])))
+}
+
+function withoutTwins(people: Person[]): Person[] {
+  return people.filter(({ email }, at) => people.findIndex((other) => other.email === email) === at)
+}
+
+/** Whom the typed text can mean: first people of the meeting, then colleagues. */
+export function suggestionsFor(
+  plan: NotesPlan,
+  { text, colleagues, recipients }: Pick<Sending, 'text' | 'colleagues' | 'recipients'>,
+): Suggestion[] {
+  const query = text.trim().toLowerCase()
+  const declined = withAddresses(plan.declined).map((person) => ({ ...person, hasDeclined: true }))
+  const invited = [...withAddresses(plan.invitees), ...declined].filter((person) => fits(person, query))
+  const isNew = ({ email }: Person) => !recipients.some((recipient) => recipient.email === email)
+  return withoutTwins([...invited, ...colleagues])
+    .filter(isNew)
+    .slice(0, SUGGESTED)
+}
+
+/** Whether the text is a part of a name, so that Enter takes whom it can mean. */
+export function isPartOfName(text: string): boolean {
+  return text.trim() !== '' && !isEmailAddress(text.trim())
+}
+
+/** How many people a list shows before the others fold away; it never hides a single one. */
+export function unfolded(count: number, foldAt: number): number {
+  return count <= foldAt + 1 ? count : foldAt
+}
+
+/** "Summary, action items — all in the email". */
+export function whatGoes(sections: NotesSections): string {
+  const labels = SECTIONS.filter((name) => sections[name]).map((name) => SECTION_LABEL[name].toLowerCase())
+  if (labels.length === 0) return 'Nothing ticked — just your note'
+  const list = labels.join(', ')
+  return `${list.charAt(0).toUpperCase()}${list.slice(1)} — all in the email`
+}
+
+/** What is said of a send that goes out in a moment. */
+export function pendingLine({ count, sendsAt, sending }: PendingNotes, now: number) {
+  const seconds = Math.max(0, Math.ceil((sendsAt - now) / 1000))
+  const canUndo = !sending && seconds > 0
+  const to = `Sending to ${counted(count, 'person', 'people')}`
+  return { text: canUndo ? `${to} in ${seconds} s` : `${to}…`, canUndo }
+}
+
+/** Who has got the notes, and to whom they didn't go. */
+export function sentLines({ recipients, people }: ShareRecord, known: { name: string; email?: string }[]) {
+  const nameOf = (email: string) => firstNameOf(email, known)
+  const missed = people.filter(({ sentAt }) => !sentAt)
+  const [first] = missed
+  const reason = first?.sendError ? ` (${first.sendError})` : ''
+  const failure =
+    missed.length === 1
+      ? `The email to ${nameOf(first!.email)} didn't go`
+      : `${missed.length} emails didn't go`
+  return {
+    sent: `Sent to ${joinedUpTo(3, recipients.map(nameOf))}`,
+    failed: first ? `${failure}${reason} — open the meeting's Share to send again.` : null,
+  }
+}

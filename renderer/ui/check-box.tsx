@@ -1,0 +1,25 @@
+// A choice that is sent with a form. What takes effect at once is a Toggle.
+
+import type { ReactNode } from 'react'
+
+interface CheckBoxProps {
+  checked: boolean
+  onChange: (checked: boolean) => void
+  disabled?: boolean
+  children: ReactNode
+}
+
+export function CheckBox({ checked, onChange, disabled, children }: CheckBoxProps) {
+  return (
+    <label className="flex items-start gap-2 py-0.75 has-disabled:opacity-50">
+      <input
+        type="checkbox"
+        checked={checked}
+        disabled={disabled}
+        onChange={(event) => onChange(event.target.checked)}
+        className="mt-0.75 size-3.5 shrink-0 accent-ink"
+      />
+      <span className="min-w-0">{children}</span>
+    </label>
+  )
+}
