@@ -325,3 +325,25 @@ test('a call shows among the running programs for as long as it lasts', async ()
   await change('DELETE')
   await vi.waitFor(() => expect(programs()).not.toMatch(ownCall))
 })
+
+test('whoever gets something reads it in an e-mail, and nobody else opens their link', async () => {
+  const notes = { lang: 'zh', decisions: ['涨价 [@00:10]'], actions: [{ owner: 'Ana', task: '<b>报价</b>' }] }
+  const share = (fields: object) =>
+    ask('POST', '/v1/share', { source_key: 'a', kind: 'page', title: 'A', recipients: ['a@b.co'], ...fields })
+  const { people } = await share({
+    markdown: '# A\n\n![](assets/a.png)',
+    assets: [{ name: 'a.png', data: 'AA' }],
+    require_verify: true,
+  })
+  await share({ source_key: 'b', kind: 'meeting', email_notes: notes, copy_to_self: true })
+  const read = async (address: string) => (await fetch(new URL(address, gateway.url))).text()
+  const mails = [...(await read('/mail')).matchAll(/\/mail\/[^"]+/g)]
+  const [copy, sent, invitation] = await Promise.all(mails.map(([address]) => read(address)))
+  expect(copy).toContain('To maya@northpine.example')
+  expect(sent).toMatch(/会议纪要: A.*涨价<.*<strong>Ana<\/strong> &lt;b&gt;报价/s)
+  const [{ link }] = people as [{ link: string }]
+  expect(invitation).toContain(`href="${link}"`)
+  expect(await read(link)).toContain('Confirm your address')
+  expect(await read(`${link}?email=b@b.co`)).toContain('not shared with that address')
+  expect(await read(`${link}?email=A@b.co`)).toContain('src="data:')
+})

@@ -1,6 +1,8 @@
 import { accountRoutes } from './gateway/account.ts'
 import { callRoutes } from './gateway/call.ts'
+import { colleagueRoutes } from './gateway/colleague.ts'
 import { completionRoutes } from './gateway/completions.ts'
+import { mailRoutes } from './gateway/mail-page.ts'
 import { mailboxRoutes } from './gateway/mailbox.ts'
 import { phoneRoutes } from './gateway/phone.ts'
 import { sharingRoutes } from './gateway/sharing.ts'
@@ -33,7 +35,9 @@ export function startGateway({ port, secret, memoryFile }: GatewayOptions = {}):
     ...teamRoutes(memory),
     ...vaultRoutes(memory),
     ...sharingRoutes(memory),
+    ...mailRoutes(memory),
     ...mailboxRoutes(memory),
+    ...colleagueRoutes,
     ...phoneRoutes(memory),
     ...callRoutes,
     ...completionRoutes,

@@ -1,3 +1,5 @@
+import MarkdownIt from 'markdown-it'
+
 // The look of every page that the stand-in shows in a browser.
 
 const STYLE = `
@@ -18,7 +20,10 @@ const STYLE = `
   p { margin: 0 0 12px; color: var(--muted); overflow-wrap: anywhere; }
   a { color: var(--accent); }
   label { display: block; margin-top: 16px; font-size: 13px; font-weight: 600; }
-  input { display: block; width: 100%; margin-top: 6px; padding: 11px 13px; border: 1px solid var(--line);
+  li, blockquote { color: var(--muted); overflow-wrap: anywhere; }
+  img { max-width: 100%; border-radius: 10px; }
+  blockquote { margin: 0 0 12px; padding-left: 12px; border-left: 2px solid var(--line); }
+  input, textarea { display: block; width: 100%; margin-top: 6px; padding: 11px 13px; border: 1px solid var(--line);
     border-radius: 10px; background: var(--paper); color: inherit; font: inherit; font-weight: 400; }
   button { width: 100%; margin-top: 22px; padding: 12px; border: 0; border-radius: 10px; background: var(--ink);
     color: var(--card); font: inherit; font-weight: 600; cursor: pointer; }
@@ -52,6 +57,20 @@ ${body}
 ${script && `<script type="module">${script}</script>`}
 </body>
 </html>`
+}
+
+const reader = new MarkdownIt({ linkify: true })
+
+/** A text of anybody, in which HTML stays as it is written. `images` are those that lie in "assets" beside it. */
+export function renderMarkdown(
+  markdown: string,
+  images: { name: string; mime?: string; data: string }[] = [],
+): string {
+  const text = reader.render(markdown)
+  return images.reduce((html, { name, mime, data }) => {
+    const source = escapeHtml(`data:${mime};base64,${data}`)
+    return html.replaceAll(`src="assets/${escapeHtml(name)}"`, () => `src="${source}"`)
+  }, text)
 }
 
 export function escapeHtml(text: string): string {

@@ -3,26 +3,24 @@ import { listConversations } from '../conversations.ts'
 import { html, json, type Routes } from '../serving.ts'
 import type { Account } from '../tokens.ts'
 import { signedIn } from './account.ts'
-import { escapeHtml, page } from './pages.ts'
+import { invitation, leaveMail, notesMail } from './mails.ts'
+import { escapeHtml, page, renderMarkdown } from './pages.ts'
 import type { HostedMemory, Share } from './state.ts'
 
-// Copies of pages and meetings that people give each other. No e-mail is sent: the link that it would hold is in the
-// answer, and an account of that address finds the copy among what is shared with it.
+// Copies of pages and meetings that people give each other. Their e-mails go to the page /mail alone; an account of such an
+// address finds the copy among what is shared with it, and anybody opens it by its link.
 
 const DAY_MS = 24 * 3_600_000
 
-export function sharingRoutes({ state, save }: HostedMemory): Routes {
+export function sharingRoutes(memory: HostedMemory): Routes {
+  const { state, save } = memory
   const ownShare = (account: Account, id: string) =>
     state.shares.find((share) => share.id === id && share.owner === account.email)
 
   const sharedWith = ({ email }: Account) =>
-    state.shares.filter(
-      (share) =>
-        share.people.some((person) => person.email === email) &&
-        (!share.expires_at || Date.parse(share.expires_at) > Date.now()),
-    )
+    state.shares.filter((share) => share.people.some((person) => person.email === email) && isOpen(share))
 
-  function invite(share: Share, emails: string[], host = ''): void {
+  function invite(share: Share, emails: string[], sender: string, host = ''): void {
     for (const email of emails) {
       const person = {
         email,
@@ -34,6 +32,9 @@ export function sharingRoutes({ state, save }: HostedMemory): Routes {
         link: `http://${host}/shared/${randomUUID()}`,
       }
       share.people = [...share.people.filter((one) => one.email !== email), person]
+      const { notes_email: notes } = share
+      const mail = notes ? notesMail(share, sender, notes) : invitation(share, sender, person.link)
+      leaveMail(memory, email, ...mail)
     }
   }
 
@@ -54,8 +55,12 @@ export function sharingRoutes({ state, save }: HostedMemory): Routes {
       if (typeof message === 'string') share.message = message
       if (typeof require_verify === 'boolean') share.require_verify = require_verify
       if (expires_days !== undefined) share.expires_at = expires_days ? inDays(Number(expires_days)) : null
-      if (email_notes) share.notes_email = true
-      invite(share, others, headers.host)
+      if (email_notes) share.notes_email = email_notes as Record<string, unknown>
+      const sender = String(fields.sender_name || account.email)
+      invite(share, others, sender, headers.host)
+      if (fields.copy_to_self && share.notes_email) {
+        leaveMail(memory, account.email, ...notesMail(share, sender, share.notes_email))
+      }
       if (!known) state.shares.push(share)
       save()
       return json(asSender(share))
@@ -65,7 +70,7 @@ export function sharingRoutes({ state, save }: HostedMemory): Routes {
       if (!share) return json({ detail: 'that is not shared any more' }, 404)
       const removed = addresses(fields.remove)
       share.people = share.people.filter(({ email }) => !removed.includes(email))
-      invite(share, addresses(fields.resend), headers.host)
+      invite(share, addresses(fields.resend), account.name || account.email, headers.host)
       save()
       return json(asSender(share))
     }),
@@ -114,20 +119,36 @@ export function sharingRoutes({ state, save }: HostedMemory): Routes {
       const { owner, title, kind, shared_at, updated_at, markdown, assets } = share
       return json({ id, owner_email: owner, title, kind, shared_at, updated_at, markdown, assets })
     }),
-    'GET /shared/([^/]+)': (_request, token = '') => {
-      for (const { people, title, owner, markdown } of state.shares) {
-        const person = people.find(({ link }) => link.endsWith(`/${token}`))
-        if (!person) continue
-        person.opened_at = new Date().toISOString()
-        person.open_count++
-        save()
-        const text = `<h1>${escapeHtml(title)}</h1><p>Shared by ${escapeHtml(owner)}</p>
-          <p style="white-space: pre-wrap">${escapeHtml(markdown)}</p>`
-        return html(page(title, text, { width: 620 }))
+    'GET /shared/([^/]+)': ({ query }, token = '') => {
+      const ends = (share: Share) => share.people.find(({ link }) => link.endsWith(`/${token}`))
+      const share = state.shares.find((one) => isOpen(one) && ends(one))
+      const person = share && ends(share)
+      if (!person) return html(page('Not shared', '<h1>This page isn’t shared any more</h1>'), 404)
+      const address = query.get('email')?.trim().toLowerCase()
+      if (share.require_verify && address !== person.email) {
+        const problem = address ? 'The page was not shared with that address.' : ''
+        return html(page('Confirm your address', `${CONFIRM}<p class="problem" role="alert">${problem}</p>`))
       }
-      return html(page('Not shared', '<h1>This page isn’t shared any more</h1>'), 404)
+      person.opened_at = new Date().toISOString()
+      person.open_count++
+      save()
+      return html(page(share.title, sharedCopy(share), { width: 620 }))
     },
   }
+}
+
+const isOpen = ({ expires_at }: Share) => !expires_at || Date.parse(expires_at) > Date.now()
+
+const CONFIRM = `<h1>Confirm your address</h1>
+  <p>Whoever shares this page wants to be sure that it reaches you.</p>
+  <form><label>E-mail <input name="email" type="email" autocomplete="email" required></label><button>Open</button></form>`
+
+/** As its readers see it. They can change nothing. */
+function sharedCopy({ title, owner, message, markdown, assets }: Share): string {
+  // The copy of a page begins with its own title.
+  const text = renderMarkdown(markdown.replace(/^#[ \t]+.*\n*/, ''), assets)
+  const note = message && `<blockquote>${escapeHtml(message)}</blockquote>`
+  return `<h1>${escapeHtml(title)}</h1><p>Shared by ${escapeHtml(owner)}</p>${note}${text}`
 }
 
 const NOTHING = {
@@ -139,14 +160,18 @@ const NOTHING = {
   message: '',
   require_verify: false,
   expires_at: null,
-  notes_email: false,
+  notes_email: false as const,
   updated_at: '',
   people: [],
 }
 
 /** What the person who shares is told. */
 function asSender({ owner, markdown, assets, shared_at, ...share }: Share) {
-  return { ...share, recipients: share.people.map(({ email }) => email) }
+  return {
+    ...share,
+    notes_email: Boolean(share.notes_email),
+    recipients: share.people.map(({ email }) => email),
+  }
 }
 
 function addresses(value: unknown): string[] {

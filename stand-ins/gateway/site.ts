@@ -11,7 +11,9 @@ const PAGES: Record<string, [title: string, text: string]> = {
     they are said, and the minutes follow a moment after you end the meeting. When a call begins, Ombrel offers to take notes: <a href="/call">try it</a>.</p>
     <h2>Find something again</h2><p>Search in Meetings, or ask Ombrel on a meeting’s page.</p>
     <h2>Keep a promise</h2><p>Add action items of the minutes to your to-dos, and tick them off there or on
-    <a href="/phone">your phone</a>.</p>`,
+    <a href="/phone">your phone</a>.</p>
+    <h2>Share with others</h2><p>Share a page or a meeting, and look at <a href="/mail">the e-mails that people get</a>. What
+    <a href="/colleague">a colleague shares</a> with you comes to Knowledge.</p>`,
   ],
   '/download': ['Download', '<p>You run Ombrel from its source, so there is nothing to download here.</p>'],
   '/terms': ['Terms', '<p>This page stands in the place of the terms of the hosted service.</p>'],

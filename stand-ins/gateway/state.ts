@@ -8,6 +8,8 @@ interface HostedState {
   usage: Record<string, { month: string; seconds: number; meetings: number }>
   teams: Team[]
   shares: Share[]
+  /** What was sent to anybody, the latest first. */
+  mails: Mail[]
   /** The users whom colleagues don't find when they share. */
   hidden: string[]
   /** What the user's machines leave for each other, sealed: by user id, then by name. */
@@ -20,6 +22,14 @@ export interface SealedFile {
   base64: string
 }
 
+export interface Mail {
+  id: string
+  at: string
+  to: string
+  subject: string
+  markdown: string
+}
+
 /** A copy of a page or a meeting, under the names that the answers give its fields. */
 export interface Share {
   id: string
@@ -29,11 +39,12 @@ export interface Share {
   kind: string
   title: string
   markdown: string
-  assets: unknown[]
+  assets: { name: string; mime?: string; data: string }[]
   message: string
   require_verify: boolean
   expires_at: string | null
-  notes_email: boolean
+  /** The notes that went out as an e-mail; false for a share that people open by their links. */
+  notes_email: Record<string, unknown> | false
   shared_at: string
   updated_at: string
   people: {
@@ -62,7 +73,15 @@ export interface HostedMemory {
 }
 
 export function openMemory(file: string | undefined): HostedMemory {
-  const empty: HostedState = { connections: {}, usage: {}, teams: [], shares: [], hidden: [], mailbox: {} }
+  const empty: HostedState = {
+    connections: {},
+    usage: {},
+    teams: [],
+    shares: [],
+    mails: [],
+    hidden: [],
+    mailbox: {},
+  }
   const state = { ...empty, ...(file && read(file)) }
   return {
     state,

@@ -51,7 +51,8 @@ const sent = async () =>
   (await gateway.asked('/v1/share'))
     .filter(({ method }) => method === 'POST')
     .map(({ body }) => JSON.parse(body))
-const visit = async (link = '') => (await fetch(link)).status
+const open = ({ link, email }: { link?: string; email: string }) => fetch(`${link}?email=${email}`)
+const visit = async (person: { link?: string; email: string }) => (await open(person)).status
 
 test('a shared page is opened by its own link, shows who has opened it, and is gone once the share ends', async () => {
   const options = { senderName: 'Maya', message: 'Have a look', requireVerify: true, expiresDays: 7 }
@@ -68,7 +69,7 @@ test('a shared page is opened by its own link, shows who has opened it, and is g
   expect(shareStatus(shared.sourceKey)).toEqual(shared)
   expect(getShareSenderName()).toBe('Maya')
   const [ann, ben] = shared.people
-  expect(await visit(ann!.link)).toBe(200)
+  expect(await visit(ann!)).toBe(200)
 
   writeData('wiki/default/wiki/plan.md', '# The plan\n\nShip it on Monday.')
   const updated = await updateShare(PLAN)
@@ -79,15 +80,15 @@ test('a shared page is opened by its own link, shows who has opened it, and is g
     true,
     shared.expiresAt,
   ])
-  expect(await (await fetch(ben!.link!)).text()).toContain('on Monday')
+  expect(await (await open(ben!)).text()).toContain('on Monday')
 
   expect(await removeRecipient(shared.id, ANN)).toMatchObject({ recipients: [BEN] })
-  expect([await visit(ann!.link), await visit(ben!.link)]).toEqual([404, 200])
+  expect([await visit(ann!), await visit(ben!)]).toEqual([404, 200])
   const again = await resendInvite(shared.id, BEN)
-  expect([await visit(ben!.link), await visit(again.people[0]!.link)]).toEqual([404, 200])
+  expect([await visit(ben!), await visit(again.people[0]!)]).toEqual([404, 200])
   expect(sharedSourceKeys()).toEqual(new Set([shared.sourceKey]))
   expect(await removeRecipient(shared.id, BEN)).toBeNull()
-  expect(await visit(again.people[0]!.link)).toBe(404)
+  expect(await visit(again.people[0]!)).toBe(404)
   expect(shareStatus(shared.sourceKey)).toBeNull()
 })
 

@@ -1,0 +1,81 @@
+import { randomUUID } from 'node:crypto'
+import type { HostedMemory, Mail, Share } from './state.ts'
+
+// The e-mails that go to those with whom something is shared. They go nowhere but to the page /mail.
+
+const KEPT = 100
+
+export function leaveMail({ state }: HostedMemory, to: string, subject: string, markdown: string): void {
+  const mail: Mail = { id: randomUUID(), at: new Date().toISOString(), to, subject, markdown }
+  state.mails = [mail, ...state.mails].slice(0, KEPT)
+}
+
+export function invitation({ title, kind, message }: Share, sender: string, link: string): [string, string] {
+  const what = kind === 'meeting' ? 'a meeting' : 'a page'
+  const text = `${sender} shares ${what} with you: **${title}**\n\n${quoted(message)}\n\n[Open it](${link})\n\nThe link is yours alone.`
+  return [`${sender} shared “${title}” with you`, text]
+}
+
+const WORDS = {
+  en: {
+    notes: 'Notes',
+    decisions: 'Decisions',
+    open_questions: 'Open questions',
+    actions: 'Action items',
+    follow_ups: 'Follow-ups',
+    my_notes: 'Notes of the sender',
+  },
+  zh: {
+    notes: '会议纪要',
+    decisions: '决定',
+    open_questions: '待定问题',
+    actions: '行动项',
+    follow_ups: '后续跟进',
+    my_notes: '发件人的笔记',
+  },
+}
+
+type Fields = Record<string, unknown>
+
+/** A meeting's notes, which hold everything: nobody needs to open a link. */
+export function notesMail({ title, message }: Share, sender: string, notes: Fields): [string, string] {
+  const words = WORDS[notes.lang === 'zh' ? 'zh' : 'en']
+  const name = String(notes.title ?? title)
+  const lists = (['decisions', 'open_questions', 'actions', 'follow_ups'] as const).map((key) =>
+    section(words[key], items(notes[key]).map(lineOf)),
+  )
+  const people = items(notes.by_person).map(({ name, items: lines }) =>
+    section(String(name), items(lines).map(lineOf)),
+  )
+  const parts = [
+    `# ${name}`,
+    [notes.when, items(notes.attendees).map(lineOf).join(', ')].filter(Boolean).join(' · '),
+    quoted(message),
+    String(notes.recap ?? ''),
+    items(notes.summary).map(pointOf).join('\n'),
+    ...people,
+    ...lists,
+    notes.my_notes ? `## ${words.my_notes}\n\n${notes.my_notes}` : '',
+    `— ${sender}`,
+  ]
+  return [`${words.notes}: ${name}`, withoutAnchors(parts.filter(Boolean).join('\n\n'))]
+}
+
+const items = (value: unknown) => (Array.isArray(value) ? value : []) as Fields[]
+
+const section = (heading: string, lines: string[]) =>
+  lines.length > 0 ? `## ${heading}\n\n${lines.map((line) => `- ${line}`).join('\n')}` : ''
+
+const pointOf = ({ head, text, sub }: Fields) =>
+  [`- ${head ? `**${head}** ` : ''}${text}`, ...items(sub).map((line) => `  - ${line}`)].join('\n')
+
+function lineOf(item: unknown): string {
+  if (typeof item !== 'object' || item === null) return String(item)
+  const { owner, task } = item as Fields
+  return owner ? `**${owner}** ${task}` : String(task)
+}
+
+const quoted = (text: string) => text.replace(/^/gm, '> ').replace(/^> $/, '')
+
+/** The moments of the transcript, which nobody else has. */
+const withoutAnchors = (text: string) => text.replace(/\s*\[@[\d:]+\]/g, '')
