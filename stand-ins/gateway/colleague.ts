@@ -8,7 +8,7 @@ const BODY = `
   ul { list-style: none; margin: 24px 0 0; padding: 0; }
   li { display: flex; align-items: center; gap: 12px; padding: 8px 0; border-top: 1px solid var(--line); }
   li span { flex: 1; min-width: 0; }
-  li button { width: auto; margin: 0; padding: 6px 10px; }
+  li button.quiet { width: auto; margin: 0; padding: 6px 10px; }
 </style>
 <h1>Share a page</h1>
 <p id="state" role="status"></p>

@@ -21,6 +21,7 @@ const STYLE = `
   a { color: var(--accent); }
   label { display: block; margin-top: 16px; font-size: 13px; font-weight: 600; }
   li, blockquote { color: var(--muted); overflow-wrap: anywhere; }
+  article :is(p, li) { color: var(--ink); }
   img { max-width: 100%; border-radius: 10px; }
   blockquote { margin: 0 0 12px; padding-left: 12px; border-left: 2px solid var(--line); }
   input, textarea { display: block; width: 100%; margin-top: 6px; padding: 11px 13px; border: 1px solid var(--line);
@@ -66,7 +67,7 @@ export function renderMarkdown(
   markdown: string,
   images: { name: string; mime?: string; data: string }[] = [],
 ): string {
-  const text = reader.render(markdown)
+  const text = `<article>${reader.render(markdown)}</article>`
   return images.reduce((html, { name, mime, data }) => {
     const source = escapeHtml(`data:${mime};base64,${data}`)
     return html.replaceAll(`src="assets/${escapeHtml(name)}"`, () => `src="${source}"`)
