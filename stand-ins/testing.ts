@@ -50,6 +50,10 @@ export interface TestDaemon extends Scripted {
   startMeeting(wanted?: StartArguments): Promise<{ session_id: string }>
   /** Puts a sentence into the running meeting; "mic" is the user, "system" the far side. */
   say(text: string, label?: string): Promise<void>
+  /** Says words into the running dictation, once its text is being followed; they may be half a sentence. */
+  dictate(words: string, isWhole?: boolean): Promise<void>
+  /** Ends the running dictation as if by itself; with a message, because something broke. */
+  endDictation(message?: string): Promise<void>
   /** Ends the running meeting as if by itself, with the reason that its record then gives. */
   endMeeting(reason: string): Promise<void>
   /** Forgets the running meeting, whose record goes on saying that it runs. */
@@ -175,6 +179,11 @@ export function runningDaemon(): TestDaemon {
     failTool: (tool, message) =>
       replyToTool(tool, { content: [{ type: 'text', text: message }], isError: true }),
     say: (text, label) => control('POST', 'say', { text, label }),
+    async dictate(text, isWhole = true) {
+      while (!(await control<{ isFollowed: boolean }>('GET', 'dictation')).isFollowed) await wait(10)
+      await control('POST', 'dictate', { text, isWhole })
+    },
+    endDictation: (message) => control('POST', 'end-dictation', { message }),
     endMeeting: (reason) => control('POST', 'end', { reason }),
     loseMeeting: () => control('POST', 'lose'),
     async stop() {

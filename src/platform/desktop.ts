@@ -286,6 +286,11 @@ export interface Desktop {
     readText(): Promise<string>
     /** What the user has copied, for somebody who has just asked for it: a browser may ask them back. */
     read(): Promise<Copied>
+    /**
+     * Puts a text there for one paste. The answered function gives back all that was there before, in every format,
+     * unless something else was copied meanwhile.
+     */
+    lendText(text: string): Promise<() => Promise<void>>
     /** PNG bytes. */
     writeImage(png: Uint8Array): Promise<void>
   }

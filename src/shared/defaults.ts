@@ -66,7 +66,7 @@ const TRANSLATE_TARGETS = new Map([
   ['ru', 'natural Russian'],
 ])
 
-/** The words that ask a model for a language; null means "between Chinese and English, by the text's own". @awaited */
+/** The words that ask a model for a language; null means "between Chinese and English, by the text's own". */
 export function translateTargetName(code: string): string | null {
   return TRANSLATE_TARGETS.get(code) ?? null
 }

@@ -2,7 +2,7 @@ import { randomUUID } from 'node:crypto'
 import { spokenMs, type Utterance } from '../conversations.ts'
 import { json, type Routes } from '../serving.ts'
 import { play } from './playing.ts'
-import { activeMeeting, type Listener, pace } from './recorder.ts'
+import { activeMeeting, beforeMeetings, type Listener, pace } from './recorder.ts'
 
 // Dictation hears nobody either: whoever dictates says these sentences, with the noises that people make.
 
@@ -18,6 +18,8 @@ const PAUSE_MS = 600
 interface Dictation {
   id: string
   said: string[]
+  /** The beginning of a sentence, which counts as said when the dictation ends. */
+  half: string
   listeners: Set<Listener>
   stopPlaying: () => void
 }
@@ -25,17 +27,19 @@ interface Dictation {
 let running: Dictation | null = null
 
 function begin(language: string): Dictation {
-  const dictation: Dictation = { id: randomUUID(), said: [], listeners: new Set(), stopPlaying: () => {} }
-  const startedAt = Date.now()
-  const tell = (event: unknown) => {
-    for (const { send } of dictation.listeners) send(event)
+  const dictation: Dictation = {
+    id: randomUUID(),
+    said: [],
+    half: '',
+    listeners: new Set(),
+    stopPlaying: () => {},
   }
+  // A test speaks by itself.
+  if (process.env.OMBREL_STAND_IN_CONVERSATION === 'none') return dictation
+  const startedAt = Date.now()
   dictation.stopPlaying = play(spoken(language), () => (Date.now() - startedAt) * pace, pace, {
-    interim: (_channel, text) => tell({ type: 'partial', text }),
-    utterance({ text }) {
-      dictation.said.push(text)
-      tell({ type: 'final', text, full_text: dictation.said.join(' ') })
-    },
+    interim: (_channel, text) => hear(dictation, text, false),
+    utterance: ({ text }) => hear(dictation, text, true),
   })
   return dictation
 }
@@ -48,6 +52,37 @@ function spoken(language: string): Utterance[] {
     return { label: 'mic', channel: 0, startMs, endMs, text }
   })
 }
+
+function hear(dictation: Dictation, text: string, isWhole: boolean): void {
+  dictation.half = isWhole ? '' : text
+  if (isWhole) dictation.said.push(text)
+  tell(dictation, isWhole ? { type: 'final', text, full_text: textOf(dictation) } : { type: 'partial', text })
+}
+
+function tell({ listeners }: Dictation, event: unknown): void {
+  for (const { send } of listeners) send(event)
+}
+
+function textOf({ said, half }: Dictation): string {
+  return [...said, half].filter(Boolean).join(' ')
+}
+
+/** Ends the running dictation and gives its text, after telling the listeners of a last event. */
+function end(lastEvent?: (text: string) => unknown): string {
+  const ended = running
+  if (!ended) return ''
+  running = null
+  ended.stopPlaying()
+  const text = textOf(ended)
+  if (lastEvent) tell(ended, lastEvent(text))
+  for (const listener of ended.listeners) listener.end()
+  return text
+}
+
+const stoppedByItself = (text: string) => ({ type: 'stopped', full_text: text })
+
+// A meeting gets the microphone for itself.
+beforeMeetings(() => end(stoppedByItself))
 
 const refused = (error: string) => json({ error }, 409)
 
@@ -71,12 +106,17 @@ export const dictationRoutes: Routes = {
       },
     }
   },
-  'POST /v1/dictation/stop': ({ fields }) => {
-    if (!running || running.id !== fields.session_id) return refused('no_dictation')
-    const { said, listeners, stopPlaying } = running
-    running = null
-    stopPlaying()
-    for (const { end } of listeners) end()
-    return json({ full_text: said.join(' ') })
+  'POST /v1/dictation/stop': ({ fields }) =>
+    running && running.id === fields.session_id ? json({ full_text: end() }) : refused('no_dictation'),
+
+  // What a test says, and how it lets a dictation end.
+  'GET /stand-in/dictation': () => json({ isFollowed: Boolean(running?.listeners.size) }),
+  'POST /stand-in/dictate': ({ fields }) => {
+    if (running) hear(running, String(fields.text), fields.isWhole === true)
+    return json({ ok: true })
+  },
+  'POST /stand-in/end-dictation': ({ fields }) => {
+    end(fields.message ? () => ({ type: 'error', message: fields.message }) : stoppedByItself)
+    return json({ ok: true })
   },
 }

@@ -43,8 +43,16 @@ export const pace = Number(process.env.OMBREL_STAND_IN_PACE) || 1
 let running: Recording | null = null
 let played = 0
 
+let freeMicrophone = () => {}
+
+/** What has the microphone gives it back before a meeting begins. */
+export function beforeMeetings(free: () => void): void {
+  freeMicrophone = free
+}
+
 export function startRecording(wanted: StartArguments) {
   if (running) return { status: 'existing_session', session_id: running.id }
+  freeMicrophone()
   const conversation = chooseConversation(wanted)
   const others = conversation?.people.filter((person) => person.name !== 'me') ?? []
   const record: MeetingRecord = {

@@ -1,9 +1,14 @@
 // What begins once the user knows Ombrel: at the end of the first tour, and at each later start.
 
 import { errMsg } from '../../shared/text.ts'
+import { startDictation } from '../dictation/dictation.ts'
+import { getAccessibilityStatus } from '../foundation/permissions.ts'
 import { getOnboarded, setOnboarded } from '../foundation/settings.ts'
 import { startDetector } from '../recording/offers/call-detector.ts'
 import { seedStarterRoutines } from '../tasks/schedules/starter-routines.ts'
+
+/** The user may be granting it now, in the system's settings. */
+const ACCESSIBILITY_POLL_MS = 15_000
 
 let hasBegun = false
 
@@ -16,9 +21,15 @@ export function beginAfterOnboarding(): void {
   if (hasBegun || !getOnboarded()) return
   hasBegun = true
   startDetector()
+  startDictationOnceTrusted()
   try {
     seedStarterRoutines()
   } catch (error) {
     console.warn('[onboarding] starter routines could not be seeded:', errMsg(error))
   }
+}
+
+function startDictationOnceTrusted(): void {
+  if (getAccessibilityStatus().accessibility === 'granted') startDictation()
+  else setTimeout(startDictationOnceTrusted, ACCESSIBILITY_POLL_MS).unref()
 }

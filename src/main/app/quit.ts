@@ -1,4 +1,5 @@
 import { desktop, type QuitAttempt } from '../../platform/desktop.ts'
+import { leaveDictation, resumeDictation } from '../dictation/dictation.ts'
 import { removeUnfinishedExports } from '../foundation/export-data.ts'
 import { runningWork } from '../foundation/running-work.ts'
 import { closeLocalSearch } from '../search/local-search.ts'
@@ -14,6 +15,7 @@ let isAsking = false
 export function watchQuit(): void {
   desktop.on('before-quit', beginQuit)
   desktop.updates.on('quit-for-update', beginQuit)
+  desktop.on('before-quit', leaveDictation)
   desktop.on('before-quit', guardMinutes)
   desktop.on('will-quit', closeLocalSearch)
   desktop.on('will-quit', stopAssistLauncher)
@@ -50,5 +52,6 @@ async function askToWait(): Promise<void> {
     desktop.application.quit()
   } else {
     resetQuitting()
+    resumeDictation()
   }
 }

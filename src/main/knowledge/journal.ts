@@ -19,12 +19,22 @@ export function ensureJournalPage(day = ''): PagePlace {
   return { wiki: COMMON_WIKI, relPath }
 }
 
-/** Notes what happened on the page of its day. The event itself has succeeded, so a failure only reaches the log. */
+/** Notes what was dictated on the page of today. */
+export function appendJournalEntry(text: string): void {
+  appendLine('', text, new Date())
+}
+
+/** Notes what happened on the page of its day. */
 export function appendTimelineEvent(icon: string, text: string, at = new Date()): void {
+  appendLine(`${icon} `, text, at)
+}
+
+/** What is noted has succeeded already, so a failure only reaches the log. */
+function appendLine(prefix: string, text: string, at: Date): void {
   const event = text.trim()
   if (!event) return
   // Indented, the further lines of a text stay within its item of the list.
-  const line = `- **${timeOfDay(at)}** — ${icon} ${event.replaceAll('\n', '\n  ')}`
+  const line = `- **${timeOfDay(at)}** — ${prefix}${event.replaceAll('\n', '\n  ')}`
   const path = resolveWikiPath(COMMON_WIKI, pageOf(at))
   try {
     // In one go, so that of two events at the same moment neither is lost.

@@ -1,21 +1,25 @@
 import type { DesktopWindow } from '../../platform/desktop.ts'
+import type { DictationOverlayState } from '../../shared/contract/dictation.ts'
 import { openPanel } from './page-window.ts'
 import { DICTATION, dictationPlace } from './places.ts'
 import { workAreaUnderPointer } from './work-area.ts'
 
 let overlay: DesktopWindow | null = null
 
-/** @awaited */
 export function showDictationOverlay(): void {
   const window = ensureOverlay()
   window.setBounds({ ...DICTATION, ...dictationPlace(workAreaUnderPointer()) })
   if (!window.isVisible()) window.showInactive()
 }
 
-/** @awaited */
 export function hideDictationOverlay(): void {
   setDictationInteractive(false)
   overlay?.hide()
+}
+
+/** Nothing but the overlay shows a dictation; while its page loads, it asks for the state itself. */
+export function sendDictationState(state: DictationOverlayState): void {
+  overlay?.send('dictation:stateChanged', state)
 }
 
 /** The overlay takes clicks only while the pointer is over its controls; elsewhere they reach what lies below. */

@@ -63,6 +63,14 @@ export function createOutside({ browser, notices, isServed, mayStartPrograms }: 
         // A browser that keeps its clipboard to itself leaves what was copied in Ombrel's own windows.
         return (await browser.run({ kind: 'read-text' }).catch(() => null)) ?? clipboardText
       },
+      // The browser's own clipboard is left alone: what is pasted on the desk comes from here.
+      async lendText(text) {
+        const before = clipboardText
+        clipboardText = text
+        return async () => {
+          if (clipboardText === text) clipboardText = before
+        }
+      },
       async read() {
         if (!browser.isAttached()) return { text: clipboardText, image: null }
         const text = await browser.run({ kind: 'read-text', mayAsk: true })

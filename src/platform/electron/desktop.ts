@@ -24,6 +24,7 @@ import {
 } from 'electron'
 import type { AskingPage, Desktop, DesktopEvents, DesktopWindow } from '../desktop.ts'
 import { createEventTable } from '../event-table.ts'
+import { lendText } from './lend-text.ts'
 import { PAGES_ADDRESS } from './pages.ts'
 import { updates } from './updates.ts'
 import { openWindow, windowOf } from './window.ts'
@@ -173,6 +174,7 @@ export const electronDesktop: Desktop = {
   clipboard: {
     writeText: (text) => clipboard.writeText(text),
     readText: () => clipboard.readText(),
+    lendText,
     read: async () => ({ text: await clipboard.readText(), image: await copiedImage() }),
     writeImage: (png) =>
       clipboard.write([new ClipboardItem({ 'image/png': new Blob([png], { type: 'image/png' }) })]),

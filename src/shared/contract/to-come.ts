@@ -24,14 +24,6 @@ export const requestsToCome = [
   'liveActions:feedback',
   'liveActions:detect',
   'liveActions:run',
-  // banner, calendar, vocabulary and dictation
-  'dictation:state',
-  'dictation:confirm',
-  'dictation:cancel',
-  'history:list',
-  'history:remove',
-  'dictation:trigger',
-  'history:retry',
   // assistant, memory and workspaces
   'bot:mood',
   'assist:openAgent',
@@ -48,8 +40,6 @@ export const requestsToCome = [
   'workspaces:reveal',
   // to-dos, schedules and approvals
   'bot:scheduleOpenFolder',
-  // settings, account and team
-  'settings:setDictation',
   // tools, connections and Google Workspace
   'mcp:list',
   'mcp:remove',
@@ -76,8 +66,6 @@ export const requestsToCome = [
 export const eventsToCome = [
   'live:sharing',
   'screenText:state',
-  'history:changed',
-  'dictation:stateChanged',
   'bot:delta',
   'bot:edited',
   'bot:agentsChanged',

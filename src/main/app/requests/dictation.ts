@@ -1,13 +1,29 @@
-import type { DictationRequests } from '../../../shared/contract/dictation.ts'
+import type { DictationMode, DictationRequests } from '../../../shared/contract/dictation.ts'
 import { flag, text } from '../../../shared/untrusted.ts'
+import { cancelDictation } from '../../dictation/endings.ts'
+import { confirmDictation, triggerDictation } from '../../dictation/gestures.ts'
+import { listHistory, removeHistoryEntry } from '../../dictation/history.ts'
+import { getDictationOverlayState } from '../../dictation/overlay-state.ts'
+import { retryDictation } from '../../dictation/retry.ts'
 import { entityNames } from '../../knowledge/personal-vocabulary.ts'
 import { addVocabularyTerm, removeVocabularyTerm, vocabularyItems } from '../../knowledge/vocabulary.ts'
 import { setDictationInteractive } from '../../windows/dictation-overlay.ts'
 import type { HandlersOf } from './handlers.ts'
 
+const MODES: unknown[] = ['fix', 'ask', 'translate'] satisfies DictationMode[]
+
 export const dictationHandlers: HandlersOf<DictationRequests> = {
   'vocab:list': async () => vocabularyItems(await entityNames()),
   'vocab:add': (term) => addVocabularyTerm(text(term)) !== null,
   'vocab:remove': (term) => removeVocabularyTerm(text(term)),
+  'dictation:trigger': (mode) => {
+    if (MODES.includes(mode)) triggerDictation(mode as DictationMode)
+  },
+  'dictation:state': getDictationOverlayState,
+  'dictation:confirm': confirmDictation,
+  'dictation:cancel': cancelDictation,
   'dictation:setInteractive': (interactive) => setDictationInteractive(flag(interactive)),
+  'history:list': listHistory,
+  'history:retry': (id) => retryDictation(text(id)),
+  'history:remove': (id) => removeHistoryEntry(text(id)),
 }

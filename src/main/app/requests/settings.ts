@@ -22,6 +22,7 @@ import {
   teamMembers,
   updateTeam,
 } from '../../account/team.ts'
+import { applyDictationSettings } from '../../dictation/dictation.ts'
 import { openWebFlow } from '../../foundation/links.ts'
 import {
   getDictationSettings,
@@ -51,6 +52,7 @@ export const settingsHandlers: HandlersOf<SettingsRequests> = {
   'settings:setDefaultLanguage': (language) => setDefaultLanguage(text(language)),
   'settings:setMeetingLanguagePromptSkipped': (skip) => setMeetingLanguagePromptSkipped(flag(skip)),
   'settings:getDictation': getDictationSettings,
+  'settings:setDictation': (patch) => applyDictationSettings(record(patch)),
   'settings:getUiLanguage': uiLanguage,
   'settings:setUiLanguage': (language) => {
     setUiLanguage(text(language))

@@ -1,0 +1,93 @@
+// The one dictation that there is at a time. Whatever waited for an answer, a timer or a stream asks `isCurrent` before
+// it goes on: the dictation may have ended meanwhile, and another one have begun.
+
+import type { DictationMode } from '../../shared/contract/dictation.ts'
+
+/** The key that records as long as it is held. */
+export type HoldKey = 'fn' | 'right_option'
+
+export interface Dictation {
+  readonly mode: DictationMode
+  /** None for a tap or a button. */
+  readonly key: HoldKey | null
+  /** The question goes to the chat and is not answered where the user types. */
+  readonly isForChat: boolean
+  phase: 'recording' | 'processing' | 'inserting'
+  /** Goes on without a key being held: begun by a tap or a button, or locked by a second press. */
+  isHandsFree: boolean
+  /** A held key was pressed a second time. */
+  isLocked: boolean
+  /** The local service listens under this name. */
+  sessionId: string | null
+  /** The user was done before the service had begun. */
+  isFinishWanted: boolean
+  /** Nobody ended it on purpose, so the user may be in another application by now: the text is only copied. */
+  endedByItself: boolean
+  /** What was understood, and the phrase that is still being recognised. */
+  finished: string
+  unfinished: string
+  lastSpeechAt: number
+  /** Its entry in the history, once it has one. */
+  entryId: string | null
+  /** Ends the stream of what is understood. */
+  readonly stream: AbortController
+  readonly times: Times
+  /** Waits for the second press that locks. */
+  shortPress?: NodeJS.Timeout
+  silenceWatch?: NodeJS.Timeout
+}
+
+/** When each step was reached, in milliseconds since the epoch. */
+export interface Times {
+  pressed: number
+  listening?: number
+  firstWords?: number
+  released?: number
+  understood?: number
+  ready?: number
+}
+
+let current: Dictation | null = null
+
+export function currentDictation(): Dictation | null {
+  return current
+}
+
+export function isCurrent(dictation: Dictation): boolean {
+  return dictation === current
+}
+
+export function newDictation(
+  begun: Pick<Dictation, 'mode' | 'key' | 'isForChat' | 'isHandsFree'>,
+): Dictation {
+  const now = Date.now()
+  current = {
+    ...begun,
+    phase: 'recording',
+    isLocked: false,
+    sessionId: null,
+    isFinishWanted: false,
+    endedByItself: false,
+    finished: '',
+    unfinished: '',
+    lastSpeechAt: now,
+    entryId: null,
+    stream: new AbortController(),
+    times: { pressed: now },
+  }
+  return current
+}
+
+/** From here on another one may begin. */
+export function forget(dictation: Dictation): void {
+  if (isCurrent(dictation)) current = null
+}
+
+/** All that was understood so far. */
+export function wordsOf({ finished, unfinished }: Dictation): string {
+  return joined(finished, unfinished)
+}
+
+export function joined(...parts: string[]): string {
+  return parts.filter(Boolean).join(' ')
+}

@@ -1,0 +1,357 @@
+// Dictation with the whole stand-in of the local service. The test speaks, presses the keys, and owns the clock.
+
+import { execFileSync } from 'node:child_process'
+import { existsSync, readFileSync } from 'node:fs'
+import { type FileHandle, open } from 'node:fs/promises'
+import { homedir } from 'node:os'
+import { join } from 'node:path'
+import { afterAll, afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { startDaemon, type TestDaemon, testGateway } from '../../../stand-ins/testing.ts'
+import type { DictationMode } from '../../shared/contract/dictation.ts'
+import { useFreshHome } from '../../testing/fresh-home.ts'
+import { writeProgram } from '../../testing/mac.ts'
+import { readData, writeData } from '../../testing/stored-meeting.ts'
+
+const gateway = await testGateway()
+Object.assign(process.env, gateway.environment)
+afterAll(() => gateway.close())
+
+useFreshHome()
+
+const startTimer = setTimeout
+const realTime = (ms: number) => new Promise((resume) => startTimer(resume, ms))
+
+let ombrel: Awaited<ReturnType<typeof openOmbrel>>
+let daemon: TestDaemon
+let keys: FileHandle | undefined
+
+beforeEach(async () => {
+  vi.useFakeTimers({
+    toFake: ['Date', 'setTimeout', 'clearTimeout', 'setInterval', 'clearInterval'],
+    now: new Date(2026, 2, 5, 9, 7),
+  })
+  writeData('desktop-settings.json', { onboarded: true })
+  daemon = await startDaemon({ conversation: 'none', gatewayUrl: gateway.url })
+  await daemon.signIn()
+  ombrel = await openOmbrel()
+})
+afterEach(async () => {
+  ombrel.stopKeyMonitor()
+  await keys?.close()
+  keys = undefined
+  vi.useRealTimers()
+  await daemon.stop()
+  await gateway.reset()
+})
+
+async function openOmbrel() {
+  vi.resetModules()
+  const { createDesk } = await import('../../platform/desk/desk.ts')
+  const { useDesktop } = await import('../../platform/desktop.ts')
+  const resourcesFolder = join(homedir(), 'resources')
+  const desk = createDesk({ resourcesFolder })
+  useDesktop(desk)
+  const { createMainWindow, mainPageReady } = await import('../windows/main-window.ts')
+  const window = createMainWindow()
+  const main = desk.seat.openPage(desk.windows.all()[0]!)
+  mainPageReady(window)
+  const { watchQuit } = await import('../app/quit.ts')
+  watchQuit()
+  return {
+    desk,
+    main,
+    ...(await import('./dictation.ts')),
+    ...(await import('./endings.ts')),
+    ...(await import('./gestures.ts')),
+    ...(await import('./history.ts')),
+    ...(await import('./key-monitor.ts')),
+    ...(await import('./overlay-state.ts')),
+    ...(await import('./retry.ts')),
+  }
+}
+
+/** A key helper that says what the test writes, and notes what it is told. */
+async function startWithKeys(): Promise<void> {
+  const pipe = join(homedir(), 'keys')
+  execFileSync('mkfifo', [pipe])
+  installHelper(`cat '${pipe}' & exec cat >> '${homedir()}/orders'`)
+  ombrel.startDictation()
+  keys = await open(pipe, 'w')
+}
+
+const installHelper = (script: string) =>
+  writeProgram(join(homedir(), 'resources', 'OmbrelInputMonitor'), script)
+
+const press = (event: string) => keys!.write(`${JSON.stringify({ event })}\n`)
+const orders = () => (existsSync(`${homedir()}/orders`) ? readFileSync(`${homedir()}/orders`, 'utf8') : '')
+const shown = () => ombrel.getDictationOverlayState()
+const clipboard = () => ombrel.desk.clipboard.readText()
+
+/** Waits for what other programs do, while no time passes for the application. */
+async function until(isSo: () => unknown): Promise<void> {
+  while (!(await isSo())) await realTime(5)
+}
+const untilShown = (phase: string) => until(() => shown().phase === phase)
+
+async function speak(words: string, mode: DictationMode = 'fix'): Promise<void> {
+  ombrel.triggerDictation(mode)
+  await untilShown('listening')
+  await daemon.dictate(words)
+  await until(() => shown().text === words)
+}
+
+const asked = async () =>
+  (await daemon.asked('/v1/dictation')).map(({ path, body }) => `${path.slice(14)} ${body}`)
+
+test('who holds the key and speaks gets the words typed, and the clipboard back', async () => {
+  await startWithKeys()
+  await ombrel.desk.clipboard.writeText('copied before')
+  await press('fn_down')
+  await untilShown('listening')
+  await daemon.dictate('See you', false)
+  await until(() => shown().text === 'See you')
+  vi.setSystemTime(Date.now() + 1000)
+  await press('fn_up')
+  await until(() => orders().includes('{"cmd":"paste"}\n'))
+  expect(await clipboard()).toBe('See you')
+
+  vi.advanceTimersByTime(400)
+  await untilShown('success')
+  expect(await clipboard()).toBe('copied before')
+  expect(ombrel.listHistory()).toMatchObject([
+    { mode: 'fix', raw: 'See you', result: 'See you', status: 'ok' },
+  ])
+  expect(readData('wiki/default/raw/journal/2026-03-05.md')).toContain('\n- **09:07** — See you\n')
+  vi.advanceTimersByTime(900)
+  expect(shown().phase).toBe('hidden')
+})
+
+test('a short press waits for a second one, which locks until the next; a tap ends only what a tap began', async () => {
+  await startWithKeys()
+  await press('fn_down')
+  await untilShown('listening')
+  await press('fn_up')
+  await press('fn_down')
+  await until(() => shown().locked)
+  await press('fn_up')
+  await press('ctrl_tap')
+  vi.advanceTimersByTime(1000)
+  await daemon.dictate('Locked')
+  await until(() => shown().text === 'Locked')
+  expect(shown()).toEqual({ phase: 'listening', mode: 'fix', locked: true, text: 'Locked' })
+  await press('fn_down')
+  await until(() => orders())
+  vi.advanceTimersByTime(400)
+  await untilShown('success')
+
+  // Nobody pressed again: it listens for the time that a second press has, and ends.
+  await press('ropt_down')
+  await untilShown('listening')
+  expect(shown().mode).toBe('ask')
+  await press('ropt_up')
+  await press('ctrl_shift_tap')
+  await realTime(50)
+  expect(shown().phase).toBe('listening')
+  vi.advanceTimersByTime(400)
+  await until(() => shown().message === "Didn't catch that")
+  expect(ombrel.listHistory().map(({ status }) => status)).toEqual(['empty', 'ok'])
+})
+
+const COPIED = 'Copied to clipboard — press Ctrl+V to insert'
+const PASTE_IT = 'Copied to clipboard — paste with Ctrl+V'
+
+test.each<[string, string, () => unknown]>([
+  ['twenty seconds of silence', COPIED, () => vi.advanceTimersByTime(22_000)],
+  [
+    'a service that stops after a silence',
+    COPIED,
+    () => {
+      vi.setSystemTime(Date.now() + 11_000)
+      return daemon.endDictation()
+    },
+  ],
+  ['a service that breaks', COPIED, () => daemon.endDictation('The microphone is gone')],
+  [
+    'a service that dies',
+    PASTE_IT,
+    async () => {
+      process.kill(daemon.pid, 'SIGKILL')
+      while (shown().phase === 'listening') {
+        vi.advanceTimersByTime(100)
+        await realTime(20)
+      }
+    },
+  ],
+  ['a meeting that begins', PASTE_IT, () => daemon.startMeeting()],
+  [
+    'a stop that the service does not know',
+    PASTE_IT,
+    async () => {
+      await daemon.next({ path: '/v1/dictation/stop', status: 404 })
+      ombrel.confirmDictation()
+    },
+  ],
+  [
+    'a stop without an answer',
+    PASTE_IT,
+    async () => {
+      await daemon.next({ path: '/v1/dictation/stop', does: 'reset', times: 2 })
+      ombrel.confirmDictation()
+    },
+  ],
+  ['dictation turned off', 'Dictation turned off', () => ombrel.applyDictationSettings({ enabled: false })],
+])('no word is lost by %s', async (_, message, end) => {
+  await speak('Call Lena back')
+  await end()
+  await until(() => shown().message)
+  expect(shown()).toMatchObject({ phase: 'error', message })
+  expect(await clipboard()).toBe('Call Lena back')
+  expect(ombrel.listHistory()).toMatchObject([
+    { raw: 'Call Lena back', result: 'Call Lena back', status: 'ok' },
+  ])
+})
+
+test('a microphone that was not closed is closed later', async () => {
+  await speak('Call Lena back')
+  await daemon.next({ path: '/v1/dictation/stop', status: 500, times: 2 })
+  ombrel.confirmDictation()
+  await untilShown('error')
+  while ((await asked()).filter((request) => request.startsWith('stop')).length < 3) {
+    vi.advanceTimersByTime(500)
+    await realTime(5)
+  }
+  ombrel.triggerDictation('fix')
+  await untilShown('listening')
+})
+
+test('a quit in the middle waits for the last words', async () => {
+  await startWithKeys()
+  await speak('Call Lena', 'translate')
+  await daemon.dictate('back')
+  ombrel.desk.application.quit()
+  expect(ombrel.listHistory()).toMatchObject([{ mode: 'translate', status: 'error', result: '' }])
+  expect(ombrel.desk.seat.ending()).toBeNull()
+  await until(() => ombrel.desk.seat.ending())
+  expect(ombrel.listHistory()).toMatchObject([{ raw: 'Call Lena back', status: 'error' }])
+  expect(await clipboard()).toBe('Call Lena back')
+  expect(ombrel.isKeyMonitorRunning()).toBe(false)
+  expect((await asked()).slice(-2).sort()).toEqual(['arm {"enabled":false}', expect.stringContaining('stop')])
+
+  // As if the user had been asked about something else, and stayed.
+  const { resetQuitting } = await import('../windows/quitting.ts')
+  resetQuitting()
+  ombrel.resumeDictation()
+  expect(ombrel.isKeyMonitorRunning()).toBe(true)
+})
+
+test('a question is answered where it was asked, a failed one is kept and can be tried again', async () => {
+  await startWithKeys()
+  const ask = async (question: string) => {
+    await press('ropt_down')
+    await untilShown('listening')
+    await daemon.dictate(question)
+    await until(() => shown().text === question)
+    vi.setSystemTime(Date.now() + 1000)
+    await press('ropt_up')
+  }
+  // The first attempt is the one that begins before the service has ended.
+  await gateway.next({ path: '/v1/', having: 'spoken question', status: 500, times: 2 })
+  await ask('When is the launch?')
+  await untilShown('error')
+  expect(shown().message).toBe("Couldn't get an answer — try again")
+  const [failed] = ombrel.listHistory()
+  expect(failed).toMatchObject({ raw: 'When is the launch?', result: '', status: 'error', error: /HTTP 500/ })
+
+  await gateway.say('On 4 May.', 'spoken question')
+  const retried = await ombrel.retryDictation(failed!.id)
+  expect(retried).toMatchObject({ id: failed!.id, result: 'On 4 May.', status: 'ok', retriedAt: Date.now() })
+  expect(readData('data/dictation-history.json')).not.toContain('"error"')
+
+  await gateway.say('Lena does.', 'spoken question')
+  await ask('Who pays?')
+  await until(() => orders())
+  expect(await clipboard()).toBe('Lena does.')
+  vi.advanceTimersByTime(400)
+  await untilShown('success')
+
+  ombrel.desk.seat.press('Control+Space')
+  await untilShown('listening')
+  await daemon.dictate('And who signs?')
+  ombrel.desk.seat.press('Control+Space')
+  await until(() => shown().message === 'Asked Ombrel')
+  expect(ombrel.main.received).toContainEqual(['snap:ask', 'And who signs?'])
+  expect(ombrel.listHistory()[0]).toMatchObject({ mode: 'ask', result: '→ Ombrel Chat' })
+})
+
+test('Escape and Cancel drop a dictation, also while a model thinks', async () => {
+  await speak('Never mind')
+  ombrel.desk.seat.press('Escape')
+  expect(shown()).toMatchObject({ phase: 'error', message: 'Cancelled' })
+  expect(ombrel.desk.seat.press('Escape')).toBe(false)
+
+  await gateway.say('Macht nichts', 'transcribed from one language', { held: true })
+  await speak('Never mind', 'translate')
+  ombrel.confirmDictation()
+  await until(async () => (await gateway.asked()).length)
+  ombrel.cancelDictation()
+  expect(shown().phase).toBe('hidden')
+  await gateway.reset()
+  await realTime(50)
+  expect(shown().phase).toBe('hidden')
+  expect(ombrel.listHistory()).toEqual([])
+  expect(await clipboard()).toBe('')
+})
+
+test('off is off', async () => {
+  writeData('desktop-settings.json', { onboarded: true, dictation: { enabled: false } })
+  installHelper('exec cat')
+  ombrel.startDictation()
+  ombrel.triggerDictation('fix')
+  ombrel.keyDown('fn')
+  ombrel.armAgain()
+  ombrel.applyDictationSettings({ language: 'en' })
+  ombrel.desk.application.quit()
+  await realTime(100)
+  expect(await asked()).toEqual([])
+  expect(ombrel.isKeyMonitorRunning()).toBe(false)
+})
+
+test('a helper without Accessibility pastes nothing: the words stay on the clipboard, and the user reads why', async () => {
+  await startWithKeys()
+  await press('permission_missing')
+  await until(() => shown().message)
+  expect(shown().message).toMatch(/^Voice dictation is off — grant accessibility in/)
+  await speak('Call Lena back')
+  ombrel.confirmDictation()
+  await untilShown('error')
+  expect(shown().message).toMatch(/^Copied to clipboard — paste with Ctrl\+V\. Grant Accessibility in/)
+  expect(await clipboard()).toBe('Call Lena back')
+  expect(orders()).toBe('')
+  expect(ombrel.main.received).toContainEqual(['permissions:nudge', expect.stringContaining('Accessibility')])
+
+  // A key that it hears shows that it may.
+  await press('ctrl_tap')
+  await untilShown('listening')
+  await daemon.dictate('Thanks')
+  await press('ctrl_tap')
+  await until(() => orders())
+})
+
+test.each([
+  ['ends at once', 'exit 1'],
+  ['talks nonsense without end', 'exec yes nonsense'],
+  ['talks without ever ending a line', `exec tr '\\0' x < /dev/zero`],
+])('a helper that %s costs the keys alone, and the user hears of it once', async (_, script) => {
+  installHelper(script)
+  ombrel.startDictation()
+  const nudges = () => ombrel.main.received.filter(([event]) => event === 'permissions:nudge')
+  for (let restart = 0; restart < 5; restart++) {
+    await until(() => !ombrel.isKeyMonitorRunning())
+    vi.advanceTimersByTime(2000)
+  }
+  expect(nudges()).toEqual([['permissions:nudge', expect.stringContaining('Dictate from Home')]])
+  await speak('Call Lena back')
+  ombrel.confirmDictation()
+  await until(() => shown().message === PASTE_IT)
+  expect(await clipboard()).toBe('Call Lena back')
+})

@@ -1,0 +1,67 @@
+// What was dictated, newest first.
+
+import { randomUUID } from 'node:crypto'
+import type { DictationHistoryEntry } from '../../shared/contract/dictation.ts'
+import { isRecord } from '../../shared/untrusted.ts'
+import { dataPath } from '../foundation/data-folder.ts'
+import { listFile } from '../foundation/state-file.ts'
+import { pushToAll } from '../windows/push.ts'
+
+const MAX_ENTRIES = 2000
+const MODES: unknown[] = ['fix', 'ask', 'translate']
+const STATUSES: unknown[] = ['ok', 'empty', 'error']
+
+/** How a dictation went: the entry without what it gets by itself. */
+export type Outcome = Omit<DictationHistoryEntry, 'id' | 'ts' | 'retriedAt'>
+
+const stored = listFile(() => dataPath('data', 'dictation-history.json'), newestFirst)
+
+function newestFirst(entries: unknown[]): DictationHistoryEntry[] {
+  return entries
+    .filter(isEntry)
+    .sort((one, other) => other.ts - one.ts)
+    .slice(0, MAX_ENTRIES)
+}
+
+function isEntry(value: unknown): value is DictationHistoryEntry {
+  if (!isRecord(value)) return false
+  const { id, ts, mode, raw, result, status } = value
+  const hasTexts = [id, raw, result].every((text) => typeof text === 'string')
+  return hasTexts && typeof ts === 'number' && MODES.includes(mode) && STATUSES.includes(status)
+}
+
+export function listHistory(): DictationHistoryEntry[] {
+  return stored.read()
+}
+
+export function appendHistoryEntry(outcome: Outcome): DictationHistoryEntry {
+  const entry = { id: randomUUID(), ts: Date.now(), ...outcome }
+  stored.change((entries) => {
+    entries.unshift(entry)
+    entries.splice(MAX_ENTRIES)
+  })
+  pushToAll('history:changed')
+  return entry
+}
+
+/** Null when the entry is gone. A field that is given as undefined goes away. */
+export function updateHistoryEntry(
+  id: string,
+  patch: Partial<Omit<DictationHistoryEntry, 'id' | 'ts'>>,
+): DictationHistoryEntry | null {
+  const entries = stored.read()
+  const entry = entries.find((one) => one.id === id)
+  if (!entry) return null
+  Object.assign(entry, patch)
+  stored.write(entries)
+  pushToAll('history:changed')
+  return entry
+}
+
+export function removeHistoryEntry(id: string): void {
+  const entries = stored.read()
+  const others = entries.filter((entry) => entry.id !== id)
+  if (others.length === entries.length) return
+  stored.write(others)
+  pushToAll('history:changed')
+}
