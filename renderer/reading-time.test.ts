@@ -7,6 +7,7 @@ import { friendlyError, startErrorText } from './app/error-text.ts'
 import { splitBubbles } from './chat/bubbles.ts'
 import { fuzzyScore } from './knowledge/jump/fuzzy-score.ts'
 import { readerBody, readPage } from './knowledge/page/page-text.ts'
+import { tailOfQuestion, withRefs } from './live/questions/answer-refs.ts'
 import { autoLinkEntities, linkCitations } from './markdown/add-links.ts'
 import { boldFigures } from './markdown/bold-figures.ts'
 import { parseSpec } from './markdown/chart-spec.ts'
@@ -55,6 +56,10 @@ describe('no text takes long to show as', () => {
     'a reply': (text) => [splitBubbles(text), offeredChips([text, `[a:${text}`, `[a]${text}`])],
     'the text of a screen': (text) => [screenTextPreview(text), screenTextBody(text)],
     'a transcript': (text) => [highlightText(text, 'a'), startOf(text)],
+    'an answer in a meeting': (text) => [
+      withRefs(`a\nSOURCES: ${text}`, [], { segments: [] }),
+      tailOfQuestion(text),
+    ],
     'a failure': (text) => [friendlyError(text, ''), startErrorText(text)],
   })
 })

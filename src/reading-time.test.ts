@@ -99,6 +99,7 @@ import { nameFinder } from './shared/names-in-text.ts'
 import { noteImageRefs, notesWithoutImages, splitNoteImages } from './shared/note-images.ts'
 import { aboutPlaceholderSpeaker } from './shared/placeholder-speakers.ts'
 import { changeOutsideCode, changeProse, mainHeading } from './shared/prose.ts'
+import { isQuestionLine } from './shared/question-line.ts'
 import { sourceDay } from './shared/source-day.ts'
 import { isStartCancelled, startFailureText } from './shared/start-failure.ts'
 import { anchorSeconds, anchorsToPlain, plainSummary } from './shared/summary-anchors.ts'
@@ -198,7 +199,12 @@ describe('no text takes long to read as', () => {
       transcriptMinutes(text),
       transcriptWithinBudget(text, 9000),
     ],
-    'what was said': (text) => [dominantLanguage(text), tooShortToSummarize(text, '')],
+    'what was said': (text) => [
+      dominantLanguage(text),
+      tooShortToSummarize(text, ''),
+      isQuestionLine(text),
+      isQuestionLine(`吗${text}a`),
+    ],
     'who spoke': (text) => [speakersIn(text), nameUser(text, [], 'Ann'), groupBlock(text, [])],
     'a screen': (text) => dropFrequentLines(cleanScreenText(`\n[00:01] Zoom\n${text}`)),
     'a line of a screen': (text) => [isUiChrome(text), isAttendeeTile(text, ['Ann'])],

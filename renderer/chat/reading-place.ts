@@ -31,7 +31,7 @@ export function useReadingPlace(
     goal: useChat(newestOwnRow),
     latest: () => withQuestion(newestReply.current, scroller.current!),
     start: left && left.newest === newestTs() ? left.fromBottom : null,
-  })
+  }).keepPlace
 }
 
 /** An answer is read from its beginning, and easier with the question in sight. */

@@ -3,6 +3,7 @@
 import { timeOfDay } from '../../src/shared/day-labels.ts'
 import { anchorSeconds } from '../../src/shared/summary-anchors.ts'
 import { pad2 } from '../../src/shared/text.ts'
+import { segmentStart } from '../transcript/segment-times.ts'
 
 /** "4:07", or "1:04:07" from one hour on. */
 export function elapsedTime(startedAt: string | undefined, now: number): string {
@@ -10,11 +11,6 @@ export function elapsedTime(startedAt: string | undefined, now: number): string 
   const minutes = Math.floor(seconds / 60)
   if (minutes < 60) return `${minutes}:${pad2(seconds % 60)}`
   return `${Math.floor(minutes / 60)}:${pad2(minutes % 60)}:${pad2(seconds % 60)}`
-}
-
-/** The beginning of a segment's place in the meeting: "00:02" of "00:02 – 00:09". */
-export function segmentStart(segTime = ''): string {
-  return segTime.split(/[–-]/)[0]!.trim()
 }
 
 /** When a segment was said: "14:05". */

@@ -2,7 +2,6 @@
 
 import { ChevronDown, ChevronUp, Square, X } from 'lucide-react'
 import { useEffect, useState } from 'react'
-import { recallText, rememberText } from '../app/remembered.ts'
 import { Button } from '../ui/button.tsx'
 import { classes } from '../ui/classes.ts'
 import { IconButton } from '../ui/icon-button.tsx'
@@ -13,8 +12,12 @@ import { elapsedTime } from './clock.ts'
 import { EqBars } from './eq-bars.tsx'
 import { followNotes, keepSavingNotes } from './notes.ts'
 import { NotesPad } from './notes-pad.tsx'
+import { AnswerCard } from './questions/answer-card.tsx'
+import { AskBox, AskSuggestions } from './questions/ask-box.tsx'
+import { turnAskTo } from './questions/asking.ts'
 import { close, currentView, end, followRecording, hide, keepGoing, useLive } from './recording.ts'
 import { TranscriptCard } from './transcript-card.tsx'
+import { toggleTranscript, useTranscriptView } from './transcript-view.ts'
 import { WrapUp } from './wrap-up.tsx'
 import { WRAPUP_STEPS, WrapUpSpinner } from './wrap-up-spinner.tsx'
 
@@ -85,7 +88,10 @@ function useVisible(): boolean {
 }
 
 function Meeting() {
-  const [showTranscript, toggleTranscriptVisibility] = useTranscriptShown()
+  const showTranscript = useTranscriptView(({ isShown }) => isShown)
+  const sessionId = useLive(({ live }) => live?.state.session?.id)
+  const [isAsking, setAsking] = useState(false)
+  useEffect(() => void (sessionId && turnAskTo(sessionId)), [sessionId])
   return (
     <div className="flex h-full flex-col bg-surface">
       <Header />
@@ -96,24 +102,16 @@ function Meeting() {
           <TranscriptCard />
         </div>
       )}
-      <footer className="flex shrink-0 items-center gap-2 p-3">
-        <TranscriptToggle isShown={showTranscript} onToggle={toggleTranscriptVisibility} />
+      {isAsking && <AskSuggestions />}
+      <AnswerCard />
+      <footer className="flex shrink-0 flex-wrap items-center justify-between gap-2 p-3">
+        <TranscriptToggle isShown={showTranscript} />
         <EndButton />
+        <AskBox onFocusChange={setAsking} />
       </footer>
       <Lightbox />
     </div>
   )
-}
-
-const SHOW_TRANSCRIPT = 'ombrel.live.showTranscript'
-
-function useTranscriptShown(): [boolean, () => void] {
-  const [isShown, setShown] = useState(() => recallText(SHOW_TRANSCRIPT) !== '0')
-  function toggle() {
-    setShown(!isShown)
-    rememberText(SHOW_TRANSCRIPT, isShown ? '0' : '1')
-  }
-  return [isShown, toggle]
 }
 
 function Header() {
@@ -191,7 +189,7 @@ function Notices() {
   )
 }
 
-function TranscriptToggle({ isShown, onToggle }: { isShown: boolean; onToggle: () => void }) {
+function TranscriptToggle({ isShown }: { isShown: boolean }) {
   const heard = useLive(({ live }) => live?.segments.length ?? 0)
   const label = isShown ? 'Hide transcript' : 'Show transcript'
   const Chevron = isShown ? ChevronDown : ChevronUp
@@ -201,7 +199,7 @@ function TranscriptToggle({ isShown, onToggle }: { isShown: boolean; onToggle: (
       title={label}
       aria-label={label}
       aria-expanded={isShown}
-      onClick={onToggle}
+      onClick={toggleTranscript}
       className="inline-flex h-8.5 items-center gap-2 rounded-full border border-line bg-card pr-2.5 pl-3.5 font-medium text-ink shadow-card transition-colors hover:bg-ink/4"
     >
       <EqBars heard={heard} />

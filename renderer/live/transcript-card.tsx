@@ -1,15 +1,19 @@
 // The transcript as it grows: what was said, and under it what is being said.
 
-import { useRef } from 'react'
+import { useEffect, useRef } from 'react'
 import type { TranscriptSegment } from '../../src/shared/contract/meetings.ts'
 import { timeOfDay } from '../../src/shared/day-labels.ts'
 import { displaySpeaker } from '../../src/shared/display-speaker.ts'
 import { LANGS } from '../../src/shared/languages.ts'
-import { TranscriptLines } from '../transcript/transcript-lines.tsx'
+import { isQuestionLine } from '../../src/shared/question-line.ts'
+import { TranscriptLines, type TranscriptLinesHandle } from '../transcript/transcript-lines.tsx'
+import { classes } from '../ui/classes.ts'
 import { useFollowEnd } from '../ui/follow-end.ts'
 import { NativeSelect } from '../ui/native-select.tsx'
 import { segmentClockTime } from './clock.ts'
+import { AnswerButton } from './questions/answer-card.tsx'
 import { changeLang, useLive } from './recording.ts'
+import { useTranscriptView } from './transcript-view.ts'
 
 /** As near to the end as this, the view goes on following it. */
 const PINNED_PX = 24
@@ -61,16 +65,34 @@ function Transcript() {
 function Lines({ segments, startedAt }: { segments: TranscriptSegment[]; startedAt?: string }) {
   const scroller = useRef<HTMLDivElement>(null)
   const content = useRef<HTMLDivElement>(null)
-  useFollowEnd(scroller, content, { within: PINNED_PX })
+  const lines = useRef<TranscriptLinesHandle>(null)
+  const wanted = useTranscriptView((view) => view.wanted)
+  const { leaveEnd } = useFollowEnd(scroller, content, { within: PINNED_PX })
+  // biome-ignore lint/correctness/useExhaustiveDependencies: only a new wish leads there
+  useEffect(() => {
+    if (!wanted) return
+    // The line has to be drawn first, which can't be done in the middle of another drawing.
+    const frame = requestAnimationFrame(() => {
+      leaveEnd()
+      lines.current?.reveal(wanted.index, 'start')
+    })
+    return () => cancelAnimationFrame(frame)
+  }, [wanted])
   return (
-    <div ref={scroller} className="min-h-0 flex-1 overflow-y-auto select-text">
+    <div ref={scroller} className="min-h-0 flex-1 scroll-pt-2 overflow-y-auto select-text">
       <div ref={content} className="px-3.5 py-2">
-        <TranscriptLines segments={segments} scroller={scroller} startsAtEnd>
+        <TranscriptLines ref={lines} segments={segments} scroller={scroller} startsAtEnd>
           {(segment, index) => (
-            <p className="py-1 wrap-anywhere text-ink">
+            <p
+              className={classes(
+                '-mx-2 rounded-md px-2 py-1 wrap-anywhere text-ink transition-colors duration-500',
+                wanted?.index === index && 'bg-accent/12',
+              )}
+            >
               <ClockTime time={segmentClockTime(startedAt, segment.time)} />
               <NewSpeaker segment={segment} before={segments[index - 1]} />
               {segment.text}
+              {isQuestionLine(segment.text) && <AnswerButton question={segment.text} />}
             </p>
           )}
         </TranscriptLines>

@@ -11,39 +11,44 @@ interface FollowOptions {
   start?: number | null
 }
 
-/**
- * Keeps the end in view while the content grows, unless the user has scrolled up. Answers what is to be called before
- * something comes in at the beginning: what one is reading then stays where it is.
- */
+interface Following {
+  /** To be called before something comes in at the beginning: what one is reading then stays where it is. */
+  keepPlace(): void
+  /** Leaves the end until the user comes back to it: another place is wanted. */
+  leaveEnd(): void
+}
+
+/** Keeps the end in view while the content grows, unless the user has scrolled up. */
 export function useFollowEnd(
   scroller: RefObject<HTMLElement | null>,
   content: RefObject<HTMLElement | null>,
   { within, goal, latest, start = null }: FollowOptions,
-): () => void {
+): Following {
   const fromBottom = useRef(start)
+  const isPinned = useRef(true)
   // Before anything is painted: the beginning of it all would flash up.
   // biome-ignore lint/correctness/useExhaustiveDependencies: a new goal starts afresh
   useLayoutEffect(() => {
     const area = scroller.current!
     const endOf = () => area.scrollHeight - area.clientHeight
-    let isPinned = true
+    isPinned.current = true
     let lastEnd = 0
     const look = () => {
       const end = endOf()
       // New lines and a smaller window move the end away from under the view: then it wasn't the user who scrolled.
-      if (Math.min(end, lastEnd) - area.scrollTop < within) isPinned = true
-      else if (end === lastEnd) isPinned = false
+      if (Math.min(end, lastEnd) - area.scrollTop < within) isPinned.current = true
+      else if (end === lastEnd) isPinned.current = false
       lastEnd = end
     }
     const follow = () => {
       lastEnd = endOf()
       if (fromBottom.current !== null) area.scrollTop = area.scrollHeight - fromBottom.current
-      else if (isPinned) area.scrollTop = Math.min(lastEnd, stopOf(latest?.(), area))
+      else if (isPinned.current) area.scrollTop = Math.min(lastEnd, stopOf(latest?.(), area))
       fromBottom.current = null
     }
     // Whoever opens something goes on reading there.
     const stay = ({ target }: Event) => {
-      if ((target as Element).closest('[aria-expanded=false]')) isPinned = false
+      if ((target as Element).closest('[aria-expanded=false]')) isPinned.current = false
     }
     const resizes = new ResizeObserver(follow)
     resizes.observe(area)
@@ -57,9 +62,14 @@ export function useFollowEnd(
     }
   }, [scroller, content, within, goal])
 
-  return () => {
-    const { scrollHeight, scrollTop } = scroller.current!
-    fromBottom.current = scrollHeight - scrollTop
+  return {
+    keepPlace() {
+      const { scrollHeight, scrollTop } = scroller.current!
+      fromBottom.current = scrollHeight - scrollTop
+    },
+    leaveEnd() {
+      isPinned.current = false
+    },
   }
 }
 

@@ -18,7 +18,7 @@ async function complete({ fields }: Request): Promise<Reply> {
 
   const messages = fields.messages as Message[]
   const [first] = messages
-  if (first && textOf(first).startsWith('You are Ombrel')) {
+  if (first && textOf(first).startsWith("You are Ombrel, the user's personal assistant")) {
     return completion(converse(fields, await pictureText(messages)))
   }
 

@@ -5,12 +5,13 @@ import { itemKey } from '../../../src/shared/action-key.ts'
 import type { MeetingHealth } from '../../../src/shared/contract/meetings.ts'
 import { displaySpeaker } from '../../../src/shared/display-speaker.ts'
 import { meetingRecord } from '../../testing/meeting-record.ts'
+import { segmentIndexAt } from '../../transcript/segment-times.ts'
 import { actionItemsMarkdown, meetingActionCandidates } from './action-candidates.ts'
 import { healthLines } from './health-lines.ts'
 import { minutesFilename, minutesMarkdown } from './minutes-markdown.ts'
 import { askContext, fitContext } from './questions/ask-context.ts'
 import { screenTextBody, screenTextPreview } from './screen-text.ts'
-import { highlightText, segmentIndexAt, startOf } from './transcript-text.ts'
+import { highlightText, startOf } from './transcript-text.ts'
 
 const meeting = meetingRecord({
   participants: ['Mia', '王芳'],

@@ -1,7 +1,6 @@
 import type { MeetingRecord } from '../../../src/shared/contract/meetings.ts'
-import { anchorSeconds } from '../../../src/shared/summary-anchors.ts'
 import { transcriptMarkdown } from '../../../src/shared/transcript-markdown.ts'
-import { segmentStart } from '../../live/clock.ts'
+import { segmentStart } from '../../transcript/segment-times.ts'
 
 /** All that was said, under the names that the page shows: the file keeps those that the speakers had at first. */
 export function wholeTranscript({
@@ -14,21 +13,6 @@ export function wholeTranscript({
 /** When a segment began: "0:05" of "00:05 – 00:09". */
 export function startOf(time: string | undefined): string {
   return segmentStart(time).replace(/^0(?=\d:)/, '')
-}
-
-const ROUNDING_SECONDS = 0.5
-
-/** Which segment was being spoken at a time such as "12:03"; -1 when none was. */
-export function segmentIndexAt(segments: { time?: string }[], anchor: string): number {
-  const sought = anchorSeconds(anchor) + ROUNDING_SECONDS
-  let current = -1
-  for (const [index, { time }] of segments.entries()) {
-    const start = anchorSeconds(segmentStart(time))
-    if (start > sought) break
-    // Neither test holds for a segment without a time.
-    if (start <= sought) current = index
-  }
-  return current
 }
 
 export interface TextPart {

@@ -1,0 +1,125 @@
+import { X } from 'lucide-react'
+import type { KnowledgeScope } from '../../../src/shared/contract/meetings.ts'
+import { counted } from '../../../src/shared/counts.ts'
+import { useCopy } from '../../app/use-copy.ts'
+import { BotAvatar } from '../../avatar/bot-avatar.tsx'
+import { ombrel } from '../../ombrel.ts'
+import { Button } from '../../ui/button.tsx'
+import { Chip } from '../../ui/chip.tsx'
+import { IconButton } from '../../ui/icon-button.tsx'
+import { LinkButton } from '../../ui/link-button.tsx'
+import { showMoment } from '../transcript-view.ts'
+import { tailOfQuestion } from './answer-refs.ts'
+import type { AskRef } from './ask-sources.ts'
+import { type AskAnswer, answerQuestion, dismissAnswer, submitAsk, useAsk } from './asking.ts'
+
+/** The last question with its answer, and what of the user's knowledge was asked. */
+export function AnswerCard() {
+  const { asked, scope } = useAsk()
+  return (
+    <>
+      {asked && <Answer asked={asked} />}
+      {scope && <p className="shrink-0 truncate px-4 pt-1.5 text-sm text-faint">{scopeText(scope)}</p>}
+    </>
+  )
+}
+
+function Answer({ asked }: { asked: AskAnswer }) {
+  const { question, answer, refs = [], error } = asked
+  return (
+    <section
+      aria-label="Ombrel Assisted Answer"
+      className="mx-3 mt-2 flex max-h-[40vh] shrink-0 flex-col rounded-lg border border-line bg-card shadow-card"
+      onKeyDown={({ key }) => key === 'Escape' && dismissAnswer()}
+    >
+      <header className="flex shrink-0 items-start gap-2 py-2 pr-1.5 pl-2.5">
+        <BotAvatar size={16} />
+        <div className="min-w-0 flex-1">
+          <p className="text-sm text-muted">Ombrel Assisted Answer</p>
+          <p title={question} className="font-medium text-pretty wrap-anywhere text-ink">
+            {tailOfQuestion(question)}
+          </p>
+        </div>
+        <IconButton label="Dismiss (esc)" size="sm" icon={<X size={13} />} onClick={dismissAnswer} />
+      </header>
+      <div aria-live="polite" className="min-h-0 overflow-y-auto px-3 pb-2.5">
+        {answer !== undefined && (
+          <p className="whitespace-pre-wrap wrap-anywhere text-ink select-text">{answer}</p>
+        )}
+        {error && (
+          <p className="text-muted">
+            {error} <LinkButton onClick={() => submitAsk(question)}>Retry</LinkButton>
+          </p>
+        )}
+        {answer === undefined && !error && <p className="animate-breathe text-muted">Thinking…</p>}
+      </div>
+      {answer !== undefined && (
+        <footer className="flex shrink-0 flex-wrap items-center gap-1.5 px-2.5 pb-2">
+          <CopyButton text={answer} />
+          {refs.map((ref) => (
+            <Reference key={ref.id} to={ref} />
+          ))}
+        </footer>
+      )}
+    </section>
+  )
+}
+
+function CopyButton({ text }: { text: string }) {
+  const [isCopied, copy, hasFailed] = useCopy(() => text)
+  let label = 'Copy'
+  if (isCopied) label = 'Copied ✓'
+  if (hasFailed) label = "Couldn't copy"
+  return (
+    <Button size="sm" variant="quiet" onClick={copy}>
+      {label}
+    </Button>
+  )
+}
+
+function Reference({ to }: { to: AskRef }) {
+  if (to.kind === 'doc') return <Chip title={to.title}>{to.title}</Chip>
+  return (
+    <Button size="sm" title={tipOf(to)} onClick={() => openRef(to)}>
+      ↗ {to.title}
+    </Button>
+  )
+}
+
+function tipOf(ref: AskRef): string {
+  if (ref.kind === 'time') return 'Show this moment in the transcript'
+  return ref.kind === 'meeting' ? 'Open this meeting' : `Open "${ref.title}" in Knowledge`
+}
+
+function openRef(ref: AskRef): void {
+  if (ref.kind === 'time') showMoment(ref.at)
+  if (ref.kind === 'meeting') ombrel.win.openMeeting(ref.meetingId).catch(() => {})
+  if (ref.kind === 'page') {
+    const { wiki, relPath } = ref
+    ombrel.palette.action({ kind: 'open', wiki, relPath }).catch(() => {})
+  }
+}
+
+function scopeText({ wiki, tags = [], pages = [] }: KnowledgeScope): string {
+  const parts = [
+    wiki,
+    tags.map((tag) => `#${tag}`).join(' '),
+    pages.length > 0 && counted(pages.length, 'article'),
+  ].filter(Boolean)
+  return `KB: ${parts.join(' · ') || 'all wikis'}`
+}
+
+/** Stands behind a line of the transcript that asks something. */
+export function AnswerButton({ question }: { question: string }) {
+  return (
+    <button
+      type="button"
+      title="Answer from this meeting and your Knowledge"
+      onClick={() => answerQuestion(question)}
+      className="ml-1.5 inline-flex items-center gap-1 rounded-full border border-line px-1.5 align-middle text-sm text-muted transition-colors hover:bg-ink/6 hover:text-ink"
+    >
+      <BotAvatar size={10} />
+      Answer
+    </button>
+  )
+}

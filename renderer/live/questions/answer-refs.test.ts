@@ -1,0 +1,26 @@
+import { expect, test } from 'vitest'
+import { tailOfQuestion, withRefs } from './answer-refs.ts'
+
+const segments = [{ channel: 'mic', time: '00:05 – 00:09', text: 'Hello' }]
+
+test.each([
+  ['Yes.', 'Yes.', []],
+  ['Yes.\nSOURCES: none', 'Yes.', []],
+  ['Yes.\n\nSources： M1；00:06, (m1) @00:06\n', 'Yes.', ['M1', '00:06']],
+  ['SOURCES: M1 is what I read.\nYes.', 'SOURCES: M1 is what I read.\nYes.', []],
+  ['Yes.\nSOURCES: 00:01', 'Yes.', []],
+])('%j', (reply, answer, ids) => {
+  const offered = [{ kind: 'meeting' as const, id: 'M1', title: 'Standup', meetingId: 'a' }]
+  const found = withRefs(reply, offered, { segments })
+  expect([found.answer, found.refs.map(({ id }) => id)]).toEqual([answer, ids])
+})
+
+test('a long question shows its end, from a word on', () => {
+  const words = 'What does the harbour want '.repeat(8)
+  const tail = tailOfQuestion(words)
+  expect(tail).toMatch(/^… \w+ /)
+  expect(words.endsWith(`${tail.slice(2)} `)).toBe(true)
+  expect(tail.length).toBeLessThanOrEqual(132)
+  expect(tailOfQuestion('问'.repeat(65))).toBe('问'.repeat(65))
+  expect(tailOfQuestion('问'.repeat(66))).toBe(`… ${'问'.repeat(65)}`)
+})

@@ -1,0 +1,55 @@
+// An answer ends with a line that names what it rests on. People see chips in its place.
+
+import type { TranscriptSegment } from '../../../src/shared/contract/meetings.ts'
+import { segmentIndexAt } from '../../transcript/segment-times.ts'
+import { segmentClockTime } from '../clock.ts'
+import type { AskRef } from './ask-sources.ts'
+
+const MOST_REFS = 4
+const SOURCES_LINE = /^\s*[*_]{0,2}sources[*_]{0,2}\s*[:：][*_]{0,2}(.*)$/i
+const MOMENT = /^\d{1,2}:\d{2}(?::\d{2})?$/
+
+interface Moments {
+  segments: readonly TranscriptSegment[]
+  startedAt?: string
+}
+
+/** The answer without its last line, and what that line names: moments of the transcript and the excerpts offered. */
+export function withRefs(
+  reply: string,
+  offered: readonly AskRef[],
+  { segments, startedAt }: Moments,
+): { answer: string; refs: AskRef[] } {
+  const text = reply.trim()
+  const lastLine = text.lastIndexOf('\n') + 1
+  const [, sources] = SOURCES_LINE.exec(text.slice(lastLine)) ?? []
+  if (sources === undefined) return { answer: text, refs: [] }
+
+  const refs = new Map<string, AskRef>()
+  for (const token of sources.replace(/[[\]()@]/g, '').split(/[\s,，;；]+/)) {
+    const id = token.toLowerCase()
+    const excerpt = offered.find((ref) => ref.id.toLowerCase() === id)
+    if (excerpt) refs.set(id, excerpt)
+    else if (MOMENT.test(token) && segmentIndexAt(segments, token) >= 0) {
+      refs.set(id, { kind: 'time', id: token, at: token, title: segmentClockTime(startedAt, token) || token })
+    }
+  }
+  return { answer: text.slice(0, lastLine).trim(), refs: [...refs.values()].slice(0, MOST_REFS) }
+}
+
+const BUDGET = 130
+const WORD_CHARS = 16
+const WIDE = /[\u2e80-\u9fff\uff00-\uffef]/
+
+/** The end of a long question, where it says what it asks. */
+export function tailOfQuestion(question: string, budget = BUDGET): string {
+  const text = question.trim().replace(/\s+/g, ' ')
+  let start = text.length
+  for (let room = budget; start > 0; start--) {
+    room -= WIDE.test(text[start - 1]!) ? 2 : 1
+    if (room < 0) break
+  }
+  if (start === 0) return text
+  const blank = text.indexOf(' ', start)
+  return `… ${text.slice(blank >= 0 && blank - start < WORD_CHARS ? blank + 1 : start)}`
+}

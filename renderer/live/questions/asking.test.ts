@@ -1,0 +1,160 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import type { ChatMessage } from '../../../src/shared/contract/assistant.ts'
+import type { WikiSearchHit } from '../../../src/shared/contract/knowledge.ts'
+import { installFakeCore } from '../../testing/fake-core.ts'
+import { meetingRecord } from '../../testing/meeting-record.ts'
+
+const DAY_MS = 24 * 60 * 60 * 1000
+const daysAgo = (days: number) => new Date(Date.now() - days * DAY_MS).toISOString()
+
+const earlier = [
+  ['m1', 'Pricing sync (week 3)', 7],
+  ['m2', 'Standup', 1],
+  ['m3', 'Pricing sync (week 2)', 14],
+  ['m4', 'Pricing sync (week 1)', 21],
+  ['m5', 'Pricing sync (week 0)', 28],
+].map(([id, title, days]) =>
+  meetingRecord({
+    id: String(id),
+    title: String(title),
+    startedAt: daysAgo(Number(days)),
+    summary: `## Key points\n- ${title} was short [@00:05]`,
+  }),
+)
+
+const page = (relPath: string): WikiSearchHit => ({
+  wiki: 'work',
+  section: 'wiki',
+  relPath,
+  title: relPath,
+  mtime: Date.parse('2026-03-04T12:00:00'),
+  snippet: '',
+  matchStart: 0,
+  matchLen: 0,
+  hits: 1,
+})
+
+let core: ReturnType<typeof installFakeCore>
+let asking: typeof import('./asking.ts')
+let live: typeof import('../recording.ts')
+let sent: ChatMessage[]
+let logged: string[][]
+let reply: string
+
+beforeEach(async () => {
+  vi.resetModules()
+  reply = 'Ten euros.\n**Sources:** [00:12], K1, X9'
+  logged = []
+  core = installFakeCore({
+    'assist:chat': (messages) => {
+      sent = messages
+      return reply
+    },
+    'bot:logExchange': (...exchange) => void logged.push(exchange),
+    'meetings:knowledgeScope': () => ({ wiki: 'work' }),
+    'meetings:list': () => earlier,
+    'meetings:get': (id) => earlier.find((meeting) => meeting.id === id) ?? null,
+    'recording:searchDocs': () => [{ doc: 'offer.pdf', text: 'Ten euros', score: 1 }],
+    'wiki:search': ({ query, scope }) =>
+      scope?.wiki === 'work' && query === 'Price' ? [page('price.md'), page('tax.md'), page('more.md')] : [],
+    'wiki:read': ({ relPath }) => ({ content: `All about ${relPath}` }),
+  })
+  asking = await import('./asking.ts')
+  live = await import('../recording.ts')
+  live.useLive.setState({
+    live: {
+      state: {
+        recording: true,
+        session: { id: 'now', title: 'Pricing sync (week 4)', startedAt: daysAgo(0) },
+      },
+      segments: [
+        { channel: 'mic', time: '00:02 – 00:09', text: 'What is the price?' },
+        { channel: 'system', speaker: 'Mia', time: '00:10 – 00:14', text: 'Ten euros.' },
+      ],
+    },
+  })
+  await asking.turnAskTo('now')
+})
+
+const request = () => String(sent.at(-1)!.content)
+
+test('a typed question goes with all that was said and found, and its answer names where it comes from', async () => {
+  await asking.submitAsk(' Price for the harbour? ')
+  expect(request()).toContain('TRANSCRIPT:\n[00:02] mic: What is the price?\n[00:10] Mia: Ten euros.')
+  expect(request()).toContain('[K1: price.md — dated 2026-03-04]\nAll about price.md\n---\n[K2: tax.md')
+  expect(request()).not.toContain('more.md')
+  expect(request()).toContain('[D1: offer.pdf]')
+  expect(request()).not.toContain('EARLIER MEETINGS')
+  expect(request().endsWith('\n\nQUESTION: Price for the harbour?')).toBe(true)
+
+  const { asked } = asking.useAsk.getState()
+  expect(asked?.answer).toBe('Ten euros.')
+  expect(asked?.refs?.map(({ kind, id }) => [kind, id])).toEqual([
+    ['time', '00:12'],
+    ['page', 'K1'],
+  ])
+  expect(logged).toEqual([
+    ['asked during the live meeting "Pricing sync (week 4)"', 'Price for the harbour?', 'Ten euros.'],
+  ])
+})
+
+test('what was heard is answered too, but is not the user speaking to the assistant', async () => {
+  await asking.answerQuestion('What is the price?')
+  expect(request()).toContain('QUESTION HEARD IN THE MEETING: What is the price?')
+  expect(asking.useAsk.getState().asked?.answer).toBe('Ten euros.')
+  expect(logged).toEqual([])
+})
+
+test.each([
+  ['What did we say last time?', '(the last one)', ['week 3']],
+  [
+    'What changed over the last 3 meetings?',
+    '(the last 3 of this series, newest first)',
+    ['week 3', 'week 2', 'week 1'],
+  ],
+  ['What did we decide yesterday?', '(yesterday)', ['Standup']],
+  ['前几次会说了什么', '(the last 3 of this series, newest first)', ['week 3', 'week 2', 'week 1']],
+])('"%s" brings the earlier meetings that it means', async (question, which, titles) => {
+  await asking.submitAsk(question)
+  const [, found = ''] = /EARLIER MEETINGS the question refers to (.*):\n/.exec(request()) ?? []
+  expect(found).toBe(which)
+  const shown = [...request().matchAll(/\[M\d: meeting "(.*)" — /g)].map(([, title]) => title)
+  expect(shown).toEqual(titles.map((title) => expect.stringContaining(title)))
+  expect(request()).not.toContain('[@')
+})
+
+test('the answer to an older question never takes the place of a newer one', async () => {
+  const slow = Promise.withResolvers<string>()
+  core.answers['assist:chat'] = () => slow.promise
+  const older = asking.submitAsk('one')
+  await vi.waitFor(() => expect(asking.useAsk.getState().asked?.question).toBe('one'))
+  core.answers['assist:chat'] = () => 'Second\nSOURCES: none'
+  await asking.submitAsk('two')
+  slow.resolve('First')
+  await older
+  expect(asking.useAsk.getState().asked).toMatchObject({ question: 'two', answer: 'Second', refs: [] })
+})
+
+test('what can’t be searched is left out, and a model that fails is told of', async () => {
+  for (const channel of ['wiki:search', 'meetings:list', 'recording:searchDocs'] as const) {
+    core.answers[channel] = () => {
+      throw new Error('broken')
+    }
+  }
+  await asking.submitAsk('What did we say last time?')
+  expect(request()).not.toMatch(/KNOWLEDGE BASE|EARLIER|ATTACHED/)
+  core.answers['assist:chat'] = () => {
+    throw new Error('fetch failed')
+  }
+  await asking.submitAsk('And now?')
+  expect(asking.useAsk.getState().asked?.error).toContain("Couldn't reach the assistant")
+  expect(logged).toHaveLength(1)
+})
+
+test('another meeting begins without the questions of the last', async () => {
+  await asking.submitAsk('one')
+  await asking.turnAskTo('now')
+  expect(asking.useAsk.getState().asked).not.toBeNull()
+  await asking.turnAskTo('next')
+  expect(asking.useAsk.getState().asked).toBeNull()
+})

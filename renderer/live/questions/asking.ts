@@ -1,0 +1,135 @@
+// Questions about the running meeting, typed or heard in it, and the answer to the last one.
+
+import { create } from 'zustand'
+import type { KnowledgeScope, TranscriptSegment } from '../../../src/shared/contract/meetings.ts'
+import { MODEL_FAILURES, modelFailure } from '../../../src/shared/model-failure.ts'
+import { errMsg, hasCjk } from '../../../src/shared/text.ts'
+import { transcriptWithinBudget } from '../../../src/shared/transcript-budget.ts'
+import { ombrel } from '../../ombrel.ts'
+import { segmentStart } from '../../transcript/segment-times.ts'
+import { useNotes } from '../notes.ts'
+import { useLive } from '../recording.ts'
+import { withRefs } from './answer-refs.ts'
+import { type AskRef, type AskSourceBlock, fetchDocs, fetchKb, fetchMeetings } from './ask-sources.ts'
+
+/** Without an answer and an error, the assistant is thinking. */
+export interface AskAnswer {
+  question: string
+  answer?: string
+  refs?: AskRef[]
+  error?: string
+}
+
+interface Ask {
+  /** The meeting that all of this belongs to. */
+  sessionId: string | null
+  asked: AskAnswer | null
+  /** What of the user's knowledge the meeting is about; null for all of it. */
+  scope: KnowledgeScope | null
+}
+
+const BLANK: Ask = { sessionId: null, asked: null, scope: null }
+
+export const useAsk = create<Ask>(() => BLANK)
+
+/** Turns to another meeting. A view that comes back to the same one finds its answer again. */
+export async function turnAskTo(sessionId: string): Promise<void> {
+  if (useAsk.getState().sessionId === sessionId) return
+  useAsk.setState({ ...BLANK, sessionId })
+  const scope = await ombrel.meetings.knowledgeScope(sessionId).catch(() => null)
+  if (useAsk.getState().sessionId === sessionId) useAsk.setState({ scope })
+}
+
+export function dismissAnswer(): void {
+  useAsk.setState({ asked: null })
+}
+
+/** Asks for the user, who finds question and answer in the chat again. */
+export async function submitAsk(typed: string): Promise<void> {
+  const question = typed.trim()
+  if (!question) return
+  const title = useLive.getState().live?.state.session?.title
+  const answer = await answerTo(question, `QUESTION: ${question}`)
+  if (answer) ombrel.bot.logExchange(placeOf(question, title), question, answer).catch(() => {})
+}
+
+/** Answers what somebody asked in the meeting. */
+export async function answerQuestion(heard: string): Promise<void> {
+  const question = heard.trim()
+  await answerTo(question, `QUESTION HEARD IN THE MEETING: ${question}\nAnswer it for the user.`)
+}
+
+const placeOf = (question: string, title?: string) =>
+  hasCjk(question)
+    ? `会议进行中《${title || '未命名会议'}》提问`
+    : `asked during the live meeting "${title || 'untitled meeting'}"`
+
+async function answerTo(question: string, request: string): Promise<string> {
+  const asked: AskAnswer = { question }
+  useAsk.setState({ asked })
+  // Somebody who has asked something else meanwhile waits for that answer.
+  const settle = (outcome: Partial<AskAnswer>) =>
+    useAsk.setState((now) => (now.asked === asked ? { asked: { ...asked, ...outcome } } : {}))
+  const { session } = useLive.getState().live?.state ?? {}
+  const [kb, docs, meetings] = await Promise.all([
+    fetchKb(question, useAsk.getState().scope),
+    fetchDocs(question, session),
+    fetchMeetings(question, session),
+  ])
+  const segments = useLive.getState().live?.segments ?? []
+  const context = buildContext(segments, useNotes.getState().notes)
+  try {
+    const reply = await ombrel.assist.chat(
+      [
+        { role: 'system', content: ASK_SYSTEM + refsHint(kb, docs, meetings) },
+        { role: 'user', content: `${context}${meetings.text}${docs.text}${kb.text}\n\n${request}` },
+      ],
+      { fast: true },
+    )
+    const { answer, refs } = withRefs(reply, [...meetings.refs, ...kb.refs, ...docs.refs], {
+      segments,
+      startedAt: session?.startedAt,
+    })
+    settle({ answer: answer || '(no answer)', refs })
+    return answer
+  } catch (error) {
+    settle({ error: MODEL_FAILURES[modelFailure(errMsg(error))] })
+    return ''
+  }
+}
+
+function buildContext(segments: readonly TranscriptSegment[], notes: string): string {
+  const lines = segments.map(({ time, speaker, channel, text }) => {
+    const start = segmentStart(time)
+    return `${start && `[${start}] `}${speaker || channel}: ${text}`
+  })
+  const transcript = transcriptWithinBudget(lines.join('\n')) || '(nothing yet)'
+  return `TRANSCRIPT:\n${transcript}${notes.trim() && `\n\nMY NOTES:\n${notes.trim()}`}`
+}
+
+const ASK_SYSTEM = [
+  'You are Ombrel, a concise meeting assistant.',
+  "Answer only from what you are given: the live transcript, the user's notes and, when present, the EARLIER MEETINGS, KNOWLEDGE BASE and ATTACHED DOCUMENTS excerpts.",
+  "A question about an earlier discussion is answered from the earlier meeting's summary, not from today's transcript.",
+  'Be brief and concrete, and say plainly when the context does not hold the answer.',
+  'RECENCY: transcript lines are in time order. When the meeting changes its mind, the later statement is the answer; what is said in this meeting overrides older knowledge-base or document excerpts. Say in a few words what it replaced.',
+  'LANGUAGE: always reply in the primary language of the meeting, even when the question is in another one. Keep proper nouns and mixed-language fragments as they are.',
+].join(' ')
+
+function refsHint(kb: AskSourceBlock, docs: AskSourceBlock, meetings: AskSourceBlock): string {
+  const present = [
+    meetings.text && 'EARLIER MEETINGS',
+    kb.text && 'KNOWLEDGE BASE',
+    docs.text && 'ATTACHED DOCUMENTS',
+  ].filter(Boolean)
+  const excerpts = present.length > 0
+  return [
+    excerpts && `You may also use the ${present.join(' and ')} excerpts when relevant.`,
+    'End the answer with ONE final line "SOURCES: " followed by what the answer rests on, comma-separated, at most 3: a transcript time exactly as written in brackets (e.g. 12:03)',
+    excerpts && 'or the id of an excerpt that you used (M1, K1, D2)',
+    '— or "SOURCES: none" when nothing specific supports it. Never mention sources inside the answer itself.',
+  ]
+    .filter(Boolean)
+    .map((part) => ` ${part}`)
+    .join('')
+}

@@ -1,0 +1,36 @@
+// Whether the live window shows the transcript, and which of its lines somebody wants to see.
+
+import { create } from 'zustand'
+import { recallText, rememberText } from '../app/remembered.ts'
+import { segmentIndexAt } from '../transcript/segment-times.ts'
+import { useLive } from './recording.ts'
+
+const SHOW_TRANSCRIPT = 'ombrel.live.showTranscript'
+const FLASH_MS = 2500
+
+interface TranscriptView {
+  isShown: boolean
+  /** A new record for each time that it is wanted. */
+  wanted: { index: number } | null
+}
+
+export const useTranscriptView = create<TranscriptView>(() => ({
+  isShown: recallText(SHOW_TRANSCRIPT) !== '0',
+  wanted: null,
+}))
+
+export function toggleTranscript(): void {
+  const isShown = !useTranscriptView.getState().isShown
+  useTranscriptView.setState({ isShown })
+  rememberText(SHOW_TRANSCRIPT, isShown ? '1' : '0')
+}
+
+/** Leads to what was being said at a time such as "12:03". */
+export function showMoment(at: string): void {
+  const wanted = { index: segmentIndexAt(useLive.getState().live?.segments ?? [], at) }
+  if (wanted.index < 0) return
+  useTranscriptView.setState({ isShown: true, wanted })
+  setTimeout(() => {
+    if (useTranscriptView.getState().wanted === wanted) useTranscriptView.setState({ wanted: null })
+  }, FLASH_MS)
+}
