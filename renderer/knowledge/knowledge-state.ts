@@ -38,6 +38,11 @@ export function ownSpacesOf(known: Pick<KnowledgeState, 'pages' | 'folders'>): s
   return spacesOf(known).filter((space) => space !== SHARED_WIKI)
 }
 
+/** Where a page of somebody else can be copied to: also whoever has no page yet has a place for the first one. */
+export function copyTargets(ownSpaces: string[]): string[] {
+  return ownSpaces.length > 0 ? ownSpaces : [COMMON_WIKI]
+}
+
 export function hasCustomSpaces(spaces: string[]): boolean {
   return spaces.some((space) => !BUILT_IN_SPACES.includes(space))
 }

@@ -8,6 +8,7 @@ import { EndTooChoice } from '../../sharing/end-too.tsx'
 import { Button } from '../../ui/button.tsx'
 import { Dialog } from '../../ui/dialog.tsx'
 import { ContextMenu, MenuItem, MenuLabel, MenuSeparator } from '../../ui/menu.tsx'
+import { copyTargets } from '../knowledge-state.ts'
 import { displayTitle } from '../page-kinds.ts'
 import { copyPage, deletePage, movePage, usePageActions } from './page-actions.ts'
 
@@ -39,7 +40,7 @@ export function RowMenu({ area, pageAt, ownSpaces }: RowMenuProps) {
         {page?.wiki === SHARED_WIKI ? (
           <Targets
             label="Copy to my wiki"
-            spaces={ownSpaces}
+            spaces={copyTargets(ownSpaces)}
             onPick={(space) => void copyPage(page, space)}
           />
         ) : (

@@ -7,6 +7,7 @@ import { ShareDialog } from '../../sharing/share-dialog.tsx'
 import { Button } from '../../ui/button.tsx'
 import { takeFocus } from '../../ui/keep-focus.ts'
 import { Menu, MenuItem } from '../../ui/menu.tsx'
+import { copyTargets } from '../knowledge-state.ts'
 import { copyPage } from '../list/page-actions.ts'
 import { categoryOf, displayTitle, pageKind } from '../page-kinds.ts'
 import { BodyEditor } from './body-editor.tsx'
@@ -188,10 +189,9 @@ function SharePage({ title }: { title: string }) {
 
 /** A page that somebody else shares can't be changed, but a copy of it can. */
 function CopyButton({ page, ownSpaces }: { page: WikiPageMeta; ownSpaces: string[] }) {
-  if (ownSpaces.length === 0) return null
   return (
     <Menu trigger={<Button icon={<Copy size={14} />}>Copy to my wiki</Button>}>
-      {ownSpaces.map((space) => (
+      {copyTargets(ownSpaces).map((space) => (
         <MenuItem key={space} onSelect={() => void copyPage(page, space)}>
           {space}
         </MenuItem>

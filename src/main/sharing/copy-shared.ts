@@ -4,7 +4,7 @@ import { dirname, join } from 'node:path'
 import type { WikiPageMeta } from '../../shared/contract/knowledge.ts'
 import { extOf } from '../../shared/documents.ts'
 import { fieldIn, splitFrontmatter } from '../../shared/front-matter.ts'
-import { DOC_SECTION, SHARED_WIKI } from '../../shared/page-place.ts'
+import { COMMON_WIKI, DOC_SECTION, SHARED_WIKI } from '../../shared/page-place.ts'
 import { freeName } from '../documents/kept-files.ts'
 import { writeFileAtomicSync } from '../foundation/atomic-write.ts'
 import { dataPath } from '../foundation/data-folder.ts'
@@ -17,7 +17,8 @@ import { imageTypeOf } from './share-limits.ts'
 /** Makes a page of the user's own out of one that others share; what happens to that one no longer touches it. */
 export async function copySharedToWiki(relPath: string, toWiki: string): Promise<WikiPageMeta> {
   assertWikiName(toWiki)
-  if (toWiki === SHARED_WIKI || !existsSync(dataPath('wiki', toWiki))) {
+  // Everybody has the common one, also before anything lies in it.
+  if (toWiki === SHARED_WIKI || (toWiki !== COMMON_WIKI && !existsSync(dataPath('wiki', toWiki)))) {
     throw new Error('Pick one of your own wikis.')
   }
   const { front, body } = splitFrontmatter((await readWikiPage(SHARED_WIKI, relPath)).content)

@@ -211,6 +211,8 @@ test('a copy in a wiki of the user’s own has pictures of its own', async () =>
     title: 'The "plan"',
     via: 'shared',
   })
+  // Everybody has this one, though nothing lies in it yet.
+  expect(await copySharedToWiki(relPath, 'default')).toMatchObject({ wiki: 'default' })
   await asAnn('DELETE', `/v1/share/${id}`)
   await pullShared()
   expect(readData('wiki/work/raw/doc/the-plan.md')).toMatch(
