@@ -11,7 +11,8 @@ Object.assign(process.env, gateway.environment)
 // They read the gateway's address when they are loaded.
 const { removeRecipient, resendInvite, revokeShare, sendMeetingNotesShare, sendShare, updateShare } =
   await import('./send-share.ts')
-const { sharedSourceKeys, shareStatus } = await import('./share-records.ts')
+const { followMovedPage, sharedSourceKeys, shareStatus } = await import('./share-records.ts')
+const { moveWikiPage } = await import('../knowledge/move-page.ts')
 const { getShareSenderName } = await import('../foundation/settings.ts')
 const { dataPath } = await import('../foundation/data-folder.ts')
 
@@ -42,7 +43,7 @@ const MINUTES = {
   'notes.md': 'Never below cost',
   'transcript.md': '## mic  _(00:02 – 00:09)_\n\nHello there\n',
 }
-const PLAN: ShareTarget = { kind: 'page', wiki: 'default', relPath: 'wiki/plan.md' }
+const PLAN = { kind: 'page', wiki: 'default', relPath: 'wiki/plan.md' } as const
 const MEETING: ShareTarget = { kind: 'meeting', id: ID }
 const ANN = 'ann@example.com'
 const BEN = 'ben@example.com'
@@ -108,6 +109,21 @@ test('a meeting keeps what its shared copy holds until somebody says otherwise',
   // Once the share has ended, nothing of it counts any more.
   await revokeShare(more.id)
   expect(await sendShare(MEETING, [ANN])).not.toHaveProperty('includeNotes')
+})
+
+test('a page that moves stays shared, and a new one in its old place is not mixed up with it', async () => {
+  const shared = await sendShare(PLAN, [ANN])
+  const moved: ShareTarget = { kind: 'page', wiki: 'work', relPath: 'wiki/plan.md' }
+  mkdirSync(dataPath('wiki/work'))
+  followMovedPage(PLAN, await moveWikiPage('default', 'wiki/plan.md', 'work'))
+  expect(shareStatus(shared.sourceKey)).toBeNull()
+  writeData('wiki/default/wiki/plan.md', 'Another plan')
+  const other = await sendShare(PLAN, [BEN])
+  expect(await updateShare(moved)).toMatchObject({ id: shared.id, recipients: [ANN] })
+  expect(await updateShare(PLAN)).toMatchObject({ id: other.id, recipients: [BEN], people: [{ email: BEN }] })
+  expect(await (await open(shared.people[0]!)).text()).toContain('Ship it')
+  expect(await removeRecipient(shared.id, ANN)).toBeNull()
+  expect(sharedSourceKeys()).toEqual(new Set([other.sourceKey]))
 })
 
 test('a meeting whose notes went by e-mail stays shared by e-mail', async () => {

@@ -1,7 +1,6 @@
 // Gives others a copy of a page or a meeting. Each person gets an e-mail with a link of their own, or the meeting's notes.
 
 import type { ShareOptions, ShareRecord, ShareTarget } from '../../shared/contract/sharing.ts'
-import { sourceKeyOf } from '../../shared/share-target.ts'
 import { errMsg } from '../../shared/text.ts'
 import { getShareSenderName, setShareSenderName } from '../foundation/settings.ts'
 import { getMeeting } from '../meetings/meeting-store.ts'
@@ -10,7 +9,7 @@ import { meetingSnapshot } from './meeting-snapshot.ts'
 import { pageSnapshot, type Snapshot } from './page-snapshot.ts'
 import { askGateway, refusalIn, sendToGateway } from './share-gateway.ts'
 import { isTooLong } from './share-limits.ts'
-import { asSharedBefore, forgetShare, keepShare } from './share-records.ts'
+import { asSharedBefore, forgetShare, gatewayKeyOf, keepShare } from './share-records.ts'
 
 const SEND_MS = 90_000
 const GRANTS_MS = 60_000
@@ -46,7 +45,7 @@ export async function sendShare(
     method: 'POST',
     body: {
       kind: target.kind,
-      source_key: sourceKeyOf(target),
+      source_key: gatewayKeyOf(target),
       ...copy,
       recipients,
       sender_name: getShareSenderName(),
@@ -102,7 +101,7 @@ export async function sendMeetingNotesShare(
     method: 'POST',
     body: {
       kind: target.kind,
-      source_key: sourceKeyOf(target),
+      source_key: gatewayKeyOf(target),
       title,
       markdown,
       assets: [],

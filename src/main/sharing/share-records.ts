@@ -1,11 +1,17 @@
 // Who has which page or meeting, as the gateway last told it, so that every screen can show it without asking there.
 
+import type { PagePlace } from '../../shared/contract/knowledge.ts'
 import type { ShareRecord, ShareTarget } from '../../shared/contract/sharing.ts'
 import { sourceKeyOf } from '../../shared/share-target.ts'
 import { errMsg } from '../../shared/text.ts'
 import { flag, list, number, onlyText, record, rowsIn, text, texts } from '../../shared/untrusted.ts'
 import { dataPath } from '../foundation/data-folder.ts'
 import { stateFile } from '../foundation/state-file.ts'
+
+interface StoredShare extends ShareRecord {
+  /** What the gateway calls it, when that is not its `sourceKey`. */
+  gatewayKey?: string
+}
 
 /** By what is shared; the gateway too keeps one share for each. */
 const shares = stateFile(
@@ -35,18 +41,44 @@ export function asSharedBefore(target: ShareTarget): ShareTarget {
   }
 }
 
+/** The name by which the gateway knows what is shared. */
+export function gatewayKeyOf(target: ShareTarget): string {
+  const key = sourceKeyOf(target)
+  const records = shares.read()
+  if (records[key]) return records[key].gatewayKey ?? key
+  // Others still have the page that lay here before, and must not get this one in its place.
+  const isTaken = Object.values(records).some(({ gatewayKey }) => gatewayKey === key)
+  return isTaken ? `${key}#${Date.now()}` : key
+}
+
+/** A page that may be shared lies elsewhere now. */
+export function followMovedPage(from: PagePlace, to: PagePlace): void {
+  const [before, after] = [from, to].map((place) => sourceKeyOf({ kind: 'page', ...place })) as [
+    string,
+    string,
+  ]
+  if (before === after || !shareStatus(before)) return
+  changeQuietly((records) => {
+    records[after] = { gatewayKey: before, ...records[before]!, sourceKey: after }
+    delete records[before]
+  })
+}
+
 /** Stores how a share stands by the gateway's answer, and what was shared when that was a new copy. */
 export function keepShare(reply: Record<string, unknown>, target?: ShareTarget): ShareRecord {
-  const key = text(reply.source_key)
-  const known = shareStatus(key)
+  const gatewayKey = text(reply.source_key)
+  const known = Object.values(shares.read()).find(({ id }) => id === reply.id) ?? null
+  const sourceKey = target ? sourceKeyOf(target) : (known?.sourceKey ?? gatewayKey)
   const { includeNotes, includeTranscript } = target?.kind === 'meeting' ? target : { ...known }
-  const share = {
+  const share: StoredShare = {
     ...asRecord(reply, known),
-    ...(includeNotes && { includeNotes: true as const }),
-    ...(includeTranscript && { includeTranscript: true as const }),
+    sourceKey,
+    ...(gatewayKey !== sourceKey && { gatewayKey }),
+    ...(includeNotes && { includeNotes: true }),
+    ...(includeTranscript && { includeTranscript: true }),
   }
   changeQuietly((records) => {
-    records[key] = share
+    records[sourceKey] = share
   })
   return share
 }
@@ -62,7 +94,7 @@ export function forgetShare(id: string): void {
  * The gateway has done its part, and the e-mails are on their way. To fail now would only make the user send them again,
  * and its next answer mends the record.
  */
-function changeQuietly(edit: (records: Record<string, ShareRecord>) => void): void {
+function changeQuietly(edit: (records: Record<string, StoredShare>) => void): void {
   try {
     shares.change(edit)
   } catch (error) {
@@ -70,14 +102,13 @@ function changeQuietly(edit: (records: Record<string, ShareRecord>) => void): vo
   }
 }
 
-function asRecord(reply: Record<string, unknown>, known: ShareRecord | null): ShareRecord {
+function asRecord(reply: Record<string, unknown>, known: ShareRecord | null): Omit<ShareRecord, 'sourceKey'> {
   const recipients = texts(reply.recipients)
   const people = Array.isArray(reply.people)
     ? reply.people.map(record)
     : recipients.map((email) => ({ email }) as Record<string, unknown>)
   return {
     id: text(reply.id),
-    sourceKey: text(reply.source_key),
     kind: reply.kind === 'meeting' ? 'meeting' : 'page',
     title: text(reply.title),
     recipients,
@@ -103,11 +134,11 @@ function asRecord(reply: Record<string, unknown>, known: ShareRecord | null): Sh
   }
 }
 
-function asStored(row: Record<string, unknown>): ShareRecord {
+function asStored(row: Record<string, unknown>): StoredShare {
   const recipients = texts(row.recipients)
   const unsent = { sentAt: null, sendError: null, openedAt: null, openCount: 0, installed: false }
   return {
-    ...(row as unknown as ShareRecord),
+    ...(row as unknown as StoredShare),
     recipients,
     people: Array.isArray(row.people)
       ? (list(row.people).map(record) as unknown as ShareRecord['people'])
