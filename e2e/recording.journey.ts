@@ -94,6 +94,23 @@ test('a service that dies in the middle of a meeting comes back with one click',
   await main.getByText('Ready when you are').waitFor()
 })
 
+test('one click makes a reminder of what was promised, and what the meeting came to stands in the chat', async () => {
+  const main = ombrel.window()
+  const live = ombrel.window('live')
+  await ombrel.page.keyboard.press('Control+m')
+  await main.getByText('Recording now').waitFor()
+  await ombrel.daemon().say("I'll send Helen the floor plan tomorrow.", 'mic')
+  const card = live.getByRole('listitem').filter({ hasText: 'Send Helen the floor plan' })
+  await card.getByRole('button', { name: 'Remind me' }).click()
+  await card.getByText('Reminder set').waitFor()
+  await live.getByRole('button', { name: 'End', exact: true }).click()
+  await live.getByRole('button', { name: 'Copy', exact: true }).waitFor()
+  await live.getByRole('button', { name: 'Save & close' }).click()
+  await main.getByText('Meeting wrapped up:').last().waitFor()
+  await main.getByRole('button', { name: 'To-dos', exact: true }).click()
+  await main.getByRole('region', { name: 'Reminders' }).getByText('Send Helen the floor plan').waitFor()
+})
+
 async function copyPicture(): Promise<void> {
   await ombrel.page.context().grantPermissions(['clipboard-read', 'clipboard-write'])
   await ombrel.page.evaluate(`(async () => {

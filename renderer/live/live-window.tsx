@@ -7,6 +7,7 @@ import { classes } from '../ui/classes.ts'
 import { IconButton } from '../ui/icon-button.tsx'
 import { Lightbox } from '../ui/lightbox.tsx'
 import { useNow } from '../ui/use-now.ts'
+import { ActionCards } from './action-cards.tsx'
 import { type Banner, bannersOf } from './banners.ts'
 import { elapsedTime } from './clock.ts'
 import { EqBars } from './eq-bars.tsx'
@@ -104,6 +105,7 @@ function Meeting() {
       )}
       {isAsking && <AskSuggestions />}
       <AnswerCard />
+      <ActionCards />
       <footer className="flex shrink-0 flex-wrap items-center justify-between gap-2 p-3">
         <TranscriptToggle isShown={showTranscript} />
         <EndButton />

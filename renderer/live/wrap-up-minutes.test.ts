@@ -17,10 +17,10 @@ beforeEach(async () => {
 })
 
 async function wrapUp() {
-  const { store, start, retry } = module.createWrapUp(ID)
+  const { store, start, ...actions } = module.createWrapUp(ID)
   const stop = start()
   await vi.advanceTimersByTimeAsync(1500)
-  return { state: store.getState, retry, stop }
+  return { state: store.getState, stop, ...actions }
 }
 
 test('shows the draft until the better minutes of this meeting are there', async () => {
@@ -84,3 +84,14 @@ test.each([
   ['', ['Pay'], '## Action items\n\n- [ ] Pay\n'],
   ['Agreed.', [], '## Summary\n\nAgreed.\n'],
 ])('copies %j and %j', (summary, actions, text) => expect(module.wrapUpMarkdown(summary, actions)).toBe(text))
+
+test('the chat opens with the result of the meeting, unless its page is open already', async () => {
+  const posted: unknown[] = []
+  core.answers['recording:wrapUpToChat'] = (...sent) => void posted.push(sent)
+  core.answers['win:openMeeting'] = () => {}
+  const { toChat, openPage } = await wrapUp()
+  toChat()
+  openPage()
+  toChat()
+  expect(posted).toEqual([false, true].map((staysHere) => [ID, { staysHere }]))
+})

@@ -19,6 +19,7 @@ interface WrapUp {
 export function createWrapUp(id: string) {
   const store = createStore<WrapUp>(() => ({ meeting: null, loading: true, failure: null, discarded: false }))
   let isOver = false
+  let isPageOpen = false
 
   async function load() {
     store.setState({ loading: true, failure: null })
@@ -44,6 +45,14 @@ export function createWrapUp(id: string) {
   return {
     store,
     retry: load,
+    openPage() {
+      isPageOpen = true
+      void ombrel.win.openMeeting(id)
+    },
+    /** The chat keeps what the meeting came to. It opens there, unless the main window already shows the meeting's page. */
+    toChat() {
+      ombrel.recording.wrapUpToChat(id, { staysHere: isPageOpen }).catch(() => {})
+    },
     /** Answers the function that ends it. */
     start() {
       const timer = setTimeout(load, SETTLE_MS)

@@ -9,7 +9,6 @@ import { type ModelFailure, noSummaryText } from '../../src/shared/model-failure
 import { plainSummary } from '../../src/shared/summary-anchors.ts'
 import { lateScreen } from '../app/late-screen.tsx'
 import { useCopy } from '../app/use-copy.ts'
-import { ombrel } from '../ombrel.ts'
 import { CAN_SHARE } from '../sharing/offered.ts'
 import { Button } from '../ui/button.tsx'
 import { classes } from '../ui/classes.ts'
@@ -36,6 +35,11 @@ export function WrapUp({ id, onClose }: { id: string; onClose: () => void }) {
   // Ready when the minutes are.
   useEffect(Markdown.fetchAhead, [])
 
+  function finish() {
+    wrapUp.toChat()
+    onClose()
+  }
+
   return (
     <div className="flex h-full flex-col bg-surface">
       <header className="drag-region flex h-13 shrink-0 items-center gap-2 pr-2.5 pl-4">
@@ -43,7 +47,7 @@ export function WrapUp({ id, onClose }: { id: string; onClose: () => void }) {
         <h1 className="min-w-0 flex-1 truncate text-lg font-semibold text-ink">
           {meeting?.title || 'Meeting ended'}
         </h1>
-        <IconButton label="Close" icon={<X size={16} />} onClick={onClose} />
+        <IconButton label="Close" icon={<X size={16} />} onClick={finish} />
       </header>
       <NextStart />
       {loading ? (
@@ -79,12 +83,12 @@ export function WrapUp({ id, onClose }: { id: string; onClose: () => void }) {
           <Button
             variant="quiet"
             title="Open the full meeting page in the main window"
-            onClick={() => void ombrel.win.openMeeting(id)}
+            onClick={wrapUp.openPage}
           >
             Open page
           </Button>
         )}
-        <Button variant={offer.isWaiting ? 'secondary' : 'primary'} className="ml-auto" onClick={onClose}>
+        <Button variant={offer.isWaiting ? 'secondary' : 'primary'} className="ml-auto" onClick={finish}>
           Save & close
         </Button>
       </footer>

@@ -54,6 +54,6 @@ export function buildVirtualTranscript(
 }
 
 /** A line whose speaker becomes known later counts as another one, because the name can make it longer. */
-function transcriptSegmentKey({ channel, speaker, time }: TranscriptSegment, index: number): string {
+export function transcriptSegmentKey({ channel, speaker, time }: TranscriptSegment, index: number): string {
   return `${index}-${channel}-${speaker ?? ''}-${time || 'no-time'}`
 }

@@ -1,5 +1,4 @@
 import { useEffect, useLayoutEffect } from 'react'
-import { hasLanded } from '../../../src/shared/contract/to-come.ts'
 import { MEETING_TYPE_LABELS, MEETING_TYPES } from '../../../src/shared/meeting-type-labels.ts'
 import { serviceProblem } from '../../../src/shared/service-state.ts'
 import { useApp } from '../../app/store.ts'
@@ -14,9 +13,6 @@ import { LanguagesField, SummaryLanguageField } from './language-fields.tsx'
 import { followHabits, openSetup, pickType, useSetup } from './setup.ts'
 import { SetupRow } from './setup-row.tsx'
 import { startMeeting } from './start-meeting.ts'
-
-/** Until the live window can be asked, questions are answered from the meeting alone. */
-const ANSWERS_FROM_KNOWLEDGE = hasLanded('liveActions:detect')
 
 /** Asks what a recording should know before it starts. */
 export function SetupModal() {
@@ -38,7 +34,7 @@ export function SetupModal() {
         <TypeField />
         <LanguagesField />
         <SummaryLanguageField />
-        {ANSWERS_FROM_KNOWLEDGE && <KnowledgeField />}
+        <KnowledgeField />
         <DocumentsField />
       </div>
     </Dialog>

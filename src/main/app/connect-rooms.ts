@@ -16,6 +16,7 @@ import { memoriesChanged } from '../memory/memories.ts'
 import { scheduleVectors } from '../memory/memory-vectors.ts'
 import { resumePendingSummaries } from '../minutes/catch-up.ts'
 import { summaryReady } from '../minutes/summary-events.ts'
+import { refreshMeetingWrapUp } from '../minutes/wrap-up-card.ts'
 import { scheduleTodosPublish } from '../phone/todo-sync.ts'
 import { scheduleSemanticIndex } from '../search/meaning/vector-index.ts'
 import { skillUsed } from '../service/tool-client.ts'
@@ -48,6 +49,7 @@ export function connectRooms(): void {
   runWanted.on(runNow)
   schedulesChanged.on(lookSoon)
   skillUsed.on(noteSkillUsed)
+  summaryReady.on(refreshMeetingWrapUp)
   summaryReady.on(scheduleTodosPublish)
   todosChanged.on(scheduleTodosPublish)
   todosChanged.on(syncTodosSoon)

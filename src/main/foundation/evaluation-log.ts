@@ -8,7 +8,7 @@ const MAX_BYTES = 1024 * 1024
  * user's words: they stay on this machine, and Ombrel never reads them back.
  */
 export function logDecision(
-  log: 'memory' | 'outbox' | 'follow-ups' | 'approvals',
+  log: 'memory' | 'outbox' | 'follow-ups' | 'approvals' | 'live-actions',
   decision: { kind: string; [field: string]: unknown },
 ): void {
   const line = JSON.stringify({ at: new Date().toISOString(), ...decision })

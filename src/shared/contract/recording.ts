@@ -199,8 +199,8 @@ export interface RecordingRequests {
   'consent:info': () => ConsentPayload | null
   'consent:decide': (ok: boolean, options?: { everyTime?: boolean }) => void
   'consent:endRecording': (id: string) => void
-  /** Posts the meeting's wrap-up into the chat, once. */
-  'recording:wrapUpToChat': (id: string) => void
+  /** Posts the meeting's wrap-up into the chat, once, and opens it there unless the main window is to stay as it is. */
+  'recording:wrapUpToChat': (id: string, options?: { staysHere?: boolean }) => void
   'live:sharing': () => LiveSharing | null
   'screenText:state': (id: string) => ScreenTextState
   'screenText:set': (id: string, on: boolean) => ScreenTextState

@@ -1,28 +1,49 @@
-import { dateText, dayIn } from './dates.ts'
+import { dueDate } from '../../../src/shared/due-dates.ts'
+import { partOfDay } from './dates.ts'
 import { isPromise } from './kinds.ts'
-import { isChinese, type Sentence } from './speech.ts'
+import { isChinese, readSpeech, type Sentence } from './speech.ts'
 import { task } from './wording.ts'
 
 const NOW = /Current local time: (\S+)/
+const MEETING = /\b(?:schedule|set up a call|let's meet)\b|约[个一]|开[个一]?会/i
+const TO_USER = /\byou\b|[你您]/i
+const HOUR_MS = 3_600_000
 
 /** The one commitment in a line of a running meeting ("LINE (You): I'll send it tomorrow"). */
 export function findCommitment(instructions: string, given: string) {
-  const [, who = '', text = ''] = /LINE \((.+?)\): (.+)/.exec(given) ?? []
-  const line: Sentence = { who, text, at: '', before: '' }
-  const meeting = /\b(?:schedule|set up a call|let's meet)\b|约[个一]|开[个一]?会/i.test(text)
-  if (!isPromise(line) && !meeting) return { type: 'none' }
-  const day = dayIn(text, new Date(NOW.exec(instructions)?.[1] ?? Date.now()))
-  const mine = who === 'You'
+  const [, who = '', words = ''] = /^LINE \((.+?)\): (.+)$/m.exec(given) ?? []
+  const said = readSpeech(`[0:00] ${who}: ${words}`)
+  const found = said.find((one) => isPromise(one) || MEETING.test(one.text))
+  if (!found) return { type: 'none' }
+  const isMeeting = MEETING.test(found.text)
+  const when = timeOf(found, isMeeting, new Date(NOW.exec(instructions)?.[1] ?? Date.now()))
+  const isOwn = who === 'You'
   return {
-    type: meeting ? 'meeting' : day ? 'remind' : 'todo',
-    owner: mine ? 'me' : 'other',
-    forMe: mine || /\byou\b|你/i.test(text),
+    type: isMeeting ? 'meeting' : when ? 'remind' : 'todo',
+    owner: isOwn ? 'me' : 'other',
+    forMe: isOwn || TO_USER.test(found.text),
     confidence: 0.9,
-    title: task(line).slice(0, isChinese(text) ? 24 : 90),
-    when: day && `${dateText(day)}T${meeting ? '10' : '09'}:00`,
-    missing: meeting && !day ? ['when'] : [],
+    title: task({ ...found, before: addressee(given, who) }).slice(0, isChinese(words) ? 24 : 90),
+    when,
+    missing: isMeeting && !when ? ['when'] : [],
     uncertain: [],
   }
+}
+
+function timeOf({ text }: Sentence, isMeeting: boolean, now: Date): string | null {
+  const due = dueDate(text, now)
+  if (!due) return null
+  const time = `${due.date}T${due.time ?? partOfDay(text) ?? (isMeeting ? '10:00' : '09:00')}`
+  if (new Date(time) > now) return time
+  const hour = new Date(now.getTime() + HOUR_MS).toLocaleString('sv-SE').replace(' ', 'T')
+  return `${hour.slice(0, 13)}:00`
+}
+
+/** Whom somebody speaks to: in a talk, mostly the one who spoke before. */
+function addressee(given: string, who: string): string {
+  const [, context = ''] = /^CONTEXT .*:\n(.+)$/m.exec(given) ?? []
+  const speakers = context.split(' / ').map((line) => line.split(': ', 1)[0]!)
+  return speakers.findLast((speaker) => speaker !== who) ?? ''
 }
 
 /** Looks at a draft of such a commitment again and lets it stand. */

@@ -24,6 +24,17 @@ export function dayIn(text: string, now = new Date()): Date | null {
   return ahead((named - now.getDay() + 7) % 7 || 7)
 }
 
+const PARTS_OF_DAY: [words: RegExp, time: string][] = [
+  [/\bnoon\b|中午/i, '12:00'],
+  [/afternoon|下午/i, '15:00'],
+  [/evening|tonight|晚/i, '20:00'],
+]
+
+/** The time that "noon" and the like stand for. */
+export function partOfDay(text: string): string | undefined {
+  return PARTS_OF_DAY.find(([words]) => words.test(text))?.[1]
+}
+
 /** YYYY-MM-DD in local time. */
 export function dateText(day: Date): string {
   return day.toLocaleDateString('sv-SE')

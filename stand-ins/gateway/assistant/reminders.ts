@@ -1,5 +1,6 @@
 import { dueDate } from '../../../src/shared/due-dates.ts'
 import { localDateStamp } from '../../../src/shared/text.ts'
+import { partOfDay } from '../answers/dates.ts'
 import { upper } from '../answers/wording.ts'
 import { doAndTell, type Move } from './move.ts'
 import type { Talk } from './talk.ts'
@@ -78,11 +79,6 @@ const WORKDAYS = /\bevery (?:weekday|workday)\b|每个?工作日/i
 /** "At 9" */
 const HOUR = /(\bat \d{1,2})(?![:\d]|\s*[ap]\.?m)/i
 const WEEKLY = /\bevery \w+day\b|每(?:周|星期)/i
-const PARTS_OF_DAY: [words: RegExp, time: string][] = [
-  [/\bnoon\b|中午/i, '12:00'],
-  [/afternoon|下午/i, '15:00'],
-  [/evening|tonight|晚/i, '20:00'],
-]
 const MORNING = '09:00'
 const HOUR_MS = 3_600_000
 
@@ -97,7 +93,7 @@ function specOf(said: string): Record<string, unknown> | null {
     return { kind: 'once', at: Date.now() + amount * (isHours ? HOUR_MS : HOUR_MS / 60) }
   }
   const due = dueDate(words)
-  const part = PARTS_OF_DAY.find(([pattern]) => pattern.test(words))?.[1]
+  const part = partOfDay(words)
   const time = due?.time ?? part ?? MORNING
   const [hh, mm] = time.split(':').map(Number)
   if (WORKDAYS.test(words)) return { kind: 'daily', hh, mm, days: [1, 2, 3, 4, 5] }

@@ -6,6 +6,7 @@ import type {
 import { MEETING_TYPES } from '../../../shared/meeting-type-labels.ts'
 import { flag, onlyText, record, text, texts } from '../../../shared/untrusted.ts'
 import { readNoteImage, readNotes, saveNoteImage, saveNotes } from '../../meetings/notes.ts'
+import { postMeetingWrapUp } from '../../minutes/post-wrap-up.ts'
 import { decideConsentNotice } from '../../recording/consent-notice.ts'
 import { searchSessionDocs } from '../../recording/document-search.ts'
 import { attachDocs } from '../../recording/documents.ts'
@@ -17,6 +18,7 @@ import { getConsentNoticePayload } from '../../windows/consent-window.ts'
 import { destroyLiveWindow, hideLiveWindow, showLiveWindow } from '../../windows/live-window.ts'
 import { hidePopover } from '../../windows/popover.ts'
 import type { HandlersOf } from './handlers.ts'
+import { liveActionHandlers } from './live-actions.ts'
 
 const SOURCES: RecordingSource[] = ['popover', 'setup', 'shortcut', 'banner', 'calendar', 'assistant']
 
@@ -59,6 +61,10 @@ export const recordingHandlers: HandlersOf<RecordingRequests> = {
     await stopRecording(text(id))
     decideConsentNotice(false)
   },
+
+  'recording:wrapUpToChat': (id, options) =>
+    postMeetingWrapUp(text(id), { staysHere: flag(record(options).staysHere) }),
+  ...liveActionHandlers,
 }
 
 function readOptions(sent: unknown): RecordingStartOptions {

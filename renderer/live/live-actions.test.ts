@@ -1,0 +1,183 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import type { LiveActionInput, LiveActionSuggestion } from '../../src/shared/contract/recording.ts'
+import { installFakeCore } from '../testing/fake-core.ts'
+
+const NOW = new Date(2026, 9, 9, 14, 0)
+
+let core: ReturnType<typeof installFakeCore>
+let actions: typeof import('./live-actions.ts')
+let live: typeof import('./recording.ts')
+/** The lines that the core was asked about, each with the way to answer it. */
+let asked: { line: LiveActionInput; answer: (s: LiveActionSuggestion | null) => void }[]
+let feedback: string[]
+
+beforeEach(async () => {
+  vi.useFakeTimers({ now: NOW })
+  vi.resetModules()
+  asked = []
+  feedback = []
+  core = installFakeCore({
+    'liveActions:detect': (line) => new Promise((answer) => asked.push({ line, answer })),
+    'liveActions:feedback': ({ feedback: reaction, s, finalTitle }) =>
+      void feedback.push(`${reaction}: ${s.title}${finalTitle === s.title ? '' : ` → ${finalTitle ?? ''}`}`),
+    'liveActions:run': () => ({ ok: true, message: 'Reminder set' }),
+  })
+  live = await import('./recording.ts')
+  actions = await import('./live-actions.ts')
+  actions.followTalk()
+})
+
+let lines: string[] = []
+
+/** Further lines of the running meeting. */
+async function say(...more: string[]): Promise<void> {
+  lines.push(...more)
+  tell('sync')
+  await settle()
+}
+
+function tell(id: string | null): void {
+  const segments = lines.map((text, at) => ({ channel: ['mic', 'system', 'Tom'][at % 3]!, text }))
+  const session = id === null ? undefined : { id, title: 'Sync' }
+  live.useLive.setState({ live: { state: { recording: id !== null, session }, segments } })
+}
+
+beforeEach(() => {
+  lines = []
+})
+
+const settle = () => vi.advanceTimersByTimeAsync(0)
+const cards = () => actions.useActions.getState().cards
+const shown = () => cards().map(({ s, status, message }) => [s.title, status, ...(message ? [message] : [])])
+
+const suggest = (title: string, changes: Partial<LiveActionSuggestion> = {}): LiveActionSuggestion => ({
+  key: title,
+  type: 'remind',
+  title,
+  whenISO: '2026-10-12T09:00',
+  missing: [],
+  sourceText: title,
+  owner: 'me',
+  forMe: true,
+  confidence: 0.9,
+  uncertainTerms: [],
+  speaker: 'You',
+  ...changes,
+})
+
+/** Somebody promises something, and the core makes a suggestion of it. */
+async function promise(title: string, changes?: Partial<LiveActionSuggestion>): Promise<void> {
+  await say(`Tomorrow: ${title}`)
+  asked.at(-1)!.answer(suggest(title, changes))
+  await settle()
+}
+
+test('the core is asked about likely lines only, two at a time, and each of them once', async () => {
+  await say('Good morning.', "I'll send it tomorrow.", 'Can you do it tomorrow?', '明天发给我好吗。')
+  await say('Remind me of the plan.', 'Book a room.', 'Invite Ann.')
+  expect(asked.map(({ line }) => line.text)).toEqual(["I'll send it tomorrow.", 'Remind me of the plan.'])
+  expect(asked[1]!.line.prev).toBe(
+    "You: Good morning. / Them: I'll send it tomorrow. / Tom: Can you do it tomorrow? / You: 明天发给我好吗。",
+  )
+  asked[1]!.answer(null)
+  await settle()
+  asked[0]!.answer(null)
+  await settle()
+  await say('Thanks.')
+  expect(asked.slice(2).map(({ line }) => line.text)).toEqual(['Book a room.', 'Invite Ann.'])
+})
+
+test('nothing happens before the user accepts a card, and the result stays in view for a while', async () => {
+  await promise('Send Ann the plan')
+  expect(core.asked).not.toContain('liveActions:run')
+  actions.onActionClick(cards()[0]!.s)
+  expect(shown()).toEqual([['Send Ann the plan', 'running']])
+  await settle()
+  expect(shown()).toEqual([['Send Ann the plan', 'done', 'Reminder set']])
+  await vi.advanceTimersByTimeAsync(8000)
+  expect([shown(), feedback]).toEqual([[], ['accepted: Send Ann the plan']])
+})
+
+test('what fails stays, says so and can be tried again', async () => {
+  core.answers['liveActions:run'] = () => ({ ok: false, message: 'Try again?' })
+  await promise('Send Ann the plan')
+  actions.onActionClick(cards()[0]!.s)
+  await vi.advanceTimersByTimeAsync(10 * 60_000)
+  expect(shown()).toEqual([['Send Ann the plan', 'error', 'Try again?']])
+  delete core.answers['liveActions:run']
+  actions.openClarify(cards()[0]!.s)
+  actions.confirmClarify('', '2026-10-12T09:00')
+  await settle()
+  expect(shown()).toEqual([['Send Ann the plan', 'error', 'Failed']])
+})
+
+test('there are three cards at most, one of them for what others owe, and none twice', async () => {
+  const theirs = { owner: 'other', speaker: 'Ann' } as const
+  await promise('Offer from Ann', theirs)
+  await promise('Slides of the keynote', theirs)
+  expect(shown()).toEqual([['Slides of the keynote', 'ready']])
+  for (const title of ['Call Tom', 'Book rooms', 'Call Tom!', 'Write agenda']) await promise(title)
+  expect(cards().map(({ s }) => s.title)).toEqual(['Call Tom', 'Book rooms', 'Write agenda'])
+})
+
+test('what the user dismissed does not come back in this meeting', async () => {
+  await promise('Send Ann the plan')
+  actions.dismiss(cards()[0]!)
+  await promise('Send Ann our plan')
+  expect(shown()).toEqual([])
+  expect(feedback).toEqual(['dismissed: Send Ann the plan → ', 'dismissed: Send Ann our plan → '])
+  lines = ["I'll send Ann the plan tomorrow."]
+  tell('next')
+  asked.at(-1)!.answer(suggest('Send Ann the plan'))
+  await settle()
+  expect(shown()).toEqual([['Send Ann the plan', 'ready']])
+})
+
+test('a card that nobody touches goes after four minutes, but not while it is in the dialog', async () => {
+  await promise('Send Ann the plan')
+  await promise('Call Tom')
+  actions.openClarify(cards()[1]!.s)
+  await vi.advanceTimersByTimeAsync(4 * 60_000 + 15_000)
+  expect(shown()).toEqual([['Call Tom', 'ready']])
+  expect(feedback).toEqual(['expired: Send Ann the plan → '])
+})
+
+test('cards and answers of a meeting that has ended are gone', async () => {
+  await promise('Send Ann the plan')
+  await say('Book a room.')
+  tell(null)
+  expect(shown()).toEqual([])
+  asked.at(-1)!.answer(suggest('Book a room'))
+  await settle()
+  expect(shown()).toEqual([])
+})
+
+test.each<[string, Partial<LiveActionSuggestion>, boolean, string]>([
+  ['a clear reminder', {}, false, '2026-10-12T09:00'],
+  ['a missing time', { whenISO: null, missing: ['when'] }, true, '2026-10-10T09:00'],
+  ['a time that has passed', { whenISO: '2026-10-09T13:00' }, true, '2026-10-10T09:00'],
+  ['a doubtful name', { uncertainTerms: ['Ann'] }, true, '2026-10-12T09:00'],
+  ['an unclear owner', { owner: 'unclear' }, true, '2026-10-12T09:00'],
+  ['a to-do', { type: 'todo', whenISO: null }, false, ''],
+  ['what others owe', { owner: 'other', whenISO: null, missing: ['when'] }, false, '2026-10-10T09:00'],
+])('%s is looked at before it is done, or not', (_, changes, isLookedAt, when) => {
+  const s = suggest('Send Ann the plan', changes)
+  expect([actions.needsReview(s), actions.proposedWhen(s)]).toEqual([isLookedAt, when])
+})
+
+test('what the user makes of a suggestion is what is done', async () => {
+  const run = vi.fn((_: LiveActionSuggestion) => ({ ok: true, message: '' }))
+  core.answers['liveActions:run'] = run
+  await promise('Send An the plan', { type: 'todo', owner: 'unclear', whenISO: null, uncertainTerms: ['An'] })
+  actions.onActionClick(cards()[0]!.s)
+  expect(run).not.toHaveBeenCalled()
+  actions.confirmClarify(' Send Ann the plan ', '2026-10-12T11:00')
+  expect(run.mock.lastCall![0]).toMatchObject({
+    title: 'Send Ann the plan',
+    type: 'remind',
+    owner: 'me',
+    whenISO: '2026-10-12T11:00',
+    uncertainTerms: [],
+  })
+  expect(feedback).toEqual(['edited: Send An the plan → Send Ann the plan'])
+})

@@ -1,0 +1,92 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { useBareDesktop } from '../../testing/bare-desktop.ts'
+import { useFreshHome } from '../../testing/fresh-home.ts'
+import { useLocalPrograms } from '../../testing/local-programs.ts'
+import { talk } from '../../testing/minutes.ts'
+import { storeMeeting } from '../../testing/stored-meeting.ts'
+import { conversation } from '../chat/conversation.ts'
+import { postMeetingWrapUp } from './post-wrap-up.ts'
+import { refreshMeetingWrapUp, wrapUpCard } from './wrap-up-card.ts'
+
+const pushed: [event: string, payload: unknown][] = []
+const page = { send: (...event: [string, unknown]) => pushed.push(event) }
+
+useFreshHome()
+useLocalPrograms()
+useBareDesktop({ windows: { all: () => [page] as never } })
+beforeEach(() => {
+  pushed.length = 0
+  vi.stubEnv('OMBREL_FINALIZE_NO_CLI', '1')
+  for (const level of ['log', 'warn', 'error'] as const) vi.spyOn(console, level).mockImplementation(() => {})
+})
+afterEach(() => {
+  vi.unstubAllEnvs()
+  vi.restoreAllMocks()
+})
+
+function store(id: string, minutes: object | null): void {
+  const record = { source: 'deepseek', lengthRule: 'total', generatedAt: '2026-10-05T11:00:00Z', ...minutes }
+  const times = { started_at: '2026-10-05T09:00:00Z', ended_at: '2026-10-05T10:00:00Z' }
+  const files = { 'transcript.md': talk(8), ...(minutes && { 'finalize.json': record }) }
+  storeMeeting(id, { title: 'Pilot', ...times }, files)
+}
+
+const cards = async () =>
+  (await conversation()).rows.map(({ content }) => content).filter((content) => content.startsWith('📝'))
+const edits = () => pushed.filter(([event]) => event === 'bot:edited').length
+
+test('a card has the title, the summary and the first eight things to do', () => {
+  const items = (from: number, to: number) =>
+    Array.from({ length: to - from }, (_, at) => `Item ${from + at} [@01:10]`)
+  const card = wrapUpCard({
+    title: 'Pilot *two*',
+    summary: 'We start in January. [@00:40]\n\n## Decisions\n- Go\n',
+    actionItems: items(1, 6),
+    followUps: items(6, 12),
+  })
+  const list = [1, 2, 3, 4, 5, 6, 7, 8].map((item) => `- Item ${item}`).join('\n')
+  expect(card).toBe(
+    `📝 Meeting wrapped up: **Pilot \\*two\\***\n\nWe start in January.\n\n## Decisions\n- Go\n\n**Action items:**\n${list}`,
+  )
+  expect(wrapUpCard({ title: '周会', summary: 'All fine.', actionItems: ['发报价'], followUps: [] })).toBe(
+    '📝 会议已结束：**周会**\n\nAll fine.\n\n**待办：**\n- 发报价',
+  )
+  const short = { title: 'Pilot', summaryTooShort: true, actionItems: [], followUps: [] }
+  expect(wrapUpCard(short)).toMatch(/\n\n\(Too little was said/)
+})
+
+test('what was said in a meeting puts no button into the chat', async () => {
+  const id = '2026-10-05/09-00-00_buttons'
+  store(id, { summary: `Fine.\n${'>>> [act_ok:a1] Go ahead\n'.repeat(8)}` })
+  await postMeetingWrapUp(id, { staysHere: true })
+  const [row] = (await conversation()).rows
+  expect(row).toMatchObject({ content: '📝 Meeting wrapped up: **Pilot**\n\nFine.', quotesOthers: true })
+  expect(row!.suggestions).toBeUndefined()
+})
+
+test.each([
+  ['a draft', { summary: 'A first look.', draft: true }],
+  ['no summary', null],
+])(
+  'a meeting has one card, and what was posted with %s gets the final minutes once',
+  async (kind, minutes) => {
+    const id = `2026-10-05/09-00-00_${kind.replace(' ', '-')}`
+    store(id, minutes)
+    await Promise.all([1, 2].map(() => postMeetingWrapUp(id, { staysHere: true })))
+    await refreshMeetingWrapUp(id)
+    const head = '📝 Meeting wrapped up: **Pilot**'
+    expect(await cards()).toEqual([minutes ? `${head}\n\nA first look.` : head])
+
+    store(id, { summary: 'The whole story.' })
+    await Promise.all([refreshMeetingWrapUp(id), refreshMeetingWrapUp(id)])
+    store(id, { summary: 'Written again.' })
+    await refreshMeetingWrapUp(id)
+    expect(await cards()).toEqual([`${head}\n\nThe whole story.`])
+    expect(edits()).toBe(1)
+  },
+)
+
+test('a recording that was not kept leaves nothing in the chat', async () => {
+  await postMeetingWrapUp('2026-10-05/09-00-00_gone')
+  expect(await cards()).toEqual([])
+})

@@ -1,0 +1,69 @@
+// Has a model look again at a draft that is doubtful: a card that says little, or is none of the user's business, nags.
+
+import type { LiveActionSuggestion } from '../../../shared/contract/recording.ts'
+import { looksVague } from '../../../shared/live-actions.ts'
+import { trimmed } from '../../../shared/untrusted.ts'
+import { CLARIFY_PROMPT } from './action-prompts.ts'
+import { askQuickly } from './ask-model.ts'
+import { readConfidence, readTerms, timing } from './suggestion.ts'
+
+export const MIN_CONFIDENCE = 0.6
+const SURE = 0.8
+const RATHER_SURE = 0.7
+/** A proposal that much shorter than a good title has lost something. */
+const LEAST_OF_LENGTH = 0.6
+
+export function isShaky(draft: LiveActionSuggestion): boolean {
+  return (
+    draft.confidence < SURE ||
+    draft.uncertainTerms.length > 0 ||
+    draft.missing.length > 0 ||
+    draft.owner === 'unclear' ||
+    looksVague(draft.title)
+  )
+}
+
+/** The draft as it may be shown, or null. `before` are the lines before its own, joined by " / ". */
+export async function clarify(
+  draft: LiveActionSuggestion,
+  before: string,
+): Promise<LiveActionSuggestion | null> {
+  const reply = await askQuickly(CLARIFY_PROMPT, questionAbout(draft, before))
+  // No answer that one could read.
+  if (!('keep' in reply)) return null
+  const spoken = `${before} / ${draft.sourceText}`
+  const ungrounded = (terms: string[]) => terms.filter((term) => !spoken.includes(term))
+  const isWeak = looksVague(draft.title) || draft.confidence < RATHER_SURE || draft.owner === 'unclear'
+  if (reply.keep !== true) {
+    return isWeak ? null : { ...draft, uncertainTerms: ungrounded(draft.uncertainTerms) }
+  }
+
+  const title = betterTitle(draft.title, trimmed(reply.title))
+  const found = readConfidence(reply.confidence, draft.confidence)
+  const confidence = isWeak ? found : Math.max(found, draft.confidence)
+  if (looksVague(title) || confidence < MIN_CONFIDENCE) return null
+  const proposed = timing(draft.type, reply.when)
+  return {
+    ...draft,
+    title,
+    confidence,
+    ...(proposed.whenISO && proposed),
+    uncertainTerms: ungrounded(readTerms(reply.uncertain)),
+  }
+}
+
+function questionAbout(draft: LiveActionSuggestion, before: string): string {
+  const { type, title, whenISO: when, uncertainTerms: uncertain, speaker, sourceText } = draft
+  const recent = before ? ['RECENT LINES:', ...before.split(' / ')] : []
+  return [
+    ...recent,
+    `LINE (${speaker}): ${sourceText}`,
+    `DRAFT: ${JSON.stringify({ type, title, when, uncertain })}`,
+  ].join('\n')
+}
+
+function betterTitle(title: string, proposal: string): string {
+  if (!proposal || looksVague(proposal)) return title
+  const hasLost = !looksVague(title) && proposal.length < LEAST_OF_LENGTH * title.length
+  return hasLost ? title : proposal
+}

@@ -1,0 +1,165 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { useBareDesktop } from '../../../testing/bare-desktop.ts'
+import { useFreshHome } from '../../../testing/fresh-home.ts'
+import { answer, requests, useLocalPrograms } from '../../../testing/local-programs.ts'
+import { IN_HOUSE, saying } from '../../../testing/minutes.ts'
+import { readData } from '../../../testing/stored-meeting.ts'
+import { broadcast } from '../broadcast.ts'
+import { detectLiveAction } from './detect-action.ts'
+
+useFreshHome()
+useLocalPrograms()
+useBareDesktop({ windows: { all: () => [] } })
+
+let meetings = 0
+
+/** Each meeting has its own day, so that nothing of the last one is recent. */
+function beginMeeting(): void {
+  meetings++
+  vi.setSystemTime(new Date(2026, 9, meetings, 14, 5))
+  const session = { id: `meeting-${meetings}`, title: 'Pilot' }
+  broadcast({ state: { recording: true, session }, segments: [] })
+}
+
+beforeEach(() => {
+  vi.useFakeTimers({ toFake: ['Date'] })
+  beginMeeting()
+})
+afterEach(() => {
+  vi.useRealTimers()
+  vi.restoreAllMocks()
+})
+
+const DRAFT = {
+  type: 'remind',
+  owner: 'me',
+  confidence: 0.9,
+  title: 'Send Ines the floor plan',
+  when: '2026-12-24T09:00',
+}
+
+/** What the model answers to the lines, one after the other; the last answer stays. */
+const plan = (...replies: (Record<string, unknown> | string)[]) => answer(IN_HOUSE, ...replies.map(saying))
+
+const hear = (text: string, more: { channel?: string; speaker?: string; prev?: string } = {}) =>
+  detectLiveAction({ key: 'a', text, channel: 'mic', ...more })
+
+const log = () =>
+  readData('eval/live-actions.jsonl')
+    .trim()
+    .split('\n')
+    .map((line) => JSON.parse(line))
+
+test('a promise becomes a suggestion', async () => {
+  plan(DRAFT)
+  const prev = 'Ines: Do you have a floor plan? / You: I do.'
+  expect(await hear(" I'll send it tomorrow. ", { prev })).toEqual({
+    key: 'a',
+    type: 'remind',
+    title: 'Send Ines the floor plan',
+    whenISO: '2026-12-24T09:00',
+    missing: [],
+    sourceText: "I'll send it tomorrow.",
+    owner: 'me',
+    forMe: true,
+    confidence: 0.9,
+    uncertainTerms: [],
+    speaker: 'You',
+  })
+  const [{ content: instructions }, { content: question }] = JSON.parse(requests.at(-1)!.body).messages
+  expect(instructions).toMatch(/Current local time: 2026-10-\d\dT14:05 \(\w+day\)\.$/)
+  expect(question).toBe(
+    `CONTEXT (the preceding transcript lines, oldest first, separated by " / "):\n${prev}\nLINE (You): I'll send it tomorrow.`,
+  )
+  expect(log()).toMatchObject([{ kind: 'detected', outcome: 'shown', title: DRAFT.title }])
+})
+
+test('a careless reply is read as far as it makes sense', async () => {
+  const reply = {
+    ...DRAFT,
+    title: ` Send Ines\n${'the floor plan '.repeat(10)}`,
+    when: '2026-12-24T09:30:00Z',
+    missing: ['when'],
+    confidence: 1.7,
+    uncertain: [],
+  }
+  plan(`\`\`\`json\n${JSON.stringify(reply)}\n\`\`\``)
+  const read = await hear('Remind me of the plan')
+  expect(read).toMatchObject({ whenISO: '2026-12-24T09:30', missing: [], confidence: 1 })
+  expect(read!.title).toHaveLength(120)
+
+  for (const nothing of ['Sure!', { type: 'none' }, { ...DRAFT, title: ' ' }]) {
+    plan(nothing)
+    expect(await hear(`Remind me of ${JSON.stringify(nothing)}`)).toBeNull()
+  }
+  expect(log().map(({ outcome }) => outcome)).toEqual(['shown', 'none', 'none', 'none'])
+})
+
+test.each([
+  ['the user says it', 'Karin will book a room tomorrow', 'mic', true],
+  ['others say it to each other', 'Karin will book a room tomorrow', 'system', false],
+  ['others say it to the user', "Karin will book a room for us, let's meet tomorrow", 'system', true],
+  ['others say it to the user', '我明天发给您', 'system', true],
+  ['nobody takes anything on', 'That was a long day', 'mic', false],
+])('a model is asked when %s: %s', async (_, text, channel, isAsked) => {
+  plan({ type: 'none' })
+  await hear(text, { channel, speaker: 'Karin' })
+  expect(requests.filter(({ route }) => route === IN_HOUSE)).toHaveLength(Number(isAsked))
+})
+
+test('a line is looked at once in a meeting, unless that failed', async () => {
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+  const line = "I'll send it tomorrow."
+  answer(IN_HOUSE, { status: 503 }, saying(DRAFT))
+  expect(await hear(line)).toBeNull()
+  expect(await hear(line)).toMatchObject({ title: DRAFT.title })
+  expect(await hear(`  ${line.toUpperCase()}`)).toBeNull()
+  beginMeeting()
+  expect(await hear(line)).toMatchObject({ title: DRAFT.title })
+})
+
+test('the same thing in other words is suggested again after twenty minutes only', async () => {
+  plan(DRAFT)
+  expect(await hear("I'll send it tomorrow.")).not.toBeNull()
+  plan({ ...DRAFT, title: 'Send Ines our floor plan' })
+  expect(await hear('So the plan comes tomorrow.')).toBeNull()
+  expect(log().at(-1)).toMatchObject({ outcome: 'duplicate' })
+  vi.setSystemTime(Date.now() + 21 * 60_000)
+  expect(await hear('As I said: tomorrow.')).not.toBeNull()
+})
+
+test.each([
+  ['shown-track', { owner: 'other', forMe: true }],
+  ['hidden-other', { owner: 'other', forMe: false }],
+  ['shown', { owner: 'me' }],
+])('%s: %o', async (outcome, reply) => {
+  plan({ ...DRAFT, ...reply })
+  const shown = await hear("You'll have it tomorrow.", { channel: 'system' })
+  expect(shown !== null).toBe(outcome.startsWith('shown'))
+  expect(log()).toMatchObject([{ outcome, speaker: 'Them' }])
+})
+
+const { title } = DRAFT
+const clear = 'Check the pilot results'
+
+test.each<[string, object, object | string, object | null]>([
+  ['a better title is taken', { title: 'Check it' }, { title: clear }, { title: clear }],
+  ['one that says less is not', { uncertain: ['Innes'] }, { title: 'Send a new one' }, { title }],
+  [
+    'what was said is certain',
+    { uncertain: ['Ida'] },
+    { uncertain: ['Pilot', 'Ida'] },
+    { uncertainTerms: ['Ida'] },
+  ],
+  ['a time is found', { when: null }, { when: DRAFT.when }, { whenISO: DRAFT.when, missing: [] }],
+  ['a fair one stays', { confidence: 0.75 }, { keep: false }, { title }],
+  ['a weak one goes', { confidence: 0.65 }, { keep: false }, null],
+  ['it is still too vague', { title: 'Check it' }, { title: 'Follow up' }, null],
+  ['there is no answer', { confidence: 0.75 }, 'I think so', null],
+])('a doubtful draft is looked at again: %s', async (_, draft, second, expected) => {
+  plan({ ...DRAFT, ...draft }, typeof second === 'string' ? second : { keep: true, title, ...second })
+  const shown = await hear('Tomorrow I look at the Pilot.')
+  if (expected) expect(shown).toMatchObject(expected)
+  else expect(shown).toBeNull()
+  expect(log()[0]).toMatchObject({ kind: 'clarified', kept: expected !== null })
+})

@@ -1,0 +1,23 @@
+import type { LiveActionFeedback, LiveActionSuggestion } from '../../../shared/contract/recording.ts'
+import { logDecision } from '../../foundation/evaluation-log.ts'
+
+/** Notes what the user did with a card. */
+export function noteFeedback(
+  feedback: LiveActionFeedback,
+  suggestion: LiveActionSuggestion,
+  finalTitle?: string,
+): void {
+  const { key, type, owner, confidence, title, uncertainTerms: uncertain, sourceText: text } = suggestion
+  logDecision('live-actions', {
+    kind: 'feedback',
+    feedback,
+    key,
+    type,
+    owner,
+    confidence,
+    title,
+    ...(finalTitle !== title && { finalTitle }),
+    uncertain,
+    text,
+  })
+}

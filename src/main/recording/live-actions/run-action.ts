@@ -1,0 +1,145 @@
+// Carries out what the user accepted on a card: a reminder, a to-do, or both.
+
+import { CHINESE_WEEKDAYS, WEEKDAYS } from '../../../shared/calendar-words.ts'
+import type { LiveActionResult, LiveActionSuggestion } from '../../../shared/contract/recording.ts'
+import { chineseDate, dayAndTime, timeOfDay } from '../../../shared/day-labels.ts'
+import { atLocal, dayOf, momentOf, shiftDay } from '../../../shared/days.ts'
+import { clip, errMsg, hasCjk } from '../../../shared/text.ts'
+import { record } from '../../../shared/untrusted.ts'
+import { getWhoIsSpeakingSettings } from '../../foundation/settings.ts'
+import { getActiveSession } from '../../service/active-session.ts'
+import { callSkill } from '../../service/skills.ts'
+import { createSchedule } from '../../tasks/schedules/schedules.ts'
+import { addTodo } from '../../tasks/todos.ts'
+
+/** The user may take a moment to press the button of "in a minute". */
+const LATE_MS = 60_000
+const FOLLOW_UP_LEAD_MS = 60_000
+const FOLLOW_UP_MINUTES = 10 * 60
+const APPLE_REMINDERS_MS = 12_000
+/** What a reminder has room for. */
+const TITLE_CHARS = 80
+
+interface Texts {
+  /** "Fri 09:00"; with its date when there is a nearer Friday. */
+  time: (at: Date, isThisWeek: boolean) => string
+  them: string
+  followUp: (who: string, title: string) => string
+  followUpSet: (when: string) => string
+  pinned: string
+  badTime: string
+  reminderSet: (when: string) => string
+  invite: (title: string) => string
+  meetingSet: (when: string, copied: string) => string
+  copied: string
+  copyNote: string
+  failed: string
+}
+
+const EN: Texts = {
+  time: (at, isThisWeek) =>
+    isThisWeek ? `${WEEKDAYS[at.getDay()]} ${timeOfDay(at)}` : dayAndTime(at.getTime()),
+  them: 'them',
+  followUp: (who, title) => `Follow up with ${who}: ${title}`,
+  followUpSet: (when) => `Follow-up set · ${when}`,
+  pinned: 'Pinned to your pad 📌',
+  badTime: "Couldn't parse that time — edit it",
+  reminderSet: (when) => `Reminder set · ${when}`,
+  invite: (title) => `Send calendar invite: ${title}`,
+  meetingSet: (when, copied) => `Reminder + sticky set · ${when}${copied} — invite still yours to send`,
+  copied: ' · also in Reminders',
+  copyNote: 'From an Ombrel meeting',
+  failed: "Couldn't set that reminder — try again?",
+}
+
+const ZH: Texts = {
+  time: (at, isThisWeek) =>
+    `${isThisWeek ? '' : `${chineseDate(at)} `}周${CHINESE_WEEKDAYS[at.getDay()]} ${timeOfDay(at)}`,
+  them: '对方',
+  followUp: (who, title) => `跟进${who}：${title}`,
+  followUpSet: (when) => `已设跟进提醒 · ${when}`,
+  pinned: '已贴到便签墙 📌',
+  badTime: '时间没解析对 — 点开改一下',
+  reminderSet: (when) => `提醒已设 · ${when}`,
+  invite: (title) => `发日历邀请：${title}`,
+  meetingSet: (when, copied) => `已设提醒 + 便签 · ${when}${copied}（日历邀请记得发）`,
+  copied: ' · 也在提醒事项',
+  copyNote: '来自 Ombrel 会议',
+  failed: '没能设上提醒，再试一次？',
+}
+
+/** Never fails: the answer is a sentence for the card, in the language of its title. */
+export async function runLiveAction(suggestion: LiveActionSuggestion | null): Promise<LiveActionResult> {
+  const texts = suggestion && hasCjk(suggestion.title) ? ZH : EN
+  try {
+    if (!suggestion) throw new Error('not a suggestion')
+    return await carryOut(suggestion, texts)
+  } catch (error) {
+    console.warn(`[liveActions] schedule failed: ${errMsg(error)}`)
+    return { ok: false, message: texts.failed }
+  }
+}
+
+async function carryOut(suggestion: LiveActionSuggestion, texts: Texts): Promise<LiveActionResult> {
+  const { type, owner, title, whenISO } = suggestion
+  const at = whenISO ? momentOf(whenISO) : null
+  if (owner === 'other') return followUp(suggestion, at, texts)
+  if (type === 'todo' || !whenISO) {
+    const session = await getActiveSession()
+    addTodo(title, 'chat', { origin: session?.title, quotesOthers: true })
+    return { ok: true, message: texts.pinned }
+  }
+  if (!at || at < Date.now() - LATE_MS) return { ok: false, message: texts.badTime }
+  if (type === 'remind') {
+    schedule(title, `Remind the user: ${title} (promised in a meeting)`, at)
+    const copied = await copyToReminders(title, whenISO, texts)
+    return { ok: true, message: texts.reminderSet(whenWords(at, texts)) + copied }
+  }
+  const invite = texts.invite(title)
+  // First, since a second try adds no second one.
+  addTodo(invite, 'chat', { quotesOthers: true })
+  const instruction = `Remind the user about the meeting they promised to set up: ${title}. Nudge them to send the calendar invite if they haven't.`
+  schedule(title, instruction, at)
+  const copied = await copyToReminders(invite, whenISO, texts)
+  return { ok: true, message: texts.meetingSet(whenWords(at, texts), copied) }
+}
+
+/** Somebody owes it to the user, who is reminded to ask for it. */
+async function followUp(
+  { speaker, title: promised }: LiveActionSuggestion,
+  promisedFor: number | null,
+  texts: Texts,
+): Promise<LiveActionResult> {
+  const who = speaker && speaker !== 'Them' ? speaker : texts.them
+  const isAhead = promisedFor && promisedFor >= Date.now() + FOLLOW_UP_LEAD_MS
+  const at = isAhead ? promisedFor : atLocal(shiftDay(dayOf(Date.now()), 1), FOLLOW_UP_MINUTES)
+  const title = texts.followUp(who, promised)
+  const instruction = `Remind the user to check whether ${who} delivered: ${promised} (they promised it in a meeting). One short line; suggest pinging them if it hasn't arrived.`
+  schedule(title, instruction, at)
+  const copied = await copyToReminders(title, new Date(at).toISOString(), texts)
+  return { ok: true, message: texts.followUpSet(whenWords(at, texts)) + copied }
+}
+
+/** The words come from a transcript, not from the user: what such a task would change waits for the user's approval. */
+function schedule(title: string, instruction: string, at: number): void {
+  // A button that was pressed a moment too late still reminds.
+  const spec = { kind: 'once', at: Math.max(at, Date.now() + 1000) }
+  createSchedule({ title: clip(title, TITLE_CHARS), instruction, spec, origin: 'model' })
+}
+
+function whenWords(at: number, { time }: Texts): string {
+  return time(new Date(at), at < atLocal(shiftDay(dayOf(Date.now()), 7)))
+}
+
+/** Puts a copy into Apple Reminders, where the user has them. Answers what the card says of it. */
+async function copyToReminders(name: string, due: string, { copied, copyNote }: Texts): Promise<string> {
+  if (!getWhoIsSpeakingSettings().appleReminders) return ''
+  try {
+    const reminder = { name, due_date: due, body: copyNote }
+    const options = { timeoutMs: APPLE_REMINDERS_MS }
+    const answer = await callSkill('apple-reminders', 'create_reminder', reminder, options)
+    return record(answer).error ? '' : copied
+  } catch {
+    return ''
+  }
+}

@@ -1,0 +1,64 @@
+import type { LiveActionSuggestion } from '../../../shared/contract/recording.ts'
+import { momentOf } from '../../../shared/days.ts'
+import { excerpt, inOneLine } from '../../../shared/text.ts'
+import { filledTexts, flag, text } from '../../../shared/untrusted.ts'
+
+const TYPES = ['meeting', 'remind', 'todo'] as const
+const OWNERS = ['me', 'other', 'unclear'] as const
+const TITLE_CHARS = 120
+const MOST_TERMS = 4
+const USUAL_CONFIDENCE = 0.5
+
+/** A line of the transcript that was found worth a look. */
+export interface SpokenLine {
+  /** The window's own name for it. */
+  key: string
+  text: string
+  /** "You", a name, or "Them". */
+  speaker: string
+}
+
+/** Makes a suggestion of what a model found in a line; null when that is nothing to do. */
+export function readSuggestion(
+  found: Record<string, unknown>,
+  { key, text: sourceText, speaker }: SpokenLine,
+): LiveActionSuggestion | null {
+  const type = TYPES.find((known) => known === found.type)
+  const title = excerpt(inOneLine(text(found.title)), 0, TITLE_CHARS)
+  if (!type || !title) return null
+  const owner = OWNERS.find((known) => known === found.owner) ?? 'unclear'
+  return {
+    key,
+    type,
+    title,
+    ...timing(type, found.when),
+    sourceText,
+    owner,
+    forMe: owner === 'me' || flag(found.forMe),
+    confidence: readConfidence(found.confidence, USUAL_CONFIDENCE),
+    uncertainTerms: readTerms(found.uncertain),
+    speaker,
+  }
+}
+
+/** When it is to happen, as "2026-11-18T09:00", and whether the user still has to say so. */
+export function timing(
+  type: LiveActionSuggestion['type'],
+  when: unknown,
+): Pick<LiveActionSuggestion, 'whenISO' | 'missing'> {
+  // Some models add seconds and a zone, and mean the time on the user's clock all the same.
+  const [time = ''] = /^\d{4}-\d\d-\d\dT\d\d:\d\d/.exec(text(when)) ?? []
+  const whenISO = momentOf(time) === null ? null : time
+  return { whenISO, missing: type !== 'todo' && !whenISO ? ['when'] : [] }
+}
+
+export function readConfidence(value: unknown, usual: number): number {
+  return typeof value === 'number' && Number.isFinite(value) ? Math.min(Math.max(value, 0), 1) : usual
+}
+
+/** Names that speech recognition may have got wrong. */
+export function readTerms(value: unknown): string[] {
+  return filledTexts(value)
+    .map((term) => term.trim())
+    .slice(0, MOST_TERMS)
+}

@@ -1,0 +1,42 @@
+import { expect, test } from 'vitest'
+import { bigramSimilarity, isSameMatter, looksVague, mayHoldAction } from './live-actions.ts'
+
+test.each([
+  ['Remind me to call Ann', true],
+  ['周五之前发给我', true],
+  ['I will follow-up on that', true],
+  ['I will think about it', false],
+  // Too short, and too long to be one sentence that somebody said.
+  [' 约会吗 ', false],
+  [`tomorrow ${'x'.repeat(392)}`, false],
+])('a line is worth asking a model about: %s', (line, isWorth) => {
+  expect(mayHoldAction(line)).toBe(isWorth)
+})
+
+test('a title has to be understood days later', () => {
+  const vague =
+    '下周一查看效果,下周一检查效果,跟进一下,follow up,check on that,Review,看一下结果,同步进展,next Monday check on the numbers'
+  expect(vague.split(',').filter((title) => !looksVague(title))).toEqual([])
+  const clear = [
+    '下周一查看新包装组的 AB 效果数据',
+    '观察 3 位人工审核链路新包装组效果数据到明天',
+    'Book the launch retro for Oct 20',
+    'Send Ann the diagram',
+  ]
+  expect(clear.filter(looksVague)).toEqual([])
+})
+
+test('texts are as similar as the words and characters that they share', () => {
+  expect(bigramSimilarity('Send Ann the plan', 'send the plan, Ann!')).toBe(1)
+  expect(bigramSimilarity('给安娜 plan 发报价', '给安娜发报价')).toBeCloseTo(5 / 6)
+  expect(bigramSimilarity('…', '…')).toBe(0)
+})
+
+test('on one day two suggestions need less in common to be for the same thing', () => {
+  const plan = { title: 'Send Ann the plan', whenISO: '2026-10-09T09:00' }
+  // Half of the words.
+  const draft = { title: 'Send Ann our new plan', whenISO: '2026-10-09T17:00' }
+  expect(isSameMatter(plan, draft)).toBe(true)
+  expect(isSameMatter(plan, { ...draft, whenISO: '2026-10-10T17:00' })).toBe(false)
+  expect(isSameMatter({ ...plan, whenISO: null }, { ...draft, whenISO: null })).toBe(false)
+})

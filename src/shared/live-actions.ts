@@ -1,0 +1,61 @@
+// Judges the words of suggestions that come up in a running meeting. Core and live window ask alike.
+
+import type { LiveActionSuggestion } from './contract/recording.ts'
+import { pairsIn } from './terms.ts'
+
+const LEAST_CHARS = 6
+const MOST_CHARS = 400
+/** Hardly anybody takes something on without one of these. */
+const TRIGGER =
+  /安排|约|[拉开]个?会|提醒|记得|别忘|跟进|回头|发给|发一下|下周|周[一二三四五六日天]|明天|后天|今晚|schedule|remind|set up|book|invite|follow.? ?up|next (?:week|mon|tue|wed|thu|fri)|tomorrow|by (?:mon|tue|wed|thu|fri|eod|end of)/i
+
+/** Whether it is worth asking a model about a line of the transcript: most lines are not. */
+export function mayHoldAction(line: string): boolean {
+  const { length } = line.trim()
+  return length >= LEAST_CHARS && length <= MOST_CHARS && TRIGGER.test(line)
+}
+
+type Matter = Pick<LiveActionSuggestion, 'title' | 'whenISO'>
+
+const SIMILAR_ON_ONE_DAY = 0.4
+const SIMILAR = 0.6
+
+/** Whether two suggestions are for the same thing: people come back to what they have agreed on. */
+export function isSameMatter(one: Matter, other: Matter): boolean {
+  const isOnOneDay = one.whenISO !== null && dayIn(one) === dayIn(other)
+  return bigramSimilarity(one.title, other.title) >= (isOnOneDay ? SIMILAR_ON_ONE_DAY : SIMILAR)
+}
+
+const dayIn = ({ whenISO }: Matter) => whenISO?.slice(0, 10)
+
+/** From 0 to 1: how many of their Latin words and pairs of Chinese characters two texts share. */
+export function bigramSimilarity(one: string, other: string): number {
+  const [grams, others] = [gramsOf(one), gramsOf(other)]
+  const shared = [...grams].filter((gram) => others.has(gram)).length
+  return shared && shared / (grams.size + others.size - shared)
+}
+
+function gramsOf(text: string): Set<string> {
+  const words = text.toLowerCase().match(/[a-z0-9]{2,}/g) ?? []
+  return new Set([...words, ...pairsIn(text.replace(/[^\u4e00-\u9fff]/g, ''))])
+}
+
+const LEAST_CHINESE_CHARS = 9
+const LEAST_WORDS = 4
+const DAY =
+  '(?:下周|下个?月|明天|后天|今天|周[一二三四五六日天]|next \\w+|tomorrow|today|later)\\s*[一二三四五六日天]?\\s*'
+const CHECKING =
+  '(?:查看|检查|看一?下|确认一?下|跟进(?:一?下)?|回顾|同步(?:一?下)?|了解一?下|check(?: on)?|follow ?up(?: on)?|look into|review|sync(?: on)?|confirm)'
+const SOMETHING =
+  '\\s*(?:一?下|效果|结果|情况|进展|数据|this|that|it|the (?:results?|numbers|data|status|progress))'
+/** "Check the results on Monday": which ones, nobody knows a week later. */
+const ONLY_CHECKING = new RegExp(`^(?:${DAY})?${CHECKING}(?:${SOMETHING})?$`, 'i')
+
+/** Whether a title says too little to be understood days later, when it stands alone on a note. */
+export function looksVague(title: string): boolean {
+  const words = title.trim()
+  const isShort = /[\u3400-\u9fff]/.test(words)
+    ? words.length < LEAST_CHINESE_CHARS
+    : words.split(/\s+/).length < LEAST_WORDS
+  return isShort || ONLY_CHECKING.test(words)
+}
