@@ -9,6 +9,7 @@ import { type ModelFailure, noSummaryText } from '../../src/shared/model-failure
 import { plainSummary } from '../../src/shared/summary-anchors.ts'
 import { lateScreen } from '../app/late-screen.tsx'
 import { useCopy } from '../app/use-copy.ts'
+import { ombrel } from '../ombrel.ts'
 import { CAN_SHARE } from '../sharing/offered.ts'
 import { Button } from '../ui/button.tsx'
 import { classes } from '../ui/classes.ts'
