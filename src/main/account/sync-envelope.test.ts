@@ -1,6 +1,14 @@
 import { randomBytes } from 'node:crypto'
+import { buffer } from 'node:stream/consumers'
 import { expect, test } from 'vitest'
-import { decryptFile, encryptFile, isEncrypted, itemKey } from './sync-envelope.ts'
+import {
+  decryptArriving,
+  decryptFile,
+  encryptFile,
+  isEncrypted,
+  itemKey,
+  UnreadableError,
+} from './sync-envelope.ts'
 
 const account = Buffer.alloc(32, 7)
 const todos = itemKey(account, 'state', 'todos')
@@ -36,3 +44,25 @@ test('an envelope opens with its own key and name only', () => {
   expect(open(Buffer.from('{"not": "an envelope", "at all": true}'))).toBeNull()
   expect(isEncrypted(sealed.subarray(0, 18))).toBe(false)
 })
+
+async function openInPieces(sealed: Buffer, size: number, name = 'audio.m4a') {
+  async function* pieces() {
+    for (let at = 0; at < sealed.length; at += size) yield sealed.subarray(at, at + size)
+  }
+  return buffer(decryptArriving(pieces(), name, todos))
+}
+
+test.each([1, 5, 31, 1000, 5000])(
+  'a file that arrives in pieces of %i bytes opens to its last one',
+  async (size) => {
+    for (const plain of [randomBytes(0), randomBytes(1), randomBytes(4096)]) {
+      const sealed = encryptFile(plain, 'audio.m4a', todos)
+      expect(await openInPieces(sealed, size)).toEqual(plain)
+      for (const spoilt of [sealed.subarray(0, -1), Buffer.concat([sealed, Buffer.alloc(1)])]) {
+        await expect(openInPieces(spoilt, size)).rejects.toThrow(UnreadableError)
+      }
+      await expect(openInPieces(sealed, size, 'notes.md')).rejects.toThrow('notes.md could not be decrypted')
+    }
+    await expect(openInPieces(Buffer.alloc(100), size)).rejects.toThrow('audio.m4a is not encrypted')
+  },
+)

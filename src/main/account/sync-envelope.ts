@@ -2,7 +2,14 @@
 //   "OMB1" | 12 bytes nonce | ciphertext | 16 bytes tag
 // The phone's application reads and writes the same bytes.
 
-import { createCipheriv, createDecipheriv, createHash, hkdfSync, randomBytes } from 'node:crypto'
+import {
+  createCipheriv,
+  createDecipheriv,
+  createHash,
+  type DecipherGCM,
+  hkdfSync,
+  randomBytes,
+} from 'node:crypto'
 
 const MAGIC = Buffer.from('OMB1')
 const NONCE_BYTES = 12
@@ -25,14 +32,53 @@ export function encryptFile(
 export function decryptFile(blob: Buffer, fileName: string, key: Uint8Array): Buffer | null {
   if (!isEncrypted(blob)) return null
   try {
-    const nonce = blob.subarray(MAGIC.length, HEAD_BYTES)
-    const decipher = createDecipheriv('aes-256-gcm', key, nonce, { authTagLength: TAG_BYTES })
-    decipher.setAAD(Buffer.from(fileName, 'utf8'))
+    const decipher = decipherFor(blob, fileName, key)
     decipher.setAuthTag(blob.subarray(-TAG_BYTES))
     return Buffer.concat([decipher.update(blob.subarray(HEAD_BYTES, -TAG_BYTES)), decipher.final()])
   } catch {
     return null
   }
+}
+
+/** What came is not what was sealed. */
+export class UnreadableError extends Error {}
+
+/**
+ * Opens a file piece by piece while it arrives: a recording is too large to be held whole. Whether all of it is genuine
+ * shows at the end, so nobody may use a piece before the last one has come. Throws an `UnreadableError` where `decryptFile`
+ * answers null.
+ */
+export async function* decryptArriving(
+  sealed: AsyncIterable<Uint8Array>,
+  fileName: string,
+  key: Uint8Array,
+): AsyncGenerator<Buffer> {
+  let decipher: DecipherGCM | undefined
+  // The tag is told from the text before it by the end alone.
+  let held = Buffer.alloc(0)
+  for await (const piece of sealed) {
+    held = Buffer.concat([held, piece])
+    if (!decipher) {
+      if (held.length < HEAD_BYTES + TAG_BYTES) continue
+      if (!isEncrypted(held)) break
+      decipher = decipherFor(held, fileName, key)
+      held = held.subarray(HEAD_BYTES)
+    }
+    yield decipher.update(held.subarray(0, -TAG_BYTES))
+    held = held.subarray(-TAG_BYTES)
+  }
+  if (!decipher) throw new UnreadableError(`${fileName} is not encrypted`)
+  try {
+    decipher.setAuthTag(held).final()
+  } catch (cause) {
+    throw new UnreadableError(`${fileName} could not be decrypted`, { cause })
+  }
+}
+
+function decipherFor(blob: Buffer, fileName: string, key: Uint8Array): DecipherGCM {
+  const nonce = blob.subarray(MAGIC.length, HEAD_BYTES)
+  const decipher = createDecipheriv('aes-256-gcm', key, nonce, { authTagLength: TAG_BYTES })
+  return decipher.setAAD(Buffer.from(fileName, 'utf8'))
 }
 
 export function isEncrypted(blob: Buffer): boolean {

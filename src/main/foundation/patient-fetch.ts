@@ -26,11 +26,15 @@ export async function patientFetch(
       request(url, options).on('response', resolve).on('error', reject).end(body)
     })
     const { statusCode: status = 200 } = reply
+    const headers = Object.entries(reply.headers).map(([name, value]): [string, string] => [
+      name,
+      String(value),
+    ])
     if (!STATUSES_WITHOUT_BODY.includes(status)) {
-      return new Response(ReadableStream.from(asItComes(reply, init.signal)), { status })
+      return new Response(ReadableStream.from(asItComes(reply, init.signal)), { status, headers })
     }
     reply.resume()
-    return new Response(null, { status })
+    return new Response(null, { status, headers })
   } catch (error) {
     init.signal.throwIfAborted()
     throw error
