@@ -68,6 +68,9 @@ import { groupBlock } from './main/minutes/group-meeting.ts'
 import { nameUser, speakersIn } from './main/minutes/model-transcript.ts'
 import { parseFinalizeObj } from './main/minutes/reply.ts'
 import { tooShortToSummarize } from './main/minutes/too-short.ts'
+import { clipPageText } from './main/phone/clip-page.ts'
+import { applyMeta, mailboxItem, oneLine, type PhoneItem } from './main/phone/phone-item.ts'
+import { notesWithPhotos, phonePhotos } from './main/phone/phone-photos.ts'
 import { chunkContent } from './main/search/chunks.ts'
 import { parseTemporalWindow } from './main/search/time-phrase.ts'
 import { titleTerms } from './main/search/title-terms.ts'
@@ -112,6 +115,18 @@ import { openLoop } from './testing/open-loop.ts'
 import { newTurn } from './testing/turn.ts'
 import { zipFile } from './testing/zip-file.ts'
 
+const CLIP: PhoneItem = {
+  id: 'a',
+  kind: 'clips',
+  isSealed: true,
+  kid: '',
+  files: [],
+  uploadedAt: '',
+  title: '',
+  day: '',
+  source: '',
+  url: '',
+}
 const NOW = Date.parse('2026-10-09T12:00:00Z')
 
 const people = nameFinder(
@@ -131,6 +146,13 @@ const recorded = (text: string) => ({
 
 describe('no text takes long to read as', () => {
   testReadingTime({
+    'what the phone sends': (text) => [
+      mailboxItem({ id: text, files: [{ name: text }] }, 'clips'),
+      oneLine(text, 200),
+      clipPageText({ ...CLIP, url: text }, `# ${text}`),
+      notesWithPhotos(text, phonePhotos('[{"file":"photo-1.jpg"}]')),
+      applyMeta({ ...CLIP, files: [] }, JSON.stringify({ files: [], title: text, url: `https://${text}` })),
+    ],
     'a calendar answer': (text) => [readAnswer(text), readAnswer(`2026-10-09 ${text}`)],
     'an event': (text) =>
       readAnswer(JSON.stringify([{ start: text, title: text, location: text, attendees: [text] }])),

@@ -104,6 +104,19 @@ function withDates(text: string): string {
   )
 }
 
+/** As it stands in a transcript. */
+export function transcriptBlock({ label, startMs, endMs, text }: Omit<Utterance, 'channel'>): string {
+  return `## ${label}  _(${clock(startMs)} – ${clock(endMs)})_\n\n${text}\n\n`
+}
+
+function clock(ms: number): string {
+  const two = (value: number) => String(value).padStart(2, '0')
+  const seconds = Math.floor(ms / 1000)
+  const hours = Math.floor(seconds / 3600)
+  const rest = `${two(Math.floor(seconds / 60) % 60)}:${two(seconds % 60)}`
+  return hours ? `${hours}:${rest}` : rest
+}
+
 export function workday(ahead: number, from = new Date()): Date {
   const day = new Date(from)
   for (let left = ahead; left > 0; ) {

@@ -1,5 +1,6 @@
 import { appendFileSync, existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { basename, join } from 'node:path'
+import { transcriptBlock } from '../conversations.ts'
 import { inData, readJson, writeWhole } from './data-folder.ts'
 
 // The files of a meeting, as the application reads them while the meeting runs and afterwards.
@@ -54,15 +55,8 @@ export function changeRecord(id: string, change: Partial<MeetingRecord>): Meetin
   return changed
 }
 
-export function appendToTranscript(
-  id: string,
-  block: { label: string; startMs: number; endMs: number; text: string },
-): void {
-  const times = `${clock(block.startMs)} – ${clock(block.endMs)}`
-  appendFileSync(
-    join(meetingFolder(id), 'transcript.md'),
-    `## ${block.label}  _(${times})_\n\n${block.text}\n\n`,
-  )
+export function appendToTranscript(id: string, said: Parameters<typeof transcriptBlock>[0]): void {
+  appendFileSync(join(meetingFolder(id), 'transcript.md'), transcriptBlock(said))
 }
 
 function readTranscript(id: string): string {
@@ -102,13 +96,6 @@ export function writeSnapshotPage(id: string, record: MeetingRecord): void {
     '',
   ]
   writeWhole(inData('wiki', record.wiki, 'raw', 'meetings', `${basename(id)}.md`), page.join('\n'))
-}
-
-function clock(ms: number): string {
-  const seconds = Math.floor(ms / 1000)
-  const hours = Math.floor(seconds / 3600)
-  const rest = `${two(Math.floor(seconds / 60) % 60)}:${two(seconds % 60)}`
-  return hours ? `${hours}:${rest}` : rest
 }
 
 function two(value: number): string {

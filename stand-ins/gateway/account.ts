@@ -70,13 +70,12 @@ export function accountRoutes({ state, save }: HostedMemory): Routes {
       const key = syncKeyOf(account)
       return json({ key_b64: key.toString('base64'), kid: keyId(key) })
     }),
-    // What the user's phone sends waits here until it is fetched. The stand-in's phone only has to-dos.
-    'GET /v1/sync/(?:meetings|clips)': signedIn(() => json({ items: [] })),
     'POST /v1/errors/report': signedIn(() => json({ ok: true })),
     'DELETE /v1/account': signedIn((account) => {
       delete state.connections[account.userId]
       delete state.usage[account.userId]
       delete state.mailbox[account.userId]
+      delete state.phoneItems[account.userId]
       for (const team of state.teams) {
         team.members = team.members.filter((member) => member.user_id !== account.userId)
       }

@@ -6,9 +6,35 @@ import type { HostedMemory, SealedFile } from './state.ts'
 /** Changes with every change of the file. */
 const etagOf = ({ base64 }: SealedFile) => createHash('sha256').update(base64).digest('hex').slice(0, 16)
 
-/** The sealed files by which the user's machines tell each other what they have. */
+/** What the user's phone sends, and the sealed files by which the machines tell each other what they have. */
+const ITEM = '/v1/sync/(meetings|clips)/([\\d-]+/[^/]+)'
+
 export function mailboxRoutes({ state, save }: HostedMemory): Routes {
+  const phoneItems = (userId: string) => state.phoneItems[userId] ?? []
+
   return {
+    'GET /v1/sync/(meetings|clips)': signedIn(({ userId }, _, kind) => {
+      const items = phoneItems(userId).filter((item) => item.kind === kind)
+      return json({
+        items: items.map(({ id, kid, uploadedAt, files }) => ({
+          id,
+          kind,
+          enc: true,
+          kid,
+          uploaded_at: uploadedAt,
+          files: Object.entries(files).map(([name, { length }]) => ({ name, bytes: (length * 3) / 4 })),
+        })),
+      })
+    }),
+    [`GET ${ITEM}/([^/]+)`]: signedIn(({ userId }, _, kind, id, name = '') => {
+      const file = phoneItems(userId).find((item) => item.kind === kind && item.id === id)?.files[name]
+      return file ? { body: Buffer.from(file, 'base64') } : json({ error: 'not found' }, 404)
+    }),
+    [`DELETE ${ITEM}`]: signedIn(({ userId }, _, kind, id) => {
+      state.phoneItems[userId] = phoneItems(userId).filter((item) => item.kind !== kind || item.id !== id)
+      save()
+      return json({ ok: true })
+    }),
     'PUT /v1/state/([a-z-]+)': signedIn(({ userId }, { body, query }, name = '') => {
       const file = { kid: query.get('kid') ?? '', base64: body.toString('base64') }
       state.mailbox[userId] = { ...state.mailbox[userId], [name]: file }

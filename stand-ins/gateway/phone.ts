@@ -4,9 +4,10 @@ import { html, json, type Routes } from '../serving.ts'
 import type { Account } from '../tokens.ts'
 import { signedIn, syncKeyOf } from './account.ts'
 import { page } from './pages.ts'
+import { SENDING_SCRIPT, sendingBody, sendingRoutes } from './phone-sending.ts'
 import type { HostedMemory } from './state.ts'
 
-// The user's phone, as a page: it shows the to-dos that Ombrel has left in the mailbox and leaves its changes there.
+// The user's phone, as a page: it shows the to-dos that Ombrel has left in the mailbox and leaves its changes there. Below it sends meetings and articles.
 
 const BODY = `
 <style>
@@ -17,23 +18,25 @@ const BODY = `
   li span { min-width: 0; overflow-wrap: anywhere; }
   li small { display: block; color: var(--muted); font-size: 13px; }
   :checked + span { color: var(--muted); text-decoration: line-through; }
-  form { display: flex; gap: 8px; }
-  form input { min-width: 0; margin: 0; }
+  form { display: flex; flex-wrap: wrap; gap: 8px; }
+  form[hidden] { display: none; }
+  form :is(input, select) { flex: 1; min-width: 0; margin: 0; }
+  form :is(h2, [type='url'], textarea) { flex: 0 0 100%; margin-bottom: 0; }
   form button { width: auto; margin: 0; padding: 12px 18px; }
+  #sent { margin: 16px 0 0; }
 </style>
 <h1>To-dos</h1>
 <p id="state" role="status">Looking for your to-dos…</p>
 <ul></ul>
-<form hidden>
+<form id="todo" hidden>
   <input name="text" aria-label="New to-do" placeholder="New to-do" autocomplete="off" required>
   <button>Add</button>
 </form>`
 
 const SCRIPT = `
 const list = document.querySelector('ul')
-const form = document.querySelector('form')
+const form = document.getElementById('todo')
 const state = document.getElementById('state')
-const person = localStorage.getItem('person')
 
 async function ask(path, change) {
   // A phone lies open for longer than a token lives.
@@ -85,6 +88,7 @@ let shown
 async function show() {
   const found = await ask('/phone/todos')
   const rows = rowsOf(found)
+  showSent(found.sending)
   state.textContent = found.waiting
     ? 'Your computer fetches what you did here within two minutes.'
     : !found.todos ? 'Nothing here yet. Ombrel sends your to-dos half a minute after its start.'
@@ -117,10 +121,12 @@ export function phoneRoutes({ state, save }: HostedMemory): Routes {
     (read(account, 'todos-ops', 'ops.json')?.ops ?? []) as Record<string, unknown>[]
 
   return {
-    'GET /phone': () => html(page('Phone', BODY, { script: SCRIPT })),
+    ...sendingRoutes({ state, save }),
+    'GET /phone': () => html(page('Phone', BODY + sendingBody(), { script: SENDING_SCRIPT + SCRIPT })),
     'GET /phone/todos': signedIn((account) => {
       const changes = changesOf(account)
-      return json({ ...read(account, 'todos', 'todos.json'), changes, waiting: changes.length })
+      const sending = state.phoneItems[account.userId]?.length ?? 0
+      return json({ ...read(account, 'todos', 'todos.json'), changes, waiting: changes.length, sending })
     }),
     'POST /phone/changes': signedIn((account, { fields }) => {
       const ops = [...changesOf(account), { id: randomUUID(), at: Date.now(), ...fields }]

@@ -14,6 +14,8 @@ interface HostedState {
   hidden: string[]
   /** What the user's machines leave for each other, sealed: by user id, then by name. */
   mailbox: Record<string, Record<string, SealedFile>>
+  /** What the user's phone has sent and nobody has fetched yet, by user id. */
+  phoneItems: Record<string, PhoneItem[]>
 }
 
 export interface SealedFile {
@@ -28,6 +30,16 @@ export interface Mail {
   to: string
   subject: string
   markdown: string
+}
+
+export interface PhoneItem {
+  id: string
+  kind: 'meetings' | 'clips'
+  /** The key that it was sealed with. */
+  kid: string
+  uploadedAt: string
+  /** By name, in Base64. */
+  files: Record<string, string>
 }
 
 /** A copy of a page or a meeting, under the names that the answers give its fields. */
@@ -81,6 +93,7 @@ export function openMemory(file: string | undefined): HostedMemory {
     mails: [],
     hidden: [],
     mailbox: {},
+    phoneItems: {},
   }
   const state = { ...empty, ...(file && read(file)) }
   return {

@@ -18,6 +18,7 @@ import { startScheduleRunner } from '../heartbeat/schedule-runner.ts'
 import { tidyMemories } from '../memory/upkeep.ts'
 import { healShortSummaries, resumePendingSummaries } from '../minutes/catch-up.ts'
 import { backfillSnapshotSummaries } from '../minutes/snapshot-mirror.ts'
+import { startMobileSync } from '../phone/mailbox.ts'
 import { startTodosSync } from '../phone/todo-sync.ts'
 import { startLivePoll } from '../recording/live-poll.ts'
 import { currentPages } from '../search/indexed-pages.ts'
@@ -142,6 +143,7 @@ function runWithBackend(): void {
   startAssistLauncher()
   flushQueuedReports()
   startTodosSync()
+  startMobileSync()
   setTimeout(warmLiveWindow, WARM_LIVE_WINDOW_MS).unref()
   setTimeout(catchUpOnMinutes, CATCH_UP_MS).unref()
   setTimeout(warmConverter, WARM_CONVERTER_MS).unref()

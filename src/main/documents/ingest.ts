@@ -22,6 +22,8 @@ export interface IngestOptions {
   chat?: Chat
   /** The title of a text was written by the user, and no model knows a better one. */
   isTitleTyped?: boolean
+  /** Also of a page with pictures, which may differ else. */
+  refusesCopies?: boolean
   onPhase?: (phase: IngestPhase) => void
 }
 
@@ -41,14 +43,14 @@ export async function ingestDocument(args: IngestArgs, options: IngestOptions = 
   const extracted = await extractSource(source)
   const text = capped(extracted.text)
   // The same words under another picture are no copy.
-  if (attachments.length > 0) return addPage(args, { ...extracted, text }, options)
+  if (attachments.length > 0 && !options.refusesCopies) return addPage(args, { ...extracted, text }, options)
 
   const words = withoutCopyTime(text)
-  if (textsUnderWay.has(words)) throw isCopyOf(textsUnderWay.get(words)!)
+  if (textsUnderWay.has(words)) throw new AlreadyInKnowledge(textsUnderWay.get(words)!)
   textsUnderWay.set(words, extracted.titleHint ?? firstLine(text))
   try {
     const copied = await titleOfPageWith(words)
-    if (copied) throw isCopyOf(copied)
+    if (copied) throw new AlreadyInKnowledge(copied)
     return await addPage(args, { ...extracted, text }, options)
   } finally {
     textsUnderWay.delete(words)
@@ -61,8 +63,10 @@ function capped(text: string): string {
   return text.length > INGEST_TEXT_CAP ? kept + TRUNCATED : kept
 }
 
-function isCopyOf(title: string): Error {
-  return new Error(`This looks identical to “${title}” already in Knowledge — not added.`)
+export class AlreadyInKnowledge extends Error {
+  constructor(title: string) {
+    super(`This looks identical to “${title}” already in Knowledge — not added.`)
+  }
 }
 
 /** More than a page says about a document besides its text. */

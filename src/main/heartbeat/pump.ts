@@ -8,6 +8,7 @@ import { catchUpMeetings } from '../followups/finding/missed-meetings.ts'
 import { delay } from '../foundation/delay.ts'
 import { runningWork } from '../foundation/running-work.ts'
 import { isOnlineQuick } from '../gateway/online.ts'
+import { rememberClip } from '../phone/clip-memory.ts'
 import { finishWork, recoverWork, takeWork } from '../tasks/work-queue.ts'
 import { type QueuedEvent, retryDelay, type WorkOutcome } from '../tasks/work-queue-rules.ts'
 import { runApprovedActions } from '../turns/background/approved-actions.ts'
@@ -21,12 +22,19 @@ type Handler = (events: QueuedEvent[]) => Promise<WorkOutcome>
 /** Who does each kind of work. */
 const HANDLERS: Record<string, Handler> = {
   'approval-answer': carryOutApproved,
+  'clip-saved': rememberClips,
   'meeting-finalized': findFollowUps,
 }
 
 function carryOutApproved(events: QueuedEvent[]): Promise<WorkOutcome> {
   const ids = events.flatMap(({ payload }) => texts(record(payload).ids))
   return runApprovedActions([...new Set(ids)])
+}
+
+async function rememberClips(events: QueuedEvent[]): Promise<WorkOutcome> {
+  if (!isOnlineQuick()) return 'busy'
+  for (const { payload } of events) await rememberClip(payload)
+  return 'done'
 }
 
 async function findFollowUps(events: QueuedEvent[]): Promise<WorkOutcome> {

@@ -1,5 +1,5 @@
 import { confirmCommitment, findCommitment } from './commitments.ts'
-import { describeDocument } from './documents.ts'
+import { describeClip, describeDocument } from './documents.ts'
 import { lessonsOfEdit } from './edits.ts'
 import { readMeeting } from './meeting.ts'
 import { arrangeMemories, fileMemory, labelFacts } from './memories.ts'
@@ -46,6 +46,10 @@ const RULES: Rule[] = [
   {
     fits: ({ instructions }) => instructions.startsWith('You distill documents into knowledge-base entries'),
     answer: ({ given }) => describeDocument(given),
+  },
+  {
+    fits: ({ instructions }) => instructions.startsWith('The user shared this piece from their phone'),
+    answer: ({ given }) => describeClip(given),
   },
   {
     fits: ({ instructions }) => instructions.startsWith('You keep the list of OPEN LOOPS'),

@@ -27,6 +27,12 @@ export function describeDocument(document: string) {
   }
 }
 
+/** What is worth remembering of an article. */
+export function describeClip(given: string) {
+  const { key_points: points } = describeDocument(given.slice(given.indexOf('TEXT:\n') + 6))
+  return { gist: points[0] ?? '', takeaways: points.slice(1), topic: 'work' }
+}
+
 const isWhole = ({ text }: Sentence) => text.length >= 20 && /[.!。！]$/.test(text)
 
 function frequentWords(document: string): string[] {

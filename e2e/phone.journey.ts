@@ -1,0 +1,46 @@
+// What the user records and saves on the phone is here a moment later.
+
+import type { Page } from 'playwright-core'
+import { afterAll, beforeAll, test } from 'vitest'
+import { type Ombrel, startOmbrel } from './ombrel.ts'
+import { signIn } from './signing-in.ts'
+
+let ombrel: Ombrel
+let phone: Page
+
+beforeAll(async () => {
+  ombrel = await startOmbrel({ conversation: 'none' })
+  await signIn(ombrel)
+  phone = await ombrel.page.context().newPage()
+  await phone.goto(`${ombrel.gateway.url}/phone`)
+})
+afterAll(() => ombrel?.close())
+
+/** Looks at something else on the desk and comes back. */
+async function comeBackTo(view: string): Promise<void> {
+  await ombrel.page.bringToFront()
+  await ombrel.page.mouse.click(5, 880)
+  await ombrel.window().getByRole('button', { name: view, exact: true }).click()
+}
+
+test('a recording on the phone becomes a meeting with minutes and photos, and an article a page', async () => {
+  const main = ombrel.window()
+  await phone.getByLabel('Meeting').selectOption('Harborline pilot: scope, price and start')
+  await phone.getByRole('button', { name: 'Send' }).click()
+  await phone.getByText('On its way.').waitFor()
+  await comeBackTo('Meetings')
+  const row = main.getByRole('listitem').filter({ hasText: 'Harborline pilot' })
+  await row.getByText('settled the terms').waitFor()
+  await row.getByRole('button', { name: 'Harborline pilot' }).click()
+  await main.getByRole('article').getByText('Rotterdam').first().waitFor()
+  await main.locator('img[src^="data:image/jpeg"]').waitFor()
+  await phone.getByText('Your computer has it.').waitFor()
+
+  await phone.getByRole('button', { name: 'Share' }).click()
+  await phone.getByText('On its way.').waitFor()
+  await comeBackTo('Home')
+  await main.getByText('Saved from your iPhone: “Why trucks wait at the gate” is in Knowledge').waitFor()
+  await main.getByRole('button', { name: 'Open Knowledge' }).click()
+  await main.getByRole('button', { name: 'Why trucks wait at the gate' }).first().click()
+  await main.getByText('Most yards have enough docks.').first().waitFor()
+})

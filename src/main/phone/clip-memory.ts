@@ -1,0 +1,85 @@
+// What a clip says is remembered in a few lines, since the user found it worth sharing.
+
+import { inOneLine } from '../../shared/text.ts'
+import { record, text, texts, trimmed } from '../../shared/untrusted.ts'
+import { assistJson } from '../gateway/models.ts'
+import { loadEntries } from '../memory/memories.ts'
+import { saveMemorySmart } from '../memory/smart-save.ts'
+import { readClip } from './clip-folder.ts'
+import { oneLine, type PhoneItem } from './phone-item.ts'
+
+export type SavedClip = Pick<PhoneItem, 'id' | 'title' | 'source' | 'url' | 'day'>
+
+const LEAST_TEXT = 80
+const READ_TEXT = 6000
+const MODEL_MS = 45_000
+
+const SYSTEM = `The user shared this piece from their phone, so it matters to them. Note what is worth remembering of it. JSON only:
+{"gist": "one sentence saying what the piece says, in the language of the piece", "takeaways": ["up to 3 short points worth remembering"], "topic": "work|life|tech|finance|health|other"}
+No praise, no advice, nothing not in the text.`
+
+/** Does nothing for a clip that is remembered already or says too little. Fails when the model does. */
+export async function rememberClip(saved: unknown): Promise<void> {
+  const { id, title, source, url, day } = record(saved)
+  const clip: SavedClip = {
+    id: text(id),
+    title: oneLine(text(title), 200),
+    source: text(source),
+    url: text(url),
+    day: text(day),
+  }
+  const words = inOneLine(readClip(clip.id))
+  const opening = openingLine(clip)
+  if (words.length < LEAST_TEXT || (await isRemembered(opening))) return
+
+  const reply = await askModel(clip, words)
+  const gist = oneLine(trimmed(reply.gist), 200)
+  if (!gist) return
+  const takeaways = texts(reply.takeaways)
+    .map((point) => oneLine(point, 160))
+    .filter(Boolean)
+    .slice(0, 3)
+  await saveMemorySmart({
+    name: `clip-${slugOf(clip)}`,
+    description: oneLine(`Saved an article: ${clip.title} — ${gist}`, 160),
+    type: 'fact',
+    topic: text(reply.topic),
+    body: [opening, gist, ...takeaways.map((point) => `- ${point}`), 'The full text is in Knowledge.'].join(
+      '\n',
+    ),
+    source: 'clip',
+    aliases: [clip.title],
+    status: 'provisional',
+    by: 'usage',
+    decide: false,
+  })
+}
+
+function openingLine({ title, source, url, day }: SavedClip): string {
+  const from = source && ` from ${source}`
+  return `On ${day} the user shared “${title}”${from} to Ombrel${url && ` (${url})`}.`
+}
+
+/** The application may have ended between the memory and the note that it is written. */
+async function isRemembered(opening: string): Promise<boolean> {
+  return (await loadEntries()).some(({ body }) => body.includes(opening))
+}
+
+function askModel({ title, url }: SavedClip, words: string): Promise<Record<string, unknown>> {
+  const content = [`TITLE: ${title}`, url && `URL: ${url}`, 'TEXT:', words.slice(0, READ_TEXT)]
+  return assistJson(
+    [
+      { role: 'system', content: SYSTEM },
+      { role: 'user', content: content.filter(Boolean).join('\n') },
+    ],
+    { fast: true, timeoutMs: MODEL_MS },
+  )
+}
+
+function slugOf({ id, title }: SavedClip): string {
+  const slug = title
+    .toLowerCase()
+    .replace(/[^\p{L}\p{N}]+/gu, '-')
+    .replace(/^-|-$/g, '')
+  return slug.slice(0, 40) || id.replace(/[^a-z]+/g, '-')
+}

@@ -1,0 +1,84 @@
+// Fetches the sealed files of an item. A recording goes from the network through the key to the disk in pieces, and never
+// lies in memory whole.
+
+import { mkdir, open, rm, writeFile } from 'node:fs/promises'
+import { join } from 'node:path'
+import { text } from 'node:stream/consumers'
+import { decryptArriving } from '../account/sync-envelope.ts'
+import { delay } from '../foundation/delay.ts'
+import { gatewayFetch } from '../gateway/gateway.ts'
+import { filesToFetch, type MailboxItem, type PhoneItem } from './phone-item.ts'
+
+const FILE_MS = 60_000
+const LARGE_FILES = ['audio.m4a', 'file.pdf']
+const LARGE_FILE_MS = 600_000
+
+/** How often a file is asked for again that the gateway puts off, and how long at most and usually until then. */
+const RETRIES = 4
+const LONGEST_WAIT_S = 60
+const USUAL_WAIT_S = 15
+
+/** An item with the key that opens it. */
+export type Opened<Item extends MailboxItem> = Item & { key: Buffer }
+
+export async function fetchText(item: Opened<MailboxItem>, name: string): Promise<string> {
+  return text(await fetchFile(item, name))
+}
+
+async function fetchFile(
+  { kind, id, key }: Opened<MailboxItem>,
+  name: string,
+): Promise<AsyncIterable<Buffer>> {
+  const limit = LARGE_FILES.includes(name) ? LARGE_FILE_MS : FILE_MS
+  const ask = () => gatewayFetch(`/v1/sync/${kind}/${id}/${name}`, {}, limit)
+  let response = await ask()
+  for (let retries = 0; response.status === 429 && retries < RETRIES; retries++) {
+    await response.body?.cancel()
+    const wanted = Number(response.headers.get('retry-after'))
+    await delay((wanted > 0 ? Math.min(wanted, LONGEST_WAIT_S) : USUAL_WAIT_S) * 1000)
+    response = await ask()
+  }
+  if (!response.ok || !response.body) {
+    await response.body?.cancel()
+    throw new Error(`${name} HTTP ${response.status}`)
+  }
+  return decryptArriving(response.body, name, key)
+}
+
+/** What the folder of an item is called until all of it is there. */
+export const STAGING = '.mobile-sync'
+
+/**
+ * Fetches all files of an item into a folder beside the one that they are meant for, and answers its path. `arrived` sees
+ * each file once it is there. When anything fails, nothing is left.
+ */
+export async function stageFiles(
+  item: Opened<PhoneItem>,
+  folder: string,
+  arrived: (name: string, path: string) => void = () => {},
+): Promise<string> {
+  const staging = folder + STAGING
+  // What an earlier try left may be half a file.
+  await rm(staging, { recursive: true, force: true })
+  try {
+    await mkdir(staging, { recursive: true })
+    for (const name of filesToFetch(item)) {
+      const path = join(staging, name)
+      // The phone's own copy is gone soon: this one has to outlive a power cut.
+      await writeFile(path, await fetchFile(item, name), { flush: true })
+      arrived(name, path)
+    }
+    await keepNames(staging)
+    return staging
+  } catch (error) {
+    await rm(staging, { recursive: true, force: true })
+    throw error
+  }
+}
+
+/** Has the system write down which files a folder holds; not every system can be asked to. */
+export async function keepNames(folder: string): Promise<void> {
+  const opened = await open(folder).catch(() => null)
+  await opened?.sync().catch(() => {})
+  await opened?.close()
+}

@@ -1,0 +1,186 @@
+import { existsSync, mkdirSync, readdirSync, utimesSync } from 'node:fs'
+import { join } from 'node:path'
+import { expect, test, vi } from 'vitest'
+import { usePhone } from '../../testing/signed-in-phone.ts'
+import { readData, storeMeeting } from '../../testing/stored-meeting.ts'
+
+const waits = vi.hoisted(() => [] as number[])
+vi.mock('../foundation/delay.ts', () => ({ delay: async (ms: number) => void waits.push(ms) }))
+
+const { gateway, phone, leave, notices, asked, otherKey } = await usePhone()
+const { dataPath } = await import('../foundation/data-folder.ts')
+const { foldersIn } = await import('../foundation/read-folder.ts')
+const { getMeeting, listMeetings } = await import('../meetings/meeting-store.ts')
+const { storedMeetingType } = await import('../meetings/meeting-type.ts')
+const { readMinutes } = await import('../meetings/minutes-file.ts')
+const { readNotes } = await import('../meetings/notes.ts')
+const { listWikiPages, readWikiPage } = {
+  ...(await import('../knowledge/page-list.ts')),
+  ...(await import('../knowledge/pages.ts')),
+}
+const { loadEntries } = await import('../memory/memories.ts')
+const { takeWork } = await import('../tasks/work-queue.ts')
+const { rememberClip } = await import('./clip-memory.ts')
+const { pullMobileMeetings } = await import('./mailbox.ts')
+
+const ID = '2026-12-03/09-30-00_layoffs-plan'
+const SESSION = JSON.stringify({ title: 'Plan', started_at: '2026-12-03T09:30:00Z', status: 'recording' })
+const WORDS = 'Two tiers are enough, and nobody needs a third one. '.repeat(8)
+const TRANSCRIPT = `## Room  _(00:02 – 00:09)_\n\n${WORDS}\n`
+
+test('a recording becomes a meeting with minutes, its photos in the notes and a page in Knowledge', async () => {
+  const photos = [Buffer.from('a whiteboard').toString('base64')]
+  const sent = await phone<{ id: string }>('POST', '/phone/recording', {
+    conversation: '1-harborline-pilot',
+    photos,
+  })
+  const [one, other] = await Promise.all([pullMobileMeetings(), pullMobileMeetings()])
+  expect([one, other, await pullMobileMeetings()]).toEqual([1, 1, 0])
+
+  const [meeting] = await listMeetings()
+  expect(meeting).toMatchObject({
+    id: sent.id,
+    title: 'Harborline pilot: scope, price and start',
+    mode: 'ios',
+  })
+  const { folder, segments } = (await getMeeting(sent.id))!
+  expect(segments[0]).toMatchObject({ channel: 'Room' })
+  expect(readdirSync(folder)).toContain('audio.m4a')
+  expect(readNotes(sent.id)).toBe('![image](images/note-phone-1.jpg)\n')
+  expect(readData(`data/note-taking/${sent.id}/images/note-phone-1.jpg`)).toBe('a whiteboard')
+  await vi.waitFor(() => expect(readMinutes(folder)?.summary).toContain('Rotterdam'))
+
+  const page = (await listWikiPages()).find(({ relPath }) => relPath.includes('harborline'))!
+  expect((await readWikiPage(page.wiki, page.relPath)).content).toMatch(/source: iphone[\s\S]*## Transcript/)
+  expect(await phone('GET', '/phone/todos')).toMatchObject({ sending: 0 })
+})
+
+test("the phone's own minutes are kept, and a voice note is known as one", async () => {
+  const minutes = { summary: 'We keep two tiers.', generatedAt: new Date().toISOString() }
+  const session = { ...JSON.parse(SESSION), kind: 'note', wiki: '../../up' }
+  await leave('meetings', ID, {
+    'evil.sh': 'rm',
+    'session.json': JSON.stringify(session),
+    'finalize.json': JSON.stringify(minutes),
+    'transcript.md': TRANSCRIPT,
+  })
+  expect(await pullMobileMeetings()).toBe(1)
+  const meeting = (await getMeeting(ID))!
+  expect(meeting).toMatchObject({
+    kind: 'note',
+    wiki: 'work',
+    status: 'closed',
+    summary: 'We keep two tiers.',
+  })
+  expect(storedMeetingType(meeting.folder)).toBe('memo')
+  expect(readdirSync(meeting.folder)).not.toContain('evil.sh')
+  expect(await gateway.asked('/v1/deepseek')).toEqual([])
+})
+
+test('a clip becomes a page, is told and is remembered once', async () => {
+  const text = `# Why trucks wait\n\n${WORDS}`
+  await phone('POST', '/phone/clip', { text, url: 'https://yards.example/wait' })
+  expect(await pullMobileMeetings()).toBe(1)
+  const page = (await listWikiPages()).find(({ title }) => title === 'Why trucks wait')!
+  expect((await readWikiPage(page.wiki, page.relPath)).content).toContain(
+    'Source: https://yards.example/wait',
+  )
+  expect(notices()).toEqual([
+    {
+      text: 'Saved from your iPhone: “Why trucks wait” is in Knowledge (from Safari).',
+      action: 'knowledge',
+    },
+  ])
+
+  const [work] = takeWork('clip-saved')
+  await gateway.say(
+    '{"gist": "Even days\\nshorten queues.", "takeaways": ["Book slots", 7], "topic": "tech"}',
+    'TITLE: ',
+  )
+  await rememberClip(work!.payload)
+  await rememberClip(work!.payload)
+  const [memory, ...others] = await loadEntries()
+  expect(others).toEqual([])
+  expect(memory).toMatchObject({ name: 'clip-why-trucks-wait', status: 'provisional', source: 'clip' })
+  expect(memory!.body.split('\n').slice(1)).toEqual([
+    'Even days shorten queues.',
+    '- Book slots',
+    'The full text is in Knowledge.',
+  ])
+})
+
+test('what would be lost from view here stays on the phone, and the user is told after three tries', async () => {
+  vi.spyOn(console, 'warn')
+  await leave('meetings', ID, { 'transcript.md': TRANSCRIPT, 'audio.m4a': 'sound' })
+  for (let look = 0; look < 4; look++) expect(await pullMobileMeetings()).toBe(0)
+  expect(await asked()).toEqual(Array(3).fill(`GET meetings/${ID}/meta.json`))
+  expect(await listMeetings()).toEqual([])
+  expect(notices().map(({ text }) => text)).toEqual([
+    "Something your iPhone sent couldn't be read on this Mac. Send it again from the phone.",
+  ])
+  const said = vi.mocked(console.warn).mock.calls.join('\n')
+  expect(said).toContain('[mobileSync] 2026-12-03/09-30-00: session.json is missing — giving up on it')
+  expect(said).not.toContain('layoffs')
+
+  // The user has followed the advice.
+  await gateway.reset()
+  await leave('meetings', ID, { 'session.json': SESSION })
+  expect(await pullMobileMeetings()).toBe(1)
+})
+
+const FILES = { 'session.json': SESSION, 'audio.m4a': 'sound' }
+
+test.each([
+  ['not sealed', FILES, { about: { enc: false } }, /^Something unencrypted arrived/],
+  [
+    'sealed with a key of another pairing',
+    FILES,
+    { key: otherKey },
+    /encrypted under a key this Mac doesn't have/,
+  ],
+  ['of an unexpected id', FILES, { about: { id: '../../2026-12-03/x' } }, null],
+  ['of an unknown kind', FILES, { about: { kind: 'state' } }, null],
+  ['described without its files', FILES, { meta: { files: undefined } }, null],
+  ['not there in full', FILES, { meta: { files: ['session.json', 'notes.md'] } }, null],
+  ['without a readable record', { 'session.json': '[]', 'audio.m4a': 'sound' }, {}, null],
+])('an item that is %s is left where it is', async (_, files, how, notice) => {
+  await leave('meetings', ID, files, how)
+  expect([await pullMobileMeetings(), await pullMobileMeetings()]).toEqual([0, 0])
+  const requests = await asked()
+  expect(requests.filter((request) => !/meta.json$|session.json$/.test(request))).toEqual([])
+  expect(foldersIn(dataPath('data', 'note-taking', '2026-12-03'))).toEqual([])
+  expect(notices().map(({ text }) => text)).toEqual(notice ? [expect.stringMatching(notice)] : [])
+})
+
+test('a file that the gateway puts off is asked for again, four times at most', async () => {
+  const refuse = (times: number, wanted: string) =>
+    gateway.next({
+      path: `/v1/sync/meetings/${ID}/audio.m4a`,
+      status: 429,
+      headers: { 'retry-after': wanted },
+      times,
+    })
+  await refuse(1, '120')
+  await refuse(1, '7')
+  await refuse(3, 'soon')
+  await leave('meetings', ID, FILES)
+  waits.length = 0
+  expect([await pullMobileMeetings(), waits]).toEqual([0, [60_000, 7000, 15_000, 15_000]])
+  expect(await pullMobileMeetings()).toBe(1)
+})
+
+test('leftovers of a download go after an hour, and a meeting that is here only leaves the mailbox', async () => {
+  const [old, recent] = [61, 59].map((minutes) => {
+    const folder = dataPath('data', 'note-taking', '2026-12-01', `10-00-${minutes}_x.mobile-sync`)
+    mkdirSync(join(folder, 'images'), { recursive: true })
+    const time = Date.now() / 1000 - minutes * 60
+    utimesSync(folder, time, time)
+    return folder
+  })
+  storeMeeting(ID, { title: 'Here already' })
+  await leave('meetings', ID, FILES)
+  expect(await pullMobileMeetings()).toBe(0)
+  expect([existsSync(old!), existsSync(recent!)]).toEqual([false, true])
+  expect(await asked()).toEqual([`DELETE meetings/${ID}`])
+  expect((await getMeeting(ID))!.title).toBe('Here already')
+})

@@ -1,0 +1,98 @@
+import { randomBytes } from 'node:crypto'
+import { afterAll, afterEach, beforeEach } from 'vitest'
+import { syncKeyOf } from '../../stand-ins/gateway/account.ts'
+import { startDaemon, type TestDaemon, testGateway, tokenOf } from '../../stand-ins/testing.ts'
+import { readToken } from '../../stand-ins/tokens.ts'
+import type { DeskWindow } from '../platform/desk/windows.ts'
+import type { RecordingNotice } from '../shared/contract/recording.ts'
+import { useFreshHome } from './fresh-home.ts'
+
+/**
+ * For tests of what comes from the phone: somebody is signed in here and on the phone, and the main window is open. Call it
+ * before the modules of the core are loaded, which read the gateway's address then.
+ */
+export async function usePhone() {
+  const gateway = await testGateway()
+  Object.assign(process.env, gateway.environment, { OMBREL_FINALIZE_NO_CLI: '1' })
+  const { createDesk } = await import('../platform/desk/desk.ts')
+  const { useDesktop } = await import('../platform/desktop.ts')
+  const { reconcileUserSpace, ensureUserSpaces } = await import('../main/account/account-space.ts')
+  const { encryptFile, itemKey, keyId } = await import('../main/account/sync-envelope.ts')
+  const { getIdentity } = await import('../main/service/local-service.ts')
+  const { createMainWindow, mainPageReady } = await import('../main/windows/main-window.ts')
+
+  useFreshHome()
+  let daemon: TestDaemon
+  let received: [string, ...unknown[]][]
+  beforeEach(async () => {
+    await gateway.reset()
+    const desk = createDesk()
+    useDesktop(desk)
+    const window = createMainWindow() as DeskWindow
+    received = desk.seat.openPage(window).received as typeof received
+    mainPageReady(window)
+    ensureUserSpaces()
+    daemon = await startDaemon({ gatewayUrl: gateway.url })
+    await daemon.signIn()
+    reconcileUserSpace(await getIdentity())
+  })
+  afterEach(async () => {
+    await phone('DELETE', '/v1/account')
+    await daemon.stop()
+  })
+  afterAll(() => gateway.close())
+
+  async function phone<Answer>(method: string, path: string, body?: object): Promise<Answer> {
+    const headers = { Authorization: `Bearer ${tokenOf()}` }
+    const answer = await fetch(gateway.url + path, { method, headers, body: JSON.stringify(body) })
+    return answer.json() as Promise<Answer>
+  }
+
+  const accountKey = syncKeyOf(readToken(tokenOf())!)
+
+  let uploads = Date.parse('2026-12-03T11:00:00Z')
+
+  /** Leaves an item in the mailbox as the test wants it, until `gateway.reset()`. `about` is what the mailbox says of it. */
+  async function leave(
+    kind: 'meetings' | 'clips',
+    id: string,
+    files: Record<string, string>,
+    { meta = {}, key = accountKey, about = {} } = {},
+  ): Promise<void> {
+    const all = { 'meta.json': JSON.stringify({ files: Object.keys(files), ...meta }), ...files }
+    const names = Object.keys(all).map((name) => ({ name }))
+    const item = {
+      id,
+      kind,
+      enc: true,
+      kid: keyId(key),
+      files: names,
+      uploaded_at: new Date(uploads++).toISOString(),
+      ...about,
+    }
+    await gateway.next({ path: `/v1/sync/${kind}`, method: 'DELETE', json: {}, times: 0 })
+    for (const [name, text] of Object.entries(all)) {
+      const base64 = encryptFile(Buffer.from(text), name, itemKey(key, kind, id)).toString('base64')
+      await gateway.next({ path: `/v1/sync/${kind}/${id}/${name}`, base64, times: 0 })
+    }
+    await gateway.next({ path: `/v1/sync/${kind}`, json: { items: [item] }, times: 0 })
+  }
+
+  return {
+    gateway,
+    phone,
+    leave,
+    otherKey: randomBytes(32),
+    notices: () =>
+      received
+        .filter(([event]) => event === 'recording:notice')
+        .map(([, notice]) => notice as RecordingNotice),
+    /** The requests for items since the last reset, without those that list them. */
+    asked: async () => {
+      const all = await gateway.asked('/v1/sync/')
+      return all
+        .map(({ method, path }) => `${method} ${path.replace('/v1/sync/', '')}`)
+        .filter((request) => /\/\d/.test(request))
+    },
+  }
+}

@@ -1,0 +1,110 @@
+import { texts, trimmed } from '../../src/shared/untrusted.ts'
+import { listConversations } from '../conversations.ts'
+import { json, type Routes } from '../serving.ts'
+import type { Account } from '../tokens.ts'
+import { signedIn } from './account.ts'
+import { escapeHtml } from './pages.ts'
+import { clipOf, recordingOf } from './phone-items.ts'
+import type { HostedMemory, PhoneItem } from './state.ts'
+
+// The part of the phone's page that sends Ombrel something: a recorded meeting, or what was read on the phone.
+
+const ARTICLE = [
+  '# Why trucks wait at the gate',
+  'Most yards have enough docks. What they lack is an even day: half of the trucks arrive between seven and nine.',
+  'Yards that let drivers book a slot spread the same work over eleven hours. Three things decide whether they do it.',
+  '- Booking takes less than a minute.\n- A missed slot moves and does not lapse.\n- The gate opens without a form.',
+].join('\n\n')
+
+export const sendingBody = () => `
+<form id="recording" hidden>
+  <h2>A recorded meeting</h2>
+  <select name="conversation" aria-label="Meeting">
+    ${meetings()}
+  </select>
+  <button>Send</button>
+</form>
+<form id="clip" hidden>
+  <h2>Share to Ombrel</h2>
+  <input name="url" type="url" aria-label="Address" placeholder="Address, if it has one">
+  <textarea name="text" aria-label="Text" rows="6" required>${ARTICLE}</textarea>
+  <button>Share</button>
+</form>
+<p id="sent" role="status"></p>`
+
+function meetings(): string {
+  return listConversations()
+    .map(({ id, title }) => `<option value="${id}">${escapeHtml(title)}</option>`)
+    .join('')
+}
+
+/** Goes in front of the page's own script, which has `ask`. */
+export const SENDING_SCRIPT = `
+const person = localStorage.getItem('person')
+const sent = document.getElementById('sent')
+let hasSent = false
+function showSent(count) {
+  if (count) hasSent = true
+  if (hasSent) sent.textContent = count
+    ? 'On its way. Your computer fetches it within three minutes, or as soon as you go back to Ombrel.'
+    : 'Your computer has it.'
+}
+
+// The whiteboard of the meeting room, as the phone's camera would see it.
+function photoOf(title) {
+  const canvas = Object.assign(document.createElement('canvas'), { width: 1200, height: 800 })
+  const pen = canvas.getContext('2d')
+  pen.fillStyle = '#f4f3ef'
+  pen.fillRect(0, 0, 1200, 800)
+  pen.fillStyle = '#28416b'
+  pen.font = '600 46px sans-serif'
+  pen.fillText(title, 70, 120, 1060)
+  pen.lineWidth = 6
+  pen.strokeStyle = '#b4492f'
+  for (const [index, word] of ['1', '2', '3'].entries()) {
+    pen.strokeRect(90 + index * 360, 280, 280, 200)
+    pen.fillText(word, 215 + index * 360, 395)
+    if (index) pen.fillText('→', 20 + index * 360, 395)
+  }
+  return canvas.toDataURL('image/jpeg').split(',')[1]
+}
+
+for (const form of [document.getElementById('recording'), document.getElementById('clip')]) {
+  form.hidden = !person
+  form.onsubmit = async (event) => {
+    event.preventDefault()
+    const button = form.querySelector('button')
+    button.disabled = true
+    const fields = Object.fromEntries(new FormData(form))
+    const title = form.conversation?.selectedOptions[0].text ?? fields.text.trim().split('\\n')[0].replace(/^#+ /, '')
+    fields.photos = [photoOf(title)]
+    try {
+      showSent((await ask('/phone/' + form.id, fields)).sending)
+    } catch {
+      sent.textContent = 'It was not sent: no connection.'
+    }
+    button.disabled = false
+  }
+}`
+
+export function sendingRoutes({ state, save }: HostedMemory): Routes {
+  function send({ userId }: Account, item: PhoneItem) {
+    const items = [...(state.phoneItems[userId] ?? []), item]
+    state.phoneItems[userId] = items
+    save()
+    return json({ id: item.id, sending: items.length })
+  }
+
+  return {
+    'POST /phone/recording': signedIn((account, { fields }) => {
+      const conversation = listConversations().find(({ id }) => id === fields.conversation)
+      if (!conversation) return json({ error: 'There is no such meeting.' }, 400)
+      const more = { photos: texts(fields.photos), soundBytes: Number(fields.soundBytes) || 0 }
+      return send(account, recordingOf(account, conversation, more))
+    }),
+    'POST /phone/clip': signedIn((account, { fields }) => {
+      const { text, url, photos } = fields
+      return send(account, clipOf(account, trimmed(text), trimmed(url), texts(photos)))
+    }),
+  }
+}
