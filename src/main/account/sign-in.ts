@@ -36,6 +36,8 @@ let attempt = new AbortController()
 
 /** Whether work is under way that a change of the account would tear apart. */
 export async function accountBusy(): Promise<boolean> {
+  // Mail that was sent in this account's name is out in a few seconds.
+  while (runningWork.isSendingNotes) await delay(READY_POLL_MS)
   if (runningWork.finalizing.length > 0 || runningWork.isRecording || runningWork.isStartInFlight) return true
   return (await getActiveSession()) !== null
 }

@@ -20,6 +20,7 @@ import { refreshMeetingWrapUp } from '../minutes/wrap-up-card.ts'
 import { scheduleTodosPublish } from '../phone/todo-sync.ts'
 import { scheduleSemanticIndex } from '../search/meaning/vector-index.ts'
 import { skillUsed } from '../service/tool-client.ts'
+import { offerNotes } from '../sharing/notes-banner.ts'
 import { actionTicked } from '../tasks/action-ticks.ts'
 import { forgetMeetingCommitments } from '../tasks/commitment-nudges.ts'
 import { followActions } from '../tasks/reworded-actions.ts'
@@ -50,6 +51,7 @@ export function connectRooms(): void {
   schedulesChanged.on(lookSoon)
   skillUsed.on(noteSkillUsed)
   summaryReady.on(refreshMeetingWrapUp)
+  summaryReady.on(offerNotes)
   summaryReady.on(scheduleTodosPublish)
   todosChanged.on(scheduleTodosPublish)
   todosChanged.on(syncTodosSoon)

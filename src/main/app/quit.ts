@@ -1,12 +1,14 @@
 import { desktop, type QuitAttempt } from '../../platform/desktop.ts'
-import { leaveDictation, resumeDictation } from '../dictation/dictation.ts'
+import { leaveDictation } from '../dictation/dictation.ts'
 import { removeUnfinishedExports } from '../foundation/export-data.ts'
 import { runningWork } from '../foundation/running-work.ts'
 import { closeLocalSearch } from '../search/local-search.ts'
 import { closeVectorIndex } from '../search/meaning/vector-index.ts'
 import { stopAssistLauncher } from '../service/audio-helper.ts'
 import { stopTrayAgent } from '../service/tray-agent.ts'
-import { beginQuit, resetQuitting } from '../windows/quitting.ts'
+import { beginQuit } from '../windows/quitting.ts'
+import { guardNotes } from './quit-notes.ts'
+import { stay } from './stay.ts'
 
 let isConfirmed = false
 let isAsking = false
@@ -16,6 +18,7 @@ export function watchQuit(): void {
   desktop.on('before-quit', beginQuit)
   desktop.updates.on('quit-for-update', beginQuit)
   desktop.on('before-quit', leaveDictation)
+  desktop.on('before-quit', guardNotes)
   desktop.on('before-quit', guardMinutes)
   desktop.on('will-quit', closeLocalSearch)
   desktop.on('will-quit', stopAssistLauncher)
@@ -26,6 +29,8 @@ export function watchQuit(): void {
 
 /** A quit in the middle of a summary asks first; the summary would otherwise wait for the next start. */
 function guardMinutes(attempt: QuitAttempt): void {
+  // One question after the other.
+  if (attempt.prevented) return
   if (isConfirmed || runningWork.finalizing.length === 0) {
     // A running recording outlives the application, and its icon in the menu bar with it.
     if (!runningWork.isRecording) stopTrayAgent()
@@ -51,7 +56,6 @@ async function askToWait(): Promise<void> {
     isConfirmed = true
     desktop.application.quit()
   } else {
-    resetQuitting()
-    resumeDictation()
+    stay()
   }
 }

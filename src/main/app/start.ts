@@ -29,6 +29,7 @@ import { bootstrapBackend } from '../service/bootstrap.ts'
 import { getIdentity } from '../service/local-service.ts'
 import { callSkill } from '../service/skills.ts'
 import { finishStartup, getStartupStatus } from '../service/startup-status.ts'
+import { tellInterruptedNotes } from '../sharing/outgoing-notes.ts'
 import { startSharePull } from '../sharing/pull-shared.ts'
 import { sweepTaskProgress } from '../tasks/schedules/progress-notes.ts'
 import { liveWindowJustFocused, warmLiveWindow } from '../windows/live-window.ts'
@@ -155,6 +156,7 @@ function startClock(): void {
   startScheduleRunner()
   startPump()
   startSharePull()
+  tellInterruptedNotes().catch((error) => console.warn('[share] interrupted notes were not told:', error))
 }
 
 /** Its first call may take much longer than the first document of a meeting can wait. */

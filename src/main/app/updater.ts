@@ -114,8 +114,9 @@ function watchDownload(): void {
   downloadWatch.unref()
 }
 
-function workInTheWay(): 'recording' | 'finalizing' | null {
+function workInTheWay(): 'recording' | 'finalizing' | 'sending notes' | null {
   if (runningWork.isRecording) return 'recording'
+  if (runningWork.isSendingNotes) return 'sending notes'
   return runningWork.finalizing.length > 0 ? 'finalizing' : null
 }
 
@@ -155,7 +156,7 @@ function exitAnyway(): void {
 
 function standsDown(): boolean {
   if (!workInTheWay()) return false
-  console.log('[updater] restart escalation stood down — a meeting is recording or being written up')
+  console.log('[updater] restart escalation stood down — a meeting is recording, being written up or sent')
   isWatchingQuit = false
   return true
 }

@@ -13,6 +13,8 @@ interface RunningWork {
   isRelaunching: boolean
   /** The meetings whose minutes are being written. */
   finalizing: readonly string[]
+  /** A meeting's notes go out in a moment, or are going out. */
+  isSendingNotes: boolean
 }
 
 const work: RunningWork = {
@@ -22,6 +24,7 @@ const work: RunningWork = {
   isAccountChanging: false,
   isRelaunching: false,
   finalizing: [],
+  isSendingNotes: false,
 }
 
 export const runningWork: Readonly<RunningWork> = work

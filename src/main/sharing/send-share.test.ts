@@ -9,8 +9,9 @@ import { storeMeeting, writeData } from '../../testing/stored-meeting.ts'
 const gateway = await testGateway()
 Object.assign(process.env, gateway.environment)
 // They read the gateway's address when they are loaded.
-const { removeRecipient, resendInvite, revokeShare, sendMeetingNotesShare, sendShare, updateShare } =
-  await import('./send-share.ts')
+const { removeRecipient, resendInvite, revokeShare, sendMeetingNotesShare, sendShare } = await import(
+  './send-share.ts'
+)
 const { followMovedPage, sharedSourceKeys, shareStatus } = await import('./share-records.ts')
 const { moveWikiPage } = await import('../knowledge/move-page.ts')
 const { getShareSenderName } = await import('../foundation/settings.ts')
@@ -73,7 +74,7 @@ test('a shared page is opened by its own link, shows who has opened it, and is g
   expect(await visit(ann!)).toBe(200)
 
   writeData('wiki/default/wiki/plan.md', '# The plan\n\nShip it on Monday.')
-  const updated = await updateShare(PLAN)
+  const updated = await sendShare(PLAN, [])
   expect(updated.people).toMatchObject([{ openCount: 1, openedAt: expect.any(String) }, { openCount: 0 }])
   // What the update didn't speak of is as it was.
   expect([updated.message, updated.requireVerify, updated.expiresAt]).toEqual([
@@ -98,9 +99,9 @@ test('a meeting keeps what its shared copy holds until somebody says otherwise',
   const more = await sendShare(MEETING, [BEN])
   expect(more).toMatchObject({ includeTranscript: true })
   expect(more).not.toHaveProperty('includeNotes')
-  await updateShare(MEETING)
+  await sendShare(MEETING, [])
   await resendInvite(more.id, BEN)
-  await updateShare({ ...MEETING, includeNotes: true, includeTranscript: false })
+  await sendShare({ ...MEETING, includeNotes: true, includeTranscript: false }, [])
   expect(shareStatus(`meeting:${ID}`)).toMatchObject({ includeNotes: true, recipients: [ANN, BEN] })
   const copies = (await sent()).filter(({ markdown }) => markdown)
   expect(copies.map(({ markdown }) => /## Notes/.test(markdown))).toEqual([false, false, false, true])
@@ -119,8 +120,12 @@ test('a page that moves stays shared, and a new one in its old place is not mixe
   expect(shareStatus(shared.sourceKey)).toBeNull()
   writeData('wiki/default/wiki/plan.md', 'Another plan')
   const other = await sendShare(PLAN, [BEN])
-  expect(await updateShare(moved)).toMatchObject({ id: shared.id, recipients: [ANN] })
-  expect(await updateShare(PLAN)).toMatchObject({ id: other.id, recipients: [BEN], people: [{ email: BEN }] })
+  expect(await sendShare(moved, [])).toMatchObject({ id: shared.id, recipients: [ANN] })
+  expect(await sendShare(PLAN, [])).toMatchObject({
+    id: other.id,
+    recipients: [BEN],
+    people: [{ email: BEN }],
+  })
   expect(await (await open(shared.people[0]!)).text()).toContain('Ship it')
   expect(await removeRecipient(shared.id, ANN)).toBeNull()
   expect(sharedSourceKeys()).toEqual(new Set([other.sourceKey]))

@@ -16,7 +16,7 @@ const GRANTS_MS = 60_000
 const STOP_MS = 10_000
 
 /** The notes of a meeting, built for those who get them. */
-interface BuiltNotes {
+export interface BuiltNotes {
   /** Takes the place of the recap that is made else. */
   markdown?: string
   /** What the e-mail holds, for a share that goes by e-mail alone. */
@@ -59,11 +59,6 @@ export async function sendShare(
     failure: "Couldn't share that right now.",
   })
   return keepShare(reply, target)
-}
-
-/** Gives everybody who has it the copy as it is now. */
-export function updateShare(target: ShareTarget): Promise<ShareRecord> {
-  return sendShare(target, [])
 }
 
 interface MeetingNotes {

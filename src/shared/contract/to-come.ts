@@ -8,11 +8,6 @@ export const requestsToCome = [
   // meetings
   'home:captureStats',
   // notes and sharing
-  'notes:plan',
-  'notes:pending',
-  'notes:dismiss',
-  'notes:send',
-  'notes:cancel',
   // recording and live capture
   'live:sharing',
   'screenText:set',
@@ -64,9 +59,6 @@ export const eventsToCome = [
   'screenText:state',
   'bot:delta',
   'bot:agentsChanged',
-  'notes:queued',
-  'notes:cancelled',
-  'notes:sent',
 ] as const
 
 /** Whether the core answers this request; a page shows what needs it only then. */

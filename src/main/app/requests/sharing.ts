@@ -1,29 +1,37 @@
-import type { ShareOptions, ShareTarget, SharingRequests } from '../../../shared/contract/sharing.ts'
+import type {
+  NotesSendRequest,
+  ShareOptions,
+  ShareTarget,
+  SharingRequests,
+} from '../../../shared/contract/sharing.ts'
 import { flag, onlyText, record, text, texts } from '../../../shared/untrusted.ts'
 import { getNotesOffer, getShareSenderName, setNotesOffer } from '../../foundation/settings.ts'
+import { dismissNotesPrompt } from '../../meetings/notes-prompt.ts'
 import { getDiscoverable, searchPeople, setDiscoverable } from '../../sharing/colleagues.ts'
 import { copySharedToWiki } from '../../sharing/copy-shared.ts'
+import { notesPlan } from '../../sharing/notes-plan.ts'
 import { pullShared } from '../../sharing/pull-shared.ts'
-import {
-  removeRecipient,
-  resendInvite,
-  revokeShare,
-  sendShare,
-  updateShare,
-} from '../../sharing/send-share.ts'
+import { callBackNotes, pendingNotesOf, queueNotes } from '../../sharing/send-queue.ts'
+import { removeRecipient, resendInvite, revokeShare } from '../../sharing/send-share.ts'
+import { share } from '../../sharing/share-meeting.ts'
 import { shareStatus } from '../../sharing/share-records.ts'
 import type { HandlersOf } from './handlers.ts'
 
 export const sharingHandlers: HandlersOf<SharingRequests> = {
   'notes:getOffer': getNotesOffer,
   'notes:setOffer': (on) => setNotesOffer(flag(on)),
+  'notes:plan': (id) => notesPlan(text(id)),
+  'notes:dismiss': (id) => dismissNotesPrompt(text(id)),
+  'notes:send': (request) => queueNotes(asNotesRequest(request)),
+  'notes:cancel': (pendingId) => callBackNotes(text(pendingId)),
+  'notes:pending': (id) => pendingNotesOf(text(id)),
 
   'share:status': (input) => shareStatus(text(record(input).sourceKey)),
   'share:send': (input) => {
     const { target, recipients, options } = record(input)
-    return sendShare(asTarget(target), texts(recipients), asOptions(options))
+    return share(asTarget(target), texts(recipients), asOptions(options))
   },
-  'share:update': (input) => updateShare(asTarget(record(input).target)),
+  'share:update': (input) => share(asTarget(record(input).target), []),
   'share:resend': (input) => resendInvite(...idAndEmail(input)),
   'share:removeRecipient': (input) => removeRecipient(...idAndEmail(input)),
   'share:revoke': (input) => revokeShare(text(record(input).id)),
@@ -36,6 +44,27 @@ export const sharingHandlers: HandlersOf<SharingRequests> = {
     const { relPath, toWiki } = record(input)
     return copySharedToWiki(text(relPath), text(toWiki))
   },
+}
+
+function asNotesRequest(sent: unknown): NotesSendRequest {
+  const { meetingId, recipients, sections, message, senderName, lang, copyToSelf } = record(sent)
+  const { summary, decisions, actions, followUps, notes, transcript } = record(sections)
+  return {
+    meetingId: text(meetingId),
+    recipients: texts(recipients),
+    sections: {
+      summary: flag(summary),
+      decisions: flag(decisions),
+      actions: flag(actions),
+      followUps: flag(followUps),
+      notes: flag(notes),
+      transcript: flag(transcript),
+    },
+    message: onlyText(message),
+    senderName: onlyText(senderName),
+    ...((lang === 'en' || lang === 'zh') && { lang }),
+    copyToSelf: flag(copyToSelf),
+  }
 }
 
 function asTarget(sent: unknown): ShareTarget {

@@ -1,0 +1,75 @@
+// Puts together what goes out of a meeting: a page for its readers' links, and the e-mail.
+
+import type { MeetingRecord } from '../../shared/contract/meetings.ts'
+import type { NotesSections } from '../../shared/contract/sharing.ts'
+import { notesWithoutImages } from '../../shared/note-images.ts'
+import { readInvite } from '../meetings/invite.ts'
+import { getMeeting } from '../meetings/meeting-store.ts'
+import { readNotes } from '../meetings/notes.ts'
+import { type NotesEmail, notesEmail } from './notes-email.ts'
+import { type NotesLanguage, notesLanguage, notesWhen } from './notes-language.ts'
+import { notesMarkdown } from './notes-markdown.ts'
+import { notesParts } from './notes-parts.ts'
+import { firstName } from './sender-name.ts'
+import { sharedTranscript } from './shared-transcript.ts'
+import { translateEmail } from './translate-notes.ts'
+
+interface BuiltNotes {
+  title: string
+  markdown: string
+  email: NotesEmail
+}
+
+/** The e-mail is in the language of the minutes unless another one is wanted. Throws a sentence for the user. */
+export async function buildNotes(
+  id: string,
+  sections: NotesSections,
+  senderName: string,
+  wanted?: NotesLanguage,
+): Promise<BuiltNotes> {
+  const meeting = await getMeeting(id)
+  if (!meeting) throw new Error("Couldn't find that meeting.")
+  if (meeting.summaryDraft) {
+    throw new Error('The summary is still being written — send it in a minute, once it’s done.')
+  }
+  const language = notesLanguage(meeting)
+  const lang = wanted ?? language
+  const when = notesWhen(meeting.startedAt, meeting.endedAt, lang)
+  const attendees = shortened(peopleOf(meeting, senderName), lang)
+  const parts = notesParts(meeting, firstName(senderName))
+  const notes = sections.notes ? notesWithoutImages(readNotes(id).trim()) : ''
+  const transcript = sections.transcript ? sharedTranscript(meeting, senderName) : ''
+
+  const markdown = notesMarkdown(
+    meeting,
+    parts,
+    sections,
+    { notes, transcript },
+    { language, when, attendees },
+  )
+  const email = notesEmail(meeting, parts, sections, notes, { lang, when, attendees })
+  return {
+    title: meeting.title,
+    markdown,
+    email: lang === language ? email : await translateEmail(email, meeting.title, lang),
+  }
+}
+
+/** Who was invited; without an invitation, who was there. */
+function peopleOf({ folder, participants }: MeetingRecord, senderName: string): string[] {
+  const { invitees } = readInvite(folder)
+  const invited = invitees
+    .filter(({ resource, declined }) => !resource && !declined)
+    .map(({ name, email = '', self }) => name || (self && senderName) || email.split('@')[0]!)
+  const names = (invitees.length > 0 ? invited : participants).map((name) => name.trim())
+  return [...new Set(names)].filter((name) => name)
+}
+
+const MOST_NAMES = 8
+const SHOWN_NAMES = 6
+
+function shortened(names: string[], lang: NotesLanguage): string[] {
+  if (names.length <= MOST_NAMES) return names
+  const rest = lang === 'zh' ? `等 ${names.length} 人` : `and ${names.length - SHOWN_NAMES} others`
+  return [...names.slice(0, SHOWN_NAMES), rest]
+}

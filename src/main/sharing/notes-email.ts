@@ -1,0 +1,91 @@
+// The notes as an e-mail: the gateway writes it from this record. However long the minutes are, the e-mail stays short.
+
+import type { MeetingRecord } from '../../shared/contract/meetings.ts'
+import type { NotesSections } from '../../shared/contract/sharing.ts'
+import type { NotesLanguage } from './notes-language.ts'
+import type { NotesParts } from './notes-parts.ts'
+import { type PersonBlock, plainText, type SummaryPoint } from './summary-parts.ts'
+
+const MOST_POINTS = 40
+/** Of the whole summary, with its points, people and open questions. */
+const MOST_LINES = 160
+/** What the points keep of it in any case. */
+const LEAST_LINES = 60
+const MOST_ITEMS = 40
+const MOST_ACTIONS = 80
+const MOST_PEOPLE = 20
+const RECAP_CHARS = 1500
+const NOTES_CHARS = 6000
+
+export interface ActionRow {
+  owner?: string
+  task: string
+}
+
+/** The names are the gateway's. */
+export interface NotesEmail {
+  lang: NotesLanguage
+  /** Only of a translated e-mail. */
+  title?: string
+  when: string
+  attendees: string[]
+  recap?: string
+  summary: SummaryPoint[]
+  by_person?: PersonBlock[]
+  decisions: string[]
+  open_questions?: string[]
+  actions: ActionRow[]
+  follow_ups: string[]
+  my_notes?: string
+}
+
+interface Heading {
+  lang: NotesLanguage
+  when: string
+  attendees: string[]
+}
+
+/** `notes` are the user's own, when they go along. */
+export function notesEmail(
+  meeting: Pick<MeetingRecord, 'followUps'>,
+  parts: NotesParts,
+  sections: NotesSections,
+  notes: string,
+  { lang, when, attendees }: Heading,
+): NotesEmail {
+  const { recap, points, people, decisions, openQuestions, actions } = parts
+  const peopleLines = people.reduce((lines, { items }) => lines + 1 + items.length, 0)
+  const budget = Math.max(LEAST_LINES, MOST_LINES - peopleLines - openQuestions.length)
+  const followUps = meeting.followUps.map(plainText).filter((text) => text)
+  return {
+    lang,
+    when,
+    attendees,
+    ...(sections.summary && recap && { recap: recap.slice(0, RECAP_CHARS) }),
+    summary: sections.summary ? fitPoints(points, MOST_POINTS, budget) : [],
+    ...(sections.summary && people.length > 0 && { by_person: people.slice(0, MOST_PEOPLE) }),
+    decisions: sections.decisions ? decisions.slice(0, MOST_ITEMS) : [],
+    ...(sections.decisions &&
+      openQuestions.length > 0 && { open_questions: openQuestions.slice(0, MOST_ITEMS) }),
+    actions: sections.actions ? actions.slice(0, MOST_ACTIONS) : [],
+    follow_ups: sections.followUps ? followUps.slice(0, MOST_ITEMS) : [],
+    ...(notes && { my_notes: withoutImages(notes).slice(0, NOTES_CHARS) }),
+  }
+}
+
+/** As many points as have room, the last of them perhaps without all that stands under it. */
+function fitPoints(points: SummaryPoint[], mostPoints: number, mostLines: number): SummaryPoint[] {
+  const fitting: SummaryPoint[] = []
+  let lines = 0
+  for (const { sub = [], ...point } of points.slice(0, mostPoints)) {
+    if (lines >= mostLines) break
+    const kept = sub.slice(0, mostLines - lines - 1)
+    fitting.push(kept.length > 0 ? { ...point, sub: kept } : point)
+    lines += 1 + kept.length
+  }
+  return fitting
+}
+
+function withoutImages(notes: string): string {
+  return notes.replace(/!\[[^[\]]*\]\([^()]*\)/g, '')
+}

@@ -1,0 +1,36 @@
+// In which language notes go out, and how they say when the meeting was.
+
+import { CHINESE_WEEKDAYS } from '../../shared/calendar-words.ts'
+import type { MeetingRecord } from '../../shared/contract/meetings.ts'
+import { chineseDate, timeOfDay } from '../../shared/day-labels.ts'
+
+export type NotesLanguage = 'zh' | 'en'
+
+const EXCERPT_CHARS = 400
+const ENOUGH_CHINESE = 8
+
+/** The language of the minutes: the one chosen for them, else the one spoken, else the one that they seem to be in. */
+export function notesLanguage(
+  meeting: Pick<MeetingRecord, 'summaryLanguage' | 'language' | 'title' | 'summary'>,
+): NotesLanguage {
+  const { summaryLanguage, language = '', title, summary = '' } = meeting
+  if (summaryLanguage) return /^zh/i.test(summaryLanguage) ? 'zh' : 'en'
+  if (/^(?:zh|yue|cmn)/i.test(language)) return 'zh'
+  // Quoted lines are the second language of minutes in two.
+  const own = summary.split('\n').filter((line) => !line.trim().startsWith('>'))
+  const excerpt = `${title} ${own.join('\n').slice(0, EXCERPT_CHARS)}`
+  return (excerpt.match(/[\u3400-\u9fff]/g)?.length ?? 0) >= ENOUGH_CHINESE ? 'zh' : 'en'
+}
+
+/** "Thu, Oct 8 · 10:00–10:42", or "10月8日 周四 · 10:00–10:42"; empty without a start. */
+export function notesWhen(startISO: string, endISO: string | undefined, language: NotesLanguage): string {
+  const start = new Date(startISO)
+  if (Number.isNaN(start.getTime())) return ''
+  const end = new Date(endISO ?? '')
+  const span = end > start ? `${timeOfDay(start)}–${timeOfDay(end)}` : timeOfDay(start)
+  const day =
+    language === 'zh'
+      ? `${chineseDate(start)} 周${CHINESE_WEEKDAYS[start.getDay()]}`
+      : start.toLocaleDateString('en-US', { weekday: 'short', month: 'short', day: 'numeric' })
+  return `${day} · ${span}`
+}

@@ -1,0 +1,50 @@
+// The notes as the page that their readers' links open.
+
+import type { MeetingRecord } from '../../shared/contract/meetings.ts'
+import type { NotesSections } from '../../shared/contract/sharing.ts'
+import { stripAnchors } from '../../shared/summary-anchors.ts'
+import type { NotesLanguage } from './notes-language.ts'
+import type { NotesParts } from './notes-parts.ts'
+import type { SummarySection } from './summary-parts.ts'
+
+const HEADS = {
+  en: { actions: 'Action items', followUps: 'Follow-ups', notes: 'Notes', transcript: 'Transcript' },
+  zh: { actions: '待办', followUps: '后续跟进', notes: '笔记', transcript: '转写' },
+}
+
+/** `notes` are the user's own; they and the transcript are empty when they stay here. */
+export function notesMarkdown(
+  meeting: Pick<MeetingRecord, 'title' | 'followUps'>,
+  parts: NotesParts,
+  sections: NotesSections,
+  { notes, transcript }: { notes: string; transcript: string },
+  { language, when, attendees }: { language: NotesLanguage; when: string; attendees: string[] },
+): string {
+  const heads = HEADS[language]
+  const about = [when, attendees.join(', ')].filter((text) => text).join(' · ')
+  const actions = parts.actions.map(({ owner, task }) => (owner ? `**${owner}** — ${task}` : task))
+  return [
+    `# ${meeting.title}\n\n`,
+    about && `_${about}_\n\n`,
+    ...(sections.summary ? parts.summarySections.map(sectionMarkdown) : []),
+    ...(sections.decisions ? parts.decisionSections.map(sectionMarkdown) : []),
+    sections.actions && listMarkdown(heads.actions, actions),
+    sections.followUps && listMarkdown(heads.followUps, meeting.followUps),
+    notes && `## ${heads.notes}\n\n${notes}\n\n`,
+    transcript && `## ${heads.transcript}\n\n${transcript}\n`,
+  ]
+    .filter((part) => part)
+    .join('')
+}
+
+function sectionMarkdown({ head, lines }: SummarySection): string {
+  const body = stripAnchors(lines.join('\n')).trim()
+  if (!body || body === '—') return ''
+  return `${head && `${head}\n\n`}${body}\n\n`
+}
+
+function listMarkdown(head: string, items: string[]): string {
+  const texts = items.map((item) => stripAnchors(item).trim()).filter((text) => text)
+  if (texts.length === 0) return ''
+  return `## ${head}\n\n${texts.map((text) => `- ${text}\n`).join('')}\n`
+}

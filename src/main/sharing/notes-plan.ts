@@ -1,0 +1,41 @@
+import type { NotesPlan } from '../../shared/contract/sharing.ts'
+import { getNotesOffer } from '../foundation/settings.ts'
+import { readInvite } from '../meetings/invite.ts'
+import { folderForId } from '../meetings/meeting-folders.ts'
+import { getMeeting } from '../meetings/meeting-store.ts'
+import { isNotesPromptDismissed } from '../meetings/notes-prompt.ts'
+import { getIdentity } from '../service/local-service.ts'
+import { notesLanguage } from './notes-language.ts'
+import { shareStatus, sourceKeyOf } from './share-records.ts'
+import { companyDomain, splitInvitees } from './who-gets-notes.ts'
+
+/** Who was at an older meeting has long made do without its notes. */
+const OFFERED_MS = 14 * 24 * 60 * 60_000
+
+/** Who can get a meeting's notes, and whether to offer sending them. */
+export async function notesPlan(meetingId: string): Promise<NotesPlan> {
+  const folder = folderForId(meetingId)
+  const [meeting, { email }] = await Promise.all([getMeeting(meetingId), getIdentity()])
+  const invite = readInvite(folder)
+  const { eligible, skipped, declined } = splitInvitees(invite.invitees, email)
+  const share = shareStatus(sourceKeyOf({ kind: 'meeting', id: meetingId }))
+  const isShared = share !== null && share.recipients.length > 0
+  const hasSummary = Boolean(meeting?.summary?.trim()) && !meeting?.summaryDraft
+  // A meeting without a date counts as one of these days.
+  const isRecent = !(Date.now() - Date.parse(meeting?.startedAt ?? '') >= OFFERED_MS)
+  const isWanted = getNotesOffer() && !isNotesPromptDismissed(folder)
+  return {
+    meetingId,
+    title: meeting?.title || invite.title,
+    invitees: eligible,
+    skipped,
+    declined,
+    ownDomain: companyDomain(email),
+    hasSummary,
+    lang: meeting ? notesLanguage(meeting) : 'en',
+    offer: isWanted && !isShared && eligible.length > 0 && isRecent && hasSummary,
+    ...(isShared && {
+      shared: { count: share.recipients.length, at: share.updatedAt, recipients: share.recipients },
+    }),
+  }
+}

@@ -1,0 +1,15 @@
+import type { MeetingRecord } from '../../shared/contract/meetings.ts'
+import { displaySpeaker } from '../../shared/display-speaker.ts'
+import { transcriptMarkdown } from '../../shared/transcript-markdown.ts'
+
+/** A meeting's transcript for other people, to whom the user is not "You". */
+export function sharedTranscript(
+  { segments, transcriptRaw }: Pick<MeetingRecord, 'segments' | 'transcriptRaw'>,
+  senderName: string,
+): string {
+  if (segments.length === 0) return transcriptRaw.trim()
+  return transcriptMarkdown(segments, (segment) => {
+    const isUser = !segment.speaker && segment.channel === 'mic'
+    return isUser && senderName ? senderName : displaySpeaker(segment)
+  }).trim()
+}

@@ -1,0 +1,133 @@
+// Reads finished minutes for what an e-mail of them carries. The moments of the transcript ("[@12:03]") stay in the texts
+// unless a function says otherwise.
+
+import { stripAnchors } from '../../shared/summary-anchors.ts'
+import { inOneLine } from '../../shared/text.ts'
+
+export interface SummarySection {
+  /** The line of its heading; empty for what stands before the first. */
+  head: string
+  lines: string[]
+}
+
+export interface SummaryPoint {
+  /** What the point is about, as in "Price". */
+  head?: string
+  text: string
+  sub?: string[]
+}
+
+export interface PersonBlock {
+  name: string
+  items: string[]
+}
+
+const MOST_SUB = 8
+const MOST_ITEMS = 6
+
+const called = (words: string) => new RegExp(`^(?:${words})$`, 'i')
+
+export const DECISIONS = called('(?:key )?decisions?(?: made)?|决定(?:事项)?|决策|决议|结论')
+export const KEY_POINTS = called('key (?:discussion )?points|讨论要点|要点|主要讨论|核心讨论')
+export const BY_PERSON = called('by person|每人要点|每人|按人|各人')
+export const OPEN_QUESTIONS = called('open (?:question|item)s?|待定(?:事项)?|待解决|遗留问题|未决问题|问题')
+
+/** Minutes in two languages have headings in both: "## 決定事項 / Decisions". */
+export function isCalled({ head }: SummarySection, name: RegExp): boolean {
+  const words = inOneLine(head.replace(/^#+/, ''))
+  return [words, ...words.split(' / ')].some((half) => name.test(half.replace(/[:：]$/, '').trim()))
+}
+
+export function summarySections(markdown: string): SummarySection[] {
+  const sections: SummarySection[] = []
+  for (const line of markdown.split('\n')) {
+    if (/^##\s/.test(line)) sections.push({ head: line.trim(), lines: [] })
+    else if (sections.length > 0) sections.at(-1)!.lines.push(line)
+    else if (line.trim()) sections.push({ head: '', lines: [line] })
+  }
+  return sections
+}
+
+const TOP_BULLET = /^[-*+]\s+/
+const INDENTED_BULLET = /^\s+[-*+]\s+/
+const ANY_BULLET = /^\s*[-*+]\s+/
+
+/** A line in plain words, without its bullet and its moment. */
+export function plainText(line: string): string {
+  return withoutMarks(stripAnchors(line))
+}
+
+function withoutMarks(line: string): string {
+  const words = line.replace(ANY_BULLET, '').replace(/\[([^[\]]*)\]\([^()]*\)/g, '$1')
+  return inOneLine(words.replace(/\*\*|__|`/g, ''))
+}
+
+/** Minutes write a dash where a section has nothing to say. */
+const saysSomething = (text: string) => text !== '' && text !== '—' && text !== '-'
+
+/** The opening paragraph. Quoted lines are its second language. */
+export function recapOf(lines: string[]): string {
+  return lines
+    .filter((line) => line.trim() && !ANY_BULLET.test(line) && !/^\s*[#>]/.test(line))
+    .map(plainText)
+    .filter(saysSomething)
+    .join(' ')
+}
+
+/** The points of a section, each with what stands under it. */
+export function topicPoints(lines: string[]): SummaryPoint[] {
+  const points: SummaryPoint[] = []
+  for (const line of lines) {
+    if (TOP_BULLET.test(line)) {
+      const point = pointIn(line.replace(TOP_BULLET, '').trim())
+      if (point.head || saysSomething(point.text)) points.push(point)
+    } else if (INDENTED_BULLET.test(line) && points.length > 0) {
+      const text = withoutMarks(line)
+      const point = points.at(-1)!
+      const sub = point.sub ?? []
+      if (saysSomething(text) && sub.length < MOST_SUB) point.sub = [...sub, text]
+    }
+  }
+  return points
+}
+
+/** "**Price**: €16,500" is about the price. */
+function pointIn(bullet: string): SummaryPoint {
+  const end = bullet.startsWith('**') ? bullet.indexOf('**', 2) : -1
+  const head = end > 2 ? plainText(bullet.slice(2, end)) : ''
+  if (!head) return { text: withoutMarks(bullet) }
+  return { head, text: withoutMarks(bullet.slice(end + 2).replace(/^\s*[:：]?\s*/, '')) }
+}
+
+/** The first sentences of a section that has no points. */
+export function plainPoints(lines: string[]): SummaryPoint[] {
+  const texts = lines.filter((line) => !line.trim().startsWith('>')).map(plainText)
+  return texts
+    .filter((text) => saysSomething(text) && !text.startsWith('#'))
+    .slice(0, 3)
+    .map((text) => ({ text }))
+}
+
+export function personBlocks(lines: string[]): PersonBlock[] {
+  const blocks: PersonBlock[] = []
+  for (const line of lines) {
+    if (TOP_BULLET.test(line)) {
+      const name = plainText(line)
+        .replace(/[:：]$/, '')
+        .trim()
+      if (name) blocks.push({ name, items: [] })
+    } else if (INDENTED_BULLET.test(line) && blocks.length > 0) {
+      const text = withoutMarks(line)
+      const { items } = blocks.at(-1)!
+      if (saysSomething(text) && items.length < MOST_ITEMS) items.push(text)
+    }
+  }
+  return blocks.filter(({ items }) => items.length > 0)
+}
+
+export function topBullets(lines: string[]): string[] {
+  return lines
+    .filter((line) => TOP_BULLET.test(line))
+    .map(withoutMarks)
+    .filter(saysSomething)
+}

@@ -1,0 +1,108 @@
+// What a translator gets of a notes e-mail, and the check that the same comes back: a translation that lost a line would
+// put words under the wrong name.
+
+import { isRecord, parsedJson } from '../../shared/untrusted.ts'
+import type { NotesEmail } from './notes-email.ts'
+
+/** The lists are flat: a point is followed by what stands under it. */
+export interface NotesWords {
+  title: string
+  summary: string[]
+  decisions: string[]
+  tasks: string[]
+  follow_ups: string[]
+  my_notes: string
+  recap?: string
+  /** One for each point of the summary, empty for one without. */
+  heads?: string[]
+  people?: string[]
+  open_questions?: string[]
+}
+
+const LISTS = ['summary', 'decisions', 'tasks', 'follow_ups', 'people', 'open_questions'] as const
+
+export function wordsOf(email: NotesEmail, title: string): NotesWords {
+  const { recap, summary, by_person = [], open_questions = [], my_notes = '' } = email
+  const people = by_person.flatMap(({ items }) => items)
+  return {
+    title,
+    summary: summary.flatMap(({ text, sub = [] }) => [text, ...sub]),
+    decisions: email.decisions,
+    tasks: email.actions.map(({ task }) => task),
+    follow_ups: email.follow_ups,
+    my_notes,
+    ...(recap && { recap }),
+    ...(summary.some(({ head }) => head) && { heads: summary.map(({ head = '' }) => head) }),
+    ...(people.length > 0 && { people }),
+    ...(open_questions.length > 0 && { open_questions }),
+  }
+}
+
+/** The translated words; null when they don't have the shape of the original. */
+export function readTranslation(reply: string, source: NotesWords): NotesWords | null {
+  const answer = parsedJson(reply.slice(reply.indexOf('{'), reply.lastIndexOf('}') + 1))
+  if (!isRecord(answer)) return null
+  const words: NotesWords = { ...source }
+  for (const key of LISTS) {
+    const original = source[key]
+    if (!original?.length) continue
+    const translated = sameShape(answer[key], original)
+    if (!translated) return null
+    words[key] = translated
+  }
+  for (const key of ['my_notes', 'recap'] as const) {
+    if (!source[key]) continue
+    const translated = filled(answer[key])
+    if (!translated) return null
+    words[key] = translated
+  }
+  words.title = filled(answer.title) ?? source.title
+  // A heading that was not translated is still the right one.
+  if (source.heads)
+    words.heads = source.heads.map((head, at) => (head && filled(headsIn(answer, source)[at])) || head)
+  return words
+}
+
+function headsIn({ heads }: Record<string, unknown>, source: NotesWords): unknown[] {
+  return Array.isArray(heads) && heads.length === source.heads?.length ? heads : []
+}
+
+function sameShape(translated: unknown, original: string[]): string[] | null {
+  if (!Array.isArray(translated) || translated.length !== original.length) return null
+  const isSame = translated.every(
+    (item, at) => typeof item === 'string' && (item.trim() || !original[at]!.trim()),
+  )
+  return isSame ? translated.map((item) => item.trim()) : null
+}
+
+function filled(value: unknown): string | undefined {
+  return (typeof value === 'string' && value.trim()) || undefined
+}
+
+/** The e-mail in the words of its translation. */
+export function inTheseWords(email: NotesEmail, words: NotesWords): NotesEmail {
+  const summary = words.summary.values()
+  const people = words.people?.values()
+  const next = (list: ArrayIterator<string> | undefined, original: string) => list?.next().value ?? original
+  return {
+    ...email,
+    title: words.title,
+    ...(email.recap && { recap: words.recap }),
+    summary: email.summary.map(({ head, text, sub }, at) => ({
+      ...(head && { head: words.heads?.[at] ?? head }),
+      text: next(summary, text),
+      ...(sub && { sub: sub.map((item) => next(summary, item)) }),
+    })),
+    ...(email.by_person && {
+      by_person: email.by_person.map(({ name, items }) => ({
+        name,
+        items: items.map((item) => next(people, item)),
+      })),
+    }),
+    decisions: words.decisions,
+    ...(email.open_questions && { open_questions: words.open_questions }),
+    actions: email.actions.map((action, at) => ({ ...action, task: words.tasks[at] ?? action.task })),
+    follow_ups: words.follow_ups,
+    ...(email.my_notes && { my_notes: words.my_notes }),
+  }
+}
