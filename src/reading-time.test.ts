@@ -76,6 +76,8 @@ import { parseTemporalWindow } from './main/search/time-phrase.ts'
 import { titleTerms } from './main/search/title-terms.ts'
 import { findWord, tokenize } from './main/search/words.ts'
 import { imagesIn } from './main/sharing/linked-images.ts'
+import { notesEmail } from './main/sharing/notes-email.ts'
+import { notesParts } from './main/sharing/notes-parts.ts'
 import { fileOf, placeFor, readSharedPage } from './main/sharing/shared-page.ts'
 import { isEvergreenCommitment } from './main/tasks/evergreen.ts'
 import { harvestProgress } from './main/tasks/schedules/progress-notes.ts'
@@ -318,6 +320,23 @@ describe('no text takes long to read as', () => {
       ]
     },
     notes: (text) => [noteImageRefs(text), notesWithoutImages(text), splitNoteImages(text)],
+    'notes for other people': (text) => {
+      const lines = [`## ${text}`, `- **${text}`, `- **a** ${text}`, `  - ${text}`, text]
+      const meeting = { summary: lines.join('\n'), actionItems: [text], waitingOn: [text], followUps: [text] }
+      const sections = {
+        summary: true,
+        decisions: true,
+        actions: true,
+        followUps: true,
+        notes: true,
+        transcript: false,
+      }
+      return notesEmail(meeting, notesParts(meeting, ''), sections, text, {
+        lang: 'en',
+        when: '',
+        attendees: [],
+      })
+    },
     'key figures': splitKeyFigures,
     'an action item': (text) => [itemKey(text), triageActionItems([text])],
     'a due date': (text) => [dueDate(text), daysFromToday(text)],

@@ -7,6 +7,7 @@ import { titleOf, writeMinutes } from './minutes.ts'
 import { findOpenLoops } from './open-loops.ts'
 import { answerQuestion } from './questions.ts'
 import { isChinese } from './speech.ts'
+import { keepNotes } from './translations.ts'
 
 /** What a model is asked, as far as the answer depends on it. */
 export interface Asked {
@@ -70,6 +71,10 @@ const RULES: Rule[] = [
   {
     fits: ({ instructions }) => instructions.startsWith('You arrange what a personal assistant has learned'),
     answer: ({ given }) => arrangeMemories(given),
+  },
+  {
+    fits: ({ instructions }) => instructions.startsWith('Translate the meeting notes'),
+    answer: ({ instructions, given }) => keepNotes(instructions, given),
   },
   // It knows no languages: what was to be translated stays as it is.
   { fits: ({ instructions }) => instructions.startsWith('Translate '), answer: ({ given }) => given },

@@ -1,0 +1,270 @@
+import { expect, test, vi } from 'vitest'
+import type { NotesSections } from '../../shared/contract/sharing.ts'
+import { useBareDesktop } from '../../testing/bare-desktop.ts'
+import { useFreshHome } from '../../testing/fresh-home.ts'
+import { answer, requests, useLocalPrograms } from '../../testing/local-programs.ts'
+import { storeMeeting } from '../../testing/stored-meeting.ts'
+import { buildNotes } from './build-notes.ts'
+
+useFreshHome()
+useBareDesktop()
+useLocalPrograms()
+
+const ID = '2026-10-08/10-00-00_pilot'
+const SESSION = {
+  title: 'Harborline pilot',
+  started_at: '2026-10-08T10:00:00.000Z',
+  ended_at: '2026-10-08T10:42:00.000Z',
+  language: 'en',
+}
+const SUMMARY = `We settled the **pilot**. [@00:10]
+> 我们敲定了试点。
+
+## Key Discussion Points
+
+- **Price**： €16,500, see [the offer](https://a.example) [@12:03]
+  - On-site training is extra [@13:00]
+  - —
+- The start is in \`January\`
+
+## By person
+
+- **Tomas Berg**:
+  - Sends the offer [@14:00]
+- **Nobody**
+
+## 決定事項 / Decisions：
+
+- We start on Monday [@15:00]
+
+## Open Questions
+
+- —
+- Who looks after weekends?
+`
+const MINUTES = {
+  summary: SUMMARY,
+  actionItems: ['Write the plan [@16:00]'],
+  waitingOn: ['Tomas：send the offer', 'A list of carriers'],
+  followUps: ['Ask on Thursday [@17:00]'],
+}
+const FILES = {
+  'finalize.json': MINUTES,
+  'notes.md': 'Never below cost\n\n![image](images/note-a.png)\n',
+  'transcript.md': '## mic  _(00:02 – 00:09)_\n\nHello there\n\n## system  _(00:10 – 00:12)_\n\nHi\n',
+}
+const ALL: NotesSections = {
+  summary: true,
+  decisions: true,
+  actions: true,
+  followUps: true,
+  notes: true,
+  transcript: true,
+}
+const NONE = Object.fromEntries(Object.keys(ALL).map((name) => [name, false])) as unknown as NotesSections
+
+test('notes are a page for their links and an e-mail', async () => {
+  storeMeeting(ID, SESSION, {
+    ...FILES,
+    'invite.json': {
+      title: 'Pilot',
+      invitees: [
+        { name: '', self: true },
+        { name: 'Tomas Berg', email: 'tomas@a.example' },
+        { name: '', email: 'ines@b.example' },
+        { name: 'Lotus', resource: true },
+        { name: 'Cy', declined: true },
+      ],
+    },
+  })
+  const { title, markdown, email } = await buildNotes(ID, ALL, 'Maya Lindqvist')
+  expect(title).toBe('Harborline pilot')
+  expect(email).toEqual({
+    lang: 'en',
+    when: 'Thu, Oct 8 · 10:00–10:42',
+    attendees: ['Maya Lindqvist', 'Tomas Berg', 'ines'],
+    recap: 'We settled the pilot.',
+    summary: [
+      { head: 'Price', text: '€16,500, see the offer [@12:03]', sub: ['On-site training is extra [@13:00]'] },
+      { text: 'The start is in January' },
+    ],
+    by_person: [{ name: 'Tomas Berg', items: ['Sends the offer [@14:00]'] }],
+    decisions: ['We start on Monday [@15:00]'],
+    open_questions: ['Who looks after weekends?'],
+    actions: [
+      { owner: 'Maya', task: 'Write the plan' },
+      { owner: 'Tomas', task: 'send the offer' },
+      { task: 'A list of carriers' },
+    ],
+    follow_ups: ['Ask on Thursday'],
+    my_notes: 'Never below cost\n\n[image]',
+  })
+  expect(markdown).toBe(`# Harborline pilot
+
+_Thu, Oct 8 · 10:00–10:42 · Maya Lindqvist, Tomas Berg, ines_
+
+We settled the **pilot**.
+> 我们敲定了试点。
+
+## Key Discussion Points
+
+- **Price**： €16,500, see [the offer](https://a.example)
+  - On-site training is extra
+  - —
+- The start is in \`January\`
+
+## By person
+
+- **Tomas Berg**:
+  - Sends the offer
+- **Nobody**
+
+## 決定事項 / Decisions：
+
+- We start on Monday
+
+## Open Questions
+
+- —
+- Who looks after weekends?
+
+## Action items
+
+- **Maya** — Write the plan
+- **Tomas** — send the offer
+- A list of carriers
+
+## Follow-ups
+
+- Ask on Thursday
+
+## Notes
+
+Never below cost
+
+[image]
+
+## Transcript
+
+## Maya Lindqvist  _(00:02 – 00:09)_
+
+Hello there
+
+## Others  _(00:10 – 00:12)_
+
+Hi
+`)
+})
+
+test('what was not chosen stays here, in the page and in the e-mail', async () => {
+  storeMeeting(ID, { ...SESSION, participants: [] }, FILES)
+  const { markdown, email } = await buildNotes(ID, NONE, '')
+  expect(markdown).toBe('# Harborline pilot\n\n_Thu, Oct 8 · 10:00–10:42_\n\n')
+  expect(email).toEqual({
+    lang: 'en',
+    when: 'Thu, Oct 8 · 10:00–10:42',
+    attendees: [],
+    summary: [],
+    decisions: [],
+    actions: [],
+    follow_ups: [],
+  })
+})
+
+test('long minutes make a short e-mail, and many people a short line', async () => {
+  const times = (count: number, line: string) => Array(count).fill(line).join('\n')
+  const participants = Array.from({ length: 9 }, (_, number) => `P${number}`)
+  const minutes = (points: string, rest = '') => ({
+    'finalize.json': { ...MINUTES, summary: `## Key points\n${points}\n${rest}` },
+  })
+  const linesOf = async () => {
+    const { email } = await buildNotes(ID, ALL, 'Maya')
+    return { email, lines: email.summary.map(({ sub = [] }) => 1 + sub.length) }
+  }
+  storeMeeting(ID, { ...SESSION, participants }, minutes(times(45, '- a')))
+  const short = await linesOf()
+  expect(short.lines).toHaveLength(40)
+  expect(short.email.attendees).toEqual(['P0', 'P1', 'P2', 'P3', 'P4', 'P5', 'and 3 others'])
+
+  // People and points share the room, of which the points keep some in any case.
+  const people = `## By person\n${times(30, `- P\n${times(9, '  - x')}`)}`
+  storeMeeting(
+    ID,
+    { ...SESSION, participants, language: 'zh' },
+    minutes(times(20, `- a\n${times(10, '  - b')}`), people),
+  )
+  const long = await linesOf()
+  expect(long.lines).toEqual([9, 9, 9, 9, 9, 9, 6])
+  expect(long.email.by_person).toHaveLength(20)
+  expect(long.email.by_person![0]!.items).toHaveLength(6)
+  expect(long.email.attendees.at(-1)).toBe('等 9 人')
+})
+
+test('minutes that are not finished don’t go out', async () => {
+  storeMeeting(ID, SESSION, { 'finalize.json': { ...MINUTES, draft: true } })
+  await expect(buildNotes(ID, ALL, '')).rejects.toThrow('still being written')
+  await expect(buildNotes('2026-10-08/gone', ALL, '')).rejects.toThrow("Couldn't find that meeting.")
+})
+
+/** The model answers with the notes as `change` makes them. */
+function playTranslator(change: (notes: Record<string, unknown>) => unknown): void {
+  answer('POST /v1/deepseek/chat/completions', ({ body }) => {
+    const notes = JSON.parse(JSON.parse(body).messages[1].content)
+    const content = `Here you are:\n\`\`\`json\n${JSON.stringify(change(notes))}\n\`\`\``
+    return { body: { choices: [{ message: { content } }] } }
+  })
+}
+
+const inChinese = (value: unknown): unknown => {
+  if (Array.isArray(value)) return value.map(inChinese)
+  return value === '' ? '' : `中 ${value}`
+}
+const translate = (notes: Record<string, unknown>) =>
+  Object.fromEntries(Object.entries(notes).map(([key, value]) => [key, inChinese(value)]))
+
+test('an e-mail in the other language has each word in its place', async () => {
+  storeMeeting(ID, SESSION, FILES)
+  playTranslator((notes) => ({ ...translate(notes), heads: ['价格', 'x'] }))
+  const { markdown, email } = await buildNotes(ID, ALL, 'Maya', 'zh')
+  expect(email).toMatchObject({
+    lang: 'zh',
+    title: '中 Harborline pilot',
+    when: '10月8日 周四 · 10:00–10:42',
+    recap: '中 We settled the pilot.',
+    summary: [
+      {
+        head: '价格',
+        text: '中 €16,500, see the offer [@12:03]',
+        sub: ['中 On-site training is extra [@13:00]'],
+      },
+      { text: '中 The start is in January' },
+    ],
+    by_person: [{ name: 'Tomas Berg', items: ['中 Sends the offer [@14:00]'] }],
+    actions: [
+      { owner: 'Maya', task: '中 Write the plan' },
+      { owner: 'Tomas' },
+      { task: '中 A list of carriers' },
+    ],
+    my_notes: '中 Never below cost\n\n[image]',
+  })
+  expect(email.summary[1]).not.toHaveProperty('head')
+  // The page that the links open stays as the minutes are.
+  expect(markdown).toContain('## Action items\n\n- **Maya** — Write the plan')
+  const asked = requests.filter(({ route }) => route.endsWith('completions'))
+  expect(asked[0]!.body).toContain('Simplified Chinese')
+  await buildNotes(ID, ALL, 'Maya', 'en')
+  expect(requests.filter(({ route }) => route.endsWith('completions'))).toHaveLength(asked.length)
+})
+
+test.each<[string, (notes: Record<string, unknown>) => unknown]>([
+  ['lacks a line', (notes) => ({ ...notes, summary: (notes.summary as string[]).slice(1) })],
+  ['leaves a line empty', (notes) => ({ ...notes, tasks: ['', 'b', 'c'] })],
+  ['lacks what people said', ({ people: _, ...notes }) => notes],
+  ['lacks the user’s notes', (notes) => ({ ...notes, my_notes: ' ' })],
+  ['is only talk', () => 'I would rather not.'],
+])('a translation that %s stays here', async (_, change) => {
+  vi.spyOn(console, 'warn').mockImplementation(() => {})
+  storeMeeting(ID, SESSION, FILES)
+  playTranslator(change)
+  await expect(buildNotes(ID, ALL, 'Maya', 'zh')).rejects.toThrow("Couldn't translate the notes")
+})

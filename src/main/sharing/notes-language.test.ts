@@ -1,0 +1,23 @@
+import { expect, test } from 'vitest'
+import { notesLanguage, notesWhen } from './notes-language.ts'
+
+test.each([
+  [{ language: 'zh' }, 'zh'],
+  [{ language: 'yue' }, 'zh'],
+  [{ language: 'zh', summaryLanguage: 'en+zh' }, 'en'],
+  [{ language: 'en', summaryLanguage: 'zh-Hans' }, 'zh'],
+  [{ language: 'multi', title: '澜海物流', summary: '客户希望月底上线' }, 'zh'],
+  [{ language: 'multi', summary: 'We ship on Monday.\n> 我们周一上线，其他仓库两周后再定。' }, 'en'],
+  [{}, 'en'],
+])('notes of %o are in %s', (meeting, expected) => {
+  expect(notesLanguage({ title: 'Sync', ...meeting })).toBe(expected)
+})
+
+test.each([
+  ['2026-10-08T10:00:00Z', '2026-10-08T10:42:00Z', 'Thu, Oct 8 · 10:00–10:42', '10月8日 周四 · 10:00–10:42'],
+  ['2026-10-08T10:00:00Z', undefined, 'Thu, Oct 8 · 10:00', '10月8日 周四 · 10:00'],
+  ['2026-10-08T10:00:00Z', '2026-10-08T09:00:00Z', 'Thu, Oct 8 · 10:00', '10月8日 周四 · 10:00'],
+  ['', undefined, '', ''],
+])('a meeting from %s to %s was on %s', (start, end, english, chinese) => {
+  expect([notesWhen(start, end, 'en'), notesWhen(start, end, 'zh')]).toEqual([english, chinese])
+})

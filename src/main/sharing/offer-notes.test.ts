@@ -1,0 +1,132 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { createDesk, type Desk } from '../../platform/desk/desk.ts'
+import { useDesktop } from '../../platform/desktop.ts'
+import { useFreshHome } from '../../testing/fresh-home.ts'
+import { answer, useLocalPrograms } from '../../testing/local-programs.ts'
+import { storeMeeting, writeData } from '../../testing/stored-meeting.ts'
+import { setNotesOffer } from '../foundation/settings.ts'
+import { dismissNotesPrompt } from '../meetings/notes-prompt.ts'
+import { closeBanner, getBannerPayload, isBannerVisible, showBanner } from '../windows/banner-window.ts'
+import { hideLiveWindow, showLiveWindow } from '../windows/live-window.ts'
+import { offerNotes } from './notes-banner.ts'
+import { notesPlan } from './notes-plan.ts'
+
+useFreshHome()
+useLocalPrograms()
+
+let desk: Desk
+beforeEach(() => {
+  desk = createDesk()
+  useDesktop(desk)
+  answer('GET /v1/me', { body: { signed_in: true, email: 'me@northpine.example' } })
+})
+afterEach(() => {
+  closeBanner()
+  vi.useRealTimers()
+})
+
+const ID = '2026-12-01/10-00-00_pricing'
+const DAY_MS = 24 * 60 * 60_000
+const daysAgo = (days: number) => new Date(Date.now() - days * DAY_MS).toISOString()
+const me = { name: '', self: true }
+const ann = { name: 'Ann', email: 'ann@a.example' }
+const lotus = { name: 'Lotus', resource: true }
+
+function storeFinished({ session = {}, invitees = [me, ann] as object[], minutes = {} } = {}): void {
+  storeMeeting(
+    ID,
+    { title: 'Pricing', started_at: daysAgo(13), ...session },
+    {
+      'invite.json': { title: 'Price talk', invitees },
+      'finalize.json': { summary: 'Up.', ...minutes },
+    },
+  )
+}
+
+test('the notes of a finished meeting are offered for its invitees', async () => {
+  storeFinished({ invitees: [me, ann, lotus] })
+  expect(await notesPlan(ID)).toEqual({
+    meetingId: ID,
+    title: 'Pricing',
+    invitees: [ann],
+    skipped: ['you', 'Lotus (a room)'],
+    declined: [],
+    ownDomain: 'northpine.example',
+    hasSummary: true,
+    lang: 'en',
+    offer: true,
+  })
+})
+
+const share = { id: 's', recipients: ['ann@a.example', 'b@b.example'], updatedAt: '2026-12-02' }
+
+test.each<[string, () => void, object?]>([
+  ['that is older', () => storeFinished({ session: { started_at: daysAgo(15) } })],
+  ['whose minutes are a draft', () => storeFinished({ minutes: { draft: true } }), { hasSummary: false }],
+  ['with nobody else', () => storeFinished({ invitees: [me, lotus] }), { invitees: [] }],
+  [
+    'for which the user did not want it',
+    () => {
+      storeFinished()
+      dismissNotesPrompt(ID)
+    },
+  ],
+  [
+    'when the user never wants it',
+    () => {
+      storeFinished()
+      setNotesOffer(false)
+    },
+    { invitees: [ann] },
+  ],
+  [
+    'that is shared',
+    () => {
+      storeFinished()
+      writeData('data/shares.json', { [`meeting:${ID}`]: share })
+    },
+    { shared: { count: 2, at: '2026-12-02', recipients: share.recipients } },
+  ],
+])('nothing is offered for a meeting %s', async (_, prepare, plan = {}) => {
+  prepare()
+  expect(await notesPlan(ID)).toMatchObject({ offer: false, ...plan })
+  await offerNotes(ID)
+  expect(isBannerVisible()).toBe(false)
+})
+
+const banner = () => {
+  desk.seat.openPage(desk.windows.all().find(({ options }) => options.route === 'banner')!)
+  return getBannerPayload()
+}
+
+test('the banner shows once, and not over the window of the meeting', async () => {
+  storeFinished()
+  showLiveWindow()
+  await offerNotes(ID)
+  expect(isBannerVisible()).toBe(false)
+  hideLiveWindow()
+  await offerNotes(ID)
+  expect(banner()).toEqual({ kind: 'notes', meetingId: ID, title: 'Pricing', count: 1 })
+  closeBanner()
+  await offerNotes(ID)
+  expect(isBannerVisible()).toBe(false)
+})
+
+test.each([
+  [5, 'notes'],
+  [6, 'reminder'],
+])('behind another banner of %i minutes it ends as %s', async (minutes, expected) => {
+  storeFinished()
+  showBanner({ kind: 'reminder', title: 'Call Bo', text: 'Call Bo' })
+  banner()
+  vi.useFakeTimers({ toFake: ['setTimeout'] })
+  const looks = vi.spyOn(globalThis, 'setTimeout')
+  void offerNotes(ID)
+  for (let minute = 1; minute <= 5; minute++) {
+    await vi.waitFor(() => expect(looks.mock.calls.filter(([, ms]) => ms === 60_000)).toHaveLength(minute))
+    if (minute === minutes) closeBanner()
+    vi.advanceTimersByTime(60_000)
+  }
+  if (expected === 'notes') await vi.waitFor(() => expect(getBannerPayload().kind).toBe('notes'))
+  else expect([getBannerPayload().kind, vi.getTimerCount()]).toEqual(['reminder', 0])
+})

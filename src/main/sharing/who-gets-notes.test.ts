@@ -1,0 +1,27 @@
+import { expect, test } from 'vitest'
+import { companyDomain, splitInvitees } from './who-gets-notes.ts'
+
+test('everybody who was invited is asked once, and who is left out is named', () => {
+  const bo = { name: 'Bo', email: 'bo@a.example' }
+  const cy = { name: 'Cy', email: 'cy@a.example', declined: true as const }
+  const invitees = [
+    bo,
+    { name: 'Me', self: true as const },
+    { name: '', email: 'ME@a.example' },
+    { name: 'Lotus', email: 'lotus@a.example', resource: true as const },
+    cy,
+    { name: 'Robert', email: 'BO@a.example' },
+    { name: 'Dan' },
+    { name: '', email: 'eve@b.example' },
+  ]
+  expect(splitInvitees(invitees, 'me@A.example')).toEqual({
+    eligible: [bo, { name: '', email: 'eve@b.example' }],
+    skipped: ['you', 'Lotus (a room)', 'Cy (declined)', 'Dan (no email)'],
+    declined: [cy],
+  })
+})
+
+test('only an address of a company says where somebody works', () => {
+  const domains = ['Ann@NorthPine.example', 'ann@gmail.com', 'ann@163.com', undefined].map(companyDomain)
+  expect(domains).toEqual(['northpine.example', null, null, null])
+})

@@ -1,0 +1,6 @@
+/** It knows no languages. The notes keep their words and say so in their title, which their readers see first. */
+export function keepNotes(instructions: string, given: string): Record<string, unknown> {
+  const notes = JSON.parse(given) as Record<string, unknown>
+  const mark = instructions.includes('into Simplified Chinese') ? '（未翻译）' : ' (not translated)'
+  return { ...notes, title: `${notes.title}${mark}` }
+}
