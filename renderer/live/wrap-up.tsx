@@ -10,7 +10,6 @@ import { plainSummary } from '../../src/shared/summary-anchors.ts'
 import { lateScreen } from '../app/late-screen.tsx'
 import { useCopy } from '../app/use-copy.ts'
 import { ombrel } from '../ombrel.ts'
-import { CAN_SHARE } from '../sharing/offered.ts'
 import { Button } from '../ui/button.tsx'
 import { classes } from '../ui/classes.ts'
 import { IconButton } from '../ui/icon-button.tsx'
@@ -103,7 +102,7 @@ function useNotesOffer(meeting: MeetingRecord | null) {
   const [{ isSent, isDismissed }, setState] = useState({ isSent: false, isDismissed: false })
   const readyId = meeting?.summary && !meeting.summaryDraft ? meeting.id : null
   useEffect(() => {
-    if (!readyId || !CAN_SHARE) return
+    if (!readyId) return
     let isWanted = true
     ombrel.notes.plan(readyId).then(
       (answer) => isWanted && setPlan(answer),

@@ -7,7 +7,6 @@ import { languageName } from '../../../src/shared/languages.ts'
 import { isLiveStatus } from '../../../src/shared/meeting-status.ts'
 import { useApp } from '../../app/store.ts'
 import { EndTooChoice } from '../../sharing/end-too.tsx'
-import { CAN_SHARE } from '../../sharing/offered.ts'
 import { Button } from '../../ui/button.tsx'
 import { Chip } from '../../ui/chip.tsx'
 import { classes } from '../../ui/classes.ts'
@@ -94,7 +93,7 @@ function Badges({ meeting }: { meeting: MeetingListItem }) {
           {text}
         </Chip>
       ))}
-      {CAN_SHARE && notSharedYet(meeting) && (
+      {notSharedYet(meeting) && (
         <Button
           size="sm"
           title={`Send the notes to the ${counted(invited!, 'person', 'people')} in the invite`}

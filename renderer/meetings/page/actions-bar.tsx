@@ -3,7 +3,6 @@ import { useState } from 'react'
 import { showActionToast } from '../../app/toast.tsx'
 import { useCopy } from '../../app/use-copy.ts'
 import { ombrel } from '../../ombrel.ts'
-import { CAN_SHARE } from '../../sharing/offered.ts'
 import { Button } from '../../ui/button.tsx'
 import { IconButton } from '../../ui/icon-button.tsx'
 import { meetingActionCandidates } from './action-candidates.ts'
@@ -35,7 +34,7 @@ export function ActionsBar() {
         />
         <span className="mx-2 h-4 w-px bg-line" />
         <div className="flex items-center gap-2">
-          {CAN_SHARE && <ShareButton />}
+          <ShareButton />
           <RegenerateButton {...asking('replace')} />
           <HandoffMenu onOpen={() => setQuestion(null)} />
         </div>

@@ -3,7 +3,6 @@ import { useEffect, useLayoutEffect, useMemo, useRef } from 'react'
 import type { MeetingRecord } from '../../../src/shared/contract/meetings.ts'
 import { shortDate } from '../../../src/shared/day-labels.ts'
 import { useApp } from '../../app/store.ts'
-import { CAN_SHARE } from '../../sharing/offered.ts'
 import { Button } from '../../ui/button.tsx'
 import { takeFocus } from '../../ui/keep-focus.ts'
 import { Lightbox } from '../../ui/lightbox.tsx'
@@ -70,7 +69,7 @@ function Meeting({ meeting }: { meeting: MeetingRecord }) {
       <div ref={scroller} tabIndex={-1} className="min-h-0 flex-1 overflow-y-auto outline-none">
         <article className={`${COLUMN} pt-6 pb-12`}>
           <Title meeting={meeting} />
-          {CAN_SHARE && <ShareNotes meeting={meeting} />}
+          <ShareNotes meeting={meeting} />
           <SectionChips />
           <Summary />
           <Notes />

@@ -1,4 +1,5 @@
 import type { NotesPlan } from '../../shared/contract/sharing.ts'
+import { sourceKeyOf } from '../../shared/share-target.ts'
 import { getNotesOffer } from '../foundation/settings.ts'
 import { readInvite } from '../meetings/invite.ts'
 import { folderForId } from '../meetings/meeting-folders.ts'
@@ -6,7 +7,7 @@ import { getMeeting } from '../meetings/meeting-store.ts'
 import { isNotesPromptDismissed } from '../meetings/notes-prompt.ts'
 import { getIdentity } from '../service/local-service.ts'
 import { notesLanguage } from './notes-language.ts'
-import { shareStatus, sourceKeyOf } from './share-records.ts'
+import { shareStatus } from './share-records.ts'
 import { companyDomain, splitInvitees } from './who-gets-notes.ts'
 
 /** Who was at an older meeting has long made do without its notes. */

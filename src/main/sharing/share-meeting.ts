@@ -1,12 +1,13 @@
 // A meeting is shared with its notes as they were sent before, or as a recap that its sender chooses anew.
 
 import type { NotesSections, ShareOptions, ShareRecord, ShareTarget } from '../../shared/contract/sharing.ts'
+import { sourceKeyOf } from '../../shared/share-target.ts'
 import { errMsg } from '../../shared/text.ts'
 import { lastSentNotes } from '../meetings/notes-prompt.ts'
 import { buildNotes } from './build-notes.ts'
 import { type BuiltNotes, sendShare } from './send-share.ts'
 import { senderNameFor } from './sender-name.ts'
-import { asSharedBefore, shareStatus, sourceKeyOf } from './share-records.ts'
+import { asSharedBefore, shareStatus } from './share-records.ts'
 
 const USUAL_SECTIONS: NotesSections = {
   summary: true,
