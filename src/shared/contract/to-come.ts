@@ -54,12 +54,7 @@ export const requestsToCome = [
   'google:pickClientSecret',
 ] as const
 
-export const eventsToCome = [
-  'live:sharing',
-  'screenText:state',
-  'bot:delta',
-  'bot:agentsChanged',
-] as const
+export const eventsToCome = ['live:sharing', 'screenText:state', 'bot:delta', 'bot:agentsChanged'] as const
 
 /** Whether the core answers this request; a page shows what needs it only then. */
 export function hasLanded<C extends Channel | (typeof requestsToCome)[number]>(
