@@ -1,4 +1,4 @@
-import { type KeyboardEvent, useEffect, useRef } from 'react'
+import { useEffect, useRef } from 'react'
 import { SuggestBox } from '../ui/suggest-box.tsx'
 import { nameOrAddress, type Person } from './people.ts'
 
@@ -16,7 +16,8 @@ interface AddressBoxProps {
   onLeave: () => void
   /** The text can only be part of a name, so that Enter takes the first whom it fits. */
   isName: boolean
-  onKey?: (event: KeyboardEvent<HTMLInputElement>) => void
+  /** True for a key that shall do nothing else. */
+  onKey?: (key: string) => boolean
   autoFocus?: boolean
   opensOnFocus?: boolean
   picksOnTab?: boolean
@@ -27,11 +28,10 @@ interface AddressBoxProps {
 export function AddressBox({ suggestions, isName, onEnter, onLeave, onKey, ...box }: AddressBoxProps) {
   const [leave, comeBack] = useLeaving(onLeave)
 
-  function press(event: KeyboardEvent<HTMLInputElement>) {
-    onKey?.(event)
-    if (event.key !== ',' || event.defaultPrevented) return
-    event.preventDefault()
-    if (box.text.trim()) onEnter()
+  function press(key: string): boolean {
+    if (onKey?.(key)) return true
+    if (key === ',' && box.text.trim()) onEnter()
+    return key === ','
   }
 
   return (

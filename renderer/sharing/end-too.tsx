@@ -19,6 +19,9 @@ export function EndTooChoice({ target, disabled }: { target: ShareTarget; disabl
       onChange={(isOn) => useEnding.setState({ isWanted: isOn })}
     >
       Stop sharing it too: {counted(share.recipients.length, 'person has', 'people have')} it
+      {share.notesEmail && (
+        <span className="block text-muted">The e-mails that they got stay with them.</span>
+      )}
     </CheckBox>
   )
 }

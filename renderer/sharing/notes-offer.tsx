@@ -19,12 +19,10 @@ export function NotesOffer({ plan, share, onReview, onDismiss }: NotesOfferProps
   if (share && share.recipients.length > 0) {
     const names = share.recipients.map((email) => firstNameOf(email, plan?.invitees ?? []))
     return (
-      <p className="flex flex-wrap items-baseline gap-x-1.5 text-muted">
-        <span aria-hidden className="size-2 self-center rounded-full bg-success" />
-        <span className="min-w-0 wrap-anywhere">
-          Shared with {joinedUpTo(4, names)}
-          {share.updatedAt && ` · ${shortDate(share.updatedAt)}`}
-        </span>
+      <p className="wrap-anywhere text-muted">
+        <span aria-hidden className="mr-2 inline-block size-2 rounded-full bg-success" />
+        Shared with {joinedUpTo(4, names)}
+        {share.updatedAt && ` · ${shortDate(share.updatedAt)}`}{' '}
         <LinkButton onClick={onReview}>Manage</LinkButton>
       </p>
     )
@@ -37,6 +35,7 @@ export function NotesOffer({ plan, share, onReview, onDismiss }: NotesOfferProps
       aria-label="Send the notes"
       className="flex flex-wrap items-center gap-x-4 gap-y-3 rounded-lg border border-line bg-card px-4 py-3 shadow-card"
     >
+      <Marks people={people} isElsewhere={isElsewhere} />
       <div className="min-w-60 flex-1">
         <h2 className="font-semibold text-ink">
           {people.length === 1
@@ -45,7 +44,6 @@ export function NotesOffer({ plan, share, onReview, onDismiss }: NotesOfferProps
         </h2>
         <p className="mt-0.5 text-sm wrap-anywhere text-muted">{namesLine(people, isElsewhere)}</p>
       </div>
-      <Marks people={people} isElsewhere={isElsewhere} />
       <div className="ml-auto flex gap-2">
         <Button variant="quiet" onClick={onDismiss}>
           Dismiss

@@ -1,4 +1,4 @@
-import { type KeyboardEvent, useEffect, useState } from 'react'
+import { useEffect, useState } from 'react'
 import { useStore } from 'zustand'
 import { showActionToast } from '../app/toast.tsx'
 import { ombrel } from '../ombrel.ts'
@@ -154,13 +154,13 @@ function AddPeople({ form, onEscape }: { form: ShareDialogForm; onEscape: () => 
   const isNew = (email: string) => !record?.recipients.includes(email) && !added.includes(email)
   const suggestions = colleagues.filter(({ email }) => isNew(email))
 
-  function press(event: KeyboardEvent<HTMLInputElement>) {
+  function press(key: string): boolean {
     const last = added.at(-1)
-    if (event.key === 'Backspace' && !text && last) form.removeAdded(last)
+    if (key === 'Backspace' && !text && last) form.removeAdded(last)
     // A space ends an address, and goes on in a name.
-    if (event.key !== ' ' || !text.trim() || isPartOfName(text)) return
-    event.preventDefault()
-    form.takeTyped()
+    const isEnd = key === ' ' && text.trim() !== '' && !isPartOfName(text)
+    if (isEnd) form.takeTyped()
+    return isEnd
   }
 
   return (

@@ -18,8 +18,8 @@ export interface Suggesting<Item> {
   children: (item: Item) => ReactNode
   onPick: (item: Item) => void
   onEscape?: () => void
-  /** Keys that mean something in this field alone: what it prevents does nothing else. */
-  onKey?: (event: KeyboardEvent<HTMLInputElement>) => void
+  /** For keys that mean something in this field alone; true for one that shall do nothing else. */
+  onKey?: (key: string) => boolean
   /** Tab takes what is highlighted, as Enter does. */
   picksOnTab?: boolean
 }
@@ -70,8 +70,10 @@ export function useSuggestions<Item>({
   }
   function press(event: KeyboardEvent<HTMLInputElement>) {
     const { isComposing } = event.nativeEvent
-    if (!isComposing) onKey?.(event)
-    if (event.defaultPrevented) return leaveAlone(event)
+    if (!isComposing && onKey?.(event.key)) {
+      event.preventDefault()
+      return leaveAlone(event)
+    }
     const highlighted = isOpen ? items[highlightedIndex] : undefined
     const isPick = picksOnTab && event.key === 'Tab' && !event.shiftKey && highlighted !== undefined
     const isOurs = isPick || isSubmitEnter(event) || event.key === 'Escape'
