@@ -1,0 +1,70 @@
+// What goes to other people and comes from them, seen from both sides.
+
+import { mkdirSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import type { Page } from 'playwright-core'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { type Ombrel, startOmbrel } from './ombrel.ts'
+import { signIn } from './signing-in.ts'
+
+let ombrel: Ombrel
+/** Another person's browser. */
+let other: Page
+
+beforeAll(async () => {
+  ombrel = await startOmbrel({ conversation: 'none' })
+  await signIn(ombrel)
+  const folder = join(ombrel.home, '.ombrel/wiki/default/wiki')
+  mkdirSync(folder, { recursive: true })
+  writeFileSync(join(folder, 'plan.md'), '# Launch plan\n\nWe ship on **Monday**.\n')
+  other = await ombrel.page.context().newPage()
+})
+afterAll(() => ombrel?.close())
+
+const openKnowledge = () => ombrel.window().getByRole('button', { name: 'Knowledge', exact: true }).click()
+
+test('what a colleague shares comes to Knowledge, and leaves when it is shared no more', async () => {
+  const main = ombrel.window()
+  await other.goto(`${ombrel.gateway.url}/colleague`)
+  await other.getByRole('button', { name: 'Share it' }).click()
+  await other.getByText('Shared. Ombrel fetches it').waitFor()
+  await openKnowledge()
+  const page = main.getByRole('button', { name: /^How we plan a launch/ })
+  await page.click()
+  await main.getByText('Shared by priya.nair@northpine.example').waitFor()
+
+  await other.getByRole('button', { name: /^Stop sharing/ }).click()
+  await other.getByText('Shared no more').waitFor()
+  // Ombrel looks again when its window is new.
+  await ombrel.page.reload()
+  await openKnowledge()
+  await main.getByRole('button', { name: /^Launch plan/ }).waitFor()
+  await page.waitFor({ state: 'hidden' })
+})
+
+test('a page is shared, opened by the link in the e-mail, and closed to everybody again', async () => {
+  const main = ombrel.window()
+  await openKnowledge()
+  await main
+    .getByRole('button', { name: /^Launch plan/ })
+    .first()
+    .click()
+  await main.getByRole('button', { name: 'Share', exact: true }).click()
+  const dialog = main.getByRole('dialog')
+  await dialog.getByLabel('Send to').fill('ann@example.com')
+  await dialog.getByRole('button', { name: 'Send', exact: true }).click()
+  await dialog.getByRole('button', { name: 'Done' }).click()
+
+  await other.goto(`${ombrel.gateway.url}/mail`)
+  await other.getByRole('link', { name: /“Launch plan”/ }).click()
+  await other.getByRole('link', { name: 'Open it' }).click()
+  await other.getByText('We ship on Monday.').waitFor()
+
+  const sharing = main.getByRole('region', { name: 'Sharing' })
+  await sharing.getByRole('button', { name: 'Update shared copy' }).click()
+  await sharing.getByText(/ann@example.com, Opened/).waitFor()
+  await sharing.getByRole('button', { name: 'Stop sharing' }).click()
+  await main.getByRole('dialog').getByRole('button', { name: 'Stop sharing' }).click()
+  await sharing.waitFor({ state: 'hidden' })
+  expect((await other.reload())?.status()).toBe(404)
+})
