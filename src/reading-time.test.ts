@@ -97,6 +97,7 @@ import { sanitizeHandoff } from './shared/handoff.ts'
 import { normalizeInvitees } from './shared/invitees.ts'
 import { splitKeyFigures } from './shared/key-figures.ts'
 import { withoutMailFilters } from './shared/link-hosts.ts'
+import { bigramSimilarity, looksVague, mayHoldAction } from './shared/live-actions.ts'
 import { aboutFromSource } from './shared/memory-source.ts'
 import { mergeTexts } from './shared/merge-texts.ts'
 import { modelFailure } from './shared/model-failure.ts'
@@ -222,6 +223,12 @@ describe('no text takes long to read as', () => {
       parseTranscript(text),
       transcriptMinutes(text),
       transcriptWithinBudget(text, 9000),
+    ],
+    'a promise': (text) => [
+      mayHoldAction(text),
+      looksVague(text),
+      looksVague(`next ${text}`),
+      bigramSimilarity(text, `a ${text}`),
     ],
     'what was said': (text) => [
       dominantLanguage(text),

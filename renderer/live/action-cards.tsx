@@ -28,7 +28,7 @@ export function ActionCards() {
       {cards.length > 0 && (
         <ul aria-label="Suggestions" className="grid shrink-0 gap-1.5 px-3 pt-3">
           {cards.map((card) => (
-            <ActionCard key={card.s.key} card={card} />
+            <ActionCard key={card.s.key} card={card} isAlone={cards.length === 1} />
           ))}
         </ul>
       )}
@@ -37,7 +37,8 @@ export function ActionCards() {
   )
 }
 
-function ActionCard({ card }: { card: LiveActionCard }) {
+/** Several cards leave less room to each: the transcript above them goes on. */
+function ActionCard({ card, isAlone }: { card: LiveActionCard; isAlone: boolean }) {
   const { s, status } = card
   const titleId = useId()
   const mayRun = status === 'ready' || status === 'error'
@@ -56,7 +57,10 @@ function ActionCard({ card }: { card: LiveActionCard }) {
           title={tipOf(s)}
           disabled={!mayRun}
           onClick={() => openClarify(s)}
-          className="line-clamp-2 rounded-sm text-left font-medium wrap-anywhere text-ink"
+          className={classes(
+            'rounded-sm text-left font-medium wrap-anywhere text-ink',
+            isAlone ? 'line-clamp-2' : 'line-clamp-1',
+          )}
         >
           {s.owner === 'other' && (
             <span className="mr-1.5 font-normal text-muted">{s.speaker === 'Them' ? '↩' : s.speaker}</span>

@@ -4,7 +4,8 @@ import { CHINESE_WEEKDAYS, WEEKDAYS } from '../../../shared/calendar-words.ts'
 import type { LiveActionResult, LiveActionSuggestion } from '../../../shared/contract/recording.ts'
 import { chineseDate, dayAndTime, timeOfDay } from '../../../shared/day-labels.ts'
 import { atLocal, dayOf, momentOf, shiftDay } from '../../../shared/days.ts'
-import { clip, errMsg, hasCjk } from '../../../shared/text.ts'
+import { reminderOf } from '../../../shared/plain-reminder.ts'
+import { errMsg, hasCjk } from '../../../shared/text.ts'
 import { record } from '../../../shared/untrusted.ts'
 import { getWhoIsSpeakingSettings } from '../../foundation/settings.ts'
 import { getActiveSession } from '../../service/active-session.ts'
@@ -17,8 +18,6 @@ const LATE_MS = 60_000
 const FOLLOW_UP_LEAD_MS = 60_000
 const FOLLOW_UP_MINUTES = 10 * 60
 const APPLE_REMINDERS_MS = 12_000
-/** What a reminder has room for. */
-const TITLE_CHARS = 80
 
 interface Texts {
   /** "Fri 09:00"; with its date when there is a nearer Friday. */
@@ -91,15 +90,14 @@ async function carryOut(suggestion: LiveActionSuggestion, texts: Texts): Promise
   }
   if (!at || at < Date.now() - LATE_MS) return { ok: false, message: texts.badTime }
   if (type === 'remind') {
-    schedule(title, `Remind the user: ${title} (promised in a meeting)`, at)
+    remindOf(title, at)
     const copied = await copyToReminders(title, whenISO, texts)
     return { ok: true, message: texts.reminderSet(whenWords(at, texts)) + copied }
   }
   const invite = texts.invite(title)
   // First, since a second try adds no second one.
   addTodo(invite, 'chat', { quotesOthers: true })
-  const instruction = `Remind the user about the meeting they promised to set up: ${title}. Nudge them to send the calendar invite if they haven't.`
-  schedule(title, instruction, at)
+  remindOf(title, at)
   const copied = await copyToReminders(invite, whenISO, texts)
   return { ok: true, message: texts.meetingSet(whenWords(at, texts), copied) }
 }
@@ -114,17 +112,16 @@ async function followUp(
   const isAhead = promisedFor && promisedFor >= Date.now() + FOLLOW_UP_LEAD_MS
   const at = isAhead ? promisedFor : atLocal(shiftDay(dayOf(Date.now()), 1), FOLLOW_UP_MINUTES)
   const title = texts.followUp(who, promised)
-  const instruction = `Remind the user to check whether ${who} delivered: ${promised} (they promised it in a meeting). One short line; suggest pinging them if it hasn't arrived.`
-  schedule(title, instruction, at)
+  remindOf(title, at)
   const copied = await copyToReminders(title, new Date(at).toISOString(), texts)
   return { ok: true, message: texts.followUpSet(whenWords(at, texts)) + copied }
 }
 
-/** The words come from a transcript, not from the user: what such a task would change waits for the user's approval. */
-function schedule(title: string, instruction: string, at: number): void {
+/** Says the title when it is due, and does nothing else: its words come from a transcript, not from the user. */
+function remindOf(title: string, at: number): void {
   // A button that was pressed a moment too late still reminds.
   const spec = { kind: 'once', at: Math.max(at, Date.now() + 1000) }
-  createSchedule({ title: clip(title, TITLE_CHARS), instruction, spec, origin: 'model' })
+  createSchedule({ title, instruction: reminderOf(title), spec, origin: 'model' })
 }
 
 function whenWords(at: number, { time }: Texts): string {
