@@ -99,6 +99,8 @@ test('a page of somebody else arrives, follows its owner’s changes and leaves 
   expect(await pullShared({ notify: true })).toEqual({ ...NOTHING, removed: 1 })
   expect((await sharedPages()).map(({ title }) => title)).toEqual(['Budget'])
   expect(desk.seat.notices()).toHaveLength(1)
+  notice!.click()
+  expect(desk.windows.all().map((window) => window.isVisible())).toEqual([true])
 })
 
 test('nothing that a stranger sends is taken on trust', async () => {

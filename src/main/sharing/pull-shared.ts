@@ -9,7 +9,7 @@ import { clip, errMsg } from '../../shared/text.ts'
 import { isRecord, record, rowsIn, text, texts } from '../../shared/untrusted.ts'
 import { activeSpace, LOCAL_SPACE, spaceFor } from '../account/account-space.ts'
 import { freeName } from '../documents/kept-files.ts'
-import { writeFileAtomicSync, writeFileInBackground } from '../foundation/atomic-write.ts'
+import { writeFileInBackground } from '../foundation/atomic-write.ts'
 import { dataPath } from '../foundation/data-folder.ts'
 import { notify } from '../foundation/notify.ts'
 import { stateFile } from '../foundation/state-file.ts'
@@ -139,7 +139,8 @@ async function keepPage(page: SharedPage, updatedAt: string): Promise<void> {
     )
     if (isKept) names.set(name, keptAs)
   }
-  writeFileAtomicSync(path, fileOf(page, names))
+  // It refuses once the account is being changed: the folder is then somebody else's.
+  await writeFileInBackground(path, [Buffer.from(fileOf(page, names))])
   invalidateWikiPage(SHARED_WIKI, relPath)
   const assets = [...names.values()]
   index.change((pages) => {
