@@ -255,6 +255,7 @@ export function createBridge(transport: Transport) {
       list: request('history:list'),
       retry: request('history:retry'),
       remove: request('history:remove'),
+      restore: request('history:restore'),
       onChanged: signal('history:changed'),
     },
     wiki: {

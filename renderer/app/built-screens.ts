@@ -5,7 +5,7 @@ import type { View } from './navigation.ts'
 
 type Dialog = 'tools' | 'setup' | 'connectAgents'
 
-const VIEWS = ['home', 'chat', 'todos', 'meetings', 'wiki'] as const satisfies View[]
+const VIEWS = ['home', 'chat', 'todos', 'meetings', 'history', 'wiki'] as const satisfies View[]
 const DIALOGS = ['setup'] as const satisfies Dialog[]
 
 export type BuiltView = (typeof VIEWS)[number]

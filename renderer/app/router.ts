@@ -16,9 +16,6 @@ const MAIN_WINDOW: Route = {
   load: async () => (await import('../frame/main-window.tsx')).MainApp,
 }
 
-// A window whose screen isn't written yet stays empty.
-const toCome = async () => () => null
-
 const ROUTES = new Map<string, Route>([
   [
     'live',
@@ -51,7 +48,14 @@ const ROUTES = new Map<string, Route>([
       load: async () => (await import('../windows/consent.tsx')).ConsentNoticeWindow,
     },
   ],
-  ['dictation', { label: 'dictation', compact: true, load: toCome }],
+  [
+    'dictation',
+    {
+      label: 'dictation',
+      compact: true,
+      load: async () => (await import('../windows/dictation.tsx')).DictationOverlay,
+    },
+  ],
   [
     'snap',
     {

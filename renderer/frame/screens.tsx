@@ -46,6 +46,7 @@ const BUILT: Record<BuiltView, ComponentType | LateScreen> = {
   chat: lateScreen(async () => (await import('../chat/chat.tsx')).Chat),
   todos: lateScreen(async () => (await import('../todos/todos.tsx')).Todos),
   meetings: lateScreen(async () => (await import('../meetings/meetings.tsx')).Meetings),
+  history: lateScreen(async () => (await import('../dictation/history.tsx')).History),
   wiki: lateScreen(async () => {
     const { fetchPages, Knowledge } = await import('../knowledge/knowledge.tsx')
     fetchPages()

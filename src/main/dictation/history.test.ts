@@ -3,7 +3,13 @@ import { createDesk } from '../../platform/desk/desk.ts'
 import { useDesktop } from '../../platform/desktop.ts'
 import { useFreshHome } from '../../testing/fresh-home.ts'
 import { readData, writeData } from '../../testing/stored-meeting.ts'
-import { appendHistoryEntry, listHistory, removeHistoryEntry, updateHistoryEntry } from './history.ts'
+import {
+  appendHistoryEntry,
+  listHistory,
+  removeHistoryEntry,
+  restoreHistoryEntry,
+  updateHistoryEntry,
+} from './history.ts'
 
 useFreshHome()
 
@@ -29,10 +35,16 @@ test('the history holds the latest 2000 entries, and what it does not know is no
   const ids = listHistory().map((one) => one.id)
   expect([ids.length, ids[0], ids[1], ids.at(-1)]).toEqual([2000, id, 'latest', 'old 1'])
 
+  const removed = listHistory()[1]!
+  removeHistoryEntry('latest')
+  restoreHistoryEntry(removed)
+  restoreHistoryEntry(removed)
+  restoreHistoryEntry({ ...removed, id: 'x', mode: 'sing' })
+  expect(listHistory().map((one) => one.id)).toEqual(ids)
   removeHistoryEntry('latest')
   const stored = readData(FILE)
   removeHistoryEntry('latest')
   expect(updateHistoryEntry('latest', { result: 'Nobody' })).toBeNull()
   expect(readData(FILE)).toBe(stored)
-  expect(page.received).toEqual([['history:changed'], ['history:changed']])
+  expect(page.received).toEqual(Array(4).fill(['history:changed']))
 })

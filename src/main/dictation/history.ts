@@ -65,3 +65,11 @@ export function removeHistoryEntry(id: string): void {
   stored.write(others)
   pushToAll('history:changed')
 }
+
+/** Puts a removed entry back where it was. */
+export function restoreHistoryEntry(removed: unknown): void {
+  const entries = stored.read()
+  if (!isEntry(removed) || entries.some(({ id }) => id === removed.id)) return
+  stored.write(newestFirst([...entries, removed]))
+  pushToAll('history:changed')
+}

@@ -54,6 +54,7 @@ export interface DictationRequests {
   /** Asks the model again for what was heard. */
   'history:retry': (id: string) => DictationHistoryEntry
   'history:remove': (id: string) => void
+  'history:restore': (removed: DictationHistoryEntry) => void
 }
 
 export interface DictationEvents {

@@ -2,7 +2,7 @@ import type { DictationMode, DictationRequests } from '../../../shared/contract/
 import { flag, text } from '../../../shared/untrusted.ts'
 import { cancelDictation } from '../../dictation/endings.ts'
 import { confirmDictation, triggerDictation } from '../../dictation/gestures.ts'
-import { listHistory, removeHistoryEntry } from '../../dictation/history.ts'
+import { listHistory, removeHistoryEntry, restoreHistoryEntry } from '../../dictation/history.ts'
 import { getDictationOverlayState } from '../../dictation/overlay-state.ts'
 import { retryDictation } from '../../dictation/retry.ts'
 import { entityNames } from '../../knowledge/personal-vocabulary.ts'
@@ -26,4 +26,5 @@ export const dictationHandlers: HandlersOf<DictationRequests> = {
   'history:list': listHistory,
   'history:retry': (id) => retryDictation(text(id)),
   'history:remove': (id) => removeHistoryEntry(text(id)),
+  'history:restore': restoreHistoryEntry,
 }
