@@ -20,7 +20,8 @@ export function HistoryRow({ entry }: { entry: DictationHistoryEntry }) {
   const { ts, mode, raw, result, status, error } = entry
   const [isExpanded, setExpanded] = useState(false)
   const details = useId()
-  const text = result || raw
+  // A question that went to the chat has its answer there.
+  const text = result.startsWith('→') ? raw : result || raw
 
   function press() {
     setExpanded(!isExpanded)
@@ -32,7 +33,7 @@ export function HistoryRow({ entry }: { entry: DictationHistoryEntry }) {
   }
 
   return (
-    <li className="group -mx-3 flex items-start gap-1 rounded-md pr-2 transition-colors hover:bg-ink/4">
+    <li className="group flex items-start gap-1 rounded-md pr-2 transition-colors hover:bg-ink/4">
       <div className="min-w-0 flex-1">
         <button
           type="button"
@@ -40,10 +41,10 @@ export function HistoryRow({ entry }: { entry: DictationHistoryEntry }) {
           aria-controls={details}
           title={status === 'empty' ? 'Nothing was captured' : undefined}
           onClick={press}
-          className="flex w-full items-baseline gap-3 rounded-md py-2 pl-3 text-left -outline-offset-2"
+          className="flex w-full items-start gap-3 rounded-md py-2 pl-3 text-left -outline-offset-2"
         >
-          <span className="w-9 shrink-0 text-sm text-faint tabular-nums">{clock(ts)}</span>
-          {BADGES[mode] && <Chip className="shrink-0 self-center">{BADGES[mode]}</Chip>}
+          <span className="w-9 shrink-0 text-sm leading-[19px] text-faint tabular-nums">{clock(ts)}</span>
+          {BADGES[mode] && <Chip className="shrink-0">{BADGES[mode]}</Chip>}
           <span
             className={classes(
               'min-w-0 flex-1',

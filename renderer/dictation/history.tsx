@@ -52,8 +52,8 @@ function List({ filter, query }: { filter: Filter; query: string }) {
   }
   if (days.length === 0) return <p className="py-6 text-muted">No entries match this filter.</p>
   return days.map(({ label, entries }) => (
-    <section key={label} className="pt-4 [content-visibility:auto]" aria-label={label}>
-      <h2 className="mb-1 text-sm font-medium text-muted">{label}</h2>
+    <section key={label} className="-mx-3 pt-4 [content-visibility:auto]" aria-label={label}>
+      <h2 className="mb-1 px-3 text-sm font-medium text-muted">{label}</h2>
       <ul>
         {entries.map((entry) => (
           <HistoryRow key={entry.id} entry={entry} />

@@ -98,6 +98,8 @@ function Controls({ phase, mode, locked, text }: DictationOverlayState) {
   const label = LABELS[mode]
   const isProcessing = phase === 'processing'
   const hasText = phase === 'listening' && text.trim() !== ''
+  // Nothing leaves a pill that goes away under the pointer.
+  useEffect(() => () => setInteractive(false), [])
   return (
     <div
       className={classes(PILL, 'flex h-11 animate-appear items-center gap-1 px-1.5')}

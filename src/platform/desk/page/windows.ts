@@ -158,6 +158,11 @@ export function createWindows(layer: HTMLElement, report: (report: Report) => vo
     )
   }
 
+  function takesClicks(element: Element): boolean {
+    const holds = ({ frame }: DrawnWindow) => frame.contentDocument === element.ownerDocument
+    return [...drawn.values()].find(holds)?.view.takesClicks ?? false
+  }
+
   return {
     draw(views, newArea) {
       area = newArea
@@ -193,8 +198,10 @@ export function createWindows(layer: HTMLElement, report: (report: Report) => vo
       const { x, y } = window?.view.bounds ?? { x: 0, y: 0 }
       const inside = { x: at.x - x, y: at.y - y }
       const under = window?.frame.contentDocument?.elementFromPoint(inside.x, inside.y) ?? null
+      // A window that takes clicks by now hears of the pointer from the browser, and an element that is gone of nothing.
+      if (hovered && (!hovered.isConnected || takesClicks(hovered))) hovered = null
       if (under !== hovered) {
-        if (hovered?.isConnected) send(hovered, ['pointerout', 'mouseout'], inside, under)
+        if (hovered) send(hovered, ['pointerout', 'mouseout'], inside, under)
         if (under) send(under, ['pointerover', 'mouseover'], inside, hovered)
         hovered = under
       }
