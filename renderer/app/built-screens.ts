@@ -5,13 +5,13 @@ import type { View } from './navigation.ts'
 
 type Dialog = 'tools' | 'setup' | 'connectAgents'
 
-const VIEWS = ['home', 'chat', 'todos', 'meetings', 'history', 'wiki'] as const satisfies View[]
+const VIEWS = ['home', 'chat', 'todos', 'meetings', 'history', 'wiki', 'settings'] as const satisfies View[]
 const DIALOGS = ['setup'] as const satisfies Dialog[]
 
 export type BuiltView = (typeof VIEWS)[number]
 export type BuiltDialog = (typeof DIALOGS)[number]
 
-/** The panel of a view without one stays empty. */
+/** The panel of a view without one stays empty. @awaited */
 export function hasScreen(view: View): boolean {
   return (VIEWS as readonly View[]).includes(view)
 }

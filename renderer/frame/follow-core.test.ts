@@ -53,18 +53,10 @@ test('goes where the core sends it', async () => {
   expect(app.getState()).toMatchObject({ toolsOpen: true, toolsTab: 'agents', handoff: { meetingId: 'm1' } })
 })
 
-test('scrolls to the team once the settings are there', async () => {
+test('an invitation to a team opens the settings, where it is confirmed', async () => {
   await follow()
-  const scrollIntoView = vi.fn()
-  vi.stubGlobal('document', {
-    getElementById: (id: string) => (id === 'settings-team' ? { scrollIntoView } : null),
-  })
   core.push('team:join-link', 'token')
   expect(app.getState()).toMatchObject({ view: 'settings', pendingJoinToken: 'token' })
-  vi.advanceTimersByTime(299)
-  expect(scrollIntoView).not.toHaveBeenCalled()
-  vi.advanceTimersByTime(1)
-  expect(scrollIntoView).toHaveBeenCalled()
 })
 
 test.each([
@@ -72,23 +64,11 @@ test.each([
   [{ action: 'knowledge' as const }, 'Open Knowledge', { view: 'wiki' }],
   [{ meetingId: 'm1' }, 'Open meeting', { view: 'meetings', selectedMeetingId: 'm1' }],
 ])('a notice with %o offers "%s"', async (notice, label, place) => {
-  vi.stubGlobal('document', { getElementById: () => null })
-  vi.doMock('../app/built-screens.ts', () => ({ hasScreen: () => true }))
   await follow()
-  vi.doUnmock('../app/built-screens.ts')
   core.push('recording:notice', { text: 'Something happened.', ...notice })
   expect(core.toasts).toMatchObject([{ text: 'Something happened.', tone: 'warning', action: { label } }])
   core.toasts[0]!.action!.run()
   expect(app.getState()).toMatchObject(place)
-})
-
-test('nothing leads to a screen that is still to come', async () => {
-  vi.doMock('../app/built-screens.ts', () => ({ hasScreen: () => false }))
-  await follow()
-  vi.doUnmock('../app/built-screens.ts')
-  core.push('permissions:nudge', 'The microphone is off.')
-  core.push('recording:notice', { text: 'It was refused.', action: 'settings' })
-  expect(core.toasts.map(({ action }) => action?.label)).toEqual(['Live window', 'Live window'])
 })
 
 test('a notice about nothing else offers the live window', async () => {

@@ -2,7 +2,7 @@
 
 import type { RecordingNotice } from '../../src/shared/contract/recording.ts'
 import { SHARED_WIKI } from '../../src/shared/page-place.ts'
-import { hasScreen } from '../app/built-screens.ts'
+import { showSettings } from '../app/show-settings.ts'
 import { useApp } from '../app/store.ts'
 import { showActionToast } from '../app/toast.tsx'
 import { ombrel } from '../ombrel.ts'
@@ -35,15 +35,11 @@ export function followCore(): () => void {
     ombrel.win.onOpenHandoff((handoff) => app.setToolsOpen(true, { tab: 'agents', handoff })),
     ombrel.team.onJoinLink((token) => {
       app.setPendingJoinToken(token)
-      showSettings('settings-team', 300)
+      showSettings('settings-team')
     }),
     ombrel.win.onRecordingNotice((notice) => showActionToast(notice.text, 'warning', answerTo(notice))),
     ombrel.win.onPermissionNudge((text) =>
-      showActionToast(
-        text,
-        'warning',
-        hasScreen('settings') ? { label: 'Review', run: () => app.setView('settings') } : LIVE_WINDOW,
-      ),
+      showActionToast(text, 'warning', { label: 'Review', run: () => app.setView('settings') }),
     ),
   ]
   void app.refreshUpdate()
@@ -67,23 +63,14 @@ function checkOnboarding() {
   )
 }
 
-const LIVE_WINDOW = { label: 'Live window', run: () => void ombrel.live.open() }
-
-/** What the user can do about a notice. Nothing leads to a screen that is still to come. */
+/** What the user can do about a notice. */
 function answerTo({ action, meetingId }: RecordingNotice) {
   const app = useApp.getState()
   if (action === 'knowledge') return { label: 'Open Knowledge', run: () => app.setView('wiki') }
-  if (action === 'settings' && hasScreen('settings'))
-    return { label: 'Open Settings', run: () => showSettings('settings-iphone', 250) }
+  if (action === 'settings') return { label: 'Open Settings', run: () => showSettings('settings-iphone') }
   if (action === 'network') {
     return { label: 'For your IT team', run: () => void ombrel.tools.openWeb('/guides/network') }
   }
   if (meetingId) return { label: 'Open meeting', run: () => app.openMeeting(meetingId) }
-  return LIVE_WINDOW
-}
-
-/** The settings need a moment to appear before one of their sections can be scrolled to. */
-function showSettings(section: string, wait: number) {
-  useApp.getState().setView('settings')
-  setTimeout(() => document.getElementById(section)?.scrollIntoView({ block: 'start' }), wait)
+  return { label: 'Live window', run: () => void ombrel.live.open() }
 }

@@ -52,6 +52,7 @@ const BUILT: Record<BuiltView, ComponentType | LateScreen> = {
     fetchPages()
     return Knowledge
   }),
+  settings: lateScreen(async () => (await import('../settings/settings.tsx')).Settings),
 }
 
 export const SCREENS: Partial<Record<View, ComponentType | LateScreen>> = BUILT

@@ -3,7 +3,6 @@ import { type ReactNode, useEffect, useState } from 'react'
 import type { DictationMode } from '../../src/shared/contract/dictation.ts'
 import type { DictationSettings } from '../../src/shared/contract/settings.ts'
 import type { PermissionPane } from '../../src/shared/contract/system.ts'
-import { hasScreen } from '../app/built-screens.ts'
 import { isRecording } from '../app/session.ts'
 import { useApp } from '../app/store.ts'
 import { showActionToast } from '../app/toast.tsx'
@@ -40,7 +39,7 @@ export function DictationCard() {
     <ActionCard
       title="Voice dictation"
       icon={Mic}
-      aside={hasScreen('settings') && <TextLink onClick={() => setView('settings')}>Configure</TextLink>}
+      aside={<TextLink onClick={() => setView('settings')}>Configure</TextLink>}
     >
       {recording && (
         <p className="mb-2 text-muted">Meeting notes are recording — voice input is back when they end.</p>

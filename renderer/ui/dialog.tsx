@@ -19,6 +19,8 @@ interface DialogProps {
   width?: keyof typeof WIDTHS
   /** Nothing but what the dialog holds; the title is for screen readers alone. */
   isBare?: boolean
+  /** It warns of something, and a screen reader says so at once. */
+  isAlert?: boolean
   children?: ReactNode
   /** The buttons, the one that goes on last. */
   footer?: ReactNode
@@ -33,6 +35,7 @@ export function Dialog({
   description,
   width = 'sm',
   isBare,
+  isAlert,
   children,
   footer,
   className,
@@ -46,6 +49,7 @@ export function Dialog({
             // Without a description the library would warn about the missing one.
             {...(description ? {} : { 'aria-describedby': undefined })}
             {...manners}
+            {...(isAlert && { role: 'alertdialog' })}
             className={classes(
               'relative flex max-h-[calc(100vh-48px)] w-full animate-appear flex-col rounded-xl bg-surface shadow-dialog outline-none',
               WIDTHS[width],

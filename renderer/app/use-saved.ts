@@ -1,0 +1,110 @@
+// Settings that are stored as soon as they are changed. A change shows before the core has answered; when the core
+// refuses it, the setting is as it was, and a sentence says so.
+
+import { useEffect } from 'react'
+import { create } from 'zustand'
+import { languageNow } from './interface-language.ts'
+import { showActionToast } from './toast.tsx'
+
+/** They could not be read, or a moment ago a change of them could not be stored. */
+export type SavedProblem = 'unread' | 'refused'
+
+export const PROBLEMS: Record<'en' | 'zh', Record<SavedProblem, string>> = {
+  en: {
+    unread: "Couldn't load settings.",
+    refused: "Couldn't save that change — it was reverted. Try again.",
+  },
+  zh: { unread: '没能读取设置。', refused: '没能保存，已恢复原样。请再试一次。' },
+}
+const TRY_AGAIN = { en: 'Try again', zh: '重试' }
+
+const REFUSAL_MS = 5000
+
+interface Known<Settings> {
+  /** As they are shown; null until they were first read. */
+  settings: Settings | null
+  problem: SavedProblem | null
+}
+
+interface Source<Settings> {
+  load: () => Promise<Settings>
+  /** Stores the changed fields, and answers what counts now. */
+  save: (changes: Partial<Settings>) => Promise<Settings>
+}
+
+export function createSaved<Settings extends object>({ load, save }: Source<Settings>) {
+  const use = create<Known<Settings>>(() => ({ settings: null, problem: null }))
+
+  let stored: Settings | null = null
+  /** What the core has yet to answer, oldest first. */
+  let waiting: Partial<Settings>[] = []
+  let asked = 0
+  let newest = 0
+  let viewers = 0
+  let refusal: ReturnType<typeof setTimeout> | undefined
+
+  const show = () => use.setState({ settings: stored && Object.assign({}, stored, ...waiting) })
+
+  async function read(): Promise<void> {
+    const number = ++asked
+    const answer = await load().catch(() => null)
+    if (answer) take(number, answer)
+    else if (!stored) use.setState({ problem: 'unread' })
+  }
+
+  /** An answer that was overtaken by a later one tells how it was before. */
+  function take(number: number, answer: Settings) {
+    if (number > newest) {
+      newest = number
+      stored = answer
+    }
+    if (use.getState().problem === 'unread') use.setState({ problem: null })
+    show()
+  }
+
+  /** Answers whether it was stored. */
+  async function change(changes: Partial<Settings>): Promise<boolean> {
+    if (!stored) return false
+    const number = ++asked
+    waiting.push(changes)
+    use.setState({ problem: null })
+    show()
+    const answer = await save(changes).catch(() => null)
+    waiting = waiting.filter((other) => other !== changes)
+    if (answer) take(number, answer)
+    else refuse(changes)
+    return answer !== null
+  }
+
+  function refuse(changes: Partial<Settings>) {
+    show()
+    if (viewers === 0) {
+      const language = languageNow()
+      const run = () => void change(changes)
+      return showActionToast(PROBLEMS[language].refused, 'error', { label: TRY_AGAIN[language], run })
+    }
+    use.setState({ problem: 'refused' })
+    clearTimeout(refusal)
+    refusal = setTimeout(() => use.setState({ problem: null }), REFUSAL_MS)
+  }
+
+  function follow() {
+    viewers += 1
+    void read()
+    return () => {
+      viewers -= 1
+    }
+  }
+
+  return { use, follow, change }
+}
+
+/** Whoever shows the settings reads them anew. */
+export function useSaved<Settings extends object>({
+  use,
+  follow,
+  change,
+}: ReturnType<typeof createSaved<Settings>>) {
+  useEffect(follow, [follow])
+  return { ...use(), change }
+}

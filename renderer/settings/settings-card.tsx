@@ -1,0 +1,48 @@
+import { type ReactNode, useId } from 'react'
+import { useLanguage } from '../app/interface-language.ts'
+import { type SettingsPlace, useSettingsPlace } from '../app/show-settings.ts'
+import { PROBLEMS, type SavedProblem } from '../app/use-saved.ts'
+
+interface SettingsCardProps {
+  title: string
+  intro?: ReactNode
+  /** For a card that other screens lead to. */
+  place?: SettingsPlace
+  /** Said under the rows. */
+  problem?: SavedProblem | null
+  /** Rows, with lines between them. */
+  children?: ReactNode
+}
+
+export function SettingsCard({ title, intro, place, problem, children }: SettingsCardProps) {
+  const heading = useId()
+  const language = useLanguage()
+  return (
+    <section
+      ref={useSettingsPlace(place)}
+      id={place}
+      tabIndex={-1}
+      aria-labelledby={heading}
+      className="scroll-mt-4 rounded-lg border border-line bg-card px-5 pt-4 pb-2 shadow-card outline-none"
+    >
+      <h2 id={heading} className="text-lg font-semibold text-ink">
+        {title}
+      </h2>
+      {intro && <p className="mt-1 text-pretty text-muted">{intro}</p>}
+      {/* What is not known can't be changed. */}
+      <fieldset disabled={problem === 'unread'} className="mt-1 min-w-0 divide-y divide-line">
+        {children}
+      </fieldset>
+      <div role="alert">
+        {problem && (
+          <p ref={bringIntoView} className="pt-1 pb-2.5 text-danger">
+            {PROBLEMS[language][problem]}
+          </p>
+        )}
+      </div>
+    </section>
+  )
+}
+
+/** The card may be higher than the window. */
+const bringIntoView = (line: HTMLElement | null) => line?.scrollIntoView({ block: 'nearest' })

@@ -1,0 +1,27 @@
+// The view "Settings": one column of cards. Each reads its settings by itself, and stores what is changed at once.
+
+import { useEffect } from 'react'
+import { askLanguage, useLanguage } from '../app/interface-language.ts'
+import { ConsentCard } from './consent-card.tsx'
+
+const TEXTS = {
+  en: { title: 'Settings', subtitle: 'Assistant, dictation hotkeys, and app info.' },
+  zh: { title: '设置', subtitle: '助理、听写快捷键和应用信息。' },
+}
+
+export function Settings() {
+  const language = useLanguage()
+  const { title, subtitle } = TEXTS[language]
+  useEffect(askLanguage, [])
+  return (
+    <div lang={language} className="h-full overflow-y-auto">
+      <div className="mx-auto max-w-176 px-8 pt-7 pb-12 max-sm:px-4">
+        <h1 className="text-2xl font-semibold text-ink">{title}</h1>
+        <p className="mt-1 text-muted">{subtitle}</p>
+        <div className="mt-6 flex flex-col gap-4">
+          <ConsentCard />
+        </div>
+      </div>
+    </div>
+  )
+}
