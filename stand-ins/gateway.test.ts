@@ -317,12 +317,12 @@ test('a sentence to remember is filed in its own words', async () => {
 })
 
 test('a call shows among the running programs for as long as it lasts', async () => {
-  const change = (method: string) => fetch(`${gateway.url}/call/state`, { method })
+  const change = (app: string) => ask('POST', '/call/state', { app })
   const programs = () => execFileSync('ps', ['-x', '-o', 'ppid=,comm='], { encoding: 'utf8' })
   const ownCall = new RegExp(`^ *${process.pid} CptHost$`, 'm')
-  await change('POST')
+  await change('Zoom')
   await vi.waitFor(() => expect(programs()).toMatch(ownCall))
-  await change('DELETE')
+  await change('')
   await vi.waitFor(() => expect(programs()).not.toMatch(ownCall))
 })
 

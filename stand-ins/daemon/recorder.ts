@@ -1,6 +1,8 @@
+import { rmSync } from 'node:fs'
 import { type Conversation, listConversations, spokenMs, type Utterance } from '../conversations.ts'
 import { reportUsage } from './account.ts'
 import { endAudioHelper, startAudioHelper } from './audio-helper.ts'
+import { inStandIn, writeWhole } from './data-folder.ts'
 import { log } from './log.ts'
 import {
   appendToTranscript,
@@ -36,6 +38,14 @@ export interface StartArguments {
   silence_timeout_secs?: number
   also_spoken?: string[]
   summary_language?: string
+}
+
+/** What is being spoken, for the programs that see the meeting's screen. */
+export interface Playing {
+  conversation: string
+  /** In milliseconds since the epoch. */
+  since: number
+  pace: number
 }
 
 export const pace = Number(process.env.OMBREL_STAND_IN_PACE) || 1
@@ -99,6 +109,8 @@ function chooseConversation({
 
 function speak(recording: Recording, conversation: Conversation): void {
   const begun = clockOf(recording)
+  const playing: Playing = { conversation: conversation.id, since: Date.now(), pace }
+  writeWhole(inStandIn('playing.json'), JSON.stringify(playing))
   recording.stopPlaying = play(conversation.utterances, () => clockOf(recording) - begun, pace, {
     interim: (channel, text) => tell(recording, { kind: 'interim', channel, text }),
     utterance: (spoken) =>
@@ -152,6 +164,7 @@ export function loseRecording(): void {
 function takeRecording(): Recording | null {
   const taken = running
   taken?.stopPlaying()
+  rmSync(inStandIn('playing.json'), { force: true })
   clearTimeout(taken?.silence)
   endAudioHelper()
   running = null

@@ -3,61 +3,65 @@ import { html, json, type Routes } from '../serving.ts'
 import { page } from './pages.ts'
 
 // A call that a person begins and ends on a page. Whoever looks for calls finds them by the programs that run meanwhile,
-// so for as long as this one lasts a program runs here that has the name of Zoom's own, and does nothing.
+// so for as long as this one lasts a program runs here that has the name of the application's own, and does nothing.
 
-const IN_CALL = `process.title = 'CptHost'; process.stdin.resume()`
+const PROGRAMS: Record<string, string> = {
+  Zoom: 'CptHost',
+  'Microsoft Teams': 'Microsoft Teams',
+  FaceTime: 'FaceTime',
+}
 
 const BODY = `
-<h1>A Zoom call</h1>
+<h1>A call</h1>
 <p id="state" role="status"></p>
-<button hidden></button>`
+<section>${Object.keys(PROGRAMS)
+  .map((app) => `<button value="${app}">Start a ${app} call</button>`)
+  .join('')}</section>
+<button class="quiet" value="">Hang up</button>
+<style>section button + button { margin-top: 8px; }</style>`
 
 const SCRIPT = `
-const button = document.querySelector('button')
 const state = document.getElementById('state')
+const starts = document.querySelector('section')
+const end = document.querySelector('.quiet')
 async function show(change) {
   const answer = await fetch('/call/state', change).catch(() => null)
-  button.hidden = !answer
   if (!answer) return void (state.textContent = 'No connection.')
-  const { isOn } = await answer.json()
-  state.textContent = isOn
-    ? 'You’re in a call, as far as this machine can tell. Ombrel notices it within seconds and offers to take notes.'
-    : 'Nobody is called: this only lets Ombrel notice a call that begins. Leave its window open.'
-  button.textContent = isOn ? 'Hang up' : 'Start the call'
-  button.className = isOn ? 'quiet' : ''
-  button.onclick = () => show({ method: isOn ? 'DELETE' : 'POST' })
+  const { app } = await answer.json()
+  state.textContent = app
+    ? 'You’re in a ' + app + ' call, as far as this machine can tell. Go back to Ombrel: within seconds it offers to take notes.'
+    : 'Nobody is called: this only lets Ombrel notice a call that begins. It offers to take notes for 15 seconds, and after a no it leaves you in peace with calls of that application for half an hour.'
+  starts.hidden = Boolean(app)
+  end.hidden = !app
 }
+for (const button of document.querySelectorAll('button'))
+  button.onclick = () => show({ method: 'POST', body: JSON.stringify({ app: button.value }) })
 await show()`
 
-let call: ChildProcess | null = null
+let call: { app: string; program: ChildProcess } | null = null
 
-function begin(): void {
-  if (call) return
-  // It ends with its input, and so with this program too.
-  const begun = spawn(process.execPath, ['-e', IN_CALL], { stdio: ['pipe', 'ignore', 'ignore'] })
-  begun.on('exit', () => {
-    if (call === begun) call = null
-  })
-  begun.unref()
-  call = begun
+function begin(app: string): void {
+  // The program ends with its input, and so with this one too.
+  const work = `process.title = ${JSON.stringify(PROGRAMS[app])}; process.stdin.resume()`
+  const program = spawn(process.execPath, ['-e', work], { stdio: ['pipe', 'ignore', 'ignore'] })
+  program.unref()
+  call = { app, program }
 }
 
 function hangUp(): void {
-  call?.stdin?.end()
+  call?.program.stdin?.end()
   call = null
 }
 
-const state = () => json({ isOn: call !== null })
+const state = () => json({ app: call?.app ?? null })
 
 export const callRoutes: Routes = {
   'GET /call': () => html(page('Call', BODY, { script: SCRIPT })),
   'GET /call/state': state,
-  'POST /call/state': () => {
-    begin()
-    return state()
-  },
-  'DELETE /call/state': () => {
+  'POST /call/state': ({ fields }) => {
+    const app = String(fields.app)
     hangUp()
+    if (app in PROGRAMS) begin(app)
     return state()
   },
 }

@@ -27,7 +27,7 @@ export async function startSnapCapture(): Promise<void> {
   const isFromMenu = isPopoverVisible()
   if (isFromMenu) hidePopover()
   try {
-    if (!(await ensureScreenPermission())) return
+    if (!(await ensureScreenPermission('for snaps', 'snap again'))) return
     pending = await (isFromMenu ? takePicture() : withoutOwnWindow(takePicture))
     if (pending) await showPending(pending)
   } catch (error) {

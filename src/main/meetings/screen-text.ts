@@ -2,17 +2,40 @@
 // recognition took for letters. Here is what a person would call readable, and how a finished meeting's text is
 // cleaned. The file is a list of captures: a header such as "[05:13] Zoom Meeting" and the lines that were new then.
 
+import { appendFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { inOneLine } from '../../shared/text.ts'
+import { sizeOf } from '../foundation/read-folder.ts'
 import { readText } from '../foundation/read-text.ts'
+import { existingFolder } from './meeting-folders.ts'
+
+const HEADING = `# On screen
+
+_Text Ombrel read off the shared screen during the meeting (on-device OCR). Times are the meeting clock._
+`
+const MAX_BYTES = 300 * 1024
 
 const CAPTURE = /^\[\d{2,3}:\d{2}\]/
 
 /** What was on the screen of a finished meeting; empty when nothing of it is readable. */
 export function readScreenText(folder: string): string {
-  const captured = readText(join(folder, 'screen-text.md'))
+  const captured = readText(screenTextPath(folder))
   const readable = hasCapture(captured) ? dropFrequentLines(cleanScreenText(captured)) : ''
   return hasCapture(readable) ? readable : ''
+}
+
+function screenTextPath(folder: string): string {
+  return join(folder, 'screen-text.md')
+}
+
+/** Adds what was new on the screen of a running meeting; false when its file is full. */
+export function appendCapture(id: string, header: string, lines: string[]): boolean {
+  const path = screenTextPath(existingFolder(id))
+  const size = sizeOf(path)
+  const capture = `${size === 0 ? HEADING : ''}\n${header}\n${lines.join('\n')}\n`
+  if (size + Buffer.byteLength(capture) > MAX_BYTES) return false
+  appendFileSync(path, capture)
+  return true
 }
 
 function hasCapture(document: string): boolean {

@@ -29,6 +29,7 @@ import { readSegments } from './live-transcript.ts'
 import { microphoneOf } from './microphone.ts'
 import { tellOutside } from './notices.ts'
 import { recorder } from './recorder.ts'
+import { autoStartScreenText, keepReadingOnly } from './screen/screen-reader.ts'
 import { watchSilence } from './silence-watch.ts'
 import { dismissFailedStart, forgetStartShell, startingShell } from './start-shell.ts'
 import { endedBeforeListed, noteUnexpectedEnd, withdrawLoss } from './unexpected-end.ts'
@@ -65,6 +66,7 @@ export async function pollOnce(): Promise<void> {
   else noteNoSession()
   pollBaselineTaken = true
   recorder.see(session)
+  keepReadingOnly(session?.id)
   keepAwakeWhile(state.recording)
 
   const silenceWrapAt = watchSilence(session?.id, `${segments.length} ${segments.at(-1)?.text}`)
@@ -107,6 +109,7 @@ function noteSession({ id, title }: ActiveSession): void {
   lastShownSessionId = id
   if (recorder.claimLateStart(id, title)) {
     console.log(`[recording] late start registered by the daemon — claimed as our own: ${id}`)
+    void autoStartScreenText(id)
   }
   const isFromElsewhere = pollBaselineTaken && !recorder.isStartedHere(id) && !runningWork.isStartInFlight
   if (!isFromElsewhere || externalNoticed.has(id)) return

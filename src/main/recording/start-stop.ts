@@ -26,6 +26,7 @@ import { noteMicrophoneFailed } from './microphone.ts'
 import { startRefused } from './notices.ts'
 import { ensureDataSpace, waitForAudioHelper, waitForRecorderRuntime } from './readiness.ts'
 import { pollWanted, recorder } from './recorder.ts'
+import { autoStartScreenText, keepReadingOnly } from './screen/screen-reader.ts'
 import { type StartAnswer, startSession } from './start-session.ts'
 import { failStartShell, forgetStartShell, openStartShell, showFailedStart } from './start-shell.ts'
 import { queueSummary } from './summary-queue.ts'
@@ -131,6 +132,7 @@ function begin(answer: StartAnswer, title: string, options: RecordingStartOption
   }
 
   recorder.begin({ id, title, systemAudioOk })
+  void autoStartScreenText(id)
   forgetStartShell()
   if (!systemAudioOk) {
     nudgePermission(
@@ -174,6 +176,7 @@ export async function stopRecording(id: string): Promise<void> {
     }
   }
   recorder.end(id)
+  keepReadingOnly(undefined)
   dropDocs(id)
   if (currentHealthWatch()?.sessionId === id) dropHealthWatch()
   pollWanted.emit()

@@ -90,7 +90,7 @@ export interface ScreenTextState {
   allowFront?: boolean
   /** The last look found no window to read. */
   idle?: boolean
-  /** The first look is still under way. */
+  /** Every look so far took too long. */
   warming?: boolean
   /** A sentence for the user. */
   error?: string

@@ -10,10 +10,6 @@ export const requestsToCome = [
   // notes and sharing
   // recording and live capture
   'live:sharing',
-  'screenText:set',
-  'screenText:allow',
-  'screenText:state',
-  'screenText:front',
   'speakers:diagnose',
   // assistant, memory and workspaces
   'bot:mood',
@@ -54,7 +50,7 @@ export const requestsToCome = [
   'google:pickClientSecret',
 ] as const
 
-export const eventsToCome = ['live:sharing', 'screenText:state', 'bot:delta', 'bot:agentsChanged'] as const
+export const eventsToCome = ['live:sharing', 'bot:delta', 'bot:agentsChanged'] as const
 
 /** Whether the core answers this request; a page shows what needs it only then. */
 export function hasLanded<C extends Channel | (typeof requestsToCome)[number]>(

@@ -3,7 +3,7 @@ import { isTelling, weight } from './kinds.ts'
 import { type Meeting, readMeeting } from './meeting.ts'
 import { companiesIn, namesIn } from './names.ts'
 import { fromSample, sampleMinutes } from './samples.ts'
-import { isChinese, type Sentence } from './speech.ts'
+import { isChinese, readShown, type Sentence } from './speech.ts'
 import type { Topic } from './topics.ts'
 import { anchor, heading, lower, promise, statement, task, upper, voice, written } from './wording.ts'
 
@@ -26,7 +26,7 @@ export function writeMinutes(instructions: string, given: string) {
   const { speech } = meeting
   if (!speech.length) return {}
   const user = userIn(instructions)
-  const sample = sampleMinutes(speech, user)
+  const sample = sampleMinutes(speech, user, readShown(given))
   const { tasks, ...minutes } = sample
     ? fromSample(sample, instructions)
     : fromSpeech(meeting, instructions, user)

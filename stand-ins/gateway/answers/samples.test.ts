@@ -1,6 +1,7 @@
 import { readFileSync } from 'node:fs'
 import { expect, test } from 'vitest'
 import { type Conversation, listConversations } from '../../conversations.ts'
+import { presentationOf } from '../../slides.ts'
 import { writeMinutes } from './minutes.ts'
 import { readSpeech } from './speech.ts'
 
@@ -19,14 +20,15 @@ function transcriptOf({ utterances }: Conversation, seconds = Number.POSITIVE_IN
     .join('\n')
 }
 
-test.each(conversations)('the minutes of $id rest on words that are said in it', (conversation) => {
+test.each(conversations)('the minutes of $id rest on words that are said or shown in it', (conversation) => {
   const page = readFileSync(
     `${import.meta.dirname}/../../conversations/${conversation.id}.minutes.md`,
     'utf8',
   )
-  const speech = readSpeech(transcriptOf(conversation))
+  const speech = readSpeech(transcriptOf(conversation)).map(({ text }) => text)
+  const shown = presentationOf(conversation)?.slides.flatMap(({ lines }) => lines) ?? []
   const quoted = [...page.matchAll(/\[@(.*)\]$/gm)].flatMap(([, words]) => words!.split(' – '))
-  expect(quoted.filter((words) => !speech.some(({ text }) => text.includes(words)))).toEqual([])
+  expect(quoted.filter((words) => ![...speech, ...shown].some((text) => text.includes(words)))).toEqual([])
 })
 
 interface Minutes {
@@ -64,4 +66,13 @@ test('minutes tell what was said before the meeting ended, and drop what was set
   expect(later.title).toBe('Harborline pilot: depots and price')
   expect(later.summary).toContain('- **Pilot scope**: Rotterdam, Antwerp and Hamburg, 46 docks in all')
   expect(later.summary).not.toMatch(/asked for three depots|Start date|Open Questions/)
+})
+
+test('minutes name people as the slides do, once these have been read', () => {
+  const transcript = `TRANSCRIPT:\n${transcriptOf(conversations[0]!, 60)}`
+  const contact = 'Ines Moreau, Head of Depot Operations. [@00:06]'
+  const summaryOf = (given: string) => (writeMinutes('', given) as unknown as Minutes).summary
+  expect(summaryOf(transcript)).not.toContain('Moreau')
+  const shown = 'SCREEN TEXT (read off the screen):\n# On screen\n\n[00:06] Zoom\nContact: Ines Moreau'
+  expect(summaryOf(`${shown}\n\n${transcript}`)).toContain(contact)
 })

@@ -21,21 +21,29 @@ export interface SampleMinutes {
 const SHORTEST_OWN = 12
 const QUOTED = /^(.*) \[@(.*?)(?: – (.*))?\]$/
 
-/** The minutes of the conversation that this speech comes from, as far as it went; null for any other speech. */
-export function sampleMinutes(speech: Sentence[], user: string): SampleMinutes | null {
+/**
+ * The minutes of the conversation that this speech comes from, as far as it went; null for any other speech. Lines also
+ * count by what was `shown` meanwhile.
+ */
+export function sampleMinutes(
+  speech: Sentence[],
+  user: string,
+  shown: Sentence[] = [],
+): SampleMinutes | null {
   const conversation = listConversations().find((one) => speech.some((said) => isFrom(one.utterances, said)))
   const file = new URL(`../../conversations/${conversation?.id}.minutes.md`, import.meta.url)
   if (!conversation || !existsSync(file)) return null
 
   const [opening = '', ...parts] = readFileSync(file, 'utf8').split(/^## (.*)\n/m)
   const chinese = /\p{Script=Han}/u.test(opening)
+  const known = [...speech, ...shown]
   const names = new Map([['{me}', voice(user, chinese)], ...presentNames(conversation, speech)])
-  const lines = saidLines(opening, speech, names).map(withoutAnchor)
+  const lines = saidLines(opening, known, names).map(withoutAnchor)
   const title = lines.findLast((line) => line.startsWith('# '))?.slice(2)
   if (!title) return null
   const sections = new Map<string, string[]>()
   for (let at = 0; at < parts.length; at += 2)
-    sections.set(parts[at]!, saidLines(parts[at + 1]!, speech, names))
+    sections.set(parts[at]!, saidLines(parts[at + 1]!, known, names))
   return { title, recap: lines.filter((line) => !line.startsWith('# ')), sections, chinese }
 }
 

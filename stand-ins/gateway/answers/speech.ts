@@ -39,6 +39,17 @@ export function readSpeech(transcript: string): Sentence[] {
   return found
 }
 
+/** What was read off the meeting's screen, line by line. */
+export function readShown(prompt: string): Sentence[] {
+  const [, block = ''] = /^SCREEN TEXT .*\n([\s\S]*?)\n\nTRANSCRIPT:$/m.exec(prompt) ?? []
+  let at = ''
+  return block.split('\n').flatMap((line) => {
+    const [, time] = /^\[(\d+:\d\d)\]/.exec(line) ?? []
+    at = time ?? at
+    return time || !line ? [] : [{ who: '', at, text: line, before: '' }]
+  })
+}
+
 export function isChinese(text: string): boolean {
   const characters = text.match(/\p{Script=Han}/gu)?.length ?? 0
   const words = text.match(/[a-z]+/gi)?.length ?? 0

@@ -10,6 +10,8 @@ import { postMeetingWrapUp } from '../../minutes/post-wrap-up.ts'
 import { decideConsentNotice } from '../../recording/consent-notice.ts'
 import { searchSessionDocs } from '../../recording/document-search.ts'
 import { attachDocs } from '../../recording/documents.ts'
+import { allowScreenTextAndStart } from '../../recording/screen/screen-permission-watch.ts'
+import { screenTextState, setScreenText, setScreenTextFront } from '../../recording/screen/screen-reader.ts'
 import { snoozeSilenceWrapUp } from '../../recording/silence-watch.ts'
 import { dismissFailedStart, startingShell } from '../../recording/start-shell.ts'
 import { setLanguage, startRecording, stopRecording } from '../../recording/start-stop.ts'
@@ -51,6 +53,11 @@ export const recordingHandlers: HandlersOf<RecordingRequests> = {
     dismissFailedStart()
     destroyLiveWindow()
   },
+
+  'screenText:state': (id) => screenTextState(text(id)),
+  'screenText:set': (id, on) => setScreenText(text(id), flag(on)),
+  'screenText:allow': (id) => allowScreenTextAndStart(text(id)),
+  'screenText:front': (id, allow) => setScreenTextFront(text(id), flag(allow)),
 
   'consent:info': getConsentNoticePayload,
   'consent:decide': (ok, options) => {

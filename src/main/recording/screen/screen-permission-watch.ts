@@ -1,0 +1,37 @@
+// macOS grants the screen in its settings only. The user goes there from the live window, and reading begins by itself
+// once they have allowed it.
+
+import type { ScreenTextState } from '../../../shared/contract/recording.ts'
+import { delay } from '../../foundation/delay.ts'
+import { requestScreen } from '../../foundation/permissions.ts'
+import { maySeeScreen } from '../../foundation/screen-access.ts'
+import { getActiveSession } from '../../service/active-session.ts'
+import { screenTextState, setScreenText } from './screen-reader.ts'
+
+const LOOK_MS = 3000
+const PATIENCE_MS = 3 * 60_000
+
+/** The meetings that wait for the grant. */
+const waiting = new Set<string>()
+
+export async function allowScreenTextAndStart(sessionId: string): Promise<ScreenTextState> {
+  if (await maySeeScreen()) return setScreenText(sessionId, true)
+  const { screen } = await requestScreen()
+  if (screen === 'granted') return setScreenText(sessionId, true, { quiet: true })
+  void startOnceGranted(sessionId)
+  return screenTextState(sessionId)
+}
+
+async function startOnceGranted(sessionId: string): Promise<void> {
+  if (waiting.has(sessionId)) return
+  waiting.add(sessionId)
+  try {
+    for (const end = Date.now() + PATIENCE_MS; Date.now() < end; ) {
+      await delay(LOOK_MS)
+      if ((await getActiveSession())?.id !== sessionId) return
+      if (await maySeeScreen()) return void (await setScreenText(sessionId, true, { quiet: true }))
+    }
+  } finally {
+    waiting.delete(sessionId)
+  }
+}
