@@ -3,6 +3,7 @@ import { once } from 'node:events'
 import { join } from 'node:path'
 import { expect, test, vi } from 'vitest'
 import { useFreshHome } from '../src/testing/fresh-home.ts'
+import { inStandIn, writeWhole } from './daemon/data-folder.ts'
 import { helperPrints, setPermissions } from './testing.ts'
 
 useFreshHome()
@@ -25,6 +26,17 @@ test('what stands on the screen is told frame by frame', () => {
   helperPrints('OmbrelScreenOCR', '{"hash":"b"}')
   const frames = [1, 2, 3].map(() => JSON.parse(run('OmbrelScreenOCR')))
   expect(frames).toEqual([{ hash: 'a' }, { hash: 'b' }, { error: 'no_window' }])
+})
+
+test('the screen shows the slides of the conversation that is being recorded', () => {
+  const playing = { conversation: '1-harborline-pilot', since: Date.now(), pace: 0 }
+  writeWhole(inStandIn('playing.json'), JSON.stringify(playing))
+  const { hash, window, lines } = JSON.parse(run('OmbrelScreenOCR'))
+  expect([window, lines.some(({ t }: { t: string }) => t === 'Harborline Freight: pilot offer')]).toEqual([
+    'Zoom Meeting',
+    true,
+  ])
+  expect(JSON.parse(run('OmbrelScreenOCR', '--prev', hash))).toMatchObject({ hash, unchanged: true })
 })
 
 test('the helper that sees who speaks answers while it runs', async () => {

@@ -5,17 +5,12 @@ import type { Conversation } from './conversations.ts'
 // it ("front" for one that belongs to no meeting application), who presents and what stands on every slide. A slide shows
 // from the words on that begin it, as in "[@Next, the price]"; its first line is its title.
 
-export interface Presentation {
+interface Presentation {
   window: string
   isMeeting: boolean
   presenter: string
   template: string
-  slides: Slide[]
-}
-
-interface Slide {
-  startMs: number
-  lines: string[]
+  slides: { startMs: number; lines: string[] }[]
 }
 
 /** Null for a conversation in which nothing is shown. */
@@ -23,14 +18,11 @@ export function presentationOf({ id, utterances }: Conversation): Presentation |
   const file = new URL(`conversations/${id}.slides.md`, import.meta.url)
   if (!existsSync(file)) return null
   const [head = '', ...slides] = readFileSync(file, 'utf8').trim().split(/\n\n/)
-  const {
-    window,
-    front,
-    presenter = '',
-    template = '',
-  } = Object.fromEntries(head.split('\n').map((line) => line.split(/: ?(.*)/))) as Record<string, string>
+  const { window, front, presenter, template } = Object.fromEntries(
+    head.split('\n').map((line) => line.split(/: ?(.*)/)),
+  )
   return {
-    window: window ?? front ?? '',
+    window: window ?? front,
     isMeeting: window !== undefined,
     presenter,
     template,
@@ -41,4 +33,51 @@ export function presentationOf({ id, utterances }: Conversation): Presentation |
       return { startMs: said.startMs, lines }
     }),
   }
+}
+
+/** A point of a slide appears after the one before. */
+const POINT_MS = 2500
+const BUTTONS = [
+  ...['Mute', 'Stop Video', 'Participants (3)', 'Chat'],
+  ...['Share Screen', 'Record', 'Reactions', 'Leave'],
+]
+/** What a reader of pictures makes of faces. */
+const FACES = ['110e 02 000 dARES', 'DOERGOORSO', '8• 99298 M= 744:40', 'CO FIT#53']
+
+/** The window at a moment of the conversation, with all that it has around the slide; null when none may be read. */
+export function screenAt(conversation: Conversation, now: number, mayReadFront = false) {
+  const shown = presentationOf(conversation)
+  if (!shown || !(shown.isMeeting || mayReadFront)) return null
+  const page = Math.max(
+    0,
+    shown.slides.findLastIndex(({ startMs }) => startMs <= now),
+  )
+  const { startMs, lines } = shown.slides[page]!
+  const points = Math.min(lines.length, 2 + Math.max(0, Math.floor((now - startMs) / POINT_MS)))
+  const names = conversation.people.map(({ name }) => name).filter((name) => name !== 'me')
+  return {
+    hash: `${conversation.id}/${page}/${points}`,
+    window: shown.window,
+    front_window: !shown.isMeeting,
+    image: [1600, 1000],
+    how: 'stand-in',
+    lines: [
+      ...(shown.isMeeting ? surroundings(shown, names, page) : []),
+      { t: shown.template, x: 0.06, y: 0.1, c: 0.97 },
+      ...lines.slice(0, points).map((t, at) => ({ t, x: 0.08, y: 0.2 + at * 0.08, c: 0.94 })),
+      { t: `${page + 1} / ${shown.slides.length}`, x: 0.78, y: 0.9, c: 0.9 },
+    ],
+  }
+}
+
+function surroundings({ window, presenter }: Presentation, names: string[], page: number) {
+  const clock = new Date().toTimeString().slice(0, 5)
+  return [
+    { t: window, x: 0.45, y: 0.02, c: 0.99 },
+    { t: `You are viewing the screen of ${presenter}`, x: 0.36, y: 0.06, c: 0.95 },
+    { t: clock, x: 0.94, y: 0.06, c: 0.9 },
+    ...names.map((t, at) => ({ t, x: 0.86, y: 0.2 + at * 0.15, c: 0.93 })),
+    ...names.map((_, at) => ({ t: FACES[(page + at) % FACES.length], x: 0.88, y: 0.14 + at * 0.15, c: 0.4 })),
+    ...BUTTONS.map((t, at) => ({ t, x: 0.1 + at * 0.1, y: 0.965, c: 0.98 })),
+  ]
 }

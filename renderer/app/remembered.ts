@@ -28,6 +28,15 @@ export function remember(key: string, value: object | null): void {
   rememberText(key, value && JSON.stringify(value))
 }
 
+/** How often something has happened; without storage, as if it had happened long enough. */
+export function recallCount(key: string): number {
+  try {
+    return Number(localStorage.getItem(key)) || 0
+  } catch {
+    return Number.POSITIVE_INFINITY
+  }
+}
+
 /** `unreadable` is the answer where the page has no storage. */
 export function readFlag(key: string, unreadable = false): boolean {
   try {

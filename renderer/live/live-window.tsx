@@ -17,6 +17,8 @@ import { AnswerCard } from './questions/answer-card.tsx'
 import { AskBox, AskSuggestions } from './questions/ask-box.tsx'
 import { turnAskTo } from './questions/asking.ts'
 import { close, currentView, end, followRecording, hide, keepGoing, useLive } from './recording.ts'
+import { ReadingMark } from './screen/screen-switch.tsx'
+import { followScreenText } from './screen/screen-text.ts'
 import { TranscriptCard } from './transcript-card.tsx'
 import { toggleTranscript, useTranscriptView } from './transcript-view.ts'
 import { WrapUp } from './wrap-up.tsx'
@@ -29,6 +31,7 @@ export function LiveWindow() {
   useEffect(followRecording, [])
   useEffect(keepSavingNotes, [])
   useEffect(followNotes, [])
+  useEffect(followScreenText, [])
   const view = useLive(currentView)
   const endedId = useLive((state) => state.endedId)
 
@@ -206,6 +209,7 @@ function TranscriptToggle({ isShown }: { isShown: boolean }) {
     >
       <EqBars heard={heard} />
       Transcript
+      {!isShown && <ReadingMark />}
       <Chevron size={14} className="text-faint" aria-hidden />
     </button>
   )

@@ -13,6 +13,8 @@ import { NativeSelect } from '../ui/native-select.tsx'
 import { segmentClockTime } from './clock.ts'
 import { AnswerButton } from './questions/answer-card.tsx'
 import { changeLang, useLive } from './recording.ts'
+import { ScreenHints } from './screen/screen-hints.tsx'
+import { ScreenSwitch } from './screen/screen-switch.tsx'
 import { useTranscriptView } from './transcript-view.ts'
 
 /** As near to the end as this, the view goes on following it. */
@@ -26,9 +28,11 @@ export function TranscriptCard() {
       aria-label="Transcript"
       className="flex min-h-0 flex-1 flex-col overflow-hidden rounded-lg border border-line bg-card"
     >
-      <header className="flex h-8.5 shrink-0 items-center justify-end border-b border-line px-1.5">
+      <header className="flex h-8.5 shrink-0 items-center justify-between gap-2 border-b border-line px-1.5">
+        <ScreenSwitch />
         <LanguageChoice />
       </header>
+      <ScreenHints />
       <Transcript />
     </section>
   )

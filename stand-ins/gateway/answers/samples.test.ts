@@ -26,7 +26,8 @@ test.each(conversations)('the minutes of $id rest on words that are said or show
     'utf8',
   )
   const speech = readSpeech(transcriptOf(conversation)).map(({ text }) => text)
-  const shown = presentationOf(conversation)?.slides.flatMap(({ lines }) => lines) ?? []
+  const { template = '', slides = [] } = presentationOf(conversation) ?? {}
+  const shown = [template, ...slides.flatMap(({ lines }) => lines)]
   const quoted = [...page.matchAll(/\[@(.*)\]$/gm)].flatMap(([, words]) => words!.split(' – '))
   expect(quoted.filter((words) => ![...speech, ...shown].some((text) => text.includes(words)))).toEqual([])
 })
@@ -70,9 +71,9 @@ test('minutes tell what was said before the meeting ended, and drop what was set
 
 test('minutes name people as the slides do, once these have been read', () => {
   const transcript = `TRANSCRIPT:\n${transcriptOf(conversations[0]!, 60)}`
-  const contact = 'Ines Moreau, Head of Depot Operations. [@00:06]'
+  const contact = 'Ines Moreau. [@00:06]'
   const summaryOf = (given: string) => (writeMinutes('', given) as unknown as Minutes).summary
   expect(summaryOf(transcript)).not.toContain('Moreau')
-  const shown = 'SCREEN TEXT (read off the screen):\n# On screen\n\n[00:06] Zoom\nContact: Ines Moreau'
+  const shown = 'SCREEN TEXT (read off the screen):\n# On screen\n\n[00:06] Zoom\nOffer for Ines Moreau'
   expect(summaryOf(`${shown}\n\n${transcript}`)).toContain(contact)
 })

@@ -3,7 +3,7 @@ import { homedir } from 'node:os'
 import { join } from 'node:path'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { listConversations } from '../../../../stand-ins/conversations.ts'
-import { presentationOf } from '../../../../stand-ins/slides.ts'
+import { presentationOf, screenAt } from '../../../../stand-ins/slides.ts'
 import { setPermissions } from '../../../../stand-ins/testing.ts'
 import { createDesk } from '../../../platform/desk/desk.ts'
 import type { OpenDialog } from '../../../platform/desk/dialogs.ts'
@@ -88,16 +88,13 @@ async function firstState(id = ID): Promise<ScreenTextState> {
 }
 
 test('slides are kept once each, without the window around them', async () => {
-  vi.stubEnv('OMBREL_RESOURCES', STAND_INS)
   const pilot = listConversations()[0]!
   const { slides } = presentationOf(pilot)!
-  const showAt = (ms: number) =>
-    writeData('stand-in/playing.json', { conversation: pilot.id, since: Date.now() - ms, pace: 1 })
-  showAt(0)
+  show(screenAt(pilot, 0)!)
   await firstState()
   for (const { startMs } of slides) {
-    for (const after of [100, 20_000]) {
-      showAt(startMs + after)
+    for (const after of [100, 6000, 20_000]) {
+      show(screenAt(pilot, startMs + after)!)
       await nextState()
     }
   }
@@ -108,7 +105,7 @@ test('slides are kept once each, without the window around them', async () => {
     .slice(4)
     .filter((line) => line && !/^\[\d\d:\d\d\] Zoom Meeting$/.test(line))
   // What belongs to the window and to the template is known as such only once pages have turned.
-  const frame = ['You are viewing the screen of Tomas Berg', 'Northpine Customer Pilots']
+  const frame = ['You are viewing the screen of Tomas Berg', 'Offer for Ines Moreau, Harborline Freight']
   const shown = new Set([...frame, ...slides.flatMap((slide) => slide.lines)].map(lineKey))
   expect(kept.map(lineKey).toSorted()).toEqual([...shown].toSorted())
   expect(state.lines).toBe(kept.length)
@@ -185,7 +182,7 @@ test('off is off: what is being looked at then is not kept, and there are never 
 
   look('Public page', ':')
   expect(await firstState()).toMatchObject({ lines: 1 })
-  expect(screenText()).toMatch(/^# On screen\n\n_.*_\n\n\[00:00\]\nPublic page\n$/)
+  expect(screenText()).toMatch(/^# On screen\n\n_.*_\n\n\[\d\d:\d\d\]\nPublic page\n$/)
   expect(existsSync(join(homedir(), 'two'))).toBe(false)
 })
 

@@ -1,0 +1,33 @@
+import { ScanText } from 'lucide-react'
+import { classes } from '../../ui/classes.ts'
+import { Toggle } from '../../ui/toggle.tsx'
+import { Tooltip } from '../../ui/tooltip.tsx'
+import { toggleScreen, useScreenText } from './screen-text.ts'
+import { explain, statusOf } from './screen-words.ts'
+
+/** Has the text on the shared screen read into this meeting. */
+export function ScreenSwitch() {
+  const { sessionId, screen, isBusy } = useScreenText()
+  const isOn = screen?.on === true
+  return (
+    <Tooltip side="bottom" content={explain(screen)}>
+      <div className="flex min-w-0 flex-1 items-center gap-1.5 pl-1 text-sm text-muted">
+        <Toggle
+          label="Read the shared screen"
+          checked={isOn}
+          onChange={toggleScreen}
+          disabled={!sessionId || isBusy}
+        />
+        <ScanText size={14} className="shrink-0" aria-hidden />
+        <span className={classes('shrink-0', isOn && 'font-medium text-ink')}>Read screen</span>
+        <span className="truncate text-faint tabular-nums">{statusOf(screen)}</span>
+      </div>
+    </Tooltip>
+  )
+}
+
+/** Says on the hidden transcript that the reading goes on. */
+export function ReadingMark() {
+  const isOn = useScreenText(({ screen }) => screen?.on === true)
+  return isOn && <ScanText size={14} className="text-muted" aria-hidden />
+}
