@@ -34,7 +34,11 @@ export const useMeetings = create<KnownMeetings>(() => ({
 /** Keeps the list up to date while it is shown; answers the function that ends it. */
 export function followMeetings(): () => void {
   useMeetings.setState({ askedToDelete: null })
-  return ombrel.meetings.onSummaryUpdated(() => void loadMeetings())
+  const load = () => void loadMeetings()
+  const ends = [ombrel.meetings.onSummaryUpdated(load), ombrel.notes.onSent(load)]
+  return () => {
+    for (const end of ends) end()
+  }
 }
 
 let newestLoad = 0

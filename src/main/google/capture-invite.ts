@@ -4,6 +4,7 @@ import { getCalendarSource } from '../foundation/settings.ts'
 import { storeInvite } from '../meetings/invite.ts'
 import { folderForId, readSession } from '../meetings/meeting-folders.ts'
 import { setMeetingTitle } from '../meetings/meeting-store.ts'
+import { pushToAll } from '../windows/push.ts'
 import { withAppleAttendees } from './apple-attendees.ts'
 import { pickEvent } from './pick-event.ts'
 import { getUpcoming } from './upcoming.ts'
@@ -27,7 +28,10 @@ export async function captureInvite(id: string, title: string): Promise<void> {
     })
     // The calendar can take a minute to answer, and the user may have named the meeting meanwhile.
     const isUnnamed = isAutoMeetingTitle(readSession(folderForId(id))?.title ?? '')
-    if (isUnnamed && event.title !== UNTITLED) await setMeetingTitle(id, event.title.slice(0, TITLE_CHARS))
+    if (!isUnnamed || event.title === UNTITLED) return
+    await setMeetingTitle(id, event.title.slice(0, TITLE_CHARS))
+    // Lists of meetings load anew and show the name.
+    pushToAll('meetings:summaryUpdated', { id })
   } catch (error) {
     console.warn(`[calendar] the event of a recording was not kept: ${errMsg(error)}`)
   }

@@ -101,7 +101,7 @@ async function sendNotes(request: NotesSendRequest): Promise<ShareRecord> {
   const { title, markdown, email } = await buildNotes(
     meetingId,
     sections,
-    await senderNameFor(senderName),
+    await senderNameFor(meetingId, senderName),
     lang,
   )
   const record = await sendMeetingNotesShare(

@@ -47,7 +47,7 @@ async function notesFor(
       transcript: includeTranscript === true,
     }
     const isByEmail = sent !== null && recipients.length > 0
-    const senderName = await senderNameFor(options.senderName)
+    const senderName = await senderNameFor(id, options.senderName)
     const { markdown, email } = await buildNotes(id, sections, senderName, isByEmail ? sent.lang : undefined)
     return isByEmail ? { markdown, emailNotes: email } : { markdown }
   } catch (error) {
