@@ -4,7 +4,9 @@ import { plainSummary, stripAnchors } from '../../shared/summary-anchors.ts'
 import { getMeeting } from '../meetings/meeting-store.ts'
 import { readNotes } from '../meetings/notes.ts'
 import type { Snapshot } from './page-snapshot.ts'
+import { senderNameFor } from './sender-name.ts'
 import { isTooLong } from './share-limits.ts'
+import { sharedTranscript } from './shared-transcript.ts'
 
 /** A meeting's recap, which always has its summary and what is to be done. */
 export async function meetingSnapshot(
@@ -22,7 +24,7 @@ export async function meetingSnapshot(
     section('Waiting on', asList(meeting.waitingOn)),
     section('Follow-ups', asList(meeting.followUps)),
     includeNotes && section('Notes', notesWithoutImages(readNotes(id)).trim()),
-    includeTranscript && section('Transcript', meeting.transcriptRaw.trim()),
+    includeTranscript && section('Transcript', sharedTranscript(meeting, await senderNameFor(id))),
   ]
   const markdown = `${parts.filter(Boolean).join('\n\n')}\n`
   if (isTooLong(markdown)) {
