@@ -12,8 +12,11 @@ export const useLanguage = () => useKnown(({ language }) => language)
 export const languageNow = () => useKnown.getState().language
 
 export function askLanguage(): void {
-  ombrel.settings.getUiLanguage().then(
-    ({ effective }) => useKnown.setState({ language: effective }),
-    () => {},
-  )
+  ombrel.settings.getUiLanguage().then(followLanguage, () => {})
+}
+
+/** From now on the page speaks as the core says. */
+export function followLanguage(answer: UiLanguage): UiLanguage {
+  useKnown.setState({ language: answer.effective })
+  return answer
 }

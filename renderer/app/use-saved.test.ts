@@ -29,7 +29,7 @@ const settle = () => vi.advanceTimersByTimeAsync(0)
 
 test('a change shows at once, alone is sent, and ends as what the core made of it', async () => {
   const { change, shown, save, answers } = await show()
-  expect(await change({ isLoud: true })).toBe(false)
+  void change({ isLoud: true })
   expect(save).not.toHaveBeenCalled()
   await settle()
 

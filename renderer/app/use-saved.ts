@@ -16,6 +16,11 @@ export const PROBLEMS: Record<'en' | 'zh', Record<SavedProblem, string>> = {
   },
   zh: { unread: '没能读取设置。', refused: '没能保存，已恢复原样。请再试一次。' },
 }
+/** For a text, which nobody has to type again. */
+export const TEXT_NOT_SAVED = {
+  en: "Couldn't save this. Your text is still here — leave the field again to retry.",
+  zh: '没能保存，文字还在这里。再离开一次输入框就会重试。',
+}
 const TRY_AGAIN = { en: 'Try again', zh: '重试' }
 
 const REFUSAL_MS = 5000
@@ -49,7 +54,7 @@ export function createSaved<Settings extends object>({ load, save }: Source<Sett
     const number = ++asked
     const answer = await load().catch(() => null)
     if (answer) take(number, answer)
-    else if (!stored) use.setState({ problem: 'unread' })
+    else if (!stored && viewers > 0) use.setState({ problem: 'unread' })
   }
 
   /** An answer that was overtaken by a later one tells how it was before. */
@@ -62,27 +67,32 @@ export function createSaved<Settings extends object>({ load, save }: Source<Sett
     show()
   }
 
-  /** Answers whether it was stored. */
-  async function change(changes: Partial<Settings>): Promise<boolean> {
+  /** Answers whether it was stored. Who asks says so, unless they have gone meanwhile. */
+  async function store(changes: Partial<Settings>): Promise<boolean> {
     if (!stored) return false
     const number = ++asked
     waiting.push(changes)
-    use.setState({ problem: null })
     show()
     const answer = await save(changes).catch(() => null)
     waiting = waiting.filter((other) => other !== changes)
     if (answer) take(number, answer)
-    else refuse(changes)
+    else show()
+    if (!answer && viewers === 0) tellLater(changes)
     return answer !== null
   }
 
-  function refuse(changes: Partial<Settings>) {
-    show()
-    if (viewers === 0) {
-      const language = languageNow()
-      const run = () => void change(changes)
-      return showActionToast(PROBLEMS[language].refused, 'error', { label: TRY_AGAIN[language], run })
-    }
+  function tellLater(changes: Partial<Settings>) {
+    const language = languageNow()
+    showActionToast(PROBLEMS[language].refused, 'error', {
+      label: TRY_AGAIN[language],
+      run: () => void store(changes),
+    })
+  }
+
+  async function change(changes: Partial<Settings>): Promise<void> {
+    if (!stored) return
+    use.setState({ problem: null })
+    if ((await store(changes)) || viewers === 0) return
     use.setState({ problem: 'refused' })
     clearTimeout(refusal)
     refusal = setTimeout(() => use.setState({ problem: null }), REFUSAL_MS)
@@ -96,7 +106,9 @@ export function createSaved<Settings extends object>({ load, save }: Source<Sett
     }
   }
 
-  return { use, follow, change }
+  // Ahead of the first screen that shows them.
+  void read()
+  return { use, read, follow, change, store }
 }
 
 /** Whoever shows the settings reads them anew. */
@@ -104,7 +116,8 @@ export function useSaved<Settings extends object>({
   use,
   follow,
   change,
+  store,
 }: ReturnType<typeof createSaved<Settings>>) {
   useEffect(follow, [follow])
-  return { ...use(), change }
+  return { ...use(), change, store }
 }

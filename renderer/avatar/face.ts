@@ -13,9 +13,6 @@ type Face =
   /** Nothing is known yet: the moment before the page's first load has ended. */
   | { kind: 'blank' }
 
-/** A screen of this page raises it after it saved another avatar; the core tells the other windows. */
-const AVATAR_CHANGED_EVENT = 'ombrel:avatar-changed'
-
 // The last portrait drawn, shared by all windows. Thanks to it the small ones never load the portrait generator.
 const PORTRAIT_KEY = 'ombrel.portrait'
 
@@ -27,10 +24,7 @@ const watchers = new Set<() => void>()
 export const currentFace = () => face
 
 export function watchFace(onChange: () => void): () => void {
-  if (loads === 0) {
-    window.addEventListener(AVATAR_CHANGED_EVENT, load)
-    ombrel.avatar.onChanged(load)
-  }
+  if (loads === 0) ombrel.avatar.onChanged(load)
   watchers.add(onChange)
   void load()
   return () => watchers.delete(onChange)

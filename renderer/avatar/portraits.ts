@@ -17,6 +17,10 @@ const OPEN_PEEPS_M_HEADS = [
   'noHair2', 'noHair3', 'turban', 'grayShort',
 ] as const
 
+export const SKIN_TONES = OPEN_PEEPS_SKIN_TONES.length
+export const FEMALE_HEADS = OPEN_PEEPS_F_HEADS.length
+export const MALE_HEADS = OPEN_PEEPS_M_HEADS.length
+
 interface PortraitOptions {
   head?: ((typeof OPEN_PEEPS_F_HEADS)[number] | (typeof OPEN_PEEPS_M_HEADS)[number])[]
   skinColor?: string[]

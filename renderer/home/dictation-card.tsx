@@ -6,28 +6,32 @@ import type { PermissionPane } from '../../src/shared/contract/system.ts'
 import { isRecording } from '../app/session.ts'
 import { useApp } from '../app/store.ts'
 import { showActionToast } from '../app/toast.tsx'
+import { useSaved } from '../app/use-saved.ts'
 import { DICTATION_LANGS, TRANSLATE_TARGETS } from '../dictation/dictation-languages.ts'
+import { dictationSettings } from '../dictation/dictation-settings.ts'
 import { ombrel } from '../ombrel.ts'
 import { KeyCap } from '../ui/key-cap.tsx'
 import { Select } from '../ui/select.tsx'
 import { ActionCard } from './action-card.tsx'
-import { learn, useKnown } from './known.ts'
 import { TextLink } from './text-link.tsx'
 
 const LANGUAGES = DICTATION_LANGS.map(({ value, label, short }) => ({ value, label: short ?? label }))
 const TARGETS = TRANSLATE_TARGETS.map(({ value, label, short }) => ({ value, label: `→ ${short ?? label}` }))
 
 export function DictationCard() {
-  const settings = useKnown((known) => known.dictation)
+  const { settings, store } = useSaved(dictationSettings)
   const setView = useApp((app) => app.setView)
   const recording = useApp(isRecording)
   const { accessibility, lacksInputMonitoring } = useHotkeyPermissions()
 
-  useEffect(() => learn('dictation', ombrel.settings.getDictation()), [])
-
   const isOn = settings?.enabled ?? true
   const hasHotkeys = isOn && settings?.toggleHotkey !== 'off'
   const missing = missingPermission()
+
+  async function changeSettings(changes: Partial<DictationSettings>) {
+    if (await store(changes)) return
+    showActionToast("Couldn't change the language — try again.", 'error')
+  }
 
   function missingPermission(): PermissionPane | null {
     if (accessibility === 'denied') return 'ax'
@@ -62,7 +66,7 @@ export function DictationCard() {
             label="Spoken language"
             value={settings?.language ?? 'mixed'}
             options={LANGUAGES}
-            onChange={(language) => changeSettings({ language })}
+            onChange={(language) => void changeSettings({ language })}
           />
         </ModeRow>
         <ModeRow mode="translate" label="Translate" keys={['Ctrl', 'Shift']}>
@@ -71,7 +75,7 @@ export function DictationCard() {
             label="Translate to"
             value={settings?.translateTarget ?? 'auto'}
             options={TARGETS}
-            onChange={(translateTarget) => changeSettings({ translateTarget })}
+            onChange={(translateTarget) => void changeSettings({ translateTarget })}
           />
         </ModeRow>
         <ModeRow mode="ask" label="Ask" keys={['Ctrl', 'Space']}>
@@ -113,17 +117,6 @@ function ModeRow({
       {children}
     </li>
   )
-}
-
-async function changeSettings(patch: Partial<DictationSettings>) {
-  const before = useKnown.getState().dictation
-  if (before) useKnown.setState({ dictation: { ...before, ...patch } })
-  try {
-    useKnown.setState({ dictation: await ombrel.settings.setDictation(patch) })
-  } catch {
-    useKnown.setState({ dictation: before })
-    showActionToast("Couldn't change the language — try again.", 'error')
-  }
 }
 
 const ACCESSIBILITY_POLL_MS = 5000

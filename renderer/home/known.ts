@@ -3,14 +3,13 @@
 import { create } from 'zustand'
 import type { CalendarEvent } from '../../src/shared/contract/calendar.ts'
 import type { CaptureStats, MeetingListItem, OpenAction } from '../../src/shared/contract/meetings.ts'
-import type { DictationSettings, Usage } from '../../src/shared/contract/settings.ts'
+import type { Usage } from '../../src/shared/contract/settings.ts'
 
 interface Known {
   callName: string
   stats: CaptureStats | null
   usage: Usage | null
   todayEvents: CalendarEvent[]
-  dictation: DictationSettings | null
   commitments: OpenAction[] | null
   meetings: MeetingListItem[] | null
   hasMeeting: boolean | null
@@ -22,7 +21,6 @@ export const useKnown = create<Known>(() => ({
   stats: null,
   usage: null,
   todayEvents: [],
-  dictation: null,
   commitments: null,
   meetings: null,
   hasMeeting: null,

@@ -29,13 +29,10 @@ export function SettingsCard({ title, intro, place, problem, children }: Setting
         {title}
       </h2>
       {intro && <p className="mt-1 text-pretty text-muted">{intro}</p>}
-      {/* What is not known can't be changed. */}
-      <fieldset disabled={problem === 'unread'} className="mt-1 min-w-0 divide-y divide-line">
-        {children}
-      </fieldset>
+      {problem !== 'unread' && <div className="mt-1 divide-y divide-line">{children}</div>}
       <div role="alert">
         {problem && (
-          <p ref={bringIntoView} className="pt-1 pb-2.5 text-danger">
+          <p ref={bringIntoView} className="py-2 text-danger">
             {PROBLEMS[language][problem]}
           </p>
         )}

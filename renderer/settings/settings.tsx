@@ -2,7 +2,9 @@
 
 import { useEffect } from 'react'
 import { askLanguage, useLanguage } from '../app/interface-language.ts'
+import { AssistantCard } from './assistant/assistant-card.tsx'
 import { ConsentCard } from './consent-card.tsx'
+import { DictationCard } from './dictation-card.tsx'
 
 const TEXTS = {
   en: { title: 'Settings', subtitle: 'Assistant, dictation hotkeys, and app info.' },
@@ -19,7 +21,9 @@ export function Settings() {
         <h1 className="text-2xl font-semibold text-ink">{title}</h1>
         <p className="mt-1 text-muted">{subtitle}</p>
         <div className="mt-6 flex flex-col gap-4">
+          <AssistantCard />
           <ConsentCard />
+          <DictationCard />
         </div>
       </div>
     </div>

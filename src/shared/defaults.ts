@@ -80,11 +80,3 @@ export const ASSISTANT_DEFAULTS: AssistantSettings = {
   personaNotes: '',
   avatar: 'dicebear:openPeeps:a3-openPeeps-2',
 }
-
-/** @awaited */
-export const PERSONA_TONES = [
-  { tone: 'warm', label: 'Warm' },
-  { tone: 'casual', label: 'Casual' },
-  { tone: 'polished', label: 'Polished' },
-  { tone: 'sassy', label: 'Sassy' },
-]

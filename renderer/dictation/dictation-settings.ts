@@ -1,0 +1,8 @@
+import { createSaved } from '../app/use-saved.ts'
+import { ombrel } from '../ombrel.ts'
+
+/** Home shows some of them too. */
+export const dictationSettings = createSaved({
+  load: ombrel.settings.getDictation,
+  save: ombrel.settings.setDictation,
+})

@@ -1,0 +1,166 @@
+import { Suspense, useEffect, useState } from 'react'
+import type { UiLanguage } from '../../../src/shared/contract/settings.ts'
+import { ASSISTANT_DEFAULTS } from '../../../src/shared/defaults.ts'
+import { followLanguage, useLanguage } from '../../app/interface-language.ts'
+import { lateScreen } from '../../app/late-screen.tsx'
+import { showFailure } from '../../app/toast.tsx'
+import { createSaved, TEXT_NOT_SAVED, useSaved } from '../../app/use-saved.ts'
+import { BotAvatar } from '../../avatar/bot-avatar.tsx'
+import { ombrel } from '../../ombrel.ts'
+import { Button } from '../../ui/button.tsx'
+import { SavedField } from '../../ui/saved-field.tsx'
+import { Select } from '../../ui/select.tsx'
+import { SettingRow } from '../setting-row.tsx'
+import { SettingsCard } from '../settings-card.tsx'
+
+const assistant = createSaved({ load: ombrel.settings.getAssistant, save: ombrel.settings.setAssistant })
+
+const uiLanguage = createSaved<UiLanguage>({
+  load: async () => followLanguage(await ombrel.settings.getUiLanguage()),
+  save: async ({ setting }) => followLanguage(await ombrel.settings.setUiLanguage(setting!)),
+})
+
+const AvatarPicker = lateScreen(async () => (await import('./avatar-picker.tsx')).AvatarPicker)
+
+const TEXTS = {
+  en: {
+    title: 'Assistant',
+    intro: 'Ombrel handles schedules, quick answers, and your connected tools itself.',
+    avatar: 'Avatar',
+    avatarMore:
+      'Pick a face for Ombrel — him, her, or neither: portraits (Open Peeps, CC0, generated locally), or your own image.',
+    choose: 'Choose…',
+    upload: 'Upload…',
+    custom: 'Custom ✓',
+    notUploaded: "Couldn't use that picture — try another one.",
+    language: 'Language',
+    languageMore:
+      'For Ombrel’s own screens — the setup panel and its notices. Replies in Chat follow the language you write in.',
+    auto: 'Auto (macOS)',
+    voice: 'Voice',
+    voiceMore: 'How Ombrel talks to you — same brain, different manner.',
+    tones: { warm: 'Warm', casual: 'Casual', polished: 'Polished', sassy: 'Sassy' },
+    callYou: 'Call you',
+    callYouMore: 'A name or form of address Ombrel uses for you (optional).',
+    callYouExample: 'e.g. Kim, boss',
+    notes: 'Persona notes',
+    notesMore:
+      'Anything else about how Ombrel should be — quirks, opinions, no-gos. Free text, honored in every reply.',
+    notesExample: 'e.g. loves analogies; picky about numbers; never bombard me with exclamation marks',
+  },
+  zh: {
+    title: '助理',
+    intro: '日程、快速问答和你连接的工具，Ombrel 自己就能处理。',
+    avatar: '头像',
+    avatarMore:
+      '给 Ombrel 选一张脸——他、她或都不是：内置头像（Open Peeps，CC0，在本机生成），或你自己的图片。',
+    choose: '选择…',
+    upload: '上传…',
+    custom: '自定义 ✓',
+    notUploaded: '这张图片用不了，换一张试试。',
+    language: '语言',
+    languageMore: 'Ombrel 自己的界面（设置面板和通知）用的语言。聊天里的回复跟随你写的语言。',
+    auto: '自动（跟随 macOS）',
+    voice: '语气',
+    voiceMore: 'Ombrel 怎么跟你说话——脑子一样，态度不同。',
+    tones: { warm: '温暖', casual: '随和', polished: '得体', sassy: '俏皮' },
+    callYou: '怎么称呼你',
+    callYouMore: 'Ombrel 称呼你用的名字或叫法（可不填）。',
+    callYouExample: '例如：小林、老板',
+    notes: '个性备注',
+    notesMore: 'Ombrel 还应该是什么样——小癖好、主见、禁区。随便写，每次回复都会照做。',
+    notesExample: '例如：爱打比方；对数字较真；别用一堆感叹号轰炸我',
+  },
+}
+
+export function AssistantCard() {
+  const language = useLanguage()
+  const texts = TEXTS[language]
+  const { settings, problem, change, store } = useSaved(assistant)
+  const speech = useSaved(uiLanguage)
+  const [isPicking, setPicking] = useState(false)
+  const shown = settings ?? ASSISTANT_DEFAULTS
+
+  // An uploaded picture is stored by the core.
+  useEffect(() => ombrel.avatar.onChanged(assistant.read), [])
+
+  async function upload() {
+    setPicking(false)
+    await ombrel.avatar.pick().catch((error) => showFailure(error, texts.notUploaded))
+  }
+
+  return (
+    <SettingsCard title={texts.title} intro={texts.intro} problem={problem ?? speech.problem}>
+      <SettingRow title={texts.avatar} subtitle={texts.avatarMore}>
+        <BotAvatar size={38} />
+        <Button disabled={!settings} onClick={() => setPicking(true)}>
+          {texts.choose}
+        </Button>
+        <Button onClick={() => void upload()}>
+          {shown.avatar === 'image' ? texts.custom : texts.upload}
+        </Button>
+      </SettingRow>
+      <SettingRow title={texts.language} subtitle={texts.languageMore}>
+        <Select
+          label={texts.language}
+          value={speech.settings?.setting ?? 'auto'}
+          options={[
+            { value: 'auto', label: texts.auto },
+            { value: 'zh', label: '中文' },
+            { value: 'en', label: 'English' },
+          ]}
+          onChange={(setting) => void speech.change({ setting })}
+        />
+      </SettingRow>
+      <SettingRow title={texts.voice} subtitle={texts.voiceMore}>
+        <Select
+          label={texts.voice}
+          value={shown.personaTone}
+          options={Object.entries(texts.tones).map(([value, label]) => ({ value, label }))}
+          onChange={(personaTone) => void change({ personaTone })}
+          disabled={!settings}
+        />
+      </SettingRow>
+      <SettingRow title={texts.callYou} subtitle={texts.callYouMore}>
+        <SavedField
+          label={texts.callYou}
+          placeholder={texts.callYouExample}
+          value={shown.addressAs}
+          onSave={(addressAs) => store({ addressAs })}
+          refused={TEXT_NOT_SAVED[language]}
+          disabled={!settings}
+          className="w-52"
+        />
+      </SettingRow>
+      <SettingRow
+        title={texts.notes}
+        subtitle={texts.notesMore}
+        below={
+          <SavedField
+            label={texts.notes}
+            rows={3}
+            placeholder={texts.notesExample}
+            value={shown.personaNotes}
+            onSave={(personaNotes) => store({ personaNotes })}
+            refused={TEXT_NOT_SAVED[language]}
+            disabled={!settings}
+            className="mt-2"
+          />
+        }
+      />
+      <Suspense>
+        {isPicking && (
+          <AvatarPicker
+            avatar={shown.avatar}
+            onPick={(avatar) => {
+              setPicking(false)
+              if (avatar !== shown.avatar) void change({ avatar })
+            }}
+            onUpload={() => void upload()}
+            onClose={() => setPicking(false)}
+          />
+        )}
+      </Suspense>
+    </SettingsCard>
+  )
+}

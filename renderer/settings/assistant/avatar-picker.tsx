@@ -1,0 +1,145 @@
+import { ToggleGroup } from 'radix-ui'
+import { type KeyboardEvent, useEffect, useState } from 'react'
+import { useLanguage } from '../../app/interface-language.ts'
+import { ANIMAL_AVATARS } from '../../avatar/animals.ts'
+import { generatedAvatarUri } from '../../avatar/generated-avatar.ts'
+import { Button } from '../../ui/button.tsx'
+import { classes } from '../../ui/classes.ts'
+import { Dialog } from '../../ui/dialog.tsx'
+import { Segments } from '../../ui/segments.tsx'
+import { facesOf, TABS, type Tab, tabOf } from './avatar-choices.ts'
+
+const COLUMNS = 8
+const DRAWN_PX = 104
+
+const TEXTS = {
+  en: {
+    title: 'Choose a face',
+    show: 'Show',
+    tabs: {
+      female: 'Women',
+      male: 'Men',
+      sketch: 'Sketch',
+      animal: 'Animals',
+      robot: 'Robots',
+      pixel: 'Pixel',
+    } satisfies Record<Tab, string>,
+    upload: 'Upload your own…',
+  },
+  zh: {
+    title: '选一张脸',
+    show: '显示',
+    tabs: {
+      female: '女生',
+      male: '男生',
+      sketch: '手绘',
+      animal: '动物',
+      robot: '机器人',
+      pixel: '像素',
+    } satisfies Record<Tab, string>,
+    upload: '上传自己的图片…',
+  },
+}
+
+let lastTab: Tab = 'female'
+
+interface AvatarPickerProps {
+  avatar: string
+  onPick: (avatar: string) => void
+  onUpload: () => void
+  onClose: () => void
+}
+
+export function AvatarPicker({ avatar, onPick, onUpload, onClose }: AvatarPickerProps) {
+  const texts = TEXTS[useLanguage()]
+  const [tab, setTab] = useState(() => tabOf(avatar) ?? lastTab)
+  const faces = facesOf(tab, avatar)
+
+  function show(next: Tab) {
+    lastTab = next
+    setTab(next)
+  }
+
+  return (
+    <Dialog
+      open
+      width="md"
+      title={texts.title}
+      onClose={onClose}
+      footer={<Button onClick={onUpload}>{texts.upload}</Button>}
+    >
+      <Segments
+        label={texts.show}
+        value={tab}
+        options={TABS.map((value) => ({ value, label: texts.tabs[value] }))}
+        onChange={show}
+      />
+      <ToggleGroup.Root
+        key={tab}
+        type="single"
+        aria-label={texts.tabs[tab]}
+        value={faces.includes(avatar) ? avatar : ''}
+        onValueChange={(picked) => onPick(picked || avatar)}
+        onKeyDownCapture={moveByRows}
+        className="mt-4 grid h-96 auto-rows-min grid-cols-8 justify-items-center gap-y-2 overflow-y-auto p-1"
+      >
+        {faces.map((face, index) => (
+          <ToggleGroup.Item
+            key={face}
+            value={face}
+            {...nameOf(face, `${texts.tabs[tab]} ${index + 1}`)}
+            ref={face === avatar ? bringIntoView : undefined}
+            className="size-13 overflow-hidden rounded-full bg-ink/5 transition-shadow hover:outline-2 hover:outline-ink/25 data-[state=on]:outline-2 data-[state=on]:outline-offset-2 data-[state=on]:outline-ink"
+          >
+            <Thumbnail face={face} />
+          </ToggleGroup.Item>
+        ))}
+      </ToggleGroup.Root>
+    </Dialog>
+  )
+}
+
+const bringIntoView = (face: HTMLElement | null) => face?.scrollIntoView({ block: 'center' })
+
+/** Only animals have names of their own. */
+function nameOf(face: string, place: string) {
+  const [, animal] = /^asset:animal:(.*)$/.exec(face) ?? []
+  return animal ? { 'aria-label': animal, title: animal } : { 'aria-label': place }
+}
+
+/** The library goes from face to face with the arrows to the left and right; these go to the next row. */
+function moveByRows(event: KeyboardEvent<HTMLElement>) {
+  const step = { ArrowDown: COLUMNS, ArrowUp: -COLUMNS }[event.key]
+  if (!step) return
+  event.preventDefault()
+  event.stopPropagation()
+  const faces = [...event.currentTarget.querySelectorAll<HTMLElement>('button')]
+  faces[faces.indexOf(event.target as HTMLElement) + step]?.focus()
+}
+
+function Thumbnail({ face }: { face: string }) {
+  const [, animal] = /^asset:animal:(.*)$/.exec(face) ?? []
+  const [drawn, setDrawn] = useState<string>()
+  useEffect(() => {
+    if (animal) return
+    const [, style = '', seed = ''] = face.split(':')
+    let isShown = true
+    generatedAvatarUri(style, seed, DRAWN_PX).then(
+      (uri) => isShown && setDrawn(uri),
+      () => {},
+    )
+    return () => {
+      isShown = false
+    }
+  }, [face, animal])
+  const src = animal ? ANIMAL_AVATARS.get(animal) : drawn
+  if (!src) return null
+  return (
+    <img
+      src={src}
+      alt=""
+      draggable={false}
+      className={classes('size-full', animal ? 'object-contain p-1.5' : 'object-cover')}
+    />
+  )
+}
