@@ -23,6 +23,7 @@ test.each<[string, Situation, RegExp]>([
   ['the other side is missing', { health: fine, systemAudioOk: false }, /^system-audio: Recording mic-only/],
   ['the microphone is taken', { micOk: false, micIssue: 'unavailable' }, /^microphone: Couldn't open/],
   ['the microphone is off', { micOk: false }, /^microphone: Microphone permission is off/],
+  ['nobody reads the names', { health: fine, namesMissing: true }, /^speakers: Speaker names are missing/],
   ['the silence has 125 s left', { silenceWrapAt: NOW + 124_100 }, /wrapping up in 2:05$/],
   ['the silence has 59 s left', { silenceWrapAt: NOW + 59_000 }, /wrapping up in 59s$/],
   ['the silence has run out', { silenceWrapAt: NOW - 5000 }, /wrapping up in 0s$/],

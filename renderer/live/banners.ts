@@ -10,7 +10,7 @@ import { pad2 } from '../../src/shared/text.ts'
 
 export interface Banner {
   /** There is one at a time about each. */
-  about: 'consent' | 'system-audio' | 'microphone' | 'silence' | 'health'
+  about: 'consent' | 'system-audio' | 'microphone' | 'speakers' | 'silence' | 'health'
   text: string
   tone: 'neutral' | 'accent' | 'danger'
 }
@@ -35,6 +35,7 @@ export function bannersOf(
     warn('consent', "Ombrel doesn't tell the others you're recording — say so if you haven't.", 'neutral')
   if (session.systemAudioOk === false) warn('system-audio', 'Recording mic-only — system audio unavailable')
   if (session.micOk === false) warn('microphone', microphoneText(session))
+  if (session.namesMissing) warn('speakers', NO_NAMES, 'neutral')
 
   const { silenceWrapAt } = session
   if (silenceWrapAt !== undefined)
@@ -49,6 +50,8 @@ export function bannersOf(
   return banners
 }
 
+const NO_NAMES =
+  "Speaker names are missing — the helper that reads them from the meeting window isn't working. Everything said is still recorded."
 const NO_AUDIO =
   "No audio coming through yet — check the meeting volume, mic/system-audio permissions, and that you're online."
 const STALLED = 'No new captions for a while — the room may be quiet, or transcription is reconnecting.'

@@ -42,6 +42,7 @@ function signatureOf({ state, segments }: RecordingUpdate): string {
     segments.map(({ speaker }) => speaker),
     session?.silenceWrapAt,
     session?.health,
+    session?.namesMissing,
     starting?.title,
     starting?.error,
   ])

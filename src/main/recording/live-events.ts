@@ -7,10 +7,13 @@ import { daemonFetch } from '../service/local-service.ts'
 import { sessionPath } from '../service/session-path.ts'
 import { pushToAll } from '../windows/push.ts'
 import { pollWanted } from './recorder.ts'
+import { noteRemoteSpeech } from './speakers/self-check.ts'
 
 const RETRY_MS = 5000
 const STALE_MS = 8000
 const SWEEP_MS = 2000
+/** The channel of those who are not in the room. */
+const FAR_SIDE = 1
 
 interface Stream {
   sessionId: string
@@ -83,6 +86,7 @@ function handle(stream: Stream, event: Record<string, unknown>): void {
     }
     case 'utterance':
       if (stream.lines.delete(channel)) pushLines(stream)
+      if (channel === FAR_SIDE) noteRemoteSpeech(stream.sessionId)
       // The sentence stands in the transcript by now.
       pollWanted.emit()
       return

@@ -31,6 +31,7 @@ import { tellOutside } from './notices.ts'
 import { recorder } from './recorder.ts'
 import { autoStartScreenText, keepReadingOnly } from './screen/screen-reader.ts'
 import { watchSilence } from './silence-watch.ts'
+import { areNamesMissing, nameSpeakers, trackSpeakers } from './speakers/track-speakers.ts'
 import { dismissFailedStart, forgetStartShell, startingShell } from './start-shell.ts'
 import { endedBeforeListed, noteUnexpectedEnd, withdrawLoss } from './unexpected-end.ts'
 
@@ -79,6 +80,7 @@ function look(running: ActiveSession | null): RecordingUpdate {
 
   const starting = startingShell()
   stopLiveEvents()
+  trackSpeakers(null)
   if (runningWork.isRecording) {
     noteUnexpectedEnd()
     dropAllDocs()
@@ -93,9 +95,14 @@ function follow(running: ActiveSession): RecordingUpdate {
   if (currentHealthWatch()?.sessionId !== running.id) noteUnexpectedEnd()
   syncLiveEvents(running.id)
   const session = { ...running, ...microphoneOf(running.id) }
-  const segments = applySpeakerNames(folderForId(session.id), readSegments(session.id))
+  trackSpeakers(session)
+  const heard = readSegments(session.id)
+  nameSpeakers(heard)
+  const segments = applySpeakerNames(folderForId(session.id), heard)
+  const health = watchHealth(session, segments.length)
+  const namesMissing = areNamesMissing()
   return {
-    state: { recording: true, session: { ...session, health: watchHealth(session, segments.length) } },
+    state: { recording: true, session: { ...session, health, ...(namesMissing && { namesMissing }) } },
     segments,
   }
 }
@@ -162,6 +169,7 @@ function giveUpOnDaemon(): void {
   console.warn('[recording] daemon unreachable for ~30 s while recording — treating the session as ended')
   noteUnexpectedEnd('daemon_lost')
   dropAllDocs()
+  trackSpeakers(null)
   noteServiceLost()
   recorder.see(undefined)
   keepAwakeWhile(false)

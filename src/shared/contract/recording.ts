@@ -49,6 +49,8 @@ export interface ActiveSession {
   /** Why the microphone is missing: taken or broken, or not allowed. */
   micIssue?: 'unavailable' | 'permission'
   health?: RecordingHealthFlags
+  /** The names of speakers are wanted, but what reads them off the meeting's window doesn't work. */
+  namesMissing?: boolean
   /** When the recording ends by itself, because nobody speaks; in milliseconds since the epoch. */
   silenceWrapAt?: number
 }
@@ -108,13 +110,27 @@ export interface LiveSharing {
   axAvailable: boolean
 }
 
+/** What the windows of a meeting application show to Ombrel. */
+export interface MeetingAppWindows {
+  windows: number
+  /** As the system counts them, which it does without a permission. */
+  onScreen?: number
+  minimized: number
+  /** Those that show almost nothing of their content. */
+  collapsed: number
+  /** The elements that could be read in them. */
+  nodes: number
+  titles: string[]
+}
+
 /** Why the names of speakers show or don't. */
 export interface SpeakerDiagnosis {
   /** The file with what the meeting application's window says. */
   path: string
   /** The running meeting applications. */
   running: string[]
-  windows: string
+  /** By the identifiers of the applications. */
+  windows: Record<string, MeetingAppWindows>
   lines: number
   markerLines: string[]
   /** Who was marked as speaking lately. */

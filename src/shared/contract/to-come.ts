@@ -7,10 +7,6 @@ import type { AnsweredChannel, Channel } from './requests.ts'
 export const requestsToCome = [
   // meetings
   'home:captureStats',
-  // notes and sharing
-  // recording and live capture
-  'live:sharing',
-  'speakers:diagnose',
   // assistant, memory and workspaces
   'bot:mood',
   'assist:openAgent',
@@ -50,7 +46,7 @@ export const requestsToCome = [
   'google:pickClientSecret',
 ] as const
 
-export const eventsToCome = ['live:sharing', 'bot:delta', 'bot:agentsChanged'] as const
+export const eventsToCome = ['bot:delta', 'bot:agentsChanged'] as const
 
 /** Whether the core answers this request; a page shows what needs it only then. */
 export function hasLanded<C extends Channel | (typeof requestsToCome)[number]>(

@@ -13,6 +13,8 @@ import { attachDocs } from '../../recording/documents.ts'
 import { allowScreenTextAndStart } from '../../recording/screen/screen-permission-watch.ts'
 import { screenTextState, setScreenText, setScreenTextFront } from '../../recording/screen/screen-reader.ts'
 import { snoozeSilenceWrapUp } from '../../recording/silence-watch.ts'
+import { currentSharing } from '../../recording/speakers/screen-sharing.ts'
+import { runSpeakerDiagnostic } from '../../recording/speakers/speaker-diagnosis.ts'
 import { dismissFailedStart, startingShell } from '../../recording/start-shell.ts'
 import { setLanguage, startRecording, stopRecording } from '../../recording/start-stop.ts'
 import { getActiveSession } from '../../service/active-session.ts'
@@ -44,6 +46,7 @@ export const recordingHandlers: HandlersOf<RecordingRequests> = {
   'recording:attachDocs': (id, paths) => attachDocs(text(id), texts(paths)),
   'recording:searchDocs': (id, question) => searchSessionDocs(text(id), text(question)),
 
+  'live:sharing': currentSharing,
   'live:open': () => showLiveWindow(),
   'live:hide': () => {
     dismissFailedStart()
@@ -58,6 +61,7 @@ export const recordingHandlers: HandlersOf<RecordingRequests> = {
   'screenText:set': (id, on) => setScreenText(text(id), flag(on)),
   'screenText:allow': (id) => allowScreenTextAndStart(text(id)),
   'screenText:front': (id, allow) => setScreenTextFront(text(id), flag(allow)),
+  'speakers:diagnose': runSpeakerDiagnostic,
 
   'consent:info': getConsentNoticePayload,
   'consent:decide': (ok, options) => {

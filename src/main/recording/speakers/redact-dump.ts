@@ -1,0 +1,37 @@
+// What the windows of meeting applications hold goes to support when names don't show. It may hold a chat, captions and
+// what somebody is typing: of these only the length is kept.
+
+const INPUT_ROLE = /^AX(?:TextArea|TextField|SearchField|SecureTextField|ComboBox)$/
+/** Labels that may tell who speaks, or who is there. */
+const MARKER_CANDIDATE = /speak|talk|muted?|video|organi[sz]er|\bhost\b|讲话|发言|说话|静音|主持/i
+const CHATTY_TEXT =
+  /\b\d{1,2}:\d\d(?:\s*[ap]m)?\b(?=.*\S)|\b(?:message|chat|typing|replied|says?)\b|消息|聊天|正在输入|[.!?]\s+\S|[。！？]\s*\S/is
+/** However short they are. */
+const SECRET = /pass(?:word|code|phrase|wort)|\b(?:pwd|pin|pw)\b|secret|token|密码|密碼|口令|验证码|驗證碼/i
+const MAX_SHORT_CHATTY_CHARS = 20
+const MAX_TEXT_CHARS = 40
+const MAX_MARKER_CHARS = 120
+
+/** `keepLabels` keeps longer labels, for a dump in which nothing looks like a speaker's mark: one of them may be it. */
+export function redactDumpLine(line: string, keepLabels = false): string {
+  if (line.startsWith('===') || line.startsWith('(')) return line
+  const [, role, text] = /^\[([^\]]*)\] (.*)$/s.exec(line) ?? []
+  if (role === undefined || text === undefined) {
+    return line.length <= MAX_TEXT_CHARS && !SECRET.test(line) ? line : hidden(line)
+  }
+  const isPrivate = INPUT_ROLE.test(role) || SECRET.test(text)
+  const isChatty = text.length > MAX_SHORT_CHATTY_CHARS && CHATTY_TEXT.test(text)
+  if (isPrivate || isChatty) return `[${role}] ${hidden(text)}`
+  if (MARKER_CANDIDATE.test(text)) return `[${role}] ${clipped(text)}`
+  const isShort = text.length <= (keepLabels ? MAX_MARKER_CHARS : MAX_TEXT_CHARS)
+  return `[${role}] ${isShort ? text : hidden(text)}`
+}
+
+function hidden({ length }: string): string {
+  return `<redacted ${length} chars>`
+}
+
+function clipped(text: string): string {
+  if (text.length <= MAX_MARKER_CHARS) return text
+  return `${text.slice(0, MAX_MARKER_CHARS)}… <${text.length} chars>`
+}

@@ -1,0 +1,151 @@
+// What the meeting applications show, as far as the helper has told: who takes part, who is marked as speaking, what
+// their windows hold.
+
+import type { MeetingAppWindows } from '../../../shared/contract/recording.ts'
+import { filledTexts, flag, number, rowsIn, texts, trimmed } from '../../../shared/untrusted.ts'
+import { addMark, type SpeakerMark } from './speaker-timeline.ts'
+import { isParticipantName, isSpeakerName, selfTileName } from './tile-labels.ts'
+
+const MAX_SHARER_CHARS = 60
+const LATEST_MARKS = 20
+
+interface Shown {
+  marks: SpeakerMark[]
+  /** Without the user. */
+  participants: { at: number; names: string[] }
+  /** The name on the user's own tile, empty while unknown. */
+  selfName: string
+  sharing: { on: boolean; who: string }
+  /** The identifiers of the meeting applications that run. */
+  running: string[]
+  windows: Record<string, MeetingAppWindows>
+  /** Whether macOS lets the helper read other applications' labels; null until it has said so. */
+  isAllowed: boolean | null
+}
+
+const nothing = (): Shown => ({
+  marks: [],
+  participants: { at: 0, names: [] },
+  selfName: '',
+  sharing: { on: false, who: '' },
+  running: [],
+  windows: {},
+  isAllowed: null,
+})
+
+let state = nothing()
+
+export function shown(): Readonly<Shown> {
+  return state
+}
+
+/** Who was marked in the latest reports. */
+export function lastNames(): string[] {
+  return [...new Set(state.marks.slice(-LATEST_MARKS).flatMap(({ names }) => names))]
+}
+
+/** Another meeting begins: whoever was seen in the last one says nothing about this one. */
+export function forgetShown(): void {
+  state = nothing()
+}
+
+/** The next report says anew whether the helper may look. */
+export function forgetAllowed(): void {
+  state.isAllowed = null
+}
+
+/** Nobody looks any more: the last mark must not hold for all that is said from then on. */
+export function noteUnseen(at: number): void {
+  if (state.marks.length > 0) addMark(state.marks, { at, names: [], isSeen: false })
+}
+
+/** Takes in what the helper reports; false when it is no report. */
+export function noteReport(report: Record<string, unknown>): boolean {
+  switch (report.event) {
+    case 'permission_missing':
+      if (state.isAllowed !== false)
+        console.log('[activeSpeaker] Accessibility NOT granted — speaker names off until enabled')
+      state.isAllowed = false
+      return true
+    case 'apps':
+      noteApps(texts(report.running))
+      return true
+    case 'windows':
+      noteWindows(rowsIn(report.apps, readWindows))
+      return true
+    case 'sharing':
+      noteSharing({ on: flag(report.on), who: trimmed(report.who).slice(0, MAX_SHARER_CHARS) })
+      return true
+    case 'participants':
+      noteParticipants(report)
+      return true
+    case 'speakers':
+      noteSpeakers(report)
+      return true
+    default:
+      return false
+  }
+}
+
+function noteApps(running: string[]): void {
+  const isNews = state.isAllowed !== true || running.join() !== state.running.join()
+  if (isNews) console.log(`[activeSpeaker] watching apps: ${JSON.stringify(running)}`)
+  state.isAllowed = true
+  state.running = running
+}
+
+function noteWindows(windows: Shown['windows']): void {
+  const isNews = JSON.stringify(windows) !== JSON.stringify(state.windows)
+  if (isNews) console.log(`[activeSpeaker] AX windows: ${JSON.stringify(windows)}`)
+  state.windows = windows
+}
+
+function noteSharing(sharing: Shown['sharing']): void {
+  state.isAllowed = true
+  if (sharing.on === state.sharing.on && sharing.who === state.sharing.who) return
+  state.sharing = sharing
+  const by = sharing.who && ` by ${sharing.who}`
+  console.log(`[activeSpeaker] screen share ${sharing.on ? 'started' : 'ended'}${by}`)
+}
+
+function noteParticipants({ names, self, t }: Record<string, unknown>): void {
+  state.selfName = trimmed(self) || state.selfName
+  const others = filledTexts(names).filter((label) => !isOwnTile(label) && isParticipantName(label))
+  state.participants = { at: timeOf(t), names: others }
+}
+
+function noteSpeakers({ names: labels, t }: Record<string, unknown>): void {
+  const names = filledTexts(labels)
+    .map((label) => (isOwnTile(label) ? selfTileName(label)! : label))
+    .filter(isSpeakerName)
+  if (names.length > 0 && !state.marks.some(({ names }) => names.length > 0))
+    console.log(`[activeSpeaker] first speakers seen: ${JSON.stringify(names)}`)
+  addMark(state.marks, { at: timeOf(t), names, isSeen: names.length > 0 || isWindowInSight() })
+}
+
+function isOwnTile(label: string): boolean {
+  const name = selfTileName(label)
+  state.selfName ||= name ?? ''
+  return name !== null
+}
+
+function isWindowInSight(): boolean {
+  return Object.values(state.windows).some(({ windows, nodes }) => windows > 0 && nodes > 0)
+}
+
+function readWindows(report: Record<string, unknown>): MeetingAppWindows {
+  const { windows, onScreen, minimized, collapsed, nodes, titles } = report
+  return {
+    windows: number(windows),
+    ...(onScreen !== undefined && { onScreen: number(onScreen) }),
+    minimized: number(minimized),
+    collapsed: number(collapsed),
+    nodes: number(nodes),
+    titles: texts(titles),
+  }
+}
+
+/** The helper has the same clock. */
+function timeOf(t: unknown): number {
+  return typeof t === 'number' && Number.isFinite(t) ? t : Date.now()
+}

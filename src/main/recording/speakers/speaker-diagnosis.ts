@@ -1,0 +1,47 @@
+// The user asks why the names of speakers don't show, best during a call.
+
+import type { SpeakerDiagnosis } from '../../../shared/contract/recording.ts'
+import { delay } from '../../foundation/delay.ts'
+import { forgetAllowed, lastNames, shown } from './shown-speakers.ts'
+import { writeSpeakerDump } from './speaker-dump.ts'
+import { isMonitorRunning, requestDump, startMonitor, stopMonitor } from './speaker-monitor.ts'
+import { speakerMarks, verdictOf } from './speaker-verdict.ts'
+import { isTracking } from './track-speakers.ts'
+
+/** The helper needs a moment to look around, and to read out what changes meanwhile. */
+const LOOK_MS = 1500
+const SETTLE_MS = 1200
+const LAST_HEARD_MS = 15 * 60_000
+const MAX_MARKER_LINES = 200
+
+export async function runSpeakerDiagnostic(): Promise<SpeakerDiagnosis> {
+  if (!isMonitorRunning()) startMonitor()
+  if (!isMonitorRunning()) throw new Error('The speaker helper could not be started on this Mac.')
+  forgetAllowed()
+  await delay(LOOK_MS)
+  const dump = await requestDump()
+  await delay(SETTLE_MS)
+  const { isAllowed, running, windows } = shown()
+  const names = lastNames()
+  if (!isTracking()) stopMonitor()
+
+  const verdict = verdictOf({
+    isAllowed: isAllowed !== false,
+    running,
+    windows,
+    dump,
+    names,
+    lastHeard: lastHeard(),
+  })
+  const path = writeSpeakerDump(dump, verdict, names)
+  console.log(`[activeSpeaker] diagnostic → ${path}: ${verdict}`)
+  const markerLines = speakerMarks(dump).slice(0, MAX_MARKER_LINES)
+  return { path, running, windows, lines: dump.length, markerLines, names, verdict }
+}
+
+function lastHeard(): { names: string[]; minutesAgo: number } | null {
+  const last = shown().marks.findLast(({ names }) => names.length > 0)
+  const ms = last ? Date.now() - last.at : Number.POSITIVE_INFINITY
+  if (!last || ms > LAST_HEARD_MS) return null
+  return { names: [...new Set(last.names)], minutesAgo: Math.max(1, Math.round(ms / 60_000)) }
+}

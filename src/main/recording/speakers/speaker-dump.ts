@@ -1,0 +1,32 @@
+// A file for support, with what the windows of the meeting applications hold and what Ombrel makes of it. The user sends
+// it, or doesn't.
+
+import { desktop } from '../../../platform/desktop.ts'
+import { writeFileAtomicSync } from '../../foundation/atomic-write.ts'
+import { dataPath } from '../../foundation/data-folder.ts'
+import { redactDumpLine } from './redact-dump.ts'
+import { shown } from './shown-speakers.ts'
+import { monitorPath } from './speaker-monitor.ts'
+import { speakerMarks } from './speaker-verdict.ts'
+
+const OWNER_ONLY = 0o600
+
+/** Replaces the last one; answers where it lies. */
+export function writeSpeakerDump(dump: string[], verdict: string, names: string[]): string {
+  const marks = speakerMarks(dump).length
+  const { running, windows } = shown()
+  const path = dataPath('logs', 'speaker-dump.txt')
+  const lines = [
+    `# Ombrel speaker diagnostic — ${new Date().toISOString()}`,
+    `# app ${desktop.application.version} · helper ${monitorPath() ?? '(missing)'}`,
+    `# running: ${JSON.stringify(running)}`,
+    `# windows: ${JSON.stringify(windows)}`,
+    `# names: ${JSON.stringify(names)}`,
+    `# verdict: ${verdict}`,
+    `# marker-like lines: ${marks} / ${dump.length}`,
+    '',
+    ...dump.map((line) => redactDumpLine(line, marks === 0)),
+  ]
+  writeFileAtomicSync(path, lines.join('\n'), OWNER_ONLY)
+  return path
+}

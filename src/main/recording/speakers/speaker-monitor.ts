@@ -1,0 +1,159 @@
+// The helper that reads in the meeting applications' windows who speaks. It prints a line whenever something changes
+// there, and runs until it is ended. One that dies, hangs or talks nonsense is replaced.
+
+import { type ChildProcessByStdio, spawn } from 'node:child_process'
+import type { Readable, Writable } from 'node:stream'
+import { parsedJson, record, texts } from '../../../shared/untrusted.ts'
+import { findHelperProgram } from '../../foundation/helper-program.ts'
+import { noteReport, noteUnseen } from './shown-speakers.ts'
+
+const HELPER = 'OmbrelActiveSpeakerMonitor'
+const RESTART_MS = 2000
+/** Nothing may change for long, so a helper that is quiet is asked for a sign of life. */
+const QUIET_MS = 20_000
+const DUMP_WAIT_MS = 10_000
+/** What a whole window holds comes in one line. */
+const MAX_LINE_CHARS = 16 * 1024 * 1024
+const MAX_NONSENSE_LINES = 200
+/** A helper that has lived and reported for so long works. */
+const HEALTHY_MS = 30_000
+const FAILURES_TO_TELL = 2
+
+interface Monitor {
+  process: ChildProcessByStdio<Writable, Readable, null>
+  startedAt: number
+  /** When it last reported anything, or began. */
+  heardAt: number
+  hasReported: boolean
+  line: string
+  /** Lines since then that were no reports. */
+  nonsense: number
+}
+
+let monitor: Monitor | null = null
+let lostAt = Number.NEGATIVE_INFINITY
+let failures = 0
+let isMissingSaid = false
+let isQuitting = false
+let dumpWaiters: ((lines: string[]) => void)[] = []
+
+export function isMonitorRunning(): boolean {
+  return monitor !== null
+}
+
+/** One helper after the other was lost. */
+export function isMonitorFailing(): boolean {
+  return failures >= FAILURES_TO_TELL
+}
+
+export function monitorPath(): string | undefined {
+  return findHelperProgram(HELPER)
+}
+
+/** Starts the helper when it doesn't run, and looks after it when it does. Whoever needs it calls this again and again. */
+export function keepMonitorRunning(): void {
+  if (monitor) checkOn(monitor)
+  // Either way, for the clock may have been set back.
+  else if (Math.abs(Date.now() - lostAt) >= RESTART_MS) startMonitor()
+}
+
+export function startMonitor(): void {
+  if (isQuitting) return
+  const program = monitorPath()
+  if (!program) {
+    if (!isMissingSaid) console.error(`[activeSpeaker] ${HELPER} not found — speaker tags off`)
+    isMissingSaid = true
+    return
+  }
+  const process = spawn(program, [], { stdio: ['pipe', 'pipe', 'ignore'] })
+  const now = Date.now()
+  const started: Monitor = {
+    process,
+    startedAt: now,
+    heardAt: now,
+    hasReported: false,
+    line: '',
+    nonsense: 0,
+  }
+  monitor = started
+  console.log(`[activeSpeaker] helper started (pid ${process.pid ?? '?'}) ${program}`)
+  process.stdin.on('error', () => {})
+  process.stdout.setEncoding('utf8').on('data', (chunk: string) => {
+    if (started === monitor) read(started, chunk)
+  })
+  process.on('error', (error) => lose(started, `error: ${error.message}`))
+  process.on('exit', (code, signal) => lose(started, `exit code=${code ?? '-'} signal=${signal ?? '-'}`))
+}
+
+function checkOn(running: Monitor): void {
+  if (running.hasReported && Date.now() - running.startedAt > HEALTHY_MS) failures = 0
+  const quietMs = Date.now() - running.heardAt
+  if (quietMs > QUIET_MS + DUMP_WAIT_MS) lose(running, 'it does not answer', running.heardAt)
+  else if (quietMs > QUIET_MS && dumpWaiters.length === 0) void requestDump()
+}
+
+/** Since `unseenFrom` nobody has looked at the windows. */
+function lose(lost: Monitor, why: string, unseenFrom = Date.now()): void {
+  if (lost !== monitor) return
+  console.warn(`[activeSpeaker] helper stopped (${why})`)
+  failures += 1
+  lostAt = Date.now()
+  noteUnseen(unseenFrom)
+  end(lost)
+}
+
+/** Ends the helper. The next one begins without a memory of its own. */
+export function stopMonitor(): void {
+  failures = 0
+  lostAt = Number.NEGATIVE_INFINITY
+  isMissingSaid = false
+  if (monitor) end(monitor)
+}
+
+export function stopActiveSpeakerMonitor(): void {
+  isQuitting = true
+  stopMonitor()
+}
+
+function end(ended: Monitor): void {
+  monitor = null
+  // One that hangs may not listen to a friendlier signal.
+  ended.process.kill('SIGKILL')
+}
+
+function read(running: Monitor, chunk: string): void {
+  const [rest = '', ...lines] = chunk.split('\n')
+  running.line += rest
+  for (const next of lines) {
+    if (take(running.line)) {
+      Object.assign(running, { heardAt: Date.now(), hasReported: true, nonsense: 0 })
+    } else if (++running.nonsense > MAX_NONSENSE_LINES) break
+    running.line = next
+  }
+  if (running.nonsense > MAX_NONSENSE_LINES || running.line.length > MAX_LINE_CHARS)
+    lose(running, 'it talks nonsense')
+}
+
+function take(line: string): boolean {
+  const report = record(parsedJson(line))
+  if (report.event !== 'dump') return noteReport(report)
+  const waiters = dumpWaiters
+  dumpWaiters = []
+  for (const answer of waiters) answer(texts(report.lines))
+  return true
+}
+
+/** What the windows of the meeting applications hold, an element a line; nothing when the helper doesn't answer. */
+export async function requestDump(): Promise<string[]> {
+  if (!monitor) return []
+  const { promise, resolve } = Promise.withResolvers<string[]>()
+  dumpWaiters.push(resolve)
+  monitor.process.stdin.write('{"cmd":"dump"}\n')
+  const limit = setTimeout(() => {
+    dumpWaiters = dumpWaiters.filter((waiter) => waiter !== resolve)
+    resolve([])
+  }, DUMP_WAIT_MS)
+  const lines = await promise
+  clearTimeout(limit)
+  return lines
+}

@@ -1,0 +1,112 @@
+// Follows who speaks in the running meeting. The poll of the recordings drives it.
+
+import type { TranscriptSegment } from '../../../shared/contract/meetings.ts'
+import type { ActiveSession } from '../../../shared/contract/recording.ts'
+import { isMonoTranscript } from '../../../shared/languages.ts'
+import { getSelfName, getWhoIsSpeakingSettings } from '../../foundation/settings.ts'
+import { accountDisplayName } from '../../gateway/gateway.ts'
+import { storedSpeakers, storeSpeakers } from '../../meetings/speaker-sidecar.ts'
+import { type NamedMeeting, nameLines } from './name-speakers.ts'
+import { followSharing, tellSharing } from './screen-sharing.ts'
+import { forgetShown, shown } from './shown-speakers.ts'
+import { isMonitorFailing, isMonitorRunning, keepMonitorRunning, stopMonitor } from './speaker-monitor.ts'
+
+interface TrackedMeeting extends NamedMeeting {
+  id: string
+  accountName: string
+  /** Names have changed since they were stored. */
+  isDirty: boolean
+}
+
+let tracked: TrackedMeeting | null = null
+
+/** Follows this session, or none, as long as the user wants names. */
+export function trackSpeakers(session: ActiveSession | null): void {
+  if (!session || !getWhoIsSpeakingSettings().enabled) {
+    if (tracked) leave(tracked)
+    return
+  }
+  if (tracked?.id !== session.id) {
+    if (tracked) leave(tracked)
+    tracked = begin(session.id)
+  }
+  const { startedAt = '', language, systemAudioOk } = session
+  tracked.startedAt = Date.parse(startedAt)
+  tracked.isMono = isMonoTranscript(language)
+  tracked.isMicOnly = systemAudioOk === false
+  keepMonitorRunning()
+  tellSharing()
+}
+
+/** The names of speakers are wanted, but the helper that finds them doesn't work. */
+export function areNamesMissing(): boolean {
+  return tracked !== null && isMonitorFailing()
+}
+
+export function isTracking(): boolean {
+  return tracked !== null
+}
+
+function begin(id: string): TrackedMeeting {
+  // A diagnosis may have looked before.
+  lookAnew()
+  const meeting: TrackedMeeting = {
+    id,
+    startedAt: Number.NaN,
+    isMono: false,
+    isMicOnly: false,
+    names: new Map(),
+    lines: new Set(),
+    farSide: new Set(),
+    doubted: new Set(),
+    byMark: 0,
+    accountName: '',
+    isDirty: false,
+  }
+  // What was found out before the application started again stays.
+  for (const [time, name] of storedSpeakers(id))
+    meeting.names.set(time, { name, isFarSide: true, by: 'file' })
+  void accountDisplayName().then((name) => {
+    meeting.accountName = name
+  })
+  followSharing(id)
+  return meeting
+}
+
+function leave(meeting: TrackedMeeting): void {
+  logCoverage(meeting)
+  tracked = null
+  followSharing(null)
+  lookAnew()
+}
+
+/** Whom the helper saw in one meeting says nothing about the next. */
+function lookAnew(): void {
+  stopMonitor()
+  forgetShown()
+}
+
+/** Finds out who spoke the new lines of the tracked meeting, and keeps it in the meeting's folder. */
+export function nameSpeakers(segments: TranscriptSegment[]): void {
+  if (!tracked) return
+  const { marks, participants, selfName } = shown()
+  const selfNames = [...new Set([getSelfName(), selfName, tracked.accountName])].filter((name) => name)
+  const sight = { marks, participants, selfNames, isWatching: isMonitorRunning() }
+  tracked.isDirty = nameLines(tracked, segments, sight) || tracked.isDirty
+  if (!tracked.isDirty) return
+  try {
+    storeSpeakers(tracked.id, tracked.names, selfNames)
+    tracked.isDirty = false
+  } catch {
+    // The next poll tries again.
+  }
+}
+
+function logCoverage({ id, names, lines, doubted }: TrackedMeeting): void {
+  if (lines.size === 0) return
+  const percent = (count: number) => `${Math.round((count / lines.size) * 100)}%`
+  const given = (...ways: string[]) => [...names.values()].filter(({ by }) => ways.includes(by)).length
+  console.log(
+    `[activeSpeaker] coverage ${id}: ${percent(given('mark', 'elimination', 'self'))} of ${lines.size} lines named (markers ${percent(given('mark'))}, 1:1 fallback ${percent(given('elimination'))}, own ${percent(given('self'))}; own tile doubted on ${doubted.size} far-side lines)`,
+  )
+}
