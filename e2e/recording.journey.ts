@@ -78,7 +78,7 @@ test('the live window follows what is said, keeps notes and pictures, and tells 
   await loss.waitFor({ state: 'hidden' })
 
   await live.getByText(LAST_WORDS).waitFor()
-  expect(await live.getByText('You:').count()).toBeGreaterThan(0)
+  for (const name of ['Owen Tully:', 'Maya Lindqvist:']) await live.getByText(name).first().waitFor()
   ombrel.skipFiveMinutes()
   const countdown = live.getByText(/No one has spoken for 5 minutes — wrapping up in [23]:/)
   await countdown.waitFor()

@@ -71,6 +71,9 @@ import { tooShortToSummarize } from './main/minutes/too-short.ts'
 import { clipPageText } from './main/phone/clip-page.ts'
 import { applyMeta, mailboxItem, oneLine, type PhoneItem } from './main/phone/phone-item.ts'
 import { notesWithPhotos, phonePhotos } from './main/phone/phone-photos.ts'
+import { redactDumpLine } from './main/recording/speakers/redact-dump.ts'
+import { spanOf } from './main/recording/speakers/speaker-timeline.ts'
+import { selfTileName } from './main/recording/speakers/tile-labels.ts'
 import { chunkContent } from './main/search/chunks.ts'
 import { parseTemporalWindow } from './main/search/time-phrase.ts'
 import { titleTerms } from './main/search/title-terms.ts'
@@ -219,8 +222,15 @@ describe('no text takes long to read as', () => {
     'the names in a text': (text) => [replaceName(text, 'a', 'b', ['x']), mentionsName(text, 'ab')],
     'who is named': (text) => people(text),
     'a term': usableVocabTerm,
+    'a tile of a meeting': (text) => [
+      selfTileName(text),
+      selfTileName(`a (you ${text}`),
+      redactDumpLine(text),
+      redactDumpLine(`[a] ${text}`),
+    ],
     'a transcript': (text) => [
       parseTranscript(text),
+      spanOf(text, 0),
       transcriptMinutes(text),
       transcriptWithinBudget(text, 9000),
     ],

@@ -1,8 +1,8 @@
 import { readdirSync, readFileSync } from 'node:fs'
 
-// The sample meetings in conversations/. A file begins with its title, its language and one line a person (what
-// the transcript calls them, when not by name, and their address); then follow the words, one turn a line. An
-// empty line is a pause, and {+5} the date five working days from now.
+// The sample meetings in conversations/. A file begins with its title, its language and one line for each other person,
+// with their address; then follow the words, one turn a line, "me" being the user. An empty line is a pause, and {+5} the
+// date five working days from now.
 
 export interface Conversation {
   id: string
@@ -15,12 +15,13 @@ export interface Conversation {
 
 interface Person {
   name: string
-  /** What the transcript heads this person's words with. */
-  label: string
   email: string
 }
 
 export interface Utterance {
+  /** By name, or "me". */
+  speaker: string
+  /** What the transcript heads the words with: it knows only where they come from. */
   label: string
   /** 0 is the microphone, 1 the far side. */
   channel: number
@@ -47,21 +48,17 @@ export function listConversations(): Conversation[] {
 function parse(id: string, text: string): Conversation {
   const [head = '', ...body] = text.split('\n\n')
   const [title = '', language = '', ...people] = head.split('\n').map((line) => line.split(/: (.*)/))
-  const everybody = people.map(([name = '', about = '']) => {
-    const email = /\S+@\S+/.exec(about)?.[0] ?? ''
-    return { name, label: about.replace(email, '').trim() || name, email }
-  })
   const turns = body.join('\n\n').trim().split('\n')
   return {
     id,
     title: title[1] ?? '',
     language: language[1] ?? '',
-    people: everybody,
-    utterances: speak(turns, everybody),
+    people: people.map(([name = '', email = '']) => ({ name, email })),
+    utterances: speak(turns),
   }
 }
 
-function speak(turns: string[], people: Person[]): Utterance[] {
+function speak(turns: string[]): Utterance[] {
   const utterances: Utterance[] = []
   let clock = TURN_GAP_MS
   for (const turn of turns) {
@@ -69,11 +66,11 @@ function speak(turns: string[], people: Person[]): Utterance[] {
       clock += PAUSE_MS
       continue
     }
-    const [name = '', words = ''] = turn.split(/: (.*)/)
-    const label = people.find((person) => person.name === name)?.label ?? name
+    const [speaker = '', words = ''] = turn.split(/: (.*)/)
+    const heard = speaker === 'me' ? { label: 'mic', channel: 0 } : { label: 'system', channel: 1 }
     for (const text of pieces(withDates(words))) {
       const endMs = clock + spokenMs(text)
-      utterances.push({ label, channel: label === 'mic' ? 0 : 1, startMs: clock, endMs, text })
+      utterances.push({ speaker, ...heard, startMs: clock, endMs, text })
       clock = endMs + TURN_GAP_MS / 2
     }
     clock += TURN_GAP_MS / 2

@@ -66,7 +66,7 @@ test('replies are scripted once each and every request is remembered', async () 
 
 test('a meeting is played into its folder, with captions, and closed when it is stopped', async () => {
   await daemon.stop()
-  daemon = await startDaemon({ pace: 100 })
+  daemon = await startDaemon({ pace: 20 })
   const { session_id: id } = await daemon.startMeeting({
     title: 'Pilot',
     language: 'en',
@@ -75,16 +75,18 @@ test('a meeting is played into its folder, with captions, and closed when it is 
   expect(await daemon.startMeeting()).toEqual({ status: 'existing_session', session_id: id })
 
   const events = await ask(`/v1/note-taker/${id}/audio/events`)
-  await wait(400)
-  await ask(`/v1/note-taker/${id}/audio/stop`, { method: 'POST' })
-  const heard = await events.text()
-  expect(heard).toContain('{"kind":"interim","channel":1,"text":"Morning')
-  expect(heard).toContain('{"kind":"utterance","channel":0}')
+  let heard = ''
+  for await (const piece of events.body!.pipeThrough(new TextDecoderStream())) {
+    heard += piece
+    const isEnough = heard.includes('"interim"') && heard.includes('{"kind":"utterance","channel":0}')
+    if (isEnough) await ask(`/v1/note-taker/${id}/audio/stop`, { method: 'POST' })
+  }
   expect(heard.endsWith('data: {"kind":"stopped"}\n\n')).toBe(true)
 
   const data = join(process.env.HOME!, '.ombrel')
   const record = JSON.parse(readFileSync(join(data, 'data/note-taking', id, 'session.json'), 'utf8'))
-  expect(record).toMatchObject({ title: 'Pilot', status: 'closed', ended_reason: 'stop_requested_0s' })
+  const ended_reason = expect.stringMatching(/^stop_requested_\d+s$/)
+  expect(record).toMatchObject({ title: 'Pilot', status: 'closed', ended_reason })
   const page = readFileSync(join(data, 'wiki/work/raw/meetings', `${basename(id)}.md`), 'utf8')
   expect(page).toMatch(/## mic {2}_\(00:1\d – 00:\d\d\)_\n\nGood\. Then we need the scope/)
   expect(await (await ask('/v1/note-taker/audio/active')).json()).toEqual({ sessions: [] })

@@ -49,7 +49,7 @@ function spoken(language: string): Utterance[] {
   return SENTENCES[language.startsWith('zh') ? 'zh' : 'en'].map((text) => {
     const startMs = endMs + PAUSE_MS
     endMs = startMs + spokenMs(text)
-    return { label: 'mic', channel: 0, startMs, endMs, text }
+    return { speaker: 'me', label: 'mic', channel: 0, startMs, endMs, text }
   })
 }
 

@@ -92,10 +92,21 @@ export function writeSnapshotPage(id: string, record: MeetingRecord): void {
     '',
     '## Transcript',
     '',
-    readTranscript(id).trim(),
+    withNames(readTranscript(id), namesIn(id)).trim(),
     '',
   ]
   writeWhole(inData('wiki', record.wiki, 'raw', 'meetings', `${basename(id)}.md`), page.join('\n'))
+}
+
+/** The application finds out who spoke, and when. */
+function namesIn(id: string): Record<string, unknown> {
+  return readJson(join(meetingFolder(id), 'speakers.json')) ?? {}
+}
+
+function withNames(transcript: string, names: Record<string, unknown>): string {
+  return transcript.replace(/^## system {2}_\((.*)\)_$/gm, (header, times) =>
+    typeof names[times] === 'string' ? header.replace('system', () => String(names[times])) : header,
+  )
 }
 
 function two(value: number): string {

@@ -5,6 +5,7 @@ const CAPTION_EVERY_MS = 350
 const FASTEST_CAPTION_MS = 60
 
 interface Listener {
+  begins?(spoken: Utterance): void
   /** The words recognised so far of what is being said. */
   interim(channel: number, text: string): void
   utterance(spoken: Utterance): void
@@ -29,6 +30,7 @@ export function play(
     const words = [...new Intl.Segmenter('zh', { granularity: 'word' }).segment(utterance.text)]
     const { startMs, endMs, text } = utterance
     await until(startMs)
+    listener.begins?.(utterance)
     for (const step = Math.max(CAPTION_EVERY_MS, FASTEST_CAPTION_MS * pace); clock() + step < endMs; ) {
       await until(clock() + step)
       const heard = Math.floor((words.length * (clock() - startMs)) / (endMs - startMs))

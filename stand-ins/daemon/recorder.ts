@@ -1,7 +1,8 @@
 import { rmSync } from 'node:fs'
 import { type Conversation, listConversations, spokenMs, type Utterance } from '../conversations.ts'
-import { reportUsage } from './account.ts'
+import { account, reportUsage } from './account.ts'
 import { endAudioHelper, startAudioHelper } from './audio-helper.ts'
+import { closeCallWindow, markSpeaker, openCallWindow, shareScreen } from './call-window.ts'
 import { inStandIn, writeWhole } from './data-folder.ts'
 import { log } from './log.ts'
 import {
@@ -50,6 +51,9 @@ export interface Playing {
 
 export const pace = Number(process.env.OMBREL_STAND_IN_PACE) || 1
 
+/** From about then on somebody shares the screen. */
+const SHARED_FROM_MS = 20_000
+
 let running: Recording | null = null
 let played = 0
 
@@ -64,7 +68,6 @@ export function startRecording(wanted: StartArguments) {
   if (running) return { status: 'existing_session', session_id: running.id }
   freeMicrophone()
   const conversation = chooseConversation(wanted)
-  const others = conversation?.people.filter((person) => person.name !== 'me') ?? []
   const record: MeetingRecord = {
     title: wanted.title || 'Untitled meeting',
     started_at: new Date().toISOString(),
@@ -74,7 +77,7 @@ export function startRecording(wanted: StartArguments) {
     also_spoken: wanted.also_spoken,
     summary_language: wanted.summary_language,
     wiki: wanted.wiki || 'work',
-    participants: others.map((person) => person.name),
+    participants: conversation?.people.map(({ name }) => name) ?? [],
   }
   const recording: Recording = {
     id: createMeeting(record),
@@ -111,10 +114,28 @@ function speak(recording: Recording, conversation: Conversation): void {
   const begun = clockOf(recording)
   const playing: Playing = { conversation: conversation.id, since: Date.now(), pace }
   writeWhole(inStandIn('playing.json'), JSON.stringify(playing))
+  const user = account()?.name || 'Me'
+  // At a faster pace than real time the marks still fit the times of the transcript.
+  const at = (ms: number) => recording.startedAt + begun + ms
+  openCallWindow(
+    conversation.people.map(({ name }) => name),
+    user,
+    at(0),
+  )
+  // Two people who talk have nothing to show each other.
+  let isSharing = conversation.people.length < 2
   recording.stopPlaying = play(conversation.utterances, () => clockOf(recording) - begun, pace, {
+    begins({ speaker, startMs }) {
+      markSpeaker(speaker === 'me' ? user : speaker, at(startMs))
+      if (isSharing || startMs < SHARED_FROM_MS || speaker === 'me') return
+      isSharing = true
+      shareScreen(speaker)
+    },
     interim: (channel, text) => tell(recording, { kind: 'interim', channel, text }),
-    utterance: (spoken) =>
-      hear(recording, { ...spoken, startMs: spoken.startMs + begun, endMs: spoken.endMs + begun }),
+    utterance: (spoken) => {
+      markSpeaker(null, at(spoken.endMs))
+      hear(recording, { ...spoken, startMs: spoken.startMs + begun, endMs: spoken.endMs + begun })
+    },
   })
 }
 
@@ -167,6 +188,7 @@ function takeRecording(): Recording | null {
   rmSync(inStandIn('playing.json'), { force: true })
   clearTimeout(taken?.silence)
   endAudioHelper()
+  if (taken) closeCallWindow()
   running = null
   return taken
 }
@@ -207,5 +229,5 @@ export function say(text: string, label: string): void {
   if (!running) throw new Error('No meeting is being recorded.')
   const endMs = clockOf(running)
   const startMs = Math.max(0, endMs - spokenMs(text))
-  hear(running, { label, channel: label === 'mic' ? 0 : 1, startMs, endMs, text })
+  hear(running, { speaker: label, label, channel: label === 'mic' ? 0 : 1, startMs, endMs, text })
 }

@@ -12,10 +12,10 @@ function transcriptOf({ utterances }: Conversation, seconds = Number.POSITIVE_IN
   const clock = (ms: number) => new Date(ms).toISOString().slice(14, 19)
   return utterances
     .filter((one) => one.startMs < seconds * 1000)
-    .map(({ label, startMs, endMs, text }) => {
+    .map(({ speaker, startMs, endMs, text }) => {
       const words = [...new Intl.Segmenter('zh', { granularity: 'word' }).segment(text)]
       const heard = Math.floor((words.length * (seconds * 1000 - startMs)) / (endMs - startMs))
-      return `## ${label}  _(${clock(startMs)} – ${clock(endMs)})_\n\n${text.slice(0, words[heard]?.index)}\n`
+      return `## ${speaker === 'me' ? 'mic' : speaker}  _(${clock(startMs)} – ${clock(endMs)})_\n\n${text.slice(0, words[heard]?.index)}\n`
     })
     .join('\n')
 }

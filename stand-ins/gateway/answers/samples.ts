@@ -55,9 +55,8 @@ function isFrom(utterances: Utterance[], { text }: Sentence): boolean {
 
 /** Speakers can have been renamed since: what the transcript now calls those who said the conversation's words. */
 function presentNames({ people, utterances }: Conversation, speech: Sentence[]): [string, string][] {
-  const others = people.filter(({ name }) => name !== 'me')
-  return others.flatMap(({ name, label }): [string, string][] => {
-    const own = utterances.filter((one) => one.label === label)
+  return people.flatMap(({ name }): [string, string][] => {
+    const own = utterances.filter(({ speaker }) => speaker === name)
     const said = speech.find((one) => isFrom(own, one))
     return said && isNamed(said.who) ? [[name, said.who]] : []
   })

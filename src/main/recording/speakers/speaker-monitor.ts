@@ -24,6 +24,8 @@ interface Monitor {
   startedAt: number
   /** When it last reported anything, or began. */
   heardAt: number
+  /** When it was asked for a sign of life that has not come. */
+  askedAt: number | null
   hasReported: boolean
   line: string
   /** Lines since then that were no reports. */
@@ -71,6 +73,7 @@ export function startMonitor(): void {
     process,
     startedAt: now,
     heardAt: now,
+    askedAt: null,
     hasReported: false,
     line: '',
     nonsense: 0,
@@ -86,10 +89,14 @@ export function startMonitor(): void {
 }
 
 function checkOn(running: Monitor): void {
-  if (running.hasReported && Date.now() - running.startedAt > HEALTHY_MS) failures = 0
-  const quietMs = Date.now() - running.heardAt
-  if (quietMs > QUIET_MS + DUMP_WAIT_MS) lose(running, 'it does not answer', running.heardAt)
-  else if (quietMs > QUIET_MS && dumpWaiters.length === 0) void requestDump()
+  const now = Date.now()
+  if (running.hasReported && now - running.startedAt > HEALTHY_MS) failures = 0
+  if (running.askedAt !== null) {
+    if (now - running.askedAt > DUMP_WAIT_MS) lose(running, 'it does not answer', running.heardAt)
+  } else if (now - running.heardAt > QUIET_MS) {
+    running.askedAt = now
+    void requestDump()
+  }
 }
 
 /** Since `unseenFrom` nobody has looked at the windows. */
@@ -126,7 +133,7 @@ function read(running: Monitor, chunk: string): void {
   running.line += rest
   for (const next of lines) {
     if (take(running.line)) {
-      Object.assign(running, { heardAt: Date.now(), hasReported: true, nonsense: 0 })
+      Object.assign(running, { heardAt: Date.now(), askedAt: null, hasReported: true, nonsense: 0 })
     } else if (++running.nonsense > MAX_NONSENSE_LINES) break
     running.line = next
   }

@@ -6,6 +6,7 @@ import { isMonoTranscript } from '../../../shared/languages.ts'
 import { getSelfName, getWhoIsSpeakingSettings } from '../../foundation/settings.ts'
 import { accountDisplayName } from '../../gateway/gateway.ts'
 import { storedSpeakers, storeSpeakers } from '../../meetings/speaker-sidecar.ts'
+import { readSegments } from '../live-transcript.ts'
 import { type NamedMeeting, nameLines } from './name-speakers.ts'
 import { followSharing, tellSharing } from './screen-sharing.ts'
 import { forgetShown, shown } from './shown-speakers.ts'
@@ -74,6 +75,8 @@ function begin(id: string): TrackedMeeting {
 }
 
 function leave(meeting: TrackedMeeting): void {
+  // What was said last is written down when the recording stops.
+  nameSpeakers(readSegments(meeting.id))
   logCoverage(meeting)
   tracked = null
   followSharing(null)

@@ -1,0 +1,165 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import { type NamedMeeting, nameLines, type Sight } from './name-speakers.ts'
+import type { SpeakerMark } from './speaker-timeline.ts'
+
+/** The meeting began at 0 and has run for a minute. */
+beforeEach(() => {
+  vi.useFakeTimers({ toFake: ['Date'], now: 60_000 })
+  return () => vi.useRealTimers()
+})
+
+function newMeeting(more: Partial<NamedMeeting> = {}): NamedMeeting {
+  const sets = { lines: new Set<string>(), farSide: new Set<string>(), doubted: new Set<string>() }
+  return { startedAt: 0, isMono: true, isMicOnly: false, names: new Map(), byMark: 0, ...sets, ...more }
+}
+
+const mark = (seconds: number, ...names: string[]): SpeakerMark => ({
+  at: seconds * 1000,
+  names,
+  isSeen: true,
+})
+
+const clock = (seconds: number) => `00:${String(seconds).padStart(2, '0')}`
+const line = (channel: string, start: number, end = start + 2) => ({
+  channel,
+  time: `${clock(start)} – ${clock(end)}`,
+  text: 'Hello.',
+})
+
+function sightOf(marks: SpeakerMark[], participants: string[] = [], more: Partial<Sight> = {}): Sight {
+  return {
+    marks,
+    participants: { at: 0, names: participants },
+    selfNames: ['Maya'],
+    isWatching: true,
+    ...more,
+  }
+}
+
+function namesIn(meeting: NamedMeeting): string[] {
+  return [...meeting.names].map(([time, { name }]) => `${time.slice(3, 5)} ${name}`)
+}
+
+/** Three lines that the application marks, so that its marks can be relied on. */
+const opening = [line('system', 1), line('system', 4), line('system', 7)]
+const openingMarks = [mark(0, 'Ana'), mark(9.5)]
+
+interface Case {
+  when: string
+  channel: string
+  marks?: SpeakerMark[]
+  participants?: string[]
+  meeting?: Partial<NamedMeeting>
+  sight?: Partial<Sight>
+  expected: string | undefined
+}
+
+const CASES: Case[] = [
+  { when: 'the far side is marked', channel: 'system', marks: [mark(19, 'Ben')], expected: 'Ben' },
+  { when: 'one stream has all voices', channel: 'Room', marks: [mark(19, 'Ben')], expected: 'Ben' },
+  {
+    when: 'the microphone is the user alone',
+    channel: 'mic',
+    marks: [mark(19, 'Ben')],
+    meeting: { isMono: false },
+    expected: undefined,
+  },
+  { when: 'only one other is there', channel: 'system', participants: ['Maya', 'Ana'], expected: 'Ana' },
+  { when: 'two others are there', channel: 'system', participants: ['Ben', 'Ana'], expected: undefined },
+  // The user's tile lights up when the loudspeaker is heard in the microphone.
+  {
+    when: 'the user is marked on the far side',
+    channel: 'system',
+    marks: [mark(19, 'Maya')],
+    expected: undefined,
+  },
+  {
+    when: 'the user is marked on the far side, and somebody else too',
+    channel: 'system',
+    marks: [mark(19, 'Maya'), mark(21, 'Ben')],
+    expected: 'Ben',
+  },
+  {
+    when: 'everybody is heard through the microphone',
+    channel: 'mic',
+    marks: [mark(19, 'maya')],
+    meeting: { isMicOnly: true },
+    expected: 'maya',
+  },
+  {
+    when: 'everybody is heard through the microphone, and somebody else was marked too',
+    channel: 'mic',
+    marks: [mark(19, 'Maya'), mark(21, 'Ben')],
+    meeting: { isMicOnly: true },
+    expected: 'Ben',
+  },
+  { when: 'nobody is marked', channel: 'mic', expected: 'Maya' },
+  { when: 'nobody is marked', channel: 'Room', expected: 'Maya' },
+  { when: 'the service knows the voice', channel: 'Tomas Berg', expected: undefined },
+  {
+    when: 'nobody is marked, and the user has no name',
+    channel: 'mic',
+    sight: { selfNames: [] },
+    expected: 'You',
+  },
+  { when: 'nobody looks', channel: 'Room', sight: { isWatching: false }, expected: undefined },
+  {
+    when: 'the window is out of sight',
+    channel: 'Room',
+    marks: [{ ...mark(19), isSeen: false }],
+    expected: undefined,
+  },
+  {
+    when: 'the window is out of sight, and the far side has a channel of its own',
+    channel: 'mic',
+    marks: [{ ...mark(19), isSeen: false }],
+    expected: 'Maya',
+  },
+  {
+    when: 'it is not known when the meeting began',
+    channel: 'system',
+    meeting: { startedAt: Number.NaN },
+    expected: undefined,
+  },
+]
+
+test.each(CASES)('a line of "$channel" is named $expected when $when', (one) => {
+  const { channel, marks = [], participants, meeting, sight, expected } = one
+  const named = newMeeting(meeting)
+  nameLines(named, [...opening, line(channel, 20)], sightOf([...openingMarks, ...marks], participants, sight))
+  expect(named.names.get(line(channel, 20).time)?.name).toBe(expected)
+})
+
+test('before the marks have shown that they can be relied on, silence says nothing', () => {
+  const meeting = newMeeting()
+  nameLines(meeting, [opening[0]!, line('mic', 20)], sightOf(openingMarks))
+  expect(namesIn(meeting)).toEqual(['01 Ana'])
+})
+
+test('a list of participants from long ago names nobody', () => {
+  const meeting = newMeeting()
+  vi.setSystemTime(11 * 60_000)
+  nameLines(meeting, [line('system', 20)], sightOf([], ['Ana']))
+  expect(namesIn(meeting)).toEqual([])
+})
+
+test('a name stays, whatever is marked later', () => {
+  const meeting = newMeeting()
+  const lines = [line('system', 1)]
+  expect(nameLines(meeting, lines, sightOf([mark(0, 'Ana')]))).toBe(true)
+  expect(nameLines(meeting, lines, sightOf([mark(0, 'Ben')]))).toBe(false)
+  expect(namesIn(meeting)).toEqual(['01 Ana'])
+})
+
+test('of two lines with the same times only that of the far side is named', () => {
+  const meeting = newMeeting()
+  const near = line('mic', 20)
+  const sight = sightOf([mark(0, 'Maya')])
+  nameLines(meeting, [near], sight)
+  expect(namesIn(meeting)).toEqual(['20 Maya'])
+  // The far side's line is written a moment later; what was marked is not its speaker.
+  expect(nameLines(meeting, [near, line('system', 20)], sight)).toBe(true)
+  expect(namesIn(meeting)).toEqual([])
+  nameLines(meeting, [near, line('system', 20)], sightOf([mark(0, 'Maya', 'Ben')]))
+  expect(namesIn(meeting)).toEqual(['20 Ben'])
+})

@@ -1,0 +1,154 @@
+// The helper is a real program, which the test lets report, die, hang and talk nonsense. The clock is the test's: each
+// poll comes 1.5 s after the last, however long it takes.
+
+import { appendFileSync, existsSync, readFileSync, rmSync } from 'node:fs'
+import { homedir } from 'node:os'
+import { join } from 'node:path'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { createDesk } from '../../../platform/desk/desk.ts'
+import type { DeskWindow } from '../../../platform/desk/windows.ts'
+import { useDesktop } from '../../../platform/desktop.ts'
+import { useFreshHome } from '../../../testing/fresh-home.ts'
+import { writeProgram } from '../../../testing/mac.ts'
+import { readData, storeMeeting } from '../../../testing/stored-meeting.ts'
+import { setWhoIsSpeakingSettings } from '../../foundation/settings.ts'
+import { createMainWindow, mainPageReady } from '../../windows/main-window.ts'
+import { currentSharing } from './screen-sharing.ts'
+import { shown } from './shown-speakers.ts'
+import { isMonitorRunning } from './speaker-monitor.ts'
+import { areNamesMissing, nameSpeakers, trackSpeakers } from './track-speakers.ts'
+
+useFreshHome()
+
+const START = Date.parse('2026-10-05T09:00:00Z')
+const session = (id = 'pilot') => ({
+  id,
+  title: 'Sync',
+  startedAt: new Date(START).toISOString(),
+  language: 'en',
+})
+
+beforeEach(() => {
+  useDesktop(createDesk({ resourcesFolder: homedir() }))
+  vi.useFakeTimers({ toFake: ['Date'], now: START })
+  storeMeeting('pilot')
+  storeMeeting('next')
+})
+afterEach(() => {
+  trackSpeakers(null)
+  vi.useRealTimers()
+})
+
+const inHome = (name: string) => join(homedir(), name)
+const installHelper = (script: string) => writeProgram(inHome('OmbrelActiveSpeakerMonitor'), script)
+
+/** It reports what the test writes into a file, and notes each start. */
+const REPORTING = 'touch "$HOME/reports"; echo $$ >>"$HOME/started"; exec tail -n +1 -f "$HOME/reports"'
+const report = (event: object) => appendFileSync(inHome('reports'), `${JSON.stringify(event)}\n`)
+const starts = () =>
+  existsSync(inHome('started')) ? readFileSync(inHome('started'), 'utf8').trim().split('\n') : []
+
+function poll(id?: string): void {
+  vi.setSystemTime(Date.now() + 1500)
+  trackSpeakers(session(id))
+}
+
+const said = (time: string, channel = 'system') => ({ channel, time, text: 'Hello.' })
+const storedNames = (id = 'pilot') => JSON.parse(readData(`data/note-taking/${id}/speakers.json`))
+
+test('names are kept with the meeting, and the next one begins without the people of the last', async () => {
+  installHelper(REPORTING)
+  poll()
+  report({ event: 'participants', names: ['Ana', 'Maya Lindqvist (You)'], t: START })
+  report({ event: 'speakers', names: ['Ben'], t: START })
+  report({ event: 'speakers', names: [], t: START + 3000 })
+  await vi.waitFor(() => expect(shown().marks).toHaveLength(2))
+  vi.setSystemTime(START + 10_000)
+  nameSpeakers([said('00:00 – 00:02'), said('00:05 – 00:07')])
+  const names = { '00:00 – 00:02': 'Ben', '00:05 – 00:07': 'Ana', _self: ['Maya Lindqvist'] }
+  expect(storedNames()).toEqual(names)
+
+  // After a restart of the application the names are known from the file.
+  trackSpeakers(null)
+  rmSync(inHome('reports'))
+  poll()
+  nameSpeakers([said('00:00 – 00:02'), said('00:05 – 00:07'), said('00:08 – 00:10')])
+  expect(storedNames()).toEqual(names)
+  await vi.waitFor(() => expect(starts()).toHaveLength(2))
+
+  poll('next')
+  nameSpeakers([said('00:00 – 00:02')])
+  expect(existsSync(inHome('.ombrel/data/note-taking/next/speakers.json'))).toBe(false)
+  await vi.waitFor(() => expect(starts()).toHaveLength(3))
+})
+
+test('the windows hear who shares the screen, once', async () => {
+  const desk = createDesk({ resourcesFolder: homedir() })
+  useDesktop(desk)
+  const window = createMainWindow() as DeskWindow
+  const page = desk.seat.openPage(window)
+  mainPageReady(window)
+  installHelper(REPORTING)
+  poll()
+  report({ event: 'sharing', on: true, who: ` Ana${'a'.repeat(80)}` })
+  report({ event: 'permission_missing' })
+  await vi.waitFor(() => expect(shown().isAllowed).toBe(false))
+  poll()
+  poll()
+  const pushed = page.received.filter(([event]) => event === 'live:sharing').map(([, sharing]) => sharing)
+  const sharing = { sessionId: 'pilot', on: false, who: '', axAvailable: true }
+  expect(pushed).toEqual([sharing, { ...sharing, on: true, who: `Ana${'a'.repeat(57)}`, axAvailable: false }])
+  trackSpeakers(null)
+  expect(currentSharing()).toBeNull()
+})
+
+test('a helper that is killed marks nobody any more, and is started again', async () => {
+  installHelper(REPORTING)
+  poll()
+  report({ event: 'speakers', names: ['Ana'], t: START })
+  await vi.waitFor(() => expect(shown().marks).toHaveLength(1))
+  vi.setSystemTime(START + 10_000)
+  process.kill(Number(starts()[0]), 'SIGKILL')
+  await vi.waitFor(() => expect(isMonitorRunning()).toBe(false))
+  rmSync(inHome('reports'))
+  vi.setSystemTime(START + 60_000)
+  nameSpeakers([said('00:05 – 00:07'), said('00:30 – 00:32')])
+  expect(storedNames()).toEqual({ '00:05 – 00:07': 'Ana' })
+  poll()
+  await vi.waitFor(() => expect(starts()).toHaveLength(2))
+  expect(areNamesMissing()).toBe(false)
+})
+
+test.each([
+  ['dies at once', 'exit 1'],
+  ['hangs', 'exec sleep 1000'],
+  ['talks nonsense', 'exec yes'],
+  ['never ends a line', 'exec cat /dev/zero'],
+])('a helper that %s is missed until one works', async (_, script) => {
+  installHelper(script)
+  await vi.waitFor(() => {
+    poll()
+    nameSpeakers([said('00:00 – 00:02')])
+    expect(areNamesMissing()).toBe(true)
+  })
+  installHelper(REPORTING)
+  report({ event: 'apps', running: [] })
+  await vi.waitFor(() => {
+    poll()
+    expect(areNamesMissing()).toBe(false)
+  })
+})
+
+test('without the helper, or when no names are wanted, a meeting goes on without them', () => {
+  poll()
+  nameSpeakers([said('00:00 – 00:02')])
+  expect([isMonitorRunning(), areNamesMissing(), currentSharing()?.axAvailable]).toEqual([
+    false,
+    false,
+    false,
+  ])
+  installHelper(REPORTING)
+  setWhoIsSpeakingSettings({ enabled: false })
+  poll()
+  expect([isMonitorRunning(), currentSharing()]).toEqual([false, null])
+})
