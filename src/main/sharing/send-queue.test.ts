@@ -30,8 +30,12 @@ test('notes reach exactly the people named, once, after four seconds', async () 
   expect(() => queueNotes(request)).toThrow('These notes are already on their way.')
   vi.advanceTimersByTime(3999)
   expect(pendingNotesOf(ID)).toEqual(pending)
+  const noted = () => JSON.parse(readData('data/outgoing-notes.json'))
+  expect(noted()).toEqual({ [ID]: { stage: 'waiting' } })
   vi.advanceTimersByTime(1)
   expect(pendingNotesOf(ID)).toMatchObject({ sending: true })
+  // What a crash leaves for the next start to tell.
+  expect(noted()).toEqual({ [ID]: { stage: 'sending' } })
   // Too late to call them back, and too early to send them again.
   expect(callBackNotes(pending.pendingId)).toBe(false)
   expect(() => queueNotes(request)).toThrow('These notes are already on their way.')
