@@ -4,15 +4,14 @@ import { Check, Copy, X } from 'lucide-react'
 import { type ReactNode, Suspense, useEffect, useState } from 'react'
 import { useStore } from 'zustand'
 import type { MeetingRecord } from '../../src/shared/contract/meetings.ts'
-import type { NotesPlan } from '../../src/shared/contract/sharing.ts'
 import { type ModelFailure, noSummaryText } from '../../src/shared/model-failure.ts'
 import { plainSummary } from '../../src/shared/summary-anchors.ts'
 import { lateScreen } from '../app/late-screen.tsx'
 import { useCopy } from '../app/use-copy.ts'
-import { ombrel } from '../ombrel.ts'
 import { Button } from '../ui/button.tsx'
 import { classes } from '../ui/classes.ts'
 import { IconButton } from '../ui/icon-button.tsx'
+import { NotesCard, useNotesOffer } from './notes-card.tsx'
 import { NotesSaveError } from './notes-pad.tsx'
 import { useLive } from './recording.ts'
 import { actionsOf, createWrapUp, wrapUpMarkdown } from './wrap-up-minutes.ts'
@@ -22,7 +21,6 @@ const STEP_MS = 2400
 const COPY_FEEDBACK_MS = 1500
 
 const Markdown = lateScreen(async () => (await import('../markdown/markdown.tsx')).Markdown)
-const SendNotes = lateScreen(async () => (await import('../sharing/send-notes.tsx')).SendNotes)
 
 export function WrapUp({ id, onClose }: { id: string; onClose: () => void }) {
   const [wrapUp] = useState(() => createWrapUp(id))
@@ -59,21 +57,7 @@ export function WrapUp({ id, onClose }: { id: string; onClose: () => void }) {
           <Actions actions={actions} />
         </main>
       )}
-      {offer.plan && (
-        <section
-          aria-label="Send the notes"
-          className="max-h-[62%] shrink-0 overflow-y-auto border-t border-line p-4"
-        >
-          <Suspense>
-            <SendNotes
-              plan={offer.plan}
-              variant="card"
-              onSent={() => offer.change({ isSent: true })}
-              onDismiss={() => offer.change({ isDismissed: true })}
-            />
-          </Suspense>
-        </section>
-      )}
+      <NotesCard offer={offer} />
       <NotesSaveError />
       <footer className="flex shrink-0 items-center gap-2 border-t border-line py-3 pr-4 pl-1">
         {!loading && (summary.trim() || actions.length > 0) && (
@@ -94,31 +78,6 @@ export function WrapUp({ id, onClose }: { id: string; onClose: () => void }) {
       </footer>
     </div>
   )
-}
-
-/** To whom the notes can go, once there are minutes that nothing replaces any more. */
-function useNotesOffer(meeting: MeetingRecord | null) {
-  const [plan, setPlan] = useState<NotesPlan | null>(null)
-  const [{ isSent, isDismissed }, setState] = useState({ isSent: false, isDismissed: false })
-  const readyId = meeting?.summary && !meeting.summaryDraft ? meeting.id : null
-  useEffect(() => {
-    if (!readyId) return
-    let isWanted = true
-    ombrel.notes.plan(readyId).then(
-      (answer) => isWanted && setPlan(answer),
-      () => {},
-    )
-    return () => {
-      isWanted = false
-    }
-  }, [readyId])
-  const isShown = !isDismissed && (isSent || plan?.offer === true)
-  return {
-    plan: isShown ? plan : null,
-    isWaiting: isShown && !isSent,
-    change: (changes: { isSent?: true; isDismissed?: true }) =>
-      setState((state) => ({ ...state, ...changes })),
-  }
 }
 
 /** The wrap-up stays until another meeting runs: one that is about to, or that could not, says so above it. */

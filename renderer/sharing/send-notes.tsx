@@ -88,9 +88,9 @@ function SendRow({ plan, form, variant }: SendRowProps) {
   return (
     <div
       className={classes(
-        'grid gap-2',
         // In a long form it stays in view.
-        variant === 'dialog' && 'sticky -bottom-5 -mb-5 justify-items-end bg-surface pt-2 pb-5',
+        'sticky bottom-0 grid gap-2 bg-surface pb-2',
+        variant === 'dialog' && 'justify-items-end',
       )}
     >
       {!plan.hasSummary && (

@@ -37,11 +37,14 @@ test('a core that does not answer leaves the list as it was', async () => {
   expect([shown(), list.useMeetings.getState().hasFailed]).toEqual([['a', 'b'], true])
 })
 
-test('new minutes bring a new list', async () => {
+test('new minutes bring a new list, and so do notes that were sent', async () => {
   const end = list.followMeetings()
   core.answers['meetings:list'] = () => [meeting('a')]
   core.push('meetings:summaryUpdated', { id: 'b' })
   await vi.waitFor(() => expect(shown()).toEqual(['a']))
+  core.answers['meetings:list'] = () => [meeting('b')]
+  core.push('notes:sent', { pendingId: '1', meetingId: 'b', error: 'No network' })
+  await vi.waitFor(() => expect(shown()).toEqual(['b']))
   end()
 })
 

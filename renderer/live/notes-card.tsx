@@ -1,0 +1,53 @@
+// Offers to send the notes of the meeting that has just ended.
+
+import { Suspense, useEffect, useState } from 'react'
+import type { MeetingRecord } from '../../src/shared/contract/meetings.ts'
+import type { NotesPlan } from '../../src/shared/contract/sharing.ts'
+import { lateScreen } from '../app/late-screen.tsx'
+import { ombrel } from '../ombrel.ts'
+
+const SendNotes = lateScreen(async () => (await import('../sharing/send-notes.tsx')).SendNotes)
+
+/** To whom the notes can go, once there are minutes that nothing replaces any more. */
+export function useNotesOffer(meeting: MeetingRecord | null) {
+  const [plan, setPlan] = useState<NotesPlan | null>(null)
+  const [{ isSent, isDismissed }, setState] = useState({ isSent: false, isDismissed: false })
+  const readyId = meeting?.summary && !meeting.summaryDraft ? meeting.id : null
+  useEffect(() => {
+    if (!readyId) return
+    let isWanted = true
+    ombrel.notes.plan(readyId).then(
+      (answer) => isWanted && setPlan(answer),
+      () => {},
+    )
+    return () => {
+      isWanted = false
+    }
+  }, [readyId])
+  const isShown = !isDismissed && (isSent || plan?.offer === true)
+  return {
+    plan: isShown ? plan : null,
+    isWaiting: isShown && !isSent,
+    change: (changes: { isSent?: true; isDismissed?: true }) =>
+      setState((state) => ({ ...state, ...changes })),
+  }
+}
+
+export function NotesCard({ offer }: { offer: ReturnType<typeof useNotesOffer> }) {
+  if (!offer.plan) return null
+  return (
+    <section
+      aria-label="Send the notes"
+      className="max-h-[62%] shrink-0 overflow-y-auto border-t border-line p-4"
+    >
+      <Suspense>
+        <SendNotes
+          plan={offer.plan}
+          variant="card"
+          onSent={() => offer.change({ isSent: true })}
+          onDismiss={() => offer.change({ isDismissed: true })}
+        />
+      </Suspense>
+    </section>
+  )
+}
