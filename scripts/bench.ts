@@ -3,6 +3,7 @@
 
 import { measureChat } from './bench/chat.ts'
 import { measureConversation } from './bench/conversation.ts'
+import { measureDictation } from './bench/dictation.ts'
 import { type Figure, isWithinLimit, lineOf } from './bench/figure.ts'
 import { measureLongTranscripts } from './bench/long-transcripts.ts'
 import { measureManyMeetings } from './bench/many-meetings.ts'
@@ -25,6 +26,7 @@ const MEASUREMENTS = {
   bridge: measureRoundTrip,
   windows: measureWindowSizes,
   recording: measureRecordingCost,
+  dictation: measureDictation,
   transcripts: measureLongTranscripts,
   meetings: measureManyMeetings,
   memories: measureManyMemories,

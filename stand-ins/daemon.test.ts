@@ -122,7 +122,7 @@ test('a dictation is written down as it is spoken, but not during a meeting', as
   expect(await post('/v1/dictation/start', {})).toEqual({ error: 'dictation_active' })
   await wait(1500)
   const { full_text } = await post('/v1/dictation/stop', { session_id })
-  expect(full_text).toMatch(/^Um, the offer .* missing\.$/)
+  expect(full_text).toMatch(/^Um, when does .* Saturdays\?$/)
   expect(await events.text()).toContain(`"full_text":"${full_text}"}`)
 
   await daemon.startMeeting()

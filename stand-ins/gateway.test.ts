@@ -5,6 +5,7 @@ import type { AddressInfo } from 'node:net'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { ASK_SYSTEM_PROMPT, FIX_SYSTEM_PROMPT } from '../src/main/dictation/dictation-prompts.ts'
 import { DAY_PROMPT, MEETING_PROMPT } from '../src/main/followups/finding/prompts.ts'
 import { startGateway } from './gateway.ts'
 import { type TestGateway, testGateway, tokenOf } from './testing.ts'
@@ -94,6 +95,20 @@ test('questions about a meeting are answered with what was said and where', asyn
     "Tomas Berg: “Let's go with sixteen thousand euros.” (00:10)\nSOURCES: 00:10",
   )
   expect(await complete(instructions, `${TRANSCRIPT}\nQUESTION: Is there parking?`)).toMatch(/SOURCES: none$/)
+})
+
+const TRANSLATE = 'The user message is speech transcribed from one language; output ONLY its translation.'
+const WITH_NOTES = `${ASK_SYSTEM_PROMPT}\n\n- [Pilot] The price is €16,500. The Harborline pilot starts on January 9.`
+
+test.each([
+  [FIX_SYSTEM_PROMPT, 'um, call Lena, uh, today', 'Call Lena, today'],
+  [TRANSLATE, '嗯，海港的试点什么时候开始？', 'When does the pilot with Harborline start?'],
+  [TRANSLATE, 'Um, when does the pilot with Harb', '海港的试点什么时候开始？'],
+  [`${TRANSLATE} translate it into natural Japanese.`, 'See you.', 'See you.'],
+  [WITH_NOTES, 'Um, when does the pilot with Harborline start?', 'The Harborline pilot starts on January 9.'],
+  [ASK_SYSTEM_PROMPT, 'Is there parking?', 'Your notes say nothing about that.'],
+])('what was dictated becomes a text to be typed (%#)', async (instructions, said, typed) => {
+  expect(await complete(instructions, said)).toBe(typed)
 })
 
 test('a document is described in sentences of its own', async () => {

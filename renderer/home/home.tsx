@@ -76,17 +76,15 @@ function UsageStrip() {
 function ActionCards() {
   return (
     <div>
-      <div className="grid gap-3 @xl:grid-cols-2 @4xl:has-[>:nth-child(3)]:grid-cols-[1fr_1.2fr_1fr]">
+      <div className="grid gap-3 @xl:grid-cols-2 @4xl:grid-cols-[1fr_1.2fr_1fr]">
         <StartCard />
-        {OFFERED.dictation && <DictationCard />}
+        <DictationCard />
         <SnapCard />
       </div>
-      {OFFERED.dictation && (
-        <p className="mt-3.5 text-center text-sm text-faint">
-          Two keys to remember: <KeyCap>Ctrl</KeyCap> to speak (+Shift translate · +Space ask) ·{' '}
-          <KeyCap>{shortcutHint('CommandOrControl+Shift+Space')}</KeyCap> for everything else.
-        </p>
-      )}
+      <p className="mt-3.5 text-center text-sm text-faint">
+        Two keys to remember: <KeyCap>Ctrl</KeyCap> to speak (+Shift translate · +Space ask) ·{' '}
+        <KeyCap>{shortcutHint('CommandOrControl+Shift+Space')}</KeyCap> for everything else.
+      </p>
     </div>
   )
 }

@@ -5,6 +5,5 @@ import { hasDialog } from '../app/built-screens.ts'
 
 export const OFFERED = {
   captureLine: hasLanded('home:captureStats'),
-  dictation: hasLanded('dictation:trigger'),
   firstSteps: hasLanded('agents:list') && hasDialog('tools'),
 }

@@ -11,7 +11,6 @@ import {
   X,
 } from 'lucide-react'
 import { useEffect, useRef } from 'react'
-import { hasLanded } from '../../src/shared/contract/to-come.ts'
 import { LANGS } from '../../src/shared/languages.ts'
 import { BotAvatar } from '../avatar/bot-avatar.tsx'
 import { ombrel } from '../ombrel.ts'
@@ -36,7 +35,7 @@ interface Shortcut {
   run: () => Promise<void>
 }
 
-const DICTATION: Shortcut[] = [
+const FROM_ANY_APP: Shortcut[] = [
   { label: 'Dictate', icon: AudioLines, keys: ['Ctrl'], run: () => ombrel.dictation.trigger('fix') },
   {
     label: 'Translate',
@@ -50,10 +49,8 @@ const DICTATION: Shortcut[] = [
     keys: ['Ctrl', 'Space'],
     run: () => ombrel.dictation.trigger('ask'),
   },
+  { label: 'Snap', icon: Scissors, keys: ['Ctrl', 'S'], run: () => ombrel.snap.start() },
 ]
-const SNAP: Shortcut = { label: 'Snap', icon: Scissors, keys: ['Ctrl', 'S'], run: () => ombrel.snap.start() }
-
-const FROM_ANY_APP = [...(hasLanded('dictation:trigger') ? DICTATION : []), SNAP]
 
 export function PopoverWindow() {
   const screen = usePopover(({ signedIn, view }) => (signedIn === false ? 'signedOut' : view))
@@ -172,7 +169,7 @@ function FromAnyApp() {
             type="button"
             title={`${label} — works from any app`}
             onClick={() => leaveFor(run)}
-            className="flex items-start gap-2 rounded-md border only:col-span-full border-line bg-card px-2.5 py-2 text-ink shadow-card transition-colors hover:bg-ink/4"
+            className="flex items-start gap-2 rounded-md border border-line bg-card px-2.5 py-2 text-ink shadow-card transition-colors hover:bg-ink/4"
           >
             <Icon size={15} className="mt-0.5 shrink-0 text-muted" aria-hidden />
             <span className="text-left">

@@ -25,6 +25,8 @@ export interface Tab {
   /** Runs a script in every page and frame before their own; answers the function that ends it. */
   beforeEachPage(script: string): Promise<() => Promise<void>>
   resize(width: number, height: number): Promise<void>
+  /** The page believes that the person looks at it, and has the keys. */
+  focus(): Promise<void>
   close(): Promise<void>
 }
 
@@ -130,6 +132,7 @@ async function openTab(address: string): Promise<Tab> {
     },
     resize: (width, height) =>
       send('Emulation.setDeviceMetricsOverride', { width, height, deviceScaleFactor: 1, mobile: false }),
+    focus: () => send('Emulation.setFocusEmulationEnabled', { enabled: true }),
     close: () => send('Page.close'),
   }
 }

@@ -1,18 +1,12 @@
 import { randomUUID } from 'node:crypto'
 import { spokenMs, type Utterance } from '../conversations.ts'
+import { DICTATED } from '../dictated.ts'
 import { json, type Routes } from '../serving.ts'
 import { play } from './playing.ts'
 import { activeMeeting, beforeMeetings, type Listener, pace } from './recorder.ts'
 
-// Dictation hears nobody either: whoever dictates says these sentences, with the noises that people make.
+// Dictation hears nobody either: sample sentences are said.
 
-const SENTENCES = {
-  en: [
-    'Um, the offer for Harborline is, uh, on its way.',
-    'You have it by noon, call me if anything is missing.',
-  ],
-  zh: ['嗯，给海港的报价已经发出了。', '你中午之前就能收到，有问题随时找我。'],
-}
 const PAUSE_MS = 600
 
 interface Dictation {
@@ -44,9 +38,14 @@ function begin(language: string): Dictation {
   return dictation
 }
 
+let dictations = 0
+
+/** The model for Chinese also hears those who speak both, and they take turns. */
 function spoken(language: string): Utterance[] {
+  const spokenNow = language.startsWith('zh') && dictations++ % 2 === 1 ? 'zh' : 'en'
   let endMs = 0
-  return SENTENCES[language.startsWith('zh') ? 'zh' : 'en'].map((text) => {
+  return DICTATED.map((sentence) => {
+    const text = sentence[spokenNow]
     const startMs = endMs + PAUSE_MS
     endMs = startMs + spokenMs(text)
     return { speaker: 'me', label: 'mic', channel: 0, startMs, endMs, text }

@@ -3,6 +3,7 @@
 import type { SignInPhase } from '../../shared/contract/settings.ts'
 import { connectionsChanged } from '../account/connect-flow.ts'
 import { signInPhase } from '../account/sign-in.ts'
+import { armAgain } from '../dictation/dictation.ts'
 import { followRewording, followTick, meetingGone } from '../followups/follow-meetings.ts'
 import { syncTodosSoon } from '../followups/follow-todos.ts'
 import { pump } from '../heartbeat/pump.ts'
@@ -19,6 +20,7 @@ import { summaryReady } from '../minutes/summary-events.ts'
 import { refreshMeetingWrapUp } from '../minutes/wrap-up-card.ts'
 import { scheduleTodosPublish } from '../phone/todo-sync.ts'
 import { scheduleSemanticIndex } from '../search/meaning/vector-index.ts'
+import { helperConnected } from '../service/audio-helper.ts'
 import { skillUsed } from '../service/tool-client.ts'
 import { offerNotes } from '../sharing/notes-banner.ts'
 import { actionTicked } from '../tasks/action-ticks.ts'
@@ -39,6 +41,7 @@ export function connectRooms(): void {
   actionsReworded.on(followRewording)
   assistantFree.on(pump)
   connectionsChanged.on(broadcastConnectionsChanged)
+  helperConnected.on(armAgain)
   meetingDeleted.on(forgetMeetingCommitments)
   meetingDeleted.on(meetingGone)
   memoriesChanged.on(() => pushToAll('bot:memoriesChanged'))

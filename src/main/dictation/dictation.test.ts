@@ -36,6 +36,7 @@ beforeEach(async () => {
   ombrel = await openOmbrel()
 })
 afterEach(async () => {
+  ombrel.cancelDictation()
   ombrel.stopKeyMonitor()
   await keys?.close()
   keys = undefined
@@ -115,7 +116,7 @@ test('who holds the key and speaks gets the words typed, and the clipboard back'
   await until(() => orders().includes('{"cmd":"paste"}\n'))
   expect(await clipboard()).toBe('See you')
 
-  vi.advanceTimersByTime(400)
+  await vi.advanceTimersByTimeAsync(400)
   await untilShown('success')
   expect(await clipboard()).toBe('copied before')
   expect(ombrel.listHistory()).toMatchObject([
@@ -141,7 +142,7 @@ test('a short press waits for a second one, which locks until the next; a tap en
   expect(shown()).toEqual({ phase: 'listening', mode: 'fix', locked: true, text: 'Locked' })
   await press('fn_down')
   await until(() => orders())
-  vi.advanceTimersByTime(400)
+  await vi.advanceTimersByTimeAsync(400)
   await untilShown('success')
 
   // Nobody pressed again: it listens for the time that a second press has, and ends.
@@ -152,7 +153,7 @@ test('a short press waits for a second one, which locks until the next; a tap en
   await press('ctrl_shift_tap')
   await realTime(50)
   expect(shown().phase).toBe('listening')
-  vi.advanceTimersByTime(400)
+  await vi.advanceTimersByTimeAsync(400)
   await until(() => shown().message === "Didn't catch that")
   expect(ombrel.listHistory().map(({ status }) => status)).toEqual(['empty', 'ok'])
 })
@@ -260,7 +261,12 @@ test('a question is answered where it was asked, a failed one is kept and can be
   await untilShown('error')
   expect(shown().message).toBe("Couldn't get an answer — try again")
   const [failed] = ombrel.listHistory()
-  expect(failed).toMatchObject({ raw: 'When is the launch?', result: '', status: 'error', error: /HTTP 500/ })
+  expect(failed).toMatchObject({
+    raw: 'When is the launch?',
+    result: '',
+    status: 'error',
+    error: shown().message,
+  })
 
   await gateway.say('On 4 May.', 'spoken question')
   const retried = await ombrel.retryDictation(failed!.id)
@@ -271,7 +277,7 @@ test('a question is answered where it was asked, a failed one is kept and can be
   await ask('Who pays?')
   await until(() => orders())
   expect(await clipboard()).toBe('Lena does.')
-  vi.advanceTimersByTime(400)
+  await vi.advanceTimersByTimeAsync(400)
   await untilShown('success')
 
   ombrel.desk.seat.press('Control+Space')

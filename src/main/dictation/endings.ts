@@ -15,6 +15,7 @@ export const ALREADY_RUNNING = 'Another dictation is already running'
 /** Shows why nothing came of it, and tells the makers. */
 export function fail(dictation: Dictation, message: string, detail = ''): void {
   if (!isCurrent(dictation)) return
+  console.warn(`[dictation] ${message}${detail && `: ${detail}`}`)
   reportFailure(message, detail)
   close(dictation)
   showEnd('error', dictation.mode, message, ERROR_MS)

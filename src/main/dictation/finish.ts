@@ -61,14 +61,14 @@ async function bringToItsPlace(dictation: Dictation, sessionId: string): Promise
   if (!text) {
     const message =
       mode === 'ask' ? "Couldn't get an answer — try again" : "Couldn't translate that — try again"
-    noteOutcome(dictation, { mode, raw, result: '', status: 'error', error: error || message })
+    noteOutcome(dictation, { mode, raw, result: '', status: 'error', error: message })
     return fail(dictation, message, error)
   }
-  const isKept = noteOutcome(dictation, { mode, raw, result: text, status: 'ok' })
   logTiming(mode, times, text.length, wasEarly)
-  const inserted = insertText(dictation, text, isKept)
-  if (mode !== 'ask' && getDictationSettings().journal) appendJournalEntry(text)
-  await inserted
+  await insertText(dictation, text, () => {
+    if (mode !== 'ask' && getDictationSettings().journal) appendJournalEntry(text)
+    return noteOutcome(dictation, { mode, raw, result: text, status: 'ok' })
+  })
 }
 
 interface Early {

@@ -9,36 +9,49 @@ import { SUCCESS_MS, showEnd } from './overlay-state.ts'
 
 /** The application in front takes the text from the clipboard in its own time. */
 const CLIPBOARD_RESTORE_MS = 400
+const ARRIVING_MS = 100
 export const COPIED_MS = 4000
 
 export const PERMISSION_MSG = 'Grant Accessibility in System Settings → Privacy & Security, then try again'
 
-const paste = shortcutLabel('CommandOrControl+V', process.platform === 'darwin')
-export const COPIED = `Copied to clipboard — press ${paste} to insert`
+const pasteKeys = shortcutLabel('CommandOrControl+V', process.platform === 'darwin')
+export const COPIED = `Copied to clipboard — press ${pasteKeys} to insert`
 
-/** `isKept` says that the history has the text too, so that the clipboard may lose it again. */
-export async function insertText(dictation: Dictation, text: string, isKept: boolean): Promise<void> {
+/** `keep` stores the text in the history, and tells whether it could: the clipboard may lose it again only then. */
+export async function insertText(dictation: Dictation, text: string, keep: () => boolean): Promise<void> {
   dictation.phase = 'inserting'
+  const giveBack = dictation.endedByItself ? null : await paste(text)
+  // The user waits for the text alone. A long history takes a moment to be written, so it comes after.
+  if (giveBack) await delay(ARRIVING_MS)
+  const isKept = keep()
+  if (giveBack) {
+    await delay(CLIPBOARD_RESTORE_MS - ARRIVING_MS)
+    // A program that has ended meanwhile, or said that it may not paste, has not got that far.
+    if (canPaste()) {
+      if (isKept)
+        await giveBack().catch((error) => console.warn('[dictation] clipboard not restored:', error))
+      return end(dictation, 'success', undefined, SUCCESS_MS)
+    }
+  }
   if (dictation.endedByItself) return leaveOnClipboard(dictation, text, COPIED)
-  if (await isPasted(text, isKept)) return end(dictation, 'success', undefined, SUCCESS_MS)
   const why = lacksPastePermission() ? `. ${PERMISSION_MSG}` : ''
-  return leaveOnClipboard(dictation, text, `Copied to clipboard — paste with ${paste}${why}`)
+  return leaveOnClipboard(dictation, text, `Copied to clipboard — paste with ${pasteKeys}${why}`)
 }
 
-async function isPasted(text: string, isKept: boolean): Promise<boolean> {
-  if (!isKeyMonitorRunning() || lacksPastePermission()) return false
+/** Answers how the clipboard gets back what was on it; null when nobody takes the order. */
+async function paste(text: string): Promise<(() => Promise<void>) | null> {
+  if (!canPaste()) return null
   try {
     const giveBack = await desktop.clipboard.lendText(text)
-    if (!(await pasteInFront())) return false
-    await delay(CLIPBOARD_RESTORE_MS)
-    // A program that has ended meanwhile, or said that it may not paste, has not got that far.
-    if (!isKeyMonitorRunning() || lacksPastePermission()) return false
-    if (isKept) await giveBack()
-    return true
+    return (await pasteInFront()) ? giveBack : null
   } catch (error) {
     console.warn('[dictation] the clipboard refused:', error)
-    return false
+    return null
   }
+}
+
+function canPaste(): boolean {
+  return isKeyMonitorRunning() && !lacksPastePermission()
 }
 
 async function leaveOnClipboard(dictation: Dictation, text: string, message: string): Promise<void> {

@@ -42,6 +42,7 @@ interface Surroundings {
   quit(): void
   setOnline(isOnline: boolean): void
   copied(text: string): void
+  keyPressed(key: string, isDown: boolean): void
 }
 
 const WINDOW_BUTTONS: Record<string, (window: DeskWindow) => void> = {
@@ -122,6 +123,7 @@ export function createBrowser(desk: Surroundings): Browser {
     },
     input: seat.pointAt,
     shortcut: ({ keys }) => seat.press(keys),
+    key: ({ key, isDown }) => desk.keyPressed(key, isDown),
     'menu-bar-icon': desk.iconClicked,
     activate: () => seat.emit('activate'),
     quit: desk.quit,

@@ -15,6 +15,7 @@ import { createEventTable } from '../event-table.ts'
 import { createApplication } from './application.ts'
 import { createBrowser } from './browser.ts'
 import { createDialogs } from './dialogs.ts'
+import { type Keyboard, shareKeyboard } from './keyboard.ts'
 import { keyFileKeychain } from './keychain.ts'
 import { createNotices } from './notices.ts'
 import { createOutside } from './outside.ts'
@@ -63,6 +64,7 @@ export function createDesk(options: DeskOptions = {}): Desk {
   const updateReports = createEventTable<UpdateEvents>()
   const firstPage = Promise.withResolvers<void>()
   let server: DeskServer | null = null
+  let keyboard: Keyboard | null = null
 
   const changed = () => browser.stateChanged()
   const dialogs = createDialogs(changed)
@@ -137,6 +139,7 @@ export function createDesk(options: DeskOptions = {}): Desk {
     quit: application.facility.quit,
     setOnline: surroundings.setOnline,
     copied: (text) => outside.copied(text),
+    keyPressed: (key, isDown) => keyboard?.tell(key, isDown),
   })
   const outside = createOutside({
     browser,
@@ -162,6 +165,7 @@ export function createDesk(options: DeskOptions = {}): Desk {
     // Another program has taken the port, and could pass on here what the open page asks of whoever knows its key.
     server = returned ?? (await serveDesk(served, port, newSecret()))
     if (ownsProcess) rememberPlace(server.place)
+    keyboard ??= shareKeyboard(outside.paste)
     return linkTo(server.place)
   }
 
@@ -191,6 +195,7 @@ export function createDesk(options: DeskOptions = {}): Desk {
     listen,
     close() {
       application.facility.releaseSingleInstanceLock()
+      keyboard?.close()
       server?.close('quit')
     },
   }

@@ -10,6 +10,8 @@ export interface Outside {
   readonly clipboard: Desktop['clipboard']
   /** Links, files and folders that the core has opened, in order. */
   readonly opened: string[]
+  /** Pastes for another program, as it would press the keys for it. */
+  paste(): void
   /** The person copied a text in one of the windows. */
   copied(text: string): void
 }
@@ -21,6 +23,8 @@ interface Means {
   isServed(): boolean
   mayStartPrograms: boolean
 }
+
+const NOWHERE = { title: 'Nothing here takes text', body: 'Click into a text field before you paste.' }
 
 export function createOutside({ browser, notices, isServed, mayStartPrograms }: Means): Outside {
   const opened: string[] = []
@@ -81,6 +85,12 @@ export function createOutside({ browser, notices, isServed, mayStartPrograms }: 
         if (!browser.isAttached()) return
         await browser.run({ kind: 'write-image', png: Buffer.from(png).toString('base64') })
       },
+    },
+    paste() {
+      browser.run({ kind: 'paste', text: clipboardText }).then(
+        (place) => place === 'nowhere' && notices.show(NOWHERE),
+        (error) => console.warn('[desk] nothing was pasted:', error),
+      )
     },
     copied(text) {
       clipboardText = text

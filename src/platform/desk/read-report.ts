@@ -21,6 +21,7 @@ const FIELDS: { [Kind in Report['kind']]: Record<string, Field> } = {
   surroundings: { ...SIZE, scaleFactor: 'number', isDark: 'boolean', isOnline: 'boolean' },
   input: { x: 'number', y: 'number' },
   shortcut: { keys: 'string' },
+  key: { key: 'string', isDown: 'boolean' },
   'menu-bar-icon': RECTANGLE,
   activate: {},
   quit: {},

@@ -75,6 +75,8 @@ export type Errand =
   | { kind: 'read-image' }
   /** PNG bytes in base64. */
   | { kind: 'write-image'; png: string }
+  /** Types a text into what has the focus; "nowhere" when that takes none. */
+  | { kind: 'paste'; text: string }
   | { kind: 'take-picture' }
   /** The address is that of a picture in itself. */
   | { kind: 'scale-picture'; url: string; maxWidth: number; type: PictureType }
@@ -114,6 +116,8 @@ export type Report =
     }
   | ({ kind: 'input' } & Point)
   | { kind: 'shortcut'; keys: string }
+  /** A modifier key by its name, or "other" for anything else that was pressed while one was held. */
+  | { kind: 'key'; key: string; isDown: boolean }
   | ({ kind: 'menu-bar-icon' } & Rectangle)
   | { kind: 'activate' }
   | { kind: 'quit' }

@@ -1,4 +1,5 @@
 import { confirmCommitment, findCommitment } from './commitments.ts'
+import { answerDictated, cleanUp, translateDictated } from './dictations.ts'
 import { describeClip, describeDocument } from './documents.ts'
 import { lessonsOfEdit } from './edits.ts'
 import { readMeeting } from './meeting.ts'
@@ -75,6 +76,18 @@ const RULES: Rule[] = [
   {
     fits: ({ instructions }) => instructions.startsWith('Translate the meeting notes'),
     answer: ({ instructions, given }) => keepNotes(instructions, given),
+  },
+  {
+    fits: ({ instructions }) => instructions.startsWith('You are a conservative dictation cleanup engine.'),
+    answer: ({ given }) => cleanUp(given),
+  },
+  {
+    fits: ({ instructions }) => instructions.startsWith('The user message is speech transcribed'),
+    answer: ({ instructions, given }) => translateDictated(instructions, given),
+  },
+  {
+    fits: ({ instructions }) => instructions.startsWith('The user message is a spoken question'),
+    answer: ({ instructions, given }) => answerDictated(instructions, given),
   },
   // It knows no languages: what was to be translated stays as it is.
   { fits: ({ instructions }) => instructions.startsWith('Translate '), answer: ({ given }) => given },

@@ -27,6 +27,7 @@ async function run(task: Errand): Promise<string | null> {
   }
   if (task.kind === 'read-text') return readText(task.mayAsk ?? false)
   if (task.kind === 'read-image') return readImage()
+  if (task.kind === 'paste') return paste(task.text)
   if (task.kind === 'take-picture') return takeScreenPicture()
   if (task.kind === 'scale-picture') return scalePicture(task.url, task.maxWidth, task.type)
   return task.kind === 'open-link' ? openLink(task.url) : null
@@ -49,6 +50,13 @@ async function readImage(): Promise<string | null> {
   const copied = await navigator.clipboard.read()
   const item = copied.find(({ types }) => types.includes('image/png'))
   return item ? readBytes(await item.getType('image/png')) : null
+}
+
+function paste(text: string): string {
+  const { activeElement } = document
+  // The page then hears of it as of anything that is typed, and can take it back.
+  const focused = activeElement instanceof HTMLIFrameElement ? activeElement.contentDocument! : document
+  return focused.execCommand('insertText', false, text) ? 'inserted' : 'nowhere'
 }
 
 function openLink(url: string): 'open' | 'blocked' {

@@ -32,6 +32,7 @@ interface Surroundings {
   /** The browser's focus came to a frame or left it. */
   focusChanged(): void
   keyPressed(event: KeyboardEvent): void
+  watchKeys(window: Window): void
 }
 
 export interface FramePages extends FrameHost {
@@ -103,6 +104,7 @@ export function createFramePages(desk: Surroundings): FramePages {
     // The desk sends moves of its own into windows that let clicks through.
     window.addEventListener('pointermove', (event) => event.isTrusted && desk.moved(onDesk(event)), true)
     window.addEventListener('keydown', desk.keyPressed, true)
+    desk.watchKeys(window)
     window.addEventListener('focus', desk.focusChanged)
     window.addEventListener('blur', desk.focusChanged)
     // Presses in a drag region belong to the window and never reach the page.

@@ -9,6 +9,7 @@ import { element } from './element.ts'
 import { runErrand } from './errands.ts'
 import { createFramePages, isOnDragRegion } from './frame-host.ts'
 import { keepKey } from './key.ts'
+import { createKeyWatch } from './keys.ts'
 import { tabIcon } from './logo.ts'
 import { showLoss } from './loss.ts'
 import { createMenuBar } from './menu-bar.ts'
@@ -31,6 +32,7 @@ let inputReportedAt = 0
 let isInputDue = false
 
 const report = (news: Report) => socket.report(news)
+const watchKeys = createKeyWatch(report)
 const layer = element('main', { className: 'windows' })
 const windows = createWindows(layer, report)
 const frames = createFramePages({
@@ -38,6 +40,7 @@ const frames = createFramePages({
   viewOf: windows.viewOf,
   moved,
   keyPressed,
+  watchKeys,
   pressed(view, event, at) {
     menuBar.closeMenu()
     moved(at)
@@ -79,6 +82,7 @@ addEventListener('focus', () => setTimeout(followFocus))
 addEventListener('blur', () => setTimeout(followFocus))
 addEventListener('pointermove', ({ clientX, clientY }) => moved({ x: clientX, y: clientY }))
 addEventListener('keydown', keyPressed)
+watchKeys(window)
 layer.addEventListener('pointerdown', ({ target }) => target === layer && focus(0))
 
 /** The number in front of a message names the page that it is for; 0 is this one. */

@@ -1,0 +1,59 @@
+// What is dictated lands where the user types, and nothing of it is lost when its end fails.
+
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { type Ombrel, startOmbrel } from './ombrel.ts'
+import { signIn } from './signing-in.ts'
+
+let ombrel: Ombrel
+
+beforeAll(async () => {
+  ombrel = await startOmbrel({ conversation: 'none' })
+  await signIn(ombrel)
+})
+afterAll(() => ombrel?.close())
+
+const view = (name: string) => ombrel.window().getByRole('button', { name, exact: true })
+const pill = (text: string) => ombrel.window('dictation').getByText(text)
+const composer = () => ombrel.window().getByRole('textbox')
+
+test('taps of Control begin and end a dictation, whose words land at the cursor also when its end fails', async () => {
+  const { keyboard } = ombrel.page
+  await view('Chat').click()
+  await composer().fill('Tell Lena: ')
+  // Part of a shortcut is no tap.
+  await keyboard.press('Control+End')
+  await keyboard.press('Control')
+  await ombrel.daemon().dictate('the offer is on its way')
+  await pill('the offer is on its way').waitFor()
+  await ombrel.daemon().next({ path: '/v1/dictation/stop', does: 'reset', times: 2 })
+  await keyboard.press('Control')
+  await pill('Inserted').waitFor()
+  expect(await composer().inputValue()).toBe('Tell Lena: the offer is on its way')
+  await keyboard.press('Control+z')
+  expect(await composer().inputValue()).toBe('Tell Lena: ')
+  await pill('Inserted').waitFor({ state: 'detached' })
+})
+
+test('a translation that fails is kept, and is made from the list of what was dictated', async () => {
+  const { gateway } = ombrel
+  await gateway.next({ path: '/v1/', having: 'transcribed from one language', status: 500, times: 2 })
+  await view('Home').click()
+  await ombrel
+    .window()
+    .getByRole('button', { name: /^Translate/ })
+    .first()
+    .click()
+  await ombrel.daemon().dictate('When does the pilot start?')
+  await pill('When does the pilot start?').waitFor()
+  // The pill takes clicks while the pointer is over it; elsewhere they reach what lies below.
+  const insert = ombrel.window('dictation').getByRole('button', { name: 'Insert' })
+  await insert.hover({ force: true })
+  await insert.click()
+  await pill("Couldn't translate that — try again").waitFor()
+
+  await view('Dictation').click()
+  const row = ombrel.window().getByRole('listitem').filter({ hasText: "Couldn't translate that" })
+  await gateway.say('试点什么时候开始？', 'transcribed from one language')
+  await row.getByRole('button', { name: 'Retry' }).click()
+  await ombrel.window().getByRole('listitem').filter({ hasText: '试点什么时候开始？' }).waitFor()
+})

@@ -1,0 +1,45 @@
+import { DICTATED } from '../../dictated.ts'
+import { findAnswer } from './search.ts'
+import { isChinese } from './speech.ts'
+
+// What a model makes of dictated words. Its reply is typed as it is, so it says nothing else.
+
+const NOISES = /(?:\b(?:um|uh|erm)\b|[呃嗯])[,，]? ?/gi
+
+export function cleanUp(dictated: string): string {
+  const text = dictated.replace(NOISES, '').trim()
+  return text.charAt(0).toUpperCase() + text.slice(1)
+}
+
+/** It knows the sentences that its own people dictate, also the first half of one. Anything else stays as it is. */
+export function translateDictated(instructions: string, given: string): string {
+  const from = isChinese(given) ? 'zh' : 'en'
+  const to = from === 'zh' ? 'en' : 'zh'
+  const target = /translate it into .*(English|Chinese)/.exec(instructions)?.[1]
+  const isOther = instructions.includes('translate it into') && !target
+  if (isOther || (target && (target === 'Chinese') === (from === 'zh'))) return cleanUp(given)
+
+  let rest = given.trim()
+  const translated: string[] = []
+  for (const sentence of DICTATED) {
+    const isWhole = rest.startsWith(sentence[from])
+    if (!rest || (!isWhole && !sentence[from].startsWith(rest))) continue
+    rest = isWhole ? rest.slice(sentence[from].length).trim() : ''
+    translated.push(cleanUp(sentence[to]))
+  }
+  return [...translated, rest].filter(Boolean).join(to === 'en' ? ' ' : '')
+}
+
+const EXCERPT = /^- \[(.*?)\] (.*)$/gm
+
+/** Answers with what the user's own notes say. */
+export function answerDictated(instructions: string, question: string): string {
+  const passages = [...instructions.matchAll(EXCERPT)].flatMap(([, topic = '', text = '']) =>
+    text
+      .split(/(?<=[.!?。！？])\s*/)
+      .map((one) => ({ who: '', at: '', before: '', text: one, source: '', topic })),
+  )
+  const found = findAnswer(cleanUp(question), passages)
+  if (found) return found.text
+  return isChinese(question) ? '你的笔记里没有提到这件事。' : 'Your notes say nothing about that.'
+}

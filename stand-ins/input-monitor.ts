@@ -1,0 +1,91 @@
+// The helper that watches the keys while the user is in another application, and pastes there. It hears the keys that
+// are pressed on the desk in the browser, and those that somebody appends to a file, one JSON object a line.
+
+import { execFile } from 'node:child_process'
+import { appendFileSync, mkdirSync, statSync, watch } from 'node:fs'
+import { open } from 'node:fs/promises'
+import { createConnection, type Socket } from 'node:net'
+import { createInterface } from 'node:readline'
+import { inData, inStandIn } from './daemon/data-folder.ts'
+
+const LONGEST_TAP_MS = 500
+const RETRY_MS = 1000
+
+const say = (event: string) => console.log(JSON.stringify({ event }))
+
+// The keys that were pressed together since the last moment without any; null when it can't become a tap any more.
+let chord: Set<string> | null = new Set()
+const held = new Set<string>()
+let begunAt = 0
+
+const TAPS: Record<string, string> = { Control: 'ctrl_tap', 'Control Shift': 'ctrl_shift_tap' }
+
+function keyMoved(key: string, isDown: boolean): void {
+  if (isDown && held.size === 0) {
+    chord = new Set()
+    begunAt = Date.now()
+  }
+  if (key === 'other') {
+    // The keys themselves may be let go of where nobody sees it.
+    held.clear()
+    chord = null
+  } else if (isDown) {
+    held.add(key)
+    chord?.add(key)
+  } else if (held.delete(key) && held.size === 0 && chord && Date.now() - begunAt < LONGEST_TAP_MS) {
+    const tap = TAPS[[...chord].sort().join(' ')]
+    if (tap) say(tap)
+  }
+}
+
+let desk: Socket | null = null
+
+/** The desk may open later, or not at all: on a Mac the application has its own windows. */
+function connect(): void {
+  const socket = createConnection(inData('desk', 'keyboard'))
+  socket.on('connect', () => {
+    desk = socket
+  })
+  socket.on('error', () => {})
+  socket.on('close', () => {
+    desk = null
+    setTimeout(connect, RETRY_MS)
+  })
+  createInterface(socket).on('line', (line) => {
+    const [key = '', move] = line.split(' ')
+    keyMoved(key, move === 'down')
+  })
+}
+
+function paste(): void {
+  if (desk) desk.write('paste\n')
+  else if (process.platform === 'darwin') {
+    execFile('osascript', ['-e', 'tell application "System Events" to keystroke "v" using command down'])
+  }
+}
+
+/** Says what is appended to the file from now on. */
+async function followFile(path: string): Promise<void> {
+  mkdirSync(inStandIn('.'), { recursive: true })
+  appendFileSync(path, '')
+  const file = await open(path)
+  let position = statSync(path).size
+  let reading = Promise.resolve()
+  const readOn = async () => {
+    const { size } = await file.stat()
+    if (size <= position) return
+    const { buffer, bytesRead } = await file.read(Buffer.alloc(size - position), 0, size - position, position)
+    position += bytesRead
+    process.stdout.write(buffer.subarray(0, bytesRead))
+  }
+  watch(path, () => {
+    reading = reading.then(readOn)
+  })
+}
+
+connect()
+void followFile(inStandIn('OmbrelInputMonitor'))
+// Without the application nobody needs the keys.
+createInterface(process.stdin)
+  .on('line', (line) => line.includes('"paste"') && paste())
+  .on('close', () => process.exit())
