@@ -34,20 +34,24 @@ test('notes can be called back and outlive a quit and a crash without going out 
   await live.getByText('Gdansk').first().waitFor()
   await live.getByRole('button', { name: 'End', exact: true }).click()
 
-  const send = live.getByRole('button', { name: 'Send to 2 people' })
-  await send.click()
-  await live.getByRole('button', { name: 'Undo' }).click()
-  await send.click()
-  const end = ombrel.quit()
-  await page.getByRole('button', { name: "Don't send" }).click()
-  await end
-
   async function review() {
     await main.getByRole('button', { name: 'Meetings', exact: true }).click()
     await row.getByRole('button', { name: 'Harborline pilot' }).click()
     await main.getByRole('button', { name: 'Review & send' }).click()
   }
   const sendFromPage = () => main.getByRole('button', { name: 'Send to 2 people' }).click()
+
+  const send = live.getByRole('button', { name: 'Send to 2 people' })
+  await send.waitFor()
+  await review()
+  await send.click()
+  // Each window that shows the meeting can call them back.
+  await main.getByRole('button', { name: 'Undo' }).click()
+  await send.click()
+  const end = ombrel.quit()
+  await page.getByRole('button', { name: "Don't send" }).click()
+  await end
+
   await ombrel.start()
   await review()
   await sendFromPage()
@@ -60,13 +64,13 @@ test('notes can be called back and outlive a quit and a crash without going out 
 
   await review()
   await main.getByText('中文').click()
-  await sendFromPage()
-  await main.getByText('Shared with Tomas and Priya').waitFor()
+  await main.getByRole('button', { name: 'Remove Priya Nair' }).click()
+  await main.getByRole('button', { name: 'Send to 1 person' }).click()
+  await main.getByText('Shared with Tomas').waitFor()
   // The model that stands in knows no Chinese, and says so.
   const subject = '会议纪要: Harborline pilot: scope, price and start（未翻译）'
   expect(await mail()).toEqual([
     ['maya@northpine.example', subject],
-    ['priya.nair@northpine.example', subject],
     ['tomas.berg@northpine.example', subject],
   ])
 })
