@@ -302,6 +302,7 @@ test.each<[string, object, Record<string, unknown>]>([
   ['minutes', {}, { 'finalize.json': { tooShort: true, generatedAt: NOW.toISOString() } }],
   ['an end that the service could not help', { ended_reason: 'audio_lost_30s' }, {}],
   ['an end without a reason', {}, { 'health.json': { endedUnexpectedly: true } }],
+  ['sound that nobody has understood', {}, { 'audio.m4a': 'hm' }],
   ['words that the phone recorded', { mode: 'ios' }, {}],
   ['words of a voice note', { kind: 'note' }, {}],
   ['words to oneself', {}, { 'meeting-type.json': { type: 'memo' } }],

@@ -8,6 +8,7 @@ import { readInvite } from '../meetings/invite.ts'
 import { deleteMeeting } from '../meetings/meeting-store.ts'
 import { storedMeetingType } from '../meetings/meeting-type.ts'
 import { hasNoteImages, readNotes } from '../meetings/notes.ts'
+import { hasSound } from '../meetings/sound.ts'
 import { pushToAll } from '../windows/push.ts'
 import { spokenContent, tooShortToSummarize } from './too-short.ts'
 
@@ -23,7 +24,7 @@ export async function isThrowaway(meeting: MeetingRecord): Promise<boolean> {
   if (participants.some((name) => name.trim())) return false
   // On a full disk they may not be in the folder yet.
   if (readNotes(id).trim()) return false
-  if (hasContext(folder) || hasNoteImages(folder)) return false
+  if (hasContext(folder) || hasNoteImages(folder) || hasSound(folder)) return false
   // A note to oneself is short by nature, and one from the phone exists nowhere else any more.
   if (isNote(meeting) && spokenContent(transcriptRaw)) return false
   return tooShortToSummarize(transcriptRaw, '')
