@@ -11,6 +11,7 @@ import { measureManyMemories } from './bench/many-memories.ts'
 import { measureManyPages } from './bench/many-pages.ts'
 import { measureMemory } from './bench/memory.ts'
 import { measureNearestVectors } from './bench/nearest-vectors.ts'
+import { measurePhone } from './bench/phone.ts'
 import { measurePrompt } from './bench/prompt.ts'
 import { measureRecordingCost } from './bench/recording-cost.ts'
 import { measureRoundTrip } from './bench/round-trip.ts'
@@ -27,6 +28,7 @@ const MEASUREMENTS = {
   windows: measureWindowSizes,
   recording: measureRecordingCost,
   dictation: measureDictation,
+  phone: measurePhone,
   transcripts: measureLongTranscripts,
   meetings: measureManyMeetings,
   memories: measureManyMemories,
