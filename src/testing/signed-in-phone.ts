@@ -83,6 +83,8 @@ export async function usePhone() {
     phone,
     leave,
     otherKey: randomBytes(32),
+    /** Somebody else comes to this machine, while the data here stays as it is. */
+    signInOther: () => daemon.signIn({ name: 'Lena Fischer', email: 'lena@northpine.example' }),
     notices: () =>
       received
         .filter(([event]) => event === 'recording:notice')

@@ -7,7 +7,7 @@ import { readData, storeMeeting } from '../../testing/stored-meeting.ts'
 const waits = vi.hoisted(() => [] as number[])
 vi.mock('../foundation/delay.ts', () => ({ delay: async (ms: number) => void waits.push(ms) }))
 
-const { gateway, phone, leave, notices, asked, otherKey } = await usePhone()
+const { gateway, phone, leave, notices, asked, otherKey, signInOther } = await usePhone()
 const { dataPath } = await import('../foundation/data-folder.ts')
 const { foldersIn } = await import('../foundation/read-folder.ts')
 const { getMeeting, listMeetings } = await import('../meetings/meeting-store.ts')
@@ -111,7 +111,8 @@ test('a clip becomes a page, is told and is remembered once', async () => {
 
 test('what would be lost from view here stays on the phone, and the user is told after three tries', async () => {
   vi.spyOn(console, 'warn')
-  await leave('meetings', ID, { 'transcript.md': TRANSCRIPT, 'audio.m4a': 'sound' })
+  const about = { uploaded_at: '2026-12-03T10:00:00Z' }
+  await leave('meetings', ID, { 'transcript.md': TRANSCRIPT, 'audio.m4a': 'sound' }, { about })
   for (let look = 0; look < 4; look++) expect(await pullMobileMeetings()).toBe(0)
   expect(await asked()).toEqual(Array(3).fill(`GET meetings/${ID}/meta.json`))
   expect(await listMeetings()).toEqual([])
@@ -122,9 +123,9 @@ test('what would be lost from view here stays on the phone, and the user is told
   expect(said).toContain('[mobileSync] 2026-12-03/09-30-00: session.json is missing — giving up on it')
   expect(said).not.toContain('layoffs')
 
-  // The user has followed the advice.
+  // The phone was not at its end.
   await gateway.reset()
-  await leave('meetings', ID, { 'session.json': SESSION })
+  await leave('meetings', ID, { ...FILES, 'transcript.md': TRANSCRIPT }, { about })
   expect(await pullMobileMeetings()).toBe(1)
 })
 
@@ -167,6 +168,13 @@ test('a file that the gateway puts off is asked for again, four times at most', 
   waits.length = 0
   expect([await pullMobileMeetings(), waits]).toEqual([0, [60_000, 7000, 15_000, 15_000]])
   expect(await pullMobileMeetings()).toBe(1)
+})
+
+test('nobody gets what another account has sent', async () => {
+  await leave('meetings', ID, FILES)
+  await signInOther()
+  expect(await pullMobileMeetings()).toBe(0)
+  expect(await gateway.asked('/v1/sync/')).toEqual([])
 })
 
 test('leftovers of a download go after an hour, and a meeting that is here only leaves the mailbox', async () => {

@@ -88,13 +88,13 @@ async function listMailbox(kind: ItemKind): Promise<unknown[]> {
 
 const TRIES = 3
 
-/** How often an upload could not be read. What the phone sends again is another one. */
+/** How often an upload could not be read. It counts anew once the phone has sent more of it, or all of it again. */
 const unreadable = new Map<string, number>()
 
 /** False for what is here already or can't be taken in now. */
 async function takeIn(item: MailboxItem, accountKey: Buffer | null): Promise<boolean> {
-  const { id, kind, kid, uploadedAt } = item
-  const upload = `${kind}/${id} ${uploadedAt}`
+  const { id, kind, kid, uploadedAt, files } = item
+  const upload = `${kind}/${id} ${uploadedAt} ${files.length}`
   if (!item.isSealed) {
     tellOnce('plain', NOT_SEALED)
     return false
