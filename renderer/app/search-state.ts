@@ -3,6 +3,7 @@
 import { useEffect, useState } from 'react'
 import type { SemanticStatus } from '../../src/shared/contract/knowledge.ts'
 import { ombrel } from '../ombrel.ts'
+import type { Language } from './interface-language.ts'
 
 /** Null until the core has told. */
 export function useSearchState(): SemanticStatus | null {
@@ -19,19 +20,39 @@ export function useSearchState(): SemanticStatus | null {
   return status
 }
 
-export function searchLine(status: SemanticStatus | null): string {
-  if (!status) return 'Semantic search: checking…'
+const TEXTS = {
+  en: {
+    checking: 'Semantic search: checking…',
+    ready: 'Semantic search: ready — finds meaning, not just words',
+    downloading: 'Semantic search: Downloading model…',
+    indexing: 'Semantic search: Indexing…',
+    error: "Keyword search only — the meaning-aware model isn't ready yet",
+    preparing: 'Semantic search: preparing…',
+    off: 'Keyword search only — semantic search is off',
+  },
+  zh: {
+    checking: '语义搜索：正在检查…',
+    ready: '语义搜索：已就绪——找的是意思，不只是字词',
+    downloading: '语义搜索：正在下载模型…',
+    indexing: '语义搜索：正在建立索引…',
+    error: '目前只能按关键词搜索——理解语义的模型还没准备好',
+    preparing: '语义搜索：正在准备…',
+    off: '只按关键词搜索——语义搜索已关闭',
+  },
+}
+
+export function searchLine(status: SemanticStatus | null, language: Language = 'en'): string {
+  const texts = TEXTS[language]
+  if (!status) return texts.checking
   const { phase, download, indexedFiles, totalFiles, enabled } = status
   switch (phase) {
-    case 'ready':
-      return 'Semantic search: ready — finds meaning, not just words'
     case 'downloading':
-      return `Semantic search: Downloading model…${download === undefined ? '' : ` ${download}%`}`
+      return `${texts.downloading}${download === undefined ? '' : ` ${download}%`}`
     case 'indexing':
-      return `Semantic search: Indexing… ${indexedFiles}/${totalFiles}`
-    case 'error':
-      return "Keyword search only — the meaning-aware model isn't ready yet"
+      return `${texts.indexing} ${indexedFiles}/${totalFiles}`
     case 'off':
-      return enabled ? 'Semantic search: preparing…' : 'Keyword search only — semantic search is off'
+      return enabled ? texts.preparing : texts.off
+    default:
+      return texts[phase]
   }
 }

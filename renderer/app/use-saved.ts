@@ -35,9 +35,11 @@ interface Source<Settings> {
   load: () => Promise<Settings>
   /** Stores the changed fields, and answers what counts now. */
   save: (changes: Partial<Settings>) => Promise<Settings>
+  /** They are kept elsewhere, and asked for only when somebody looks. */
+  isFar?: boolean
 }
 
-export function createSaved<Settings extends object>({ load, save }: Source<Settings>) {
+export function createSaved<Settings extends object>({ load, save, isFar }: Source<Settings>) {
   const use = create<Known<Settings>>(() => ({ settings: null, problem: null }))
 
   let stored: Settings | null = null
@@ -107,7 +109,7 @@ export function createSaved<Settings extends object>({ load, save }: Source<Sett
   }
 
   // Ahead of the first screen that shows them.
-  void read()
+  if (!isFar) void read()
   return { use, read, follow, change, store }
 }
 

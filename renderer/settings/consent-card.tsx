@@ -1,5 +1,4 @@
 import { useState } from 'react'
-import { hasLanded } from '../../src/shared/contract/to-come.ts'
 import { RECORDING_CONSENT_DEFAULTS } from '../../src/shared/defaults.ts'
 import { useLanguage } from '../app/interface-language.ts'
 import { createSaved, useSaved } from '../app/use-saved.ts'
@@ -115,7 +114,7 @@ export function ConsentCard() {
     <SettingsCard title={texts.title} intro={texts.intro} problem={problem ?? notes.problem}>
       {row('consentNotice', (isOn) => (isOn ? change({ consentNotice: true }) : setAsking(true)))}
       {shown.consentNotice && row('consentEveryTime')}
-      {hasLanded('screenText:state') && row('readScreen')}
+      {row('readScreen')}
       {row('autoDetect')}
       <SettingRow title={texts.offer[0]!} subtitle={texts.offer[1]}>
         <Toggle

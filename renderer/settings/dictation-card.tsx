@@ -1,5 +1,5 @@
 import { DICTATION_DEFAULTS } from '../../src/shared/defaults.ts'
-import { useLanguage } from '../app/interface-language.ts'
+import { type Language, useLanguage } from '../app/interface-language.ts'
 import { useSaved } from '../app/use-saved.ts'
 import { DICTATION_LANGS, TRANSLATE_TARGETS } from '../dictation/dictation-languages.ts'
 import { dictationSettings } from '../dictation/dictation-settings.ts'
@@ -62,8 +62,13 @@ const TEXTS = {
   },
 }
 
+/** Who reads Chinese needs no English names. */
+const namedFor = (language: Language, choices: typeof DICTATION_LANGS) =>
+  choices.map(({ value, label, short }) => ({ value, label: (language === 'zh' && short) || label }))
+
 export function DictationCard() {
-  const texts = TEXTS[useLanguage()]
+  const language = useLanguage()
+  const texts = TEXTS[language]
   const { settings, problem, change } = useSaved(dictationSettings)
   const shown = settings ?? DICTATION_DEFAULTS
   const [fix, ask] = [keyLabel(shown.fixHotkey), keyLabel(shown.askHotkey)]
@@ -99,8 +104,8 @@ export function DictationCard() {
           <Select
             label={texts.spoken}
             value={shown.language}
-            options={DICTATION_LANGS}
-            onChange={(language) => void change({ language })}
+            options={namedFor(language, DICTATION_LANGS)}
+            onChange={(spoken) => void change({ language: spoken })}
           />
         </SettingRow>
         <SettingRow title={texts.translate} subtitle={texts.translateMore}>
@@ -108,7 +113,7 @@ export function DictationCard() {
           <Select
             label={texts.translate}
             value={shown.translateTarget}
-            options={TRANSLATE_TARGETS}
+            options={namedFor(language, TRANSLATE_TARGETS)}
             onChange={(translateTarget) => void change({ translateTarget })}
           />
         </SettingRow>

@@ -2,9 +2,16 @@
 
 import { useEffect } from 'react'
 import { askLanguage, useLanguage } from '../app/interface-language.ts'
+import { AboutCard } from './about-card.tsx'
 import { AssistantCard } from './assistant/assistant-card.tsx'
 import { ConsentCard } from './consent-card.tsx'
+import { DataCard } from './data-card.tsx'
 import { DictationCard } from './dictation-card.tsx'
+import { IPhoneCard } from './iphone-card.tsx'
+import { MeetingsCard } from './meetings/meetings-card.tsx'
+import { PrivacyCard } from './privacy-card.tsx'
+import { SearchCard } from './search-card.tsx'
+import { SharingCard } from './sharing-card.tsx'
 
 const TEXTS = {
   en: { title: 'Settings', subtitle: 'Assistant, dictation hotkeys, and app info.' },
@@ -22,8 +29,15 @@ export function Settings() {
         <p className="mt-1 text-muted">{subtitle}</p>
         <div className="mt-6 flex flex-col gap-4">
           <AssistantCard />
+          <IPhoneCard />
           <ConsentCard />
+          <MeetingsCard />
           <DictationCard />
+          <PrivacyCard />
+          <SearchCard />
+          <SharingCard />
+          <DataCard />
+          <AboutCard />
         </div>
       </div>
     </div>

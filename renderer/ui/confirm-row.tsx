@@ -7,8 +7,8 @@ import { Button } from './button.tsx'
 interface ConfirmRowProps {
   /** The button that asks: "Leave the team…". */
   ask: string
-  /** What will be lost. */
-  consequence: ReactNode
+  /** What will be lost, unless the text above says it already. */
+  consequence?: ReactNode
   /** The button that goes ahead: "Yes, leave". */
   confirm: string
   /** The way back: "Stay". */
@@ -56,13 +56,15 @@ export function ConfirmRow({
     // biome-ignore lint/a11y/useSemanticElements: a fieldset can't be laid out like this
     <div
       role="group"
-      aria-labelledby={question}
+      {...(consequence ? { 'aria-labelledby': question } : { 'aria-label': ask })}
       onKeyDown={(event) => event.key === 'Escape' && !isRunning && setAsking(false)}
       className="flex flex-wrap items-center justify-end gap-2"
     >
-      <p id={question} className="min-w-0 flex-1 text-muted">
-        {consequence}
-      </p>
+      {consequence && (
+        <p id={question} className="min-w-0 flex-1 text-muted">
+          {consequence}
+        </p>
+      )}
       <Button variant="danger" busy={isRunning} disabled={disabled} onClick={() => void goAhead()}>
         {isRunning ? (running ?? confirm) : confirm}
       </Button>

@@ -1,0 +1,79 @@
+import { useState } from 'react'
+import { friendlyError } from '../app/error-text.ts'
+import { useLanguage } from '../app/interface-language.ts'
+import { useApp } from '../app/store.ts'
+import { showActionToast } from '../app/toast.tsx'
+import { ombrel } from '../ombrel.ts'
+import { ConfirmRow } from '../ui/confirm-row.tsx'
+import { SettingRow } from './setting-row.tsx'
+
+const TEXTS = {
+  en: {
+    title: 'Delete my account',
+    lost: (email?: string) =>
+      `Removes your Ombrel account${email ? ` (${email})` : ''}: links you shared, meetings waiting for this Mac from your iPhone, and the sign-in itself. Everything already on this Mac — meetings, knowledge, memory — stays in ~/.ombrel. This can't be undone.`,
+    ask: 'Delete my account…',
+    confirm: 'Yes, delete my account',
+    running: 'Deleting…',
+    keep: 'Keep it',
+    done: 'Your account is deleted. Your files are still on this Mac.',
+    later: 'Try again in a moment.',
+  },
+  zh: {
+    title: '删除我的账号',
+    lost: (email?: string) =>
+      `删除你的 Ombrel 账号${email ? `（${email}）` : ''}：你分享过的链接、iPhone 上等着传到这台 Mac 的会议，以及登录本身。已经在这台 Mac 上的一切——会议、知识、记忆——都留在 ~/.ombrel。此操作无法撤销。`,
+    ask: '删除我的账号…',
+    confirm: '是的，删除我的账号',
+    running: '正在删除…',
+    keep: '保留',
+    done: '你的账号已删除。文件仍在这台 Mac 上。',
+    later: '请稍后再试。',
+  },
+}
+
+export function DeleteAccount() {
+  const texts = TEXTS[useLanguage()]
+  const { signedIn, email } = useApp((app) => app.identity)
+  const refreshConnection = useApp((app) => app.refreshConnection)
+  const [problem, setProblem] = useState<string | null>(null)
+  if (!signedIn) return null
+
+  async function remove(): Promise<boolean> {
+    setProblem(null)
+    try {
+      const { ok, message } = await ombrel.account.deleteAccount()
+      if (!ok) {
+        setProblem(message || texts.later)
+        return false
+      }
+    } catch (error) {
+      setProblem(friendlyError(error, texts.later))
+      return false
+    }
+    showActionToast(texts.done)
+    await refreshConnection()
+    return true
+  }
+
+  return (
+    <SettingRow
+      title={texts.title}
+      subtitle={texts.lost(email)}
+      below={
+        <div className="mt-3">
+          <ConfirmRow
+            ask={texts.ask}
+            confirm={texts.confirm}
+            running={texts.running}
+            keep={texts.keep}
+            onConfirm={remove}
+          />
+          <p role="alert" className="mt-2 text-right text-danger empty:hidden">
+            {problem}
+          </p>
+        </div>
+      }
+    />
+  )
+}

@@ -1,0 +1,67 @@
+import { useEffect, useState } from 'react'
+import { useLanguage } from '../app/interface-language.ts'
+import { useApp } from '../app/store.ts'
+import { ombrel } from '../ombrel.ts'
+import { SettingsCard } from './settings-card.tsx'
+
+const TEXTS = {
+  en: {
+    title: 'iPhone',
+    intro:
+      'Sign in to Ombrel on your iPhone with this same account, and what you record or save there — meetings, voice notes, articles — lands here on its own. It travels encrypted and waits in a mailbox for at most 30 days.',
+    signedOut: 'Sign in on this Mac first.',
+    key: 'Sync key',
+    sameKey: '— the iPhone shows the same id.',
+    waiting: 'Getting this account’s sync key…',
+  },
+  zh: {
+    title: 'iPhone',
+    intro:
+      '在 iPhone 上用同一个账号登录 Ombrel，你在那里录下或保存的内容——会议、语音笔记、文章——会自动出现在这里。内容加密传输，在信箱里最多停留 30 天。',
+    signedOut: '请先在这台 Mac 上登录。',
+    key: '同步密钥',
+    sameKey: '——iPhone 上显示的编号与此相同。',
+    waiting: '正在获取这个账号的同步密钥…',
+  },
+}
+
+export function IPhoneCard() {
+  const texts = TEXTS[useLanguage()]
+  const signedIn = useApp((app) => app.identity.signedIn)
+  const key = useSyncKey(signedIn)
+  return (
+    <SettingsCard title={texts.title} intro={texts.intro} place="settings-iphone">
+      <p role="status" className="pt-1 pb-2 text-ink">
+        {!signedIn && texts.signedOut}
+        {signedIn && !key && texts.waiting}
+        {signedIn && key && (
+          <>
+            {texts.key}{' '}
+            <span className="font-mono select-text">
+              {key.slice(0, 4)} {key.slice(4, 8)}
+            </span>{' '}
+            {texts.sameKey}
+          </>
+        )}
+      </p>
+    </SettingsCard>
+  )
+}
+
+/** The id of the account's key; the key itself stays with the core. */
+function useSyncKey(signedIn: boolean): string | null {
+  const [key, setKey] = useState<string | null>(null)
+  useEffect(() => {
+    if (!signedIn) return
+    let isShown = true
+    ombrel.account.syncKeyStatus().then(
+      ({ present, kid }) => isShown && setKey((present && kid) || null),
+      () => {},
+    )
+    return () => {
+      isShown = false
+      setKey(null)
+    }
+  }, [signedIn])
+  return key
+}

@@ -1,0 +1,94 @@
+import { useState } from 'react'
+import type { Discoverable } from '../../src/shared/contract/sharing.ts'
+import { ipcReason } from '../app/error-text.ts'
+import { useLanguage } from '../app/interface-language.ts'
+import { createSaved, useSaved } from '../app/use-saved.ts'
+import { ombrel } from '../ombrel.ts'
+import { LinkButton } from '../ui/link-button.tsx'
+import { Toggle } from '../ui/toggle.tsx'
+import { SettingRow } from './setting-row.tsx'
+import { SettingsCard } from './settings-card.tsx'
+
+/** The gateway keeps it: without a connection or an account it can't be told. */
+type Sharing = Discoverable & { lack?: 'signed-out' | 'offline' }
+
+const sharing = createSaved<Sharing>({
+  isFar: true,
+  load: () => ombrel.share.getDiscoverable().catch(lackOf),
+  save: ({ on = false }) => ombrel.share.setDiscoverable(on),
+})
+
+function lackOf(error: unknown): Sharing {
+  return { org: null, on: false, lack: /sign in/i.test(ipcReason(error)) ? 'signed-out' : 'offline' }
+}
+
+const TEXTS = {
+  en: {
+    title: 'Sharing',
+    intro: 'Share a Knowledge page or a meeting recap from its page — people get a read-only copy by email.',
+    checking: 'Checking…',
+    signedOut: 'Sign in to see sharing options.',
+    offline: "Couldn't load sharing options — try again.",
+    again: 'Try again',
+    find: (org: string) => `Let people at ${org} find me`,
+    findMore:
+      "Colleagues on your company email domain can pick you by name when they share. Off, and they'll need to type your address.",
+    noCompany: 'Sign in with a work email and colleagues on that domain can find you by name when sharing.',
+  },
+  zh: {
+    title: '分享',
+    intro: '在知识页面或会议页面里就能分享这一页或会议纪要——对方会通过邮件收到只读副本。',
+    checking: '正在检查…',
+    signedOut: '登录后可查看分享选项。',
+    offline: '没能读取分享选项——请再试一次。',
+    again: '重试',
+    find: (org: string) => `让 ${org} 的同事找到我`,
+    findMore: '使用同一公司邮箱域名的同事分享时可以按名字选到你。关闭后，他们需要输入你的邮箱地址。',
+    noCompany: '用工作邮箱登录后，同一域名的同事分享时可以按名字找到你。',
+  },
+}
+
+export function SharingCard() {
+  const texts = TEXTS[useLanguage()]
+  const { settings, problem, change } = useSaved(sharing)
+  const [isChecking, setChecking] = useState(false)
+
+  async function checkAgain() {
+    setChecking(true)
+    await sharing.read()
+    setChecking(false)
+  }
+
+  function content() {
+    if (!settings || isChecking) return <Line>{texts.checking}</Line>
+    const { org, on, lack } = settings
+    if (lack === 'signed-out') return <Line>{texts.signedOut}</Line>
+    if (lack === 'offline') {
+      return (
+        <Line>
+          {texts.offline} <LinkButton onClick={() => void checkAgain()}>{texts.again}</LinkButton>
+        </Line>
+      )
+    }
+    if (!org) return <Line>{texts.noCompany}</Line>
+    return (
+      <SettingRow title={texts.find(org)} subtitle={texts.findMore}>
+        <Toggle label={texts.find(org)} checked={on} onChange={(wanted) => void change({ on: wanted })} />
+      </SettingRow>
+    )
+  }
+
+  return (
+    <SettingsCard title={texts.title} intro={texts.intro} problem={problem}>
+      {content()}
+    </SettingsCard>
+  )
+}
+
+function Line({ children }: { children: React.ReactNode }) {
+  return (
+    <p role="status" className="pt-1 pb-2 text-ink">
+      {children}
+    </p>
+  )
+}
