@@ -28,15 +28,22 @@ export async function getDiscoverable(): Promise<Discoverable> {
   )
 }
 
-export async function setDiscoverable(on: boolean): Promise<Discoverable> {
-  return asSetting(
-    await askGateway(SETTING, {
-      method: 'POST',
-      body: { on },
-      timeoutMs: SETTING_MS,
-      failure: "Couldn't save that setting.",
-    }),
+let lastChange: Promise<unknown> = Promise.resolve()
+
+/** One after the other, because two that are on their way together can arrive in any order, and the last one counts. */
+export function setDiscoverable(on: boolean): Promise<Discoverable> {
+  const change = lastChange.then(async () =>
+    asSetting(
+      await askGateway(SETTING, {
+        method: 'POST',
+        body: { on },
+        timeoutMs: SETTING_MS,
+        failure: "Couldn't save that setting.",
+      }),
+    ),
   )
+  lastChange = change.catch(() => {})
+  return change
 }
 
 function asSetting({ org, on }: Record<string, unknown>): Discoverable {

@@ -42,6 +42,7 @@ import {
 } from '../../foundation/settings.ts'
 import { dropQueuedReports } from '../../gateway/error-reports.ts'
 import { gatewayFetch, getUsage } from '../../gateway/gateway.ts'
+import { applyScreenReading } from '../../recording/screen/screen-reader.ts'
 import { sendToMainWindowQuiet } from '../../windows/main-window.ts'
 import { pushToAll } from '../../windows/push.ts'
 import { broadcastConnectionsChanged } from '../connections-changed.ts'
@@ -67,7 +68,11 @@ export const settingsHandlers: HandlersOf<SettingsRequests> = {
   'settings:getWhoIsSpeaking': getWhoIsSpeakingSettings,
   'settings:setWhoIsSpeaking': (patch) => setWhoIsSpeakingSettings(record(patch)),
   'settings:getRecordingConsent': getRecordingConsentSettings,
-  'settings:setRecordingConsent': (patch) => setRecordingConsentSettings(record(patch)),
+  'settings:setRecordingConsent': (patch) => {
+    const settings = setRecordingConsentSettings(record(patch))
+    if ('readScreen' in record(patch)) void applyScreenReading(settings.readScreen)
+    return settings
+  },
 
   'data:getErrorReports': getErrorReports,
   'data:setErrorReports': async (on) => {

@@ -18,6 +18,7 @@ import { lineKey } from '../../meetings/screen-text.ts'
 import { createMainWindow } from '../../windows/main-window.ts'
 import { allowScreenTextAndStart } from './screen-permission-watch.ts'
 import {
+  applyScreenReading,
   autoStartScreenText,
   keepReadingOnly,
   screenTextState,
@@ -184,6 +185,20 @@ test('off is off: what is being looked at then is not kept, and there are never 
   expect(await firstState()).toMatchObject({ lines: 1 })
   expect(screenText()).toMatch(/^# On screen\n\n_.*_\n\n\[\d\d:\d\d\]\nPublic page\n$/)
   expect(existsSync(join(homedir(), 'two'))).toBe(false)
+})
+
+test('who turns it off in the settings turns it off now: the screen is looked at no more', async () => {
+  helper(`echo look >>"$HOME/looks"; echo '{"lines":[{"t":"Price of the pilot","y":0.5}]}'`)
+  const looks = () => readFileSync(join(homedir(), 'looks'), 'utf8').split('\n').length - 1
+  await firstState()
+  await applyScreenReading(false)
+  expect(await screenTextState(ID)).toMatchObject({ on: false })
+  await vi.advanceTimersByTimeAsync(60_000)
+  expect(looks()).toBe(1)
+
+  writeData('desktop-settings.json', { readScreen: true })
+  await nextState(() => applyScreenReading(true))
+  await until(() => looks() === 2)
 })
 
 test('only the meeting that is recorded is read, and only where the settings say so', async () => {

@@ -78,6 +78,17 @@ export async function autoStartScreenText(sessionId: string): Promise<void> {
   )
 }
 
+/** The user's choice for all meetings counts for the running one as well. */
+export async function applyScreenReading(isWanted: boolean): Promise<void> {
+  if (!isWanted) {
+    wish = null
+    keepReadingOnly(undefined, 'off in the settings')
+    return
+  }
+  const session = await getActiveSession()
+  if (session) await autoStartScreenText(session.id)
+}
+
 /** Lets the window in front be read while no meeting application is on the screen, in this meeting only. */
 export async function setScreenTextFront(sessionId: string, isAllowed: boolean): Promise<ScreenTextState> {
   const reading = readingOf(sessionId)

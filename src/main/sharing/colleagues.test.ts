@@ -1,0 +1,39 @@
+import { setTimeout as delay } from 'node:timers/promises'
+import { expect, test } from 'vitest'
+import { useBareDesktop } from '../../testing/bare-desktop.ts'
+import { useFreshHome } from '../../testing/fresh-home.ts'
+import { answer, requests, useLocalPrograms } from '../../testing/local-programs.ts'
+import { getDiscoverable, setDiscoverable } from './colleagues.ts'
+
+useFreshHome()
+useBareDesktop()
+useLocalPrograms()
+
+const SETTING = '/v1/share/discoverable'
+const sent = () =>
+  requests.filter(({ route }) => route === `POST ${SETTING}`).map(({ body }) => JSON.parse(body).on)
+
+test('off is off: however fast one switches, the last choice is the last that the gateway hears', async () => {
+  answer(`GET ${SETTING}`, { body: { org: 'Northpine', on: true } })
+  expect(await getDiscoverable()).toEqual({ org: 'Northpine', on: true })
+  expect(sent()).toEqual([])
+
+  let underWay = 0
+  answer(`POST ${SETTING}`, async ({ body }) => {
+    underWay += 1
+    await delay(10)
+    // Two at a time could change places on their way.
+    const status = underWay === 1 ? 200 : 500
+    underWay -= 1
+    return { status, body: { org: 'Northpine', on: JSON.parse(body).on } }
+  })
+  const answers = await Promise.all([false, true, false].map(setDiscoverable))
+  expect(answers.map(({ on }) => on)).toEqual([false, true, false])
+  expect(sent()).toEqual([false, true, false])
+})
+
+test('a refusal is no success, and the next choice is sent all the same', async () => {
+  answer(`POST ${SETTING}`, { status: 500 }, { body: { org: 'Northpine', on: false } })
+  await expect(setDiscoverable(false)).rejects.toThrow("Couldn't save that setting.")
+  expect(await setDiscoverable(false)).toEqual({ org: 'Northpine', on: false })
+})
