@@ -5,7 +5,16 @@ import type { View } from './navigation.ts'
 
 type Dialog = 'tools' | 'setup' | 'connectAgents'
 
-const VIEWS = ['home', 'chat', 'todos', 'meetings', 'history', 'wiki', 'settings'] as const satisfies View[]
+const VIEWS = [
+  'home',
+  'chat',
+  'todos',
+  'meetings',
+  'history',
+  'wiki',
+  'admin',
+  'settings',
+] as const satisfies View[]
 const DIALOGS = ['setup'] as const satisfies Dialog[]
 
 export type BuiltView = (typeof VIEWS)[number]

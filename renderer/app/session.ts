@@ -91,8 +91,11 @@ export const createSession: StateCreator<AppState, [], [], Session> = (set, get)
       if (get().team) set({ team: null, view: get().view === 'admin' ? 'home' : get().view })
       return
     }
+    const { team, identity } = get()
     const answer = await ombrel.team.get().catch(() => null)
-    if (answer?.ok) get().setTeamFromView(answer.value)
+    // Whoever joined, left or signed in as somebody else meanwhile has a newer answer.
+    const isNews = get().team === team && get().identity === identity
+    if (answer?.ok && isNews) get().setTeamFromView(answer.value)
   },
 
   setTeamFromView({ team: its, me }) {

@@ -2,6 +2,7 @@
 
 import { useEffect } from 'react'
 import { askLanguage, useLanguage } from '../app/interface-language.ts'
+import { TeamCard } from '../team/team-card.tsx'
 import { AboutCard } from './about-card.tsx'
 import { AssistantCard } from './assistant/assistant-card.tsx'
 import { ConsentCard } from './consent-card.tsx'
@@ -36,6 +37,7 @@ export function Settings() {
           <PrivacyCard />
           <SearchCard />
           <SharingCard />
+          <TeamCard />
           <DataCard />
           <AboutCard />
         </div>

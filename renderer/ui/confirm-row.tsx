@@ -4,7 +4,7 @@
 import { type ReactNode, useId, useState } from 'react'
 import { Button } from './button.tsx'
 
-interface ConfirmRowProps {
+interface ConfirmQuestionProps {
   /** The button that asks: "Leave the team…". */
   ask: string
   /** What will be lost, unless the text above says it already. */
@@ -19,11 +19,25 @@ interface ConfirmRowProps {
   disabled?: boolean
   /** Answers whether it was done; else the question stays, for another try. */
   onConfirm: () => Promise<boolean>
+  onClose: () => void
+}
+
+export function ConfirmRow(question: Omit<ConfirmQuestionProps, 'onClose'>) {
+  const [isAsking, setAsking] = useState(false)
+  if (isAsking) return <ConfirmQuestion {...question} onClose={() => setAsking(false)} />
+  return (
+    <div className="flex justify-end">
+      <Button variant="danger" disabled={question.disabled} onClick={() => setAsking(true)}>
+        {question.ask}
+      </Button>
+    </div>
+  )
 }
 
 const takeFocus = (button: HTMLButtonElement | null) => button?.focus()
 
-export function ConfirmRow({
+/** By itself for a list, in which one question is open at a time. */
+export function ConfirmQuestion({
   ask,
   consequence,
   confirm,
@@ -31,44 +45,36 @@ export function ConfirmRow({
   running,
   disabled,
   onConfirm,
-}: ConfirmRowProps) {
-  const question = useId()
-  const [isAsking, setAsking] = useState(false)
+  onClose,
+}: ConfirmQuestionProps) {
+  const id = useId()
   const [isRunning, setRunning] = useState(false)
 
   async function goAhead() {
     setRunning(true)
     const isDone = await onConfirm().catch(() => false)
     setRunning(false)
-    if (isDone) setAsking(false)
+    if (isDone) onClose()
   }
 
-  if (!isAsking) {
-    return (
-      <div className="flex justify-end">
-        <Button variant="danger" disabled={disabled} onClick={() => setAsking(true)}>
-          {ask}
-        </Button>
-      </div>
-    )
-  }
   return (
     // biome-ignore lint/a11y/useSemanticElements: a fieldset can't be laid out like this
     <div
       role="group"
-      {...(consequence ? { 'aria-labelledby': question } : { 'aria-label': ask })}
-      onKeyDown={(event) => event.key === 'Escape' && !isRunning && setAsking(false)}
+      aria-label={ask}
+      aria-describedby={consequence ? id : undefined}
+      onKeyDown={(event) => event.key === 'Escape' && !isRunning && onClose()}
       className="flex flex-wrap items-center justify-end gap-2"
     >
       {consequence && (
-        <p id={question} className="min-w-0 flex-1 text-muted">
+        <p id={id} className="min-w-0 flex-1 text-muted">
           {consequence}
         </p>
       )}
       <Button variant="danger" busy={isRunning} disabled={disabled} onClick={() => void goAhead()}>
         {isRunning ? (running ?? confirm) : confirm}
       </Button>
-      <Button ref={takeFocus} disabled={isRunning} onClick={() => setAsking(false)}>
+      <Button ref={takeFocus} disabled={isRunning} onClick={onClose}>
         {keep}
       </Button>
     </div>

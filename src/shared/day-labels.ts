@@ -68,6 +68,15 @@ export function shortDateIn(language: 'en' | 'zh', time: string | number): strin
   return language === 'zh' ? chineseDate(new Date(time)) : shortDate(time)
 }
 
+/** "Sep 29" or "9月29日", with its year when that is not this one; empty without a date. */
+export function calendarDateIn(language: 'en' | 'zh', time: string | undefined): string {
+  const date = parsed(time)
+  if (!date) return ''
+  const [day, year] = [shortDateIn(language, date.getTime()), date.getFullYear()]
+  if (year === new Date().getFullYear()) return day
+  return language === 'zh' ? `${year}年${day}` : `${day}, ${year}`
+}
+
 /** "Tuesday, Sep 29". */
 export function longDate(date = new Date()): string {
   return write(date, { weekday: 'long', month: 'short', day: 'numeric' })

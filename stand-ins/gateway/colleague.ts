@@ -1,5 +1,5 @@
 import { html, type Routes } from '../serving.ts'
-import { page } from './pages.ts'
+import { ASK_AS, page } from './pages.ts'
 
 // Somebody else who has Ombrel too, and shares pages with the user.
 
@@ -25,18 +25,11 @@ const BODY = `
 </form>
 <ul></ul>`
 
-const SCRIPT = `
+const SCRIPT = `${ASK_AS}
 const form = document.querySelector('form')
 const state = document.getElementById('state')
 const person = JSON.parse(localStorage.getItem('person') ?? 'null')
 
-async function ask(who, method, path, fields) {
-  const signIn = await fetch('/auth/sign-in', { method: 'POST', body: JSON.stringify(who) })
-  const { token } = await signIn.json()
-  const headers = { Authorization: 'Bearer ' + token }
-  const answer = await fetch(path, { method, headers, body: fields && JSON.stringify(fields) })
-  return answer.json()
-}
 const colleague = (email) => ({ name: email.split('@')[0], email })
 
 async function show() {

@@ -16,6 +16,10 @@ export function invitation({ title, kind, message }: Share, sender: string, link
   return [`${sender} shared “${title}” with you`, text]
 }
 
+export function teamInvitation(team: string, sender: string, link: string): [string, string] {
+  return [`${sender} invites you to ${team}`, `[Join ${team}](${link})\n\nThe link works for a week.`]
+}
+
 const WORDS = {
   en: {
     notes: 'Notes',

@@ -60,6 +60,16 @@ ${script && `<script type="module">${script}</script>`}
 </html>`
 }
 
+/** For the script of a page on which the user acts as somebody else: asks the gateway in the name of `who`. */
+export const ASK_AS = `
+async function ask(who, method, path, fields) {
+  const signIn = await fetch('/auth/sign-in', { method: 'POST', body: JSON.stringify(who) })
+  const { token } = await signIn.json()
+  const headers = { Authorization: 'Bearer ' + token }
+  const answer = await fetch(path, { method, headers, body: fields && JSON.stringify(fields) })
+  return answer.json()
+}`
+
 const reader = new MarkdownIt({ linkify: true })
 
 /** A text of anybody, in which HTML stays as it is written. `images` are those that lie in "assets" beside it. */

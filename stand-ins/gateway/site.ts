@@ -13,7 +13,9 @@ const PAGES: Record<string, [title: string, text: string]> = {
     <h2>Keep a promise</h2><p>Add action items of the minutes to your to-dos, and tick them off there or on
     <a href="/phone">your phone</a>.</p>
     <h2>Share with others</h2><p>Share a page or a meeting, and look at <a href="/mail">the e-mails that people get</a>. What
-    <a href="/colleague">a colleague shares</a> with you comes to Knowledge.</p>`,
+    <a href="/colleague">a colleague shares</a> with you comes to Knowledge.</p>
+    <h2>Work as a team</h2><p>Create a team in Settings and invite people. Their invitations are in
+    <a href="/mail">the mail</a> too.</p>`,
   ],
   '/download': ['Download', '<p>You run Ombrel from its source, so there is nothing to download here.</p>'],
   '/terms': ['Terms', '<p>This page stands in the place of the terms of the hosted service.</p>'],
@@ -25,10 +27,6 @@ const PAGES: Record<string, [title: string, text: string]> = {
     'Network guide',
     `<p>For the people who look after your network. Ombrel needs outgoing HTTPS and WebSocket connections on port 443
     to its own addresses; a proxy must let WebSockets pass and must not cut connections that stay open.</p>`,
-  ],
-  '/join': [
-    'Join a team',
-    '<p>Open Ombrel, go to Settings, Team, and paste the address of this page there.</p>',
   ],
 }
 

@@ -1,7 +1,9 @@
 import { randomUUID } from 'node:crypto'
-import { json, type Reply, type Request, type Routes } from '../serving.ts'
+import { html, json, type Reply, type Request, type Routes } from '../serving.ts'
 import type { Account } from '../tokens.ts'
 import { signedIn } from './account.ts'
+import { joinPage } from './join-page.ts'
+import { leaveMail, teamInvitation } from './mails.ts'
 import type { HostedMemory, Team } from './state.ts'
 
 const PAGE = 20
@@ -18,11 +20,18 @@ class Refusal extends Error {
   }
 }
 
-export function teamRoutes({ state, save }: HostedMemory): Routes {
+export function teamRoutes(memory: HostedMemory): Routes {
+  const { state, save } = memory
   const teamOf = (account: Account) =>
     state.teams.find((team) => team.members.some((member) => member.user_id === account.userId))
 
   const byDomain = (domain: string | undefined) => state.teams.find((team) => team.autoJoinDomain === domain)
+
+  /** The team's own link and those in the e-mails look alike. */
+  const byToken = (token: unknown) =>
+    state.teams.find(
+      (team) => team.inviteToken === token || team.pending.some((invite) => invite.id === token),
+    )
 
   function own(account: Account): Team {
     const team = teamOf(account)
@@ -62,7 +71,7 @@ export function teamRoutes({ state, save }: HostedMemory): Routes {
       members: team.members.slice(0, PAGE),
       members_more: team.members.length > PAGE,
       pending: team.pending,
-      invite_url: `http://${request.headers.host}/join?token=${team.inviteToken}`,
+      invite_url: joinLink(request, team.inviteToken),
     }
   }
 
@@ -119,13 +128,14 @@ export function teamRoutes({ state, save }: HostedMemory): Routes {
     }),
     'POST /v1/org/join': team((account, { fields }) => {
       const { token, dry_run } = fields
-      const found = token
-        ? state.teams.find((one) => one.inviteToken === token)
-        : byDomain(account.email.split('@')[1])
+      const found = token ? byToken(token) : byDomain(account.email.split('@')[1])
       if (!found) throw new Refusal('not_found', 404, 'no such invite')
+      const invite = found.pending.find(({ id }) => id === token)
+      if (invite && Date.parse(invite.expires_at) < Date.now()) throw new Refusal('invite_expired', 410)
+      if (teamOf(account)) throw new Refusal('already_in_team')
       if (!dry_run) {
-        if (teamOf(account)) throw new Refusal('already_in_team')
         join(found, account, 'member')
+        found.pending = found.pending.filter((one) => one !== invite)
       }
       return { team: { name: found.name, members_count: found.members.length }, role: 'member' }
     }),
@@ -146,7 +156,8 @@ export function teamRoutes({ state, save }: HostedMemory): Routes {
       member.role = fields.role === 'admin' ? 'admin' : 'member'
     }),
     'DELETE /v1/org/members/(.+)': team((account, _request, userId) => leave(administered(account), userId)),
-    'POST /v1/org/invites': team((account, { fields }) => {
+    'POST /v1/org/invites': team((account, request) => {
+      const { fields } = request
       const inviting = administered(account)
       const sent: string[] = []
       const failed: { email: string; reason: string }[] = []
@@ -158,7 +169,12 @@ export function teamRoutes({ state, save }: HostedMemory): Routes {
       }
       const expires_at = new Date(Date.now() + INVITE_MS).toISOString()
       const others = inviting.pending.filter((invite) => !sent.includes(invite.email))
-      inviting.pending = [...others, ...sent.map((email) => ({ id: randomUUID(), email, expires_at }))]
+      const invites = sent.map((email) => ({ id: randomUUID(), email, expires_at }))
+      for (const { id, email } of invites) {
+        const sender = account.name || account.email
+        leaveMail(memory, email, ...teamInvitation(inviting.name, sender, joinLink(request, id)))
+      }
+      inviting.pending = [...others, ...invites]
       return { sent, failed }
     }),
     'DELETE /v1/org/invites/(.+)': team((account, _request, id) => {
@@ -167,8 +183,16 @@ export function teamRoutes({ state, save }: HostedMemory): Routes {
       if (left.length === inviting.pending.length) throw new Refusal('not_found', 404, 'no such invite')
       inviting.pending = left
     }),
+    'GET /join': ({ query }) => {
+      const token = query.get('token')
+      const found = byToken(token)
+      const invite = found?.pending.find(({ id }) => id === token)
+      return html(joinPage(found?.name, invite?.email), found ? 200 : 404)
+    },
   }
 }
+
+const joinLink = ({ headers }: Request, token: string) => `http://${headers.host}/join?token=${token}`
 
 function memberOf(team: Team, userId: string) {
   const member = team.members.find((one) => one.user_id === userId)

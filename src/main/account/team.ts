@@ -1,4 +1,10 @@
-import type { TeamMembersPage, TeamResult, TeamView } from '../../shared/contract/settings.ts'
+import type {
+  SentInvites,
+  TeamMembersPage,
+  TeamOffer,
+  TeamResult,
+  TeamView,
+} from '../../shared/contract/settings.ts'
 import { record } from '../../shared/untrusted.ts'
 import { gatewayFetch } from '../gateway/gateway.ts'
 
@@ -38,11 +44,11 @@ export function createTeam(name: string, autoJoinDomain?: string): Promise<TeamR
 }
 
 /** Describes the team behind an invitation without accepting it. */
-export function peekTeam(linkOrToken: string): Promise<TeamResult> {
+export function peekTeam(linkOrToken: string): Promise<TeamResult<TeamOffer>> {
   return answerInvitation(linkOrToken, { dry_run: true })
 }
 
-export function joinTeam(linkOrToken: string): Promise<TeamResult> {
+export function joinTeam(linkOrToken: string): Promise<TeamResult<TeamOffer>> {
   return answerInvitation(linkOrToken, {})
 }
 
@@ -59,7 +65,7 @@ export function updateTeam(patch: Record<string, unknown>): Promise<TeamResult<T
   return call('', 'PATCH', patch)
 }
 
-export function inviteToTeam(emails: string[]): Promise<TeamResult> {
+export function inviteToTeam(emails: string[]): Promise<TeamResult<SentInvites>> {
   return call('/invites', 'POST', { emails })
 }
 
@@ -79,7 +85,10 @@ export function leaveTeam(): Promise<TeamResult> {
   return call('/leave', 'POST')
 }
 
-async function answerInvitation(linkOrToken: string, options: Record<string, unknown>): Promise<TeamResult> {
+async function answerInvitation(
+  linkOrToken: string,
+  options: Record<string, unknown>,
+): Promise<TeamResult<TeamOffer>> {
   const token = tokenFrom(linkOrToken)
   if (!token && linkOrToken.trim()) return BAD_LINK
   return call('/join', 'POST', { token, ...options })

@@ -69,9 +69,15 @@ export interface TeamView {
   me?: { role: string } | null
   members?: TeamMember[]
   members_more?: boolean
-  pending?: { id: string; email: string; expires_at?: string }[]
-  invite_url?: string
+  pending?: PendingInvite[]
+  invite_url?: string | null
   auto_join?: { name: string; admins?: string[] }
+}
+
+export interface PendingInvite {
+  id: string
+  email: string
+  expires_at?: string
 }
 
 export interface TeamMember {
@@ -85,6 +91,18 @@ export interface TeamMembersPage {
   items: TeamMember[]
   total: number
   more: boolean
+}
+
+/** What an invitation opens. */
+export interface TeamOffer {
+  team?: { name: string; members_count?: number }
+  /** What one would be there. */
+  role?: string
+}
+
+export interface SentInvites {
+  sent?: string[]
+  failed?: { email: string; reason: string }[]
 }
 
 export interface SettingsRequests {
@@ -113,12 +131,12 @@ export interface SettingsRequests {
   'account:takeSwitchNotice': () => string | null
   'team:get': () => TeamResult<TeamView>
   'team:create': (input: { name: string; autoJoinDomain?: string }) => TeamResult<TeamView>
-  'team:join': (linkOrToken: string) => TeamResult
-  'team:peek': (linkOrToken: string) => TeamResult
+  'team:join': (linkOrToken: string) => TeamResult<TeamOffer>
+  'team:peek': (linkOrToken: string) => TeamResult<TeamOffer>
   'team:revokeInvite': (id: string) => TeamResult
   'team:members': (input: { q: string; offset: number }) => TeamResult<TeamMembersPage>
   'team:update': (patch: Record<string, unknown>) => TeamResult<TeamView>
-  'team:invite': (emails: string[]) => TeamResult
+  'team:invite': (emails: string[]) => TeamResult<SentInvites>
   'team:setRole': (input: { userId: string; role: string }) => TeamResult
   'team:remove': (userId: string) => TeamResult
   'team:leave': () => TeamResult

@@ -149,7 +149,7 @@ async function whyNotDeleted(response: Response): Promise<string> {
 }
 
 /** The page reads the team and the account again; the window stays where it is. */
-function tellTeamChanged(result: TeamResult): TeamResult {
+function tellTeamChanged<T>(result: TeamResult<T>): TeamResult<T> {
   if (result.ok) sendToMainWindowQuiet('connections-changed')
   return result
 }

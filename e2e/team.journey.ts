@@ -1,0 +1,80 @@
+// Two people in one team: one creates it, the other joins by the link of an e-mail, and the first leaves it to them.
+
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { type Ombrel, startOmbrel } from './ombrel.ts'
+import { MAYA, signIn, signInAs } from './signing-in.ts'
+
+const JONAS = { name: 'Jonas Weber', email: 'jonas@company.example' }
+
+let ombrel: Ombrel
+beforeAll(async () => {
+  ombrel = await startOmbrel({ conversation: 'none' })
+  await signIn(ombrel)
+})
+afterAll(() => ombrel?.close())
+
+const open = (view: string) => ombrel.window().getByRole('button', { name: view, exact: true }).click()
+const teamCard = () => ombrel.window().getByRole('region', { name: 'Team', exact: true })
+const card = (name: string) => ombrel.window().getByRole('region', { name, exact: true })
+
+async function changeTo(person: typeof MAYA) {
+  const main = ombrel.window()
+  await main.getByRole('button', { name: 'Account menu' }).click()
+  await main.getByRole('menuitem', { name: 'Log out' }).click()
+  await signInAs(ombrel, person)
+  await main.getByText(person.email).first().waitFor()
+}
+
+async function createTeam(name: string) {
+  await open('Settings')
+  await teamCard().getByRole('button', { name: 'Create a team' }).click()
+  await ombrel.page.keyboard.type(name)
+  await ombrel.page.keyboard.press('Enter')
+  await ombrel.window().getByRole('heading', { name }).waitFor()
+}
+
+test('whoever is invited joins by the link of the e-mail, once they have seen where it leads', async () => {
+  await createTeam('Northpine')
+  await card('Invite people').getByLabel('Email addresses').fill(JONAS.email)
+  await ombrel.page.keyboard.press('Enter')
+  await card('Invited, not yet joined').getByText(JONAS.email).waitFor()
+
+  const mail = await ombrel.page.context().newPage()
+  await mail.goto(`${ombrel.gateway.url}/mail`)
+  await mail.getByRole('link', { name: /invites you to Northpine/ }).click()
+  const link = await mail.getByRole('link', { name: 'Join Northpine' }).getAttribute('href')
+  await mail.close()
+
+  await changeTo(JONAS)
+  await open('Settings')
+  await teamCard().getByRole('button', { name: 'I have an invite link' }).click()
+  await teamCard().getByLabel('Invite link').fill(link!)
+  await teamCard().getByRole('button', { name: 'Continue' }).click()
+  await teamCard().getByText('Join Northpine?').waitFor()
+  await teamCard().getByRole('button', { name: 'Join Northpine' }).click()
+  await teamCard().getByText(`ask an admin — ${MAYA.email}`).waitFor()
+  expect(await ombrel.window().getByRole('button', { name: 'Admin', exact: true }).count()).toBe(0)
+})
+
+test('an admin hands the team over and leaves it, which takes more than a double click', async () => {
+  const main = ombrel.window()
+  await changeTo(MAYA)
+  await open('Admin')
+  await card('Members').getByText('1–2 of 2').waitFor()
+  await card('Members').getByLabel(`Role of ${JONAS.email}`).click()
+  await main.getByRole('option', { name: 'Admin' }).click()
+  await main.getByRole('button', { name: 'Leave the team…' }).dblclick()
+  await main.getByText('You lose your place in Northpine. Your files stay.').waitFor()
+  await main.getByRole('button', { name: 'Yes, leave' }).click()
+  await teamCard().getByRole('button', { name: 'Create a team' }).waitFor()
+})
+
+test('a team that has nobody else is closed', async () => {
+  const main = ombrel.window()
+  await createTeam('Fir')
+  await main.getByRole('button', { name: 'Close the team…' }).dblclick()
+  await main.getByText('This closes Fir. Your files stay.').waitFor()
+  await main.getByRole('button', { name: 'Yes, close it' }).click()
+  await teamCard().getByRole('button', { name: 'Create a team' }).waitFor()
+  await main.getByRole('button', { name: 'Admin', exact: true }).waitFor({ state: 'hidden' })
+})

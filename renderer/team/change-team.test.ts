@@ -1,0 +1,105 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import type { TeamMember, TeamResult, TeamView } from '../../src/shared/contract/settings.ts'
+import { installFakeCore } from '../testing/fake-core.ts'
+import { installFakeStorage } from '../testing/fake-storage.ts'
+
+const person = (name: string): TeamMember => ({
+  user_id: name,
+  email: `${name}@pine.example`,
+  role: 'member',
+})
+const teamOf = (name: string, members = ['ann', 'ben']): TeamView => ({
+  team: { name, members_count: members.length },
+  me: { role: 'admin' },
+  members: members.map(person),
+})
+const ok = <T>(value: T): TeamResult<T> => ({ ok: true, value })
+
+let core: ReturnType<typeof installFakeCore>
+
+beforeEach(() => {
+  vi.resetModules()
+  vi.useFakeTimers()
+  installFakeStorage()
+  core = installFakeCore({ 'team:get': () => ok(teamOf('Pine')) })
+})
+
+/** Answers of the core that the test gives when it wants, in any order. */
+function held<T>() {
+  const waiting: ((answer: TeamResult<T>) => void)[] = []
+  return { waiting, ask: () => new Promise<TeamResult<T>>((resolve) => waiting.push(resolve)) }
+}
+
+test('an answer about the team that was overtaken by a later one is dropped', async () => {
+  const { readTeam, useKnownTeam } = await import('./known-team.ts')
+  const { waiting, ask } = held<TeamView>()
+  core.answers['team:get'] = ask
+  const both = [readTeam(), readTeam()]
+  waiting[1]!(ok(teamOf('Pine and Fir')))
+  await both[1]
+  waiting[0]!(ok(teamOf('Pine')))
+  await both[0]
+  expect(useKnownTeam.getState().view?.team?.name).toBe('Pine and Fir')
+})
+
+test('another account is never shown the team of the one before', async () => {
+  const { readTeam, useKnownTeam } = await import('./known-team.ts')
+  const { useApp } = await import('../app/store.ts')
+  await readTeam()
+  const { waiting, ask } = held<TeamView>()
+  core.answers['team:get'] = ask
+  const late = readTeam()
+  useApp.setState({ identity: { signedIn: true, userId: 'somebody else' } })
+  expect(useKnownTeam.getState().view).toBeNull()
+  waiting[0]!(ok(teamOf('Pine')))
+  await late
+  expect(useKnownTeam.getState().view).toBeNull()
+})
+
+test('what is known stays while there is no connection, and goes with the sign-in', async () => {
+  const { readTeam, useKnownTeam } = await import('./known-team.ts')
+  await readTeam()
+  core.answers['team:get'] = () => ({ ok: false, error: 'No connection.' })
+  await readTeam()
+  expect(useKnownTeam.getState()).toMatchObject({
+    problem: 'No connection.',
+    view: { team: { name: 'Pine' } },
+  })
+  core.answers['team:get'] = () => ({ ok: false, error: 'Sign in.', code: 'unauthorized' })
+  await readTeam()
+  expect(useKnownTeam.getState()).toEqual({ problem: 'Sign in again to see your team.', view: null })
+})
+
+test('a change shows while it is under way, and is taken back with a sentence when it was refused', async () => {
+  const { changeOrSay, membersWithChange, useChange, withChange } = await import('./change-team.ts')
+  const { readTeam, useKnownTeam } = await import('./known-team.ts')
+  await readTeam()
+  const shown = () => {
+    const { expected } = useChange.getState()
+    const view = withChange(useKnownTeam.getState().view!, expected)
+    return [view.team?.name, ...membersWithChange(view.members!, expected).map((one) => one.role)]
+  }
+  const { waiting, ask } = held<object>()
+  const promoting = changeOrSay(ask(), { role: { userId: 'ben', role: 'admin' } })
+  expect(shown()).toEqual(['Pine', 'member', 'admin'])
+  waiting[0]!({ ok: false, error: 'Only a team admin can do that.' })
+  expect(await promoting).toBeNull()
+  expect(shown()).toEqual(['Pine', 'member', 'member'])
+  expect(core.said).toEqual(['Only a team admin can do that.'])
+
+  const renaming = changeOrSay(ask(), { team: { name: 'Fir' } })
+  expect(shown()).toEqual(['Fir', 'member', 'member'])
+  core.answers['team:get'] = () => ok(teamOf('Fir', ['ann']))
+  waiting[1]!(ok({}))
+  await renaming
+  expect([shown(), useChange.getState().isBusy]).toEqual([['Fir', 'member'], false])
+})
+
+test('after a change, nobody takes for the present what could not be read again', async () => {
+  const { changeTeam } = await import('./change-team.ts')
+  const { readTeam, useKnownTeam } = await import('./known-team.ts')
+  await readTeam()
+  core.answers['team:get'] = () => ({ ok: false, error: 'No connection.' })
+  await changeTeam(Promise.resolve(ok({})))
+  expect(useKnownTeam.getState()).toEqual({ problem: 'No connection.', view: null })
+})

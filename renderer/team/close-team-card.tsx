@@ -1,0 +1,72 @@
+// The team itself: what it is called, and whether one stays in it.
+
+import type { TeamView } from '../../src/shared/contract/settings.ts'
+import { useLanguage } from '../app/interface-language.ts'
+import { ombrel } from '../ombrel.ts'
+import { SettingsCard } from '../settings/settings-card.tsx'
+import { Button } from '../ui/button.tsx'
+import { TextField } from '../ui/field.tsx'
+import { changeOrSay, useBusy } from './change-team.ts'
+import { LeaveRow } from './leave-row.tsx'
+import { useDraft } from './use-draft.ts'
+
+type Team = NonNullable<TeamView['team']>
+
+const TEXTS = {
+  en: {
+    title: 'Team',
+    name: 'Team name',
+    rename: 'Rename',
+    lastAdmin: "Make someone else an admin first if you're the only one.",
+  },
+  zh: {
+    title: '团队',
+    name: '团队名称',
+    rename: '改名',
+    lastAdmin: '如果你是唯一的管理员，请先把另一位成员设为管理员。',
+  },
+}
+
+export function CloseTeamCard({ team }: { team: Team }) {
+  const texts = TEXTS[useLanguage()]
+  return (
+    <SettingsCard title={texts.title}>
+      <NameForm name={team.name} />
+      <div className="py-3">
+        <LeaveRow team={team} run={changeOrSay} />
+        {team.members_count !== 1 && <p className="mt-2 text-right text-sm text-muted">{texts.lastAdmin}</p>}
+      </div>
+    </SettingsCard>
+  )
+}
+
+function NameForm({ name }: { name: string }) {
+  const texts = TEXTS[useLanguage()]
+  const isBusy = useBusy()
+  const [typed, type] = useDraft(`instead of ${name}`, name)
+  const wanted = typed.trim()
+
+  async function rename() {
+    if (await changeOrSay(ombrel.team.update({ name: wanted }), { team: { name: wanted } })) type(name)
+  }
+  return (
+    <form
+      className="flex gap-2 py-3"
+      onSubmit={(event) => {
+        event.preventDefault()
+        void rename()
+      }}
+    >
+      <TextField
+        hideLabel
+        label={texts.name}
+        value={typed}
+        onChange={(event) => type(event.target.value)}
+        className="flex-1"
+      />
+      <Button type="submit" disabled={isBusy || !wanted || wanted === name}>
+        {texts.rename}
+      </Button>
+    </form>
+  )
+}

@@ -1,0 +1,84 @@
+import { type ReactNode, useState } from 'react'
+import { useLanguage } from '../app/interface-language.ts'
+import { useApp } from '../app/store.ts'
+import { showActionToast } from '../app/toast.tsx'
+import { ombrel } from '../ombrel.ts'
+import { Button } from '../ui/button.tsx'
+import { CheckBox } from '../ui/check-box.tsx'
+import { TextField } from '../ui/field.tsx'
+import { useBusy } from './change-team.ts'
+import { useDraft } from './use-draft.ts'
+import type { Run } from './use-refusal.ts'
+import { workDomainOf } from './work-domain.ts'
+
+const TEXTS = {
+  en: {
+    name: 'Team name',
+    example: 'Team name, e.g. Acme',
+    create: 'Create',
+    creating: 'Creating…',
+    created: (name = 'Your team') => `${name} is ready — invite people from the Admin tab.`,
+    letIn: (domain: string) => `Let anyone who signs in with an @${domain} email join automatically`,
+  },
+  zh: {
+    name: '团队名称',
+    example: '团队名称，例如 Acme',
+    create: '创建',
+    creating: '正在创建…',
+    created: (name = '团队') => `${name} 已建好——在“Admin”页邀请大家加入。`,
+    letIn: (domain: string) => `使用 @${domain} 邮箱登录的人自动加入`,
+  },
+}
+
+/** `children` is the way back. */
+export function CreateForm({ run, children }: { run: Run; children: ReactNode }) {
+  const texts = TEXTS[useLanguage()]
+  const domain = workDomainOf(useApp((app) => app.identity.email))
+  const isBusy = useBusy()
+  const [name, typeName] = useDraft('name')
+  const [letsIn, setLetsIn] = useState(false)
+
+  async function create() {
+    const created = await run(ombrel.team.create(name.trim(), (letsIn && domain) || undefined))
+    if (!created) return
+    typeName('')
+    showActionToast(texts.created(created.team?.name))
+    // Whoever went on to another screen meanwhile stays there.
+    const { view, setView } = useApp.getState()
+    if (view === 'settings') setView('admin')
+  }
+
+  return (
+    <form
+      onSubmit={(event) => {
+        event.preventDefault()
+        void create()
+      }}
+    >
+      <div className="flex flex-wrap gap-2">
+        <TextField
+          ref={takeFocus}
+          hideLabel
+          label={texts.name}
+          placeholder={texts.example}
+          value={name}
+          onChange={(event) => typeName(event.target.value)}
+          className="min-w-48 flex-1"
+        />
+        <Button type="submit" variant="primary" busy={isBusy} disabled={!name.trim()}>
+          {isBusy ? texts.creating : texts.create}
+        </Button>
+        {children}
+      </div>
+      {domain && (
+        <div className="mt-2">
+          <CheckBox checked={letsIn} onChange={setLetsIn} disabled={isBusy}>
+            {texts.letIn(domain)}
+          </CheckBox>
+        </div>
+      )}
+    </form>
+  )
+}
+
+const takeFocus = (field: HTMLInputElement | null) => field?.focus()

@@ -1,0 +1,147 @@
+// Whoever opens an invitation sees what it leads to, and is asked before they join.
+
+import { type ReactNode, useCallback, useEffect, useState } from 'react'
+import type { TeamOffer, TeamResult } from '../../src/shared/contract/settings.ts'
+import { useLanguage } from '../app/interface-language.ts'
+import { useApp } from '../app/store.ts'
+import { showActionToast } from '../app/toast.tsx'
+import { ombrel } from '../ombrel.ts'
+import { Button } from '../ui/button.tsx'
+import { useBusy } from './change-team.ts'
+import { answered } from './known-team.ts'
+import { TEAM_WORDS } from './team-words.ts'
+import { useRefusal } from './use-refusal.ts'
+
+const TEXTS = {
+  en: {
+    checking: 'Checking the invite…',
+    leaveFirst: "You're already in a team — leave it first to accept another invite.",
+    question: (name: ReactNode) => <>Join {name}?</>,
+    unnamed: 'the team',
+    asAdmin: 'you would be an admin',
+    seen: "The team's admins will see your email address. Your meetings and notes stay on this Mac.",
+    joining: 'Joining…',
+    notNow: 'Not now',
+    again: 'Try again',
+    ok: 'OK',
+  },
+  zh: {
+    checking: '正在查看邀请…',
+    leaveFirst: '你已经在一个团队里了——先退出，才能接受别的邀请。',
+    question: (name: ReactNode) => <>加入 {name}？</>,
+    unnamed: '团队',
+    asAdmin: '你会成为管理员',
+    seen: '团队的管理员会看到你的邮箱地址。你的会议和笔记留在这台 Mac 上。',
+    joining: '正在加入…',
+    notNow: '暂不加入',
+    again: '重试',
+    ok: '好',
+  },
+}
+
+interface JoinConfirmProps {
+  /** Or the link that holds it. */
+  token: string
+  /** The user is in a team. */
+  isInTeam: boolean
+}
+
+export function JoinConfirm({ token, isInTeam }: JoinConfirmProps) {
+  const language = useLanguage()
+  const texts = TEXTS[language]
+  const words = TEAM_WORDS[language]
+  const isBusy = useBusy()
+  const [refusal, run] = useRefusal()
+  const [offer, look] = useOffer(token)
+
+  function dismiss() {
+    // Another link may have been opened meanwhile.
+    const { pendingJoinToken, setPendingJoinToken } = useApp.getState()
+    if (pendingJoinToken === token) setPendingJoinToken(null)
+  }
+
+  async function join() {
+    const joined = await run(ombrel.team.join(token))
+    if (!joined) return
+    showActionToast(words.joined(joined.team?.name))
+    dismiss()
+  }
+
+  if (!offer) {
+    return (
+      <p role="status" className="py-3 text-muted">
+        {texts.checking}
+      </p>
+    )
+  }
+  if (!offer.ok) {
+    const isInTheWay =
+      isInTeam && (offer.code === 'already_in_team' || /already in a team/i.test(offer.error))
+    return (
+      <div className="flex flex-wrap items-center justify-between gap-3 py-3">
+        <p role="alert" className="min-w-0 text-ink">
+          {isInTheWay ? texts.leaveFirst : offer.error}
+        </p>
+        {/* Only a refusal has a code. Without a connection nothing is known of the invitation, and it is kept. */}
+        {offer.code ? (
+          <Button onClick={dismiss}>{texts.ok}</Button>
+        ) : (
+          <div className="flex gap-2">
+            <Button variant="primary" onClick={look}>
+              {texts.again}
+            </Button>
+            <Button onClick={dismiss}>{texts.notNow}</Button>
+          </div>
+        )}
+      </div>
+    )
+  }
+
+  const { team, role } = offer.value
+  const name = team?.name ?? texts.unnamed
+  const facts = [
+    team?.members_count !== undefined && words.members(team.members_count),
+    role === 'admin' && texts.asAdmin,
+  ]
+  return (
+    <div className="py-3">
+      <p className="text-lg wrap-anywhere text-ink">{texts.question(<strong>{name}</strong>)}</p>
+      <p className="text-muted">{facts.filter(Boolean).join(' · ')}</p>
+      <p className="mt-2 text-muted">{texts.seen}</p>
+      <div className="mt-3 flex flex-wrap gap-2">
+        <Button variant="primary" busy={isBusy} onClick={() => void join()}>
+          {isBusy ? texts.joining : words.join(name)}
+        </Button>
+        <Button disabled={isBusy} onClick={dismiss}>
+          {texts.notNow}
+        </Button>
+      </div>
+      {refusal && (
+        <p role="alert" className="mt-2 text-danger">
+          {refusal}
+        </p>
+      )}
+    </div>
+  )
+}
+
+/** What an invitation opens; null while the core is asked. */
+function useOffer(token: string): [TeamResult<TeamOffer> | null, look: () => void] {
+  const [offer, setOffer] = useState<{ token: string; answer: TeamResult<TeamOffer> } | null>(null)
+  const [tries, setTries] = useState(0)
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: each try asks anew
+  useEffect(() => {
+    let isWanted = true
+    void answered(ombrel.team.peek(token)).then((answer) => isWanted && setOffer({ token, answer }))
+    return () => {
+      isWanted = false
+    }
+  }, [token, tries])
+
+  const look = useCallback(() => {
+    setOffer(null)
+    setTries((count) => count + 1)
+  }, [])
+  return [offer?.token === token ? offer.answer : null, look]
+}

@@ -1,0 +1,89 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import type { TeamMember, TeamMembersPage, TeamResult } from '../../src/shared/contract/settings.ts'
+import { installFakeCore } from '../testing/fake-core.ts'
+import { installFakeStorage } from '../testing/fake-storage.ts'
+
+const person = (name: string): TeamMember => ({
+  user_id: name,
+  email: `${name}@pine.example`,
+  role: 'member',
+})
+
+let core: ReturnType<typeof installFakeCore>
+
+beforeEach(() => {
+  vi.resetModules()
+  vi.useFakeTimers()
+  installFakeStorage()
+  core = installFakeCore({})
+})
+
+async function openMembers() {
+  const pages = await import('./member-pages.ts')
+  const { memberCount } = await import('./member-count.ts')
+  const members = Array.from({ length: 20 }, (_, index) => person(`m${index}`))
+  const view = { team: { name: 'Pine', members_count: 45 }, members, members_more: true }
+  const shown = () => pages.pageOf(view, pages.useSought.getState())
+  return { ...pages, shown, count: () => memberCount(shown(), 'en') }
+}
+
+const found = (names: string[], total = names.length, more = false): TeamResult<TeamMembersPage> => ({
+  ok: true,
+  value: { items: names.map(person), total, more },
+})
+
+test('a search waits for the typing to rest, and shows the answer to what is sought by then', async () => {
+  const { searchMembers, shown, count } = await openMembers()
+  const sought: string[] = []
+  const waiting: ((answer: TeamResult<TeamMembersPage>) => void)[] = []
+  core.answers['team:members'] = ({ q }) => {
+    sought.push(q)
+    return new Promise((resolve) => waiting.push(resolve))
+  }
+  searchMembers('k')
+  searchMembers('ki')
+  await vi.advanceTimersByTimeAsync(219)
+  expect([sought, count()]).toEqual([[], 'Loading…'])
+  await vi.advanceTimersByTimeAsync(1)
+  searchMembers('kim ')
+  await vi.advanceTimersByTimeAsync(220)
+  expect(sought).toEqual(['ki', 'kim'])
+
+  waiting[1]!(found(['kim']))
+  waiting[0]!(found(['kim', 'kiran']))
+  await vi.advanceTimersByTimeAsync(0)
+  expect([count(), shown().members]).toEqual(['1 match', [person('kim')]])
+
+  searchMembers('')
+  expect([count(), shown().members.length]).toEqual(['1–20 of 45', 20])
+  await vi.advanceTimersByTimeAsync(1000)
+  expect(sought).toHaveLength(2)
+})
+
+test('the pages of a large team are turned one by one, and a page that has emptied gives way to the one before', async () => {
+  const { turnPage, readMembers, count, shown } = await openMembers()
+  const everybody = Array.from({ length: 41 }, (_, index) => `m${index}`)
+  core.answers['team:members'] = ({ offset }) =>
+    found(everybody.slice(offset, offset + 20), everybody.length, everybody.length > offset + 20)
+  const seen = [count()]
+  for (const by of [1, 1] as const) {
+    turnPage(by)
+    await vi.advanceTimersByTimeAsync(0)
+    seen.push(count())
+  }
+  expect([seen, shown().hasMore]).toEqual([['1–20 of 45', '21–40 of 41', '41–41 of 41'], false])
+  everybody.pop()
+  await readMembers()
+  expect(count()).toBe('21–40 of 40')
+})
+
+test('a failed search is told, since the members before it would pass for its result', async () => {
+  const { searchMembers, useSought, readMembers, count } = await openMembers()
+  core.answers['team:members'] = () => ({ ok: false, error: 'No connection.' })
+  searchMembers('kim')
+  await vi.advanceTimersByTimeAsync(220)
+  expect(useSought.getState().hasFailed).toBe(true)
+  core.answers['team:members'] = () => found([])
+  await readMembers()
+  expect([useSought.getState().hasFailed, count()]).toEqual([false, 'No matches'])
+})

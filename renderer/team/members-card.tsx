@@ -1,0 +1,197 @@
+import { useEffect, useState } from 'react'
+import type { TeamMember, TeamView } from '../../src/shared/contract/settings.ts'
+import { calendarDateIn } from '../../src/shared/day-labels.ts'
+import { useLanguage } from '../app/interface-language.ts'
+import { useApp } from '../app/store.ts'
+import { ombrel } from '../ombrel.ts'
+import { SettingsCard } from '../settings/settings-card.tsx'
+import { Button } from '../ui/button.tsx'
+import { Chip } from '../ui/chip.tsx'
+import { ConfirmQuestion } from '../ui/confirm-row.tsx'
+import { LinkButton } from '../ui/link-button.tsx'
+import { SearchField } from '../ui/search-field.tsx'
+import { Select } from '../ui/select.tsx'
+import { changeOrSay, membersWithChange, useBusy, useChange } from './change-team.ts'
+import { memberCount } from './member-count.ts'
+import { pageOf, readMembers, searchMembers, showFirstPage, turnPage, useSought } from './member-pages.ts'
+import { PendingInvites } from './pending-invites.tsx'
+import { TEAM_WORDS } from './team-words.ts'
+
+const TEXTS = {
+  en: {
+    title: 'Members',
+    search: 'Search members',
+    example: 'Search by email…',
+    failed: "Couldn't load the members.",
+    again: 'Try again',
+    previous: 'Previous',
+    next: 'Next',
+    unnamed: 'Someone',
+    you: 'you',
+    joined: (date: string) => `Joined ${date}`,
+    stepDown: 'To step down, ask another admin to change your role.',
+    roleOf: (email: string) => `Role of ${email}`,
+    ask: 'Remove…',
+    consequence: 'They leave the team. Their files stay.',
+    remove: 'Remove',
+    removeWhom: (email: string) => `Remove ${email}…`,
+    keep: 'Keep',
+  },
+  zh: {
+    title: '成员',
+    search: '搜索成员',
+    example: '按邮箱搜索…',
+    failed: '没能读取成员。',
+    again: '重试',
+    previous: '上一页',
+    next: '下一页',
+    unnamed: '某位成员',
+    you: '你',
+    joined: (date: string) => `${date}加入`,
+    stepDown: '如不想再担任管理员，请让另一位管理员更改你的角色。',
+    roleOf: (email: string) => `${email} 的角色`,
+    ask: '移除…',
+    consequence: '对方将离开团队，其文件会保留。',
+    remove: '移除',
+    removeWhom: (email: string) => `移除 ${email}…`,
+    keep: '保留',
+  },
+}
+
+export function MembersCard({ view }: { view: TeamView }) {
+  const language = useLanguage()
+  const texts = TEXTS[language]
+  const sought = useSought()
+  const expected = useChange((change) => change.expected)
+  /** Whose removal, or which invitation's end, waits for an answer. */
+  const [asked, setAsked] = useState<string | null>(null)
+  useEffect(() => showFirstPage, [])
+
+  const page = pageOf(view, sought)
+  const members = membersWithChange(page.members, expected)
+  const total = page.total - (page.members.length - members.length)
+  const isEverybody = !sought.typed.trim() && sought.offset === 0
+  return (
+    <SettingsCard title={texts.title}>
+      <div className="flex flex-wrap items-center gap-3 py-3">
+        <SearchField
+          label={texts.search}
+          placeholder={texts.example}
+          value={sought.typed}
+          onChange={searchMembers}
+          className="w-60"
+        />
+        <p role="status" className="text-sm text-muted">
+          {sought.hasFailed ? (
+            <>
+              {texts.failed} <LinkButton onClick={() => void readMembers()}>{texts.again}</LinkButton>
+            </>
+          ) : (
+            memberCount({ ...page, members, total }, language)
+          )}
+        </p>
+        {(sought.offset > 0 || page.hasMore) && (
+          <div className="ml-auto flex gap-2">
+            <Button disabled={page.isLate || sought.offset === 0} onClick={() => turnPage(-1)}>
+              {texts.previous}
+            </Button>
+            <Button disabled={page.isLate || !page.hasMore} onClick={() => turnPage(1)}>
+              {texts.next}
+            </Button>
+          </div>
+        )}
+      </div>
+      {members.length > 0 && (
+        <ul className="divide-y divide-line">
+          {members.map((member) => (
+            <MemberRow
+              key={member.user_id}
+              member={member}
+              isAsking={asked === member.user_id}
+              onAsk={(isAsking) => setAsked(isAsking ? member.user_id : null)}
+            />
+          ))}
+        </ul>
+      )}
+      {isEverybody && !!view.pending?.length && (
+        <PendingInvites invites={view.pending} asked={asked} onAsk={setAsked} />
+      )}
+    </SettingsCard>
+  )
+}
+
+interface MemberRowProps {
+  member: TeamMember
+  isAsking: boolean
+  onAsk: (isAsking: boolean) => void
+}
+
+function MemberRow({ member, isAsking, onAsk }: MemberRowProps) {
+  const language = useLanguage()
+  const texts = TEXTS[language]
+  const { roles } = TEAM_WORDS[language]
+  const isBusy = useBusy()
+  const isOwn = useApp(({ identity }) => identity.userId === member.user_id)
+  const { user_id: userId, role, joined_at } = member
+  const email = member.email || texts.unnamed
+  const joined = calendarDateIn(language, joined_at)
+
+  async function remove(): Promise<boolean> {
+    await changeOrSay(ombrel.team.remove(userId), { gone: userId })
+    // When it was refused, the reason stands in a toast.
+    return true
+  }
+
+  return (
+    <li className="flex flex-wrap items-center justify-between gap-x-4 gap-y-2 py-2.5">
+      <div className="min-w-0 flex-1 basis-48">
+        <p className="flex items-center gap-2 font-medium text-ink">
+          <span title={email} className="truncate">
+            {email}
+          </span>
+          {isOwn && <Chip className="shrink-0">{texts.you}</Chip>}
+        </p>
+        <p className="text-sm text-muted">
+          {joined && texts.joined(joined)}
+          {isOwn && ` · ${texts.stepDown}`}
+        </p>
+      </div>
+      {isAsking ? (
+        <ConfirmQuestion
+          ask={texts.removeWhom(email)}
+          consequence={texts.consequence}
+          confirm={texts.remove}
+          keep={texts.keep}
+          disabled={isBusy}
+          onConfirm={remove}
+          onClose={() => onAsk(false)}
+        />
+      ) : (
+        <div className="flex items-center gap-2">
+          <Select
+            label={texts.roleOf(email)}
+            value={role === 'admin' ? 'admin' : 'member'}
+            options={[
+              { value: 'admin', label: roles.admin },
+              { value: 'member', label: roles.member },
+            ]}
+            disabled={isBusy || isOwn}
+            onChange={(chosen) =>
+              void changeOrSay(ombrel.team.setRole(userId, chosen), { role: { userId, role: chosen } })
+            }
+          />
+          {!isOwn && (
+            <Button
+              variant="danger"
+              aria-label={texts.removeWhom(email)}
+              disabled={isBusy}
+              onClick={() => onAsk(true)}
+            >
+              {texts.ask}
+            </Button>
+          )}
+        </div>
+      )}
+    </li>
+  )
+}

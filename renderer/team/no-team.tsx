@@ -1,0 +1,126 @@
+// The ways into a team: to found one, to accept an invitation, or to join that of one's company.
+
+import { type ReactNode, useState } from 'react'
+import type { TeamView } from '../../src/shared/contract/settings.ts'
+import { useLanguage } from '../app/interface-language.ts'
+import { useApp } from '../app/store.ts'
+import { showActionToast } from '../app/toast.tsx'
+import { ombrel } from '../ombrel.ts'
+import { Button } from '../ui/button.tsx'
+import { TextField } from '../ui/field.tsx'
+import { useBusy } from './change-team.ts'
+import { CreateForm } from './create-form.tsx'
+import { TEAM_WORDS } from './team-words.ts'
+import { type Run, useRefusal } from './use-refusal.ts'
+
+const TEXTS = {
+  en: {
+    own: (name: string, admins: string) =>
+      `Your email belongs to ${name}${admins && ` (run by ${admins})`} — you can join right away.`,
+    create: 'Create a team',
+    haveLink: 'I have an invite link',
+    link: 'Invite link',
+    paste: 'Paste the invite link',
+    continue: 'Continue',
+    cancel: 'Cancel',
+  },
+  zh: {
+    own: (name: string, admins: string) =>
+      `你的邮箱属于 ${name}${admins && `（由 ${admins} 管理）`}——你可以直接加入。`,
+    create: '创建团队',
+    haveLink: '我有邀请链接',
+    link: '邀请链接',
+    paste: '粘贴邀请链接',
+    continue: '继续',
+    cancel: '取消',
+  },
+}
+
+export function NoTeam({ view }: { view: TeamView }) {
+  const texts = TEXTS[useLanguage()]
+  const isBusy = useBusy()
+  const [mode, setMode] = useState<'idle' | 'create' | 'join'>('idle')
+  const [refusal, run] = useRefusal()
+  const cancel = (
+    <Button disabled={isBusy} onClick={() => setMode('idle')}>
+      {texts.cancel}
+    </Button>
+  )
+  return (
+    <div className="flex flex-col gap-3 py-3">
+      {view.auto_join && <OwnCompany team={view.auto_join} run={run} />}
+      {mode === 'idle' && (
+        <div className="flex flex-wrap gap-2">
+          <Button disabled={isBusy} onClick={() => setMode('create')}>
+            {texts.create}
+          </Button>
+          <Button disabled={isBusy} onClick={() => setMode('join')}>
+            {texts.haveLink}
+          </Button>
+        </div>
+      )}
+      {mode === 'create' && <CreateForm run={run}>{cancel}</CreateForm>}
+      {mode === 'join' && <LinkForm>{cancel}</LinkForm>}
+      {refusal && (
+        <p role="alert" className="text-danger">
+          {refusal}
+        </p>
+      )}
+    </div>
+  )
+}
+
+/** The team that has everybody of the user's e-mail domain in. */
+function OwnCompany({ team, run }: { team: NonNullable<TeamView['auto_join']>; run: Run }) {
+  const language = useLanguage()
+  const words = TEAM_WORDS[language]
+  const { name, admins = [] } = team
+
+  async function join() {
+    // The address of the account is the invitation.
+    const joined = await run(ombrel.team.join(''))
+    if (joined) showActionToast(words.joined(joined.team?.name))
+  }
+
+  return (
+    <div className="flex flex-wrap items-center justify-between gap-3 rounded-md bg-ink/5 px-3 py-2.5">
+      <p className="min-w-48 flex-1 wrap-anywhere text-ink">{TEXTS[language].own(name, admins.join(', '))}</p>
+      <Button variant="primary" disabled={useBusy()} onClick={() => void join()}>
+        {words.join(name)}
+      </Button>
+    </div>
+  )
+}
+
+/** `children` is the way back. */
+function LinkForm({ children }: { children: ReactNode }) {
+  const texts = TEXTS[useLanguage()]
+  const isBusy = useBusy()
+  const [link, setLink] = useState('')
+  return (
+    <form
+      className="flex flex-wrap gap-2"
+      onSubmit={(event) => {
+        event.preventDefault()
+        // What it leads to is shown next; nobody has joined yet.
+        useApp.getState().setPendingJoinToken(link.trim())
+      }}
+    >
+      <TextField
+        ref={takeFocus}
+        hideLabel
+        label={texts.link}
+        placeholder={texts.paste}
+        value={link}
+        onChange={(event) => setLink(event.target.value)}
+        className="min-w-48 flex-1"
+      />
+      <Button type="submit" variant="primary" disabled={isBusy || !link.trim()}>
+        {texts.continue}
+      </Button>
+      {children}
+    </form>
+  )
+}
+
+const takeFocus = (field: HTMLInputElement | null) => field?.focus()

@@ -1,0 +1,98 @@
+import type { PendingInvite } from '../../src/shared/contract/settings.ts'
+import { calendarDateIn } from '../../src/shared/day-labels.ts'
+import { useLanguage } from '../app/interface-language.ts'
+import { ombrel } from '../ombrel.ts'
+import { Button } from '../ui/button.tsx'
+import { ConfirmQuestion } from '../ui/confirm-row.tsx'
+import { changeOrSay, useBusy } from './change-team.ts'
+import { inviteAgain } from './invite-people.ts'
+
+const TEXTS = {
+  en: {
+    title: 'Invited, not yet joined',
+    expires: (date: string) => `expires ${date}`,
+    again: 'Send again',
+    againTo: (email: string) => `Send again to ${email}`,
+    revoke: 'Revoke',
+    revokeWhose: (email: string) => `Revoke the invite of ${email}`,
+    consequence: 'The link in the email stops working.',
+    keep: 'Keep',
+  },
+  zh: {
+    title: '已邀请，尚未加入',
+    expires: (date: string) => `${date}到期`,
+    again: '再次发送',
+    againTo: (email: string) => `再次发送给 ${email}`,
+    revoke: '撤回',
+    revokeWhose: (email: string) => `撤回给 ${email} 的邀请`,
+    consequence: '邮件中的链接将失效。',
+    keep: '保留',
+  },
+}
+
+interface PendingInvitesProps {
+  invites: PendingInvite[]
+  /** The id of the one that is to be revoked, if the user says so. */
+  asked: string | null
+  onAsk: (id: string | null) => void
+}
+
+export function PendingInvites({ invites, asked, onAsk }: PendingInvitesProps) {
+  const language = useLanguage()
+  const texts = TEXTS[language]
+  const isBusy = useBusy()
+
+  async function revoke(id: string): Promise<boolean> {
+    await changeOrSay(ombrel.team.revokeInvite(id), { gone: id })
+    return true
+  }
+
+  return (
+    <section aria-label={texts.title} className="pt-3">
+      <h3 className="text-sm font-medium text-muted">{texts.title}</h3>
+      <ul className="divide-y divide-line">
+        {invites.map(({ id, email, expires_at }) => (
+          <li key={id} className="flex flex-wrap items-center justify-between gap-x-4 gap-y-2 py-2.5">
+            <div className="min-w-0 flex-1 basis-48">
+              <p title={email} className="truncate font-medium text-ink">
+                {email}
+              </p>
+              {expires_at && (
+                <p className="text-sm text-muted">{texts.expires(calendarDateIn(language, expires_at))}</p>
+              )}
+            </div>
+            {asked === id ? (
+              <ConfirmQuestion
+                ask={texts.revokeWhose(email)}
+                consequence={texts.consequence}
+                confirm={texts.revoke}
+                keep={texts.keep}
+                disabled={isBusy}
+                onConfirm={() => revoke(id)}
+                onClose={() => onAsk(null)}
+              />
+            ) : (
+              <div className="flex gap-2">
+                <Button
+                  aria-label={texts.againTo(email)}
+                  disabled={isBusy}
+                  onClick={() => void inviteAgain(email)}
+                >
+                  {texts.again}
+                </Button>
+                <Button
+                  variant="danger"
+                  aria-label={texts.revokeWhose(email)}
+                  disabled={isBusy}
+                  onClick={() => onAsk(id)}
+                >
+                  {texts.revoke}
+                </Button>
+              </div>
+            )}
+          </li>
+        ))}
+      </ul>
+    </section>
+  )
+}

@@ -1,0 +1,122 @@
+// The settings' card of the user's team. Who administers it does so on the screen "Admin".
+
+import type { ReactNode } from 'react'
+import type { TeamView } from '../../src/shared/contract/settings.ts'
+import { useLanguage } from '../app/interface-language.ts'
+import { useApp } from '../app/store.ts'
+import { SettingRow } from '../settings/setting-row.tsx'
+import { SettingsCard } from '../settings/settings-card.tsx'
+import { Chip } from '../ui/chip.tsx'
+import { LinkButton } from '../ui/link-button.tsx'
+import { JoinConfirm } from './join-confirm.tsx'
+import { LeaveRow } from './leave-row.tsx'
+import { NoTeam } from './no-team.tsx'
+import { TeamProblem } from './team-problem.tsx'
+import { TEAM_WORDS } from './team-words.ts'
+import { useRefusal } from './use-refusal.ts'
+import { useTeam } from './use-team.ts'
+
+const TEXTS = {
+  en: {
+    title: 'Team',
+    intro: "Teammates sign in with their own accounts. Meetings and notes stay on each person's own Mac.",
+    signedOut: 'Sign in to set up a team.',
+    keptInvite: 'Your invite is kept until you do.',
+    managed: (tab: ReactNode) => <>Members and invites are managed on the {tab}.</>,
+    adminTab: 'Admin tab',
+    askAdmin: (admins: string) => `To add people, ask an admin${admins && ` — ${admins}`}.`,
+    more: (count: number) => ` and ${count} more`,
+  },
+  zh: {
+    title: '团队',
+    intro: '每位成员用自己的账号登录。会议和笔记留在各自的 Mac 上。',
+    signedOut: '登录后可以设置团队。',
+    keptInvite: '在那之前，你的邀请会保留。',
+    managed: (tab: ReactNode) => <>成员和邀请在{tab}管理。</>,
+    adminTab: '“Admin”页',
+    askAdmin: (admins: string) => `想添加成员，请联系管理员${admins && `：${admins}`}。`,
+    more: (count: number) => `，另有 ${count} 位`,
+  },
+}
+
+export function TeamCard() {
+  const { title, intro } = TEXTS[useLanguage()]
+  return (
+    <SettingsCard title={title} intro={intro} place="settings-team">
+      <Content />
+    </SettingsCard>
+  )
+}
+
+function Content() {
+  const language = useLanguage()
+  const texts = TEXTS[language]
+  const token = useApp((app) => app.pendingJoinToken)
+  const { isSignedIn, view, problem } = useTeam()
+
+  if (!isSignedIn) {
+    return (
+      <p className="py-3 text-muted">
+        {texts.signedOut} {token && texts.keptInvite}
+      </p>
+    )
+  }
+  if (!view) {
+    if (problem) return <TeamProblem problem={problem} />
+    return (
+      <p role="status" className="py-3 text-muted">
+        {TEAM_WORDS[language].checking}
+      </p>
+    )
+  }
+  return (
+    <>
+      {token && <JoinConfirm token={token} isInTeam={Boolean(view.team)} />}
+      {!token && (view.team ? <OwnTeam view={view} team={view.team} /> : <NoTeam view={view} />)}
+      {problem && <TeamProblem problem={problem} />}
+    </>
+  )
+}
+
+function OwnTeam({ view, team }: { view: TeamView; team: NonNullable<TeamView['team']> }) {
+  const language = useLanguage()
+  const texts = TEXTS[language]
+  const words = TEAM_WORDS[language]
+  const [refusal, run] = useRefusal()
+  const isAdmin = view.me?.role === 'admin'
+  const { members = [] } = view
+  return (
+    <>
+      <SettingRow title={team.name} subtitle={words.members(team.members_count ?? members.length)}>
+        <Chip>{words.roles[isAdmin ? 'admin' : 'member']}</Chip>
+      </SettingRow>
+      {isAdmin ? (
+        <p className="py-3 text-muted">
+          {texts.managed(
+            <LinkButton onClick={() => useApp.getState().setView('admin')}>{texts.adminTab}</LinkButton>,
+          )}
+        </p>
+      ) : (
+        <>
+          <p className="py-3 wrap-anywhere text-muted">{texts.askAdmin(adminsOf(members, texts.more))}</p>
+          <div className="py-3">
+            <LeaveRow team={team} run={run} />
+          </div>
+        </>
+      )}
+      {refusal && (
+        <p role="alert" className="py-3 text-danger">
+          {refusal}
+        </p>
+      )}
+    </>
+  )
+}
+
+const NAMED_ADMINS = 3
+
+function adminsOf(members: NonNullable<TeamView['members']>, more: (count: number) => string): string {
+  const admins = members.filter(({ role, email }) => role === 'admin' && email).map(({ email }) => email)
+  const named = admins.slice(0, NAMED_ADMINS).join(', ')
+  return admins.length > NAMED_ADMINS ? named + more(admins.length - NAMED_ADMINS) : named
+}

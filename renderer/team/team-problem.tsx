@@ -1,0 +1,15 @@
+import { useLanguage } from '../app/interface-language.ts'
+import { LinkButton } from '../ui/link-button.tsx'
+import { refreshTeam } from './change-team.ts'
+
+const TRY_AGAIN = { en: 'Try again', zh: '重试' }
+
+/** Why the team could not be read. */
+export function TeamProblem({ problem }: { problem: string }) {
+  const language = useLanguage()
+  return (
+    <p role="alert" className="py-3 text-muted">
+      {problem} <LinkButton onClick={() => void refreshTeam()}>{TRY_AGAIN[language]}</LinkButton>
+    </p>
+  )
+}

@@ -1,0 +1,20 @@
+// What both screens of the team say in the same words.
+
+import { counted } from '../../src/shared/counts.ts'
+
+export const TEAM_WORDS = {
+  en: {
+    checking: 'Checking…',
+    members: (count: number) => counted(count, 'member'),
+    roles: { admin: 'Admin', member: 'Member' },
+    join: (name: string) => `Join ${name}`,
+    joined: (name = 'the team') => `You're in ${name} now.`,
+  },
+  zh: {
+    checking: '正在读取…',
+    members: (count: number) => `${count} 位成员`,
+    roles: { admin: '管理员', member: '成员' },
+    join: (name: string) => `加入 ${name}`,
+    joined: (name = '团队') => `你已加入 ${name}。`,
+  },
+}
