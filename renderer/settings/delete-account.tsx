@@ -1,4 +1,5 @@
 import { useState } from 'react'
+import type { SettingsRequests } from '../../src/shared/contract/settings.ts'
 import { friendlyError } from '../app/error-text.ts'
 import { useLanguage } from '../app/interface-language.ts'
 import { useApp } from '../app/store.ts'
@@ -6,6 +7,8 @@ import { showActionToast } from '../app/toast.tsx'
 import { ombrel } from '../ombrel.ts'
 import { ConfirmRow } from '../ui/confirm-row.tsx'
 import { SettingRow } from './setting-row.tsx'
+
+type Answer = ReturnType<SettingsRequests['account:delete']>
 
 const TEXTS = {
   en: {
@@ -35,24 +38,24 @@ const TEXTS = {
 export function DeleteAccount() {
   const texts = TEXTS[useLanguage()]
   const { signedIn, email } = useApp((app) => app.identity)
-  const refreshConnection = useApp((app) => app.refreshConnection)
   const [problem, setProblem] = useState<string | null>(null)
   if (!signedIn) return null
 
   async function remove(): Promise<boolean> {
     setProblem(null)
-    try {
-      const { ok, message } = await ombrel.account.deleteAccount()
-      if (!ok) {
-        setProblem(message || texts.later)
-        return false
-      }
-    } catch (error) {
-      setProblem(friendlyError(error, texts.later))
+    const answer = await ombrel.account
+      .deleteAccount()
+      .catch((error): Answer => ({ ok: false, message: friendlyError(error, texts.later) }))
+    if (!answer.ok) {
+      setProblem(answer.message || texts.later)
       return false
     }
     showActionToast(texts.done)
-    await refreshConnection()
+    const app = useApp.getState()
+    app.markSignedOut()
+    // A sign-in that begins now would end with this run.
+    if (answer.relaunching) useApp.setState({ startupComplete: false })
+    else await app.refreshConnection()
     return true
   }
 

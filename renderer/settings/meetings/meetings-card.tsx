@@ -1,4 +1,3 @@
-import { hasLanded } from '../../../src/shared/contract/to-come.ts'
 import { WHO_IS_SPEAKING_DEFAULTS } from '../../../src/shared/defaults.ts'
 import { useLanguage } from '../../app/interface-language.ts'
 import { createSaved, TEXT_NOT_SAVED, useSaved } from '../../app/use-saved.ts'
@@ -7,6 +6,7 @@ import { SavedField } from '../../ui/saved-field.tsx'
 import { Toggle } from '../../ui/toggle.tsx'
 import { SettingRow } from '../setting-row.tsx'
 import { SettingsCard } from '../settings-card.tsx'
+import { SpeakerCheckRow } from './speaker-check-row.tsx'
 import { VocabularyRow } from './vocabulary-row.tsx'
 
 const whoIsSpeaking = createSaved({
@@ -52,15 +52,13 @@ export function MeetingsCard() {
   const shown = settings ?? WHO_IS_SPEAKING_DEFAULTS
   return (
     <SettingsCard title={texts.title} intro={texts.intro} problem={problem}>
-      {hasLanded('speakers:diagnose') && (
-        <SettingRow title={texts.speakers} subtitle={texts.speakersMore}>
-          <Toggle
-            label={texts.speakers}
-            checked={shown.enabled}
-            onChange={(enabled) => void change({ enabled })}
-          />
-        </SettingRow>
-      )}
+      <SettingRow title={texts.speakers} subtitle={texts.speakersMore}>
+        <Toggle
+          label={texts.speakers}
+          checked={shown.enabled}
+          onChange={(enabled) => void change({ enabled })}
+        />
+      </SettingRow>
       <SettingRow title={texts.name} subtitle={texts.nameMore}>
         <SavedField
           label={texts.name}
@@ -80,6 +78,7 @@ export function MeetingsCard() {
         />
       </SettingRow>
       <VocabularyRow />
+      <SpeakerCheckRow />
     </SettingsCard>
   )
 }

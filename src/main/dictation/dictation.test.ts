@@ -322,6 +322,24 @@ test('off is off', async () => {
   expect(ombrel.isKeyMonitorRunning()).toBe(false)
 })
 
+test('whoever turns it off in the middle is heard no more, and nothing that was said goes to a model', async () => {
+  await startWithKeys()
+  await speak('Call Lena back')
+  for (const enabled of [false, true, false]) ombrel.applyDictationSettings({ enabled })
+  const arms = async () => (await asked()).filter((request) => request.startsWith('arm'))
+  await until(async () => (await arms()).length === 4)
+  expect((await arms()).at(-1)).toBe('arm {"enabled":false}')
+  await until(async () => (await asked()).some((request) => request.startsWith('stop')))
+
+  const before = await asked()
+  ombrel.triggerDictation('ask')
+  ombrel.keyDown('fn')
+  vi.advanceTimersByTime(60_000)
+  await realTime(50)
+  expect(await asked()).toEqual(before)
+  expect(await gateway.asked('/v1/deepseek')).toEqual([])
+})
+
 test('a helper without Accessibility pastes nothing: the words stay on the clipboard, and the user reads why', async () => {
   await startWithKeys()
   await press('permission_missing')

@@ -6,12 +6,17 @@ import { daemonFetch } from '../service/local-service.ts'
 const FIRST_REPEAT_MS = 1000
 const LAST_REPEAT_MS = 30_000
 
+let lastArm: Promise<unknown> = Promise.resolve()
+
 /** Has the service get ready to listen at once, or rest. It listens without that too, only later. */
 export function armService(enabled: boolean): void {
-  post('arm', { enabled }).then(
-    (response) => response.body?.cancel(),
-    () => {},
-  )
+  // One after the other: two that are on their way together can change places, and off would end as on.
+  lastArm = lastArm
+    .then(() => post('arm', { enabled }))
+    .then(
+      (response) => response.body?.cancel(),
+      () => {},
+    )
 }
 
 export function askForSession(language: string): Promise<Response> {

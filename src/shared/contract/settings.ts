@@ -126,7 +126,7 @@ export interface SettingsRequests {
   'gateway:connect': (appId: string) => void
   'account:login': () => AccountResult
   'account:logout': () => AccountResult
-  'account:delete': () => { ok: boolean; message?: string }
+  'account:delete': () => { ok: boolean; message?: string; relaunching?: true }
   'account:syncKeyStatus': () => { present: boolean; kid?: string }
   'account:takeSwitchNotice': () => string | null
   'team:get': () => TeamResult<TeamView>

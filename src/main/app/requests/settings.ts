@@ -121,7 +121,7 @@ async function unlessBusy(change: () => Promise<AccountResult>): Promise<Account
   return result
 }
 
-async function deleteAccount(): Promise<{ ok: boolean; message?: string }> {
+async function deleteAccount(): Promise<ReturnType<SettingsRequests['account:delete']>> {
   if (await accountBusy()) {
     return { ok: false, message: 'Ombrel is still signing in — try again in a moment.' }
   }
@@ -135,7 +135,8 @@ async function deleteAccount(): Promise<{ ok: boolean; message?: string }> {
     }
   }
   if (!response.ok) return { ok: false, message: await whyNotDeleted(response) }
-  await logout().catch(() => null)
+  const { relaunching } = await logout()
+  if (relaunching) return { ok: true, relaunching: true }
   broadcastConnectionsChanged()
   return { ok: true }
 }

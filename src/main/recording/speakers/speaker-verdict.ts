@@ -1,23 +1,9 @@
 // Why the names of speakers show or don't, in a sentence for the user.
 
+import { appDisplayName } from '../../../shared/app-names.ts'
 import type { MeetingAppWindows } from '../../../shared/contract/recording.ts'
 import { counted } from '../../../shared/counts.ts'
 
-const APP_NAMES: Record<string, string> = {
-  'us.zoom.xos': 'Zoom',
-  'com.microsoft.teams2': 'Teams',
-  'com.microsoft.teams': 'Teams',
-  'com.google.Chrome': 'Chrome',
-  'com.microsoft.edgemac': 'Edge',
-  'company.thebrowser.Browser': 'Arc',
-  'com.brave.Browser': 'Brave',
-  'com.apple.Safari': 'Safari',
-  'com.larksuite.larkApp': 'Lark',
-  'com.bytedance.macos.feishu': 'Feishu',
-  'com.cisco.webexmeetingsapp': 'Webex',
-  'com.tencent.meeting': '腾讯会议',
-  'com.tinyspeck.slackmacgap': 'Slack',
-}
 const BROWSER_APP =
   /^(?:com\.google\.Chrome|com\.apple\.Safari|com\.microsoft\.edgemac|company\.thebrowser\.Browser|org\.mozilla\.firefox|com\.brave\.Browser|com\.vivaldi\.Vivaldi|com\.operasoftware\.Opera)/i
 const MEETING_TITLE =
@@ -87,8 +73,4 @@ export function verdictOf({ isAllowed, running, windows, dump, names, lastHeard 
   const rows = dump.filter((line) => PARTICIPANT_ROW.test(line)).length
   const participants = rows > 0 ? ` with ${counted(rows, 'participant row')}` : ''
   return `The meeting window is visible${participants}, and nobody is marked as speaking right now — the marker only appears while someone talks. Run this again while someone is speaking. If it still finds nothing then, the app may have changed its labels: send speaker-dump.txt to support. Chat and captions are left out of it, but it keeps the window's labels and can include participant names, so glance through it first.`
-}
-
-function appDisplayName(id: string): string {
-  return Object.hasOwn(APP_NAMES, id) ? APP_NAMES[id]! : id.slice(id.lastIndexOf('.') + 1)
 }
