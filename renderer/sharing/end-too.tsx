@@ -19,9 +19,7 @@ export function EndTooChoice({ target, disabled }: { target: ShareTarget; disabl
       onChange={(isOn) => useEnding.setState({ isWanted: isOn })}
     >
       Stop sharing it too: {counted(share.recipients.length, 'person has', 'people have')} it
-      {share.notesEmail && (
-        <span className="block text-muted">The e-mails that they got stay with them.</span>
-      )}
+      {share.notesEmail && <span className="block text-muted">The emails that they got stay with them.</span>}
     </CheckBox>
   )
 }
