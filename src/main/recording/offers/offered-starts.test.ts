@@ -66,6 +66,9 @@ test('an event is joined and recorded; while a recording runs it is only joined'
   showBanner({ ...event, meetingUrl: 'file:///etc/passwd' })
   expect(await startFromBanner()).toEqual({ ok: false, cancelled: true })
   expect(isLiveWindowVisible()).toBe(true)
+  showBanner({ kind: 'meeting', app: 'Zoom' })
+  expect(await startFromBanner()).toEqual({ ok: false, cancelled: true })
+  expect(getBannerPayload()).toEqual({ kind: 'meeting', app: '' })
   expect(await recordEvent(event)).toMatchObject({
     ok: false,
     error: expect.stringContaining('already recording'),

@@ -21,8 +21,8 @@ interface EventToRecord {
 export async function startFromBanner(): Promise<StartResult> {
   const offer = getBannerPayload()
   hideBanner()
-  if (offer.kind === 'calendar' && isBusy()) {
-    if (offer.meetingUrl) openExternalSafe(offer.meetingUrl)
+  if (isBusy()) {
+    if (offer.kind === 'calendar' && offer.meetingUrl) openExternalSafe(offer.meetingUrl)
     showLiveWindow()
     closeBanner(offer)
     return { ok: false, cancelled: true }

@@ -2,6 +2,7 @@
 
 import type { ActiveSession, ScreenTextState } from '../../../shared/contract/recording.ts'
 import { errMsg } from '../../../shared/text.ts'
+import { runningWork } from '../../foundation/running-work.ts'
 import { ensureScreenPermission, maySeeScreen } from '../../foundation/screen-access.ts'
 import { getRecordingConsentSettings } from '../../foundation/settings.ts'
 import { folderForId, readSession } from '../../meetings/meeting-folders.ts'
@@ -49,8 +50,9 @@ export async function setScreenText(
   wish = own
   if (!(await isAllowed(quiet))) return offState(sessionId, true)
   const session = await getActiveSession()
-  // Switched off again meanwhile, or another meeting is being recorded.
-  if (wish !== own || (session && session.id !== sessionId)) return screenTextState(sessionId)
+  const isRecorded = session ? session.id === sessionId : runningWork.isRecording
+  // It may also have been switched off again meanwhile.
+  if (wish !== own || !isRecorded) return screenTextState(sessionId)
   wish = null
   keepReadingOnly(undefined, 'another session')
   latest = beginReading(sessionId, {
