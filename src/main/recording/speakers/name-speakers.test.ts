@@ -9,8 +9,18 @@ beforeEach(() => {
 })
 
 function newMeeting(more: Partial<NamedMeeting> = {}): NamedMeeting {
-  const sets = { lines: new Set<string>(), farSide: new Set<string>(), doubted: new Set<string>() }
-  return { startedAt: 0, isMono: true, isMicOnly: false, names: new Map(), byMark: 0, ...sets, ...more }
+  return {
+    startedAt: 0,
+    isMono: true,
+    isMicOnly: false,
+    names: new Map(),
+    lines: new Set(),
+    farSide: new Set(),
+    doubted: new Set(),
+    leftOpen: new Set(),
+    byMark: 0,
+    ...more,
+  }
 }
 
 const mark = (seconds: number, ...names: string[]): SpeakerMark => ({
@@ -29,7 +39,7 @@ const line = (channel: string, start: number, end = start + 2) => ({
 function sightOf(marks: SpeakerMark[], participants: string[] = [], more: Partial<Sight> = {}): Sight {
   return {
     marks,
-    participants: { at: 0, names: participants },
+    participants: [{ from: 0, seenAt: 0, names: participants }],
     selfNames: ['Maya'],
     isWatching: true,
     ...more,
@@ -136,11 +146,19 @@ test('before the marks have shown that they can be relied on, silence says nothi
   expect(namesIn(meeting)).toEqual(['01 Ana'])
 })
 
-test('a list of participants from long ago names nobody', () => {
+test('who is alone with the user now was not alone before, and a list from long ago names nobody', () => {
   const meeting = newMeeting()
-  vi.setSystemTime(11 * 60_000)
-  nameLines(meeting, [line('system', 20)], sightOf([], ['Ana']))
-  expect(namesIn(meeting)).toEqual([])
+  vi.setSystemTime(12 * 60_000)
+  const participants = [
+    { from: 0, seenAt: 9000, names: ['Ana', 'Ben'] },
+    { from: 10_000, seenAt: 10_000, names: ['Ana'] },
+  ]
+  const late = { ...line('system', 0), time: '10:11 – 10:13' }
+  nameLines(meeting, [line('system', 5), line('system', 9), line('system', 20), late], {
+    ...sightOf([]),
+    participants,
+  })
+  expect(namesIn(meeting)).toEqual(['20 Ana'])
 })
 
 test('a name stays, whatever is marked later', () => {

@@ -4,6 +4,7 @@
 import type { TranscriptSegment } from '../../../shared/contract/meetings.ts'
 import { isPlaceholderSpeaker } from '../../../shared/placeholder-speakers.ts'
 import { sharedTimes } from '../../meetings/speaker-sidecar.ts'
+import type { Participants } from './shown-speakers.ts'
 import {
   isNobodyElseMarked,
   isNobodyMarked,
@@ -17,7 +18,7 @@ import {
 /** What can be seen of the meeting while it runs. */
 export interface Sight {
   marks: readonly SpeakerMark[]
-  participants: { at: number; names: string[] }
+  participants: readonly Participants[]
   /** The names under which the user may take part, the likeliest first. */
   selfNames: string[]
   /** The marks go on coming. */
@@ -39,6 +40,8 @@ export interface NamedMeeting {
   farSide: Set<string>
   /** The far side's lines in which the user was marked. */
   doubted: Set<string>
+  /** The lines of which it will never be known. */
+  leftOpen: Set<string>
   /** How many names the marks have given. */
   byMark: number
 }
@@ -51,7 +54,12 @@ export interface GivenName {
   by: 'mark' | 'elimination' | 'self' | 'file'
 }
 
+/** How long a list of participants holds that is not seen again. */
 const PARTICIPANTS_MS = 10 * 60_000
+/** The first list of a meeting may take so long to be read. */
+const FIRST_LIST_MS = 30_000
+/** What was not clear by then stays open. */
+const OPEN_MS = 10 * 60_000
 /** So many lines have to show first that the marks, or the two channels, can be relied on. */
 const MIN_EVIDENCE = 3
 
@@ -63,14 +71,19 @@ export function nameLines(meeting: NamedMeeting, segments: TranscriptSegment[], 
   for (const { time, channel } of segments) {
     const isFarSide = channel === 'system'
     if (!time || !(isFarSide || (meeting.isMono && !shared.has(time)))) continue
-    meeting.lines.add(time)
-    if (isFarSide) meeting.farSide.add(time)
     // Somebody on the far side spoke in the very seconds of a line that was named before.
     if (isFarSide && names.get(time)?.isFarSide === false) hasChanged = names.delete(time)
+    meeting.lines.add(time)
+    if (isFarSide) meeting.farSide.add(time)
+    if (names.has(time) || meeting.leftOpen.has(time)) continue
 
-    const span = names.has(time) ? null : spanOf(time, meeting.startedAt)
-    const given = span && speakerOf(meeting, { time, channel, span }, sight)
-    if (!given) continue
+    const span = spanOf(time, meeting.startedAt)
+    if (!span) continue
+    const given = speakerOf(meeting, { time, channel, span }, sight)
+    if (!given) {
+      if (Date.now() - span.end > OPEN_MS) meeting.leftOpen.add(time)
+      continue
+    }
     names.set(time, { ...given, isFarSide })
     if (given.by === 'mark') meeting.byMark += 1
     hasChanged = true
@@ -91,7 +104,7 @@ function speakerOf(
 ): Pick<GivenName, 'name' | 'by'> | undefined {
   const marked = markedInLine(meeting, line, sight)
   if (marked) return { name: marked, by: 'mark' }
-  const remaining = line.channel === 'system' && onlyOtherParticipant(sight)
+  const remaining = line.channel === 'system' && onlyOtherParticipant(sight, line.span)
   if (remaining) return { name: remaining, by: 'elimination' }
   if (isUsersLine(meeting, line, sight)) return { name: sight.selfNames[0] ?? 'You', by: 'self' }
 }
@@ -109,11 +122,15 @@ function markedInLine(meeting: NamedMeeting, { time, channel, span }: Line, sigh
   return other
 }
 
-function onlyOtherParticipant({ participants, selfNames }: Sight): string | null {
-  if (Date.now() - participants.at > PARTICIPANTS_MS) return null
+/** Whoever was alone with the user while the line was spoken; somebody who stayed behind says nothing about it. */
+function onlyOtherParticipant({ participants, selfNames }: Sight, { start, end }: Span): string | null {
+  const present = participants.filter(({ from, seenAt }, index) => {
+    const until = participants[index + 1]?.from ?? seenAt + PARTICIPANTS_MS
+    return (index === 0 ? from - FIRST_LIST_MS : from) < end && start < until
+  })
   const isSelf = isOneOf(selfNames)
-  const [other = null, ...more] = participants.names.filter((name) => !isSelf(name))
-  return more.length === 0 ? other : null
+  const names = new Set(present.flatMap(({ names }) => names).filter((name) => !isSelf(name)))
+  return names.size === 1 ? [...names][0]! : null
 }
 
 /** The user's own tile is often not marked, so that silence in the window means that the user speaks. */

@@ -9,10 +9,16 @@ import { isParticipantName, isSpeakerName, selfTileName } from './tile-labels.ts
 const MAX_SHARER_CHARS = 60
 const LATEST_MARKS = 20
 
+/** Who took part beside the user, from one moment until the next list, or until it was last seen. */
+export interface Participants {
+  from: number
+  seenAt: number
+  names: string[]
+}
+
 interface Shown {
   marks: SpeakerMark[]
-  /** Without the user. */
-  participants: { at: number; names: string[] }
+  participants: Participants[]
   /** The name on the user's own tile, empty while unknown. */
   selfName: string
   sharing: { on: boolean; who: string }
@@ -25,7 +31,7 @@ interface Shown {
 
 const nothing = (): Shown => ({
   marks: [],
-  participants: { at: 0, names: [] },
+  participants: [],
   selfName: '',
   sharing: { on: false, who: '' },
   running: [],
@@ -111,7 +117,10 @@ function noteSharing(sharing: Shown['sharing']): void {
 function noteParticipants({ names, self, t }: Record<string, unknown>): void {
   state.selfName = trimmed(self) || state.selfName
   const others = filledTexts(names).filter((label) => !isOwnTile(label) && isParticipantName(label))
-  state.participants = { at: timeOf(t), names: others }
+  const seenAt = timeOf(t)
+  const last = state.participants.at(-1)
+  if (last?.names.join('\n') === others.join('\n')) last.seenAt = seenAt
+  else state.participants.push({ from: seenAt, seenAt, names: others })
 }
 
 function noteSpeakers({ names: labels, t }: Record<string, unknown>): void {

@@ -15,18 +15,15 @@ const DUMP_WAIT_MS = 10_000
 /** What a whole window holds comes in one line. */
 const MAX_LINE_CHARS = 16 * 1024 * 1024
 const MAX_NONSENSE_LINES = 200
-/** A helper that has lived and reported for so long works. */
-const HEALTHY_MS = 30_000
-const FAILURES_TO_TELL = 2
+/** The next helper may work. */
+const FAILING_AFTER_MS = 5000
 
 interface Monitor {
   process: ChildProcessByStdio<Writable, Readable, null>
-  startedAt: number
   /** When it last reported anything, or began. */
   heardAt: number
   /** When it was asked for a sign of life that has not come. */
   askedAt: number | null
-  hasReported: boolean
   line: string
   /** Lines since then that were no reports. */
   nonsense: number
@@ -34,7 +31,8 @@ interface Monitor {
 
 let monitor: Monitor | null = null
 let lostAt = Number.NEGATIVE_INFINITY
-let failures = 0
+/** Since when no helper has reported anything, once one was lost. */
+let brokenSince: number | null = null
 let isMissingSaid = false
 let isQuitting = false
 let dumpWaiters: ((lines: string[]) => void)[] = []
@@ -43,9 +41,9 @@ export function isMonitorRunning(): boolean {
   return monitor !== null
 }
 
-/** One helper after the other was lost. */
+/** A helper was lost, and the next one doesn't work either. */
 export function isMonitorFailing(): boolean {
-  return failures >= FAILURES_TO_TELL
+  return brokenSince !== null && Date.now() - brokenSince > FAILING_AFTER_MS
 }
 
 export function monitorPath(): string | undefined {
@@ -68,16 +66,7 @@ export function startMonitor(): void {
     return
   }
   const process = spawn(program, [], { stdio: ['pipe', 'pipe', 'ignore'] })
-  const now = Date.now()
-  const started: Monitor = {
-    process,
-    startedAt: now,
-    heardAt: now,
-    askedAt: null,
-    hasReported: false,
-    line: '',
-    nonsense: 0,
-  }
+  const started: Monitor = { process, heardAt: Date.now(), askedAt: null, line: '', nonsense: 0 }
   monitor = started
   console.log(`[activeSpeaker] helper started (pid ${process.pid ?? '?'}) ${program}`)
   process.stdin.on('error', () => {})
@@ -86,11 +75,12 @@ export function startMonitor(): void {
   })
   process.on('error', (error) => lose(started, `error: ${error.message}`))
   process.on('exit', (code, signal) => lose(started, `exit code=${code ?? '-'} signal=${signal ?? '-'}`))
+  // It may have nothing to report for long, and the user is told meanwhile that names are missing.
+  if (brokenSince !== null) void requestDump()
 }
 
 function checkOn(running: Monitor): void {
   const now = Date.now()
-  if (running.hasReported && now - running.startedAt > HEALTHY_MS) failures = 0
   if (running.askedAt !== null) {
     if (now - running.askedAt > DUMP_WAIT_MS) lose(running, 'it does not answer', running.heardAt)
   } else if (now - running.heardAt > QUIET_MS) {
@@ -103,7 +93,7 @@ function checkOn(running: Monitor): void {
 function lose(lost: Monitor, why: string, unseenFrom = Date.now()): void {
   if (lost !== monitor) return
   console.warn(`[activeSpeaker] helper stopped (${why})`)
-  failures += 1
+  brokenSince ??= unseenFrom
   lostAt = Date.now()
   noteUnseen(unseenFrom)
   end(lost)
@@ -111,7 +101,7 @@ function lose(lost: Monitor, why: string, unseenFrom = Date.now()): void {
 
 /** Ends the helper. The next one begins without a memory of its own. */
 export function stopMonitor(): void {
-  failures = 0
+  brokenSince = null
   lostAt = Number.NEGATIVE_INFINITY
   isMissingSaid = false
   if (monitor) end(monitor)
@@ -133,7 +123,8 @@ function read(running: Monitor, chunk: string): void {
   running.line += rest
   for (const next of lines) {
     if (take(running.line)) {
-      Object.assign(running, { heardAt: Date.now(), askedAt: null, hasReported: true, nonsense: 0 })
+      Object.assign(running, { heardAt: Date.now(), askedAt: null, nonsense: 0 })
+      brokenSince = null
     } else if (++running.nonsense > MAX_NONSENSE_LINES) break
     running.line = next
   }

@@ -116,7 +116,8 @@ test('a helper that is killed marks nobody any more, and is started again', asyn
   expect(storedNames()).toEqual({ '00:05 – 00:07': 'Ana' })
   poll()
   await vi.waitFor(() => expect(starts()).toHaveLength(2))
-  expect(areNamesMissing()).toBe(false)
+  report({ event: 'apps', running: [] })
+  await vi.waitFor(() => expect(areNamesMissing()).toBe(false))
 })
 
 test.each([

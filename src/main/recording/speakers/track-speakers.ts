@@ -60,6 +60,7 @@ function begin(id: string): TrackedMeeting {
     lines: new Set(),
     farSide: new Set(),
     doubted: new Set(),
+    leftOpen: new Set(),
     byMark: 0,
     accountName: '',
     isDirty: false,
