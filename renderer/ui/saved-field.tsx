@@ -44,8 +44,11 @@ export function SavedField({ value, onSave, refused, rows, ...rest }: SavedField
 
   const leave = useEffectEvent(() => void store())
   useEffect(() => {
+    // The first comes while the core still listens, the second also when only the page goes.
+    window.addEventListener('beforeunload', leave)
     window.addEventListener('pagehide', leave)
     return () => {
+      window.removeEventListener('beforeunload', leave)
       window.removeEventListener('pagehide', leave)
       leave()
     }
