@@ -1,8 +1,10 @@
 import { AudioLines, Check, Globe, Keyboard, type LucideIcon, Mic, Monitor, Users } from 'lucide-react'
+import type { Language } from '../app/interface-language.ts'
 import { Button } from '../ui/button.tsx'
 import { Chip } from '../ui/chip.tsx'
 import { classes } from '../ui/classes.ts'
 import type { PermissionRow } from './permission-rows.ts'
+import { TEXTS } from './permission-texts.ts'
 
 const ICONS: Record<PermissionRow['id'], LucideIcon> = {
   mic: Mic,
@@ -14,6 +16,7 @@ const ICONS: Record<PermissionRow['id'], LucideIcon> = {
 }
 
 interface PermRowProps extends PermissionRow {
+  language: Language
   isRunning: boolean
   isDisabled: boolean
   isSkipped?: boolean
@@ -30,12 +33,14 @@ export function PermRow({
   granted,
   cta,
   optional,
+  language,
   isRunning,
   isDisabled,
   isSkipped,
   onPress,
   onSkip,
 }: PermRowProps) {
+  const texts = TEXTS[language]
   const Icon = granted ? Check : ICONS[id]
   const isUrgent = !optional && !isSkipped
   return (
@@ -51,7 +56,7 @@ export function PermRow({
       <div className="min-w-0 flex-1">
         <p className="font-medium text-ink">
           {title}
-          {optional && <span className="ml-1.5 text-xs font-normal text-faint">optional</span>}
+          {optional && <span className="ml-1.5 text-xs font-normal text-faint">{texts.optional}</span>}
         </p>
         <p className={classes('text-sm text-pretty', hint && !granted ? 'text-ink' : 'text-muted')}>
           {(!granted && hint) || subtitle}
@@ -66,7 +71,7 @@ export function PermRow({
         </p>
       </div>
       {granted ? (
-        <Chip tone="success">Allowed</Chip>
+        <Chip tone="success">{texts.allowed}</Chip>
       ) : (
         <Button
           size="sm"
@@ -76,7 +81,7 @@ export function PermRow({
           onClick={onPress}
           className={isSkipped ? 'text-muted' : undefined}
         >
-          {isRunning ? 'Asking…' : cta}
+          {isRunning ? texts.asking : texts.buttons[cta]}
         </Button>
       )}
     </li>

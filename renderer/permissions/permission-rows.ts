@@ -1,8 +1,9 @@
 // What the panel says about each permission. The onboarding explains itself beside the panel, so there it is short.
 
 import type { PermissionPane } from '../../src/shared/contract/system.ts'
-import { shortcut } from '../ui/shortcut.ts'
+import type { Language } from '../app/interface-language.ts'
 import { hasTapMode, hearsCalls, isRefused, type Permissions } from './perm-summary.ts'
+import { TEXTS } from './permission-texts.ts'
 
 export type RequestKind = 'mic' | 'audio' | 'screen' | 'ax' | 'input' | 'automation'
 
@@ -26,10 +27,12 @@ interface Situation {
   /** What was asked for since the panel is on screen. */
   requested: ReadonlySet<RequestKind>
   screenSkipped: boolean
+  language?: Language
 }
 
 export function permissionRows(perm: Permissions, situation: Situation): PermissionRow[] {
-  const { compact, requested, screenSkipped } = situation
+  const { compact, requested, screenSkipped, language = 'en' } = situation
+  const texts = TEXTS[language]
   const tapMode = hasTapMode(perm)
   const say = (full: string, short: string) => (compact ? short : full)
   const ask = (wasRefused: boolean, pane: PermissionPane, hint: string) =>
@@ -39,123 +42,78 @@ export function permissionRows(perm: Permissions, situation: Situation): Permiss
     {
       id: 'mic',
       kind: 'mic',
-      title: say('Hear your voice', 'Your voice'),
-      subtitle: say(
-        'Microphone — dictation and your side of meetings; audio is streamed to a speech provider for transcription and comes back as text',
-        'Microphone',
-      ),
+      title: say(texts.mic, 'Your voice'),
+      subtitle: say(texts.micMore, 'Microphone'),
       granted: perm.mic === 'granted',
-      ...ask(
-        isRefused(perm, 'mic'),
-        'mic',
-        say(
-          'Denied earlier — flip it on under Privacy & Security → Microphone, then it turns green here.',
-          'Turn on Ombrel under Microphone.',
-        ),
-      ),
+      ...ask(isRefused(perm, 'mic'), 'mic', say(texts.micDenied, 'Turn on Ombrel under Microphone.')),
     },
     tapMode && {
       id: 'calls',
       kind: 'audio',
-      title: say('Hear the other side of calls', 'The other side of the call'),
-      subtitle: say(
-        'System Audio Recording — the sound of the call, transcribed in the cloud and returned as text. No video, nothing kept.',
-        'System audio · no video',
-      ),
+      title: say(texts.calls, 'The other side of the call'),
+      subtitle: say(texts.audioMore, 'System audio · no video'),
       granted: hearsCalls(perm),
       ...ask(
         isRefused(perm, 'audio'),
         'audio',
-        say(
-          'Denied earlier — allow Ombrel under Privacy & Security → Screen & System Audio Recording → System Audio Recording Only.',
-          'Turn on Ombrel under System Audio Recording.',
-        ),
+        say(texts.audioDenied, 'Turn on Ombrel under System Audio Recording.'),
       ),
     },
     !tapMode && {
       id: 'calls',
       kind: 'screen',
-      title: say('Hear the other side of calls', 'The other side of the call'),
-      subtitle: say(
-        `Screen Recording — how Ombrel hears the other side of a call on this macOS, reads shared slides as text (Apple's on-device recognition, image discarded) and takes ${shortcut('Control+S')} snaps. No video is ever recorded.`,
-        'Screen Recording · image stays local',
-      ),
+      title: say(texts.calls, 'The other side of the call'),
+      subtitle: say(texts.screenMore, 'Screen Recording · image stays local'),
       granted: hearsCalls(perm),
       cta: 'Open Settings',
       hint: requested.has('screen')
-        ? say(
-            'In the Screen Recording list that just opened, turn on "Ombrel" — and Quit & Reopen if macOS asks. This row turns green by itself.',
-            'Turn on Ombrel in the list that opened.',
-          )
-        : say(
-            'Opens System Settings → Screen Recording. Turn on "Ombrel" there — this row updates by itself.',
-            '',
-          ),
+        ? say(texts.screenAsked, 'Turn on Ombrel in the list that opened.')
+        : say(texts.screenOpens, ''),
     },
     !compact && {
       id: 'input',
       kind: 'input',
-      title: 'Hear the dictation hotkeys',
-      subtitle: 'Input Monitoring — notice your Ctrl / fn taps in any app, so speak-to-type works everywhere',
+      title: texts.input,
+      subtitle: texts.inputMore,
       granted: perm.inputMonitoring === 'granted',
-      ...ask(
-        isRefused(perm, 'inputMonitoring'),
-        'input',
-        'Denied earlier — flip Ombrel on under Privacy & Security → Input Monitoring.',
-      ),
+      ...ask(isRefused(perm, 'inputMonitoring'), 'input', texts.inputDenied),
     },
     {
       id: 'speakers',
       kind: 'ax',
-      title: say("See who's speaking, paste where you're typing", "Who's speaking"),
-      subtitle: say(
-        'Accessibility — read the speaker names Zoom and Teams show, and drop dictated text where your cursor is',
-        'Names from Zoom and Teams',
-      ),
+      title: say(texts.speakers, "Who's speaking"),
+      subtitle: say(texts.speakersMore, 'Names from Zoom and Teams'),
       granted: perm.accessibility === 'granted',
       // Every request opens the pane too, so the second press is for somebody who closed it.
       cta: requested.has('ax') ? 'Open Settings' : 'Allow',
       hint: requested.has('ax')
-        ? say(
-            'Toggle Ombrel on under Accessibility in System Settings, then it turns green here.',
-            'Turn on Ombrel in the list that opened.',
-          )
+        ? say(texts.speakersAsked, 'Turn on Ombrel in the list that opened.')
         : undefined,
     },
     tapMode && {
       id: 'slides',
       kind: 'screen',
       optional: true,
-      title: say('Read the shared screen', 'The shared screen'),
-      subtitle: say(
-        `Screen Recording — read shared slides with Apple's on-device text recognition (the image is discarded on this Mac; only the text joins the notes) and take ${shortcut('Control+S')} snaps. No video is ever recorded.`,
-        'Screen Recording · local',
-      ),
+      title: say(texts.slides, 'The shared screen'),
+      subtitle: say(texts.slidesMore, 'Screen Recording · local'),
       granted: perm.screen === 'granted',
       cta: 'Open Settings',
       hint: screenSkipped
         ? 'Asks again when someone shares a screen.'
         : requested.has('screen')
-          ? 'Turn on Ombrel in the list that opened.'
+          ? texts.slidesAsked
           : undefined,
     },
     !compact && {
       id: 'browsers',
       kind: 'automation',
-      title: 'Spot meetings in your browser',
-      subtitle:
-        'Automation — ask the browser which tab is a call (Meet, Zoom web), so notes can offer to start',
+      title: texts.browsers,
+      subtitle: texts.browsersMore,
       granted: perm.automation === 'granted',
       ...(perm.automation === 'not_running' && {
-        hint: requested.has('automation')
-          ? 'No browser open to ask — start Chrome or Safari, then Allow.'
-          : 'Asks the browsers you have open; nothing runs without one.',
+        hint: requested.has('automation') ? texts.browsersAsked : texts.browsersIdle,
       }),
-      ...ask(
-        isRefused(perm, 'automation'),
-        'automation',
-        'Denied earlier — allow Ombrel under Privacy & Security → Automation.',
-      ),
+      ...ask(isRefused(perm, 'automation'), 'automation', texts.browsersDenied),
     },
   ]
   return rows.filter((row) => row !== false)

@@ -1,6 +1,7 @@
 // The macOS permissions that Ombrel needs, each with what it is for and a way to give it.
 
 import { useEffect, useEffectEvent, useRef, useState } from 'react'
+import { useLanguage } from '../app/interface-language.ts'
 import { ombrel } from '../ombrel.ts'
 import { PermRow } from './perm-row.tsx'
 import { type Permissions, type PermSummary, summarizePerm } from './perm-summary.ts'
@@ -24,6 +25,9 @@ const REQUESTS: Record<RequestKind, () => Promise<Permissions>> = {
 }
 
 export function PermissionsPanel({ onState, compact = false }: PermissionsPanelProps) {
+  // The onboarding speaks English alone.
+  const language = useLanguage()
+  const spoken = compact ? 'en' : language
   const [perm, setPerm] = useState<Permissions | null>(null)
   const [running, setRunning] = useState<RequestKind | null>(null)
   const [requested, setRequested] = useState<ReadonlySet<RequestKind>>(new Set())
@@ -56,10 +60,11 @@ export function PermissionsPanel({ onState, compact = false }: PermissionsPanelP
 
   return (
     <ul className={compact ? 'space-y-4' : 'divide-y divide-line *:py-3.5'}>
-      {permissionRows(perm, { compact, requested, screenSkipped }).map((row) => (
+      {permissionRows(perm, { compact, requested, screenSkipped, language: spoken }).map((row) => (
         <PermRow
           key={row.id}
           {...row}
+          language={spoken}
           isRunning={running === row.kind}
           isDisabled={running !== null}
           isSkipped={row.optional && screenSkipped}
