@@ -91,7 +91,12 @@ function Frame({
       </label>
       {children}
       {(error || hint) && (
-        <p id={`${id}-note`} className={classes('mt-1.5 text-sm', error ? 'text-danger' : 'text-muted')}>
+        // What is wrong may turn out only after the field was left.
+        <p
+          id={`${id}-note`}
+          role={error ? 'alert' : undefined}
+          className={classes('mt-1.5 text-sm', error ? 'text-danger' : 'text-muted')}
+        >
           {error || hint}
         </p>
       )}
