@@ -2,7 +2,11 @@
 
 import type { StateCreator } from 'zustand'
 import type { HandoffContext } from '../../src/shared/contract/system.ts'
+import { recallText, rememberText } from './remembered.ts'
 import type { AppState } from './store.ts'
+
+/** Ombrel may have to start again for the account that accepts the invitation. */
+const JOIN_TOKEN = 'ombrel.joinToken'
 
 export type View =
   'home' | 'chat' | 'todos' | 'meetings' | 'history' | 'wiki' | 'workspaces' | 'settings' | 'admin'
@@ -57,7 +61,7 @@ export const createNavigation: StateCreator<AppState, [], [], Navigation> = (set
   wikiScopeSeed: null,
   wikiFocus: null,
   messagesForChat: [],
-  pendingJoinToken: null,
+  pendingJoinToken: recallText(JOIN_TOKEN),
   toolsOpen: false,
   toolsTab: 'tools',
   toolsConnect: null,
@@ -91,5 +95,8 @@ export const createNavigation: StateCreator<AppState, [], [], Navigation> = (set
     })
   },
   setSetupOpen: (setupOpen) => set({ setupOpen }),
-  setPendingJoinToken: (pendingJoinToken) => set({ pendingJoinToken }),
+  setPendingJoinToken: (pendingJoinToken) => {
+    rememberText(JOIN_TOKEN, pendingJoinToken)
+    set({ pendingJoinToken })
+  },
 })

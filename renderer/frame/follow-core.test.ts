@@ -1,5 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { installFakeCore } from '../testing/fake-core.ts'
+import { installFakeStorage } from '../testing/fake-storage.ts'
 
 let core: ReturnType<typeof installFakeCore>
 let app: typeof import('../app/store.ts').useApp
@@ -7,7 +8,7 @@ let app: typeof import('../app/store.ts').useApp
 beforeEach(async () => {
   vi.useFakeTimers()
   vi.resetModules()
-  vi.stubGlobal('localStorage', { getItem: () => '1', setItem: () => {}, removeItem: () => {} })
+  installFakeStorage().set('ombrel.onboarded', '1')
   core = installFakeCore({
     'startup:status': () => ({ complete: false }),
     'daemon:status': () => ({ reachable: false }),
@@ -56,6 +57,13 @@ test('goes where the core sends it', async () => {
 test('an invitation to a team opens the settings, where it is confirmed', async () => {
   await follow()
   core.push('team:join-link', 'token')
+  expect(app.getState()).toMatchObject({ view: 'settings', pendingJoinToken: 'token' })
+
+  // The sign-in in between may have Ombrel start again.
+  vi.resetModules()
+  app = (await import('../app/store.ts')).useApp
+  expect(app.getState().view).toBe('home')
+  await follow()
   expect(app.getState()).toMatchObject({ view: 'settings', pendingJoinToken: 'token' })
 })
 

@@ -43,6 +43,8 @@ export function followCore(): () => void {
     ),
   ]
   void app.refreshUpdate()
+  // An invitation waits for the sign-in, for which Ombrel may have started again.
+  if (app.pendingJoinToken) showSettings('settings-team')
   // Only now: until this message the core holds back what it pushes to the main window.
   ombrel.win.ready()
 

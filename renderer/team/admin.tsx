@@ -1,8 +1,9 @@
 // The view "Admin", for those who administer a team: its members, the ways into it, and the team itself.
 
-import { useEffect } from 'react'
+import { useEffect, useLayoutEffect, useRef } from 'react'
 import { askLanguage, useLanguage } from '../app/interface-language.ts'
 import { showSettings } from '../app/show-settings.ts'
+import { takeFocus } from '../ui/keep-focus.ts'
 import { LinkButton } from '../ui/link-button.tsx'
 import { CloseTeamCard } from './close-team-card.tsx'
 import { InviteCard } from './invite-card.tsx'
@@ -35,7 +36,10 @@ export function Admin() {
   const texts = TEXTS[language]
   const words = TEAM_WORDS[language]
   const { view, problem } = useTeam()
+  const scroller = useRef<HTMLDivElement>(null)
   useEffect(askLanguage, [])
+  // Whoever has just founded a team comes here from the field of its name.
+  useLayoutEffect(() => takeFocus(scroller.current!), [])
 
   const team = view?.team
   const facts = team && [
@@ -43,7 +47,7 @@ export function Admin() {
     team.auto_join_domain && texts.canJoin(team.auto_join_domain),
   ]
   return (
-    <div lang={language} className="h-full overflow-y-auto">
+    <div ref={scroller} tabIndex={-1} lang={language} className="h-full overflow-y-auto outline-none">
       <div className="mx-auto max-w-176 px-8 pt-7 pb-12 max-sm:px-4">
         <h1 className="text-2xl font-semibold wrap-anywhere text-ink">{team?.name ?? texts.title}</h1>
         <p className="mt-1 text-muted">{facts ? facts.filter(Boolean).join(' · ') : texts.subtitle}</p>

@@ -87,16 +87,21 @@ function ByEmail() {
   const isBusy = useBusy()
   const [typed, type] = useDraft('invited')
   const { addresses, mistyped } = addressesIn(typed)
+
+  async function send() {
+    // What was mistyped stays to be corrected, and so does what was typed since.
+    if (await invitePeople(addresses)) type((now) => now.replace(typed, () => mistyped.join(', ')))
+  }
+
   return (
     <SettingRow
       title={texts.byEmail}
       below={
         <form
           className="mt-2 flex flex-wrap gap-2"
-          onSubmit={async (event) => {
+          onSubmit={(event) => {
             event.preventDefault()
-            // What was mistyped stays to be corrected.
-            if (await invitePeople(addresses)) type(mistyped.join(', '))
+            void send()
           }}
         >
           <TextField

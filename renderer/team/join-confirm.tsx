@@ -1,12 +1,13 @@
 // Whoever opens an invitation sees what it leads to, and is asked before they join.
 
-import { type ReactNode, useCallback, useEffect, useState } from 'react'
+import { type ReactNode, useEffect, useLayoutEffect, useRef, useState } from 'react'
 import type { TeamOffer, TeamResult } from '../../src/shared/contract/settings.ts'
 import { useLanguage } from '../app/interface-language.ts'
 import { useApp } from '../app/store.ts'
 import { showActionToast } from '../app/toast.tsx'
 import { ombrel } from '../ombrel.ts'
 import { Button } from '../ui/button.tsx'
+import { takeFocus } from '../ui/keep-focus.ts'
 import { useBusy } from './change-team.ts'
 import { answered } from './known-team.ts'
 import { TEAM_WORDS } from './team-words.ts'
@@ -46,7 +47,18 @@ interface JoinConfirmProps {
   isInTeam: boolean
 }
 
-export function JoinConfirm({ token, isInTeam }: JoinConfirmProps) {
+export function JoinConfirm(props: JoinConfirmProps) {
+  const place = useRef<HTMLDivElement>(null)
+  // While the invitation is looked at, nothing in here can be pressed, and the focus would go to the next card.
+  useLayoutEffect(() => takeFocus(place.current!), [])
+  return (
+    <div ref={place} tabIndex={-1} className="outline-none">
+      <Question {...props} />
+    </div>
+  )
+}
+
+function Question({ token, isInTeam }: JoinConfirmProps) {
   const language = useLanguage()
   const texts = TEXTS[language]
   const words = TEAM_WORDS[language]
@@ -127,21 +139,17 @@ export function JoinConfirm({ token, isInTeam }: JoinConfirmProps) {
 
 /** What an invitation opens; null while the core is asked. */
 function useOffer(token: string): [TeamResult<TeamOffer> | null, look: () => void] {
-  const [offer, setOffer] = useState<{ token: string; answer: TeamResult<TeamOffer> } | null>(null)
-  const [tries, setTries] = useState(0)
+  const [offer, setOffer] = useState<TeamResult<TeamOffer> | null>(null)
+  const [tries, setTries] = useState(1)
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: each try asks anew
   useEffect(() => {
     let isWanted = true
-    void answered(ombrel.team.peek(token)).then((answer) => isWanted && setOffer({ token, answer }))
+    setOffer(null)
+    void answered(ombrel.team.peek(token)).then((answer) => isWanted && setOffer(answer))
     return () => {
       isWanted = false
     }
   }, [token, tries])
-
-  const look = useCallback(() => {
-    setOffer(null)
-    setTries((count) => count + 1)
-  }, [])
-  return [offer?.token === token ? offer.answer : null, look]
+  return [offer, () => setTries(tries + 1)]
 }

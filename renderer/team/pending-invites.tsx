@@ -52,7 +52,11 @@ export function PendingInvites({ invites, asked, onAsk }: PendingInvitesProps) {
       <h3 className="text-sm font-medium text-muted">{texts.title}</h3>
       <ul className="divide-y divide-line">
         {invites.map(({ id, email, expires_at }) => (
-          <li key={id} className="flex flex-wrap items-center justify-between gap-x-4 gap-y-2 py-2.5">
+          <li
+            key={id}
+            tabIndex={-1}
+            className="flex flex-wrap items-center justify-between gap-x-4 gap-y-2 py-2.5 -outline-offset-2"
+          >
             <div className="min-w-0 flex-1 basis-48">
               <p title={email} className="truncate font-medium text-ink">
                 {email}

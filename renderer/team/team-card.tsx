@@ -71,7 +71,7 @@ function Content() {
   }
   return (
     <>
-      {token && <JoinConfirm token={token} isInTeam={Boolean(view.team)} />}
+      {token && <JoinConfirm key={token} token={token} isInTeam={Boolean(view.team)} />}
       {!token && (view.team ? <OwnTeam view={view} team={view.team} /> : <NoTeam view={view} />)}
       {problem && <TeamProblem problem={problem} />}
     </>
