@@ -1,6 +1,8 @@
 // What is dictated lands where the user types, and nothing of it is lost when its end fails.
 
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import { existsSync } from 'node:fs'
+import { join } from 'node:path'
+import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { type Ombrel, startOmbrel } from './ombrel.ts'
 import { signIn } from './signing-in.ts'
 
@@ -9,6 +11,10 @@ let ombrel: Ombrel
 beforeAll(async () => {
   ombrel = await startOmbrel({ conversation: 'none' })
   await signIn(ombrel)
+  const keysHeard = join(ombrel.home, '.ombrel', 'stand-in', 'keys-heard')
+  await vi.waitUntil(() => existsSync(keysHeard), 30_000)
+  // The core has taken in that somebody listens once it answers.
+  await ombrel.window().locator('body').evaluate('ombrel.startup.status()')
 })
 afterAll(() => ombrel?.close())
 
@@ -32,6 +38,18 @@ test('taps of Control begin and end a dictation, whose words land at the cursor 
   await keyboard.press('Control+z')
   expect(await composer().inputValue()).toBe('Tell Lena: ')
   await pill('Inserted').waitFor({ state: 'detached' })
+})
+
+test('words for which there is no field wait on the clipboard', async () => {
+  const { page } = ombrel
+  await page.context().grantPermissions(['clipboard-read', 'clipboard-write'])
+  await view('Home').click()
+  await page.keyboard.press('Control')
+  await ombrel.daemon().dictate('See you at noon')
+  await page.keyboard.press('Control')
+  await pill('Copied to clipboard').waitFor()
+  expect(await page.evaluate('navigator.clipboard.readText()')).toBe('See you at noon')
+  await pill('Copied to clipboard').waitFor({ state: 'detached' })
 })
 
 test('a translation that fails is kept, and is made from the list of what was dictated', async () => {

@@ -2,7 +2,7 @@
 // are pressed on the desk in the browser, and those that somebody appends to a file, one JSON object a line.
 
 import { execFile } from 'node:child_process'
-import { appendFileSync, mkdirSync, statSync, watch } from 'node:fs'
+import { appendFileSync, mkdirSync, statSync, watch, writeFileSync } from 'node:fs'
 import { open } from 'node:fs/promises'
 import { createConnection, type Socket } from 'node:net'
 import { createInterface } from 'node:readline'
@@ -45,6 +45,8 @@ function connect(): void {
   const socket = createConnection(inData('desk', 'keyboard'))
   socket.on('connect', () => {
     desk = socket
+    // Who waits for this file knows that the keys are heard.
+    writeFileSync(inStandIn('keys-heard'), '')
   })
   socket.on('error', () => {})
   socket.on('close', () => {
@@ -53,20 +55,26 @@ function connect(): void {
   })
   createInterface(socket).on('line', (line) => {
     const [key = '', move] = line.split(' ')
-    keyMoved(key, move === 'down')
+    if (key === 'paste') giveUp()
+    else keyMoved(key, move === 'down')
   })
+}
+
+/** Nobody asks whether the text has arrived. That its helper has ended in the middle tells the application enough. */
+function giveUp(): void {
+  say('paste_failed')
+  process.exit()
 }
 
 function paste(): void {
   if (desk) desk.write('paste\n')
   else if (process.platform === 'darwin') {
     execFile('osascript', ['-e', 'tell application "System Events" to keystroke "v" using command down'])
-  }
+  } else giveUp()
 }
 
 /** Says what is appended to the file from now on. */
 async function followFile(path: string): Promise<void> {
-  mkdirSync(inStandIn('.'), { recursive: true })
   appendFileSync(path, '')
   const file = await open(path)
   let position = statSync(path).size
@@ -83,6 +91,7 @@ async function followFile(path: string): Promise<void> {
   })
 }
 
+mkdirSync(inStandIn('.'), { recursive: true })
 connect()
 void followFile(inStandIn('OmbrelInputMonitor'))
 // Without the application nobody needs the keys.

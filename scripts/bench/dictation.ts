@@ -1,6 +1,7 @@
 import { randomUUID } from 'node:crypto'
-import { writeFileSync } from 'node:fs'
+import { existsSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
+import { setTimeout as wait } from 'node:timers/promises'
 import { type Figure, medians } from './figure.ts'
 import { IN_PAGE } from './in-page.ts'
 import type { Subject } from './subject.ts'
@@ -12,6 +13,7 @@ const EARLIER = 2000
 export async function measureDictation({ gateway, home, run, tab }: Subject): Promise<Figure[]> {
   writeHistory(home)
   await tab.focus()
+  while (!existsSync(join(home, '.ombrel', 'stand-in', 'keys-heard'))) await wait(50)
   await gateway.next({
     path: '/v1/',
     having: 'transcribed from one language',

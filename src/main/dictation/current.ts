@@ -19,6 +19,8 @@ export interface Dictation {
   isLocked: boolean
   /** The local service listens under this name. */
   sessionId: string | null
+  /** All that was said, once the service was asked to stop. */
+  allWords: Promise<string> | null
   /** The user was done before the service had begun. */
   isFinishWanted: boolean
   /** Nobody ended it on purpose, so the user may be in another application by now: the text is only copied. */
@@ -66,6 +68,7 @@ export function newDictation(
     phase: 'recording',
     isLocked: false,
     sessionId: null,
+    allWords: null,
     isFinishWanted: false,
     endedByItself: false,
     finished: '',

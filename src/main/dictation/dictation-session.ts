@@ -7,7 +7,15 @@ import { getDictationSettings } from '../foundation/settings.ts'
 import { readEvents } from '../service/event-stream.ts'
 import { daemonFetch, getDaemonStatus } from '../service/local-service.ts'
 import { type Dictation, isCurrent, joined, wordsOf } from './current.ts'
-import { ALREADY_RUNNING, decline, fail, NEEDS_SERVICE, NOT_STARTED, reportFailure } from './endings.ts'
+import {
+  ALREADY_RUNNING,
+  BROKEN,
+  decline,
+  fail,
+  NEEDS_SERVICE,
+  NOT_STARTED,
+  reportFailure,
+} from './endings.ts'
 import { finish } from './finish.ts'
 import { showProgress } from './overlay-state.ts'
 import { askForSession, endSession } from './service-calls.ts'
@@ -119,7 +127,7 @@ function hear(dictation: Dictation, event: Record<string, unknown>): void {
       stopped(dictation)
       break
     case 'error':
-      broken(dictation, trimmed(event.message) || 'Dictation error')
+      broken(dictation, trimmed(event.message) || BROKEN)
   }
 }
 

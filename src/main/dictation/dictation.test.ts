@@ -379,3 +379,28 @@ test.each([
   await until(() => shown().message === PASTE_IT)
   expect(await clipboard()).toBe('Call Lena back')
 })
+
+test('a helper that hangs takes no words with it, and ends with the application', async () => {
+  const pidFile = join(homedir(), 'pid')
+  installHelper(`trap '' TERM; echo $$ > '${pidFile}'; while :; do sleep 0.05; done`)
+  ombrel.startDictation()
+  await until(() => existsSync(pidFile) && readFileSync(pidFile, 'utf8').trim())
+  const pid = Number(readFileSync(pidFile, 'utf8'))
+  await speak('Call Lena back')
+  ombrel.confirmDictation()
+  await until(async () => {
+    await vi.advanceTimersByTimeAsync(100)
+    return ombrel.listHistory().length
+  })
+  expect(ombrel.listHistory()).toMatchObject([{ result: 'Call Lena back', status: 'ok' }])
+  ombrel.desk.application.quit()
+  await until(() => !isAlive(pid))
+})
+
+function isAlive(pid: number): boolean {
+  try {
+    return process.kill(pid, 0)
+  } catch {
+    return false
+  }
+}

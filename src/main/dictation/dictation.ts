@@ -60,7 +60,7 @@ function stopDictation(): void {
   armService(false)
 }
 
-/** Each time when a new program begins to carry the sound, the service has to get ready again. */
+/** For a service that has started again, and knows nothing of what it was told. */
 export function armAgain(): void {
   if (getDictationSettings().enabled && getOnboarded() && !isQuitting() && hasKeys()) armService(true)
 }

@@ -10,6 +10,7 @@ import { endSession } from './service-calls.ts'
 
 export const NEEDS_SERVICE = 'Dictation needs the updated daemon'
 export const NOT_STARTED = 'Dictation failed to start'
+export const BROKEN = 'Dictation error'
 export const ALREADY_RUNNING = 'Another dictation is already running'
 
 /** Shows why nothing came of it, and tells the makers. */
@@ -41,22 +42,24 @@ export function cancelDictation(): void {
  * at once, for the application may be ending.
  */
 export async function breakOff(dictation: Dictation, why: string): Promise<void> {
-  const { sessionId } = dictation
-  dictation.sessionId = null
   close(dictation)
-  const copied = keepWords(dictation, wordsOf(dictation), why)
-  const allWords = sessionId ? await endSession(sessionId) : ''
-  await copied
-  await keepWords(dictation, allWords, why)
+  await keepWords(dictation, wordsOf(dictation), why)
+  await keepWords(dictation, await stopListening(dictation), why)
 }
 
 /** Takes away what could still end or change a dictation, and lets another one begin. */
 export function close(dictation: Dictation): void {
   stopWaiting(dictation)
   dictation.stream.abort()
-  if (dictation.sessionId) void endSession(dictation.sessionId)
-  dictation.sessionId = null
+  void stopListening(dictation)
   forget(dictation)
+}
+
+/** Closes the microphone, if it is open, and answers all that was said. The service is asked once. */
+export async function stopListening(dictation: Dictation): Promise<string> {
+  if (!dictation.sessionId) return ''
+  dictation.allWords ??= endSession(dictation.sessionId)
+  return dictation.allWords
 }
 
 /** From here on neither Escape, a second press nor silence ends it. */

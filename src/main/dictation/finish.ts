@@ -6,11 +6,10 @@ import { getDictationSettings } from '../foundation/settings.ts'
 import { appendJournalEntry } from '../knowledge/journal.ts'
 import { sendToMainWindow } from '../windows/main-window.ts'
 import { type Dictation, isCurrent, type Times, wordsOf } from './current.ts'
-import { close, fail, noteOutcome, stopWaiting } from './endings.ts'
+import { BROKEN, breakOff, close, fail, noteOutcome, stopListening, stopWaiting } from './endings.ts'
 import { insertText } from './insert-text.ts'
 import { SUCCESS_MS, showEnd, showProgress } from './overlay-state.ts'
 import { runModel } from './run-model.ts'
-import { endSession } from './service-calls.ts'
 
 const NOTHING_HEARD_MS = 1600
 
@@ -26,19 +25,19 @@ export async function finish(dictation: Dictation): Promise<void> {
   dictation.times.released = Date.now()
   showProgress(dictation)
   try {
-    await bringToItsPlace(dictation, dictation.sessionId)
+    await bringToItsPlace(dictation)
   } catch (error) {
     console.error('[dictation] failed:', error)
-    fail(dictation, 'Dictation error', errMsg(error))
+    fail(dictation, BROKEN, errMsg(error))
+    if (!dictation.entryId) await breakOff(dictation, BROKEN)
   }
 }
 
-async function bringToItsPlace(dictation: Dictation, sessionId: string): Promise<void> {
+async function bringToItsPlace(dictation: Dictation): Promise<void> {
   const { mode, times } = dictation
   const early = startEarly(dictation)
-  const allWords = await endSession(sessionId)
+  const allWords = await stopListening(dictation)
   if (!isCurrent(dictation)) return
-  dictation.sessionId = null
   dictation.stream.abort()
   // The service may have died, or started again and know nothing of it. What it has said until then still counts.
   const raw = allWords.trim() || wordsOf(dictation).trim()

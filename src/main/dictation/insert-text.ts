@@ -24,14 +24,11 @@ export async function insertText(dictation: Dictation, text: string, keep: () =>
   // The user waits for the text alone. A long history takes a moment to be written, so it comes after.
   if (giveBack) await delay(ARRIVING_MS)
   const isKept = keep()
-  if (giveBack) {
-    await delay(CLIPBOARD_RESTORE_MS - ARRIVING_MS)
-    // A program that has ended meanwhile, or said that it may not paste, has not got that far.
-    if (canPaste()) {
-      if (isKept)
-        await giveBack().catch((error) => console.warn('[dictation] clipboard not restored:', error))
-      return end(dictation, 'success', undefined, SUCCESS_MS)
-    }
+  if (giveBack) await delay(CLIPBOARD_RESTORE_MS - ARRIVING_MS)
+  // A helper that has ended meanwhile, or said that it may not paste, has not got that far.
+  if (giveBack && canPaste()) {
+    if (isKept) await giveBack().catch((error) => console.warn('[dictation] clipboard not restored:', error))
+    return end(dictation, 'success', undefined, SUCCESS_MS)
   }
   if (dictation.endedByItself) return leaveOnClipboard(dictation, text, COPIED)
   const why = lacksPastePermission() ? `. ${PERMISSION_MSG}` : ''

@@ -1,6 +1,6 @@
 // What a system lets trusted programs do everywhere: hear the keys that mean something by themselves, and paste. Here
-// they connect to a socket in the desk's folder, which nobody but the user can open. Each line that they get is a key
-// with "down" or "up"; each line that they send is an order, of which there is one: "paste".
+// they connect to a socket in the desk's folder, which nobody but the user can open. They get lines such as "Control down",
+// and "paste failed" where nothing has taken what they had pasted. They send one order, the line "paste".
 
 import { rmSync } from 'node:fs'
 import { createServer, type Socket } from 'node:net'
@@ -11,7 +11,7 @@ export interface Keyboard {
   close(): void
 }
 
-export function shareKeyboard(paste: () => void): Keyboard {
+export function shareKeyboard(paste: () => Promise<boolean>): Keyboard {
   const programs = new Set<Socket>()
   const server = createServer((program) => {
     programs.add(program)
@@ -19,8 +19,10 @@ export function shareKeyboard(paste: () => void): Keyboard {
     // One that ends in the middle of a line has ended.
     program.on('error', () => {})
     program.setEncoding('utf8')
-    program.on('data', (orders: string) => {
-      for (const order of orders.split('\n')) if (order === 'paste') paste()
+    program.on('data', async (orders: string) => {
+      for (const order of orders.split('\n')) {
+        if (order === 'paste' && !(await paste())) program.write('paste failed\n')
+      }
     })
   })
   server.on('error', (error) => console.warn('[desk] other programs get no keys:', error))

@@ -10,8 +10,8 @@ export interface Outside {
   readonly clipboard: Desktop['clipboard']
   /** Links, files and folders that the core has opened, in order. */
   readonly opened: string[]
-  /** Pastes for another program, as it would press the keys for it. */
-  paste(): void
+  /** Pastes for another program. False when nothing that takes text has the focus. */
+  paste(): Promise<boolean>
   /** The person copied a text in one of the windows. */
   copied(text: string): void
 }
@@ -23,8 +23,6 @@ interface Means {
   isServed(): boolean
   mayStartPrograms: boolean
 }
-
-const NOWHERE = { title: 'Nothing here takes text', body: 'Click into a text field before you paste.' }
 
 export function createOutside({ browser, notices, isServed, mayStartPrograms }: Means): Outside {
   const opened: string[] = []
@@ -86,11 +84,9 @@ export function createOutside({ browser, notices, isServed, mayStartPrograms }: 
         await browser.run({ kind: 'write-image', png: Buffer.from(png).toString('base64') })
       },
     },
-    paste() {
-      browser.run({ kind: 'paste', text: clipboardText }).then(
-        (place) => place === 'nowhere' && notices.show(NOWHERE),
-        (error) => console.warn('[desk] nothing was pasted:', error),
-      )
+    async paste() {
+      const place = await browser.run({ kind: 'paste', text: clipboardText }).catch(() => 'nowhere')
+      return place !== 'nowhere'
     },
     copied(text) {
       clipboardText = text
