@@ -111,7 +111,7 @@ test.each([
 test('an opened meeting has its speakers, its summary, its trouble and what its screen showed', async () => {
   storeMeeting(
     ID,
-    { participants: ['Lena', 'Tom'], ended_reason: 'audio_lost_912s' },
+    { participants: ['Tom'], ended_reason: 'audio_lost_912s' },
     {
       'transcript.md': '## mic  _(00:01 – 00:02)_\n\nHi\n\n## system  _(00:03 – 00:04)_\n\nHello\n',
       'speakers.json': { '00:03 – 00:04': 'Priya', _self: ['Lena'] },
@@ -122,7 +122,7 @@ test('an opened meeting has its speakers, its summary, its trouble and what its 
     },
   )
   expect(await getMeeting(ID)).toMatchObject({
-    participants: ['Lena', 'Tom', 'Priya'],
+    participants: ['Tom', 'Priya'],
     segments: [
       { channel: 'mic', speaker: 'Lena', text: 'Hi' },
       { channel: 'system', speaker: 'Priya', text: 'Hello' },

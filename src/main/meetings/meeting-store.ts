@@ -27,6 +27,7 @@ import { isNotesPromptDismissed } from './notes-prompt.ts'
 import { readScreenText } from './screen-text.ts'
 import { retitleSnapshot, snapshotPath } from './snapshot-page.ts'
 import { applySpeakerNames, withSpeakerNames } from './speaker-names.ts'
+import { shownSelfNames } from './speaker-sidecar.ts'
 import { isEmptyStart, isOrphanedStart, mendRecord } from './stray-starts.ts'
 import { summaryGlance } from './summary-glance.ts'
 import { resolveSummary } from './summary-source.ts'
@@ -144,7 +145,9 @@ export async function getMeeting(id: string): Promise<MeetingRecord | null> {
   if (!session) return null
   const transcriptRaw = readText(transcriptPath(folder))
   const segments = applySpeakerNames(folder, parseTranscript(transcriptRaw))
-  const speakers = segments.flatMap(({ speaker }) => speaker || [])
+  // A meeting is one "with" the others.
+  const own = shownSelfNames(folder)
+  const speakers = segments.flatMap(({ speaker }) => speaker || []).filter((name) => !own.includes(name))
   const health = readMeetingHealth(folder, session)
   const screenText = readScreenText(folder)
   return {
