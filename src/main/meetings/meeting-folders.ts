@@ -34,6 +34,9 @@ export function existingFolder(id: string): string {
   return folder
 }
 
+/** The end of a folder's name while the import from the phone still fills it. */
+export const UNFINISHED = '.mobile-sync'
+
 /** The name of the meeting's own folder, which also names its page in the wiki. */
 export function leafOf(id: string): string {
   return id.slice(id.indexOf('/') + 1)

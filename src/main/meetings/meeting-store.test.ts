@@ -242,6 +242,7 @@ test.each([
   ['an utterance', { 'transcript.md': '# Sync\n\n## mic\n\nHi\n' }, true],
   ['notes', { 'notes.md': 'Ask about May' }, true],
   ['pictures', { 'images/note-a.png': 'x' }, true],
+  ['sound', { 'audio.m4a': 'x' }, true],
   ['documents', { 'context.md': '## plan.pdf' }, true],
   ['a summary that the user wrote', { 'finalize.json': { userEdited: true, summary: 'Postponed' } }, true],
   ['a transcript that cannot be read', { 'transcript.md/part': '' }, true],

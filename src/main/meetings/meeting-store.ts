@@ -22,6 +22,7 @@ import {
   meetingsRoot,
   readSession,
   type SessionMeta,
+  UNFINISHED,
 } from './meeting-folders.ts'
 import { isNotesPromptDismissed } from './notes-prompt.ts'
 import { readScreenText } from './screen-text.ts'
@@ -73,8 +74,7 @@ function namesIn(folder: string): string[] {
 
 /** Null when the folder holds no meeting, or a start that never recorded. */
 export async function summaryFromFolder(id: string, folder: string): Promise<MeetingListItem | null> {
-  // The phone import fills such a folder first and then gives it its name.
-  if (id.endsWith('.mobile-sync')) return null
+  if (id.endsWith(UNFINISHED)) return null
   const session = readSession(folder) ?? mendRecord(id, folder)
   if (!session) return null
   if (isEmptyStart(id, folder, session)) {

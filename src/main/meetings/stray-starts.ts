@@ -9,6 +9,7 @@ import { hasContext } from './context.ts'
 import { changeSession, hasSession, isRunning, readSession, type SessionMeta } from './meeting-folders.ts'
 import { readMinutes } from './minutes-file.ts'
 import { hasNoteImages, notesPath } from './notes.ts'
+import { hasSound } from './sound.ts'
 import { transcriptPath } from './transcript.ts'
 
 /** The local service may take this long to report a start. */
@@ -84,7 +85,8 @@ function hasUserContent(id: string, folder: string): boolean {
     mayHold(notesPath(id), /\S/) ||
     readMinutes(folder)?.userEdited === true ||
     hasNoteImages(folder) ||
-    hasContext(folder)
+    hasContext(folder) ||
+    hasSound(folder)
   )
 }
 

@@ -81,5 +81,5 @@ function slugOf({ id, title }: SavedClip): string {
     .toLowerCase()
     .replace(/[^\p{L}\p{N}]+/gu, '-')
     .replace(/^-|-$/g, '')
-  return slug.slice(0, 40) || id.replace(/[^a-z]+/g, '-')
+  return slug.slice(0, 40) || id.replace(/[^a-z\d]+/g, '-')
 }

@@ -7,6 +7,7 @@ import { text } from 'node:stream/consumers'
 import { decryptArriving } from '../account/sync-envelope.ts'
 import { delay } from '../foundation/delay.ts'
 import { gatewayFetch } from '../gateway/gateway.ts'
+import { UNFINISHED } from '../meetings/meeting-folders.ts'
 import { filesToFetch, type MailboxItem, type PhoneItem } from './phone-item.ts'
 
 const FILE_MS = 60_000
@@ -45,9 +46,6 @@ async function fetchFile(
   return decryptArriving(response.body, name, key)
 }
 
-/** What the folder of an item is called until all of it is there. */
-export const STAGING = '.mobile-sync'
-
 /**
  * Fetches all files of an item into a folder beside the one that they are meant for, and answers its path. `arrived` sees
  * each file once it is there. When anything fails, nothing is left.
@@ -57,7 +55,7 @@ export async function stageFiles(
   folder: string,
   arrived: (name: string, path: string) => void = () => {},
 ): Promise<string> {
-  const staging = folder + STAGING
+  const staging = folder + UNFINISHED
   // What an earlier try left may be half a file.
   await rm(staging, { recursive: true, force: true })
   try {

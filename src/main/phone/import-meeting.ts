@@ -4,41 +4,54 @@ import { existsSync, mkdirSync, readFileSync, renameSync, writeFileSync } from '
 import { dirname, join } from 'node:path'
 import { errMsg } from '../../shared/text.ts'
 import { UnreadableError } from '../account/sync-envelope.ts'
+import { freeName } from '../documents/kept-files.ts'
 import { readText } from '../foundation/read-text.ts'
 import { pagesChanged } from '../knowledge/pages.ts'
-import { folderForId, hasSession, readSession } from '../meetings/meeting-folders.ts'
+import { folderForId, readSession, UNFINISHED } from '../meetings/meeting-folders.ts'
 import { storeMeetingType } from '../meetings/meeting-type.ts'
 import { ensureSnapshotFromFolder } from '../meetings/snapshot-page.ts'
 import { ensureFinalize } from '../minutes/finalize.ts'
 import { adoptImportedSummary } from '../minutes/imported-summary.ts'
 import { markSummaryPending } from '../minutes/pending.ts'
-import { keepNames, type Opened, STAGING, stageFiles } from './fetch-file.ts'
+import { keepNames, type Opened, stageFiles } from './fetch-file.ts'
 import { logId, type PhoneItem } from './phone-item.ts'
 import { notesWithPhotos, phonePhotos } from './phone-photos.ts'
 import { localizeSession } from './phone-session.ts'
 
-export function isMeetingHere(id: string): boolean {
-  return hasSession(folderForId(id))
+/**
+ * The id that the phone's meeting has here. It is the phone's own, unless another meeting has that: this machine may have
+ * begun to record the same event in the same second.
+ */
+export function idHere(phonesId: string): string {
+  return freeName(phonesId, (id) => existsSync(folderForId(id)) && !isFromPhone(id))
 }
 
-/** The phone's copy may go once this is done: the meeting is in the list and in Knowledge, and its minutes will come. */
-export async function importMeeting(item: Opened<PhoneItem>): Promise<void> {
-  const { id } = item
+function isFromPhone(id: string): boolean {
+  return readSession(folderForId(id))?.mode === 'ios'
+}
+
+/**
+ * Answers the meeting's id. The phone's copy may go once this is done: the meeting is in the list and in Knowledge, and its
+ * minutes will come.
+ */
+export async function importMeeting(item: Opened<PhoneItem>): Promise<string> {
+  const id = idHere(item.id)
   const folder = folderForId(id)
   // Without its record nobody would ever see it here.
   if (!item.files.includes('session.json')) throw new UnreadableError('session.json is missing')
   const staging = await stageFiles(item, folder, (name, path) => {
     if (name === 'session.json') localize(path, folder)
   })
-  if (readSession(staging)?.kind === 'note') await storeMeetingType(id + STAGING, 'memo')
+  if (readSession(staging)?.kind === 'note') await storeMeetingType(id + UNFINISHED, 'memo')
   landPhotos(staging)
 
   // Marked first: whatever ends the application now, the next start writes the minutes of what it finds.
   markSummaryPending(id)
-  moveIntoPlace(staging, folder)
+  renameSync(staging, folder)
   await keepNames(dirname(folder))
   await writePage(id)
   void seeToMinutes(id)
+  return id
 }
 
 function localize(path: string, folder: string): void {
@@ -56,12 +69,6 @@ function landPhotos(staging: string): void {
   for (const { file, rel } of photos) renameSync(join(staging, file), join(staging, rel))
   const notes = join(staging, 'notes.md')
   writeFileSync(notes, notesWithPhotos(readText(notes), photos), { flush: true })
-}
-
-function moveIntoPlace(staging: string, folder: string): void {
-  // What is left of a meeting without its record would refuse the new one for good.
-  if (existsSync(folder)) renameSync(folder, `${folder}.before-${Date.now()}`)
-  renameSync(staging, folder)
 }
 
 /** Does nothing for a meeting that has its page. */

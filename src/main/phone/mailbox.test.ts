@@ -8,6 +8,7 @@ const waits = vi.hoisted(() => [] as number[])
 vi.mock('../foundation/delay.ts', () => ({ delay: async (ms: number) => void waits.push(ms) }))
 
 const { gateway, phone, leave, notices, asked, otherKey, signInOther } = await usePhone()
+const { encryptFile } = await import('../account/sync-envelope.ts')
 const { dataPath } = await import('../foundation/data-folder.ts')
 const { foldersIn } = await import('../foundation/read-folder.ts')
 const { getMeeting, listMeetings } = await import('../meetings/meeting-store.ts')
@@ -153,6 +154,27 @@ test.each([
   expect(notices().map(({ text }) => text)).toEqual(notice ? [expect.stringMatching(notice)] : [])
 })
 
+test('a recording counts only once all of it has proved genuine', async () => {
+  const changed = encryptFile(Buffer.alloc(300_000), 'audio.m4a', otherKey).toString('base64')
+  await gateway.next({ path: `/v1/sync/meetings/${ID}/audio.m4a`, base64: changed })
+  await leave('meetings', ID, FILES)
+  expect(await pullMobileMeetings()).toBe(0)
+  expect(foldersIn(dataPath('data', 'note-taking', '2026-12-03'))).toEqual([])
+  expect(await asked()).not.toContain(`DELETE meetings/${ID}`)
+  expect(await pullMobileMeetings()).toBe(1)
+})
+
+test('the phone and this machine may record the same event from the same second on', async () => {
+  storeMeeting(ID, { title: 'From here', mode: 'native' })
+  await leave('meetings', ID, FILES)
+  expect([await pullMobileMeetings(), await pullMobileMeetings()]).toEqual([1, 0])
+  expect((await listMeetings()).map(({ id, title }) => [id, title]).sort()).toEqual([
+    [ID, 'From here'],
+    [`${ID}-2`, 'Plan'],
+  ])
+  expect(readData(`data/note-taking/${ID}-2/audio.m4a`)).toBe('sound')
+})
+
 test('a file that the gateway puts off is asked for again, four times at most', async () => {
   const refuse = (times: number, wanted: string) =>
     gateway.next({
@@ -185,7 +207,7 @@ test('leftovers of a download go after an hour, and a meeting that is here only 
     utimesSync(folder, time, time)
     return folder
   })
-  storeMeeting(ID, { title: 'Here already' })
+  storeMeeting(ID, { title: 'Here already', mode: 'ios' })
   await leave('meetings', ID, FILES)
   expect(await pullMobileMeetings()).toBe(0)
   expect([existsSync(old!), existsSync(recent!)]).toEqual([false, true])

@@ -11,13 +11,13 @@ import { itemKey, keyId, UnreadableError } from '../account/sync-envelope.ts'
 import { ensureSyncKey, findSyncKey } from '../account/sync-key.ts'
 import { foldersIn } from '../foundation/read-folder.ts'
 import { gatewayFetch } from '../gateway/gateway.ts'
-import { meetingsRoot } from '../meetings/meeting-folders.ts'
+import { folderForId, hasSession, meetingsRoot, UNFINISHED } from '../meetings/meeting-folders.ts'
 import { getIdentity } from '../service/local-service.ts'
 import { pushToAll } from '../windows/push.ts'
 import { clipsRoot, isClipHere } from './clip-folder.ts'
-import { fetchText, type Opened, STAGING } from './fetch-file.ts'
+import { fetchText, type Opened } from './fetch-file.ts'
 import { importClip } from './import-clip.ts'
-import { importMeeting, isMeetingHere, writePage } from './import-meeting.ts'
+import { idHere, importMeeting, writePage } from './import-meeting.ts'
 import { applyMeta, type ItemKind, logId, type MailboxItem, mailboxItem } from './phone-item.ts'
 import { NO_KEY, NOT_SEALED, OTHER_KEY, tellOnce, UNREADABLE } from './phone-notices.ts'
 import { scheduleTodosPublish } from './todo-sync.ts'
@@ -122,9 +122,10 @@ async function takeIn(item: MailboxItem, accountKey: Buffer | null): Promise<boo
 
 async function isHere({ kind, id }: MailboxItem): Promise<boolean> {
   if (kind === 'clips') return isClipHere(id)
-  if (!isMeetingHere(id)) return false
+  const meetingId = idHere(id)
+  if (!hasSession(folderForId(meetingId))) return false
   // The application may have ended between the two.
-  await writePage(id)
+  await writePage(meetingId)
   return true
 }
 
@@ -143,8 +144,7 @@ async function keyOf(kid: string, accountKey: Buffer | null): Promise<Buffer | n
 async function importItem(sealed: Opened<MailboxItem>): Promise<void> {
   const item = { ...applyMeta(sealed, await fetchText(sealed, 'meta.json')), key: sealed.key }
   if (item.kind === 'clips') return importClip(item)
-  await importMeeting(item)
-  pushToAll('meetings:summaryUpdated', { id: item.id })
+  pushToAll('meetings:summaryUpdated', { id: await importMeeting(item) })
   scheduleTodosPublish()
 }
 
@@ -166,7 +166,7 @@ const STAGING_KEPT_MS = 3_600_000
 async function sweepStaging(): Promise<void> {
   for (const root of [meetingsRoot(), clipsRoot()]) {
     for (const day of foldersIn(root).filter((name) => /^\d{4}-\d{2}-\d{2}$/.test(name))) {
-      for (const name of foldersIn(join(root, day)).filter((one) => one.endsWith(STAGING))) {
+      for (const name of foldersIn(join(root, day)).filter((one) => one.endsWith(UNFINISHED))) {
         const folder = join(root, day, name)
         const { mtimeMs } = await stat(folder)
         if (Date.now() - mtimeMs > STAGING_KEPT_MS) await rm(folder, { recursive: true, force: true })

@@ -74,7 +74,9 @@ test.each([
   ['a'.repeat(50), 'work'],
   [undefined, 'work'],
 ])('a meeting of the wiki %j goes to %j', (wiki, kept) => {
-  const session = JSON.parse(localizeSession(JSON.stringify({ wiki, status: 'recording', own: 1 }), '/here')!)
+  const session = JSON.parse(
+    localizeSession(JSON.stringify({ wiki, status: 'recording', mode: 'native', own: 1 }), '/here')!,
+  )
   expect(session).toEqual({ wiki: kept, status: 'closed', own: 1, folder: '/here', mode: 'ios' })
 })
 

@@ -7,11 +7,12 @@ const USUAL_WIKI = 'work'
 export function localizeSession(phones: string, folder: string): string | null {
   const session = parsedJson(phones)
   if (!isRecord(session)) return null
-  const { mode, wiki } = session
+  const { wiki } = session
   const local = {
     ...session,
     folder,
-    mode: mode ?? 'ios',
+    // By this the store knows where it comes from.
+    mode: 'ios',
     wiki: typeof wiki === 'string' && /^[a-z\d][a-z\d_-]{0,39}$/.test(wiki) ? wiki : USUAL_WIKI,
     // Nobody records it here.
     status: 'closed',
