@@ -6,6 +6,8 @@ import { splitFrontmatter } from '../../shared/front-matter.ts'
 import { COMMON_WIKI } from '../../shared/page-place.ts'
 import { stripAnchors } from '../../shared/summary-anchors.ts'
 import { writeFileAtomicSync } from '../foundation/atomic-write.ts'
+import { dataPath } from '../foundation/data-folder.ts'
+import { foldersIn } from '../foundation/read-folder.ts'
 import { readText } from '../foundation/read-text.ts'
 import { resolveWikiPath } from '../knowledge/wikis.ts'
 import { assertSafeId, folderForId, leafOf, readSession, type SessionMeta } from './meeting-folders.ts'
@@ -48,6 +50,11 @@ function snapshotFile(wiki: string, leaf: string): string | null {
 export function readSnapshot(wiki: string, leaf: string): string {
   const file = snapshotFile(wiki, leaf)
   return file ? readText(file) : ''
+}
+
+/** Whether any wiki has a page of this name, which may be that of a meeting on another day. */
+export function hasSnapshot(leaf: string): boolean {
+  return foldersIn(dataPath('wiki')).some((wiki) => existsSync(snapshotFile(wiki, leaf) ?? ''))
 }
 
 /** Writes the page of a meeting that has none yet; true when it did. */

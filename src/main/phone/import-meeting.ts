@@ -7,9 +7,9 @@ import { UnreadableError } from '../account/sync-envelope.ts'
 import { freeName } from '../documents/kept-files.ts'
 import { readText } from '../foundation/read-text.ts'
 import { pagesChanged } from '../knowledge/pages.ts'
-import { folderForId, readSession, UNFINISHED } from '../meetings/meeting-folders.ts'
+import { folderForId, leafOf, readSession, UNFINISHED } from '../meetings/meeting-folders.ts'
 import { storeMeetingType } from '../meetings/meeting-type.ts'
-import { ensureSnapshotFromFolder } from '../meetings/snapshot-page.ts'
+import { ensureSnapshotFromFolder, hasSnapshot } from '../meetings/snapshot-page.ts'
 import { ensureFinalize } from '../minutes/finalize.ts'
 import { adoptImportedSummary } from '../minutes/imported-summary.ts'
 import { markSummaryPending } from '../minutes/pending.ts'
@@ -20,10 +20,12 @@ import { localizeSession } from './phone-session.ts'
 
 /**
  * The id that the phone's meeting has here. It is the phone's own, unless another meeting has that: this machine may have
- * begun to record the same event in the same second.
+ * begun to record the same event in the same second. Nor does it share a page with last week's, whose name lacks the day.
  */
 export function idHere(phonesId: string): string {
-  return freeName(phonesId, (id) => existsSync(folderForId(id)) && !isFromPhone(id))
+  return freeName(phonesId, (id) =>
+    existsSync(folderForId(id)) ? !isFromPhone(id) : hasSnapshot(leafOf(id)),
+  )
 }
 
 function isFromPhone(id: string): boolean {

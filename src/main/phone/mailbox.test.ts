@@ -175,6 +175,21 @@ test('the phone and this machine may record the same event from the same second 
   expect(readData(`data/note-taking/${ID}-2/audio.m4a`)).toBe('sound')
 })
 
+test('a meeting of each week that begins in the same second has a page of its own each time', async () => {
+  for (const day of ['2026-12-03', '2026-12-10']) {
+    await gateway.reset()
+    const transcript = `## Room  _(00:02 – 00:09)_\n\nIt is ${day}. ${WORDS}\n`
+    await leave('meetings', ID.replace('2026-12-03', day), { ...FILES, 'transcript.md': transcript })
+    expect([await pullMobileMeetings(), await pullMobileMeetings()]).toEqual([1, 0])
+  }
+  const pages = (await listWikiPages()).filter(({ relPath }) => relPath.includes('layoffs'))
+  const texts = await Promise.all(pages.map((page) => readWikiPage(page.wiki, page.relPath)))
+  expect(texts.map(({ content }) => /It is ([\d-]+)/.exec(content)?.[1]).sort()).toEqual([
+    '2026-12-03',
+    '2026-12-10',
+  ])
+})
+
 test('a file that the gateway puts off is asked for again, four times at most', async () => {
   const refuse = (times: number, wanted: string) =>
     gateway.next({
