@@ -85,9 +85,10 @@ test('the user is signed out of a deleted account', async () => {
   answer('DELETE /v1/account', {})
   answer('POST /v1/auth/logout', { body: { accounts: 0 } })
   answer('GET /health', {})
-  expect(await page.ask('account:delete')).toEqual({ ok: true })
+  // A page that turned to nobody's account would show it for a moment before the application starts again.
+  expect(await page.ask('account:delete')).toEqual({ ok: true, relaunching: true })
   expect(asked('POST /v1/auth/logout')).toHaveLength(1)
-  expect(page.received).toEqual([['connections-changed']])
+  expect(page.received).toEqual([])
 })
 
 test('an account is not deleted without a connection', async () => {
