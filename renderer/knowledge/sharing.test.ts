@@ -69,7 +69,8 @@ test('a page that is deleted takes its share along, unless others may keep it', 
     await vi.waitFor(() => expect(useEnding.getState().share).not.toBeNull())
   }
 
-  await ask()
+  // However fast somebody answers the question.
+  lookUpShare(target)
   await deletePage(PLAN)
   // What can't be ended any more afterwards must not stay behind.
   expect(done).toEqual([])

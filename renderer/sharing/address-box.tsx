@@ -47,9 +47,11 @@ export function AddressBox({ suggestions, isName, onEnter, onLeave, onKey, ...bo
     >
       {(person) => (
         <span className="flex items-baseline gap-2">
-          <span className="truncate">{nameOrAddress(person)}</span>
-          {person.name && <span className="min-w-0 truncate text-sm text-faint">{person.email}</span>}
-          {person.hasDeclined && <span className="ml-auto shrink-0 text-sm text-faint">declined</span>}
+          <span className="min-w-0 flex-1 wrap-anywhere">
+            {nameOrAddress(person)}
+            {person.name && <span className="block text-sm text-muted">{person.email}</span>}
+          </span>
+          {person.hasDeclined && <span className="shrink-0 text-sm text-muted">declined</span>}
         </span>
       )}
     </SuggestBox>

@@ -17,10 +17,12 @@ const NOTHING_ASKED: Ending = { sourceKey: null, share: null, isWanted: true }
 
 export const useEnding = create<Ending>(() => NOTHING_ASKED)
 
+let lookUp: Promise<void> = Promise.resolve()
+
 export function lookUpShare(target: ShareTarget): void {
   const sourceKey = sourceKeyOf(target)
   useEnding.setState({ ...NOTHING_ASKED, sourceKey })
-  ombrel.share.status(sourceKey).then(
+  lookUp = ombrel.share.status(sourceKey).then(
     (share) => {
       const isShared = share !== null && share.recipients.length > 0
       if (isShared && useEnding.getState().sourceKey === sourceKey) useEnding.setState({ share })
@@ -31,6 +33,7 @@ export function lookUpShare(target: ShareTarget): void {
 
 /** Ends the share if that was wanted. When it can't be ended, what is shared should stay. */
 export async function endShareOf(target: ShareTarget): Promise<void> {
+  await lookUp
   const { sourceKey, share, isWanted } = useEnding.getState()
   if (sourceKey !== sourceKeyOf(target) || !share || !isWanted) return
   await ombrel.share.revoke(share.id)

@@ -25,9 +25,7 @@ export function PersonRow({ p, busy, emailOnly, onCopy, onResend, onRemove }: Pe
   return (
     <li className="flex min-h-10 items-center gap-1 py-1">
       <div className="min-w-0 flex-1">
-        <p title={p.email} className="truncate text-ink">
-          {p.email}
-        </p>
+        <p className="wrap-anywhere text-ink">{p.email}</p>
         <p className={classes('text-sm wrap-anywhere', TONES[tone])}>{text}</p>
       </div>
       {isBusy && <Spinner />}

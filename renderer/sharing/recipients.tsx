@@ -117,9 +117,10 @@ function Recipient({ person, isOutside, hasAddress, onRemove }: RecipientProps) 
     >
       <PersonMark person={person} isOutside={isOutside} />
       <span className="min-w-0">
-        <span className="block truncate">{name}</span>
+        {/* An address that is cut off could be anybody's. */}
+        <span className={classes('block', person.name ? 'truncate' : 'wrap-anywhere')}>{name}</span>
         {hasAddress && person.name && (
-          <span className="block truncate text-xs text-muted">{person.email}</span>
+          <span className="block text-xs wrap-anywhere text-muted">{person.email}</span>
         )}
       </span>
       {isOutside && <span className="shrink-0 text-xs font-medium text-warning">outside</span>}

@@ -67,7 +67,17 @@ export function SendNotes({ plan, variant, onSent, onMoreOptions, onDismiss }: S
 }
 
 function Frame({ variant, children }: { variant: SendNotesProps['variant']; children: ReactNode }) {
-  return <div className={classes('grid', variant === 'card' ? 'gap-3' : 'gap-5')}>{children}</div>
+  return (
+    <div
+      className={classes(
+        // What the keyboard comes to scrolls out from under the row that sends.
+        'grid grid-cols-1 **:scroll-mb-28',
+        variant === 'card' ? 'gap-3' : 'gap-5',
+      )}
+    >
+      {children}
+    </div>
+  )
 }
 
 function CloseButton({ label, onClick }: { label: string; onClick: () => void }) {
@@ -88,9 +98,9 @@ function SendRow({ plan, form, variant }: SendRowProps) {
   return (
     <div
       className={classes(
-        // In a long form it stays in view.
-        'sticky bottom-0 grid gap-2 bg-surface pb-2',
-        variant === 'dialog' && 'justify-items-end',
+        // In a long form it stays in view, and nothing shows below it.
+        'sticky -mt-2 grid gap-2 bg-surface pt-2',
+        variant === 'dialog' ? '-bottom-5 -mb-5 justify-items-end pb-5' : '-bottom-4 -mb-4 pb-4',
       )}
     >
       {!plan.hasSummary && (

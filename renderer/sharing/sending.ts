@@ -67,12 +67,13 @@ interface Suggestion extends Person {
 export function createSending(plan: NotesPlan, onSent?: (record: ShareRecord) => void) {
   const { meetingId } = plan
   const sourceKey = `meeting:${meetingId}`
+  const before = typedBefore(sourceKey)
   const store = createStore<Sending>(() => ({
     ...NOTHING_TYPED,
-    recipients: withAddresses(plan.invitees),
+    recipients: before.recipients ?? withAddresses(plan.invitees),
     isAdding: false,
     sections: DEFAULT_SECTIONS,
-    note: typedBefore(sourceKey).note ?? '',
+    note: before.note ?? '',
     lang: plan.lang,
     copyToSelf: true,
     isAsking: false,
@@ -95,8 +96,14 @@ export function createSending(plan: NotesPlan, onSent?: (record: ShareRecord) =>
     if (getState().pending?.pendingId === pendingId) setState({ pending: null, notice: null })
   }
 
+  function setRecipients(recipients: Person[]): void {
+    // Whoever has taken out everybody by mistake finds them again when the form opens anew.
+    keepTyped(sourceKey, { recipients: recipients.length > 0 ? recipients : undefined })
+    setState({ recipients })
+  }
+
   function add(people: Person[]): void {
-    setState({ recipients: withoutTwins([...getState().recipients, ...people]) })
+    if (people.length > 0) setRecipients(withoutTwins([...getState().recipients, ...people]))
   }
 
   /** Whether there was nothing wrong with what was typed. */
@@ -130,14 +137,13 @@ export function createSending(plan: NotesPlan, onSent?: (record: ShareRecord) =>
       }
     },
 
-    remove(person: Person): void {
-      setState({ recipients: getState().recipients.filter((other) => other !== person) })
+    remove: (person: Person) => setRecipients(getState().recipients.filter((other) => other !== person)),
+    removeOutsiders: () =>
+      setRecipients(getState().recipients.filter(({ email }) => !isOutside(email, plan.ownDomain))),
+    clear(): void {
+      setRecipients([])
+      setState({ isAdding: true })
     },
-    removeOutsiders(): void {
-      const stays = ({ email }: Person) => !isOutside(email, plan.ownDomain)
-      setState({ recipients: getState().recipients.filter(stays) })
-    },
-    clear: () => setState({ recipients: [], isAdding: true }),
 
     openField: () => setState({ isAdding: true }),
     /** Adds whom the field names; it stays open while something in it is wrong. */

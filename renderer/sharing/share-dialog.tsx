@@ -53,7 +53,7 @@ export function ShareDialog({ title, ...props }: ShareProps & { title: string })
       {justSent ? (
         <JustSent people={justSent} isEmailOnly={record?.notesEmail === true} />
       ) : (
-        <div className="grid gap-5">
+        <div className="grid grid-cols-1 gap-5">
           <WhoHasIt form={form} />
           <AddPeople form={form} onEscape={onClose} />
           <ShareOptions form={form} kind={target.kind} />

@@ -127,6 +127,8 @@ test('says what is missing, what the core refuses, and keeps what was typed', as
   expect(state()).toMatchObject({ error: "Sharing isn't switched on yet.", busy: null, record: null })
   const again = await open()
   expect(again.state()).toMatchObject({ added: ['bo@x.example'], message: 'Have a look' })
+  const hasIt = await open({ existing: record(['bo@x.example']) })
+  expect(hasIt.state().added).toEqual([])
 })
 
 test('a form that was closed while it sent still tells how that ended', async () => {

@@ -54,7 +54,9 @@ export interface ShareProps {
 
 export function createShareForm({ target, existing, knownPlan = null, onClose, onDone }: ShareProps) {
   const sourceKey = sourceKeyOf(target)
-  const { added = [], note } = typedBefore(sourceKey)
+  const { note, ...before } = typedBefore(sourceKey)
+  // Somebody may have got it meanwhile, and must not get it twice.
+  const added = (before.added ?? []).filter((email) => !existing?.recipients.includes(email))
   const store = createStore<ShareForm>(() => ({
     ...NOTHING_TYPED,
     record: existing,

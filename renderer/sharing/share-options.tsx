@@ -18,7 +18,7 @@ export function ShareOptions({ form, kind }: ShareOptionsProps) {
   )
   const isLink = !record?.notesEmail
   return (
-    <div className="grid gap-4">
+    <div className="grid grid-cols-1 gap-4">
       <TextField
         label="Your name"
         placeholder="How the email introduces you"

@@ -1,22 +1,27 @@
-// What was typed into a form that shares something, until it is sent: closing the form by mistake loses none of it.
+// What was typed and chosen in a form that shares something, until it is sent: closing the form by mistake loses none of it.
+
+import { rememberDrafts } from '../app/account-drafts.ts'
+import type { Person } from './people.ts'
 
 interface Unsent {
   note?: string
   /** Addresses that were typed and stand in the form. */
   added?: string[]
+  /** Who gets a meeting's notes, once that was changed. */
+  recipients?: Person[]
 }
 
-const unsent = new Map<string, Unsent>()
+const drafts = rememberDrafts<Record<string, Unsent>>('ombrel.sharing')
 
 /** `sourceKey` names what the form shares. */
 export function keepTyped(sourceKey: string, typed: Unsent): void {
-  unsent.set(sourceKey, { ...typedBefore(sourceKey), ...typed })
+  drafts.keep({ [sourceKey]: { ...typedBefore(sourceKey), ...typed } })
 }
 
 export function typedBefore(sourceKey: string): Unsent {
-  return unsent.get(sourceKey) ?? {}
+  return drafts.unsaved()[sourceKey] ?? {}
 }
 
 export function forgetTyped(sourceKey: string): void {
-  unsent.delete(sourceKey)
+  drafts.forget([sourceKey])
 }

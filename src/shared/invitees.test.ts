@@ -11,6 +11,7 @@ test('attendees of every form become invitees, in their order', () => {
     ' Cara@Example.com ',
     'Dan',
     { name: ' ', email: 'not an address' },
+    { displayName: 'The boss <boss@example.com>', email: 'eve@elsewhere.example' },
     7,
     '',
   ]
@@ -22,6 +23,7 @@ test('attendees of every form become invitees, in their order', () => {
     { name: 'Bo', email: 'bo@example.com', declined: true },
     { name: '', email: 'cara@example.com' },
     { name: 'Dan' },
+    { name: '', email: 'eve@elsewhere.example' },
   ])
   expect(normalizeInvitees('Ann')).toEqual([])
   expect(normalizeInvitees(Array(100).fill('Ann'))).toHaveLength(60)

@@ -33,7 +33,9 @@ function asInvitee(attendee: unknown): Invitee[] {
   const entry = record(attendee)
   const email = trimmed(entry.email).toLowerCase()
   const isAddress = EMAIL.test(email)
-  const name = trimmed(entry.displayName) || trimmed(entry.display_name) || trimmed(entry.name)
+  const called = trimmed(entry.displayName) || trimmed(entry.display_name) || trimmed(entry.name)
+  // Mail would go to somebody else than the address that such a name shows.
+  const name = isAddress && namesAddress(called) ? '' : called
   if (!name && !isAddress) return []
 
   const isRoom = entry.resource === true || (isAddress && email.endsWith(ROOM_DOMAIN))
@@ -47,6 +49,10 @@ function asInvitee(attendee: unknown): Invitee[] {
       ...(hasDeclined && { declined: true }),
     },
   ]
+}
+
+function namesAddress(name: string): boolean {
+  return name.split(/[\s<>()"']/).some(isEmailAddress)
 }
 
 /** Some calendars give only one text, which is an address or a name. */

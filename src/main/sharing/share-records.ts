@@ -21,7 +21,9 @@ const shares = stateFile(
 
 /** Null when nobody has it. */
 export function shareStatus(sourceKey: string): ShareRecord | null {
-  return shares.read()[sourceKey] ?? null
+  const share = shares.read()[sourceKey]
+  // One that lost its last reader and could not be ended then is none.
+  return share && share.recipients.length > 0 ? share : null
 }
 
 /** All that somebody has. */
