@@ -1,5 +1,6 @@
 // A meeting while it runs: how it begins, and what the live window does for those who sit in it.
 
+import type { Locator } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { listConversations } from '../stand-ins/conversations.ts'
 import { type Ombrel, startOmbrel } from './ombrel.ts'
@@ -94,7 +95,7 @@ test('a service that dies in the middle of a meeting comes back with one click',
   await main.getByText('Ready when you are').waitFor()
 })
 
-test('one click makes a reminder of what was promised, and what the meeting came to stands in the chat', async () => {
+test('one click makes a reminder of what was promised, an answer leads to its source, and the chat has what the meeting came to', async () => {
   const main = ombrel.window()
   const live = ombrel.window('live')
   await ombrel.page.keyboard.press('Control+m')
@@ -103,6 +104,23 @@ test('one click makes a reminder of what was promised, and what the meeting came
   const card = live.getByRole('listitem').filter({ hasText: 'Send Helen the floor plan' })
   await card.getByRole('button', { name: 'Remind me' }).click()
   await card.getByText('Reminder set').waitFor()
+
+  await ombrel.gateway.say(`${'It is on its way. '.repeat(60)}\nSOURCES: 59:00`, 'QUESTION: ')
+  const field = live.getByRole('textbox', { name: 'Ask Ombrel' })
+  await field.fill('Where is the floor plan?')
+  await field.press('Enter')
+  const source = live.getByRole('button', { name: /^↗/ })
+  await source.waitFor()
+  const bottomOf = async (thing: Locator) => {
+    const { y, height } = (await thing.boundingBox())!
+    return y + height
+  }
+  // However long the answer is.
+  expect(await bottomOf(field)).toBeLessThan(await bottomOf(ombrel.page.locator('iframe[data-route="live"]')))
+  await live.getByRole('button', { name: 'Hide transcript' }).click()
+  await source.click()
+  await live.getByRole('region', { name: 'Transcript' }).getByText("I'll send Helen").waitFor()
+
   await live.getByRole('button', { name: 'End', exact: true }).click()
   await live.getByRole('button', { name: 'Copy', exact: true }).waitFor()
   await live.getByRole('button', { name: 'Save & close' }).click()

@@ -102,17 +102,20 @@ function Meeting() {
       <Notices />
       <NotesPad fills={!showTranscript} />
       {showTranscript && (
-        <div className="flex min-h-0 flex-1 flex-col px-3">
+        <div className="flex min-h-28 flex-1 flex-col px-3">
           <TranscriptCard />
         </div>
       )}
-      {isAsking && <AskSuggestions />}
-      <AnswerCard />
-      <ActionCards />
+      {/* In a small window this scrolls, so that the transcript, "End" and the field stay in sight. */}
+      <div className="flex min-h-0 flex-col overflow-y-auto">
+        {isAsking && <AskSuggestions />}
+        <AnswerCard />
+        <ActionCards />
+      </div>
       <footer className="flex shrink-0 flex-wrap items-center justify-between gap-2 p-3">
         <TranscriptToggle isShown={showTranscript} />
         <EndButton />
-        <AskBox onFocusChange={setAsking} />
+        <AskBox onIdle={setAsking} />
       </footer>
       <Lightbox />
     </div>

@@ -18,7 +18,10 @@ export function NotesPad({ fills }: { fills: boolean }) {
   return (
     <section
       aria-label="Notes"
-      className={classes('flex flex-col', fills ? 'min-h-0 flex-1' : 'mb-1.5 max-h-[34vh] shrink-0')}
+      className={classes(
+        'flex min-h-22 shrink-2 flex-col overflow-y-auto',
+        fills ? 'flex-1' : 'mb-1.5 max-h-[34vh]',
+      )}
     >
       <textarea
         aria-label="Notes"

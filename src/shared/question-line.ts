@@ -1,9 +1,9 @@
 // Tells by its words whether a line of a transcript asks something. Speech recognition often leaves out question marks.
 
-/** "…吗", "…呢" at the end of what was said. @awaited */
+/** "…吗", "…呢" at the end of what was said. */
 export const CJK_PARTICLE_END = /[吗呢么][。.！!\s]*$/
-/** The same before a pause. @awaited */
-export const CJK_PARTICLE = /[吗呢么吧]\s{0,9}[，,。.！!?？]/
+/** The same before a pause. */
+const CJK_PARTICLE = /[吗呢么吧]\s{0,9}[，,。.！!?？]/
 
 const REQUEST_OPENER =
   /\b(?:(?:can|could|would|will)\s+you|maybe\s+you\s+(?:can|could)|please|help\s+me|i['’]d\s+like\s+(?:you|to)|i\s+would\s+like\s+(?:you|to))\b|能不能|可不可以|可以|麻烦|请|帮我|帮忙|给我|你能|能否|有[没木]有/i

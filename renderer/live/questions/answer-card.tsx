@@ -1,4 +1,5 @@
 import { X } from 'lucide-react'
+import { useEffect, useRef } from 'react'
 import type { KnowledgeScope } from '../../../src/shared/contract/meetings.ts'
 import { counted } from '../../../src/shared/counts.ts'
 import { useCopy } from '../../app/use-copy.ts'
@@ -11,14 +12,14 @@ import { LinkButton } from '../../ui/link-button.tsx'
 import { showMoment } from '../transcript-view.ts'
 import { tailOfQuestion } from './answer-refs.ts'
 import type { AskRef } from './ask-sources.ts'
-import { type AskAnswer, answerQuestion, dismissAnswer, submitAsk, useAsk } from './asking.ts'
+import { type AskAnswer, answerQuestion, dismissAnswer, isThinking, submitAsk, useAsk } from './asking.ts'
 
 /** The last question with its answer, and what of the user's knowledge was asked. */
 export function AnswerCard() {
   const { asked, scope } = useAsk()
   return (
     <>
-      {asked && <Answer asked={asked} />}
+      {asked && <Answer key={asked.question} asked={asked} />}
       {scope && <p className="shrink-0 truncate px-4 pt-1.5 text-sm text-faint">{scopeText(scope)}</p>}
     </>
   )
@@ -26,8 +27,12 @@ export function AnswerCard() {
 
 function Answer({ asked }: { asked: AskAnswer }) {
   const { question, answer, refs = [], error } = asked
+  const card = useRef<HTMLElement>(null)
+  // In a small window it may begin out of sight.
+  useEffect(() => void card.current!.scrollIntoView({ block: 'nearest' }), [])
   return (
     <section
+      ref={card}
       aria-label="Ombrel Assisted Answer"
       className="mx-3 mt-2 flex max-h-[40vh] shrink-0 flex-col rounded-lg border border-line bg-card shadow-card"
       onKeyDown={({ key }) => key === 'Escape' && dismissAnswer()}
@@ -42,25 +47,28 @@ function Answer({ asked }: { asked: AskAnswer }) {
         </div>
         <IconButton label="Dismiss (esc)" size="sm" icon={<X size={13} />} onClick={dismissAnswer} />
       </header>
-      <div aria-live="polite" className="min-h-0 overflow-y-auto px-3 pb-2.5">
+      {/* Sources with long names scroll too, or they would leave no room for the answer. */}
+      <div className="min-h-0 overflow-y-auto">
+        <div aria-live="polite" className="px-3 pb-2.5">
+          {answer !== undefined && (
+            <p className="whitespace-pre-wrap wrap-anywhere text-ink select-text">{answer}</p>
+          )}
+          {error && (
+            <p className="text-muted">
+              {error} <LinkButton onClick={() => submitAsk(question)}>Retry</LinkButton>
+            </p>
+          )}
+          {isThinking(asked) && <p className="animate-breathe text-muted">Thinking…</p>}
+        </div>
         {answer !== undefined && (
-          <p className="whitespace-pre-wrap wrap-anywhere text-ink select-text">{answer}</p>
+          <footer className="flex flex-wrap items-center gap-1.5 px-2.5 pb-2">
+            <CopyButton text={answer} />
+            {refs.map((ref) => (
+              <Reference key={ref.id} to={ref} />
+            ))}
+          </footer>
         )}
-        {error && (
-          <p className="text-muted">
-            {error} <LinkButton onClick={() => submitAsk(question)}>Retry</LinkButton>
-          </p>
-        )}
-        {answer === undefined && !error && <p className="animate-breathe text-muted">Thinking…</p>}
       </div>
-      {answer !== undefined && (
-        <footer className="flex shrink-0 flex-wrap items-center gap-1.5 px-2.5 pb-2">
-          <CopyButton text={answer} />
-          {refs.map((ref) => (
-            <Reference key={ref.id} to={ref} />
-          ))}
-        </footer>
-      )}
     </section>
   )
 }

@@ -9,8 +9,12 @@ import { isSubmitEnter } from '../../ui/submit-enter.ts'
 import { useLive } from '../recording.ts'
 import { dismissAnswer, submitAsk, useAsk } from './asking.ts'
 
-export function AskBox({ onFocusChange }: { onFocusChange: (hasFocus: boolean) => void }) {
+/** Tells when the user has turned to the empty field. */
+export function AskBox({ onIdle }: { onIdle: (isIdle: boolean) => void }) {
   const [text, setText] = useState('')
+  const [hasFocus, setFocus] = useState(false)
+  const isIdle = hasFocus && !text
+  useEffect(() => onIdle(isIdle), [isIdle, onIdle])
   const box = useRef<HTMLInputElement>(null)
 
   useEffect(() => {
@@ -32,8 +36,8 @@ export function AskBox({ onFocusChange }: { onFocusChange: (hasFocus: boolean) =
         placeholder="Ask Ombrel anything about this meeting…"
         value={text}
         onChange={(event) => setText(event.target.value)}
-        onFocus={() => onFocusChange(true)}
-        onBlur={() => onFocusChange(false)}
+        onFocus={() => setFocus(true)}
+        onBlur={() => setFocus(false)}
         onKeyDown={(event) => {
           if (event.key === 'Escape' && !event.nativeEvent.isComposing) dismissAnswer()
           if (!isSubmitEnter(event) || !text.trim()) return
@@ -52,7 +56,7 @@ const SUGGESTIONS = {
   en: ['Summarize the discussion so far', 'What are the action items?', 'What did they commit to?'],
 }
 
-/** For whoever has turned to the empty field and knows no question yet. */
+/** For whoever knows no question yet. */
 export function AskSuggestions() {
   const language = useLive((live) => live.language)
   const isAnswering = useAsk(({ asked }) => asked !== null)

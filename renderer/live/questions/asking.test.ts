@@ -80,7 +80,7 @@ const request = () => String(sent.at(-1)!.content)
 
 test('a typed question goes with all that was said and found, and its answer names where it comes from', async () => {
   await asking.submitAsk(' Price for the harbour? ')
-  expect(request()).toContain('TRANSCRIPT:\n[00:02] mic: What is the price?\n[00:10] Mia: Ten euros.')
+  expect(request()).toContain('TRANSCRIPT:\n[00:02] You: What is the price?\n[00:10] Mia: Ten euros.')
   expect(request()).toContain('[K1: price.md — dated 2026-03-04]\nAll about price.md\n---\n[K2: tax.md')
   expect(request()).not.toContain('more.md')
   expect(request()).toContain('[D1: offer.pdf]')
@@ -133,6 +133,11 @@ test('the answer to an older question never takes the place of a newer one', asy
   slow.resolve('First')
   await older
   expect(asking.useAsk.getState().asked).toMatchObject({ question: 'two', answer: 'Second', refs: [] })
+})
+
+test('a second click on a heard question asks nothing new', async () => {
+  await Promise.all([1, 2].map(() => asking.answerQuestion('What is the price?')))
+  expect(core.asked.filter((channel) => channel === 'assist:chat')).toHaveLength(1)
 })
 
 test('what can’t be searched is left out, and a model that fails is told of', async () => {

@@ -2,6 +2,7 @@
 
 import { create } from 'zustand'
 import type { KnowledgeScope, TranscriptSegment } from '../../../src/shared/contract/meetings.ts'
+import { displaySpeaker } from '../../../src/shared/display-speaker.ts'
 import { MODEL_FAILURES, modelFailure } from '../../../src/shared/model-failure.ts'
 import { errMsg, hasCjk } from '../../../src/shared/text.ts'
 import { transcriptWithinBudget } from '../../../src/shared/transcript-budget.ts'
@@ -12,13 +13,14 @@ import { useLive } from '../recording.ts'
 import { withRefs } from './answer-refs.ts'
 import { type AskRef, type AskSourceBlock, fetchDocs, fetchKb, fetchMeetings } from './ask-sources.ts'
 
-/** Without an answer and an error, the assistant is thinking. */
 export interface AskAnswer {
   question: string
   answer?: string
   refs?: AskRef[]
   error?: string
 }
+
+export const isThinking = ({ answer, error }: AskAnswer) => answer === undefined && !error
 
 interface Ask {
   /** The meeting that all of this belongs to. */
@@ -56,6 +58,9 @@ export async function submitAsk(typed: string): Promise<void> {
 /** Answers what somebody asked in the meeting. */
 export async function answerQuestion(heard: string): Promise<void> {
   const question = heard.trim()
+  const { asked } = useAsk.getState()
+  // A second click: the answer is on its way.
+  if (asked?.question === question && isThinking(asked)) return
   await answerTo(question, `QUESTION HEARD IN THE MEETING: ${question}\nAnswer it for the user.`)
 }
 
@@ -99,9 +104,9 @@ async function answerTo(question: string, request: string): Promise<string> {
 }
 
 function buildContext(segments: readonly TranscriptSegment[], notes: string): string {
-  const lines = segments.map(({ time, speaker, channel, text }) => {
-    const start = segmentStart(time)
-    return `${start && `[${start}] `}${speaker || channel}: ${text}`
+  const lines = segments.map((segment) => {
+    const start = segmentStart(segment.time)
+    return `${start && `[${start}] `}${displaySpeaker(segment)}: ${segment.text}`
   })
   const transcript = transcriptWithinBudget(lines.join('\n')) || '(nothing yet)'
   return `TRANSCRIPT:\n${transcript}${notes.trim() && `\n\nMY NOTES:\n${notes.trim()}`}`
