@@ -21,7 +21,7 @@ export function HistoryRow({ entry }: { entry: DictationHistoryEntry }) {
   const [isExpanded, setExpanded] = useState(false)
   const details = useId()
   // A question that went to the chat has its answer there.
-  const text = result.startsWith('→') ? raw : result || raw
+  const text = mode === 'ask' && result.startsWith('→') ? raw : result || raw
 
   function press() {
     setExpanded(!isExpanded)

@@ -194,21 +194,21 @@ const TAIL_FADE = 'linear-gradient(to right, transparent, #000 32px)'
 
 /** The newest words, as far as one line has room for them. */
 function LiveLine({ text }: { text: string }) {
-  const line = useRef<HTMLParagraphElement>(null)
+  const words = useRef<HTMLSpanElement>(null)
   const [isCut, setCut] = useState(false)
   // biome-ignore lint/correctness/useExhaustiveDependencies: each text has its own width
   useLayoutEffect(() => {
-    const { scrollWidth, clientWidth } = line.current!
-    setCut(scrollWidth > clientWidth + 1)
+    // The line itself can't tell: what sticks out before its beginning doesn't count as its content.
+    const { offsetWidth, parentElement } = words.current!
+    setCut(offsetWidth > parentElement!.clientWidth + 1)
   }, [text])
   return (
     <div className="max-w-100 animate-appear rounded-full bg-black/78 px-3.5 py-1 text-white">
       <p
-        ref={line}
         className="flex justify-end overflow-hidden whitespace-nowrap"
         style={isCut ? { maskImage: TAIL_FADE } : undefined}
       >
-        <span>{excerpt(text, Math.max(0, text.length - TAIL_CHARS), text.length)}</span>
+        <span ref={words}>{excerpt(text, Math.max(0, text.length - TAIL_CHARS), text.length)}</span>
       </p>
     </div>
   )
