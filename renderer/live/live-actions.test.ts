@@ -111,6 +111,17 @@ test('what fails stays, says so and can be tried again', async () => {
   expect(shown()).toEqual([['Send Ann the plan', 'error', 'Failed']])
 })
 
+test('a card that was dismissed while it was carried out comes back only to say that it failed', async () => {
+  for (const ok of [true, false]) {
+    core.answers['liveActions:run'] = () => ({ ok, message: 'Done or not' })
+    await promise(ok ? 'Send Ann the plan' : 'Call Tom')
+    actions.onActionClick(cards()[0]!.s)
+    actions.dismiss(cards()[0]!)
+    await settle()
+    expect(shown()).toEqual(ok ? [] : [['Call Tom', 'error', 'Done or not']])
+  }
+})
+
 test('there are three cards at most, one of them for what others owe, and none twice', async () => {
   const theirs = { owner: 'other', speaker: 'Ann' } as const
   await promise('Offer from Ann', theirs)
@@ -150,6 +161,15 @@ test('cards and answers of a meeting that has ended are gone', async () => {
   asked.at(-1)!.answer(suggest('Book a room'))
   await settle()
   expect(shown()).toEqual([])
+})
+
+test('a meeting that begins while the core still looks at lines of the last one loses none of its own', async () => {
+  await say('Book a room.', 'Invite Ann.')
+  lines = ['Remind me of the plan.']
+  tell('next')
+  asked[0]!.answer(null)
+  await settle()
+  expect(asked.map(({ line }) => line.text)).toContain('Remind me of the plan.')
 })
 
 test.each<[string, Partial<LiveActionSuggestion>, boolean, string]>([

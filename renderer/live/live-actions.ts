@@ -100,9 +100,9 @@ async function ask(segments: TranscriptSegment[], index: number): Promise<void> 
     .detect({ key, text, prev: contextOf(segments, index), channel, speaker: nameIn(segment) })
     .catch(() => null)
   asked--
-  if (from !== meeting) return
-  if (suggestion) offer(suggestion)
-  scan()
+  if (suggestion && from === meeting) offer(suggestion)
+  // Lines of the next meeting may have waited for an answer that the last one still got.
+  if (meeting) scan()
 }
 
 function contextOf(segments: TranscriptSegment[], index: number): string {
@@ -201,10 +201,13 @@ async function execute(s: LiveActionSuggestion, suggested = s): Promise<void> {
   report(s.title === suggested.title ? 'accepted' : 'edited', suggested, s.title)
   show({ s, status: 'running', at: Date.now() })
   const { ok, message } = await ombrel.liveActions.run(s).catch(() => ({ ok: false, message: 'Failed' }))
-  if (from !== meeting) return
+  if (from !== meeting || (ok && !isShown(s.key))) return
+  // A failure also shows when its card is gone: the user counts on what was to be done.
   show({ s, status: ok ? 'done' : 'error', at: Date.now(), message })
   if (ok) setTimeout(() => from === meeting && remove(s.key), DONE_MS)
 }
+
+const isShown = (key: string) => useActions.getState().cards.some(({ s }) => s.key === key)
 
 /** In its old place, if the card is still there: newer ones may have pushed it out while the user was in the dialog. */
 function show(shown: LiveActionCard): void {

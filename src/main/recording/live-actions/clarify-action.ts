@@ -2,10 +2,9 @@
 
 import type { LiveActionSuggestion } from '../../../shared/contract/recording.ts'
 import { looksVague } from '../../../shared/live-actions.ts'
-import { trimmed } from '../../../shared/untrusted.ts'
 import { CLARIFY_PROMPT } from './action-prompts.ts'
 import { askQuickly } from './ask-model.ts'
-import { readConfidence, readTerms, timing } from './suggestion.ts'
+import { readConfidence, readTerms, readTitle, timing } from './suggestion.ts'
 
 export const MIN_CONFIDENCE = 0.6
 const SURE = 0.8
@@ -38,7 +37,7 @@ export async function clarify(
     return isWeak ? null : { ...draft, uncertainTerms: ungrounded(draft.uncertainTerms) }
   }
 
-  const title = betterTitle(draft.title, trimmed(reply.title))
+  const title = betterTitle(draft.title, readTitle(reply.title))
   const found = readConfidence(reply.confidence, draft.confidence)
   const confidence = isWeak ? found : Math.max(found, draft.confidence)
   if (looksVague(title) || confidence < MIN_CONFIDENCE) return null

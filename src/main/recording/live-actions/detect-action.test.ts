@@ -144,6 +144,12 @@ const clear = 'Check the pilot results'
 
 test.each<[string, object, object | string, object | null]>([
   ['a better title is taken', { title: 'Check it' }, { title: clear }, { title: clear }],
+  [
+    'it is as short as any other',
+    { title: 'Check it' },
+    { title: `${clear}\n`.repeat(9) },
+    { title: `${clear} `.repeat(9).slice(0, 120) },
+  ],
   ['one that says less is not', { uncertain: ['Innes'] }, { title: 'Send a new one' }, { title }],
   [
     'what was said is certain',

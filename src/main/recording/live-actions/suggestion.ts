@@ -24,7 +24,7 @@ export function readSuggestion(
   { key, text: sourceText, speaker }: SpokenLine,
 ): LiveActionSuggestion | null {
   const type = TYPES.find((known) => known === found.type)
-  const title = excerpt(inOneLine(text(found.title)), 0, TITLE_CHARS)
+  const title = readTitle(found.title)
   if (!type || !title) return null
   const owner = OWNERS.find((known) => known === found.owner) ?? 'unclear'
   return {
@@ -39,6 +39,10 @@ export function readSuggestion(
     uncertainTerms: readTerms(found.uncertain),
     speaker,
   }
+}
+
+export function readTitle(value: unknown): string {
+  return excerpt(inOneLine(text(value)), 0, TITLE_CHARS)
 }
 
 /** When it is to happen, as "2026-11-18T09:00", and whether the user still has to say so. */
