@@ -74,6 +74,9 @@ export async function serve(routes: Routes, gatekeeper: Gatekeeper, port = 0): P
   })
   // Long answers of a model pass through here; the caller's own time-out decides.
   server.requestTimeout = 0
+  // Whoever asks ends the connections that are kept open. To close an idle one here would break off the request that a busy
+  // machine sends on it at that moment.
+  server.keepAliveTimeout = 0
   await new Promise<void>((resolve, reject) => {
     server.once('error', reject)
     server.listen(port, '127.0.0.1', resolve)
