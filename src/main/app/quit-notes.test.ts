@@ -1,6 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { gateway, request, sends, useNotesToSend } from '../../testing/notes-to-send.ts'
-import { queueNotes } from '../sharing/send-queue.ts'
+import { callBackNotes, queueNotes } from '../sharing/send-queue.ts'
 import { isQuitting } from '../windows/quitting.ts'
 import { watchQuit } from './quit.ts'
 
@@ -49,6 +49,19 @@ test('"Cancel" leaves Ombrel as it was, with four seconds to call them back', as
   vi.advanceTimersByTime(1)
   await vi.waitFor(async () => expect(await sends()).toHaveLength(1))
   expect(hasEnded()).toBe(false)
+})
+
+test('notes that were sent while Ombrel asked can be called back as well', async () => {
+  queueNotes(request)
+  quit()
+  const other = queueNotes({ ...request, meetingId: '2026-12-01/12-00-00_budget' })
+  vi.advanceTimersByTime(2000)
+  question().answer(2)
+  await vi.waitFor(() => expect(isQuitting()).toBe(false))
+  expect(callBackNotes(other.pendingId)).toBe(true)
+  vi.advanceTimersByTime(10_000)
+  await vi.waitFor(async () => expect(await sends()).toHaveLength(1))
+  expect(present.desk.seat.notices()).toEqual([])
 })
 
 test('notes that could not be sent keep Ombrel open', async () => {

@@ -7,7 +7,7 @@ interface RunningWork {
   isStartInFlight: boolean
   /** A call was seen in a meeting application, whether it is recorded or not. */
   isInCall: boolean
-  /** The local service is being handed to another account, and with it the data: no recording may begin. */
+  /** The local service is being handed to another account, and with it the data: nothing may begin that belongs to one of them. */
   isAccountChanging: boolean
   /** The application starts again in a moment, and the data folder may already be another account's. */
   isRelaunching: boolean
@@ -31,6 +31,11 @@ export const runningWork: Readonly<RunningWork> = work
 
 export function noteRunningWork(changes: Partial<RunningWork>): void {
   Object.assign(work, changes)
+}
+
+/** A recording or a mail that begins now would end up with the one account or the other. */
+export function refuseDuringAccountChange(): void {
+  if (work.isAccountChanging) throw new Error('Ombrel is changing accounts — try again in a moment.')
 }
 
 /** People sit in a meeting: nothing that can wait disturbs them. */

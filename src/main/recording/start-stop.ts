@@ -4,7 +4,7 @@
 import type { RecordingSource, RecordingStartOptions } from '../../shared/contract/recording.ts'
 import { serviceProblem } from '../../shared/service-state.ts'
 import { START_CANCELLED_PREFIX, startFailureText } from '../../shared/start-failure.ts'
-import { runningWork } from '../foundation/running-work.ts'
+import { refuseDuringAccountChange, runningWork } from '../foundation/running-work.ts'
 import { reportError } from '../gateway/error-reports.ts'
 import { isOnlineQuick, probeGateway } from '../gateway/online.ts'
 import { captureInvite } from '../google/capture-invite.ts'
@@ -47,7 +47,7 @@ export async function startRecording(options: RecordingStartOptions): Promise<{ 
     if (source === 'shortcut') showFailedStart(title, startFailureText(hindrance))
     throw new Error(hindrance)
   }
-  if (runningWork.isAccountChanging) throw new Error('Ombrel is changing accounts — try again in a moment.')
+  refuseDuringAccountChange()
   if (runningWork.isStartInFlight) throw new Error('A recording is already starting — give it a moment.')
   if (runningWork.isRecording) refuseSecondRecording()
 

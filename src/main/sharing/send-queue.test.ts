@@ -2,6 +2,7 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import type { NotesSent } from '../../shared/contract/sharing.ts'
 import { gateway, ID, request, sends, useNotesToSend } from '../../testing/notes-to-send.ts'
 import { readData } from '../../testing/stored-meeting.ts'
+import { noteRunningWork } from '../foundation/running-work.ts'
 import { lastSentNotes } from '../meetings/notes-prompt.ts'
 import { createMainWindow } from '../windows/main-window.ts'
 import { callBackNotes, pendingNotesOf, queueNotes } from './send-queue.ts'
@@ -49,6 +50,13 @@ test('notes reach exactly the people named, once, after four seconds', async () 
   ])
   expect(lastSentNotes(ID)).toEqual({ sections: request.sections, lang: 'en' })
   expect([pendingNotesOf(ID), notices()]).toEqual([null, []])
+})
+
+test('nothing is sent while the account changes, in whose name it would go', async () => {
+  noteRunningWork({ isAccountChanging: true })
+  expect(() => queueNotes(request)).toThrow('changing accounts')
+  noteRunningWork({ isAccountChanging: false })
+  expect(pendingNotesOf(ID)).toBeNull()
 })
 
 test('notes that are called back stay here, and can be sent again', async () => {

@@ -3,7 +3,7 @@
 import { randomUUID } from 'node:crypto'
 import type { NotesSendRequest, NotesSent, PendingNotes, ShareRecord } from '../../shared/contract/sharing.ts'
 import { notify } from '../foundation/notify.ts'
-import { noteRunningWork } from '../foundation/running-work.ts'
+import { noteRunningWork, refuseDuringAccountChange } from '../foundation/running-work.ts'
 import { reportError } from '../gateway/error-reports.ts'
 import { rememberSentNotes } from '../meetings/notes-prompt.ts'
 import { pushToAll } from '../windows/push.ts'
@@ -30,6 +30,7 @@ const queue = new Map<string, Outgoing>()
 
 /** Throws a sentence for the user when they can't be sent. */
 export function queueNotes(wanted: NotesSendRequest): PendingNotes {
+  refuseDuringAccountChange()
   const { meetingId } = wanted
   const recipients = [...new Set(wanted.recipients.map((address) => address.trim().toLowerCase()))].filter(
     Boolean,
@@ -46,6 +47,8 @@ export function queueNotes(wanted: NotesSendRequest): PendingNotes {
 }
 
 function startClock(outgoing: Outgoing): void {
+  // One that is still running would send the notes a second time.
+  clearTimeout(outgoing.timer)
   outgoing.pending = { ...outgoing.pending, sendsAt: Date.now() + UNDO_MS }
   outgoing.timer = setTimeout(sendOff, UNDO_MS, outgoing)
   pushToAll('notes:queued', outgoing.pending)
