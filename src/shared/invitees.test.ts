@@ -3,7 +3,7 @@ import { normalizeInvitees } from './invitees.ts'
 
 test('attendees of every form become invitees, in their order', () => {
   const attendees = [
-    { displayName: ' Ann Lee ', email: 'Ann@Example.com' },
+    { displayName: ' Ann\nLee ', email: 'Ann@Example.com' },
     { email: 'me@example.com', self: true },
     { display_name: 'Blue room', resource: true },
     { email: 'c_1@resource.calendar.google.com' },

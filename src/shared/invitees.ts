@@ -1,3 +1,4 @@
+import { inOneLine } from './text.ts'
 import { list, record, trimmed } from './untrusted.ts'
 
 /** Somebody, or a room, that a calendar event invites. */
@@ -12,7 +13,7 @@ export interface Invitee {
 }
 
 const MOST_INVITEES = 60
-/** Names go into prompts and patterns, and anybody can send an invitation. */
+/** Names go into prompts, patterns and e-mails, and anybody can send an invitation: one is a single short line. */
 const NAME_CHARS = 200
 const EMAIL = /^[^\s@]+@[^\s@][^\s@.]*\.[^\s@]{2,}$/
 
@@ -29,11 +30,11 @@ export function normalizeInvitees(attendees: unknown): Invitee[] {
 }
 
 function asInvitee(attendee: unknown): Invitee[] {
-  if (typeof attendee === 'string') return named(attendee.trim())
+  if (typeof attendee === 'string') return named(inOneLine(attendee))
   const entry = record(attendee)
   const email = trimmed(entry.email).toLowerCase()
   const isAddress = EMAIL.test(email)
-  const called = trimmed(entry.displayName) || trimmed(entry.display_name) || trimmed(entry.name)
+  const called = inOneLine(trimmed(entry.displayName) || trimmed(entry.display_name) || trimmed(entry.name))
   // Mail would go to somebody else than the address that such a name shows.
   const name = isAddress && namesAddress(called) ? '' : called
   if (!name && !isAddress) return []

@@ -2,6 +2,7 @@
 
 import type { CalendarEvent } from '../../shared/contract/calendar.ts'
 import type { Invitee } from '../../shared/invitees.ts'
+import { inOneLine } from '../../shared/text.ts'
 import { list, record, trimmed } from '../../shared/untrusted.ts'
 import { getIdentity } from '../service/local-service.ts'
 import { callSkill } from '../service/skills.ts'
@@ -49,7 +50,7 @@ function invitee(
   own: string,
 ): Invitee[] {
   const address = trimmed(email).toLowerCase()
-  const name = trimmed(display_name)
+  const name = inOneLine(trimmed(display_name))
   if (!name && !address) return []
   return [
     {

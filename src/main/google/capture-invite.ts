@@ -1,5 +1,5 @@
 import { isAutoMeetingTitle } from '../../shared/meeting-titles.ts'
-import { errMsg } from '../../shared/text.ts'
+import { errMsg, excerpt, inOneLine } from '../../shared/text.ts'
 import { getCalendarSource } from '../foundation/settings.ts'
 import { storeInvite } from '../meetings/invite.ts'
 import { folderForId, readSession } from '../meetings/meeting-folders.ts'
@@ -29,7 +29,7 @@ export async function captureInvite(id: string, title: string): Promise<void> {
     // The calendar can take a minute to answer, and the user may have named the meeting meanwhile.
     const isUnnamed = isAutoMeetingTitle(readSession(folderForId(id))?.title ?? '')
     if (!isUnnamed || event.title === UNTITLED) return
-    await setMeetingTitle(id, event.title.slice(0, TITLE_CHARS))
+    await setMeetingTitle(id, excerpt(inOneLine(event.title), 0, TITLE_CHARS))
     // Lists of meetings load anew and show the name.
     pushToAll('meetings:summaryUpdated', { id })
   } catch (error) {
