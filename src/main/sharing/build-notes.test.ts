@@ -45,7 +45,7 @@ const SUMMARY = `We settled the **pilot**. [@00:10]
 const MINUTES = {
   summary: SUMMARY,
   actionItems: ['Write the plan [@16:00]'],
-  waitingOn: ['Tomas：send the offer', 'A list of carriers'],
+  waitingOn: ['Tomas：send the offer', 'A list of carriers by 10:30'],
   followUps: ['Ask on Thursday [@17:00]'],
 }
 const FILES = {
@@ -94,7 +94,7 @@ test('notes are a page for their links and an e-mail', async () => {
     actions: [
       { owner: 'Maya', task: 'Write the plan' },
       { owner: 'Tomas', task: 'send the offer' },
-      { task: 'A list of carriers' },
+      { task: 'A list of carriers by 10:30' },
     ],
     follow_ups: ['Ask on Thursday'],
     my_notes: 'Never below cost\n\n[image]',
@@ -132,7 +132,7 @@ We settled the **pilot**.
 
 - **Maya** — Write the plan
 - **Tomas** — send the offer
-- A list of carriers
+- A list of carriers by 10:30
 
 ## Follow-ups
 
@@ -243,7 +243,7 @@ test('an e-mail in the other language has each word in its place', async () => {
     actions: [
       { owner: 'Maya', task: '中 Write the plan' },
       { owner: 'Tomas' },
-      { task: '中 A list of carriers' },
+      { task: '中 A list of carriers by 10:30' },
     ],
     my_notes: '中 Never below cost\n\n[image]',
   })

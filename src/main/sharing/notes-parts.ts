@@ -66,10 +66,10 @@ function ownActions(items: string[], owner: string): ActionRow[] {
 
 const OWNER_CHARS = 40
 
-/** "Tomas: send the offer" is up to Tomas. */
+/** "Tomas: send the offer" is up to Tomas; the colon of "Call Bo at 10:30" names nobody. */
 function waitedFor(item: string): ActionRow[] {
   const text = plainText(item)
-  const colon = text.search(/[:：]/)
+  const colon = text.search(/:(?![\d/])|：/)
   const [owner, task] = [text.slice(0, Math.max(colon, 0)).trim(), text.slice(colon + 1).trim()]
   if (owner && task && colon <= OWNER_CHARS) return [{ owner, task }]
   return text ? [{ task: text }] : []
