@@ -7,12 +7,13 @@ import type {
 } from '../../shared/contract/settings.ts'
 import { record } from '../../shared/untrusted.ts'
 import { gatewayFetch } from '../gateway/gateway.ts'
+import { GATEWAY_UNREACHED } from '../gateway/online.ts'
 
 const MEMBERS_A_PAGE = 20
 
 const OFFLINE: TeamResult<never> = {
   ok: false,
-  error: "Couldn't reach Ombrel's server — check your connection and try again.",
+  error: GATEWAY_UNREACHED,
 }
 const SIGNED_OUT: TeamResult<never> = { ok: false, error: 'Sign in to Ombrel first.', code: 'unauthorized' }
 const BAD_LINK: TeamResult<never> = {

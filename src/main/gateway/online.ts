@@ -2,6 +2,9 @@ import { desktop } from '../../platform/desktop.ts'
 import { GATEWAY_URL } from '../foundation/addresses.ts'
 import { delay } from '../foundation/delay.ts'
 
+/** What the user reads when the gateway can't be asked. */
+export const GATEWAY_UNREACHED = "Couldn't reach Ombrel's server — check your connection and try again."
+
 const NET_CODES = new Set([
   'ENOTFOUND',
   'EAI_AGAIN',

@@ -2,7 +2,7 @@
 
 import type { Discoverable, PeopleFound } from '../../shared/contract/sharing.ts'
 import { list, onlyText, record, text } from '../../shared/untrusted.ts'
-import { askGateway, sendToGateway } from './share-gateway.ts'
+import { askGateway, replyIn, sendToGateway } from './share-gateway.ts'
 
 const SEARCH_MS = 8000
 const SETTING_MS = 10_000
@@ -12,7 +12,7 @@ const SETTING = '/v1/share/discoverable'
 export async function searchPeople(query: string): Promise<PeopleFound> {
   const path = `/v1/share/people?q=${encodeURIComponent(query.trim())}`
   const response = await sendToGateway(path, { timeoutMs: SEARCH_MS })
-  const reply = record(await response.json().catch(() => null))
+  const reply = record(await replyIn(response))
   if (!response.ok) return { org: null, items: [] }
   const people = list(reply.items).map(record)
   return {

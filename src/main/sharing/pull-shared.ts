@@ -68,8 +68,10 @@ async function pull(isTold: boolean): Promise<SharePullResult> {
 
   const arrivals: SharedPage[] = []
   try {
-    for (const id of Object.keys(index.read()))
+    for (const id of Object.keys(index.read())) {
+      if (activeSpace() !== space) return result
       if (!listed.has(id) && (await removePage(id))) result.removed++
+    }
     for (const [id, updatedAt] of listed) {
       const known = index.read()[id]
       if (known?.updatedAt === updatedAt && isThere(known.relPath)) continue

@@ -159,7 +159,9 @@ test('a refusal is told in words for the user, and nothing counts as shared', as
     [{ status: 400, json: { detail: 'too many people' } }, 'Too many people'],
     [{ status: 400, json: { detail: 5 } }, "Couldn't share that right now."],
     [{ status: 503, text: '<html>' }, "Couldn't share that right now."],
-    [{ status: 200, text: 'half an ans' }, "Couldn't share that right now."],
+    // Whoever then shares again could have it arrive twice.
+    [{ status: 200, text: 'half an ans' }, 'may have arrived'],
+    [{ does: 'reset' }, 'may have arrived'],
   ]
   for (const [reply, message] of refusals) {
     await gateway.next({ path: '/v1/share', times: 0, ...reply })
@@ -167,6 +169,8 @@ test('a refusal is told in words for the user, and nothing counts as shared', as
     await gateway.reset()
   }
   expect(shareStatus('page:default/wiki/plan.md')).toBeNull()
+  await gateway.next({ path: '/v1/share', does: 'reset' })
+  await expect(sendShare(PLAN, [])).rejects.toThrow("Couldn't reach Ombrel's server")
 })
 
 test('whoever is signed out shares nothing', async () => {

@@ -2,6 +2,7 @@
 
 import type { ShareOptions, ShareRecord, ShareTarget } from '../../shared/contract/sharing.ts'
 import { errMsg } from '../../shared/text.ts'
+import { refuseDuringAccountChange } from '../foundation/running-work.ts'
 import { getShareSenderName, setShareSenderName } from '../foundation/settings.ts'
 import { getMeeting } from '../meetings/meeting-store.ts'
 import { getIdentity } from '../service/local-service.ts'
@@ -14,6 +15,9 @@ import { asSharedBefore, forgetShare, gatewayKeyOf, keepShare } from './share-re
 const SEND_MS = 90_000
 const GRANTS_MS = 60_000
 const STOP_MS = 10_000
+
+const MAYBE_SENT =
+  'The connection broke on the way, so the emails may have arrived. Ask one of the people before you send them again.'
 
 /** The notes of a meeting, built for those who get them. */
 export interface BuiltNotes {
@@ -33,7 +37,7 @@ export async function sendShare(
   options: ShareOptions = {},
   { markdown, emailNotes }: BuiltNotes = {},
 ): Promise<ShareRecord> {
-  await refuseSignedOut()
+  await refuseWithoutAccount()
   if (options.senderName !== undefined) setShareSenderName(options.senderName)
   const target = asSharedBefore(asked)
   const copy = markdown ? await notesCopy(target, markdown) : await snapshotFor(target)
@@ -57,6 +61,7 @@ export async function sendShare(
     },
     timeoutMs: SEND_MS,
     failure: "Couldn't share that right now.",
+    unsure: recipients.length > 0 ? MAYBE_SENT : undefined,
   })
   return keepShare(reply, target)
 }
@@ -78,13 +83,13 @@ interface NotesOptions {
   copyToSelf?: boolean
 }
 
-/** Sends a meeting's notes as an e-mail that holds all of them. From then on the meeting is shared by e-mail alone. @awaited */
+/** Sends a meeting's notes as an e-mail that holds all of them. From then on the meeting is shared by e-mail alone. */
 export async function sendMeetingNotesShare(
   { meetingId, title, markdown, emailNotes, ...included }: MeetingNotes,
   recipients: string[],
   { senderName = '', message, copyToSelf }: NotesOptions = {},
 ): Promise<ShareRecord> {
-  await refuseSignedOut()
+  await refuseWithoutAccount()
   if (senderName.trim()) setShareSenderName(senderName)
   if (isTooLong(markdown)) {
     throw new Error(
@@ -108,6 +113,7 @@ export async function sendMeetingNotesShare(
     },
     timeoutMs: SEND_MS,
     failure: "Couldn't send the notes right now.",
+    unsure: MAYBE_SENT,
   })
   return keepShare(reply, target)
 }
@@ -146,7 +152,8 @@ export async function revokeShare(id: string): Promise<void> {
   forgetShare(id)
 }
 
-async function refuseSignedOut(): Promise<void> {
+async function refuseWithoutAccount(): Promise<void> {
+  refuseDuringAccountChange()
   const { signedIn } = await getIdentity()
   if (!signedIn) throw new Error('Sign in to share.')
 }

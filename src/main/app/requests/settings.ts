@@ -42,6 +42,7 @@ import {
 } from '../../foundation/settings.ts'
 import { dropQueuedReports } from '../../gateway/error-reports.ts'
 import { gatewayFetch, getUsage } from '../../gateway/gateway.ts'
+import { GATEWAY_UNREACHED } from '../../gateway/online.ts'
 import { applyScreenReading } from '../../recording/screen/screen-reader.ts'
 import { sendToMainWindowQuiet } from '../../windows/main-window.ts'
 import { pushToAll } from '../../windows/push.ts'
@@ -131,7 +132,7 @@ async function deleteAccount(): Promise<ReturnType<SettingsRequests['account:del
   } catch {
     return {
       ok: false,
-      message: "Couldn't reach Ombrel's server — check your connection and try again.",
+      message: GATEWAY_UNREACHED,
     }
   }
   if (!response.ok) return { ok: false, message: await whyNotDeleted(response) }
