@@ -131,6 +131,9 @@ const Pages = memo(function Pages({ spaces, ownSpaces, setNaming }: PagesProps) 
   const groups = groupPages(pages, segment, space ?? ALL)
   if (groups.length === 0) {
     if (segment === 'docs') return <EmptyInbox space={space} />
+    if (space === SHARED_WIKI) {
+      return <p className="px-4 py-6 text-muted">No pages — what other people share with you appears here.</p>
+    }
     return (
       <div className="grid justify-items-start gap-3 px-4 py-6 text-muted">
         <p>

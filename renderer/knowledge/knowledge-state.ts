@@ -62,7 +62,9 @@ export function takeList(
   const first = spaces.includes(captureWiki) ? captureWiki : (pages[0]?.wiki ?? folders[0] ?? null)
   // Its folder can have been deleted meanwhile.
   const isThere = state.space !== null && [ALL, SHARED_WIKI, ...spaces].includes(state.space)
-  const listed = pages.find((page) => samePage(page, state.selected))
+  const { selected } = state
+  const listed = pages.find((page) => samePage(page, selected))
+  const isTakenBack = selected?.wiki === SHARED_WIKI && !listed && findPage(state, selected) !== undefined
   return {
     // The same list stays the same object: most of the time nothing has changed, and ten thousand rows stay as they are.
     pages: isSameList(pages, state.pages) ? state.pages : pages,
@@ -70,7 +72,8 @@ export function takeList(
     hasFailed: false,
     space: allowed(isThere ? state.space : first, spaces),
     // The same record stays the same object, so that the page view reads only what has changed.
-    selected: listed && JSON.stringify(listed) !== JSON.stringify(state.selected) ? listed : state.selected,
+    selected: listed && JSON.stringify(listed) !== JSON.stringify(selected) ? listed : selected,
+    ...(isTakenBack && CLOSED),
   }
 }
 

@@ -114,5 +114,10 @@ test('fetches what others share when the screen opens, once a minute, and again 
   followSharedPages()
   core.push('share:changed')
   await vi.waitFor(() => expect(known.useKnowledge.getState().pages).toHaveLength(3))
+  // What is taken back leaves the screen too.
+  known.useKnowledge.setState({ selected: THEIRS })
+  core.answers['wiki:list'] = () => [PLAN, OTHER]
+  core.push('share:changed')
+  await vi.waitFor(() => expect(known.useKnowledge.getState().selected).toBeNull())
   vi.useRealTimers()
 })

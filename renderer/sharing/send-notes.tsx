@@ -9,7 +9,14 @@ import { IconButton } from '../ui/icon-button.tsx'
 import { useNow } from '../ui/use-now.ts'
 import { NotesChoices } from './notes-choices.tsx'
 import { Recipients } from './recipients.tsx'
-import { createSending, MAX_PEOPLE, pendingLine, type SendingForm, sentLines } from './sending.ts'
+import {
+  countPeople,
+  createSending,
+  MAX_PEOPLE,
+  pendingLine,
+  type SendingForm,
+  sentLines,
+} from './sending.ts'
 
 interface SendNotesProps {
   plan: NotesPlan
@@ -91,7 +98,7 @@ interface SendRowProps {
 }
 
 function SendRow({ plan, form, variant }: SendRowProps) {
-  const count = useStore(form.store, (sending) => sending.recipients.length)
+  const count = useStore(form.store, countPeople)
   const isAsking = useStore(form.store, (sending) => sending.isAsking)
   const error = useStore(form.store, (sending) => sending.error)
   const tooMany = count - MAX_PEOPLE

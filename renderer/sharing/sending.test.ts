@@ -124,6 +124,7 @@ test('sends to exactly those who are shown, and once', async () => {
   form.removeOutsiders()
   form.openField()
   form.type('cy@x.example')
+  expect(module.countPeople(state())).toBe(2)
   form.writeNote('  Thanks  ')
   await Promise.all([form.send(), form.send()])
   await form.send()

@@ -13,7 +13,7 @@ import { isEmailAddress } from '../../src/shared/invitees.ts'
 import { friendlyError } from '../app/error-text.ts'
 import { ombrel } from '../ombrel.ts'
 import { firstNameOf, isOutside, joinedUpTo, type Person } from './people.ts'
-import { createTyping, fits, NOTHING_TYPED, type Typed } from './typed-people.ts'
+import { addressesIn, createTyping, fits, NOTHING_TYPED, type Typed } from './typed-people.ts'
 import { forgetTyped, keepTyped, typedBefore } from './unsent.ts'
 
 export const MAX_PEOPLE = 20
@@ -206,6 +206,11 @@ function withAddresses(people: NotesPlan['invitees']): Person[] {
 
 function withoutTwins(people: Person[]): Person[] {
   return people.filter(({ email }, at) => people.findIndex((other) => other.email === email) === at)
+}
+
+/** How many people would get the notes now: those shown, and those whose address stands in the field. */
+export function countPeople({ recipients, text }: Pick<Sending, 'recipients' | 'text'>): number {
+  return new Set([...recipients.map(({ email }) => email), ...addressesIn(text)]).size
 }
 
 /** Whom the typed text can mean: first people of the meeting, then colleagues. */

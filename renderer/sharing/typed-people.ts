@@ -64,11 +64,7 @@ export function createTyping(
     closeList: () => form.setState({ colleagues: [] }),
     /** The typed addresses, which leave the field; null when something there is none, which is then said. */
     take(): string[] | null {
-      const pieces = form
-        .getState()
-        .text.toLowerCase()
-        .split(/[\s,;]+/)
-        .filter(Boolean)
+      const pieces = piecesOf(form.getState().text)
       const wrong = pieces.find((piece) => !isEmailAddress(piece))
       if (wrong) {
         form.setState({ error: `"${wrong}" doesn't look like an email address.` })
@@ -78,6 +74,18 @@ export function createTyping(
       return [...new Set(pieces)]
     },
   }
+}
+
+/** What of the text is an address already. */
+export function addressesIn(text: string): string[] {
+  return piecesOf(text).filter(isEmailAddress)
+}
+
+function piecesOf(text: string): string[] {
+  return text
+    .toLowerCase()
+    .split(/[\s,;]+/)
+    .filter(Boolean)
 }
 
 export function fits({ name, email }: Person, query: string): boolean {

@@ -1,4 +1,5 @@
 import { useState } from 'react'
+import { unfolded } from '../../sharing/sending.ts'
 import { personState } from '../../sharing/share-form.ts'
 import { Button } from '../../ui/button.tsx'
 import { Chip } from '../../ui/chip.tsx'
@@ -8,14 +9,21 @@ import { stopSharing, updateShare, usePageShare } from './share.ts'
 
 const TONES = { good: 'success', muted: 'neutral', danger: 'danger' } as const
 
+/** The others stand in the dialog, or a page that many have would begin far below. */
+const SHOWN = 6
+
+const openDialog = () => usePageShare.setState({ isDialogOpen: true })
+
 /** Who has the page, and what can be done about it. */
 export function ShareLine() {
   const { share, isBusy } = usePageShare()
   if (!share || share.recipients.length === 0) return null
+  const shown = share.people.slice(0, unfolded(share.people.length, SHOWN))
+  const more = share.people.length - shown.length
   return (
     <section aria-label="Sharing" className="flex flex-wrap items-center gap-1.5 text-sm text-muted">
       <span>Shared with</span>
-      {share.people.map((person) => {
+      {shown.map((person) => {
         const { text, tone } = personState(person)
         return (
           <Chip key={person.email} tone={TONES[tone]} title={text}>
@@ -24,8 +32,9 @@ export function ShareLine() {
           </Chip>
         )
       })}
+      {more > 0 && <LinkButton onClick={openDialog}>and {more} more</LinkButton>}
       <span className="flex flex-wrap items-center gap-x-1.5">
-        <LinkButton onClick={() => usePageShare.setState({ isDialogOpen: true })}>Manage</LinkButton>
+        <LinkButton onClick={openDialog}>Manage</LinkButton>
         <span aria-hidden>·</span>
         <LinkButton disabled={isBusy} onClick={() => void updateShare()}>
           Update shared copy
