@@ -35,7 +35,6 @@ function asInvitee(attendee: unknown): Invitee[] {
   const email = trimmed(entry.email).toLowerCase()
   const isAddress = EMAIL.test(email)
   const called = inOneLine(trimmed(entry.displayName) || trimmed(entry.display_name) || trimmed(entry.name))
-  // Mail would go to somebody else than the address that such a name shows.
   const name = isAddress && namesAddress(called) ? '' : called
   if (!name && !isAddress) return []
 
@@ -52,7 +51,8 @@ function asInvitee(attendee: unknown): Invitee[] {
   ]
 }
 
-function namesAddress(name: string): boolean {
+/** Mail would go to somebody else than the address that such a name shows. */
+export function namesAddress(name: string): boolean {
   return name.split(/[\s<>()"']/).some(isEmailAddress)
 }
 

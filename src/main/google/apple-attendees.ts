@@ -1,7 +1,7 @@
 // The Mac's own calendar lists events without their people, who have to be asked for one event at a time.
 
 import type { CalendarEvent } from '../../shared/contract/calendar.ts'
-import type { Invitee } from '../../shared/invitees.ts'
+import { type Invitee, namesAddress } from '../../shared/invitees.ts'
 import { inOneLine } from '../../shared/text.ts'
 import { list, record, trimmed } from '../../shared/untrusted.ts'
 import { getIdentity } from '../service/local-service.ts'
@@ -52,9 +52,10 @@ function invitee(
   const address = trimmed(email).toLowerCase()
   const name = inOneLine(trimmed(display_name))
   if (!name && !address) return []
+  const isAddress = name.toLowerCase() === address || (address && namesAddress(name))
   return [
     {
-      name: name.toLowerCase() === address ? '' : name.slice(0, NAME_CHARS),
+      name: isAddress ? '' : name.slice(0, NAME_CHARS),
       ...(ADDRESS.test(address) && { email: address }),
       ...(own && address === own && { self: true }),
       ...(trimmed(participation_status).toLowerCase() === 'declined' && { declined: true }),

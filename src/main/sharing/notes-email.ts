@@ -2,6 +2,7 @@
 
 import type { MeetingRecord } from '../../shared/contract/meetings.ts'
 import type { NotesSections } from '../../shared/contract/sharing.ts'
+import { excerpt } from '../../shared/text.ts'
 import type { NotesLanguage } from './notes-language.ts'
 import type { NotesParts } from './notes-parts.ts'
 import { type PersonBlock, plainText, type SummaryPoint } from './summary-parts.ts'
@@ -61,7 +62,7 @@ export function notesEmail(
     lang,
     when,
     attendees,
-    ...(sections.summary && recap && { recap: recap.slice(0, RECAP_CHARS) }),
+    ...(sections.summary && recap && { recap: excerpt(recap, 0, RECAP_CHARS) }),
     summary: sections.summary ? fitPoints(points, MOST_POINTS, budget) : [],
     ...(sections.summary && people.length > 0 && { by_person: people.slice(0, MOST_PEOPLE) }),
     decisions: sections.decisions ? decisions.slice(0, MOST_ITEMS) : [],
@@ -69,7 +70,7 @@ export function notesEmail(
       openQuestions.length > 0 && { open_questions: openQuestions.slice(0, MOST_ITEMS) }),
     actions: sections.actions ? actions.slice(0, MOST_ACTIONS) : [],
     follow_ups: sections.followUps ? followUps.slice(0, MOST_ITEMS) : [],
-    ...(notes && { my_notes: withoutImages(notes).slice(0, NOTES_CHARS) }),
+    ...(notes && { my_notes: excerpt(withoutImages(notes), 0, NOTES_CHARS) }),
   }
 }
 

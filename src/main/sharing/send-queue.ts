@@ -2,6 +2,7 @@
 
 import { randomUUID } from 'node:crypto'
 import type { NotesSendRequest, NotesSent, PendingNotes, ShareRecord } from '../../shared/contract/sharing.ts'
+import { excerpt } from '../../shared/text.ts'
 import { notify } from '../foundation/notify.ts'
 import { noteRunningWork, refuseDuringAccountChange } from '../foundation/running-work.ts'
 import { reportError } from '../gateway/error-reports.ts'
@@ -117,7 +118,7 @@ async function sendNotes(request: NotesSendRequest): Promise<ShareRecord> {
       includeTranscript: sections.transcript,
     },
     recipients,
-    { senderName, message: message.slice(0, MESSAGE_CHARS), copyToSelf },
+    { senderName, message: excerpt(message, 0, MESSAGE_CHARS), copyToSelf },
   )
   try {
     rememberSentNotes(meetingId, sections, email.lang)
