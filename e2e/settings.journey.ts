@@ -2,7 +2,7 @@
 
 import { mkdirSync, renameSync, rmSync } from 'node:fs'
 import { join } from 'node:path'
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import { type Ombrel, startOmbrel } from './ombrel.ts'
 import { signIn } from './signing-in.ts'
 
@@ -15,15 +15,20 @@ beforeAll(async () => {
 afterAll(() => ombrel?.close())
 
 const openSettings = () => ombrel.window().getByRole('button', { name: 'Settings', exact: true }).click()
-const setting = (name: string) => ombrel.window().getByRole('switch', { name })
+const setting = (name: string, state?: { checked: boolean }) =>
+  ombrel.window().getByRole('switch', { name, ...state })
 const choice = (name: string) => ombrel.window().getByRole('combobox', { name, exact: true })
 const field = (name: string) => ombrel.window().getByRole('textbox', { name })
 const button = (name: string) => ombrel.window().getByRole('button', { name })
+/** A screen that has just opened may still be reading its settings. */
+const showsText = (name: string, text: string) =>
+  vi.waitFor(async () => expect(await field(name).inputValue()).toBe(text), 20_000)
+
+beforeEach(openSettings)
 
 test('a setting of each kind is found as it was left', async () => {
   const { page } = ombrel
   const main = ombrel.window()
-  await openSettings()
   await setting('Show the card before every recording').click()
   await setting('Let people at Northpine find me').click()
   await choice('Voice').click()
@@ -46,11 +51,11 @@ test('a setting of each kind is found as it was left', async () => {
   await page.getByRole('button', { name: 'Close' }).click()
   await page.getByRole('button', { name: 'Open Ombrel' }).click()
   await openSettings()
-  expect(await field('Persona notes').inputValue()).toBe('Loves analogies')
+  await showsText('Persona notes', 'Loves analogies')
   await field('Persona notes').fill('喜欢打比方')
   await page.reload()
   await openSettings()
-  expect(await field('Persona notes').inputValue()).toBe('喜欢打比方')
+  await showsText('Persona notes', '喜欢打比方')
 
   await ombrel.quit()
   await ombrel.start()
@@ -58,11 +63,11 @@ test('a setting of each kind is found as it was left', async () => {
   await choice('Voice').filter({ hasText: 'Polished' }).waitFor()
   await choice('Spoken language').filter({ hasText: 'Français' }).waitFor()
   await button('1 trusted · 1 total').waitFor()
-  expect(await setting('Show the card before every recording').isChecked()).toBe(true)
-  expect(await setting('Let people at Northpine find me').isChecked()).toBe(false)
-  expect(await field('Call you').inputValue()).toBe('Captain')
-  expect(await field('Your name in meetings').inputValue()).toBe('Maya L.')
-  expect(await main.locator('section img[src*="bear"]').count()).toBe(1)
+  await setting('Show the card before every recording', { checked: true }).waitFor()
+  await setting('Let people at Northpine find me', { checked: false }).waitFor()
+  await showsText('Call you', 'Captain')
+  await showsText('Your name in meetings', 'Maya L.')
+  await main.locator('section img[src*="bear"]').waitFor()
 })
 
 test('what can’t be stored is taken back with a sentence, and a text needn’t be typed again', async () => {
@@ -71,10 +76,9 @@ test('what can’t be stored is taken back with a sentence, and a text needn’t
   const file = join(ombrel.home, '.ombrel/desktop-settings.json')
   renameSync(file, `${file}.aside`)
   mkdirSync(file)
-  const reminders = setting('Promises become Apple Reminders')
-  await reminders.click()
+  await setting('Promises become Apple Reminders').click()
   await main.getByRole('alert').filter({ hasText: "Couldn't save that change — it was reverted." }).waitFor()
-  expect(await reminders.isChecked()).toBe(true)
+  await setting('Promises become Apple Reminders', { checked: true }).waitFor()
   await field('Your name in meetings').fill('Maya')
   await page.keyboard.press('Tab')
   await main.getByText('Your text is still here').waitFor()
@@ -85,7 +89,7 @@ test('what can’t be stored is taken back with a sentence, and a text needn’t
   await page.keyboard.press('Tab')
   await main.getByText('Your text is still here').waitFor({ state: 'detached' })
   await openSettings()
-  expect(await field('Your name in meetings').inputValue()).toBe('Maya')
+  await showsText('Your name in meetings', 'Maya')
 })
 
 test('the account is deleted by a second thought only', async () => {

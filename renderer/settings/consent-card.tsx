@@ -105,7 +105,7 @@ export function ConsentCard() {
     const [title, subtitle] = texts.rows[choice]
     return (
       <SettingRow title={title} subtitle={subtitle}>
-        <Toggle label={title} checked={shown[choice]} onChange={onChange} />
+        <Toggle label={title} checked={shown[choice]} onChange={onChange} disabled={!settings} />
       </SettingRow>
     )
   }
@@ -121,6 +121,7 @@ export function ConsentCard() {
           label={texts.offer[0]!}
           checked={notes.settings?.offer ?? true}
           onChange={(offer) => void notes.change({ offer })}
+          disabled={!notes.settings}
         />
       </SettingRow>
       <Dialog

@@ -52,7 +52,12 @@ export function DataCard() {
     <SettingsCard title={texts.title} intro={texts.intro} problem={problem}>
       <Export />
       <SettingRow title={texts.reports} subtitle={texts.reportsMore}>
-        <Toggle label={texts.reports} checked={settings?.on ?? true} onChange={(on) => void change({ on })} />
+        <Toggle
+          label={texts.reports}
+          checked={settings?.on ?? true}
+          onChange={(on) => void change({ on })}
+          disabled={!settings}
+        />
       </SettingRow>
       <DeleteAccount />
     </SettingsCard>

@@ -80,10 +80,11 @@ export function DictationCard() {
           label={texts.enabled}
           checked={shown.enabled}
           onChange={(enabled) => void change({ enabled })}
+          disabled={!settings}
         />
       </SettingRow>
       <fieldset
-        disabled={!shown.enabled}
+        disabled={!settings?.enabled}
         className={classes(
           'min-w-0 divide-y divide-line transition-opacity',
           !shown.enabled && 'opacity-45 *:[&_:disabled]:opacity-100',

@@ -110,6 +110,7 @@ export function AssistantCard() {
             { value: 'en', label: 'English' },
           ]}
           onChange={(setting) => void speech.change({ setting })}
+          disabled={!speech.settings}
         />
       </SettingRow>
       <SettingRow title={texts.voice} subtitle={texts.voiceMore}>

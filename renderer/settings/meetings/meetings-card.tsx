@@ -57,6 +57,7 @@ export function MeetingsCard() {
           label={texts.speakers}
           checked={shown.enabled}
           onChange={(enabled) => void change({ enabled })}
+          disabled={!settings}
         />
       </SettingRow>
       <SettingRow title={texts.name} subtitle={texts.nameMore}>
@@ -75,6 +76,7 @@ export function MeetingsCard() {
           label={texts.reminders}
           checked={shown.appleReminders}
           onChange={(appleReminders) => void change({ appleReminders })}
+          disabled={!settings}
         />
       </SettingRow>
       <VocabularyRow />
