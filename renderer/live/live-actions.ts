@@ -115,7 +115,7 @@ function contextOf(segments: TranscriptSegment[], index: number): string {
 }
 
 const speakerOf = (segment: TranscriptSegment) =>
-  segment.channel === 'mic' ? 'You' : (nameIn(segment) ?? 'Them')
+  nameIn(segment) ?? (segment.channel === 'mic' ? 'You' : 'Them')
 
 /** A transcript that knows its speakers heads their words with their names, in the place of the channel. */
 function nameIn({ speaker, channel }: TranscriptSegment): string | undefined {

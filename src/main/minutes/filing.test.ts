@@ -1,6 +1,8 @@
+import { readdirSync } from 'node:fs'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { useFreshHome } from '../../testing/fresh-home.ts'
 import { readData, storeMeeting, writeData } from '../../testing/stored-meeting.ts'
+import { dataPath } from '../foundation/data-folder.ts'
 import { vocabularyItems } from '../knowledge/vocabulary.ts'
 import { loadEntries } from '../memory/memories.ts'
 import { sediment } from './filing.ts'
@@ -47,7 +49,7 @@ test('gives a person a page at the first meeting and a line at every further one
   await file(
     2,
     { summary, title: 'Pilot plan' },
-    { title: 'Untitled meeting', people: [' Ana Ruiz ', 'Me', '我', '?!'] },
+    { title: 'Untitled meeting', people: [' Ana Ruiz ', 'Me', '我', '?!', 'Speaker 2'] },
   )
   writeData('wiki/default/wiki/people/ana-ruiz.md', page('people/ana-ruiz.md').trimEnd())
   await file(3, { summary: 'Go [@01:10]\nnow' }, { people: ['Ana Ruiz'] })
@@ -62,13 +64,14 @@ Meetings with Ana Ruiz:
 - 2026-03-02 — Pilot plan: ${summary.slice(0, 99)}…
 - 2026-03-03 — Weekly sync: Go now
 `)
+  expect(readdirSync(dataPath('wiki/default/wiki/people'))).toEqual(['ana-ruiz.md'])
 })
 
 test('writes pages for no more than the first eight people, and for no name that is too long', async () => {
-  const people = ['N'.repeat(41), ...Array.from({ length: 8 }, (_, index) => `Person ${index}`)]
+  const people = ['N'.repeat(41), ...Array.from({ length: 8 }, (_, index) => `Lea ${index}`)]
   await file(2, {}, { people })
-  expect(page('people/person-6.md')).toContain('# Person 6')
-  expect(() => page('people/person-7.md')).toThrow('ENOENT')
+  expect(page('people/lea-6.md')).toContain('# Lea 6')
+  expect(() => page('people/lea-7.md')).toThrow('ENOENT')
   expect(() => page(`people/${'n'.repeat(41)}.md`)).toThrow('ENOENT')
 })
 

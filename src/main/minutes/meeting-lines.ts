@@ -2,7 +2,8 @@
 // meeting. A project must come up again over some time first, or every name that is dropped once would have a page.
 
 import type { KnowledgeEntity } from '../../shared/contract/knowledge.ts'
-import { clip, localDateStamp } from '../../shared/text.ts'
+import { isPlaceholderSpeaker } from '../../shared/placeholder-speakers.ts'
+import { clip, inOneLine, localDateStamp } from '../../shared/text.ts'
 import { record, texts } from '../../shared/untrusted.ts'
 import { dataPath } from '../foundation/data-folder.ts'
 import { stateFile } from '../foundation/state-file.ts'
@@ -23,8 +24,9 @@ export function appendPersonPages(
   known: KnowledgeEntity[],
 ): void {
   const line = meetingLine(title, summary)
-  const names = participants.slice(0, MAX_PEOPLE).map((participant) => participant.trim())
-  const people = names.filter((name) => isPageName(name) && !/^(?:me|我)$/i.test(name))
+  const names = participants.slice(0, MAX_PEOPLE).map(inOneLine)
+  const isNobody = (name: string) => /^(?:me|我)$/i.test(name) || isPlaceholderSpeaker(name)
+  const people = names.filter((name) => isPageName(name) && !isNobody(name))
   for (const name of onePerPage(people, (person) => person)) {
     attempt(() => {
       if (!addToLog('person', name, line, known)) createEntityPage('person', name, [line])

@@ -148,6 +148,7 @@ export interface LiveActionInput {
   prev?: string
   /** "mic" for the user's own microphone. */
   channel: string
+  /** By name, as far as it is known. */
   speaker?: string
 }
 

@@ -4,6 +4,7 @@ import { useFreshHome } from '../../../testing/fresh-home.ts'
 import { answer, requests, useLocalPrograms } from '../../../testing/local-programs.ts'
 import { IN_HOUSE, saying } from '../../../testing/minutes.ts'
 import { readData } from '../../../testing/stored-meeting.ts'
+import { setWhoIsSpeakingSettings } from '../../foundation/settings.ts'
 import { broadcast } from '../broadcast.ts'
 import { detectLiveAction } from './detect-action.ts'
 
@@ -105,6 +106,18 @@ test.each([
   plan({ type: 'none' })
   await hear(text, { channel, speaker: 'Karin' })
   expect(requests.filter(({ route }) => route === IN_HOUSE)).toHaveLength(Number(isAsked))
+})
+
+test('who is heard through the microphone need not be the user', async () => {
+  setWhoIsSpeakingSettings({ selfName: 'Maya Lindqvist' })
+  plan(DRAFT)
+  const prev = 'Maya Lindqvist: Hello. / Karin: Hello.'
+  expect(await hear('I book a room tomorrow', { speaker: 'Karin' })).toBeNull()
+  expect(await hear('I send the plan tomorrow', { speaker: 'Maya Lindqvist', prev })).toMatchObject({
+    speaker: 'You',
+  })
+  expect(requests.at(-1)!.body).toContain('You: Hello. / Karin: Hello.')
+  expect(log().map(({ kind }) => kind)).toEqual(['skipped', 'detected'])
 })
 
 test('a line is looked at once in a meeting, unless that failed', async () => {

@@ -7,6 +7,7 @@ import { modelFailure } from '../../../shared/model-failure.ts'
 import { errMsg, inOneLine } from '../../../shared/text.ts'
 import { logDecision } from '../../foundation/evaluation-log.ts'
 import { vocabularyPromptBlock } from '../../knowledge/personal-vocabulary.ts'
+import { ownNames } from '../../minutes/user-name.ts'
 import { getLastBroadcast } from '../broadcast.ts'
 import { extractionPrompt } from './action-prompts.ts'
 import { askQuickly } from './ask-model.ts'
@@ -27,18 +28,20 @@ let recent: (Pick<LiveActionSuggestion, 'title' | 'whenISO'> & { at: number })[]
 export async function detectLiveAction(input: LiveActionInput): Promise<LiveActionSuggestion | null> {
   const text = input.text.trim()
   if (!mayHoldAction(text)) return null
-  const isUser = input.channel === 'mic'
-  const speaker = isUser ? 'You' : input.speaker?.trim() || 'Them'
-  if (!isUser && !ADDRESSES_USER.test(text)) {
+  const meeting = getLastBroadcast()?.state.session?.id ?? ''
+  const own = await ownNames(meeting).catch(() => [])
+  const speaker = speakerOf(input, own)
+  if (speaker !== 'You' && !ADDRESSES_USER.test(text)) {
     logDecision('live-actions', { kind: 'skipped', reason: 'other-not-addressing', speaker, text })
     return null
   }
-  const lines = linesOfMeeting()
+  const lines = linesOf(meeting)
   const key = inOneLine(text).toLowerCase().slice(0, LINE_KEY_CHARS)
   if (lines.has(key)) return null
   lines.add(key)
   try {
-    return await examine({ key: input.key, text, speaker }, input.prev ?? '')
+    const before = own.reduce((spoken, name) => spoken.replaceAll(`${name}: `, 'You: '), input.prev ?? '')
+    return await examine({ key: input.key, text, speaker }, before)
   } catch (error) {
     // The message of a failed call can quote what the model was asked.
     console.error(`[liveActions] extraction failed: ${modelFailure(errMsg(error))}`)
@@ -47,9 +50,16 @@ export async function detectLiveAction(input: LiveActionInput): Promise<LiveActi
   }
 }
 
+/** A name says more than the channel: the microphone may hear everybody. `own` are the names of the user. */
+function speakerOf({ channel, speaker = '' }: LiveActionInput, own: string[]): string {
+  const name = speaker.trim()
+  if (own.includes(name)) return 'You'
+  const isNamed = name !== '' && own.length > 0
+  return channel === 'mic' && !isNamed ? 'You' : name || 'Them'
+}
+
 /** A sentence of the last meeting counts again in this one. */
-function linesOfMeeting(): Set<string> {
-  const meeting = getLastBroadcast()?.state.session?.id ?? ''
+function linesOf(meeting: string): Set<string> {
   if (seen.meeting !== meeting) seen = { meeting, lines: new Set() }
   return seen.lines
 }
