@@ -1,8 +1,11 @@
-// A call that Ombrel notices by itself, from the offer to the minutes.
+// A call from the moment that Ombrel notices it until nobody has its notes any more.
 
 import { afterAll, beforeAll, test } from 'vitest'
 import { type Ombrel, startOmbrel } from './ombrel.ts'
 import { signIn } from './signing-in.ts'
+
+/** A whole call takes its time, and notes wait for four seconds before they go. */
+const TIMEOUT_MS = 120_000
 
 let ombrel: Ombrel
 
@@ -12,25 +15,63 @@ beforeAll(async () => {
 })
 afterAll(() => ombrel?.close())
 
-test('a call that begins is noticed, one click records it, and what its screen shows is in the minutes', async () => {
-  const phone = await ombrel.page.context().newPage()
-  await phone.goto(`${ombrel.gateway.url}/call`)
-  await phone.getByRole('button', { name: 'Start a Zoom call' }).click()
-  await phone.getByRole('button', { name: 'Hang up' }).waitFor()
-  await phone.close()
-  await ombrel.window('banner').getByText('Zoom call detected').waitFor()
-  await ombrel.window('banner').getByRole('button', { name: 'Start' }).click()
-  await ombrel.window('consent').getByRole('button', { name: 'told them' }).click()
+test(
+  'a call is noticed, recorded with names and slides, asked about, followed up and shared',
+  async () => {
+    const main = ombrel.window()
+    const live = ombrel.window('live')
+    const other = await ombrel.page.context().newPage()
+    await main.getByRole('button', { name: 'Meetings', exact: true }).click()
+    await main.getByRole('button', { name: 'Link calendar' }).click()
+    await main.getByText('Apple Calendar').first().click()
+    await main.getByRole('button', { name: 'Join & record' }).first().waitFor()
 
-  const live = ombrel.window('live')
-  await live.getByText(/Zoom Meeting · \d/).waitFor()
-  await live.getByRole('switch', { name: 'Read the shared screen', checked: true }).click()
-  await live.getByRole('switch', { name: 'Read the shared screen', checked: false }).waitFor()
-  await live.getByRole('button', { name: 'End', exact: true }).click()
-  await live.getByText('Ines Moreau').waitFor()
-  await live.getByRole('button', { name: 'Save & close' }).click()
-  const main = ombrel.window()
-  await main.getByRole('button', { name: 'Meetings', exact: true }).click()
-  await main.getByText('Harborline pilot').first().click()
-  await main.getByText('On screen').waitFor()
-})
+    await other.goto(`${ombrel.gateway.url}/call`)
+    await other.getByRole('button', { name: 'Start a Zoom call' }).click()
+    await other.getByRole('button', { name: 'Hang up' }).waitFor()
+    await ombrel.window('banner').getByText('Zoom call detected').waitFor()
+    await ombrel.window('banner').getByRole('button', { name: 'Start' }).click()
+    await ombrel.window('consent').getByRole('button', { name: 'told them' }).click()
+
+    const suggestion = live.getByRole('listitem').filter({ hasText: 'Jonas' })
+    await suggestion.getByRole('button', { name: 'Remind me' }).click()
+    await suggestion.getByText('Reminder set').waitFor()
+    await live.getByText(/Zoom Meeting · \d/).waitFor()
+    await live.getByText('Tomas Berg:').first().waitFor()
+    await live
+      .getByLabel('Ask Ombrel anything about this meeting')
+      .fill('How many depots does Harborline run?')
+    await ombrel.page.keyboard.press('Enter')
+    await live.getByTitle('Show this moment in the transcript').first().click()
+    await live.getByRole('region', { name: 'Transcript' }).getByText('runs eleven depots').waitFor()
+    await live.getByRole('switch', { name: 'Read the shared screen', checked: true }).click()
+    await live.getByRole('switch', { name: 'Read the shared screen', checked: false }).waitFor()
+    await live.getByRole('button', { name: 'End', exact: true }).click()
+
+    const send = live.getByRole('button', { name: 'Send to 2 people' })
+    await send.click()
+    await live.getByRole('button', { name: 'Undo' }).click()
+    await send.click()
+    await live.getByText(/^Sent to Tomas/).waitFor()
+    await live.getByRole('button', { name: 'Save & close' }).click()
+    await other.goto(`${ombrel.gateway.url}/mail`)
+    await other.getByRole('link', { name: /To tomas.berg/ }).click()
+    await other.getByText('Ines Moreau').waitFor()
+
+    await main.getByRole('button', { name: 'To-dos', exact: true }).click()
+    await main.getByRole('region', { name: 'Reminders' }).getByText('Jonas').waitFor()
+    await main.getByRole('button', { name: 'Meetings', exact: true }).click()
+    await main.getByRole('listitem').getByRole('button', { name: 'Harborline pilot' }).last().click()
+    await main.getByText('On screen').waitFor()
+    await main.getByRole('button', { name: 'Shared (2)' }).click()
+    const dialog = main.getByRole('dialog')
+    for (const person of ['tomas.berg', 'priya.nair']) {
+      await dialog.getByRole('button', { name: `More for ${person}` }).click()
+      await main.getByRole('menuitem', { name: 'Remove' }).click()
+      await dialog.getByText(`${person}@`).waitFor({ state: 'hidden' })
+    }
+    await ombrel.page.keyboard.press('Escape')
+    await main.getByRole('button', { name: 'Share', exact: true }).waitFor()
+  },
+  TIMEOUT_MS,
+)
