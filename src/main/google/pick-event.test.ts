@@ -16,6 +16,7 @@ const overlapping = [
   event('Budget', '10:00', '11:00', { meetingUrl: 'https://us02web.zoom.us/j/1' }),
   event('Review', '10:00', '11:00', { meetingUrl: 'https://teams.microsoft.com/l/x' }),
   event('Focus', '09:00', '11:00', { invitees: [me] }),
+  event('Declined', '10:05', '11:00', { invitees: [{ ...me, declined: true }, ...withBo.slice(1)] }),
   event('Not mine', '10:05', '11:00', { invitees: withBo.slice(1) }),
   event('With a room', '10:05', '11:00', {
     invitees: [me, { name: 'Lotus', email: 'l@a.example', resource: true }],

@@ -49,7 +49,7 @@ function timeOf({ allDay, startISO, endISO }: CalendarEvent): { start: number; e
 
 function isWithOthers({ invitees = [] }: CalendarEvent): boolean {
   return (
-    invitees.some(({ self }) => self) &&
+    invitees.some(({ self, declined }) => self && !declined) &&
     invitees.some(({ email, self, resource }) => email && !self && !resource)
   )
 }
