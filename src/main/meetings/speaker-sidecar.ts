@@ -2,9 +2,10 @@
 
 import { join } from 'node:path'
 import type { TranscriptSegment } from '../../shared/contract/meetings.ts'
-import { list, onlyText, record } from '../../shared/untrusted.ts'
+import { list, onlyText, parsedJson, record } from '../../shared/untrusted.ts'
 import { writeJsonAtomicSync } from '../foundation/atomic-write.ts'
-import { readJson } from '../foundation/read-text.ts'
+import { readTextFile } from '../foundation/read-text.ts'
+import { rereadChanged } from '../foundation/reread-changed.ts'
 import { existingFolder, folderForId } from './meeting-folders.ts'
 
 const FILE = 'speakers.json'
@@ -54,7 +55,14 @@ export function storeSpeakers(id: string, names: Map<string, { name: string }>, 
   writeJsonAtomicSync(join(existingFolder(id), FILE), Object.fromEntries([...byTime, ...self]))
 }
 
+/** The poll of a running meeting asks again and again, for thousands of names in the end. */
+const readSpeakers = rereadChanged((path) => record(parsedJson(readTextFile(path))))
+
 /** The names by the times of the utterances. */
-function speakersIn(folder: string): Record<string, unknown> {
-  return record(readJson(join(folder, FILE)))
+function speakersIn(folder: string): Readonly<Record<string, unknown>> {
+  try {
+    return readSpeakers(join(folder, FILE)) ?? {}
+  } catch {
+    return {}
+  }
 }

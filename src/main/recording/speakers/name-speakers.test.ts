@@ -17,6 +17,7 @@ function newMeeting(more: Partial<NamedMeeting> = {}): NamedMeeting {
     lines: new Set(),
     farSide: new Set(),
     doubted: new Set(),
+    othersOnMic: new Set(),
     leftOpen: new Set(),
     byMark: 0,
     ...more,
@@ -39,6 +40,7 @@ const line = (channel: string, start: number, end = start + 2) => ({
 function sightOf(marks: SpeakerMark[], participants: string[] = [], more: Partial<Sight> = {}): Sight {
   return {
     marks,
+    blind: null,
     participants: [{ from: 0, seenAt: 0, names: participants }],
     selfNames: ['Maya'],
     isWatching: true,
@@ -103,6 +105,9 @@ const CASES: Case[] = [
     meeting: { isMicOnly: true },
     expected: 'Ben',
   },
+  // Applications go on marking whoever spoke last, and the far side is heard apart.
+  { when: 'somebody else is still marked', channel: 'mic', marks: [mark(19, 'Ben')], expected: undefined },
+  { when: 'the user is marked', channel: 'mic', marks: [mark(19, 'maya')], expected: 'maya' },
   { when: 'nobody is marked', channel: 'mic', expected: 'Maya' },
   { when: 'nobody is marked', channel: 'Room', expected: 'Maya' },
   { when: 'the service knows the voice', channel: 'Tomas Berg', expected: undefined },
@@ -128,6 +133,12 @@ const CASES: Case[] = [
   {
     when: 'it is not known when the meeting began',
     channel: 'system',
+    meeting: { startedAt: Number.NaN },
+    expected: undefined,
+  },
+  {
+    when: 'it is not known when the meeting began',
+    channel: 'mic',
     meeting: { startedAt: Number.NaN },
     expected: undefined,
   },
@@ -167,6 +178,24 @@ test('a name stays, whatever is marked later', () => {
   expect(nameLines(meeting, lines, sightOf([mark(0, 'Ana')]))).toBe(true)
   expect(nameLines(meeting, lines, sightOf([mark(0, 'Ben')]))).toBe(false)
   expect(namesIn(meeting)).toEqual(['01 Ana'])
+})
+
+test('what the microphone heard is the user alone once the far side is heard apart, and else whoever was marked', () => {
+  const sight = sightOf([mark(0, 'Ana')])
+  const near = [line('mic', 1), line('mic', 4)]
+  const meeting = newMeeting()
+  nameLines(meeting, near, sight)
+  expect(namesIn(meeting)).toEqual(['01 Ana', '04 Ana'])
+  const far = [line('system', 7), line('system', 10), line('system', 13)]
+  nameLines(meeting, [...near, ...far], sight)
+  expect(nameLines(meeting, [...near, ...far], sight)).toBe(true)
+  expect(namesIn(meeting)).toEqual(['07 Ana', '10 Ana', '13 Ana'])
+
+  // All voices in the microphone, and a few stray lines: the names stay.
+  const mixed = newMeeting()
+  const lines = [...near, line('mic', 20), line('mic', 23), ...far]
+  nameLines(mixed, lines, sight)
+  expect([nameLines(mixed, lines, sight), mixed.names.size]).toEqual([false, 7])
 })
 
 test('of two lines with the same times only that of the far side is named', () => {

@@ -18,6 +18,8 @@ import {
 /** What can be seen of the meeting while it runs. */
 export interface Sight {
   marks: readonly SpeakerMark[]
+  /** What was made of the marks in this time was made without any. */
+  blind: Span | null
   participants: readonly Participants[]
   /** The names under which the user may take part, the likeliest first. */
   selfNames: string[]
@@ -40,6 +42,8 @@ export interface NamedMeeting {
   farSide: Set<string>
   /** The far side's lines in which the user was marked. */
   doubted: Set<string>
+  /** The lines of the microphone that were named after others. */
+  othersOnMic: Set<string>
   /** The lines of which it will never be known. */
   leftOpen: Set<string>
   /** How many names the marks have given. */
@@ -50,6 +54,8 @@ export interface GivenName {
   name: string
   /** Whose line it was; a name from before a restart counts as the far side's. */
   isFarSide: boolean
+  /** When the name was given. */
+  at: number
   /** Marked by the application, the only one there, the user, or read from the meeting's file. */
   by: 'mark' | 'elimination' | 'self' | 'file'
 }
@@ -65,14 +71,20 @@ const MIN_EVIDENCE = 3
 
 /** Names the lines that have no name yet; true when a name was given, or taken back. */
 export function nameLines(meeting: NamedMeeting, segments: TranscriptSegment[], sight: Sight): boolean {
-  const { names } = meeting
+  const { names, othersOnMic } = meeting
   const shared = sharedTimes(segments)
   let hasChanged = false
   for (const { time, channel } of segments) {
     const isFarSide = channel === 'system'
     if (!time || !(isFarSide || (meeting.isMono && !shared.has(time)))) continue
+    const known = names.get(time)
     // Somebody on the far side spoke in the very seconds of a line that was named before.
-    if (isFarSide && names.get(time)?.isFarSide === false) hasChanged = names.delete(time)
+    const isOfAnother = isFarSide && known?.isFarSide === false
+    const isUsersWord = othersOnMic.has(time) && isUserAlone(meeting, channel)
+    if (known && (isOfAnother || isUsersWord || wasBlind(sight, known))) {
+      hasChanged = names.delete(time)
+      othersOnMic.delete(time)
+    }
     meeting.lines.add(time)
     if (isFarSide) meeting.farSide.add(time)
     if (names.has(time) || meeting.leftOpen.has(time)) continue
@@ -84,11 +96,27 @@ export function nameLines(meeting: NamedMeeting, segments: TranscriptSegment[], 
       if (Date.now() - span.end > OPEN_MS) meeting.leftOpen.add(time)
       continue
     }
-    names.set(time, { ...given, isFarSide })
-    if (given.by === 'mark') meeting.byMark += 1
+    names.set(time, { ...given, isFarSide, at: Date.now() })
+    if (given.by === 'mark') {
+      meeting.byMark += 1
+      if (channel === 'mic' && !isOneOf(sight.selfNames)(given.name)) othersOnMic.add(time)
+    }
     hasChanged = true
   }
   return hasChanged
+}
+
+function wasBlind({ blind }: Sight, { at }: GivenName): boolean {
+  return blind !== null && blind.start < at && at < blind.end
+}
+
+/**
+ * Whether the microphone hears nobody but the user. Applications go on marking others for a moment, also while the user
+ * answers them.
+ */
+function isUserAlone({ isMicOnly, farSide, othersOnMic }: NamedMeeting, channel: string): boolean {
+  if (channel !== 'mic' || isMicOnly) return false
+  return farSide.size >= MIN_EVIDENCE && farSide.size > othersOnMic.size
 }
 
 interface Line {
@@ -114,6 +142,7 @@ function markedInLine(meeting: NamedMeeting, { time, channel, span }: Line, sigh
   const { marks } = sight
   const marked = markedSpeaker(marks, span)
   const isFarSide = channel === 'system'
+  if (marked && isUserAlone(meeting, channel)) return isSelf(marked) ? marked : null
   if (!marked || !isSelf(marked) || !(isFarSide || meeting.isMicOnly)) return marked
   // Applications also mark the user's tile while others are heard through the user's loudspeakers.
   const other = markedSpeaker(marks, span, isSelf)

@@ -3,7 +3,7 @@
 import type { LiveSharing } from '../../../shared/contract/recording.ts'
 import { pushToAll } from '../../windows/push.ts'
 import { shown } from './shown-speakers.ts'
-import { isMonitorRunning } from './speaker-monitor.ts'
+import { isMonitorUsable } from './speaker-monitor.ts'
 
 let sessionId: string | null = null
 let lastTold = ''
@@ -15,7 +15,7 @@ export function followSharing(id: string | null): void {
 export function currentSharing(): LiveSharing | null {
   if (!sessionId) return null
   const { sharing, isAllowed } = shown()
-  return { sessionId, ...sharing, axAvailable: isAllowed !== false && isMonitorRunning() }
+  return { sessionId, ...sharing, axAvailable: isAllowed !== false && isMonitorUsable() }
 }
 
 /** Tells the windows when something has changed. */

@@ -3,11 +3,13 @@
 
 import type { MeetingAppWindows } from '../../../shared/contract/recording.ts'
 import { filledTexts, flag, number, rowsIn, texts, trimmed } from '../../../shared/untrusted.ts'
-import { addMark, type SpeakerMark } from './speaker-timeline.ts'
+import { addMark, type Span, type SpeakerMark } from './speaker-timeline.ts'
 import { isParticipantName, isSpeakerName, selfTileName } from './tile-labels.ts'
 
 const MAX_SHARER_CHARS = 60
 const LATEST_MARKS = 20
+/** No report is under way for longer. What claims to be older would change who spoke all that time. */
+const MAX_DELAY_MS = 10_000
 
 /** Who took part beside the user, from one moment until the next list, or until it was last seen. */
 export interface Participants {
@@ -18,6 +20,8 @@ export interface Participants {
 
 interface Shown {
   marks: SpeakerMark[]
+  /** When nobody looked at the windows, though it seemed so until the end of it. */
+  blind: Span | null
   participants: Participants[]
   /** The name on the user's own tile, empty while unknown. */
   selfName: string
@@ -31,6 +35,7 @@ interface Shown {
 
 const nothing = (): Shown => ({
   marks: [],
+  blind: null,
   participants: [],
   selfName: '',
   sharing: { on: false, who: '' },
@@ -60,8 +65,9 @@ export function forgetAllowed(): void {
   state.isAllowed = null
 }
 
-/** Nobody looks any more: the last mark must not hold for all that is said from then on. */
+/** Nobody has looked since then: the last mark must not hold for all that was said, and will be. */
 export function noteUnseen(at: number): void {
+  state.blind = { start: at, end: Date.now() }
   if (state.marks.length > 0) addMark(state.marks, { at, names: [], isSeen: false })
 }
 
@@ -156,5 +162,6 @@ function readWindows(report: Record<string, unknown>): MeetingAppWindows {
 
 /** The helper has the same clock. */
 function timeOf(t: unknown): number {
-  return typeof t === 'number' && Number.isFinite(t) ? t : Date.now()
+  const now = Date.now()
+  return typeof t === 'number' && now - t < MAX_DELAY_MS ? t : now
 }

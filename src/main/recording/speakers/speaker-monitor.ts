@@ -3,6 +3,7 @@
 
 import { type ChildProcessByStdio, spawn } from 'node:child_process'
 import type { Readable, Writable } from 'node:stream'
+import { errMsg } from '../../../shared/text.ts'
 import { parsedJson, record, texts } from '../../../shared/untrusted.ts'
 import { findHelperProgram } from '../../foundation/helper-program.ts'
 import { noteReport, noteUnseen } from './shown-speakers.ts'
@@ -41,6 +42,11 @@ export function isMonitorRunning(): boolean {
   return monitor !== null
 }
 
+/** The helper works, or was lost a moment ago and may be back in the next. */
+export function isMonitorUsable(): boolean {
+  return (monitor !== null || brokenSince !== null) && !isMonitorFailing()
+}
+
 /** A helper was lost, and the next one doesn't work either. */
 export function isMonitorFailing(): boolean {
   return brokenSince !== null && Date.now() - brokenSince > FAILING_AFTER_MS
@@ -65,7 +71,8 @@ export function startMonitor(): void {
     isMissingSaid = true
     return
   }
-  const process = spawn(program, [], { stdio: ['pipe', 'pipe', 'ignore'] })
+  const process = spawnHelper(program)
+  if (!process) return
   const started: Monitor = { process, heardAt: Date.now(), askedAt: null, line: '', nonsense: 0 }
   monitor = started
   console.log(`[activeSpeaker] helper started (pid ${process.pid ?? '?'}) ${program}`)
@@ -77,6 +84,18 @@ export function startMonitor(): void {
   process.on('exit', (code, signal) => lose(started, `exit code=${code ?? '-'} signal=${signal ?? '-'}`))
   // It may have nothing to report for long, and the user is told meanwhile that names are missing.
   if (brokenSince !== null) void requestDump()
+}
+
+/** A program that isn't made for this processor fails at once, and others only say so later. */
+function spawnHelper(program: string): Monitor['process'] | null {
+  try {
+    return spawn(program, [], { stdio: ['pipe', 'pipe', 'ignore'] })
+  } catch (error) {
+    console.warn(`[activeSpeaker] helper not started: ${errMsg(error)}`)
+    brokenSince ??= Date.now()
+    lostAt = Date.now()
+    return null
+  }
 }
 
 function checkOn(running: Monitor): void {
@@ -129,7 +148,7 @@ function read(running: Monitor, chunk: string): void {
     running.line = next
   }
   if (running.nonsense > MAX_NONSENSE_LINES || running.line.length > MAX_LINE_CHARS)
-    lose(running, 'it talks nonsense')
+    lose(running, 'it talks nonsense', running.heardAt)
 }
 
 function take(line: string): boolean {

@@ -36,12 +36,13 @@ export function addMark(marks: SpeakerMark[], mark: SpeakerMark): void {
   if (marks.length > MAX_MARKS) marks.splice(0, marks.length - KEPT_MARKS)
 }
 
-/** Reads the times of a line of the transcript, such as "00:05 – 00:12", for a meeting that began at `startedAt`. */
+/** When a line of the transcript was said whose times are, for example, "00:05 – 00:12"; null where that isn't known. */
 export function spanOf(time: string, startedAt: number): Span | null {
   const [start, end, ...more] = time.split(/[-–]/).map((clock) => secondsOf(clock.trim()))
   if (more.length > 0 || start === undefined || end === undefined) return null
+  const span = { start: startedAt + start * 1000, end: startedAt + end * 1000 }
   // Also leaves out what is no time.
-  return start <= end ? { start: startedAt + start * 1000, end: startedAt + end * 1000 } : null
+  return span.start <= span.end ? span : null
 }
 
 function secondsOf(clock: string): number {

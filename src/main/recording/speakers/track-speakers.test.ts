@@ -1,7 +1,7 @@
 // The helper is a real program, which the test lets report, die, hang and talk nonsense. The clock is the test's: each
 // poll comes 1.5 s after the last, however long it takes.
 
-import { appendFileSync, existsSync, readFileSync, rmSync } from 'node:fs'
+import { appendFileSync, existsSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { homedir } from 'node:os'
 import { join } from 'node:path'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
@@ -40,7 +40,8 @@ afterEach(() => {
 })
 
 const inHome = (name: string) => join(homedir(), name)
-const installHelper = (script: string) => writeProgram(inHome('OmbrelActiveSpeakerMonitor'), script)
+const HELPER = 'OmbrelActiveSpeakerMonitor'
+const installHelper = (script: string) => writeProgram(inHome(HELPER), script)
 
 /** It reports what the test writes into a file, and notes each start. */
 const REPORTING = 'touch "$HOME/reports"; echo $$ >>"$HOME/started"; exec tail -n +1 -f "$HOME/reports"'
@@ -120,13 +121,41 @@ test('a helper that is killed marks nobody any more, and is started again', asyn
   await vi.waitFor(() => expect(areNamesMissing()).toBe(false))
 })
 
+test('what was named while the helper hung, nobody has seen', async () => {
+  installHelper(REPORTING)
+  poll()
+  report({ event: 'speakers', names: ['Ana'], t: START })
+  await vi.waitFor(() => expect(shown().marks).toHaveLength(1))
+  const lines = [said('00:00 – 00:01'), said('00:05 – 00:07')]
+  nameSpeakers(lines.slice(0, 1))
+  vi.setSystemTime(START + 10_000)
+  nameSpeakers(lines)
+  expect(storedNames()).toEqual({ '00:00 – 00:01': 'Ana', '00:05 – 00:07': 'Ana' })
+  while (isMonitorRunning()) poll()
+  nameSpeakers(lines)
+  expect(storedNames()).toEqual({ '00:00 – 00:01': 'Ana' })
+})
+
+test('a time that no report can have changes nothing of what was seen before', async () => {
+  installHelper(REPORTING)
+  poll()
+  report({ event: 'speakers', names: ['Ana'], t: START })
+  report({ event: 'speakers', names: ['Ben'], t: START / 1000 })
+  await vi.waitFor(() => expect(shown().marks).toHaveLength(2))
+  vi.setSystemTime(START + 10_000)
+  nameSpeakers([said('00:00 – 00:01'), said('00:05 – 00:07')])
+  expect(storedNames()).toEqual({ '00:00 – 00:01': 'Ana', '00:05 – 00:07': 'Ben' })
+})
+
 test.each([
   ['dies at once', 'exit 1'],
   ['hangs', 'exec sleep 1000'],
   ['talks nonsense', 'exec yes'],
   ['never ends a line', 'exec cat /dev/zero'],
+  ['the system refuses to start', ''],
 ])('a helper that %s is missed until one works', async (_, script) => {
   installHelper(script)
+  if (!script) writeFileSync(inHome(HELPER), `#!${inHome(HELPER)}`)
   await vi.waitFor(() => {
     poll()
     nameSpeakers([said('00:00 – 00:02')])

@@ -60,6 +60,7 @@ function begin(id: string): TrackedMeeting {
     lines: new Set(),
     farSide: new Set(),
     doubted: new Set(),
+    othersOnMic: new Set(),
     leftOpen: new Set(),
     byMark: 0,
     accountName: '',
@@ -67,7 +68,7 @@ function begin(id: string): TrackedMeeting {
   }
   // What was found out before the application started again stays.
   for (const [time, name] of storedSpeakers(id))
-    meeting.names.set(time, { name, isFarSide: true, by: 'file' })
+    meeting.names.set(time, { name, isFarSide: true, at: 0, by: 'file' })
   void accountDisplayName().then((name) => {
     meeting.accountName = name
   })
@@ -93,9 +94,9 @@ function lookAnew(): void {
 /** Finds out who spoke the new lines of the tracked meeting, and keeps it in the meeting's folder. */
 export function nameSpeakers(segments: TranscriptSegment[]): void {
   if (!tracked) return
-  const { marks, participants, selfName } = shown()
+  const { marks, blind, participants, selfName } = shown()
   const selfNames = [...new Set([getSelfName(), selfName, tracked.accountName])].filter((name) => name)
-  const sight = { marks, participants, selfNames, isWatching: isMonitorRunning() }
+  const sight = { marks, blind, participants, selfNames, isWatching: isMonitorRunning() }
   tracked.isDirty = nameLines(tracked, segments, sight) || tracked.isDirty
   if (!tracked.isDirty) return
   try {
