@@ -1,7 +1,6 @@
 // On a Mac the helper that carries a meeting's sound has to be started by the application that the user has allowed to
 // record. The local service asks for it on a stream that stays open as long as Ombrel runs.
 
-import { once } from 'node:events'
 import { errMsg } from '../../shared/text.ts'
 import { record, text, texts } from '../../shared/untrusted.ts'
 import { createHook } from '../foundation/hook.ts'
@@ -107,16 +106,14 @@ async function startHelper(id: number, request: Record<string, unknown>): Promis
     if (!program) throw new Error('helper not installed')
     const { args, stdin, stdout, stderr } = request
     const pipes = { stdin: text(stdin), stdout: text(stdout), stderr: text(stderr) }
-    const helper = await spawnAudioHelper(program, texts(args), pipes)
-    const ended = once(helper, 'exit')
+    const { process: helper, ended } = await spawnAudioHelper(program, texts(args), pipes)
     console.log(`[assist] helper spawned for the daemon (pid ${helper.pid})`)
     // Any other failure leaves the helper alone: it may carry the sound of a running meeting.
     if ((await reply(id, { event: 'spawned', pid: helper.pid })) === 404) {
       console.warn('[assist] daemon no longer wants this helper — ending it')
       helper.kill('SIGKILL')
     }
-    const [code, signal] = await ended
-    await reply(id, { event: 'exit', code, signal })
+    await reply(id, { event: 'exit', ...(await ended) })
   } catch (error) {
     console.warn(`[assist] the helper for the daemon did not start: ${errMsg(error)}`)
     await reply(id, { event: 'error', message: errMsg(error) })

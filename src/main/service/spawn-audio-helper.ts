@@ -24,12 +24,17 @@ const SHELL = `
   exec "$@" <&4 >&5 2>&6 4<&- 5>&- 6>&-
 `
 
+export interface AudioHelper {
+  process: ChildProcess
+  ended: Promise<{ code: number | null; signal: NodeJS.Signals | null }>
+}
+
 /** Answers the running helper. It is in a group of its own: what ends this application must not end a meeting's sound. */
 export async function spawnAudioHelper(
   program: string,
   args: string[],
   { stdin, stdout, stderr }: HelperPipes,
-): Promise<ChildProcess> {
+): Promise<AudioHelper> {
   for (const pipe of [stdin, stdout, stderr]) {
     if (!statSync(pipe).isFIFO()) throw new Error(`not a named pipe: ${pipe}`)
   }
@@ -37,14 +42,18 @@ export async function spawnAudioHelper(
     detached: true,
     stdio: ['ignore', 'pipe', 'ignore'],
   })
+  const ended: AudioHelper['ended'] = new Promise((resolve) => {
+    helper.once('exit', (code, signal) => resolve({ code, signal }))
+  })
   await new Promise<void>((resolve, reject) => {
     helper.once('error', reject)
-    helper.once('exit', (_code, signal) =>
+    // A helper that ends at once may have ended before its shell's word is read; after "close" nothing is left to read.
+    helper.once('close', (_code, signal) =>
       reject(new Error(signal ? 'fifo open timed out' : 'the pipes could not be opened')),
     )
     helper.stdout.once('data', () => resolve())
   })
   helper.stdout.destroy()
   helper.unref()
-  return helper
+  return { process: helper, ended }
 }
