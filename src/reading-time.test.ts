@@ -227,6 +227,7 @@ describe('no text takes long to read as', () => {
       selfTileName(`a (you ${text}`),
       redactDumpLine(text),
       redactDumpLine(`[a] ${text}`),
+      redactDumpLine(`[AXStaticText] ${text}`, ['a']),
     ],
     'a transcript': (text) => [
       parseTranscript(text),

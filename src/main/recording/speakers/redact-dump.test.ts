@@ -3,6 +3,8 @@ import { redactDumpLine } from './redact-dump.ts'
 
 const long = (text: string, length: number) => text.padEnd(length, 'x')
 
+const PEOPLE = ['Tomas Berg', 'Tomas', '周岚']
+
 test.each([
   ['=== us.zoom.xos: Zoom Meeting, with a title of more than forty letters', true],
   ['(the window shows nothing of its content, it was asked to open up)', true],
@@ -10,6 +12,14 @@ test.each([
   ['[AXImage] Priya Nair', true],
   ['[AXTextArea] hi', '[AXTextArea] <redacted 2 chars>'],
   ['[AXSecureTextField] hunter2', '[AXSecureTextField] <redacted 7 chars>'],
+  // A text may be a chat's or a caption, however short it is and whatever it speaks of.
+  ['[AXStaticText] Tomas Berg', true],
+  ['[AXStaticText] Talking: Tomas Berg', true],
+  ['[AXStaticText] 周岚 正在发言', true],
+  ['[AXStaticText] Tomas is an idiot', '[AXStaticText] <redacted 17 chars>'],
+  ['[AXStaticText] Xk9#pq2L', '[AXStaticText] <redacted 8 chars>'],
+  ['[AXStaticText] 我讨厌周岚', '[AXStaticText] <redacted 5 chars>'],
+  ['[AXLink] docs.example.com/salaries', '[AXLink] <redacted 25 chars>'],
   ['[AXStaticText] Password: hunter2', '[AXStaticText] <redacted 17 chars>'],
   ['[AXStaticText] 会议密码 482913', '[AXStaticText] <redacted 11 chars>'],
   ['[AXLink] https://zoom.us/j/1?pwd=aB3', '[AXLink] <redacted 27 chars>'],
@@ -22,13 +32,19 @@ test.each([
   [`[AXButton] ${long('Mute', 130)}`, `[AXButton] ${long('Mute', 120)}… <130 chars>`],
   [`[AXGroup] ${long('label', 41)}`, '[AXGroup] <redacted 41 chars>'],
   [long('no element', 41), '<redacted 41 chars>'],
-])('%s', (line, expected) => expect(redactDumpLine(line)).toBe(expected === true ? line : expected))
+])('%s', (line, expected) => expect(redactDumpLine(line, PEOPLE)).toBe(expected === true ? line : expected))
 
 test('where no mark was found, longer labels stay, for one of them may be it', () => {
-  const lines = [`[AXGroup] ${long('label', 120)}`, `[AXGroup] ${long('label', 121)}`, '[AXTextField] typed']
-  expect(lines.map((line) => redactDumpLine(line, true))).toEqual([
+  const lines = [
+    `[AXGroup] ${long('label', 120)}`,
+    `[AXGroup] ${long('label', 121)}`,
+    '[AXTextField] typed',
+    '[AXStaticText] we should let him go before the end of the quarter',
+  ]
+  expect(lines.map((line) => redactDumpLine(line, [], true))).toEqual([
     lines[0],
     '[AXGroup] <redacted 121 chars>',
     '[AXTextField] <redacted 5 chars>',
+    '[AXStaticText] <redacted 50 chars>',
   ])
 })

@@ -1,7 +1,12 @@
 // What the windows of meeting applications hold goes to support when names don't show. It may hold a chat, captions and
-// what somebody is typing: of these only the length is kept.
+// what somebody is typing: of these only the length is kept. Chats and captions are written in plain text, while the tiles
+// of the participants have labels.
 
 const INPUT_ROLE = /^AX(?:TextArea|TextField|SearchField|SecureTextField|ComboBox)$/
+const TEXT_ROLE = /^AX(?:StaticText|Heading|Link)$/
+/** What stands beside a name on the screen. */
+const STATE_WORDS =
+  /\b(?:active|speaker|speaking|speaks|talking|talks|(?:un)?muted?|computer|audio|video|camera|host|organi[sz]er|is|on|off|you|me)\b|正在|讲话|发言|说话|静音|主持人?|麦克风|摄像头|我|你/gi
 /** Labels that may tell who speaks, or who is there. */
 const MARKER_CANDIDATE = /speak|talk|muted?|video|organi[sz]er|\bhost\b|讲话|发言|说话|静音|主持/i
 const CHATTY_TEXT =
@@ -12,19 +17,30 @@ const MAX_SHORT_CHATTY_CHARS = 20
 const MAX_TEXT_CHARS = 40
 const MAX_MARKER_CHARS = 120
 
-/** `keepLabels` keeps longer labels, for a dump in which nothing looks like a speaker's mark: one of them may be it. */
-export function redactDumpLine(line: string, keepLabels = false): string {
+/**
+ * `people` are the names that may stay in plain text. `keepLabels` keeps longer labels, for a dump in which nothing looks
+ * like a speaker's mark: one of them may be it.
+ */
+export function redactDumpLine(line: string, people: string[] = [], keepLabels = false): string {
   if (line.startsWith('===') || line.startsWith('(')) return line
   const [, role, text] = /^\[([^\]]*)\] (.*)$/s.exec(line) ?? []
   if (role === undefined || text === undefined) {
     return line.length <= MAX_TEXT_CHARS && !SECRET.test(line) ? line : hidden(line)
   }
-  const isPrivate = INPUT_ROLE.test(role) || SECRET.test(text)
+  const isWritten = TEXT_ROLE.test(role) && !isStateOf(people, text)
+  const isPrivate = isWritten || INPUT_ROLE.test(role) || SECRET.test(text)
   const isChatty = text.length > MAX_SHORT_CHATTY_CHARS && CHATTY_TEXT.test(text)
   if (isPrivate || isChatty) return `[${role}] ${hidden(text)}`
   if (MARKER_CANDIDATE.test(text)) return `[${role}] ${clipped(text)}`
   const isShort = text.length <= (keepLabels ? MAX_MARKER_CHARS : MAX_TEXT_CHARS)
   return `[${role}] ${isShort ? text : hidden(text)}`
+}
+
+/** Whether a text only says who is there and in which state: "Talking: Tomas Berg". */
+function isStateOf(people: string[], text: string): boolean {
+  if (text.length > MAX_MARKER_CHARS) return false
+  const rest = people.reduce((left, name) => left.replaceAll(name, ' '), text)
+  return !/[\p{L}\p{N}]/u.test(rest.replace(STATE_WORDS, ' '))
 }
 
 function hidden({ length }: string): string {

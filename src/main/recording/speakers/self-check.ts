@@ -29,7 +29,7 @@ export function noteRemoteSpeech(id: string): void {
 }
 
 async function keepDump(utterances: number): Promise<void> {
-  const dump = await requestDump()
+  const dump = (await requestDump()) ?? []
   const verdict = `self-check: ${utterances} remote finals in 3 min, meeting window on screen, no speaking marker resolved — labels may have changed`
   const path = writeSpeakerDump(dump, verdict, lastNames())
   console.warn(

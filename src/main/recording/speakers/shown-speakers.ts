@@ -4,6 +4,7 @@
 import type { MeetingAppWindows } from '../../../shared/contract/recording.ts'
 import { filledTexts, flag, number, rowsIn, texts, trimmed } from '../../../shared/untrusted.ts'
 import { addMark, type Span, type SpeakerMark } from './speaker-timeline.ts'
+import { withoutPrivateTitles } from './speaker-verdict.ts'
 import { isParticipantName, isSpeakerName, selfTileName } from './tile-labels.ts'
 
 const MAX_SHARER_CHARS = 60
@@ -53,6 +54,12 @@ export function shown(): Readonly<Shown> {
 /** Who was marked in the latest reports. */
 export function lastNames(): string[] {
   return [...new Set(state.marks.slice(-LATEST_MARKS).flatMap(({ names }) => names))]
+}
+
+/** Everybody who was seen beside the user, and the user. */
+export function seenPeople(): string[] {
+  const { marks, participants, selfName } = state
+  return [...new Set([...participants, ...marks].flatMap(({ names }) => names)).add(selfName)].filter(Boolean)
 }
 
 /** Another meeting begins: whoever was seen in the last one says nothing about this one. */
@@ -108,7 +115,7 @@ function noteApps(running: string[]): void {
 
 function noteWindows(windows: Shown['windows']): void {
   const isNews = JSON.stringify(windows) !== JSON.stringify(state.windows)
-  if (isNews) console.log(`[activeSpeaker] AX windows: ${JSON.stringify(windows)}`)
+  if (isNews) console.log(`[activeSpeaker] AX windows: ${JSON.stringify(withoutPrivateTitles(windows))}`)
   state.windows = windows
 }
 

@@ -1,12 +1,14 @@
 // With the stand-in of the helper, which sees whatever the test shows it.
 
 import { readFileSync, statSync } from 'node:fs'
+import { homedir } from 'node:os'
 import { join } from 'node:path'
 import { afterEach, expect, test, vi } from 'vitest'
 import { helperPrints } from '../../../../stand-ins/testing.ts'
 import { createDesk } from '../../../platform/desk/desk.ts'
 import { useDesktop } from '../../../platform/desktop.ts'
 import { useFreshHome } from '../../../testing/fresh-home.ts'
+import { writeProgram } from '../../../testing/mac.ts'
 import { readData } from '../../../testing/stored-meeting.ts'
 import { noteRemoteSpeech } from './self-check.ts'
 import { shown } from './shown-speakers.ts'
@@ -26,6 +28,10 @@ const apps = { 'us.zoom.xos': { windows: 1, nodes: 200, titles: ['Zoom Meeting']
 
 test('the user learns what the meeting application shows, and support gets no word of the chat', async () => {
   useDesktop(createDesk({ resourcesFolder: '/nowhere' }))
+  await expect(runSpeakerDiagnostic()).rejects.toThrow('The speaker helper could not be started on this Mac.')
+
+  useDesktop(createDesk({ resourcesFolder: homedir() }))
+  writeProgram(join(homedir(), 'OmbrelActiveSpeakerMonitor'), 'exit 1')
   await expect(runSpeakerDiagnostic()).rejects.toThrow('The speaker helper could not be started on this Mac.')
 
   useHelper()
@@ -48,6 +54,10 @@ test('the user learns what the meeting application shows, and support gets no wo
   expect(dump).toMatch(/# marker-like lines: 1 \/ 5\n/)
   expect(dump).not.toMatch(/Type a message|two minutes late/)
   expect(statSync(found.path).mode & 0o777).toBe(0o600)
+
+  // Who spoke the last time says nothing about now.
+  show({ event: 'speakers', names: [] })
+  expect((await runSpeakerDiagnostic()).verdict).toMatch(/ with 2 participant rows, and nobody is marked/)
 })
 
 test('when the far side talks on and nobody is ever marked, the window is kept for support, once', async () => {

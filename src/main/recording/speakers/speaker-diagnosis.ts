@@ -2,10 +2,10 @@
 
 import type { SpeakerDiagnosis } from '../../../shared/contract/recording.ts'
 import { delay } from '../../foundation/delay.ts'
-import { forgetAllowed, lastNames, shown } from './shown-speakers.ts'
+import { forgetAllowed, forgetShown, lastNames, shown } from './shown-speakers.ts'
 import { writeSpeakerDump } from './speaker-dump.ts'
 import { isMonitorRunning, requestDump, startMonitor, stopMonitor } from './speaker-monitor.ts'
-import { speakerMarks, verdictOf } from './speaker-verdict.ts'
+import { speakerMarks, verdictOf, withoutPrivateTitles } from './speaker-verdict.ts'
 import { isTracking } from './track-speakers.ts'
 
 /** The helper needs a moment to look around, and to read out what changes meanwhile. */
@@ -14,27 +14,39 @@ const SETTLE_MS = 1200
 const LAST_HEARD_MS = 15 * 60_000
 const MAX_MARKER_LINES = 200
 
-export async function runSpeakerDiagnostic(): Promise<SpeakerDiagnosis> {
+const NOT_STARTED = 'The speaker helper could not be started on this Mac.'
+
+let underWay: Promise<SpeakerDiagnosis> | null = null
+
+/** Whoever asks meanwhile gets the same answer. */
+export function runSpeakerDiagnostic(): Promise<SpeakerDiagnosis> {
+  underWay ??= diagnose().finally(() => {
+    underWay = null
+  })
+  return underWay
+}
+
+async function diagnose(): Promise<SpeakerDiagnosis> {
+  // Whoever spoke when the user last asked is long gone.
+  if (!isTracking()) forgetShown()
   if (!isMonitorRunning()) startMonitor()
-  if (!isMonitorRunning()) throw new Error('The speaker helper could not be started on this Mac.')
+  if (!isMonitorRunning()) throw new Error(NOT_STARTED)
   forgetAllowed()
   await delay(LOOK_MS)
-  const dump = await requestDump()
+  const answer = await requestDump()
   await delay(SETTLE_MS)
   const { isAllowed, running, windows } = shown()
   const names = lastNames()
   if (!isTracking()) stopMonitor()
+  // It has died or hangs: that nothing was seen says nothing of the applications.
+  if (!answer && isAllowed === null && running.length === 0) throw new Error(NOT_STARTED)
 
-  const verdict = verdictOf({
-    isAllowed: isAllowed !== false,
-    running,
-    windows,
-    dump,
-    names,
-    lastHeard: lastHeard(),
-  })
-  const path = writeSpeakerDump(dump, verdict, names)
-  console.log(`[activeSpeaker] diagnostic → ${path}: ${verdict}`)
+  const dump = answer ?? []
+  const findings = { isAllowed: isAllowed !== false, running, dump, names, lastHeard: lastHeard() }
+  const verdict = verdictOf({ ...findings, windows })
+  const verdictForOthers = verdictOf({ ...findings, windows: withoutPrivateTitles(windows) })
+  const path = writeSpeakerDump(dump, verdictForOthers, names)
+  console.log(`[activeSpeaker] diagnostic → ${path}: ${verdictForOthers}`)
   const markerLines = speakerMarks(dump).slice(0, MAX_MARKER_LINES)
   return { path, running, windows, lines: dump.length, markerLines, names, verdict }
 }

@@ -5,9 +5,9 @@ import { desktop } from '../../../platform/desktop.ts'
 import { writeFileAtomicSync } from '../../foundation/atomic-write.ts'
 import { dataPath } from '../../foundation/data-folder.ts'
 import { redactDumpLine } from './redact-dump.ts'
-import { shown } from './shown-speakers.ts'
+import { seenPeople, shown } from './shown-speakers.ts'
 import { monitorPath } from './speaker-monitor.ts'
-import { speakerMarks } from './speaker-verdict.ts'
+import { speakerMarks, withoutPrivateTitles } from './speaker-verdict.ts'
 
 const OWNER_ONLY = 0o600
 
@@ -15,17 +15,19 @@ const OWNER_ONLY = 0o600
 export function writeSpeakerDump(dump: string[], verdict: string, names: string[]): string {
   const marks = speakerMarks(dump).length
   const { running, windows } = shown()
+  // A long name first: it may hold a shorter one.
+  const people = seenPeople().sort((one, other) => other.length - one.length)
   const path = dataPath('logs', 'speaker-dump.txt')
   const lines = [
     `# Ombrel speaker diagnostic — ${new Date().toISOString()}`,
     `# app ${desktop.application.version} · helper ${monitorPath() ?? '(missing)'}`,
     `# running: ${JSON.stringify(running)}`,
-    `# windows: ${JSON.stringify(windows)}`,
+    `# windows: ${JSON.stringify(withoutPrivateTitles(windows))}`,
     `# names: ${JSON.stringify(names)}`,
     `# verdict: ${verdict}`,
     `# marker-like lines: ${marks} / ${dump.length}`,
     '',
-    ...dump.map((line) => redactDumpLine(line, marks === 0)),
+    ...dump.map((line) => redactDumpLine(line, people, marks === 0)),
   ]
   writeFileAtomicSync(path, lines.join('\n'), OWNER_ONLY)
   return path

@@ -160,15 +160,15 @@ function take(line: string): boolean {
   return true
 }
 
-/** What the windows of the meeting applications hold, an element a line; nothing when the helper doesn't answer. */
-export async function requestDump(): Promise<string[]> {
-  if (!monitor) return []
-  const { promise, resolve } = Promise.withResolvers<string[]>()
+/** What the windows of the meeting applications hold, an element a line; null when the helper doesn't answer. */
+export async function requestDump(): Promise<string[] | null> {
+  if (!monitor) return null
+  const { promise, resolve } = Promise.withResolvers<string[] | null>()
   dumpWaiters.push(resolve)
   monitor.process.stdin.write('{"cmd":"dump"}\n')
   const limit = setTimeout(() => {
     dumpWaiters = dumpWaiters.filter((waiter) => waiter !== resolve)
-    resolve([])
+    resolve(null)
   }, DUMP_WAIT_MS)
   const lines = await promise
   clearTimeout(limit)

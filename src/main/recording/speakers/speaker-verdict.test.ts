@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { MeetingAppWindows } from '../../../shared/contract/recording.ts'
-import { type Findings, verdictOf } from './speaker-verdict.ts'
+import { type Findings, verdictOf, withoutPrivateTitles } from './speaker-verdict.ts'
 
 const ZOOM = 'us.zoom.xos'
 const window: MeetingAppWindows = {
@@ -72,3 +72,12 @@ test.each<[string, Partial<Findings>, RegExp]>([
     /^Working — currently speaking: Ana, Ben\.$/,
   ],
 ])('%s', (_, found, expected) => expect(verdictOf({ ...inMeeting, ...found })).toMatch(expected))
+
+test('what else is open in a browser stays private', () => {
+  const titles = ['Divorce lawyers near me', 'Weekly meeting']
+  const { windows } = showing({ titles }, 'com.google.Chrome')
+  expect(withoutPrivateTitles({ ...windows, [ZOOM]: window })).toEqual({
+    'com.google.Chrome': { ...window, titles: ['…', 'Weekly meeting'] },
+    [ZOOM]: window,
+  })
+})

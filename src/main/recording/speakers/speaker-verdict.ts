@@ -39,6 +39,17 @@ export function looksLikeMeeting(windows: Windows): boolean {
   )
 }
 
+/** A browser's other windows are nobody's business, in a log or at support. */
+export function withoutPrivateTitles(windows: Windows): Windows {
+  const hidden = (title: string) => (MEETING_TITLE.test(title) ? title : '…')
+  return Object.fromEntries(
+    Object.entries(windows).map(([app, seen]) => [
+      app,
+      BROWSER_APP.test(app) ? { ...seen, titles: seen.titles.map(hidden) } : seen,
+    ]),
+  )
+}
+
 export function verdictOf({ isAllowed, running, windows, dump, names, lastHeard }: Findings): string {
   const reports = Object.entries(windows)
   const all = (isSo: (report: MeetingAppWindows) => boolean) => reports.every(([, report]) => isSo(report))
