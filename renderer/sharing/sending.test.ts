@@ -55,17 +55,20 @@ test('what is typed adds people once, and nobody while something in it is no add
   form.closeField()
   expect(emails()).toEqual([ANN.email, 'bo@x.example', 'cy@x.example'])
   expect(state()).toMatchObject({ text: '', isAdding: false, error: null })
+  form.type('Di Orr <di@x.example> <ed@x.example>，flo@x.example，')
+  form.closeField()
+  expect(emails().slice(3)).toEqual(['di@x.example', 'ed@x.example', 'flo@x.example'])
 
   form.openField()
   for (const wrong of ['@x.example', 'di@x', 'di@x.e']) {
-    form.type(`ed@x.example ${wrong}`)
+    form.type(`gus@x.example ${wrong}`)
     form.closeField()
     expect(state()).toMatchObject({
       isAdding: true,
       error: `"${wrong}" doesn't look like an email address.`,
     })
   }
-  expect(emails()).toHaveLength(3)
+  expect(emails()).toHaveLength(6)
   form.type('ed')
   expect(state().error).toBeNull()
 })

@@ -81,11 +81,13 @@ export function addressesIn(text: string): string[] {
   return piecesOf(text).filter(isEmailAddress)
 }
 
+/** Also out of what was copied from a mail: "Ann Lee <ann@company.example>". */
 function piecesOf(text: string): string[] {
-  return text
-    .toLowerCase()
-    .split(/[\s,;]+/)
-    .filter(Boolean)
+  const entries = text.toLowerCase().split(/[,;，；、]/)
+  return entries.flatMap((entry) => {
+    const words = entry.split(/[\s<>]+/).filter(Boolean)
+    return entry.includes('<') ? words.filter((word) => word.includes('@')) : words
+  })
 }
 
 export function fits({ name, email }: Person, query: string): boolean {
