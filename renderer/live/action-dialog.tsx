@@ -45,7 +45,7 @@ export function ActionDialog({ s }: { s: LiveActionSuggestion }) {
         }}
       >
         {doubtsOf(s).map((doubt) => (
-          <p key={doubt} className="text-sm text-pretty text-muted">
+          <p key={doubt} className="text-sm text-pretty wrap-anywhere text-muted">
             {doubt}
           </p>
         ))}

@@ -87,6 +87,17 @@ test('the core is asked about likely lines only, two at a time, and each of them
   expect(asked.slice(2).map(({ line }) => line.text)).toEqual(['Book a room.', 'Invite Ann.'])
 })
 
+test('what was said long before Ombrel came into the meeting is not suggested', async () => {
+  const segments = ['00:02', '05:00', '08:59'].map((time) => ({
+    channel: 'mic',
+    time: `${time} – 09:09`,
+    text: `At ${time} I said: tomorrow.`,
+  }))
+  const state = { recording: true, session: { id: 'sync', title: 'Sync' } }
+  live.useLive.setState({ live: { state, segments } })
+  expect(asked.map(({ line }) => line.text.slice(3, 8))).toEqual(['05:00', '08:59'])
+})
+
 test('nothing happens before the user accepts a card, and the result stays in view for a while', async () => {
   await promise('Send Ann the plan')
   expect(core.asked).not.toContain('liveActions:run')

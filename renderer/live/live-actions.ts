@@ -12,7 +12,9 @@ import { dayOf, momentOf, shiftDay } from '../../src/shared/days.ts'
 import { bigramSimilarity, isSameMatter, mayHoldAction } from '../../src/shared/live-actions.ts'
 import { isPlaceholderSpeaker } from '../../src/shared/placeholder-speakers.ts'
 import { CJK_PARTICLE_END } from '../../src/shared/question-line.ts'
+import { anchorSeconds } from '../../src/shared/summary-anchors.ts'
 import { ombrel } from '../ombrel.ts'
+import { segmentStart } from '../transcript/segment-times.ts'
 import { transcriptSegmentKey } from '../transcript/virtual-transcript.ts'
 import { useLive } from './recording.ts'
 
@@ -78,10 +80,16 @@ function scan(): void {
   const segments = useLive.getState().live?.segments ?? []
   for (; scanned < segments.length; scanned++) {
     const { text } = segments[scanned]!
-    if (!mayHoldAction(text) || endsLikeQuestion(text)) continue
+    if (!mayHoldAction(text) || endsLikeQuestion(text) || isLongAgo(segments, scanned)) continue
     if (asked === MOST_ASKED) return
     void ask(segments, scanned)
   }
+}
+
+/** Its card would be gone by now. When Ombrel starts again in a meeting, it knows none of the earlier lines. */
+function isLongAgo(segments: TranscriptSegment[], index: number): boolean {
+  const secondsAt = (place: number) => anchorSeconds(segmentStart(segments.at(place)!.time))
+  return secondsAt(-1) - secondsAt(index) > ACTION_TTL_MS / 1000
 }
 
 /** Who asks whether something will be done has not taken it on. */
