@@ -10,6 +10,7 @@ import type {
 } from '../../src/shared/contract/sharing.ts'
 import { counted } from '../../src/shared/counts.ts'
 import { isEmailAddress } from '../../src/shared/invitees.ts'
+import { USUAL_NOTES } from '../../src/shared/usual-notes.ts'
 import { friendlyError } from '../app/error-text.ts'
 import { ombrel } from '../ombrel.ts'
 import { firstNameOf, isOutside, joinedUpTo, type Person } from './people.ts'
@@ -33,15 +34,6 @@ export type SectionName = keyof typeof SECTION_LABEL
 export const SECTIONS = Object.keys(SECTION_LABEL) as SectionName[]
 
 export const LANG_LABEL = { en: 'English', zh: '中文' }
-
-const DEFAULT_SECTIONS: NotesSections = {
-  summary: true,
-  decisions: true,
-  actions: true,
-  followUps: true,
-  notes: false,
-  transcript: false,
-}
 
 export interface Sending extends Typed {
   recipients: Person[]
@@ -72,7 +64,7 @@ export function createSending(plan: NotesPlan, onSent?: (record: ShareRecord) =>
     ...NOTHING_TYPED,
     recipients: before.recipients ?? withAddresses(plan.invitees),
     isAdding: false,
-    sections: DEFAULT_SECTIONS,
+    sections: USUAL_NOTES,
     note: before.note ?? '',
     lang: plan.lang,
     copyToSelf: true,

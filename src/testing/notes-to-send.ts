@@ -5,6 +5,7 @@ import { afterAll, afterEach, beforeEach, vi } from 'vitest'
 import { startDaemon, type TestDaemon, testGateway, tokenOf } from '../../stand-ins/testing.ts'
 import { createDesk, type Desk } from '../platform/desk/desk.ts'
 import { useDesktop } from '../platform/desktop.ts'
+import { USUAL_NOTES } from '../shared/usual-notes.ts'
 import { useFreshHome } from './fresh-home.ts'
 import { storeMeeting } from './stored-meeting.ts'
 
@@ -15,14 +16,7 @@ export const ID = '2026-12-01/10-00-00_pricing'
 export const request = {
   meetingId: ID,
   recipients: ['ann@a.example'],
-  sections: {
-    summary: true,
-    decisions: true,
-    actions: true,
-    followUps: true,
-    notes: false,
-    transcript: false,
-  },
+  sections: USUAL_NOTES,
   copyToSelf: false,
 }
 

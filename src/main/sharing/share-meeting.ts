@@ -1,22 +1,14 @@
 // A meeting is shared with its notes as they were sent before, or as a recap that its sender chooses anew.
 
-import type { NotesSections, ShareOptions, ShareRecord, ShareTarget } from '../../shared/contract/sharing.ts'
+import type { ShareOptions, ShareRecord, ShareTarget } from '../../shared/contract/sharing.ts'
 import { sourceKeyOf } from '../../shared/share-target.ts'
 import { errMsg } from '../../shared/text.ts'
+import { USUAL_NOTES } from '../../shared/usual-notes.ts'
 import { lastSentNotes } from '../meetings/notes-prompt.ts'
 import { buildNotes } from './build-notes.ts'
 import { type BuiltNotes, sendShare } from './send-share.ts'
 import { senderNameFor } from './sender-name.ts'
 import { asSharedBefore, shareStatus } from './share-records.ts'
-
-const USUAL_SECTIONS: NotesSections = {
-  summary: true,
-  decisions: true,
-  actions: true,
-  followUps: true,
-  notes: false,
-  transcript: false,
-}
 
 /** Shares with these people too; without any it gives everybody who has it the copy as it is now. */
 export async function share(
@@ -42,7 +34,7 @@ async function notesFor(
     const sent = shareStatus(sourceKeyOf(target))?.notesEmail ? lastSentNotes(id) : null
     const { includeNotes, includeTranscript } = asSharedBefore(target) as MeetingTarget
     const sections = {
-      ...(sent?.sections ?? USUAL_SECTIONS),
+      ...(sent?.sections ?? USUAL_NOTES),
       notes: includeNotes === true,
       transcript: includeTranscript === true,
     }
