@@ -1,6 +1,7 @@
 // Two people in one team: one creates it, the other joins by the link of an e-mail, and the first leaves it to them.
 
 import { afterAll, beforeAll, expect, test } from 'vitest'
+import { tokenOf } from '../stand-ins/testing.ts'
 import { type Ombrel, startOmbrel } from './ombrel.ts'
 import { MAYA, signIn, signInAs } from './signing-in.ts'
 
@@ -23,6 +24,14 @@ async function changeTo(person: typeof MAYA) {
   await main.getByRole('menuitem', { name: 'Log out' }).click()
   await signInAs(ombrel, person)
   await main.getByText(person.email).first().waitFor()
+}
+
+/** Jonas does something without this machine. */
+async function elsewhere(path: string, fields: object = {}) {
+  const headers = { Authorization: `Bearer ${tokenOf(JONAS)}` }
+  const body = JSON.stringify(fields)
+  const { ok } = await fetch(`${ombrel.gateway.url}/v1/org${path}`, { method: 'POST', headers, body })
+  expect(ok).toBe(true)
 }
 
 async function createTeam(name: string) {
@@ -56,22 +65,38 @@ test('whoever is invited joins by the link of the e-mail, once they have seen wh
   expect(await ombrel.window().getByRole('button', { name: 'Admin', exact: true }).count()).toBe(0)
 })
 
-test('an admin hands the team over and leaves it, which takes more than a double click', async () => {
+test('an admin hands the team over and leaves it, which takes more than two clicks at one place', async () => {
   const main = ombrel.window()
   await changeTo(MAYA)
   await open('Admin')
   await card('Members').getByText('1–2 of 2').waitFor()
   await card('Members').getByLabel(`Role of ${JONAS.email}`).click()
   await main.getByRole('option', { name: 'Admin' }).click()
-  await main.getByRole('button', { name: 'Leave the team…' }).dblclick()
+  const leave = main.getByRole('button', { name: 'Leave the team…' })
+  await leave.click()
+  await leave.waitFor({ state: 'hidden' })
+  // The pointer is still where it was.
+  await ombrel.page.mouse.down()
+  await ombrel.page.mouse.up()
+  await leave.dblclick()
   await main.getByText('You lose your place in Northpine. Your files stay.').waitFor()
   await main.getByRole('button', { name: 'Yes, leave' }).click()
   await teamCard().getByRole('button', { name: 'Create a team' }).waitFor()
 })
 
-test('a team that has nobody else is closed', async () => {
+test('a team that has nobody else is closed, and whoever only meant to leave it is told so first', async () => {
   const main = ombrel.window()
   await createTeam('Fir')
+  const link = await card('Invite people').getByText('/join?token=').innerText()
+  await elsewhere('/leave')
+  await elsewhere('/join', { token: new URL(link).searchParams.get('token') })
+  await open('Settings')
+  await open('Admin')
+  await card('Members').getByText('1–2 of 2').waitFor()
+  await elsewhere('/leave')
+  await main.getByRole('button', { name: 'Leave the team…' }).click()
+  await main.getByRole('button', { name: 'Yes, leave' }).click()
+  await main.getByText('Everybody else has left Fir. It closes when you leave.').waitFor()
   await main.getByRole('button', { name: 'Close the team…' }).dblclick()
   await main.getByText('This closes Fir. Your files stay.').waitFor()
   await main.getByRole('button', { name: 'Yes, close it' }).click()

@@ -95,6 +95,15 @@ test('a change shows while it is under way, and is taken back with a sentence wh
   expect([shown(), useChange.getState().isBusy]).toEqual([['Fir', 'member'], false])
 })
 
+test('what was refused because the team has changed since shows the team as it is', async () => {
+  const { changeTeam } = await import('./change-team.ts')
+  const { readTeam, useKnownTeam } = await import('./known-team.ts')
+  await readTeam()
+  core.answers['team:get'] = () => ok(teamOf('Pine', ['ann']))
+  await changeTeam(Promise.resolve({ ok: false, error: "They're no longer in the team.", code: 'no_member' }))
+  expect(useKnownTeam.getState().view?.members).toEqual([person('ann')])
+})
+
 test('after a change, nobody takes for the present what could not be read again', async () => {
   const { changeTeam } = await import('./change-team.ts')
   const { readTeam, useKnownTeam } = await import('./known-team.ts')

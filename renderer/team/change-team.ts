@@ -32,10 +32,9 @@ export async function changeTeam<T>(
 ): Promise<TeamResult<T>> {
   useChange.setState({ isBusy: true, expected })
   const answer = await answered(request)
-  if (answer.ok) {
-    await refreshTeam()
-    if (useKnownTeam.getState().problem) forgetTeam()
-  }
+  // What is refused was often offered because somebody else has changed the team since it was read.
+  if (answer.ok || answer.code) await refreshTeam()
+  if (answer.ok && useKnownTeam.getState().problem) forgetTeam()
   useChange.setState(NONE)
   return answer
 }

@@ -10,6 +10,7 @@ import { Button } from '../ui/button.tsx'
 import { takeFocus } from '../ui/keep-focus.ts'
 import { useBusy } from './change-team.ts'
 import { answered } from './known-team.ts'
+import { showTeamCard } from './show-team-card.ts'
 import { TEAM_WORDS } from './team-words.ts'
 import { useRefusal } from './use-refusal.ts'
 
@@ -77,6 +78,7 @@ function Question({ token, isInTeam }: JoinConfirmProps) {
     if (!joined) return
     showActionToast(words.joined(joined.team?.name))
     dismiss()
+    showTeamCard()
   }
 
   if (!offer) {

@@ -162,6 +162,7 @@ function MemberRow({ member, isAsking, onAsk }: MemberRowProps) {
       {isAsking ? (
         <ConfirmQuestion
           ask={texts.removeWhom(email)}
+          shortAsk={texts.ask}
           consequence={texts.consequence}
           confirm={texts.remove}
           keep={texts.keep}
@@ -170,7 +171,7 @@ function MemberRow({ member, isAsking, onAsk }: MemberRowProps) {
           onClose={() => onAsk(false)}
         />
       ) : (
-        <div className="flex items-center gap-2">
+        <div className="ml-auto flex items-center gap-2">
           <Select
             label={texts.roleOf(email)}
             value={role === 'admin' ? 'admin' : 'member'}

@@ -10,6 +10,7 @@ import { Button } from '../ui/button.tsx'
 import { TextField } from '../ui/field.tsx'
 import { useBusy } from './change-team.ts'
 import { CreateForm } from './create-form.tsx'
+import { showTeamCard } from './show-team-card.ts'
 import { TEAM_WORDS } from './team-words.ts'
 import { type Run, useRefusal } from './use-refusal.ts'
 
@@ -79,7 +80,9 @@ function OwnCompany({ team, run }: { team: NonNullable<TeamView['auto_join']>; r
   async function join() {
     // The address of the account is the invitation.
     const joined = await run(ombrel.team.join(''))
-    if (joined) showActionToast(words.joined(joined.team?.name))
+    if (!joined) return
+    showActionToast(words.joined(joined.team?.name))
+    showTeamCard()
   }
 
   return (

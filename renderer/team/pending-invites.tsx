@@ -68,6 +68,7 @@ export function PendingInvites({ invites, asked, onAsk }: PendingInvitesProps) {
             {asked === id ? (
               <ConfirmQuestion
                 ask={texts.revokeWhose(email)}
+                shortAsk={texts.revoke}
                 consequence={texts.consequence}
                 confirm={texts.revoke}
                 keep={texts.keep}
@@ -76,7 +77,7 @@ export function PendingInvites({ invites, asked, onAsk }: PendingInvitesProps) {
                 onClose={() => onAsk(null)}
               />
             ) : (
-              <div className="flex gap-2">
+              <div className="ml-auto flex gap-2">
                 <Button
                   aria-label={texts.againTo(email)}
                   disabled={isBusy}

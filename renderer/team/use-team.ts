@@ -2,6 +2,7 @@ import { useEffect } from 'react'
 import { useApp } from '../app/store.ts'
 import { refreshTeam, useChange, withChange } from './change-team.ts'
 import { useKnownTeam } from './known-team.ts'
+import { tellLostPlace } from './tell-lost-place.ts'
 
 const RETRY_MS = 15_000
 
@@ -15,11 +16,13 @@ export function useTeam() {
   useEffect(() => {
     if (!isSignedIn) return
     void refreshTeam()
+    const stopTelling = tellLostPlace()
     const look = () => document.visibilityState === 'visible' && void refreshTeam()
     const retry = setInterval(() => useKnownTeam.getState().problem && look(), RETRY_MS)
     window.addEventListener('focus', look)
     document.addEventListener('visibilitychange', look)
     return () => {
+      stopTelling()
       clearInterval(retry)
       window.removeEventListener('focus', look)
       document.removeEventListener('visibilitychange', look)

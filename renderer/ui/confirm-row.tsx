@@ -1,4 +1,4 @@
-// For what can't be undone, in a row: the button only asks. In its place comes the way back, so that neither a double
+// For what can't be undone, in a row: the button only asks. In its place comes the way back, so that neither a second
 // click nor a second Enter goes ahead.
 
 import { type ReactNode, useId, useState } from 'react'
@@ -7,6 +7,8 @@ import { Button } from './button.tsx'
 interface ConfirmQuestionProps {
   /** The button that asks: "Leave the team…". */
   ask: string
+  /** What stands on it, where `ask` is only its spoken name. */
+  shortAsk?: string
   /** What will be lost, unless the text above says it already. */
   consequence?: ReactNode
   /** The button that goes ahead: "Yes, leave". */
@@ -39,6 +41,7 @@ const takeFocus = (button: HTMLButtonElement | null) => button?.focus()
 /** By itself for a list, in which one question is open at a time. */
 export function ConfirmQuestion({
   ask,
+  shortAsk = ask,
   consequence,
   confirm,
   keep,
@@ -67,7 +70,7 @@ export function ConfirmQuestion({
       className="flex flex-wrap items-center justify-end gap-2"
     >
       {consequence && (
-        <p id={id} className="min-w-0 flex-1 text-muted">
+        <p id={id} className="min-w-0 flex-1 basis-52 text-muted">
           {consequence}
         </p>
       )}
@@ -75,7 +78,13 @@ export function ConfirmQuestion({
         {isRunning ? (running ?? confirm) : confirm}
       </Button>
       <Button ref={takeFocus} disabled={isRunning} onClick={onClose}>
-        {keep}
+        {/* At least as wide as the button that asked, or the other one would reach into its place. */}
+        <span className="grid justify-items-center *:col-start-1 *:row-start-1">
+          <span aria-hidden className="invisible">
+            {shortAsk}
+          </span>
+          <span>{keep}</span>
+        </span>
       </Button>
     </div>
   )

@@ -3,7 +3,17 @@ import { createDesk } from '../../platform/desk/desk.ts'
 import { useDesktop } from '../../platform/desktop.ts'
 import { useFreshHome } from '../../testing/fresh-home.ts'
 import { answer, requests, useLocalPrograms } from '../../testing/local-programs.ts'
-import { createTeam, getTeam, joinTeam, peekTeam, removeMember, setMemberRole, teamMembers } from './team.ts'
+import { setUiLanguage } from '../foundation/settings.ts'
+import {
+  createTeam,
+  getTeam,
+  joinTeam,
+  leaveTeam,
+  peekTeam,
+  removeMember,
+  setMemberRole,
+  teamMembers,
+} from './team.ts'
 
 useFreshHome()
 useLocalPrograms()
@@ -73,10 +83,20 @@ test('a refusal becomes a sentence for the user', async () => {
   expect(await joinTeam('')).toMatchObject({
     error: "That link doesn't match a team — check it with whoever sent it.",
   })
+  setUiLanguage('zh')
+  expect(await joinTeam('')).toMatchObject({ error: expect.stringContaining('没有对应的团队') })
+  setUiLanguage('en')
   // Without the local service there is no token to ask with.
   answer('GET /v1/auth/jwt', { body: 'no JSON' })
   expect(await getTeam()).toEqual({
     ok: false,
     error: "Couldn't reach Ombrel's server — check your connection and try again.",
   })
+})
+
+test('an answer that breaks off passes for a change that was made, and never for no team', async () => {
+  answer('POST /v1/org/leave', { body: '' })
+  expect(await leaveTeam()).toEqual({ ok: true, value: {} })
+  answer('GET /v1/org', { body: '{"team":' })
+  expect(await getTeam()).toMatchObject({ ok: false })
 })

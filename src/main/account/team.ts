@@ -7,34 +7,9 @@ import type {
 } from '../../shared/contract/settings.ts'
 import { record } from '../../shared/untrusted.ts'
 import { gatewayFetch } from '../gateway/gateway.ts'
-import { GATEWAY_UNREACHED } from '../gateway/online.ts'
+import { gatewayRefusal, refusal } from './team-refusals.ts'
 
 const MEMBERS_A_PAGE = 20
-
-const OFFLINE: TeamResult<never> = {
-  ok: false,
-  error: GATEWAY_UNREACHED,
-}
-const SIGNED_OUT: TeamResult<never> = { ok: false, error: 'Sign in to Ombrel first.', code: 'unauthorized' }
-const BAD_LINK: TeamResult<never> = {
-  ok: false,
-  error: 'That link has no invite in it — copy the whole link from the email.',
-  code: 'bad_link',
-}
-
-const REFUSALS: Record<string, string> = {
-  already_in_team: "You're already in a team — leave it first.",
-  no_team: "You're not in a team yet.",
-  admin_only: 'Only a team admin can do that.',
-  last_admin: 'Make someone else an admin first.',
-  invite_expired: 'That invite has expired — ask your admin for a new one.',
-  bad_domain: "Use your company's email domain, like company.com.",
-  domain_taken: 'A team already uses that domain.',
-  rate_limit_exceeded: 'A little too fast — try again in a minute.',
-  email_unverified: 'Confirm your sign-in email first, then try again.',
-  invite_cap: "That's more invites than a team can send in a day — share the team link instead.",
-}
-const OTHER_REFUSAL = "Ombrel's server couldn't finish that just now — try again in a moment."
 
 export function getTeam(): Promise<TeamResult<TeamView>> {
   return call('')
@@ -91,7 +66,7 @@ async function answerInvitation(
   options: Record<string, unknown>,
 ): Promise<TeamResult<TeamOffer>> {
   const token = tokenFrom(linkOrToken)
-  if (!token && linkOrToken.trim()) return BAD_LINK
+  if (!token && linkOrToken.trim()) return refusal('bad_link', 'bad_link')
   return call('/join', 'POST', { token, ...options })
 }
 
@@ -108,28 +83,13 @@ async function call<T>(path: string, method = 'GET', body?: Record<string, unkno
   try {
     response = await gatewayFetch(`/v1/org${path}`, { method, ...sent })
   } catch {
-    return OFFLINE
+    return refusal('unreached')
   }
-  if (response.status === 401) return SIGNED_OUT
-  const answer = record(await response.json().catch(() => null))
-  return response.ok ? { ok: true, value: answer as T } : refusal(path, response.status, answer)
-}
-
-function refusal(path: string, status: number, answer: Record<string, unknown>): TeamResult<never> {
-  const code = typeof answer.error === 'string' ? answer.error : `http_${status}`
-  if (typeof answer.message === 'string') return { ok: false, error: answer.message, code }
-  const detail = typeof answer.detail === 'string' ? answer.detail : ''
-  const error = (status === 404 && missingText(path, detail)) || REFUSALS[code] || OTHER_REFUSAL
-  return { ok: false, error, code }
-}
-
-function missingText(path: string, detail: string): string | null {
-  if (detail.includes('unknown provider')) {
-    return "Teams aren't switched on yet — hang tight, this is coming very soon."
-  }
-  if (detail.includes('not a member')) return "They're no longer in the team."
-  if (detail.includes('no such invite') || path === '/join') {
-    return "That link doesn't match a team — check it with whoever sent it."
-  }
-  return null
+  if (response.status === 401) return refusal('unauthorized', 'unauthorized')
+  const reply = await response.json().catch(() => null)
+  // A change is made once it was accepted, but a reply that breaks off must not pass for "you're in no team".
+  const isQuestion = method === 'GET' || body?.dry_run
+  if (response.ok && isQuestion && !reply) return refusal('unreached')
+  const answer = record(reply)
+  return response.ok ? { ok: true, value: answer as T } : gatewayRefusal(path, response.status, answer)
 }
