@@ -1,9 +1,8 @@
 // A small program that watches the keys while the user is in other applications, and pastes there. It says one JSON
 // object a line. Whatever it does (ending, hanging, talking nonsense) costs the shortcuts at most.
 
-import { type ChildProcess, spawn } from 'node:child_process'
 import { parsedJson, record } from '../../shared/untrusted.ts'
-import { findHelperProgram } from '../foundation/helper-program.ts'
+import { findHelperProgram, type HelperProcess, startHelperProgram } from '../foundation/helper-program.ts'
 import { nudgePermission } from '../windows/permission-nudge.ts'
 
 const PROGRAM = 'OmbrelInputMonitor'
@@ -14,7 +13,7 @@ const MOST_NONSENSE = 16 * 1024
 const LOSSES_UNTIL_TOLD = 3
 
 interface Monitor {
-  process: ChildProcess
+  process: HelperProcess
   /** The beginning of a line whose end is still to come. */
   unread: string
   nonsense: number
@@ -41,7 +40,11 @@ export function startKeyMonitor(onEvent: (event: string) => void): void {
     console.warn(`[dictation] ${PROGRAM} binary not found — hotkeys disabled`)
     return
   }
-  const process = spawn(program, [], { stdio: ['pipe', 'pipe', 'ignore'] })
+  const process = startHelperProgram(program)
+  if (!process) {
+    startAgainSoon()
+    return
+  }
   const started: Monitor = { process, unread: '', nonsense: 0, lacksPermission: false }
   monitor = started
   // A program that ends takes no orders any more; that it has ended is heard below.

@@ -1,6 +1,11 @@
+import { type ChildProcessByStdio, spawn } from 'node:child_process'
 import { existsSync } from 'node:fs'
 import { join } from 'node:path'
+import type { Readable, Writable } from 'node:stream'
 import { desktop } from '../../platform/desktop.ts'
+import { errMsg } from '../../shared/text.ts'
+
+export type HelperProcess = ChildProcessByStdio<Writable, Readable, null>
 
 /** A small program of ours that works beside the core. An installed build carries it, sources may have it near. */
 export function findHelperProgram(name: string): string | undefined {
@@ -16,4 +21,17 @@ export function findHelperProgram(name: string): string | undefined {
   ]
     .map((folder) => join(folder, name))
     .find((path) => existsSync(path))
+}
+
+/**
+ * Starts a helper that runs beside the core and is spoken to line by line. Null when the system refuses it at once, as it
+ * does with a program for another processor; other failures are events of the process.
+ */
+export function startHelperProgram(path: string): HelperProcess | null {
+  try {
+    return spawn(path, [], { stdio: ['pipe', 'pipe', 'ignore'] })
+  } catch (error) {
+    console.warn(`[helpers] ${path} can't be started: ${errMsg(error)}`)
+    return null
+  }
 }

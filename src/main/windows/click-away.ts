@@ -1,10 +1,8 @@
 // Notices a press of the mouse anywhere outside the popover. A small program watches the mouse, because a panel that
 // hides when it loses the focus would also hide when the user reaches for the menu-bar icon.
 
-import { type ChildProcessByStdio, spawn } from 'node:child_process'
-import type { Readable } from 'node:stream'
 import { desktop, type Rectangle } from '../../platform/desktop.ts'
-import { findHelperProgram } from '../foundation/helper-program.ts'
+import { findHelperProgram, type HelperProcess, startHelperProgram } from '../foundation/helper-program.ts'
 import { contains } from './places.ts'
 
 export interface ClickAwayWatch {
@@ -19,7 +17,7 @@ export interface ClickAwayWatch {
 const TRAY_MARGIN = 4
 
 let watch: ClickAwayWatch | null = null
-let monitor: ChildProcessByStdio<null, Readable, null> | null = null
+let monitor: HelperProcess | null = null
 let unfinishedLine = ''
 
 /** Tells whether the watch runs; without its program the caller catches clicks in another way. */
@@ -30,7 +28,8 @@ export function startPopoverClickAwayMonitor(options: ClickAwayWatch): boolean {
   const program = findHelperProgram('OmbrelClickAwayMonitor')
   if (!program) return false
 
-  const started = spawn(program, [], { stdio: ['ignore', 'pipe', 'ignore'] })
+  const started = startHelperProgram(program)
+  if (!started) return false
   monitor = started
   started.stdout.setEncoding('utf8')
   started.stdout.on('data', (chunk: string) => {

@@ -1,11 +1,8 @@
 // The helper that reads in the meeting applications' windows who speaks. It prints a line whenever something changes
 // there, and runs until it is ended. One that dies, hangs or talks nonsense is replaced.
 
-import { type ChildProcessByStdio, spawn } from 'node:child_process'
-import type { Readable, Writable } from 'node:stream'
-import { errMsg } from '../../../shared/text.ts'
 import { parsedJson, record, texts } from '../../../shared/untrusted.ts'
-import { findHelperProgram } from '../../foundation/helper-program.ts'
+import { findHelperProgram, type HelperProcess, startHelperProgram } from '../../foundation/helper-program.ts'
 import { noteReport, noteUnseen } from './shown-speakers.ts'
 
 const HELPER = 'OmbrelActiveSpeakerMonitor'
@@ -20,7 +17,7 @@ const MAX_NONSENSE_LINES = 200
 const FAILING_AFTER_MS = 5000
 
 interface Monitor {
-  process: ChildProcessByStdio<Writable, Readable, null>
+  process: HelperProcess
   /** When it last reported anything, or began. */
   heardAt: number
   /** When it was asked for a sign of life that has not come. */
@@ -71,8 +68,12 @@ export function startMonitor(): void {
     isMissingSaid = true
     return
   }
-  const process = spawnHelper(program)
-  if (!process) return
+  const process = startHelperProgram(program)
+  if (!process) {
+    brokenSince ??= Date.now()
+    lostAt = Date.now()
+    return
+  }
   const started: Monitor = { process, heardAt: Date.now(), askedAt: null, line: '', nonsense: 0 }
   monitor = started
   console.log(`[activeSpeaker] helper started (pid ${process.pid ?? '?'}) ${program}`)
@@ -84,18 +85,6 @@ export function startMonitor(): void {
   process.on('exit', (code, signal) => lose(started, `exit code=${code ?? '-'} signal=${signal ?? '-'}`))
   // It may have nothing to report for long, and the user is told meanwhile that names are missing.
   if (brokenSince !== null) void requestDump()
-}
-
-/** A program that isn't made for this processor fails at once, and others only say so later. */
-function spawnHelper(program: string): Monitor['process'] | null {
-  try {
-    return spawn(program, [], { stdio: ['pipe', 'pipe', 'ignore'] })
-  } catch (error) {
-    console.warn(`[activeSpeaker] helper not started: ${errMsg(error)}`)
-    brokenSince ??= Date.now()
-    lostAt = Date.now()
-    return null
-  }
 }
 
 function checkOn(running: Monitor): void {
