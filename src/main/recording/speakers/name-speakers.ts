@@ -1,5 +1,5 @@
 // Whose words the lines of a running meeting are. The meeting application marks who speaks; where it marks nobody, it may
-// still be clear who is left. A wrong name is worse than none, and one that was given stays.
+// still be clear who is left. A wrong name is worse than none, and one that was given stays unless it proves to be wrong.
 
 import type { TranscriptSegment } from '../../../shared/contract/meetings.ts'
 import { isPlaceholderSpeaker } from '../../../shared/placeholder-speakers.ts'
@@ -18,7 +18,7 @@ import {
 /** What can be seen of the meeting while it runs. */
 export interface Sight {
   marks: readonly SpeakerMark[]
-  /** What was made of the marks in this time was made without any. */
+  /** The names that were given in this time rest on nothing: nobody looked at the windows. */
   blind: Span | null
   participants: readonly Participants[]
   /** The names under which the user may take part, the likeliest first. */
@@ -78,10 +78,7 @@ export function nameLines(meeting: NamedMeeting, segments: TranscriptSegment[], 
     const isFarSide = channel === 'system'
     if (!time || !(isFarSide || (meeting.isMono && !shared.has(time)))) continue
     const known = names.get(time)
-    // Somebody on the far side spoke in the very seconds of a line that was named before.
-    const isOfAnother = isFarSide && known?.isFarSide === false
-    const isUsersWord = othersOnMic.has(time) && isUserAlone(meeting, channel)
-    if (known && (isOfAnother || isUsersWord || wasBlind(sight, known))) {
+    if (known && isProvedWrong(known, meeting, time, channel, sight.blind)) {
       hasChanged = names.delete(time)
       othersOnMic.delete(time)
     }
@@ -106,7 +103,16 @@ export function nameLines(meeting: NamedMeeting, segments: TranscriptSegment[], 
   return hasChanged
 }
 
-function wasBlind({ blind }: Sight, { at }: GivenName): boolean {
+function isProvedWrong(
+  { at, isFarSide }: GivenName,
+  meeting: NamedMeeting,
+  time: string,
+  channel: string,
+  blind: Span | null,
+): boolean {
+  // Somebody on the far side spoke in the very seconds of a line that was named before.
+  if (channel === 'system' && !isFarSide) return true
+  if (meeting.othersOnMic.has(time) && isUserAlone(meeting, channel)) return true
   return blind !== null && blind.start < at && at < blind.end
 }
 

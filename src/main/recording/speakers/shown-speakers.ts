@@ -9,6 +9,7 @@ import { isParticipantName, isSpeakerName, selfTileName } from './tile-labels.ts
 
 const MAX_SHARER_CHARS = 60
 const LATEST_MARKS = 20
+const MAX_LISTS = 500
 /** No report is under way for longer. What claims to be older would change who spoke all that time. */
 const MAX_DELAY_MS = 10_000
 
@@ -134,6 +135,8 @@ function noteParticipants({ names, self, t }: Record<string, unknown>): void {
   const last = state.participants.at(-1)
   if (last?.names.join('\n') === others.join('\n')) last.seenAt = seenAt
   else state.participants.push({ from: seenAt, seenAt, names: others })
+  // Where only the latest speakers have tiles, the list changes all the time.
+  if (state.participants.length > MAX_LISTS) state.participants.shift()
 }
 
 function noteSpeakers({ names: labels, t }: Record<string, unknown>): void {
