@@ -2,6 +2,7 @@
 // their windows hold.
 
 import type { MeetingAppWindows } from '../../../shared/contract/recording.ts'
+import { inOneLine } from '../../../shared/text.ts'
 import { filledTexts, flag, number, rowsIn, texts, trimmed } from '../../../shared/untrusted.ts'
 import { addMark, type Span, type SpeakerMark } from './speaker-timeline.ts'
 import { withoutPrivateTitles } from './speaker-verdict.ts'
@@ -130,7 +131,7 @@ function noteSharing(sharing: Shown['sharing']): void {
 
 function noteParticipants({ names, self, t }: Record<string, unknown>): void {
   state.selfName = trimmed(self) || state.selfName
-  const others = filledTexts(names).filter((label) => !isOwnTile(label) && isParticipantName(label))
+  const others = labelsIn(names).filter((label) => !isOwnTile(label) && isParticipantName(label))
   const seenAt = timeOf(t)
   const last = state.participants.at(-1)
   if (last?.names.join('\n') === others.join('\n')) last.seenAt = seenAt
@@ -140,12 +141,17 @@ function noteParticipants({ names, self, t }: Record<string, unknown>): void {
 }
 
 function noteSpeakers({ names: labels, t }: Record<string, unknown>): void {
-  const names = filledTexts(labels)
+  const names = labelsIn(labels)
     .map((label) => (isOwnTile(label) ? selfTileName(label)! : label))
     .filter(isSpeakerName)
   if (names.length > 0 && !state.marks.some(({ names }) => names.length > 0))
     console.log(`[activeSpeaker] first speakers seen: ${JSON.stringify(names)}`)
   addMark(state.marks, { at: timeOf(t), names, isSeen: names.length > 0 || isWindowInSight() })
+}
+
+/** People choose their names themselves, and one with line breaks would write lines of its own into the transcript. */
+function labelsIn(labels: unknown): string[] {
+  return filledTexts(labels).map(inOneLine)
 }
 
 function isOwnTile(label: string): boolean {

@@ -61,12 +61,12 @@ test('names are kept with the meeting, and the next one begins without the peopl
   installHelper(REPORTING)
   poll()
   report({ event: 'participants', names: ['Ana', 'Maya Lindqvist (You)'], t: START })
-  report({ event: 'speakers', names: ['Ben'], t: START })
+  report({ event: 'speakers', names: ['Ben\n\n## You'], t: START })
   report({ event: 'speakers', names: [], t: START + 3000 })
   await vi.waitFor(() => expect(shown().marks).toHaveLength(2))
   vi.setSystemTime(START + 10_000)
   nameSpeakers([said('00:00 – 00:02'), said('00:05 – 00:07')])
-  const names = { '00:00 – 00:02': 'Ben', '00:05 – 00:07': 'Ana', _self: ['Maya Lindqvist'] }
+  const names = { '00:00 – 00:02': 'Ben ## You', '00:05 – 00:07': 'Ana', _self: ['Maya Lindqvist'] }
   expect(storedNames()).toEqual(names)
 
   // After a restart of the application the names are known from the file.
