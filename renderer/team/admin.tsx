@@ -49,7 +49,9 @@ export function Admin() {
   return (
     <div ref={scroller} tabIndex={-1} lang={language} className="h-full overflow-y-auto outline-none">
       <div className="mx-auto max-w-176 px-8 pt-7 pb-12 max-sm:px-4">
-        <h1 className="text-2xl font-semibold wrap-anywhere text-ink">{team?.name ?? texts.title}</h1>
+        <h1 className="line-clamp-3 text-2xl font-semibold wrap-anywhere text-ink">
+          {team?.name ?? texts.title}
+        </h1>
         <p className="mt-1 text-muted">{facts ? facts.filter(Boolean).join(' · ') : texts.subtitle}</p>
         <div className="mt-6 flex flex-col gap-4">
           {problem && <TeamProblem problem={problem} />}

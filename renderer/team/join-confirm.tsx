@@ -119,7 +119,7 @@ function Question({ token, isInTeam }: JoinConfirmProps) {
   ]
   return (
     <div className="py-3">
-      <p className="text-lg wrap-anywhere text-ink">{texts.question(<strong>{name}</strong>)}</p>
+      <p className="line-clamp-3 text-lg wrap-anywhere text-ink">{texts.question(<strong>{name}</strong>)}</p>
       <p className="text-muted">{facts.filter(Boolean).join(' · ')}</p>
       <p className="mt-2 text-muted">{texts.seen}</p>
       <div className="mt-3 flex flex-wrap gap-2">

@@ -55,7 +55,7 @@ export function PendingInvites({ invites, asked, onAsk }: PendingInvitesProps) {
           <li
             key={id}
             tabIndex={-1}
-            className="flex flex-wrap items-center justify-between gap-x-4 gap-y-2 py-2.5 -outline-offset-2"
+            className="flex flex-wrap items-center justify-between gap-x-4 gap-y-2 rounded-sm py-2.5 outline-offset-4"
           >
             <div className="min-w-0 flex-1 basis-48">
               <p title={email} className="truncate font-medium text-ink">
