@@ -47,7 +47,10 @@ test('a setting of each kind is found as it was left', async () => {
   await field('Call you').fill('Captain')
   await field('Your name in meetings').fill('  Maya L. ')
   await page.keyboard.press('Enter')
-  await field('Persona notes').fill('Loves analogies')
+  await field('Persona notes').fill('Loves ')
+  // So a field hears that another window is in front now; whoever comes back goes on where they were.
+  await field('Persona notes').dispatchEvent('focusout')
+  await page.keyboard.type('analogies')
   await page.getByRole('button', { name: 'Close' }).click()
   await page.getByRole('button', { name: 'Open Ombrel' }).click()
   await openSettings()

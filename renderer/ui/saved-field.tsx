@@ -32,10 +32,11 @@ export function SavedField({ value, onSave, refused, rows, ...rest }: SavedField
     setTyped(text)
   }
 
-  async function store() {
+  async function store(field?: Element) {
     const text = unsaved.current?.trim()
     if (text === undefined) return
-    keep(null)
+    // Whoever only looks into another window goes on writing where they were, behind the space that they typed last.
+    if (!field || field !== document.activeElement) keep(null)
     const isStored = text === value || (await onSave(text))
     setRefused(!isStored)
     // Nobody has to type it again, and leaving the field once more tries again.
@@ -67,7 +68,7 @@ export function SavedField({ value, onSave, refused, rows, ...rest }: SavedField
         {...shared}
         rows={rows}
         onChange={(event) => keep(event.target.value)}
-        onBlur={() => void store()}
+        onBlur={({ target }) => void store(target)}
       />
     )
   }
@@ -75,7 +76,7 @@ export function SavedField({ value, onSave, refused, rows, ...rest }: SavedField
     <TextField
       {...shared}
       onChange={(event) => keep(event.target.value)}
-      onBlur={() => void store()}
+      onBlur={({ target }) => void store(target)}
       onKeyDown={(event) => isSubmitEnter(event) && event.currentTarget.blur()}
     />
   )

@@ -20,6 +20,10 @@ const uiLanguage = createSaved<UiLanguage>({
   save: async ({ setting }) => followLanguage(await ombrel.settings.setUiLanguage(setting!)),
 })
 
+const LONGEST_NAME = 80
+/** The model reads them with every message. */
+const LONGEST_NOTES = 4000
+
 const AvatarPicker = lateScreen(async () => (await import('./avatar-picker.tsx')).AvatarPicker)
 
 const TEXTS = {
@@ -129,6 +133,7 @@ export function AssistantCard() {
           value={shown.addressAs}
           onSave={(addressAs) => store({ addressAs })}
           refused={TEXT_NOT_SAVED[language]}
+          maxLength={LONGEST_NAME}
           disabled={!settings}
           className="w-52"
         />
@@ -144,6 +149,7 @@ export function AssistantCard() {
             value={shown.personaNotes}
             onSave={(personaNotes) => store({ personaNotes })}
             refused={TEXT_NOT_SAVED[language]}
+            maxLength={LONGEST_NOTES}
             disabled={!settings}
             className="mt-2"
           />
