@@ -22,8 +22,9 @@ async function show() {
     answers.push(answer)
     return answer.promise
   })
-  const saved = createSaved<Settings>({ load: async () => ({ isLoud: false, name: 'Kim' }), save })
-  return { ...saved, shown: saved.use.getState, leave: saved.follow(), save, answers }
+  const load = vi.fn(async () => ({ isLoud: false, name: 'Kim' }))
+  const saved = createSaved<Settings>({ load, save })
+  return { ...saved, shown: saved.use.getState, leave: saved.follow(), load, save, answers }
 }
 const settle = () => vi.advanceTimersByTimeAsync(0)
 
@@ -44,6 +45,18 @@ test('a change shows at once, alone is sent, and ends as what the core made of i
   answers[1]!.resolve({ isLoud: true, name: 'Lee' })
   await settle()
   expect(shown().settings).toEqual({ isLoud: true, name: 'Lee' })
+})
+
+test('whoever comes back while a change is on its way does not see it undone', async () => {
+  const { change, follow, shown, load, answers } = await show()
+  await settle()
+  void change({ isLoud: true })
+  follow()
+  await settle()
+  load.mockResolvedValue({ isLoud: true, name: 'Kim' })
+  answers[0]!.resolve({ isLoud: true, name: 'Kim' })
+  await settle()
+  expect(shown().settings).toEqual({ isLoud: true, name: 'Kim' })
 })
 
 test('a refused change alone is taken back, and its sentence stays for five seconds after the last one', async () => {

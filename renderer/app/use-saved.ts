@@ -45,6 +45,7 @@ export function createSaved<Settings extends object>({ load, save, isFar }: Sour
   let stored: Settings | null = null
   /** What the core has yet to answer, oldest first. */
   let waiting: Partial<Settings>[] = []
+  let allStored: Promise<unknown> = Promise.resolve()
   let asked = 0
   let newest = 0
   let viewers = 0
@@ -53,6 +54,8 @@ export function createSaved<Settings extends object>({ load, save, isFar }: Sour
   const show = () => use.setState({ settings: stored && Object.assign({}, stored, ...waiting) })
 
   async function read(): Promise<void> {
+    // A question can overtake the change before it, and would be answered with what was.
+    await allStored
     const number = ++asked
     const answer = await load().catch(() => null)
     if (answer) take(number, answer)
@@ -75,7 +78,9 @@ export function createSaved<Settings extends object>({ load, save, isFar }: Sour
     const number = ++asked
     waiting.push(changes)
     show()
-    const answer = await save(changes).catch(() => null)
+    const answering = save(changes).catch(() => null)
+    allStored = Promise.all([allStored, answering])
+    const answer = await answering
     waiting = waiting.filter((other) => other !== changes)
     if (answer) take(number, answer)
     else show()
