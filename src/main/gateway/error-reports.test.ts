@@ -122,3 +122,16 @@ test('who turns reports off keeps none', async () => {
   await vi.advanceTimersByTimeAsync(60_000)
   expect(sent().map(({ code }) => code)).toEqual(['a'])
 })
+
+test('who turns reports off while some are being sent keeps the others back', async () => {
+  answer(REPORT, { status: 503 })
+  reportError('start', 'a')
+  await untilQueued(1)
+  answer(REPORT, () => {
+    setErrorReports(false)
+    return { status: 204 }
+  })
+  reportError('start', 'b')
+  await allWorkDone()
+  expect(sent().map(({ code }) => code)).toEqual(['a', 'a'])
+})

@@ -91,8 +91,7 @@ async function report(kind: string, code: string, message: string): Promise<void
     at: Date.now(),
   })
   state.queue = state.queue.slice(-MOST_QUEUED)
-  // The user may have turned reports off while this one was being gathered.
-  if (getErrorReports()) await deliver(state)
+  await deliver(state)
 }
 
 /** Sends what an earlier run could not, once the start-up's own work is over. */
@@ -109,7 +108,11 @@ export function dropQueuedReports(): Promise<void> {
 async function deliver(state: ErrorReportState): Promise<void> {
   if (state.queue.length === 0) return
   const undelivered: ErrorReport[] = []
-  for (const queued of state.queue) if (!(await send(queued))) undelivered.push(queued)
+  for (const queued of state.queue) {
+    // The user may turn reports off while one is being gathered, or sent.
+    if (!getErrorReports()) break
+    if (!(await send(queued))) undelivered.push(queued)
+  }
   stored.write({ ...state, queue: undelivered })
 }
 
