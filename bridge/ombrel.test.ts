@@ -30,9 +30,9 @@ test('every request and event of the system is either in the bridge or named as 
   }
   const requests = new Set([...asked.map(([channel]) => channel), ...requestsToCome])
   const events = new Set([...listeners.keys(), ...eventsToCome])
-  // 265 of the system, those that bring a deleted to-do, task, memory and dictation back, the one that tells a page of its snap, the one that
-  // links the mentions of several pages, and the one for the pictures of the chat.
-  expect(requests.size).toBe(272)
+  // 265 of the system, those that bring a deleted to-do, task, memory, dictation and term back, the one that tells a
+  // page of its snap, the one that links the mentions of several pages, and the one for the pictures of the chat.
+  expect(requests.size).toBe(273)
   // 44 of the system, the one by which two windows keep their notes together, and the one that tells of changed pages.
   expect(events.size).toBe(46)
 })

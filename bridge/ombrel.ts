@@ -180,6 +180,7 @@ export function createBridge(transport: Transport) {
       list: request('vocab:list'),
       add: request('vocab:add'),
       remove: request('vocab:remove'),
+      restore: request('vocab:restore'),
     },
     habits: {
       meetingDefaults: request('habits:meetingDefaults'),

@@ -79,11 +79,16 @@ export function VocabularyRow() {
   async function remove(term: string) {
     try {
       await ombrel.vocab.remove(term)
-      const undo = { label: UNDO[language], run: () => void add(term) }
+      const undo = { label: UNDO[language], run: () => void restore(term) }
       showActionToast(texts.removed(term), 'success', undo)
     } catch (error) {
       showFailure(error, texts.notRemoved(term))
     }
+    await loadTerms()
+  }
+
+  async function restore(term: string) {
+    await ombrel.vocab.restore(term).catch((error) => showFailure(error, texts.notAdded(term)))
     await loadTerms()
   }
 

@@ -4,6 +4,7 @@ import {
   addVocabularyTerm,
   recordMeetingVocabulary,
   removeVocabularyTerm,
+  restoreVocabularyTerm,
   usableVocabTerm,
   vocabularyItems,
 } from './vocabulary.ts'
@@ -79,6 +80,14 @@ test('a term is trusted from its second meeting on, or by hand, or as a known na
   expect(removeVocabularyTerm(' ORION ')).toBe(true)
   expect(removeVocabularyTerm('Orion')).toBe(false)
   expect(terms()).toEqual(['Atlas', 'Vega'])
+})
+
+test('a removal that is taken back leaves the term as it was', () => {
+  record('m1', 'Vega')
+  const before = vocabularyItems()
+  removeVocabularyTerm('Vega')
+  restoreVocabularyTerm('Vega')
+  expect(vocabularyItems()).toEqual(before)
 })
 
 test('capitals are learned and never unlearned; the latest 20 meetings are kept', () => {

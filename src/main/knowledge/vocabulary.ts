@@ -136,11 +136,24 @@ export function addVocabularyTerm(raw: string): VocabularyTerm | null {
   })
 }
 
+/** What was removed since the start, as it was. */
+const removed = new Map<string, VocabularyTerm>()
+
 /** False when there was no such term. */
 export function removeVocabularyTerm(raw: string): boolean {
-  if (!file.read().terms[keyOf(raw)]) return false
-  file.change(({ terms }) => delete terms[keyOf(raw)])
+  const key = keyOf(raw)
+  const entry = file.read().terms[key]
+  if (!entry) return false
+  file.change(({ terms }) => delete terms[key])
+  removed.set(key, entry)
   return true
+}
+
+/** Takes a removal back. */
+export function restoreVocabularyTerm(raw: string): void {
+  const key = keyOf(raw)
+  const entry = removed.get(key)
+  if (entry) file.change(({ terms }) => (terms[key] ??= entry))
 }
 
 /**

@@ -45,6 +45,7 @@ export interface DictationRequests {
   'vocab:list': () => VocabularyListItem[]
   'vocab:add': (term: string) => boolean
   'vocab:remove': (term: string) => boolean
+  'vocab:restore': (removedTerm: string) => void
   'dictation:setInteractive': (interactive: boolean) => void
   'dictation:trigger': (mode: DictationMode) => void
   'dictation:state': () => DictationOverlayState

@@ -6,7 +6,12 @@ import { listHistory, removeHistoryEntry, restoreHistoryEntry } from '../../dict
 import { getDictationOverlayState } from '../../dictation/overlay-state.ts'
 import { retryDictation } from '../../dictation/retry.ts'
 import { entityNames } from '../../knowledge/personal-vocabulary.ts'
-import { addVocabularyTerm, removeVocabularyTerm, vocabularyItems } from '../../knowledge/vocabulary.ts'
+import {
+  addVocabularyTerm,
+  removeVocabularyTerm,
+  restoreVocabularyTerm,
+  vocabularyItems,
+} from '../../knowledge/vocabulary.ts'
 import { setDictationInteractive } from '../../windows/dictation-overlay.ts'
 import type { HandlersOf } from './handlers.ts'
 
@@ -16,6 +21,7 @@ export const dictationHandlers: HandlersOf<DictationRequests> = {
   'vocab:list': async () => vocabularyItems(await entityNames()),
   'vocab:add': (term) => addVocabularyTerm(text(term)) !== null,
   'vocab:remove': (term) => removeVocabularyTerm(text(term)),
+  'vocab:restore': (term) => restoreVocabularyTerm(text(term)),
   'dictation:trigger': (mode) => {
     if (MODES.includes(mode)) triggerDictation(mode as DictationMode)
   },
