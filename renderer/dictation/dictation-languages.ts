@@ -5,11 +5,13 @@ interface Choice {
   label: string
   /** For places as narrow as a card. */
   short?: string
+  /** For those who read Chinese, where it is neither of the two. */
+  zh?: string
 }
 
 export const DICTATION_LANGS: readonly Choice[] = [
-  { value: 'mixed', label: 'Mixed (Chinese + English)', short: '中 + English' },
-  { value: 'zh', label: 'Mandarin (中文)', short: '中文' },
+  { value: 'mixed', label: 'Mixed (Chinese + English)', short: '中 + English', zh: '中英混合' },
+  { value: 'zh', label: 'Mandarin (中文)', short: '中文', zh: '普通话' },
   { value: 'yue', label: 'Cantonese (粤语)', short: '粤语' },
   { value: 'en', label: 'English' },
   { value: 'ja', label: 'Japanese (日本語)', short: '日本語' },
@@ -29,9 +31,9 @@ export const DICTATION_LANGS: readonly Choice[] = [
 ]
 
 export const TRANSLATE_TARGETS: readonly Choice[] = [
-  { value: 'auto', label: 'Auto (Chinese ⇄ English)', short: 'Auto 中 ⇄ EN' },
+  { value: 'auto', label: 'Auto (Chinese ⇄ English)', short: 'Auto 中 ⇄ EN', zh: '自动（中文 ⇄ 英文）' },
   { value: 'en', label: 'English' },
-  { value: 'zh', label: 'Simplified Chinese', short: '中文' },
+  { value: 'zh', label: 'Simplified Chinese', short: '中文', zh: '简体中文' },
   { value: 'ja', label: 'Japanese (日本語)', short: '日本語' },
   { value: 'ko', label: 'Korean (한국어)', short: '한국어' },
   { value: 'fr', label: 'Français' },

@@ -95,7 +95,8 @@ const TEXTS = {
 }
 
 export function ConsentCard() {
-  const texts = TEXTS[useLanguage()]
+  const language = useLanguage()
+  const texts = TEXTS[language]
   const { settings, problem, change } = useSaved(consent)
   const notes = useSaved(notesOffer)
   const [isAsking, setAsking] = useState(false)
@@ -127,6 +128,7 @@ export function ConsentCard() {
       <Dialog
         isAlert
         open={isAsking}
+        lang={language}
         onClose={() => setAsking(false)}
         title={texts.question}
         description={texts.warning}

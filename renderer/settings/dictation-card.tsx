@@ -64,7 +64,10 @@ const TEXTS = {
 
 /** Who reads Chinese needs no English names. */
 const namedFor = (language: Language, choices: typeof DICTATION_LANGS) =>
-  choices.map(({ value, label, short }) => ({ value, label: (language === 'zh' && short) || label }))
+  choices.map(({ value, label, short, zh }) => ({
+    value,
+    label: (language === 'zh' && (zh ?? short)) || label,
+  }))
 
 export function DictationCard() {
   const language = useLanguage()

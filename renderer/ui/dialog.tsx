@@ -16,6 +16,8 @@ interface DialogProps {
   busy?: boolean
   title: string
   description?: ReactNode
+  /** The language of its texts, when it isn't that of the page. */
+  lang?: string
   width?: keyof typeof WIDTHS
   /** Nothing but what the dialog holds; the title is for screen readers alone. */
   isBare?: boolean
@@ -33,6 +35,7 @@ export function Dialog({
   busy,
   title,
   description,
+  lang,
   width = 'sm',
   isBare,
   isAlert,
@@ -50,6 +53,7 @@ export function Dialog({
             {...(description ? {} : { 'aria-describedby': undefined })}
             {...manners}
             {...(isAlert && { role: 'alertdialog' })}
+            lang={lang}
             className={classes(
               'relative flex max-h-[calc(100vh-48px)] w-full animate-appear flex-col rounded-xl bg-surface shadow-dialog outline-none',
               WIDTHS[width],
@@ -78,7 +82,7 @@ export function Dialog({
                 {footer && (
                   <footer className="flex justify-end gap-2 border-t border-line px-5 py-3">{footer}</footer>
                 )}
-                <CloseCross className="top-4" />
+                <CloseCross lang={lang} className="top-4" />
               </>
             )}
           </Parts.Content>
@@ -89,11 +93,11 @@ export function Dialog({
 }
 
 /** Stands last in what it closes, so that the focus starts in the content. */
-export function CloseCross({ className }: { className: string }) {
+export function CloseCross({ lang, className }: { lang?: string; className: string }) {
   return (
     <Parts.Close asChild>
       <IconButton
-        label="Close"
+        label={lang === 'zh' ? '关闭' : 'Close'}
         size="sm"
         icon={<X size={15} />}
         className={classes('absolute right-3.5', className)}

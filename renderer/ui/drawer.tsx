@@ -76,7 +76,7 @@ export function Drawer({ onClose, title, lang, actions, foot, inner, children }:
             </div>
             {inner && <Inner title={inner.title}>{inner.content}</Inner>}
           </div>
-          <CloseCross className="top-3.5" />
+          <CloseCross lang={lang} className="top-3.5" />
         </Parts.Content>
       </Parts.Portal>
     </Parts.Root>

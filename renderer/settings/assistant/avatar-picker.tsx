@@ -51,7 +51,8 @@ interface AvatarPickerProps {
 }
 
 export function AvatarPicker({ avatar, onPick, onUpload, onClose }: AvatarPickerProps) {
-  const texts = TEXTS[useLanguage()]
+  const language = useLanguage()
+  const texts = TEXTS[language]
   const [tab, setTab] = useState(() => tabOf(avatar) ?? lastTab)
   const faces = facesOf(tab, avatar)
 
@@ -63,6 +64,7 @@ export function AvatarPicker({ avatar, onPick, onUpload, onClose }: AvatarPicker
   return (
     <Dialog
       open
+      lang={language}
       width="md"
       title={texts.title}
       onClose={onClose}
