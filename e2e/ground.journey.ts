@@ -35,12 +35,11 @@ test('a new user signs in, allows the microphone that was refused, and comes hom
   await main.getByText('Turn on Ombrel under Microphone.').waitFor()
   // Its picture shows the same, and not the question that macOS asks only once.
   await main.getByRole('heading', { name: 'Turn on "Ombrel".' }).waitFor()
-  const goOn = main.getByRole('button', { name: 'Continue' })
-  expect(await goOn.isDisabled()).toBe(true)
+  await main.getByRole('button', { name: 'Continue', disabled: true }).waitFor()
 
   setPermissions({ mic: 'granted', screen: 'granted', audio: 'granted' })
   await main.getByText('Ready for your first meeting').waitFor()
-  await goOn.click()
+  await main.getByRole('button', { name: 'Continue' }).click()
   await main.getByText(MAYA.email).first().waitFor()
 
   await ombrel.quit()
@@ -99,15 +98,16 @@ test('a lost local service is told in the same words everywhere, until one click
   const { page } = ombrel
   const main = ombrel.window()
   const loss = "Ombrel's background service is offline — meeting notes are paused until it's back."
-  const start = main.getByRole('button', { name: 'Start meeting notes' }).first()
-  await start.click()
+  const start = (state?: { disabled: boolean }) =>
+    main.getByRole('button', { name: 'Start meeting notes', ...state }).first()
+  await start().click()
   await ombrel.daemon().stop()
   const dialog = main.getByRole('dialog')
   await dialog.getByText(loss).waitFor()
-  expect(await dialog.getByRole('button', { name: 'Start meeting', exact: true }).isDisabled()).toBe(true)
+  await dialog.getByRole('button', { name: 'Start meeting', exact: true, disabled: true }).waitFor()
   await page.keyboard.press('Escape')
   await main.getByText(loss).waitFor()
-  expect([await start.isDisabled(), await start.getAttribute('title')]).toEqual([true, loss])
+  await start({ disabled: true }).and(main.getByTitle(loss)).waitFor()
 
   await page.keyboard.press('Control+m')
   await ombrel.window('live').getByText(loss).waitFor()
@@ -119,7 +119,7 @@ test('a lost local service is told in the same words everywhere, until one click
   await main.getByText(loss).waitFor({ state: 'hidden' })
   // What could not start for want of the service goes as well.
   await page.locator('iframe[data-route="live"]').waitFor({ state: 'hidden' })
-  expect(await start.isEnabled()).toBe(true)
+  await start({ disabled: false }).waitFor()
 })
 
 test('a second account gets a space of its own, and the first finds its meetings again', async () => {
