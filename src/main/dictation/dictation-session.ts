@@ -10,6 +10,7 @@ import { type Dictation, isCurrent, joined, wordsOf } from './current.ts'
 import {
   ALREADY_RUNNING,
   BROKEN,
+  breakOff,
   decline,
   fail,
   NEEDS_SERVICE,
@@ -79,12 +80,14 @@ async function begin(dictation: Dictation): Promise<string | null> {
 /** Keeps up with what is understood. Without a stream the text comes at the end, all at once. */
 async function follow(dictation: Dictation): Promise<void> {
   const listening = getDaemonStatus()
-  while (await readStream(dictation)) {
+  let isFollowed = await readStream(dictation)
+  while (isFollowed) {
     await delay(REOPEN_MS)
     if (!isRecording(dictation)) return
-    // Another one, or none, knows nothing of this dictation: the user would go on speaking to nobody.
     const [before, now] = await Promise.all([listening, getDaemonStatus()])
-    if (!now.reachable || now.pid !== before.pid) return stopped(dictation)
+    isFollowed = now.reachable && now.pid === before.pid && (await readStream(dictation))
+    // It has ended, or another service runs that knows nothing of it: the user would go on speaking to nobody.
+    if (!isFollowed) stopped(dictation)
   }
 }
 
@@ -152,7 +155,11 @@ function broken(dictation: Dictation, message: string): void {
     reportFailure(message)
     dictation.endedByItself = true
     void finish(dictation)
-  } else fail(dictation, message)
+  } else {
+    fail(dictation, message)
+    // It may have understood something that it has not told yet.
+    void breakOff(dictation, message)
+  }
 }
 
 function isRecording(dictation: Dictation): boolean {

@@ -95,7 +95,11 @@ async function keepWords(dictation: Dictation, said: string, why: string): Promi
     status: isDone ? 'ok' : 'error',
     error: isDone ? undefined : why,
   })
-  await desktop.clipboard.writeText(words).catch((error) => console.warn('[dictation] not copied:', error))
+  await copyWords(words)
+}
+
+export function copyWords(words: string): Promise<void> {
+  return desktop.clipboard.writeText(words).catch((error) => console.warn('[dictation] not copied:', error))
 }
 
 /** Tells the makers, except of what is no fault. */

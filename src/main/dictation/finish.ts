@@ -6,7 +6,16 @@ import { getDictationSettings } from '../foundation/settings.ts'
 import { appendJournalEntry } from '../knowledge/journal.ts'
 import { sendToMainWindow } from '../windows/main-window.ts'
 import { type Dictation, isCurrent, type Times, wordsOf } from './current.ts'
-import { BROKEN, breakOff, close, fail, noteOutcome, stopListening, stopWaiting } from './endings.ts'
+import {
+  BROKEN,
+  breakOff,
+  close,
+  copyWords,
+  fail,
+  noteOutcome,
+  stopListening,
+  stopWaiting,
+} from './endings.ts'
 import { insertText } from './insert-text.ts'
 import { SUCCESS_MS, showEnd, showProgress } from './overlay-state.ts'
 import { runModel } from './run-model.ts'
@@ -60,7 +69,8 @@ async function bringToItsPlace(dictation: Dictation): Promise<void> {
   if (!text) {
     const message =
       mode === 'ask' ? "Couldn't get an answer — try again" : "Couldn't translate that — try again"
-    noteOutcome(dictation, { mode, raw, result: '', status: 'error', error: message })
+    const isKept = noteOutcome(dictation, { mode, raw, result: '', status: 'error', error: message })
+    if (!isKept) void copyWords(raw)
     return fail(dictation, message, error)
   }
   logTiming(mode, times, text.length, wasEarly)

@@ -19,6 +19,7 @@ vi.mock('electron', () => {
     }
     async getType(type: string) {
       if (this.formats[type] === 'promised') throw new Error('Its owner is gone')
+      if (this.formats[type] === 'hanging') return new Promise(() => {})
       return this.formats[type]
     }
   }
@@ -45,7 +46,7 @@ test.each<[string, Formats[], Formats[]?]>([
   ['a picture', [{ 'image/png': 'bytes' }]],
   [
     'a format that never comes',
-    [{ 'text/html': '<b>a</b>', 'image/tiff': 'promised' }],
+    [{ 'text/html': '<b>a</b>', 'image/tiff': 'promised', 'application/pdf': 'hanging' }],
     [{ 'text/html': '<b>a</b>' }],
   ],
 ])('%s comes back after the paste', async (_, copied, expected = copied) => {

@@ -1,6 +1,10 @@
+import { setTimeout as wait } from 'node:timers/promises'
 import { ClipboardItem, clipboard } from 'electron'
 
 type Formats = ConstructorParameters<typeof ClipboardItem>[0]
+
+/** Somebody waits for the text that takes the place of what was copied. */
+const READING_MS = 500
 
 /** See `clipboard.lendText` of the desktop. */
 export async function lendText(text: string): Promise<() => Promise<void>> {
@@ -24,7 +28,7 @@ async function formatsOf(item: ClipboardItem): Promise<Formats> {
   const reading = item.types.map(async (type) => {
     formats[type] = await item.getType(type)
   })
-  // A format that its owner only promised may not come; the others still do.
-  await Promise.allSettled(reading)
-  return formats
+  // A format that its owner only promised may not come, or hang with its owner; the others still do.
+  await Promise.race([Promise.allSettled(reading), wait(READING_MS)])
+  return { ...formats }
 }
