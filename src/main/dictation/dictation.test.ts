@@ -1,7 +1,7 @@
 // Dictation with the whole stand-in of the local service. The test speaks, presses the keys, and owns the clock.
 
 import { execFileSync } from 'node:child_process'
-import { existsSync, readFileSync } from 'node:fs'
+import { existsSync, mkdirSync, readFileSync } from 'node:fs'
 import { type FileHandle, open } from 'node:fs/promises'
 import { homedir } from 'node:os'
 import { join } from 'node:path'
@@ -36,7 +36,10 @@ beforeEach(async () => {
   ombrel = await openOmbrel()
 })
 afterEach(async () => {
+  const dictation = ombrel.currentDictation()
   ombrel.cancelDictation()
+  // An order to stop that is still on its way would reach the service of the next test.
+  if (dictation) await ombrel.stopListening(dictation)
   ombrel.stopKeyMonitor()
   await keys?.close()
   keys = undefined
@@ -61,6 +64,7 @@ async function openOmbrel() {
   return {
     desk,
     main,
+    ...(await import('./current.ts')),
     ...(await import('./dictation.ts')),
     ...(await import('./endings.ts')),
     ...(await import('./gestures.ts')),
@@ -68,6 +72,7 @@ async function openOmbrel() {
     ...(await import('./key-monitor.ts')),
     ...(await import('./overlay-state.ts')),
     ...(await import('./retry.ts')),
+    ...(await import('./service-calls.ts')),
   }
 }
 
@@ -93,6 +98,16 @@ async function until(isSo: () => unknown): Promise<void> {
   while (!(await isSo())) await realTime(5)
 }
 const untilShown = (phase: string) => until(() => shown().phase === phase)
+
+/** Lets what waits for a while go on, though by the clock no time passes. */
+async function untilHeardNoMore(): Promise<void> {
+  const now = Date.now()
+  while (shown().phase === 'listening') {
+    vi.advanceTimersByTime(100)
+    vi.setSystemTime(now)
+    await realTime(20)
+  }
+}
 
 async function speak(words: string, mode: DictationMode = 'fix'): Promise<void> {
   ombrel.triggerDictation(mode)
@@ -158,6 +173,19 @@ test('a short press waits for a second one, which locks until the next; a tap en
   expect(ombrel.listHistory().map(({ status }) => status)).toEqual(['empty', 'ok'])
 })
 
+test('a held key that nobody watches any more ends with the next silence', async () => {
+  await startWithKeys()
+  await press('fn_down')
+  await untilShown('listening')
+  await daemon.dictate('Call Lena back')
+  await until(() => shown().text)
+  await keys!.write('x'.repeat(20_000))
+  await until(() => shown().locked)
+  vi.advanceTimersByTime(22_000)
+  await until(() => shown().message === COPIED)
+  expect(await clipboard()).toBe('Call Lena back')
+})
+
 const COPIED = 'Copied to clipboard — press Ctrl+V to insert'
 const PASTE_IT = 'Copied to clipboard — paste with Ctrl+V'
 
@@ -175,12 +203,17 @@ test.each<[string, string, () => unknown]>([
   [
     'a service that dies',
     PASTE_IT,
-    async () => {
+    () => {
       process.kill(daemon.pid, 'SIGKILL')
-      while (shown().phase === 'listening') {
-        vi.advanceTimersByTime(100)
-        await realTime(20)
-      }
+      return untilHeardNoMore()
+    },
+  ],
+  [
+    'a service that stops without a word',
+    PASTE_IT,
+    async () => {
+      await ombrel.endSession(ombrel.currentDictation()!.sessionId!)
+      await untilHeardNoMore()
     },
   ],
   ['a meeting that begins', PASTE_IT, () => daemon.startMeeting()],
@@ -212,6 +245,36 @@ test.each<[string, string, () => unknown]>([
   ])
 })
 
+test('what was understood but not yet told when the service breaks is kept too', async () => {
+  ombrel.triggerDictation('fix')
+  await untilShown('listening')
+  // Nothing yet, but the service is followed then.
+  await daemon.dictate('', false)
+  await daemon.next({ path: '/v1/dictation/stop', json: { full_text: 'Call Lena back' } })
+  await daemon.endDictation('The microphone is gone')
+  await until(() => ombrel.listHistory().length)
+  expect(shown()).toMatchObject({ phase: 'error', message: 'The microphone is gone' })
+  expect(await clipboard()).toBe('Call Lena back')
+})
+
+test('words that the history does not take stay on the clipboard', async () => {
+  await startWithKeys()
+  mkdirSync(join(homedir(), '.ombrel/data/dictation-history.json'), { recursive: true })
+  await speak('Call Lena back')
+  ombrel.confirmDictation()
+  await until(orders)
+  await vi.advanceTimersByTimeAsync(400)
+  await untilShown('success')
+  expect(await clipboard()).toBe('Call Lena back')
+
+  await vi.advanceTimersByTimeAsync(900)
+  await gateway.next({ path: '/v1/', having: 'transcribed from one language', status: 500, times: 2 })
+  await speak('See you at noon', 'translate')
+  ombrel.confirmDictation()
+  await untilShown('error')
+  expect(await clipboard()).toBe('See you at noon')
+})
+
 test('a microphone that was not closed is closed later', async () => {
   await speak('Call Lena back')
   await daemon.next({ path: '/v1/dictation/stop', status: 500, times: 2 })
@@ -236,7 +299,8 @@ test('a quit in the middle waits for the last words', async () => {
   expect(ombrel.listHistory()).toMatchObject([{ raw: 'Call Lena back', status: 'error' }])
   expect(await clipboard()).toBe('Call Lena back')
   expect(ombrel.isKeyMonitorRunning()).toBe(false)
-  expect((await asked()).slice(-2).sort()).toEqual(['arm {"enabled":false}', expect.stringContaining('stop')])
+  expect(await asked()).toContainEqual(expect.stringContaining('stop'))
+  await until(async () => (await asked()).includes('arm {"enabled":false}'))
 
   // As if the user had been asked about something else, and stayed.
   const { resetQuitting } = await import('../windows/quitting.ts')
@@ -375,6 +439,7 @@ test.each([
   }
   expect(nudges()).toEqual([['permissions:nudge', expect.stringContaining('Dictate from Home')]])
   await speak('Call Lena back')
+  await until(() => !ombrel.isKeyMonitorRunning())
   ombrel.confirmDictation()
   await until(() => shown().message === PASTE_IT)
   expect(await clipboard()).toBe('Call Lena back')

@@ -8,7 +8,7 @@ import { nudgePermission } from '../windows/permission-nudge.ts'
 import { isQuitting } from '../windows/quitting.ts'
 import { currentDictation, type Dictation, isCurrent } from './current.ts'
 import { breakOff } from './endings.ts'
-import { keyDown, keyUp, tapped } from './gestures.ts'
+import { keyDown, keysLost, keyUp, tapped } from './gestures.ts'
 import { COPIED, COPIED_MS, PERMISSION_MSG } from './insert-text.ts'
 import { hasKeyMonitor, isKeyMonitorRunning, startKeyMonitor, stopKeyMonitor } from './key-monitor.ts'
 import { ERROR_MS, hideOverlay, showEnd } from './overlay-state.ts'
@@ -29,6 +29,7 @@ const KEYS: Record<string, () => void> = {
   ctrl_tap: () => tapped('fix'),
   ctrl_shift_tap: () => tapped('translate'),
   permission_missing: tellPermission,
+  lost: keysLost,
 }
 
 let wasPermissionTold = false

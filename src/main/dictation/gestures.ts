@@ -26,11 +26,14 @@ export function keyDown(key: HoldKey): void {
     return
   }
   if (dictation.phase !== 'recording' || dictation.key !== key) return
-  if (dictation.shortPress) {
-    clearTimeout(dictation.shortPress)
-    Object.assign(dictation, { shortPress: undefined, isLocked: true, isHandsFree: true })
-    showProgress(dictation)
-  } else if (dictation.isLocked) void finish(dictation)
+  if (dictation.shortPress) lock(dictation)
+  else if (dictation.isLocked) void finish(dictation)
+}
+
+function lock(dictation: Dictation): void {
+  clearTimeout(dictation.shortPress)
+  Object.assign(dictation, { shortPress: undefined, isLocked: true, isHandsFree: true })
+  showProgress(dictation)
 }
 
 export function keyUp(key: HoldKey): void {
@@ -40,6 +43,12 @@ export function keyUp(key: HoldKey): void {
   if (held >= DOUBLE_TAP_MS) return void finish(dictation)
   clearTimeout(dictation.shortPress)
   dictation.shortPress = setTimeout(finish, DOUBLE_TAP_MS - held, dictation)
+}
+
+/** Nobody tells when the key is let go of. The microphone would stay open until it is pressed again, so silence ends it. */
+export function keysLost(): void {
+  const dictation = currentDictation()
+  if (dictation?.phase === 'recording' && dictation.key && !dictation.shortPress) lock(dictation)
 }
 
 /** A tap of Control, alone or with another key. */

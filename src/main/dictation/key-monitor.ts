@@ -30,7 +30,7 @@ export function hasKeyMonitor(): boolean {
   return findHelperProgram(PROGRAM) !== undefined
 }
 
-/** `onEvent` hears of each key, and of a missing permission. A program that runs goes on running. */
+/** `onEvent` hears of each key, of a missing permission, and as "lost" of an end. A program that runs goes on running. */
 export function startKeyMonitor(onEvent: (event: string) => void): void {
   listener = onEvent
   if (monitor) return
@@ -95,6 +95,7 @@ function startAgainSoon(): void {
     )
   }
   restarting = setTimeout(() => startKeyMonitor(listener), RESTART_MS).unref()
+  listener('lost')
 }
 
 function read(from: Monitor, chunk: string): void {
