@@ -390,6 +390,7 @@ test('whoever turns it off in the middle is heard no more, and nothing that was 
   await startWithKeys()
   await speak('Call Lena back')
   for (const enabled of [false, true, false]) ombrel.applyDictationSettings({ enabled })
+  await ombrel.desk.clipboard.writeText('copied since')
   const arms = async () => (await asked()).filter((request) => request.startsWith('arm'))
   await until(async () => (await arms()).length === 4)
   expect((await arms()).at(-1)).toBe('arm {"enabled":false}')
@@ -402,6 +403,7 @@ test('whoever turns it off in the middle is heard no more, and nothing that was 
   await realTime(50)
   expect(await asked()).toEqual(before)
   expect(await gateway.asked('/v1/deepseek')).toEqual([])
+  expect(await clipboard()).toBe('copied since')
 })
 
 test('a helper without Accessibility pastes nothing: the words stay on the clipboard, and the user reads why', async () => {

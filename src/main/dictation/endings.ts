@@ -43,8 +43,11 @@ export function cancelDictation(): void {
  */
 export async function breakOff(dictation: Dictation, why: string): Promise<void> {
   close(dictation)
-  await keepWords(dictation, wordsOf(dictation), why)
-  await keepWords(dictation, await stopListening(dictation), why)
+  const words = wordsOf(dictation)
+  await keepWords(dictation, words, why)
+  const allWords = await stopListening(dictation)
+  // The user may have copied something else meanwhile.
+  if (allWords !== words) await keepWords(dictation, allWords, why)
 }
 
 /** Takes away what could still end or change a dictation, and lets another one begin. */
