@@ -71,6 +71,7 @@ export function DeleteAccount() {
             running={texts.running}
             keep={texts.keep}
             onConfirm={remove}
+            onClose={() => setProblem(null)}
           />
           <p role="alert" className="mt-2 text-right text-danger empty:hidden">
             {problem}

@@ -60,13 +60,16 @@ export function SharingCard() {
   }
 
   function content() {
-    if (!settings || isChecking) return <Line>{texts.checking}</Line>
+    if (!settings) return <Line>{texts.checking}</Line>
     const { org, on, lack } = settings
     if (lack === 'signed-out') return <Line>{texts.signedOut}</Line>
     if (lack === 'offline') {
       return (
         <Line>
-          {texts.offline} <LinkButton onClick={() => void checkAgain()}>{texts.again}</LinkButton>
+          {isChecking ? texts.checking : texts.offline}{' '}
+          <LinkButton disabled={isChecking} onClick={() => void checkAgain()}>
+            {texts.again}
+          </LinkButton>
         </Line>
       )
     }

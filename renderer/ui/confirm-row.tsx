@@ -24,9 +24,17 @@ interface ConfirmQuestionProps {
   onClose: () => void
 }
 
-export function ConfirmRow(question: Omit<ConfirmQuestionProps, 'onClose'>) {
+type ConfirmRowProps = Omit<ConfirmQuestionProps, 'onClose'> & Partial<Pick<ConfirmQuestionProps, 'onClose'>>
+
+export function ConfirmRow({ onClose, ...question }: ConfirmRowProps) {
   const [isAsking, setAsking] = useState(false)
-  if (isAsking) return <ConfirmQuestion {...question} onClose={() => setAsking(false)} />
+
+  function close() {
+    setAsking(false)
+    onClose?.()
+  }
+
+  if (isAsking) return <ConfirmQuestion {...question} onClose={close} />
   return (
     <div className="flex justify-end">
       <Button variant="danger" disabled={question.disabled} onClick={() => setAsking(true)}>

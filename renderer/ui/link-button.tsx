@@ -7,7 +7,7 @@ export function LinkButton(props: Omit<ComponentProps<'button'>, 'className'>) {
     <button
       type="button"
       {...props}
-      className="underline decoration-ink/25 underline-offset-2 hover:text-ink hover:decoration-ink/60"
+      className="underline decoration-ink/25 underline-offset-2 enabled:hover:text-ink enabled:hover:decoration-ink/60 disabled:opacity-45"
     />
   )
 }

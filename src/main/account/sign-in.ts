@@ -66,7 +66,7 @@ export async function login(): Promise<AccountResult> {
 }
 
 /** The local service is restarted on the way, and what it writes lands in the data of the one account or the other. */
-async function withoutRecordings(change: () => Promise<AccountResult>): Promise<AccountResult> {
+export async function withoutRecordings<Result>(change: () => Promise<Result>): Promise<Result> {
   noteRunningWork({ isAccountChanging: true })
   try {
     return await change()

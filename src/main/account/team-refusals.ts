@@ -2,7 +2,7 @@
 
 import type { TeamResult } from '../../shared/contract/settings.ts'
 import { resolveUiLanguage } from '../foundation/settings.ts'
-import { GATEWAY_UNREACHED } from '../gateway/online.ts'
+import { GATEWAY_UNREACHED, GATEWAY_UNREACHED_ZH } from '../gateway/online.ts'
 
 /** By the codes of the gateway, and a few of our own. */
 const EN = {
@@ -28,7 +28,7 @@ const EN = {
 type Reason = keyof typeof EN
 
 const ZH: Record<Reason, string> = {
-  unreached: '无法连接 Ombrel 的服务器——请检查网络后重试。',
+  unreached: GATEWAY_UNREACHED_ZH,
   unauthorized: '请先登录 Ombrel。',
   bad_link: '这个链接里没有邀请——请从邮件中复制完整的链接。',
   no_teams_yet: '团队功能尚未开放——很快就来，敬请期待。',

@@ -5,7 +5,7 @@ import { useDesktop } from '../../../platform/desktop.ts'
 import { useFreshHome } from '../../../testing/fresh-home.ts'
 import { answer, requests, useLocalPrograms, writeEndpoint } from '../../../testing/local-programs.ts'
 import { dataPath } from '../../foundation/data-folder.ts'
-import { noteRunningWork } from '../../foundation/running-work.ts'
+import { noteRunningWork, runningWork } from '../../foundation/running-work.ts'
 import { getDefaultLanguage } from '../../foundation/settings.ts'
 import { createMainWindow, mainPageReady } from '../../windows/main-window.ts'
 import { registerRequests } from './register.ts'
@@ -63,7 +63,10 @@ test('nothing happens to the account while a meeting is recorded', async () => {
   noteRunningWork({ isRecording: true })
   expect(await page.ask('account:login')).toEqual({ ok: false, busy: true })
   expect(await page.ask('account:logout')).toEqual({ ok: false, busy: true })
-  expect(await page.ask('account:delete')).toMatchObject({ ok: false })
+  expect(await page.ask('account:delete')).toEqual({
+    ok: false,
+    message: '正在录音——请先结束录音，再删除账号。',
+  })
   expect([requests, page.received]).toEqual([[], []])
 })
 
@@ -76,19 +79,25 @@ test.each([
   [{ status: 409, body: { message: 'Hand over your team first.' } }, 'Hand over your team first.'],
 ])('a refused deletion of the account leaves the user signed in: %j', async (refusal, message) => {
   answer('DELETE /v1/account', refusal)
+  await page.ask('settings:setUiLanguage', 'en')
   expect(await page.ask('account:delete')).toEqual({ ok: false, message })
   expect(asked('DELETE /v1/account')).toHaveLength(1)
   expect(asked('POST /v1/auth/logout')).toEqual([])
 })
 
-test('the user is signed out of a deleted account', async () => {
-  answer('DELETE /v1/account', {})
+test('the user is signed out of a deleted account, and no recording gets in between', async () => {
+  let mayRecord = true
+  answer('DELETE /v1/account', () => {
+    mayRecord = !runningWork.isAccountChanging
+    return {}
+  })
   answer('POST /v1/auth/logout', { body: { accounts: 0 } })
   answer('GET /health', {})
   // A page that turned to nobody's account would show it for a moment before the application starts again.
   expect(await page.ask('account:delete')).toEqual({ ok: true, relaunching: true })
   expect(asked('POST /v1/auth/logout')).toHaveLength(1)
   expect(page.received).toEqual([])
+  expect([mayRecord, runningWork.isAccountChanging]).toEqual([false, false])
 })
 
 test('an account is not deleted without a connection', async () => {
@@ -96,7 +105,7 @@ test('an account is not deleted without a connection', async () => {
   expect(await page.ask('daemon:status')).toMatchObject({ reachable: false })
   expect(await page.ask('account:delete')).toEqual({
     ok: false,
-    message: "Couldn't reach Ombrel's server — check your connection and try again.",
+    message: '无法连接 Ombrel 的服务器——请检查网络后重试。',
   })
 })
 

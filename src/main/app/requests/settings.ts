@@ -6,6 +6,7 @@ import type {
 } from '../../../shared/contract/settings.ts'
 import { flag, number, onlyText, record, text, texts } from '../../../shared/untrusted.ts'
 import { openConnect } from '../../account/connect-flow.ts'
+import { deleteAccount } from '../../account/delete-account.ts'
 import { getAssistantSettings, setAssistantSettings } from '../../account/persona.ts'
 import { accountBusy, login, logout } from '../../account/sign-in.ts'
 import { ensureSyncKey, syncKeyStatus } from '../../account/sync-key.ts'
@@ -41,8 +42,7 @@ import {
   takeAccountSwitchNotice,
 } from '../../foundation/settings.ts'
 import { dropQueuedReports } from '../../gateway/error-reports.ts'
-import { gatewayFetch, getUsage } from '../../gateway/gateway.ts'
-import { GATEWAY_UNREACHED } from '../../gateway/online.ts'
+import { getUsage } from '../../gateway/gateway.ts'
 import { applyScreenReading } from '../../recording/screen/screen-reader.ts'
 import { sendToMainWindowQuiet } from '../../windows/main-window.ts'
 import { pushToAll } from '../../windows/push.ts'
@@ -87,7 +87,11 @@ export const settingsHandlers: HandlersOf<SettingsRequests> = {
 
   'account:login': () => unlessBusy(login),
   'account:logout': () => unlessBusy(logout),
-  'account:delete': deleteAccount,
+  'account:delete': async () => {
+    const answer = await deleteAccount()
+    if (answer.ok && !answer.relaunching) broadcastConnectionsChanged()
+    return answer
+  },
   'account:syncKeyStatus': async () => {
     await ensureSyncKey().catch(() => null)
     return syncKeyStatus()
@@ -120,34 +124,6 @@ async function unlessBusy(change: () => Promise<AccountResult>): Promise<Account
   // Pages that turned to the new account would show it for a moment before the application starts again.
   if (!result.relaunching) broadcastConnectionsChanged()
   return result
-}
-
-async function deleteAccount(): Promise<ReturnType<SettingsRequests['account:delete']>> {
-  if (await accountBusy()) {
-    return { ok: false, message: 'Ombrel is still signing in — try again in a moment.' }
-  }
-  let response: Response
-  try {
-    response = await gatewayFetch('/v1/account', { method: 'DELETE' }, 60_000, false)
-  } catch {
-    return {
-      ok: false,
-      message: GATEWAY_UNREACHED,
-    }
-  }
-  if (!response.ok) return { ok: false, message: await whyNotDeleted(response) }
-  const { relaunching } = await logout()
-  if (relaunching) return { ok: true, relaunching: true }
-  broadcastConnectionsChanged()
-  return { ok: true }
-}
-
-async function whyNotDeleted(response: Response): Promise<string> {
-  const { message } = record(await response.json().catch(() => null))
-  if (typeof message === 'string' && message) return message
-  return response.status === 401
-    ? 'Please sign in again, then try once more.'
-    : "Ombrel's server couldn't finish that just now — nothing was changed. Try again in a few minutes."
 }
 
 /** The page reads the team and the account again; the window stays where it is. */
