@@ -50,7 +50,7 @@ async function open(changes: Partial<Props> = {}) {
   const onDone = vi.fn()
   const form = module.createShareForm({ target: PAGE, existing: null, onClose, onDone, ...changes })
   const close = form.start()
-  await vi.waitFor(() => expect(form.store.getState().senderName).toBe('Maya'))
+  await vi.waitFor(() => expect(form.store.getState().senderName).not.toBeNull())
   return { form, state: form.store.getState, set: form.store.setState, onClose, onDone, close }
 }
 
@@ -122,11 +122,13 @@ test('says what is missing, what the core refuses, and keeps what was typed', as
     throw new Error("Error invoking remote method 'share:send': Error: Sharing isn't switched on yet.")
   }
   form.type('bo@x.example')
+  form.writeName('Maya L.')
   form.writeMessage('Have a look')
   await form.send()
   expect(state()).toMatchObject({ error: "Sharing isn't switched on yet.", busy: null, record: null })
   const again = await open()
-  expect(again.state()).toMatchObject({ added: ['bo@x.example'], message: 'Have a look' })
+  const typed = { added: ['bo@x.example'], senderName: 'Maya L.', message: 'Have a look' }
+  expect(again.state()).toMatchObject(typed)
   const hasIt = await open({ existing: record(['bo@x.example']) })
   expect(hasIt.state().added).toEqual([])
 })

@@ -61,7 +61,7 @@ export function createShareForm({ target, existing, knownPlan = null, onClose, o
     ...NOTHING_TYPED,
     record: existing,
     added,
-    senderName: null,
+    senderName: before.senderName ?? null,
     ...(note && { message: note }),
     includeNotes: existing?.includeNotes === true,
     includeTranscript: existing?.includeTranscript === true,
@@ -159,6 +159,11 @@ export function createShareForm({ target, existing, knownPlan = null, onClose, o
       add([email])
     },
     removeAdded: (email: string) => setAdded(getState().added.filter((other) => other !== email)),
+
+    writeName(senderName: string): void {
+      keepTyped(sourceKey, { senderName })
+      setState({ senderName })
+    },
 
     writeMessage(text: string): void {
       const message = text.slice(0, NOTE_CHARS)

@@ -23,7 +23,7 @@ export function ShareOptions({ form, kind }: ShareOptionsProps) {
         label="Your name"
         placeholder="How the email introduces you"
         value={senderName ?? ''}
-        onChange={(event) => setState({ senderName: event.target.value })}
+        onChange={(event) => form.writeName(event.target.value)}
       />
       <TextArea
         label="A note (optional)"

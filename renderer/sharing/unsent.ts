@@ -5,6 +5,8 @@ import type { Person } from './people.ts'
 
 interface Unsent {
   note?: string
+  /** How the user wants to be introduced. */
+  senderName?: string
   /** Addresses that were typed and stand in the form. */
   added?: string[]
   /** Who gets a meeting's notes, once that was changed. */

@@ -31,7 +31,8 @@ export function useNotesToSend(): { desk: Desk } {
     useDesktop(present.desk)
     daemon = await startDaemon({ gatewayUrl: gateway.url })
     await daemon.signIn()
-    storeMeeting(ID, { title: 'Pricing' }, { 'finalize.json': { summary: '## Key points\n- Up' } })
+    const minutes = { summary: '## Key points\n- Up', actionItems: ['Draft the price list'] }
+    storeMeeting(ID, { title: 'Pricing' }, { 'finalize.json': minutes })
     vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
   })
   afterEach(async () => {

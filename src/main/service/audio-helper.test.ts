@@ -20,6 +20,7 @@ import {
   startAssistLauncher,
   stopAssistLauncher,
 } from './audio-helper.ts'
+import { daemonFetch } from './local-service.ts'
 
 useFreshHome()
 
@@ -76,6 +77,18 @@ test('a meeting has its helper from the first word to the end', async () => {
   await vi.waitFor(async () =>
     expect((await replies(1))[1]).toEqual({ event: 'exit', code: 0, signal: null }),
   )
+})
+
+test('a meeting whose helper is killed goes on with the microphone alone', async () => {
+  startAssistLauncher()
+  await assistLauncherReady(20_000)
+  await daemon.startMeeting({ title: 'Pilot' })
+  await vi.waitFor(async () => expect(await replies(1)).toHaveLength(1))
+  process.kill(Number((await replies(1))[0]!.pid), 'SIGKILL')
+  await vi.waitFor(async () => {
+    const answer = await daemonFetch('/v1/note-taker/audio/active')
+    expect(await answer.json()).toMatchObject({ sessions: [{ system_audio_ok: false }] })
+  })
 })
 
 const serviceLog = () => readFileSync(inHome('.ombrel/logs/daemon.log'), 'utf8')

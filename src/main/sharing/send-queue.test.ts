@@ -46,7 +46,13 @@ test('notes reach exactly the people named, once, after four seconds', async () 
     record: { recipients: ['ann@a.example', 'ben@a.example'], notesEmail: true },
   })
   expect(await sends()).toMatchObject([
-    { recipients: ['ann@a.example', 'ben@a.example'], message: 'x'.repeat(500), copy_to_self: true },
+    {
+      recipients: ['ann@a.example', 'ben@a.example'],
+      message: 'x'.repeat(500),
+      copy_to_self: true,
+      // Whoever has never typed a name is called as their account is.
+      email_notes: { actions: [{ owner: 'Maya', task: 'Draft the price list' }] },
+    },
   ])
   expect(lastSentNotes(ID)).toEqual({ sections: request.sections, lang: 'en' })
   expect([pendingNotesOf(ID), notices()]).toEqual([null, []])

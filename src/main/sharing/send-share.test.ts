@@ -15,6 +15,8 @@ const { removeRecipient, resendInvite, revokeShare, sendMeetingNotesShare, sendS
 const { followMovedPage, sharedSourceKeys, shareStatus } = await import('./share-records.ts')
 const { moveWikiPage } = await import('../knowledge/move-page.ts')
 const { getShareSenderName } = await import('../foundation/settings.ts')
+const { folderForId } = await import('../meetings/meeting-folders.ts')
+const { isNotesPromptDismissed } = await import('../meetings/notes-prompt.ts')
 const { dataPath } = await import('../foundation/data-folder.ts')
 
 useFreshHome()
@@ -109,6 +111,8 @@ test('a meeting keeps what its shared copy holds until somebody says otherwise',
 
   // Once the share has ended, nothing of it counts any more.
   await revokeShare(more.id)
+  // Nor is the user asked to give away what they have just taken back.
+  expect(isNotesPromptDismissed(folderForId(ID))).toBe(true)
   expect(await sendShare(MEETING, [ANN])).not.toHaveProperty('includeNotes')
 })
 

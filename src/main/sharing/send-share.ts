@@ -5,12 +5,13 @@ import { errMsg } from '../../shared/text.ts'
 import { refuseDuringAccountChange } from '../foundation/running-work.ts'
 import { getShareSenderName, setShareSenderName } from '../foundation/settings.ts'
 import { getMeeting } from '../meetings/meeting-store.ts'
+import { dismissNotesPrompt } from '../meetings/notes-prompt.ts'
 import { getIdentity } from '../service/local-service.ts'
 import { meetingSnapshot } from './meeting-snapshot.ts'
 import { pageSnapshot, type Snapshot } from './page-snapshot.ts'
 import { askGateway, refusalIn, sendToGateway } from './share-gateway.ts'
 import { isTooLong } from './share-limits.ts'
-import { asSharedBefore, forgetShare, gatewayKeyOf, keepShare } from './share-records.ts'
+import { asSharedBefore, forgetShare, gatewayKeyOf, keepShare, sharedMeeting } from './share-records.ts'
 
 const SEND_MS = 90_000
 const GRANTS_MS = 60_000
@@ -149,7 +150,19 @@ export async function revokeShare(id: string): Promise<void> {
     throw await refusalIn(response, "Couldn't stop sharing right now.")
   }
   await response.body?.cancel()
+  const meetingId = sharedMeeting(id)
   forgetShare(id)
+  if (meetingId) offerNoMore(meetingId)
+}
+
+/** Whoever has just taken a meeting's notes back does not want to be asked whether they should go out. */
+function offerNoMore(meetingId: string): void {
+  try {
+    dismissNotesPrompt(meetingId)
+  } catch (error) {
+    // It may have been deleted.
+    console.warn('[share] its notes are offered again:', errMsg(error))
+  }
 }
 
 async function refuseWithoutAccount(): Promise<void> {

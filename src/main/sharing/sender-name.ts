@@ -1,9 +1,9 @@
-import { userNameFor } from '../minutes/user-name.ts'
+import { ownNames, userNameFor } from '../minutes/user-name.ts'
 import { getIdentity } from '../service/local-service.ts'
 
 /** How the user signs the notes of a meeting: as typed, else as its minutes call them, else by their address. */
 export async function senderNameFor(meetingId: string, typed = ''): Promise<string> {
-  const name = typed.trim() || userNameFor(meetingId, [])
+  const name = typed.trim() || userNameFor(meetingId, await ownNames(meetingId))
   if (name) return name
   const { email = '' } = await getIdentity()
   return email.split('@')[0]!

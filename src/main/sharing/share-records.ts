@@ -85,6 +85,12 @@ export function keepShare(reply: Record<string, unknown>, target?: ShareTarget):
   return share
 }
 
+/** The meeting that a share gives away; undefined for a page. */
+export function sharedMeeting(id: string): string | undefined {
+  const share = Object.values(shares.read()).find((one) => one.id === id)
+  return share?.kind === 'meeting' ? share.sourceKey.replace('meeting:', '') : undefined
+}
+
 /** The gateway has ended this share. */
 export function forgetShare(id: string): void {
   changeQuietly((records) => {
