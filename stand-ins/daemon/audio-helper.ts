@@ -6,7 +6,7 @@ import { json, type Routes } from '../serving.ts'
 import { log } from './log.ts'
 
 // The program that carries a meeting's sound. The application starts it when it is asked on its stream, with three named
-// pipes; it then says back what it hears, and lives until its standard input ends. The recording doesn't need it here.
+// pipes; it then says back what it hears, and lives until its standard input ends.
 
 interface Helper {
   id: number
@@ -14,6 +14,7 @@ interface Helper {
   folder: string
   /** This side's ends of the pipes: whoever opens one of them waits for the other side. */
   ends: ChildProcess[]
+  onEnd: () => void
 }
 
 /** Whoever offers to start programs. */
@@ -21,8 +22,8 @@ const launchers = new Set<(event: unknown) => void>()
 const helpers = new Map<number, Helper>()
 let asked = 0
 
-/** Asks for a helper, when somebody is there who may start it. */
-export function startAudioHelper(meeting: string): void {
+/** Asks for a helper, when somebody is there who may start it. `onEnd` is called once it is no more. */
+export function startAudioHelper(meeting: string, onEnd: () => void): void {
   const [launch] = launchers
   if (!launch) {
     log('nobody offers to start the audio helper')
@@ -42,7 +43,7 @@ export function startAudioHelper(meeting: string): void {
     spawn('/bin/sh', ['-c', 'exec cat <"$1"', 'sh', pipe], { stdio: ['ignore', 'pipe', 'ignore'] }),
   ) as [ChildProcess, ChildProcess]
   const id = ++asked
-  helpers.set(id, { id, folder, ends: [speaker, listener, errors] })
+  helpers.set(id, { id, folder, ends: [speaker, listener, errors], onEnd })
   speaker.stdin.on('error', () => {}).write(`sound of ${meeting}\n`)
   listener.stdout!.on('data', (heard) => log(`audio helper ${id} carries the ${String(heard).trim()}`))
   errors.stdout!.on('data', (said) => log(`audio helper ${id}: ${String(said).trim()}`, 'ERROR'))
@@ -75,7 +76,10 @@ export const audioHelperRoutes: Routes = {
     const helper = helpers.get(Number(id))
     if (!helper) return json({ error: 'unknown_request', message: `Nobody asked for helper ${id}.` }, 404)
     log(`audio helper ${id}: ${JSON.stringify(fields)}`)
-    if (fields.event !== 'spawned') forget(helper)
+    if (fields.event !== 'spawned') {
+      forget(helper)
+      helper.onEnd()
+    }
     return json({ ok: true })
   },
 }

@@ -23,6 +23,8 @@ interface Recording {
   startedAt: number
   silenceSeconds: number
   silence?: NodeJS.Timeout
+  /** False once the helper that carries the sound of the call has ended: only the microphone is left then. */
+  hearsCall: boolean
   listeners: Set<Listener>
   stopPlaying: () => void
 }
@@ -50,6 +52,9 @@ export interface Playing {
 }
 
 export const pace = Number(process.env.OMBREL_STAND_IN_PACE) || 1
+
+/** The other channel is the call's. */
+const MICROPHONE = 0
 
 /** From about then on somebody shares the screen. */
 const SHARED_FROM_MS = 20_000
@@ -84,12 +89,15 @@ export function startRecording(wanted: StartArguments) {
     record,
     startedAt: Date.now(),
     silenceSeconds: wanted.silence_timeout_secs ?? 900,
+    hearsCall: true,
     listeners: new Set(),
     stopPlaying: () => {},
   }
   running = recording
   log(`recording ${recording.id}, playing ${conversation?.id ?? 'nothing'}`)
-  startAudioHelper(recording.id)
+  startAudioHelper(recording.id, () => {
+    recording.hearsCall = false
+  })
   listenForSilence(recording)
   if (conversation) speak(recording, conversation)
   return { status: 'recording', capture_mode: 'mic_and_system', session_id: recording.id }
@@ -131,9 +139,12 @@ function speak(recording: Recording, conversation: Conversation): void {
       isSharing = true
       shareScreen(speaker)
     },
-    interim: (channel, text) => tell(recording, { kind: 'interim', channel, text }),
+    interim: (channel, text) => {
+      if (channel === MICROPHONE || recording.hearsCall) tell(recording, { kind: 'interim', channel, text })
+    },
     utterance: (spoken) => {
       markSpeaker(null, at(spoken.endMs))
+      if (spoken.channel !== MICROPHONE && !recording.hearsCall) return
       hear(recording, { ...spoken, startMs: spoken.startMs + begun, endMs: spoken.endMs + begun })
     },
   })
@@ -195,13 +206,13 @@ function takeRecording(): Recording | null {
 
 export function activeMeeting() {
   if (!running) return null
-  const { id, record } = running
+  const { id, record, hearsCall } = running
   return {
     session_id: id,
     title: (readRecord(id) ?? record).title,
     started_at: record.started_at,
     language: record.language,
-    system_audio_ok: true,
+    system_audio_ok: hearsCall,
   }
 }
 

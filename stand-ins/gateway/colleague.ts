@@ -53,7 +53,7 @@ form.onsubmit = async (event) => {
   const { email, title, markdown } = Object.fromEntries(new FormData(form))
   const fields = { kind: 'page', source_key: 'page:' + title, title, markdown, assets: [], recipients: [person.email] }
   const { detail } = await ask(colleague(email), 'POST', '/v1/share', fields)
-  state.textContent = detail ?? 'Shared. Ombrel fetches it within a quarter of an hour, and at once when you open Knowledge.'
+  state.textContent = detail ?? 'Shared. Ombrel fetches it when you open Knowledge, once a minute at most, and else within a quarter of an hour.'
   await show()
 }
 form.hidden = !person

@@ -24,6 +24,7 @@ const STYLE = `
   article :is(p, li) { color: var(--ink); }
   img { max-width: 100%; border-radius: 10px; }
   blockquote { margin: 0 0 12px; padding-left: 12px; border-left: 2px solid var(--line); }
+  blockquote p { white-space: pre-line; }
   input, select, textarea { display: block; width: 100%; margin-top: 6px; padding: 11px 13px; border: 1px solid var(--line);
     border-radius: 10px; background: var(--paper); color: inherit; font: inherit; font-weight: 400; }
   button { width: 100%; margin-top: 22px; padding: 12px; border: 0; border-radius: 10px; background: var(--ink);

@@ -56,7 +56,7 @@ export function sharingRoutes(memory: HostedMemory): Routes {
       if (typeof require_verify === 'boolean') share.require_verify = require_verify
       if (expires_days !== undefined) share.expires_at = expires_days ? inDays(Number(expires_days)) : null
       if (email_notes) share.notes_email = email_notes as Record<string, unknown>
-      const sender = String(fields.sender_name || account.email)
+      const sender = String(fields.sender_name || account.name || account.email)
       invite(share, others, sender, headers.host)
       if (fields.copy_to_self && share.notes_email) {
         leaveMail(memory, account.email, ...notesMail(share, sender, share.notes_email))
@@ -147,7 +147,7 @@ const CONFIRM = `<h1>Confirm your address</h1>
 function sharedCopy({ title, owner, message, markdown, assets }: Share): string {
   // The copy of a page begins with its own title.
   const text = renderMarkdown(markdown.replace(/^#[ \t]+.*\n*/, ''), assets)
-  const note = message && `<blockquote>${escapeHtml(message)}</blockquote>`
+  const note = message && `<blockquote><p>${escapeHtml(message)}</p></blockquote>`
   return `<h1>${escapeHtml(title)}</h1><p>Shared by ${escapeHtml(owner)}</p>${note}${text}`
 }
 

@@ -34,9 +34,13 @@ const DAY_MS = 86_400_000
 const started = new Date()
 export const lastHalfHour = started.getHours() * 60 + (started.getMinutes() < 30 ? 0 : 30)
 
+/** Where every recording plays the same conversation, that is the meeting which is on now. */
+const always = process.env.OMBREL_STAND_IN_CONVERSATION
+export const onNow = listConversations().find(({ id }) => id === always)?.id ?? '1-harborline-pilot'
+
 const PLAN: Planned[] = [
   {
-    conversation: '1-harborline-pilot',
+    conversation: onNow,
     daysAhead: 0,
     at: lastHalfHour,
     minutes: 60,

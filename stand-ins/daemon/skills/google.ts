@@ -5,6 +5,7 @@ import {
   eventsOf,
   eventsWithin,
   lastHalfHour,
+  onNow,
   ownEvents,
 } from './calendar.ts'
 import type { Skill } from './skill.ts'
@@ -16,7 +17,7 @@ const TEAM = 'team@northpine.example'
 
 const teamEvents = () =>
   eventsOf([
-    { conversation: '1-harborline-pilot', daysAhead: 0, at: lastHalfHour, minutes: 60 },
+    { conversation: onNow, daysAhead: 0, at: lastHalfHour, minutes: 60 },
     { summary: 'Team breakfast', daysAhead: 1, at: 9 * 60, minutes: 60, location: 'Kitchen' },
     { summary: 'Office closed', daysAhead: 2 },
   ])
