@@ -1,5 +1,5 @@
 import { RotateCw } from 'lucide-react'
-import { useState } from 'react'
+import { useRef, useState } from 'react'
 import { useLanguage } from '../app/interface-language.ts'
 import { searchLine, useSearchState } from '../app/search-state.ts'
 import { ombrel } from '../ombrel.ts'
@@ -13,10 +13,12 @@ export function SearchCard() {
   const { title, retry } = TEXTS[language]
   const status = useSearchState()
   const [isRetrying, setRetrying] = useState(false)
+  const line = useRef<HTMLParagraphElement>(null)
 
   async function tryAgain() {
+    // How it goes is pushed, and stands in the line. The button is gone by then, and the next one belongs to another card.
+    line.current!.focus()
     setRetrying(true)
-    // How it goes is pushed, and stands in the line.
     await ombrel.wiki.setSemantic({ enabled: true }).catch(() => {})
     setRetrying(false)
   }
@@ -24,7 +26,9 @@ export function SearchCard() {
   return (
     <SettingsCard title={title}>
       <div className="flex items-center justify-between gap-6 pb-2 text-muted">
-        <p role="status">{searchLine(status, language)}</p>
+        <p ref={line} tabIndex={-1} role="status" className="outline-none">
+          {searchLine(status, language)}
+        </p>
         {status?.phase === 'error' && (
           <Button icon={<RotateCw size={13} />} busy={isRetrying} onClick={() => void tryAgain()}>
             {retry}
