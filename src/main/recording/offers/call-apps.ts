@@ -32,9 +32,13 @@ export function presentApps(signs: Signs): CallApp[] {
   return CALL_APPS.filter((app) => app.signs.some((sign) => signs.get(sign)))
 }
 
-/** Only what was certainly not there before is new. */
+/** Only what was certainly not there before is new. A browser that never answers says nothing about the others. */
 export function appearedApps(before: Signs, now: Signs): CallApp[] {
-  return presentApps(now).filter((app) => app.signs.every((sign) => before.get(sign) === false))
+  return presentApps(now).filter(
+    ({ signs }) =>
+      !signs.some((sign) => before.get(sign)) &&
+      signs.some((sign) => now.get(sign) && before.get(sign) === false),
+  )
 }
 
 /** What can't be asked keeps its last answer. */

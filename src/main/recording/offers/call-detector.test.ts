@@ -98,6 +98,19 @@ test('what can’t be asked keeps its last answer', async () => {
   expect(await look()).toBeNull()
 })
 
+test('a browser that never answers keeps no call in another one from being offered', async () => {
+  const showInChrome = (address: string) =>
+    writeProgram(
+      join(homedir(), 'bin/osascript'),
+      `case "$2" in *Chrome*) echo '${address}';; *) exit 1;; esac`,
+    )
+  run('Safari', 'Google Chrome')
+  showInChrome('https://example.com')
+  expect(await look()).toBeNull()
+  showInChrome(TAB)
+  expect([await look(), await look()]).toEqual(['Google Meet', null])
+})
+
 test('only browsers that run are asked, and none after one that shows a call', async () => {
   show(TAB)
   run('Safari', 'Arc')
