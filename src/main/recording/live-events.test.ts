@@ -1,13 +1,19 @@
 import { createServer, type ServerResponse } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { afterAll, afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { useBareDesktop } from '../../testing/bare-desktop.ts'
+import { createDesk } from '../../platform/desk/desk.ts'
+import { useDesktop } from '../../platform/desktop.ts'
 import { useFreshHome } from '../../testing/fresh-home.ts'
 import { writeEndpoint } from '../../testing/local-programs.ts'
+import { warmLiveWindow } from '../windows/live-window.ts'
 import { stopLiveEvents, syncLiveEvents } from './live-events.ts'
 import { pollWanted } from './recorder.ts'
 
-const pushed: unknown[] = []
+const desk = createDesk()
+useDesktop(desk)
+warmLiveWindow()
+const page = desk.seat.openPage(desk.windows.all()[0]!)
+const pushed = () => page.received.map(([, interim]) => interim)
 let minutes = 0
 let opened = 0
 let isRefusing = false
@@ -27,16 +33,13 @@ afterAll(() => {
 })
 
 useFreshHome()
-useBareDesktop({
-  windows: { all: () => [{ send: (_: string, interim: unknown) => pushed.push(interim) }] as never },
-})
 beforeEach(() => {
   vi.useFakeTimers({ toFake: ['Date', 'setInterval', 'clearInterval'] })
   // Each test begins a minute after the one before, when no wait of that one holds any more.
   minutes += 1
   vi.setSystemTime(Date.now() + minutes * 60_000)
   writeEndpoint(`http://127.0.0.1:${(service.address() as AddressInfo).port}/mcp`)
-  pushed.length = 0
+  page.received.splice(0)
   opened = 0
   isRefusing = false
 })
@@ -69,32 +72,32 @@ test('each channel has one line of words until its sentence is final', async () 
   send({ kind: 'interim', channel: 1, text: '我们' })
   send({ kind: 'interim', channel: 1, text: ' ' })
   stream.write(': a comment\n\ndata: {broken\n\ndata: {"kind":"interim",\ndata: "text":"Good')
-  await until(() => pushed.length === 1)
+  await until(() => pushed().length === 1)
   stream.write(' morning"}\n\n')
-  await until(() => pushed.length === 2)
+  await until(() => pushed().length === 2)
   send({ kind: 'utterance', channel: 1 })
   send({ kind: 'utterance', channel: 2 })
   await until(() => final.mock.calls.length === 2)
   forget()
-  expect(pushed).toEqual([
+  expect(pushed()).toEqual([
     lines([1, '我们']),
     lines([0, 'Good morning'], [1, '我们']),
     lines([0, 'Good morning']),
   ])
 
   vi.advanceTimersByTime(8000)
-  expect(pushed).toHaveLength(3)
+  expect(pushed()).toHaveLength(3)
   vi.advanceTimersByTime(2000)
-  expect(pushed.slice(3)).toEqual([lines()])
+  expect(pushed().slice(3)).toEqual([lines()])
 })
 
 test('a stream that ended or was refused is opened again, but not at every poll', async () => {
   await open()
   send({ kind: 'interim', text: 'half a sen' })
-  await until(() => pushed.length === 1)
+  await until(() => pushed().length === 1)
   stream.end()
-  await until(() => pushed.length === 2)
-  expect(pushed[1]).toEqual(lines())
+  await until(() => pushed().length === 2)
+  expect(pushed()[1]).toEqual(lines())
 
   isRefusing = true
   syncLiveEvents('m1')
@@ -116,9 +119,9 @@ test('the end of the meeting clears the lines, and what still arrives is ignored
   send({ kind: 'interim', text: 'so then' })
   send({ kind: 'stopped' })
   send({ kind: 'interim', text: 'too late' })
-  await until(() => pushed.length === 2)
+  await until(() => pushed().length === 2)
   await open()
   send({ kind: 'interim', text: 'and again' })
-  await until(() => pushed.length === 3)
-  expect(pushed).toEqual([lines([0, 'so then']), lines(), lines([0, 'and again'])])
+  await until(() => pushed().length === 3)
+  expect(pushed()).toEqual([lines([0, 'so then']), lines(), lines([0, 'and again'])])
 })

@@ -5,7 +5,7 @@ import { record, text } from '../../shared/untrusted.ts'
 import { readEvents } from '../service/event-stream.ts'
 import { daemonFetch } from '../service/local-service.ts'
 import { sessionPath } from '../service/session-path.ts'
-import { pushToAll } from '../windows/push.ts'
+import { tellLiveWindow } from '../windows/live-window.ts'
 import { pollWanted } from './recorder.ts'
 import { noteRemoteSpeech } from './speakers/self-check.ts'
 
@@ -107,7 +107,7 @@ function sweep(): void {
 
 function pushLines({ sessionId, lines }: Stream): void {
   const inOrder = [...lines].sort(([one], [other]) => one - other)
-  pushToAll('recording:interim', {
+  tellLiveWindow('recording:interim', {
     sessionId,
     lines: inOrder.map(([channel, line]) => ({ channel, text: line.text })),
   })

@@ -1,6 +1,7 @@
 // The window of the running meeting. Its page keeps notes and scroll positions, so closing only hides it.
 
 import type { DesktopWindow, Rectangle } from '../../platform/desktop.ts'
+import type { EventName, PushedEvents } from '../../shared/contract/events.ts'
 import { openPageWindow, SURFACE_BG } from './page-window.ts'
 import { LIVE, livePlace } from './places.ts'
 import { isQuitting } from './quitting.ts'
@@ -30,6 +31,11 @@ export function showLiveWindow(bounds?: Rectangle | null, options: { focus?: boo
 
 export function hideLiveWindow(): void {
   liveWindow?.hide()
+}
+
+/** For what changes with every word and shows nowhere else. */
+export function tellLiveWindow<E extends EventName>(event: E, ...payload: PushedEvents[E]): void {
+  liveWindow?.send(event, ...payload)
 }
 
 export function hasLiveWindow(): boolean {
