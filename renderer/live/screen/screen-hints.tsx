@@ -1,6 +1,5 @@
 import { X } from 'lucide-react'
 import type { ReactNode } from 'react'
-import { ombrel } from '../../ombrel.ts'
 import { Button } from '../../ui/button.tsx'
 import { IconButton } from '../../ui/icon-button.tsx'
 import { LinkButton } from '../../ui/link-button.tsx'
@@ -43,7 +42,7 @@ function Hint({ hint }: { hint: ScreenHint }): ReactNode {
       return (
         <Line>
           Reading the screen needs Screen Recording for Ombrel.{' '}
-          <LinkButton onClick={() => ombrel.permissions.requestScreen().catch(() => {})}>
+          <LinkButton title="Reading starts by itself once it is allowed there." onClick={allowScreen}>
             Open System Settings
           </LinkButton>
         </Line>

@@ -93,6 +93,13 @@ test.each<[string, ScreenTextState, LiveSharing | null, number, string | null]>(
     0,
     'error: Screen Recording permission is off',
   ],
+  [
+    'the meeting takes no more',
+    { ...off, error: 'Screen text is full' },
+    null,
+    10,
+    'error: Screen text is full',
+  ],
   ['no window is there', { ...on, idle: true }, null, 0, 'front'],
   ['the window in front is allowed', { ...on, idle: true, allowFront: true }, null, 10, 'privacy: '],
 ])('%s', async (_, screen, sharing, heard, expected) => {

@@ -50,11 +50,12 @@ const MOST_HINTS = 3
 export function hintOf(state: ScreenText, heard: number): ScreenHint | null {
   const { screen, hintSeen } = state
   if (!screen) return null
+  // It also says why the reading has ended by itself.
+  if (screen.error) return { kind: 'error', text: screen.error }
   if (!screen.on) {
     if (!screen.needsPermission) return null
     return isOfferDue(state, heard) ? { kind: 'offer', text: offerText(state) } : { kind: 'permission' }
   }
-  if (screen.error) return { kind: 'error', text: screen.error }
   if (screen.idle && !screen.allowFront) return { kind: 'front' }
   if (hintSeen < MOST_HINTS) {
     return {

@@ -33,7 +33,7 @@ export const recorder = {
   },
 
   /** The service records a session that was started here. */
-  begin(session: Pick<ActiveSession, 'id' | 'title' | 'systemAudioOk'>): void {
+  begin(session: Pick<ActiveSession, 'id' | 'title' | 'language' | 'systemAudioOk'>): void {
     startedHere.add(session.id)
     stopRequested.delete(session.id)
     noteSessionStarted(session)

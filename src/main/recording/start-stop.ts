@@ -121,7 +121,7 @@ function refuse(message: string, cause: string, source: RecordingSource | undefi
 
 /** The service records. */
 function begin(answer: StartAnswer, title: string, options: RecordingStartOptions): void {
-  const { meetingType, source } = options
+  const { meetingType, source, language } = options
   const { sessionId: id, captureMode, sourcesFailed } = answer
   const systemAudioOk = captureMode !== 'mic_only'
   for (const kind of ['system', 'mic']) {
@@ -131,7 +131,7 @@ function begin(answer: StartAnswer, title: string, options: RecordingStartOption
     if (kind === 'mic') noteMicFailure(id, failed.message)
   }
 
-  recorder.begin({ id, title, systemAudioOk })
+  recorder.begin({ id, title, language, systemAudioOk })
   void autoStartScreenText(id)
   forgetStartShell()
   if (!systemAudioOk) {

@@ -41,7 +41,9 @@ export async function getActiveSession(): Promise<ActiveSession | null> {
   return getActiveSessionOrThrow().catch(justStarted)
 }
 
-export function noteSessionStarted(started: Pick<ActiveSession, 'id' | 'title' | 'systemAudioOk'>): void {
+export function noteSessionStarted(
+  started: Pick<ActiveSession, 'id' | 'title' | 'language' | 'systemAudioOk'>,
+): void {
   ended.delete(started.id)
   unlistedStart = { session: { ...started, startedAt: new Date().toISOString() }, at: Date.now() }
   followedId = started.id

@@ -37,6 +37,8 @@ const APPS = [
 ]
 
 const MAX_BYTES = 4 * 1024 * 1024
+/** It is handed back to the helper as an argument. */
+const HASH = /^[!-~]{1,200}$/
 
 export interface ScreenLine {
   text: string
@@ -80,21 +82,42 @@ export async function captureFrame(look: Look): Promise<ScreenFrame> {
   const args = ['--apps', APPS.join(','), '--langs', languages.join(',')]
   if (previousHash) args.push('--prev', previousHash)
   if (allowFront) args.push('--front')
-  const late = new AbortController()
-  const timer = setTimeout(() => late.abort(), timeoutMs)
-  const stop = AbortSignal.any([signal, late.signal])
-  const options = { maxBuffer: MAX_BYTES, killSignal: 'SIGKILL', signal: stop } as const
+  // The system refuses some programs at once, such as one for another processor.
+  return readFrame(
+    await answerOf(helper, args, timeoutMs, signal).catch((failure) => ({ error: codeOf(failure) })),
+  )
+}
+
+/** Answers once the helper is gone. */
+function answerOf(
+  helper: string,
+  args: string[],
+  timeoutMs: number,
+  signal: AbortSignal,
+): Promise<Record<string, unknown>> {
   return new Promise((resolve) => {
-    let answer: Record<string, unknown> = {}
-    execFile(helper, args, options, (failure, output) => {
+    let isLate = false
+    const options = { maxBuffer: MAX_BYTES, killSignal: 'SIGKILL' } as const
+    const running = execFile(helper, args, options, (failure, output) => {
       clearTimeout(timer)
+      signal.removeEventListener('abort', end)
       const printed = parsedJson(output)
       // A helper that failed may have said why.
-      if (isRecord(printed)) answer = printed
-      else if (late.signal.aborted) answer = { error: 'timeout' }
-      else answer = { error: failure ? codeOf(failure) : 'unreadable' }
-      // It is told earlier of a helper that was ended than that one is gone.
-    }).once('close', () => resolve(readFrame(answer)))
+      if (isRecord(printed)) resolve(printed)
+      else if (isLate) resolve({ error: 'timeout' })
+      else resolve({ error: failure ? codeOf(failure) : 'unreadable' })
+    })
+    const end = () => {
+      running.kill('SIGKILL')
+      // What the helper has started may live on and hold them open.
+      running.stdout?.destroy()
+      running.stderr?.destroy()
+    }
+    const timer = setTimeout(() => {
+      isLate = true
+      end()
+    }, timeoutMs)
+    signal.addEventListener('abort', end)
   })
 }
 
@@ -107,7 +130,7 @@ function readFrame(answer: Record<string, unknown>): ScreenFrame {
   const { hash, unchanged, lines, window, app, front_window, image, how, error, ocr_error } = answer
   const size = list(image).map(number).join('x')
   return {
-    hash: text(onlyText(hash)),
+    hash: HASH.test(onlyText(hash) ?? '') ? text(hash) : '',
     isUnchanged: flag(unchanged),
     lines: list(lines).map(record).map(readLine),
     window: inOneLine(onlyText(window) || text(onlyText(app))),

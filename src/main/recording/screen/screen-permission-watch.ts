@@ -6,7 +6,7 @@ import { delay } from '../../foundation/delay.ts'
 import { requestScreen } from '../../foundation/permissions.ts'
 import { maySeeScreen } from '../../foundation/screen-access.ts'
 import { getActiveSession } from '../../service/active-session.ts'
-import { screenTextState, setScreenText } from './screen-reader.ts'
+import { isWished, setScreenText } from './screen-reader.ts'
 
 const LOOK_MS = 3000
 const PATIENCE_MS = 3 * 60_000
@@ -15,11 +15,12 @@ const PATIENCE_MS = 3 * 60_000
 const waiting = new Set<string>()
 
 export async function allowScreenTextAndStart(sessionId: string): Promise<ScreenTextState> {
-  if (await maySeeScreen()) return setScreenText(sessionId, true)
+  const state = await setScreenText(sessionId, true, { quiet: true })
+  if (!state.needsPermission) return state
   const { screen } = await requestScreen()
-  if (screen === 'granted') return setScreenText(sessionId, true, { quiet: true })
+  if (screen === 'granted' && isWished(sessionId)) return setScreenText(sessionId, true, { quiet: true })
   void startOnceGranted(sessionId)
-  return screenTextState(sessionId)
+  return state
 }
 
 async function startOnceGranted(sessionId: string): Promise<void> {
@@ -28,6 +29,7 @@ async function startOnceGranted(sessionId: string): Promise<void> {
   try {
     for (const end = Date.now() + PATIENCE_MS; Date.now() < end; ) {
       await delay(LOOK_MS)
+      if (!isWished(sessionId)) return
       if ((await getActiveSession())?.id !== sessionId) return
       if (await maySeeScreen()) return void (await setScreenText(sessionId, true, { quiet: true }))
     }

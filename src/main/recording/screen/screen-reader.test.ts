@@ -144,12 +144,14 @@ test.each([
   if (script) helper(script)
   expect(await firstState()).toMatchObject({ on: true, error })
   expect(runningWork.isRecording).toBe(true)
-  show({ lines: [{ t: 'Start date', y: 0.5 }, 7, { t: ['x'], y: {} }] })
-  expect(await nextState()).toMatchObject({ on: true, error: undefined, lines: 1 })
+  show({ hash: '\0', lines: [{ t: 'Start date', y: 0.5 }, 7, { t: ['x'], y: {} }] })
+  for (const _ of ['', 'again'])
+    expect(await nextState()).toMatchObject({ on: true, error: undefined, lines: 1 })
 })
 
 test('a helper that hangs is ended and tried again, and the third time it is told', async () => {
-  helper('echo >>"$HOME/begun"; exec sleep 1000')
+  // It has ended itself, and what it has started hangs.
+  helper('sleep 60 & echo >>"$HOME/begun"')
   const hangFor = async (ms: number) => {
     const looks = () => readFileSync(join(homedir(), 'begun'), 'utf8').length
     const before = pushed().at(-1)!.frames
@@ -158,6 +160,7 @@ test('a helper that hangs is ended and tried again, and the third time it is tol
   }
   await begin()
   expect(await hangFor(30_000)).toMatchObject({ on: true, warming: true, frames: 1 })
+  helper('echo >>"$HOME/begun"; exec sleep 1000')
   vi.advanceTimersByTime(6000)
   expect(await hangFor(15_000)).toMatchObject({ on: true, warming: true, error: undefined })
   vi.advanceTimersByTime(6000)
@@ -218,6 +221,9 @@ test('only the meeting that is recorded is read, and only where the settings say
   expect(await screenTextState(REVIEW)).toMatchObject({ on: true })
   keepReadingOnly(undefined)
   expect(await screenTextState(REVIEW)).toMatchObject({ on: false })
+  // Nobody can tell whose screen it is.
+  answer('GET /v1/note-taker/audio/active', { status: 500 })
+  expect(await setScreenText(ID, true)).toMatchObject({ on: false })
   await expect(setScreenText('../..', true)).rejects.toThrow('unsafe')
 })
 
@@ -245,6 +251,13 @@ test('on a Mac the user allows it first, is asked once, and reading then begins 
 
   expect(await allowScreenTextAndStart(ID)).toMatchObject({ on: false, needsPermission: true })
   expect(desk.seat.opened.at(-1)).toContain('Privacy_ScreenCapture')
+  await applyScreenReading(false)
+  setPermissions({ screen: 'granted' })
+  await vi.advanceTimersByTimeAsync(3000)
+  expect(await screenTextState(ID)).toMatchObject({ on: false })
+
+  setPermissions({ screen: 'denied' })
+  expect(await allowScreenTextAndStart(ID)).toMatchObject({ needsPermission: true })
   setPermissions({ screen: 'granted' })
   expect(await nextState(() => vi.advanceTimersByTime(3000))).toMatchObject({ on: true })
 })

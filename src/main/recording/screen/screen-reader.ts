@@ -2,7 +2,6 @@
 
 import type { ActiveSession, ScreenTextState } from '../../../shared/contract/recording.ts'
 import { errMsg } from '../../../shared/text.ts'
-import { runningWork } from '../../foundation/running-work.ts'
 import { ensureScreenPermission, maySeeScreen } from '../../foundation/screen-access.ts'
 import { getRecordingConsentSettings } from '../../foundation/settings.ts'
 import { folderForId, readSession } from '../../meetings/meeting-folders.ts'
@@ -11,8 +10,8 @@ import { NewLines } from './new-lines.ts'
 import { allowFront, beginReading, endReading, type Reading } from './screen-reading.ts'
 
 let latest: Reading | null = null
-/** The meeting that is about to be read. Whatever is wished later takes its place. */
-let wish: { sessionId: string } | null = null
+/** The meeting that is read as soon as it may be. Whatever is wished later takes its place. */
+let wished: string | null = null
 let wasPermissionRefused = false
 
 function running(): Reading | null {
@@ -24,7 +23,15 @@ function readingOf(sessionId: string): Reading | null {
 }
 
 export async function screenTextState(sessionId: string): Promise<ScreenTextState> {
-  return readingOf(sessionId)?.state ?? offState(sessionId, !(await maySeeScreen()))
+  const reading = readingOf(sessionId)
+  if (reading) return reading.state
+  // Whoever wants no reading is not reminded in each meeting that it lacks a permission.
+  return offState(sessionId, getRecordingConsentSettings().readScreen && !(await maySeeScreen()))
+}
+
+/** Whether nobody has switched it off while it waits. */
+export function isWished(sessionId: string): boolean {
+  return wished === sessionId
 }
 
 function offState(sessionId: string, needsPermission: boolean): ScreenTextState {
@@ -40,23 +47,20 @@ export async function setScreenText(
   const folder = folderForId(sessionId)
   const reading = readingOf(sessionId)
   if (!on) {
-    if (wish?.sessionId === sessionId) wish = null
+    if (isWished(sessionId)) wished = null
     if (reading) endReading(reading, 'switched off')
     return screenTextState(sessionId)
   }
   if (reading) return reading.state
 
-  const own = { sessionId }
-  wish = own
+  wished = sessionId
   if (!(await isAllowed(quiet))) return offState(sessionId, true)
   const session = await getActiveSession()
-  const isRecorded = session ? session.id === sessionId : runningWork.isRecording
-  // It may also have been switched off again meanwhile.
-  if (wish !== own || !isRecorded) return screenTextState(sessionId)
-  wish = null
+  if (!isWished(sessionId) || session?.id !== sessionId) return screenTextState(sessionId)
+  wished = null
   keepReadingOnly(undefined, 'another session')
   latest = beginReading(sessionId, {
-    startedAt: Date.parse(session?.startedAt ?? '') || Date.now(),
+    startedAt: Date.parse(session.startedAt ?? '') || Date.now(),
     languages: languagesFor(session),
     newLines: new NewLines(readSession(folder)?.participants ?? []),
   })
@@ -83,7 +87,7 @@ export async function autoStartScreenText(sessionId: string): Promise<void> {
 /** The user's choice for all meetings counts for the running one as well. */
 export async function applyScreenReading(isWanted: boolean): Promise<void> {
   if (!isWanted) {
-    wish = null
+    wished = null
     keepReadingOnly(undefined, 'off in the settings')
     return
   }
@@ -104,8 +108,8 @@ export function keepReadingOnly(sessionId: string | undefined, reason = 'recordi
   if (reading && reading.state.sessionId !== sessionId) endReading(reading, reason)
 }
 
-function languagesFor(session: ActiveSession | null): string[] {
-  const language = (session?.language ?? '').toLowerCase()
+function languagesFor(session: ActiveSession): string[] {
+  const language = (session.language ?? '').toLowerCase()
   if (/^(?:yue|zh-(?:tw|hk)$)/.test(language)) return ['zh-Hant', 'zh-Hans', 'en-US']
   if (/^(?:zh|mixed$|multi$)/.test(language)) return ['zh-Hans', 'zh-Hant', 'en-US']
   if (language.startsWith('ja')) return ['ja', 'en-US']

@@ -2,7 +2,7 @@
 // wrong here touches the recording: the state says what is missing.
 
 import type { ScreenTextState } from '../../../shared/contract/recording.ts'
-import { errMsg, pad2 } from '../../../shared/text.ts'
+import { clip, errMsg, pad2 } from '../../../shared/text.ts'
 import { runningWork } from '../../foundation/running-work.ts'
 import { appendCapture } from '../../meetings/screen-text.ts'
 import { pushToAll } from '../../windows/push.ts'
@@ -19,13 +19,16 @@ const FIRST_TIMEOUT_MS = 30_000
 const SLOW_FRAMES_BEFORE_ERROR = 3
 
 const FULL = 'Screen text is full for this meeting (300 KB) — reading stopped'
-const ERRORS: Record<string, string> = {
-  no_permission: 'Screen Recording permission is off',
-  blank_capture:
+const ERRORS = new Map([
+  ['no_permission', 'Screen Recording permission is off'],
+  [
+    'blank_capture',
     'The screen came back blank — switch Screen Recording off and on for Ombrel in System Settings → Privacy & Security',
-  helper_missing: 'The screen reader helper is missing from this build',
-  timeout: 'The screen is taking a long time to read — still trying every few seconds',
-}
+  ],
+  ['helper_missing', 'The screen reader helper is missing from this build'],
+  ['timeout', 'The screen is taking a long time to read — still trying every few seconds'],
+])
+const MAX_REASON_CHARS = 60
 
 export interface Reading {
   state: ScreenTextState
@@ -65,10 +68,11 @@ export function beginReading(
   return reading
 }
 
-export function endReading(reading: Reading, reason: string): void {
+/** An `error` tells the user why it ended by itself; what went wrong before is over. */
+export function endReading(reading: Reading, reason: string, error?: string): void {
   reading.ended.abort()
   reading.hurry()
-  show(reading, { on: false })
+  show(reading, { on: false, error })
   const { frames, lines } = reading.state
   console.log(`[screenText] off (${reason}) after ${frames} frames, ${lines} lines`)
 }
@@ -120,7 +124,7 @@ async function look(reading: Reading): Promise<void> {
   reading.slow = frame.error === 'timeout' ? reading.slow + 1 : 0
   if (frame.hash) reading.previousHash = frame.hash
   show(reading, { idle: false, warming: false, error: undefined, ...outcome(reading, frame) })
-  if (reading.state.error === FULL) endReading(reading, 'file cap reached')
+  if (reading.state.error === FULL) endReading(reading, 'file cap reached', FULL)
 }
 
 /** What a look changes about the state. */
@@ -129,7 +133,7 @@ function outcome(reading: Reading, frame: ScreenFrame): Partial<ScreenTextState>
   const { error } = frame
   if (error === 'no_window') return { frames, idle: true, window: undefined }
   if (error === 'timeout' && slow < SLOW_FRAMES_BEFORE_ERROR) return { frames, warming: frames === slow }
-  if (error) return { window: undefined, error: ERRORS[error] ?? `Couldn't read the screen (${error})` }
+  if (error) return { window: undefined, error: ERRORS.get(error) ?? unreadBecause(error) }
 
   const window = frame.window || (frame.isUnchanged ? state.window : undefined)
   const read = { frames, window, frontWindow: frame.isFront, lastAt: new Date().toISOString() }
@@ -141,8 +145,12 @@ function outcome(reading: Reading, frame: ScreenFrame): Partial<ScreenTextState>
     const kept = keepNews(reading, frame, window)
     return kept === null ? { ...read, error: FULL } : { ...read, lines: state.lines + kept }
   } catch (failure) {
-    return { error: `Couldn't read the screen (${errMsg(failure).slice(0, 60)})` }
+    return { error: unreadBecause(errMsg(failure)) }
   }
+}
+
+function unreadBecause(reason: string): string {
+  return `Couldn't read the screen (${clip(reason, MAX_REASON_CHARS)})`
 }
 
 /** Answers how many lines were new; null when the meeting takes no more. */
