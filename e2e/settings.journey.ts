@@ -4,7 +4,7 @@ import { mkdirSync, renameSync, rmSync } from 'node:fs'
 import { join } from 'node:path'
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import { type Ombrel, startOmbrel } from './ombrel.ts'
-import { signIn } from './signing-in.ts'
+import { MAYA, signIn } from './signing-in.ts'
 
 let ombrel: Ombrel
 
@@ -71,6 +71,12 @@ test('a setting of each kind is found as it was left', async () => {
   await showsText('Call you', 'Captain')
   await showsText('Your name in meetings', 'Maya L.')
   await main.locator('section img[src*="bear"]').waitFor()
+
+  await button('Account menu').filter({ hasText: 'Captain' }).waitFor()
+  await field('Call you').fill('')
+  await main.getByRole('button', { name: 'Home', exact: true }).click()
+  await main.getByRole('heading', { name: /^Good \w+$/ }).waitFor()
+  await button('Account menu').filter({ hasText: MAYA.email }).waitFor()
 })
 
 test('what can’t be stored is taken back with a sentence, and a text needn’t be typed again', async () => {

@@ -1,5 +1,6 @@
 import { ChevronUp, CircleQuestionMark, LogIn, LogOut, RefreshCw, Settings } from 'lucide-react'
-import { useEffect, useState } from 'react'
+import { useEffect } from 'react'
+import { assistantSettings, useCallName } from '../app/assistant-settings.ts'
 import { hasDialog } from '../app/built-screens.ts'
 import { useApp } from '../app/store.ts'
 import { showActionToast } from '../app/toast.tsx'
@@ -14,10 +15,12 @@ export function AccountMenu() {
   const isReachable = useApp((app) => app.daemon.reachable)
   const update = useApp((app) => app.update)
   const setToolsOpen = useApp((app) => app.setToolsOpen)
-  const [callName, loadCallName] = useCallName()
+  const callName = useCallName()
   const hasUpdate = update?.phase === 'ready' || update?.phase === 'staging'
 
   useEffect(() => {
+    // Whoever has just signed in has their own.
+    void assistantSettings.read()
     ombrel.account.takeSwitchNotice().then(
       (notice) => notice && showActionToast(notice, 'warning'),
       () => {},
@@ -29,7 +32,6 @@ export function AccountMenu() {
       side="top"
       align="start"
       className="w-62"
-      onOpenChange={(open) => open && loadCallName()}
       trigger={
         <button
           type="button"
@@ -85,17 +87,4 @@ export function AccountMenu() {
       )}
     </Menu>
   )
-}
-
-/** How the user wants to be called; asked for again each time the menu opens, because it changes in the settings. */
-function useCallName() {
-  const [callName, setCallName] = useState('')
-  const load = () => {
-    ombrel.settings.getAssistant().then(
-      ({ addressAs }) => setCallName(addressAs.trim()),
-      () => {},
-    )
-  }
-  useEffect(load, [])
-  return [callName, load] as const
 }

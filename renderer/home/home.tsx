@@ -1,5 +1,5 @@
-import { useEffect } from 'react'
 import { longDate } from '../../src/shared/day-labels.ts'
+import { useCallName } from '../app/assistant-settings.ts'
 import { hasService } from '../app/session.ts'
 import { useApp } from '../app/store.ts'
 import { ombrel } from '../ombrel.ts'
@@ -34,14 +34,7 @@ export function Home() {
 
 function Header() {
   const email = useApp((app) => app.identity.email)
-  const callName = useKnown((known) => known.callName)
-
-  useEffect(() => {
-    ombrel.settings.getAssistant().then(
-      ({ addressAs }) => addressAs.trim() && useKnown.setState({ callName: addressAs.trim() }),
-      () => {},
-    )
-  }, [])
+  const callName = useCallName()
 
   return (
     <header>

@@ -6,7 +6,6 @@ import type { CaptureStats, MeetingListItem, OpenAction } from '../../src/shared
 import type { Usage } from '../../src/shared/contract/settings.ts'
 
 interface Known {
-  callName: string
   stats: CaptureStats | null
   usage: Usage | null
   todayEvents: CalendarEvent[]
@@ -17,7 +16,6 @@ interface Known {
 }
 
 export const useKnown = create<Known>(() => ({
-  callName: '',
   stats: null,
   usage: null,
   todayEvents: [],

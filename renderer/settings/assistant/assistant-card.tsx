@@ -1,6 +1,7 @@
 import { Suspense, useEffect, useState } from 'react'
 import type { UiLanguage } from '../../../src/shared/contract/settings.ts'
 import { ASSISTANT_DEFAULTS } from '../../../src/shared/defaults.ts'
+import { assistantSettings } from '../../app/assistant-settings.ts'
 import { followLanguage, useLanguage } from '../../app/interface-language.ts'
 import { lateScreen } from '../../app/late-screen.tsx'
 import { showFailure } from '../../app/toast.tsx'
@@ -12,8 +13,6 @@ import { SavedField } from '../../ui/saved-field.tsx'
 import { Select } from '../../ui/select.tsx'
 import { SettingRow } from '../setting-row.tsx'
 import { SettingsCard } from '../settings-card.tsx'
-
-const assistant = createSaved({ load: ombrel.settings.getAssistant, save: ombrel.settings.setAssistant })
 
 const uiLanguage = createSaved<UiLanguage>({
   load: async () => followLanguage(await ombrel.settings.getUiLanguage()),
@@ -80,13 +79,13 @@ const TEXTS = {
 export function AssistantCard() {
   const language = useLanguage()
   const texts = TEXTS[language]
-  const { settings, problem, change, store } = useSaved(assistant)
+  const { settings, problem, change, store } = useSaved(assistantSettings)
   const speech = useSaved(uiLanguage)
   const [isPicking, setPicking] = useState(false)
   const shown = settings ?? ASSISTANT_DEFAULTS
 
   // An uploaded picture is stored by the core.
-  useEffect(() => ombrel.avatar.onChanged(assistant.read), [])
+  useEffect(() => ombrel.avatar.onChanged(assistantSettings.read), [])
 
   async function upload() {
     setPicking(false)
