@@ -11,8 +11,10 @@ import { SettingRow } from './setting-row.tsx'
 import { SettingsCard } from './settings-card.tsx'
 
 /** The keys that can be held, as a keyboard has them. */
-const KEY_LABEL: Record<string, string> = { fn: 'fn', right_option: 'Right ⌥ (Option)' }
-const keyLabel = (key: string) => KEY_LABEL[key] ?? key
+const KEY_LABEL: Record<Language, Record<string, string>> = {
+  en: { fn: 'fn', right_option: 'Right ⌥ (Option)' },
+  zh: { fn: 'fn', right_option: '右侧 ⌥ (Option)' },
+}
 
 const TEXTS = {
   en: {
@@ -74,6 +76,7 @@ export function DictationCard() {
   const texts = TEXTS[language]
   const { settings, problem, change } = useSaved(dictationSettings)
   const shown = settings ?? DICTATION_DEFAULTS
+  const keyLabel = (key: string) => KEY_LABEL[language][key] ?? key
   const [fix, ask] = [keyLabel(shown.fixHotkey), keyLabel(shown.askHotkey)]
 
   return (

@@ -2,6 +2,7 @@
 
 import type { SpeakerDiagnosis } from '../../../shared/contract/recording.ts'
 import { delay } from '../../foundation/delay.ts'
+import { resolveUiLanguage } from '../../foundation/settings.ts'
 import { forgetAllowed, forgetShown, lastNames, shown } from './shown-speakers.ts'
 import { writeSpeakerDump } from './speaker-dump.ts'
 import { isMonitorRunning, requestDump, startMonitor, stopMonitor } from './speaker-monitor.ts'
@@ -14,7 +15,10 @@ const SETTLE_MS = 1200
 const LAST_HEARD_MS = 15 * 60_000
 const MAX_MARKER_LINES = 200
 
-const NOT_STARTED = 'The speaker helper could not be started on this Mac.'
+const NOT_STARTED = {
+  en: 'The speaker helper could not be started on this Mac.',
+  zh: '说话人识别的辅助程序在这台 Mac 上没能启动。',
+}
 
 let underWay: Promise<SpeakerDiagnosis> | null = null
 
@@ -30,7 +34,7 @@ async function diagnose(): Promise<SpeakerDiagnosis> {
   // Whoever spoke when the user last asked is long gone.
   if (!isTracking()) forgetShown()
   if (!isMonitorRunning()) startMonitor()
-  if (!isMonitorRunning()) throw new Error(NOT_STARTED)
+  if (!isMonitorRunning()) throw new Error(NOT_STARTED[resolveUiLanguage()])
   forgetAllowed()
   await delay(LOOK_MS)
   const answer = await requestDump()
@@ -39,11 +43,12 @@ async function diagnose(): Promise<SpeakerDiagnosis> {
   const names = lastNames()
   if (!isTracking()) stopMonitor()
   // It has died or hangs: that nothing was seen says nothing of the applications.
-  if (!answer && isAllowed === null && running.length === 0) throw new Error(NOT_STARTED)
+  if (!answer && isAllowed === null && running.length === 0) throw new Error(NOT_STARTED[resolveUiLanguage()])
 
   const dump = answer ?? []
   const findings = { isAllowed: isAllowed !== false, running, dump, names, lastHeard: lastHeard() }
-  const verdict = verdictOf({ ...findings, windows })
+  const verdict = verdictOf({ ...findings, windows }, resolveUiLanguage())
+  // The log and the report are read by support.
   const verdictForOthers = verdictOf({ ...findings, windows: withoutPrivateTitles(windows) })
   const path = writeSpeakerDump(dump, verdictForOthers, names)
   console.log(`[activeSpeaker] diagnostic → ${path}: ${verdictForOthers}`)

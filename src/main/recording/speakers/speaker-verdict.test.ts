@@ -73,6 +73,11 @@ test.each<[string, Partial<Findings>, RegExp]>([
   ],
 ])('%s', (_, found, expected) => expect(verdictOf({ ...inMeeting, ...found })).toMatch(expected))
 
+test('a Chinese reader gets the same answer in Chinese', () => {
+  const found = { ...inMeeting, dump: ['[AXCell] Ana talking'], names: ['Ana', 'Ben'] }
+  expect(verdictOf(found, 'zh')).toBe('工作正常——正在说话：Ana、Ben。')
+})
+
 test('what else is open in a browser stays private', () => {
   const titles = ['Divorce lawyers near me', 'Weekly meeting']
   const { windows } = showing({ titles }, 'com.google.Chrome')
