@@ -82,9 +82,10 @@ export function DictationCard() {
           <span className="px-2 text-faint">In Chat</span>
         </ModeRow>
       </ul>
-      {!hasHotkeys && <p className="mt-2 text-sm text-muted">Off — enable in Settings</p>}
-      {settings && !isOn && (
-        <p className="mt-1 text-sm text-muted">Dictation is turned off — enable it in Settings.</p>
+      {!hasHotkeys && (
+        <p className="mt-2 text-sm text-muted">
+          {isOn ? 'Off — enable in Settings' : 'Dictation is turned off — enable it in Settings.'}
+        </p>
       )}
     </ActionCard>
   )

@@ -15,7 +15,8 @@ const ok = (value: SentInvites): TeamResult<SentInvites> => ({ ok: true, value }
 
 test('invitations go to the addresses of a text, and each one that failed is named', async () => {
   const { addressesIn, inviteAgain, invitePeople } = await import('./invite-people.ts')
-  const typed = 'ANN@Pine.example;,BEN@fir.example someone\nKim Park <kim@fir.example>, bob@'
+  const typed =
+    'ANN@Pine.example;,BEN@fir.example someone\nKim Park <kim@fir.example>，ann@pine.example, bob@'
   expect(addressesIn(typed)).toEqual({
     addresses: ['ann@pine.example', 'ben@fir.example', 'kim@fir.example'],
     mistyped: ['bob@'],

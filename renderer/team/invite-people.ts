@@ -22,7 +22,7 @@ const TEXTS = {
 
 /** People paste what their mail program gives them: "Ann Lee <ann@example.com>; …". */
 export function addressesIn(text: string): { addresses: string[]; mistyped: string[] } {
-  const pieces = text.toLowerCase().split(/[\s,;<>]+/)
+  const pieces = [...new Set(text.toLowerCase().split(/[\s,;<>，；、]+/))]
   return {
     addresses: pieces.filter(isEmailAddress),
     mistyped: pieces.filter((piece) => piece.includes('@') && !isEmailAddress(piece)),

@@ -107,6 +107,7 @@ export function MembersCard({ view }: { view: TeamView }) {
             <MemberRow
               key={member.user_id}
               member={member}
+              isAlone={view.team?.members_count === 1}
               isAsking={asked === member.user_id}
               onAsk={(isAsking) => setAsked(isAsking ? member.user_id : null)}
             />
@@ -122,11 +123,12 @@ export function MembersCard({ view }: { view: TeamView }) {
 
 interface MemberRowProps {
   member: TeamMember
+  isAlone: boolean
   isAsking: boolean
   onAsk: (isAsking: boolean) => void
 }
 
-function MemberRow({ member, isAsking, onAsk }: MemberRowProps) {
+function MemberRow({ member, isAlone, isAsking, onAsk }: MemberRowProps) {
   const language = useLanguage()
   const texts = TEXTS[language]
   const { roles } = TEAM_WORDS[language]
@@ -156,7 +158,7 @@ function MemberRow({ member, isAsking, onAsk }: MemberRowProps) {
         </p>
         <p className="text-sm text-muted">
           {joined && texts.joined(joined)}
-          {isOwn && ` · ${texts.stepDown}`}
+          {isOwn && !isAlone && ` · ${texts.stepDown}`}
         </p>
       </div>
       {isAsking ? (
