@@ -3,7 +3,7 @@ import { type ReactNode, useId } from 'react'
 interface SettingRowProps {
   title: string
   subtitle?: ReactNode
-  /** The control beside the text, named like the row. */
+  /** The control beside the text, or beneath it where that leaves too little room. It is named like the row. */
   children?: ReactNode
   /** What takes the whole width under the text. */
   below?: ReactNode
@@ -19,8 +19,8 @@ export function SettingRow({ title, subtitle, children, below }: SettingRowProps
       aria-describedby={subtitle ? `${id}-more` : undefined}
       className="py-3"
     >
-      <div className="flex items-start justify-between gap-6">
-        <div className="min-w-0 flex-1">
+      <div className="flex flex-wrap items-start justify-between gap-x-6 gap-y-2">
+        <div className="min-w-0 flex-1 basis-56">
           <p id={id} className="font-medium text-ink">
             {title}
           </p>
@@ -30,7 +30,7 @@ export function SettingRow({ title, subtitle, children, below }: SettingRowProps
             </p>
           )}
         </div>
-        {children && <div className="flex max-w-3/5 shrink-0 items-center gap-2">{children}</div>}
+        {children && <div className="flex max-w-full shrink-0 items-center gap-2">{children}</div>}
       </div>
       {below}
     </div>

@@ -2,7 +2,7 @@
 
 export function KeyCap({ children }: { children: string }) {
   return (
-    <kbd className="inline-flex h-4.5 min-w-4.5 items-center justify-center rounded-sm border border-line border-b-ink/20 bg-card px-1 font-sans text-xs text-muted">
+    <kbd className="inline-flex h-4.5 min-w-4.5 shrink-0 items-center justify-center rounded-sm border border-line border-b-ink/20 bg-card px-1 font-sans text-xs whitespace-nowrap text-muted">
       {children}
     </kbd>
   )
