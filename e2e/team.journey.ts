@@ -68,6 +68,8 @@ test('whoever is invited joins by the link of the e-mail, once they have seen wh
 test('an admin hands the team over and leaves it, which takes more than two clicks at one place', async () => {
   const main = ombrel.window()
   await changeTo(MAYA)
+  await open('Settings')
+  await main.getByText('You also lose your place in Northpine, which then has no admin').waitFor()
   await open('Admin')
   await card('Members').getByText('1–2 of 2').waitFor()
   await card('Members').getByLabel(`Role of ${JONAS.email}`).click()

@@ -1,10 +1,11 @@
 import { useState } from 'react'
-import type { SettingsRequests } from '../../src/shared/contract/settings.ts'
+import type { SettingsRequests, TeamView } from '../../src/shared/contract/settings.ts'
 import { friendlyError } from '../app/error-text.ts'
 import { useLanguage } from '../app/interface-language.ts'
 import { useApp } from '../app/store.ts'
 import { showActionToast } from '../app/toast.tsx'
 import { ombrel } from '../ombrel.ts'
+import { useKnownTeam } from '../team/known-team.ts'
 import { ConfirmRow } from '../ui/confirm-row.tsx'
 import { SettingRow } from './setting-row.tsx'
 
@@ -15,6 +16,9 @@ const TEXTS = {
     title: 'Delete my account',
     lost: (email?: string) =>
       `Removes your Ombrel account${email ? ` (${email})` : ''}: links you shared, meetings waiting for this Mac from your iPhone, and the sign-in itself. Everything already on this Mac — meetings, knowledge, memory — stays in ~/.ombrel. This can't be undone.`,
+    place: (team: string) => `You also lose your place in ${team}.`,
+    lastAdmin: (team: string) =>
+      `You also lose your place in ${team}, which then has no admin — make someone else an admin first.`,
     ask: 'Delete my account…',
     confirm: 'Yes, delete my account',
     running: 'Deleting…',
@@ -26,6 +30,8 @@ const TEXTS = {
     title: '删除我的账号',
     lost: (email?: string) =>
       `删除你的 Ombrel 账号${email ? `（${email}）` : ''}：你分享过的链接、iPhone 上等着传到这台 Mac 的会议，以及登录本身。已经在这台 Mac 上的一切——会议、知识、记忆——都留在 ~/.ombrel。此操作无法撤销。`,
+    place: (team: string) => `你也会退出 ${team}。`,
+    lastAdmin: (team: string) => `你也会退出 ${team}，它将没有管理员——请先把另一位成员设为管理员。`,
     ask: '删除我的账号…',
     confirm: '是的，删除我的账号',
     running: '正在删除…',
@@ -38,6 +44,8 @@ const TEXTS = {
 export function DeleteAccount() {
   const texts = TEXTS[useLanguage()]
   const { signedIn, email } = useApp((app) => app.identity)
+  const view = useKnownTeam((known) => known.view)
+  const teamToo = view?.team ? texts[isLastAdmin(view) ? 'lastAdmin' : 'place'](view.team.name) : ''
   const [problem, setProblem] = useState<string | null>(null)
   if (!signedIn) return null
 
@@ -62,7 +70,7 @@ export function DeleteAccount() {
   return (
     <SettingRow
       title={texts.title}
-      subtitle={texts.lost(email)}
+      subtitle={`${texts.lost(email)} ${teamToo}`}
       below={
         <div className="mt-3">
           <ConfirmRow
@@ -80,4 +88,10 @@ export function DeleteAccount() {
       }
     />
   )
+}
+
+/** Among those that are known: a large team tells only of its first members. */
+function isLastAdmin({ me, members = [], members_more }: TeamView): boolean {
+  const admins = members.filter(({ role }) => role === 'admin')
+  return me?.role === 'admin' && !members_more && members.length > 1 && admins.length === 1
 }
