@@ -4,18 +4,38 @@ import { processorSecondsOf } from './process-cost.ts'
 import { endMeeting, startMeeting } from './running-meeting.ts'
 import type { Subject } from './subject.ts'
 
-const WATCHED_MS = 30_000
-/** The windows that open with the meeting are none of its running costs. */
-const SETTLING_MS = 5000
+const WATCHED_MS = 60_000
+/** The first minute of the application costs as much without a meeting: code is compiled, and data is fetched. */
+const SETTLING_MS = 60_000
+const PROMISE = 'I will send Jonas the revised offer tomorrow morning.'
 
 /** Everything that the core does while a meeting runs, with all that surrounds a recording switched on. */
 export async function measureRecordingCost(subject: Subject): Promise<Figure[]> {
   const id = await startMeeting(subject)
   await wait(SETTLING_MS)
+  await subject.gateway.reset()
   const before = processorSecondsOf(subject.pid())
+  await subject.daemon.say(PROMISE, 'mic')
   await wait(WATCHED_MS)
   const used = processorSecondsOf(subject.pid()) - before
+  const missing = await whatIsMissing(subject, id)
   await endMeeting(subject, id)
+  if (missing.length > 0) throw new Error(`The meeting ran without ${missing.join(' and ')}.`)
   const share = (used * 1000 * 100) / WATCHED_MS
   return [{ name: 'Processor time of the core in a meeting', value: share, unit: '%', limit: 1.5 }]
+}
+
+/** A figure without them would say too little. */
+async function whatIsMissing({ run, gateway }: Subject, id: string): Promise<string[]> {
+  const { screen, speakers } = await run<{ screen: { lines: number }; speakers: string[] }>(`
+    const { segments } = await ombrel.meetings.get(${JSON.stringify(id)})
+    const screen = await ombrel.screenText.state(${JSON.stringify(id)})
+    return { screen, speakers: segments.map(({ speaker }) => speaker) }`)
+  const asked = await gateway.asked('/v1/deepseek/chat/completions')
+  const parts = {
+    'the text on the screen': screen.lines > 0,
+    'the names of speakers': speakers.includes('Priya Nair'),
+    suggestions: asked.length > 0,
+  }
+  return Object.entries(parts).flatMap(([name, isThere]) => (isThere ? [] : [name]))
 }
