@@ -20,7 +20,7 @@ export function SettingRow({ title, subtitle, children, below }: SettingRowProps
       className="py-3"
     >
       <div className="flex flex-wrap items-start justify-between gap-x-6 gap-y-2">
-        <div className="min-w-0 flex-1 basis-56">
+        <div className="min-w-0 flex-1 basis-56 wrap-anywhere">
           <p id={id} className="font-medium text-ink">
             {title}
           </p>

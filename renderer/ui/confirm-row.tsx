@@ -78,7 +78,7 @@ export function ConfirmQuestion({
       className="flex flex-wrap items-center justify-end gap-2"
     >
       {consequence && (
-        <p id={id} className="min-w-0 flex-1 basis-52 text-muted">
+        <p id={id} className="min-w-0 flex-1 basis-52 wrap-anywhere text-muted">
           {consequence}
         </p>
       )}
