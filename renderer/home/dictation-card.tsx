@@ -8,7 +8,7 @@ import { useApp } from '../app/store.ts'
 import { showActionToast } from '../app/toast.tsx'
 import { useSaved } from '../app/use-saved.ts'
 import { DICTATION_LANGS, TRANSLATE_TARGETS } from '../dictation/dictation-languages.ts'
-import { dictationSettings } from '../dictation/dictation-settings.ts'
+import { dictationSettings, useHasDictationKeys } from '../dictation/dictation-settings.ts'
 import { ombrel } from '../ombrel.ts'
 import { KeyCap } from '../ui/key-cap.tsx'
 import { Select } from '../ui/select.tsx'
@@ -25,7 +25,7 @@ export function DictationCard() {
   const { accessibility, lacksInputMonitoring } = useHotkeyPermissions()
 
   const isOn = settings?.enabled ?? true
-  const hasHotkeys = isOn && settings?.toggleHotkey !== 'off'
+  const hasHotkeys = useHasDictationKeys()
   const missing = missingPermission()
 
   async function changeSettings(changes: Partial<DictationSettings>) {

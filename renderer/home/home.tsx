@@ -2,6 +2,7 @@ import { longDate } from '../../src/shared/day-labels.ts'
 import { useCallName } from '../app/assistant-settings.ts'
 import { hasService } from '../app/session.ts'
 import { useApp } from '../app/store.ts'
+import { useHasDictationKeys } from '../dictation/dictation-settings.ts'
 import { ombrel } from '../ombrel.ts'
 import { StickyPad } from '../todos/sticky-pad.tsx'
 import { KeyCap } from '../ui/key-cap.tsx'
@@ -75,7 +76,13 @@ function ActionCards() {
         <SnapCard />
       </div>
       <p className="mt-3.5 text-center text-sm text-faint">
-        Two keys to remember: <KeyCap>Ctrl</KeyCap> to speak (+Shift translate · +Space ask) ·{' '}
+        {useHasDictationKeys() ? (
+          <>
+            Two keys to remember: <KeyCap>Ctrl</KeyCap> to speak (+Shift translate · +Space ask) ·{' '}
+          </>
+        ) : (
+          'One key to remember: '
+        )}
         <KeyCap>{shortcutHint('CommandOrControl+Shift+Space')}</KeyCap> for everything else.
       </p>
     </div>
