@@ -3,8 +3,10 @@ import { useState } from 'react'
 import type { MeetingListItem } from '../../src/shared/contract/meetings.ts'
 import { shortDate } from '../../src/shared/day-labels.ts'
 import { isLiveStatus } from '../../src/shared/meeting-status.ts'
+import { recordingConsent } from '../app/recording-consent.ts'
 import { useStartButton } from '../app/starting.ts'
 import { useApp } from '../app/store.ts'
+import { useSaved } from '../app/use-saved.ts'
 import { summaryBadge } from '../meetings/list/row-facts.ts'
 import { ombrel } from '../ombrel.ts'
 import { Button } from '../ui/button.tsx'
@@ -48,6 +50,7 @@ export function RecentMeetings() {
 function MeetingList({ meetings }: { meetings: MeetingListItem[] }) {
   const setSetupOpen = useApp((app) => app.setSetupOpen)
   const startButton = useStartButton('Start meeting notes')
+  const noticesCalls = useSaved(recordingConsent).settings?.autoDetect
   if (!meetings.length) {
     return (
       <EmptyState
@@ -59,7 +62,8 @@ function MeetingList({ meetings }: { meetings: MeetingListItem[] }) {
               Start meeting notes
             </Button>
             <p className="mt-3 text-sm text-muted">
-              Or press {shortcut('Control+M')} anytime — Ombrel also offers to start when a call begins.
+              Or press {shortcut('Control+M')} anytime
+              {noticesCalls && ' — Ombrel also offers to start when a call begins'}.
             </p>
           </>
         }

@@ -1,6 +1,7 @@
 import { useState } from 'react'
 import { RECORDING_CONSENT_DEFAULTS } from '../../src/shared/defaults.ts'
 import { useLanguage } from '../app/interface-language.ts'
+import { recordingConsent } from '../app/recording-consent.ts'
 import { createSaved, useSaved } from '../app/use-saved.ts'
 import { ombrel } from '../ombrel.ts'
 import { Button } from '../ui/button.tsx'
@@ -8,11 +9,6 @@ import { Dialog } from '../ui/dialog.tsx'
 import { Toggle } from '../ui/toggle.tsx'
 import { SettingRow } from './setting-row.tsx'
 import { SettingsCard } from './settings-card.tsx'
-
-const consent = createSaved({
-  load: ombrel.settings.getRecordingConsent,
-  save: ombrel.settings.setRecordingConsent,
-})
 
 const notesOffer = createSaved({
   load: async () => ({ offer: await ombrel.notes.getOffer() }),
@@ -97,7 +93,7 @@ const TEXTS = {
 export function ConsentCard() {
   const language = useLanguage()
   const texts = TEXTS[language]
-  const { settings, problem, change } = useSaved(consent)
+  const { settings, problem, change } = useSaved(recordingConsent)
   const notes = useSaved(notesOffer)
   const [isAsking, setAsking] = useState(false)
   const shown = settings ?? RECORDING_CONSENT_DEFAULTS
