@@ -20,7 +20,7 @@ const DIALOGS = ['setup'] as const satisfies Dialog[]
 export type BuiltView = (typeof VIEWS)[number]
 export type BuiltDialog = (typeof DIALOGS)[number]
 
-/** The panel of a view without one stays empty. @awaited */
+/** Nothing leads to a view that has none yet. */
 export function hasScreen(view: View): boolean {
   return (VIEWS as readonly View[]).includes(view)
 }

@@ -1,5 +1,5 @@
 // The views and dialogs of the main window with their components. Whoever builds one names it in `app/built-screens.ts`
-// too; until then the panel of a view stays empty, and nothing offers to open a dialog.
+// too; until then nothing leads there.
 
 import {
   BookOpen,

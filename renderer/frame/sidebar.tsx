@@ -1,3 +1,4 @@
+import { hasScreen } from '../app/built-screens.ts'
 import { useApp } from '../app/store.ts'
 import { AccountMenu } from './account-menu.tsx'
 import { ConnectedStrip } from './connected-strip.tsx'
@@ -7,7 +8,7 @@ export function Sidebar() {
   const view = useApp((app) => app.view)
   const setView = useApp((app) => app.setView)
   const isTeamAdmin = useApp((app) => app.team?.role === 'admin')
-  const shown = VIEWS.filter((entry) => entry.view !== 'admin' || isTeamAdmin)
+  const shown = VIEWS.filter(({ view }) => hasScreen(view) && (view !== 'admin' || isTeamAdmin))
   return (
     // The space at the top belongs to the window's own buttons.
     <aside className="flex w-57 shrink-0 flex-col px-3 pt-9 pb-2 max-sm:w-18">
