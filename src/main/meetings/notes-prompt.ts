@@ -2,7 +2,8 @@
 
 import { join } from 'node:path'
 import type { NotesSections } from '../../shared/contract/sharing.ts'
-import { isRecord } from '../../shared/untrusted.ts'
+import { isRecord, record } from '../../shared/untrusted.ts'
+import { readJson } from '../foundation/read-text.ts'
 import { stateFile } from '../foundation/state-file.ts'
 import { existingFolder, folderForId } from './meeting-folders.ts'
 
@@ -16,15 +17,18 @@ interface NotesPrompt {
   bannerAt?: string
 }
 
-const promptIn = (folder: () => string) =>
+const fileIn = (folder: string) => join(folder, 'notes-prompt.json')
+
+const promptIn = (folder: string) =>
   stateFile<NotesPrompt>(
-    () => join(folder(), 'notes-prompt.json'),
+    () => fileIn(folder),
     (stored) => stored,
   )
 
 /** The user doesn't want to be asked whether the notes of a meeting should go to its invitees. */
 export function isNotesPromptDismissed(folder: string): boolean {
-  return Boolean(promptIn(() => folder).read().dismissedAt)
+  // Each listing asks this of every meeting with invitees, and most have no such file: `readJson` looks first.
+  return Boolean(record(readJson(fileIn(folder))).dismissedAt)
 }
 
 export function dismissNotesPrompt(id: string): void {
@@ -35,7 +39,7 @@ export function dismissNotesPrompt(id: string): void {
 
 /** True for the first who wants to show the banner, as long as the user has not dismissed the offer. */
 export function claimNotesBanner(id: string): boolean {
-  const { bannerAt, dismissedAt } = promptIn(() => folderForId(id)).read()
+  const { bannerAt, dismissedAt } = promptIn(folderForId(id)).read()
   if (bannerAt || dismissedAt) return false
   changePrompt(id, (prompt) => {
     prompt.bannerAt = new Date().toISOString()
@@ -49,11 +53,11 @@ export function rememberSentNotes(id: string, sections: NotesSections, lang: 'zh
 
 /** What the last e-mail of the notes held, and its language; null when none was sent. */
 export function lastSentNotes(id: string): { sections: NotesSections; lang?: 'zh' | 'en' } | null {
-  const { sections, lang } = promptIn(() => folderForId(id)).read()
+  const { sections, lang } = promptIn(folderForId(id)).read()
   if (!isRecord(sections)) return null
   return { sections, ...((lang === 'zh' || lang === 'en') && { lang }) }
 }
 
 function changePrompt(id: string, edit: (prompt: NotesPrompt) => void): void {
-  promptIn(() => existingFolder(id)).change(edit)
+  promptIn(existingFolder(id)).change(edit)
 }

@@ -20,7 +20,6 @@ export async function notesPlan(meetingId: string): Promise<NotesPlan> {
   const invite = readInvite(folder)
   const { eligible, skipped, declined } = splitInvitees(invite.invitees, email)
   const share = shareStatus(sourceKeyOf({ kind: 'meeting', id: meetingId }))
-  const isShared = share !== null && share.recipients.length > 0
   const hasSummary = Boolean(meeting?.summary?.trim()) && !meeting?.summaryDraft
   // A meeting without a date counts as one of these days.
   const isRecent = !(Date.now() - Date.parse(meeting?.startedAt ?? '') >= OFFERED_MS)
@@ -34,8 +33,8 @@ export async function notesPlan(meetingId: string): Promise<NotesPlan> {
     ownDomain: companyDomain(email),
     hasSummary,
     lang: meeting ? notesLanguage(meeting) : 'en',
-    offer: isWanted && !isShared && eligible.length > 0 && isRecent && hasSummary,
-    ...(isShared && {
+    offer: isWanted && !share && eligible.length > 0 && isRecent && hasSummary,
+    ...(share && {
       shared: { count: share.recipients.length, at: share.updatedAt, recipients: share.recipients },
     }),
   }
