@@ -6,9 +6,8 @@ import { createSaved, useSaved } from '../app/use-saved.ts'
 import { ombrel } from '../ombrel.ts'
 import { Button } from '../ui/button.tsx'
 import { Dialog } from '../ui/dialog.tsx'
-import { Toggle } from '../ui/toggle.tsx'
-import { SettingRow } from './setting-row.tsx'
 import { SettingsCard } from './settings-card.tsx'
+import { ToggleRow } from './toggle-row.tsx'
 
 const notesOffer = createSaved({
   load: async () => ({ offer: await ombrel.notes.getOffer() }),
@@ -101,9 +100,13 @@ export function ConsentCard() {
   const row = (choice: Choice, onChange: (isOn: boolean) => void = (isOn) => change({ [choice]: isOn })) => {
     const [title, subtitle] = texts.rows[choice]
     return (
-      <SettingRow title={title} subtitle={subtitle}>
-        <Toggle label={title} checked={shown[choice]} onChange={onChange} disabled={!settings} />
-      </SettingRow>
+      <ToggleRow
+        title={title}
+        subtitle={subtitle}
+        checked={shown[choice]}
+        onChange={onChange}
+        disabled={!settings}
+      />
     )
   }
 
@@ -113,14 +116,13 @@ export function ConsentCard() {
       {shown.consentNotice && row('consentEveryTime')}
       {row('readScreen')}
       {row('autoDetect')}
-      <SettingRow title={texts.offer[0]!} subtitle={texts.offer[1]}>
-        <Toggle
-          label={texts.offer[0]!}
-          checked={notes.settings?.offer ?? true}
-          onChange={(offer) => void notes.change({ offer })}
-          disabled={!notes.settings}
-        />
-      </SettingRow>
+      <ToggleRow
+        title={texts.offer[0]!}
+        subtitle={texts.offer[1]}
+        checked={notes.settings?.offer ?? true}
+        onChange={(offer) => void notes.change({ offer })}
+        disabled={!notes.settings}
+      />
       <Dialog
         isAlert
         open={isAsking}

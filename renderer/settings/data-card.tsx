@@ -4,10 +4,9 @@ import { useLanguage } from '../app/interface-language.ts'
 import { createSaved, useSaved } from '../app/use-saved.ts'
 import { ombrel } from '../ombrel.ts'
 import { Button } from '../ui/button.tsx'
-import { Toggle } from '../ui/toggle.tsx'
 import { DeleteAccount } from './delete-account.tsx'
-import { SettingRow } from './setting-row.tsx'
 import { SettingsCard } from './settings-card.tsx'
+import { ToggleRow } from './toggle-row.tsx'
 
 const errorReports = createSaved({
   load: async () => ({ on: await ombrel.data.getErrorReports() }),
@@ -51,14 +50,13 @@ export function DataCard() {
   return (
     <SettingsCard title={texts.title} intro={texts.intro} problem={problem}>
       <Export />
-      <SettingRow title={texts.reports} subtitle={texts.reportsMore}>
-        <Toggle
-          label={texts.reports}
-          checked={settings?.on ?? true}
-          onChange={(on) => void change({ on })}
-          disabled={!settings}
-        />
-      </SettingRow>
+      <ToggleRow
+        title={texts.reports}
+        subtitle={texts.reportsMore}
+        checked={settings?.on ?? true}
+        onChange={(on) => void change({ on })}
+        disabled={!settings}
+      />
       <DeleteAccount />
     </SettingsCard>
   )

@@ -6,9 +6,9 @@ import { dictationSettings } from '../dictation/dictation-settings.ts'
 import { classes } from '../ui/classes.ts'
 import { KeyCap } from '../ui/key-cap.tsx'
 import { Select } from '../ui/select.tsx'
-import { Toggle } from '../ui/toggle.tsx'
 import { SettingRow } from './setting-row.tsx'
 import { SettingsCard } from './settings-card.tsx'
+import { ToggleRow } from './toggle-row.tsx'
 
 /** The keys that can be held, as a keyboard has them. */
 const KEY_LABEL: Record<Language, Record<string, string>> = {
@@ -81,14 +81,13 @@ export function DictationCard() {
 
   return (
     <SettingsCard title={texts.title} intro={texts.intro} problem={problem}>
-      <SettingRow title={texts.enabled} subtitle={texts.enabledMore}>
-        <Toggle
-          label={texts.enabled}
-          checked={shown.enabled}
-          onChange={(enabled) => void change({ enabled })}
-          disabled={!settings}
-        />
-      </SettingRow>
+      <ToggleRow
+        title={texts.enabled}
+        subtitle={texts.enabledMore}
+        checked={shown.enabled}
+        onChange={(enabled) => void change({ enabled })}
+        disabled={!settings}
+      />
       <fieldset
         disabled={!settings?.enabled}
         className={classes(
@@ -130,13 +129,12 @@ export function DictationCard() {
         <SettingRow title={texts.hold} subtitle={texts.holdMore(fix, ask)}>
           <KeyCap>{`${fix} / ${ask}`}</KeyCap>
         </SettingRow>
-        <SettingRow title={texts.journal} subtitle={texts.journalMore}>
-          <Toggle
-            label={texts.journal}
-            checked={shown.journal}
-            onChange={(journal) => void change({ journal })}
-          />
-        </SettingRow>
+        <ToggleRow
+          title={texts.journal}
+          subtitle={texts.journalMore}
+          checked={shown.journal}
+          onChange={(journal) => void change({ journal })}
+        />
       </fieldset>
     </SettingsCard>
   )

@@ -5,9 +5,8 @@ import { useLanguage } from '../app/interface-language.ts'
 import { createSaved, useSaved } from '../app/use-saved.ts'
 import { ombrel } from '../ombrel.ts'
 import { LinkButton } from '../ui/link-button.tsx'
-import { Toggle } from '../ui/toggle.tsx'
-import { SettingRow } from './setting-row.tsx'
 import { SettingsCard } from './settings-card.tsx'
+import { ToggleRow } from './toggle-row.tsx'
 
 /** The gateway keeps it: without a connection or an account it can't be told. */
 type Sharing = Discoverable & { lack?: 'signed-out' | 'offline' }
@@ -75,9 +74,12 @@ export function SharingCard() {
     }
     if (!org) return <Line>{texts.noCompany}</Line>
     return (
-      <SettingRow title={texts.find(org)} subtitle={texts.findMore}>
-        <Toggle label={texts.find(org)} checked={on} onChange={(wanted) => void change({ on: wanted })} />
-      </SettingRow>
+      <ToggleRow
+        title={texts.find(org)}
+        subtitle={texts.findMore}
+        checked={on}
+        onChange={(wanted) => void change({ on: wanted })}
+      />
     )
   }
 

@@ -3,9 +3,9 @@ import { useLanguage } from '../../app/interface-language.ts'
 import { createSaved, TEXT_NOT_SAVED, useSaved } from '../../app/use-saved.ts'
 import { ombrel } from '../../ombrel.ts'
 import { SavedField } from '../../ui/saved-field.tsx'
-import { Toggle } from '../../ui/toggle.tsx'
 import { SettingRow } from '../setting-row.tsx'
 import { SettingsCard } from '../settings-card.tsx'
+import { ToggleRow } from '../toggle-row.tsx'
 import { SpeakerCheckRow } from './speaker-check-row.tsx'
 import { VocabularyRow } from './vocabulary-row.tsx'
 
@@ -52,14 +52,13 @@ export function MeetingsCard() {
   const shown = settings ?? WHO_IS_SPEAKING_DEFAULTS
   return (
     <SettingsCard title={texts.title} intro={texts.intro} problem={problem}>
-      <SettingRow title={texts.speakers} subtitle={texts.speakersMore}>
-        <Toggle
-          label={texts.speakers}
-          checked={shown.enabled}
-          onChange={(enabled) => void change({ enabled })}
-          disabled={!settings}
-        />
-      </SettingRow>
+      <ToggleRow
+        title={texts.speakers}
+        subtitle={texts.speakersMore}
+        checked={shown.enabled}
+        onChange={(enabled) => void change({ enabled })}
+        disabled={!settings}
+      />
       <SettingRow title={texts.name} subtitle={texts.nameMore}>
         <SavedField
           label={texts.name}
@@ -71,14 +70,13 @@ export function MeetingsCard() {
           className="w-52"
         />
       </SettingRow>
-      <SettingRow title={texts.reminders} subtitle={texts.remindersMore}>
-        <Toggle
-          label={texts.reminders}
-          checked={shown.appleReminders}
-          onChange={(appleReminders) => void change({ appleReminders })}
-          disabled={!settings}
-        />
-      </SettingRow>
+      <ToggleRow
+        title={texts.reminders}
+        subtitle={texts.remindersMore}
+        checked={shown.appleReminders}
+        onChange={(appleReminders) => void change({ appleReminders })}
+        disabled={!settings}
+      />
       <VocabularyRow />
       <SpeakerCheckRow />
     </SettingsCard>

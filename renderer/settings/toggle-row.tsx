@@ -1,0 +1,19 @@
+import { Toggle } from '../ui/toggle.tsx'
+import { SettingRow } from './setting-row.tsx'
+
+interface ToggleRowProps {
+  title: string
+  subtitle?: string
+  checked: boolean
+  onChange: (isOn: boolean) => void
+  disabled?: boolean
+}
+
+/** A setting that is on or off. */
+export function ToggleRow({ title, subtitle, ...toggle }: ToggleRowProps) {
+  return (
+    <SettingRow title={title} subtitle={subtitle}>
+      <Toggle label={title} {...toggle} />
+    </SettingRow>
+  )
+}
