@@ -5,7 +5,7 @@ import { useLanguage } from '../app/interface-language.ts'
 import { ombrel } from '../ombrel.ts'
 import { SettingsCard } from '../settings/settings-card.tsx'
 import { Button } from '../ui/button.tsx'
-import { TextField } from '../ui/field.tsx'
+import { FieldForm } from '../ui/field-form.tsx'
 import { changeOrSay, useBusy } from './change-team.ts'
 import { LeaveRow } from './leave-row.tsx'
 import { useDraft } from './use-draft.ts'
@@ -50,23 +50,10 @@ function NameForm({ name }: { name: string }) {
     if (await changeOrSay(ombrel.team.update({ name: wanted }), { team: { name: wanted } })) type(name)
   }
   return (
-    <form
-      className="flex gap-2 py-3"
-      onSubmit={(event) => {
-        event.preventDefault()
-        void rename()
-      }}
-    >
-      <TextField
-        hideLabel
-        label={texts.name}
-        value={typed}
-        onChange={(event) => type(event.target.value)}
-        className="flex-1"
-      />
+    <FieldForm label={texts.name} value={typed} onType={type} onSend={() => void rename()} className="py-3">
       <Button type="submit" disabled={isBusy || !wanted || wanted === name}>
         {texts.rename}
       </Button>
-    </form>
+    </FieldForm>
   )
 }

@@ -5,7 +5,7 @@ import { showActionToast } from '../app/toast.tsx'
 import { ombrel } from '../ombrel.ts'
 import { Button } from '../ui/button.tsx'
 import { CheckBox } from '../ui/check-box.tsx'
-import { TextField } from '../ui/field.tsx'
+import { FieldForm } from '../ui/field-form.tsx'
 import { useBusy } from './change-team.ts'
 import { useDraft } from './use-draft.ts'
 import type { Run } from './use-refusal.ts'
@@ -49,36 +49,25 @@ export function CreateForm({ run, children }: { run: Run; children: ReactNode })
   }
 
   return (
-    <form
-      onSubmit={(event) => {
-        event.preventDefault()
-        void create()
-      }}
+    <FieldForm
+      takesFocus
+      label={texts.name}
+      placeholder={texts.example}
+      value={name}
+      onType={typeName}
+      onSend={() => void create()}
     >
-      <div className="flex flex-wrap gap-2">
-        <TextField
-          ref={takeFocus}
-          hideLabel
-          label={texts.name}
-          placeholder={texts.example}
-          value={name}
-          onChange={(event) => typeName(event.target.value)}
-          className="min-w-48 flex-1"
-        />
-        <Button type="submit" variant="primary" busy={isBusy} disabled={!name.trim()}>
-          {isBusy ? texts.creating : texts.create}
-        </Button>
-        {children}
-      </div>
+      <Button type="submit" variant="primary" busy={isBusy} disabled={!name.trim()}>
+        {isBusy ? texts.creating : texts.create}
+      </Button>
+      {children}
       {domain && (
-        <div className="mt-2">
+        <div className="w-full">
           <CheckBox checked={letsIn} onChange={setLetsIn} disabled={isBusy}>
             {texts.letIn(domain)}
           </CheckBox>
         </div>
       )}
-    </form>
+    </FieldForm>
   )
 }
-
-const takeFocus = (field: HTMLInputElement | null) => field?.focus()

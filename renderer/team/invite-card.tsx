@@ -11,7 +11,7 @@ import { SettingRow } from '../settings/setting-row.tsx'
 import { SettingsCard } from '../settings/settings-card.tsx'
 import { Button } from '../ui/button.tsx'
 import { ConfirmQuestion } from '../ui/confirm-row.tsx'
-import { TextField } from '../ui/field.tsx'
+import { FieldForm } from '../ui/field-form.tsx'
 import { changeOrSay, useBusy } from './change-team.ts'
 import { addressesIn, invitePeople } from './invite-people.ts'
 import { useKnownTeam } from './known-team.ts'
@@ -97,25 +97,18 @@ function ByEmail() {
     <SettingRow
       title={texts.byEmail}
       below={
-        <form
-          className="mt-2 flex flex-wrap gap-2"
-          onSubmit={(event) => {
-            event.preventDefault()
-            void send()
-          }}
+        <FieldForm
+          label={texts.addresses}
+          placeholder={texts.example}
+          value={typed}
+          onType={type}
+          onSend={() => void send()}
+          className="mt-2"
         >
-          <TextField
-            hideLabel
-            label={texts.addresses}
-            placeholder={texts.example}
-            value={typed}
-            onChange={(event) => type(event.target.value)}
-            className="min-w-48 flex-1"
-          />
           <Button type="submit" variant="primary" disabled={isBusy || addresses.length === 0}>
             {texts.send(addresses.length)}
           </Button>
-        </form>
+        </FieldForm>
       }
     />
   )

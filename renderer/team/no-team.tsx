@@ -7,7 +7,7 @@ import { useApp } from '../app/store.ts'
 import { showActionToast } from '../app/toast.tsx'
 import { ombrel } from '../ombrel.ts'
 import { Button } from '../ui/button.tsx'
-import { TextField } from '../ui/field.tsx'
+import { FieldForm } from '../ui/field-form.tsx'
 import { useBusy } from './change-team.ts'
 import { CreateForm } from './create-form.tsx'
 import { showTeamCard } from './show-team-card.ts'
@@ -101,29 +101,19 @@ function LinkForm({ children }: { children: ReactNode }) {
   const isBusy = useBusy()
   const [link, setLink] = useState('')
   return (
-    <form
-      className="flex flex-wrap gap-2"
-      onSubmit={(event) => {
-        event.preventDefault()
-        // What it leads to is shown next; nobody has joined yet.
-        useApp.getState().setPendingJoinToken(link.trim())
-      }}
+    <FieldForm
+      takesFocus
+      label={texts.link}
+      placeholder={texts.paste}
+      value={link}
+      onType={setLink}
+      // What it leads to is shown next; nobody has joined yet.
+      onSend={() => useApp.getState().setPendingJoinToken(link.trim())}
     >
-      <TextField
-        ref={takeFocus}
-        hideLabel
-        label={texts.link}
-        placeholder={texts.paste}
-        value={link}
-        onChange={(event) => setLink(event.target.value)}
-        className="min-w-48 flex-1"
-      />
       <Button type="submit" variant="primary" disabled={isBusy || !link.trim()}>
         {texts.continue}
       </Button>
       {children}
-    </form>
+    </FieldForm>
   )
 }
-
-const takeFocus = (field: HTMLInputElement | null) => field?.focus()

@@ -8,7 +8,7 @@ import { showActionToast, showFailure, UNDO } from '../../app/toast.tsx'
 import { ombrel } from '../../ombrel.ts'
 import { Button } from '../../ui/button.tsx'
 import { classes } from '../../ui/classes.ts'
-import { TextField } from '../../ui/field.tsx'
+import { FieldForm } from '../../ui/field-form.tsx'
 import { IconButton } from '../../ui/icon-button.tsx'
 import { SettingRow } from '../setting-row.tsx'
 
@@ -127,27 +127,23 @@ export function VocabularyRow() {
 function AddTerm({ onAdd }: { onAdd: (term: string) => Promise<void> }) {
   const texts = TEXTS[useLanguage()]
   const [typed, setTyped] = useState('')
+
+  function add() {
+    const term = typed.trim()
+    if (!term) return
+    setTyped('')
+    void onAdd(term)
+  }
   return (
-    <form
-      className="flex items-center gap-2"
-      onSubmit={(event) => {
-        event.preventDefault()
-        const term = typed.trim()
-        if (!term) return
-        setTyped('')
-        void onAdd(term)
-      }}
+    <FieldForm
+      label={texts.placeholder}
+      placeholder={texts.placeholder}
+      value={typed}
+      onType={setTyped}
+      onSend={add}
     >
-      <TextField
-        hideLabel
-        label={texts.placeholder}
-        placeholder={texts.placeholder}
-        value={typed}
-        onChange={(event) => setTyped(event.target.value)}
-        className="flex-1"
-      />
       <Button type="submit">{texts.add}</Button>
-    </form>
+    </FieldForm>
   )
 }
 
