@@ -3,6 +3,7 @@
 import { inOneLine } from '../../shared/text.ts'
 import { record, text, texts, trimmed } from '../../shared/untrusted.ts'
 import { assistJson } from '../gateway/models.ts'
+import { slugify } from '../knowledge/wikis.ts'
 import { loadEntries } from '../memory/memories.ts'
 import { saveMemorySmart } from '../memory/smart-save.ts'
 import { readClip } from './clip-folder.ts'
@@ -40,7 +41,7 @@ export async function rememberClip(saved: unknown): Promise<void> {
     .filter(Boolean)
     .slice(0, 3)
   await saveMemorySmart({
-    name: `clip-${slugOf(clip)}`,
+    name: `clip-${slugify(clip.title).slice(0, 40)}`,
     description: oneLine(`Saved an article: ${clip.title} — ${gist}`, 160),
     type: 'fact',
     topic: text(reply.topic),
@@ -74,12 +75,4 @@ function askModel({ title, url }: SavedClip, words: string): Promise<Record<stri
     ],
     { fast: true, timeoutMs: MODEL_MS },
   )
-}
-
-function slugOf({ id, title }: SavedClip): string {
-  const slug = title
-    .toLowerCase()
-    .replace(/[^\p{L}\p{N}]+/gu, '-')
-    .replace(/^-|-$/g, '')
-  return slug.slice(0, 40) || id.replace(/[^a-z\d]+/g, '-')
 }
