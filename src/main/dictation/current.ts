@@ -3,6 +3,12 @@
 
 import type { DictationMode } from '../../shared/contract/dictation.ts'
 
+const MODES: unknown[] = ['fix', 'ask', 'translate'] satisfies DictationMode[]
+
+export function isDictationMode(value: unknown): value is DictationMode {
+  return MODES.includes(value)
+}
+
 /** The key that records as long as it is held. */
 export type HoldKey = 'fn' | 'right_option'
 
@@ -10,11 +16,7 @@ export interface Dictation {
   readonly mode: DictationMode
   /** None for a tap or a button. */
   readonly key: HoldKey | null
-  /** The question goes to the chat and is not answered where the user types. */
-  readonly isForChat: boolean
   phase: 'recording' | 'processing' | 'inserting'
-  /** Goes on without a key being held: begun by a tap or a button, or locked by a second press. */
-  isHandsFree: boolean
   /** A held key was pressed a second time. */
   isLocked: boolean
   /** The local service listens under this name. */
@@ -59,12 +61,11 @@ export function isCurrent(dictation: Dictation): boolean {
   return dictation === current
 }
 
-export function newDictation(
-  begun: Pick<Dictation, 'mode' | 'key' | 'isForChat' | 'isHandsFree'>,
-): Dictation {
+export function newDictation(mode: DictationMode, key: HoldKey | null): Dictation {
   const now = Date.now()
   current = {
-    ...begun,
+    mode,
+    key,
     phase: 'recording',
     isLocked: false,
     sessionId: null,
@@ -84,6 +85,16 @@ export function newDictation(
 /** From here on another one may begin. */
 export function forget(dictation: Dictation): void {
   if (isCurrent(dictation)) current = null
+}
+
+/** Goes on without a key being held: begun by a tap or a button, or locked by a second press. */
+export function isHandsFree({ key, isLocked }: Dictation): boolean {
+  return key === null || isLocked
+}
+
+/** The question goes to the chat and is not answered where the user types. */
+export function isForChat({ mode, key }: Dictation): boolean {
+  return mode === 'ask' && key === null
 }
 
 /** All that was understood so far. */

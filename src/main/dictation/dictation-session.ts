@@ -6,7 +6,7 @@ import { runningWork } from '../foundation/running-work.ts'
 import { getDictationSettings } from '../foundation/settings.ts'
 import { readEvents } from '../service/event-stream.ts'
 import { daemonFetch, getDaemonStatus } from '../service/local-service.ts'
-import { type Dictation, isCurrent, joined, wordsOf } from './current.ts'
+import { type Dictation, isCurrent, isHandsFree, joined, wordsOf } from './current.ts'
 import {
   ALREADY_RUNNING,
   BROKEN,
@@ -144,7 +144,7 @@ function noteSpeech(dictation: Dictation, words: string): void {
 function stopped(dictation: Dictation): void {
   if (!isRecording(dictation)) return
   const isStillTalking = Date.now() - dictation.lastSpeechAt < STILL_TALKING_MS
-  dictation.endedByItself = !(dictation.isHandsFree && isStillTalking)
+  dictation.endedByItself = !(isHandsFree(dictation) && isStillTalking)
   void finish(dictation)
 }
 

@@ -5,7 +5,7 @@ import { errMsg } from '../../shared/text.ts'
 import { getDictationSettings } from '../foundation/settings.ts'
 import { appendJournalEntry } from '../knowledge/journal.ts'
 import { sendToMainWindow } from '../windows/main-window.ts'
-import { type Dictation, isCurrent, type Times, wordsOf } from './current.ts'
+import { type Dictation, isCurrent, isForChat, type Times, wordsOf } from './current.ts'
 import {
   BROKEN,
   breakOff,
@@ -57,7 +57,7 @@ async function bringToItsPlace(dictation: Dictation): Promise<void> {
     noteOutcome(dictation, { mode, raw: '', result: '', status: 'empty' })
     return endWith(dictation, 'error', "Didn't catch that", NOTHING_HEARD_MS)
   }
-  if (dictation.isForChat) {
+  if (isForChat(dictation)) {
     noteOutcome(dictation, { mode, raw, result: '→ Ombrel Chat', status: 'ok' })
     sendToMainWindow('snap:ask', raw)
     return endWith(dictation, 'success', 'Asked Ombrel', SUCCESS_MS)
@@ -89,7 +89,7 @@ interface Early {
 /** Most often the service has understood everything by now: the model then needn't wait until it says so. */
 function startEarly(dictation: Dictation): Early | null {
   const words = wordsOf(dictation).trim()
-  if (dictation.mode === 'fix' || dictation.isForChat || !words) return null
+  if (dictation.mode === 'fix' || isForChat(dictation) || !words) return null
   return { words, reply: runModel(dictation.mode, words).catch(() => null) }
 }
 

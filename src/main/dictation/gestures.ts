@@ -2,7 +2,7 @@
 
 import type { DictationMode } from '../../shared/contract/dictation.ts'
 import { getDictationSettings } from '../foundation/settings.ts'
-import { currentDictation, type Dictation, type HoldKey, newDictation } from './current.ts'
+import { currentDictation, type Dictation, type HoldKey, isHandsFree, newDictation } from './current.ts'
 import { startSession } from './dictation-session.ts'
 import { close } from './endings.ts'
 import { takeEscape } from './escape-key.ts'
@@ -21,8 +21,8 @@ export function keyDown(key: HoldKey): void {
   if (!enabled) return
   const dictation = currentDictation()
   if (!dictation) {
-    if (key === fixHotkey) begin({ mode: 'fix', key })
-    else if (key === askHotkey) begin({ mode: 'ask', key })
+    if (key === fixHotkey) begin('fix', key)
+    else if (key === askHotkey) begin('ask', key)
     return
   }
   if (dictation.phase !== 'recording' || dictation.key !== key) return
@@ -32,7 +32,7 @@ export function keyDown(key: HoldKey): void {
 
 function lock(dictation: Dictation): void {
   clearTimeout(dictation.shortPress)
-  Object.assign(dictation, { shortPress: undefined, isLocked: true, isHandsFree: true })
+  Object.assign(dictation, { shortPress: undefined, isLocked: true })
   showProgress(dictation)
 }
 
@@ -60,7 +60,7 @@ export function tapped(mode: DictationMode): void {
 export function triggerDictation(mode: DictationMode): void {
   if (!getDictationSettings().enabled) return
   const dictation = currentDictation()
-  if (!dictation) begin({ mode, key: null })
+  if (!dictation) begin(mode, null)
   else if (!dictation.key) void finish(dictation)
 }
 
@@ -69,9 +69,8 @@ export function confirmDictation(): void {
   if (dictation) void finish(dictation)
 }
 
-function begin({ mode, key }: Pick<Dictation, 'mode' | 'key'>): void {
-  const isHandsFree = key === null
-  const dictation = newDictation({ mode, key, isHandsFree, isForChat: isHandsFree && mode === 'ask' })
+function begin(mode: DictationMode, key: HoldKey | null): void {
+  const dictation = newDictation(mode, key)
   takeEscape(() => {
     close(dictation)
     showEnd('error', mode, 'Cancelled', CANCELLED_MS)
@@ -82,7 +81,7 @@ function begin({ mode, key }: Pick<Dictation, 'mode' | 'key'>): void {
 }
 
 function endAfterSilence(dictation: Dictation): void {
-  if (!dictation.isHandsFree || Date.now() - dictation.lastSpeechAt < SILENCE_MS) return
+  if (!isHandsFree(dictation) || Date.now() - dictation.lastSpeechAt < SILENCE_MS) return
   dictation.endedByItself = true
   void finish(dictation)
 }

@@ -6,9 +6,9 @@ import { isRecord } from '../../shared/untrusted.ts'
 import { dataPath } from '../foundation/data-folder.ts'
 import { listFile } from '../foundation/state-file.ts'
 import { pushToAll } from '../windows/push.ts'
+import { isDictationMode } from './current.ts'
 
 const MAX_ENTRIES = 2000
-const MODES: unknown[] = ['fix', 'ask', 'translate']
 const STATUSES: unknown[] = ['ok', 'empty', 'error']
 
 /** How a dictation went: the entry without what it gets by itself. */
@@ -27,7 +27,7 @@ function isEntry(value: unknown): value is DictationHistoryEntry {
   if (!isRecord(value)) return false
   const { id, ts, mode, raw, result, status } = value
   const hasTexts = [id, raw, result].every((text) => typeof text === 'string')
-  return hasTexts && typeof ts === 'number' && MODES.includes(mode) && STATUSES.includes(status)
+  return hasTexts && typeof ts === 'number' && isDictationMode(mode) && STATUSES.includes(status)
 }
 
 export function listHistory(): DictationHistoryEntry[] {

@@ -1,5 +1,6 @@
-import type { DictationMode, DictationRequests } from '../../../shared/contract/dictation.ts'
+import type { DictationRequests } from '../../../shared/contract/dictation.ts'
 import { flag, text } from '../../../shared/untrusted.ts'
+import { isDictationMode } from '../../dictation/current.ts'
 import { cancelDictation } from '../../dictation/endings.ts'
 import { confirmDictation, triggerDictation } from '../../dictation/gestures.ts'
 import { listHistory, removeHistoryEntry, restoreHistoryEntry } from '../../dictation/history.ts'
@@ -15,15 +16,13 @@ import {
 import { setDictationInteractive } from '../../windows/dictation-overlay.ts'
 import type { HandlersOf } from './handlers.ts'
 
-const MODES: unknown[] = ['fix', 'ask', 'translate'] satisfies DictationMode[]
-
 export const dictationHandlers: HandlersOf<DictationRequests> = {
   'vocab:list': async () => vocabularyItems(await entityNames()),
   'vocab:add': (term) => addVocabularyTerm(text(term)) !== null,
   'vocab:remove': (term) => removeVocabularyTerm(text(term)),
   'vocab:restore': (term) => restoreVocabularyTerm(text(term)),
   'dictation:trigger': (mode) => {
-    if (MODES.includes(mode)) triggerDictation(mode as DictationMode)
+    if (isDictationMode(mode)) triggerDictation(mode)
   },
   'dictation:state': getDictationOverlayState,
   'dictation:confirm': confirmDictation,
