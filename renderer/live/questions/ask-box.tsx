@@ -1,6 +1,7 @@
 // Where the user asks about the running meeting.
 
 import { useEffect, useRef, useState } from 'react'
+import { followAskKey } from '../../app/ask-key.ts'
 import { BotAvatar } from '../../avatar/bot-avatar.tsx'
 import { Button } from '../../ui/button.tsx'
 import { KeyCap } from '../../ui/key-cap.tsx'
@@ -16,16 +17,7 @@ export function AskBox({ onIdle }: { onIdle: (isIdle: boolean) => void }) {
   const isIdle = hasFocus && !text
   useEffect(() => onIdle(isIdle), [isIdle, onIdle])
   const box = useRef<HTMLInputElement>(null)
-
-  useEffect(() => {
-    const focus = (event: KeyboardEvent) => {
-      if (!(event.metaKey || event.ctrlKey) || event.key.toLowerCase() !== 'j') return
-      event.preventDefault()
-      box.current?.focus()
-    }
-    window.addEventListener('keydown', focus)
-    return () => window.removeEventListener('keydown', focus)
-  }, [])
+  useEffect(() => followAskKey(() => box.current?.focus()), [])
 
   return (
     <label className="flex h-8.5 min-w-0 basis-full items-center gap-2 rounded-full border border-line bg-card pr-2.5 pl-1.5 shadow-card focus-within:border-ink/45">

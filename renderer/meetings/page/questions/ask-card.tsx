@@ -1,5 +1,6 @@
 import { useEffect, useMemo, useState } from 'react'
 import type { MeetingRecord } from '../../../../src/shared/contract/meetings.ts'
+import { followAskKey } from '../../../app/ask-key.ts'
 import { BotAvatar } from '../../../avatar/bot-avatar.tsx'
 import { KeyCap } from '../../../ui/key-cap.tsx'
 import { shortcutHint } from '../../../ui/shortcut.ts'
@@ -11,15 +12,7 @@ export function AskCard({ meeting }: { meeting: MeetingRecord }) {
   const [isOpen, setOpen] = useState(false)
   const context = useMemo(() => askContext(meeting), [meeting])
 
-  useEffect(() => {
-    const toggle = (event: KeyboardEvent) => {
-      if (!(event.metaKey || event.ctrlKey) || event.key.toLowerCase() !== 'j') return
-      event.preventDefault()
-      setOpen((wasOpen) => !wasOpen)
-    }
-    window.addEventListener('keydown', toggle)
-    return () => window.removeEventListener('keydown', toggle)
-  }, [])
+  useEffect(() => followAskKey(() => setOpen((wasOpen) => !wasOpen)), [])
 
   if (isOpen) {
     return (
