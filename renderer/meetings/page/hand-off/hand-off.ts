@@ -1,27 +1,15 @@
-// Handing the meeting on: to the assistant in Chat, or to an AI application on this machine.
+// Handing the meeting on to an AI application on this machine.
 
 import type { WiredApp } from '../../../../src/shared/contract/connections.ts'
-import type { MeetingRecord } from '../../../../src/shared/contract/meetings.ts'
-import { sanitizeHandoff } from '../../../../src/shared/handoff.ts'
 import { ombrel } from '../../../ombrel.ts'
-import { buildHandoffPrompt, type HandoffType } from './handoff-prompt.ts'
-
-export function buildMeetingPromptForType(meeting: Partial<MeetingRecord>, type: HandoffType): string {
-  const { id, title, handoff, actionItems } = meeting
-  return buildHandoffPrompt(type, {
-    sessionId: id ?? '',
-    title,
-    handoff: handoff ? sanitizeHandoff(handoff) : null,
-    openActions: actionItems,
-  })
-}
+import { buildHandoffPrompt } from './handoff-prompt.ts'
 
 /**
  * Copies the prompt and opens an AI application that is connected to Ombrel; without one the main window helps to
  * connect it. Answers what the panel says about it.
  */
 export async function handOffToAgent(meetingId: string, title?: string): Promise<string | null> {
-  const prompt = buildMeetingPromptForType({ id: meetingId, title }, 'meeting')
+  const prompt = buildHandoffPrompt('meeting', { sessionId: meetingId, title, handoff: null })
   const agent = pickConnected(await ombrel.agents.list().catch(() => []))
   if (!agent) {
     await ombrel.win.openHandoff({ meetingId, meetingTitle: title || 'this meeting', prompt })
