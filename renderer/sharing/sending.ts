@@ -10,6 +10,7 @@ import type {
 } from '../../src/shared/contract/sharing.ts'
 import { counted } from '../../src/shared/counts.ts'
 import { isEmailAddress } from '../../src/shared/invitees.ts'
+import { sourceKeyOf } from '../../src/shared/share-target.ts'
 import { USUAL_NOTES } from '../../src/shared/usual-notes.ts'
 import { friendlyError } from '../app/error-text.ts'
 import { ombrel } from '../ombrel.ts'
@@ -58,7 +59,7 @@ interface Suggestion extends Person {
 
 export function createSending(plan: NotesPlan, onSent?: (record: ShareRecord) => void) {
   const { meetingId } = plan
-  const sourceKey = `meeting:${meetingId}`
+  const sourceKey = sourceKeyOf({ kind: 'meeting', id: meetingId })
   const before = typedBefore(sourceKey)
   const store = createStore<Sending>(() => ({
     ...NOTHING_TYPED,

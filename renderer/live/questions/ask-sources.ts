@@ -1,6 +1,7 @@
 // What a question about the running meeting may need beside its transcript: pages, earlier meetings and the documents
 // that were handed to it. Each becomes a block for the model, whose excerpts carry the ids that an answer names.
 
+import type { WikiPageMeta } from '../../../src/shared/contract/knowledge.ts'
 import type { KnowledgeScope, MeetingListItem, MeetingRecord } from '../../../src/shared/contract/meetings.ts'
 import type { ActiveSession } from '../../../src/shared/contract/recording.ts'
 import { dateWindow } from '../../../src/shared/date-window.ts'
@@ -43,7 +44,7 @@ export async function fetchKb(question: string, scope: KnowledgeScope | null): P
 
 async function findPages(question: string, scope: KnowledgeScope | null) {
   const words = question.split(/[\s，。？?！!、,.]+/).filter((word) => word.length > 1)
-  const found = new Map<string, Awaited<ReturnType<typeof ombrel.wiki.search>>[number]>()
+  const found = new Map<string, WikiPageMeta>()
   for (const query of [question, ...words.slice(0, SEARCH_WORDS)]) {
     for (const hit of await ombrel.wiki.search({ query, ...(scope && { scope }) })) {
       if (found.size < PAGES) found.set(`${hit.wiki}/${hit.relPath}`, hit)
@@ -53,11 +54,7 @@ async function findPages(question: string, scope: KnowledgeScope | null) {
   return [...found.values()]
 }
 
-async function readPage(
-  page: { wiki: string; relPath: string; title: string; mtime: number },
-  index: number,
-): Promise<Entry> {
-  const { wiki, relPath, title, mtime } = page
+async function readPage({ wiki, relPath, title, mtime }: WikiPageMeta, index: number): Promise<Entry> {
   const { content } = await ombrel.wiki.read({ wiki, relPath })
   const id = `K${index + 1}`
   return {

@@ -9,7 +9,7 @@ import { useLive } from '../recording.ts'
 const HINT_SEEN = 'ombrel.screenHintSeen'
 const OFFER_DISMISSED = 'ombrel.screenNudgeDismissed'
 /** Counted at the beginning of a meeting, so the hint about privacy shows in one meeting less. */
-const MOST_HINTS = 3
+export const MOST_HINTS = 3
 
 export interface ScreenText {
   sessionId: string | null

@@ -3,7 +3,7 @@
 import type { ScreenTextState } from '../../../src/shared/contract/recording.ts'
 import { counted } from '../../../src/shared/counts.ts'
 import { clip } from '../../../src/shared/text.ts'
-import type { ScreenText } from './screen-text.ts'
+import { MOST_HINTS, type ScreenText } from './screen-text.ts'
 
 const WHY =
   'It helps the summary spell names, products and numbers the way your slides and docs write them, and know what was being shown.'
@@ -44,7 +44,6 @@ const FIRST_LINES = 3
 /** Where nobody can tell whether a screen is shared, a talk of this length is likely to have slides. */
 const LIKELY_LINES = 6
 const MOST_DISMISSALS = 2
-const MOST_HINTS = 3
 
 /** `heard` is the length of the transcript. */
 export function hintOf(state: ScreenText, heard: number): ScreenHint | null {

@@ -2,6 +2,7 @@
 
 import { create } from 'zustand'
 import type { NotesPlan, ShareRecord } from '../../../src/shared/contract/sharing.ts'
+import { sourceKeyOf } from '../../../src/shared/share-target.ts'
 import { useApp } from '../../app/store.ts'
 import { ombrel } from '../../ombrel.ts'
 
@@ -27,7 +28,7 @@ export const useSharing = create<Sharing>(() => NOTHING_SHARED)
 /** Keeps up with how a meeting is shared; answers the function that ends it. */
 export function followSharing(meetingId: string): () => void {
   useSharing.setState({ ...NOTHING_SHARED, meetingId })
-  ombrel.share.status(`meeting:${meetingId}`).then(
+  ombrel.share.status(sourceKeyOf({ kind: 'meeting', id: meetingId })).then(
     (share) => change(meetingId, { share, isKnown: true }),
     () => change(meetingId, { isKnown: true }),
   )
