@@ -45,6 +45,8 @@ export async function pickDocuments(title: string): Promise<string[]> {
   return paths
 }
 
+export const nameAt = (path: string) => path.slice(path.lastIndexOf('/') + 1)
+
 /** Of several documents one may have failed, and not every reason says which. */
 export function whyNotAdded(name: string, error: unknown, fallback = `Couldn't add ${name}`): string {
   const reason = friendlyError(error, fallback)

@@ -3,6 +3,7 @@
 import { type RefObject, useRef, useState } from 'react'
 import type { RunningTurn } from '../../src/shared/contract/chat.ts'
 import { dayLabel } from '../../src/shared/day-labels.ts'
+import { dayOf } from '../../src/shared/days.ts'
 import { hasCjk } from '../../src/shared/text.ts'
 import { showFailure } from '../app/toast.tsx'
 import { Button } from '../ui/button.tsx'
@@ -53,7 +54,7 @@ function Rows({ newestReply, onMore }: RowsProps) {
   const drawn = rows.slice(hidden).map((row, shownAt) => {
     const at = hidden + shownAt
     const isNewest = at === rows.length - 1
-    const isNewDay = shownAt === 0 || !isSameDay(row, rows[at - 1]!)
+    const isNewDay = shownAt === 0 || dayOf(row.ts) !== dayOf(rows[at - 1]!.ts)
     return (
       <li
         key={row.ownTs ?? row.ts}
@@ -90,9 +91,6 @@ function ShowEarlier({ count, onPress }: { count: number; onPress: () => void })
     </Button>
   )
 }
-
-const isSameDay = (one: ChatRow, other: ChatRow) =>
-  new Date(one.ts).toDateString() === new Date(other.ts).toDateString()
 
 function DayDivider({ ts }: { ts: number }) {
   // Whoever leaves the chat open overnight finds "Yesterday" there.

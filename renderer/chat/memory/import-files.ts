@@ -2,7 +2,7 @@
 
 import type { IngestResult } from '../../../src/shared/contract/knowledge.ts'
 import { COMMON_WIKI } from '../../../src/shared/page-place.ts'
-import { pickDocuments, whyNotAdded } from '../../app/chosen-documents.ts'
+import { nameAt, pickDocuments, whyNotAdded } from '../../app/chosen-documents.ts'
 import { languageNow } from '../../app/interface-language.ts'
 import { showActionToast } from '../../app/toast.tsx'
 import { whileAdding } from '../../knowledge/add/adding.ts'
@@ -37,15 +37,13 @@ export async function importFiles(): Promise<void> {
   const paths = await pickDocuments(IMPORT[languageNow()])
   if (paths.length === 0) return
   const failures: Failure[] = []
-  await whileAdding(paths.map(nameOf), async () => {
+  await whileAdding(paths.map(nameAt), async () => {
     for (const path of paths) {
-      await importFile(path).catch((error) => failures.push({ name: nameOf(path), error }))
+      await importFile(path).catch((error) => failures.push({ name: nameAt(path), error }))
     }
   })
   tell(paths.length - failures.length, failures)
 }
-
-const nameOf = (path: string) => path.slice(path.lastIndexOf('/') + 1)
 
 async function importFile(path: string): Promise<void> {
   const page = await ombrel.wiki.ingest({ source: { kind: 'file', path }, wiki: COMMON_WIKI })

@@ -1,5 +1,6 @@
 import { Check } from 'lucide-react'
 import type { Ref } from 'react'
+import { counted } from '../../../src/shared/counts.ts'
 import { useLanguage } from '../../app/interface-language.ts'
 import { useAdding } from '../../knowledge/add/adding.ts'
 import { TextField } from '../../ui/field.tsx'
@@ -13,7 +14,7 @@ const TEXTS = {
     remember: 'Remember',
     saving: 'Saving…',
     hint: 'Saved straight to memory, no chat turn.',
-    adding: (count: number) => `Adding ${count} file${count === 1 ? '' : 's'}…`,
+    adding: (count: number) => `Adding ${counted(count, 'file')}…`,
   },
   zh: {
     placeholder: '告诉 Ombrel 一件要记住的事…',

@@ -1,9 +1,8 @@
 import { FileText, Paperclip } from 'lucide-react'
+import { nameAt } from '../../app/chosen-documents.ts'
 import { Removable } from '../../ui/removable.tsx'
 import { pickDocs, removeDocument, useSetup } from './setup.ts'
 import { SetupRow } from './setup-row.tsx'
-
-const nameOf = (path: string) => path.slice(path.lastIndexOf('/') + 1)
 
 export function DocumentsField() {
   const documents = useSetup((setup) => setup.documents)
@@ -12,7 +11,7 @@ export function DocumentsField() {
       {documents.map((path) => (
         <Removable
           key={path}
-          name={nameOf(path)}
+          name={nameAt(path)}
           icon={<FileText size={13} className="shrink-0 text-muted" />}
           onRemove={() => removeDocument(path)}
         />

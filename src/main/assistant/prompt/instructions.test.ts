@@ -22,6 +22,6 @@ test('the model is told of no tool that it does not have', () => {
   const unknown = [...names].filter((name) => !toolNamed(name) && !known.has(name))
   expect(names.size).toBeGreaterThan(20)
   expect(unknown).toEqual([])
-  // What waits for its own issue.
+  // What is still to come.
   expect(told.join(' ')).not.toMatch(/\[setup:|\[reconnect|\bdelegat|teammate|\bmcp\b/i)
 })

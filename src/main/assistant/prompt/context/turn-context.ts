@@ -3,6 +3,7 @@
 import type { ChatMessage } from '../../../../shared/contract/assistant.ts'
 import type { BotMessage } from '../../../../shared/contract/chat.ts'
 import { fullDate, timeOfDay } from '../../../../shared/day-labels.ts'
+import { delay } from '../../../foundation/delay.ts'
 import { loadEntries } from '../../../memory/memories.ts'
 import { memoryInjection } from '../../../memory/prompt/prompt-block.ts'
 import { isChinese } from '../../reply-language.ts'
@@ -64,15 +65,11 @@ export async function gatherContext(
  * gives `otherwise`.
  */
 async function inTime<Found>(ms: number, gather: () => Promise<Found>, otherwise: Found): Promise<Found> {
-  const { promise: tooLate, resolve } = Promise.withResolvers<Found>()
-  const timer = setTimeout(() => resolve(otherwise), ms)
   try {
-    return await Promise.race([gather(), tooLate])
+    return await Promise.race([delay(ms).then(() => otherwise), gather()])
   } catch (error) {
     console.warn('[bot] a part of the prompt is left out:', error)
     return otherwise
-  } finally {
-    clearTimeout(timer)
   }
 }
 
