@@ -47,9 +47,6 @@ export function startKeyMonitor(onEvent: (event: string) => void): void {
   }
   const started: Monitor = { process, unread: '', nonsense: 0, lacksPermission: false }
   monitor = started
-  // A program that ends takes no orders any more; that it has ended is heard below.
-  process.stdin.on('error', () => {})
-  process.stdout.setEncoding('utf8')
   process.stdout.on('data', (chunk: string) => {
     if (started === monitor) read(started, chunk)
   })

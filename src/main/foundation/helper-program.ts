@@ -29,7 +29,11 @@ export function findHelperProgram(name: string): string | undefined {
  */
 export function startHelperProgram(path: string): HelperProcess | null {
   try {
-    return spawn(path, [], { stdio: ['pipe', 'pipe', 'ignore'] })
+    const helper = spawn(path, [], { stdio: ['pipe', 'pipe', 'ignore'] })
+    // One that ends takes no orders any more; that it has ended is an event of its own.
+    helper.stdin.on('error', () => {})
+    helper.stdout.setEncoding('utf8')
+    return helper
   } catch (error) {
     console.warn(`[helpers] ${path} can't be started: ${errMsg(error)}`)
     return null

@@ -31,7 +31,6 @@ export function startPopoverClickAwayMonitor(options: ClickAwayWatch): boolean {
   const started = startHelperProgram(program)
   if (!started) return false
   monitor = started
-  started.stdout.setEncoding('utf8')
   started.stdout.on('data', (chunk: string) => {
     if (started === monitor) readLines(chunk)
   })

@@ -77,8 +77,7 @@ export function startMonitor(): void {
   const started: Monitor = { process, heardAt: Date.now(), askedAt: null, line: '', nonsense: 0 }
   monitor = started
   console.log(`[activeSpeaker] helper started (pid ${process.pid ?? '?'}) ${program}`)
-  process.stdin.on('error', () => {})
-  process.stdout.setEncoding('utf8').on('data', (chunk: string) => {
+  process.stdout.on('data', (chunk: string) => {
     if (started === monitor) read(started, chunk)
   })
   process.on('error', (error) => lose(started, `error: ${error.message}`))
