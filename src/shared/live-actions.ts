@@ -1,7 +1,7 @@
 // Judges the words of suggestions that come up in a running meeting. Core and live window ask alike.
 
 import type { LiveActionSuggestion } from './contract/recording.ts'
-import { pairsIn } from './terms.ts'
+import { likenessOf, pairsIn } from './terms.ts'
 
 const LEAST_CHARS = 6
 const MOST_CHARS = 400
@@ -30,9 +30,7 @@ const dayIn = ({ whenISO }: Matter) => whenISO?.slice(0, 10)
 
 /** From 0 to 1: how many of their Latin words and pairs of Chinese characters two texts share. */
 export function bigramSimilarity(one: string, other: string): number {
-  const [grams, others] = [gramsOf(one), gramsOf(other)]
-  const shared = [...grams].filter((gram) => others.has(gram)).length
-  return shared && shared / (grams.size + others.size - shared)
+  return likenessOf(gramsOf(one), gramsOf(other))
 }
 
 function gramsOf(text: string): Set<string> {

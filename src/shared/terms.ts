@@ -31,6 +31,13 @@ export function pairsIn(run: string): string[] {
   return Array.from({ length: Math.max(run.length - 1, 0) }, (_, at) => run.slice(at, at + 2))
 }
 
+/** The words that both have, as a part of all their words: from 0 to 1. */
+export function likenessOf<Word>(one: Set<Word>, other: Set<Word>): number {
+  let shared = 0
+  for (const word of one) if (other.has(word)) shared++
+  return shared && shared / (one.size + other.size - shared)
+}
+
 /** Of the matter's terms, since a message says more besides. */
 const SHARED_BY_MENTION = 0.5
 

@@ -1,6 +1,6 @@
 // How alike the words of two memories are.
 
-import { pairsIn } from '../../shared/terms.ts'
+import { likenessOf, pairsIn } from '../../shared/terms.ts'
 
 interface Described {
   name: string
@@ -11,11 +11,7 @@ interface Described {
 /** Tells how like this one others are, from 0 to 1. */
 export function likenessTo(one: Described): (other: Described) => number {
   const words = wordsOf(one)
-  return (other) => {
-    const others = wordsOf(other)
-    const shared = [...words].filter((word) => others.has(word)).length
-    return shared && shared / (words.size + others.size - shared)
-  }
+  return (other) => likenessOf(words, wordsOf(other))
 }
 
 /**

@@ -2,7 +2,7 @@
 
 import type { WikiSearchHit } from '../../shared/contract/knowledge.ts'
 import { freshness, sourceTime } from '../../shared/source-day.ts'
-import type { Term } from './term-lists.ts'
+import { likenessOf } from '../../shared/terms.ts'
 import { tokenize } from './words.ts'
 
 export interface Candidate {
@@ -53,12 +53,4 @@ function diversified(candidates: Candidate[]): WikiSearchHit[] {
     for (const other of pool) other.likeness = Math.max(other.likeness, likenessOf(next!.words, other.words))
   }
   return picked
-}
-
-/** The words that both have, as a part of all their words. */
-function likenessOf(one: Set<Term>, other: Set<Term>): number {
-  if (one.size === 0 || other.size === 0) return 0
-  let shared = 0
-  for (const word of one) if (other.has(word)) shared++
-  return shared / (one.size + other.size - shared)
 }
