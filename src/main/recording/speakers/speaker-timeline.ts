@@ -1,6 +1,8 @@
 // Whom the meeting application marked as speaking, and when. Each mark holds until the next one; times are milliseconds
 // since the epoch.
 
+import { anchorSeconds } from '../../../shared/summary-anchors.ts'
+
 export interface SpeakerMark {
   at: number
   /** Empty while nobody is marked. */
@@ -46,8 +48,7 @@ export function spanOf(time: string, startedAt: number): Span | null {
 }
 
 function secondsOf(clock: string): number {
-  if (!/^\d{1,4}(?::\d{1,2}){1,2}$/.test(clock)) return Number.NaN
-  return clock.split(':').reduce((seconds, part) => seconds * 60 + Number(part), 0)
+  return /^\d{1,4}(?::\d{1,2}){1,2}$/.test(clock) ? anchorSeconds(clock) : Number.NaN
 }
 
 /** Who was marked for most of the time, if for enough of it. Names that are `leftOut` don't count. */
