@@ -1,5 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { gateway, request, sends, useNotesToSend } from '../../testing/notes-to-send.ts'
+import { noteRunningWork } from '../foundation/running-work.ts'
 import { callBackNotes, queueNotes } from '../sharing/send-queue.ts'
 import { isQuitting } from '../windows/quitting.ts'
 import { watchQuit } from './quit.ts'
@@ -72,7 +73,8 @@ test('notes that could not be sent keep Ombrel open', async () => {
   expect(hasEnded()).toBe(false)
 })
 
-test('who does not want to wait for a slow server is told what that means', async () => {
+test('who does not want to wait for a slow server is told what that means, and is asked once', async () => {
+  noteRunningWork({ finalizing: ['2026-12-01/12-00-00_budget'] })
   await gateway.next({ path: '/v1/share', does: 'hang' })
   await quitAndSay('Send and quit')
   await vi.waitFor(async () => expect(await sends()).toHaveLength(1))
@@ -83,5 +85,7 @@ test('who does not want to wait for a slow server is told what that means', asyn
     quit()
     question().answer(1)
   })
+  await vi.waitFor(() => expect(question().question.message).toContain('meeting summary'))
+  question().answer(1)
   await vi.waitFor(() => expect(hasEnded()).toBe(true))
 })

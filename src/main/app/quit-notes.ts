@@ -3,22 +3,28 @@
 
 import { desktop, type Question, type QuitAttempt } from '../../platform/desktop.ts'
 import { counted } from '../../shared/counts.ts'
+import { resumeDictation } from '../dictation/dictation.ts'
 import { runningWork } from '../foundation/running-work.ts'
 import { dropHeldNotes, holdNotes, releaseNotes, sendHeldNotes } from '../sharing/send-queue.ts'
-import { stay } from './stay.ts'
+import { resetQuitting } from '../windows/quitting.ts'
 
 /** The last notes go out, and then the application ends. */
 let isLeaving = false
 let isAsking = false
-/** The user does not want to wait for them. */
+/** The user does not want to wait for them, whatever else is asked on the way out. */
 let isForced = false
 
 export function guardNotes(attempt: QuitAttempt): void {
-  const isFree = isForced || !runningWork.isSendingNotes
-  isForced = false
-  if (isFree) return
+  if (isForced || !runningWork.isSendingNotes) return
   attempt.prevent()
   if (!isAsking) void (isLeaving ? askToWait() : askToSend())
+}
+
+/** The user was asked on the way out, and has decided to stay after all. */
+export function stay(): void {
+  isForced = false
+  resetQuitting()
+  resumeDictation()
 }
 
 async function askToSend(): Promise<void> {

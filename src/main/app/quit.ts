@@ -9,8 +9,7 @@ import { closeVectorIndex } from '../search/meaning/vector-index.ts'
 import { stopAssistLauncher } from '../service/audio-helper.ts'
 import { stopTrayAgent } from '../service/tray-agent.ts'
 import { beginQuit } from '../windows/quitting.ts'
-import { guardNotes } from './quit-notes.ts'
-import { stay } from './stay.ts'
+import { guardNotes, stay } from './quit-notes.ts'
 
 let isConfirmed = false
 let isAsking = false
