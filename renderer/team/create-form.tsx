@@ -1,4 +1,5 @@
 import { type ReactNode, useState } from 'react'
+import { workDomainOf } from '../../src/shared/work-domain.ts'
 import { useLanguage } from '../app/interface-language.ts'
 import { useApp } from '../app/store.ts'
 import { showActionToast } from '../app/toast.tsx'
@@ -9,7 +10,6 @@ import { FieldForm } from '../ui/field-form.tsx'
 import { useBusy } from './change-team.ts'
 import { useDraft } from './use-draft.ts'
 import type { Run } from './use-refusal.ts'
-import { workDomainOf } from './work-domain.ts'
 
 const TEXTS = {
   en: {

@@ -2,6 +2,7 @@
 
 import { useState } from 'react'
 import type { TeamView } from '../../src/shared/contract/settings.ts'
+import { domainOf, workDomainOf } from '../../src/shared/work-domain.ts'
 import { useLanguage } from '../app/interface-language.ts'
 import { useApp } from '../app/store.ts'
 import { showActionToast } from '../app/toast.tsx'
@@ -16,7 +17,6 @@ import { changeOrSay, useBusy } from './change-team.ts'
 import { addressesIn, invitePeople } from './invite-people.ts'
 import { useKnownTeam } from './known-team.ts'
 import { useDraft } from './use-draft.ts'
-import { domainOf, workDomainOf } from './work-domain.ts'
 
 const TEXTS = {
   en: {

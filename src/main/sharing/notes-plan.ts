@@ -1,5 +1,6 @@
 import type { NotesPlan } from '../../shared/contract/sharing.ts'
 import { sourceKeyOf } from '../../shared/share-target.ts'
+import { workDomainOf } from '../../shared/work-domain.ts'
 import { getNotesOffer } from '../foundation/settings.ts'
 import { readInvite } from '../meetings/invite.ts'
 import { folderForId } from '../meetings/meeting-folders.ts'
@@ -8,7 +9,7 @@ import { isNotesPromptDismissed } from '../meetings/notes-prompt.ts'
 import { getIdentity } from '../service/local-service.ts'
 import { notesLanguage } from './notes-language.ts'
 import { shareStatus } from './share-records.ts'
-import { companyDomain, splitInvitees } from './who-gets-notes.ts'
+import { splitInvitees } from './who-gets-notes.ts'
 
 /** Who was at an older meeting has long made do without its notes. */
 const OFFERED_MS = 14 * 24 * 60 * 60_000
@@ -30,7 +31,7 @@ export async function notesPlan(meetingId: string): Promise<NotesPlan> {
     invitees: eligible,
     skipped,
     declined,
-    ownDomain: companyDomain(email),
+    ownDomain: workDomainOf(email),
     hasSummary,
     lang: meeting ? notesLanguage(meeting) : 'en',
     offer: isWanted && !share && eligible.length > 0 && isRecent && hasSummary,

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { companyDomain, splitInvitees } from './who-gets-notes.ts'
+import { splitInvitees } from './who-gets-notes.ts'
 
 test('everybody who was invited is asked once, and who is left out is named', () => {
   const bo = { name: 'Bo', email: 'bo@a.example' }
@@ -19,9 +19,4 @@ test('everybody who was invited is asked once, and who is left out is named', ()
     skipped: ['you', 'Lotus (a room)', 'Cy (declined)', 'Dan (no email)'],
     declined: [cy],
   })
-})
-
-test('only an address of a company says where somebody works', () => {
-  const domains = ['Ann@NorthPine.example', 'ann@gmail.com', 'ann@163.com', undefined].map(companyDomain)
-  expect(domains).toEqual(['northpine.example', null, null, null])
 })

@@ -39,17 +39,3 @@ export function splitInvitees(invitees: Invitee[], ownAddress = ''): InviteeSpli
   }
   return split
 }
-
-/** Where anybody can have an address, so that it says nothing about a company. */
-const PERSONAL_DOMAINS = new Set(
-  `gmail.com googlemail.com outlook.com hotmail.com live.com msn.com yahoo.com ymail.com rocketmail.com aol.com
-  icloud.com me.com mac.com privaterelay.appleid.com proton.me protonmail.com pm.me fastmail.com zoho.com gmx.com gmx.de
-  gmx.net web.de mail.com mail.ru yandex.com yandex.ru qq.com foxmail.com 163.com 126.com yeah.net sina.com sina.cn
-  sohu.com 139.com`.split(/\s+/),
-)
-
-/** Null for a private address, and for none. */
-export function companyDomain(address = ''): string | null {
-  const domain = (address.split('@')[1] ?? '').trim().toLowerCase()
-  return domain && !PERSONAL_DOMAINS.has(domain) ? domain : null
-}
