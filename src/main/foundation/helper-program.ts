@@ -30,6 +30,8 @@ export function findHelperProgram(name: string): string | undefined {
 export function startHelperProgram(path: string): HelperProcess | null {
   try {
     const helper = spawn(path, [], { stdio: ['pipe', 'pipe', 'ignore'] })
+    // Without a listener it would end the core. Where no more files can be opened, the helper has no streams either.
+    helper.on('error', () => {})
     // One that ends takes no orders any more; that it has ended is an event of its own.
     helper.stdin.on('error', () => {})
     helper.stdout.setEncoding('utf8')
