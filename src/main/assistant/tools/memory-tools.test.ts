@@ -31,7 +31,7 @@ test('saves what the user says of a memory in its place, and forgets it for good
 
   expect(await call('forget_memory', { name: 'Mara' })).toMatchObject({
     done: true,
-    text: /^Forgotten: Mara, the client\./,
+    text: expect.stringMatching(/^Forgotten: Mara, the client\./),
   })
   expect(await saveMemory({ ...MARA, by: 'meeting' })).toBeNull()
   for (const name of ['', 'mara', '?!']) {

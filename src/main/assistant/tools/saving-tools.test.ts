@@ -71,8 +71,14 @@ test('attached documents become pages, the one that is named or all, and a bad o
   expect(await add({ file: 'empty' })).toMatchObject({ done: false })
   expect(await add({ file: 'plan c' })).toMatchObject({
     done: false,
-    text: /is called "plan c".*: Plan B.md, old/,
+    text: expect.stringMatching(/is called "plan c".*: Plan B.md, old/),
   })
-  expect(await add({}, files.slice(3))).toMatchObject({ done: false, text: /^None of the attached files/ })
-  expect(await add({}, [])).toMatchObject({ done: false, text: /^No file is attached to this message/ })
+  expect(await add({}, files.slice(3))).toMatchObject({
+    done: false,
+    text: expect.stringMatching(/^None of the attached files/),
+  })
+  expect(await add({}, [])).toMatchObject({
+    done: false,
+    text: expect.stringMatching(/^No file is attached to this message/),
+  })
 })

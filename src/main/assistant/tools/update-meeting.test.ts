@@ -27,11 +27,20 @@ const update = (args: object, turn = newTurn()) =>
   callTool({ name: 'update_meeting', args: { id: ID, part: 'notes', text: 'We stay.', ...args } }, turn)
 
 test('says what is missing, and that nothing was written', async () => {
-  expect(await update({ id: ' ' })).toMatchObject({ done: false, text: /^Missing meeting id/ })
-  expect(await update({ text: '' })).toMatchObject({ done: false, text: /^Nothing to write/ })
+  expect(await update({ id: ' ' })).toMatchObject({
+    done: false,
+    text: expect.stringMatching(/^Missing meeting id/),
+  })
+  expect(await update({ text: '' })).toMatchObject({
+    done: false,
+    text: expect.stringMatching(/^Nothing to write/),
+  })
   for (const id of ['2026-12-09/no', '../../outside'])
     for (const part of ['notes', 'summary'])
-      expect(await update({ id, part })).toMatchObject({ done: false, text: /^Meeting not found/ })
+      expect(await update({ id, part })).toMatchObject({
+        done: false,
+        text: expect.stringMatching(/^Meeting not found/),
+      })
 })
 
 test('adds sections to the notes and writes them anew, and leaves everything else in them alone', async () => {
@@ -65,7 +74,10 @@ test('a window in which somebody types at the same moment takes nothing away', a
 test('a summary is replaced once the user has seen the new one, and the old one stays in the notes', async () => {
   const turn = newTurn()
   const first = { part: 'summary', text: 'Launch in June.' }
-  expect(await update(first, turn)).toMatchObject({ done: false, text: /^HELD — the summary is not changed/ })
+  expect(await update(first, turn)).toMatchObject({
+    done: false,
+    text: expect.stringMatching(/^HELD — the summary is not changed/),
+  })
   await update({ part: 'summary', text: 'Launch in July.' }, turn)
   await update({ ...first, id: OTHER }, turn)
   expect((await getMeeting(ID))?.summary).toContain('Launch in May [@12:03].')
