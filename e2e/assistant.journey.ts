@@ -14,7 +14,6 @@ beforeAll(async () => {
 })
 afterAll(() => ombrel?.close())
 
-const goTo = (view: string) => ombrel.window().getByRole('button', { name: view, exact: true }).click()
 const row = (text: string) => ombrel.window().getByRole('listitem').filter({ hasText: text })
 
 async function say(text: string): Promise<void> {
@@ -23,7 +22,7 @@ async function say(text: string): Promise<void> {
 }
 
 test('a question is answered from a meeting, and a reminder that was asked for stands in To-dos', async () => {
-  await goTo('Chat')
+  await ombrel.goTo('Chat')
   await say('What did we decide in the design sync?')
   await row('From “Design sync 0”').getByText('I think we should move the beta by a wee').waitFor()
   await say('remind me to pay the rent')
@@ -31,7 +30,7 @@ test('a question is answered from a meeting, and a reminder that was asked for s
     .getByRole('button', { name: /^Tomorrow at 9:00/ })
     .click()
   await row('Reminder set: “Pay the rent”').waitFor()
-  await goTo('To-dos')
+  await ombrel.goTo('To-dos')
   await row('Pay the rent').getByText('09:00').waitFor()
 })
 
@@ -56,14 +55,14 @@ test('a summary changes only once the user has agreed to the new one', async () 
   await yes.click()
   await row('has its new summary').waitFor()
 
-  await goTo('Meetings')
+  await ombrel.goTo('Meetings')
   await main.getByText('Design sync 0').first().click()
   await main.getByRole('article').getByText(summary).waitFor()
   expect(await main.getByText('Nobody came.').count()).toBe(0)
 })
 
 test('a scheduled task does its work while the chat is closed, and leaves the result there', async () => {
-  await goTo('Home')
+  await ombrel.goTo('Home')
   await ombrel
     .window()
     .locator('body')

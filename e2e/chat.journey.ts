@@ -16,7 +16,6 @@ beforeAll(async () => {
 })
 afterAll(() => ombrel?.close())
 
-const goTo = (view: string) => ombrel.window().getByRole('button', { name: view, exact: true }).click()
 const message = () => ombrel.window().getByRole('textbox', { name: 'Message' })
 const row = (text: string) => ombrel.window().getByRole('listitem').filter({ hasText: text })
 
@@ -24,12 +23,12 @@ test('what was begun to be written waits with its files while one looks at somet
   const main = ombrel.window()
   const file = join(ombrel.home, 'boats.csv')
   writeFileSync(file, 'name,seats')
-  await goTo('Chat')
+  await ombrel.goTo('Chat')
   await ombrel.page.keyboard.type('How many boats')
   await main.locator('input[type=file]').setInputFiles(file)
   await main.getByText('boats.csv').waitFor()
-  await goTo('Home')
-  await goTo('Chat')
+  await ombrel.goTo('Home')
+  await ombrel.goTo('Chat')
   await ombrel.gateway.say('**Forty** boats.', 'are there?')
   await ombrel.page.keyboard.type(' are there?')
   await ombrel.page.keyboard.press('Enter')
@@ -46,7 +45,7 @@ test('an answer names the pages that it was found in, and leads there', async ()
   await row('In May.').getByRole('button', { name: '1 source' }).click()
   await main.getByRole('button', { name: 'Harbour pilot' }).click()
   await main.getByRole('article').getByText('Forty boats from May on.').waitFor()
-  await goTo('Chat')
+  await ombrel.goTo('Chat')
 })
 
 test('nothing moves while one writes or an answer comes, and whoever comes back reads on where they left', async () => {
@@ -79,8 +78,8 @@ test('nothing moves while one writes or an answer comes, and whoever comes back 
 
   await main.getByText('Which boats are there?', { exact: true }).scrollIntoViewIfNeeded()
   const left = await heightOf('Which boats are there?')
-  await goTo('Home')
-  await goTo('Chat')
+  await ombrel.goTo('Home')
+  await ombrel.goTo('Chat')
   await main.getByText('Tom does.').waitFor()
   expect(await heightOf('Which boats are there?')).toBeCloseTo(left, -1)
 })
@@ -115,7 +114,7 @@ test('a second message waits for the first, which is cancelled, and what stays u
 test('the assistant adds to the notes of a meeting while somebody writes in the middle of them', async () => {
   const main = ombrel.window()
   const { page, gateway } = ombrel
-  await goTo('Home')
+  await ombrel.goTo('Home')
   await main.getByRole('button', { name: 'Start meeting notes' }).first().click()
   await main.getByRole('button', { name: 'Start meeting', exact: true }).click()
   await ombrel.window('consent').getByRole('button', { name: 'told them' }).click()
@@ -127,7 +126,7 @@ test('the assistant adds to the notes of a meeting while somebody writes in the 
   const tool_calls = [{ id: 'a', type: 'function', function: { name: 'update_meeting', arguments: args } }]
   const json = { choices: [{ message: { role: 'assistant', tool_calls } }] }
   await gateway.next({ path: '/v1/', having: 'Keep the decision', delayMs: 1000, json })
-  await goTo('Chat')
+  await ombrel.goTo('Chat')
   await message().fill('Keep the decision')
   await page.keyboard.press('Enter')
   await notes.click()
@@ -146,6 +145,6 @@ test('a conversation that was cleared is empty, also after a restart', async () 
   await main.getByText('Ask Ombrel anything').waitFor()
   await ombrel.quit()
   await ombrel.start()
-  await goTo('Chat')
+  await ombrel.goTo('Chat')
   await main.getByText('Ask Ombrel anything').waitFor()
 })

@@ -21,11 +21,9 @@ function write(path: string, text: string): string {
   return file
 }
 
-const goTo = (view: string) => ombrel.window().getByRole('button', { name: view, exact: true }).click()
-
 test('a document is added, found by its words and by what it means, and corrected', async () => {
   const main = ombrel.window()
-  await goTo('Knowledge')
+  await ombrel.goTo('Knowledge')
   await main.getByRole('button', { name: 'Add', exact: true }).click()
   const offer = write('Harborline.md', 'The budget for the new gates is forty thousand euros.')
   await main.getByLabel('Document', { exact: true }).setInputFiles(offer)
@@ -46,8 +44,8 @@ test('a document is added, found by its words and by what it means, and correcte
   await main.getByRole('button', { name: 'Edit' }).click()
   const editor = main.getByLabel('Text of the page')
   await editor.fill('The new gates cost fifty thousand euros.')
-  await goTo('Home')
-  await goTo('Knowledge')
+  await ombrel.goTo('Home')
+  await ombrel.goTo('Knowledge')
   expect(await editor.inputValue()).toBe('The new gates cost fifty thousand euros.')
   await main.getByRole('button', { name: 'Save' }).click()
   await article.getByText('fifty thousand euros').waitFor()
@@ -61,8 +59,8 @@ test('a page gets a new name in its row, also for those that link to it, and goe
   const main = ombrel.window()
   write('.ombrel/wiki/default/wiki/pricing.md', '# Pricing\n\nFlat fee.\n')
   write('.ombrel/wiki/default/wiki/offer.md', '# Offer\n\nSee [[Pricing]] for the fee.\n')
-  await goTo('Home')
-  await goTo('Knowledge')
+  await ombrel.goTo('Home')
+  await ombrel.goTo('Knowledge')
 
   const list = main.getByRole('region', { name: 'Pages', exact: true })
   const row = (name: string) => list.getByRole('listitem').filter({ hasText: name })
@@ -96,8 +94,8 @@ test('what is typed on a page outlives a jump and a crash, and joins what anothe
     '# Ann Lee\n\nKnows everything about the Kestrel plan.\n',
   )
   write('.ombrel/wiki/default/wiki/standup.md', '# Standup\n\nAnn Lee was there.\n')
-  await goTo('Home')
-  await goTo('Knowledge')
+  await ombrel.goTo('Home')
+  await ombrel.goTo('Knowledge')
 
   const editor = main.getByLabel('Text of the page')
   const jumpTo = async (title: string) => {
@@ -121,7 +119,7 @@ test('what is typed on a page outlives a jump and a crash, and joins what anothe
   await ombrel.crash()
   writeFileSync(file, readFileSync(file, 'utf8').replace('Three.', 'Three, written.'))
   await ombrel.start()
-  await goTo('Knowledge')
+  await ombrel.goTo('Knowledge')
   await main.getByRole('button', { name: /^Kestrel plan/ }).click()
   expect(await editor.inputValue()).toContain('Two, typed.')
   await main.getByRole('button', { name: 'Save' }).click()
@@ -144,7 +142,7 @@ test('what is typed on a page outlives a jump and a crash, and joins what anothe
 test('somebody makes a space of their own, and begins to write in it', async () => {
   const { page, home } = ombrel
   const main = ombrel.window()
-  await goTo('Knowledge')
+  await ombrel.goTo('Knowledge')
   await main.getByRole('button', { name: 'New space' }).click()
   await page.keyboard.type('Travel')
   await page.keyboard.press('Enter')

@@ -25,6 +25,8 @@ export interface Ombrel {
   gateway: TestGateway
   /** The page of a window, by its route; the main window has none. */
   window(route?: string): FrameLocator
+  /** Chooses a view of the main window. */
+  goTo(view: string): Promise<void>
   /** The local service that serves now. */
   daemon(): TestDaemon
   start(): Promise<void>
@@ -66,6 +68,7 @@ export async function startOmbrel({ hasLateClock = false, ...options }: Options 
     home,
     gateway,
     window: (route = '') => ombrel.page.frameLocator(`iframe[data-route="${route}"]`),
+    goTo: (view) => ombrel.window().getByRole('button', { name: view, exact: true }).click(),
     daemon: runningDaemon,
     async start() {
       const environment = {

@@ -20,7 +20,7 @@ afterAll(() => ombrel?.close())
 async function comeBackTo(view: string): Promise<void> {
   await ombrel.page.bringToFront()
   await ombrel.page.mouse.click(5, 880)
-  await ombrel.window().getByRole('button', { name: view, exact: true }).click()
+  await ombrel.goTo(view)
 }
 
 test('a recording on the phone becomes a meeting with minutes and photos, and an article a page', async () => {

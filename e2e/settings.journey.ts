@@ -14,7 +14,7 @@ beforeAll(async () => {
 })
 afterAll(() => ombrel?.close())
 
-const openSettings = () => ombrel.window().getByRole('button', { name: 'Settings', exact: true }).click()
+const openSettings = () => ombrel.goTo('Settings')
 const setting = (name: string, state?: { checked: boolean }) =>
   ombrel.window().getByRole('switch', { name, ...state })
 const choice = (name: string) => ombrel.window().getByRole('combobox', { name, exact: true })
@@ -74,7 +74,7 @@ test('a setting of each kind is found as it was left', async () => {
 
   await button('Account menu').filter({ hasText: 'Captain' }).waitFor()
   await field('Call you').fill('')
-  await main.getByRole('button', { name: 'Home', exact: true }).click()
+  await ombrel.goTo('Home')
   await main.getByRole('heading', { name: /^Good \w+$/ }).waitFor()
   await button('Account menu').filter({ hasText: MAYA.email }).waitFor()
 })

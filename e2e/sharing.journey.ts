@@ -21,14 +21,12 @@ beforeAll(async () => {
 })
 afterAll(() => ombrel?.close())
 
-const openKnowledge = () => ombrel.window().getByRole('button', { name: 'Knowledge', exact: true }).click()
-
 test('what a colleague shares comes to Knowledge, and leaves when it is shared no more', async () => {
   const main = ombrel.window()
   await other.goto(`${ombrel.gateway.url}/colleague`)
   await other.getByRole('button', { name: 'Share it' }).click()
   await other.getByText('Shared. Ombrel fetches it').waitFor()
-  await openKnowledge()
+  await ombrel.goTo('Knowledge')
   const page = main.getByRole('button', { name: /^How we plan a launch/ })
   await page.click()
   await main.getByText('Shared by priya.nair@northpine.example').waitFor()
@@ -37,14 +35,14 @@ test('what a colleague shares comes to Knowledge, and leaves when it is shared n
   await other.getByText('Shared no more').waitFor()
   // Ombrel looks again when its window is new.
   await ombrel.page.reload()
-  await openKnowledge()
+  await ombrel.goTo('Knowledge')
   await main.getByRole('button', { name: /^Launch plan/ }).waitFor()
   await page.waitFor({ state: 'hidden' })
 })
 
 test('a page is shared, opened by the link in the e-mail, and closed to everybody again', async () => {
   const main = ombrel.window()
-  await openKnowledge()
+  await ombrel.goTo('Knowledge')
   await main
     .getByRole('button', { name: /^Launch plan/ })
     .first()

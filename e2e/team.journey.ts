@@ -14,7 +14,6 @@ beforeAll(async () => {
 })
 afterAll(() => ombrel?.close())
 
-const open = (view: string) => ombrel.window().getByRole('button', { name: view, exact: true }).click()
 const teamCard = () => ombrel.window().getByRole('region', { name: 'Team', exact: true })
 const card = (name: string) => ombrel.window().getByRole('region', { name, exact: true })
 
@@ -35,7 +34,7 @@ async function elsewhere(path: string, fields: object = {}) {
 }
 
 async function createTeam(name: string) {
-  await open('Settings')
+  await ombrel.goTo('Settings')
   await teamCard().getByRole('button', { name: 'Create a team' }).click()
   await ombrel.page.keyboard.type(name)
   await ombrel.page.keyboard.press('Enter')
@@ -55,7 +54,7 @@ test('whoever is invited joins by the link of the e-mail, once they have seen wh
   await mail.close()
 
   await changeTo(JONAS)
-  await open('Settings')
+  await ombrel.goTo('Settings')
   await teamCard().getByRole('button', { name: 'I have an invite link' }).click()
   await teamCard().getByLabel('Invite link').fill(link!)
   await teamCard().getByRole('button', { name: 'Continue' }).click()
@@ -68,9 +67,9 @@ test('whoever is invited joins by the link of the e-mail, once they have seen wh
 test('an admin hands the team over and leaves it, which takes more than two clicks at one place', async () => {
   const main = ombrel.window()
   await changeTo(MAYA)
-  await open('Settings')
+  await ombrel.goTo('Settings')
   await main.getByText('You also lose your place in Northpine, which then has no admin').waitFor()
-  await open('Admin')
+  await ombrel.goTo('Admin')
   await card('Members').getByText('1–2 of 2').waitFor()
   await card('Members').getByLabel(`Role of ${JONAS.email}`).click()
   await main.getByRole('option', { name: 'Admin' }).click()
@@ -92,8 +91,8 @@ test('a team that has nobody else is closed, and whoever only meant to leave it 
   const link = await card('Invite people').getByText('/join?token=').innerText()
   await elsewhere('/leave')
   await elsewhere('/join', { token: new URL(link).searchParams.get('token') })
-  await open('Settings')
-  await open('Admin')
+  await ombrel.goTo('Settings')
+  await ombrel.goTo('Admin')
   await card('Members').getByText('1–2 of 2').waitFor()
   await elsewhere('/leave')
   await main.getByRole('button', { name: 'Leave the team…' }).click()

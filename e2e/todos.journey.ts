@@ -19,7 +19,6 @@ beforeAll(async () => {
 })
 afterAll(() => ombrel?.close())
 
-const go = (view: string) => ombrel.window().getByRole('button', { name: view, exact: true }).click()
 const row = (text: string) => ombrel.window().getByRole('listitem').filter({ hasText: text })
 
 /** The page's clock, which has to be as late as the core's. */
@@ -37,7 +36,7 @@ test('a reminder is deleted, brought back and rings; a routine stays paused unti
   const { page } = ombrel
   const main = ombrel.window()
   await setPageBack()
-  await go('To-dos')
+  await ombrel.goTo('To-dos')
 
   await main.getByRole('button', { name: 'Add a reminder' }).click()
   await page.keyboard.type('Call Lena')
@@ -67,7 +66,7 @@ test('a reminder is deleted, brought back and rings; a routine stays paused unti
 
   await ombrel.quit()
   await ombrel.start()
-  await go('To-dos')
+  await ombrel.goTo('To-dos')
   await row('喝水').getByText('daily 09:00 · paused').waitFor()
   expect(await row('Call Lena').count()).toBe(0)
   await row('喝水').getByRole('button', { name: 'Resume' }).click()
@@ -78,14 +77,14 @@ test('what was promised in a meeting is closed everywhere once its to-do is tick
   const main = ombrel.window()
   const promise = 'Agree on the date of the migration'
   holdMeeting()
-  await go('Home')
+  await ombrel.goTo('Home')
   const commitments = main.getByRole('region', { name: 'Commitments' })
   await commitments.getByText(promise).click()
 
   const item = main.getByRole('article').getByRole('listitem').filter({ hasText: promise })
   await item.getByRole('button', { name: '+ To-do' }).click()
   await item.getByText('In To-dos').waitFor()
-  await go('Home')
+  await ombrel.goTo('Home')
   const note = main.getByRole('region', { name: 'Pad' }).getByRole('article').filter({ hasText: promise })
   await note.hover()
   await note.getByRole('button', { name: 'Done' }).click()
@@ -93,9 +92,9 @@ test('what was promised in a meeting is closed everywhere once its to-do is tick
   await commitments.getByText('sends the new numbers').waitFor()
   expect(await commitments.getByText(promise).count()).toBe(0)
 
-  await go('To-dos')
+  await ombrel.goTo('To-dos')
   await note.getByRole('button', { name: 'Not done after all' }).waitFor()
-  await go('Home')
+  await ombrel.goTo('Home')
   await commitments.getByText('sends the new numbers').click()
   await item.getByTitle('Mark as not done').waitFor()
 })
