@@ -54,7 +54,7 @@ export function screenAt(conversation: Conversation, now: number, mayReadFront =
   )
   const { startMs, lines } = shown.slides[page]!
   const points = Math.min(lines.length, 2 + Math.max(0, Math.floor((now - startMs) / POINT_MS)))
-  const names = conversation.people.map(({ name }) => name).filter((name) => name !== 'me')
+  const names = conversation.people.map(({ name }) => name)
   return {
     hash: `${conversation.id}/${page}/${points}`,
     window: shown.window,

@@ -6,9 +6,9 @@ import type { HostedMemory, SealedFile } from './state.ts'
 /** Changes with every change of the file. */
 const etagOf = ({ base64 }: SealedFile) => createHash('sha256').update(base64).digest('hex').slice(0, 16)
 
-/** What the user's phone sends, and the sealed files by which the machines tell each other what they have. */
 const ITEM = '/v1/sync/(meetings|clips)/([\\d-]+/[^/]+)'
 
+/** What the user's phone sends, and the sealed files by which the machines tell each other what they have. */
 export function mailboxRoutes({ state, save }: HostedMemory): Routes {
   const phoneItems = (userId: string) => state.phoneItems[userId] ?? []
 

@@ -61,9 +61,10 @@ ${script && `<script type="module">${script}</script>`}
 </html>`
 }
 
-/** For the script of a page on which the user acts as somebody else: asks the gateway in the name of `who`. */
+/** For the script of a page on which somebody acts without Ombrel: asks the gateway in the name of `who`. */
 export const ASK_AS = `
 async function ask(who, method, path, fields) {
+  // The page can lie open for longer than a token lives.
   const signIn = await fetch('/auth/sign-in', { method: 'POST', body: JSON.stringify(who) })
   const { token } = await signIn.json()
   const headers = { Authorization: 'Bearer ' + token }

@@ -1,4 +1,5 @@
 import { encryptFile, itemKey, keyId } from '../../src/main/account/sync-envelope.ts'
+import { localDateStamp, pad2 } from '../../src/shared/text.ts'
 import { type Conversation, transcriptBlock } from '../conversations.ts'
 import type { Account } from '../tokens.ts'
 import { syncKeyOf } from './account.ts'
@@ -78,10 +79,8 @@ function sealed(
 }
 
 function idFor(title: string): string {
-  const two = (value: number) => String(value).padStart(2, '0')
   const now = new Date()
-  const day = [now.getFullYear(), now.getMonth() + 1, now.getDate()].map(two).join('-')
-  const time = [now.getHours(), now.getMinutes(), now.getSeconds()].map(two).join('-')
+  const time = [now.getHours(), now.getMinutes(), now.getSeconds()].map(pad2).join('-')
   const words = title.toLowerCase().match(/[a-z0-9]+/g) ?? ['recording']
-  return `${day}/${time}_${words.join('-').slice(0, 40)}`
+  return `${localDateStamp(now)}/${time}_${words.join('-').slice(0, 40)}`
 }

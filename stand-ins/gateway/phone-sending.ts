@@ -3,7 +3,7 @@ import { listConversations } from '../conversations.ts'
 import { json, type Routes } from '../serving.ts'
 import type { Account } from '../tokens.ts'
 import { signedIn } from './account.ts'
-import { escapeHtml } from './pages.ts'
+import { ASK_AS, escapeHtml } from './pages.ts'
 import { clipOf, recordingOf } from './phone-items.ts'
 import type { HostedMemory, PhoneItem } from './state.ts'
 
@@ -38,9 +38,9 @@ function meetings(): string {
     .join('')
 }
 
-/** Goes in front of the page's own script, which has `ask`. */
-export const SENDING_SCRIPT = `
-const person = localStorage.getItem('person')
+/** Goes in front of the page's own script. */
+export const SENDING_SCRIPT = `${ASK_AS}
+const person = JSON.parse(localStorage.getItem('person') ?? 'null')
 const sent = document.getElementById('sent')
 let hasSent = false
 function showSent(count) {
@@ -79,7 +79,7 @@ for (const form of [document.getElementById('recording'), document.getElementByI
     const title = form.conversation?.selectedOptions[0].text ?? fields.text.trim().split('\\n')[0].replace(/^#+ /, '')
     fields.photos = [photoOf(title)]
     try {
-      showSent((await ask('/phone/' + form.id, fields)).sending)
+      showSent((await ask(person, 'POST', '/phone/' + form.id, fields)).sending)
     } catch {
       sent.textContent = 'It was not sent: no connection.'
     }

@@ -7,7 +7,8 @@ import { page } from './pages.ts'
 import { SENDING_SCRIPT, sendingBody, sendingRoutes } from './phone-sending.ts'
 import type { HostedMemory } from './state.ts'
 
-// The user's phone, as a page: it shows the to-dos that Ombrel has left in the mailbox and leaves its changes there. Below it sends meetings and articles.
+// The user's phone, as a page: it shows the to-dos that Ombrel has left in the mailbox and leaves its changes there.
+// Below it sends meetings and articles.
 
 const BODY = `
 <style>
@@ -37,15 +38,6 @@ const SCRIPT = `
 const list = document.querySelector('ul')
 const form = document.getElementById('todo')
 const state = document.getElementById('state')
-
-async function ask(path, change) {
-  // A phone lies open for longer than a token lives.
-  const signIn = await fetch('/auth/sign-in', { method: 'POST', body: person })
-  const { token } = await signIn.json()
-  const headers = { Authorization: 'Bearer ' + token }
-  const answer = await fetch(path, { method: change ? 'POST' : 'GET', headers, body: change && JSON.stringify(change) })
-  return answer.json()
-}
 
 // What was done here shows at once, long before the computer has fetched it.
 function rowsOf({ todos = [], actions = [], applied = [], changes }) {
@@ -80,13 +72,13 @@ function item([id, { text, from, isDone, change }]) {
 }
 
 async function leave(change) {
-  await ask('/phone/changes', change)
+  await ask(person, 'POST', '/phone/changes', change)
   await show()
 }
 
 let shown
 async function show() {
-  const found = await ask('/phone/todos')
+  const found = await ask(person, 'GET', '/phone/todos')
   const rows = rowsOf(found)
   showSent(found.sending)
   state.textContent = found.waiting
