@@ -1,52 +1,31 @@
 import { randomBytes } from 'node:crypto'
-import { afterAll, afterEach, beforeEach } from 'vitest'
+import { beforeEach } from 'vitest'
 import { syncKeyOf } from '../../stand-ins/gateway/account.ts'
-import { startDaemon, type TestDaemon, testGateway, tokenOf } from '../../stand-ins/testing.ts'
+import { tokenOf } from '../../stand-ins/testing.ts'
 import { readToken } from '../../stand-ins/tokens.ts'
-import type { DeskWindow } from '../platform/desk/windows.ts'
+import type { TestPage } from '../platform/desk/desk.ts'
 import type { RecordingNotice } from '../shared/contract/recording.ts'
-import { useFreshHome } from './fresh-home.ts'
+import { openMainWindow } from './main-window.ts'
+import { useSignedIn } from './signed-in.ts'
 
 /**
  * For tests of what comes from the phone: somebody is signed in here and on the phone, and the main window is open. Call it
  * before the modules of the core are loaded, which read the gateway's address then.
  */
 export async function usePhone() {
-  const gateway = await testGateway()
-  Object.assign(process.env, gateway.environment, { OMBREL_FINALIZE_NO_CLI: '1' })
-  const { createDesk } = await import('../platform/desk/desk.ts')
-  const { useDesktop } = await import('../platform/desktop.ts')
+  process.env.OMBREL_FINALIZE_NO_CLI = '1'
+  const { gateway, ask: phone, daemon } = await useSignedIn()
   const { reconcileUserSpace, ensureUserSpaces } = await import('../main/account/account-space.ts')
   const { encryptFile, itemKey, keyId } = await import('../main/account/sync-envelope.ts')
   const { getIdentity } = await import('../main/service/local-service.ts')
-  const { createMainWindow, mainPageReady } = await import('../main/windows/main-window.ts')
 
-  useFreshHome()
-  let daemon: TestDaemon
-  let received: [string, ...unknown[]][]
+  let received: TestPage['received']
   beforeEach(async () => {
-    await gateway.reset()
-    const desk = createDesk()
-    useDesktop(desk)
-    const window = createMainWindow() as DeskWindow
-    received = desk.seat.openPage(window).received as typeof received
-    mainPageReady(window)
+    const { page } = await openMainWindow()
+    received = page.received
     ensureUserSpaces()
-    daemon = await startDaemon({ gatewayUrl: gateway.url })
-    await daemon.signIn()
     reconcileUserSpace(await getIdentity())
   })
-  afterEach(async () => {
-    await phone('DELETE', '/v1/account')
-    await daemon.stop()
-  })
-  afterAll(() => gateway.close())
-
-  async function phone<Answer>(method: string, path: string, body?: object): Promise<Answer> {
-    const headers = { Authorization: `Bearer ${tokenOf()}` }
-    const answer = await fetch(gateway.url + path, { method, headers, body: JSON.stringify(body) })
-    return answer.json() as Promise<Answer>
-  }
 
   const accountKey = syncKeyOf(readToken(tokenOf())!)
 
@@ -84,7 +63,7 @@ export async function usePhone() {
     leave,
     otherKey: randomBytes(32),
     /** Somebody else comes to this machine, while the data here stays as it is. */
-    signInOther: () => daemon.signIn({ name: 'Lena Fischer', email: 'lena@northpine.example' }),
+    signInOther: () => daemon().signIn({ name: 'Lena Fischer', email: 'lena@northpine.example' }),
     notices: () =>
       received
         .filter(([event]) => event === 'recording:notice')

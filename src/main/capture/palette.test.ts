@@ -1,12 +1,12 @@
 import { beforeEach, expect, test } from 'vitest'
-import { createDesk, type Desk } from '../../platform/desk/desk.ts'
+import type { Desk } from '../../platform/desk/desk.ts'
 import type { TestPage } from '../../platform/desk/seat.ts'
 import { useDesktop } from '../../platform/desktop.ts'
 import type { PaletteAction } from '../../shared/contract/knowledge.ts'
 import { useFreshHome } from '../../testing/fresh-home.ts'
 import { useLocalPrograms } from '../../testing/local-programs.ts'
+import { openMainWindow } from '../../testing/main-window.ts'
 import { writeData } from '../../testing/stored-meeting.ts'
-import { createMainWindow, mainPageReady } from '../windows/main-window.ts'
 import { togglePaletteWindow } from '../windows/palette-window.ts'
 import { handlePaletteAction, paletteSearch } from './palette.ts'
 
@@ -16,13 +16,11 @@ useLocalPrograms()
 let desk: Desk
 let main: TestPage
 
-beforeEach(() => {
+beforeEach(async () => {
   for (const window of desk?.windows.all() ?? []) window.destroy()
-  desk = createDesk()
-  useDesktop(desk)
-  const window = createMainWindow()
-  main = desk.seat.openPage(window as ReturnType<Desk['windows']['create']>)
-  mainPageReady(window)
+  const opened = await openMainWindow()
+  desk = opened.desk
+  main = opened.page
 })
 
 /** The palette is open when somebody chooses in it, and the main window is somewhere behind. */

@@ -10,6 +10,7 @@ import { startDaemon, type TestDaemon, testGateway } from '../../../stand-ins/te
 import type { DictationMode } from '../../shared/contract/dictation.ts'
 import { useFreshHome } from '../../testing/fresh-home.ts'
 import { writeProgram } from '../../testing/mac.ts'
+import { openMainWindow } from '../../testing/main-window.ts'
 import { readData, writeData } from '../../testing/stored-meeting.ts'
 
 const gateway = await testGateway()
@@ -50,20 +51,12 @@ afterEach(async () => {
 
 async function openOmbrel() {
   vi.resetModules()
-  const { createDesk } = await import('../../platform/desk/desk.ts')
-  const { useDesktop } = await import('../../platform/desktop.ts')
-  const resourcesFolder = join(homedir(), 'resources')
-  const desk = createDesk({ resourcesFolder })
-  useDesktop(desk)
-  const { createMainWindow, mainPageReady } = await import('../windows/main-window.ts')
-  const window = createMainWindow()
-  const main = desk.seat.openPage(desk.windows.all()[0]!)
-  mainPageReady(window)
+  const { desk, page } = await openMainWindow({ resourcesFolder: join(homedir(), 'resources') })
   const { watchQuit } = await import('../app/quit.ts')
   watchQuit()
   return {
     desk,
-    main,
+    main: page,
     ...(await import('./current.ts')),
     ...(await import('./dictation.ts')),
     ...(await import('./endings.ts')),

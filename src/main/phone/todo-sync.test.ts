@@ -1,54 +1,22 @@
 import { renameSync, rmSync, symlinkSync, writeFileSync } from 'node:fs'
-import { afterAll, afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { startDaemon, type TestDaemon, testGateway, tokenOf } from '../../../stand-ins/testing.ts'
-import { useBareDesktop } from '../../testing/bare-desktop.ts'
-import { useFreshHome } from '../../testing/fresh-home.ts'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { usePhone } from '../../testing/signed-in-phone.ts'
 import { readData, storeMeeting, writeData } from '../../testing/stored-meeting.ts'
 import type { TodosSnapshot } from './todo-snapshot.ts'
 
-const gateway = await testGateway()
-Object.assign(process.env, gateway.environment)
-// They read the gateway's address when they are loaded.
-const { reconcileUserSpace, ensureUserSpaces } = await import('../account/account-space.ts')
+const { gateway, phone } = await usePhone()
 const { getActionState } = await import('../tasks/action-ticks.ts')
 const { addTodo, listTodos, setTodoDone } = await import('../tasks/todos.ts')
-const { getIdentity } = await import('../service/local-service.ts')
 const { dataPath } = await import('../foundation/data-folder.ts')
 const { syncTodos } = await import('./todo-sync.ts')
 
-useFreshHome()
-useBareDesktop({
-  windows: { all: () => [] },
-  keychain: {
-    isAvailable: () => true,
-    seal: (text) => Buffer.from(text),
-    unseal: (sealed) => Buffer.from(sealed).toString(),
-  },
-})
-
-let daemon: TestDaemon
-beforeEach(async () => {
+beforeEach(() => {
   vi.spyOn(console, 'log').mockImplementation(() => {})
   vi.spyOn(console, 'warn').mockImplementation(() => {})
-  await gateway.reset()
-  ensureUserSpaces()
-  daemon = await startDaemon({ gatewayUrl: gateway.url })
-  await daemon.signIn()
-  reconcileUserSpace(await getIdentity())
 })
-afterEach(async () => {
-  vi.restoreAllMocks()
-  await phone('DELETE', '/v1/account')
-  await daemon.stop()
-})
-afterAll(() => gateway.close())
+afterEach(() => void vi.restoreAllMocks())
 
-async function phone(method: string, path: string, body?: object) {
-  const headers = { Authorization: `Bearer ${tokenOf()}` }
-  const answer = await fetch(gateway.url + path, { method, headers, body: JSON.stringify(body) })
-  return answer.json()
-}
-const onPhone = () => phone('GET', '/phone/todos') as Promise<TodosSnapshot & { waiting: number }>
+const onPhone = () => phone<TodosSnapshot & { waiting: number }>('GET', '/phone/todos')
 const change = (fields: object) => phone('POST', '/phone/changes', fields)
 const sent = async () => (await gateway.asked('/v1/state/todos')).filter(({ method }) => method === 'PUT')
 

@@ -6,9 +6,9 @@ import { homedir } from 'node:os'
 import { join } from 'node:path'
 import { afterAll, afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { startDaemon, type TestDaemon, testGateway } from '../../../stand-ins/testing.ts'
-import type { DeskWindow } from '../../platform/desk/windows.ts'
 import type { RecordingNotice, RecordingUpdate } from '../../shared/contract/recording.ts'
 import { useFreshHome } from '../../testing/fresh-home.ts'
+import { openMainWindow } from '../../testing/main-window.ts'
 
 const gateway = await testGateway()
 Object.assign(process.env, gateway.environment)
@@ -35,16 +35,9 @@ afterEach(async () => {
 /** The recording room as a new start of the application has it, with an open main window. */
 async function openOmbrel() {
   vi.resetModules()
-  const { createDesk } = await import('../../platform/desk/desk.ts')
-  const { useDesktop } = await import('../../platform/desktop.ts')
-  const desk = createDesk()
-  useDesktop(desk)
-  const { createMainWindow, mainPageReady } = await import('../windows/main-window.ts')
-  const window = createMainWindow() as DeskWindow
-  const main = desk.seat.openPage(window)
-  mainPageReady(window)
+  const { desk, page } = await openMainWindow()
   const pushed = <Payload>(event: string) =>
-    main.received.filter(([channel]) => channel === event).map(([, payload]) => payload as Payload)
+    page.received.filter(([channel]) => channel === event).map(([, payload]) => payload as Payload)
   return {
     desk,
     ...(await import('./start-stop.ts')),

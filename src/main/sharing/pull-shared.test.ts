@@ -1,15 +1,12 @@
 import { existsSync, mkdirSync, readdirSync } from 'node:fs'
-import { afterAll, afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { startDaemon, type TestDaemon, testGateway, tokenOf } from '../../../stand-ins/testing.ts'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { createDesk, type Desk } from '../../platform/desk/desk.ts'
 import { useDesktop } from '../../platform/desktop.ts'
 import { splitFrontmatter } from '../../shared/front-matter.ts'
-import { useFreshHome } from '../../testing/fresh-home.ts'
+import { useSignedIn } from '../../testing/signed-in.ts'
 import { readData, writeData } from '../../testing/stored-meeting.ts'
 
-const gateway = await testGateway()
-Object.assign(process.env, gateway.environment)
-// They read the gateway's address when they are loaded.
+const { gateway, ask } = await useSignedIn()
 const { ensureUserSpaces, reconcileUserSpace, switchSpace } = await import('../account/account-space.ts')
 const { dataPath } = await import('../foundation/data-folder.ts')
 const { listWikiPages } = await import('../knowledge/page-list.ts')
@@ -17,38 +14,26 @@ const { getIdentity } = await import('../service/local-service.ts')
 const { copySharedToWiki } = await import('./copy-shared.ts')
 const { pullShared } = await import('./pull-shared.ts')
 
-useFreshHome()
-
 const MAYA = 'maya@northpine.example'
 const ANN = { name: 'Ann', email: 'Ann.Lee@northpine.example' }
 const NOTHING = { added: 0, updated: 0, removed: 0, offline: false }
 const PNG = Buffer.from('89504e470d0a1a0a', 'hex').toString('base64')
 
-let daemon: TestDaemon
 let desk: Desk
 beforeEach(async () => {
   vi.spyOn(console, 'log').mockImplementation(() => {})
   vi.spyOn(console, 'warn').mockImplementation(() => {})
   desk = createDesk()
   useDesktop(desk)
-  await gateway.reset()
   ensureUserSpaces()
-  daemon = await startDaemon({ gatewayUrl: gateway.url })
-  await daemon.signIn()
   reconcileUserSpace(await getIdentity())
 })
 afterEach(async () => {
   vi.restoreAllMocks()
   await asAnn('DELETE', '/v1/account')
-  await daemon.stop()
 })
-afterAll(() => gateway.close())
 
-async function asAnn(method: string, path: string, body?: object) {
-  const headers = { Authorization: `Bearer ${tokenOf(ANN)}` }
-  const answer = await fetch(gateway.url + path, { method, headers, body: JSON.stringify(body) })
-  return (await answer.json()) as { id: string }
-}
+const asAnn = (method: string, path: string, body?: object) => ask<{ id: string }>(method, path, body, ANN)
 const annShares = (key: string, fields: object) =>
   asAnn('POST', '/v1/share', { kind: 'page', source_key: key, title: key, recipients: [MAYA], ...fields })
 const sharedPages = async () => (await listWikiPages()).filter(({ wiki }) => wiki === 'shared')

@@ -1,14 +1,11 @@
 import { mkdirSync } from 'node:fs'
-import { afterAll, afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { startDaemon, type TestDaemon, testGateway, tokenOf } from '../../../stand-ins/testing.ts'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { ShareTarget } from '../../shared/contract/sharing.ts'
 import { useBareDesktop } from '../../testing/bare-desktop.ts'
-import { useFreshHome } from '../../testing/fresh-home.ts'
+import { useSignedIn } from '../../testing/signed-in.ts'
 import { storeMeeting, writeData } from '../../testing/stored-meeting.ts'
 
-const gateway = await testGateway()
-Object.assign(process.env, gateway.environment)
-// They read the gateway's address when they are loaded.
+const { gateway, daemon } = await useSignedIn()
 const { removeRecipient, resendInvite, revokeShare, sendMeetingNotesShare, sendShare } = await import(
   './send-share.ts'
 )
@@ -19,26 +16,15 @@ const { folderForId } = await import('../meetings/meeting-folders.ts')
 const { isNotesPromptDismissed } = await import('../meetings/notes-prompt.ts')
 const { dataPath } = await import('../foundation/data-folder.ts')
 
-useFreshHome()
 useBareDesktop()
 
-let daemon: TestDaemon
-beforeEach(async () => {
+beforeEach(() => {
   vi.spyOn(console, 'error').mockImplementation(() => {})
   vi.spyOn(console, 'warn').mockImplementation(() => {})
-  await gateway.reset()
-  daemon = await startDaemon({ gatewayUrl: gateway.url })
-  await daemon.signIn()
   writeData('wiki/default/wiki/plan.md', '# The plan\n\nShip it.')
   storeMeeting(ID, { title: 'Pricing' }, MINUTES)
 })
-afterEach(async () => {
-  vi.restoreAllMocks()
-  const headers = { Authorization: `Bearer ${tokenOf()}` }
-  await fetch(`${gateway.url}/v1/account`, { method: 'DELETE', headers })
-  await daemon.stop()
-})
-afterAll(() => gateway.close())
+afterEach(() => void vi.restoreAllMocks())
 
 const ID = '2026-12-01/10-00-00_pricing'
 const MINUTES = {
@@ -178,7 +164,7 @@ test('a refusal is told in words for the user, and nothing counts as shared', as
 })
 
 test('whoever is signed out shares nothing', async () => {
-  await daemon.next({ path: '/v1/me', status: 401 })
+  await daemon().next({ path: '/v1/me', status: 401 })
   await expect(sendShare(PLAN, [ANN])).rejects.toThrow('Sign in to share.')
   expect(await gateway.asked('/v1/share')).toEqual([])
 })

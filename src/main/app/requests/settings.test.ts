@@ -1,26 +1,21 @@
 import { mkdirSync } from 'node:fs'
 import { afterEach, beforeEach, expect, test } from 'vitest'
-import { createDesk, type TestPage } from '../../../platform/desk/desk.ts'
-import { useDesktop } from '../../../platform/desktop.ts'
+import type { TestPage } from '../../../platform/desk/desk.ts'
 import { useFreshHome } from '../../../testing/fresh-home.ts'
 import { answer, requests, useLocalPrograms, writeEndpoint } from '../../../testing/local-programs.ts'
+import { openMainWindow } from '../../../testing/main-window.ts'
 import { dataPath } from '../../foundation/data-folder.ts'
 import { noteRunningWork, runningWork } from '../../foundation/running-work.ts'
 import { getDefaultLanguage } from '../../foundation/settings.ts'
-import { createMainWindow, mainPageReady } from '../../windows/main-window.ts'
 import { registerRequests } from './register.ts'
 
 useFreshHome()
 useLocalPrograms()
 
 let page: TestPage
-beforeEach(() => {
-  const desk = createDesk({ locale: 'zh-CN' })
-  useDesktop(desk)
+beforeEach(async () => {
+  page = (await openMainWindow({ locale: 'zh-CN' })).page
   registerRequests()
-  const window = createMainWindow()
-  page = desk.seat.openPage(desk.windows.all()[0]!)
-  mainPageReady(window)
   // A restart of the local service finds nothing to end and nothing to start.
   process.env.OMBREL_DAEMON_BIN = dataPath('no-daemon')
 })

@@ -6,13 +6,12 @@ import { homedir } from 'node:os'
 import { join } from 'node:path'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { createDesk } from '../../../platform/desk/desk.ts'
-import type { DeskWindow } from '../../../platform/desk/windows.ts'
 import { useDesktop } from '../../../platform/desktop.ts'
 import { useFreshHome } from '../../../testing/fresh-home.ts'
 import { writeProgram } from '../../../testing/mac.ts'
+import { openMainWindow } from '../../../testing/main-window.ts'
 import { readData, storeMeeting } from '../../../testing/stored-meeting.ts'
 import { setWhoIsSpeakingSettings } from '../../foundation/settings.ts'
-import { createMainWindow, mainPageReady } from '../../windows/main-window.ts'
 import { currentSharing } from './screen-sharing.ts'
 import { shown } from './shown-speakers.ts'
 import { isMonitorRunning } from './speaker-monitor.ts'
@@ -84,11 +83,7 @@ test('names are kept with the meeting, and the next one begins without the peopl
 })
 
 test('the windows hear who shares the screen, once', async () => {
-  const desk = createDesk({ resourcesFolder: homedir() })
-  useDesktop(desk)
-  const window = createMainWindow() as DeskWindow
-  const page = desk.seat.openPage(window)
-  mainPageReady(window)
+  const { page } = await openMainWindow({ resourcesFolder: homedir() })
   installHelper(REPORTING)
   poll()
   report({ event: 'sharing', on: true, who: ` Ana${'a'.repeat(80)}` })
