@@ -17,6 +17,8 @@ beforeAll(async () => {
 afterAll(() => ombrel?.close())
 
 const message = () => ombrel.window().getByRole('textbox', { name: 'Message' })
+/** Whoever comes to the chat can write at once. */
+const writing = () => message().and(ombrel.window().locator(':focus')).waitFor()
 const row = (text: string) => ombrel.window().getByRole('listitem').filter({ hasText: text })
 
 test('what was begun to be written waits with its files while one looks at something else', async () => {
@@ -24,11 +26,13 @@ test('what was begun to be written waits with its files while one looks at somet
   const file = join(ombrel.home, 'boats.csv')
   writeFileSync(file, 'name,seats')
   await ombrel.goTo('Chat')
+  await writing()
   await ombrel.page.keyboard.type('How many boats')
   await main.locator('input[type=file]').setInputFiles(file)
   await main.getByText('boats.csv').waitFor()
   await ombrel.goTo('Home')
   await ombrel.goTo('Chat')
+  await writing()
   await ombrel.gateway.say('**Forty** boats.', 'are there?')
   await ombrel.page.keyboard.type(' are there?')
   await ombrel.page.keyboard.press('Enter')
