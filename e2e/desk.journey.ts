@@ -143,6 +143,27 @@ test('a page can not take the keys from another window, and has them again where
   expect(await field.inputValue()).toMatch(/^c+e+$/)
 })
 
+test('a click decides at once where the keys go, however late the core hears of it', async () => {
+  const panel = desk.windows.create({ route: 'palette', width: 300, height: 200, panel: true, show: true })
+  await context.routeWebSocket(/socket/, (socket) => {
+    const core = socket.connectToServer()
+    socket.onMessage((message) => void setTimeout(() => core.send(message), 700))
+  })
+  await page.reload()
+  const field = shown.locator('#field')
+  const other = page.frameLocator('iframe[data-route="palette"]').locator('#field')
+  await other.click()
+  await vi.waitFor(() => expect(panel.isFocused()).toBe(true))
+
+  await field.click()
+  panel.setBounds({ width: 320 })
+  const frame = page.locator('iframe[data-route="palette"]')
+  await vi.waitFor(async () => expect((await frame.boundingBox())!.width).toBe(320))
+  await page.keyboard.type('here')
+  expect([await field.inputValue(), await other.inputValue()]).toEqual(['here', ''])
+  await vi.waitFor(() => expect(main.isFocused()).toBe(true))
+})
+
 test('the only window that is shown has the keys again where its page wanted them while it was hidden', async () => {
   const field = shown.locator('#field')
   await field.press('a')

@@ -61,6 +61,7 @@ export function createBrowser(desk: Surroundings): Browser {
   let errands = new Map<number, PromiseWithResolvers<string | null>>()
   let lastErrand = 0
   let isStateDue = false
+  let heardTurn = 0
 
   /** The number in front tells the desk's page where a message goes, so that it need not read it. */
   const sendToDesk = (message: DeskMessage) => send?.(`0 ${JSON.stringify(message)}`)
@@ -72,7 +73,7 @@ export function createBrowser(desk: Surroundings): Browser {
     isStateDue = true
     queueMicrotask(() => {
       isStateDue = false
-      sendToDesk({ kind: 'state', state: desk.state() })
+      sendToDesk({ kind: 'state', state: desk.state(), heardTurn })
     })
   }
 
@@ -108,7 +109,13 @@ export function createBrowser(desk: Surroundings): Browser {
       if (pages.has(page) && requests.mayNavigate(url)) sendToDesk({ kind: 'go', page, url })
     },
 
-    focus: ({ window }) => (window === 0 ? stack.loseFocus() : windowOf(window)?.focus()),
+    focus({ window, turn }) {
+      heardTurn = turn
+      if (window === 0) stack.loseFocus()
+      else windowOf(window)?.focus()
+      // Until it hears this, the page takes what is said of the focus for older than the person's choice.
+      stateChanged()
+    },
     place: ({ window, x, y, width, height }) => windowOf(window)?.setBounds({ x, y, width, height }),
     'window-button': ({ window: id, button }) => {
       const window = windowOf(id)
@@ -148,6 +155,7 @@ export function createBrowser(desk: Surroundings): Browser {
     for (const errand of errands.values()) errand.reject(new Error('The browser page of Ombrel was closed.'))
     pages = new Map()
     errands = new Map()
+    heardTurn = 0
   }
 
   return {

@@ -15,7 +15,7 @@ const FIELDS: { [Kind in Report['kind']]: Record<string, Field> } = {
   'page-error': { page: 'number', message: 'string' },
   'page-link': { page: 'number', url: 'string' },
   'page-leaving': { page: 'number', url: 'string' },
-  focus: { window: 'number' },
+  focus: { window: 'number', turn: 'number' },
   place: { window: 'number', ...RECTANGLE },
   'window-button': { window: 'number', button: 'string' },
   surroundings: { ...SIZE, scaleFactor: 'number', isDark: 'boolean', isOnline: 'boolean' },

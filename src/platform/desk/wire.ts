@@ -83,7 +83,8 @@ export type Errand =
 
 /** To the desk's page. */
 export type DeskMessage =
-  | { kind: 'state'; state: DeskState }
+  /** `heardTurn` is the last turn of the focus that this process has heard of. */
+  | { kind: 'state'; state: DeskState; heardTurn: number }
   | { kind: 'errand'; errand: number; task: Errand }
   | { kind: 'go'; page: number; url: string }
 
@@ -102,8 +103,8 @@ export type Report =
   | { kind: 'page-error'; page: number; message: string }
   | { kind: 'page-link'; page: number; url: string }
   | { kind: 'page-leaving'; page: number; url: string }
-  /** Window 0 is the desk itself. */
-  | { kind: 'focus'; window: number }
+  /** Window 0 is the desk itself. The page counts the turns that the focus takes there. */
+  | { kind: 'focus'; window: number; turn: number }
   | ({ kind: 'place'; window: number } & Rectangle)
   | { kind: 'window-button'; window: number; button: 'close' | 'minimise' | 'zoom' | 'show' }
   | {

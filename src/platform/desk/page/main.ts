@@ -24,8 +24,10 @@ import { createWindows } from './windows.ts'
 const INPUT_REPORT_MS = 100
 
 let state: DeskState = JSON.parse(document.getElementById('state')!.textContent!)
-let focusedWindow = 0
+let focusedWindow = focusInState()
 let windowLeft = 0
+/** Counts where the person has turned the focus. */
+let turn = 0
 let isActive = true
 let lastInput: Point = { x: 0, y: 0 }
 let inputReportedAt = 0
@@ -102,6 +104,8 @@ function obey(message: DeskMessage): void {
     // Before this the core did not know how large the desk is.
     document.body.classList.add('is-arranged')
     draw()
+    // What was sent before the person turned elsewhere would take the next keys there.
+    if (message.heardTurn === turn) focusedWindow = focusInState()
     followFocus()
   }
 }
@@ -117,7 +121,10 @@ function draw(): void {
   notices.draw(state.notices)
   dialogs.draw(state.dialogs)
   keepAwake(state.keepsAwake)
-  focusedWindow = state.windows.find((window) => window.isFocused)?.id ?? 0
+}
+
+function focusInState(): number {
+  return state.windows.find((window) => window.isFocused)?.id ?? 0
 }
 
 function tellSurroundings(): void {
@@ -134,7 +141,8 @@ function tellSurroundings(): void {
 function focus(window: number): void {
   if (focusedWindow === window) return
   focusedWindow = window
-  report({ kind: 'focus', window })
+  turn += 1
+  report({ kind: 'focus', window, turn })
 }
 
 /** Keeps the browser's focus in the window that has it on the desk, and tells when the person turns away. */
