@@ -4,7 +4,7 @@ import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { makeMeetings } from '../scripts/bench/make-meetings.ts'
 import { setPermissions } from '../stand-ins/testing.ts'
 import { type Ombrel, startOmbrel } from './ombrel.ts'
-import { MAYA, signInAs } from './signing-in.ts'
+import { comeBack, MAYA, signInAs } from './signing-in.ts'
 
 let ombrel: Ombrel
 
@@ -140,8 +140,7 @@ test('a second account gets a space of its own, and the first finds its meetings
   await main.getByText('No meetings yet.').waitFor()
 
   await logOut()
-  await signInAs(ombrel, MAYA)
-  await main.getByText(MAYA.email).first().waitFor()
+  await comeBack(ombrel, MAYA)
   await openMeetings()
   await main.getByText('Design sync').waitFor()
 })

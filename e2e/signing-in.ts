@@ -1,3 +1,4 @@
+import { expect, vi } from 'vitest'
 import type { Ombrel } from './ombrel.ts'
 
 export const MAYA = { name: 'Maya Lindqvist', email: 'maya@northpine.example' }
@@ -23,4 +24,15 @@ export async function signIn(ombrel: Ombrel): Promise<void> {
     .window()
     .getByRole('heading', { name: /^Good / })
     .waitFor()
+}
+
+/** Somebody whose data is on this machine comes back after another account: Ombrel starts again with it. */
+export async function comeBack(ombrel: Ombrel, person: typeof MAYA): Promise<void> {
+  const { page } = ombrel
+  await ombrel.window().getByRole('button', { name: 'Sign in with browser' }).waitFor()
+  await page.evaluate('window.isBeforeRestart = true')
+  await signInAs(ombrel, person)
+  // What is opened before would be gone in a moment.
+  await vi.waitFor(async () => expect(await page.evaluate('window.isBeforeRestart')).toBeUndefined(), 30_000)
+  await ombrel.window().getByText(person.email).first().waitFor()
 }

@@ -3,7 +3,7 @@
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { tokenOf } from '../stand-ins/testing.ts'
 import { type Ombrel, startOmbrel } from './ombrel.ts'
-import { MAYA, signIn, signInAs } from './signing-in.ts'
+import { comeBack, MAYA, signIn, signInAs } from './signing-in.ts'
 
 const JONAS = { name: 'Jonas Weber', email: 'jonas@company.example' }
 
@@ -17,12 +17,9 @@ afterAll(() => ombrel?.close())
 const teamCard = () => ombrel.window().getByRole('region', { name: 'Team', exact: true })
 const card = (name: string) => ombrel.window().getByRole('region', { name, exact: true })
 
-async function changeTo(person: typeof MAYA) {
-  const main = ombrel.window()
-  await main.getByRole('button', { name: 'Account menu' }).click()
-  await main.getByRole('menuitem', { name: 'Log out' }).click()
-  await signInAs(ombrel, person)
-  await main.getByText(person.email).first().waitFor()
+async function logOut() {
+  await ombrel.window().getByRole('button', { name: 'Account menu' }).click()
+  await ombrel.window().getByRole('menuitem', { name: 'Log out' }).click()
 }
 
 /** Jonas does something without this machine. */
@@ -53,7 +50,9 @@ test('whoever is invited joins by the link of the e-mail, once they have seen wh
   const link = await mail.getByRole('link', { name: 'Join Northpine' }).getAttribute('href')
   await mail.close()
 
-  await changeTo(JONAS)
+  await logOut()
+  await signInAs(ombrel, JONAS)
+  await ombrel.window().getByText(JONAS.email).first().waitFor()
   await ombrel.goTo('Settings')
   await teamCard().getByRole('button', { name: 'I have an invite link' }).click()
   await teamCard().getByLabel('Invite link').fill(link!)
@@ -66,7 +65,8 @@ test('whoever is invited joins by the link of the e-mail, once they have seen wh
 
 test('an admin hands the team over and leaves it, which takes more than two clicks at one place', async () => {
   const main = ombrel.window()
-  await changeTo(MAYA)
+  await logOut()
+  await comeBack(ombrel, MAYA)
   await ombrel.goTo('Settings')
   await main.getByText('You also lose your place in Northpine, which then has no admin').waitFor()
   await ombrel.goTo('Admin')
