@@ -24,6 +24,8 @@ export default defineConfig({
           include: ['e2e/**/*.journey.ts'],
           globalSetup: 'e2e/fresh-build.ts',
           setupFiles: ['e2e/tell-failures.ts'],
+          // Each runs a whole application and a browser, on several processors at once.
+          maxWorkers: '50%',
           ...limits,
         },
       },
