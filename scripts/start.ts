@@ -1,5 +1,6 @@
 // `npm start`: builds what has changed, puts small programs in the place of the hosted services and the local service
-// unless the environment names real ones, and starts Ombrel.
+// unless the environment names real ones, and starts Ombrel: on a Mac as an application of its own, elsewhere in the
+// browser. `--browser` and `--application` choose.
 
 import { spawn } from 'node:child_process'
 import { mkdtempSync, rmSync, writeFileSync } from 'node:fs'
@@ -12,7 +13,9 @@ import { HUB_PORT, hubEnvironment, startModelHub } from '../stand-ins/model-hub.
 import { build } from './build.ts'
 
 const root = join(import.meta.dirname, '..')
-const inBrowser = process.platform !== 'darwin' || process.argv.includes('--browser')
+const inBrowser =
+  process.argv.includes('--browser') ||
+  (process.platform !== 'darwin' && !process.argv.includes('--application'))
 
 await build()
 const [program, ...commandLine] = inBrowser ? [process.execPath, 'dist/core/ombrel.cjs'] : ['electron', '.']
