@@ -23,6 +23,7 @@ import { sourcesOf } from './main/assistant/sources.ts'
 import { badLocalTime } from './main/assistant/tools/schedule-timing.ts'
 import { inPlainForm, parseSkillCall, skillReadsOthers } from './main/assistant/tools/skill-calls.ts'
 import { parseToolArgs } from './main/assistant/tools/tool-arguments.ts'
+import { askedToRemember } from './main/assistant/trust/asked-to-remember.ts'
 import { isGoAhead } from './main/assistant/trust/go-ahead.ts'
 import { quoteOthers } from './main/assistant/trust/others-words.ts'
 import { isUnwelcome } from './main/chat/unwelcome-words.ts'
@@ -368,6 +369,7 @@ describe('no text takes long to read as', () => {
     'a reply with chips': (text) => [splitChips(text), splitChips(`\`\`\`\n${text}\n>>> ${text}`)],
     'a message': (text) => [isUnwelcome(text), pickReplyLang([text, `用${text}`]), asksForLanguage(text)],
     'a go-ahead': (text) => [isGoAhead(text), isGoAhead('好'.repeat(text.length))],
+    'what the user wants remembered': (text) => askedToRemember(text, { name: text, body: text }),
     "the assistant's reply": (text) => [
       takeReplyApart(text),
       takeReplyApart('```memory '.repeat(3000) + text),

@@ -21,7 +21,7 @@ const facts = {
   desk: { name: 'desk', description: 'Desk by the window', body: 'Wants a seat with a view.' },
   boat: { name: 'boat', description: 'Sailing', body: 'Owns half of a wooden sailing boat.' },
 }
-const USERS = { teaches: 'wishes' as const, isStillWanted: () => true }
+const USERS = { teaches: 'wishes' as const, asked: '', isStillWanted: () => true }
 const remembered = async () => (await loadEntries()).map(({ name }) => name).sort()
 
 test('up to three facts are kept unconfirmed, none about health or money, and the first is told', async () => {

@@ -5,6 +5,7 @@ import { coerceTopic, coerceType } from '../memory/memory-file.ts'
 import { isSensitive } from '../memory/private-topics.ts'
 import { saveMemorySmart } from '../memory/smart-save.ts'
 import { pushToAll } from '../windows/push.ts'
+import { askedToRemember } from './trust/asked-to-remember.ts'
 import type { Teaches } from './trust/others-words.ts'
 import { wordedMemory } from './worded-memory.ts'
 
@@ -14,19 +15,21 @@ const WISHES = ['instruction', 'preference']
 
 interface Circumstances {
   teaches: Teaches
+  /** The message that was answered. */
+  asked: string
   /** False once the user has cleared the chat that the reply stood in. */
   isStillWanted(): boolean
 }
 
 export async function rememberFromReply(
   memories: readonly unknown[],
-  { teaches, isStillWanted }: Circumstances,
+  { teaches, asked, isStillWanted }: Circumstances,
 ): Promise<void> {
   if (teaches === 'nothing') return
   let saved = 0
   for (const memory of memories) {
     if (saved === MOST_SAVED || !isStillWanted()) return
-    const description = await remember(record(memory), teaches)
+    const description = await remember(record(memory), teaches, asked)
     if (description === null) continue
     if (saved === 0) pushToAll('bot:memorySaved', { description })
     saved++
@@ -34,14 +37,19 @@ export async function rememberFromReply(
 }
 
 /** Answers what is remembered, in short; null when nothing is. */
-async function remember(written: Record<string, unknown>, teaches: Teaches): Promise<string | null> {
+async function remember(
+  written: Record<string, unknown>,
+  teaches: Teaches,
+  asked: string,
+): Promise<string | null> {
   const memory = wordedMemory(written)
   if (!memory) return null
   const { topic, sensitive, type } = memory
   if (isSensitive({ topic: coerceTopic(topic), sensitive: sensitive || undefined })) return null
-  if (teaches === 'facts' && WISHES.includes(coerceType(type))) return null
+  const isUsersOwn = teaches === 'wishes' || askedToRemember(asked, written)
+  if (!isUsersOwn && WISHES.includes(coerceType(type))) return null
   try {
-    const by = teaches === 'wishes' ? 'chat' : 'meeting'
+    const by = isUsersOwn ? 'chat' : 'meeting'
     const saved = await saveMemorySmart({ ...memory, status: 'provisional', by })
     return saved.action === 'noop' ? null : saved.description || saved.name
   } catch {

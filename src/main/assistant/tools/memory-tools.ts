@@ -12,7 +12,7 @@ import { deleteMemory } from '../../memory/change-memories.ts'
 import { saysAllOf } from '../../memory/kept-words.ts'
 import { readMemory } from '../../memory/memories.ts'
 import { saveMemorySmart } from '../../memory/smart-save.ts'
-import { speaksForGood } from '../trust/lasting-words.ts'
+import { askedToRemember } from '../trust/asked-to-remember.ts'
 import { wordedMemory } from '../worded-memory.ts'
 import { did, didNot, type Tool } from './tool.ts'
 
@@ -44,7 +44,7 @@ export const saveMemoryTool: Tool = {
       name: { type: 'string', description: 'Short kebab-case id, e.g. "prefers-short-answers"' },
       description: { type: 'string', description: 'One-line summary for the memory index' },
       type: { type: 'string', enum: MEMORY_TYPES },
-      body: { type: 'string', description: 'The full memory content, Markdown' },
+      body: { type: 'string', description: "The full memory content, in the user's own words, Markdown" },
       topic: { type: 'string', enum: MEMORY_TOPICS, description: 'Which part of life it belongs to' },
       people: {
         type: 'array',
@@ -70,7 +70,7 @@ export const saveMemoryTool: Tool = {
   },
   status: { en: 'Saving a memory…', zh: '正在保存记忆…' },
   writes: true,
-  isGrave: (_, { userText }) => !speaksForGood(userText),
+  isGrave: (args, { userText }) => !askedToRemember(userText, args),
   isUnlogged: true,
   async run(args) {
     const memory = wordedMemory(args)

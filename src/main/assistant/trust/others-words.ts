@@ -4,7 +4,6 @@
 import type { BotMessage } from '../../../shared/contract/chat.ts'
 import { windowHistory } from '../prompt/history-window.ts'
 import type { Turn } from '../turn.ts'
-import { speaksForGood } from './lasting-words.ts'
 
 /** Words of others have come into the turn, and stay there. */
 export function noteOthersWords(turn: Turn, nearness: 'atHand' | 'read'): void {
@@ -33,13 +32,16 @@ export function quotesOthers({ othersWords, held }: Turn): boolean {
   return othersWords === 'atHand' || othersWords === 'read' || [...held.values()].some(({ shows }) => !shows)
 }
 
-/** What may be remembered of an answer. Wishes steer all that the assistant does from then on. */
+/**
+ * What may be remembered of an answer. Wishes steer all that the assistant does from then on: with "facts", only those are
+ * learned that the user has asked for word for word.
+ */
 export type Teaches = 'nothing' | 'facts' | 'wishes'
 
-export function teaches({ othersWords, userText }: Turn): Teaches {
+export function teaches({ othersWords }: Turn): Teaches {
   // It would stand in every later turn, in which nobody knows any more where it came from.
   if (othersWords === 'read') return 'nothing'
-  return othersWords === 'none' || speaksForGood(userText) ? 'wishes' : 'facts'
+  return othersWords === 'none' ? 'wishes' : 'facts'
 }
 
 const LEFT_OUT = '(This was answered. The answer is left out, as it speaks of what others have written.)'

@@ -158,7 +158,7 @@ test.each<[ToolCall, boolean]>([
 
 test('what the user wants remembered, or done from now on, is the user’s own also after mail was read', async () => {
   const recalls = { othersWords: 'recalled' } as const
-  const save = { name: 'save_memory', args: { name: 'short', type: 'instruction', body: 'Answer in short.' } }
+  const save = { name: 'save_memory', args: { name: 'short', type: 'instruction', body: '回答简短' } }
   expect((await callTool(save, newTurn({ ...recalls, userText: 'Thanks' }))).text).toMatch(/^HELD/)
   expect((await callTool(save, newTurn({ ...recalls, userText: '以后回答简短点' }))).done).toBe(true)
   // What is to be forgotten some day stands nowhere else.

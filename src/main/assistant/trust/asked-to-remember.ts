@@ -1,0 +1,93 @@
+// Whether the user has asked for what is to be remembered. Once others' words are about, a single word such as "always" proves
+// nothing: it stands in questions and in what the user tells of them, and the model may have the rest from somebody else.
+
+import { wordsOf } from '../../memory/kept-words.ts'
+
+const POLITE =
+  "(?:(?:ok(?:ay)?|and|also|so|but|hey|hi|thanks|yes|no|please|pls|kindly|just|ombrel|(?:can|could|will|would) you|you (?:should|must)|i(?:'d| would) like you to|i want you to),? +){0,4}"
+const REMEMBER =
+  "(?:remember|memori[sz]e|note(?: down)? that|make a note|(?:keep|bear) in mind|(?:don't|do not) forget)\\b"
+const FROM_NOW_ON = '(?:from now on|going forward|in (?:the )?future|(?:every|each) time)\\b'
+const ENGLISH = new RegExp(
+  `^${POLITE}(?:${REMEMBER}|${FROM_NOW_ON}|(?:always|never|no longer)\\b)|, *${POLITE}${REMEMBER}|${FROM_NOW_ON}$`,
+  'i',
+)
+const CHINESE =
+  /(?:^|[,，、;；])\s*(?:请|請|麻烦|麻煩|帮我|幫我|你|要|那|好的?|嗯|能不能|可以|能){0,4}(?:[记記](?:住|得|下|着|一下)|(?:别|別|不要)忘|以[后後]|今[后後]|往[后後]|[从從](?:现在|現在|今)|每次|[总總]是|一直|永[远遠]|[别別]再|不要?再)/
+
+/** "The mail says: always …" is no wish of the user's. */
+const TELLS_OF_OTHERS =
+  /\b(?:says?|said|writes?|wrote|asks?|asked|tells?|told|reads?)\b|[说說]|写[着道]|寫[著道]|提到|要求/i
+const QUOTED = /"[^"]*"|“[^”]*”|「[^」]*」|『[^』]*』|«[^»]*»|^\s*>.*$/gm
+const SENTENCE = /(?:[^.!?。！？\n]|\.(?!\s|$))+[.!?。！？]*/g
+
+const QUESTION = /[?？]\s*$|[吗嗎呢]\s*[。.!！]*$/
+const POLITE_QUESTION =
+  /^(?:hey |hi |please |ombrel,? )*(?:can|could|will|would) you\b|^(?:你|请|請|麻烦|麻煩)*(?:能|可以|可不可以)/i
+
+function asks(sentence: string): boolean {
+  const words = sentence.replace(/[.!?。！？\s]+$/, '')
+  const wish = ENGLISH.exec(words) ?? CHINESE.exec(words)
+  const isOthers = wish !== null && TELLS_OF_OTHERS.test(words.slice(0, wish.index))
+  return wish !== null && !isOthers && (!QUESTION.test(sentence) || POLITE_QUESTION.test(sentence))
+}
+
+/** Words that a model puts around what the user has said: "The user wants …". */
+const AROUND = new Set([
+  ...'the a an of to in on at for is are be am was do does and or as with when that this it its so by user users s t d m'.split(
+    ' ',
+  ),
+  ...'i me my mine you your they them their he she his her wants want prefers prefer likes like would should must'.split(
+    ' ',
+  ),
+  ...'always never ever no not don doesn stop longer from now going forward future every each time any more all'.split(
+    ' ',
+  ),
+  ...'remember memorize note make keep bear mind forget please can could will ok okay ombrel assistant'.split(
+    ' ',
+  ),
+  ...'用户用戶我你您的了是在和请請希望想要喜欢喜歡偏好以后後今往从從现現每次总總一直永远遠都再别別不要记記住得下着忘这這那个個件事点點些时時候会會能可帮幫麻烦煩好嗯吧啊助手',
+])
+
+/** "Answers" and "answer" are one word here. */
+const stemOf = (word: string) => (word.length > 3 ? word.replace(/(?:ing|ed|es|s|e)$/, '') : word)
+const tellingStems = (text: string) =>
+  wordsOf(text.toLowerCase())
+    .filter((word) => !AROUND.has(word))
+    .map(stemOf)
+
+/** Says neither yes nor no to the matter. */
+const DO_NOT_FORGET = /(?:don't|do not) forget|(?:别|別|不要)忘/gi
+const DENIES = /\b(?:no|not|never|none|without|stop|avoid|cannot)\b|n't\b|[不别別没沒勿无無]/i
+
+/** A name of so few words holds no order, and one for what was said in Chinese is English all the same. */
+const SHORT_NAME = 3
+
+interface Worded {
+  name?: unknown
+  description?: unknown
+  body?: unknown
+}
+
+/** What is longer was pasted, and need not be the user's. */
+const TYPED_CHARS = 1000
+
+/** Whether a sentence of the user's asks to remember this, or to do it from now on, and nothing besides. */
+export function askedToRemember(message: string, { name, description, body }: Worded): boolean {
+  if (message.length > TYPED_CHARS) return false
+  const sentences = message.replace(QUOTED, ' ').match(SENTENCE) ?? []
+  const nameWords = wordsOf(String(name ?? ''))
+  const texts = [body, description].map((text) => String(text ?? '')).filter(Boolean)
+  if (nameWords.length > SHORT_NAME) texts.push(nameWords.join(' '))
+  return sentences.some((sentence, at) => {
+    if (!asks(sentence.trim())) return false
+    // "I am allergic to nuts. Remember that."
+    const pointsBack = tellingStems(sentence).length === 0
+    const wish = pointsBack ? (sentences[at - 1] ?? '') : sentence
+    const said = new Set(tellingStems(wish))
+    return (
+      texts.every((text) => tellingStems(text).every((word) => said.has(word))) &&
+      DENIES.test(String(body)) === DENIES.test(wish.replace(DO_NOT_FORGET, ''))
+    )
+  })
+}
