@@ -408,6 +408,7 @@ export function createBridge(transport: Transport) {
       openNotes: request('banner:openNotes'),
       start: request('banner:start'),
       dismiss: request('banner:dismiss'),
+      expire: request('banner:expire'),
       onPayload: pushed('banner:payload'),
     },
   }

@@ -54,10 +54,13 @@ export function ActionToast() {
   useEffect(() => {
     if (!toast) return
     const least = toast.action ? SHOWN_WITH_ACTION_MS : SHOWN_MS
-    const timer = setTimeout(
-      () => setToast(null),
-      Math.max(least, toast.text.length * READING_MS_PER_CHARACTER),
-    )
+    // What the core says by itself may come while nobody looks at the window.
+    const leave = () => (document.hidden ? begin() : setToast(null))
+    let timer: ReturnType<typeof setTimeout>
+    const begin = () => {
+      timer = setTimeout(leave, Math.max(least, toast.text.length * READING_MS_PER_CHARACTER))
+    }
+    begin()
     return () => clearTimeout(timer)
   }, [toast])
 

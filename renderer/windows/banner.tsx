@@ -32,12 +32,20 @@ export function BannerWindow() {
 function BannerCard({ payload }: { payload: BannerPayload }) {
   const { starting, startError, start } = useStart()
 
+  const [showings, setShowings] = useState(1)
+
   // Not while a recording starts; a start that failed leaves as much time again as a new card has.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: each showing has its time
   useEffect(() => {
     if (starting) return
-    const timer = setTimeout(dismiss, payload.kind === 'notes' ? NOTES_SHOWN_MS : SHOWN_MS)
+    const expire = () =>
+      ombrel.banner.expire().then(
+        (isOver) => isOver || setShowings((count) => count + 1),
+        () => {},
+      )
+    const timer = setTimeout(expire, payload.kind === 'notes' ? NOTES_SHOWN_MS : SHOWN_MS)
     return () => clearTimeout(timer)
-  }, [payload, starting])
+  }, [payload, starting, showings])
 
   switch (payload.kind) {
     case 'notes':

@@ -11,6 +11,7 @@ import { sweepOldPictures } from '../capture/pictures-folder.ts'
 import { startSnapCapture } from '../capture/snap.ts'
 import { installFileLogging } from '../foundation/file-log.ts'
 import { sweepLeftovers } from '../foundation/leftovers.ts'
+import { watchScreenLock } from '../foundation/presence.ts'
 import { getSemanticSearchEnabled } from '../foundation/settings.ts'
 import { flushQueuedReports } from '../gateway/error-reports.ts'
 import { startPump } from '../heartbeat/pump.ts'
@@ -75,6 +76,7 @@ export async function start(): Promise<void> {
     if (process.platform !== 'darwin') desktop.application.quit()
   })
   watchQuit()
+  watchScreenLock()
   connectRooms()
   await desktop.application.whenReady()
   open()

@@ -56,6 +56,8 @@ export interface CalendarRequests {
   'banner:openNotes': () => void
   'banner:start': () => StartResult
   'banner:dismiss': () => void
+  /** The time of the card is over. False when nobody was there to see it: it begins anew, now that somebody is. */
+  'banner:expire': () => boolean
   'calendar:getSource': () => CalendarSource
   'calendar:setSource': (input: { source: CalendarSource }) => CalendarSource
   'calendar:upcoming': () => UpcomingResult

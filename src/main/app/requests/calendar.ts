@@ -3,7 +3,7 @@ import { onlyText, record, text, texts } from '../../../shared/untrusted.ts'
 import { getCalendarSource } from '../../foundation/settings.ts'
 import { freshGoogleCalendarChoices } from '../../google/google-calendars.ts'
 import { getUpcoming, setChosenCalendars, setSource } from '../../google/upcoming.ts'
-import { dismissBanner } from '../../recording/offers/call-detector.ts'
+import { dismissBanner, expireBanner } from '../../recording/offers/call-detector.ts'
 import { recordEvent, startFromBanner } from '../../recording/offers/offered-starts.ts'
 import { closeBanner, getBannerPayload } from '../../windows/banner-window.ts'
 import { sendToMainWindow } from '../../windows/main-window.ts'
@@ -22,6 +22,7 @@ export const calendarHandlers: HandlersOf<CalendarRequests> = {
   },
   'banner:start': startFromBanner,
   'banner:dismiss': dismissBanner,
+  'banner:expire': expireBanner,
   'calendar:getSource': getCalendarSource,
   'calendar:setSource': (input) => setSource(text(record(input).source)),
   'calendar:upcoming': () => getUpcoming(),

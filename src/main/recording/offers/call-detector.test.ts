@@ -29,8 +29,11 @@ async function openOmbrel() {
   vi.resetModules()
   const { createDesk } = await import('../../../platform/desk/desk.ts')
   const { useDesktop } = await import('../../../platform/desktop.ts')
-  useDesktop(createDesk())
+  const desk = createDesk()
+  useDesktop(desk)
   return {
+    desk,
+    ...(await import('../../foundation/presence.ts')),
     ...(await import('./call-detector.ts')),
     ...(await import('../../foundation/running-work.ts')),
     ...(await import('../../windows/banner-window.ts')),
@@ -161,6 +164,40 @@ test('who declines is left in peace by that application for half an hour', async
   ombrel.closeBanner()
   vi.spyOn(Date, 'now').mockReturnValue(Date.now() + 31 * 60_000)
   expect(await callBegins('CptHost')).toEqual({ kind: 'meeting', app: 'Zoom' })
+})
+
+test('a card whose time is over waits for whoever was away, and an offer no longer than its call', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'Date'] })
+  const { desk } = ombrel
+  ombrel.watchScreenLock()
+  const reminder = { kind: 'reminder', title: 'Call Lena', text: 'Reminder: Call Lena' } as const
+  const touch = () => desk.seat.pointAt({ x: 1, y: 1 })
+
+  for (const [goAway, comeBack] of [
+    [() => desk.seat.emit('screen-locked'), () => desk.seat.emit('screen-unlocked')],
+    [() => vi.advanceTimersByTime(10 * 60_000), touch],
+  ] as const) {
+    ombrel.showBanner(reminder)
+    goAway()
+    const expiring = ombrel.expireBanner()
+    await vi.advanceTimersByTimeAsync(30_000)
+    expect(ombrel.getBannerPayload()).toEqual(reminder)
+    touch()
+    comeBack()
+    await vi.advanceTimersByTimeAsync(1000)
+    expect(await expiring).toBe(false)
+    expect(await ombrel.expireBanner()).toBe(true)
+    expect(desk.windows.all()).toEqual([])
+  }
+
+  run()
+  await look()
+  run('CptHost')
+  await ombrel.lookForCalls()
+  expect(ombrel.getBannerPayload()).toEqual({ kind: 'meeting', app: 'Zoom' })
+  run()
+  await ombrel.lookForCalls()
+  expect(desk.windows.all()).toEqual([])
 })
 
 test.each<[string, object, object]>([

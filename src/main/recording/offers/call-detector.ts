@@ -1,12 +1,13 @@
 // Notices a call that begins in a meeting application, and offers to record it. A false offer is worse than a late one.
 
 import { errMsg } from '../../../shared/text.ts'
+import { isSomebodyThere, somebodyComesBack } from '../../foundation/presence.ts'
 import { noteRunningWork, runningWork } from '../../foundation/running-work.ts'
 import { getRecordingConsentSettings } from '../../foundation/settings.ts'
 import { getActiveSessionOrThrow } from '../../service/active-session.ts'
 import { getIdentity } from '../../service/local-service.ts'
 import { closeBanner, getBannerPayload, showBanner } from '../../windows/banner-window.ts'
-import { appearedApps, lookForSigns, presentApps, type Signs } from './call-apps.ts'
+import { appearedApps, type CallApp, lookForSigns, presentApps, type Signs } from './call-apps.ts'
 
 const POLL_MS = 5000
 /** Whoever said no once is left in peace for this long. */
@@ -35,6 +36,14 @@ export function dismissBanner(): void {
   closeBanner(shown)
 }
 
+/** Closes the banner after its time, unless nobody was there to see it: then it waits for somebody, and answers false. */
+export async function expireBanner(): Promise<boolean> {
+  const isSeen = isSomebodyThere()
+  if (isSeen) dismissBanner()
+  else await somebodyComesBack()
+  return isSeen
+}
+
 /** Browsers may take longer to answer than the next look waits. */
 async function look(): Promise<void> {
   if (isLooking) return
@@ -57,10 +66,19 @@ export async function lookForCalls(): Promise<void> {
     return
   }
   const found = await lookForSigns(signs)
-  noteRunningWork({ isInCall: presentApps(found).some((app) => app.isOnlyInCalls) })
+  const present = presentApps(found)
+  noteRunningWork({ isInCall: present.some((app) => app.isOnlyInCalls) })
+  if (!runningWork.isStartInFlight) endOldOffer(present)
   const begun = appearedApps(signs, found).find(({ name }) => (quietUntil.get(name) ?? 0) <= Date.now())
   if (begun && getRecordingConsentSettings().autoDetect) await offer(begun.name)
   signs = found
+}
+
+/** An offer waits for whoever is away, but not for longer than its call lasts. */
+function endOldOffer(present: CallApp[]): void {
+  const shown = getBannerPayload()
+  const isOld = shown.kind === 'meeting' && shown.app && !present.some(({ name }) => name === shown.app)
+  if (isOld) closeBanner(shown)
 }
 
 async function offer(app: string): Promise<void> {
