@@ -24,12 +24,16 @@ function showLastCard(): void {
     banner.showInactive()
     return
   }
-  const window = openPanel({
+  const options = {
     route: 'banner',
     ...place,
     movable: false,
     focusable: false,
     level: 'screen-saver',
+  } as const
+  const window = openPanel(options, () => {
+    banner = null
+    showLastCard()
   })
   window.on('ready-to-show', () => window.showInactive())
   window.on('closed', () => {

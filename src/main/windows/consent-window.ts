@@ -13,20 +13,27 @@ export interface ConsentShowing {
   onClosed: () => void
 }
 
-export function showConsentWindow(shown: ConsentPayload, { focus, onClosed }: ConsentShowing): void {
+export function showConsentWindow(shown: ConsentPayload, showing: ConsentShowing): void {
+  const { focus, onClosed } = showing
   payload = shown
   if (consentWindow) {
     consentWindow.send('consent:payload', payload)
     present(consentWindow, focus)
     return
   }
-  const window = openPanel({
+  const options = {
     route: 'consent',
     ...CONSENT,
     ...consentPlace(workAreaUnderPointer()),
     minimizable: false,
     maximizable: false,
     level: 'screen-saver',
+  } as const
+  const window = openPanel(options, () => {
+    // Nobody has answered the notice.
+    window.forgetCloseListeners()
+    consentWindow = null
+    if (payload) showConsentWindow(payload, showing)
   })
   window.on('closed', () => {
     consentWindow = null

@@ -29,7 +29,7 @@ export function setDictationInteractive(interactive: boolean): void {
 
 function ensureOverlay(): DesktopWindow {
   if (overlay) return overlay
-  const window = openPanel({
+  const options = {
     route: 'dictation',
     ...DICTATION,
     shadow: false,
@@ -37,10 +37,14 @@ function ensureOverlay(): DesktopWindow {
     focusable: false,
     acceptFirstMouse: true,
     level: 'screen-saver',
+  } as const
+  const window = openPanel(options, () => {
+    overlay = null
+    showDictationOverlay()
   })
   window.setClickThrough(true)
   window.on('closed', () => {
-    overlay = null
+    if (overlay === window) overlay = null
   })
   overlay = window
   return window

@@ -67,7 +67,7 @@ export function warmLiveWindow(): void {
 
 function ensureLive(bounds: Rectangle | null | undefined): DesktopWindow {
   if (liveWindow && !liveWindow.isDestroyed()) return liveWindow
-  const window = openPageWindow(SURFACE_BG, {
+  const options = {
     route: 'live',
     title: 'Ombrel',
     ...LIVE,
@@ -78,6 +78,12 @@ function ensureLive(bounds: Rectangle | null | undefined): DesktopWindow {
     resizable: true,
     movable: true,
     fullscreenable: false,
+  }
+  const window = openPageWindow(SURFACE_BG, options, (place) => {
+    if (isQuitting()) return
+    liveWindow = null
+    showLiveWindow(null, { focus: false })
+    liveWindow!.setBounds(place)
   })
   window.on('close', (event) => {
     if (isQuitting()) return
@@ -88,7 +94,6 @@ function ensureLive(bounds: Rectangle | null | undefined): DesktopWindow {
     if (liveWindow === window) liveWindow = null
   })
   window.on('console-error', (message) => console.error('[live renderer]', message))
-  window.on('gone', (reason) => console.error('[live renderer] process gone:', reason))
   liveWindow = window
   return window
 }

@@ -1,6 +1,7 @@
 import { type DesktopWindow, desktop } from '../../platform/desktop.ts'
 import type { EventName, PushedEvents } from '../../shared/contract/events.ts'
 import { CANVAS_BG, openPageWindow } from './page-window.ts'
+import { isQuitting } from './quitting.ts'
 
 const DOCK_SWEEP_MS = 60_000
 const CONSOLE_CHARS = 600
@@ -15,7 +16,7 @@ let dockSweep: NodeJS.Timeout | null = null
 export function createMainWindow(): DesktopWindow {
   isPageReady = false
   startDockSweep()
-  const window = openPageWindow(CANVAS_BG, {
+  const options = {
     route: '',
     title: 'Ombrel',
     width: 1180,
@@ -24,6 +25,9 @@ export function createMainWindow(): DesktopWindow {
     minHeight: 600,
     show: true,
     windowButtons: { x: 16, y: 18 },
+  }
+  const window = openPageWindow(CANVAS_BG, options, (bounds) => {
+    if (!isQuitting()) createMainWindow().setBounds(bounds)
   })
   window.on('closed', () => {
     if (mainWindow === window) mainWindow = null
@@ -32,7 +36,6 @@ export function createMainWindow(): DesktopWindow {
     isPageReady = false
   })
   window.on('console-error', (message) => console.error(`[renderer] ${message.slice(0, CONSOLE_CHARS)}`))
-  window.on('gone', (reason) => console.error('[renderer] process gone:', reason))
   mainWindow = window
   return window
 }

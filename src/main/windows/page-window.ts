@@ -1,4 +1,4 @@
-import { type DesktopWindow, desktop, type WindowOptions } from '../../platform/desktop.ts'
+import { type DesktopWindow, desktop, type Rectangle, type WindowOptions } from '../../platform/desktop.ts'
 import { openExternalSafe } from '../foundation/links.ts'
 
 interface Background {
@@ -14,19 +14,27 @@ function inCurrentAppearance(background: Background): string {
   return desktop.screen.isDark() ? background.dark : background.light
 }
 
+/** Opens once more what the user was looking at, in the place of a window that is about to go. */
+type ComeBack = (bounds: Rectangle) => void
+
 /** A window whose background follows the system's appearance and whose links open in the browser. */
-export function openPageWindow(background: Background, options: WindowOptions): DesktopWindow {
+export function openPageWindow(
+  background: Background,
+  options: WindowOptions,
+  comeBack?: ComeBack,
+): DesktopWindow {
   const window = desktop.windows.create({ ...options, background: inCurrentAppearance(background) })
   const unfollow = desktop.on('appearance-changed', () =>
     window.setBackground(inCurrentAppearance(background)),
   )
   window.on('closed', unfollow)
   window.on('open-link', openExternalSafe)
+  endWithPage(window, options.route, comeBack)
   return window
 }
 
 /** A transparent panel that draws its own shape. It has no links to follow. */
-export function openPanel(options: WindowOptions): DesktopWindow {
+export function openPanel(options: WindowOptions, comeBack?: ComeBack): DesktopWindow {
   const window = desktop.windows.create({
     panel: true,
     frame: false,
@@ -37,7 +45,24 @@ export function openPanel(options: WindowOptions): DesktopWindow {
     ...options,
   })
   logPanel(options.route || 'popover catcher')
+  endWithPage(window, options.route, comeBack)
   return window
+}
+
+/** A page that goes again this soon would go for ever. */
+const GONE_AGAIN_MS = 10_000
+const goneAt = new Map<string, number>()
+
+/** A page whose process has ended stays blank for good. Its window goes too, so that the next one gets a new page. */
+function endWithPage(window: DesktopWindow, route: string, comeBack: ComeBack = () => {}): void {
+  window.on('gone', (reason) => {
+    console.error(`[windows] the page of "${route || 'main'}" is gone:`, reason)
+    const isFirst = Date.now() - (goneAt.get(route) ?? 0) > GONE_AGAIN_MS
+    goneAt.set(route, Date.now())
+    // Before the old one goes: Ombrel may quit with its last window.
+    if (isFirst && window.isVisible()) comeBack(window.bounds())
+    window.destroy()
+  })
 }
 
 /** Panels once made the dock icon disappear; the line tells an error report whether it is still there. */

@@ -27,8 +27,6 @@ function ensurePalette(): DesktopWindow {
   if (palette) return palette
   const window = openPanel({ route: 'palette', ...PALETTE, acceptFirstMouse: true, level: 'pop-up-menu' })
   window.on('blur', () => window.hide())
-  // The next one gets a new page.
-  window.on('gone', () => window.destroy())
   window.on('closed', () => {
     palette = null
   })

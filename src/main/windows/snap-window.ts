@@ -33,7 +33,6 @@ export function closeSnapWindow(): void {
 function ensureSnapWindow(): DesktopWindow {
   if (snapWindow) return snapWindow
   const window = openPanel({ route: 'snap', ...SNAP, acceptFirstMouse: true, level: 'screen-saver' })
-  window.on('gone', () => window.destroy())
   window.on('closed', () => {
     snapWindow = null
     if (preview) whenLost()

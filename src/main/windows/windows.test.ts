@@ -134,6 +134,67 @@ test('a banner covers the one that shows, which comes back afterwards, all in on
   expect(banner.getBannerPayload()).toEqual({ kind: 'meeting', app: '' })
 })
 
+describe('a window whose page has crashed', () => {
+  const crash = (route: string) => windowOf(route).emit('gone', 'crashed')
+
+  test('comes back where it was, with what it showed, but not for ever', async () => {
+    const main = await load<typeof import('./main-window.ts')>('./main-window.ts')
+    const live = await load<typeof import('./live-window.ts')>('./live-window.ts')
+    const overlay = await load<typeof import('./dictation-overlay.ts')>('./dictation-overlay.ts')
+    const banner = await load<typeof import('./banner-window.ts')>('./banner-window.ts')
+    const consent = await load<typeof import('./consent-window.ts')>('./consent-window.ts')
+    const onClosed = vi.fn()
+    const routes = ['', 'live', 'dictation', 'banner', 'consent']
+    const card = { kind: 'reminder', title: 'Tea', text: 'It is time' } as const
+    main.createMainWindow()
+    live.showLiveWindow()
+    overlay.showDictationOverlay()
+    banner.showBanner(card)
+    consent.showConsentWindow(
+      { mode: 'pending', title: 'Weekly', source: 'shortcut' },
+      { focus: true, onClosed },
+    )
+    for (const route of routes) desk.seat.openPage(windowOf(route))
+    for (const route of ['', 'live']) windowOf(route).setBounds({ x: 60, y: 70 })
+    const quit = vi.fn()
+    desk.on('all-windows-closed', quit)
+
+    for (const route of routes) {
+      const crashed = windowOf(route)
+      crash(route)
+      desk.seat.openPage(windowOf(route))
+      expect(crashed.isDestroyed()).toBe(true)
+      expect(windowOf(route).isVisible()).toBe(true)
+      expect(windowOf(route).bounds()).toEqual(crashed.bounds())
+    }
+    expect(main.getMainWindow()).toBe(windowOf(''))
+    expect(banner.getBannerPayload()).toEqual(card)
+    expect(onClosed).not.toHaveBeenCalled()
+
+    crash('consent')
+    expect(onClosed).toHaveBeenCalledOnce()
+    for (const route of routes.filter((other) => other !== 'consent')) crash(route)
+    expect(desk.windows.all()).toEqual([])
+    main.focusMainWindow()
+    live.showLiveWindow()
+    expect(openWindows()).toHaveLength(2)
+  })
+
+  test('is made anew when it is next shown, where nobody looked at it', async () => {
+    const live = await load<typeof import('./live-window.ts')>('./live-window.ts')
+    const popover = await load<typeof import('./popover.ts')>('./popover.ts')
+    live.warmLiveWindow()
+    popover.togglePopover()
+    popover.togglePopover()
+    crash('live')
+    crash('popover')
+    expect(desk.windows.all()).toEqual([])
+    live.showLiveWindow()
+    popover.togglePopover()
+    expect([live.isLiveWindowVisible(), popover.isPopoverVisible()]).toEqual([true, true])
+  })
+})
+
 test('the palette hides when the user goes elsewhere, and comes back after a crash', async () => {
   const { togglePaletteWindow } = await load<typeof import('./palette-window.ts')>('./palette-window.ts')
   const { createMainWindow } = await load<typeof import('./main-window.ts')>('./main-window.ts')
