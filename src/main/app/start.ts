@@ -9,6 +9,7 @@ import { accountBusy } from '../account/sign-in.ts'
 import { pruneAgentLogs } from '../agents/run-log.ts'
 import { sweepOldPictures } from '../capture/pictures-folder.ts'
 import { startSnapCapture } from '../capture/snap.ts'
+import { closeDataFolder } from '../foundation/data-folder.ts'
 import { installFileLogging } from '../foundation/file-log.ts'
 import { sweepLeftovers } from '../foundation/leftovers.ts'
 import { watchScreenLock } from '../foundation/presence.ts'
@@ -61,6 +62,7 @@ const WARM_CONVERTER_MS = 3 * 60_000
 const CONVERTER_TIMEOUT_MS = 600_000
 
 export async function start(): Promise<void> {
+  closeDataFolder()
   installFileLogging()
   ensureUserSpaces()
   desktop.application.registerLinkScheme('ombrel')

@@ -8,9 +8,9 @@ import { sizeOf } from './read-folder.ts'
  */
 export function appendLine(path: string, line: string, maxBytes = Number.POSITIVE_INFINITY): void {
   try {
-    mkdirSync(dirname(path), { recursive: true })
+    mkdirSync(dirname(path), { recursive: true, mode: 0o700 })
     rotateIfNeeded(path, maxBytes)
-    appendFileSync(path, `${line}\n`)
+    appendFileSync(path, `${line}\n`, { mode: 0o600 })
   } catch {
     // The log can't tell either: it is written in this way itself.
   }

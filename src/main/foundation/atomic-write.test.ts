@@ -1,4 +1,6 @@
 import {
+  chmodSync,
+  existsSync,
   lstatSync,
   mkdirSync,
   readdirSync,
@@ -15,9 +17,10 @@ import {
   changeFilesAtomic,
   type TextChange,
   writeFileAtomicSync,
+  writeFileInBackground,
   writeJsonAtomicSync,
 } from './atomic-write.ts'
-import { dataPath } from './data-folder.ts'
+import { closeDataFolder, dataPath } from './data-folder.ts'
 
 // No folder refuses renames to every user on every machine.
 const refusal = vi.hoisted(() => ({ code: '', of: '' }))
@@ -60,6 +63,29 @@ test('a folder that refuses renames is written in place, with one warning', () =
   expect(vi.mocked(console.warn).mock.calls).toEqual([
     ['[atomicWrite] rename refused (EPERM); writing files in place from now on'],
   ])
+})
+
+test.each<[string, (path: string) => unknown]>([
+  ['a state file', (path) => writeJsonAtomicSync(path, 'new')],
+  ['a large file', (path) => writeFileInBackground(path, [Buffer.from('new')])],
+  [
+    'one of several texts',
+    (path) => {
+      if (!existsSync(path)) writeFileAtomicSync(path, '')
+      return [...changeFilesAtomic([{ path, before: readFileSync(path, 'utf8'), after: 'new' }])]
+    },
+  ],
+])('%s is for its user alone, unless they have opened it to others', async (_, write) => {
+  mkdirSync(dataPath(), { mode: 0o755 })
+  closeDataFolder()
+  const path = dataPath('folder', 'file')
+  const modes = async () => {
+    await write(path)
+    return [dataPath(), dataPath('folder'), path].map((entry) => (statSync(entry).mode & 0o777).toString(8))
+  }
+  expect(await modes()).toEqual(['700', '700', '600'])
+  chmodSync(path, 0o664)
+  expect(await modes()).toEqual(['700', '700', '664'])
 })
 
 test('a linked file stays a link, and its content goes to where the link leads', () => {

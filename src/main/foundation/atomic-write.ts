@@ -1,4 +1,5 @@
 import {
+  chmodSync,
   copyFileSync,
   lstatSync,
   mkdirSync,
@@ -7,16 +8,20 @@ import {
   realpathSync,
   renameSync,
   rmSync,
+  statSync,
   utimesSync,
   writeFileSync,
 } from 'node:fs'
 import { open } from 'node:fs/promises'
 import { dirname, resolve } from 'node:path'
+import { dataPath } from './data-folder.ts'
 import { runningWork } from './running-work.ts'
 import { notSaved } from './system-errors.ts'
 
 // Folders that other software guards or synchronises may refuse renames and still allow writes.
 const RENAME_REFUSED = new Set(['EPERM', 'EACCES'])
+
+const OWNER_ONLY = 0o600
 
 let seq = 0
 let renameRefusedSaid = false
@@ -50,10 +55,11 @@ export async function writeFileInBackground(path: string, parts: Uint8Array[]): 
   try {
     refuseWhileRelaunching()
     const file = fileBehind(path)
-    mkdirSync(dirname(file), { recursive: true })
+    makeFolderOf(file)
     const temporary = temporaryName(file)
     try {
       await writeParts(temporary, parts)
+      setMode(temporary, modeFor(file))
       refuseWhileRelaunching()
       moveOver(temporary, file)
     } finally {
@@ -70,7 +76,7 @@ function refuseWhileRelaunching(): void {
 }
 
 async function writeParts(path: string, parts: Uint8Array[]): Promise<void> {
-  const file = await open(path, 'w')
+  const file = await open(path, 'w', OWNER_ONLY)
   try {
     const { bytesWritten } = await file.writev(parts)
     // A disk that gets full ends a write early, and only the next one says why.
@@ -103,7 +109,7 @@ export function* changeFilesAtomic(changes: TextChange[]): Generator<undefined, 
     // A full disk shows here, before anything has changed.
     for (const { file, temporary, after } of steps) {
       current = file
-      writeFileSync(temporary, after)
+      writeWithMode(temporary, after, modeFor(file))
       yield
     }
     if (steps.some(({ file, before }) => readFileSync(file, 'utf8') !== before)) return false
@@ -149,22 +155,53 @@ function fileBehind(path: string): string {
   }
 }
 
-function replaceWhole(path: string, content: string | Uint8Array, mode?: number, modifiedAt?: number): void {
-  mkdirSync(dirname(path), { recursive: true })
+function replaceWhole(
+  path: string,
+  content: string | Uint8Array,
+  mode = modeFor(path),
+  modifiedAt?: number,
+): void {
+  makeFolderOf(path)
   const temporary = temporaryName(path)
   try {
-    writeFileSync(temporary, content, { mode })
+    writeWithMode(temporary, content, mode)
     if (modifiedAt !== undefined) setModified(temporary, modifiedAt)
     try {
       renameSync(temporary, path)
     } catch (error) {
       throwUnlessRefused(error)
-      writeFileSync(path, content, { mode })
+      writeWithMode(path, content, mode)
       if (modifiedAt !== undefined) setModified(path, modifiedAt)
     }
   } finally {
     removeQuietly(temporary)
   }
+}
+
+/** Who may read a file is the user's choice. What is new in the data folder is for nobody else on this machine. */
+function modeFor(path: string): number | undefined {
+  const known = statSync(path, { throwIfNoEntry: false })
+  if (known) return known.mode & 0o777
+  return isOurs(path) ? OWNER_ONLY : undefined
+}
+
+function makeFolderOf(path: string): void {
+  mkdirSync(dirname(path), { recursive: true, mode: isOurs(path) ? 0o700 : undefined })
+}
+
+const isOurs = (path: string) => path.startsWith(dataPath())
+
+function writeWithMode(path: string, content: string | Uint8Array, mode: number | undefined): void {
+  writeFileSync(path, content, { mode })
+  setMode(path, mode)
+}
+
+/** The system cuts down the mode that a new file asks for, and a disk of another system may know none. */
+function setMode(path: string, mode: number | undefined): void {
+  if (mode === undefined) return
+  try {
+    chmodSync(path, mode)
+  } catch {}
 }
 
 /** The content counts for more than its time. */
