@@ -1,7 +1,7 @@
 import { execFileSync, spawn } from 'node:child_process'
 import { once } from 'node:events'
 import { join } from 'node:path'
-import { expect, test, vi } from 'vitest'
+import { expect, test } from 'vitest'
 import { useFreshHome } from '../src/testing/fresh-home.ts'
 import { inStandIn, writeWhole } from './daemon/data-folder.ts'
 import { helperPrints, setPermissions } from './testing.ts'
@@ -45,14 +45,4 @@ test('the helper that sees who speaks answers while it runs', async () => {
   expect(JSON.parse(String(await once(running.stdout, 'data')))).toEqual({ event: 'dump', lines: [] })
   running.kill()
   await once(running, 'close')
-})
-
-test('a helper that runs until it is ended prints what a test tells it', async () => {
-  const running = spawn(helper('OmbrelClickAwayMonitor'))
-  const printed = once(running.stdout, 'data')
-  const press = setInterval(() => helperPrints('OmbrelClickAwayMonitor', 'mouseDown'), 20)
-  expect(String(await printed)).toMatch(/^mouseDown\n/)
-  clearInterval(press)
-  running.kill()
-  await vi.waitFor(() => expect(running.signalCode).toBe('SIGTERM'))
 })

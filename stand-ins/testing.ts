@@ -110,7 +110,7 @@ export function setPermissions(words: Record<string, string>): void {
   writeWhole(inStandIn('permissions'), lines.join(''))
 }
 
-/** Lets a helper that runs until it is ended print a line, such as "mouseDown". */
+/** Lets a helper that runs until it is ended print a line. */
 export function helperPrints(helper: string, line: string): void {
   mkdirSync(inStandIn('.'), { recursive: true })
   appendFileSync(inStandIn(helper), `${line}\n`)

@@ -96,6 +96,8 @@ function showClickCatchers(): void {
       acceptFirstMouse: true,
       level: 'floating',
     })
+    // Unless it is told, macOS may let a press through where a window is transparent.
+    catcher.setClickThrough(false)
     catcher.on('focus', hidePopover)
     catcher.on('closed', () => {
       clickCatchers = clickCatchers.filter((other) => other !== catcher)
