@@ -67,8 +67,6 @@ export interface WindowEvents {
   'load-start': () => void
   /** The page and its script have loaded. */
   'load-end': () => void
-  /** The page is painted for the first time; showing the window now shows no blank. */
-  'ready-to-show': () => void
   /** A console line of the page at error level. */
   'console-error': (message: string) => void
   /** The page's process ended. */
@@ -83,9 +81,12 @@ export interface DesktopWindow {
   isDestroyed(): boolean
   isVisible(): boolean
   isFocused(): boolean
+  /** It has a screen of its own, which stays black when the window is hidden. */
+  fillsScreen(): boolean
   bounds(): Rectangle
   setBounds(bounds: Partial<Rectangle>): void
   setBackground(color: string): void
+  /** Also brings back a window that the user has minimised, as showInactive() does. */
   show(): void
   /** Shows the window without taking the focus. */
   showInactive(): void

@@ -64,6 +64,16 @@ test('a snap waits in its window until it is answered, and no other is taken mea
   expect(pictures()).toHaveLength(1)
 })
 
+test('a window that fills the screen stays: without it the screen is black', async () => {
+  const main = desk.windows.create({ route: '', width: 900, height: 600, show: true })
+  const hidden = vi.fn()
+  main.on('hide', hidden)
+  main.fillsScreen = () => true
+  await snap.startSnapCapture()
+  expect(hidden).not.toHaveBeenCalled()
+  expect(pictures()).toHaveLength(1)
+})
+
 test('a snap goes to the chat with its question, and its file is known for as long as it may be needed', async () => {
   const { createMainWindow, mainPageReady } = await import('../windows/main-window.ts')
   const { originalSnapFile } = await import('./snap-to-chat.ts')

@@ -38,9 +38,11 @@ export async function startSnapCapture(): Promise<void> {
   }
 }
 
-/** The window that the user works in would cover what they want to show. */
+/** The window that the user works in would cover what they want to show. Behind one that fills the screen is nothing. */
 async function withoutOwnWindow<Result>(take: () => Promise<Result>): Promise<Result> {
-  const window = desktop.windows.all().find((open) => open.isFocused() && open.isVisible())
+  const window = desktop.windows
+    .all()
+    .find((open) => open.isFocused() && open.isVisible() && !open.fillsScreen())
   window?.hide()
   try {
     return await take()

@@ -1,6 +1,6 @@
 import type { DesktopWindow } from '../../platform/desktop.ts'
 import type { BannerPayload } from '../../shared/contract/calendar.ts'
-import { openPanel } from './page-window.ts'
+import { openPanel, whenLoaded } from './page-window.ts'
 import { BANNER, bannerPlace } from './places.ts'
 import { workAreaAt } from './work-area.ts'
 
@@ -35,7 +35,7 @@ function showLastCard(): void {
     banner = null
     showLastCard()
   })
-  window.on('ready-to-show', () => window.showInactive())
+  whenLoaded(window, () => window.showInactive())
   window.on('closed', () => {
     if (banner === window) banner = null
   })

@@ -1,6 +1,6 @@
 import type { DesktopWindow } from '../../platform/desktop.ts'
 import type { ConsentPayload } from '../../shared/contract/recording.ts'
-import { openPanel } from './page-window.ts'
+import { openPanel, whenLoaded } from './page-window.ts'
 import { CONSENT, consentPlace } from './places.ts'
 import { workAreaUnderPointer } from './work-area.ts'
 
@@ -40,7 +40,7 @@ export function showConsentWindow(shown: ConsentPayload, showing: ConsentShowing
     payload = null
     onClosed()
   })
-  window.on('ready-to-show', () => present(window, focus))
+  whenLoaded(window, () => present(window, focus))
   consentWindow = window
 }
 

@@ -1,9 +1,9 @@
 // The window of the running meeting. Its page keeps notes and scroll positions, so closing only hides it.
 
-import type { DesktopWindow, Rectangle } from '../../platform/desktop.ts'
+import { type DesktopWindow, desktop, type Rectangle } from '../../platform/desktop.ts'
 import type { EventName, PushedEvents } from '../../shared/contract/events.ts'
 import { openPageWindow, SURFACE_BG } from './page-window.ts'
-import { LIVE, livePlace } from './places.ts'
+import { isInReach, LIVE, livePlace } from './places.ts'
 import { isQuitting } from './quitting.ts'
 import { workAreaAt } from './work-area.ts'
 
@@ -17,8 +17,11 @@ let selfActivateUntil = 0
 
 export function showLiveWindow(bounds?: Rectangle | null, options: { focus?: boolean } = {}): void {
   const window = ensureLive(bounds)
-  // The display may be another one than when it was warmed up. After its first showing it stays wherever the user put it.
-  if (isNeverShown) window.setBounds(livePlace(workAreaAt(bounds)))
+  // The display may be another one than when it was warmed up. After its first showing it stays wherever the user put it,
+  // unless that display is gone: the system brings back what shows, and perhaps not what was hidden.
+  if (isNeverShown || !isInReach(window.bounds(), desktop.screen.all())) {
+    window.setBounds(livePlace(workAreaAt(bounds)))
+  }
   isNeverShown = false
   if (options.focus === false) {
     window.showInactive()

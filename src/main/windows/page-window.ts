@@ -73,7 +73,7 @@ export function logPanel(label: string): void {
   console.log(`[windows] ${label} window created (panel) · dock ${dock}`)
 }
 
-/** Runs the action now, or once the window's page can hear a push. */
+/** Runs the action now, or once the window's page can hear a push: showing the window then shows no blank. */
 export function whenLoaded(window: DesktopWindow, action: () => void): void {
   if (!window.isLoading()) {
     action()
@@ -81,6 +81,6 @@ export function whenLoaded(window: DesktopWindow, action: () => void): void {
   }
   const forget = window.on('load-end', () => {
     forget()
-    action()
+    if (!window.isDestroyed()) action()
   })
 }

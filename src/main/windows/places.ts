@@ -12,6 +12,7 @@ export const PALETTE = { width: 560, height: 400 }
 
 const EDGE = 8
 const FLOATING_EDGE = 16
+const HOLD = 40
 
 function right(area: Rectangle): number {
   return area.x + area.width
@@ -62,6 +63,14 @@ export function snapPlace(area: Rectangle): Point {
 
 export function palettePlace(area: Rectangle): Point {
   return { x: centredAcross(area, PALETTE.width), y: Math.round(area.y + area.height * 0.18) }
+}
+
+/** Whether enough of a window's upper edge lies on a display to take hold of it. */
+export function isInReach(window: Rectangle, displays: Display[]): boolean {
+  return displays.some(({ bounds }) => {
+    const seen = Math.min(right(window), right(bounds)) - Math.max(window.x, bounds.x)
+    return seen >= HOLD && window.y >= bounds.y && window.y + HOLD <= bottom(bounds)
+  })
 }
 
 export function contains(area: Rectangle, point: Point, margin = 0): boolean {

@@ -89,6 +89,11 @@ describe('the live window', () => {
     expect(window.isDestroyed()).toBe(false)
     live.showLiveWindow({ x: 900, y: 0, width: 22, height: 24 })
     expect(window.bounds()).toMatchObject({ x: 40, y: 50 })
+    // Its display is gone.
+    window.hide()
+    window.setBounds({ x: 3000 })
+    live.showLiveWindow()
+    expect(window.bounds().x).toBeLessThan(1440)
 
     beginQuit()
     window.close()

@@ -118,7 +118,6 @@ export function createWindowStack(owner: StackOwner): WindowStack {
     let isZoomed = false
     let isDestroyed = false
     let isLoading = true
-    let wasReady = false
     let clicksPassThrough = false
     let receive: Receive | null = null
 
@@ -154,6 +153,7 @@ export function createWindowStack(owner: StackOwner): WindowStack {
       isDestroyed: () => isDestroyed,
       isVisible: () => isVisible && !isMinimised,
       isFocused: () => focused === window,
+      fillsScreen: () => false,
       isMinimised: () => isMinimised,
       isZoomed: () => isZoomed,
       isLoading: () => isLoading,
@@ -253,9 +253,6 @@ export function createWindowStack(owner: StackOwner): WindowStack {
             if (!isCurrent()) return
             isLoading = false
             events.emit('load-end')
-            if (wasReady) return
-            wasReady = true
-            events.emit('ready-to-show')
           },
           leave() {
             if (!isCurrent()) return

@@ -51,6 +51,8 @@ function nativeOptions(options: WindowOptions): BrowserWindowConstructorOptions 
     focusable: options.focusable,
     acceptFirstMouse: options.acceptFirstMouse,
     backgroundColor: options.background,
+    // Else the page of a hidden window believes that it is seen. The price is that "ready-to-show" never comes.
+    paintWhenInitiallyHidden: false,
     webPreferences: {
       preload: options.catcherPage ? CATCHER_SCRIPT : BRIDGE_SCRIPT,
       sandbox: true,
@@ -73,11 +75,18 @@ function wrap(native: BrowserWindow): DesktopWindow {
     isDestroyed: () => native.isDestroyed(),
     isVisible: () => native.isVisible(),
     isFocused: () => native.isFocused(),
+    fillsScreen: () => native.isFullScreen(),
     bounds: () => native.getBounds(),
     setBounds: (bounds) => native.setBounds(bounds),
     setBackground: (color) => native.setBackgroundColor(color),
-    show: () => native.show(),
-    showInactive: () => native.showInactive(),
+    show() {
+      bringBack(native)
+      native.show()
+    },
+    showInactive() {
+      bringBack(native)
+      native.showInactive()
+    },
     hide: () => native.hide(),
     focus: () => native.focus(),
     moveToTop: () => native.moveTop(),
@@ -93,6 +102,11 @@ function wrap(native: BrowserWindow): DesktopWindow {
   }
 }
 
+/** Whether showing a minimised window brings it back is left open by Electron. */
+function bringBack(native: BrowserWindow): void {
+  if (native.isMinimized()) native.restore()
+}
+
 function relayEvents(native: BrowserWindow): EventTable<WindowEvents> {
   const events = createEventTable<WindowEvents>()
   native.on('close', (event) => events.emit('close', { prevent: () => event.preventDefault() }))
@@ -101,7 +115,6 @@ function relayEvents(native: BrowserWindow): EventTable<WindowEvents> {
   native.on('hide', () => events.emit('hide'))
   native.on('focus', () => events.emit('focus'))
   native.on('blur', () => events.emit('blur'))
-  native.on('ready-to-show', () => events.emit('ready-to-show'))
 
   const page = native.webContents
   // A navigation that the core refuses begins to load too, but leaves the old page where it is. Only a page that took
