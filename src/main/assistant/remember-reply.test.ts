@@ -27,9 +27,10 @@ const remembered = async () => (await loadEntries()).map(({ name }) => name).sor
 test('up to three facts are kept unconfirmed, none about health or money, and the first is told', async () => {
   const pay = { name: 'pay', description: 'Pay', body: 'Earns well.', topic: 'money' }
   const knee = { name: 'knee', description: 'Knee', body: 'Has a bad knee.', sensitive: true }
+  const fat = { name: 'fat', description: 'Fat', body: 'Has high lipids.', topic: '健康' }
   const broken = [null, 'tea', { name: ' ', body: 'x' }, { name: '!', body: 'x' }, { name: 'x' }]
   const { run, tea, desk, boat } = facts
-  await rememberFromReply([...broken, pay, run, knee, tea, desk, boat], USERS)
+  await rememberFromReply([...broken, pay, run, knee, fat, tea, desk, boat], USERS)
   expect(await remembered()).toEqual(['desk', 'likes-tea', 'runs'])
   expect(readMemory('runs')).toMatchObject({
     source: 'chat',

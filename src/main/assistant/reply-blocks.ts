@@ -17,6 +17,14 @@ export function takeReplyApart(content: string): { text: string; chips: string[]
   return { ...takeChips(said.trim()), memories }
 }
 
+/** The reply without its facts to remember, and these as the model wrote them. */
+export function withoutMemories(reply: string): { said: string; memories: string } {
+  return {
+    said: reply.replace(MEMORY_BLOCK, '').trim(),
+    memories: (reply.match(MEMORY_BLOCK) ?? []).join('\n'),
+  }
+}
+
 /** The marks of a call that the model wrote as words, so that nothing was called. */
 const LEAKED_CALL = /[<＜]?[|｜]\s*DSML\s*[|｜]|<\|?tool_calls?>|<｜tool▁calls?/i
 /** The same, cut off after its first marks. */

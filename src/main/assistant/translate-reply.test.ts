@@ -20,6 +20,10 @@ test('a reply in the wrong language is translated', async () => {
   const { messages } = JSON.parse(requests.at(-1)!.body)
   expect(messages[0].content).toContain('«send the minutes»')
   expect(messages[1]).toEqual({ role: 'user', content: chinese })
+
+  const memory = '```memory\n{"items":[{"name":"pay","body":"90k","topic":"money"}]}\n```'
+  answer(MODEL, said(`${english}\n\n${memory.replace('money', 'Geld')}`))
+  expect(await inLanguage('other', `${chinese}\n\n${memory}`, asked)).toBe(`${english}\n\n${memory}`)
 })
 
 test('it stays as it came when nobody can translate it', async () => {

@@ -1,6 +1,6 @@
 import { errMsg, excerpt, inOneLine } from '../../shared/text.ts'
 import { assistChat } from '../gateway/models.ts'
-import { takeReplyApart } from './reply-blocks.ts'
+import { takeReplyApart, withoutMemories } from './reply-blocks.ts'
 import { langMismatch, type ReplyLang, translationTarget } from './reply-language.ts'
 import { asksForLanguage } from './requested-language.ts'
 
@@ -17,13 +17,16 @@ export async function inLanguage(
 ): Promise<string> {
   if (asksForLanguage(asked) || !langMismatch(lang, reply)) return reply
   console.log(`[bot] the reply came in the wrong language: it is translated to "${lang}"`)
+  // What is to be remembered stays as it is: a translated topic would no longer mark it as private.
+  const { said, memories } = withoutMemories(reply)
   const messages = [
     { role: 'system' as const, content: instructions(lang, sample) },
-    { role: 'user' as const, content: reply },
+    { role: 'user' as const, content: said },
   ]
   try {
     const translated = await assistChat(messages, { fast: true })
-    return takeReplyApart(translated).text ? translated : reply
+    if (!takeReplyApart(translated).text) return reply
+    return [withoutMemories(translated).said, memories].filter(Boolean).join('\n\n')
   } catch (error) {
     // One in the wrong language is better than none.
     console.warn('[bot] the reply stays as it came:', errMsg(error))
@@ -37,5 +40,5 @@ function instructions(lang: ReplyLang, sample: string): string {
     lang === 'other' && excerptOfSample
       ? ` The target language is the language of this excerpt of the user's own message — do not translate, quote or repeat the excerpt: «${excerptOfSample}».`
       : ''
-  return `Translate the assistant reply below into ${translationTarget(lang)}.${quoted} Keep the meaning, tone and markdown structure; keep code, URLs, email addresses, proper names and numbers as they are. Lines starting with ">>>" stay as ">>>" lines with their text translated. A trailing fenced \`\`\`memory block is copied verbatim, untranslated. Output ONLY the translated reply, nothing else.`
+  return `Translate the assistant reply below into ${translationTarget(lang)}.${quoted} Keep the meaning, tone and markdown structure; keep code, URLs, email addresses, proper names and numbers as they are. Lines starting with ">>>" stay as ">>>" lines with their text translated. Output ONLY the translated reply, nothing else.`
 }

@@ -1,5 +1,6 @@
-import { flag, onlyText, trimmed } from '../../shared/untrusted.ts'
+import { onlyText, text, trimmed } from '../../shared/untrusted.ts'
 import type { MemorySaveInput } from '../memory/change-memories.ts'
+import { sensitiveQuery } from '../memory/private-topics.ts'
 
 /** What to save of a memory as the model words it, in a call or under a reply; null when it has no name or says nothing. */
 export function wordedMemory(written: Record<string, unknown>): MemorySaveInput | null {
@@ -12,7 +13,8 @@ export function wordedMemory(written: Record<string, unknown>): MemorySaveInput 
     type: onlyText(written.type),
     topic: onlyText(written.topic),
     people: written.people,
-    sensitive: flag(written.sensitive) || undefined,
+    // A topic that is none of ours, such as "健康", may still say that it is private.
+    sensitive: text(written.sensitive) === 'true' || sensitiveQuery(text(written.topic)) || undefined,
     state: onlyText(written.state),
     expires: onlyText(written.expires),
     aliases: written.aliases,

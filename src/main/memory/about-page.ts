@@ -54,14 +54,17 @@ function storedItem(item: Record<string, unknown>): AboutItem[] {
   ]
 }
 
-/** Null when there is none yet. What rests on memories that are gone by now is left out. */
+/** Null when there is none yet. What rests on memories that are gone by now is left out, and all that one made private says. */
 export async function readAbout(): Promise<AboutPage | null> {
   const { sections, ...page } = file.read()
   if (!sections) return null
-  const known = new Set((await shownMemories()).map(({ name }) => name))
+  const memories = await loadEntries()
+  const known = new Set(memories.filter(isShown).map(({ name }) => name))
+  const hidden = new Set(memories.filter(isSensitive).map(({ name }) => name))
   const present = sections.map(({ key, items }) => ({
     key,
     items: items
+      .filter(({ names }) => !names.some((name) => hidden.has(name)))
       .map((item) => ({ ...item, names: item.names.filter((name) => known.has(name)) }))
       .filter(({ names }) => names.length > 0),
   }))
@@ -70,7 +73,7 @@ export async function readAbout(): Promise<AboutPage | null> {
 
 /** Has the page written anew and answers it as it is then. Fails when the model does, and the page stays. */
 export async function refreshAbout(): Promise<AboutPage | null> {
-  const memories = (await shownMemories()).slice(0, MAX_MEMORIES)
+  const memories = (await loadEntries()).filter(isShown).slice(0, MAX_MEMORIES)
   const reply =
     memories.length > 0
       ? await assistJson(aboutMessages(memories), { fast: true, timeoutMs: TIMEOUT_MS })
@@ -88,9 +91,7 @@ export async function refreshAbout(): Promise<AboutPage | null> {
   return readAbout()
 }
 
-async function shownMemories(): Promise<MemoryEntry[]> {
-  return (await loadEntries()).filter((memory) => memory.status !== 'provisional' && !isSensitive(memory))
-}
+const isShown = (memory: MemoryEntry) => memory.status !== 'provisional' && !isSensitive(memory)
 
 const languageOf = (value: unknown) => (value === 'zh' ? 'zh' : 'en')
 

@@ -22,6 +22,7 @@ import {
 } from './memory-file.ts'
 import { regenerateIndex } from './memory-index.ts'
 import { AGENT_SKILLS } from './own-names.ts'
+import { isSensitive, privacyAfter } from './private-topics.ts'
 import { mayWrite } from './write-gate.ts'
 
 export interface MemorySaveInput {
@@ -59,14 +60,14 @@ export async function saveMemory(input: MemorySaveInput): Promise<MemoryEntry | 
 /** Whether `saveMemory` would answer null. */
 export function writeBlocked(input: MemorySaveInput): boolean {
   const old = readMemory(input.name) ?? undefined
-  return !mayWrite(memoryFrom(input, old), input.by ?? 'chat', !old)
+  return !mayWrite(memoryFrom(input, old), input.by ?? 'chat', old)
 }
 
 function store(input: MemorySaveInput): MemoryEntry | null {
   const { by = 'chat' } = input
   const old = readMemory(input.name) ?? undefined
   const entry = memoryFrom(input, old)
-  if (!mayWrite(entry, by, !old)) return null
+  if (!mayWrite(entry, by, old)) return null
 
   // What the user speaks of again may be learned again.
   if (by === 'user') liftForgotten(entry)
@@ -95,9 +96,8 @@ export function memoryFrom(input: MemorySaveInput, old?: MemoryEntry): MemoryEnt
     aliases: aliases?.length ? aliases : undefined,
     status: statusOf(old, input.status),
     state: coerceState(type, input.state ?? old?.state),
-    topic: coerceTopic(input.topic) ?? old?.topic,
+    ...privacyAfter(old, { topic: coerceTopic(input.topic), sensitive: input.sensitive || undefined }),
     people: people?.length ? people : undefined,
-    sensitive: (input.sensitive ?? old?.sensitive) || undefined,
     body: (input.body ?? '').trim(),
   })
 }
@@ -148,7 +148,10 @@ export async function restoreMemory(version: MemoryVersion): Promise<void> {
   if (now) keepVersion(name, 'update', 'user')
   writeFileAtomicSync(memoryPath(name), page, undefined, updatedAt)
   if (!now) logChange(name, 'add', 'user')
-  liftForgotten(readMemory(name)!)
+  const restored = readMemory(name)!
+  // It may have become private since.
+  if (now && isSensitive(now) && !isSensitive(restored)) writeMemory({ ...restored, sensitive: true })
+  liftForgotten(restored)
   await regenerateIndex()
 }
 

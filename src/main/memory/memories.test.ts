@@ -33,7 +33,7 @@ test('a file that was edited by hand is read with care, and its own properties s
     ],
     ...[
       'expires: next week',
-      'sensitive: yes',
+      'sensitive: perhaps',
       'mood: calm',
       '标签: 同事',
       'Met at: a fair',

@@ -109,7 +109,8 @@ export function parseMemoryFile(name: string, page: string, updatedAt: number): 
     state: coerceState(type, value('state')),
     topic: coerceTopic(value('topic')),
     people: people.length > 0 ? people : undefined,
-    sensitive: value('sensitive') === 'true' || undefined,
+    // As other editors write it, too.
+    sensitive: /^(?:true|yes|on)$/i.test(value('sensitive').trim()) || undefined,
     body,
   }
   return { entry: withoutAbsent(entry), extra: [...properties].filter(([key]) => !KNOWN_KEYS.has(key)) }

@@ -22,7 +22,23 @@ function anyOf(stems: string): RegExp {
 }
 
 export function isSensitive({ topic, sensitive }: MaybePrivate): boolean {
-  return sensitive === true || PRIVATE_TOPICS.some((one) => one === topic)
+  return sensitive === true || isPrivateTopic(topic)
+}
+
+function isPrivateTopic(topic: MaybePrivate['topic']): boolean {
+  return PRIVATE_TOPICS.some((one) => one === topic)
+}
+
+/**
+ * What marks a memory as private once it is changed. Whoever changes it need not know that it is: an answer may file it under
+ * another topic, or tell less of it. Only the user takes the marks away, in its file.
+ */
+export function privacyAfter(old: MaybePrivate | undefined, change: MaybePrivate): MaybePrivate {
+  const keepsTopic = isPrivateTopic(old?.topic) && !isPrivateTopic(change.topic)
+  return {
+    topic: keepsTopic ? old?.topic : (change.topic ?? old?.topic),
+    sensitive: old?.sensitive || change.sensitive || undefined,
+  }
 }
 
 /** Whether a question is about health or money. */

@@ -85,9 +85,11 @@ test('keeps what the user typed when the model is too slow', async () => {
 })
 
 test('what is typed in one breath is kept, each thing once', async () => {
+  let asked = 0
   answer(IN_HOUSE, ({ body }) => {
     const typed = JSON.parse(body).messages.at(-1).content
-    return saying({ name: 'nuts', description: typed, type: 'fact', body: typed })
+    // Each time under another name, as models do.
+    return saying({ name: `nuts-${++asked}`, description: typed, type: 'fact', body: typed })
   })
   await Promise.all(['Mara hates nuts', 'Tom loves nuts', 'Tom loves nuts'].map(rememberText))
   expect(await bodies()).toEqual(['Mara hates nuts', 'Tom loves nuts'])

@@ -12,6 +12,7 @@ import { isIsoDate, normalizeName } from './memory-file.ts'
 import { decideMerge, type MergeDecision } from './merge-decision.ts'
 import { type Neighbour, nearestMemories } from './neighbours.ts'
 import { CONTACTS, SUMMARY_STYLE } from './own-names.ts'
+import { isSensitive } from './private-topics.ts'
 import { areAboutTwoPeople } from './same-person.ts'
 
 interface SmartSaveInput extends MemorySaveInput {
@@ -36,8 +37,19 @@ const BANDS = {
 const USERS_OWN = ['user', 'preference', 'instruction']
 const SPEAK_FOR_USER = ['user', 'chat', 'gardener']
 
-/** Adds a memory, changes the one that says the same, or finds that nothing is new. */
-export async function saveMemorySmart(options: SmartSaveInput): Promise<SavedMemory> {
+let last: Promise<unknown> = Promise.resolve()
+
+/**
+ * Adds a memory, changes the one that says the same, or finds that nothing is new. One after the other: of two that say the
+ * same at once, the second has to find the first.
+ */
+export function saveMemorySmart(options: SmartSaveInput): Promise<SavedMemory> {
+  const saving = last.then(() => saveNow(options))
+  last = saving.catch(() => {})
+  return saving
+}
+
+async function saveNow(options: SmartSaveInput): Promise<SavedMemory> {
   const { decide = true, replacesNamesake = false, ...input } = options
   const candidate = memoryFrom(input)
   if (writeBlocked(input)) return { ...candidate, action: 'noop' }
@@ -47,10 +59,28 @@ export async function saveMemorySmart(options: SmartSaveInput): Promise<SavedMem
   const proposed = await proposalFor(candidate, neighbours, decide)
   const decision = checked(proposed, candidate, input.by ?? 'chat')
   log(candidate, decision, neighbours[0])
-  if (decision.action === 'add') return add(input, candidate)
+  if (decision.action === 'add') {
+    // It speaks of the same matter, though they can't be one.
+    const isPrivate = proposed.action !== 'add' && isSensitive(proposed.target)
+    return add({ ...input, sensitive: input.sensitive || isPrivate }, candidate)
+  }
   if (decision.action === 'update') return update(input, candidate, decision)
   noteEvidence(decision.target.name)
+  if (input.by === 'user') await markAsSaid(decision.target, candidate)
   return { ...decision.target, action: 'noop' }
+}
+
+/** The words are known, but the user may have confirmed them, or said that they are private. */
+async function markAsSaid(target: MemoryEntry, { status, topic, sensitive }: MemoryEntry): Promise<void> {
+  const isPrivate = isSensitive({ topic, sensitive }) && !isSensitive(target)
+  if (!isPrivate && (status || !target.status)) return
+  await saveMemory({
+    ...target,
+    ...(isPrivate && { topic, sensitive }),
+    status: status ?? null,
+    by: 'user',
+    date: 'keep',
+  })
 }
 
 function log({ name }: MemoryEntry, { action }: Decision, nearest?: Neighbour): void {

@@ -1,13 +1,27 @@
 import { readdirSync, rmSync } from 'node:fs'
 import { expect, test } from 'vitest'
+import { useBareDesktop } from '../../testing/bare-desktop.ts'
 import { useFreshHome } from '../../testing/fresh-home.ts'
+import { answer, useLocalPrograms } from '../../testing/local-programs.ts'
+import { IN_HOUSE, saying } from '../../testing/minutes.ts'
 import { readData, writeData } from '../../testing/stored-meeting.ts'
 import { dataPath } from '../foundation/data-folder.ts'
-import { deleteMemory, type MemorySaveInput, saveMemory, writeBlocked } from './change-memories.ts'
-import { readMemory } from './memories.ts'
+import {
+  deleteMemory,
+  type MemorySaveInput,
+  restoreMemory,
+  saveMemory,
+  setMemoryAliases,
+  writeBlocked,
+} from './change-memories.ts'
+import { loadEntries, readMemory } from './memories.ts'
 import { isSensitive, sensitiveQuery } from './private-topics.ts'
+import { updateMemoryBody } from './remember.ts'
+import { saveMemorySmart } from './smart-save.ts'
 
 useFreshHome()
+useLocalPrograms()
+useBareDesktop()
 
 const forgotten = (): { name: string }[] => JSON.parse(readData('memory/.forgotten.json'))
 
@@ -27,6 +41,59 @@ test('others may keep up a private memory that the user has asked for', async ()
   await saveMemory({ name: 'x', topic: 'health', by: 'user' })
   expect(await saveMemory({ name: 'x', body: 'more', by: 'gardener' })).toMatchObject({ topic: 'health' })
   expect(isSensitive(readMemory('x')!)).toBe(true)
+})
+
+const PRESSURE = { name: 'pressure', description: 'Blood pressure', body: 'The user has 150 to 95.' }
+
+test.each<[string, Partial<MemorySaveInput>, () => Promise<unknown>]>([
+  ['an answer files it under another topic', {}, () => saveMemory({ ...PRESSURE, topic: 'family' })],
+  [
+    'one that was only marked is filed anew',
+    { topic: 'life', sensitive: true },
+    () => saveMemory({ ...PRESSURE, topic: 'work', sensitive: false }),
+  ],
+  ['the user words it anew', {}, () => updateMemoryBody('pressure', 'It is 140.', PRESSURE.body)],
+  ['it is tidied', {}, () => setMemoryAliases('pressure', ['heart'], { topic: 'life' })],
+  [
+    'what is said of the same matter takes its place',
+    {},
+    () => saveMemorySmart({ ...PRESSURE, name: 'news', topic: 'life', decide: false, by: 'user' }),
+  ],
+  [
+    'the user says of what is known that it is private',
+    { topic: 'life', body: `${PRESSURE.body} So they said.` },
+    () => {
+      answer(IN_HOUSE, saying({ action: 'noop', name: 'pressure' }))
+      return saveMemorySmart({ ...PRESSURE, sensitive: true, by: 'user' })
+    },
+  ],
+  [
+    'a change from before it was marked is taken back',
+    { topic: 'life' },
+    async () => {
+      const { before } = (await updateMemoryBody('pressure', 'It is 140.', PRESSURE.body))!
+      await saveMemory({ ...PRESSURE, body: 'It is 140.', sensitive: true, by: 'user' })
+      await restoreMemory(before)
+      expect(readMemory('pressure')?.body).toBe(PRESSURE.body)
+    },
+  ],
+  [
+    'another editor writes its mark in its own way',
+    {},
+    async () => writeData('memory/pressure.md', '---\nsensitive: Yes\n---\n\n150 to 95'),
+  ],
+])('a private memory stays private when %s', async (_, marked, change) => {
+  await saveMemory({ ...PRESSURE, topic: 'health', by: 'user', ...marked })
+  await change()
+  expect((await loadEntries()).map((memory) => [memory.name, isSensitive(memory)])).toEqual([
+    ['pressure', true],
+  ])
+})
+
+test('nothing private is added by itself to a memory that is not', async () => {
+  await saveMemory({ name: 'ann', body: 'Ann likes tea.' })
+  expect(await saveMemory({ name: 'ann', body: 'Ann likes tea, and earns 90k.', topic: 'money' })).toBeNull()
+  expect(await saveMemory({ name: 'ann', body: 'Ann likes tea.', sensitive: true })).not.toBeNull()
 })
 
 test.each([

@@ -7,9 +7,11 @@ import { AGENT_SKILLS } from './own-names.ts'
 import { isSensitive } from './private-topics.ts'
 
 /** Whether this writer may write it. What the user asks for is always written. */
-export function mayWrite(proposed: MemoryEntry, by: MemoryWriter, isNew: boolean): boolean {
+export function mayWrite(proposed: MemoryEntry, by: MemoryWriter, old?: MemoryEntry): boolean {
   if (by === 'user') return true
-  if (isNew && isSensitive(proposed)) return false
+  // Nor does it add something private to a memory that was not: marking what stands there already is no news.
+  const isNews = proposed.body !== old?.body || proposed.description !== old.description
+  if (isNews && isSensitive(proposed) && !(old && isSensitive(old))) return false
   if (proposed.name === AGENT_SKILLS) return true
-  return !isForgotten(proposed) && !(isNew && wasThrownAway(proposed.name))
+  return !isForgotten(proposed) && !(!old && wasThrownAway(proposed.name))
 }
