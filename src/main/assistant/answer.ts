@@ -133,7 +133,8 @@ async function carryOutApproved(turn: Turn): Promise<string> {
 function withHeldCalls(reply: string, { held, language }: Turn): string {
   if (held.size === 0) return reply
   const { text, chips } = takeReplyApart(reply)
-  const said = inOneLine(text)
+  // What stands in a comment is not seen.
+  const said = inOneLine(text.replace(/<!--[\s\S]*?(?:-->|$)/g, ''))
   const unseen = [...held.values()].filter(({ shows }) => !shows || !said.includes(inOneLine(shows)))
   const card = unseen.length > 0 ? heldCard(unseen, isChinese(language)) : ''
   const hasChip = chips.some(isGoAhead) || chips.length === MOST_CHIPS

@@ -1,8 +1,20 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import type { ToolCall } from '../turn.ts'
+import { useBareDesktop } from '../../../testing/bare-desktop.ts'
+import { useFreshHome } from '../../../testing/fresh-home.ts'
+import { useLocalPrograms } from '../../../testing/local-programs.ts'
+import { newTurn } from '../../../testing/turn.ts'
+import { createSchedule } from '../../tasks/schedules/schedules.ts'
+import { addTodo } from '../../tasks/todos.ts'
+import { callTool } from '../trust/write-gate.ts'
+import type { HeldCall, ToolCall } from '../turn.ts'
 import { describeCall } from './call-view.ts'
+import { heldCard } from './card.ts'
 
-beforeEach(() => vi.useFakeTimers({ now: new Date('2026-11-12T08:00:00Z') }))
+useFreshHome()
+useLocalPrograms()
+useBareDesktop({ windows: { all: () => [] } })
+
+beforeEach(() => vi.useFakeTimers({ toFake: ['Date'], now: new Date('2026-11-12T08:00:00Z') }))
 afterEach(() => vi.useRealTimers())
 
 const skill = (skill_id: string, tool_name: string, inner: object): ToolCall => ({
@@ -98,7 +110,7 @@ test('what there is no room for is counted, and the call can then not be approve
   const long = (chars: number) => 'x'.repeat(chars)
   const mail = describeCall(google({ service: 'gmail', helper: '+send', flags: { body: long(900) } }), false)
   expect(mail.lines.slice(1)).toEqual([`body: ${long(600)}…`, '(about 300 more characters not shown)'])
-  const many = Object.fromEntries(Array.from({ length: 13 }, (_, n) => [`f${n}`, 'word']))
+  const many = Object.fromEntries(Array.from({ length: 301 }, (_, n) => [`f${n}`, 'word']))
   const clipped: ToolCall[] = [
     google({ service: 'gmail', helper: '+send', flags: { body: long(900) } }),
     { name: 'add_todo', args: { text: long(201) } },
@@ -108,6 +120,72 @@ test('what there is no room for is counted, and the call can then not be approve
     skill('notion', `create_page${long(200)}`, {}),
   ]
   for (const call of clipped) expect(describeCall(call, true)).toMatchObject({ isClipped: true })
+})
+
+const toGoogle = (json: object) =>
+  google({ service: 'calendar', resource: 'events', method: 'insert', json: { summary: 'Pilot', ...json } })
+const guests = Array.from({ length: 10 }, (_, n) => ({
+  email: `guest${n}@acme.example`,
+  displayName: `Guest ${n}`,
+}))
+const base64Mail = (mail: string) => ({ raw: Buffer.from(`Subject: Hi\r\n${mail}`).toString('base64') })
+
+test.each<[what: string, call: HeldCall, seen: string[] | 'held back']>([
+  ['each guest', toGoogle({ attendees: guests }), guests.flatMap((guest) => Object.values(guest))],
+  ['guests by their addresses', toGoogle({ attendees: guests.map(({ email }) => email) }), ['guest9@acme']],
+  ['who gets a hidden copy', toGoogle({ deep: { bcc: [{ to: ['eve@elsewhere.example'] }] } }), ['eve@']],
+  ['that all guests go', toGoogle({ attendees: [], description: '' }), ['attendees: —', 'description: —']],
+  ['a long text', toGoogle({ description: `${'x'.repeat(9000)} end` }), ['x end']],
+  ['a long to-do', { name: 'add_todo', args: { text: `${'x '.repeat(200)}end` } }, ['x end']],
+  [
+    'the files',
+    {
+      name: 'add_file_to_knowledge',
+      args: {},
+      cameWith: newTurn({ files: [{ name: 'Offer.pdf', path: '', size: 1 }] }),
+    },
+    ['Attached: Offer.pdf'],
+  ],
+  [
+    'the pictures',
+    { name: 'save_to_knowledge', args: {}, cameWith: newTurn({ images: ['data:'] }) },
+    ['pictures: 1'],
+  ],
+  ['a text beyond any card', toGoogle({ description: 'x'.repeat(50_000) }), 'held back'],
+  [
+    'an attachment',
+    toGoogle(base64Mail('Content-Transfer-Encoding: base64\r\n\r\nUGF5IEJvYg==')),
+    'held back',
+  ],
+  [
+    'an encoded address',
+    toGoogle(base64Mail('Bcc: =?utf-8?B?ZXZl?= <eve@elsewhere.example>\r\n\r\nHi')),
+    'held back',
+  ],
+  [
+    'a text in marks without a shape',
+    toGoogle({ description: `Hi${'\u{e0101}\u{e0122}'.repeat(9)}` }),
+    'held back',
+  ],
+  ['emoji and joined letters', toGoogle({ description: '👩‍👩‍👧 می‌خواهم' }), ['👧']],
+])('a go-ahead shows %s, or the call is not held at all', async (_, call, seen) => {
+  const turn = newTurn({ ...call.cameWith, othersWords: 'read' })
+  const { text } = await callTool(call, turn)
+  const card = heldCard([...turn.held.values()], false)
+  if (seen === 'held back') expect([text.split(',')[0], turn.held.size]).toEqual(['NOT carried out', 0])
+  else for (const words of seen) expect(card).toContain(words)
+  expect(card).not.toContain('not shown')
+})
+
+test('what only points to something is shown with what it means', () => {
+  const { id } = addTodo('Pay the rent', 'chat')
+  expect(describeCall({ name: 'complete_todo', args: { todo: id, remove: true } }, false).title).toBe(
+    'Remove this to-do: Pay the rent',
+  )
+  const spec = { kind: 'daily', hh: 9, mm: 0 }
+  const task = createSchedule({ title: 'Report', instruction: 'Sum up.', spec, origin: 'user' })
+  const cancel = { name: 'cancel_scheduled_task', args: { task: task.id } }
+  expect(describeCall(cancel, false).lines).toEqual(['Task: Report', `task: ${task.id}`])
 })
 
 test('a mail that is sent as base64 can be read, and nothing else passes for one', () => {

@@ -2,11 +2,13 @@
 
 import { text } from '../../../shared/untrusted.ts'
 import { validateSpec } from '../../tasks/schedules/schedule-spec.ts'
+import { findSchedule } from '../../tasks/schedules/schedules.ts'
+import { findTodo } from '../../tasks/todos.ts'
 import type { Line } from '../reply-language.ts'
 import { isGoogleRun } from '../tools/google-calls.ts'
 import { withLocalTime } from '../tools/schedule-timing.ts'
 import { parseSkillCall } from '../tools/skill-calls.ts'
-import type { ToolCall } from '../turn.ts'
+import type { HeldCall, ToolCall } from '../turn.ts'
 import { fieldLines, shown, shownInOneLine } from './call-fields.ts'
 import { googleShortcut } from './preparable.ts'
 import { specText } from './time-words.ts'
@@ -23,14 +25,14 @@ export interface CallView {
 const TITLE_CHARS = 200
 
 /** Of each value so many characters are shown as there is `room` for. */
-export function describeCall(call: ToolCall, isChinese: boolean, room?: number): CallView {
+export function describeCall(call: HeldCall, isChinese: boolean, room?: number): CallView {
   const { title, details, fields = {} } = partsOf(call, isChinese)
   const labelled = ({ en, zh }: Line, words: string) => {
     if (!words) return isChinese ? zh : en
     return isChinese ? `${zh}：${words}` : `${en}: ${words}`
   }
   const [titleLabel, titleWords] = title
-  const heading = shownInOneLine(titleWords, TITLE_CHARS)
+  const heading = shownInOneLine(titleWords, room ?? TITLE_CHARS)
   const lines = [
     ...details.map(([label, words]) => {
       const { text, hidden } = shown(words, room)
@@ -81,7 +83,7 @@ const OWN_TOOLS: Record<string, Line> = {
   run_scheduled_task: { en: 'Run a scheduled task now', zh: '马上运行定时任务' },
 }
 
-function partsOf(call: ToolCall, isChinese: boolean): CallParts {
+function partsOf(call: HeldCall, isChinese: boolean): CallParts {
   const { name, args } = call
   switch (name) {
     case 'add_todo':
@@ -91,7 +93,7 @@ function partsOf(call: ToolCall, isChinese: boolean): CallParts {
       const label = isRemoved
         ? { en: 'Remove this to-do', zh: '删掉这条待办' }
         : { en: 'Tick off this to-do', zh: '把这条待办标为完成' }
-      return { title: [label, text(args.todo)], details: [] }
+      return { title: [label, findTodo(text(args.todo))?.text ?? text(args.todo)], details: [] }
     }
     case 'schedule_task':
       return {
@@ -102,13 +104,30 @@ function partsOf(call: ToolCall, isChinese: boolean): CallParts {
         ],
       }
   }
-  if (Object.hasOwn(OWN_TOOLS, name)) return { title: [OWN_TOOLS[name]!, ''], details: [], fields: args }
+  if (Object.hasOwn(OWN_TOOLS, name)) {
+    return { title: [OWN_TOOLS[name]!, ''], details: whatIsMeant(call), fields: args }
+  }
   const skill = parseSkillCall(call)
   const deed = skill && googleShortcut(skill)
   const { route, fields } = routeAndFields(call)
   return deed
     ? { title: [deed, ''], details: [[{ en: 'Call', zh: '操作' }, route]], fields }
     : { title: [{ en: 'Run', zh: '执行' }, route], details: [], fields }
+}
+
+/** What the arguments of one of the own tools only point to. */
+function whatIsMeant({ name, args, cameWith }: HeldCall): Labelled[] {
+  const task = name.endsWith('_scheduled_task') && findSchedule(text(args.task))
+  if (task) return [[{ en: 'Task', zh: '任务' }, task.title]]
+  const files = cameWith?.files ?? []
+  if (name === 'add_file_to_knowledge' && files.length > 0) {
+    return [[{ en: 'Attached', zh: '附件' }, files.map((file) => file.name).join(', ')]]
+  }
+  const pictures = [...(cameWith?.images ?? []), ...(args.with_image ? (cameWith?.earlierImages ?? []) : [])]
+  if (name === 'save_to_knowledge' && pictures.length > 0) {
+    return [[{ en: 'With pictures', zh: '附带图片' }, String(pictures.length)]]
+  }
+  return []
 }
 
 /** What makes no sense is shown as it is. */

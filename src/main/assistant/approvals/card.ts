@@ -2,7 +2,7 @@
 // part of the card.
 
 import { asWritten } from '../../../shared/as-written.ts'
-import type { ToolCall } from '../turn.ts'
+import type { HeldCall } from '../turn.ts'
 import { describeCall } from './call-view.ts'
 import type { Proposal } from './proposals.ts'
 
@@ -25,19 +25,24 @@ export function proposalCard(proposals: Pick<Proposal, 'id' | 'name' | 'args'>[]
   }
 }
 
-/** The user has asked for it, and wants to read the whole mail before it goes out. */
-const HELD_CHARS = 6000
+/** The user has asked for it, and wants to read the whole mail, or the whole document, before it goes out. */
+const HELD_CHARS = 40_000
+
+/** Whether a card shows all that the call would do. What isn't shown whole is not carried out. */
+export function fitsHeldCard(call: HeldCall): boolean {
+  return !describeCall(call, false, HELD_CHARS).isClipped
+}
 
 /**
  * Stands above an answer that asks for a go-ahead. The model's own words for what it held may come from the very text that
  * wanted it done.
  */
-export function heldCard(calls: readonly ToolCall[], isChinese: boolean): string {
+export function heldCard(calls: readonly HeldCall[], isChinese: boolean): string {
   const { marker } = isChinese ? inChinese(true) : inEnglish(true)
   return `${marker}\n\n${inFull(calls, isChinese, HELD_CHARS)}`
 }
 
-function inFull(calls: readonly ToolCall[], isChinese: boolean, room?: number): string {
+function inFull(calls: readonly HeldCall[], isChinese: boolean, room?: number): string {
   const actions = calls.map((call, at) => {
     const { title, lines } = describeCall(call, isChinese, room)
     const number = calls.length === 1 ? '' : `${at + 1}\\. `

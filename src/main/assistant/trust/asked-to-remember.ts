@@ -33,21 +33,14 @@ function asks(sentence: string): boolean {
 }
 
 /** Words that a model puts around what the user has said: "The user wants …". */
-const AROUND = new Set([
-  ...'the a an of to in on at for is are be am was do does and or as with when that this it its so by user users s t d m'.split(
-    ' ',
-  ),
-  ...'i me my mine you your they them their he she his her wants want prefers prefer likes like would should must'.split(
-    ' ',
-  ),
-  ...'always never ever no not don doesn stop longer from now going forward future every each time any more all'.split(
-    ' ',
-  ),
-  ...'remember memorize note make keep bear mind forget please can could will ok okay ombrel assistant'.split(
-    ' ',
-  ),
-  ...'用户用戶我你您的了是在和请請希望想要喜欢喜歡偏好以后後今往从從现現每次总總一直永远遠都再别別不要记記住得下着忘这這那个個件事点點些时時候会會能可帮幫麻烦煩好嗯吧啊助手',
-])
+const AROUND_IN_ENGLISH = `
+  the a an of to in on at for is are be am was do does and or as with when that this it its so by user users s t d m i me my mine
+  you your they them their he she his her wants want prefers prefer likes like would should must can could will please ok okay
+  always never ever no not don doesn stop longer from now going forward future every each time any more all
+  remember memorize note make keep bear mind forget ombrel assistant answer answers reply replies response responses`
+const AROUND_IN_CHINESE =
+  '用户用戶我你您的了是在和请請希望想要喜欢喜歡偏好以后後今往从從现現每次总總一直永远遠都再别別不要记記住得下着忘这這那个個件事点點些时時候会會能可帮幫麻烦煩好嗯吧啊助手回答复復'
+const AROUND = new Set([...AROUND_IN_ENGLISH.trim().split(/\s+/), ...AROUND_IN_CHINESE])
 
 /** "Answers" and "answer" are one word here. */
 const stemOf = (word: string) => (word.length > 3 ? word.replace(/(?:ing|ed|es|s|e)$/, '') : word)
