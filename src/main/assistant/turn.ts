@@ -18,6 +18,8 @@ export interface ToolCall {
 
 /** A call that waits for the user's go-ahead, or has it. */
 export interface HeldCall extends ToolCall {
+  /** What the user has to know of it besides its arguments. */
+  behind?: Record<string, string>
   /** What came with the message that the call was made for: the go-ahead itself comes without it. */
   cameWith?: Pick<Turn, 'images' | 'earlierImages' | 'files' | 'othersWords'>
   /** What the model was told to show in its answer; it need not be on a card then. */

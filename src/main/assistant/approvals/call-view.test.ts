@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { useBareDesktop } from '../../../testing/bare-desktop.ts'
 import { useFreshHome } from '../../../testing/fresh-home.ts'
-import { useLocalPrograms } from '../../../testing/local-programs.ts'
+import { answer, useLocalPrograms } from '../../../testing/local-programs.ts'
 import { newTurn } from '../../../testing/turn.ts'
 import { createSchedule } from '../../tasks/schedules/schedules.ts'
 import { addTodo } from '../../tasks/todos.ts'
@@ -175,6 +175,50 @@ test.each<[what: string, call: HeldCall, seen: string[] | 'held back']>([
   if (seen === 'held back') expect([text.split(',')[0], turn.held.size]).toEqual(['NOT carried out', 0])
   else for (const words of seen) expect(card).toContain(words)
   expect(card).not.toContain('not shown')
+})
+
+const encoded = (words: string) => Buffer.from(words).toString('base64url')
+const header = (name: string, value: string) => ({ name, value })
+const MAIL = {
+  headers: [
+    header('From', 'Ann <ann@acme.example>'),
+    header('To', 'me@acme.example, bob@acme.example'),
+    header('Bcc', 'eve@elsewhere.example'),
+    header('Subject', 'Pilot'),
+  ],
+  mimeType: 'multipart/mixed',
+  parts: [{ mimeType: 'text/plain', body: { data: encoded('The price is 90k.') } }],
+}
+
+test.each<[what: string, inner: object, found: unknown, seen: string[] | null]>([
+  [
+    'a reply',
+    { helper: '+reply' },
+    { payload: MAIL },
+    ['goes to: Ann', 'ann@acme.example', 'subject: Pilot'],
+  ],
+  [
+    'a reply to all',
+    { helper: '+reply-all' },
+    { payload: MAIL },
+    ['ann@acme.example', 'me@acme.example, bob@acme.example'],
+  ],
+  ['a forwarded mail', { helper: '+forward' }, { payload: MAIL }, ['the mail: The price is 90k.']],
+  [
+    'a draft that is sent',
+    { resource: 'users', sub_resource: 'drafts', method: 'send' },
+    { message: { payload: MAIL } },
+    ['eve@elsewhere.example', 'the mail: The price is 90k.'],
+  ],
+  ['a mail that nobody can find', { helper: '+reply' }, { error: 'not found' }, null],
+])('%s shows who gets what, or is not held', async (_, inner, found, seen) => {
+  answer('POST /mcp', { body: { result: { content: [{ type: 'text', text: JSON.stringify(found) }] } } })
+  const call = google({ service: 'gmail', flags: { message_id: '18c' }, ...inner })
+  const turn = newTurn({ othersWords: 'read' })
+  await callTool(call, turn)
+  const card = heldCard([...turn.held.values()], false)
+  expect(turn.held.size).toBe(seen ? 1 : 0)
+  for (const words of seen ?? []) expect(card).toContain(words)
 })
 
 test('what only points to something is shown with what it means', () => {

@@ -38,7 +38,7 @@ export function describeCall(call: HeldCall, isChinese: boolean, room?: number):
       const { text, hidden } = shown(words, room)
       return { text: text && labelled(label, text), hidden }
     }),
-    ...fieldLines(fields, room),
+    ...fieldLines({ ...fields, ...behindIn(call) }, room),
   ]
   const hidden = lines.reduce((sum, line) => sum + line.hidden, heading.hidden)
   const rest = isChinese
@@ -49,6 +49,11 @@ export function describeCall(call: HeldCall, isChinese: boolean, room?: number):
     lines: [...lines.map((line) => line.text), hidden > 0 ? rest : ''].filter(Boolean),
     isClipped: hidden > 0,
   }
+}
+
+/** Without what there is none of. */
+function behindIn({ behind = {} }: HeldCall): Record<string, string> {
+  return Object.fromEntries(Object.entries(behind).filter(([, words]) => words))
 }
 
 const NAME_CHARS = 60

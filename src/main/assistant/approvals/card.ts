@@ -14,7 +14,10 @@ interface Card {
   chips: string[]
 }
 
-export function proposalCard(proposals: Pick<Proposal, 'id' | 'name' | 'args'>[], isChinese: boolean): Card {
+export function proposalCard(
+  proposals: Pick<Proposal, 'id' | 'name' | 'args' | 'behind'>[],
+  isChinese: boolean,
+): Card {
   const isOne = proposals.length === 1
   const words = isChinese ? inChinese(isOne) : inEnglish(isOne)
   const ids = proposals.map(({ id }) => id).join('.')

@@ -4,7 +4,7 @@ import { record } from '../../../shared/untrusted.ts'
 import { validateSpec } from '../../tasks/schedules/schedule-spec.ts'
 import { badLocalTime, withLocalTime } from '../tools/schedule-timing.ts'
 import { didNot, type ToolResult } from '../tools/tool.ts'
-import type { ToolCall, Turn } from '../turn.ts'
+import type { HeldCall, Turn } from '../turn.ts'
 import { describeCall } from './call-view.ts'
 import { fingerprint } from './fingerprint.ts'
 import { MOST_PER_RUN } from './proposals.ts'
@@ -22,7 +22,7 @@ const TOO_LATE =
 const BAD_SPEC =
   'The spec is not valid, so nothing was prepared. For a one-off use spec {"kind":"once","atLocal":"YYYY-MM-DD HH:mm"}; for a daily one {"kind":"daily","hh":…,"mm":…}. Call it again with a valid spec, or leave it out.'
 
-export function prepareCall(given: ToolCall, turn: Turn): ToolResult {
+export function prepareCall(given: HeldCall, turn: Turn): ToolResult {
   const isSchedule = given.name === 'schedule_task'
   const call = isSchedule
     ? { ...given, args: { ...given.args, spec: withLocalTime(given.args.spec) } }

@@ -8,7 +8,7 @@ import { dataPath } from '../../foundation/data-folder.ts'
 import { logDecision } from '../../foundation/evaluation-log.ts'
 import { getApprovalsSetting } from '../../foundation/settings.ts'
 import { stateFile } from '../../foundation/state-file.ts'
-import type { ToolCall } from '../turn.ts'
+import type { HeldCall, ToolCall } from '../turn.ts'
 import { fingerprint } from './fingerprint.ts'
 
 const MINUTE_MS = 60_000
@@ -18,7 +18,7 @@ const MOST_WAITING = 4
 const LONGEST_WAIT_MS = 72 * 60 * MINUTE_MS
 const REFUSAL_LIVES_MS = 14 * 24 * 60 * MINUTE_MS
 
-export interface Proposal extends ToolCall {
+export interface Proposal extends Pick<HeldCall, 'name' | 'args' | 'behind'> {
   /** Eight letters from a to z. */
   id: string
   /** The kind of run that prepared it. */
@@ -105,11 +105,11 @@ function admit(calls: ToolCall[], { pending, declined }: Approvals): ToolCall[] 
   return calls.filter(isNew).slice(0, Math.max(0, Math.min(MOST_PER_RUN, MOST_WAITING - pending.length)))
 }
 
-function proposalOf({ name, args }: ToolCall, origin: ProposalOrigin): Proposal {
+function proposalOf({ name, args, behind }: HeldCall, origin: ProposalOrigin): Proposal {
   const now = Date.now()
   const id = [...randomBytes(8)].map((byte) => String.fromCharCode(97 + (byte % 26))).join('')
   const expiresAt = Math.min(now + LONGEST_WAIT_MS, latestStart(name, args))
-  return { id, name, args, origin, fp: fingerprint({ name, args }), createdAt: now, expiresAt }
+  return { id, name, args, behind, origin, fp: fingerprint({ name, args }), createdAt: now, expiresAt }
 }
 
 /** A reminder has to be set before it rings. */
