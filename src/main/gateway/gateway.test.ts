@@ -1,8 +1,12 @@
+import { rmSync } from 'node:fs'
 import { expect, test } from 'vitest'
 import { useBareDesktop } from '../../testing/bare-desktop.ts'
 import { useFreshHome } from '../../testing/fresh-home.ts'
-import { answer, requests, useLocalPrograms } from '../../testing/local-programs.ts'
+import { answer, requests, useLocalPrograms, writeEndpoint } from '../../testing/local-programs.ts'
+import { dataPath } from '../foundation/data-folder.ts'
 import { delay } from '../foundation/delay.ts'
+import { bringUp } from '../service/coming-up.ts'
+import { getDaemonStatus } from '../service/local-service.ts'
 import { accountDisplayName, gatewayFetch, gatewayFetchAbortable } from './gateway.ts'
 import { isNetworkError } from './online.ts'
 
@@ -39,6 +43,18 @@ test('a refused token is renewed once', async () => {
     expect((await ask()).status).toBe(401)
     expect(routes().filter((route) => route === 'POST /v1/things')).toHaveLength(2)
   }
+})
+
+test('who asks while the local service is being started waits for it', async () => {
+  answer('GET /v1/things', {})
+  rmSync(dataPath('daemon.endpoint.json'))
+  await getDaemonStatus()
+  await expect(gatewayFetch('/v1/things')).rejects.toThrow('offline')
+  void bringUp(() => delay(50))
+  await expect(gatewayFetch('/v1/things')).rejects.toThrow('offline')
+  void bringUp(() => delay(50).then(() => writeEndpoint()))
+  await gatewayFetch('/v1/things')
+  expect(requests.at(-1)!.headers.authorization).toBe('Bearer gateway-token')
 })
 
 test('whoever is signed out asks without a token', async () => {

@@ -3,17 +3,23 @@ import type { Usage } from '../../shared/contract/settings.ts'
 import { SERVICE_OFFLINE } from '../../shared/service-state.ts'
 import { GATEWAY_URL } from '../foundation/addresses.ts'
 import { FETCH_PATIENCE_MS, patientFetch } from '../foundation/patient-fetch.ts'
+import { serviceComesUp } from '../service/coming-up.ts'
 import { daemonFetch } from '../service/local-service.ts'
 
 /** The account's token for the gateway, asked of the local service at each use; empty when signed out. */
 export async function getJwt(refresh = false): Promise<string> {
-  const asked = refresh
-    ? daemonFetch('/v1/auth/jwt/refresh', { method: 'POST' })
-    : daemonFetch('/v1/auth/jwt')
-  const response = await asked.catch((cause) => {
-    // The user's connection is not to blame.
-    throw new Error(SERVICE_OFFLINE, { cause })
-  })
+  const ask = () =>
+    refresh ? daemonFetch('/v1/auth/jwt/refresh', { method: 'POST' }) : daemonFetch('/v1/auth/jwt')
+  const askOnceItIsUp = async (cause: unknown) => {
+    if (await serviceComesUp()) return ask()
+    throw cause
+  }
+  const response = await ask()
+    .catch(askOnceItIsUp)
+    .catch((cause) => {
+      // The user's connection is not to blame.
+      throw new Error(SERVICE_OFFLINE, { cause })
+    })
   if (!response.ok) {
     await response.body?.cancel()
     return ''

@@ -6,7 +6,8 @@ import { ensureUserSpaces } from '../account/account-space.ts'
 import { dataPath } from '../foundation/data-folder.ts'
 import { delay } from '../foundation/delay.ts'
 import { assistLauncherReady } from '../service/audio-helper.ts'
-import { daemonFetch } from '../service/local-service.ts'
+import { serviceComesUp } from '../service/coming-up.ts'
+import { daemonFetch, getDaemonStatus } from '../service/local-service.ts'
 import { noteStartShell } from './start-shell.ts'
 
 const RUNTIME_POLL_MS = 2000
@@ -14,6 +15,7 @@ const RUNTIME_WAIT_MS = 360_000
 
 /** At its first start the service still downloads its recorder. When that takes too long, the start itself tells. */
 export async function waitForRecorderRuntime(): Promise<void> {
+  if (!(await getDaemonStatus()).reachable) await serviceComesUp()
   if (await isRuntimeReady()) return
   console.log('[recording] the recorder runtime is still being set up — waiting before start_session')
   noteStartShell('Setting up the recorder — a one-time download of about 50 MB. Hang on…')

@@ -1,8 +1,11 @@
 import { ensureBackendInstalled } from './backend-install.ts'
+import { bringUp } from './coming-up.ts'
 import { ensureDaemonRunning } from './supervision.ts'
 
 /** Installs what is new in this build and makes sure that the local service runs. */
-export async function bootstrapBackend(): Promise<void> {
-  await ensureBackendInstalled()
-  await ensureDaemonRunning()
+export function bootstrapBackend(): Promise<void> {
+  return bringUp(async () => {
+    await ensureBackendInstalled()
+    await ensureDaemonRunning()
+  })
 }

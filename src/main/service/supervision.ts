@@ -2,6 +2,7 @@ import type { DaemonStatus } from '../../shared/contract/system.ts'
 import { delay } from '../foundation/delay.ts'
 import { runCommand } from '../foundation/system-command.ts'
 import { getActiveSession } from './active-session.ts'
+import { bringUp } from './coming-up.ts'
 import {
   bounceDaemonService,
   daemonAgentInstalled,
@@ -54,7 +55,11 @@ export async function ensureDaemonRunning(): Promise<void> {
 }
 
 /** Restarts the service. Fails only when the caller requires an answer of the new one and none comes in 10 s. */
-export async function restartDaemon({ requireReachable = false } = {}): Promise<void> {
+export function restartDaemon({ requireReachable = false } = {}): Promise<void> {
+  return bringUp(() => restart(requireReachable))
+}
+
+async function restart(requireReachable: boolean): Promise<void> {
   startedAt = Date.now()
   const uid = supervisingUser()
   if (uid && daemonSupervised()) {
