@@ -341,6 +341,9 @@ export function createBridge(transport: Transport) {
       onRecordingNotice: pushed('recording:notice'),
       onPermissionNudge: pushed('permissions:nudge'),
     },
+    shortcuts: {
+      heldByOthers: request('shortcuts:heldByOthers'),
+    },
     dialog: {
       pickFiles: request('dialog:pickFiles'),
     },

@@ -3,6 +3,7 @@ import { type ReactNode, useEffect, useState } from 'react'
 import type { DictationMode } from '../../src/shared/contract/dictation.ts'
 import type { DictationSettings } from '../../src/shared/contract/settings.ts'
 import type { PermissionPane } from '../../src/shared/contract/system.ts'
+import { ASK_KEYS, useKeysWork } from '../app/global-keys.ts'
 import { isRecording } from '../app/session.ts'
 import { useApp } from '../app/store.ts'
 import { showActionToast } from '../app/toast.tsx'
@@ -26,6 +27,7 @@ export function DictationCard() {
 
   const isOn = settings?.enabled ?? true
   const hasHotkeys = useHasDictationKeys()
+  const hasAskKeys = useKeysWork(ASK_KEYS)
   const missing = missingPermission()
 
   async function changeSettings(changes: Partial<DictationSettings>) {
@@ -78,7 +80,7 @@ export function DictationCard() {
             onChange={(translateTarget) => void changeSettings({ translateTarget })}
           />
         </ModeRow>
-        <ModeRow mode="ask" label="Ask" keys={['Ctrl', 'Space']}>
+        <ModeRow mode="ask" label="Ask" keys={hasAskKeys ? ['Ctrl', 'Space'] : []}>
           <span className="px-2 text-faint">In Chat</span>
         </ModeRow>
       </ul>

@@ -2,15 +2,13 @@ import { longDate } from '../../src/shared/day-labels.ts'
 import { useCallName } from '../app/assistant-settings.ts'
 import { hasService } from '../app/session.ts'
 import { useApp } from '../app/store.ts'
-import { useHasDictationKeys } from '../dictation/dictation-settings.ts'
 import { ombrel } from '../ombrel.ts'
 import { StickyPad } from '../todos/sticky-pad.tsx'
-import { KeyCap } from '../ui/key-cap.tsx'
-import { shortcutHint } from '../ui/shortcut.ts'
 import { Commitments } from './commitments-list.tsx'
 import { DictationCard } from './dictation-card.tsx'
 import { FirstSteps } from './first-steps.tsx'
 import { captureLine, greeting, usageLine } from './header-lines.ts'
+import { KeysToRemember } from './keys-to-remember.tsx'
 import { learn, useKnown } from './known.ts'
 import { OFFERED } from './offered.ts'
 import { RecentMeetings } from './recent-meetings.tsx'
@@ -75,16 +73,7 @@ function ActionCards() {
         <DictationCard />
         <SnapCard />
       </div>
-      <p className="mt-3.5 text-center text-sm text-faint">
-        {useHasDictationKeys() ? (
-          <>
-            Two keys to remember: <KeyCap>Ctrl</KeyCap> to speak (+Shift translate · +Space ask) ·{' '}
-          </>
-        ) : (
-          'One key to remember: '
-        )}
-        <KeyCap>{shortcutHint('CommandOrControl+Shift+Space')}</KeyCap> for everything else.
-      </p>
+      <KeysToRemember />
     </div>
   )
 }

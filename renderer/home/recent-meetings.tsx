@@ -3,6 +3,7 @@ import { useState } from 'react'
 import type { MeetingListItem } from '../../src/shared/contract/meetings.ts'
 import { shortDate } from '../../src/shared/day-labels.ts'
 import { isLiveStatus } from '../../src/shared/meeting-status.ts'
+import { useKeysWork } from '../app/global-keys.ts'
 import { recordingConsent } from '../app/recording-consent.ts'
 import { useStartButton } from '../app/starting.ts'
 import { useApp } from '../app/store.ts'
@@ -50,6 +51,7 @@ export function RecentMeetings() {
 function MeetingList({ meetings }: { meetings: MeetingListItem[] }) {
   const setSetupOpen = useApp((app) => app.setSetupOpen)
   const startButton = useStartButton('Start meeting notes')
+  const hasKeys = useKeysWork('Control+M')
   const noticesCalls = useSaved(recordingConsent).settings?.autoDetect
   if (!meetings.length) {
     return (
@@ -62,8 +64,8 @@ function MeetingList({ meetings }: { meetings: MeetingListItem[] }) {
               Start meeting notes
             </Button>
             <p className="mt-3 text-sm text-muted">
-              Or press {shortcut('Control+M')} anytime
-              {noticesCalls && ' — Ombrel also offers to start when a call begins'}.
+              {hasKeys && `Or press ${shortcut('Control+M')} anytime. `}
+              {noticesCalls && 'Ombrel also offers to start when a call begins.'}
             </p>
           </>
         }

@@ -1,9 +1,8 @@
 import { SquareDashedMousePointer } from 'lucide-react'
 import { useState } from 'react'
+import { GlobalKeyCap } from '../app/global-key-cap.tsx'
 import { ombrel } from '../ombrel.ts'
 import { Button } from '../ui/button.tsx'
-import { KeyCap } from '../ui/key-cap.tsx'
-import { shortcutHint } from '../ui/shortcut.ts'
 import { ActionCard } from './action-card.tsx'
 
 export function SnapCard() {
@@ -30,7 +29,7 @@ export function SnapCard() {
         <Button disabled={isSnapping} onClick={snap}>
           Take a snap
         </Button>
-        <KeyCap>{shortcutHint('Control+S')}</KeyCap>
+        <GlobalKeyCap keys="Control+S" />
       </div>
     </ActionCard>
   )

@@ -3,6 +3,7 @@ import { useEffect } from 'react'
 import type { CalendarEvent } from '../../src/shared/contract/calendar.ts'
 import type { ActiveSession } from '../../src/shared/contract/recording.ts'
 import { timeOfDay } from '../../src/shared/day-labels.ts'
+import { GlobalKeyCap } from '../app/global-key-cap.tsx'
 import { recordEvent } from '../app/record-event.ts'
 import { hasService } from '../app/session.ts'
 import { useStartButton } from '../app/starting.ts'
@@ -11,8 +12,6 @@ import { showActionToast } from '../app/toast.tsx'
 import { useStop } from '../app/use-stop.ts'
 import { ombrel } from '../ombrel.ts'
 import { Button } from '../ui/button.tsx'
-import { KeyCap } from '../ui/key-cap.tsx'
-import { shortcutHint } from '../ui/shortcut.ts'
 import { ActionCard } from './action-card.tsx'
 import { learn, useKnown } from './known.ts'
 import { todaysEvents } from './todays-events.ts'
@@ -79,7 +78,7 @@ function Ready() {
           <Button variant="primary" {...startButton} onClick={() => setSetupOpen(true)}>
             Start meeting notes
           </Button>
-          <KeyCap>{shortcutHint('Control+M')}</KeyCap>
+          <GlobalKeyCap keys="Control+M" />
         </div>
       </div>
     </>

@@ -1,4 +1,5 @@
 import { Plus } from 'lucide-react'
+import { useKeysWork } from '../app/global-keys.ts'
 import { Button } from '../ui/button.tsx'
 import { KeyCap } from '../ui/key-cap.tsx'
 import { shortcutHint } from '../ui/shortcut.ts'
@@ -14,12 +15,8 @@ export function EmptyInbox({ space }: { space: string | null }) {
         Everything you save lands here{space && space !== ALL && ` in ${wikiLabel(space)}`}:
       </p>
       <ul className="mt-3 grid gap-2">
-        <li>
-          Press <KeyCap>{shortcutHint('Control+S')}</KeyCap> to snap what's on screen.
-        </li>
-        <li>
-          Press <KeyCap>{shortcutHint('CommandOrControl+Shift+Space')}</KeyCap> to save what you have copied.
-        </li>
+        <KeysFor keys="Control+S" purpose="snap what's on screen" />
+        <KeysFor keys="CommandOrControl+Shift+Space" purpose="save what you have copied" />
         <li>Tell Ask Ombrel “save this to Knowledge”.</li>
         <li>Add knowledge → import an AI chat.</li>
       </ul>
@@ -27,5 +24,15 @@ export function EmptyInbox({ space }: { space: string | null }) {
         Add knowledge
       </Button>
     </div>
+  )
+}
+
+function KeysFor({ keys, purpose }: { keys: string; purpose: string }) {
+  return (
+    useKeysWork(keys) && (
+      <li>
+        Press <KeyCap>{shortcutHint(keys)}</KeyCap> to {purpose}.
+      </li>
+    )
   )
 }

@@ -1,12 +1,11 @@
 import { Square } from 'lucide-react'
 import type { ActiveSession } from '../../src/shared/contract/recording.ts'
+import { GlobalKeyCap } from '../app/global-key-cap.tsx'
 import { useStartButton } from '../app/starting.ts'
 import { useApp } from '../app/store.ts'
 import { useStop } from '../app/use-stop.ts'
 import { Button } from '../ui/button.tsx'
 import { IconButton } from '../ui/icon-button.tsx'
-import { KeyCap } from '../ui/key-cap.tsx'
-import { shortcutHint } from '../ui/shortcut.ts'
 import { RecordingPill } from './recording-pill.tsx'
 
 /** Starts a recording, or shows the one that runs. */
@@ -40,7 +39,7 @@ function Start() {
   return (
     <>
       <span className="flex max-sm:hidden">
-        <KeyCap>{shortcutHint('Control+M')}</KeyCap>
+        <GlobalKeyCap keys="Control+M" />
       </span>
       <Button
         variant="primary"

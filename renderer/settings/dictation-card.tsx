@@ -1,4 +1,5 @@
 import { DICTATION_DEFAULTS } from '../../src/shared/defaults.ts'
+import { ASK_KEYS, useKeysWork } from '../app/global-keys.ts'
 import { type Language, useLanguage } from '../app/interface-language.ts'
 import { useSaved } from '../app/use-saved.ts'
 import { DICTATION_LANGS, TRANSLATE_TARGETS } from '../dictation/dictation-languages.ts'
@@ -75,6 +76,7 @@ export function DictationCard() {
   const language = useLanguage()
   const texts = TEXTS[language]
   const { settings, problem, change } = useSaved(dictationSettings)
+  const hasAskKeys = useKeysWork(ASK_KEYS)
   const shown = settings ?? DICTATION_DEFAULTS
   const keyLabel = (key: string) => KEY_LABEL[language][key] ?? key
   const [fix, ask] = [keyLabel(shown.fixHotkey), keyLabel(shown.askHotkey)]
@@ -124,7 +126,7 @@ export function DictationCard() {
           />
         </SettingRow>
         <SettingRow title={texts.ask} subtitle={texts.askMore}>
-          <KeyCap>{texts.tapAsk}</KeyCap>
+          {hasAskKeys && <KeyCap>{texts.tapAsk}</KeyCap>}
         </SettingRow>
         <SettingRow title={texts.hold} subtitle={texts.holdMore(fix, ask)}>
           <KeyCap>{`${fix} / ${ask}`}</KeyCap>

@@ -12,6 +12,7 @@ import {
 } from 'lucide-react'
 import { useEffect, useRef } from 'react'
 import { LANGS } from '../../src/shared/languages.ts'
+import { ASK_KEYS, useKeysHeldByOthers, useKeysWork } from '../app/global-keys.ts'
 import { BotAvatar } from '../avatar/bot-avatar.tsx'
 import { ombrel } from '../ombrel.ts'
 import { IconButton } from '../ui/icon-button.tsx'
@@ -32,6 +33,8 @@ interface Shortcut {
   label: string
   icon: LucideIcon
   keys: string[]
+  /** The same as the system knows them, which may have given them to another application. */
+  registered?: string
   run: () => Promise<void>
 }
 
@@ -47,9 +50,16 @@ const FROM_ANY_APP: Shortcut[] = [
     label: 'Ask Ombrel',
     icon: MessageCircle,
     keys: ['Ctrl', 'Space'],
+    registered: ASK_KEYS,
     run: () => ombrel.dictation.trigger('ask'),
   },
-  { label: 'Snap', icon: Scissors, keys: ['Ctrl', 'S'], run: () => ombrel.snap.start() },
+  {
+    label: 'Snap',
+    icon: Scissors,
+    keys: ['Ctrl', 'S'],
+    registered: 'Control+S',
+    run: () => ombrel.snap.start(),
+  },
 ]
 
 export function PopoverWindow() {
@@ -132,6 +142,7 @@ function leaveFor(request: () => Promise<unknown>) {
 
 function StartButton() {
   const { starting, problem } = usePopover()
+  const hasKeys = useKeysWork('Control+M')
   return (
     <button
       type="button"
@@ -141,7 +152,7 @@ function StartButton() {
     >
       <Play size={14} fill="currentColor" aria-hidden />
       <span className="flex-1 text-left">{starting ? 'Starting…' : 'Start meeting notes'}</span>
-      <span className="text-sm font-normal opacity-90">{shortcutHint('Control+M')}</span>
+      {hasKeys && <span className="text-sm font-normal opacity-90">{shortcutHint('Control+M')}</span>}
     </button>
   )
 }
@@ -157,13 +168,14 @@ function LanguageRow() {
 }
 
 function FromAnyApp() {
+  const held = useKeysHeldByOthers()
   return (
     <section className="mt-3">
       <h2 className="flex items-center gap-3 text-xs text-faint before:h-px before:flex-1 before:bg-line after:h-px after:flex-1 after:bg-line">
         From any app
       </h2>
       <div className="mt-2.5 grid grid-cols-2 gap-2">
-        {FROM_ANY_APP.map(({ label, icon: Icon, keys, run }) => (
+        {FROM_ANY_APP.map(({ label, icon: Icon, keys, registered, run }) => (
           <button
             key={label}
             type="button"
@@ -175,9 +187,7 @@ function FromAnyApp() {
             <span className="text-left">
               {label}
               <span className="mt-1 flex gap-0.75">
-                {keys.map((key) => (
-                  <KeyCap key={key}>{key}</KeyCap>
-                ))}
+                {!held.includes(registered ?? '') && keys.map((key) => <KeyCap key={key}>{key}</KeyCap>)}
               </span>
             </span>
           </button>

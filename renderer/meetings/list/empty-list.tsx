@@ -1,5 +1,6 @@
 // What stands in the list's place while there is no meeting to show.
 
+import { useKeysWork } from '../../app/global-keys.ts'
 import { useStartButton } from '../../app/starting.ts'
 import { useApp } from '../../app/store.ts'
 import { Button } from '../../ui/button.tsx'
@@ -11,6 +12,7 @@ import { loadMeetings } from './known-meetings.ts'
 export function NoMeetings() {
   const setSetupOpen = useApp((app) => app.setSetupOpen)
   const startButton = useStartButton('Start meeting notes')
+  const hasKeys = useKeysWork('Control+M')
   return (
     <EmptyState
       title="No meetings yet."
@@ -21,8 +23,8 @@ export function NoMeetings() {
             Start meeting notes
           </Button>
           <p className="mt-4 max-w-95 text-balance text-muted">
-            Or press {shortcut('Control+M')} anytime — and when you join a call in Zoom, Meet, or Teams,
-            Ombrel offers to start for you.
+            {hasKeys && `Or press ${shortcut('Control+M')} anytime. `}
+            When you join a call in Zoom, Meet, or Teams, Ombrel offers to start for you.
           </p>
         </>
       }

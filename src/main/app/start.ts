@@ -11,6 +11,7 @@ import { sweepOldPictures } from '../capture/pictures-folder.ts'
 import { startSnapCapture } from '../capture/snap.ts'
 import { closeDataFolder } from '../foundation/data-folder.ts'
 import { installFileLogging } from '../foundation/file-log.ts'
+import { listenForKeys } from '../foundation/global-keys.ts'
 import { sweepLeftovers } from '../foundation/leftovers.ts'
 import { watchScreenLock } from '../foundation/presence.ts'
 import { getSemanticSearchEnabled } from '../foundation/settings.ts'
@@ -186,16 +187,9 @@ async function followAccount(): Promise<void> {
 }
 
 function registerShortcuts(): void {
-  if (!desktop.shortcuts.register('Control+M', quickRecord)) {
-    console.error('[shortcut] failed to register Control+M')
-  }
-  registerShortcut('snap', 'Control+S', startSnapCapture)
-  registerShortcut('palette', 'CommandOrControl+Shift+Space', togglePaletteWindow)
-}
-
-function registerShortcut(area: string, keys: string, action: () => void): void {
-  if (desktop.shortcuts.isRegistered(keys) || desktop.shortcuts.register(keys, action)) return
-  console.error(`[${area}] could not register ${keys} (taken by another app?)`)
+  listenForKeys('Control+M', quickRecord)
+  listenForKeys('Control+S', startSnapCapture)
+  listenForKeys('CommandOrControl+Shift+Space', togglePaletteWindow)
 }
 
 function showDevelopmentIcon(): void {

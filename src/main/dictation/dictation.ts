@@ -3,6 +3,7 @@
 import { desktop, type QuitAttempt } from '../../platform/desktop.ts'
 import type { DictationSettings } from '../../shared/contract/settings.ts'
 import { delay } from '../foundation/delay.ts'
+import { ignoreKeys, listenForKeys } from '../foundation/global-keys.ts'
 import { getDictationSettings, getOnboarded, setDictationSettings } from '../foundation/settings.ts'
 import { nudgePermission } from '../windows/permission-nudge.ts'
 import { isQuitting } from '../windows/quitting.ts'
@@ -42,22 +43,17 @@ export function startDictation(): void {
   if (!enabled || isQuitting() || !hasKeys()) return
   startKeyMonitor((event) => Object.hasOwn(KEYS, event) && KEYS[event]!())
   armService(true)
-  if (toggleHotkey !== 'control') desktop.shortcuts.unregister(ASK_KEYS)
-  else if (!desktop.shortcuts.isRegistered(ASK_KEYS)) takeAskKeys()
+  if (toggleHotkey === 'control') listenForKeys(ASK_KEYS, () => tapped('ask'))
+  else ignoreKeys(ASK_KEYS)
 }
 
 function hasKeys(): boolean {
   return process.platform === 'darwin' || hasKeyMonitor()
 }
 
-function takeAskKeys(): void {
-  if (desktop.shortcuts.register(ASK_KEYS, () => tapped('ask'))) return
-  console.warn(`[dictation] ${ASK_KEYS} could not be registered (taken by another app?)`)
-}
-
 function stopDictation(): void {
   stopKeyMonitor()
-  desktop.shortcuts.unregister(ASK_KEYS)
+  ignoreKeys(ASK_KEYS)
   armService(false)
 }
 

@@ -78,6 +78,8 @@ export interface SystemRequests {
   'win:openHandoff': (context: HandoffContext) => void
   'win:hidePopover': () => void
   'win:setPopoverHeight': (height: number) => void
+  /** The keys that Ombrel would hear in every application if another one didn't hold them. */
+  'shortcuts:heldByOthers': () => string[]
   'clipboard:write': (text: string) => void
   'bot:openUrl': (url: string) => void
   'bot:openTerminal': () => void

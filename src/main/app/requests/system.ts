@@ -6,6 +6,7 @@ import type { SystemRequests } from '../../../shared/contract/system.ts'
 import { record, text } from '../../../shared/untrusted.ts'
 import { dataPath } from '../../foundation/data-folder.ts'
 import { mainLogPath } from '../../foundation/file-log.ts'
+import { keysHeldByOthers } from '../../foundation/global-keys.ts'
 import { openExternalSafe } from '../../foundation/links.ts'
 import {
   automationStatus,
@@ -84,6 +85,7 @@ export const systemHandlers: HandlersOf<SystemRequests> = {
   'win:hidePopover': hidePopover,
   'win:setPopoverHeight': (height) => setPopoverHeight(Number(height)),
 
+  'shortcuts:heldByOthers': keysHeldByOthers,
   'clipboard:write': (value) => desktop.clipboard.writeText(text(value)),
   'bot:openUrl': (url) => openExternalSafe(text(url)),
   'bot:openTerminal': () => {
