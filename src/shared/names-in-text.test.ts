@@ -11,6 +11,8 @@ test.each([
   ['Ann Lee', 'Ann Leeds', null],
   ['José', 'Joséphine', null],
   ['小明', '会上王小明说', '小明'],
+  ['李明', '小李明天提交', null],
+  ['李明', '小李明天提交，李明和我看', '李明'],
   ['C++', 'in c++20', 'c++'],
   ["O'Neil", 'Ask O’Neil', 'O’Neil'],
   ['A', 'a A', null],

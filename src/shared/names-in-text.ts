@@ -1,6 +1,7 @@
 // Finds the names of people and projects in texts.
 
 import { escapeRe } from './text.ts'
+import { isPartOfWords } from './word-edges.ts'
 
 /** What Latin names are made of. The same as a class of Unicode takes ten times as long to compile, for each name. */
 const CHARACTER = '[a-z0-9\u00c0-\u024f\u1e00-\u1eff]'
@@ -61,7 +62,8 @@ function nameSearch(own: string[], people: string[]): FindName {
   return (text) => {
     for (const found of text.matchAll(any)) {
       const isOwn = found.slice(1).some((group) => group !== undefined)
-      if (isOwn && !EVERYDAY_WORDS.has(found[0])) return found
+      if (!isOwn || EVERYDAY_WORDS.has(found[0])) continue
+      if (!isPartOfWords(text, found[0], found.index)) return found
     }
     return null
   }

@@ -1,3 +1,5 @@
+import { isPartOfWords } from './word-edges.ts'
+
 /** Whether a text holds Chinese characters: the test that chooses the language of replies. */
 export function hasCjk(text: string): boolean {
   return /[\u4e00-\u9fff]/.test(text)
@@ -37,7 +39,11 @@ export function mentionsName(text: string, name: string): boolean {
   const searched = text.toLowerCase()
   // Most texts name none of the many people whom they are searched for, and a pattern takes long to make.
   if (!searched.includes(sought)) return false
-  if (!/^[\x20-\x7e]+$/.test(sought)) return true
+  if (!/^[\x20-\x7e]+$/.test(sought)) {
+    return [...searched.matchAll(new RegExp(escapeRe(sought), 'g'))].some(
+      ({ index }) => !isPartOfWords(searched, sought, index),
+    )
+  }
   return new RegExp(`(?<![a-z0-9])${escapeRe(sought)}(?![a-z0-9])`).test(searched)
 }
 

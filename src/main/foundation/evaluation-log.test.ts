@@ -17,6 +17,11 @@ test('notes decisions line by line, makes room when there are many, and never fa
   logDecision('memory', { kind: 'save' })
   expect(readData('eval/memory.jsonl').length).toBeLessThan(100)
   expect(readData('eval/memory.jsonl.1')).toContain(full)
+
+  // What became of suggestions is counted over all of them.
+  writeData('eval/live-actions.jsonl', full)
+  logDecision('live-actions', { kind: 'feedback' })
+  expect(readData('eval/live-actions.jsonl').length).toBeGreaterThan(full.length)
 })
 
 test('a place that can’t be written to disturbs nobody', () => {

@@ -2,6 +2,8 @@ import { appendLine } from './append-line.ts'
 import { dataPath } from './data-folder.ts'
 
 const MAX_BYTES = 1024 * 1024
+/** What became of all suggestions is of use only as a whole. */
+const KEPT_WHOLE = ['live-actions']
 
 /**
  * Notes what one of the assistant's own decisions came to, for whoever wants to judge them later. These files hold the
@@ -12,5 +14,5 @@ export function logDecision(
   decision: { kind: string; [field: string]: unknown },
 ): void {
   const line = JSON.stringify({ at: new Date().toISOString(), ...decision })
-  appendLine(dataPath('eval', `${log}.jsonl`), line, MAX_BYTES)
+  appendLine(dataPath('eval', `${log}.jsonl`), line, KEPT_WHOLE.includes(log) ? undefined : MAX_BYTES)
 }

@@ -158,8 +158,14 @@ export function newEntityPage(tag: EntityTag, name: string, entries: string[]): 
 
 export type EntityTag = 'person' | 'project' | 'company'
 
+/** Finds among the lines of a page the one that an entry takes the place of; -1 when there is none. */
+export type FindEarlier = (lines: string[]) => number
+
 /** The page with a further entry in its log. One without any sections just ends with its entries. */
-export function withEntry(page: string, entry: string): string {
+export function withEntry(page: string, entry: string, findEarlier?: FindEarlier): string {
+  const lines = page.split('\n')
+  const earlier = findEarlier?.(lines) ?? -1
+  if (earlier >= 0) return lines.with(earlier, entry).join('\n')
   const log = /^## log[ \t]*$/im.exec(page)
   const next = log ? page.indexOf('\n## ', log.index + log[0].length) : -1
   if (next >= 0) return `${page.slice(0, next).trimEnd()}\n${entry}\n${page.slice(next)}`

@@ -14,6 +14,7 @@ import { listEntities } from './entities.ts'
 import {
   displayName,
   type EntityTag,
+  type FindEarlier,
   mergePages,
   newEntityPage,
   withAlias,
@@ -35,10 +36,11 @@ export function addToLog(
   name: string,
   entry: string,
   known: KnowledgeEntity[] = [],
+  findEarlier?: FindEarlier,
 ): boolean {
   const place = placeOf(tag, name, known)
   if (!place) return false
-  changePage({ ...place, change: (page) => withEntry(page, entry) })
+  changePage({ ...place, change: (page) => withEntry(page, entry, findEarlier) })
   return true
 }
 

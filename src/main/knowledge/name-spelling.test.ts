@@ -51,6 +51,7 @@ test('a name is replaced where it stands by itself, in any script', () => {
     ["Ann, Ann's and Annual", 'Ann', "$&, $&'s and Annual"],
     ['Ann负责，JoAnn不去', 'Ann', '$&负责，JoAnn不去'],
     ['会上王小名说好', '王小名', '会上$&说好'],
+    ['小李明天问李明', '李明', '小李明天问$&'],
     ['Иванов и Иван', 'Иван', 'Иванов и $&'],
     ['Tom Lee, Tom Leeds, Tom', 'Tom', 'Tom Lee, $& Leeds, $&', ['Tom Lee']],
     ['王明华和王明', '王明', '王明华和$&', ['王明华']],

@@ -1,4 +1,5 @@
 import { escapeRe, WORD_CHARACTER } from '../../shared/text.ts'
+import { isPartOfWords } from '../../shared/word-edges.ts'
 import { partsOf, soundsOf } from './name-sound.ts'
 
 /** Surely one name: it differs only in where its parts are divided. */
@@ -60,5 +61,7 @@ export function replaceName(text: string, from: string, to: string, others: stri
     `(?<!${WORD_CHARACTER})(?:${names.map(escapeRe).join('|')})(?!${WORD_CHARACTER})`,
     'gv',
   )
-  return text.replace(any, (name) => (name === from ? to : name))
+  return text.replace(any, (name, at: number) =>
+    name === from && !isPartOfWords(text, name, at) ? to : name,
+  )
 }

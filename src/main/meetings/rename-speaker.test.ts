@@ -90,6 +90,14 @@ test('naming a label stays within the meeting', async () => {
   expect(isThere(ALIASES)).toBe(false)
 })
 
+test('whom the user finds to be themselves leaves the minutes and the vocabulary alone', async () => {
+  heldMeeting({ summary: 'Lee asks Tom Lee.' })
+  await renameSpeaker(ID, 'Lee', 'You')
+  expect(readObject(inMeeting('finalize.json')).summary).toBe('Lee asks Tom Lee.')
+  expect(speakersOf(applySpeakerNames(folderForId(ID), [said('Lee')]))).toEqual(['You'])
+  expect([isThere(ALIASES), vocabularyItems()]).toEqual([false, []])
+})
+
 test('another person takes over in the minutes of this meeting only', async () => {
   heldMeeting({ summary: 'Oliver pays.' })
   writeData(person('oliver'), '# Oliver\n')

@@ -22,7 +22,7 @@ export async function renameSpeaker(id: string, from: string, to: string): Promi
   const heard = from.trim()
   const name = to.trim().slice(0, NAME_CHARS)
   nameSpeaker(id, heard, name)
-  quietly(() => addVocabularyTerm(name))
+  if (!GENERIC.test(name)) quietly(() => addVocabularyTerm(name))
   if (!isOtherName(heard, name)) return { generic: true, summaryRewritten: false, global: false }
 
   const rename = renaming(id, heard, name)
@@ -36,9 +36,10 @@ export async function renameSpeaker(id: string, from: string, to: string): Promi
   return { generic: false, summaryRewritten, global: isGlobal }
 }
 
-/** Whether both name somebody, and not just in other letters. */
+/** Whether both name somebody, and not just in other letters. "You" tells who a speaker is, and is nobody's name. */
 function isOtherName(from: string, to: string): boolean {
-  return from !== '' && to !== '' && !GENERIC.test(from) && from.toLowerCase() !== to.toLowerCase()
+  const areNames = [from, to].every((name) => name !== '' && !GENERIC.test(name))
+  return areNames && from.toLowerCase() !== to.toLowerCase()
 }
 
 type Rename = (text: string) => string

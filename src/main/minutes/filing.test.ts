@@ -17,17 +17,18 @@ afterEach(() => {
 })
 
 const ID = '2026-03-01/09-00-00_sync'
+let filings = 0
 const GATE = { name: 'Gate', kind: 'project' }
 
-/** Files minutes on a day of March 2026. */
+/** Files minutes on a day of March 2026, by default those of a meeting of their own. */
 async function file(
   day: number,
   reply: Record<string, unknown>,
-  { title = 'Weekly sync', people = [''] } = {},
+  { id = `${ID}-${++filings}`, title = 'Weekly sync', people = [''], startedAt = '' } = {},
 ) {
   vi.setSystemTime(new Date(2026, 2, day, 10))
   const minutes = parseFinalizeObj({ summary: 'All fine.', ...reply })!
-  const meeting = { id: ID, title, participants: people }
+  const meeting = { id, title, participants: people, startedAt }
   await sediment(meeting, 'The gate talks OAuth.', minutes)
 }
 
@@ -36,10 +37,10 @@ const candidates = () => JSON.parse(readData('wiki/.project-candidates.json'))
 
 test('a second search for follow-ups is planned, and none at all while they are off', async () => {
   vi.spyOn(console, 'warn').mockImplementation(() => {})
-  await file(2, {})
+  await file(2, {}, { id: ID })
   expect(() => readData('bot/inbox.json')).toThrow('ENOENT')
   vi.stubEnv('OMBREL_FOLLOWUPS', 'shadow')
-  await file(2, {})
+  await file(2, {}, { id: ID })
   const events = [{ key: `meeting:${ID}`, payload: { id: ID }, notBefore: Date.now() + 180_000 }]
   expect(JSON.parse(readData('bot/inbox.json'))).toMatchObject({ events })
 })
@@ -137,6 +138,20 @@ test('notes the meeting in the journal of the day', async () => {
     `- **10:00** — 🎙 Weekly sync — ${'y'.repeat(79)}…`,
     '',
   ])
+})
+
+test('minutes that are written anew leave their line in place of the earlier one', async () => {
+  writeData('wiki/default/wiki/projects/gate.md', '# Gate\n')
+  const meeting = { id: ID, startedAt: new Date(2026, 2, 1, 9).toISOString(), people: ['Ana'] }
+  const entities = [GATE, { name: 'Harbor' }]
+  await file(1, { summary: 'Another.', entities }, { people: ['Ana'] })
+  for (const [run, day] of [1, 2, 15].entries()) await file(day, { summary: `Run ${run}`, entities }, meeting)
+  const lines = '- 2026-03-01 — Weekly sync: Another.\n- 2026-03-01 — Weekly sync: Run 2\n'
+  expect(page('people/ana.md').split('\n\n').at(-1)).toBe(lines)
+  expect(page('projects/gate.md')).toBe(`# Gate\n${lines}`)
+  expect(candidates().harbor).toMatchObject({ dates: ['2026-03-01'], lines: lines.trim().split('\n') })
+  expect(readData('wiki/default/raw/journal/2026-03-01.md').match(/🎙/g)).toHaveLength(2)
+  expect(() => readData('wiki/default/raw/journal/2026-03-02.md')).toThrow('ENOENT')
 })
 
 test('learns the words that were really said', async () => {

@@ -12,7 +12,7 @@ import { recordMeetingVocabulary } from '../knowledge/vocabulary.ts'
 import { rememberMeetingFacts } from '../memory/learning/meeting-facts.ts'
 import { postEvent } from '../tasks/work-queue.ts'
 import { attempt } from './attempt.ts'
-import { appendPersonPages, appendProjectPages } from './meeting-lines.ts'
+import { appendPersonPages, appendProjectPages, meetingLine } from './meeting-lines.ts'
 import type { ParsedMinutes } from './reply.ts'
 import { ownNames, userNameFor } from './user-name.ts'
 
@@ -44,10 +44,11 @@ export async function sediment(
   void findFollowUps({ ...meeting, title }, minutes)
   void learnFacts({ ...meeting, title }, minutes.remember)
   const gist = clip(summary, JOURNAL_GIST_CHARS)
-  appendTimelineEvent('🎙', gist ? `${title} — ${gist}` : title)
+  const line = meetingLine({ ...meeting, title }, summary)
+  if (!line.isRepeated) appendTimelineEvent('🎙', gist ? `${title} — ${gist}` : title)
   const known = await listEntities().catch(() => [])
-  appendPersonPages(title, participants, summary, known)
-  appendProjectPages(title, minutes.entities, summary, known)
+  appendPersonPages(line, participants, known)
+  appendProjectPages(line, minutes.entities, known)
 }
 
 async function findFollowUps(meeting: FiledMeeting, minutes: ParsedMinutes): Promise<void> {

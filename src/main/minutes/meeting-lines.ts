@@ -1,12 +1,14 @@
 // Every meeting leaves a line on the Knowledge pages of its people and projects. People get their page at the first
 // meeting. A project must come up again over some time first, or every name that is dropped once would have a page.
 
+import { itemKey } from '../../shared/action-key.ts'
 import type { KnowledgeEntity } from '../../shared/contract/knowledge.ts'
 import { isPlaceholderSpeaker } from '../../shared/placeholder-speakers.ts'
 import { clip, inOneLine, localDateStamp } from '../../shared/text.ts'
-import { record, texts } from '../../shared/untrusted.ts'
+import { onlyText, record, rowsOf, texts } from '../../shared/untrusted.ts'
 import { dataPath } from '../foundation/data-folder.ts'
 import { stateFile } from '../foundation/state-file.ts'
+import type { FindEarlier } from '../knowledge/entity-layout.ts'
 import { addToLog, createEntityPage } from '../knowledge/entity-page.ts'
 import { slugify } from '../knowledge/wikis.ts'
 import { attempt } from './attempt.ts'
@@ -16,20 +18,66 @@ const MAX_PEOPLE = 8
 const NAME_CHARS = 40
 const GIST_CHARS = 100
 
+/** What a meeting leaves on pages, in place of what its earlier minutes have left there. */
+export interface MeetingLine {
+  /** The day of the meeting. */
+  day: string
+  text: string
+  /** Its minutes were written before. */
+  isRepeated: boolean
+  findEarlier: FindEarlier
+}
+
+const MEETINGS_KEPT = 2000
+
+/** By meeting, the key of the line that it left last. */
+const left = stateFile<Record<string, string>>(
+  () => dataPath('wiki', '.meeting-lines.json'),
+  (stored) => rowsOf(stored, (key) => onlyText(key)),
+)
+
+/** Each time its minutes are written anew, the line is too. */
+export function meetingLine(
+  { id, title, startedAt }: { id: string; title: string; startedAt?: string },
+  summary: string,
+): MeetingLine {
+  const day = localDateStamp(startedAt ? new Date(startedAt) : undefined)
+  const opening = `- ${day} — ${title}`
+  const gist = clip(summary, GIST_CHARS)
+  const text = `${opening}${gist && `: ${gist}`}`
+  const known = left.read()
+  const earlier = known[id]
+  attempt(() => {
+    const others = Object.entries(known).filter(([other]) => other !== id)
+    left.write(Object.fromEntries([...others.slice(1 - MEETINGS_KEPT), [id, itemKey(text)]]))
+  })
+  return {
+    day,
+    text,
+    isRepeated: earlier !== undefined,
+    findEarlier(lines) {
+      if (!earlier) return -1
+      const same = lines.findIndex((line) => itemKey(line) === earlier)
+      if (same >= 0) return same
+      // A name in it may have changed since. Two meetings of one day can have the same title, though.
+      const alike = lines.flatMap((line, at) => (line.startsWith(opening) ? [at] : []))
+      return alike.length === 1 ? alike[0]! : -1
+    },
+  }
+}
+
 /** `known` are all pages of people and projects. */
 export function appendPersonPages(
-  title: string,
+  { text, findEarlier }: MeetingLine,
   participants: string[],
-  summary: string,
   known: KnowledgeEntity[],
 ): void {
-  const line = meetingLine(title, summary)
   const names = participants.slice(0, MAX_PEOPLE).map(inOneLine)
   const isNobody = (name: string) => /^(?:me|我)$/i.test(name) || isPlaceholderSpeaker(name)
   const people = names.filter((name) => isPageName(name) && !isNobody(name))
   for (const name of onePerPage(people, (person) => person)) {
     attempt(() => {
-      if (!addToLog('person', name, line, known)) createEntityPage('person', name, [line])
+      if (!addToLog('person', name, text, known, findEarlier)) createEntityPage('person', name, [text])
     })
   }
 }
@@ -60,28 +108,29 @@ function asCandidate({ kind, dates, lines }: Record<string, unknown>): Candidate
 }
 
 export function appendProjectPages(
-  title: string,
+  line: MeetingLine,
   entities: MeetingEntity[],
-  summary: string,
   known: KnowledgeEntity[],
 ): void {
-  const line = meetingLine(title, summary)
   const projects = entities.filter(({ name }) => isPageName(name))
   for (const project of onePerPage(projects, ({ name }) => name)) {
     attempt(() => {
-      if (!addToLog('project', project.name, line, known)) addToCandidate(project, line)
+      if (!addToLog('project', project.name, line.text, known, line.findEarlier)) {
+        addToCandidate(project, line)
+      }
     })
   }
 }
 
-function addToCandidate({ name, kind }: MeetingEntity, line: string): void {
+function addToCandidate({ name, kind }: MeetingEntity, { day, text, findEarlier }: MeetingLine): void {
   candidates.change((known) => {
     const slug = slugify(name)
     const { dates, lines, ...candidate } = known[slug] ?? { kind, dates: [], lines: [] }
+    const earlier = findEarlier(lines)
     const seen = {
       ...candidate,
-      dates: [...new Set([...dates, localDateStamp()])],
-      lines: [...lines, line].slice(-MAX_LINES),
+      dates: [...new Set([...dates, day])].sort(),
+      lines: earlier >= 0 ? lines.with(earlier, text) : [...lines, text].slice(-MAX_LINES),
     }
     known[slug] = seen
     if (!isRecurring(seen)) return
@@ -101,9 +150,4 @@ function isRecurring({ dates }: Candidate): boolean {
 
 function isPageName(name: string): boolean {
   return name.length <= NAME_CHARS && /[\p{L}\p{N}]/u.test(name)
-}
-
-function meetingLine(title: string, summary: string): string {
-  const gist = clip(summary, GIST_CHARS)
-  return `- ${localDateStamp()} — ${title}${gist && `: ${gist}`}`
 }
