@@ -383,6 +383,7 @@ export function createBridge(transport: Transport) {
       syncKeyStatus: request('account:syncKeyStatus'),
       takeSwitchNotice: request('account:takeSwitchNotice'),
       onPhase: pushed('account:phase'),
+      onWaits: pushed('account:waits'),
       onConnectionsChanged: signal('connections-changed'),
     },
     heartbeat: {

@@ -9,7 +9,8 @@ export async function signIn(): Promise<void> {
   const answer = await ombrel.account.login().catch(() => null)
   // A newer attempt has taken over and will have its own word to say.
   if (answer?.cancelled) return
-  if (answer?.busy) showActionToast('A recording is in progress — finish it, then sign in.', 'warning')
+  if (answer?.reason) showActionToast(answer.reason, 'warning')
+  else if (answer?.busy) showActionToast('A recording is in progress — finish it, then sign in.', 'warning')
   else if (answer?.relaunching) showActionToast('Switching accounts — Ombrel restarts in a moment.')
   else if (!answer?.ok) showActionToast("Sign-in didn't complete — try again.", 'error')
 }
@@ -18,6 +19,7 @@ export async function logOut(): Promise<void> {
   const app = useApp.getState()
   const earlier = app.identity.email ?? ''
   const answer = await ombrel.account.logout().catch(() => null)
+  if (answer?.reason) return showActionToast(answer.reason, 'warning')
   if (answer?.busy) {
     return showActionToast('A recording is in progress — finish it, then log out.', 'warning')
   }

@@ -21,6 +21,7 @@ export function followCore(): () => void {
     app.subscribeLive(),
     app.subscribeUpdate(),
     ombrel.account.onConnectionsChanged(() => void app.refreshConnection()),
+    ombrel.account.onWaits((sentence) => showActionToast(sentence, 'warning')),
     ombrel.win.onOpenChat(() => app.setView('chat')),
     ombrel.win.onChatPreset((text) => app.sendToChat(text)),
     ombrel.snap.onAsk((ask) =>

@@ -73,7 +73,7 @@ export function UpdateCard({ update }: { update: UpdateState }) {
 function explanation(restart: Restart, recording: boolean, isStaging: boolean): string {
   if (restart === 'failed') return "Couldn't restart — quit and reopen Ombrel to finish."
   if (restart === 'queued') return 'Unpacking the update — Ombrel restarts by itself in a moment.'
-  if (restart === 'deferred') return 'Wrapping up your meeting — try again in a moment.'
+  if (restart === 'deferred') return 'Ombrel is still finishing something — try again in a moment.'
   if (recording) return "You're in a meeting — restart when it's done."
   if (isStaging) return 'Unpacking the update — a minute at most, then restart.'
   return 'Takes a few seconds — your agents reconnect automatically.'

@@ -10,7 +10,7 @@ import { classes } from '../ui/classes.ts'
 import { LinkButton } from '../ui/link-button.tsx'
 import { Agreement } from './agreement.tsx'
 import { GitHubMark, GoogleMark } from './provider-marks.tsx'
-import { REFUSALS, type Refusal, useSignIn } from './use-sign-in.ts'
+import { FAILED, useSignIn } from './use-sign-in.ts'
 
 const SERVICE_POLL_MS = 2000
 
@@ -62,7 +62,7 @@ export function LoginScreen() {
         <div className="mt-6 flex min-h-20 flex-col items-center gap-3">
           <p
             role="status"
-            className={classes('text-balance', refusal === 'failed' ? 'text-accent' : 'text-muted')}
+            className={classes('text-balance', refusal === FAILED ? 'text-accent' : 'text-muted')}
           >
             {statusText(isBusy, phase, refusal, problem)}
           </p>
@@ -92,10 +92,14 @@ export function LoginScreen() {
   )
 }
 
-function statusText(isBusy: boolean, phase: SignInPhase | null, refusal: Refusal, problem: string | null) {
+function statusText(
+  isBusy: boolean,
+  phase: SignInPhase | null,
+  refusal: string | null,
+  problem: string | null,
+) {
   if (isBusy && (phase === 'settling' || phase === 'done'))
     return 'Signed in — getting your workspace ready, a few seconds…'
   if (isBusy) return 'Opening your browser to sign in… finish there and come back.'
-  if (refusal) return REFUSALS[refusal]
-  return problem ?? 'Google, GitHub, or email — pick in the browser; you return here signed in.'
+  return refusal ?? problem ?? 'Google, GitHub, or email — pick in the browser; you return here signed in.'
 }

@@ -2,19 +2,15 @@ import { useEffect, useRef, useState } from 'react'
 import type { SignInPhase } from '../../src/shared/contract/settings.ts'
 import { ombrel } from '../ombrel.ts'
 
-/** Why an attempt has not signed anybody in. */
-export const REFUSALS = {
-  failed: 'Sign-in didn’t complete — try again.',
-  recording: 'A recording is in progress — finish it, then sign in.',
-}
-
-export type Refusal = keyof typeof REFUSALS | null
+export const FAILED = 'Sign-in didn’t complete — try again.'
+const RECORDING = 'A recording is in progress — finish it, then sign in.'
 
 /** `onSettled` runs after every attempt, unless the application starts again for the new account. */
 export function useSignIn(onSettled: () => void) {
   const [isBusy, setBusy] = useState(false)
   const [phase, setPhase] = useState<SignInPhase | null>(null)
-  const [refusal, setRefusal] = useState<Refusal>(null)
+  /** Why the last attempt has not signed anybody in. */
+  const [refusal, setRefusal] = useState<string | null>(null)
   const attempts = useRef(0)
 
   useEffect(() => ombrel.account.onPhase(setPhase), [])
@@ -32,8 +28,9 @@ export function useSignIn(onSettled: () => void) {
     // What became of an attempt that was given up says nothing about the one that still runs.
     if (attempt !== attempts.current) return
     setBusy(false)
-    if (answer?.busy) setRefusal('recording')
-    else if (!answer?.ok && !answer?.cancelled) setRefusal('failed')
+    if (answer?.reason) setRefusal(answer.reason)
+    else if (answer?.busy) setRefusal(RECORDING)
+    else if (!answer?.ok && !answer?.cancelled) setRefusal(FAILED)
   }
 
   return { signIn, isBusy, phase, refusal }

@@ -1,5 +1,5 @@
 import { Agreement } from '../sign-in/agreement.tsx'
-import { REFUSALS, type Refusal, useSignIn } from '../sign-in/use-sign-in.ts'
+import { FAILED, useSignIn } from '../sign-in/use-sign-in.ts'
 import { Button } from '../ui/button.tsx'
 import { LinkButton } from '../ui/link-button.tsx'
 import { Logo } from '../ui/logo.tsx'
@@ -33,15 +33,14 @@ export function PopoverSignedOut() {
       <p className="mt-3 text-xs text-balance text-faint">
         <Agreement />
       </p>
-      <p role="status" className={`mt-3 text-balance ${refusal === 'failed' ? 'text-accent' : 'text-muted'}`}>
+      <p role="status" className={`mt-3 text-balance ${refusal === FAILED ? 'text-accent' : 'text-muted'}`}>
         {statusText(isBusy, refusal, problem)}
       </p>
     </main>
   )
 }
 
-function statusText(isBusy: boolean, refusal: Refusal, problem: string | null): string {
+function statusText(isBusy: boolean, refusal: string | null, problem: string | null): string {
   if (isBusy) return 'Opening your browser…'
-  if (refusal) return REFUSALS[refusal]
-  return problem ?? 'Google, GitHub, or email — pick in the browser'
+  return refusal ?? problem ?? 'Google, GitHub, or email — pick in the browser'
 }

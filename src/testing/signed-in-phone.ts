@@ -6,6 +6,7 @@ import { readToken } from '../../stand-ins/tokens.ts'
 import type { TestPage } from '../platform/desk/desk.ts'
 import type { RecordingNotice } from '../shared/contract/recording.ts'
 import { openMainWindow } from './main-window.ts'
+import { openSpace } from './open-space.ts'
 import { useSignedIn } from './signed-in.ts'
 
 /**
@@ -15,7 +16,7 @@ import { useSignedIn } from './signed-in.ts'
 export async function usePhone() {
   process.env.OMBREL_FINALIZE_NO_CLI = '1'
   const { gateway, ask: phone, daemon } = await useSignedIn()
-  const { reconcileUserSpace, ensureUserSpaces } = await import('../main/account/account-space.ts')
+  const { spaceFor } = await import('../main/account/account-space.ts')
   const { encryptFile, itemKey, keyId } = await import('../main/account/sync-envelope.ts')
   const { getIdentity } = await import('../main/service/local-service.ts')
 
@@ -23,8 +24,7 @@ export async function usePhone() {
   beforeEach(async () => {
     const { page } = await openMainWindow()
     received = page.received
-    ensureUserSpaces()
-    reconcileUserSpace(await getIdentity())
+    openSpace(spaceFor(await getIdentity()))
   })
 
   const accountKey = syncKeyOf(readToken(tokenOf())!)

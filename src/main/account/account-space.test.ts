@@ -13,27 +13,16 @@ import { dirname, join } from 'node:path'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { useBareDesktop } from '../../testing/bare-desktop.ts'
 import { useFreshHome } from '../../testing/fresh-home.ts'
+import { openSpace } from '../../testing/open-space.ts'
 import { dataPath } from '../foundation/data-folder.ts'
-import {
-  activeSpace,
-  adoptLocalSpace,
-  ensureUserSpaces,
-  reconcileUserSpace,
-  spaceFor,
-  switchSpace,
-} from './account-space.ts'
-
-const application = { relaunch: vi.fn(), exit: vi.fn() }
+import { activeSpace, adoptLocalSpace, ensureUserSpaces, spaceFor } from './account-space.ts'
 
 useFreshHome()
-useBareDesktop({ application })
+useBareDesktop()
 beforeEach(() => {
   vi.spyOn(console, 'error').mockImplementation(() => {})
 })
-afterEach(() => {
-  vi.restoreAllMocks()
-  vi.useRealTimers()
-})
+afterEach(() => void vi.restoreAllMocks())
 
 const signedIn = (userId?: string) => ({ signedIn: true, userId })
 
@@ -76,25 +65,23 @@ test('the first start moves older folders into the space and links to them', () 
 })
 
 test('accounts that take turns each find their own work', () => {
-  ensureUserSpaces()
-  expect(switchSpace('kim')).toBe(true)
+  openSpace('kim')
   write('bot/todos.json', 'of kim')
-  expect(switchSpace('lee')).toBe(true)
+  openSpace('lee')
   expect(existsSync(dataPath('bot', 'todos.json'))).toBe(false)
-  expect(switchSpace('lee')).toBe(false)
-  expect(switchSpace('kim')).toBe(true)
+  openSpace('kim')
   expect(read('bot/todos.json')).toBe('of kim')
 })
 
 test('what was written over a link stays with the account that was active', () => {
-  switchSpace('kim')
+  openSpace('kim')
   write('memory/old.md', 'old')
   write('HEARTBEAT.md', 'old')
   rmSync(dataPath('memory'))
   rmSync(dataPath('HEARTBEAT.md'))
   write('memory/new.md', 'new')
   write('HEARTBEAT.md', 'new')
-  switchSpace('lee')
+  openSpace('lee')
   expect(readdirSync(dataPath('memory'))).toEqual([])
 
   expect(read('users/kim/memory/new.md')).toBe('new')
@@ -130,28 +117,12 @@ test('data that the user keeps elsewhere is reached through the space', () => {
   expect(console.error).not.toHaveBeenCalled()
 })
 
-test('a first sign-in takes the work done while signed out along', () => {
+test('a new account takes the work done while signed out along', () => {
   ensureUserSpaces()
   write('bot/todos.json', 'milk')
-  expect(reconcileUserSpace({ signedIn: false })).toBe('unchanged')
-  expect(reconcileUserSpace(signedIn('kim'), { allowSwitch: false })).toBe('adopted')
+  expect(adoptLocalSpace('kim')).toBe(true)
   expect([activeSpace(), read('bot/todos.json'), linkOf('bot')]).toEqual(['kim', 'milk', 'users/kim/bot'])
-  expect(reconcileUserSpace(signedIn('kim'))).toBe('unchanged')
   expect(adoptLocalSpace('lee')).toBe(false)
-})
-
-test('another account gets its space with a new start, but never during a meeting', () => {
-  vi.useFakeTimers()
-  switchSpace('kim')
-  expect(reconcileUserSpace(signedIn('lee'), { allowSwitch: false })).toBe('unchanged')
-  expect(activeSpace()).toBe('kim')
-  expect(reconcileUserSpace(signedIn('lee'))).toBe('relaunching')
-  expect(activeSpace()).toBe('lee')
-  vi.advanceTimersByTime(699)
-  expect(application.relaunch).not.toHaveBeenCalled()
-  vi.advanceTimersByTime(1)
-  expect(application.relaunch).toHaveBeenCalledBefore(application.exit)
-  expect(application.exit).toHaveBeenCalledWith(0)
 })
 
 test('a data folder that cannot be set up is used as it is', () => {

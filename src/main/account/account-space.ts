@@ -1,5 +1,8 @@
 // Several accounts can use one machine in turn. Each has a space of its own in `users/<space>`, and the fixed names at
 // the top of the data folder are links into the active one, so that no other module has to know about spaces.
+//
+// Another account's space is only chosen here, in `users/.next`, and opened by the next start: whatever still runs and
+// writes until then writes into the space that it belongs to.
 
 import {
   existsSync,
@@ -19,6 +22,7 @@ import type { Identity } from '../../shared/contract/system.ts'
 import { writeFileAtomicSync } from '../foundation/atomic-write.ts'
 import { dataPath } from '../foundation/data-folder.ts'
 import { noteRunningWork } from '../foundation/running-work.ts'
+import { allOrNothing, type Step } from './all-or-nothing.ts'
 
 /** The space of whoever is not signed in. */
 export const LOCAL_SPACE = 'local'
@@ -27,6 +31,9 @@ const DIR_ENTRIES = ['wiki', 'data', 'bot', 'memory', 'eval', 'index', 'chat-att
 const FILE_ENTRIES = ['HEARTBEAT.md']
 const ENTRIES = [...DIR_ENTRIES, ...FILE_ENTRIES]
 
+const activePath = () => dataPath('users', '.active')
+const chosenPath = () => dataPath('users', '.next')
+
 export function spaceFor(identity: Identity): string {
   const userId = identity.signedIn ? (identity.userId ?? '').trim() : ''
   const space = userId.replace(/[^A-Za-z0-9_.@-]/g, '_').slice(0, 120)
@@ -34,11 +41,15 @@ export function spaceFor(identity: Identity): string {
 }
 
 export function activeSpace(): string {
+  return spaceNamedIn(activePath()) ?? LOCAL_SPACE
+}
+
+function spaceNamedIn(path: string): string | null {
   try {
-    const space = readFileSync(dataPath('users', '.active'), 'utf8').trim()
-    return isSpaceName(space) ? space : LOCAL_SPACE
+    const space = readFileSync(path, 'utf8').trim()
+    return isSpaceName(space) ? space : null
   } catch {
-    return LOCAL_SPACE
+    return null
   }
 }
 
@@ -50,63 +61,88 @@ export function spaceDir(space: string): string {
   return dataPath('users', space)
 }
 
-/** Lays the links before anything reads the data folder; older folders at its top move into the active space. */
+/** Why the space that was chosen for this start could not be opened; the one before is still the active one then. */
+let refusal: unknown = null
+
+export function whyNotOpened(): unknown {
+  return refusal
+}
+
+/** Opens the space that was chosen for this start, or else the one before, before anything reads the data folder. */
+export function openUserSpace(): void {
+  refusal = null
+  try {
+    openChosenSpace()
+  } catch (error) {
+    refusal = error
+    console.error('[userSpace] the chosen space could not be opened:', error)
+  }
+  ensureUserSpaces()
+}
+
+/** Lays the links into the active space again; what lies at the top of the data folder in their place moves there. */
 export function ensureUserSpaces(): void {
   try {
-    activate(activeSpace())
+    const space = activeSpace()
+    rearrange((step) => {
+      moveStrays(space, step)
+      layLinks(space, step)
+    })
+    if (!existsSync(activePath())) writeFileAtomicSync(activePath(), `${space}\n`)
   } catch (error) {
     console.error('[userSpace] setup failed — running on the shared layout:', error)
   }
 }
 
-/** Makes a space the active one; false when it already was. The application must start again afterwards. */
-export function switchSpace(space: string): boolean {
-  const current = activeSpace()
-  if (space === current && ENTRIES.every((entry) => linkAt(dataPath(entry)) === linkInto(space, entry))) {
-    return false
-  }
-  if (space !== current) rehomeStrays(current)
-  activate(space)
-  console.log(`[userSpace] active space → ${space}`)
-  return true
+/** Has the next start open this space. Throws a sentence for the user when that can't be stored. */
+export function chooseSpace(space: string): void {
+  writeFileAtomicSync(chosenPath(), `${space}\n`)
+}
+
+/** The space that the next start opens, when it is another one. */
+export function chosenSpace(): string | null {
+  return spaceNamedIn(chosenPath())
+}
+
+/** The next start opens the active space again. */
+export function forgetChoice(): void {
+  rmSync(chosenPath(), { force: true })
 }
 
 /** Makes the work that was done while signed out the account's own, if the account is new on this machine. */
 export function adoptLocalSpace(space: string): boolean {
-  if (space === LOCAL_SPACE || activeSpace() !== LOCAL_SPACE || existsSync(spaceDir(space))) return false
-  rehomeStrays(LOCAL_SPACE)
-  renameSync(spaceDir(LOCAL_SPACE), spaceDir(space))
-  activate(space)
-  console.log(`[userSpace] local space adopted by ${space}`)
+  if (!takesOverLocalSpace(space)) return false
+  chooseSpace(space)
+  openChosenSpace()
   return true
 }
 
-/** Lets the space follow the signed-in account. */
-export function reconcileUserSpace(
-  identity: Identity,
-  { allowSwitch = true } = {},
-): 'unchanged' | 'adopted' | 'relaunching' {
-  const space = spaceFor(identity)
-  if (!identity.signedIn || space === activeSpace()) return 'unchanged'
-  try {
-    if (adoptLocalSpace(space)) return 'adopted'
-    if (!allowSwitch) {
-      console.log(`[userSpace] space ${space} needed but a meeting is in progress — deferred`)
-      return 'unchanged'
-    }
-    if (!switchSpace(space)) return 'unchanged'
-    relaunchApp()
-    return 'relaunching'
-  } catch (error) {
-    console.error('[userSpace] reconcile failed:', error)
-    return 'unchanged'
+export function takesOverLocalSpace(space: string): boolean {
+  return space !== LOCAL_SPACE && activeSpace() === LOCAL_SPACE && !existsSync(spaceDir(space))
+}
+
+/** All of it or nothing, and where the application ends in the middle, the next start does the rest. */
+function openChosenSpace(): void {
+  const space = chosenSpace()
+  const current = activeSpace()
+  if (space === null || space === current) {
+    forgetChoice()
+    return
   }
+  const adopts = takesOverLocalSpace(space)
+  rearrange((step) => {
+    moveStrays(current, step)
+    if (adopts && existsSync(spaceDir(current))) move(spaceDir(current), spaceDir(space), step)
+    layLinks(space, step)
+    renameSync(chosenPath(), activePath())
+  })
+  console.log(`[userSpace] ${adopts ? `local space adopted by ${space}` : `active space → ${space}`}`)
 }
 
 /** So long a page may still tell the user why. */
 const RELAUNCH_MS = 700
 
-/** Open files, caches and timers belong to the old space after a switch: only a new start is sure to drop them. */
+/** Open files, caches and timers belong to the active space: only a new start is sure to drop them. */
 export function relaunchApp(): void {
   noteRunningWork({ isRelaunching: true })
   setTimeout(() => {
@@ -115,60 +151,113 @@ export function relaunchApp(): void {
   }, RELAUNCH_MS)
 }
 
-function activate(space: string): void {
-  mkdirSync(spaceDir(space), { recursive: true })
-  for (const entry of ENTRIES) link(entry, space)
-  // Half a name, left by a full disk, would open another account's data at the next start.
-  writeFileAtomicSync(dataPath('users', '.active'), `${space}\n`)
+/** The links that are being laid, and those whose place they take. */
+const freshLink = (entry: string) => `${dataPath(entry)}.link-${process.pid}`
+const formerLink = (entry: string) => `${dataPath(entry)}.old-${process.pid}`
+
+function rearrange(work: (step: Step) => void): void {
+  try {
+    allOrNothing(work)
+  } finally {
+    for (const entry of ENTRIES) {
+      removeQuietly(freshLink(entry))
+      removeQuietly(formerLink(entry))
+    }
+  }
 }
 
-/** Moves what something wrote over a link into the space that was active then. */
-function rehomeStrays(space: string): void {
+function layLinks(space: string, step: Step): void {
+  makeFolder(spaceDir(space), step)
+  for (const entry of DIR_ENTRIES) makeFolder(join(spaceDir(space), entry), step)
+  const entries = ENTRIES.filter((entry) => linkAt(dataPath(entry)) !== linkInto(space, entry))
+  // What needs room on the disk fails here, before a name has changed; so does what would take the change back.
+  for (const entry of entries) {
+    const former = linkAt(dataPath(entry))
+    layLink(linkInto(space, entry), freshLink(entry))
+    if (former !== null) layLink(former, formerLink(entry))
+  }
+  for (const entry of entries) {
+    const top = dataPath(entry)
+    // Renamed over the old link, so that the name is never missing: the local service may write through it now.
+    step(
+      () => renameSync(freshLink(entry), top),
+      () => (isThere(formerLink(entry)) ? renameSync(formerLink(entry), top) : rmSync(top)),
+    )
+  }
+}
+
+function layLink(to: string, path: string): void {
+  rmSync(path, { force: true })
+  symlinkSync(to, path)
+}
+
+function makeFolder(path: string, step: Step): void {
+  if (isThere(path)) return
+  step(
+    () => mkdirSync(path, { recursive: true }),
+    () => rmdirSync(path),
+  )
+}
+
+/** Moves what something wrote over a link into the space that was active then, and what lay there before there were spaces. */
+function moveStrays(space: string, step: Step): void {
   for (const entry of ENTRIES) {
     const top = dataPath(entry)
-    if (isThere(top) && !isOurs(linkAt(top), entry)) link(entry, space)
+    // A link of somebody else's that leads nowhere gives way to ours.
+    if (!existsSync(top) || isOurs(linkAt(top), entry)) continue
+    makeFolder(spaceDir(space), step)
+    moveIntoSpace(entry, space, step)
   }
 }
 
-function link(entry: string, space: string): void {
+function moveIntoSpace(entry: string, space: string, step: Step): void {
   const top = dataPath(entry)
   const target = join(spaceDir(space), entry)
-  if (isThere(top) && !isOurs(linkAt(top), entry)) {
-    if (existsSync(top)) moveIntoSpace(top, target, entry, space)
-    else rmSync(top)
-  }
-  if (DIR_ENTRIES.includes(entry) && !isThere(target)) mkdirSync(target, { recursive: true })
-  if (linkAt(top) === linkInto(space, entry)) return
-  // Renamed over the old link, so that the name is never missing: the local service may write through it now.
-  const fresh = `${top}.link-${process.pid}`
-  rmSync(fresh, { force: true })
-  symlinkSync(linkInto(space, entry), fresh)
-  renameSync(fresh, top)
-}
-
-function moveIntoSpace(top: string, target: string, entry: string, space: string): void {
-  if (isThere(target)) makeWay(target, entry)
-  mkdirSync(spaceDir(space), { recursive: true })
   const elsewhere = linkAt(top)
   if (elsewhere === null) {
-    renameSync(top, target)
+    // A file takes the place of the one that the space has.
+    if (DIR_ENTRIES.includes(entry)) makeWay(target, entry, step)
+    move(top, target, step)
   } else {
     // The user keeps this data elsewhere. A relative link would lose it from its new place.
-    symlinkSync(resolve(dataPath(), elsewhere), target)
-    rmSync(top)
+    const destination = resolve(dataPath(), elsewhere)
+    if (linkAt(target) === destination) return
+    makeWay(target, entry, step)
+    step(
+      () => symlinkSync(destination, target),
+      () => rmSync(target),
+    )
   }
   console.log(`[userSpace] moved ~/.ombrel/${entry} → ${linkInto(space, entry)}`)
 }
 
-function makeWay(target: string, entry: string): void {
-  if (FILE_ENTRIES.includes(entry)) {
-    rmSync(target)
-  } else if (lstatSync(target).isDirectory() && readdirSync(target).length === 0) {
-    rmdirSync(target)
-  } else {
-    const kept = `${target}.before-${Date.now()}`
-    renameSync(target, kept)
-    console.log(`[userSpace] ${entry}: space already had one — kept as ${kept}`)
+/** What the space has there already is kept beside it. */
+function makeWay(target: string, entry: string, step: Step): void {
+  if (!isThere(target)) return
+  if (lstatSync(target).isDirectory() && readdirSync(target).length === 0) {
+    step(
+      () => rmdirSync(target),
+      () => mkdirSync(target),
+    )
+    return
+  }
+  const kept = `${target}.before-${Date.now()}`
+  move(target, kept, step)
+  console.log(`[userSpace] ${entry}: space already had one — kept as ${kept}`)
+}
+
+function move(from: string, to: string, step: Step): void {
+  step(
+    () => renameSync(from, to),
+    () => renameSync(to, from),
+  )
+}
+
+function removeQuietly(path: string): void {
+  try {
+    rmSync(path, { force: true })
+  } catch {
+    // The sweep of leftovers takes it away.
   }
 }
 

@@ -1,11 +1,12 @@
 // Deleting the account: what the gateway has of it goes, and this machine is signed out. The files on it stay.
 
 import type { SettingsRequests } from '../../shared/contract/settings.ts'
-import { record } from '../../shared/untrusted.ts'
 import { resolveUiLanguage } from '../foundation/settings.ts'
 import { gatewayFetch } from '../gateway/gateway.ts'
 import { GATEWAY_UNREACHED, GATEWAY_UNREACHED_ZH } from '../gateway/online.ts'
-import { accountBusy, logout, withoutRecordings } from './sign-in.ts'
+import { replyOf } from '../gateway/reply.ts'
+import { changeAccount } from './change-account.ts'
+import { signOut } from './sign-in.ts'
 
 type Answer = ReturnType<SettingsRequests['account:delete']>
 
@@ -27,25 +28,25 @@ const REFUSALS = {
 }
 
 export async function deleteAccount(): Promise<Answer> {
-  if (await accountBusy()) return refusal('busy')
-  // One that began while the gateway is at it would be torn apart by the signing out.
-  return withoutRecordings(async () => {
+  const outcome = await changeAccount(async (): Promise<Answer> => {
     const response = await gatewayFetch('/v1/account', { method: 'DELETE' }, DELETION_MS, false).catch(
       () => null,
     )
-    if (!response) return refusal('unreached')
-    if (!response.ok) return gatewayRefusal(response)
-    const { relaunching } = await logout()
+    const reply = response && (await replyOf(response))
+    if (!reply) return refusal('unreached')
+    if (!response.ok) return gatewayRefusal(response.status, reply)
+    const { relaunching } = await signOut()
     return relaunching ? { ok: true, relaunching } : { ok: true }
   })
+  if (!('busy' in outcome)) return outcome
+  return outcome.reason ? { ok: false, message: outcome.reason } : refusal('busy')
 }
 
 function refusal(reason: keyof typeof REFUSALS.en): Answer {
   return { ok: false, message: REFUSALS[resolveUiLanguage()][reason] }
 }
 
-async function gatewayRefusal(response: Response): Promise<Answer> {
-  const { message } = record(await response.json().catch(() => null))
+function gatewayRefusal(status: number, { message }: Record<string, unknown>): Answer {
   if (typeof message === 'string' && message) return { ok: false, message }
-  return refusal(response.status === 401 ? 'signedOut' : 'other')
+  return refusal(status === 401 ? 'signedOut' : 'other')
 }

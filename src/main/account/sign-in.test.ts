@@ -4,10 +4,11 @@ import { createDesk, type Desk } from '../../platform/desk/desk.ts'
 import { useDesktop } from '../../platform/desktop.ts'
 import { useFreshHome } from '../../testing/fresh-home.ts'
 import { answer, programsUrl, requests, useLocalPrograms } from '../../testing/local-programs.ts'
+import { openSpace } from '../../testing/open-space.ts'
 import { dataPath } from '../foundation/data-folder.ts'
 import { noteRunningWork, runningWork } from '../foundation/running-work.ts'
 import { takeAccountSwitchNotice } from '../foundation/settings.ts'
-import { activeSpace, ensureUserSpaces, spaceDir, switchSpace } from './account-space.ts'
+import { activeSpace, ensureUserSpaces, openUserSpace, spaceDir } from './account-space.ts'
 import { login, logout, signInPhase } from './sign-in.ts'
 
 useFreshHome()
@@ -32,8 +33,14 @@ beforeEach(() => {
 afterEach(() => {
   vi.useRealTimers()
   vi.unstubAllEnvs()
-  noteRunningWork({ isRecording: false })
+  noteRunningWork({ isRecording: false, isAccountUnclear: false, isRelaunching: false })
 })
+
+/** Whose data the next start opens. */
+function spaceAfterRestart(): string {
+  openUserSpace()
+  return activeSpace()
+}
 
 /** The sign-in page that the attempt has opened, and what it posts back. */
 async function signInPage(number = 1) {
@@ -111,6 +118,7 @@ test('a newer attempt takes the place of the one that waits', async () => {
 })
 
 test('an attempt ends without a session when', async () => {
+  answer('GET /v1/me', { status: 401 })
   const fails = async (ending: (page: Awaited<ReturnType<typeof signInPage>>) => unknown) => {
     phases.length = 0
     desk.seat.opened.length = 0
@@ -122,8 +130,11 @@ test('an attempt ends without a session when', async () => {
   }
   expect(await fails(({ post }) => post({}))).toEqual({ ok: false })
 
-  noteRunningWork({ isRecording: true })
-  expect(await fails(({ post }) => post({ token: 't' }))).toEqual({ ok: false, busy: true })
+  const recordAndPost = ({ post }: Awaited<ReturnType<typeof signInPage>>) => {
+    noteRunningWork({ isRecording: true })
+    return post({ token: 't' })
+  }
+  expect(await fails(recordAndPost)).toEqual({ ok: false, busy: true })
   expect(sessions()).toEqual([])
   noteRunningWork({ isRecording: false })
 
@@ -140,7 +151,7 @@ test('an attempt ends without a session when', async () => {
 })
 
 test('another account gets its own data, also when the change failed half-way', async () => {
-  switchSpace('lee')
+  openSpace('lee')
   const mayRecord: boolean[] = []
   answer('POST /v1/auth/session', () => {
     mayRecord.push(!runningWork.isAccountChanging)
@@ -149,8 +160,9 @@ test('another account gets its own data, also when the change failed half-way', 
   const result = login()
   await (await signInPage()).post({ token: 't' })
   expect(await result).toEqual({ ok: true, relaunching: true })
-  expect([...mayRecord, !runningWork.isAccountChanging]).toEqual([false, true])
-  expect(activeSpace()).toBe('kim')
+  expect(mayRecord).toEqual([false])
+  // What still runs writes where it belongs until then.
+  expect([activeSpace(), spaceAfterRestart()]).toEqual(['lee', 'kim'])
   expect(takeAccountSwitchNotice()).toBe(
     'Signed in as kim@northpine.example — your notes from the previous account stay put and come back when you sign in there again.',
   )
@@ -178,11 +190,11 @@ test('a service that does not come back leaves the data to the next start', asyn
     await new Promise(setImmediate)
   }
   expect(await result).toEqual({ ok: true, relaunching: true })
-  expect(activeSpace()).toBe('local')
+  expect(spaceAfterRestart()).toBe('local')
 })
 
 test('signing out signs out every stored account and returns to the local data', async () => {
-  switchSpace('kim')
+  openSpace('kim')
   answer(
     'POST /v1/auth/logout',
     { body: { accounts: 2 } },
@@ -195,10 +207,11 @@ test('signing out signs out every stored account and returns to the local data',
     title: 'Signed out',
     body: 'The 2 other accounts stored on this Mac were signed out too — whoever uses them next just signs in again.',
   })
-  expect(activeSpace()).toBe('local')
+  expect(spaceAfterRestart()).toBe('local')
 
-  switchSpace('kim')
+  noteRunningWork({ isRelaunching: false })
+  openSpace('kim')
   answer('POST /v1/auth/logout', { status: 500 })
   expect(await logout()).toEqual({ ok: false })
-  expect(activeSpace()).toBe('kim')
+  expect(spaceAfterRestart()).toBe('kim')
 })

@@ -10,17 +10,11 @@ import { createHook } from '../foundation/hook.ts'
 import { notify } from '../foundation/notify.ts'
 import { noteRunningWork, runningWork } from '../foundation/running-work.ts'
 import { setAccountSwitchNotice } from '../foundation/settings.ts'
-import { getActiveSession } from '../service/active-session.ts'
-import { daemonFetch, getIdentity } from '../service/local-service.ts'
+import { isRefusedWrite } from '../foundation/system-errors.ts'
+import { daemonFetch, readIdentity } from '../service/local-service.ts'
 import { restartDaemon } from '../service/supervision.ts'
-import {
-  activeSpace,
-  adoptLocalSpace,
-  LOCAL_SPACE,
-  relaunchApp,
-  spaceFor,
-  switchSpace,
-} from './account-space.ts'
+import { activeSpace, chooseSpace, LOCAL_SPACE, relaunchApp, spaceFor } from './account-space.ts'
+import { changeAccount, enterSpace, isRecording } from './change-account.ts'
 import { type SessionTokens, waitForCallback } from './sign-in-callback.ts'
 
 /** The failure of an attempt that a newer one replaced. */
@@ -34,24 +28,16 @@ export const signInPhase = createHook<[phase: SignInPhase]>()
 /** The latest attempt: at most one waits for the browser. */
 let attempt = new AbortController()
 
-/** Whether work is under way that a change of the account would tear apart. */
-export async function accountBusy(): Promise<boolean> {
-  // Mail that was sent in this account's name is out in a few seconds.
-  while (runningWork.isSendingNotes) await delay(READY_POLL_MS)
-  if (runningWork.finalizing.length > 0 || runningWork.isRecording || runningWork.isStartInFlight) return true
-  return (await getActiveSession()) !== null
-}
-
 export async function login(): Promise<AccountResult> {
+  // Nothing is awaited before the former attempt ends: the latest one counts, however long each takes.
+  attempt.abort(new Error(SUPERSEDED))
+  const current = new AbortController()
+  attempt = current
   try {
-    const tokens = await tokensFromBrowser()
+    if (await isRecording()) return { ok: false, busy: true }
+    const tokens = await tokensFromBrowser(current)
     signInPhase.emit('settling')
-    // A recording may have started while the user was in the browser.
-    if (await accountBusy()) {
-      signInPhase.emit('failed')
-      return { ok: false, busy: true }
-    }
-    const result = await withoutRecordings(() => handOver(tokens))
+    const result = await changeAccount(() => handOver(tokens))
     signInPhase.emit(result.ok ? 'done' : 'failed')
     return result
   } catch (error) {
@@ -61,32 +47,46 @@ export async function login(): Promise<AccountResult> {
     }
     console.error('[account] login failed:', error)
     signInPhase.emit('failed')
-    return { ok: false }
+    return failure(error)
   }
 }
 
-/** The local service is restarted on the way, and what it writes lands in the data of the one account or the other. */
-export async function withoutRecordings<Result>(change: () => Promise<Result>): Promise<Result> {
-  noteRunningWork({ isAccountChanging: true })
-  try {
-    return await change()
-  } finally {
-    noteRunningWork({ isAccountChanging: false })
-  }
+function failure(error: unknown): AccountResult {
+  // The local service may have done its part before its answer was lost.
+  if (runningWork.isRelaunching) return { ok: true, relaunching: true }
+  return isRefusedWrite((error as Error).cause) ? { ok: false, reason: errMsg(error) } : { ok: false }
 }
 
+/** Has the local service run for whoever has signed in, and gives them their own data. */
 async function handOver(tokens: SessionTokens): Promise<AccountResult> {
+  const previous = activeSpace()
+  leaveAccount()
   if (!(await installSession(tokens))) return { ok: false }
   await restartDaemon()
-  const previous = activeSpace()
-  return settleSpace((identity) => switchNotice(identity, previous))
+  const identity = await whoHasSignedIn()
+  if (!identity) {
+    console.warn('[account] daemon not answering after restart — relaunching to settle the data space')
+    relaunchApp()
+    return { ok: true, relaunching: true }
+  }
+  if (!identity.signedIn) return { ok: false }
+  if (!enterSpace(spaceFor(identity))) return { ok: true }
+  const text = switchNotice(identity, previous)
+  if (text) setAccountSwitchNotice(text)
+  return { ok: true, relaunching: true }
 }
 
-async function tokensFromBrowser(): Promise<SessionTokens> {
-  attempt.abort(new Error(SUPERSEDED))
-  const current = new AbortController()
-  attempt = current
+/**
+ * Until it is known who comes next, nothing goes out in anybody's name, and the next start opens nobody's data. A disk that
+ * is too full for the change shows here, before anything has happened.
+ */
+function leaveAccount(): void {
+  chooseSpace(LOCAL_SPACE)
+  noteRunningWork({ isAccountUnclear: true })
+}
 
+async function tokensFromBrowser(current: AbortController): Promise<SessionTokens> {
+  current.signal.throwIfAborted()
   const state = randomBytes(32).toString('base64url')
   signInPhase.emit('browser')
   const { port, tokens } = await waitForCallback(state, current.signal)
@@ -109,45 +109,14 @@ async function installSession({ token, refreshToken }: SessionTokens): Promise<b
   return response.ok
 }
 
-/** The service now runs as another account: finds out which, and gives it its own data. */
-async function settleSpace(notice: (identity: Identity) => string | null): Promise<AccountResult> {
-  if (!(await isServiceReady())) {
-    console.warn('[account] daemon not answering after restart — relaunching to settle the data space')
-    relaunchApp()
-    return { ok: true, relaunching: true }
-  }
-  const identity = await getIdentity()
-  const space = spaceFor(identity)
-  return enterSpace(() => {
-    if (adoptLocalSpace(space) || !switchSpace(space)) return false
-    const text = notice(identity)
-    if (text) setAccountSwitchNotice(text)
-    return true
-  })
-}
-
-/**
- * Relaunches when `enter` changed the data space. A change that failed half-way relaunches too: going on would write
- * this account's work into the other one's folder, and the next start puts the space right.
- */
-function enterSpace(enter: () => boolean): AccountResult {
-  try {
-    if (!enter()) return { ok: true }
-  } catch (error) {
-    console.error('[account] data space switch failed:', error)
-  }
-  relaunchApp()
-  return { ok: true, relaunching: true }
-}
-
-async function isServiceReady(): Promise<boolean> {
+/** Null when the service does not come back to say it. */
+async function whoHasSignedIn(): Promise<Identity | null> {
   for (let poll = 0; poll < READY_POLLS; poll++) {
-    const response = await daemonFetch('/v1/me').catch(() => null)
-    await response?.body?.cancel()
-    if (response?.ok || response?.status === 401) return true
+    const identity = await readIdentity()
+    if (identity) return identity
     await delay(READY_POLL_MS)
   }
-  return false
+  return null
 }
 
 function switchNotice(identity: Identity, previous: string): string | null {
@@ -158,17 +127,22 @@ function switchNotice(identity: Identity, previous: string): string | null {
 
 export async function logout(): Promise<AccountResult> {
   try {
-    return await withoutRecordings(async () => {
-      const others = await signOutEveryAccount()
-      if (others === null) return { ok: false }
-      if (others > 0) tellOthersSignedOut(others)
-      await restartDaemon()
-      return enterSpace(() => switchSpace(LOCAL_SPACE))
-    })
+    return await changeAccount(signOut)
   } catch (error) {
     console.error('[account] logout failed:', error)
-    return { ok: false }
+    return failure(error)
   }
+}
+
+/** The part of signing out that is left once nothing runs any more. */
+export async function signOut(): Promise<AccountResult> {
+  leaveAccount()
+  const others = await signOutEveryAccount()
+  if (others === null) return { ok: false }
+  if (others > 0) tellOthersSignedOut(others)
+  // It has signed the user out already, whether it comes back or not.
+  await restartDaemon().catch((error) => console.error('[account] daemon restart failed:', error))
+  return enterSpace(LOCAL_SPACE) ? { ok: true, relaunching: true } : { ok: true }
 }
 
 /**

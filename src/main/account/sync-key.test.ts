@@ -3,7 +3,8 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import { useBareDesktop } from '../../testing/bare-desktop.ts'
 import { useFreshHome } from '../../testing/fresh-home.ts'
 import { answer, requests, useLocalPrograms } from '../../testing/local-programs.ts'
-import { spaceDir, switchSpace } from './account-space.ts'
+import { openSpace } from '../../testing/open-space.ts'
+import { spaceDir } from './account-space.ts'
 import { keyId } from './sync-envelope.ts'
 import { ensureSyncKey, findSyncKey, loadSyncKey, syncKeyStatus } from './sync-key.ts'
 
@@ -28,7 +29,7 @@ beforeEach(() => {
 
 function signIn(userId: string): void {
   answer('GET /v1/me', { body: { signed_in: true, user_id: userId } })
-  switchSpace(userId)
+  openSpace(userId)
 }
 
 const key = (n: number) => Buffer.alloc(32, n)
@@ -97,13 +98,13 @@ test('an account never gets the key of another', async () => {
 
   // The data folder goes over to the other account with it.
   answer('GET /v1/me', { body: { signed_in: true, user_id: 'kim' } }, () => {
-    switchSpace('lee')
+    openSpace('lee')
     return { body: { signed_in: true, user_id: 'lee' } }
   })
   expect(await ensureSyncKey(true)).toBeNull()
   expect(loadSyncKey()).toBeNull()
 
-  switchSpace('local')
+  openSpace('local')
   expect(await ensureSyncKey(true)).toBeNull()
   expect(syncKeyStatus()).toEqual({ present: false })
 })

@@ -5,8 +5,8 @@ import type {
   TeamResult,
   TeamView,
 } from '../../shared/contract/settings.ts'
-import { record } from '../../shared/untrusted.ts'
 import { gatewayFetch } from '../gateway/gateway.ts'
+import { replyOf } from '../gateway/reply.ts'
 import { gatewayRefusal, refusal } from './team-refusals.ts'
 
 const MEMBERS_A_PAGE = 20
@@ -86,10 +86,10 @@ async function call<T>(path: string, method = 'GET', body?: Record<string, unkno
     return refusal('unreached')
   }
   if (response.status === 401) return refusal('unauthorized', 'unauthorized')
-  const reply = await response.json().catch(() => null)
+  const answer = await replyOf(response)
   // A change is made once it was accepted, but a reply that breaks off must not pass for "you're in no team".
   const isQuestion = method === 'GET' || body?.dry_run
-  if (response.ok && isQuestion && !reply) return refusal('unreached')
-  const answer = record(reply)
-  return response.ok ? { ok: true, value: answer as T } : gatewayRefusal(path, response.status, answer)
+  const isAnswered = answer && !(isQuestion && Object.keys(answer).length === 0)
+  if (response.ok) return isAnswered ? { ok: true, value: answer as T } : refusal('unreached')
+  return gatewayRefusal(path, response.status, answer ?? {})
 }

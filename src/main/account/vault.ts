@@ -2,6 +2,7 @@ import type { WriteResult } from '../../shared/contract/connections.ts'
 import { errMsg } from '../../shared/text.ts'
 import { VAULT_PUBLIC_KEY, VAULT_URL } from '../foundation/addresses.ts'
 import { getJwt } from '../gateway/gateway.ts'
+import { wasDone } from '../gateway/reply.ts'
 
 /** One outside service as the vault knows it. */
 interface Binding {
@@ -16,6 +17,10 @@ const STATUS_TIMEOUT_MS = 8000
 const EXCHANGE_TIMEOUT_MS = 20_000
 const STORE_TIMEOUT_MS = 10_000
 
+const UNREACHED: WriteResult = {
+  ok: false,
+  error: "Couldn't reach Ombrel — check your connection and try again.",
+}
 const SIGNED_OUT: WriteResult = { ok: false, error: 'Not signed in — sign in to Ombrel first.' }
 
 export async function getConnections(): Promise<string[]> {
@@ -39,11 +44,10 @@ export async function disconnectProvider(provider: string): Promise<WriteResult>
   if (!token) return SIGNED_OUT
   try {
     const response = await callVault(token, { action: 'disconnect', provider }, STATUS_TIMEOUT_MS)
-    await response.body?.cancel()
-    if (response.ok) return { ok: true }
+    if (await wasDone(response)) return { ok: true }
     return { ok: false, error: "Couldn't disconnect just now — try again in a moment." }
   } catch {
-    return { ok: false, error: "Couldn't reach Ombrel — check your connection and try again." }
+    return UNREACHED
   }
 }
 
@@ -80,9 +84,10 @@ export async function saveCredential(provider: string, credential: string): Prom
   const binding = { provider, access_token: credential, token_type: 'api_key', scopes: [] }
   try {
     const response = await callVault(token, { action: 'store', ...binding }, STORE_TIMEOUT_MS)
-    const answer = await response.text()
-    if (response.ok) return { ok: true }
-    return { ok: false, error: `HTTP ${response.status} ${answer.slice(0, 140)}` }
+    if (!response.ok) {
+      return { ok: false, error: `HTTP ${response.status} ${(await response.text()).slice(0, 140)}` }
+    }
+    return (await wasDone(response)) ? { ok: true } : UNREACHED
   } catch (error) {
     return { ok: false, error: errMsg(error) }
   }

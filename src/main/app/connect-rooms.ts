@@ -1,6 +1,7 @@
 // What the rooms tell without knowing who hears it, and who does hear it.
 
 import type { SignInPhase } from '../../shared/contract/settings.ts'
+import { accountSettled, accountWaits, followIdentity } from '../account/change-account.ts'
 import { connectionsChanged } from '../account/connect-flow.ts'
 import { signInPhase } from '../account/sign-in.ts'
 import { armAgain } from '../dictation/dictation.ts'
@@ -21,6 +22,7 @@ import { refreshMeetingWrapUp } from '../minutes/wrap-up-card.ts'
 import { scheduleTodosPublish } from '../phone/todo-sync.ts'
 import { scheduleSemanticIndex } from '../search/meaning/vector-index.ts'
 import { helperConnected } from '../service/audio-helper.ts'
+import { identityRead } from '../service/local-service.ts'
 import { skillUsed } from '../service/tool-client.ts'
 import { offerNotes } from '../sharing/notes-banner.ts'
 import { actionTicked } from '../tasks/action-ticks.ts'
@@ -30,11 +32,14 @@ import { schedulesChanged } from '../tasks/schedules/schedule-store.ts'
 import { reminderSet, runWanted } from '../tasks/schedules/schedules.ts'
 import { todosChanged } from '../tasks/todos.ts'
 import { workPosted } from '../tasks/work-queue.ts'
-import { assistantFree } from '../turns/turn-slot.ts'
+import { assistantFree, passOn } from '../turns/turn-slot.ts'
 import { pushToAll } from '../windows/push.ts'
 import { broadcastConnectionsChanged } from './connections-changed.ts'
 
 export function connectRooms(): void {
+  accountSettled.on(passOn)
+  accountSettled.on(broadcastConnectionsChanged)
+  accountWaits.on((sentence) => pushToAll('account:waits', sentence))
   actionTicked.on(followTick)
   actionTicked.on(scheduleTodosPublish)
   actionsReworded.on(followActions)
@@ -44,6 +49,7 @@ export function connectRooms(): void {
   helperConnected.on(armAgain)
   meetingDeleted.on(forgetMeetingCommitments)
   meetingDeleted.on(meetingGone)
+  identityRead.on(followIdentity)
   memoriesChanged.on(() => pushToAll('bot:memoriesChanged'))
   memoriesChanged.on(scheduleVectors)
   pagesChanged.on(forgetEntities)

@@ -20,6 +20,16 @@ export function guardNotes(attempt: QuitAttempt): void {
   if (!isAsking) void (isLeaving ? askToWait() : askToSend())
 }
 
+/** Asks nothing more about what is on its way, and ends. */
+export function leaveAnyway(): void {
+  isForced = true
+  desktop.application.quit()
+}
+
+export function isLeavingAnyway(): boolean {
+  return isForced
+}
+
 /** The user was asked on the way out, and has decided to stay after all. */
 export function stay(): void {
   isForced = false
@@ -74,8 +84,7 @@ async function askToWait(): Promise<void> {
   })
   if (answer !== 1) return
   isLeaving = false
-  isForced = true
-  desktop.application.quit()
+  leaveAnyway()
 }
 
 async function question(asked: Question): Promise<number> {

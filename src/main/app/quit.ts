@@ -10,6 +10,7 @@ import { stopAssistLauncher } from '../service/audio-helper.ts'
 import { stopTrayAgent } from '../service/tray-agent.ts'
 import { beginQuit } from '../windows/quitting.ts'
 import { guardNotes, stay } from './quit-notes.ts'
+import { guardWork } from './quit-work.ts'
 
 let isConfirmed = false
 let isAsking = false
@@ -20,6 +21,7 @@ export function watchQuit(): void {
   desktop.updates.on('quit-for-update', beginQuit)
   desktop.on('before-quit', leaveDictation)
   desktop.on('before-quit', guardNotes)
+  desktop.on('before-quit', guardWork)
   desktop.on('before-quit', guardMinutes)
   desktop.on('will-quit', closeLocalSearch)
   desktop.on('will-quit', stopAssistLauncher)

@@ -4,8 +4,7 @@
 import { existsSync } from 'node:fs'
 import { join } from 'node:path'
 import { desktop } from '../../platform/desktop.ts'
-import { ensureUserSpaces, reconcileUserSpace } from '../account/account-space.ts'
-import { accountBusy } from '../account/sign-in.ts'
+import { openUserSpace } from '../account/account-space.ts'
 import { pruneAgentLogs } from '../agents/run-log.ts'
 import { sweepOldPictures } from '../capture/pictures-folder.ts'
 import { startSnapCapture } from '../capture/snap.ts'
@@ -14,6 +13,7 @@ import { installFileLogging } from '../foundation/file-log.ts'
 import { listenForKeys } from '../foundation/global-keys.ts'
 import { sweepLeftovers } from '../foundation/leftovers.ts'
 import { watchScreenLock } from '../foundation/presence.ts'
+import { noteRunningWork } from '../foundation/running-work.ts'
 import { getSemanticSearchEnabled } from '../foundation/settings.ts'
 import { flushQueuedReports } from '../gateway/error-reports.ts'
 import { startPump } from '../heartbeat/pump.ts'
@@ -29,7 +29,7 @@ import { startLocalSearch } from '../search/local-search.ts'
 import { initSemanticOnStartup } from '../search/meaning/vector-index.ts'
 import { startAssistLauncher } from '../service/audio-helper.ts'
 import { bootstrapBackend } from '../service/bootstrap.ts'
-import { getIdentity } from '../service/local-service.ts'
+import { readIdentity } from '../service/local-service.ts'
 import { callSkill } from '../service/skills.ts'
 import { finishStartup, getStartupStatus } from '../service/startup-status.ts'
 import { tellInterruptedNotes } from '../sharing/outgoing-notes.ts'
@@ -53,6 +53,7 @@ import { initAutoUpdater } from './updater.ts'
 
 /** Whoever starts Ombrel without looking at it gets the rest after this time. */
 const FIRST_PAGE_MS = 1000
+const ASK_IDENTITY_MS = 5000
 const WARM_LIVE_WINDOW_MS = 4000
 const CATCH_UP_MS = 15_000
 const WARM_SEARCH_MS = 15_000
@@ -65,11 +66,12 @@ const CONVERTER_TIMEOUT_MS = 600_000
 export async function start(): Promise<void> {
   closeDataFolder()
   installFileLogging()
-  ensureUserSpaces()
   desktop.application.registerLinkScheme('ombrel')
   desktop.on('open-url', handleDeepLink)
   if (relocateToApplications()) return desktop.application.exit(0)
   if (!desktop.application.takeSingleInstanceLock()) return desktop.application.exit(0)
+  // Another instance may still work in the space that this one would leave.
+  openUserSpace()
   desktop.on('second-instance', (commandLine) => {
     const link = commandLine.find(isDeepLink)
     if (link) handleDeepLink(link)
@@ -106,6 +108,7 @@ function open(): void {
 
 /** What nobody waits for. It takes time of the one thread that also answers the first page. */
 function startTheRest(): void {
+  noteRunningWork({ isAccountUnclear: true })
   void startBackend().then(followAccount).then(startClock)
   beginAfterOnboarding()
   startLivePoll()
@@ -179,11 +182,10 @@ function logUnfinished(error: unknown): void {
   console.warn('[finalize] earlier meetings are left to the next start:', error)
 }
 
-/** The data folder belongs to the signed-in account; a meeting that runs is never moved into another one. */
+/** Until the local service has said who is signed in, nothing goes out in the name of whoever was the last time. */
 async function followAccount(): Promise<void> {
-  const identity = await getIdentity()
-  const allowSwitch = !(await accountBusy())
-  if (reconcileUserSpace(identity, { allowSwitch }) === 'adopted') broadcastConnectionsChanged()
+  if (await readIdentity()) return
+  setTimeout(followAccount, ASK_IDENTITY_MS).unref()
 }
 
 function registerShortcuts(): void {

@@ -1,8 +1,9 @@
 // Keeps an installed build up to date. The desktop downloads and stages an update by itself; here is what the pages see
-// of it, and the restart, which never interrupts a meeting.
+// of it, and the restart, which never interrupts a meeting or work that would be lost.
 
 import { desktop } from '../../platform/desktop.ts'
 import type { RelaunchStatus, UpdateState } from '../../shared/contract/system.ts'
+import { type LastingWork, workUnderWay } from '../foundation/lasting-work.ts'
 import { runningWork } from '../foundation/running-work.ts'
 import { pushToAll } from '../windows/push.ts'
 
@@ -114,10 +115,8 @@ function watchDownload(): void {
   downloadWatch.unref()
 }
 
-function workInTheWay(): 'recording' | 'finalizing' | 'sending notes' | null {
-  if (runningWork.isRecording) return 'recording'
-  if (runningWork.isSendingNotes) return 'sending notes'
-  return runningWork.finalizing.length > 0 ? 'finalizing' : null
+function workInTheWay(): 'recording' | LastingWork | null {
+  return runningWork.isRecording ? 'recording' : (workUnderWay()[0] ?? null)
 }
 
 /** On the next turn, so that the page gets its answer before its window closes. */
@@ -156,7 +155,7 @@ function exitAnyway(): void {
 
 function standsDown(): boolean {
   if (!workInTheWay()) return false
-  console.log('[updater] restart escalation stood down — a meeting is recording, being written up or sent')
+  console.log('[updater] restart escalation stood down — something runs that it would cut off')
   isWatchingQuit = false
   return true
 }

@@ -1,12 +1,17 @@
 import { rmSync } from 'node:fs'
 import { desktop } from '../../platform/desktop.ts'
 import { writeFileAtomicSync } from '../foundation/atomic-write.ts'
+import { lastingWork } from '../foundation/lasting-work.ts'
 import { notify } from '../foundation/notify.ts'
 import { newPicturePath } from './pictures-folder.ts'
 import { saveImageToKnowledge, saveTextToKnowledge } from './save-to-knowledge.ts'
 
 /** The text that the user has copied becomes a page, or else what can be read in the picture. */
-export async function saveClipboard(): Promise<void> {
+export function saveClipboard(): Promise<void> {
+  return lastingWork('document', save)
+}
+
+async function save(): Promise<void> {
   const { text, image } = await desktop.clipboard.read()
   if (text.trim()) {
     await saveTextToKnowledge(text, `Saved from the clipboard on ${new Date().toLocaleString()}.`)

@@ -8,6 +8,7 @@ import { excerpt } from '../../shared/text.ts'
 import { writeFileAtomicSync } from '../foundation/atomic-write.ts'
 import { dataPath } from '../foundation/data-folder.ts'
 import { givingWay } from '../foundation/give-way.ts'
+import { lastingWork } from '../foundation/lasting-work.ts'
 import { foldersIn, sizeOf } from '../foundation/read-folder.ts'
 import { readText } from '../foundation/read-text.ts'
 import { pagesChanged } from '../knowledge/pages.ts'
@@ -36,7 +37,11 @@ const textsUnderWay = new Map<string, string>()
 const pagesUnderWay = new Set<string>()
 
 /** Makes a new page and changes no other. Throws a sentence for the user, and leaves nothing behind then. */
-export async function ingestDocument(args: IngestArgs, options: IngestOptions = {}): Promise<IngestResult> {
+export function ingestDocument(args: IngestArgs, options: IngestOptions = {}): Promise<IngestResult> {
+  return lastingWork('document', () => ingest(args, options))
+}
+
+async function ingest(args: IngestArgs, options: IngestOptions): Promise<IngestResult> {
   const { source, wiki, attachments = [] } = args
   assertWikiName(wiki)
   options.onPhase?.('extracting')

@@ -21,6 +21,7 @@ import { errMsg } from '../../shared/text.ts'
 import { dataPath } from './data-folder.ts'
 import { delay } from './delay.ts'
 import { givingWay } from './give-way.ts'
+import { lastingWork } from './lasting-work.ts'
 import { isRefusedWrite, notSaved } from './system-errors.ts'
 import { createZip } from './zip-writer.ts'
 
@@ -44,7 +45,7 @@ export async function exportUserData(): Promise<ExportResult> {
   const names = EXPORTED.filter((name) => existsSync(dataPath(name)))
   if (names.length === 0) return { ok: false, error: 'Nothing to export yet.' }
   try {
-    await writeArchive(path, names)
+    await lastingWork('export', () => writeArchive(path, names))
     return { ok: true, path }
   } catch (error) {
     console.warn('[export] failed:', error)

@@ -7,9 +7,13 @@ interface RunningWork {
   isStartInFlight: boolean
   /** A call was seen in a meeting application, whether it is recorded or not. */
   isInCall: boolean
-  /** The local service is being handed to another account, and with it the data: nothing may begin that belongs to one of them. */
+  /** The account will change as soon as nothing runs: what begins by itself waits until it has. */
+  isWindingDown: boolean
+  /** The account changes, or has changed without Ombrel: nothing may begin that belongs to one of them. */
   isAccountChanging: boolean
-  /** The application starts again in a moment, and the data folder may already be another account's. */
+  /** The local service has not said yet whether it runs for the one whose data lies here. */
+  isAccountUnclear: boolean
+  /** The application starts again in a moment, perhaps with another account's data. */
   isRelaunching: boolean
   /** The meetings whose minutes are being written. */
   finalizing: readonly string[]
@@ -21,7 +25,9 @@ const work: RunningWork = {
   isRecording: false,
   isStartInFlight: false,
   isInCall: false,
+  isWindingDown: false,
   isAccountChanging: false,
+  isAccountUnclear: false,
   isRelaunching: false,
   finalizing: [],
   isSendingNotes: false,
@@ -33,9 +39,18 @@ export function noteRunningWork(changes: Partial<RunningWork>): void {
   Object.assign(work, changes)
 }
 
-/** A recording or a mail that begins now would end up with the one account or the other. */
+/** What begins now would end up with the one account or the other. */
 export function refuseDuringAccountChange(): void {
-  if (work.isAccountChanging) throw new Error('Ombrel is changing accounts — try again in a moment.')
+  if (isAccountLeaving()) throw new Error('Ombrel is changing accounts — try again in a moment.')
+}
+
+export function isAccountLeaving(): boolean {
+  return work.isAccountChanging || work.isRelaunching
+}
+
+/** For what begins by itself, and may as well do so later. */
+export function mayBeginUnasked(): boolean {
+  return !work.isWindingDown && !isAccountLeaving()
 }
 
 /** People sit in a meeting: nothing that can wait disturbs them. */

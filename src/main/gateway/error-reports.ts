@@ -12,6 +12,7 @@ import { logTail, scrubLine } from '../foundation/log-scrubbing.ts'
 import { getErrorReports, getUiLanguage } from '../foundation/settings.ts'
 import { stateFile } from '../foundation/state-file.ts'
 import { gatewayFetch } from './gateway.ts'
+import { replyOf } from './reply.ts'
 
 interface ErrorReport {
   kind: string
@@ -122,8 +123,7 @@ async function send({ at: _, ...body }: ErrorReport): Promise<boolean> {
     const headers = { 'Content-Type': 'application/json' }
     const init = { method: 'POST', headers, body: JSON.stringify(body) }
     const response = await gatewayFetch('/v1/errors/report', init)
-    await response.body?.cancel()
-    return response.status !== 401 && response.status < 500
+    return (await replyOf(response)) !== null && response.status !== 401 && response.status < 500
   } catch {
     return false
   }

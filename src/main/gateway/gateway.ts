@@ -4,10 +4,11 @@ import { SERVICE_OFFLINE } from '../../shared/service-state.ts'
 import { GATEWAY_URL } from '../foundation/addresses.ts'
 import { FETCH_PATIENCE_MS, patientFetch } from '../foundation/patient-fetch.ts'
 import { serviceComesUp } from '../service/coming-up.ts'
-import { daemonFetch } from '../service/local-service.ts'
+import { assureAccount, daemonFetch } from '../service/local-service.ts'
 
 /** The account's token for the gateway, asked of the local service at each use; empty when signed out. */
 export async function getJwt(refresh = false): Promise<string> {
+  await assureAccount()
   const ask = () =>
     refresh ? daemonFetch('/v1/auth/jwt/refresh', { method: 'POST' }) : daemonFetch('/v1/auth/jwt')
   const askOnceItIsUp = async (cause: unknown) => {

@@ -1,19 +1,20 @@
 import { mkdirSync, statSync, writeFileSync } from 'node:fs'
 import { expect, test } from 'vitest'
 import { useFreshHome } from '../../testing/fresh-home.ts'
-import { spaceDir, switchSpace } from '../account/account-space.ts'
+import { openSpace } from '../../testing/open-space.ts'
+import { spaceDir } from '../account/account-space.ts'
 import { getSettings, saveSettings } from '../foundation/settings.ts'
 import { getGoogleSetup, setGoogleSetup } from './setup-progress.ts'
 
 useFreshHome()
 
 test('each account has its own progress, which only the user may read', () => {
-  switchSpace('kim')
+  openSpace('kim')
   setGoogleSetup({ step: 1 })
   expect(setGoogleSetup({ email: 'kim@b.co' })).toEqual({ step: 1, email: 'kim@b.co' })
   const file = `${spaceDir('kim')}/gws/setup-progress.json`
   expect([file, `${spaceDir('kim')}/gws`].map((path) => statSync(path).mode & 0o777)).toEqual([0o600, 0o700])
-  switchSpace('lee')
+  openSpace('lee')
   expect(getGoogleSetup()).toEqual({})
 })
 

@@ -6,7 +6,7 @@ import { record, text, texts } from '../../shared/untrusted.ts'
 import { mineMeetingById } from '../followups/finding/mine-meeting.ts'
 import { catchUpMeetings } from '../followups/finding/missed-meetings.ts'
 import { delay } from '../foundation/delay.ts'
-import { runningWork } from '../foundation/running-work.ts'
+import { mayBeginUnasked } from '../foundation/running-work.ts'
 import { isOnlineQuick } from '../gateway/online.ts'
 import { rememberClip } from '../phone/clip-memory.ts'
 import { finishWork, recoverWork, takeWork } from '../tasks/work-queue.ts'
@@ -77,7 +77,7 @@ async function workOff(kind: string, handler: Handler): Promise<void> {
   wanted.add(kind)
   if (underWay.has(kind)) return
   underWay.add(kind)
-  while (!runningWork.isRelaunching && wanted.delete(kind)) {
+  while (mayBeginUnasked() && wanted.delete(kind)) {
     await work(kind, handler).catch((error) => console.error(`[queue] ${kind} waits: ${errMsg(error)}`))
   }
   underWay.delete(kind)

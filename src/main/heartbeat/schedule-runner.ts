@@ -4,7 +4,7 @@ import { desktop } from '../../platform/desktop.ts'
 import type { Schedule } from '../../shared/contract/schedules.ts'
 import { errMsg } from '../../shared/text.ts'
 import { delay } from '../foundation/delay.ts'
-import { isUserBusy, runningWork } from '../foundation/running-work.ts'
+import { isUserBusy, mayBeginUnasked } from '../foundation/running-work.ts'
 import { waitForOnline } from '../gateway/online.ts'
 import { followClock } from '../tasks/schedules/follow-clock.ts'
 import { forgetRetries } from '../tasks/schedules/schedule-retries.ts'
@@ -70,8 +70,8 @@ function lookIn(ms: number): void {
 }
 
 function look(): void {
-  // Before a restart the folder may already be another account's, whose reminders are nobody's business here.
-  if (isResting || runningWork.isRelaunching) return
+  // Once the account has changed, they are nobody's business here. They stay due.
+  if (isResting || !mayBeginUnasked()) return
   attempt(followClock)
   const byAttention = readSchedules().sort((a, b) => nextAttentionAt(a) - nextAttentionAt(b))
   for (const schedule of byAttention) attempt(() => attendTo(schedule))

@@ -2,6 +2,7 @@
 
 import type { MemoryEntry, SavedMemory } from '../../shared/contract/memory.ts'
 import { logDecision } from '../foundation/evaluation-log.ts'
+import { lastingWork } from '../foundation/lasting-work.ts'
 import { activeEmbedModel } from '../search/meaning/embed.ts'
 import { cleanAliases, cleanPeople } from './aliases-and-people.ts'
 import { type MemorySaveInput, memoryFrom, saveMemory, writeBlocked } from './change-memories.ts'
@@ -44,7 +45,7 @@ let last: Promise<unknown> = Promise.resolve()
  * same at once, the second has to find the first.
  */
 export function saveMemorySmart(options: SmartSaveInput): Promise<SavedMemory> {
-  const saving = last.then(() => saveNow(options))
+  const saving = lastingWork('memory', () => last.then(() => saveNow(options)))
   last = saving.catch(() => {})
   return saving
 }

@@ -43,6 +43,11 @@ async function fetchFile(
     await response.body?.cancel()
     throw new Error(`${name} HTTP ${response.status}`)
   }
+  // A filter on the way says nothing about the upload, which would count as unreadable.
+  if (response.headers.get('content-type')?.startsWith('text/html')) {
+    await response.body.cancel()
+    throw new Error(`${name}: a page came in its place`)
+  }
   return decryptArriving(response.body, name, key)
 }
 

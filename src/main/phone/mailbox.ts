@@ -11,6 +11,7 @@ import { itemKey, keyId, UnreadableError } from '../account/sync-envelope.ts'
 import { ensureSyncKey, findSyncKey } from '../account/sync-key.ts'
 import { foldersIn } from '../foundation/read-folder.ts'
 import { gatewayFetch } from '../gateway/gateway.ts'
+import { wasDone } from '../gateway/reply.ts'
 import { folderForId, hasSession, meetingsRoot, UNFINISHED } from '../meetings/meeting-folders.ts'
 import { getIdentity } from '../service/local-service.ts'
 import { pushToAll } from '../windows/push.ts'
@@ -152,8 +153,7 @@ async function importItem(sealed: Opened<MailboxItem>): Promise<void> {
 async function discard({ kind, id }: MailboxItem): Promise<void> {
   try {
     const response = await gatewayFetch(`/v1/sync/${kind}/${id}`, { method: 'DELETE' }, REQUEST_MS)
-    await response.body?.cancel()
-    if (!response.ok) throw new Error(`HTTP ${response.status}`)
+    if (!(await wasDone(response))) throw new Error(`HTTP ${response.status}`)
   } catch (error) {
     console.warn(`[mobileSync] ${logId(id)}: server copy not deleted (${errMsg(error)}); next pull retries`)
   }

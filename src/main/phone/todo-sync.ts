@@ -10,6 +10,7 @@ import { decryptFile, encryptFile, isEncrypted, itemKey, keyId } from '../accoun
 import { ensureSyncKey, findSyncKey } from '../account/sync-key.ts'
 import { stateFile } from '../foundation/state-file.ts'
 import { gatewayFetch } from '../gateway/gateway.ts'
+import { wasDone } from '../gateway/reply.ts'
 import { getIdentity } from '../service/local-service.ts'
 import { todosAreWhole } from '../tasks/todos.ts'
 import { carryOut, changesIn } from './phone-changes.ts'
@@ -117,8 +118,7 @@ async function publish(space: string, key: Buffer): Promise<boolean> {
     },
     TRANSFER_MS,
   )
-  await response.body?.cancel()
-  if (!response.ok) {
+  if (!(await wasDone(response))) {
     // A gateway may not offer this; then there is no phone to tell.
     if (response.status !== 404) console.warn(`[todosSync] publish HTTP ${response.status}`)
     return false

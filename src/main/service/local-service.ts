@@ -1,7 +1,11 @@
 import type { DaemonStatus, Identity } from '../../shared/contract/system.ts'
 import { SERVICE_OFFLINE } from '../../shared/service-state.ts'
 import { errMsg } from '../../shared/text.ts'
+import { onlyText, record } from '../../shared/untrusted.ts'
+import { createHook } from '../foundation/hook.ts'
 import { patientFetch } from '../foundation/patient-fetch.ts'
+import { refuseDuringAccountChange, runningWork } from '../foundation/running-work.ts'
+import { serviceComesUp } from './coming-up.ts'
 import { readEndpointFile } from './endpoint-file.ts'
 
 interface Endpoint {
@@ -86,20 +90,46 @@ export async function getDaemonStatus(): Promise<DaemonStatus> {
   }
 }
 
+/** The service has said who is signed in. */
+export const identityRead = createHook<[identity: Identity]>()
+
 /** Only the service's clear word signs the user out; any failure keeps the account that was last known. */
 export async function getIdentity(): Promise<Identity> {
-  try {
-    const response = await daemonFetch('/v1/me')
-    if (response.status === 401) lastIdentity = null
-    if (!response.ok) {
-      await response.body?.cancel()
-      return lastIdentity ?? { signedIn: false }
-    }
-    const me = (await response.json()) as { signed_in?: unknown; user_id?: string; email?: string }
-    const identity = { signedIn: Boolean(me.signed_in), userId: me.user_id, email: me.email }
-    lastIdentity = identity.signedIn ? identity : null
-    return identity
-  } catch {
-    return lastIdentity ?? { signedIn: false }
+  return (await readIdentity()) ?? lastIdentity ?? { signedIn: false }
+}
+
+let asked = 0
+let lastHeard = 0
+
+/** Who is signed in; null when the service gives no clear word. */
+export async function readIdentity(): Promise<Identity | null> {
+  const question = ++asked
+  const identity = await askIdentity().catch(() => null)
+  // An answer that comes after that to a later question tells of an account that may have gone.
+  if (!identity || question < lastHeard) return identity
+  lastHeard = question
+  lastIdentity = identity.signedIn ? identity : null
+  identityRead.emit(identity)
+  return identity
+}
+
+async function askIdentity(): Promise<Identity | null> {
+  const response = await daemonFetch('/v1/me')
+  if (!response.ok) {
+    await response.body?.cancel()
+    return response.status === 401 ? { signedIn: false } : null
   }
+  const { signed_in, user_id, email } = record(await response.json())
+  if (typeof signed_in !== 'boolean') return null
+  return { signedIn: signed_in, userId: onlyText(user_id), email: onlyText(email) }
+}
+
+/** Call it before anything goes out in the account's name: it may not be that of the one whose data lies here. */
+export async function assureAccount(): Promise<void> {
+  if (!runningWork.isAccountUnclear) return
+  if (!runningWork.isAccountChanging) {
+    const isKnown = (await readIdentity()) ?? ((await serviceComesUp()) && (await readIdentity()))
+    if (!isKnown) throw new Error(SERVICE_OFFLINE)
+  }
+  if (runningWork.isAccountUnclear) refuseDuringAccountChange()
 }

@@ -7,6 +7,7 @@ import { errMsg } from '../../shared/text.ts'
 import { isRecord, parsedJson } from '../../shared/untrusted.ts'
 import { createHook } from '../foundation/hook.ts'
 import { readEndpointFile } from './endpoint-file.ts'
+import { assureAccount } from './local-service.ts'
 
 interface ToolEndpoint {
   url: string
@@ -85,6 +86,7 @@ async function rpc(
   timeoutMs: number,
   retry = true,
 ): Promise<ToolResult | undefined> {
+  await assureAccount()
   const { url, token } = await resolveEndpoint()
   let response: Response
   let answer: string

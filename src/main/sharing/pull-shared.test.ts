@@ -3,11 +3,12 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { createDesk, type Desk } from '../../platform/desk/desk.ts'
 import { useDesktop } from '../../platform/desktop.ts'
 import { splitFrontmatter } from '../../shared/front-matter.ts'
+import { openSpace } from '../../testing/open-space.ts'
 import { useSignedIn } from '../../testing/signed-in.ts'
 import { readData, writeData } from '../../testing/stored-meeting.ts'
 
 const { gateway, ask } = await useSignedIn()
-const { ensureUserSpaces, reconcileUserSpace, switchSpace } = await import('../account/account-space.ts')
+const { spaceFor } = await import('../account/account-space.ts')
 const { dataPath } = await import('../foundation/data-folder.ts')
 const { listWikiPages } = await import('../knowledge/page-list.ts')
 const { getIdentity } = await import('../service/local-service.ts')
@@ -25,8 +26,7 @@ beforeEach(async () => {
   vi.spyOn(console, 'warn').mockImplementation(() => {})
   desk = createDesk()
   useDesktop(desk)
-  ensureUserSpaces()
-  reconcileUserSpace(await getIdentity())
+  openSpace(spaceFor(await getIdentity()))
 })
 afterEach(async () => {
   vi.restoreAllMocks()
@@ -168,7 +168,7 @@ test('pages are fetched only where they belong, and a list that can’t be read 
   desk.power.isOnline = () => false
   expect(await pullShared()).toEqual({ ...NOTHING, offline: true })
   desk.power.isOnline = () => true
-  switchSpace('somebody-else')
+  openSpace('somebody-else')
   expect(await pullShared()).toEqual(NOTHING)
   expect(await gateway.asked('/v1/shared')).toEqual([])
 })

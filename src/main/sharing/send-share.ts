@@ -2,8 +2,11 @@
 
 import type { ShareOptions, ShareRecord, ShareTarget } from '../../shared/contract/sharing.ts'
 import { errMsg } from '../../shared/text.ts'
+import { lastingWork } from '../foundation/lasting-work.ts'
 import { refuseDuringAccountChange } from '../foundation/running-work.ts'
 import { getShareSenderName, setShareSenderName } from '../foundation/settings.ts'
+import { GATEWAY_UNREACHED } from '../gateway/online.ts'
+import { replyOf } from '../gateway/reply.ts'
 import { getMeeting } from '../meetings/meeting-store.ts'
 import { dismissNotesPrompt } from '../meetings/notes-prompt.ts'
 import { getIdentity } from '../service/local-service.ts'
@@ -132,24 +135,28 @@ export async function removeRecipient(id: string, email: string): Promise<ShareR
   return null
 }
 
-async function changeGrants(
+function changeGrants(
   id: string,
   change: { resend: string[] } | { remove: string[] },
   failure: string,
 ): Promise<ShareRecord> {
   const path = `/v1/share/${encodeURIComponent(id)}/grants`
-  return keepShare(await askGateway(path, { method: 'POST', body: change, timeoutMs: GRANTS_MS, failure }))
+  const asked = { method: 'POST', body: change, timeoutMs: GRANTS_MS, failure } as const
+  return lastingWork('share', async () => keepShare(await askGateway(path, asked)))
 }
 
 /** Ends a share: nobody can open it any more. */
-export async function revokeShare(id: string): Promise<void> {
+export function revokeShare(id: string): Promise<void> {
+  return lastingWork('share', () => revoke(id))
+}
+
+async function revoke(id: string): Promise<void> {
   const path = `/v1/share/${encodeURIComponent(id)}`
   const response = await sendToGateway(path, { method: 'DELETE', timeoutMs: STOP_MS })
   // One that the gateway no longer knows has ended.
-  if (!response.ok && response.status !== 404) {
-    throw await refusalIn(response, "Couldn't stop sharing right now.")
-  }
-  await response.body?.cancel()
+  const hasEnded = response.ok || response.status === 404
+  if (!hasEnded) throw await refusalIn(response, "Couldn't stop sharing right now.")
+  if (!(await replyOf(response))) throw new Error(GATEWAY_UNREACHED)
   const meetingId = sharedMeeting(id)
   forgetShare(id)
   if (meetingId) offerNoMore(meetingId)

@@ -4,6 +4,7 @@ import type { ShareOptions, ShareRecord, ShareTarget } from '../../shared/contra
 import { sourceKeyOf } from '../../shared/share-target.ts'
 import { errMsg } from '../../shared/text.ts'
 import { USUAL_NOTES } from '../../shared/usual-notes.ts'
+import { lastingWork } from '../foundation/lasting-work.ts'
 import { lastSentNotes } from '../meetings/notes-prompt.ts'
 import { buildNotes } from './build-notes.ts'
 import { type BuiltNotes, sendShare } from './send-share.ts'
@@ -11,13 +12,15 @@ import { senderNameFor } from './sender-name.ts'
 import { asSharedBefore, shareStatus } from './share-records.ts'
 
 /** Shares with these people too; without any it gives everybody who has it the copy as it is now. */
-export async function share(
+export function share(
   target: ShareTarget,
   recipients: string[],
   options: ShareOptions = {},
 ): Promise<ShareRecord> {
-  const notes = target.kind === 'meeting' ? await notesFor(target, recipients, options) : {}
-  return sendShare(target, recipients, options, notes)
+  return lastingWork('share', async () => {
+    const notes = target.kind === 'meeting' ? await notesFor(target, recipients, options) : {}
+    return sendShare(target, recipients, options, notes)
+  })
 }
 
 type MeetingTarget = Extract<ShareTarget, { kind: 'meeting' }>

@@ -4,6 +4,8 @@
 import type { BotMessage, RunningTurn } from '../../shared/contract/chat.ts'
 import { clip, errMsg, inOneLine } from '../../shared/text.ts'
 import { createHook } from '../foundation/hook.ts'
+import { lastingWork, noteProgress } from '../foundation/lasting-work.ts'
+import { isAccountLeaving } from '../foundation/running-work.ts'
 import { pushToAll } from '../windows/push.ts'
 
 const LABEL_CHARS = 40
@@ -39,7 +41,7 @@ export async function takeTurn<Result>(
   work: (turn: SlotTurn) => Promise<Result>,
 ): Promise<Result | 'busy'> {
   // Nothing is awaited before the turn is taken: two would otherwise find it free.
-  if (running) return 'busy'
+  if (running || isAccountLeaving()) return 'busy'
   const abort = new AbortController()
   const turn: Running = {
     label: clip(inOneLine(label), LABEL_CHARS),
@@ -51,12 +53,13 @@ export async function takeTurn<Result>(
   const setStatus = (status: string) => {
     // What a cancelled turn has left behind may still speak when the next one runs.
     if (running !== turn || turn.status === status) return
+    noteProgress()
     turn.status = status
     tellPages()
   }
   try {
     tellPages()
-    return await work({ signal: abort.signal, setStatus })
+    return await lastingWork('answer', () => work({ signal: abort.signal, setStatus }))
   } finally {
     running = null
     passOn()
@@ -95,8 +98,9 @@ export function beginWhenFree(begin: () => void): void {
   if (!running) passOn()
 }
 
-function passOn(): void {
-  while (!running) {
+/** Whoever waits comes next, as soon as it is clear for which account. */
+export function passOn(): void {
+  while (!running && !isAccountLeaving()) {
     const begin = next()
     if (!begin) {
       tellPages()

@@ -51,8 +51,10 @@ export interface Usage {
 
 export interface AccountResult {
   ok: boolean
-  /** Refused: a recording or a summary is under way. */
+  /** Refused: a meeting is recorded, or something else runs that `reason` names. */
   busy?: boolean
+  /** Why it was not done, where there is more to say. */
+  reason?: string
   /** A newer sign-in attempt took the place of this one. */
   cancelled?: boolean
   /** The application starts again in a moment, in another data space. */
@@ -144,5 +146,7 @@ export interface SettingsRequests {
 
 export interface SettingsEvents {
   'account:phase': [phase: SignInPhase]
+  /** Work that a change of the account waits for, as a sentence. */
+  'account:waits': [sentence: string]
   'avatar:changed': []
 }

@@ -4,6 +4,7 @@ import type { TestPage } from '../../../platform/desk/desk.ts'
 import { useFreshHome } from '../../../testing/fresh-home.ts'
 import { answer, requests, useLocalPrograms, writeEndpoint } from '../../../testing/local-programs.ts'
 import { openMainWindow } from '../../../testing/main-window.ts'
+import { openSpace } from '../../../testing/open-space.ts'
 import { dataPath } from '../../foundation/data-folder.ts'
 import { noteRunningWork, runningWork } from '../../foundation/running-work.ts'
 import { getDefaultLanguage } from '../../foundation/settings.ts'
@@ -21,9 +22,15 @@ beforeEach(async () => {
 })
 afterEach(() => {
   delete process.env.OMBREL_DAEMON_BIN
-  noteRunningWork({ isRecording: false, isRelaunching: false })
+  noteRunningWork({ isRecording: false, isAccountUnclear: false, isRelaunching: false })
 })
 
+const VAULT = 'POST /functions/v1/credential-vault'
+const refusalOf = (asked: Promise<unknown>) =>
+  asked.then(
+    () => ({ ok: true }),
+    () => ({ ok: false }),
+  )
 const asked = (route: string) => requests.filter((request) => request.route.startsWith(route))
 
 test('a page changes the settings and hears what counts now', async () => {
@@ -80,7 +87,24 @@ test.each([
   expect(asked('POST /v1/auth/logout')).toEqual([])
 })
 
+test.each<[what: string, route: string, ask: () => unknown]>([
+  ['deleting the account', 'DELETE /v1/account', () => page.ask('account:delete')],
+  ['leaving the team', 'POST /v1/org/leave', () => page.ask('team:leave')],
+  ['disconnecting a service', VAULT, () => page.ask('tools:disconnect', 'slack')],
+  ['storing a key', VAULT, () => page.ask('tools:saveCredential', 'stripe', 'key')],
+  ['ending a share', 'DELETE /v1/share/s1', () => refusalOf(page.ask('share:revoke', { id: 's1' }))],
+])('%s has not happened when a filter answers with a page', async (_, route, ask) => {
+  openSpace('kim')
+  for (const status of [200, 404]) {
+    answer(route, { status, body: '<!doctype html><title>Blocked by your company</title>' })
+    expect(await ask()).toMatchObject({ ok: false })
+  }
+  expect(asked(route)).toHaveLength(2)
+  expect(asked('POST /v1/auth/logout')).toEqual([])
+})
+
 test('the user is signed out of a deleted account, and no recording gets in between', async () => {
+  openSpace('kim')
   let mayRecord = true
   answer('DELETE /v1/account', () => {
     mayRecord = !runningWork.isAccountChanging

@@ -1,14 +1,9 @@
-import type {
-  AccountResult,
-  SettingsRequests,
-  TeamResult,
-  UiLanguage,
-} from '../../../shared/contract/settings.ts'
+import type { SettingsRequests, TeamResult, UiLanguage } from '../../../shared/contract/settings.ts'
 import { flag, number, onlyText, record, text, texts } from '../../../shared/untrusted.ts'
 import { openConnect } from '../../account/connect-flow.ts'
 import { deleteAccount } from '../../account/delete-account.ts'
 import { getAssistantSettings, setAssistantSettings } from '../../account/persona.ts'
-import { accountBusy, login, logout } from '../../account/sign-in.ts'
+import { login, logout } from '../../account/sign-in.ts'
 import { ensureSyncKey, syncKeyStatus } from '../../account/sync-key.ts'
 import {
   createTeam,
@@ -46,7 +41,6 @@ import { getUsage } from '../../gateway/gateway.ts'
 import { applyScreenReading } from '../../recording/screen/screen-reader.ts'
 import { sendToMainWindowQuiet } from '../../windows/main-window.ts'
 import { pushToAll } from '../../windows/push.ts'
-import { broadcastConnectionsChanged } from '../connections-changed.ts'
 import type { HandlersOf } from './handlers.ts'
 
 export const settingsHandlers: HandlersOf<SettingsRequests> = {
@@ -85,13 +79,9 @@ export const settingsHandlers: HandlersOf<SettingsRequests> = {
   'gateway:openWeb': (pathOrUrl) => openWebFlow(text(pathOrUrl)),
   'gateway:connect': (appId) => openConnect(text(appId)),
 
-  'account:login': () => unlessBusy(login),
-  'account:logout': () => unlessBusy(logout),
-  'account:delete': async () => {
-    const answer = await deleteAccount()
-    if (answer.ok && !answer.relaunching) broadcastConnectionsChanged()
-    return answer
-  },
+  'account:login': login,
+  'account:logout': logout,
+  'account:delete': deleteAccount,
   'account:syncKeyStatus': async () => {
     await ensureSyncKey().catch(() => null)
     return syncKeyStatus()
@@ -116,14 +106,6 @@ export const settingsHandlers: HandlersOf<SettingsRequests> = {
 
 function uiLanguage(): UiLanguage {
   return { setting: getUiLanguage(), effective: resolveUiLanguage() }
-}
-
-async function unlessBusy(change: () => Promise<AccountResult>): Promise<AccountResult> {
-  if (await accountBusy()) return { ok: false, busy: true }
-  const result = await change()
-  // Pages that turned to the new account would show it for a moment before the application starts again.
-  if (!result.relaunching) broadcastConnectionsChanged()
-  return result
 }
 
 /** The page reads the team and the account again; the window stays where it is. */

@@ -1,0 +1,175 @@
+// Which account is at work here. A change waits for what runs, lets nothing begin meanwhile, and gives each account its own
+// data. Whenever the local service says who is signed in, it is compared here with whose data lies here: the account may
+// change without Ombrel, or in the middle of a crash.
+
+import { desktop } from '../../platform/desktop.ts'
+import type { AccountResult } from '../../shared/contract/settings.ts'
+import type { Identity } from '../../shared/contract/system.ts'
+import { delay } from '../foundation/delay.ts'
+import { createHook } from '../foundation/hook.ts'
+import { sayUnderWay, silentForMs, workUnderWay } from '../foundation/lasting-work.ts'
+import { noteRunningWork, runningWork } from '../foundation/running-work.ts'
+import { resolveUiLanguage } from '../foundation/settings.ts'
+import { getActiveSession } from '../service/active-session.ts'
+import { readIdentity } from '../service/local-service.ts'
+import {
+  activeSpace,
+  adoptLocalSpace,
+  chooseSpace,
+  chosenSpace,
+  forgetChoice,
+  relaunchApp,
+  spaceFor,
+  takesOverLocalSpace,
+  whyNotOpened,
+} from './account-space.ts'
+
+/** What a change waits for, in words for the user. */
+export const accountWaits = createHook<[sentence: string]>()
+/** It is clear again whose work may begin. */
+export const accountSettled = createHook()
+
+export type Busy = AccountResult & { ok: false; busy: true }
+
+const LOOK_MS = 250
+const SAY_AGAIN_MS = 10_000
+/** No single step of any work is silent for longer while it still runs. */
+const SILENCE_MS = 5 * 60_000
+
+const THEN = {
+  en: { goesOn: ' — this goes on once it is done.', later: ' — try again once it is done.' },
+  zh: { goesOn: '——完成后会继续。', later: '——请等它完成后再试。' },
+}
+
+const CHANGING = {
+  en: 'Ombrel is changing accounts — try again in a moment.',
+  zh: 'Ombrel 正在切换账号——请稍后再试。',
+}
+
+/** One change at a time. */
+let isChanging = false
+
+/**
+ * Changes the account once nothing runs that belongs to the present one. Answers why not while a meeting is recorded, or when
+ * the work that was waited for has fallen silent.
+ */
+export async function changeAccount<Result>(change: () => Promise<Result>): Promise<Result | Busy> {
+  if (isChanging) return { ok: false, busy: true, reason: CHANGING[resolveUiLanguage()] }
+  isChanging = true
+  try {
+    const busy = await windDown()
+    return busy ?? (await change())
+  } finally {
+    isChanging = false
+    noteRunningWork({ isWindingDown: false, isAccountChanging: false })
+    // Whatever it was that failed on the way: the service may run for somebody else now.
+    if (!runningWork.isRelaunching) {
+      if (runningWork.isAccountUnclear) await readIdentity().then(followIdentity)
+      else accountSettled.emit()
+    }
+  }
+}
+
+async function windDown(): Promise<Busy | null> {
+  noteRunningWork({ isWindingDown: true })
+  const since = Date.now()
+  let saidAt = Number.NEGATIVE_INFINITY
+  while (!(await isRecording())) {
+    if (workUnderWay().length === 0) {
+      // Nothing is awaited between this look and the closing of the gate.
+      noteRunningWork({ isAccountChanging: true })
+      return null
+    }
+    if (Math.min(silentForMs(), Date.now() - since) > SILENCE_MS) {
+      return { ok: false, busy: true, reason: sayFirstWork('later') }
+    }
+    if (Date.now() - saidAt >= SAY_AGAIN_MS) {
+      saidAt = Date.now()
+      accountWaits.emit(sayFirstWork('goesOn'))
+    }
+    await delay(LOOK_MS)
+  }
+  return { ok: false, busy: true }
+}
+
+function sayFirstWork(then: 'goesOn' | 'later'): string {
+  const [kind] = workUnderWay()
+  return kind ? sayUnderWay(kind) + THEN[resolveUiLanguage()][then] : CHANGING[resolveUiLanguage()]
+}
+
+export async function isRecording(): Promise<boolean> {
+  const isHere = () => runningWork.isRecording || runningWork.isStartInFlight
+  return isHere() || (await getActiveSession()) !== null || isHere()
+}
+
+/**
+ * Gives an account its own data: at once where it takes over what was done while signed out, else with a new start.
+ * Answers whether Ombrel starts again.
+ */
+export function enterSpace(space: string): boolean {
+  try {
+    if (space === activeSpace()) {
+      forgetChoice()
+      return false
+    }
+    if (adoptLocalSpace(space)) return false
+    chooseSpace(space)
+    // Another start would only fail as this one did.
+    if (whyNotOpened()) throw whyNotOpened()
+    relaunchApp()
+  } catch (error) {
+    void tellNotOpened(error)
+  }
+  return true
+}
+
+/** Neither account may work in the other's data, so nothing goes on here before its own can be opened. */
+async function tellNotOpened(error: unknown): Promise<void> {
+  console.error('[userSpace] the data of the account that is signed in could not be opened:', error)
+  noteRunningWork({ isRelaunching: true })
+  const answer = await desktop.dialogs.ask({
+    kind: 'error',
+    message: "Ombrel can't open the data of this account.",
+    detail:
+      'The disk may be full, or Ombrel may not write to its data folder, ~/.ombrel. Nothing is lost: make some room, then try again.',
+    buttons: ['Try again', 'Quit'],
+    defaultButton: 0,
+    cancelButton: 1,
+  })
+  if (answer === 0) desktop.application.relaunch()
+  desktop.application.exit(0)
+}
+
+let isFollowing = false
+
+/** Acts when somebody else is signed in than the one whose data lies here. A meeting that runs is never torn apart for it. */
+export async function followIdentity(identity: Identity | null): Promise<void> {
+  if (!identity || isChanging || isFollowing || runningWork.isRelaunching) return
+  const space = spaceWanted(identity)
+  if (space === activeSpace()) return settle()
+  // From now on nothing begins, and nothing goes out in the name of either.
+  noteRunningWork({ isAccountChanging: true, isAccountUnclear: true })
+  isFollowing = true
+  try {
+    if (!takesOverLocalSpace(space) && (await isRecording())) {
+      console.log(`[userSpace] space ${space} needed but a meeting is in progress — deferred`)
+    } else if (!isChanging && !enterSpace(space)) {
+      settle()
+    }
+  } finally {
+    isFollowing = false
+  }
+}
+
+/** Who is signed out without having asked for it still finds their own data. */
+function spaceWanted(identity: Identity): string {
+  if (!identity.signedIn) return chosenSpace() ?? activeSpace()
+  return identity.userId ? spaceFor(identity) : activeSpace()
+}
+
+function settle(): void {
+  if (!runningWork.isAccountUnclear) return
+  forgetChoice()
+  noteRunningWork({ isAccountChanging: false, isAccountUnclear: false })
+  accountSettled.emit()
+}

@@ -1,0 +1,112 @@
+// A change of accounts may find the disk full at any moment, be refused a single step, or end with the application. Each run
+// here gets one change of the disk further than the one before, until one comes to its end.
+
+import { mkdirSync, readFileSync, writeFileSync } from 'node:fs'
+import { dirname } from 'node:path'
+import { beforeEach, expect, test, vi } from 'vitest'
+import { useBareDesktop } from '../../testing/bare-desktop.ts'
+import { useFreshHome } from '../../testing/fresh-home.ts'
+import { dataPath } from '../foundation/data-folder.ts'
+import { activeSpace, adoptLocalSpace, chooseSpace, openUserSpace } from './account-space.ts'
+
+type Trouble = 'one change is refused' | 'the disk gets full' | 'the application ends'
+
+const disk = vi.hoisted(() => ({ changesLeft: Number.POSITIVE_INFINITY, trouble: '' as Trouble }))
+
+vi.mock('node:fs', async (original) => {
+  const real = await original<typeof import('node:fs')>()
+  const needsRoom = ['mkdirSync', 'symlinkSync', 'writeFileSync'] as const
+  const changing = [...needsRoom, 'renameSync', 'rmSync', 'rmdirSync'] as const
+  const guarded = changing.map((name) => {
+    const change = real[name] as (...given: unknown[]) => unknown
+    const whileItWorks = (...given: unknown[]) => {
+      const left = disk.changesLeft--
+      const isRefused = {
+        'one change is refused': left === 0,
+        'the disk gets full': left <= 0 && needsRoom.some((one) => one === name),
+        'the application ends': left <= 0,
+      }
+      if (isRefused[disk.trouble]) throw Object.assign(new Error('ENOSPC'), { code: 'ENOSPC', syscall: name })
+      return change(...given)
+    }
+    return [name, whileItWorks]
+  })
+  return { ...real, ...Object.fromEntries(guarded) }
+})
+
+useFreshHome()
+useBareDesktop()
+beforeEach(() => {
+  for (const method of ['log', 'warn', 'error'] as const)
+    vi.spyOn(console, method).mockImplementation(() => {})
+})
+
+function write(path: string, text: string): void {
+  mkdirSync(dirname(dataPath(path)), { recursive: true })
+  writeFileSync(dataPath(path), text)
+}
+
+/** Whose data the fixed names lead to. */
+const owners = () => [
+  ...new Set(
+    ['wiki/page.md', 'bot/chat.json', 'HEARTBEAT.md'].map((path) => readFileSync(dataPath(path), 'utf8')),
+  ),
+]
+const fill = (place: string, owner: string) => {
+  for (const path of ['wiki/page.md', 'bot/chat.json', 'HEARTBEAT.md']) write(place + path, owner)
+}
+
+const CHANGES: { name: string; before(): void; change(): void; after: [space: string, owner: string] }[] = [
+  {
+    name: 'another account comes back',
+    before() {
+      fill('users/lee/', 'Lee')
+      fill('users/kim/', 'Kim')
+      chooseSpace('kim')
+      openUserSpace()
+      chooseSpace('lee')
+    },
+    change: openUserSpace,
+    after: ['lee', 'Lee'],
+  },
+  {
+    name: 'a first account takes over what was done before',
+    before() {
+      openUserSpace()
+      fill('', 'Kim')
+    },
+    change: () => void adoptLocalSpace('kim'),
+    after: ['kim', 'Kim'],
+  },
+  {
+    name: 'the folders of an earlier version move into a space',
+    before: () => fill('', 'Kim'),
+    change: openUserSpace,
+    after: ['local', 'Kim'],
+  },
+]
+
+const TROUBLES: Trouble[] = ['one change is refused', 'the disk gets full', 'the application ends']
+
+test.each(CHANGES.flatMap((change) => TROUBLES.map((trouble) => ({ ...change, trouble }))))(
+  '$name, wherever $trouble',
+  ({ before, change, after, trouble }) => {
+    const home = process.env.HOME
+    for (let run = 0, isOver = false; !isOver; run++) {
+      process.env.HOME = `${home}/${run}`
+      before()
+      Object.assign(disk, { changesLeft: run, trouble })
+      try {
+        change()
+      } catch {}
+      isOver = disk.changesLeft >= 0
+      disk.changesLeft = Number.POSITIVE_INFINITY
+      // Who goes on with this run finds everything, and all of it of one person.
+      if (trouble !== 'the application ends') expect([run, ...owners()]).toEqual([run, expect.any(String)])
+      openUserSpace()
+      // One that could not even be noted is left to the next look at who is signed in.
+      if (activeSpace() === 'local') adoptLocalSpace(after[0])
+      expect([run, activeSpace(), ...owners()]).toEqual([run, ...after])
+    }
+  },
+)

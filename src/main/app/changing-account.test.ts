@@ -1,0 +1,164 @@
+import { existsSync, readdirSync } from 'node:fs'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { createDesk, type Desk } from '../../platform/desk/desk.ts'
+import { useDesktop } from '../../platform/desktop.ts'
+import { useFreshHome } from '../../testing/fresh-home.ts'
+import { answer, requests, useLocalPrograms } from '../../testing/local-programs.ts'
+import { openSpace } from '../../testing/open-space.ts'
+import { writeData } from '../../testing/stored-meeting.ts'
+import { activeSpace, openUserSpace } from '../account/account-space.ts'
+import { accountWaits } from '../account/change-account.ts'
+import { logout } from '../account/sign-in.ts'
+import { ingestDocument } from '../documents/ingest.ts'
+import { dataPath } from '../foundation/data-folder.ts'
+import { noteRunningWork } from '../foundation/running-work.ts'
+import { getJwt } from '../gateway/gateway.ts'
+import { getIdentity } from '../service/local-service.ts'
+import { share } from '../sharing/share-meeting.ts'
+import { takeTurn } from '../turns/turn-slot.ts'
+import { connectRooms } from './connect-rooms.ts'
+
+useFreshHome()
+useLocalPrograms()
+connectRooms()
+
+const said: string[] = []
+accountWaits.on((sentence) => said.push(sentence))
+
+const me = (user_id: string) => ({ body: { signed_in: true, user_id } })
+let desk: Desk
+beforeEach(() => {
+  for (const method of ['log', 'warn', 'error'] as const)
+    vi.spyOn(console, method).mockImplementation(() => {})
+  desk = createDesk()
+  useDesktop(desk)
+  openSpace('kim')
+  vi.stubEnv('OMBREL_DAEMON_BIN', dataPath('no-daemon'))
+  answer('GET /health', {})
+  answer('GET /v1/me', me('kim'))
+  answer('POST /v1/auth/logout', { body: { accounts: 0 } })
+  said.length = 0
+})
+afterEach(async () => {
+  noteRunningWork({ isAccountChanging: false, isAccountUnclear: false, isRelaunching: false })
+  vi.unstubAllEnvs()
+  vi.restoreAllMocks()
+})
+
+const signOuts = () => requests.filter(({ route }) => route === 'POST /v1/auth/logout')
+
+/** Work that ends when the test says so, and the file in which its owner finds what came of it. */
+const WORK: Record<string, { begin(ends: Promise<void>): Promise<unknown>; leaves: string; says: RegExp }> = {
+  'a share': {
+    begin(ends) {
+      writeData('wiki/default/wiki/plan.md', '# Plan')
+      answer('POST /v1/share', async () => {
+        await ends
+        return { body: { id: 's1', kind: 'page', title: 'Plan', recipients: ['ann@a.example'] } }
+      })
+      return share({ kind: 'page', wiki: 'default', relPath: 'wiki/plan.md' }, ['ann@a.example'])
+    },
+    leaves: 'data/shares.json',
+    says: /sharing/,
+  },
+  'a document': {
+    begin: (ends) =>
+      ingestDocument(
+        { source: { kind: 'text', text: 'The harbour opens at six.' }, wiki: 'default' },
+        { chat: () => ends.then(() => '{"title": "Harbour"}') },
+      ),
+    leaves: 'wiki/default/raw/doc/harbour.md',
+    says: /document/,
+  },
+  'an answer': {
+    begin: (ends) =>
+      takeTurn('Note the milk', async () => {
+        await ends
+        writeData('bot/todos.json', [{ text: 'Milk' }])
+      }),
+    leaves: 'bot/todos.json',
+    says: /assistant/,
+  },
+}
+
+test.each(Object.entries(WORK))('signing out waits for %s, which stays with its owner', async (_, work) => {
+  const { promise: ends, resolve: end } = Promise.withResolvers<void>()
+  const done = work.begin(ends)
+  const leaving = logout()
+  await vi.waitFor(() => expect(said).toEqual([expect.stringMatching(work.says)]))
+  expect(signOuts()).toEqual([])
+  end()
+  expect(await leaving).toEqual({ ok: true, relaunching: true })
+  await done
+  expect(await takeTurn('Something new', async () => 'done')).toBe('busy')
+  openUserSpace()
+  expect(activeSpace()).toBe('local')
+  expect(existsSync(dataPath('users', 'kim', work.leaves))).toBe(true)
+  expect(existsSync(dataPath(work.leaves))).toBe(false)
+})
+
+test('work that has fallen silent keeps the account, and the user learns which', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'Date'] })
+  const { promise: ends, resolve: end } = Promise.withResolvers<void>()
+  const turn = takeTurn('Long', ({ setStatus }) => {
+    setTimeout(setStatus, 4 * 60_000, 'still at it')
+    return ends
+  })
+  const leaving = logout()
+  let isOver = false
+  void leaving.then(() => {
+    isOver = true
+  })
+  const begun = Date.now()
+  while (!isOver) {
+    await vi.advanceTimersByTimeAsync(1000)
+    await new Promise(setImmediate)
+  }
+  expect(Math.round((Date.now() - begun) / 60_000)).toBe(9)
+  vi.useRealTimers()
+  expect(await leaving).toEqual({
+    ok: false,
+    busy: true,
+    reason: expect.stringMatching(/assistant.*try again/),
+  })
+  expect([signOuts(), activeSpace()]).toEqual([[], 'kim'])
+  end()
+  await turn
+  expect(await takeTurn('Something new', async () => 'done')).toBe('done')
+})
+
+test.each([
+  {
+    how: 'the service answers late',
+    async happens() {
+      noteRunningWork({ isAccountUnclear: true })
+      answer('GET /v1/me', { status: 503 }, me('lee'))
+      await getIdentity()
+    },
+    next: 'lee',
+  },
+  {
+    how: 'another program signs somebody in',
+    happens: () => answer('GET /v1/me', me('lee')),
+    next: 'lee',
+  },
+  {
+    how: 'the answer to a sign-out is lost',
+    async happens() {
+      answer('POST /v1/auth/logout', { cuts: true })
+      answer('GET /v1/me', { status: 503 }, { status: 401 })
+      expect(await logout()).toEqual({ ok: false })
+    },
+    next: 'local',
+  },
+])('when $how, nobody works in the data of another', async ({ happens, next }) => {
+  await happens()
+  await getIdentity()
+  await expect(getJwt()).rejects.toThrow('changing accounts')
+  expect(await takeTurn('Write to Ann', async () => 'written')).toBe('busy')
+  await vi.waitUntil(() => desk.seat.ending())
+  expect(desk.seat.ending()).toEqual({ exitCode: 0, startsAgain: true })
+  openUserSpace()
+  expect(activeSpace()).toBe(next)
+  expect(readdirSync(dataPath('users'))).toContain('kim')
+})
