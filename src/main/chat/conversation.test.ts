@@ -3,7 +3,6 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import type { BotMessage } from '../../shared/contract/chat.ts'
 import { useFreshHome } from '../../testing/fresh-home.ts'
 import { dataPath } from '../foundation/data-folder.ts'
-import { noteRunningWork } from '../foundation/running-work.ts'
 import { persistAttachments } from './attachments.ts'
 import { conversation } from './conversation.ts'
 
@@ -113,17 +112,6 @@ test('a row that could not be stored goes with the next write, unless its writer
   rmdirSync(path())
   await chat.add(user('b'))
   expect(words(messages())).toEqual(['a', 'b'])
-})
-
-test('nothing is written once the data folder may be that of another account', async () => {
-  const chat = await conversation()
-  leave([{ ...user('theirs'), ts: 1 }])
-  const adding = chat.add(user('ours'))
-  noteRunningWork({ isRelaunching: true })
-  await adding
-  noteRunningWork({ isRelaunching: false })
-  expect(words(messages())).toEqual(['theirs'])
-  expect(readdirSync(dataPath('bot'))).toEqual(['conversation.json'])
 })
 
 test('what ran when the application quit is closed at the next start', async () => {

@@ -1,7 +1,8 @@
+import { mkdirSync } from 'node:fs'
 import { beforeEach, expect, test } from 'vitest'
 import { useBareDesktop } from '../../testing/bare-desktop.ts'
 import { useFreshHome } from '../../testing/fresh-home.ts'
-import { noteRunningWork } from '../foundation/running-work.ts'
+import { dataPath } from '../foundation/data-folder.ts'
 import { conversation } from './conversation.ts'
 import { logExchange, postAssistantNotice, postSystemNotice } from './notices.ts'
 
@@ -46,8 +47,7 @@ test('what was asked elsewhere stands in the conversation, with its place and it
 
 test('a notice that can not be stored is seen all the same', async () => {
   await conversation()
-  noteRunningWork({ isRelaunching: true })
+  mkdirSync(dataPath('bot', 'conversation.json'), { recursive: true })
   await postSystemNotice('⏰ Stand up')
-  noteRunningWork({ isRelaunching: false })
   expect(pushed).toMatchObject([['bot:done', { message: { content: '⏰ Stand up' } }]])
 })

@@ -15,7 +15,6 @@ import {
 import { open } from 'node:fs/promises'
 import { dirname, resolve } from 'node:path'
 import { dataPath } from './data-folder.ts'
-import { runningWork } from './running-work.ts'
 import { notSaved } from './system-errors.ts'
 
 // Folders that other software guards or synchronises may refuse renames and still allow writes.
@@ -53,14 +52,12 @@ export function writeFileAtomicSync(
  */
 export async function writeFileInBackground(path: string, parts: Uint8Array[]): Promise<void> {
   try {
-    refuseWhileRelaunching()
     const file = fileBehind(path)
     makeFolderOf(file)
     const temporary = temporaryName(file)
     try {
       await writeParts(temporary, parts)
       setMode(temporary, modeFor(file))
-      refuseWhileRelaunching()
       moveOver(temporary, file)
     } finally {
       removeQuietly(temporary)
@@ -68,11 +65,6 @@ export async function writeFileInBackground(path: string, parts: Uint8Array[]): 
   } catch (error) {
     throw notSaved(path, error)
   }
-}
-
-/** The data folder is another account's by then, and what was to be written belongs to the one before. */
-function refuseWhileRelaunching(): void {
-  if (runningWork.isRelaunching) throw new Error('the application is starting again')
 }
 
 async function writeParts(path: string, parts: Uint8Array[]): Promise<void> {

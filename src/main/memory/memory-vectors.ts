@@ -8,7 +8,6 @@ import { writeFileAtomicSync } from '../foundation/atomic-write.ts'
 import { dataPath } from '../foundation/data-folder.ts'
 import { givingWay } from '../foundation/give-way.ts'
 import { readJson } from '../foundation/read-text.ts'
-import { runningWork } from '../foundation/running-work.ts'
 import { activeEmbedModel, embedAvailable, embedTexts } from '../search/meaning/embed.ts'
 import { loadEntries } from './memories.ts'
 
@@ -121,8 +120,6 @@ async function store(vectors: Map<string, MemoryVector>): Promise<void> {
     await giveWay()
   }
   const { id, dims } = activeEmbedModel()
-  // The folder may already be another account's.
-  if (runningWork.isRelaunching) return
   writeFileAtomicSync(fileOf(), `{"model":${JSON.stringify(id)},"dims":${dims},"items":{${items.join(',')}}}`)
 }
 

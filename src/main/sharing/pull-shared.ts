@@ -141,7 +141,6 @@ async function keepPage(page: SharedPage, updatedAt: string): Promise<void> {
     )
     if (isKept) names.set(name, keptAs)
   }
-  // It refuses once the account is being changed: the folder is then somebody else's.
   await writeFileInBackground(path, [Buffer.from(fileOf(page, names))])
   invalidateWikiPage(SHARED_WIKI, relPath)
   const assets = [...names.values()]

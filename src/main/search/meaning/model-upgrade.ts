@@ -12,7 +12,7 @@ import { writeFileAtomicSync } from '../../foundation/atomic-write.ts'
 import { dataPath } from '../../foundation/data-folder.ts'
 import { delay } from '../../foundation/delay.ts'
 import { readJson } from '../../foundation/read-text.ts'
-import { isUserBusy, runningWork } from '../../foundation/running-work.ts'
+import { isUserBusy } from '../../foundation/running-work.ts'
 import { loadCorpus } from '../../knowledge/corpus.ts'
 import { type Embedder, startEmbedder } from './embedder.ts'
 import { activeModel, bgeMarker, MODEL_BGE, modelsFolder } from './embedding-models.ts'
@@ -107,13 +107,7 @@ async function makeIndex({ embed }: Embedder): Promise<void> {
   const { openVectorStore } = await import('./vector-store.ts')
   const store = await openVectorStore(MODEL_BGE)
   try {
-    await indexPages(store, await loadCorpus(), {
-      embed,
-      began() {
-        // The pages may be another account's by now.
-        if (runningWork.isRelaunching) throw new Interrupted()
-      },
-    })
+    await indexPages(store, await loadCorpus(), { embed })
   } catch (error) {
     store.close(error)
     throw error

@@ -249,16 +249,3 @@ test('switched off in the middle of a pass, it stops, and goes on when it is swi
   expect(pushed.at(-1)).toMatchObject({ enabled: false, phase: 'off' })
   expect(console.error).not.toHaveBeenCalled()
 })
-
-test('the pages of another account, which lie there before the new start, leave the index alone', async () => {
-  writePages()
-  index.initSemanticOnStartup(true, 0)
-  await status('ready')
-  const { noteRunningWork } = await import('../../foundation/running-work.ts')
-  noteRunningWork({ isRelaunching: true })
-  rmSync(dataPath('wiki'), { recursive: true })
-  writePage('default', 'Secret', 'The cat of the other account.')
-  index.scheduleSemanticIndex(0)
-  await wait(100)
-  expect((await found('cat', 9)).sort()).toEqual(['Anna', 'Cat', 'Marketing', 'Printer', '会议'])
-})

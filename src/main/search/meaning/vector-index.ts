@@ -3,7 +3,6 @@
 import type { PagePlace, SemanticStatus } from '../../../shared/contract/knowledge.ts'
 import type { KnowledgeScope } from '../../../shared/contract/meetings.ts'
 import { pageKey } from '../../../shared/page-place.ts'
-import { runningWork } from '../../foundation/running-work.ts'
 import { loadCorpus } from '../../knowledge/corpus.ts'
 import { embed, stopEmbedding } from './embed.ts'
 import { activeModel, MODEL_BGE, MODEL_E5 } from './embedding-models.ts'
@@ -32,9 +31,8 @@ class SwitchedOff extends Error {}
 
 const isEnabled = () => getSemanticStatus().enabled
 
-/** Before a new start for another account, the pages may already be that account's, while the index is still the old one's. */
 function stopUnlessWanted(): void {
-  if (!isEnabled() || runningWork.isRelaunching) throw new SwitchedOff()
+  if (!isEnabled()) throw new SwitchedOff()
 }
 
 let opening: Promise<VectorStore> | null = null
