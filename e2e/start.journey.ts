@@ -5,10 +5,13 @@ import { once } from 'node:events'
 import { existsSync, mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
+import { setTimeout as wait } from 'node:timers/promises'
 import { chromium } from 'playwright-core'
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { findBrowser } from '../scripts/browser.ts'
+import { getActiveSession } from '../src/main/service/active-session.ts'
 import { writeProgram } from '../src/testing/mac.ts'
+import { runningDaemon } from '../stand-ins/testing.ts'
 
 let home: string
 let start: ChildProcess
@@ -43,6 +46,25 @@ test('a start says where Ombrel is running, and nothing else until it ends', asy
   await startInTerminal()
   await end()
   expect(output).toMatch(/^Ombrel is running at http:\/\/127\.0\.0\.1:\d+\/\?key=[\w-]+\n$/)
+})
+
+test('a recording goes on while Ombrel is closed, and the next start finds it', async () => {
+  await startInTerminal()
+  vi.stubEnv('HOME', home)
+  const service = runningDaemon()
+  try {
+    const { session_id } = await service.startMeeting({ title: 'Depot' })
+    await end()
+    // The service looks once a second whether somebody still needs it.
+    await wait(2500)
+    await startInTerminal()
+    await vi.waitFor(() => expect(output).toContain('Ombrel is running'), 30_000)
+    expect(runningDaemon().pid).toBe(service.pid)
+    expect(await getActiveSession()).toMatchObject({ id: session_id })
+  } finally {
+    await service.stop()
+    vi.unstubAllEnvs()
+  }
 })
 
 test('helper programs that the environment names are not replaced by the stand-ins', async () => {

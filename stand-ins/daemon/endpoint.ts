@@ -20,11 +20,12 @@ export function readEndpoint(): Endpoint | null {
 
 /**
  * Makes this process the one service of the data folder, and ends it when another one took its place, the folder
- * is gone, or the process on whose behalf it runs has ended.
+ * is gone, or the process on whose behalf it runs has ended and nobody needs it any more.
  */
 export async function claimDataFolder(
   url: string,
   token: string,
+  isNeeded: () => boolean,
   onLost: (why: string) => void,
 ): Promise<void> {
   const older = readEndpoint()
@@ -37,7 +38,7 @@ export async function claimDataFolder(
     const named = readEndpoint()
     if (!existsSync(FILE())) onLost('the endpoint file is gone')
     else if (named && named.pid !== process.pid) onLost(`process ${named.pid} serves this data folder now`)
-    else if (owner && !isAlive(owner)) onLost(`process ${owner} has ended`)
+    else if (owner && !isAlive(owner) && !isNeeded()) onLost(`process ${owner} has ended`)
   }, CHECK_MS).unref()
 }
 

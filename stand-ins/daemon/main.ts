@@ -8,9 +8,12 @@ import { dictationRoutes } from './dictation.ts'
 import { claimDataFolder, leaveDataFolder } from './endpoint.ts'
 import { log, openLog } from './log.ts'
 import { noteTakerRoutes } from './note-taker.ts'
-import { endRecording } from './recorder.ts'
+import { activeMeeting, endRecording } from './recorder.ts'
 import { bridgeStdio } from './stdio.ts'
 import { toolRoutes } from './tools.ts'
+
+/** An application that runs asks more often. */
+const IDLE_MS = 10_000
 
 const [program = 'ombrel-daemon', mode] = process.argv.slice(2)
 
@@ -27,7 +30,12 @@ async function runService(): Promise<void> {
   const token = randomBytes(24).toString('base64url')
   const script = createScript(process.env.OMBREL_STAND_IN_SECRET)
 
+  let askedAt = Date.now()
+  // A recording outlives the application, and the next start of it finds this service.
+  const isNeeded = () => activeMeeting() !== null || Date.now() - askedAt < IDLE_MS
+
   const gatekeeper: Gatekeeper = async (request, response) => {
+    askedAt = Date.now()
     const open = request.path === '/health' || request.path.startsWith('/stand-in/')
     if (!open && request.headers.authorization !== `Bearer ${token}`) {
       return json({ error: 'unauthorized', message: 'The token is wrong.' }, 401)
@@ -52,7 +60,7 @@ async function runService(): Promise<void> {
     process.exit()
   }
   for (const signal of ['SIGTERM', 'SIGINT'] as const) process.on(signal, () => end(signal))
-  await claimDataFolder(`${server.url}/mcp`, token, end)
+  await claimDataFolder(`${server.url}/mcp`, token, isNeeded, end)
   log(`listening on ${server.url}`)
 }
 
