@@ -1,5 +1,6 @@
 // How old a source is: a page about a meeting in May speaks of May, however late somebody mended a word in it.
 
+import type { WikiPageMeta } from './contract/knowledge.ts'
 import { localDateStamp } from './text.ts'
 
 const DAY_IN_TEXT = /(20\d\d)[-_/.](0[1-9]|1[0-2])[-_/.](0[1-9]|[12]\d|3[01])(?!\d)/
@@ -9,6 +10,9 @@ const DAY_MS = 24 * 60 * 60 * 1000
 /** Tells a model what to do with sources that say when they are from. */
 export const NEWEST_WINS =
   'Each source carries its date. When two sources disagree, the most recent one is the current truth: answer from it, and say in a few words that it replaced the earlier one (with both dates). Never blend the two or present the older as current.'
+
+/** A page about a meeting is from then, however late somebody mends a word in it. */
+export const pageTime = ({ heldAt, mtime }: Pick<WikiPageMeta, 'heldAt' | 'mtime'>) => heldAt ?? mtime
 
 /** YYYY-MM-DD; empty when neither the names nor the time of the last change give a day. */
 export function sourceDay(relPath: string, title: string, mtime: number): string {

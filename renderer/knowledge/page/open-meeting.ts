@@ -1,4 +1,5 @@
 import type { WikiPageMeta } from '../../../src/shared/contract/knowledge.ts'
+import type { MeetingListItem } from '../../../src/shared/contract/meetings.ts'
 import { useApp } from '../../app/store.ts'
 import { showActionToast } from '../../app/toast.tsx'
 import { ombrel } from '../../ombrel.ts'
@@ -6,13 +7,17 @@ import { ombrel } from '../../ombrel.ts'
 const SEARCHED = 500
 
 /** Opens the meeting of which a page tells. */
-export async function openMeetingOf({ relPath, title }: WikiPageMeta): Promise<void> {
+export async function openMeetingOf({ relPath, title, heldAt }: WikiPageMeta): Promise<void> {
   const name = relPath.replace(/^.*\/|\.md$/g, '')
   const plain = (text: string) => text.trim().toLowerCase()
+  // Meetings of several days can have the same name, which may also say the day.
+  const isNamed = ({ id }: MeetingListItem) => id.endsWith(`/${name}`) || id.replace('/', '_') === name
+  const isFromThen = ({ startedAt }: MeetingListItem) => Date.parse(startedAt) === heldAt
   try {
     const meetings = await ombrel.meetings.list(SEARCHED)
     const meeting =
-      meetings.find(({ id }) => id.endsWith(`/${name}`)) ??
+      meetings.find((other) => isNamed(other) && isFromThen(other)) ??
+      meetings.find(isNamed) ??
       meetings.find((other) => plain(other.title) === plain(title))
     if (meeting) useApp.getState().openMeeting(meeting.id)
     else showActionToast("This meeting isn't in Meetings any more — the page is all that's left.", 'error')

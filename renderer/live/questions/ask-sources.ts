@@ -5,7 +5,7 @@ import type { WikiPageMeta } from '../../../src/shared/contract/knowledge.ts'
 import type { KnowledgeScope, MeetingListItem, MeetingRecord } from '../../../src/shared/contract/meetings.ts'
 import type { ActiveSession } from '../../../src/shared/contract/recording.ts'
 import { dateWindow } from '../../../src/shared/date-window.ts'
-import { NEWEST_WINS, sourceDay } from '../../../src/shared/source-day.ts'
+import { NEWEST_WINS, pageTime, sourceDay } from '../../../src/shared/source-day.ts'
 import { plainSummary, stripAnchors } from '../../../src/shared/summary-anchors.ts'
 import { excerpt, localDateStamp, seriesKey } from '../../../src/shared/text.ts'
 import { ombrel } from '../../ombrel.ts'
@@ -54,11 +54,12 @@ async function findPages(question: string, scope: KnowledgeScope | null) {
   return [...found.values()]
 }
 
-async function readPage({ wiki, relPath, title, mtime }: WikiPageMeta, index: number): Promise<Entry> {
+async function readPage(page: WikiPageMeta, index: number): Promise<Entry> {
+  const { wiki, relPath, title } = page
   const { content } = await ombrel.wiki.read({ wiki, relPath })
   const id = `K${index + 1}`
   return {
-    text: `[${id}: ${title} — dated ${sourceDay(relPath, title, mtime)}]\n${excerpt(content, 0, EXCERPT_CHARS)}`,
+    text: `[${id}: ${title} — dated ${sourceDay(relPath, title, pageTime(page))}]\n${excerpt(content, 0, EXCERPT_CHARS)}`,
     ref: { kind: 'page', id, title, wiki, relPath },
   }
 }

@@ -3,11 +3,11 @@
 import type { WikiSearchHit } from '../../shared/contract/knowledge.ts'
 import { splitFrontmatter } from '../../shared/front-matter.ts'
 import { SHARED_WIKI } from '../../shared/page-place.ts'
-import { sourceDay } from '../../shared/source-day.ts'
+import { pageTime, sourceDay } from '../../shared/source-day.ts'
 import { readWikiPage } from '../knowledge/pages.ts'
 import { isSnapshot, startOfRecord } from '../meetings/snapshot-page.ts'
 
-export const dayOf = ({ relPath, title, mtime }: WikiSearchHit) => sourceDay(relPath, title, mtime)
+export const dayOf = (hit: WikiSearchHit) => sourceDay(hit.relPath, hit.title, pageTime(hit))
 
 export const isShared = ({ wiki }: WikiSearchHit) => wiki === SHARED_WIKI
 

@@ -21,7 +21,7 @@ import {
   withEntry,
   withName,
 } from './entity-layout.ts'
-import { deleteWikiPage, pagesChanged } from './pages.ts'
+import { deleteWikiPage, pageMoved, pagesChanged } from './pages.ts'
 import { resolveWikiPath, slugify } from './wikis.ts'
 
 export function createEntityPage(tag: EntityTag, name: string, entries: string[]): void {
@@ -100,7 +100,9 @@ export async function renamePersonPage(
   const { head, body } = splitFrontmatter(page)
   writeFileAtomicSync(fileOf(place), withAlias(head + changeProse(body, rename), from))
   // Only now: a failed write must not cost the page.
-  if (oldPage && !samePage(old, place)) await deleteWikiPage(old.wiki, old.relPath)
+  if (!oldPage || samePage(old, place)) return
+  if (!other) pageMoved.emit(old, place)
+  await deleteWikiPage(old.wiki, old.relPath)
 }
 
 function fileOf({ wiki, relPath }: PagePlace): string {

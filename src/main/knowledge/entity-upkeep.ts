@@ -3,7 +3,7 @@
 import { existsSync } from 'node:fs'
 import type { KnowledgeEntity, WikiSearchHit } from '../../shared/contract/knowledge.ts'
 import { SHARED_WIKI } from '../../shared/page-place.ts'
-import { sourceDay } from '../../shared/source-day.ts'
+import { pageTime, sourceDay } from '../../shared/source-day.ts'
 import { trimmed } from '../../shared/untrusted.ts'
 import { givingWay } from '../foundation/give-way.ts'
 import { readText } from '../foundation/read-text.ts'
@@ -111,8 +111,7 @@ const WRITTEN = ['Current', 'History']
 
 function questionAbout({ name, kind }: KnowledgeEntity, page: string, evidence: WikiSearchHit[]): string {
   const sources = evidence.map(
-    ({ relPath, title, mtime, snippet }) =>
-      `- [${sourceDay(relPath, title, mtime)}] [[${title}]]: ${snippet}`,
+    (hit) => `- [${sourceDay(hit.relPath, hit.title, pageTime(hit))}] [[${hit.title}]]: ${hit.snippet}`,
   )
   return [
     `ENTITY: ${name} (${kind})`,

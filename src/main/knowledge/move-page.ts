@@ -5,7 +5,7 @@ import { SHARED_WIKI } from '../../shared/page-place.ts'
 import { escapeRe } from '../../shared/text.ts'
 import { writeFileAtomicSync } from '../foundation/atomic-write.ts'
 import { invalidateWikiPage } from './page-list.ts'
-import { pagesChanged } from './pages.ts'
+import { pageMoved, pagesChanged } from './pages.ts'
 import { assertWikiName, resolveWikiPath } from './wikis.ts'
 
 /** Moves a page and the files that belong to it to the same place in another wiki. */
@@ -25,6 +25,7 @@ export async function moveWikiPage(wiki: string, relPath: string, toWiki: string
   movePage(from, to, page, names)
   for (const [name, newName] of names) moveFile(join(assets.from, name), join(assets.to, newName))
   invalidateWikiPage(wiki, relPath)
+  pageMoved.emit({ wiki, relPath }, { wiki: toWiki, relPath })
   pagesChanged.emit()
   return { wiki: toWiki, relPath }
 }

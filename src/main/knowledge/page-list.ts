@@ -91,7 +91,7 @@ function* pagesIn(wikiFolder: string, folder: string): Generator<string> {
   }
 }
 
-type Head = Pick<WikiPageMeta, 'title' | 'source' | 'via' | 'tags'>
+type Head = Pick<WikiPageMeta, 'title' | 'heldAt' | 'source' | 'via' | 'tags'>
 
 /** What the beginning of a page tells about it. */
 function readHead(path: string): Head {
@@ -99,6 +99,8 @@ function readHead(path: string): Head {
   // A page that was just made has a title, and nothing written under it yet.
   const title = mainHeading(body)?.text ?? fieldIn(front, 'title')
   const head: Head = { title: title || path.replace(/^.*\/|\.md$/gi, '') }
+  const heldAt = Date.parse(fieldIn(front, 'started_at'))
+  if (!Number.isNaN(heldAt)) head.heldAt = heldAt
   const source = fieldIn(front, 'source')
   if (source) head.source = source
   const via = CAPTURE_VIAS.find((known) => known === fieldIn(front, 'via'))

@@ -1,5 +1,6 @@
 import { existsSync, readFileSync } from 'node:fs'
 import { readFile, rm } from 'node:fs/promises'
+import type { PagePlace } from '../../shared/contract/knowledge.ts'
 import { splitFrontmatter } from '../../shared/front-matter.ts'
 import { excerpt } from '../../shared/text.ts'
 import { writeFileAtomicSync } from '../foundation/atomic-write.ts'
@@ -9,6 +10,11 @@ import { assertWikiName, resolveWikiPath, slugify } from './wikis.ts'
 
 /** Pages went or changed otherwise than by the user's typing. */
 export const pagesChanged = createHook()
+
+/** A page is gone: what others keep about it goes with it. */
+export const pageDeleted = createHook<[page: PagePlace]>()
+/** A page has another place, and with it all that is known of it. */
+export const pageMoved = createHook<[from: PagePlace, to: PagePlace]>()
 
 export async function readWikiPage(wiki: string, relPath: string): Promise<{ content: string }> {
   return { content: await readFile(resolveWikiPath(wiki, relPath), 'utf8') }
@@ -53,5 +59,6 @@ export async function writePageBody(
 export async function deleteWikiPage(wiki: string, relPath: string): Promise<void> {
   await rm(resolveWikiPath(wiki, relPath), { force: true })
   invalidateWikiPage(wiki, relPath)
+  pageDeleted.emit({ wiki, relPath })
   pagesChanged.emit()
 }

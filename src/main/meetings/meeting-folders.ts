@@ -4,7 +4,7 @@
 import { existsSync } from 'node:fs'
 import { join } from 'node:path'
 import { isLive } from '../../shared/meeting-status.ts'
-import { onlyText, record, texts } from '../../shared/untrusted.ts'
+import { flag, onlyText, record, texts } from '../../shared/untrusted.ts'
 import { dataPath } from '../foundation/data-folder.ts'
 import { readJson } from '../foundation/read-text.ts'
 import { stateFile } from '../foundation/state-file.ts'
@@ -56,6 +56,8 @@ export interface SessionMeta {
   summary_language?: string
   wiki?: string
   participants: string[]
+  /** The name of its Knowledge page also says the day, since another meeting's page had the usual name. */
+  has_dated_page?: boolean
 }
 
 function sessionPath(folder: string): string {
@@ -85,6 +87,7 @@ export function readSession(folder: string): SessionMeta | null {
     summary_language: onlyText(session.summary_language),
     wiki: onlyText(session.wiki),
     participants: texts(session.participants),
+    has_dated_page: flag(session.has_dated_page),
   }
 }
 

@@ -66,7 +66,7 @@ test('a listed meeting tells what its files hold', async () => {
   const session = { kind: 'note', also_spoken: ['zh', 7], participants: ['Lena'], wiki: 'work' }
   storeMeeting(ID, session, {
     'transcript.md': '## mic  _(00:01 – 00:02)_\n\nHi\n',
-    'invite.json': { invitees },
+    'invite.json': { isTitled: true, invitees },
     'notes-prompt.json': { dismissedAt: NOON.toISOString() },
   })
   expect((await listMeetings())[0]).toEqual({

@@ -5,14 +5,13 @@ import { rm } from 'node:fs/promises'
 import { join, sep } from 'node:path'
 import type { MeetingListItem, MeetingRecord } from '../../shared/contract/meetings.ts'
 import { isLive } from '../../shared/meeting-status.ts'
-import { COMMON_WIKI } from '../../shared/page-place.ts'
 import { byCharacters, errMsg } from '../../shared/text.ts'
 import { givingWay } from '../foundation/give-way.ts'
 import { createHook } from '../foundation/hook.ts'
 import { readText } from '../foundation/read-text.ts'
 import { deleteWikiPage } from '../knowledge/pages.ts'
 import { readMeetingHealth } from './health.ts'
-import { readInvite } from './invite.ts'
+import { expectedOf, readInvite } from './invite.ts'
 import {
   changeSession,
   closeSessionOnDisk,
@@ -26,9 +25,10 @@ import {
 } from './meeting-folders.ts'
 import { isNotesPromptDismissed } from './notes-prompt.ts'
 import { readScreenText } from './screen-text.ts'
-import { retitleSnapshot, snapshotPath } from './snapshot-page.ts'
+import { retitleSnapshot } from './snapshot-blocks.ts'
+import { pagesOfMeeting } from './snapshot-page.ts'
 import { applySpeakerNames, withSpeakerNames } from './speaker-names.ts'
-import { shownSelfNames } from './speaker-sidecar.ts'
+import { shownSelfNames, storedSpeakers } from './speaker-sidecar.ts'
 import { isEmptyStart, isOrphanedStart, mendRecord } from './stray-starts.ts'
 import { summaryGlance } from './summary-glance.ts'
 import { resolveSummary } from './summary-source.ts'
@@ -63,6 +63,11 @@ function* newestIds(): Generator<string> {
   yield* names.filter((name) => FLAT_FOLDER.test(name))
 }
 
+/** The meetings whose folders have the same name on several days. */
+export function meetingsNamedAlike(): string[][] {
+  return [...Map.groupBy(newestIds(), leafOf).values()].filter((ids) => ids.length > 1)
+}
+
 /** Names begin with the time, so the last ones are the newest. */
 function namesIn(folder: string): string[] {
   try {
@@ -91,7 +96,7 @@ export async function summaryFromFolder(id: string, folder: string): Promise<Mee
     ...listItem(id, folder, session),
     hasTranscript: (transcript?.size ?? 0) > 0,
     ...summaryGlance(id, folder),
-    ...invitation(folder),
+    ...invitation(id, folder, session),
   }
 }
 
@@ -115,9 +120,16 @@ function listItem(id: string, folder: string, session: SessionMeta) {
 }
 
 /** How many people the notes could go to, and whether the user wants to hear of it. */
-function invitation(folder: string): Pick<MeetingListItem, 'invited' | 'notesDismissed'> {
-  const { invitees } = readInvite(folder)
-  const invited = invitees.filter((one) => one.email && !one.self && !one.resource && !one.declined).length
+function invitation(
+  id: string,
+  folder: string,
+  { participants }: SessionMeta,
+): Pick<MeetingListItem, 'invited' | 'notesDismissed'> {
+  const invite = readInvite(folder)
+  if (invite.invitees.length === 0) return {}
+  const speakers = storedSpeakers(id).map(([, name]) => name)
+  const expected = expectedOf(invite, [...withSpeakerNames(folder, participants), ...speakers])
+  const invited = expected.filter((one) => one.email && !one.self && !one.resource && !one.declined).length
   if (invited === 0) return {}
   return { invited, ...(isNotesPromptDismissed(folder) && { notesDismissed: true }) }
 }
@@ -168,8 +180,7 @@ export async function setMeetingTitle(id: string, wanted: string): Promise<void>
   const session = readSession(folder)
   if (!title || !session) return
   changeSession(folder, { title })
-  if (!session.wiki) return
-  await retitleSnapshot(session.wiki, leafOf(id), title).catch((error) =>
+  await retitleSnapshot(id, title).catch((error) =>
     console.warn(`[sessions] ${id}: Knowledge page not renamed: ${errMsg(error)}`),
   )
 }
@@ -183,8 +194,13 @@ export async function deleteMeeting(id: string): Promise<void> {
   if (!session) throw new Error('Meeting not found')
   const { status = '', ended_at: endedAt } = session
   if (stillRecording({ status, endedAt, folder })) throw new Error(STILL_RECORDING)
+  const pages = pagesOfMeeting(id)
   await rm(folder, { recursive: true, force: true })
-  await deleteSnapshots(id, session.wiki || COMMON_WIKI)
+  for (const { wiki, relPath } of pages) {
+    await deleteWikiPage(wiki, relPath).catch((error) =>
+      console.warn(`[sessions] ${id}: Knowledge page not removed: ${errMsg(error)}`),
+    )
+  }
   meetingDeleted.emit(id)
 }
 
@@ -195,12 +211,4 @@ export function stillRecording(meeting: Pick<MeetingListItem, 'status' | 'endedA
   if (!isLive(meeting)) return false
   const transcript = statSync(transcriptPath(meeting.folder), { throwIfNoEntry: false })
   return !transcript || Date.now() - transcript.mtimeMs <= ZOMBIE_IDLE_MS
-}
-
-async function deleteSnapshots(id: string, wiki: string): Promise<void> {
-  for (const name of new Set([wiki, COMMON_WIKI])) {
-    await deleteWikiPage(name, snapshotPath(leafOf(id))).catch((error) =>
-      console.warn(`[sessions] ${id}: Knowledge page not removed: ${errMsg(error)}`),
-    )
-  }
 }

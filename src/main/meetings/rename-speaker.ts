@@ -7,10 +7,10 @@ import { createHook } from '../foundation/hook.ts'
 import { renamePersonPage } from '../knowledge/entity-page.ts'
 import { replaceName } from '../knowledge/name-spelling.ts'
 import { addVocabularyTerm, removeVocabularyTerm } from '../knowledge/vocabulary.ts'
-import { folderForId, readSession } from './meeting-folders.ts'
+import { folderForId } from './meeting-folders.ts'
 import { minutesFile, type StoredMinutes, sectionsOf } from './minutes-file.ts'
 import { isOnePerson, longerNames } from './namesakes.ts'
-import { writeSnapshotSummary } from './snapshot-page.ts'
+import { renameInSnapshot, writeSnapshotSummary } from './snapshot-blocks.ts'
 import { addSpeakerAlias, GENERIC, nameSpeaker, speakerNames } from './speaker-names.ts'
 
 const NAME_CHARS = 60
@@ -26,7 +26,7 @@ export async function renameSpeaker(id: string, from: string, to: string): Promi
   if (!isOtherName(heard, name)) return { generic: true, summaryRewritten: false, global: false }
 
   const rename = renaming(id, heard, name)
-  const summaryRewritten = await renameInMinutes(id, rename)
+  const summaryRewritten = renameInMinutes(id, rename)
   if (!(await isOnePerson(id, heard, name))) return { generic: false, summaryRewritten, global: false }
 
   const isGlobal = quietly(() => addSpeakerAlias(heard, name))
@@ -51,16 +51,16 @@ function renaming(id: string, from: string, to: string): Rename {
 }
 
 /** True when the minutes named the speaker. */
-async function renameInMinutes(id: string, rename: Rename): Promise<boolean> {
-  const folder = folderForId(id)
-  const file = minutesFile(folder)
+function renameInMinutes(id: string, rename: Rename): boolean {
+  const file = minutesFile(folderForId(id))
   const minutes = file.read()
   const present = renamed(minutes, rename)
   if (JSON.stringify(present) === JSON.stringify(minutes)) return false
 
   file.write({ ...present, renamedAt: new Date().toISOString() })
   actionsReworded.emit(id, newKeys(minutes, present))
-  await writeSnapshotSummary(id, readSession(folder)?.wiki, sectionsOf(present)).catch(warn)
+  quietly(() => renameInSnapshot(id, rename))
+  writeSnapshotSummary(id, sectionsOf(present)).catch(warn)
   return true
 }
 

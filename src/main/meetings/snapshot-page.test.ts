@@ -3,7 +3,8 @@ import { expect, test, vi } from 'vitest'
 import { useFreshHome } from '../../testing/fresh-home.ts'
 import { readData, storeMeeting, writeData } from '../../testing/stored-meeting.ts'
 import { dataPath } from '../foundation/data-folder.ts'
-import { ensureSnapshotFromFolder, writeSnapshotScreenText, writeSnapshotSummary } from './snapshot-page.ts'
+import { writeSnapshotScreenText, writeSnapshotSummary } from './snapshot-blocks.ts'
+import { ensureSnapshotFromFolder } from './snapshot-page.ts'
 
 useFreshHome()
 
@@ -78,31 +79,34 @@ test.each([
     `# Sync\n${BLOCK}\nText\n`,
   ],
 ])('the summary stands %s', async (_, page, changed) => {
+  storeMeeting(ID, { wiki: 'work' })
   writeData(PAGE, page)
-  expect(await writeSnapshotSummary(ID, 'work', summary)).toBe(true)
+  expect(await writeSnapshotSummary(ID, summary)).toBe(true)
   expect(readData(PAGE)).toBe(changed)
-  expect(await writeSnapshotSummary(ID, 'work', summary)).toBe(false)
-  expect(await writeSnapshotSummary(ID, 'work', { ...summary, summary: ' ' })).toBe(false)
+  expect(await writeSnapshotSummary(ID, summary)).toBe(false)
+  expect(await writeSnapshotSummary(ID, { ...summary, summary: ' ' })).toBe(false)
 })
 
 test('summary and screen text reach the page together', async () => {
+  storeMeeting(ID, { wiki: 'work' })
   writeData(PAGE, '# Sync')
-  await Promise.all([writeSnapshotSummary(ID, 'work', summary), writeSnapshotScreenText(ID, 'work', 'Main')])
+  await Promise.all([writeSnapshotSummary(ID, summary), writeSnapshotScreenText(ID, 'Main')])
   expect(readData(PAGE)).toContain(BLOCK)
   expect(readData(PAGE)).toContain('Main')
 })
 
 test('the text of the screen stands at the end and is replaced in its place', async () => {
-  expect(await writeSnapshotScreenText(ID, 'work', 'Main Delivery')).toBe(false)
+  storeMeeting(ID, { wiki: 'work' })
+  expect(await writeSnapshotScreenText(ID, 'Main Delivery')).toBe(false)
   writeData(PAGE, '# Sync\n\nText\n\n\n')
   const block = (text: string) =>
     `<!-- ombrel:screen-text:start -->\n## On screen\n\n${text}\n<!-- ombrel:screen-text:end -->`
-  expect(await writeSnapshotScreenText(ID, 'work', '# On screen\n\nCosts $1\n')).toBe(true)
+  expect(await writeSnapshotScreenText(ID, '# On screen\n\nCosts $1\n')).toBe(true)
   expect(readData(PAGE)).toBe(`# Sync\n\nText\n\n${block('Costs $1')}\n`)
-  expect(await writeSnapshotScreenText(ID, 'work', 'Costs $1')).toBe(false)
+  expect(await writeSnapshotScreenText(ID, 'Costs $1')).toBe(false)
   writeData(PAGE, `${readData(PAGE)}After`)
-  expect(await writeSnapshotScreenText(ID, 'work', 'Costs $2')).toBe(true)
+  expect(await writeSnapshotScreenText(ID, 'Costs $2')).toBe(true)
   expect(readData(PAGE)).toBe(`# Sync\n\nText\n\n${block('Costs $2')}\nAfter`)
-  expect(await writeSnapshotScreenText(ID, 'work', '# On screen  \n')).toBe(false)
-  await expect(writeSnapshotScreenText('../x', 'work', 'x')).rejects.toThrow('unsafe session id')
+  expect(await writeSnapshotScreenText(ID, '# On screen  \n')).toBe(false)
+  await expect(writeSnapshotScreenText('../x', 'x')).rejects.toThrow('unsafe session id')
 })

@@ -1,31 +1,31 @@
 // Every meeting has a page in its wiki, so that a search in Knowledge finds it. The local service writes the page of a
-// meeting that it recorded; the core writes those of the phone's meetings and keeps two marked blocks up to date.
+// meeting that it recorded, the core those of the phone's meetings.
 
-import { existsSync } from 'node:fs'
-import { splitFrontmatter } from '../../shared/front-matter.ts'
+import { existsSync, renameSync } from 'node:fs'
+import type { PagePlace } from '../../shared/contract/knowledge.ts'
+import { fieldIn, splitFrontmatter } from '../../shared/front-matter.ts'
 import { COMMON_WIKI } from '../../shared/page-place.ts'
-import { stripAnchors } from '../../shared/summary-anchors.ts'
+import { errMsg, localDateStamp } from '../../shared/text.ts'
+import { transcriptMarkdown } from '../../shared/transcript-markdown.ts'
 import { writeFileAtomicSync } from '../foundation/atomic-write.ts'
 import { dataPath } from '../foundation/data-folder.ts'
 import { foldersIn } from '../foundation/read-folder.ts'
 import { readText } from '../foundation/read-text.ts'
+import { pageMoved, pagesChanged } from '../knowledge/pages.ts'
 import { resolveWikiPath } from '../knowledge/wikis.ts'
-import { assertSafeId, folderForId, leafOf, readSession, type SessionMeta } from './meeting-folders.ts'
-import type { SummarySections } from './summary-sections.ts'
-import { transcriptPath } from './transcript.ts'
-
-type Markers = [start: string, end: string]
-const SUMMARY: Markers = ['<!-- ombrel:meeting-summary:start -->', '<!-- ombrel:meeting-summary:end -->']
-/** Around the summary that the local service's own note taker wrote. */
-const SKILL_SUMMARY: Markers = ['<!-- ombrel:meeting-summary -->', '<!-- /ombrel:meeting-summary -->']
-const SCREEN_TEXT: Markers = ['<!-- ombrel:screen-text:start -->', '<!-- ombrel:screen-text:end -->']
+import {
+  changeSession,
+  folderForId,
+  hasSession,
+  isRunning,
+  leafOf,
+  readSession,
+  type SessionMeta,
+} from './meeting-folders.ts'
+import { applySpeakerNames } from './speaker-names.ts'
+import { parseTranscript, transcriptPath } from './transcript.ts'
 
 const FOLDER = 'raw/meetings/'
-
-/** The page's path in its wiki. */
-export function snapshotPath(leaf: string): string {
-  return `${FOLDER}${leaf}.md`
-}
 
 export function isSnapshot(relPath: string): boolean {
   return relPath.startsWith(FOLDER)
@@ -37,37 +37,118 @@ export function startOfRecord(relPath: string, body: string): number {
   return start < 0 ? Number.POSITIVE_INFINITY : start
 }
 
+// The usual name of a page is that of the meeting's folder, which says the time of day but not the day. So another
+// meeting's page may lie there: the time in it tells whose it is, and who finds it taken gets one that also names the day.
+
+const usualPath = (id: string) => `${FOLDER}${leafOf(id)}.md`
+const datedPath = (id: string) => `${FOLDER}${id.replaceAll('/', '_')}.md`
+
+const wikiOf = ({ wiki }: SessionMeta) => wiki || COMMON_WIKI
+
 /** Null when the record names no proper wiki: a model may have chosen the name. */
-function snapshotFile(wiki: string, leaf: string): string | null {
+function fileAt(wiki: string, relPath: string): string | null {
   try {
-    return resolveWikiPath(wiki, snapshotPath(leaf))
+    return resolveWikiPath(wiki, relPath)
   } catch {
     return null
   }
 }
 
-/** Empty when there is no page. */
-export function readSnapshot(wiki: string, leaf: string): string {
-  const file = snapshotFile(wiki, leaf)
-  return file ? readText(file) : ''
+/** Two meetings whose folders have the same name were on two days. */
+const ANOTHER_DAY_MS = 12 * 60 * 60_000
+
+function isPageOf({ started_at = '' }: SessionMeta, page: string): boolean {
+  const { front } = splitFrontmatter(page)
+  const apart = Date.parse(fieldIn(front, 'started_at')) - Date.parse(started_at)
+  return !(Math.abs(apart) >= ANOTHER_DAY_MS)
+}
+
+interface MeetingPage extends PagePlace {
+  file: string
+  text: string
+}
+
+/** The page of a meeting in this wiki; null when it has none there. */
+function pageOf(id: string, session: SessionMeta, wiki = wikiOf(session)): MeetingPage | null {
+  const relPath = session.has_dated_page ? datedPath(id) : usualPath(id)
+  const file = fileAt(wiki, relPath)
+  const text = file && readText(file)
+  return text && isPageOf(session, text) ? { wiki, relPath, file, text } : null
+}
+
+/** Where the pages of a meeting lie. */
+export function pagesOfMeeting(id: string): PagePlace[] {
+  const session = readSession(folderForId(id))
+  if (!session) return []
+  const pages = [...new Set([wikiOf(session), COMMON_WIKI])].flatMap(
+    (wiki) => pageOf(id, session, wiki) ?? [],
+  )
+  return pages.map(({ wiki, relPath }) => ({ wiki, relPath }))
+}
+
+/** The text of a meeting's page; empty when there is none. */
+export function readSnapshot(id: string): string {
+  const session = readSession(folderForId(id))
+  return (session && pageOf(id, session)?.text) ?? ''
 }
 
 /** Whether any wiki has a page of this name, which may be that of a meeting on another day. */
 export function hasSnapshot(leaf: string): boolean {
-  return foldersIn(dataPath('wiki')).some((wiki) => existsSync(snapshotFile(wiki, leaf) ?? ''))
+  return foldersIn(dataPath('wiki')).some((wiki) => existsSync(fileAt(wiki, `${FOLDER}${leaf}.md`) ?? ''))
 }
 
 /** Writes the page of a meeting that has none yet; true when it did. */
 export async function ensureSnapshotFromFolder(id: string): Promise<boolean> {
-  const folder = folderForId(id)
-  const session = readSession(folder)
-  const file = session && snapshotFile(session.wiki || COMMON_WIKI, leafOf(id))
-  if (!file || existsSync(file)) return false
-  writeFileAtomicSync(file, newPage(session, leafOf(id), readText(transcriptPath(folder))))
+  const session = readSession(folderForId(id))
+  const file = session && fileAt(wikiOf(session), usualPath(id))
+  if (!file || pageOf(id, session)) return false
+  if (isTaken(id, session)) return giveDatedPage(id, session) !== null
+  writeFileAtomicSync(file, newPage(id, session))
   return true
 }
 
-function newPage(session: SessionMeta, leaf: string, transcript: string): string {
+/** Whether another meeting's page has the usual name of this one's. */
+function isTaken(id: string, session: SessionMeta): boolean {
+  const page = readText(fileAt(wikiOf(session), usualPath(id)) ?? '')
+  return page !== '' && !isPageOf(session, page)
+}
+
+/** Null when there can be none. */
+function giveDatedPage(id: string, session: SessionMeta): MeetingPage | null {
+  const relPath = datedPath(id)
+  const file = relPath === usualPath(id) ? null : fileAt(wikiOf(session), relPath)
+  if (!file) return null
+  const text = newPage(id, session)
+  writeFileAtomicSync(file, text)
+  changeSession(folderForId(id), { has_dated_page: true })
+  pagesChanged.emit()
+  return { wiki: wikiOf(session), relPath, file, text }
+}
+
+/** The local service writes the page of a meeting that ends over whatever has its name: an older meeting's makes room. */
+export function makeRoomForPage(id: string): void {
+  try {
+    const session = readSession(folderForId(id))
+    if (session && isTaken(id, session)) moveToItsDay(wikiOf(session), leafOf(id))
+  } catch (error) {
+    console.warn(`[sessions] ${id}: an older meeting's Knowledge page stays in its place: ${errMsg(error)}`)
+  }
+}
+
+function moveToItsDay(wiki: string, leaf: string): void {
+  const relPath = `${FOLDER}${leaf}.md`
+  const file = resolveWikiPath(wiki, relPath)
+  const { front } = splitFrontmatter(readText(file))
+  const id = `${localDateStamp(new Date(fieldIn(front, 'started_at')))}/${leaf}`
+  const newFile = resolveWikiPath(wiki, datedPath(id))
+  if (existsSync(newFile)) return
+  renameSync(file, newFile)
+  if (hasSession(folderForId(id))) changeSession(folderForId(id), { has_dated_page: true })
+  pageMoved.emit({ wiki, relPath }, { wiki, relPath: datedPath(id) })
+  pagesChanged.emit()
+}
+
+function newPage(id: string, session: SessionMeta): string {
   const now = new Date().toISOString()
   const title = oneLine(session.title || 'Untitled meeting')
   const time = (value = '') => (/^[\dT:.+Z-]{10,40}$/.test(value) ? value : now)
@@ -76,7 +157,7 @@ function newPage(session: SessionMeta, leaf: string, transcript: string): string
 title: ${JSON.stringify(title)}
 type: meeting
 source: ${session.mode === 'ios' ? 'iphone' : 'note-taker'}
-session_id: ${leaf}
+session_id: ${leafOf(id)}
 language: ${language}
 started_at: "${time(session.started_at)}"
 ended_at: "${time(session.ended_at)}"
@@ -88,97 +169,41 @@ tags: [meeting]
 
 ## Transcript
 
-${transcript.trim()}
+${transcriptOf(id).trim()}
 `
 }
 
-function oneLine(title: string): string {
+/** With the names of its speakers, if they are known. */
+function transcriptOf(id: string): string {
+  const folder = folderForId(id)
+  const transcript = readText(transcriptPath(folder))
+  const segments = applySpeakerNames(folder, parseTranscript(transcript))
+  return segments.some(({ speaker }) => speaker) ? transcriptMarkdown(segments) : transcript
+}
+
+export function oneLine(title: string): string {
   return title.replace(/[\x00-\x1f\x7f\u2028\u2029]+/g, ' ').trim()
 }
 
-export async function retitleSnapshot(wiki: string, leaf: string, title: string): Promise<void> {
-  const line = oneLine(title)
-  changePage(wiki, leaf, (page) => {
-    const { head, body } = splitFrontmatter(page)
-    return (
-      head.replace(/^title:.*$/m, () => `title: ${JSON.stringify(line)}`) +
-      body.replace(/^#[ \t].*$/m, () => `# ${line}`)
-    )
-  })
-}
-
-/** Puts the summary under the page's heading, or in the place of the one that stands there; true when it changed. */
-export async function writeSnapshotSummary(
-  id: string,
-  wiki: string | undefined,
-  sections: SummarySections,
-): Promise<boolean> {
-  assertSafeId(id)
-  if (!sections.summary?.trim()) return false
-  const block = summaryBlock(sections)
-  return changePage(wiki, leafOf(id), (page) => {
-    const old = findSummaryBlock(page)
-    if (old) return page.slice(0, old.start) + block + page.slice(old.end)
-    const { head, body } = splitFrontmatter(page)
-    const heading = /^# .+$/m.exec(body)
-    const at = head.length + (heading ? heading.index + heading[0].length : 0)
-    return `${page.slice(0, at)}\n\n${block}\n${page.slice(at)}`
-  })
-}
-
-function summaryBlock(sections: SummarySections): string {
-  const bullets = (items: string[]) => items.map((item) => `- ${stripAnchors(item)}`).join('\n')
-  const blocks = [
-    ['Summary', stripAnchors(sections.summary!).trim()],
-    ['Action Items', bullets(sections.actionItems)],
-    ['Waiting On', bullets(sections.waitingOn)],
-    ['Follow-ups', bullets(sections.followUps)],
-  ].filter(([, content]) => content)
-  const [start, end] = SUMMARY
-  return `${start}\n\n${blocks.map(([name, content]) => `## ${name}\n\n${content}\n\n`).join('')}${end}`
-}
-
-/** Puts what was read from the meeting's screen at the end of the page, or in its old place; true when it changed. */
-export async function writeSnapshotScreenText(
-  id: string,
-  wiki: string | undefined,
-  text: string,
-): Promise<boolean> {
-  assertSafeId(id)
-  const body = text.replace(/^# On screen[^\S\n]*(?:\n|$)/, '').trim()
-  if (!body) return false
-  const [start, end] = SCREEN_TEXT
-  const block = `${start}\n## On screen\n\n${body}\n${end}`
-  return changePage(wiki, leafOf(id), (page) => {
-    const old = findBlock(page, SCREEN_TEXT)
-    return old ? page.slice(0, old.start) + block + page.slice(old.end) : `${page.trimEnd()}\n\n${block}\n`
-  })
+/** Gives a meeting a page of its own when another meeting's has its name; true when it did. */
+export function giveOwnPage(id: string): boolean {
+  const session = readSession(folderForId(id))
+  return session !== null && pageInsteadOfTaken(id, session) !== null
 }
 
 /** In one go: a summary, a screen text and a new title may reach the page at the same moment. */
-function changePage(wiki: string | undefined, leaf: string, edit: (page: string) => string): boolean {
-  const file = snapshotFile(wiki || COMMON_WIKI, leaf)
-  const page = file && readText(file)
+export function changeSnapshot(id: string, edit: (page: string) => string): boolean {
+  const session = readSession(folderForId(id))
+  const page = session && (pageOf(id, session) ?? pageInsteadOfTaken(id, session))
   if (!page) return false
-  const changed = edit(page)
-  if (changed === page) return false
-  writeFileAtomicSync(file, changed)
+  const changed = edit(page.text)
+  if (changed === page.text) return false
+  writeFileAtomicSync(page.file, changed)
   return true
 }
 
-interface Block {
-  start: number
-  end: number
-  inner: string
-}
-
-export function findSummaryBlock(page: string): Block | null {
-  return findBlock(page, SUMMARY) ?? findBlock(page, SKILL_SUMMARY)
-}
-
-function findBlock(page: string, [startMarker, endMarker]: Markers): Block | null {
-  const start = page.indexOf(startMarker)
-  const close = page.indexOf(endMarker, start)
-  if (start < 0 || close < 0) return null
-  return { start, end: close + endMarker.length, inner: page.slice(start + startMarker.length, close) }
+/** Null when the meeting has no page for another reason: the service still writes it, or the user has deleted it. */
+function pageInsteadOfTaken(id: string, session: SessionMeta): MeetingPage | null {
+  if (session.has_dated_page || isRunning(session) || !isTaken(id, session)) return null
+  return giveDatedPage(id, session)
 }

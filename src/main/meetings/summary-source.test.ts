@@ -53,7 +53,7 @@ test.each([
   ],
   ['nothing', {}, { summary: undefined, actionItems: [], waitingOn: [], followUps: [], remember: [] }],
 ])('a meeting shows %s', (_, { page, ...files }: Record<string, unknown>, shown) => {
-  storeMeeting(ID, {}, files)
+  storeMeeting(ID, { wiki: 'work' }, files)
   if (page) writeData('wiki/work/raw/meetings/10-00-00_sync.md', page)
   expect(resolveSummary(ID, 'work')).toMatchObject(shown)
 })

@@ -5,10 +5,11 @@ import type { ResolvedSummary } from '../../shared/contract/meetings.ts'
 import { sanitizeHandoff } from '../../shared/handoff.ts'
 import { filledTexts, onlyText, record, texts, trimmed } from '../../shared/untrusted.ts'
 import { readJson, readText } from '../foundation/read-text.ts'
-import { folderForId, leafOf } from './meeting-folders.ts'
+import { folderForId } from './meeting-folders.ts'
 import { readMinutes, type StoredMinutes, sectionsOf } from './minutes-file.ts'
 import { plainSummaryPath, serviceSummaryPath } from './service-summary.ts'
-import { findSummaryBlock, readSnapshot } from './snapshot-page.ts'
+import { findSummaryBlock } from './snapshot-blocks.ts'
+import { readSnapshot } from './snapshot-page.ts'
 import {
   parseSummarySections,
   type SummarySections,
@@ -21,7 +22,7 @@ export function resolveSummary(id: string, wiki?: string): ResolvedSummary {
   const minutes = readMinutes(folder)
   if (minutes?.userEdited) return editedByHand(minutes)
   const isOwn = minutes && minutes.source !== 'claude' && trimmed(minutes.summary)
-  const fromService = serviceSummary(folder) ?? (isOwn ? null : summaryOnPage(wiki, leafOf(id)))
+  const fromService = serviceSummary(folder) ?? (isOwn || !wiki ? null : summaryOnPage(id))
   if (fromService) return { ...fromService, remember: [], finalizeSource: 'claude' }
   if (minutes) return ownMinutes(minutes)
   return { ...parseSummarySections(readText(plainSummaryPath(folder))), remember: [] }
@@ -63,8 +64,8 @@ function serviceSummary(folder: string): SummarySections | null {
   }
 }
 
-function summaryOnPage(wiki: string | undefined, leaf: string): SummarySections | null {
-  const block = wiki && findSummaryBlock(readSnapshot(wiki, leaf))
+function summaryOnPage(id: string): SummarySections | null {
+  const block = findSummaryBlock(readSnapshot(id))
   const sections = block ? parseSummarySections(block.inner) : null
   return sections?.summary ? sections : null
 }

@@ -3,19 +3,31 @@
 
 import { isLiveStatus } from '../../shared/meeting-status.ts'
 import { errMsg } from '../../shared/text.ts'
-import { getMeeting, listMeetings } from '../meetings/meeting-store.ts'
+import { givingWay } from '../foundation/give-way.ts'
+import { folderForId, readSession } from '../meetings/meeting-folders.ts'
+import { listMeetings, meetingsNamedAlike } from '../meetings/meeting-store.ts'
 import { type StoredMinutes, sectionsOf } from '../meetings/minutes-file.ts'
-import { writeSnapshotScreenText, writeSnapshotSummary } from '../meetings/snapshot-page.ts'
+import { readScreenText } from '../meetings/screen-text.ts'
+import {
+  catchUpSnapshotSummary,
+  writeSnapshotScreenText,
+  writeSnapshotSummary,
+} from '../meetings/snapshot-blocks.ts'
+import { giveOwnPage } from '../meetings/snapshot-page.ts'
 import { readSidecarRaw } from './sidecar.ts'
 
 const BACKFILLED_MEETINGS = 40
 
-export async function mirrorSummaryToSnapshot(id: string, minutes: StoredMinutes): Promise<void> {
+/** `replaces` also what the user has corrected on the page. */
+export async function mirrorSummaryToSnapshot(
+  id: string,
+  minutes: StoredMinutes,
+  { replaces = false } = {},
+): Promise<void> {
   try {
-    const meeting = await getMeeting(id)
-    if (!meeting) return
-    await writeSnapshotSummary(id, meeting.wiki, sectionsOf(minutes))
-    if (meeting.screenText) await writeSnapshotScreenText(id, meeting.wiki, meeting.screenText)
+    await writeSnapshotSummary(id, sectionsOf(minutes), { replaces })
+    const screenText = readScreenText(folderForId(id))
+    if (screenText) await writeSnapshotScreenText(id, screenText)
   } catch (error) {
     console.warn(`[finalize] snapshot summary not written: ${errMsg(error)}`)
   }
@@ -23,13 +35,38 @@ export async function mirrorSummaryToSnapshot(id: string, minutes: StoredMinutes
 
 /** Copies the summaries of the latest meetings to pages that miss them; tells how many. */
 export async function backfillSnapshotSummaries(limit = BACKFILLED_MEETINGS): Promise<number> {
+  await separatePages()
   let changed = 0
-  for (const { id, wiki, status } of await listMeetings(limit)) {
-    const minutes = isLiveStatus(status) ? null : readSidecarRaw(id)
-    if (!minutes || minutes.tooShort) continue
-    const hasChanged = await writeSnapshotSummary(id, wiki, sectionsOf(minutes)).catch(() => false)
-    if (hasChanged) changed += 1
+  for (const { id, status } of await listMeetings(limit)) {
+    if (isLiveStatus(status)) continue
+    if (await catchUp(id)) changed += 1
   }
   if (changed > 0) console.log(`[finalize] mirrored ${changed} summary block(s) into wiki snapshots`)
   return changed
+}
+
+/** Earlier versions had one page for all meetings of the same name and time of day. */
+async function separatePages(): Promise<void> {
+  const giveWay = givingWay()
+  for (const ids of meetingsNamedAlike()) {
+    const without = ids.filter((id) => !readSession(folderForId(id))?.has_dated_page)
+    await giveWay()
+    // One of them may keep the name.
+    if (without.length < 2) continue
+    for (const id of without) {
+      if (giveOwnPage(id)) await mirrorSummaryToSnapshot(id, readSidecarRaw(id) ?? {})
+      else await catchUp(id, without)
+      await giveWay()
+    }
+  }
+}
+
+/** The page may hold the summary of any of these meetings. */
+async function catchUp(id: string, sharing: string[] = []): Promise<boolean> {
+  const minutes = readSidecarRaw(id)
+  if (!minutes || minutes.tooShort) return false
+  const others = sharing
+    .filter((other) => other !== id)
+    .map((other) => sectionsOf(readSidecarRaw(other) ?? {}))
+  return catchUpSnapshotSummary(id, sectionsOf(minutes), others).catch(() => false)
 }

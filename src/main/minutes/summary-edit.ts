@@ -1,14 +1,16 @@
 import { getMeeting } from '../meetings/meeting-store.ts'
-import { writeSnapshotSummary } from '../meetings/snapshot-page.ts'
+import { sectionsOf } from '../meetings/minutes-file.ts'
+import { writeSnapshotSummary } from '../meetings/snapshot-blocks.ts'
 import { learnFromSummaryEdit } from '../memory/learning/summary-lessons.ts'
-import { writeSidecar } from './sidecar.ts'
+import { readSidecarRaw, writeSidecar } from './sidecar.ts'
 
 /** Stores the summary as the user wrote it. From then on only the user's wish replaces it. */
 export async function setMeetingSummary(id: string, text: string): Promise<void> {
   const summary = text.trim()
   const meeting = await getMeeting(id)
   if (!meeting) throw new Error('Meeting not found')
-  const { actionItems, waitingOn, followUps, remember, wiki } = meeting
+  const { actionItems, waitingOn, followUps, remember } = meeting
+  const stored = readSidecarRaw(id)
   const edited = {
     summary,
     actionItems,
@@ -22,5 +24,5 @@ export async function setMeetingSummary(id: string, text: string): Promise<void>
   if (!writeSidecar(id, edited)) throw new Error('Meeting not found')
   const before = meeting.summary?.trim()
   if (before && before !== summary) void learnFromSummaryEdit(before, summary)
-  void writeSnapshotSummary(id, wiki, edited).catch(() => {})
+  void writeSnapshotSummary(id, edited, { edited: stored ? sectionsOf(stored) : undefined }).catch(() => {})
 }

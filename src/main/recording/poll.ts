@@ -7,6 +7,7 @@ import { SERVICE_LOST } from '../../shared/service-state.ts'
 import { RecentIds } from '../foundation/recent-ids.ts'
 import { runningWork } from '../foundation/running-work.ts'
 import { folderForId } from '../meetings/meeting-folders.ts'
+import { makeRoomForPage } from '../meetings/snapshot-page.ts'
 import { applySpeakerNames } from '../meetings/speaker-names.ts'
 import { resumePendingSummaries } from '../minutes/catch-up.ts'
 import { getActiveSessionOrThrow, noteServiceLost } from '../service/active-session.ts'
@@ -114,6 +115,7 @@ function noteSession({ id, title }: ActiveSession): void {
   hidePopover()
   showLiveWindow(null, { focus: false })
   lastShownSessionId = id
+  makeRoomForPage(id)
   if (recorder.claimLateStart(id, title)) {
     console.log(`[recording] late start registered by the daemon — claimed as our own: ${id}`)
     void autoStartScreenText(id)

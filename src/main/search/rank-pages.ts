@@ -1,7 +1,7 @@
 // Makes one list of the pages that several rankings found.
 
 import type { WikiSearchHit } from '../../shared/contract/knowledge.ts'
-import { freshness, sourceTime } from '../../shared/source-day.ts'
+import { freshness, pageTime, sourceTime } from '../../shared/source-day.ts'
 import { likenessOf } from '../../shared/terms.ts'
 import { tokenize } from './words.ts'
 
@@ -20,8 +20,8 @@ const MMR_LAMBDA = 0.5
 /** The best pages: those with the title that was asked for, then by score, with a little more for recent ones. */
 export function rankPages(candidates: Candidate[], now = Date.now()): WikiSearchHit[] {
   const tilted = candidates.map((candidate) => {
-    const { relPath, title, mtime } = candidate.hit
-    const tilt = 1 + RECENCY_TILT * freshness(sourceTime(relPath, title, mtime), now)
+    const { relPath, title } = candidate.hit
+    const tilt = 1 + RECENCY_TILT * freshness(sourceTime(relPath, title, pageTime(candidate.hit)), now)
     return { ...candidate, score: candidate.score * tilt }
   })
   tilted.sort(

@@ -3,6 +3,7 @@
 import type { WikiSearchHit } from '../../shared/contract/knowledge.ts'
 import type { KnowledgeScope } from '../../shared/contract/meetings.ts'
 import { splitFrontmatter, stripFrontmatter } from '../../shared/front-matter.ts'
+import { pageTime } from '../../shared/source-day.ts'
 import { excerpt, inOneLine } from '../../shared/text.ts'
 import { delay } from '../foundation/delay.ts'
 import type { CorpusFile } from '../knowledge/corpus.ts'
@@ -28,7 +29,8 @@ const PASSAGE_REACH = 10_000
  */
 export async function searchWikiPages(query: string, scope?: KnowledgeScope): Promise<WikiSearchHit[]> {
   const window = parseTemporalWindow(query)
-  const isFromThen = ({ mtime }: CorpusFile) => !window || (window.start <= mtime && mtime < window.end)
+  const isFromThen = ({ meta }: CorpusFile) =>
+    !window || (window.start <= pageTime(meta) && pageTime(meta) < window.end)
   const question = window ? window.cleaned : query
   const terms = tokenize(question)
   if (terms.length === 0) {

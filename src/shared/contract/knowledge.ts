@@ -21,6 +21,8 @@ export interface WikiPageMeta {
   title: string
   /** When it last changed, in milliseconds. */
   mtime: number
+  /** When the meeting began of which it tells, in milliseconds. */
+  heldAt?: number
   source?: string
   via?: CaptureVia
   tags?: string[]

@@ -1,0 +1,146 @@
+// What the core writes on the page of a meeting: its title, and two marked blocks with the summary and the texts of the screen.
+
+import { join } from 'node:path'
+import { splitFrontmatter } from '../../shared/front-matter.ts'
+import { mergeTexts } from '../../shared/merge-texts.ts'
+import { stripAnchors } from '../../shared/summary-anchors.ts'
+import { writeFileAtomicSync } from '../foundation/atomic-write.ts'
+import { readText } from '../foundation/read-text.ts'
+import { assertSafeId, folderForId } from './meeting-folders.ts'
+import { changeSnapshot, oneLine, readSnapshot } from './snapshot-page.ts'
+import type { SummarySections } from './summary-sections.ts'
+
+type Markers = [start: string, end: string]
+const SUMMARY: Markers = ['<!-- ombrel:meeting-summary:start -->', '<!-- ombrel:meeting-summary:end -->']
+/** Around the summary that the local service's own note taker wrote. */
+const SKILL_SUMMARY: Markers = ['<!-- ombrel:meeting-summary -->', '<!-- /ombrel:meeting-summary -->']
+const SCREEN_TEXT: Markers = ['<!-- ombrel:screen-text:start -->', '<!-- ombrel:screen-text:end -->']
+
+export async function retitleSnapshot(id: string, title: string): Promise<void> {
+  const line = oneLine(title)
+  changeSnapshot(id, (page) => {
+    const { head, body } = splitFrontmatter(page)
+    return (
+      head.replace(/^title:.*$/m, () => `title: ${JSON.stringify(line)}`) +
+      body.replace(/^#[ \t].*$/m, () => `# ${line}`)
+    )
+  })
+}
+
+interface OnCorrections {
+  /** The summary that the user has edited into this one: what they changed on the page stays in it. */
+  edited?: SummarySections
+  /** The user wanted a new one in any case. */
+  replaces?: boolean
+}
+
+/**
+ * Puts the summary under the page's heading, or in the place of the one that stands there; true when it changed. One that the
+ * user has corrected on the page stays, unless the user has a hand in the new one too.
+ */
+export async function writeSnapshotSummary(
+  id: string,
+  sections: SummarySections,
+  { edited, replaces = false }: OnCorrections = {},
+): Promise<boolean> {
+  assertSafeId(id)
+  if (!sections.summary?.trim()) return false
+  const block = summaryBlock(sections)
+  const written = readText(writtenPath(id))
+  let isCorrected = false
+  const blockOver = (present: string) => {
+    const isOurs = !written || [written, block].includes(present) || !present.startsWith(SUMMARY[0])
+    if (isOurs || replaces) return block
+    if (edited && written === summaryBlock(edited)) return mergeTexts(written, block, present)
+    isCorrected = true
+    return present
+  }
+  const hasChanged = changeSnapshot(id, (page) => {
+    const old = findSummaryBlock(page)
+    if (old) return page.slice(0, old.start) + blockOver(page.slice(old.start, old.end)) + page.slice(old.end)
+    const { head, body } = splitFrontmatter(page)
+    const heading = /^# .+$/m.exec(body)
+    const at = head.length + (heading ? heading.index + heading[0].length : 0)
+    return `${page.slice(0, at)}\n\n${block}\n${page.slice(at)}`
+  })
+  if (block !== written && !isCorrected && readSnapshot(id)) writeFileAtomicSync(writtenPath(id), block)
+  return hasChanged
+}
+
+/** The summary as it was last put on the page. What stands there otherwise is the user's. */
+function writtenPath(id: string): string {
+  return join(folderForId(id), 'page-summary.md')
+}
+
+/**
+ * Gives the page a summary that it still misses. Earlier versions did not keep what they had written, so what stands there may
+ * be the user's, unless it is one of the `others`: they put the summaries of several meetings on one page.
+ */
+export async function catchUpSnapshotSummary(
+  id: string,
+  sections: SummarySections,
+  others: SummarySections[] = [],
+): Promise<boolean> {
+  const page = readSnapshot(id)
+  const old = readText(writtenPath(id)) ? null : findBlock(page, SUMMARY)
+  const present = old && page.slice(old.start, old.end)
+  if (!present || others.some((other) => other.summary && summaryBlock(other) === present)) {
+    return writeSnapshotSummary(id, sections)
+  }
+  if (sections.summary?.trim()) writeFileAtomicSync(writtenPath(id), summaryBlock(sections))
+  return false
+}
+
+/** Gives somebody another name in the summary on the page, whoever wrote it. */
+export function renameInSnapshot(id: string, rename: (text: string) => string): void {
+  const written = readText(writtenPath(id))
+  changeSnapshot(id, (page) => {
+    const old = findSummaryBlock(page)
+    return old
+      ? page.slice(0, old.start) + rename(page.slice(old.start, old.end)) + page.slice(old.end)
+      : page
+  })
+  if (written) writeFileAtomicSync(writtenPath(id), rename(written))
+}
+
+function summaryBlock(sections: SummarySections): string {
+  const bullets = (items: string[]) => items.map((item) => `- ${stripAnchors(item)}`).join('\n')
+  const blocks = [
+    ['Summary', stripAnchors(sections.summary!).trim()],
+    ['Action Items', bullets(sections.actionItems)],
+    ['Waiting On', bullets(sections.waitingOn)],
+    ['Follow-ups', bullets(sections.followUps)],
+  ].filter(([, content]) => content)
+  const [start, end] = SUMMARY
+  return `${start}\n\n${blocks.map(([name, content]) => `## ${name}\n\n${content}\n\n`).join('')}${end}`
+}
+
+/** Puts what was read from the meeting's screen at the end of the page, or in its old place; true when it changed. */
+export async function writeSnapshotScreenText(id: string, text: string): Promise<boolean> {
+  assertSafeId(id)
+  const body = text.replace(/^# On screen[^\S\n]*(?:\n|$)/, '').trim()
+  if (!body) return false
+  const [start, end] = SCREEN_TEXT
+  const block = `${start}\n## On screen\n\n${body}\n${end}`
+  return changeSnapshot(id, (page) => {
+    const old = findBlock(page, SCREEN_TEXT)
+    return old ? page.slice(0, old.start) + block + page.slice(old.end) : `${page.trimEnd()}\n\n${block}\n`
+  })
+}
+
+interface Block {
+  start: number
+  end: number
+  inner: string
+}
+
+export function findSummaryBlock(page: string): Block | null {
+  return findBlock(page, SUMMARY) ?? findBlock(page, SKILL_SUMMARY)
+}
+
+function findBlock(page: string, [startMarker, endMarker]: Markers): Block | null {
+  const start = page.indexOf(startMarker)
+  const close = page.indexOf(endMarker, start)
+  if (start < 0 || close < 0) return null
+  return { start, end: close + endMarker.length, inner: page.slice(start + startMarker.length, close) }
+}
