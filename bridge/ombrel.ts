@@ -361,6 +361,8 @@ export function createBridge(transport: Transport) {
     },
     share: {
       status: (sourceKey: string) => ask('share:status', { sourceKey }),
+      list: request('share:list'),
+      goneWith: (target: ShareTarget) => ask('share:goneWith', { target }),
       send: (target: ShareTarget, recipients: string[], options: ShareOptions = {}) =>
         ask('share:send', { target, recipients, options }),
       update: (target: ShareTarget) => ask('share:update', { target }),

@@ -56,7 +56,7 @@ import { slugify } from './main/knowledge/wikis.ts'
 import { noteSection, withNoteSectionReplaced } from './main/meetings/note-sections.ts'
 import { isAttendeeTile, isUiChrome } from './main/meetings/screen-furniture.ts'
 import { cleanScreenText, dropFrequentLines } from './main/meetings/screen-text.ts'
-import { findSummaryBlock } from './main/meetings/snapshot-page.ts'
+import { findSummaryBlock } from './main/meetings/snapshot-blocks.ts'
 import { parseSummarySections, stripEmbeddedActionSections } from './main/meetings/summary-sections.ts'
 import { parseTranscript } from './main/meetings/transcript.ts'
 import { cleanAliases, cleanPeople } from './main/memory/aliases-and-people.ts'
@@ -110,6 +110,7 @@ import { noteImageRefs, notesWithoutImages, splitNoteImages } from './shared/not
 import { aboutPlaceholderSpeaker } from './shared/placeholder-speakers.ts'
 import { changeOutsideCode, changeProse, mainHeading } from './shared/prose.ts'
 import { isQuestionLine } from './shared/question-line.ts'
+import { withoutHidden, withoutTranscript } from './shared/shown-text.ts'
 import { sourceDay } from './shared/source-day.ts'
 import { isStartCancelled, startFailureText } from './shared/start-failure.ts'
 import { anchorSeconds, anchorsToPlain, plainSummary } from './shared/summary-anchors.ts'
@@ -325,6 +326,8 @@ describe('no text takes long to read as', () => {
     'the prose of a page': (text) => [
       changeProse(text, (prose) => prose),
       changeOutsideCode(text, (prose) => prose),
+      withoutHidden(text),
+      withoutTranscript(text),
       mainHeading(text),
     ],
     'a page that somebody shares': (text) => {

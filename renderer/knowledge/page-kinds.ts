@@ -4,7 +4,7 @@ import type { CaptureVia } from '../../src/shared/capture-vias.ts'
 import type { WikiPageMeta } from '../../src/shared/contract/knowledge.ts'
 import { shortDate } from '../../src/shared/day-labels.ts'
 import { nameCase } from '../../src/shared/name-case.ts'
-import { DOC_SECTION, SHARED_WIKI } from '../../src/shared/page-place.ts'
+import { DOC_SECTION, isMeetingPage, SHARED_WIKI } from '../../src/shared/page-place.ts'
 
 /** The choice of spaces that stands for all of them. */
 export const ALL = '*'
@@ -51,11 +51,9 @@ export function categoryOf(page: WikiPageMeta): Category {
   const path = page.relPath.toLowerCase()
   if (page.wiki === SHARED_WIKI || page.section === 'raw/shared') return SHARED_LABEL
   if (page.section === DOC_SECTION) return INBOX_VIA.includes(viaOf(page)) ? 'Inbox' : 'Documents'
-  if (page.section.includes('meeting')) return 'Meetings'
-  // Before the words of a file name count: a project can be called "Meeting room".
+  if (isMeetingPage(page)) return 'Meetings'
   if (path.includes('people/')) return 'People'
   if (/(?:projects|entities)\//.test(path)) return 'Projects'
-  if (path.includes('meeting')) return 'Meetings'
   return path.includes('journal') ? 'Journal' : 'Notes'
 }
 

@@ -18,6 +18,8 @@ beforeEach(async () => {
   core = installFakeCore({
     'share:status': ({ sourceKey }) =>
       sourceKey === 'page:work/wiki/plan.md' ? shared('bo@x.example') : null,
+    'share:goneWith': ({ target }) =>
+      target.kind === 'page' && target.relPath === PLAN.relPath ? [shared('bo@x.example')] : [],
     'wiki:list': () => [PLAN, OTHER, THEIRS],
     'wiki:wikis': () => ['shared', 'work'],
     'wiki:getCaptureWiki': () => 'work',
@@ -66,7 +68,7 @@ test('a page that is deleted takes its share along, unless others may keep it', 
   core.answers['wiki:delete'] = () => void done.push('deleted')
   const ask = async () => {
     lookUpShare(target)
-    await vi.waitFor(() => expect(useEnding.getState().share).not.toBeNull())
+    await vi.waitFor(() => expect(useEnding.getState().shares).toHaveLength(1))
   }
 
   // However fast somebody answers the question.

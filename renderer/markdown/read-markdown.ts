@@ -2,6 +2,7 @@
 // a text alone, whatever is repeated or nested in it.
 
 import MarkdownIt, { type Env, type MarkdownIt as Reader, type Token } from 'markdown-it'
+import { withoutComments } from '../../src/shared/shown-text.ts'
 import { footnotes, mentionedNotes } from './footnotes.ts'
 
 export type Content = Part | string
@@ -37,11 +38,6 @@ export function readMarkdown(markdown: string): Content[] {
   const notes: Part[] = []
   for (const note of mentionedNotes(env)) notes.push(part('li', partsOf(reader.parseInline(note, env))))
   return notes.length > 0 ? [...text, part('h2', ['Footnotes']), part('ol', notes)] : text
-}
-
-/** One without an end stays, and all that follows it. */
-function withoutComments(markdown: string): string {
-  return markdown.replace(/<!--[\s\S]*?(?:(-->)(?:\r?\n)?|$)/g, (comment, end) => (end ? '' : comment))
 }
 
 function bareLinks({ linkify }: Reader): void {

@@ -6,6 +6,7 @@ import { createSaved, useSaved } from '../app/use-saved.ts'
 import { ombrel } from '../ombrel.ts'
 import { LinkButton } from '../ui/link-button.tsx'
 import { SettingsCard } from './settings-card.tsx'
+import { SharedList } from './shared-list.tsx'
 import { ToggleRow } from './toggle-row.tsx'
 
 /** The gateway keeps it: without a connection or an account it can't be told. */
@@ -86,6 +87,7 @@ export function SharingCard() {
   return (
     <SettingsCard title={texts.title} intro={texts.intro} problem={problem}>
       {content()}
+      <SharedList />
     </SettingsCard>
   )
 }

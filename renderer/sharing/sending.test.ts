@@ -11,6 +11,7 @@ const PLAN: NotesPlan = {
   meetingId: '2026-10-05/09-00-00_sync',
   title: 'Sync',
   invitees: [ANN, BO, MEI],
+  others: [],
   skipped: [],
   declined: [{ ...DAN, declined: true }],
   ownDomain: 'northpine.example',

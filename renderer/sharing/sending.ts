@@ -213,7 +213,8 @@ export function suggestionsFor(
 ): Suggestion[] {
   const query = text.trim().toLowerCase()
   const declined = withAddresses(plan.declined).map((person) => ({ ...person, hasDeclined: true }))
-  const invited = [...withAddresses(plan.invitees), ...declined].filter((person) => fits(person, query))
+  const known = [...withAddresses([...plan.invitees, ...plan.others]), ...declined]
+  const invited = known.filter((person) => fits(person, query))
   const isNew = ({ email }: Person) => !recipients.some((recipient) => recipient.email === email)
   return withoutTwins([...invited, ...colleagues])
     .filter(isNew)

@@ -1,5 +1,6 @@
 import { useEffect, useState } from 'react'
 import { useStore } from 'zustand'
+import { counted } from '../../src/shared/counts.ts'
 import { showActionToast } from '../app/toast.tsx'
 import { ombrel } from '../ombrel.ts'
 import { Button } from '../ui/button.tsx'
@@ -8,7 +9,7 @@ import { Removable } from '../ui/removable.tsx'
 import { AddressBox } from './address-box.tsx'
 import { PersonRow } from './person-row.tsx'
 import { SendNotes } from './send-notes.tsx'
-import { isPartOfName } from './sending.ts'
+import { isPartOfName, whatGoes } from './sending.ts'
 import { createShareForm, type ShareDialogForm, type SharePerson, type ShareProps } from './share-form.ts'
 import { ShareOptions } from './share-options.tsx'
 
@@ -21,7 +22,13 @@ export function ShareDialog({ title, ...props }: ShareProps & { title: string })
 
   if (plan) {
     return (
-      <Dialog open onClose={onClose} width="md" title="Send the notes to everyone?" description={title}>
+      <Dialog
+        open
+        onClose={onClose}
+        width="md"
+        title={plan.invitees.length > 0 ? 'Send the notes to everyone?' : 'Send the notes'}
+        description={title}
+      >
         <SendNotes
           plan={plan}
           variant="dialog"
@@ -66,6 +73,9 @@ export function ShareDialog({ title, ...props }: ShareProps & { title: string })
 function FormButtons({ form, onClose }: { form: ShareDialogForm; onClose: () => void }) {
   const { record, added, text, busy, error } = useStore(form.store)
   const isUpdate = record !== null && added.length === 0 && !text.trim()
+  const update = record?.notesEmail
+    ? `Send again to ${counted(record.recipients.length, 'person', 'people')}`
+    : 'Update shared copy'
   return (
     <>
       {error && (
@@ -82,7 +92,7 @@ function FormButtons({ form, onClose }: { form: ShareDialogForm; onClose: () => 
         disabled={busy !== null}
         onClick={() => void form.send()}
       >
-        {busy === 'send' ? 'Sending…' : isUpdate ? 'Update shared copy' : 'Send'}
+        {busy === 'send' ? 'Sending…' : isUpdate ? update : 'Send'}
       </Button>
     </>
   )
@@ -193,7 +203,7 @@ function AddPeople({ form, onEscape }: { form: ShareDialogForm; onEscape: () => 
       <p className="mt-1.5 text-sm text-muted">
         {org && `Type a name to find people at ${org}, or any email address. `}
         {record?.notesEmail
-          ? 'They get the same notes email — everything in the email itself, nothing on a web page.'
+          ? `They get the same notes email, nothing on a web page. ${record.sections ? `${whatGoes(record.sections)}.` : ''}`
           : 'Each person gets an email with their own link — no account needed. Read-only on their side; you can stop sharing any time.'}
       </p>
     </section>

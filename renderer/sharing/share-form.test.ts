@@ -173,7 +173,11 @@ test('people are sent it again or lose it, one after the other; the last one end
 })
 
 test('offers the notes only for a meeting that has some and people to get them, and to nobody who fills in the form', async () => {
-  const plan = { hasSummary: true, invitees: [{ name: 'Bo', email: 'bo@x.example' }] } as NotesPlan
+  const plan = {
+    hasSummary: true,
+    invitees: [{ name: 'Bo', email: 'bo@x.example' }],
+    others: [] as unknown,
+  } as NotesPlan
   const answer = (changes: Partial<NotesPlan>) => {
     core.answers['notes:plan'] = () => ({ ...plan, ...changes })
   }

@@ -176,18 +176,24 @@ export function createShareForm({ target, existing, knownPlan = null, onClose, o
       const { added, record: before } = getState()
       if (added.length === 0 && !before) return setState({ error: 'Add at least one email address.' })
       setState({ busy: 'send', error: null })
+      // An e-mail that has arrived can't be changed any more: who has it gets another.
+      const recipients = added.length === 0 && before?.notesEmail ? before.recipients : added
       try {
-        const record = await ombrel.share.send(withChoices(target, getState()), added, optionsOf(getState()))
+        const record = await ombrel.share.send(
+          withChoices(target, getState()),
+          recipients,
+          optionsOf(getState()),
+        )
         forgetTyped(sourceKey)
         setState({ added: [], message: undefined, requireVerify: undefined, expiry: undefined })
         take(record)
-        if (added.length === 0) {
+        if (recipients.length === 0) {
           showActionToast('Shared copy updated')
           if (isOpen) onClose()
         } else {
-          const people = record.people.filter(({ email }) => added.includes(email))
+          const people = record.people.filter(({ email }) => recipients.includes(email))
           setState({ justSent: people })
-          tellSent(people, isOpen)
+          tellSent(people, isOpen, record.notesEmail)
         }
       } catch (error) {
         fail(error)
@@ -223,7 +229,7 @@ export type ShareDialogForm = ReturnType<typeof createShareForm>
 
 /** A meeting that has minutes, and people to whom they can go. */
 function canSendNotes(plan: NotesPlan | null): boolean {
-  return plan?.hasSummary === true && plan.invitees.length > 0
+  return plan?.hasSummary === true && plan.invitees.length + plan.others.length > 0
 }
 
 /** Notes that were sent as an e-mail stay one, and keep what they had. */
@@ -269,15 +275,15 @@ export function expiryChoices(record: ShareRecord | null): { value: Expiry; labe
   ]
 }
 
-function tellSent(people: SharePerson[], isShown: boolean): void {
+function tellSent(people: SharePerson[], isShown: boolean, isNotes = false): void {
   const missed = people.filter(({ sentAt }) => !sentAt)
   // The form lists them, while it is open.
   if (missed.length > 0) {
     if (!isShown) showActionToast("Some emails didn't go out — open Share to see whose", 'warning')
-  } else if (people.length === 1) {
-    showActionToast(`Invitation sent to ${people[0]!.email}`)
   } else {
-    showActionToast(`Invitations sent to ${counted(people.length, 'person', 'people')}`)
+    const to = people.length === 1 ? people[0]!.email : counted(people.length, 'person', 'people')
+    const what = isNotes ? 'Notes' : people.length === 1 ? 'Invitation' : 'Invitations'
+    showActionToast(`${what} sent to ${to}`)
   }
 }
 

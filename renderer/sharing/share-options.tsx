@@ -35,7 +35,10 @@ export function ShareOptions({ form, kind }: ShareOptionsProps) {
       {isLink && kind === 'meeting' && (
         <fieldset>
           <legend className="text-sm font-medium text-ink">What goes</legend>
-          <p className="mt-0.5 mb-1 text-sm text-muted">Summary, action items and follow-ups always.</p>
+          <p className="mt-0.5 mb-1 text-sm text-muted">
+            Summary, action items and follow-ups always.
+            {record && ' Everybody who has it gets the same.'}
+          </p>
           <CheckBox checked={includeNotes} onChange={(isOn) => setState({ includeNotes: isOn })}>
             My notes
           </CheckBox>

@@ -17,6 +17,15 @@ export function isWikiName(name: string): boolean {
   return /^[^./\\\0][^/\\\0]*$/.test(name)
 }
 
+/** Whether a page tells of a meeting. Its people and projects come first: a project can be called "Meeting room". */
+export function isMeetingPage({ wiki, relPath }: PagePlace): boolean {
+  const path = relPath.toLowerCase()
+  if (wiki === SHARED_WIKI || path.startsWith('raw/shared/') || path.startsWith(`${DOC_SECTION}/`))
+    return false
+  if (/^raw\/[^/]*meeting/.test(path)) return true
+  return path.includes('meeting') && !/(?:people|projects|entities)\//.test(path)
+}
+
 /** A page's name in maps, in lists and in what is remembered. */
 export function pageKey({ wiki, relPath }: PagePlace): string {
   return `${wiki}/${relPath}`

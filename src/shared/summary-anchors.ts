@@ -1,6 +1,13 @@
-// Each point of a summary ends with the moment of the transcript that it came from, as in "[@12:03]".
+// Each point of a summary ends with the moment of the transcript that it came from, as in "[@12:03]", or with "[@notes]" when
+// only the user's own notes say it.
 
-const ANCHOR = /(?<!\s)\s*\[@(\d{1,2}:\d{2}(?::\d{2})?)\]/g
+const ANCHOR = /(?<!\s)\s*\[@(\d{1,2}:\d{2}(?::\d{2})?|notes)\]/g
+
+export const NOTED = '[@notes]'
+
+export function hasAnchor(text: string): boolean {
+  return stripAnchors(text) !== text
+}
 
 /** The text without its anchors and without the white space before them. */
 export function stripAnchors(markdown: string): string {

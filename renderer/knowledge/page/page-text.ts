@@ -2,6 +2,7 @@
 
 import { aliasesIn, splitFrontmatter, tagsIn, unquoteYaml } from '../../../src/shared/front-matter.ts'
 import { DOC_SECTION } from '../../../src/shared/page-place.ts'
+import { withoutTranscript } from '../../../src/shared/shown-text.ts'
 
 export interface PageParts {
   body: string
@@ -30,6 +31,5 @@ export function readerBody(body: string, { title }: { title: string }, isMeeting
   const [heading = '', text = ''] = /^\s*#[ \t]+([^\n]*)\n?/.exec(body) ?? []
   const isTitle = text.trim().toLowerCase() === title.trim().toLowerCase()
   const shown = isTitle ? body.slice(heading.length) : body
-  const transcript = isMeeting ? shown.search(/^#{1,3}[ \t]+transcript[ \t]*\r?$/im) : -1
-  return transcript < 0 ? shown : `${shown.slice(0, transcript).trimEnd()}\n`
+  return isMeeting ? withoutTranscript(shown) : shown
 }

@@ -10,7 +10,7 @@ import { syncTodosSoon } from '../followups/follow-todos.ts'
 import { pump } from '../heartbeat/pump.ts'
 import { lookSoon, runNow } from '../heartbeat/schedule-runner.ts'
 import { forgetEntities } from '../knowledge/entities.ts'
-import { pagesChanged } from '../knowledge/pages.ts'
+import { pageDeleted, pageMoved, pagesChanged } from '../knowledge/pages.ts'
 import { meetingDeleted } from '../meetings/meeting-store.ts'
 import { actionsReworded } from '../meetings/rename-speaker.ts'
 import { noteReminderTime, noteSkillUsed } from '../memory/learning/habits.ts'
@@ -25,6 +25,7 @@ import { helperConnected } from '../service/audio-helper.ts'
 import { identityRead } from '../service/local-service.ts'
 import { skillUsed } from '../service/tool-client.ts'
 import { offerNotes } from '../sharing/notes-banner.ts'
+import { followMovedPage, keepOfGone } from '../sharing/share-records.ts'
 import { actionTicked } from '../tasks/action-ticks.ts'
 import { forgetMeetingCommitments } from '../tasks/commitment-nudges.ts'
 import { followActions } from '../tasks/reworded-actions.ts'
@@ -49,9 +50,12 @@ export function connectRooms(): void {
   helperConnected.on(armAgain)
   meetingDeleted.on(forgetMeetingCommitments)
   meetingDeleted.on(meetingGone)
+  meetingDeleted.on((id) => keepOfGone({ kind: 'meeting', id }))
   identityRead.on(followIdentity)
   memoriesChanged.on(() => pushToAll('bot:memoriesChanged'))
   memoriesChanged.on(scheduleVectors)
+  pageDeleted.on((page) => keepOfGone({ kind: 'page', ...page }))
+  pageMoved.on(followMovedPage)
   pagesChanged.on(forgetEntities)
   pagesChanged.on(scheduleSemanticIndex)
   pagesChanged.on(() => pushToAll('wiki:changed'))

@@ -6,7 +6,7 @@ import { folderForId, readSession } from '../meetings/meeting-folders.ts'
 import { setMeetingTitle } from '../meetings/meeting-store.ts'
 import { pushToAll } from '../windows/push.ts'
 import { withAppleAttendees } from './apple-attendees.ts'
-import { pickEvent } from './pick-event.ts'
+import { isCalled, pickEvent } from './pick-event.ts'
 import { getUpcoming } from './upcoming.ts'
 
 const TITLE_CHARS = 120
@@ -24,6 +24,7 @@ export async function captureInvite(id: string, title: string): Promise<void> {
       eventId: event.id,
       title: event.title,
       startISO: event.startISO,
+      isTitled: isCalled(event, title) && !isAutoMeetingTitle(title),
       invitees: event.invitees!,
     })
     // The calendar can take a minute to answer, and the user may have named the meeting meanwhile.

@@ -24,7 +24,7 @@ export function pickEvent(events: CalendarEvent[], now: number, title: string): 
   const wanted = title.trim().toLowerCase()
   const service = SERVICES.find(([said]) => wanted.includes(said))?.[1]
   const rank = (event: CalendarEvent) => {
-    const isNamed = wanted !== '' && event.title.trim().toLowerCase() === wanted
+    const isNamed = isCalled(event, title)
     const isOnService = service !== undefined && callService(event.meetingUrl ?? '') === service
     return (isNamed ? 2 : 0) + (isOnService ? 1 : 0)
   }
@@ -33,6 +33,11 @@ export function pickEvent(events: CalendarEvent[], now: number, title: string): 
     .map((event) => ({ event, rank: rank(event), distance: distance(event, now) }))
   candidates.sort((one, other) => other.rank - one.rank || one.distance - other.distance)
   return candidates[0]?.event ?? null
+}
+
+export function isCalled(event: CalendarEvent, title: string): boolean {
+  const [name, wanted] = [event.title, title].map((text) => text.trim().toLowerCase())
+  return wanted !== '' && name === wanted
 }
 
 /** An event counts from a little before its start. */

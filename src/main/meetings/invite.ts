@@ -2,7 +2,7 @@
 
 import { join } from 'node:path'
 import type { Invitee } from '../../shared/invitees.ts'
-import { list, record, text, trimmed } from '../../shared/untrusted.ts'
+import { flag, list, record, text, trimmed } from '../../shared/untrusted.ts'
 import { writeJsonAtomicSync } from '../foundation/atomic-write.ts'
 import { readJson } from '../foundation/read-text.ts'
 import { existingFolder } from './meeting-folders.ts'
@@ -12,6 +12,8 @@ interface Invite {
   eventId?: string
   title: string
   startISO: string
+  /** The recording was called like the event from the beginning. Else it may only have taken place at the same time. */
+  isTitled: boolean
   invitees: Invitee[]
 }
 
@@ -21,10 +23,42 @@ export function storeInvite(id: string, invite: Invite): void {
 }
 
 /** Without a title and invitees when nothing is known of an event. */
-export function readInvite(folder: string): Pick<Invite, 'title' | 'invitees'> {
-  const { title, invitees } = record(readJson(fileIn(folder)))
-  return { title: text(title), invitees: list(invitees).map(record).map(asInvitee) }
+export function readInvite(folder: string): Pick<Invite, 'title' | 'isTitled' | 'invitees'> {
+  const { title, isTitled, invitees } = record(readJson(fileIn(folder)))
+  return {
+    title: text(title),
+    isTitled: flag(isTitled),
+    invitees: list(invitees).map(record).map(asInvitee),
+  }
 }
+
+/**
+ * The invitees who surely were meant by this meeting: all when it has the event's title, else those who were `present`. The
+ * others were perhaps in another meeting at that time.
+ */
+export function expectedOf(
+  { isTitled, invitees }: Pick<Invite, 'isTitled' | 'invitees'>,
+  present: string[],
+): Invitee[] {
+  if (isTitled) return invitees
+  const there = new Set(present.flatMap((name) => inviteeCalled(name, invitees) ?? []))
+  return invitees.filter((invitee) => there.has(invitee))
+}
+
+/** An application may show "Ann" for Ann Lee, who then has to be the only Ann. */
+function inviteeCalled(name: string, invitees: Invitee[]): Invitee | undefined {
+  const shown = wordsOf(name)
+  const alike = invitees.filter((invitee) => {
+    const words = wordsOf(invitee.name || invitee.email?.replace(/@.*/, '') || '')
+    const [fewer, more] = words.length < shown.length ? [words, shown] : [shown, words]
+    return fewer.length > 0 && fewer.every((word) => more.includes(word))
+  })
+  return alike.length === 1
+    ? alike[0]
+    : alike.find((invitee) => wordsOf(invitee.name).length === shown.length)
+}
+
+const wordsOf = (name: string): string[] => name.toLowerCase().match(/[\p{L}\p{M}\p{N}]+/gu) ?? []
 
 function fileIn(folder: string): string {
   return join(folder, 'invite.json')

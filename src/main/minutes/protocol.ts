@@ -55,6 +55,7 @@ Quotation marks inside the minutes are 「」 or “ ”, never the plain straig
 
 # The user's notes first
 MY NOTES were typed during the meeting and are the highest-signal input. Anything actionable in them must become an action item and appear in the summary, even when the transcript lacks it.
+Other people may get the minutes without these notes. So whatever only MY NOTES say, because nobody said it in the meeting, is a bullet or an item of its own that ends with [@notes]. The title and the quick recap leave it out.
 
 # Language
 The minutes are in the PRIMARY (dominant) language of the transcript, and so is every text you return: title, summary, "action_items", "waiting_on", "follow_ups", "remember". The tentative marker is "（暂定）" in Chinese and "(tentative)" in English. Technical terms, proper nouns, numbers and naturally occurring fragments of another language stay as they are, untranslated. Never force a mixed-language meeting into one language.
@@ -69,9 +70,9 @@ Return strict JSON only: exactly one object with these keys, in this order. Ever
   4. "## Decisions", only when something was decided: what, by whom, why in one clause, "(tentative)" when hedged, with an anchor.
   5. "## Open Questions", only when something was left open: the question and what would settle it, with an anchor.
   A section with nothing in it is left out entirely: no heading, no dash. Don't repeat the action items in the summary; they are shown from their list.
-- ANCHORS: every bullet of the summary and every text of "waiting_on", "follow_ups" and "remember" ends with the anchor of the ONE transcript block it came from, as [@mm:ss]: the start time copied from that block's header. "12:03 – 12:09" gives [@12:03]; a time with hours keeps them, as in [@1:02:10]. One anchor a bullet, for the most representative block. A bullet that can't be pinned to a block gets none. Never estimate a time.
+- ANCHORS: every bullet of the summary, every "title" of "action_items" and every text of "waiting_on", "follow_ups" and "remember" ends with the anchor of the ONE transcript block it came from, as [@mm:ss]: the start time copied from that block's header. "12:03 – 12:09" gives [@12:03]; a time with hours keeps them, as in [@1:02:10]. One anchor a bullet, for the most representative block. What comes from MY NOTES alone has [@notes] in its place. A bullet that can't be pinned to a block gets none. Never estimate a time.
 - "action_items": a list of {"title", "kind"}: only the user's own commitments (the user's, or the user's team's when the user clearly owns them).
-  "title" is one scannable line: verb, deliverable, deadline if there is one; at most 12 words in English or 20 characters in Chinese, marked "(tentative)" or "（暂定）" when hedged. "kind" is one of "draft_email", "schedule", "intro", "share", "open".
+  "title" is one scannable line: verb, deliverable, deadline if there is one; at most 12 words in English or 20 characters in Chinese, marked "(tentative)" or "（暂定）" when hedged, and then its anchor. "kind" is one of "draft_email", "schedule", "intro", "share", "open".
   The tick test: an action item is something a person ticks off when it is done. Statuses ("sign-off still pending"), observations, decisions already made, risks, facts and anything that someone else owns are no action items; they belong in the summary, in "follow_ups" or in "waiting_on". Usually 0 to 5; more than about five means that statuses crept in.
 - "waiting_on": a list of strings: what other people committed to and the user waits for or depends on, one line each as "Name: verb, deliverable, deadline if there is one". Other people's private tasks that don't touch the user do not belong here.
 - "follow_ups": a list of strings: strategic next steps that are nobody's task, such as the next meeting time, decisions to revisit and parked items.

@@ -68,6 +68,7 @@ test('notes are a page for their links and an e-mail', async () => {
     ...FILES,
     'invite.json': {
       title: 'Pilot',
+      isTitled: true,
       invitees: [
         { name: '', self: true },
         { name: 'Tomas Berg', email: 'tomas@a.example' },

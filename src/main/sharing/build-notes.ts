@@ -2,10 +2,8 @@
 
 import type { MeetingRecord } from '../../shared/contract/meetings.ts'
 import type { NotesSections } from '../../shared/contract/sharing.ts'
-import { notesWithoutImages } from '../../shared/note-images.ts'
 import { readInvite } from '../meetings/invite.ts'
-import { getMeeting } from '../meetings/meeting-store.ts'
-import { readNotes } from '../meetings/notes.ts'
+import { meetingForOthers } from './meeting-for-others.ts'
 import { type NotesEmail, notesEmail } from './notes-email.ts'
 import { type NotesLanguage, notesLanguage, notesWhen } from './notes-language.ts'
 import { notesMarkdown } from './notes-markdown.ts'
@@ -27,8 +25,7 @@ export async function buildNotes(
   senderName: string,
   wanted?: NotesLanguage,
 ): Promise<BuiltNotes> {
-  const meeting = await getMeeting(id)
-  if (!meeting) throw new Error("Couldn't find that meeting.")
+  const { meeting, notes } = await meetingForOthers(id, sections.notes)
   if (meeting.summaryDraft) {
     throw new Error('The summary is still being written — send it in a minute, once it’s done.')
   }
@@ -37,7 +34,6 @@ export async function buildNotes(
   const when = notesWhen(meeting.startedAt, meeting.endedAt, lang)
   const attendees = shortened(peopleOf(meeting, senderName), lang)
   const parts = notesParts(meeting, firstName(senderName))
-  const notes = sections.notes ? notesWithoutImages(readNotes(id).trim()) : ''
   const transcript = sections.transcript ? sharedTranscript(meeting, senderName) : ''
 
   const markdown = notesMarkdown(
@@ -55,13 +51,13 @@ export async function buildNotes(
   }
 }
 
-/** Who was invited; without an invitation, who was there. */
+/** Who was invited; who was there when that is all that is known for sure. */
 function peopleOf({ folder, participants }: MeetingRecord, senderName: string): string[] {
-  const { invitees } = readInvite(folder)
+  const { isTitled, invitees } = readInvite(folder)
   const invited = invitees
     .filter(({ resource, declined }) => !resource && !declined)
     .map(({ name, email = '', self }) => name || (self && senderName) || email.split('@')[0]!)
-  const names = (invitees.length > 0 ? invited : participants).map((name) => name.trim())
+  const names = (isTitled && invitees.length > 0 ? invited : participants).map((name) => name.trim())
   return [...new Set(names)].filter((name) => name)
 }
 

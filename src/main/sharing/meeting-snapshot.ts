@@ -1,8 +1,6 @@
 import type { MeetingRecord } from '../../shared/contract/meetings.ts'
-import { notesWithoutImages } from '../../shared/note-images.ts'
 import { plainSummary, stripAnchors } from '../../shared/summary-anchors.ts'
-import { getMeeting } from '../meetings/meeting-store.ts'
-import { readNotes } from '../meetings/notes.ts'
+import { meetingForOthers } from './meeting-for-others.ts'
 import type { Snapshot } from './page-snapshot.ts'
 import { senderNameFor } from './sender-name.ts'
 import { isTooLong } from './share-limits.ts'
@@ -14,8 +12,7 @@ export async function meetingSnapshot(
   includeNotes: boolean,
   includeTranscript: boolean,
 ): Promise<Snapshot> {
-  const meeting = await getMeeting(id)
-  if (!meeting) throw new Error("Couldn't find that meeting.")
+  const { meeting, notes } = await meetingForOthers(id, includeNotes)
   const parts = [
     `# ${meeting.title}`,
     whenAndWho(meeting),
@@ -23,7 +20,7 @@ export async function meetingSnapshot(
     section('Action items', asList(meeting.actionItems)),
     section('Waiting on', asList(meeting.waitingOn)),
     section('Follow-ups', asList(meeting.followUps)),
-    includeNotes && section('Notes', notesWithoutImages(readNotes(id)).trim()),
+    section('Notes', notes),
     includeTranscript && section('Transcript', sharedTranscript(meeting, await senderNameFor(id))),
   ]
   const markdown = `${parts.filter(Boolean).join('\n\n')}\n`

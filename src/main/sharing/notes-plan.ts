@@ -2,7 +2,7 @@ import type { NotesPlan } from '../../shared/contract/sharing.ts'
 import { sourceKeyOf } from '../../shared/share-target.ts'
 import { workDomainOf } from '../../shared/work-domain.ts'
 import { getNotesOffer } from '../foundation/settings.ts'
-import { readInvite } from '../meetings/invite.ts'
+import { expectedOf, readInvite } from '../meetings/invite.ts'
 import { folderForId } from '../meetings/meeting-folders.ts'
 import { getMeeting } from '../meetings/meeting-store.ts'
 import { isNotesPromptDismissed } from '../meetings/notes-prompt.ts'
@@ -20,6 +20,7 @@ export async function notesPlan(meetingId: string): Promise<NotesPlan> {
   const [meeting, { email }] = await Promise.all([getMeeting(meetingId), getIdentity()])
   const invite = readInvite(folder)
   const { eligible, skipped, declined } = splitInvitees(invite.invitees, email)
+  const expected = expectedOf({ ...invite, invitees: eligible }, meeting?.participants ?? [])
   const share = shareStatus(sourceKeyOf({ kind: 'meeting', id: meetingId }))
   const hasSummary = Boolean(meeting?.summary?.trim()) && !meeting?.summaryDraft
   // A meeting without a date counts as one of these days.
@@ -28,13 +29,14 @@ export async function notesPlan(meetingId: string): Promise<NotesPlan> {
   return {
     meetingId,
     title: meeting?.title || invite.title,
-    invitees: eligible,
+    invitees: expected,
+    others: eligible.filter((invitee) => !expected.includes(invitee)),
     skipped,
     declined,
     ownDomain: workDomainOf(email),
     hasSummary,
     lang: meeting ? notesLanguage(meeting) : 'en',
-    offer: isWanted && !share && eligible.length > 0 && isRecent && hasSummary,
+    offer: isWanted && !share && expected.length > 0 && isRecent && hasSummary,
     ...(share && {
       shared: { count: share.recipients.length, at: share.updatedAt, recipients: share.recipients },
     }),

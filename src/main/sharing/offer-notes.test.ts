@@ -32,12 +32,17 @@ const me = { name: '', self: true }
 const ann = { name: 'Ann', email: 'ann@a.example' }
 const lotus = { name: 'Lotus', resource: true }
 
-function storeFinished({ session = {}, invitees = [me, ann] as object[], minutes = {} } = {}): void {
+function storeFinished({
+  session = {},
+  invitees = [me, ann] as object[],
+  isTitled = true,
+  minutes = {},
+} = {}): void {
   storeMeeting(
     ID,
     { title: 'Pricing', started_at: daysAgo(13), ...session },
     {
-      'invite.json': { title: 'Price talk', invitees },
+      'invite.json': { title: 'Price talk', isTitled, invitees },
       'finalize.json': { summary: 'Up.', ...minutes },
     },
   )
@@ -49,6 +54,7 @@ test('the notes of a finished meeting are offered for its invitees', async () =>
     meetingId: ID,
     title: 'Pricing',
     invitees: [ann],
+    others: [],
     skipped: ['you', 'Lotus (a room)'],
     declined: [],
     ownDomain: 'northpine.example',

@@ -1,16 +1,17 @@
 import { readFile, stat } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
 import { extOf } from '../../shared/documents.ts'
-import { fieldIn, splitFrontmatter } from '../../shared/front-matter.ts'
-import { SHARED_WIKI } from '../../shared/page-place.ts'
-import { mainHeading } from '../../shared/prose.ts'
+import { stripFrontmatter } from '../../shared/front-matter.ts'
+import { isMeetingPage, SHARED_WIKI, samePage } from '../../shared/page-place.ts'
+import { withoutHidden, withoutTranscript } from '../../shared/shown-text.ts'
 import { freeName } from '../documents/kept-files.ts'
+import { listWikiPages } from '../knowledge/page-list.ts'
 import { readWikiPage } from '../knowledge/pages.ts'
 import { resolveWikiPath } from '../knowledge/wikis.ts'
 import { imagesIn, renameImages } from './linked-images.ts'
 import { imageTypeOf, isPlainName, isTooLong, roomForImages } from './share-limits.ts'
 
-/** What others get: a copy as things are now. */
+/** What others get: a copy of what the page or meeting shows now. */
 export interface Snapshot {
   title: string
   markdown: string
@@ -29,13 +30,15 @@ export async function pageSnapshot(wiki: string, relPath: string): Promise<Snaps
     throw new Error('This page was shared with you — ask its owner to share it on.')
   }
   const { content } = await readWikiPage(wiki, relPath)
-  const { front, body } = splitFrontmatter(content)
-  if (isTooLong(body)) throw new Error('This page is over the 512 KB sharing limit.')
+  const body = stripFrontmatter(content)
+  const shown = withoutHidden(isMeetingPage({ wiki, relPath }) ? withoutTranscript(body) : body)
+  if (isTooLong(shown)) throw new Error('This page is over the 512 KB sharing limit.')
   const folder = join(dirname(resolveWikiPath(wiki, relPath)), 'assets')
-  const { assets, names } = await readImages(folder, imagesIn(body))
+  const { assets, names } = await readImages(folder, imagesIn(shown))
+  const listed = (await listWikiPages()).find((page) => samePage(page, { wiki, relPath }))
   return {
-    title: fieldIn(front, 'title') || mainHeading(body)?.text || relPath.replace(/^.*\/|\.md$/gi, ''),
-    markdown: `${renameImages(body, names).trim()}\n`,
+    title: listed?.title ?? relPath.replace(/^.*\/|\.md$/gi, ''),
+    markdown: `${renameImages(shown, names).trim()}\n`,
     assets,
   }
 }

@@ -11,7 +11,7 @@ import { pushToAll } from '../windows/push.ts'
 import { buildNotes } from './build-notes.ts'
 import { noteOutgoing, noteSettled } from './outgoing-notes.ts'
 import { isWorthReporting, sendFailure } from './send-failure.ts'
-import { sendMeetingNotesShare } from './send-share.ts'
+import { refuseSecondShare, sendMeetingNotesShare } from './send-share.ts'
 import { senderNameFor } from './sender-name.ts'
 
 const UNDO_MS = 4000
@@ -38,6 +38,7 @@ export function queueNotes(wanted: NotesSendRequest): PendingNotes {
   )
   if (recipients.length === 0) throw new Error('Pick at least one person.')
   if (queue.has(meetingId)) throw new Error('These notes are already on their way.')
+  refuseSecondShare(meetingId)
   const pending = { pendingId: randomUUID(), meetingId, count: recipients.length, sendsAt: 0 }
   const outgoing: Outgoing = { request: { ...wanted, recipients }, pending }
   queue.set(meetingId, outgoing)
@@ -114,8 +115,7 @@ async function sendNotes(request: NotesSendRequest): Promise<ShareRecord> {
       title,
       markdown,
       emailNotes: email,
-      includeNotes: sections.notes,
-      includeTranscript: sections.transcript,
+      sections,
     },
     recipients,
     { senderName, message: excerpt(message, 0, MESSAGE_CHARS), copyToSelf },

@@ -1,6 +1,7 @@
 import { mkdirSync } from 'node:fs'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { ShareTarget } from '../../shared/contract/sharing.ts'
+import { USUAL_NOTES } from '../../shared/usual-notes.ts'
 import { useBareDesktop } from '../../testing/bare-desktop.ts'
 import { useSignedIn } from '../../testing/signed-in.ts'
 import { storeMeeting, writeData } from '../../testing/stored-meeting.ts'
@@ -9,7 +10,7 @@ const { gateway, daemon } = await useSignedIn()
 const { removeRecipient, resendInvite, revokeShare, sendMeetingNotesShare, sendShare } = await import(
   './send-share.ts'
 )
-const { followMovedPage, sharedSourceKeys, shareStatus } = await import('./share-records.ts')
+const { followMovedPage, listShares, shareStatus } = await import('./share-records.ts')
 const { moveWikiPage } = await import('../knowledge/move-page.ts')
 const { getShareSenderName } = await import('../foundation/settings.ts')
 const { folderForId } = await import('../meetings/meeting-folders.ts')
@@ -76,7 +77,7 @@ test('a shared page is opened by its own link, shows who has opened it, and is g
   expect([await visit(ann!), await visit(ben!)]).toEqual([404, 200])
   const again = await resendInvite(shared.id, BEN)
   expect([await visit(ben!), await visit(again.people[0]!)]).toEqual([404, 200])
-  expect(sharedSourceKeys()).toEqual(new Set([shared.sourceKey]))
+  expect(listShares()).toMatchObject([{ sourceKey: shared.sourceKey }])
   expect(await removeRecipient(shared.id, BEN)).toBeNull()
   expect(await visit(again.people[0]!)).toBe(404)
   expect(shareStatus(shared.sourceKey)).toBeNull()
@@ -118,12 +119,12 @@ test('a page that moves stays shared, and a new one in its old place is not mixe
   })
   expect(await (await open(shared.people[0]!)).text()).toContain('Ship it')
   expect(await removeRecipient(shared.id, ANN)).toBeNull()
-  expect(sharedSourceKeys()).toEqual(new Set([other.sourceKey]))
+  expect(listShares()).toMatchObject([{ sourceKey: other.sourceKey }])
 })
 
 test('a meeting whose notes went by e-mail stays shared by e-mail', async () => {
   const notes = { meetingId: ID, title: 'Preise', markdown: '# Preise', emailNotes: { lang: 'en' } }
-  const included = { includeNotes: false, includeTranscript: false }
+  const included = { sections: USUAL_NOTES }
   await sendShare(PLAN, [ANN], { senderName: 'Maya' })
   await sendMeetingNotesShare({ ...notes, ...included }, [ANN], { senderName: ' ', copyToSelf: true })
   const built = { markdown: '# Built', emailNotes: { lang: 'en' } }

@@ -1,6 +1,8 @@
 // Gives others a copy of a page or a meeting. Each person gets an e-mail with a link of their own, or the meeting's notes.
 
-import type { ShareOptions, ShareRecord, ShareTarget } from '../../shared/contract/sharing.ts'
+import type { NotesSections, ShareOptions, ShareRecord, ShareTarget } from '../../shared/contract/sharing.ts'
+import { counted } from '../../shared/counts.ts'
+import { sourceKeyOf } from '../../shared/share-target.ts'
 import { errMsg } from '../../shared/text.ts'
 import { lastingWork } from '../foundation/lasting-work.ts'
 import { refuseDuringAccountChange } from '../foundation/running-work.ts'
@@ -12,9 +14,16 @@ import { dismissNotesPrompt } from '../meetings/notes-prompt.ts'
 import { getIdentity } from '../service/local-service.ts'
 import { meetingSnapshot } from './meeting-snapshot.ts'
 import { pageSnapshot, type Snapshot } from './page-snapshot.ts'
-import { askGateway, refusalIn, sendToGateway } from './share-gateway.ts'
+import { askGateway, Gone, refusalIn, sendToGateway } from './share-gateway.ts'
 import { isTooLong } from './share-limits.ts'
-import { asSharedBefore, forgetShare, gatewayKeyOf, keepShare, sharedMeeting } from './share-records.ts'
+import {
+  asSharedBefore,
+  forgetShare,
+  gatewayKeyOf,
+  keepShare,
+  sharedMeeting,
+  shareStatus,
+} from './share-records.ts'
 
 const SEND_MS = 90_000
 const GRANTS_MS = 60_000
@@ -22,6 +31,8 @@ const STOP_MS = 10_000
 
 const MAYBE_SENT =
   'The connection broke on the way, so the emails may have arrived. Ask one of the people before you send them again.'
+
+const NOBODY_HAS_IT = 'Nobody has this any more — share it anew.'
 
 /** The notes of a meeting, built for those who get them. */
 export interface BuiltNotes {
@@ -49,6 +60,7 @@ export async function sendShare(
     throw new Error('These notes are over the 512 KB sharing limit — share them without the transcript.')
   }
   const { message, requireVerify, expiresDays } = options
+  const known = shareStatus(sourceKeyOf(target))
   const reply = await askGateway('/v1/share', {
     method: 'POST',
     body: {
@@ -66,6 +78,10 @@ export async function sendShare(
     timeoutMs: SEND_MS,
     failure: "Couldn't share that right now.",
     unsure: recipients.length > 0 ? MAYBE_SENT : undefined,
+  }).catch((error) => {
+    if (!(error instanceof Gone)) throw error
+    if (known) forgetShare(known.id)
+    throw new Error(NOBODY_HAS_IT)
   })
   return keepShare(reply, target)
 }
@@ -75,9 +91,7 @@ interface MeetingNotes {
   title: string
   markdown: string
   emailNotes: object
-  /** Whether the user's notes and the transcript are among them. */
-  includeNotes: boolean
-  includeTranscript: boolean
+  sections: NotesSections
 }
 
 interface NotesOptions {
@@ -89,18 +103,24 @@ interface NotesOptions {
 
 /** Sends a meeting's notes as an e-mail that holds all of them. From then on the meeting is shared by e-mail alone. */
 export async function sendMeetingNotesShare(
-  { meetingId, title, markdown, emailNotes, ...included }: MeetingNotes,
+  { meetingId, title, markdown, emailNotes, sections }: MeetingNotes,
   recipients: string[],
   { senderName = '', message, copyToSelf }: NotesOptions = {},
 ): Promise<ShareRecord> {
   await refuseWithoutAccount()
+  refuseSecondShare(meetingId)
   if (senderName.trim()) setShareSenderName(senderName)
   if (isTooLong(markdown)) {
     throw new Error(
       'With the transcript these notes are over the 512 KB limit — send them without the transcript.',
     )
   }
-  const target: ShareTarget = { kind: 'meeting', id: meetingId, ...included }
+  const target: ShareTarget = {
+    kind: 'meeting',
+    id: meetingId,
+    includeNotes: sections.notes,
+    includeTranscript: sections.transcript,
+  }
   const reply = await askGateway('/v1/share', {
     method: 'POST',
     body: {
@@ -119,30 +139,49 @@ export async function sendMeetingNotesShare(
     failure: "Couldn't send the notes right now.",
     unsure: MAYBE_SENT,
   })
-  return keepShare(reply, target)
+  return keepShare(reply, target, sections)
+}
+
+/** A meeting has one copy for all who have it: notes that are sent to some would show to the others too. */
+export function refuseSecondShare(meetingId: string): void {
+  const known = shareStatus(sourceKeyOf({ kind: 'meeting', id: meetingId }))
+  if (!known) return
+  throw new Error(
+    `This meeting is already shared with ${counted(known.recipients.length, 'person', 'people')}, who would get these notes too. Open its Share to add people.`,
+  )
 }
 
 /** Sends somebody who has it a new e-mail with a new link. */
 export async function resendInvite(id: string, email: string): Promise<ShareRecord> {
-  return changeGrants(id, { resend: [email] }, "Couldn't send that email again.")
+  const share = await changeGrants(id, { resend: [email] }, "Couldn't send that email again.")
+  if (!share) throw new Error(NOBODY_HAS_IT)
+  return share
 }
 
 /** Answers null once nobody has it any more, which ends the share. */
 export async function removeRecipient(id: string, email: string): Promise<ShareRecord | null> {
   const share = await changeGrants(id, { remove: [email] }, "Couldn't update who this is shared with.")
+  if (!share) return null
   if (share.recipients.length > 0) return share
   await revokeShare(id).catch((error) => console.warn('[share] nobody has it, but it stays:', errMsg(error)))
   return null
 }
 
-function changeGrants(
+/** Null for a share that has ended elsewhere. */
+async function changeGrants(
   id: string,
   change: { resend: string[] } | { remove: string[] },
   failure: string,
-): Promise<ShareRecord> {
+): Promise<ShareRecord | null> {
   const path = `/v1/share/${encodeURIComponent(id)}/grants`
   const asked = { method: 'POST', body: change, timeoutMs: GRANTS_MS, failure } as const
-  return lastingWork('share', async () => keepShare(await askGateway(path, asked)))
+  try {
+    return await lastingWork('share', async () => keepShare(await askGateway(path, asked)))
+  } catch (error) {
+    if (!(error instanceof Gone)) throw error
+    forgetShare(id)
+    return null
+  }
 }
 
 /** Ends a share: nobody can open it any more. */

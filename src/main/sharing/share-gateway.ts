@@ -16,7 +16,11 @@ interface Asked {
 export async function askGateway(path: string, asked: Asked): Promise<Record<string, unknown>> {
   const { failure, unsure = failure } = asked
   const response = await sendToGateway(path, asked)
-  if (!response.ok) throw await refusalIn(response, failure)
+  if (!response.ok) {
+    // Something on the way lost the gateway's answer, or the gateway broke off in the middle.
+    const isUnsure = response.status >= 500 && response.status !== 503
+    throw await refusalIn(response, isUnsure ? unsure : failure)
+  }
   const reply = await replyIn(response)
   if (!isRecord(reply)) throw new Error(unsure)
   return reply
@@ -69,6 +73,9 @@ export async function replyIn(response: Response): Promise<unknown> {
   return parsedJson(Buffer.concat(chunks).toString('utf8'))
 }
 
+/** The gateway no longer has what was asked about. */
+export class Gone extends Error {}
+
 export async function refusalIn(response: Response, failure: string): Promise<Error> {
   const reply = await replyIn(response)
   // What is no JSON comes from something between here and the gateway, whose status means nothing.
@@ -76,6 +83,7 @@ export async function refusalIn(response: Response, failure: string): Promise<Er
   if (response.status === 401) return new Error('Sign in to share.')
   if (response.status === 503) return new Error("Sharing isn't switched on yet.")
   const { detail } = reply
-  if (typeof detail !== 'string' || !detail) return new Error(failure)
-  return new Error(detail.charAt(0).toUpperCase() + detail.slice(1))
+  const reason =
+    typeof detail === 'string' && detail ? detail.charAt(0).toUpperCase() + detail.slice(1) : failure
+  return response.status === 404 ? new Gone(reason) : new Error(reason)
 }

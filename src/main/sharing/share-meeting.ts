@@ -2,9 +2,9 @@
 
 import type { ShareOptions, ShareRecord, ShareTarget } from '../../shared/contract/sharing.ts'
 import { sourceKeyOf } from '../../shared/share-target.ts'
-import { errMsg } from '../../shared/text.ts'
 import { USUAL_NOTES } from '../../shared/usual-notes.ts'
 import { lastingWork } from '../foundation/lasting-work.ts'
+import { getMeeting } from '../meetings/meeting-store.ts'
 import { lastSentNotes } from '../meetings/notes-prompt.ts'
 import { buildNotes } from './build-notes.ts'
 import { type BuiltNotes, sendShare } from './send-share.ts'
@@ -25,28 +25,29 @@ export function share(
 
 type MeetingTarget = Extract<ShareTarget, { kind: 'meeting' }>
 
-/** Nothing when they can't be built, as while the summary is being written: the plain recap then takes their place. */
 async function notesFor(
   target: MeetingTarget,
   recipients: string[],
-  options: ShareOptions,
+  { senderName: typed }: ShareOptions,
 ): Promise<BuiltNotes> {
   const { id } = target
-  try {
-    // What was once sent says nothing about a share that has begun anew since: only its sender's choice counts there.
-    const sent = shareStatus(sourceKeyOf(target))?.notesEmail ? lastSentNotes(id) : null
-    const { includeNotes, includeTranscript } = asSharedBefore(target) as MeetingTarget
-    const sections = {
-      ...(sent?.sections ?? USUAL_NOTES),
-      notes: includeNotes === true,
-      transcript: includeTranscript === true,
-    }
-    const isByEmail = sent !== null && recipients.length > 0
-    const senderName = await senderNameFor(id, options.senderName)
-    const { markdown, email } = await buildNotes(id, sections, senderName, isByEmail ? sent.lang : undefined)
-    return isByEmail ? { markdown, emailNotes: email } : { markdown }
-  } catch (error) {
-    console.warn(`[share] the notes could not be built: ${errMsg(error)}`)
-    return {}
+  const senderName = await senderNameFor(id, typed)
+  const known = shareStatus(sourceKeyOf(target))
+  if (known?.notesEmail) {
+    // Who is added gets what the others got. When that can't be built, nothing else may go in its place.
+    const { sections } = known
+    if (!sections)
+      throw new Error("Can't tell any more what these notes held — stop sharing, then send them anew.")
+    const { markdown, email } = await buildNotes(id, sections, senderName, lastSentNotes(id)?.lang)
+    return recipients.length > 0 ? { markdown, emailNotes: email } : { markdown }
   }
+  // While the summary is being written, a plain recap takes the place of the notes.
+  if ((await getMeeting(id))?.summaryDraft) return {}
+  const { includeNotes, includeTranscript } = asSharedBefore(target) as MeetingTarget
+  const sections = {
+    ...USUAL_NOTES,
+    notes: includeNotes === true,
+    transcript: includeTranscript === true,
+  }
+  return { markdown: (await buildNotes(id, sections, senderName)).markdown }
 }

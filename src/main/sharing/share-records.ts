@@ -1,12 +1,14 @@
 // Who has which page or meeting, as the gateway last told it, so that every screen can show it without asking there.
 
 import type { PagePlace } from '../../shared/contract/knowledge.ts'
-import type { ShareRecord, ShareTarget } from '../../shared/contract/sharing.ts'
+import type { NotesSections, ShareRecord, ShareTarget } from '../../shared/contract/sharing.ts'
 import { sourceKeyOf } from '../../shared/share-target.ts'
-import { errMsg } from '../../shared/text.ts'
+import { byCharacters, errMsg } from '../../shared/text.ts'
 import { flag, list, number, onlyText, record, rowsIn, text, texts } from '../../shared/untrusted.ts'
 import { dataPath } from '../foundation/data-folder.ts'
 import { stateFile } from '../foundation/state-file.ts'
+import { lastSentNotes } from '../meetings/notes-prompt.ts'
+import { pagesOfMeeting } from '../meetings/snapshot-page.ts'
 
 interface StoredShare extends ShareRecord {
   /** What the gateway calls it, when that is not its `sourceKey`. */
@@ -23,13 +25,28 @@ const shares = stateFile(
 export function shareStatus(sourceKey: string): ShareRecord | null {
   const share = shares.read()[sourceKey]
   // One that lost its last reader and could not be ended then is none.
-  return share && share.recipients.length > 0 ? share : null
+  if (!share || share.recipients.length === 0) return null
+  const meetingId = meetingIn(sourceKey)
+  if (!share.notesEmail || share.sections || !meetingId) return share
+  // Earlier versions kept it with the meeting alone.
+  return { ...share, sections: lastSentNotes(meetingId)?.sections }
 }
 
-/** All that somebody has. */
-export function sharedSourceKeys(): Set<string> {
-  const records = Object.values(shares.read())
-  return new Set(records.filter(({ recipients }) => recipients.length > 0).map(({ sourceKey }) => sourceKey))
+function meetingIn(sourceKey: string): string | undefined {
+  return /^meeting:(.+)/s.exec(sourceKey)?.[1]
+}
+
+/** All that somebody has, whatever has become of it here; the latest first. */
+export function listShares(): ShareRecord[] {
+  const records = Object.values(shares.read()).filter(({ recipients }) => recipients.length > 0)
+  return records.sort((one, other) => byCharacters(other.updatedAt, one.updatedAt))
+}
+
+/** What nobody would find here any more to end its share, once this is deleted. A meeting takes its Knowledge page along. */
+export function sharesGoneWith(target: ShareTarget): ShareRecord[] {
+  const pages = target.kind === 'meeting' ? pagesOfMeeting(target.id) : []
+  const targets = [target, ...pages.map((page) => ({ kind: 'page' as const, ...page }))]
+  return targets.flatMap((one) => shareStatus(sourceKeyOf(one)) ?? [])
 }
 
 /** What the target doesn't say of a meeting's notes and transcript is as in the copy that others have. */
@@ -61,19 +78,43 @@ export function followMovedPage(from: PagePlace, to: PagePlace): void {
   ]
   if (before === after || !shareStatus(before)) return
   changeQuietly((records) => {
+    setAside(records, after)
     records[after] = { gatewayKey: before, ...records[before]!, sourceKey: after }
     delete records[before]
   })
 }
 
-/** Stores how a share stands by the gateway's answer, and what was shared when that was a new copy. */
-export function keepShare(reply: Record<string, unknown>, target?: ShareTarget): ShareRecord {
+/**
+ * A page or a meeting was deleted. Those who have it keep it until its share is ended in the settings, and never get what
+ * comes to lie in its place.
+ */
+export function keepOfGone(target: ShareTarget): void {
+  const sourceKey = sourceKeyOf(target)
+  if (shareStatus(sourceKey)) changeQuietly((records) => setAside(records, sourceKey))
+}
+
+function setAside(records: Record<string, StoredShare>, before: string): void {
+  const share = records[before]
+  if (!share) return
+  const sourceKey = `gone:${share.id}`
+  records[sourceKey] = { gatewayKey: before, ...share, sourceKey }
+  delete records[before]
+}
+
+/** Stores how a share stands by the gateway's answer, and what was shared when that was a new copy or an e-mail. */
+export function keepShare(
+  reply: Record<string, unknown>,
+  target?: ShareTarget,
+  emailed?: NotesSections,
+): ShareRecord {
   const gatewayKey = text(reply.source_key)
   const known = Object.values(shares.read()).find(({ id }) => id === reply.id) ?? null
   const sourceKey = target ? sourceKeyOf(target) : (known?.sourceKey ?? gatewayKey)
   const { includeNotes, includeTranscript } = target?.kind === 'meeting' ? target : { ...known }
+  const sections = emailed ?? known?.sections
   const share: StoredShare = {
     ...asRecord(reply, known),
+    ...(sections && { sections }),
     sourceKey,
     ...(gatewayKey !== sourceKey && { gatewayKey }),
     ...(includeNotes && { includeNotes: true }),
@@ -85,10 +126,9 @@ export function keepShare(reply: Record<string, unknown>, target?: ShareTarget):
   return share
 }
 
-/** The meeting that a share gives away; undefined for a page. */
+/** The meeting that a share gives away; undefined for a page, and for one that was deleted. */
 export function sharedMeeting(id: string): string | undefined {
-  const share = Object.values(shares.read()).find((one) => one.id === id)
-  return share?.kind === 'meeting' ? share.sourceKey.replace('meeting:', '') : undefined
+  return meetingIn(Object.values(shares.read()).find((one) => one.id === id)?.sourceKey ?? '')
 }
 
 /** The gateway has ended this share. */

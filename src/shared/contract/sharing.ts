@@ -21,6 +21,8 @@ export interface ShareRecord {
   updatedAt: string
   /** The notes went out as an e-mail. */
   notesEmail?: true
+  /** What that e-mail held; who is added gets the same. */
+  sections?: NotesSections
   /** What everybody who has the meeting's recap got besides, and keeps getting unless a target says otherwise. */
   includeNotes?: true
   includeTranscript?: true
@@ -43,7 +45,10 @@ interface SharePerson {
 export interface NotesPlan {
   meetingId: string
   title: string
+  /** Who is chosen beforehand. */
   invitees: Invitee[]
+  /** Invited to an event that was on at that time; they may have been in another meeting. */
+  others: Invitee[]
   /** Who is left out and why, as in "Lotus (a room)". */
   skipped: string[]
   declined: Invitee[]
@@ -141,6 +146,10 @@ export interface SharingRequests {
   'notes:cancel': (pendingId: string) => boolean
   'notes:pending': (meetingId: string) => PendingNotes | null
   'share:status': (input: { sourceKey: string }) => ShareRecord | null
+  /** All that somebody has, also of what was deleted here since. */
+  'share:list': () => ShareRecord[]
+  /** What nobody could find here any more to end its share, once this is deleted. */
+  'share:goneWith': (input: { target: ShareTarget }) => ShareRecord[]
   'share:send': (input: { target: ShareTarget; recipients: string[]; options: ShareOptions }) => ShareRecord
   /** Gives everybody who has it the page or recap as it is now. */
   'share:update': (input: { target: ShareTarget }) => ShareRecord

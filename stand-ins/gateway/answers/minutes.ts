@@ -30,7 +30,7 @@ export function writeMinutes(instructions: string, given: string) {
   const { tasks, ...minutes } = sample
     ? fromSample(sample, instructions)
     : fromSpeech(meeting, instructions, user)
-  const noted = [...given.matchAll(/^(?:- \[ \]|todo:?) +(.+)$/gim)].map((found) => found[1]!)
+  const noted = [...given.matchAll(/^(?:- \[ \]|todo:?) +(.+)$/gim)].map((found) => `${found[1]} [@notes]`)
   return {
     ...minutes,
     action_items: [...noted, ...tasks].map((title) => ({ title, kind: kindOf(title) })),

@@ -32,7 +32,6 @@ import { setSemanticEnabled } from '../../search/meaning/vector-index.ts'
 import { cleanScope } from '../../search/search-scope.ts'
 import { evalRetrieval } from '../../search/search-score.ts'
 import { searchWikiPages } from '../../search/wiki-search.ts'
-import { followMovedPage } from '../../sharing/share-records.ts'
 import { hidePaletteWindow } from '../../windows/palette-window.ts'
 import { pushToPage } from '../../windows/push.ts'
 import { getSnapPreview } from '../../windows/snap-window.ts'
@@ -50,12 +49,7 @@ export const knowledgeHandlers: HandlersOf<KnowledgeRequests> = {
     writePageBody(...place(input), text(record(input).body), onlyText(record(input).over)),
   'wiki:delete': (page) => deleteWikiPage(...place(page)),
   'wiki:rename': (input) => renameWikiPage(...place(input), text(record(input).title)),
-  'wiki:move': async (input) => {
-    const [wiki, relPath] = place(input)
-    const moved = await moveWikiPage(wiki, relPath, text(record(input).toWiki))
-    followMovedPage({ wiki, relPath }, moved)
-    return moved
-  },
+  'wiki:move': (input) => moveWikiPage(...place(input), text(record(input).toWiki)),
   'wiki:setTags': (input) => setWikiTags(...place(input), texts(record(input).tags)),
   'wiki:setFrontmatter': (input) => {
     const patch = Object.entries(record(record(input).patch)).map(([key, value]) => [key, text(value)])

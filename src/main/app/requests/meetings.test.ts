@@ -28,7 +28,10 @@ test('a page lists, opens, renames, finds and deletes meetings', async () => {
   storeMeeting(
     ID,
     {},
-    { 'transcript.md': '## mic\n\nThe warehouse', 'invite.json': { invitees: [{ email: 'a@b.co' }] } },
+    {
+      'transcript.md': '## mic\n\nThe warehouse',
+      'invite.json': { isTitled: true, invitees: [{ email: 'a@b.co' }] },
+    },
   )
   expect(await page.ask('meetings:list')).toMatchObject([{ id: ID, invited: 1 }])
   setNotesOffer(false)

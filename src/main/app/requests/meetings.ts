@@ -19,7 +19,7 @@ import { meetingDefaults } from '../../memory/learning/habits.ts'
 import { ensureFinalize } from '../../minutes/finalize.ts'
 import { setMeetingSummary } from '../../minutes/summary-edit.ts'
 import { getActiveSession } from '../../service/active-session.ts'
-import { sharedSourceKeys } from '../../sharing/share-records.ts'
+import { listShares } from '../../sharing/share-records.ts'
 import {
   addActionTodo,
   getActionPicks,
@@ -37,7 +37,7 @@ export const meetingHandlers: HandlersOf<MeetingRequests> = {
   'meetings:list': async (limit) => {
     const meetings = await listMeetings(typeof limit === 'number' ? limit : undefined)
     const isOffered = getNotesOffer()
-    const shared = sharedSourceKeys()
+    const shared = new Set(listShares().map(({ sourceKey }) => sourceKey))
     return meetings.map((meeting) => ({
       ...meeting,
       ...(!isOffered && { invited: undefined }),

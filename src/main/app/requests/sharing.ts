@@ -14,7 +14,7 @@ import { pullShared } from '../../sharing/pull-shared.ts'
 import { callBackNotes, pendingNotesOf, queueNotes } from '../../sharing/send-queue.ts'
 import { removeRecipient, resendInvite, revokeShare } from '../../sharing/send-share.ts'
 import { share } from '../../sharing/share-meeting.ts'
-import { shareStatus } from '../../sharing/share-records.ts'
+import { listShares, shareStatus, sharesGoneWith } from '../../sharing/share-records.ts'
 import type { HandlersOf } from './handlers.ts'
 
 export const sharingHandlers: HandlersOf<SharingRequests> = {
@@ -27,6 +27,8 @@ export const sharingHandlers: HandlersOf<SharingRequests> = {
   'notes:pending': (id) => pendingNotesOf(text(id)),
 
   'share:status': (input) => shareStatus(text(record(input).sourceKey)),
+  'share:list': listShares,
+  'share:goneWith': (input) => sharesGoneWith(asTarget(record(input).target)),
   'share:send': (input) => {
     const { target, recipients, options } = record(input)
     return share(asTarget(target), texts(recipients), asOptions(options))

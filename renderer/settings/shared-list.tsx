@@ -1,0 +1,102 @@
+import { useEffect, useState } from 'react'
+import type { ShareRecord } from '../../src/shared/contract/sharing.ts'
+import { calendarDateIn } from '../../src/shared/day-labels.ts'
+import { useLanguage } from '../app/interface-language.ts'
+import { showFailure } from '../app/toast.tsx'
+import { ombrel } from '../ombrel.ts'
+import { Button } from '../ui/button.tsx'
+import { ConfirmQuestion } from '../ui/confirm-row.tsx'
+import { LinkButton } from '../ui/link-button.tsx'
+
+const SHOWN = 5
+
+const TEXTS = {
+  en: {
+    title: 'What others have from you',
+    more: 'Also pages and meetings that you have deleted since.',
+    stop: 'Stop sharing',
+    ask: (title: string) => `Stop sharing “${title}”`,
+    links: 'The links that people have got stop working.',
+    emails: 'The emails that they got stay with them.',
+    confirm: 'Yes, stop',
+    keep: 'Keep',
+    failed: "Couldn't stop sharing right now",
+    all: (count: number) => `Show all ${count}`,
+  },
+  zh: {
+    title: '别人从你这里收到的内容',
+    more: '也包括你后来删除的页面和会议。',
+    stop: '停止分享',
+    ask: (title: string) => `停止分享「${title}」`,
+    links: '对方收到的链接将失效。',
+    emails: '对方已收到的邮件会保留。',
+    confirm: '停止分享',
+    keep: '保留',
+    failed: '暂时无法停止分享',
+    all: (count: number) => `显示全部 ${count} 项`,
+  },
+}
+
+/** All that the user shares, so that each share can be ended whatever has become of the page or meeting. */
+export function SharedList() {
+  const language = useLanguage()
+  const texts = TEXTS[language]
+  const [shares, setShares] = useState<ShareRecord[]>([])
+  const [hasAll, setAll] = useState(false)
+  const [askedAbout, setAskedAbout] = useState<string | null>(null)
+  useEffect(() => {
+    ombrel.share.list().then(setShares, () => {})
+  }, [])
+  if (shares.length === 0) return null
+
+  async function end({ id }: ShareRecord): Promise<boolean> {
+    try {
+      await ombrel.share.revoke(id)
+      setShares((present) => present.filter((share) => share.id !== id))
+      return true
+    } catch (error) {
+      showFailure(error, texts.failed)
+      return false
+    }
+  }
+
+  return (
+    <section aria-label={texts.title} className="py-3">
+      <h3 className="font-medium text-ink">{texts.title}</h3>
+      <p className="mt-0.5 text-sm text-muted">{texts.more}</p>
+      {/* biome-ignore lint/a11y/noRedundantRoles: without bullets it is no list for Safari */}
+      <ul role="list" className="mt-2 grid gap-1">
+        {shares.slice(0, hasAll ? undefined : SHOWN).map((share) => (
+          <li key={share.id} className="flex flex-wrap items-center justify-between gap-x-6 gap-y-2 py-1">
+            <div className="min-w-0 flex-1 basis-56 wrap-anywhere">
+              <p className="text-ink">{share.title}</p>
+              <p className="text-sm text-muted">
+                {[share.recipients.join(', '), calendarDateIn(language, share.updatedAt)]
+                  .filter(Boolean)
+                  .join(' · ')}
+              </p>
+            </div>
+            {askedAbout === share.id ? (
+              <ConfirmQuestion
+                ask={texts.ask(share.title)}
+                shortAsk={texts.stop}
+                consequence={share.notesEmail ? texts.emails : texts.links}
+                confirm={texts.confirm}
+                keep={texts.keep}
+                onConfirm={() => end(share)}
+                onClose={() => setAskedAbout(null)}
+              />
+            ) : (
+              <Button size="sm" aria-label={texts.ask(share.title)} onClick={() => setAskedAbout(share.id)}>
+                {texts.stop}
+              </Button>
+            )}
+          </li>
+        ))}
+      </ul>
+      {!hasAll && shares.length > SHOWN && (
+        <LinkButton onClick={() => setAll(true)}>{texts.all(shares.length)}</LinkButton>
+      )}
+    </section>
+  )
+}

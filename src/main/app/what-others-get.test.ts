@@ -1,0 +1,196 @@
+// Who gets what of the user's, and whether it can still be ended, whatever was renamed, moved or deleted since.
+
+import { beforeEach, expect, test, vi } from 'vitest'
+import type { ShareTarget } from '../../shared/contract/sharing.ts'
+import { USUAL_NOTES } from '../../shared/usual-notes.ts'
+import { gateway, ID, request, sends, useNotesToSend } from '../../testing/notes-to-send.ts'
+import { readData, storeMeeting, writeData } from '../../testing/stored-meeting.ts'
+import { moveWikiPage } from '../knowledge/move-page.ts'
+import { deleteWikiPage } from '../knowledge/pages.ts'
+import { createWiki } from '../knowledge/wikis.ts'
+import { deleteMeeting } from '../meetings/meeting-store.ts'
+import { renameSpeaker } from '../meetings/rename-speaker.ts'
+import { notesPlan } from '../sharing/notes-plan.ts'
+import { queueNotes } from '../sharing/send-queue.ts'
+import { removeRecipient, revokeShare } from '../sharing/send-share.ts'
+import { share } from '../sharing/share-meeting.ts'
+import { listShares, shareStatus, sharesGoneWith } from '../sharing/share-records.ts'
+import { connectRooms } from './connect-rooms.ts'
+
+useNotesToSend()
+connectRooms()
+
+const MEETING = { kind: 'meeting', id: ID } as const
+const MEETING_PAGE = 'raw/meetings/10-00-00_pricing.md'
+const page = (relPath: string): ShareTarget => ({ kind: 'page', wiki: 'default', relPath })
+const ANN = 'ann@a.example'
+const BEN = 'ben@a.example'
+
+const MINUTES = {
+  summary:
+    'We met.\n\n## Key points\n- **Price**: up [@00:10]\n- **Raise**: ask for one [@notes]\n  - Ten percent\n\n## Open Questions\n- Who tells Bo? [@notes]\n\n## Decisions\n- Go [@00:12]',
+  actionItems: ['Draft the list [@00:10]', 'Ask Lena for a raise [@notes]', 'Call the headhunter back'],
+  waitingOn: ['Bo: send the sales report'],
+}
+
+beforeEach(() => {
+  storeMeeting(
+    ID,
+    { title: 'Pricing', wiki: 'default' },
+    {
+      'finalize.json': MINUTES,
+      'notes.md': 'todo: ask Lena for a raise\ncall headhunter back\nBo sends sales report',
+      'transcript.md':
+        '## mic  _(00:10 – 00:12)_\n\nPrices go up. I draft the list, and you send me that report on sales.\n',
+    },
+  )
+  writeData(
+    `wiki/default/${MEETING_PAGE}`,
+    '# Pricing\n<!-- ask Cy first -->\n[//]: # (hidden too)\nAgreed. `<!-- shown -->`\n\n## Transcript\n\nPrices go up.\n\n## On screen\n\nSalaries\n',
+  )
+  writeData('wiki/default/wiki/people/marta.md', '# Marta\n\n- 2026-11-30 — Sync\n')
+})
+
+async function mail(sections = USUAL_NOTES, more = {}) {
+  queueNotes({ ...request, lang: 'en', ...more, sections })
+  vi.advanceTimersByTime(4000)
+  await vi.waitFor(() => expect(shareStatus(`meeting:${ID}`)).not.toBeNull())
+}
+
+const OWN = ['raise', 'Ten percent', 'Bo?', 'headhunter']
+
+test.each<[string, () => Promise<unknown>, shown: string[], hidden: string[]]>([
+  [
+    'the Knowledge page of a meeting',
+    () => share(page(MEETING_PAGE), [ANN]),
+    ['Agreed.'],
+    ['Cy', 'hidden', 'go up', 'Salaries'],
+  ],
+  ['notes by e-mail', () => mail(), ['Draft the list', 'sales report', 'Price', 'Go'], OWN],
+  ['a link to the recap', () => share(MEETING, [ANN]), ['Draft the list', 'sales report', 'Price'], OWN],
+  ['“My notes” too', () => mail({ ...USUAL_NOTES, notes: true }), OWN, ['[@notes]']],
+  [
+    'only the decisions',
+    () => mail({ ...USUAL_NOTES, summary: false, actions: false, followUps: false }),
+    ['Go'],
+    ['Draft', 'Price', 'raise'],
+  ],
+])('others get what the screen shows: %s', async (_, send, shown, hidden) => {
+  await send()
+  const [sent] = await sends()
+  const { markdown, email_notes: email } = sent!
+  for (const copy of [markdown, email].filter(Boolean).map((part) => JSON.stringify(part))) {
+    for (const words of shown) expect(copy).toContain(words)
+    for (const words of hidden) expect(copy).not.toContain(words)
+  }
+})
+
+test.each<[string, () => unknown, () => unknown, RegExp]>([
+  [
+    'while the summary is being written',
+    () => storeMeeting(ID, {}, { 'finalize.json': { ...MINUTES, draft: true } }),
+    () => share(MEETING, [BEN]),
+    /still being written/,
+  ],
+  [
+    'when they can’t be translated',
+    () => gateway.next({ path: '/v1/deepseek', times: 0, status: 500 }),
+    () => share(MEETING, [BEN]),
+    /translate/,
+  ],
+  [
+    'when others would get to see more of the meeting than they were given',
+    () => {},
+    () => queueNotes({ ...request, sections: { ...USUAL_NOTES, notes: true } }),
+    /already shared with 1 person/,
+  ],
+])('nothing else goes out in the place of notes: %s', async (_, prepare, send, refusal) => {
+  await mail({ ...USUAL_NOTES, summary: false, actions: false })
+  const { sections } = shareStatus(`meeting:${ID}`)!
+  expect(sections).toMatchObject({ decisions: true, summary: false })
+  if (refusal.source === 'translate')
+    writeData(`data/note-taking/${ID}/notes-prompt.json`, { sections, lang: 'zh' })
+  await prepare()
+  await expect((async () => send())()).rejects.toThrow(refusal)
+  expect(await sends()).toHaveLength(1)
+})
+
+const MARTA = page('wiki/people/marta.md')
+const MARTHA = page('wiki/people/martha.md')
+
+test.each<[string, ShareTarget, change: () => Promise<unknown>, at: string | null]>([
+  ['its meeting was deleted', page(MEETING_PAGE), () => deleteMeeting(ID), null],
+  ['it was deleted', MARTA, () => deleteWikiPage('default', 'wiki/people/marta.md'), null],
+  [
+    'it was moved',
+    MARTA,
+    async () => moveWikiPage('default', 'wiki/people/marta.md', await createWiki('work')),
+    'page:work/wiki/people/marta.md',
+  ],
+  [
+    'its person got another name',
+    MARTA,
+    () => renameSpeaker(ID, 'Marta', 'Martha'),
+    'page:default/wiki/people/martha.md',
+  ],
+  [
+    'it was joined to another one that is shared too',
+    MARTA,
+    async () => {
+      writeData('wiki/default/wiki/people/martha.md', '# Martha\n\nLikes coffee.\n')
+      await share(MARTHA, [BEN])
+      await renameSpeaker(ID, 'Marta', 'Martha')
+    },
+    null,
+  ],
+])('what is shared can be ended when %s', async (_, target, change, at) => {
+  const { id, sourceKey } = await share(target, [ANN])
+  await change()
+  const kept = listShares().find((one) => one.id === id)
+  expect(kept).toMatchObject({ recipients: [ANN], ...(at && { sourceKey: at }) })
+  // What comes to lie in its place belongs to nobody.
+  expect(shareStatus(sourceKey)).toBeNull()
+  await revokeShare(id)
+  expect(listShares().some((one) => one.id === id)).toBe(false)
+})
+
+test('whoever deletes a meeting hears of all that others have of it', async () => {
+  await share(MEETING, [ANN])
+  await share(page(MEETING_PAGE), [BEN])
+  expect(sharesGoneWith(MEETING).map(({ recipients }) => recipients)).toEqual([[ANN], [BEN]])
+})
+
+test('a share that has ended elsewhere ends here too', async () => {
+  const { id } = await share(MARTA, [ANN, BEN])
+  await revokeShare(id)
+  writeData('data/shares.json', { a: { id, sourceKey: 'a', recipients: [ANN, BEN] } })
+  expect(await removeRecipient(id, ANN)).toBeNull()
+  expect(readData('data/shares.json')).toBe('{}')
+})
+
+const GUESTS = [
+  { name: 'Ann Lee', email: ANN },
+  { name: 'Ben Lee', email: BEN },
+  { name: 'Ann Kim', email: 'kim@a.example' },
+  { name: '', email: 'mei.wong@a.example' },
+]
+
+test.each<[string, { isTitled?: boolean; participants?: string[] }, chosen: string[]]>([
+  ['its title is that of the event', { isTitled: true }, GUESTS.map(({ email }) => email)],
+  ['it only took place at the same time', { participants: ['Tom Lee', 'Ann', 'Lee', 'Others'] }, []],
+  [
+    'some of them were there',
+    { participants: ['ben', 'Wong, Mei', 'Ann Lee'] },
+    [ANN, BEN, 'mei.wong@a.example'],
+  ],
+])(
+  'who is chosen beforehand for the notes of a meeting when %s',
+  async (_, { isTitled, participants }, chosen) => {
+    const invite = { title: 'Pricing', isTitled, invitees: GUESTS }
+    storeMeeting(ID, { title: 'Pricing', participants }, { 'invite.json': invite })
+    const { invitees, others, offer } = await notesPlan(ID)
+    expect(invitees.map(({ email }) => email)).toEqual(chosen)
+    expect(others).toHaveLength(GUESTS.length - chosen.length)
+    if (chosen.length === 0) expect(offer).toBe(false)
+  },
+)
