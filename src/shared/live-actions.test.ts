@@ -30,6 +30,8 @@ test('texts are as similar as the words and characters that they share', () => {
   expect(bigramSimilarity('Send Ann the plan', 'send the plan, Ann!')).toBe(1)
   expect(bigramSimilarity('给安娜 plan 发报价', '给安娜发报价')).toBeCloseTo(5 / 6)
   expect(bigramSimilarity('…', '…')).toBe(0)
+  expect(bigramSimilarity('Pay invoice 1042', 'Pay invoice 1043')).toBe(0)
+  expect(bigramSimilarity('明天给王伟打电话', '明天给王芳打电话')).toBe(0)
 })
 
 test('on one day two suggestions need less in common to be for the same thing', () => {

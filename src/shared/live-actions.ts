@@ -1,6 +1,7 @@
 // Judges the words of suggestions that come up in a running meeting. Core and live window ask alike.
 
 import type { LiveActionSuggestion } from './contract/recording.ts'
+import { tellsApart, withoutDates } from './particulars.ts'
 import { likenessOf, pairsIn } from './terms.ts'
 
 const LEAST_CHARS = 6
@@ -28,8 +29,12 @@ export function isSameMatter(one: Matter, other: Matter): boolean {
 
 const dayIn = ({ whenISO }: Matter) => whenISO?.slice(0, 10)
 
-/** From 0 to 1: how many of their Latin words and pairs of Chinese characters two texts share. */
+/**
+ * From 0 to 1: how many of their Latin words and pairs of Chinese characters two texts share. Nothing is alike that names two
+ * people or two numbers.
+ */
 export function bigramSimilarity(one: string, other: string): number {
+  if (tellsApart(withoutDates(one))(withoutDates(other))) return 0
   return likenessOf(gramsOf(one), gramsOf(other))
 }
 

@@ -20,6 +20,12 @@ test.each([
   ['Have I paid the invoice?', 'The invoice', true],
   ['报价单早上已经发给王总了', '把报价单发给王总', true],
   ['明天有什么安排', '把报价单发给王总', false],
+  ['Did you send Lena the contract?', 'Send Lena the invoice', false],
+  ['合同发给王总了', '把发票发给王总', false],
+  ['Did you pay invoice 1043?', 'Pay invoice 1042', false],
+  ['Did you pay the invoice on March 5?', 'Pay invoice 1042', true],
+  ['给王芳打过电话了', '给王伟打电话', false],
+  ['四月的房租交了', '交三月的房租', false],
   ['Anything at all', '…', false],
 ])('%s / %s: a mention is %s', (message, matter, isMentioned) => {
   expect(mentions(message)(matter)).toBe(isMentioned)

@@ -1,6 +1,8 @@
 // The words by which short texts are compared: memories, commitments, messages. Chinese has no blanks between words, so
 // each two neighbouring characters count as one.
 
+import { tellsApart, thingsIn, withoutDates } from './particulars.ts'
+
 const LATIN_STOP_WORDS =
   'the a an and or of to in on for with is are was were be i my me we our you your it its this that what which who did do does about at by from as have has had not any anything some how when where why can could should would will there'
 const CHINESE_STOP_WORDS = '的 了 是 我 你 他 她 在 和 有 吗 呢 吧 就 都 也 把 被 这 那 什么 怎么 一下 一个'
@@ -41,10 +43,17 @@ export function likenessOf<Word>(one: Set<Word>, other: Set<Word>): number {
 /** Of the matter's terms, since a message says more besides. */
 const SHARED_BY_MENTION = 0.5
 
-/** Tells which matters a message speaks of, by their words. */
+/** Tells which matters a message speaks of, by their words. The contract for Lena is not the invoice for her. */
 export function mentions(message: string): (matter: string) => boolean {
   const said = new Set(terms(message))
-  return (matter) => shareTerms(new Set(terms(matter)), said, SHARED_BY_MENTION)
+  const isApart = tellsApart(withoutDates(message))
+  const words = message.toLowerCase()
+  return (matter) => {
+    if (!shareTerms(new Set(terms(matter)), said, SHARED_BY_MENTION) || isApart(withoutDates(matter)))
+      return false
+    const things = thingsIn(matter, { people: false })
+    return things.length === 0 || things.some((thing) => words.includes(thing))
+  }
 }
 
 /** A single term in common is chance, unless there is only one to have. */

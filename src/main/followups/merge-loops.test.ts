@@ -62,6 +62,16 @@ test('a new matter becomes a loop with what is known of it and no more', () => {
   ])
 })
 
+test('what an older meeting said never takes the place of what was said since', () => {
+  const what = 'Send Lena the pricing deck'
+  const said = (due: string, at: number) => found(what, { due, evidence: source(`meeting:${at}`, at) })
+  const { loops, loop } = listWith(said('2026-11-20', NOW))
+  mergeMined(loops, [said('2026-11-13', NOW - DAY)], NOW + HOUR)
+  expect(loop).toMatchObject({ due: '2026-11-20', evidence: [{ at: NOW }, { at: NOW - DAY }] })
+  mergeMined(loops, [said('2026-11-27', NOW + DAY)], NOW + DAY)
+  expect(loops).toMatchObject([{ due: '2026-11-27' }])
+})
+
 test('more word of an open matter goes into its loop, and the same source counts once', () => {
   const { loops, loop } = listWith(found('Send Lena the revised pricing deck', { origin: 'inferred' }))
   const news = found('Revised pricing deck for Lena', {

@@ -97,6 +97,7 @@ function namedLoop(open: FollowUpLoop[], { links = {}, sameAs }: LoopCandidate):
 }
 
 function takeIn(loop: FollowUpLoop, candidate: LoopCandidate, now: number): void {
+  const isOutdated = candidate.evidence.at < newestWord(loop)
   // Reading a source again is no news, so the loop stays as old as it is.
   if (!citesSource(candidate.evidence)(loop)) {
     const evidence = [...loop.evidence, candidate.evidence]
@@ -104,7 +105,7 @@ function takeIn(loop: FollowUpLoop, candidate: LoopCandidate, now: number): void
     loop.evidence = evidence.filter((_, at) => at === 0 || at > evidence.length - KEPT_EVIDENCE)
     loop.updatedAt = now
   }
-  takeDate(loop, candidate)
+  if (!isOutdated || !loop.due) takeDate(loop, candidate)
   if (candidate.who.length > 0) {
     loop.who = [...new Set([...(loop.who ?? []), ...candidate.who])].slice(0, MOST_PEOPLE)
   }
@@ -112,6 +113,11 @@ function takeIn(loop: FollowUpLoop, candidate: LoopCandidate, now: number): void
   loop.confidence = Math.max(loop.confidence, candidate.confidence)
   if (candidate.origin === 'explicit') loop.origin = 'explicit'
   if (candidate.links) loop.links = joinLinks(loop.links, candidate.links)
+}
+
+/** When it was last spoken of. Meetings are not always read in their order. */
+export function newestWord({ evidence }: FollowUpLoop): number {
+  return Math.max(...evidence.map(({ at }) => at))
 }
 
 /** A date that somebody named is never replaced by one that was worked out. */

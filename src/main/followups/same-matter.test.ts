@@ -20,6 +20,15 @@ test.each([
   ['Send Dana the slides', 'Send Dana the slide deck', true],
   ['Send Ana the deck, legal is blocked', 'Send Ana the deck; the customer is waiting', true],
   ['把修改后的报价单发给王总', '周五前把最新的报价单发给王总', true],
+  ['给王伟打电话', '给王芳打电话', false],
+  ['Pay invoice 1042', 'Pay invoice 1043', false],
+  ['付发票1042', '付发票1043', false],
+  ['Pay the rent of March', 'Pay the rent of April', false],
+  ['交三月的房租', '交四月的房租', false],
+  ['Tom sends the contract', 'Mara sends the contract', false],
+  ["Prepare Monday's stand-up", "Prepare Tuesday's stand-up", false],
+  ['Call Ana at 9', 'Call Ana tomorrow at 10', true],
+  ['给王伟打电话', '周五给王总打电话', true],
   ['', '', false],
 ])('%s / %s: the same matter is %s', (one, other, isSame) => {
   expect([sameMatter(one)(other), sameMatter(other)(one)]).toEqual([isSame, isSame])

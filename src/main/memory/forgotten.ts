@@ -1,6 +1,7 @@
 // What the user had Ombrel forget, so that it does not learn the same again by itself.
 
 import type { MemoryEntry } from '../../shared/contract/memory.ts'
+import { tellsApart } from '../../shared/particulars.ts'
 import { isRecord, text, texts } from '../../shared/untrusted.ts'
 import { dataPath } from '../foundation/data-folder.ts'
 import { listFile } from '../foundation/state-file.ts'
@@ -62,11 +63,13 @@ const BY_PATTERN = /^(?:person|rhythm|date|usual|habit|summary-style)-/
 
 function isSameMatter(candidate: MemoryEntry): (row: Forgotten) => boolean {
   const likeness = likenessTo(candidate)
+  const isApart = tellsApart(candidate.description)
   return (row) => {
     if (row.name === candidate.name) return true
     if (BY_PATTERN.test(candidate.name)) return false
     // Two colleagues of one surname have nearly the same words.
     if (candidate.type === 'person' && !mayNameOnePerson(row.name, candidate.name)) return false
-    return likeness(row) >= SAME_MATTER
+    // "Mara reports to Lena" was forgotten, and Tom does too.
+    return likeness(row) >= SAME_MATTER && !isApart(row.description)
   }
 }

@@ -2,6 +2,7 @@
 // remembered is lost to its answer.
 
 import type { MemoryEntry } from '../../shared/contract/memory.ts'
+import { particularsLeftOut } from '../../shared/particulars.ts'
 import { terms } from '../../shared/terms.ts'
 
 export type Said = Pick<MemoryEntry, 'description' | 'body'>
@@ -17,8 +18,8 @@ export function saysAllOf(one: Said, other: Said): boolean {
 }
 
 /** How many of these words a text has, from 0 to 1. */
-function partKept(text: string, words: string[]): number {
-  const present = new Set(tellingWords(text))
+function partKept(text: string, words: string[], wordsIn = tellingWords): number {
+  const present = new Set(wordsIn(text))
   return words.length === 0 ? 1 : words.filter((word) => present.has(word)).length / words.length
 }
 
@@ -26,18 +27,20 @@ function partKept(text: string, words: string[]): number {
 export function keepsWhatWasSaid(rewritten: Said, original: Said): boolean {
   const [text, statement] = [statementOf(rewritten), statementOf(original)]
   const words = new Set(wordsOf(text.toLowerCase()))
-  const areNamesKept = namesAndNumbers(statement).every((name) => words.has(name.toLowerCase()))
-  return areNamesKept && partKept(text, tellingWords(statement)) >= 0.5
+  const areNamesKept =
+    namesAndNumbers(statement).every((name) => words.has(name.toLowerCase())) &&
+    particularsLeftOut(statement, text).length === 0
+  return areNamesKept && partKept(text, singleWords(statement), singleWords) >= 0.5
 }
 
 /** Whether a text that was made of two memories can take the place of both. */
 export function joinsBoth(merged: Said, older: Said, newer: Said): boolean {
   const text = statementOf(merged)
-  const known = new Set(tellingWords(textOf(older)))
-  const news = tellingWords(statementOf(newer)).filter((word) => !known.has(word))
+  const known = new Set(singleWords(textOf(older)))
+  const news = singleWords(statementOf(newer)).filter((word) => !known.has(word))
   // What the newer one contradicts is gone, so the older one is never whole.
-  const isOlderKept = partKept(text, tellingWords(statementOf(older))) >= 0.5
-  return isOlderKept && keepsWhatWasSaid(merged, newer) && partKept(text, news) >= 0.5
+  const isOlderKept = partKept(text, singleWords(statementOf(older)), singleWords) >= 0.5
+  return isOlderKept && keepsWhatWasSaid(merged, newer) && partKept(text, news, singleWords) >= 0.5
 }
 
 /** Whether a description has words that a change took out of the text. */
@@ -61,6 +64,22 @@ const NO_TERM = /^\d$|[^a-z\d\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana
 function tellingWords(text: string): string[] {
   const others = wordsOf(text.toLowerCase()).filter((word) => NO_TERM.test(word))
   return [...terms(text), ...others]
+}
+
+/** Say nothing by themselves, or only that something has changed. */
+const EMPTY_CHARACTERS =
+  /^[的了是我你他她它在和有就都也把被这這那很会會要到改成变變换換为為已经經现現从從不再]$/
+
+/**
+ * The same with each Chinese character by itself, for how much of a text is kept: with pairs, one word that was corrected
+ * takes three of them along.
+ */
+function singleWords(text: string): string[] {
+  const characters = text.match(/\p{Script=Han}/gu) ?? []
+  return [
+    ...tellingWords(text.replace(/\p{Script=Han}+/gu, ' ')),
+    ...characters.filter((character) => !EMPTY_CHARACTERS.test(character)),
+  ]
 }
 
 /** Chinese has no blanks between words: each character counts as one. */

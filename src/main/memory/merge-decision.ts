@@ -16,7 +16,7 @@ export type MergeDecision =
 const PROMPT = `You maintain a personal assistant's memory. You get a CANDIDATE memory and a few EXISTING memories that look similar. Decide ONE action and reply ONLY with JSON:
 {"action":"add"|"update"|"noop","name":"<existing name, for update and noop>","description":"<for update>","body":"<for update>"}
 - "noop": one existing memory already says everything the candidate says. Name it.
-- "update": the candidate restates, refines, corrects or supersedes ONE existing memory — same subject AND the same claim. Name it and write the merged memory: keep every detail of the existing memory that the candidate does not contradict, add what the candidate adds, and where the two disagree the candidate wins (it is newer). "description" is one line under 140 characters; "body" is the full merged text. Write in the language of the existing memory. Put in nothing that is in neither.
+- "update": the candidate restates, refines, corrects or supersedes ONE existing memory — same subject AND the same claim. Name it and write the merged memory: keep every detail of the existing memory that the candidate does not contradict, add what the candidate adds, and where the two disagree the candidate wins, unless the existing memory is marked as newer: then that one wins. "description" is one line under 140 characters; "body" is the full merged text. Write in the language of the existing memory. Put in nothing that is in neither.
 - "add": the candidate is a different fact. Two facts about the same person, project or topic that say different things are different facts. Two different events, meetings, articles or people are different memories even when the topic is the same.
 When torn between "update" and "add", choose "add".`
 
@@ -35,7 +35,9 @@ export async function decideMerge(
   const { name, type, description, body } = candidate
   const existing = alike.map((memory) => {
     const written = dayOf(memory.updatedAt)
-    const head = `### ${memory.name} [${memory.type}, ${written}]: ${memory.description}`
+    // A meeting may be read days after others that came later.
+    const age = memory.updatedAt > candidate.updatedAt ? ', newer than the candidate' : ''
+    const head = `### ${memory.name} [${memory.type}, ${written}${age}]: ${memory.description}`
     return `${head}\n${excerpt(memory.body, 0, EXISTING_CHARS)}`
   })
   const content = [

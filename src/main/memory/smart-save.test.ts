@@ -70,6 +70,24 @@ test('a memory that says more of the same matter becomes one with the other', as
   )
 })
 
+test('what an older meeting said never takes the place of what was said since', async () => {
+  const [berlin, paris] = ['Berlin', 'Paris'].map((city) => ({
+    name: 'mara-home',
+    description: 'Where Mara lives',
+    body: `Mara lives in ${city}.`,
+  })) as [typeof MARA, typeof MARA]
+  await saveMemory({ ...paris, date: Date.parse('2026-10-02'), by: 'meeting' })
+  const older = { ...berlin, date: Date.parse('2026-10-01'), by: 'meeting' as const }
+  // A model that takes what it is given last for the newest.
+  answer(IN_HOUSE, update(berlin.body, 'mara-home'))
+  await saveMemorySmart(older)
+  expect(readMemory('mara-home')?.body).toBe(paris.body)
+  expect(JSON.parse(requests.at(-1)!.body).messages[1].content).toContain('newer than the candidate]: Where')
+
+  answer(IN_HOUSE, update(paris.body, 'mara-home'))
+  expect(await saveMemorySmart(older)).toMatchObject({ action: 'update', body: paris.body })
+})
+
 test('what is known already is only counted', async () => {
   await store(MARA, MARA_TOO, 0.9)
   answer(IN_HOUSE, saying({ action: 'noop', name: 'Mara nuts' }))

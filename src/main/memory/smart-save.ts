@@ -137,7 +137,8 @@ function checked(proposed: MergeDecision, candidate: MemoryEntry, by: string): D
     return { action: 'add' }
   }
   const { merged } = proposed
-  if (merged && joinsBoth(merged, target, candidate)) return { action: 'update', target, text: merged }
+  const [older, newer] = target.updatedAt > candidate.updatedAt ? [candidate, target] : [target, candidate]
+  if (merged && joinsBoth(merged, older, newer)) return { action: 'update', target, text: merged }
   return saysAllOf(candidate, target) ? { action: 'update', target, text: candidate } : { action: 'add' }
 }
 

@@ -170,6 +170,16 @@ test.each<[string, MemorySaveInput, MemorySaveInput]>([
     },
   ],
   [
+    'people with one boss',
+    { name: 'mara-boss', description: 'Mara reports to Lena' },
+    { name: 'tom-boss', description: 'Tom reports to Lena' },
+  ],
+  [
+    'people with one allergy',
+    { name: '王伟过敏', description: '王伟对花生过敏' },
+    { name: '王芳过敏', description: '王芳对花生过敏' },
+  ],
+  [
     'people of one surname',
     { name: 'ann-lee', type: 'person', description: 'Ann Lee works at Kestrel as an engineer' },
     { name: 'bob-lee', type: 'person', description: 'Bob Lee works at Kestrel as an engineer' },
@@ -178,7 +188,10 @@ test.each<[string, MemorySaveInput, MemorySaveInput]>([
   await saveMemory(one)
   await deleteMemory(one.name, 'user')
   expect(await saveMemory({ ...one, by: 'calendar' })).toBeNull()
-  expect(await saveMemory({ ...other, by: 'calendar' })).toMatchObject({ name: other.name })
+  expect(await saveMemory({ ...other, by: 'calendar' })).not.toBeNull()
+  // Nor is the first one free again because the user speaks of the other.
+  await saveMemory({ ...other, by: 'user' })
+  expect(await saveMemory({ ...one, by: 'calendar' })).toBeNull()
 })
 
 test('a person is forgotten under a longer name too', async () => {

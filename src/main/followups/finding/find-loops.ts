@@ -9,7 +9,7 @@ import { assistJson } from '../../gateway/models.ts'
 import { closeLoop } from '../close-loop.ts'
 import { changeLedger, readLedger } from '../ledger.ts'
 import type { FollowUpLoop, LoopCandidate, MinedLoop, ResolvedLoop } from '../loop.ts'
-import { mergeMined } from '../merge-loops.ts'
+import { mergeMined, newestWord } from '../merge-loops.ts'
 import { followUpMode } from '../mode.ts'
 import { parseMined } from './parse-answer.ts'
 
@@ -76,11 +76,14 @@ function listed({ id, kind, what, due, who = [] }: FollowUpLoop): string {
   return `- [${id}] ${kind}: ${what}${due ? ` (due ${due})` : ''}${who.length > 0 ? ` — ${who.join(', ')}` : ''}`
 }
 
-/** Notes that a piece was searched, with what was found. `settled` is why a loop closed, unless the model says it. */
+/**
+ * Notes that a piece was searched, with what was found. `settled` is why a loop closed, unless the model says it; `until` is
+ * the moment up to which the piece knows of anything.
+ */
 export function keepFound(
   key: string,
   source: { source: 'meeting'; meeting: string } | { source: 'day'; day: string },
-  found: { loops: LoopCandidate[]; resolved: ResolvedLoop[]; settled: string },
+  found: { loops: LoopCandidate[]; resolved: ResolvedLoop[]; settled: string; until: number },
 ): void {
   // Switched off while the model read.
   if (followUpMode() === 'off') return
@@ -92,7 +95,7 @@ export function keepFound(
       created: merged.created.map(({ what }) => what),
       updated: merged.updated.length,
       skipped: merged.skipped,
-      closed: closeResolved(loops, found.resolved, found.settled),
+      closed: closeResolved(loops, found),
     }
   })
   console.log(`[followUps] ${key}: +${created.length} new, ${updated} updated, ${closed.length} closed`)
@@ -100,11 +103,15 @@ export function keepFound(
 }
 
 /** Closes the listed loops that are settled, and answers what they were about. */
-function closeResolved(loops: FollowUpLoop[], resolved: ResolvedLoop[], otherwise: string): string[] {
+function closeResolved(
+  loops: FollowUpLoop[],
+  { resolved, settled, until }: { resolved: ResolvedLoop[]; settled: string; until: number },
+): string[] {
   return resolved.flatMap(({ id, why }) => {
     const loop = loops.find((other) => other.id === id && other.status === 'open')
-    if (!loop) return []
-    closeLoop(loop, 'done', why || otherwise)
+    // What has come up again since is not settled.
+    if (!loop || newestWord(loop) > until) return []
+    closeLoop(loop, 'done', why || settled)
     return loop.what
   })
 }

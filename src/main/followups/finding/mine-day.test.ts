@@ -59,7 +59,7 @@ OPEN LOOPS:
   ])
 })
 
-test('meetings that nobody has read are caught up on, the latest first and a few at a time', async () => {
+test('meetings that nobody has read are caught up on, the latest of them in their order', async () => {
   const minutes = { 'transcript.md': 'x', 'finalize.json': { source: 'deepseek', summary: 'We met.' } }
   const store = (day: number, session = {}, files: object = minutes) => {
     const started_at = `2026-10-${day}T10:00:00+02:00`
@@ -84,8 +84,8 @@ test('meetings that nobody has read are caught up on, the latest first and a few
   await catchUpMeetings()
   vi.advanceTimersByTime(5 * 60 * 60_000)
   await catchUpMeetings()
-  expect(titles()).toEqual(['At 13', 'At 12', 'Day 24'])
+  expect(titles()).toEqual(['Day 24', 'At 12', 'At 13'])
   vi.advanceTimersByTime(60 * 60_000)
   await catchUpMeetings()
-  expect(titles().slice(3)).toEqual(['At 13', 'Day 23'])
+  expect(titles().slice(3)).toEqual(['Day 23', 'Day 24'])
 })

@@ -39,6 +39,7 @@ async function searchDay({ text, labels }: DayMaterial, day: string): Promise<vo
       loops: loops.map((loop) => candidate(loop, labels, day)),
       resolved,
       settled: `settled on ${dayWords(day)}`,
+      until: atLocal(day, 24 * 60),
     },
   )
 }

@@ -50,6 +50,26 @@ afterEach(() => {
 
 const whats = () => readLedger().loops.map(({ what }) => what)
 
+test('a meeting settles nothing that has come up again since', async () => {
+  const at = (day: string) => [{ key: `day:${day}`, label: '', at: Date.parse(`${day}T12:00`) }]
+  changeLedger(({ loops }) => {
+    for (const [id, day] of [
+      ['aaaaaaaa', '2026-11-10'],
+      ['bbbbbbbb', '2026-11-12'],
+    ] as const)
+      loops.push({
+        id,
+        what: `The figures of ${day}`,
+        status: 'open',
+        evidence: at(day),
+        raises: [],
+      } as never)
+  })
+  answer(IN_HOUSE, saying({ loops: [], resolved: [{ id: 'aaaaaaaa' }, { id: 'bbbbbbbb' }] }))
+  await mineMeetingById(ID)
+  expect(readLedger().loops.map(({ status }) => status)).toEqual(['done', 'open'])
+})
+
 test('the model reads the notes with the open loops, and each meeting is read once', async () => {
   changeLedger(({ loops }) => {
     const old = { id: 'aaaaaaaa', kind: 'waiting', who: ['Tom', 'Ann'], due: '2026-11-13', status: 'open' }

@@ -77,6 +77,7 @@ async function searchNotes(notes: MeetingNotes): Promise<void> {
       loops: kept.map((loop) => candidate(loop, notes, lines)),
       resolved,
       settled: `settled in the meeting "${clip(notes.title, TITLE_CHARS)}"`,
+      until: startOf(notes),
     },
   )
 }

@@ -29,7 +29,8 @@ export async function catchUpMeetings(): Promise<void> {
         now - Date.parse(meeting.startedAt) < OLDEST_MS &&
         mined[meeting.id] === undefined,
     )
-    for (const { id } of missed.slice(0, MOST_AT_ONCE)) await mineMeetingById(id)
+    // In their order, as what came later counts.
+    for (const { id } of missed.slice(0, MOST_AT_ONCE).reverse()) await mineMeetingById(id)
   } catch (error) {
     console.warn(`[followUps] catch-up failed: ${errMsg(error)}`)
   }
