@@ -2,8 +2,9 @@
 // unless the environment names real ones, and starts Ombrel: on a Mac as an application of its own, elsewhere in the
 // browser. `--browser` and `--application` choose.
 
-import { spawn } from 'node:child_process'
+import { type ChildProcess, spawn } from 'node:child_process'
 import { mkdtempSync, rmSync, writeFileSync } from 'node:fs'
+import { createRequire } from 'node:module'
 import { homedir, tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { createInterface } from 'node:readline'
@@ -17,18 +18,48 @@ const inBrowser =
   process.argv.includes('--browser') ||
   (process.platform !== 'darwin' && !process.argv.includes('--application'))
 
+/** Ombrel ends with it when it wants to start again, as for another account. */
+const RESTART_CODE = 75
+
 await build()
-const [program, ...commandLine] = inBrowser ? [process.execPath, 'dist/core/ombrel.cjs'] : ['electron', '.']
-const ombrel = spawn(program!, [...commandLine, ...process.argv.slice(2)], {
-  cwd: root,
-  env: { ...process.env, ...(await missingPrograms()) },
-  // Electron tells here how the download of its program goes.
-  stdio: ['inherit', inBrowser ? 'pipe' : 'inherit', 'inherit'],
-})
-if (ombrel.stdout) showAddress(ombrel.stdout)
+const [program, ...commandLine] = inBrowser
+  ? [process.execPath, 'dist/core/ombrel.cjs']
+  : [electronProgram(), '.']
+const environment = {
+  ...process.env,
+  ...(await missingPrograms()),
+  OMBREL_RESTART_CODE: String(RESTART_CODE),
+}
+let ombrel = startOmbrel()
 // Ombrel asks before it quits in the middle of something, so this process waits for its answer.
 for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.on(signal, () => ombrel.kill(signal))
-ombrel.on('exit', (code) => process.exit(code ?? 1))
+
+function startOmbrel(): ChildProcess {
+  const started = spawn(program!, [...commandLine, ...process.argv.slice(2)], {
+    cwd: root,
+    env: environment,
+    stdio: ['inherit', inBrowser ? 'pipe' : 'inherit', 'inherit'],
+  })
+  if (started.stdout) showAddress(started.stdout)
+  started.on('exit', (code) => {
+    if (code !== RESTART_CODE) process.exit(code ?? 1)
+    ombrel = startOmbrel()
+  })
+  return started
+}
+
+/** Electron's package fetches its program when it is first asked for it, and tells here how that goes. */
+function electronProgram(): string {
+  try {
+    return createRequire(import.meta.url)('electron')
+  } catch {
+    console.error(
+      'Electron, which shows the windows of Ombrel, could not be fetched; the reason stands above.\n' +
+        '`npm start -- --browser` does without it.',
+    )
+    process.exit(1)
+  }
+}
 
 async function missingPrograms(): Promise<Record<string, string>> {
   const environment: Record<string, string> = {}

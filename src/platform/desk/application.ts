@@ -7,8 +7,8 @@ import type { EventTable } from '../event-table.ts'
 import type { DeskOptions } from './desk.ts'
 import { createInstanceLock } from './instance-lock.ts'
 import { linkTo, rememberedPlace } from './place.ts'
-import { startAgain } from './process-end.ts'
 import type { Seat } from './seat.ts'
+import { startAgain } from './start-again.ts'
 import type { DeskWindow } from './windows.ts'
 
 export interface Application {

@@ -12,6 +12,7 @@
 import { join } from 'node:path'
 import type { Desktop, DesktopEvents, UpdateEvents } from '../desktop.ts'
 import { createEventTable } from '../event-table.ts'
+import { quitOnSignals } from '../quit-on-signals.ts'
 import { createApplication } from './application.ts'
 import { createBrowser } from './browser.ts'
 import { createDialogs } from './dialogs.ts'
@@ -21,7 +22,6 @@ import { createNotices } from './notices.ts'
 import { createOutside } from './outside.ts'
 import { createPictures } from './pictures.ts'
 import { agreeOnNextSecret, linkTo, newSecret, rememberedPlace, rememberPlace } from './place.ts'
-import { quitOnSignals } from './process-end.ts'
 import { createRequestTable } from './requests.ts'
 import type { Seat, TestPage } from './seat.ts'
 import { type DeskServer, type ServedDesk, serveDesk } from './server.ts'
@@ -149,7 +149,7 @@ export function createDesk(options: DeskOptions = {}): Desk {
   })
 
   async function listen(port = 0): Promise<string> {
-    if (ownsProcess) quitOnSignals(application.facility.quit)
+    if (ownsProcess) quitOnSignals(application.facility)
     const built = join(application.facility.applicationFolder, 'dist')
     const served: ServedDesk = {
       pagesFolder: options.pagesFolder ?? join(built, 'page'),

@@ -24,6 +24,7 @@ import {
 } from 'electron'
 import type { AskingPage, Desktop, DesktopEvents, DesktopWindow } from '../desktop.ts'
 import { createEventTable } from '../event-table.ts'
+import { exit, relaunch } from './ending.ts'
 import { lendText } from './lend-text.ts'
 import { PAGES_ADDRESS } from './pages.ts'
 import { updates } from './updates.ts'
@@ -81,8 +82,8 @@ export const electronDesktop: Desktop = {
     isDockIconVisible: () => app.dock?.isVisible() ?? null,
     showDockIcon: () => void app.dock?.show(),
     quit: () => app.quit(),
-    exit: (code) => app.exit(code),
-    relaunch: () => app.relaunch(),
+    exit,
+    relaunch,
   },
   on: events.on,
 

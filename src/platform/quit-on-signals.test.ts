@@ -1,0 +1,32 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { quitOnSignals } from './quit-on-signals.ts'
+
+const heard = new Map<unknown, () => void>()
+
+beforeEach(() => {
+  vi.useFakeTimers()
+  vi.spyOn(process, 'on').mockImplementation((signal, listener) => {
+    heard.set(signal, listener as () => void)
+    return process
+  })
+})
+afterEach(() => {
+  vi.restoreAllMocks()
+  vi.useRealTimers()
+})
+
+test('Ctrl+C asks once, however often it arrives, and who presses it again soon gets out', () => {
+  const done: string[] = []
+  quitOnSignals({ quit: () => done.push('quit'), exit: (code) => done.push(`exit ${code}`) })
+  const press = () => {
+    for (const signal of ['SIGINT', 'SIGINT', 'SIGTERM']) heard.get(signal)!()
+  }
+  press()
+  expect(done).toEqual(['quit'])
+  vi.advanceTimersByTime(60_000)
+  press()
+  expect(done).toEqual(['quit', 'quit'])
+  vi.advanceTimersByTime(3000)
+  heard.get('SIGINT')!()
+  expect(done).toEqual(['quit', 'quit', 'exit 1'])
+})
