@@ -18,6 +18,7 @@ import {
   chooseSpace,
   chosenSpace,
   forgetChoice,
+  LOCAL_SPACE,
   relaunchApp,
   spaceFor,
   takesOverLocalSpace,
@@ -58,14 +59,18 @@ export async function changeAccount<Result>(change: () => Promise<Result>): Prom
   isChanging = true
   try {
     const busy = await windDown()
-    return busy ?? (await change())
+    if (busy) return busy
+    // Should this end half-way, the next start opens nobody's data until it is clear who is there. A disk that is too full for
+    // the change shows here, before anything has happened.
+    chooseSpace(LOCAL_SPACE)
+    return await change()
   } finally {
     isChanging = false
     noteRunningWork({ isWindingDown: false, isAccountChanging: false })
     // Whatever it was that failed on the way: the service may run for somebody else now.
     if (!runningWork.isRelaunching) {
       if (runningWork.isAccountUnclear) await readIdentity().then(followIdentity)
-      else accountSettled.emit()
+      else settle()
     }
   }
 }
@@ -146,7 +151,10 @@ let isFollowing = false
 export async function followIdentity(identity: Identity | null): Promise<void> {
   if (!identity || isChanging || isFollowing || runningWork.isRelaunching) return
   const space = spaceWanted(identity)
-  if (space === activeSpace()) return settle()
+  if (space === activeSpace()) {
+    if (runningWork.isAccountUnclear) settle()
+    return
+  }
   // From now on nothing begins, and nothing goes out in the name of either.
   noteRunningWork({ isAccountChanging: true, isAccountUnclear: true })
   isFollowing = true
@@ -168,7 +176,6 @@ function spaceWanted(identity: Identity): string {
 }
 
 function settle(): void {
-  if (!runningWork.isAccountUnclear) return
   forgetChoice()
   noteRunningWork({ isAccountChanging: false, isAccountUnclear: false })
   accountSettled.emit()

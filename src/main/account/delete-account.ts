@@ -1,6 +1,6 @@
 // Deleting the account: what the gateway has of it goes, and this machine is signed out. The files on it stay.
 
-import type { SettingsRequests } from '../../shared/contract/settings.ts'
+import type { AccountResult, SettingsRequests } from '../../shared/contract/settings.ts'
 import { resolveUiLanguage } from '../foundation/settings.ts'
 import { gatewayFetch } from '../gateway/gateway.ts'
 import { GATEWAY_UNREACHED, GATEWAY_UNREACHED_ZH } from '../gateway/online.ts'
@@ -35,7 +35,11 @@ export async function deleteAccount(): Promise<Answer> {
     const reply = response && (await replyOf(response))
     if (!reply) return refusal('unreached')
     if (!response.ok) return gatewayRefusal(response.status, reply)
-    const { relaunching } = await signOut()
+    // It is gone, whatever becomes of the session here.
+    const { relaunching } = await signOut().catch((error): AccountResult => {
+      console.error('[account] the session of the deleted account stays:', error)
+      return { ok: false }
+    })
     return relaunching ? { ok: true, relaunching } : { ok: true }
   })
   if (!('busy' in outcome)) return outcome

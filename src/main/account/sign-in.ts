@@ -13,7 +13,7 @@ import { setAccountSwitchNotice } from '../foundation/settings.ts'
 import { isRefusedWrite } from '../foundation/system-errors.ts'
 import { daemonFetch, readIdentity } from '../service/local-service.ts'
 import { restartDaemon } from '../service/supervision.ts'
-import { activeSpace, chooseSpace, LOCAL_SPACE, relaunchApp, spaceFor } from './account-space.ts'
+import { activeSpace, forgetChoice, LOCAL_SPACE, relaunchApp, spaceFor } from './account-space.ts'
 import { changeAccount, enterSpace, isRecording } from './change-account.ts'
 import { type SessionTokens, waitForCallback } from './sign-in-callback.ts'
 
@@ -37,7 +37,7 @@ export async function login(): Promise<AccountResult> {
     if (await isRecording()) return { ok: false, busy: true }
     const tokens = await tokensFromBrowser(current)
     signInPhase.emit('settling')
-    const result = await changeAccount(() => handOver(tokens))
+    const result = asItTurnedOut(await changeAccount(() => handOver(tokens)))
     signInPhase.emit(result.ok ? 'done' : 'failed')
     return result
   } catch (error) {
@@ -51,17 +51,21 @@ export async function login(): Promise<AccountResult> {
   }
 }
 
+/** The local service may have done its part although its answer was lost. */
+function asItTurnedOut(result: AccountResult): AccountResult {
+  return runningWork.isRelaunching ? { ok: true, relaunching: true } : result
+}
+
 function failure(error: unknown): AccountResult {
-  // The local service may have done its part before its answer was lost.
-  if (runningWork.isRelaunching) return { ok: true, relaunching: true }
-  return isRefusedWrite((error as Error).cause) ? { ok: false, reason: errMsg(error) } : { ok: false }
+  const isDiskFull = isRefusedWrite((error as Error).cause)
+  return asItTurnedOut(isDiskFull ? { ok: false, reason: errMsg(error) } : { ok: false })
 }
 
 /** Has the local service run for whoever has signed in, and gives them their own data. */
 async function handOver(tokens: SessionTokens): Promise<AccountResult> {
   const previous = activeSpace()
-  leaveAccount()
-  if (!(await installSession(tokens))) return { ok: false }
+  noteRunningWork({ isAccountUnclear: true })
+  if (!(await installSession(tokens))) return stayAsBefore()
   await restartDaemon()
   const identity = await whoHasSignedIn()
   if (!identity) {
@@ -69,20 +73,17 @@ async function handOver(tokens: SessionTokens): Promise<AccountResult> {
     relaunchApp()
     return { ok: true, relaunching: true }
   }
-  if (!identity.signedIn) return { ok: false }
+  if (!identity.signedIn) return stayAsBefore()
   if (!enterSpace(spaceFor(identity))) return { ok: true }
   const text = switchNotice(identity, previous)
   if (text) setAccountSwitchNotice(text)
   return { ok: true, relaunching: true }
 }
 
-/**
- * Until it is known who comes next, nothing goes out in anybody's name, and the next start opens nobody's data. A disk that
- * is too full for the change shows here, before anything has happened.
- */
-function leaveAccount(): void {
-  chooseSpace(LOCAL_SPACE)
-  noteRunningWork({ isAccountUnclear: true })
+/** Whoever was signed out before the attempt still finds their own data. */
+function stayAsBefore(): AccountResult {
+  forgetChoice()
+  return { ok: false }
 }
 
 async function tokensFromBrowser(current: AbortController): Promise<SessionTokens> {
@@ -99,24 +100,29 @@ async function tokensFromBrowser(current: AbortController): Promise<SessionToken
 }
 
 async function installSession({ token, refreshToken }: SessionTokens): Promise<boolean> {
-  const response = await daemonFetch('/v1/auth/session', {
-    method: 'POST',
-    headers: { 'Content-Type': 'application/json' },
-    body: JSON.stringify({ token, refresh_token: refreshToken }),
-  })
-  await response.body?.cancel()
-  if (!response.ok) console.error(`[account] daemon rejected session install: ${response.status}`)
-  return response.ok
+  try {
+    const response = await daemonFetch('/v1/auth/session', {
+      method: 'POST',
+      headers: { 'Content-Type': 'application/json' },
+      body: JSON.stringify({ token, refresh_token: refreshToken }),
+    })
+    await response.body?.cancel()
+    if (!response.ok) console.error(`[account] daemon rejected session install: ${response.status}`)
+    return response.ok
+  } catch (error) {
+    console.error('[account] the session may not have arrived:', error)
+    return false
+  }
 }
 
-/** Null when the service does not come back to say it. */
+/** Null when the service does not come back to say it. A new session may take it a moment. */
 async function whoHasSignedIn(): Promise<Identity | null> {
-  for (let poll = 0; poll < READY_POLLS; poll++) {
-    const identity = await readIdentity()
-    if (identity) return identity
-    await delay(READY_POLL_MS)
+  let identity: Identity | null = null
+  for (let poll = 0; poll < READY_POLLS && !identity?.signedIn; poll++) {
+    if (poll > 0) await delay(READY_POLL_MS)
+    identity = await readIdentity()
   }
-  return null
+  return identity
 }
 
 function switchNotice(identity: Identity, previous: string): string | null {
@@ -127,7 +133,7 @@ function switchNotice(identity: Identity, previous: string): string | null {
 
 export async function logout(): Promise<AccountResult> {
   try {
-    return await changeAccount(signOut)
+    return asItTurnedOut(await changeAccount(signOut))
   } catch (error) {
     console.error('[account] logout failed:', error)
     return failure(error)
@@ -136,7 +142,7 @@ export async function logout(): Promise<AccountResult> {
 
 /** The part of signing out that is left once nothing runs any more. */
 export async function signOut(): Promise<AccountResult> {
-  leaveAccount()
+  noteRunningWork({ isAccountUnclear: true })
   const others = await signOutEveryAccount()
   if (others === null) return { ok: false }
   if (others > 0) tellOthersSignedOut(others)

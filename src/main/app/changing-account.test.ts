@@ -1,4 +1,4 @@
-import { existsSync, readdirSync } from 'node:fs'
+import { existsSync, readdirSync, writeFileSync } from 'node:fs'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { createDesk, type Desk } from '../../platform/desk/desk.ts'
 import { useDesktop } from '../../platform/desktop.ts'
@@ -125,6 +125,25 @@ test('work that has fallen silent keeps the account, and the user learns which',
   end()
   await turn
   expect(await takeTurn('Something new', async () => 'done')).toBe('done')
+})
+
+test('data that can not be opened leaves nobody in those of another', async () => {
+  writeFileSync(dataPath('users', 'lee'), 'a file where the folder belongs')
+  answer('GET /v1/me', me('lee'))
+  await getIdentity()
+  await vi.waitUntil(() => desk.seat.ending())
+  // The next start tries it once, and then leaves the choice to the user.
+  openUserSpace()
+  noteRunningWork({ isAccountChanging: false, isRelaunching: false })
+  desk = createDesk()
+  useDesktop(desk)
+  expect(activeSpace()).toBe('kim')
+  await getIdentity()
+  const question = await vi.waitUntil(() => desk.seat.dialogs()[0])
+  expect([question.kind, desk.seat.ending()]).toEqual(['question', null])
+  if (question.kind === 'question') question.answer(0)
+  await vi.waitUntil(() => desk.seat.ending())
+  expect(desk.seat.ending()).toEqual({ exitCode: 0, startsAgain: true })
 })
 
 test.each([

@@ -5,6 +5,7 @@ import type { BotMessage } from '../../../shared/contract/chat.ts'
 import { taskOf } from '../../../shared/task-line.ts'
 import { record, text } from '../../../shared/untrusted.ts'
 import { dataPath } from '../../foundation/data-folder.ts'
+import { lastingWork } from '../../foundation/lasting-work.ts'
 import { listFile } from '../../foundation/state-file.ts'
 import { nameOfCall } from '../approvals/call-view.ts'
 import { formatActions, logAction, readActions } from '../recall/action-log.ts'
@@ -28,7 +29,7 @@ export async function whileUnderWay<Result>(
   underWay.add(call)
   keepUnderWay()
   try {
-    return await run()
+    return await lastingWork('answer', async () => run())
   } finally {
     underWay.delete(call)
     keepUnderWay()
