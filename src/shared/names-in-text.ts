@@ -7,6 +7,9 @@ import { isPartOfWords } from './word-edges.ts'
 const CHARACTER = '[a-z0-9\u00c0-\u024f\u1e00-\u1eff]'
 const IS_LATIN = new RegExp(`^${CHARACTER}(?:${CHARACTER}|[\\s.'’&\\-])*$`, 'iu')
 const WORD = new RegExp(`${CHARACTER}+`, 'gu')
+/** Scripts in which the next word, or an ending, stands right after a name. */
+const WRITTEN_ON =
+  /[\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana}\p{Script=Hangul}\p{Script=Thai}\p{Script=Lao}\p{Script=Khmer}\p{Script=Myanmar}]/u
 
 /** Names that are words as well: only with a capital is "Will" somebody. */
 const EVERYDAY_WORDS = new Set(
@@ -71,7 +74,9 @@ function nameSearch(own: string[], people: string[]): FindName {
 
 function patternOf(name: string): string {
   const words = name.split(/\s+/).map(escapeRe).join('\\s+').replace(/['’]/g, "['’]")
-  return IS_LATIN.test(name) ? `(?<!${CHARACTER})${words}(?!${CHARACTER})` : words
+  if (IS_LATIN.test(name)) return `(?<!${CHARACTER})${words}(?!${CHARACTER})`
+  // राम is not named by रामा.
+  return WRITTEN_ON.test(name) ? words : `(?<![\\p{L}\\p{M}])${words}(?![\\p{L}\\p{M}])`
 }
 
 type FindNamed<Entity> = (text: string) => Map<Entity, RegExpExecArray>

@@ -7,6 +7,10 @@ test.each([
   ["Kestrel's follow-up in Q3, a b", ['kestrel', 'follow-up', 'q3']],
   ['我的 Kestrel 项目', ['kestrel', '项目']],
   ['一下 茶 的', ['茶']],
+  ['Le résumé de la réunion', ['le', 'résumé', 'de', 'la', 'réunion']],
+  ['राम और रीमा', ['राम', 'और', 'रीमा']],
+  ['Встреча с Марой', ['встреча', 'марой']],
+  ['ประชุมพรุ่งนี้', ['ประชุม', 'พรุ่ง', 'นี้']],
   ['What is the …?', []],
 ])('%s', (text, expected) => {
   expect(terms(text)).toEqual(expected)

@@ -2,19 +2,23 @@
 // each two neighbouring characters count as one.
 
 import { tellsApart, thingsIn, withoutDates } from './particulars.ts'
+import { wordsWithin } from './word-edges.ts'
 
 const LATIN_STOP_WORDS =
   'the a an and or of to in on for with is are was were be i my me we our you your it its this that what which who did do does about at by from as have has had not any anything some how when where why can could should would will there'
 const CHINESE_STOP_WORDS = '的 了 是 我 你 他 她 在 和 有 吗 呢 吧 就 都 也 把 被 这 那 什么 怎么 一下 一个'
 const STOP_WORDS = new Set(`${LATIN_STOP_WORDS} ${CHINESE_STOP_WORDS}`.split(' '))
 
-const LATIN_WORD = /[a-z0-9][a-z0-9'-]+/g
+/** Of any script: with "a" to "z" alone, "résumé" would say "sum". */
+const WORD = /[\p{L}\p{N}][\p{L}\p{M}\p{N}'-]+/gu
 const ASIAN_RUN = /[\u3040-\u30ff\u3400-\u4dbf\u4e00-\u9fff\uac00-\ud7af]+/g
 
-/** The terms of a text, Latin words first; a term that occurs twice stands twice. */
+/** The terms of a text, those of East Asia last; a term that occurs twice stands twice. */
 export function terms(text: string): string[] {
   const lower = text.toLowerCase()
-  const words = (lower.match(LATIN_WORD) ?? []).map((word) => word.replace(/'s$/, ''))
+  const words = (lower.replace(ASIAN_RUN, ' ').match(WORD) ?? [])
+    .flatMap(wordsWithin)
+    .map((word) => word.replace(/'s$/, ''))
   return [
     ...words.filter((word) => word.length >= 2 && !STOP_WORDS.has(word)),
     ...(lower.match(ASIAN_RUN) ?? []).flatMap(termsOfRun),

@@ -32,19 +32,15 @@ export function eventLocalDate(start: string): Date | null {
   return Number.isNaN(date.getTime()) ? null : date
 }
 
-/** Whether a text names a person or a thing: Latin names as whole words, others anywhere. */
+/** Whether a text names a person or a thing: as a whole word, where words have an end. */
 export function mentionsName(text: string, name: string): boolean {
   const sought = name.trim().toLowerCase()
   if (sought.length < 2) return false
   const searched = text.toLowerCase()
   // Most texts name none of the many people whom they are searched for, and a pattern takes long to make.
   if (!searched.includes(sought)) return false
-  if (!/^[\x20-\x7e]+$/.test(sought)) {
-    return [...searched.matchAll(new RegExp(escapeRe(sought), 'g'))].some(
-      ({ index }) => !isPartOfWords(searched, sought, index),
-    )
-  }
-  return new RegExp(`(?<![a-z0-9])${escapeRe(sought)}(?![a-z0-9])`).test(searched)
+  const places = searched.matchAll(new RegExp(asWord(sought), 'gv'))
+  return [...places].some(({ index }) => !isPartOfWords(searched, sought, index))
 }
 
 /** A text as the part of a regular expression that matches only this text. */
@@ -87,13 +83,18 @@ export function seriesKey(title: string): string {
     .replace(/\(.{0,200}?\)|\[.{0,200}?\]/g, ' ')
     .replace(/#\d+|week\s*\d+|第\s*\d+\s*[周期次]/g, ' ')
     .replace(/\b\d{1,4}(?:[/.-]\d{1,2}){0,2}\b/g, ' ')
-    .replace(/[^\p{L}\p{N}]+/gu, ' ')
+    .replace(/[^\p{L}\p{M}\p{N}]+/gu, ' ')
     .trim()
 }
 
 /**
- * The letters and digits that make a name part of a longer word, for a class of a regular expression with the flag "v".
- * Chinese, Japanese, Korean and Thai write on right after a name, so a letter of theirs says nothing.
+ * The letters, with their marks, and digits that make a name part of a longer word, for a class of a regular expression with
+ * the flag "v". Chinese, Japanese, Korean and Thai write on right after a name, so a letter of theirs says nothing.
  */
 export const WORD_CHARACTER =
-  '[[\\p{L}\\p{N}]--[\\p{Script=Han}\\p{Script=Hiragana}\\p{Script=Katakana}\\p{Script=Hangul}\\p{Script=Thai}]]'
+  '[[\\p{L}\\p{M}\\p{N}]--[\\p{Script=Han}\\p{Script=Hiragana}\\p{Script=Katakana}\\p{Script=Hangul}\\p{Script=Thai}\\p{Script=Lao}\\p{Script=Khmer}\\p{Script=Myanmar}]]'
+
+/** The part of a regular expression with the flag "v" that finds a text where it is no part of a longer word. */
+export function asWord(text: string): string {
+  return `(?<!${WORD_CHARACTER})(?:${escapeRe(text)})(?!${WORD_CHARACTER})`
+}

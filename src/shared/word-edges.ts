@@ -1,5 +1,19 @@
 // Where words begin and end in texts that are written without blanks between them.
 
+/** Scripts whose words stand without blanks between them, besides Chinese, which has its own ways here. */
+const WITHOUT_BLANKS =
+  /[\p{Script=Hiragana}\p{Script=Katakana}\p{Script=Thai}\p{Script=Lao}\p{Script=Khmer}\p{Script=Myanmar}]/u
+
+export const isWithoutBlanks = (text: string) => WITHOUT_BLANKS.test(text)
+
+const anyWords = new Intl.Segmenter(undefined, { granularity: 'word' })
+
+/** The words of a text without blanks: itself where it is one. */
+export function wordsWithin(run: string): string[] {
+  if (!isWithoutBlanks(run)) return [run]
+  return [...anyWords.segment(run)].filter(({ isWordLike }) => isWordLike).map(({ segment }) => segment)
+}
+
 const SHORT_NAME = /^\p{Script=Han}{2}$/u
 /** So many characters around a name tell which words stand there. */
 const AROUND = 6

@@ -62,7 +62,7 @@ export function firstLine(text: string): string {
 function cleanTag(tag: string): string {
   return tag
     .toLowerCase()
-    .replace(/[^\p{L}\p{N}\- ]/gu, '')
+    .replace(/[^\p{L}\p{M}\p{N}\- ]/gu, '')
     .trim()
     .replace(/\s+/g, '-')
     .slice(0, 40)

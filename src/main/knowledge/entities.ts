@@ -7,7 +7,7 @@ import { givingWay } from '../foundation/give-way.ts'
 import { readText } from '../foundation/read-text.ts'
 import { displayName } from './entity-layout.ts'
 import { listWikiPages } from './page-list.ts'
-import { resolveWikiPath, slugify } from './wikis.ts'
+import { earlierSlug, resolveWikiPath, slugify } from './wikis.ts'
 
 const REGISTRY_TTL_MS = 60_000
 
@@ -56,7 +56,9 @@ function entityOf({ wiki, relPath }: WikiPageMeta): KnowledgeEntity {
   const isPerson = folder === 'people' || (folder === 'entities' && /^tags:.*\bperson\b/m.test(front))
   const shown = displayName(page)
   // The file keeps its name when the user renames the page, and older texts still say that one.
-  const isFiledSo = slugify(shown) === file || (folder === 'entities' && fieldIn(front, 'title') !== '')
+  const isFiledSo =
+    [slugify(shown), earlierSlug(shown)].includes(file!) ||
+    (folder === 'entities' && fieldIn(front, 'title') !== '')
   const filedAs = isFiledSo ? '' : nameCase(file!.replaceAll('-', ' '))
   const names = [shown, filedAs, ...aliasesIn(front)].filter((name) => name.length >= 2)
   // Without regard to case, each counts once.

@@ -22,7 +22,7 @@ import {
   withName,
 } from './entity-layout.ts'
 import { deleteWikiPage, pageMoved, pagesChanged } from './pages.ts'
-import { resolveWikiPath, slugify } from './wikis.ts'
+import { earlierSlug, resolveWikiPath, slugify } from './wikis.ts'
 
 export function createEntityPage(tag: EntityTag, name: string, entries: string[]): void {
   writeFileAtomicSync(fileOf(usualPlace(tag, name)), newEntityPage(tag, name, entries))
@@ -58,7 +58,11 @@ function placeOf(tag: EntityTag, name: string, known: KnowledgeEntity[]): PagePl
 
 function usualPlace(tag: EntityTag, name: string): PagePlace {
   const folder = tag === 'person' ? 'people' : 'projects'
-  return { wiki: COMMON_WIKI, relPath: `wiki/${folder}/${slugify(name)}.md` }
+  const placeAt = (slug: string) => ({ wiki: COMMON_WIKI, relPath: `wiki/${folder}/${slug}.md` })
+  const [place, earlier] = [placeAt(slugify(name)), placeAt(earlierSlug(name))]
+  if (samePage(place, earlier) || existsSync(fileOf(place))) return place
+  // Others had the same name there, and may have got the page.
+  return displayName(readText(fileOf(earlier))).toLowerCase() === name.toLowerCase() ? earlier : place
 }
 
 /**
@@ -77,7 +81,10 @@ export function peopleNamedLike(name: string): string[] {
   const folder = dirname(fileOf(usualPlace('person', name)))
   const files = existsSync(folder) ? readdirSync(folder) : []
   return files
-    .filter((file) => file.endsWith('.md') && file.includes(slugify(name)))
+    .filter(
+      (file) =>
+        file.endsWith('.md') && [slugify(name), earlierSlug(name)].some((slug) => file.includes(slug)),
+    )
     .map((file) => displayName(readText(join(folder, file))))
     .filter(Boolean)
 }

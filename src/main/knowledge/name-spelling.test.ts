@@ -54,6 +54,7 @@ test('a name is replaced where it stands by itself, in any script', () => {
     ['小李明天问李明', '李明', '小李明天问$&'],
     ['Иванов и Иван', 'Иван', 'Иванов и $&'],
     ['Tom Lee, Tom Leeds, Tom', 'Tom', 'Tom Lee, $& Leeds, $&', ['Tom Lee']],
+    ['राम, रामा', 'राम', '$&, रामा'],
     ['王明华和王明', '王明', '王明华和$&', ['王明华']],
     ['Ann Lee Smith, Ann Lee', 'Ann', 'Ann Lee Smith, Ann Lee', ['Ann Lee', 'Ann Lee Smith']],
   ]

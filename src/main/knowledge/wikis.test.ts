@@ -41,6 +41,10 @@ test('a title makes a file name', () => {
   expect(slugify('Q3 — Plan: v 2!')).toBe('q3-plan-v-2')
   expect(slugify(`${'a'.repeat(59)} b`)).toBe('a'.repeat(59))
   expect(slugify('…!')).toMatch(/^doc-\d+$/)
+  // Vowels are marks on letters, and signs tell languages apart.
+  expect(['राम', 'रीमा', 'C', 'C++', 'C# 12', 'a+b #3'].map(slugify)).toEqual([
+    ...['राम', 'रीमा', 'c', 'c-plus-plus', 'c-sharp-12', 'a-b-3'],
+  ])
 })
 
 test('the list has every page with what its beginning tells', async () => {

@@ -27,7 +27,7 @@ function cleanWikiName(wanted: string): string {
   return wanted
     .trim()
     .normalize('NFKC')
-    .replace(/[^\p{L}\p{N}\- ]/gu, '')
+    .replace(/[^\p{L}\p{M}\p{N}\- ]/gu, '')
     .replace(/[\s-]+/g, '-')
     .toLowerCase()
     .slice(0, 24)
@@ -54,12 +54,22 @@ export function pathInWiki(wiki: string, relPath: string): string {
   return path
 }
 
+/** "C", "C++" and "C#" are three things. */
+const SIGNS: Record<string, string> = { '+': '-plus', '#': '-sharp' }
+
 /** A file name without its ending, made of a title. */
 export function slugify(title: string): string {
-  const words = title
-    .normalize('NFKC')
-    .toLowerCase()
-    .replace(/[^\p{L}\p{N}]+/gu, '-')
-    .replace(/^-/, '')
-  return excerpt(words, 0, 60).replace(/-$/, '') || `doc-${Date.now()}`
+  const plain = title.normalize('NFKC').toLowerCase()
+  const words = plain.replace(/(?<=[\p{L}\p{N}][+#]{0,3})[+#](?![\p{L}\p{N}])/gu, (sign) => SIGNS[sign]!)
+  return fileName(words.replace(/[^\p{L}\p{M}\p{N}]+/gu, '-')) || `doc-${Date.now()}`
+}
+
+/** How earlier versions named the file: without the marks on letters, which are the vowels of many scripts, and signs. */
+export function earlierSlug(title: string): string {
+  const plain = title.normalize('NFKC').toLowerCase()
+  return fileName(plain.replace(/[^\p{L}\p{N}]+/gu, '-'))
+}
+
+function fileName(words: string): string {
+  return excerpt(words.replace(/^-/, ''), 0, 60).replace(/-$/, '')
 }

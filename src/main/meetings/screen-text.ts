@@ -48,7 +48,7 @@ export function normalizeLine(text: string): string {
 
 /** Equal for lines that differ only in bullets, punctuation, spaces or case. */
 export function lineKey(text: string): string {
-  return text.toLowerCase().replace(/[^\p{L}\p{N}]/gu, '')
+  return text.toLowerCase().replace(/[^\p{L}\p{M}\p{N}]/gu, '')
 }
 
 // A word as people write it, with a bullet before it or a mark after it: "delivery", "Don't", "GitHub", "ASAP".

@@ -58,12 +58,9 @@ function namesAndNumbers(text: string): string[] {
   return [...words].filter((word) => /^\d/.test(word) || isName(word))
 }
 
-const NO_TERM = /^\d$|[^a-z\d\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana}\p{Script=Hangul}]/u
-
-/** Terms are Latin and East Asian only and have two characters: a text in Russian says something too, and "at 9" a time. */
+/** Terms have two characters, but "at 9" names a time. */
 function tellingWords(text: string): string[] {
-  const others = wordsOf(text.toLowerCase()).filter((word) => NO_TERM.test(word))
-  return [...terms(text), ...others]
+  return [...terms(text), ...wordsOf(text).filter((word) => /^\d$/.test(word))]
 }
 
 /** Say nothing by themselves, or only that something has changed. */
@@ -84,5 +81,5 @@ function singleWords(text: string): string[] {
 
 /** Chinese has no blanks between words: each character counts as one. */
 export function wordsOf(text: string): string[] {
-  return text.match(/\p{Script=Han}|(?:(?!\p{Script=Han})[\p{L}\p{N}])+/gu) ?? []
+  return text.match(/\p{Script=Han}|(?:(?!\p{Script=Han})[\p{L}\p{M}\p{N}])+/gu) ?? []
 }

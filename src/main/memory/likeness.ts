@@ -1,6 +1,7 @@
 // How alike the words of two memories are.
 
 import { likenessOf, pairsIn } from '../../shared/terms.ts'
+import { wordsWithin } from '../../shared/word-edges.ts'
 
 interface Described {
   name: string
@@ -14,12 +15,15 @@ export function likenessTo(one: Described): (other: Described) => number {
   return (other) => likenessOf(words, wordsOf(other))
 }
 
+const ASIAN = /[\u3040-\u30ff\u3400-\u9fff\uac00-\ud7af]+/g
+
 /**
- * Latin words, and each two neighbouring Chinese characters. Common words count too, unlike in `terms`: the likeness from
+ * Words, and each two neighbouring characters of East Asia. Common words count too, unlike in `terms`: the likeness from
  * which on two memories say the same is measured with them.
  */
 function wordsOf({ name, description, aliases = [] }: Described): Set<string> {
   const text = [name.replaceAll('-', ' '), description, ...aliases].join(' ').toLowerCase()
-  const chinese = text.replace(/[^\u4e00-\u9fff]+/g, '')
-  return new Set([...(text.match(/[a-z0-9]+/g) ?? []), ...pairsIn(chinese)])
+  const asian = text.match(ASIAN)?.join('') ?? ''
+  const words = text.replace(ASIAN, ' ').match(/[\p{L}\p{M}\p{N}]+/gu) ?? []
+  return new Set([...words.flatMap(wordsWithin), ...pairsIn(asian)])
 }

@@ -135,7 +135,7 @@ function splitFile(page: string): { properties: Map<string, string>; body: strin
   /** The key whose items stand below it, one a line, as other editors write lists. */
   let listKey = ''
   for (const line of front.split(/\r?\n/)) {
-    const [, key, value = ''] = /^([\p{L}\p{N}_][\p{L}\p{N}_ -]*):(.*)$/su.exec(line) ?? []
+    const [, key, value = ''] = /^([\p{L}\p{N}_][\p{L}\p{M}\p{N}_ -]*):(.*)$/su.exec(line) ?? []
     const [, item] = /^\s*- (.*)$/s.exec(line) ?? []
     if (key) {
       properties.set(key, unquoteYaml(value))

@@ -128,6 +128,17 @@ test('finds the page of somebody that the user has renamed or moved', async () =
   for (const slug of ['ben', 'ann-chen']) expect(() => page(`people/${slug}.md`)).toThrow('ENOENT')
 })
 
+test('pages keep the files that earlier versions gave them, and names that were alike there are told apart', async () => {
+  writeData('wiki/default/wiki/people/र-म.md', '# राम\n')
+  writeData('wiki/default/wiki/projects/c.md', '# C++\n')
+  await file(1, { entities: [{ name: 'C++' }, { name: 'C#' }] }, { people: ['राम', 'रीमा'] })
+  const line = '- 2026-03-01 — Weekly sync: All fine.'
+  expect(page('people/र-म.md')).toBe(`# राम\n${line}\n`)
+  expect(page('people/रीमा.md')).toContain(`# रीमा\n\nMeetings with रीमा:\n\n${line}\n`)
+  expect(page('projects/c.md')).toBe(`# C++\n${line}\n`)
+  expect(Object.keys(candidates())).toEqual(['c-sharp'])
+})
+
 test('notes the meeting in the journal of the day', async () => {
   await file(1, { summary: 'Go [@01:10]\n\nnow' })
   await file(1, { summary: '', remember: ['x'] }, { title: 'Pilot' })

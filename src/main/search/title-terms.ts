@@ -23,5 +23,5 @@ export function titleTerms(query: string): string[] {
 
 /** Without what stands around the first and the last letter or digit. */
 function bare(piece: string): string {
-  return /[\p{L}\p{N}](?:.*[\p{L}\p{N}])?/su.exec(piece)?.[0] ?? ''
+  return /[\p{L}\p{N}](?:.*[\p{L}\p{M}\p{N}])?/su.exec(piece)?.[0] ?? ''
 }
