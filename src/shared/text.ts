@@ -95,6 +95,6 @@ export const WORD_CHARACTER =
   '[[\\p{L}\\p{M}\\p{N}]--[\\p{Script=Han}\\p{Script=Hiragana}\\p{Script=Katakana}\\p{Script=Hangul}\\p{Script=Thai}\\p{Script=Lao}\\p{Script=Khmer}\\p{Script=Myanmar}]]'
 
 /** The part of a regular expression with the flag "v" that finds a text where it is no part of a longer word. */
-export function asWord(text: string): string {
+function asWord(text: string): string {
   return `(?<!${WORD_CHARACTER})(?:${escapeRe(text)})(?!${WORD_CHARACTER})`
 }
