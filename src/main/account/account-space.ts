@@ -104,9 +104,9 @@ export function chosenSpace(): string | null {
   return spaceNamedIn(chosenPath())
 }
 
-/** The next start opens the active space again. */
+/** The next start opens the active space again. One that stays is put right then, once it is known who is signed in. */
 export function forgetChoice(): void {
-  rmSync(chosenPath(), { force: true })
+  removeQuietly(chosenPath())
 }
 
 /** Makes the work that was done while signed out the account's own, if the account is new on this machine. */
@@ -257,7 +257,7 @@ function removeQuietly(path: string): void {
   try {
     rmSync(path, { force: true })
   } catch {
-    // The sweep of leftovers takes it away.
+    // Whatever stays does no harm.
   }
 }
 

@@ -38,8 +38,8 @@ const SAY_AGAIN_MS = 10_000
 const SILENCE_MS = 5 * 60_000
 
 const THEN = {
-  en: { goesOn: ' — this goes on once it is done.', later: ' — try again once it is done.' },
-  zh: { goesOn: '——完成后会继续。', later: '——请等它完成后再试。' },
+  en: { goesOn: ' — the account changes once that is done.', later: ' — try again once that is done.' },
+  zh: { goesOn: '——完成后会切换账号。', later: '——请等它完成后再试。' },
 }
 
 const CHANGING = {

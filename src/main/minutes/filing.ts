@@ -3,9 +3,10 @@
 
 import { isAutoMeetingTitle } from '../../shared/meeting-titles.ts'
 import { stripAnchors } from '../../shared/summary-anchors.ts'
-import { clip, inOneLine } from '../../shared/text.ts'
+import { clip, errMsg, inOneLine } from '../../shared/text.ts'
 import { mineMeeting } from '../followups/finding/mine-meeting.ts'
 import { followUpMode } from '../followups/mode.ts'
+import { lastingWork } from '../foundation/lasting-work.ts'
 import { listEntities } from '../knowledge/entities.ts'
 import { appendTimelineEvent } from '../knowledge/journal.ts'
 import { recordMeetingVocabulary } from '../knowledge/vocabulary.ts'
@@ -70,8 +71,14 @@ async function findFollowUps(meeting: FiledMeeting, minutes: ParsedMinutes): Pro
 export async function learnFacts(meeting: FiledMeeting, facts: string[]): Promise<void> {
   if (facts.length === 0) return
   const { id } = meeting
-  const names = await rememberMeetingFacts({ ...meeting, userName: await nameOfUser(id) }, facts)
-  if (names.length > 0) console.log(`[finalize] ${id}: memory +${names.length}`)
+  try {
+    const names = await lastingWork('memory', async () =>
+      rememberMeetingFacts({ ...meeting, userName: await nameOfUser(id) }, facts),
+    )
+    if (names.length > 0) console.log(`[finalize] ${id}: memory +${names.length}`)
+  } catch (error) {
+    console.warn(`[finalize] ${id}: nothing was remembered: ${errMsg(error)}`)
+  }
 }
 
 async function nameOfUser(id: string): Promise<string> {

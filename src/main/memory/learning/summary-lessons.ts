@@ -6,6 +6,7 @@ import { stripAnchors } from '../../../shared/summary-anchors.ts'
 import { pairsIn } from '../../../shared/terms.ts'
 import { errMsg, excerpt, hasCjk, inOneLine, localDateStamp } from '../../../shared/text.ts'
 import { list, record, trimmed } from '../../../shared/untrusted.ts'
+import { lastingWork } from '../../foundation/lasting-work.ts'
 import { assistJson } from '../../gateway/models.ts'
 import { addVocabularyTerm } from '../../knowledge/vocabulary.ts'
 import { keepsWhatWasSaid, type Said, saysAllOf } from '../kept-words.ts'
@@ -35,7 +36,7 @@ export async function learnFromSummaryEdit(given: string, edited: string): Promi
   const changed = changedPart(before, after)
   if (changed === 0 || changed > MOST_CHANGED) return
   try {
-    const { terms, preference } = await lessonsOf(before, after)
+    const { terms, preference } = await lastingWork('memory', () => lessonsOf(before, after))
     const learned = learnTerms(terms, after)
     const hasRule = await learnRule(record(preference))
     console.log(`[corrections] summary edit: ${learned} term(s), preference ${hasRule ? 'saved' : 'none'}`)
