@@ -16,6 +16,9 @@ export interface Neighbour {
   isSemantic: boolean
 }
 
+/** From here on two memories have so many words in common that they say the same. */
+export const SAME_IN_WORDS = 0.55
+
 const SAVE_PATIENCE_MS = 8000
 /** With fewer vectors the nearest memory may be one that has none yet. */
 const MIN_COVERAGE = 0.8
@@ -24,7 +27,12 @@ const MIN_COVERAGE = 0.8
 export async function nearestMemories(candidate: MemoryEntry, most: number): Promise<Neighbour[]> {
   const memories = await loadEntries()
   const byMeaning = await nearestByMeaning(memoryText(candidate), memories, SAVE_PATIENCE_MS)
-  return (byMeaning ?? nearestByWords(candidate, memories)).slice(0, most)
+  if (!byMeaning) return nearestByWords(candidate, memories).slice(0, most)
+  // What was saved a moment ago has no vector yet.
+  const vectors = memoryVectors()
+  const newest = memories.filter(({ name }) => !vectors.has(name))
+  const same = nearestByWords(candidate, newest).filter(({ score }) => score >= SAME_IN_WORDS)
+  return [...same, ...byMeaning].slice(0, most)
 }
 
 /**
@@ -71,7 +79,8 @@ function product(one: Float32Array, other: Float32Array): number {
 
 function nearestByWords(text: MemoryEntry, memories: MemoryEntry[]): Neighbour[] {
   const likeness = likenessTo(text)
-  return nearestFirst(memories.map((memory) => ({ memory, score: likeness(memory), isSemantic: false })))
+  const scoreOf = (memory: MemoryEntry) => (memory.body && memory.body === text.body ? 1 : likeness(memory))
+  return nearestFirst(memories.map((memory) => ({ memory, score: scoreOf(memory), isSemantic: false })))
 }
 
 function nearestFirst(neighbours: Neighbour[]): Neighbour[] {

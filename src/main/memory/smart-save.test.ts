@@ -88,6 +88,15 @@ test('what an older meeting said never takes the place of what was said since', 
   expect(await saveMemorySmart(older)).toMatchObject({ action: 'update', body: paris.body })
 })
 
+test('what is said twice within a moment is kept once, whoever is first', async () => {
+  await store(MARA, TOM, 0.5)
+  const twice = ['tom-nuts', 'nuts-of-tom'].map((name) =>
+    saveMemorySmart({ ...TOM, name, description: name, decide: name === 'tom-nuts', by: 'user' }),
+  )
+  expect((await Promise.all(twice)).map(({ action }) => action).sort()).toEqual(['add', 'noop'])
+  expect((await loadEntries()).map(({ body }) => body).sort()).toEqual([MARA.body, TOM.body])
+})
+
 test('what is known already is only counted', async () => {
   await store(MARA, MARA_TOO, 0.9)
   answer(IN_HOUSE, saying({ action: 'noop', name: 'Mara nuts' }))

@@ -11,7 +11,7 @@ import { joinsBoth, type Said, saysAllOf } from './kept-words.ts'
 import { readMemory } from './memories.ts'
 import { isIsoDate, normalizeName } from './memory-file.ts'
 import { decideMerge, type MergeDecision } from './merge-decision.ts'
-import { type Neighbour, nearestMemories } from './neighbours.ts'
+import { type Neighbour, nearestMemories, SAME_IN_WORDS } from './neighbours.ts'
 import { CONTACTS, SUMMARY_STYLE } from './own-names.ts'
 import { isSensitive } from './private-topics.ts'
 import { areAboutTwoPeople } from './same-person.ts'
@@ -31,33 +31,32 @@ const COMPARED = 3
 const BANDS = {
   e5: { near: 0.94, far: 0.87 },
   'bge-m3': { near: 0.9, far: 0.8 },
-  words: { near: 0.55, far: Number.POSITIVE_INFINITY },
+  words: { near: SAME_IN_WORDS, far: Number.POSITIVE_INFINITY },
 }
 
 /** What only the user, or who speaks for the user, decides about. */
 const USERS_OWN = ['user', 'preference', 'instruction']
 const SPEAK_FOR_USER = ['user', 'chat', 'gardener']
 
-let last: Promise<unknown> = Promise.resolve()
+/** How many memories were saved here. */
+let saves = 0
 
-/**
- * Adds a memory, changes the one that says the same, or finds that nothing is new. One after the other: of two that say the
- * same at once, the second has to find the first.
- */
+/** Adds a memory, changes the one that says the same, or finds that nothing is new. */
 export function saveMemorySmart(options: SmartSaveInput): Promise<SavedMemory> {
-  const saving = lastingWork('memory', () => last.then(() => saveNow(options)))
-  last = saving.catch(() => {})
-  return saving
+  return lastingWork('memory', () => saveAsKnown(options))
 }
 
-async function saveNow(options: SmartSaveInput): Promise<SavedMemory> {
+async function saveAsKnown(options: SmartSaveInput): Promise<SavedMemory> {
   const { decide = true, replacesNamesake = false, ...input } = options
   const candidate = memoryFrom(input)
   if (writeBlocked(input)) return { ...candidate, action: 'noop' }
   if (replacesNamesake && readMemory(candidate.name)) return save(input, 'update')
 
+  const savesBefore = saves
   const neighbours = await nearestMemories(candidate, COMPARED)
   const proposed = await proposalFor(candidate, neighbours, decide)
+  // Another one was saved meanwhile and may say the same. From here on nobody comes in between.
+  if (saves !== savesBefore) return saveAsKnown(options)
   const decision = checked(proposed, candidate, input.by ?? 'chat')
   log(candidate, decision, neighbours[0])
   if (decision.action === 'add') {
@@ -128,6 +127,8 @@ function checked(proposed: MergeDecision, candidate: MemoryEntry, by: string): D
   const isCurrent = readMemory(target.name)?.body === target.body
   // What stands among the contacts leaves them again one day.
   if (!isCurrent || areAboutTwoPeople(candidate, target) || target.name === CONTACTS) return { action: 'add' }
+  // A description only repeats it.
+  if (target.body && target.body === candidate.body) return { action: 'noop', target }
   if (proposed.action === 'noop') {
     // Whoever asked for it wants to find it again, even if the model was wrong.
     return by === 'user' && !saysAllOf(target, candidate) ? { action: 'add' } : proposed
@@ -191,6 +192,7 @@ async function update(
 }
 
 async function save(input: MemorySaveInput, action: 'add' | 'update'): Promise<SavedMemory> {
+  saves++
   const saved = await saveMemory(input)
   return saved ? { ...saved, action } : { ...memoryFrom(input), action: 'noop' }
 }
