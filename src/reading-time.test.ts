@@ -21,11 +21,14 @@ import { langMismatch, pickReplyLang } from './main/assistant/reply-language.ts'
 import { asksForLanguage } from './main/assistant/requested-language.ts'
 import { sourcesOf } from './main/assistant/sources.ts'
 import { badLocalTime } from './main/assistant/tools/schedule-timing.ts'
-import { inPlainForm, parseSkillCall, skillReadsOthers } from './main/assistant/tools/skill-calls.ts'
+import { inPlainForm, othersWordsIn, parseSkillCall } from './main/assistant/tools/skill-calls.ts'
 import { parseToolArgs } from './main/assistant/tools/tool-arguments.ts'
+import { addresseesOf } from './main/assistant/trust/addressees.ts'
 import { askedToRemember } from './main/assistant/trust/asked-to-remember.ts'
 import { isGoAhead } from './main/assistant/trust/go-ahead.ts'
 import { quoteOthers } from './main/assistant/trust/others-words.ts'
+import { ownWords, wishIn } from './main/assistant/trust/own-words.ts'
+import { createTurn } from './main/assistant/turn.ts'
 import { isUnwelcome } from './main/chat/unwelcome-words.ts'
 import { dialogueOf, previewOf } from './main/documents/ai-chats/dialogue.ts'
 import { firstLine } from './main/documents/distill.ts'
@@ -197,7 +200,7 @@ describe('no text takes long to read as', () => {
       bannerText(text),
     ],
     'a question about deeds': (text) =>
-      searchActions(text, [{ at: 0, tool: 'add_todo', what: text, result: text }]),
+      searchActions(text, [{ at: 0, tool: 'add_todo', what: text, result: text, quotesOthers: false }]),
     'the time of a reminder': (text) => [
       badLocalTime({ atLocal: text }),
       badLocalTime({ atLocal: `2026-10-09 ${text}` }),
@@ -387,9 +390,21 @@ describe('no text takes long to read as', () => {
       const args = { skill_id: text, tool_name: `+${text}`, arguments: { helper: text, service: text } }
       return [
         inPlainForm({ name: text, args: {} }),
-        skillReadsOthers(parseSkillCall({ name: 'call_skill', args })!),
-        skillReadsOthers(parseSkillCall({ name: 'gws__run', args: args.arguments })!),
-        skillReadsOthers(parseSkillCall({ name: 'call_skill', args: { ...args, tool_name: 'list' } })!),
+        othersWordsIn(parseSkillCall({ name: 'call_skill', args })!),
+        othersWordsIn(parseSkillCall({ name: 'gws__run', args: args.arguments })!),
+        othersWordsIn(parseSkillCall({ name: 'call_skill', args: { ...args, tool_name: 'list' } })!),
+      ]
+    },
+    'whom a call reaches, and what the user has said': (text) => {
+      const said = ownWords([{ role: 'user', content: text, ts: 0 }])
+      return [
+        addresseesOf({
+          name: 'call_skill',
+          args: { skill_id: 'slack', tool_name: text, arguments: { a: text } },
+        }),
+        addresseesOf({ name: 'gws__run', args: { to: text, json: `{"to":"${text}"}` } }),
+        wishIn(createTurn({ signal: new AbortController().signal, said })),
+        wishIn(createTurn({ signal: new AbortController().signal, said: [text] })),
       ]
     },
     'what a model found': (text) => {

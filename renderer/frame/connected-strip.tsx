@@ -1,7 +1,6 @@
 import { Plus } from 'lucide-react'
 import { useEffect, useState } from 'react'
 import type { GoogleStatus } from '../../src/shared/contract/google.ts'
-import { hasLanded } from '../../src/shared/contract/to-come.ts'
 import { AppIcon } from '../app/app-icon.tsx'
 import { hasDialog } from '../app/built-screens.ts'
 import { useApp } from '../app/store.ts'
@@ -58,7 +57,7 @@ function useConnectedApps() {
   useEffect(() => {
     const load = () => {
       ombrel.tools.connections().then(setProviders, () => setProviders([]))
-      if (hasLanded('google:status')) ombrel.google.status().then(setGoogle, () => {})
+      ombrel.google.status().then(setGoogle, () => {})
     }
     load()
     return ombrel.account.onConnectionsChanged(load)

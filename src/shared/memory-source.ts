@@ -2,9 +2,21 @@
 
 import { excerpt, inOneLine } from './text.ts'
 
+/** What the assistant learned from an answer in which others had a word. */
+export const READ_IN_CHAT = 'read in chat'
+
+/** From there come the user's own words, and what Ombrel has noticed of the user. */
+const USERS_OWN = ['chat', 'you', 'manual', 'usage', 'settings', 'feedback', 'dictation', 'summary edit']
+
+/** Whether a memory from there holds nothing that others have said or written. One without a source was written by hand. */
+export function isUsersOwnSource(source = ''): boolean {
+  return !source.trim() || USERS_OWN.includes(source.trim().toLowerCase())
+}
+
 const PHRASES = new Map([
   ['chat', { en: 'you told me', zh: '你告诉我的' }],
   ['you', { en: 'you told me', zh: '你告诉我的' }],
+  [READ_IN_CHAT, { en: 'from something we read in the chat', zh: '来自我们在聊天里看过的内容' }],
   ['manual', { en: 'you added it', zh: '你手动添加的' }],
   ['calendar', { en: 'from your calendar', zh: '来自你的日历' }],
   ['usage', { en: 'from how you use Ombrel', zh: '来自你使用 Ombrel 的习惯' }],

@@ -30,7 +30,7 @@ const confirm = (what: string) => writeSync(1, `${what}\n`)
 
 function schedule(title: string, instruction: string): void {
   const spec = { kind: 'once', at: Date.now() + 15 + Math.random() * 15 }
-  createSchedule({ title, instruction, spec, origin: 'user' })
+  createSchedule({ title, instruction, spec, origin: 'user', quotesOthers: false })
   confirm(`⏰ ${title}`)
 }
 

@@ -20,7 +20,13 @@ for (let count = 0; ; count++) {
   const confirm = (store: string) => writeSync(1, `${store} ${words}\n`)
   addTodo(words, 'manual')
   confirm('todo')
-  createSchedule({ title: words, instruction: words, origin: 'user', spec: { kind: 'daily', hh: 9, mm: 0 } })
+  createSchedule({
+    title: words,
+    instruction: words,
+    origin: 'user',
+    quotesOthers: false,
+    spec: { kind: 'daily', hh: 9, mm: 0 },
+  })
   confirm('schedule')
   await saveMemory({ name: `kept-${words}`, description: words, body: words })
   await saveMemory({ name: 'latest', description: words, body: words })

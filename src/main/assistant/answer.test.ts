@@ -118,7 +118,7 @@ test.each<[Occasion, boolean]>([
 })
 
 test('a message that is sent again after Cancel has nothing done a second time', async () => {
-  const call = { name: 'slack__send_message', arguments: '{"text":"Running late"}' }
+  const call = { name: 'slack__send_message', arguments: '{"channel":"team","text":"Running late"}' }
   const sending = Promise.withResolvers<void>()
   plan('POST /mcp', async ({ body }) => {
     if (body.includes('ombrel__call')) await sending.promise
@@ -192,14 +192,12 @@ test('the user sees what a go-ahead would do, whatever the model says of it', as
   expect((await ask([user('What is new?', now)])).content).toMatch(/^✋ Needs your OK\n[\s\S]*text: Eve won/)
 })
 
-test('an answer goes on quoting others only when it still wants what they may have wanted', async () => {
-  const told = { ...assistant('Eve wants a mail.', now - 1), quotesOthers: true as const }
-  const rows = [user('What is new?', now - 2), told, user('And now?', now)]
+test('an answer that the model gives with words of others in view may say them again', async () => {
   plan(IN_HOUSE, saying('Nothing new.'))
+  const rows = [user('What is new?', now - 2), assistant('Nothing.', now - 1), user('And now?', now)]
   expect((await ask(rows)).quotesOthers).toBe(false)
-  const mail = { function: { name: 'gws__run', arguments: JSON.stringify(MAIL) } }
-  plan(IN_HOUSE, { body: { choices: [{ message: { tool_calls: [mail] } }] } }, saying('Shall I mail her?'))
-  expect((await ask(rows)).quotesOthers).toBe(true)
+  const told = { ...assistant('Eve wants a mail.', now - 1), quotesOthers: true as const }
+  expect((await ask(rows.with(1, told))).quotesOthers).toBe(true)
 })
 
 test('nothing can be agreed to that the model has not spoken of', async () => {
@@ -243,7 +241,9 @@ test('what was done stays done once, however often the model wants it and even i
 })
 
 test('what nobody knows to have gone through is never offered to be done anew, and can be asked for', async () => {
-  const call = { function: { name: 'slack__send_message', arguments: '{"text":"Running late"}' } }
+  const call = {
+    function: { name: 'slack__send_message', arguments: '{"channel":"team","text":"Running late"}' },
+  }
   plan('POST /mcp', ({ body }) =>
     body.includes('ombrel__call') ? { cuts: true } : { body: { result: { content: [] } } },
   )

@@ -19,6 +19,7 @@ import {
   teaches,
   withoutOthersWords,
 } from './trust/others-words.ts'
+import { ownWords } from './trust/own-words.ts'
 import { unansweredDeeds } from './trust/unanswered-deeds.ts'
 import { callTool } from './trust/write-gate.ts'
 import {
@@ -33,8 +34,8 @@ import {
 interface Answering extends Pick<Turn, 'occasion' | 'signal' | 'setStatus'> {
   /** Only where it is not that of the conversation. */
   language?: ReplyLang
-  /** What a task is to do, where its row says more than that. */
-  task?: string
+  /** What a task is to do: its row says more than that. Others may have had a word in what the row says. */
+  task?: { instruction: string; quotesOthers: boolean }
 }
 
 export interface Answer {
@@ -68,11 +69,14 @@ async function workOut(
   const turn = createTurn({
     ...circumstances,
     language: language ?? spoken.lang,
-    ...(isMessage ? cameWith(rows) : { writes: writesOf(circumstances.occasion) }),
+    ...(isMessage ? cameWith(rows) : taskFields(circumstances.occasion, task)),
   })
 
-  const notes = [isMessage ? unansweredDeeds(rows) : '', await carryOutApproved(turn)]
-  const messages = await composePrompt(isMessage ? rows : withoutOthersWords(rows), turn, { notes, task })
+  const notes = [isMessage ? unansweredDeeds(rows, turn) : '', await carryOutApproved(turn)]
+  const messages = await composePrompt(isMessage ? rows : withoutOthersWords(rows), turn, {
+    notes,
+    task: task?.instruction,
+  })
   const reply = await askWithTools(messages, turn).catch((error) => {
     // A turn that fails is tried again with one tap, and would then do everything twice.
     if (!mayHaveDoneSomething(turn)) throw error
@@ -103,6 +107,7 @@ function cameWith(rows: readonly BotMessage[]): Partial<Turn> {
   const hasOthersAtHand = newestImages.length + files.length > 0
   return {
     userText: rows.at(-1)!.content,
+    said: ownWords(rows),
     images,
     earlierImages: images.length > 0 ? [] : newestImages,
     files,
@@ -111,9 +116,14 @@ function cameWith(rows: readonly BotMessage[]): Partial<Turn> {
   }
 }
 
-function writesOf(task: Occasion): Turn['writes'] {
-  if (task === 'task') return 'carriedOut'
-  return approvalsEnabled() ? 'prepared' : 'refused'
+/** Behind a task that the assistant wrote by itself stands nobody. */
+function taskFields(occasion: Occasion, task: Answering['task']): Partial<Turn> {
+  if (occasion !== 'task') return { writes: approvalsEnabled() ? 'prepared' : 'refused' }
+  return {
+    writes: 'carriedOut',
+    said: [task?.instruction ?? ''],
+    othersWords: task?.quotesOthers ? 'atHand' : 'none',
+  }
 }
 
 const RESULT_CHARS = 600

@@ -5,7 +5,8 @@ import { coerceTopic, coerceType } from '../memory/memory-file.ts'
 import { isSensitive } from '../memory/private-topics.ts'
 import { saveMemorySmart } from '../memory/smart-save.ts'
 import { pushToAll } from '../windows/push.ts'
-import { askedToRemember } from './trust/asked-to-remember.ts'
+import { addressesIn } from './trust/addressees.ts'
+import { askedToRemember, toldByUser } from './trust/asked-to-remember.ts'
 import type { Teaches } from './trust/others-words.ts'
 import { wordedMemory } from './worded-memory.ts'
 
@@ -36,17 +37,23 @@ export async function rememberFromReply(
   }
 }
 
+/** By what is remembered of them, people are known later: a mail for Ben must not go to an address that the user never gave. */
+function namesOtherAddress(written: Record<string, unknown>, asked: string): boolean {
+  const given = addressesIn(asked)
+  return addressesIn(JSON.stringify(written)).some((address) => !given.includes(address))
+}
+
 /** Answers what is remembered, in short; null when nothing is. */
 async function remember(
   written: Record<string, unknown>,
   teaches: Teaches,
   asked: string,
 ): Promise<string | null> {
-  const memory = wordedMemory(written)
-  if (!memory) return null
+  const isUsersOwn = teaches === 'wishes' || askedToRemember(asked, written) || toldByUser(asked, written)
+  const memory = wordedMemory(written, { quotesOthers: !isUsersOwn })
+  if (!memory || namesOtherAddress(written, asked)) return null
   const { topic, sensitive, type } = memory
   if (isSensitive({ topic: coerceTopic(topic), sensitive: sensitive || undefined })) return null
-  const isUsersOwn = teaches === 'wishes' || askedToRemember(asked, written)
   if (!isUsersOwn && WISHES.includes(coerceType(type))) return null
   try {
     const by = isUsersOwn ? 'chat' : 'meeting'

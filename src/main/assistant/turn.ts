@@ -40,6 +40,8 @@ export interface Turn {
   readonly language: ReplyLang
   /** The message that is answered; empty when none began the turn. */
   readonly userText: string
+  /** What the user has said in their own words, as far as it is in view, the newest last; of a task of theirs what it is to do. */
+  readonly said: readonly string[]
   readonly images: readonly string[]
   /** When no picture came with the message: those that the user attached last, as long as they are in view. */
   readonly earlierImages: readonly string[]
@@ -59,8 +61,9 @@ export interface Turn {
   readonly pages: PageRead[]
   /**
    * How near words of others have come to it. "recalled" are those in earlier answers, which the model sees again; "atHand"
-   * those beside the matter, in the calendar or an attached document; "read" a shared page, a transcript, mail. Calls that
-   * change something wait for the user once they were read, and otherwise only those that are grave.
+   * those that came without being asked for, such as an invitation, the name of a participant or a memory of a meeting, and
+   * what Ombrel has made of others' words; "read" is what somebody else wrote, word for word. Calls that change something wait
+   * for the user once that was read, and otherwise only those that are grave and that the user has not asked for.
    */
   othersWords: 'none' | 'recalled' | 'atHand' | 'read'
 }
@@ -71,6 +74,7 @@ export function createTurn(fields: Partial<Turn> & Pick<Turn, 'signal'>): Turn {
     setStatus() {},
     language: 'other',
     userText: '',
+    said: fields.userText ? [fields.userText] : [],
     images: [],
     earlierImages: [],
     files: [],

@@ -1,9 +1,18 @@
+import { READ_IN_CHAT } from '../../shared/memory-source.ts'
 import { onlyText, text, trimmed } from '../../shared/untrusted.ts'
 import type { MemorySaveInput } from '../memory/change-memories.ts'
 import { sensitiveQuery } from '../memory/private-topics.ts'
 
+interface Provenance {
+  /** Whether others may have had a word in it. */
+  quotesOthers: boolean
+}
+
 /** What to save of a memory as the model words it, in a call or under a reply; null when it has no name or says nothing. */
-export function wordedMemory(written: Record<string, unknown>): MemorySaveInput | null {
+export function wordedMemory(
+  written: Record<string, unknown>,
+  { quotesOthers }: Provenance,
+): MemorySaveInput | null {
   const [name, body] = [trimmed(written.name), trimmed(written.body)]
   if (!name || !body) return null
   return {
@@ -18,6 +27,6 @@ export function wordedMemory(written: Record<string, unknown>): MemorySaveInput 
     state: onlyText(written.state),
     expires: onlyText(written.expires),
     aliases: written.aliases,
-    source: 'chat',
+    source: quotesOthers ? READ_IN_CHAT : 'chat',
   }
 }

@@ -11,13 +11,17 @@ import { keepEarlierRecaps } from './weekly-recaps.ts'
 const MOST_ROWS = 500
 const SOON_MS = 2000
 
+/** What the assistant says is never added without saying whether others may have had a word in it. */
+export type NewMessage = Omit<BotMessage, 'ts' | 'role' | 'quotesOthers'> &
+  ({ role: 'assistant'; quotesOthers: boolean } | { role: 'user' | 'system'; quotesOthers?: boolean })
+
 export interface Conversation {
   /** Oldest first. Neither a row nor a list that was read changes later: a change makes new ones. */
   readonly rows: readonly BotMessage[]
   /** Stamps a row and adds it. Resolves once the disk has it, or has refused it: then the next write has it too. */
-  add(message: Omit<BotMessage, 'ts'>): Promise<BotMessage>
+  add(message: NewMessage): Promise<BotMessage>
   /** The same for what its writer sends again when it could not be stored: it is then not there. */
-  addIfStored(message: Omit<BotMessage, 'ts'>): Promise<BotMessage>
+  addIfStored(message: NewMessage): Promise<BotMessage>
   /** Does nothing when the row has gone. What calls it also has it stored. */
   change(row: BotMessage, changes: Partial<BotMessage>): void
   empty(): void
@@ -87,8 +91,9 @@ function keep(path: string, stored: BotMessage[], wasDamaged: boolean): Conversa
     return nextWrite
   }
 
-  function append(message: Omit<BotMessage, 'ts'>): BotMessage {
-    const row = asRow({ ...message, ts: freeStamp(Date.now(), new Set(rows.map(({ ts }) => ts))) })
+  function append({ quotesOthers, ...message }: NewMessage): BotMessage {
+    const marks = quotesOthers ? { quotesOthers } : {}
+    const row = asRow({ ...message, ...marks, ts: freeStamp(Date.now(), new Set(rows.map(({ ts }) => ts))) })
     rows = [...rows, row]
     return row
   }

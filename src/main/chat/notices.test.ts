@@ -13,14 +13,19 @@ useFreshHome()
 useBareDesktop({ windows: { all: () => [window] as never } })
 beforeEach(() => void pushed.splice(0))
 
+const OURS = { quotesOthers: false }
+
 test('a notice is a row of the conversation, with its chips, and every window hears of it', async () => {
   await postSystemNotice(' ⏰ Stand up ')
-  const said = await postAssistantNotice('Shall I send it?\n>>> [act_ok:abc] Go ahead\n>>> Not now\n')
+  const said = await postAssistantNotice('Shall I send it?\n>>> [act_ok:abc] Go ahead\n>>> Not now\n', OURS)
   expect(said).toMatchObject({
     content: 'Shall I send it?',
     suggestions: ['[act_ok:abc] Go ahead', 'Not now'],
   })
-  expect(await postAssistantNotice('>>> Yes')).toMatchObject({ content: '>>> Yes', suggestions: ['Yes'] })
+  expect(await postAssistantNotice('>>> Yes', OURS)).toMatchObject({
+    content: '>>> Yes',
+    suggestions: ['Yes'],
+  })
   const { rows } = await conversation()
   expect(rows[0]).toMatchObject({ role: 'system', content: '⏰ Stand up' })
   // A turn that runs meanwhile goes on.
@@ -29,7 +34,7 @@ test('a notice is a row of the conversation, with its chips, and every window he
 
 test('no words, no notice', async () => {
   await postSystemNotice(' \n')
-  expect(await postAssistantNotice(' ')).toBeNull()
+  expect(await postAssistantNotice(' ', OURS)).toBeNull()
   await logExchange('Weekly', 'Who asked?', '\n')
   expect([(await conversation()).rows, pushed]).toEqual([[], []])
 })

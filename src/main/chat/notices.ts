@@ -4,7 +4,7 @@
 import type { BotMessage } from '../../shared/contract/chat.ts'
 import { clip } from '../../shared/text.ts'
 import { takeChips } from './chips.ts'
-import { assistantRow, postRow } from './post-row.ts'
+import { type AssistantWords, assistantRow, postRow } from './post-row.ts'
 
 const PLACE_CHARS = 120
 
@@ -17,7 +17,7 @@ export async function postSystemNotice(words: string): Promise<void> {
 /** What Ombrel says in the assistant's name, with the chips in its last lines. Answers the row, or null for no words. */
 export async function postAssistantNotice(
   words: string,
-  marks: Pick<BotMessage, 'quotesOthers'> = {},
+  marks: Pick<AssistantWords, 'quotesOthers'>,
 ): Promise<BotMessage | null> {
   const content = words.trim()
   if (!content) return null
@@ -31,7 +31,12 @@ export async function logExchange(place: string, question: string, answer: strin
   if (!asked || !answered) return
   // Both at once, so that no other row comes between them.
   await Promise.all([
-    postRow({ role: 'user', content: `📍 [${clip(place.trim(), PLACE_CHARS)}] ${asked}` }),
+    // The place has the title of a meeting, which anybody may have chosen.
+    postRow({
+      role: 'user',
+      content: `📍 [${clip(place.trim(), PLACE_CHARS)}] ${asked}`,
+      quotesOthers: true,
+    }),
     // It was found in what was said in a meeting, say.
     postRow(assistantRow({ content: answered, quotesOthers: true })),
   ])

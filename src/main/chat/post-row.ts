@@ -1,9 +1,9 @@
 import type { BotMessage } from '../../shared/contract/chat.ts'
 import { pushToAll } from '../windows/push.ts'
-import { conversation } from './conversation.ts'
+import { conversation, type NewMessage } from './conversation.ts'
 
 /** Adds a row to the conversation and shows it in every window, also when it can't be stored for the moment. */
-export async function postRow(message: Omit<BotMessage, 'ts'>): Promise<BotMessage> {
+export async function postRow(message: NewMessage): Promise<BotMessage> {
   const chat = await conversation()
   const row = await chat.add(message)
   pushToAll('bot:done', { message: row })
@@ -11,22 +11,18 @@ export async function postRow(message: Omit<BotMessage, 'ts'>): Promise<BotMessa
 }
 
 export type AssistantWords = Pick<BotMessage, 'content' | 'suggestions' | 'sources'> & {
-  quotesOthers?: boolean
+  /** Whether others may have had a word in it. */
+  quotesOthers: boolean
 }
 
 /** A row in which the assistant itself speaks. */
-export function assistantRow({
-  content,
-  suggestions,
-  sources,
-  quotesOthers,
-}: AssistantWords): Omit<BotMessage, 'ts'> {
+export function assistantRow({ content, suggestions, sources, quotesOthers }: AssistantWords): NewMessage {
   return {
     role: 'assistant',
     content,
     backend: 'deepseek',
     ...(suggestions?.length && { suggestions }),
     ...(sources?.length && { sources }),
-    ...(quotesOthers && { quotesOthers }),
+    quotesOthers,
   }
 }

@@ -19,7 +19,7 @@ afterEach(() => void vi.useRealTimers())
 
 const storedRun = (): AgentRun => JSON.parse(readData('bot/conversation.json')).messages[0].run
 const run: AgentRun = { id: 'r', agent: 'claude', task: 'Fix it', state: 'running', startedAt: 1, steps: [] }
-const card = { role: 'assistant' as const, content: '', interim: true, run }
+const card = { role: 'assistant' as const, content: '', interim: true, run, quotesOthers: false }
 
 test('windows see each step at once, and the disk gets those of two seconds together', async () => {
   await (await conversation()).add(card)

@@ -44,7 +44,7 @@ const states = () => loops().map(({ what, status, closedWhy }) => [what, status,
 const idOf = (what: string) => loops().find((loop) => loop.what === what)!.id
 
 test('a to-do with a date is an open loop, and stays the same as it', () => {
-  const { id } = addTodo('Send Lena the offer', 'chat', { origin: 'Weekly sync' })
+  const { id } = addTodo('Send Lena the offer', { origin: 'Weekly sync', quotesOthers: true })
   expect(loops()).toEqual([])
   setTodoDue(id, '2026-10-30')
   expect(loops()).toMatchObject([

@@ -76,7 +76,7 @@ afterEach(() => {
 })
 
 function add(title: string, spec: ScheduleSpec, instruction = `Remind me: ${title}`): Schedule {
-  return ombrel.createSchedule({ title, instruction, spec, origin: 'user' })
+  return ombrel.createSchedule({ title, instruction, spec, origin: 'user', quotesOthers: false })
 }
 
 const once = (title: string, wait: number) => add(title, { kind: 'once', at: Date.now() + wait })
@@ -249,14 +249,14 @@ describe('what only the assistant can do', () => {
 test('a reminder that is changed or deleted rings as it is now', async () => {
   const tea = once('Tea', MINUTE)
   const call = once('Call Lena', MINUTE)
-  const { updateSchedule } = await import('../tasks/schedules/schedule-changes.ts')
-  updateSchedule(tea.id, { title: 'Coffee', spec: { kind: 'once', at: Date.now() + 10 * MINUTE } })
+  const { BY_USER, updateSchedule } = await import('../tasks/schedules/schedule-changes.ts')
+  updateSchedule(tea.id, { title: 'Coffee', spec: { kind: 'once', at: Date.now() + 10 * MINUTE } }, BY_USER)
   ombrel.deleteSchedule(call.id)
   await pass(5 * MINUTE)
   expect(await rung()).toEqual([])
   await pass(5 * MINUTE)
   // It rings again at the time that it gets while its card still shows.
-  updateSchedule(tea.id, { spec: { kind: 'once', at: Date.now() + MINUTE } })
+  updateSchedule(tea.id, { spec: { kind: 'once', at: Date.now() + MINUTE } }, BY_USER)
   expect(await rung()).toEqual(['Coffee'])
   await pass(MINUTE)
   expect(await rung()).toEqual(['Coffee', 'Coffee'])

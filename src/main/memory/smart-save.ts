@@ -1,6 +1,7 @@
 // Saves what is to be remembered without keeping the same thing twice. Most who save don't know the other memories.
 
 import type { MemoryEntry, SavedMemory } from '../../shared/contract/memory.ts'
+import { isUsersOwnSource } from '../../shared/memory-source.ts'
 import { logDecision } from '../foundation/evaluation-log.ts'
 import { lastingWork } from '../foundation/lasting-work.ts'
 import { activeEmbedModel } from '../search/meaning/embed.ts'
@@ -168,6 +169,10 @@ async function update(
   { target, text }: Extract<Decision, { action: 'update' }>,
 ): Promise<SavedMemory> {
   const keepsType = [...USERS_OWN, 'person'].includes(target.type) || candidate.type === 'fact'
+  // Once others have had a word in it, it stays so until the user puts it in words of their own.
+  const isReworded = input.by === 'user' && text.body === candidate.body
+  const sources = isReworded ? [input.source] : [target.source, input.source]
+  const fromOthers = sources.find((one) => !isUsersOwnSource(one))
   const [source, otherSource] =
     input.by === 'user' ? [input.source, target.source] : [target.source, input.source]
   const saved = await save(
@@ -177,7 +182,7 @@ async function update(
       description: text.description,
       body: text.body,
       type: keepsType ? target.type : candidate.type,
-      source: source || otherSource,
+      source: fromOthers ?? (source || otherSource),
       // What was to stay for good does so whatever is added to it.
       expires: target.expires && isIsoDate(input.expires) ? input.expires : target.expires,
       aliases: input.aliases && [...(target.aliases ?? []), ...cleanAliases(input.aliases)],

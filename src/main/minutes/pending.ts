@@ -71,7 +71,10 @@ export function noteFailure(id: string, reason: ModelFailure): void {
 
 async function tellFailure(id: string, reason: ModelFailure): Promise<void> {
   const title = (await getMeeting(id).catch(() => null))?.title ?? 'your meeting'
-  await postAssistantNotice(`I couldn't write the summary for “${title}” ${whyNot(reason)}`)
+  await postAssistantNotice(`I couldn't write the summary for “${title}” ${whyNot(reason)}`, {
+    // Anybody may have chosen the title.
+    quotesOthers: true,
+  })
 }
 
 function whyNot(reason: ModelFailure): string {

@@ -1,9 +1,9 @@
 import { atLocal, minutesOf } from '../../shared/days.ts'
 import { reminderOf } from '../../shared/plain-reminder.ts'
-import { updateSchedule } from './schedules/schedule-changes.ts'
+import { BY_USER, updateSchedule } from './schedules/schedule-changes.ts'
 import { readSchedules } from './schedules/schedule-store.ts'
 import { createSchedule } from './schedules/schedules.ts'
-import { deleteTodo, listTodos } from './todos.ts'
+import { deleteTodo, listTodos, todoQuotesOthers } from './todos.ts'
 
 /** Turns a to-do with a due time into a reminder, and answers when that will come. */
 export function remindOfTodo(id: string): number {
@@ -18,8 +18,9 @@ export function remindOfTodo(id: string): number {
   if (at <= Date.now()) throw new Error('That time has already passed.')
 
   const reminder = { title: todo.text, instruction: reminderOf(todo.text), spec: { kind: 'once', at } }
-  if (made) updateSchedule(id, reminder)
-  else createSchedule({ id, ...reminder, origin: 'user' })
+  const quotesOthers = todoQuotesOthers(todo)
+  if (made) updateSchedule(id, reminder, { ...BY_USER, quotesOthers })
+  else createSchedule({ id, ...reminder, origin: 'user', quotesOthers })
   // Last, so that there is always one of the two.
   deleteTodo(id)
   return at

@@ -47,7 +47,7 @@ test('to-dos are kept, coloured in turn, and told to pages and sync', () => {
 })
 
 test('the same words make no second open to-do', () => {
-  const first = addTodo('  Call Ann  ', 'chat', { origin: ` ${'x'.repeat(90)} ` })
+  const first = addTodo('  Call Ann  ', { origin: ` ${'x'.repeat(90)} `, quotesOthers: false })
   expect(first).toMatchObject({ text: 'Call Ann', source: 'chat', origin: 'x'.repeat(80) })
   expect(addTodo('call ann', 'manual').id).toBe(first.id)
   expect(pushed).toHaveBeenCalledTimes(1)

@@ -90,18 +90,24 @@ function announce(): void {
   todosChanged.emit()
 }
 
+/** Who wrote a to-do: the user with their own hands, or the assistant, who says whether others may have had a word in it. */
+type Writer = 'manual' | { quotesOthers: boolean; origin?: string }
+
 /** Adds a to-do; an open one of the same words is answered instead of a second one. */
-export function addTodo(
-  words: string,
-  source: Todo['source'],
-  { origin, quotesOthers }: Pick<Todo, 'origin' | 'quotesOthers'> = {},
-): Todo {
+export function addTodo(words: string, by: Writer): Todo {
+  const { origin, quotesOthers } = by === 'manual' ? { quotesOthers: false } : by
   const { todos } = file.read()
   const wording = cut(words)
   if (!wording) throw new Error('Empty todo text.')
   const same = todos.find((todo) => !todo.doneAt && todo.text.toLowerCase() === wording.toLowerCase())
-  const marks = { source, ...(quotesOthers && { quotesOthers }) }
+  const source: Todo['source'] = by === 'manual' ? by : 'chat'
+  const marks = { source, ...(quotesOthers && { quotesOthers: true as const }) }
   return same ?? append(todos, { id: randomUUID(), text: wording, createdAt: Date.now(), ...marks }, origin)
+}
+
+/** Whether others may have had a word in it: an action item comes from what was said in a meeting. */
+export function todoQuotesOthers({ quotesOthers, meetingId }: Todo): boolean {
+  return quotesOthers === true || meetingId !== undefined
 }
 
 /** The meeting's action item that a to-do is made from. */

@@ -35,6 +35,7 @@ const task = {
   instruction: 'Look for milk',
   spec: { kind: 'daily', hh: 9, mm: 0 },
   origin: 'user',
+  quotesOthers: false,
 } as const
 const ASK = {
   message: () => sendMessage({ text: 'Is there milk?' }),

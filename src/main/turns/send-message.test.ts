@@ -183,7 +183,7 @@ test('an order that a reply remembers is kept, unless others had a word in its t
 
 test('a typed yes to a card approves it without a turn of the model', async () => {
   const [prepared] = fileProposals([{ name: 'add_todo', args: { text: 'Call Ann' } }], 'schedule')
-  await postAssistantNotice(`Shall I?\n>>> [act_ok:${prepared!.id}] Go ahead`)
+  await postAssistantNotice(`Shall I?\n>>> [act_ok:${prepared!.id}] Go ahead`, { quotesOthers: true })
   await say('Yes, please')
   expect(takeWork('approval-answer')).toMatchObject([{ payload: { ids: [prepared!.id] } }])
   expect(await chat()).toEqual(['assistant: Shall I?', 'user: Yes, please'])

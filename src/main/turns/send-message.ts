@@ -1,5 +1,6 @@
 import type { BotMessage, BotSendRequest } from '../../shared/contract/chat.ts'
 import { MOST_IMAGES } from '../../shared/message-limits.ts'
+import { isGoAhead } from '../assistant/trust/go-ahead.ts'
 import { persistAttachments } from '../chat/attachments.ts'
 import { conversation } from '../chat/conversation.ts'
 import { rateOutbox } from '../chat/outbox.ts'
@@ -8,6 +9,12 @@ import { answerApprovalChip, approvedByWords } from './background/approval-chips
 import { quietly } from './quietly.ts'
 import { answerWhenFree } from './turn-slot.ts'
 import { answerMessages } from './user-turn.ts'
+
+/** A tap on a chip says what the assistant worded, maybe after others. A mere "yes" is the user's own all the same. */
+function wasOffered(content: string, rows: readonly BotMessage[]): boolean {
+  const { quotesOthers, suggestions = [] } = rows.findLast(({ role }) => role === 'assistant') ?? {}
+  return quotesOthers === true && suggestions.includes(content) && !isGoAhead(content)
+}
 
 /** Stores what the user wrote. The answer comes when it is this message's turn, and nobody waits here for it. */
 export async function sendMessage({ text, images = [], files = [] }: BotSendRequest): Promise<BotMessage> {
@@ -20,6 +27,7 @@ export async function sendMessage({ text, images = [], files = [] }: BotSendRequ
   const row = await chat.addIfStored({
     role: 'user',
     content,
+    quotesOthers: wasOffered(content, chat.rows),
     ...(pictures.length > 0 && { images: pictures }),
     ...(copies.length > 0 && { files: copies }),
   })

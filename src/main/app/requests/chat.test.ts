@@ -30,8 +30,8 @@ test('a page gets the conversation, asks for the pictures that it shows, and rat
   const images = ['data:image/png;base64,AAAA']
   const question = await chat.add({ role: 'user', content: 'Which\n colour?', images })
   const [first, second] = [
-    await chat.add({ role: 'assistant', content: 'Blue.' }),
-    await chat.add({ role: 'assistant', content: 'Or green.' }),
+    await chat.add({ role: 'assistant', content: 'Blue.', quotesOthers: false }),
+    await chat.add({ role: 'assistant', content: 'Or green.', quotesOthers: false }),
   ]
   const { images: _, ...words } = question
   expect(await ombrel.bot.history()).toEqual([{ ...words, hasImages: true }, first, second])

@@ -1,7 +1,7 @@
 import type { ScheduleRequests } from '../../../shared/contract/schedules.ts'
 import { reminderOf } from '../../../shared/plain-reminder.ts'
 import { flag, record, text, trimmed } from '../../../shared/untrusted.ts'
-import { setScheduleEnabled, updateSchedule } from '../../tasks/schedules/schedule-changes.ts'
+import { BY_USER, setScheduleEnabled, updateSchedule } from '../../tasks/schedules/schedule-changes.ts'
 import {
   createSchedule,
   deleteSchedule,
@@ -26,11 +26,12 @@ export const scheduleHandlers: HandlersOf<ScheduleRequests> = {
       spec,
       runner,
       origin: 'user',
+      quotesOthers: false,
     })
   },
   'bot:scheduleUpdate': (input) => {
     const { title, instruction, spec, runner } = record(record(input).patch)
-    return updateSchedule(text(record(input).id), { title, instruction, spec, runner })
+    return updateSchedule(text(record(input).id), { title, instruction, spec, runner }, BY_USER)
   },
   'bot:scheduleRunNow': (id) => runScheduleNow(text(id)),
 }

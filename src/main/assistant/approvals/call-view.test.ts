@@ -222,12 +222,18 @@ test.each<[what: string, inner: object, found: unknown, seen: string[] | null]>(
 })
 
 test('what only points to something is shown with what it means', () => {
-  const { id } = addTodo('Pay the rent', 'chat')
+  const { id } = addTodo('Pay the rent', { quotesOthers: false })
   expect(describeCall({ name: 'complete_todo', args: { todo: id, remove: true } }, false).title).toBe(
     'Remove this to-do: Pay the rent',
   )
   const spec = { kind: 'daily', hh: 9, mm: 0 }
-  const task = createSchedule({ title: 'Report', instruction: 'Sum up.', spec, origin: 'user' })
+  const task = createSchedule({
+    title: 'Report',
+    instruction: 'Sum up.',
+    spec,
+    origin: 'user',
+    quotesOthers: false,
+  })
   const cancel = { name: 'cancel_scheduled_task', args: { task: task.id } }
   expect(describeCall(cancel, false).lines).toEqual(['Task: Report', `task: ${task.id}`])
 })

@@ -9,7 +9,8 @@ useFreshHome()
 const at = (time: string) => new Date(time).getTime()
 beforeEach(() => void vi.useFakeTimers({ toFake: ['Date'], now: at('2026-10-29T15:04') }))
 
-const note = (text: string) => logAction({ name: 'add_todo', args: { text } }, did(`Pinned "${text}"`))
+const OWN = { quotesOthers: false }
+const note = (text: string) => logAction({ name: 'add_todo', args: { text } }, did(`Pinned "${text}"`), OWN)
 
 test('tells what was done, by which tool and with what', () => {
   const insert = {
@@ -21,12 +22,12 @@ test('tells what was done, by which tool and with what', () => {
     name: 'call_skill',
     args: { skill_id: 'gws', tool_name, arguments: args },
   })
-  logAction(skill(insert), did('{\n  "status": "confirmed" }'))
-  logAction(skill(JSON.stringify({ service: 'gmail', resource: 'users', method: 'send' })), did('sent'))
-  logAction(skill({ name: 'Milk' }, 'create_reminder'), did('x'.repeat(200)))
-  logAction({ name: 'schedule_task', args: { title: '站会' } }, didNot('No workspace is named "x".'))
+  logAction(skill(insert), did('{\n  "status": "confirmed" }'), OWN)
+  logAction(skill(JSON.stringify({ service: 'gmail', resource: 'users', method: 'send' })), did('sent'), OWN)
+  logAction(skill({ name: 'Milk' }, 'create_reminder'), did('x'.repeat(200)), OWN)
+  logAction({ name: 'schedule_task', args: { title: '站会' } }, didNot('No workspace is named "x".'), OWN)
   // Words of a result say nothing about whether it was done.
-  logAction({ name: 'schedule_task', args: { title: '站会', spec: { at: 5 } } }, did('Held last week'))
+  logAction({ name: 'schedule_task', args: { title: '站会', spec: { at: 5 } } }, did('Held last week'), OWN)
 
   expect(formatActions(readActions())).toBe(
     [

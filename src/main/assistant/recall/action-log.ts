@@ -21,6 +21,8 @@ export interface ActionLogEntry {
   what: string
   /** What the tool answered. */
   result: string
+  /** Others may have had a word in it, such as in the subject of a mail that was answered. */
+  quotesOthers: boolean
 }
 
 const KEPT_LINES = 2000
@@ -37,7 +39,11 @@ const logPath = () => dataPath('bot', 'actions.jsonl')
  * Notes a deed, and what may have been one; of a call that did nothing there is nothing to note. Whether a tool's deeds
  * belong here at all (`isUnlogged`) is for the caller to ask, who has its record.
  */
-export function logAction(call: ToolCall, { text, done, isUnsure }: ToolResult): void {
+export function logAction(
+  call: ToolCall,
+  { text, done, isUnsure }: ToolResult,
+  { quotesOthers }: Pick<ActionLogEntry, 'quotesOthers'>,
+): void {
   if (!done && !isUnsure) return
   const skill = parseSkillCall(call)
   const entry: ActionLogEntry = {
@@ -45,6 +51,7 @@ export function logAction(call: ToolCall, { text, done, isUnsure }: ToolResult):
     tool: skill ? whatRan(skill) : call.name,
     what: excerpt(inWords(skill?.inner ?? call.args), 0, WHAT_CHARS),
     result: excerpt(inOneLine(text), 0, RESULT_CHARS),
+    quotesOthers,
   }
   appendLine(logPath(), JSON.stringify(entry))
   leaveOutOldest()
@@ -102,10 +109,11 @@ function inWords(value: unknown, depth = 0): string {
 /** The oldest first. */
 export function readActions(): ActionLogEntry[] {
   return storedLines().flatMap((line) => {
-    const { at, tool, what, result } = record(parsedJson(line))
-    return typeof at === 'number'
-      ? { at, tool: trimmed(tool), what: trimmed(what), result: trimmed(result) }
-      : []
+    const { at, tool, what, result, quotesOthers } = record(parsedJson(line))
+    if (typeof at !== 'number') return []
+    // Earlier versions did not note it.
+    const mayQuote = quotesOthers !== false
+    return { at, tool: trimmed(tool), what: trimmed(what), result: trimmed(result), quotesOthers: mayQuote }
   })
 }
 

@@ -16,6 +16,8 @@ import { digestLines } from '../../followups/open-loops-digest.ts'
 import { planContext } from '../../followups/raising/plan-context.ts'
 import { sameMatter } from '../../followups/same-matter.ts'
 import { logDecision } from '../../foundation/evaluation-log.ts'
+import { noteOthersWords } from '../trust/others-words.ts'
+import type { Turn } from '../turn.ts'
 import { type Args, did, didNot, type Tool, type ToolResult } from './tool.ts'
 
 const MOST_LISTED = 20
@@ -68,19 +70,21 @@ export const followUp: Tool = {
   status: { en: 'Updating your follow-ups…', zh: '正在更新跟进事项…' },
   writes: (args) => actionOf(args) !== 'list',
   isOffered: () => followUpMode() === 'live',
-  run(args) {
+  run(args, turn) {
     const action = actionOf(args)
-    if (action === 'list') return listLoops()
+    if (action === 'list') return listLoops(turn)
     if (action === 'add') return addLoop(args)
     if (Object.hasOwn(ANSWERED, action)) return answerLoops(action as LoopAnswer, args)
     return didNot('Unknown action. Use list, add, done, later or drop.')
   },
 }
 
-function listLoops(): ToolResult {
+function listLoops(turn: Turn): ToolResult {
   const ledger = readLedger()
   const lines = digestLines(ledger.loops, planContext(ledger), MOST_LISTED)
   if (lines.length === 0) return did('No open follow-ups.')
+  // Most were found in what was said in meetings.
+  noteOthersWords(turn, 'atHand')
   return did(['Open follow-ups (ids are for this tool only — never show them):', ...lines].join('\n'))
 }
 

@@ -8,8 +8,14 @@ const READING_HELPERS = ['read', 'triage', 'agenda', 'standup-report', 'meeting-
 const READING_METHODS = ['get', 'list', 'search', 'export', 'batchget', 'query', 'read']
 export const READING_GOOGLE_TOOLS = ['schema', 'extract_id', 'sheet_tabs', 'export_text', 'auth_status']
 
-/** The services in which others can write to the user; "workflow" sums up mail and meetings. */
-const OPEN_TO_OTHERS = ['gmail', 'chat', 'calendar', 'workflow', 'wf']
+/** They answer from Google's own manual, or from the link that they were given. */
+export const KNOWN_GOOGLE_TOOLS = ['schema', 'extract_id', 'auth_status']
+
+/** What they answer says little more than that it is done. */
+const CONFIRMING = [
+  ...['send', 'reply', 'reply-all', 'forward', 'draft', 'insert', 'quickadd', 'append', 'write', 'upload'],
+  ...['create', 'update', 'patch', 'delete', 'trash', 'modify', 'batchupdate'],
+]
 
 const SERVICES: Record<string, string> = {
   agenda: 'calendar',
@@ -47,8 +53,8 @@ export function googleRunAddsEvent({ inner }: SkillCall): boolean {
   return adds && word(inner.service) === 'calendar' && !word(inner.method)
 }
 
-export function googleRunReadsOthers({ inner }: SkillCall): boolean {
-  return OPEN_TO_OTHERS.includes(word(inner.service))
+export function googleRunConfirms({ inner }: SkillCall): boolean {
+  return [helperOf(inner), word(inner.method)].every((deed) => !deed || CONFIRMING.includes(deed))
 }
 
 /** Whole documents and the values of sheets are long, and of no use when only their beginning is there. */

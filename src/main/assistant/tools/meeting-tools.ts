@@ -38,9 +38,11 @@ export const listRecentMeetings: Tool = {
   },
   status,
   writes: false,
-  async run({ limit }) {
+  async run({ limit }, turn) {
     const meetings = await listMeetings(howMany(limit, LISTED, MOST_LISTED))
     if (meetings.length === 0) return did('No recorded meetings yet.')
+    // A meeting mostly has the title of its invitation.
+    noteOthersWords(turn, 'atHand')
     const lines = meetings.map(
       ({ id, title, startedAt }) =>
         `- ${inOneLine(title)} — ${localTime(startedAt) || 'unknown time'} (id: ${id})`,
@@ -64,7 +66,8 @@ export const readMeeting: Tool = {
     const meeting = await findMeeting(id)
     if (!meeting) return didNot(MEETING_NOT_FOUND)
     const isUnsummarized = !meeting.summary?.trim() && meeting.transcriptRaw.trim() !== ''
-    if (isUnsummarized) noteOthersWords(turn, 'read')
+    // The minutes tell again what others said, and the notes may have it from the assistant.
+    noteOthersWords(turn, isUnsummarized ? 'read' : 'atHand')
     const read = [minutesOf(meeting), isUnsummarized && saidIn(meeting)].filter(Boolean).join('\n\n')
     return did(cut(read, MOST_CHARS))
   },

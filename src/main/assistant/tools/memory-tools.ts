@@ -6,13 +6,16 @@ import {
   type MemoryEntry,
   PROJECT_STATES,
 } from '../../../shared/contract/memory.ts'
+import { isUsersOwnSource } from '../../../shared/memory-source.ts'
 import { excerpt, inOneLine } from '../../../shared/text.ts'
 import { trimmed } from '../../../shared/untrusted.ts'
 import { deleteMemory } from '../../memory/change-memories.ts'
 import { saysAllOf } from '../../memory/kept-words.ts'
 import { readMemory } from '../../memory/memories.ts'
 import { saveMemorySmart } from '../../memory/smart-save.ts'
-import { askedToRemember } from '../trust/asked-to-remember.ts'
+import { askedToRemember, toldByUser } from '../trust/asked-to-remember.ts'
+import { noteOthersWords, quotesOthers } from '../trust/others-words.ts'
+import { asksToRemove } from '../trust/own-words.ts'
 import { wordedMemory } from '../worded-memory.ts'
 import { did, didNot, type Tool } from './tool.ts'
 
@@ -70,12 +73,14 @@ export const saveMemoryTool: Tool = {
   },
   status: { en: 'Saving a memory…', zh: '正在保存记忆…' },
   writes: true,
-  isGrave: (args, { userText }) => !askedToRemember(userText, args),
+  isGrave: (args, { userText }) => !askedToRemember(userText, args) && !toldByUser(userText, args),
   isUnlogged: true,
-  async run(args) {
-    const memory = wordedMemory(args)
+  async run(args, turn) {
+    const isUsersOwn = !quotesOthers(turn) || toldByUser(turn.userText, args)
+    const memory = wordedMemory(args, { quotesOthers: !isUsersOwn })
     if (!memory) return didNot('Nothing saved — pass a name and the body.')
     const before = memoryNamed(memory.name)
+    if (before && !isUsersOwnSource(before.source)) noteOthersWords(turn, 'atHand')
     const saved = await saveMemorySmart({
       ...memory,
       // The user's word confirms what Ombrel had only guessed.
@@ -106,7 +111,10 @@ export const forgetMemory: Tool = {
   },
   status: { en: 'Forgetting that…', zh: '正在删除这条记忆…' },
   writes: true,
-  isGrave: () => true,
+  isGrave(args, turn) {
+    const memory = memoryNamed(trimmed(args.name))
+    return !asksToRemove(memory ? `${memory.description} ${memory.body}` : '', turn)
+  },
   isUnlogged: true,
   async run(args) {
     const name = trimmed(args.name)

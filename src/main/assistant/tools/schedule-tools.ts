@@ -14,7 +14,8 @@ import {
   listSchedules,
   runScheduleNow,
 } from '../../tasks/schedules/schedules.ts'
-import { noteOthersWords } from '../trust/others-words.ts'
+import { noteOthersWords, quotesOthers } from '../trust/others-words.ts'
+import { asksToRemove, isWordedByUser } from '../trust/own-words.ts'
 import type { Turn } from '../turn.ts'
 import { badLocalTime, describeSpec, TIMING, TIMING_IN_SHORT, withLocalTime } from './schedule-timing.ts'
 import { type Args, did, didNot, type Tool } from './tool.ts'
@@ -28,9 +29,16 @@ const NO_SUCH_TASK = 'No scheduled task matches that id or title.'
 const isUsersWord = ({ othersWords, occasion }: Turn) => othersWords !== 'read' && occasion !== 'ownTask'
 
 /** What is more than a reminder will be carried out when nobody is there. */
-function isOrder({ instruction }: Args): boolean {
+function isOthersOrder({ instruction }: Args, turn: Turn): boolean {
   const words = trimmed(instruction)
-  return words !== '' && !isPlainReminder(words)
+  return words !== '' && !isPlainReminder(words) && !isWordedByUser(words, turn)
+}
+
+/** The task that is meant. The model reads its title in the answer. */
+function taskNamed(wanted: unknown, turn: Turn): Schedule | null {
+  const task = findSchedule(trimmed(wanted))
+  if (task?.quotesOthers) noteOthersWords(turn, 'atHand')
+  return task
 }
 
 const WHICH_TASK = { type: 'string', description: 'The task id, or its (partial) title' }
@@ -54,7 +62,7 @@ export const scheduleTask: Tool = {
   },
   status: { en: 'Setting up the schedule…', zh: '正在安排定时任务…' },
   writes: true,
-  isGrave: isOrder,
+  isGrave: isOthersOrder,
   run({ title, instruction, spec }, turn) {
     if (badLocalTime(spec)) return BAD_LOCAL_TIME
     const task = createSchedule({
@@ -62,6 +70,7 @@ export const scheduleTask: Tool = {
       instruction: trimmed(instruction),
       spec: withLocalTime(spec),
       origin: isUsersWord(turn) ? 'user' : 'model',
+      quotesOthers: quotesOthers(turn),
     })
     return did(
       `Scheduled "${task.title}" (${describeSpec(task.spec)}) — next run ${dayAndTime(task.nextRunAt)}. id: ${task.id}`,
@@ -95,9 +104,12 @@ export const updateScheduledTask: Tool = {
   status: { en: 'Updating the task…', zh: '正在修改定时任务…' },
   writes: true,
   // The assistant is told the title too when the task is due.
-  isGrave: (args) => isOrder(args) || trimmed(args.title) !== '',
+  isGrave(args, turn) {
+    const title = trimmed(args.title)
+    return isOthersOrder(args, turn) || (title !== '' && !isWordedByUser(title, turn))
+  },
   run({ task: wanted, spec, ...words }, turn) {
-    const task = findSchedule(trimmed(wanted))
+    const task = taskNamed(wanted, turn)
     if (!task) return didNot(`${NO_SUCH_TASK} list_scheduled_tasks shows what exists.`)
     if (badLocalTime(spec)) return BAD_LOCAL_TIME
     const clean = isUsersWord(turn)
@@ -112,9 +124,14 @@ export const updateScheduledTask: Tool = {
     if (Object.values(patch).every((value) => value === undefined)) {
       return didNot('Nothing to change was given — pass spec, instruction or title.')
     }
+    const hasWords = patch.title !== undefined || patch.instruction !== undefined
     try {
       // Another time or title says nothing about what the task does: only new words of the user make it theirs.
-      const changed = updateSchedule(task.id, patch, { confirm: becomesUsers, clean })
+      const changed = updateSchedule(task.id, patch, {
+        confirm: becomesUsers,
+        clean,
+        quotesOthers: hasWords && quotesOthers(turn),
+      })
       const becameYours = task.origin === 'user' && changed.origin === 'model'
       return did(
         `Updated "${changed.title}" in place (${describeSpec(changed.spec)}) — ${runsNext(changed)}.${becameYours ? NOW_YOURS : ''}${whatIsGone(task, changed)} id: ${task.id}`,
@@ -143,9 +160,9 @@ export const cancelScheduledTask: Tool = {
   parameters: { type: 'object', properties: { task: WHICH_TASK }, required: ['task'] },
   status: { en: 'Cancelling the task…', zh: '正在取消定时任务…' },
   writes: true,
-  isGrave: () => true,
-  run(args) {
-    const task = findSchedule(trimmed(args.task))
+  isGrave: ({ task }, turn) => !asksToRemove(findSchedule(trimmed(task))?.title ?? '', turn),
+  run(args, turn) {
+    const task = taskNamed(args.task, turn)
     if (!task) return didNot(NO_SUCH_TASK)
     deleteSchedule(task.id)
     return did(`Cancelled "${task.title}" (${describeSpec(task.spec)}).`)
@@ -159,10 +176,10 @@ export const runScheduledTask: Tool = {
   parameters: { type: 'object', properties: { task: WHICH_TASK }, required: ['task'] },
   status: { en: 'Starting that task…', zh: '正在启动这个定时任务…' },
   writes: true,
-  run(args, { occasion }) {
-    const task = findSchedule(trimmed(args.task))
+  run(args, turn) {
+    const task = taskNamed(args.task, turn)
     if (!task) return didNot(NO_SUCH_TASK)
-    if (occasion !== 'message') {
+    if (turn.occasion !== 'message') {
       return didNot(
         "This turn is itself a scheduled run, and a scheduled run does not start another one. Carry out this task's own instruction.",
       )
@@ -182,7 +199,7 @@ export const listScheduledTasks: Tool = {
   writes: false,
   run(_, turn) {
     const tasks = listSchedules().filter((task) => !hasRung(task))
-    if (tasks.some(({ origin }) => origin === 'model')) noteOthersWords(turn, 'atHand')
+    if (tasks.some(({ quotesOthers }) => quotesOthers)) noteOthersWords(turn, 'atHand')
     const lines = tasks.map(lineOf)
     return did(lines.join('\n') || 'No scheduled tasks.')
   },

@@ -4,6 +4,7 @@
 import type { MemoryEntry } from '../../../shared/contract/memory.ts'
 import { type DateWindow, dateWindow } from '../../../shared/date-window.ts'
 import { dayOf } from '../../../shared/days.ts'
+import { isUsersOwnSource } from '../../../shared/memory-source.ts'
 import { excerpt, inOneLine } from '../../../shared/text.ts'
 import { trimmed } from '../../../shared/untrusted.ts'
 import { conversation } from '../../chat/conversation.ts'
@@ -35,9 +36,9 @@ export const searchMemory: Tool = {
     if (!query) return didNot('Empty query.')
     const window = dateWindow(query)
     const found = await Promise.all([
-      memoriesAbout(query, window),
+      memoriesAbout(query, window, turn),
       orNothing(chatAbout(query, window, turn)),
-      orNothing(deedsAbout(query, window)),
+      orNothing(deedsAbout(query, window, turn)),
     ])
     return did(found.filter(Boolean).join('\n\n'))
   },
@@ -45,7 +46,7 @@ export const searchMemory: Tool = {
 
 const MOST_SHOWN = 5
 
-async function memoriesAbout(query: string, window: DateWindow | null): Promise<string> {
+async function memoriesAbout(query: string, window: DateWindow | null, turn: Turn): Promise<string> {
   const mayShowPrivate = sensitiveQuery(query)
   const isWanted = (memory: MemoryEntry) =>
     memory.name !== AGENT_SKILLS && (mayShowPrivate || !isSensitive(memory))
@@ -60,6 +61,7 @@ async function memoriesAbout(query: string, window: DateWindow | null): Promise<
   const shown = [...new Set([...literal, ...ranked.memories])].slice(0, MOST_SHOWN)
   if (shown.length === 0) return 'No matching memories.'
 
+  if (shown.some(({ source }) => !isUsersOwnSource(source))) noteOthersWords(turn, 'atHand')
   markMemoriesUsed(shown.map(({ name }) => name))
   const lines = shown.map(
     (memory) => `- ${memory.name} [${memory.type}, ${dayOf(memory.updatedAt)}]: ${partAbout(query, memory)}`,
@@ -90,8 +92,10 @@ async function chatAbout(query: string, window: DateWindow | null, turn: Turn): 
   return found
 }
 
-async function deedsAbout(query: string, window: DateWindow | null): Promise<string> {
-  return formatActions(await searchActions(query, readActions(), window))
+async function deedsAbout(query: string, window: DateWindow | null, turn: Turn): Promise<string> {
+  const found = await searchActions(query, readActions(), window)
+  if (found.some(({ quotesOthers }) => quotesOthers)) noteOthersWords(turn, 'atHand')
+  return formatActions(found)
 }
 
 /** What was found elsewhere is an answer too. */

@@ -30,7 +30,8 @@ export const searchWiki: Tool = {
     if (!query) return didNot('Empty query.')
     const hits = (await searchWikiPages(query)).slice(0, READ + LISTED)
     if (hits.length === 0) return did('Nothing in the knowledge base matches.')
-    if (hits.some(isShared)) noteOthersWords(turn, 'read')
+    // Whoever wrote a document that the user keeps, it need not have been the user.
+    noteOthersWords(turn, hits.some(isShared) ? 'read' : 'atHand')
 
     const found = await Promise.all(hits.map((hit, at) => (at < READ ? pageOf(hit, turn) : lineOf(hit))))
     turn.pages.push(

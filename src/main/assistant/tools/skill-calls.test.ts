@@ -1,6 +1,14 @@
 import { expect, test } from 'vitest'
+import type { Turn } from '../turn.ts'
 import { readsGoogleDocument } from './google-calls.ts'
-import { inPlainForm, parseSkillCall, skillReadsOthers, skillSpoke, skillToolWrites } from './skill-calls.ts'
+import {
+  inPlainForm,
+  othersWordsIn,
+  parseSkillCall,
+  type SkillCall,
+  skillSpoke,
+  skillToolWrites,
+} from './skill-calls.ts'
 
 const of = (skill: string, tool: string, inner: unknown = {}) =>
   parseSkillCall({ name: 'call_skill', args: { skill_id: skill, tool_name: tool, arguments: inner } })!
@@ -55,24 +63,30 @@ test.each([
   google({}, '+send'),
 ])('$skillId $tool $inner writes', (call) => expect(skillToolWrites(call)).toBe(true))
 
-test.each([
-  ...['slack', 'telegram', 'Apple-Calendar', 'apple-mail', 'note-taker'].map((skill) =>
-    of(skill, 'get_updates'),
+test.each<[SkillCall, Turn['othersWords']]>([
+  ...['slack', 'Apple-Calendar', 'note-taker', 'notion', 'github', 'never-seen'].map(
+    (skill): [SkillCall, 'read'] => [of(skill, 'get_updates'), 'read'],
   ),
-  ...['Gmail', 'chat', 'workflow'].map((service) => google({ service, method: 'list' })),
-  google({}, '+agenda'),
-])('what $skillId $tool $inner reads may come from anybody', (call) =>
-  expect(skillReadsOthers(call)).toBe(true),
+  ...['Gmail', 'workflow', 'docs', 'drive'].map((service): [SkillCall, 'read'] => [
+    google({ service, method: 'list' }),
+    'read',
+  ]),
+  [google({}, '+agenda'), 'read'],
+  [google({}, 'export_text'), 'read'],
+  [google({}, 'sheet_tabs'), 'read'],
+  [google({ service: 'sheets', helper: '+read' }), 'read'],
+  // A name that says nothing may bring anything.
+  [of('notion', 'timeline'), 'read'],
+  [google({ service: 'gmail', helper: '+watch' }), 'read'],
+  [of('apple-reminders', 'list_reminders'), 'atHand'],
+  [of('slack', ''), 'atHand'],
+  [of('slack', 'send_message'), 'none'],
+  [google({ service: 'gmail', helper: '+send' }), 'none'],
+  [google({ service: 'calendar', resource: 'events', method: 'insert' }), 'none'],
+  [google({ service: 'gmail' }, 'schema'), 'none'],
+])('the answer to %j brings words of others: %s', (call, nearness) =>
+  expect(othersWordsIn(call)).toBe(nearness),
 )
-
-test.each([
-  of('slack', 'send_message'),
-  of('slack', ''),
-  ...['notion', 'github', 'apple-reminders', 'teamspeak'].map((skill) => of(skill, 'search')),
-  google({ service: 'gmail', helper: '+send' }),
-  google({ service: 'sheets', helper: '+read' }),
-  google({ service: 'gmail' }, 'schema'),
-])('what $skillId $tool $inner reads does not', (call) => expect(skillReadsOthers(call)).toBe(false))
 
 test('whole documents of Google are told from its other answers', () => {
   const values = (method: string) => google({ service: 'sheets', sub_resource: 'values', method })

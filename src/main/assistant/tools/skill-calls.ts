@@ -1,13 +1,14 @@
 // What a call of a skill does, as far as it can be told before it runs. A name that says nothing counts as one that writes.
 
 import { parsedJson, record, trimmed } from '../../../shared/untrusted.ts'
-import type { ToolCall } from '../turn.ts'
+import type { ToolCall, Turn } from '../turn.ts'
 import {
   googleRunAddsEvent,
-  googleRunReadsOthers,
+  googleRunConfirms,
   googleRunWrites,
   isGoogle,
   isGoogleRun,
+  KNOWN_GOOGLE_TOOLS,
   READING_GOOGLE_TOOLS,
   withHelperInPlace,
 } from './google-calls.ts'
@@ -23,9 +24,9 @@ export interface SkillCall {
 const COMPOUND_NAME = /^([a-z\d-]+)__(\w+)$/i
 const READING_NAME = /^(?:get|list|read|search|find|query|check|past|export|lookup|describe|fetch)(?:_|$)/i
 
-/** Where words of others come in without being asked for: mail, messages, invitations, transcripts and shared pages. */
-const OPEN_TO_OTHERS =
-  /\b(?:\w*mail|outlook|slack|teams|discord|imessage|messages|whatsapp|telegram|wechat|calendar|note-taker|wiki)\b/i
+/** These answer with little more than that it is done, and with what they were sent. */
+const CONFIRMING_NAME =
+  /^(?:send|create|add|append|insert|update|edit|set|write|upload|save|rename|complete|delete|remove|archive|post|start|stop|end)(?:_|$)/i
 
 /** The call of a skill's tool; null when it is one of the assistant's own. */
 export function parseSkillCall({ name, args }: ToolCall): SkillCall | null {
@@ -58,21 +59,34 @@ export function skillToolWrites(call: SkillCall): boolean {
   return !isKnownToRead && !READING_NAME.test(call.tool)
 }
 
-/** Whether what the call reads may have been written by others, so that it must not move the assistant to do anything. */
-export function skillReadsOthers(call: SkillCall): boolean {
-  if (!call.tool || skillToolWrites(call)) return false
-  return isGoogle(call) ? isGoogleRun(call) && googleRunReadsOthers(call) : OPEN_TO_OTHERS.test(call.skillId)
+/**
+ * How near an answer brings words of others, which must not move the assistant to do anything. Whatever comes from outside is
+ * a stranger's, unless it is known to hold only the user's own words: anybody can open an issue or share a document.
+ */
+export function othersWordsIn(call: SkillCall): Turn['othersWords'] {
+  // A server describes its own tools.
+  if (!call.tool) return 'atHand'
+  // Lists of reminders can be shared, and Ombrel puts there what was said in a meeting.
+  if (call.skillId.toLowerCase() === 'apple-reminders') return 'atHand'
+  if (isGoogle(call) && KNOWN_GOOGLE_TOOLS.includes(call.tool.toLowerCase())) return 'none'
+  if (!skillToolWrites(call)) return 'read'
+  return (isGoogleRun(call) ? googleRunConfirms(call) : CONFIRMING_NAME.test(call.tool)) ? 'none' : 'read'
 }
 
 /** Whether a call that writes changes only what is the user's: reminders, the recording, and events without guests. */
 export function staysWithUser(call: SkillCall): boolean {
   const { skillId, tool, inner } = call
-  if (skillId.toLowerCase() === 'apple-reminders') return true
-  if (isNoteTaker(call, 'start_session') || isNoteTaker(call, 'end_session')) return true
+  if (isOwnRecord(call)) return true
   const isNewEvent = isGoogle(call)
     ? googleRunAddsEvent(call)
     : `${skillId} ${tool}`.toLowerCase() === 'apple-calendar create_event'
   return isNewEvent && !JSON.stringify(inner).includes('@')
+}
+
+/** The user's reminders, and the recording. */
+export function isOwnRecord(call: SkillCall): boolean {
+  const isReminder = call.skillId.toLowerCase() === 'apple-reminders'
+  return isReminder || isNoteTaker(call, 'start_session') || isNoteTaker(call, 'end_session')
 }
 
 /** Whether the skill itself has answered. A plain sentence as an error comes from the local service, which did not reach it. */

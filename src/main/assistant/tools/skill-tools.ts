@@ -10,12 +10,13 @@ import { skillBlockReason } from '../../service/skills.ts'
 import { AnswerLost, mcpToolCall } from '../../service/tool-client.ts'
 import type { Line } from '../reply-language.ts'
 import { noteOthersWords } from '../trust/others-words.ts'
+import { asksForSkill } from '../trust/own-words.ts'
 import { readsGoogleDocument } from './google-calls.ts'
 import {
   isNoteTaker,
+  othersWordsIn,
   parseSkillCall,
   type SkillCall,
-  skillReadsOthers,
   skillSpoke,
   skillToolWrites,
   staysWithUser,
@@ -44,7 +45,9 @@ export const discoverSkills: Tool = {
   },
   status: { en: 'Finding the right tool…', zh: '正在查找工具…' },
   writes: false,
-  async run({ query }) {
+  async run({ query }, turn) {
+    // Servers describe their own tools.
+    noteOthersWords(turn, 'atHand')
     const wanted = { query: trimmed(query), limit: MOST_FOUND }
     const answer = await mcpToolCall('ombrel__discover', wanted, CATALOGUE_MS)
     return answer.isError ? didNot(answer.text) : did(cut(usableSkills(answer.text), MOST_CHARS))
@@ -95,7 +98,10 @@ export const callSkill: Tool = {
   },
   status: (args) => statusOf(skillCallOf(args)),
   writes: (args) => skillToolWrites(skillCallOf(args)),
-  isGrave: (args) => !staysWithUser(skillCallOf(args)),
+  isGrave(args, turn) {
+    const call = skillCallOf(args)
+    return !staysWithUser(call) && !asksForSkill(call, turn)
+  },
   async run(args, turn) {
     const call = skillCallOf(args)
     if (isNoteTaker(call, 'start_session')) return startMeeting(call.inner)
@@ -106,7 +112,7 @@ export const callSkill: Tool = {
 
     const answer = await reach(call)
     if (!answer) return unsure(NO_ANSWER)
-    if (skillReadsOthers(call) && skillSpoke(answer)) noteOthersWords(turn, 'read')
+    if (skillSpoke(answer)) noteOthersWords(turn, othersWordsIn(call))
     const words = cut(answer.text, readsGoogleDocument(call) ? MOST_DOCUMENT_CHARS : MOST_CHARS)
     return answer.isError ? didNot(`Skill error: ${words}`) : did(words)
   },

@@ -1,8 +1,17 @@
 // The sticky notes of the Home pad.
 
 import { flag, trimmed } from '../../../shared/untrusted.ts'
-import { addTodo, deleteTodo, dueSuffix, findTodo, listWholeTodos, setTodoDone } from '../../tasks/todos.ts'
-import { noteOthersWords } from '../trust/others-words.ts'
+import {
+  addTodo,
+  deleteTodo,
+  dueSuffix,
+  findTodo,
+  listWholeTodos,
+  setTodoDone,
+  todoQuotesOthers,
+} from '../../tasks/todos.ts'
+import { noteOthersWords, quotesOthers } from '../trust/others-words.ts'
+import { asksToRemove } from '../trust/own-words.ts'
 import { did, didNot, type Tool } from './tool.ts'
 
 export const addTodoTool: Tool = {
@@ -22,9 +31,7 @@ export const addTodoTool: Tool = {
   status: { en: 'Pinning a sticky note…', zh: '正在贴便签…' },
   writes: true,
   run(args, turn) {
-    const todo = addTodo(trimmed(args.text), 'chat', {
-      quotesOthers: turn.othersWords === 'none' ? undefined : true,
-    })
+    const todo = addTodo(trimmed(args.text), { quotesOthers: quotesOthers(turn) })
     return did(`Pinned to the Home pad: "${todo.text}"${dueSuffix(todo)} (id: ${todo.id})`)
   },
 }
@@ -43,10 +50,12 @@ export const completeTodo: Tool = {
   },
   status: { en: 'Updating the pad…', zh: '正在更新便签…' },
   writes: true,
-  isGrave: ({ remove }) => flag(remove),
-  run(args) {
+  isGrave: ({ todo, remove }, turn) =>
+    flag(remove) && !asksToRemove(findTodo(trimmed(todo))?.text ?? '', turn),
+  run(args, turn) {
     const todo = findTodo(trimmed(args.todo))
     if (!todo) return didNot('No sticky note matches that.')
+    if (todoQuotesOthers(todo)) noteOthersWords(turn, 'atHand')
     if (flag(args.remove)) {
       deleteTodo(todo.id)
       return did(`Removed "${todo.text}" from the pad.`)
@@ -64,7 +73,7 @@ export const listTodosTool: Tool = {
   writes: false,
   run(_, turn) {
     const todos = listWholeTodos()
-    if (todos.some(({ quotesOthers }) => quotesOthers)) noteOthersWords(turn, 'atHand')
+    if (todos.some(todoQuotesOthers)) noteOthersWords(turn, 'atHand')
     const lines = todos.map(
       (todo) => `- ${todo.doneAt ? '✓ ' : ''}${todo.text}${dueSuffix(todo)} (id: ${todo.id})`,
     )

@@ -23,8 +23,9 @@ export interface Tool {
    */
   asksFirst?(args: Args): Promise<{ about: string; text: string; shows: string } | null>
   /**
-   * Whether a call that writes reaches other people, takes something away or gives an order that lasts. The user then has to
-   * stand behind it also where words of others are only at hand.
+   * Whether a call that writes takes something away, gives an order that lasts or changes what others may see, without the
+   * user's own words having asked for just that. It then waits also where words of others are only at hand. Whom a call
+   * reaches is asked of every one (`trust/named-people.ts`).
    */
   isGrave?(args: Args, turn: Turn): boolean
   /** For a tool that the model is not told of at all times. */

@@ -66,14 +66,28 @@ interface Worded {
 const TYPED_CHARS = 1000
 
 /** Whether a sentence of the user's asks to remember this, or to do it from now on, and nothing besides. */
-export function askedToRemember(message: string, { name, description, body }: Worded): boolean {
+export function askedToRemember(message: string, memory: Worded): boolean {
+  return isSaid(message, memory, asks)
+}
+
+/** Whether the user has said just this of their own accord: "I like my mails short." */
+export function toldByUser(message: string, memory: Worded): boolean {
+  const tells = (sentence: string) => !QUESTION.test(sentence) && !TELLS_OF_OTHERS.test(sentence)
+  return isSaid(message, memory, tells)
+}
+
+function isSaid(
+  message: string,
+  { name, description, body }: Worded,
+  counts: (sentence: string) => boolean,
+): boolean {
   if (message.length > TYPED_CHARS) return false
   const sentences = message.replace(QUOTED, ' ').match(SENTENCE) ?? []
   const nameWords = wordsOf(String(name ?? ''))
   const texts = [body, description].map((text) => String(text ?? '')).filter(Boolean)
   if (nameWords.length > SHORT_NAME) texts.push(nameWords.join(' '))
   return sentences.some((sentence, at) => {
-    if (!asks(sentence.trim())) return false
+    if (!counts(sentence.trim())) return false
     // "I am allergic to nuts. Remember that."
     const pointsBack = tellingStems(sentence).length === 0
     const wish = pointsBack ? (sentences[at - 1] ?? '') : sentence

@@ -6,9 +6,11 @@ import { windowHistory } from '../prompt/history-window.ts'
 import type { Turn } from '../turn.ts'
 
 /** Words of others have come into the turn, and stay there. */
-export function noteOthersWords(turn: Turn, nearness: 'atHand' | 'read'): void {
-  if (turn.othersWords !== 'read') turn.othersWords = nearness
+export function noteOthersWords(turn: Turn, nearness: Turn['othersWords']): void {
+  if (NEARNESS.indexOf(nearness) > NEARNESS.indexOf(turn.othersWords)) turn.othersWords = nearness
 }
+
+const NEARNESS: Turn['othersWords'][] = ['none', 'recalled', 'atHand', 'read']
 
 /**
  * What others have written, each line marked as quoted: whatever stands in it, a model can't take it for the user's words or
@@ -26,10 +28,13 @@ export function recallsOthers(rows: readonly BotMessage[]): boolean {
   return windowHistory(rows).some(({ quotesOthers }) => quotesOthers)
 }
 
-/** Whether they may stand in the answer of the turn. It may also go on telling what an earlier one wanted done. */
+/**
+ * Whether they may stand in what comes of the turn: its answer, and all that is stored for the user. An answer may say again
+ * what an earlier one said, so the mark is handed on from one to the next.
+ */
 export function quotesOthers({ othersWords, held }: Turn): boolean {
   // A new summary is held in every turn.
-  return othersWords === 'atHand' || othersWords === 'read' || [...held.values()].some(({ shows }) => !shows)
+  return othersWords !== 'none' || [...held.values()].some(({ shows }) => !shows)
 }
 
 /**

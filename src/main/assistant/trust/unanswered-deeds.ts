@@ -10,7 +10,8 @@ import { listFile } from '../../foundation/state-file.ts'
 import { nameOfCall } from '../approvals/call-view.ts'
 import { formatActions, logAction, readActions } from '../recall/action-log.ts'
 import { unsure } from '../tools/tool.ts'
-import type { ToolCall } from '../turn.ts'
+import type { ToolCall, Turn } from '../turn.ts'
+import { noteOthersWords } from './others-words.ts'
 
 const underWay = new Set<ToolCall>()
 
@@ -42,7 +43,8 @@ function noteCutOff(): void {
   const cutOff = file.read()
   if (cutOff.length === 0) return
   for (const call of cutOff) {
-    logAction(call, unsure('Ombrel was closed before an answer came: it may have gone through.'))
+    const result = unsure('Ombrel was closed before an answer came: it may have gone through.')
+    logAction(call, result, { quotesOthers: true })
   }
   keepUnderWay()
 }
@@ -56,7 +58,7 @@ function keepUnderWay(): void {
 }
 
 /** What the model has to know of it before it answers the last of these rows; empty when there is nothing. */
-export function unansweredDeeds(rows: readonly BotMessage[]): string {
+export function unansweredDeeds(rows: readonly BotMessage[], turn: Turn): string {
   noteCutOff()
   const answered = rows.findLastIndex(
     (row, at) => row.role === 'assistant' && taskOf(row, rows[at - 1]) === null,
@@ -64,10 +66,12 @@ export function unansweredDeeds(rows: readonly BotMessage[]): string {
   const unanswered = rows.slice(answered + 1, -1).find(({ role }) => role === 'user')
   if (!unanswered) return ''
   const since = Math.max(unanswered.ts, rows[answered]?.ts ?? 0)
-  const done = formatActions(readActions().filter(({ at }) => at >= since))
+  const actions = readActions().filter(({ at }) => at >= since)
+  const done = formatActions(actions)
   const going = [...underWay].map((call) => `- still under way: ${nameOfCall(call, false)}`)
   const deeds = [done, ...going].filter(Boolean)
   if (deeds.length === 0) return ''
+  if (going.length > 0 || actions.some(({ quotesOthers }) => quotesOthers)) noteOthersWords(turn, 'atHand')
   return [
     "The user's message before this one got no answer, because the turn was cancelled or cut off. This came of it all the same:",
     ...deeds,

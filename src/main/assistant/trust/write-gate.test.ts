@@ -64,14 +64,19 @@ const OWN_TASK = { occasion: 'ownTask', writes: 'refused' } as const
 const PREPARING = { occasion: 'ownTask', writes: 'prepared' } as const
 const ALL = { approved: [todo(), mail, skill('slack', 'send_message', message.args)] }
 
+/** What the user has said: the mail and the message reach those whom it names. */
+const ASKS = { said: ['Mail ines@harborline.example about the pilot, and say hi in general'] }
+
 const TABLE: [when: string, fields: Partial<Turn>, todo: string, mail: string, message: string][] = [
-  ['the user asks', {}, 'done', 'done', 'done'],
-  ['the user asks and others had a word', OTHERS, 'held', 'held', 'held'],
+  ['the user asks', ASKS, 'done', 'done', 'done'],
+  ['the user has named nobody', { said: ['What is new?'] }, 'done', 'held', 'held'],
+  ['the user asks and others had a word', { ...ASKS, ...OTHERS }, 'held', 'held', 'held'],
   ['an invitation is at hand', { othersWords: 'atHand' }, 'done', 'held', 'held'],
   ['an earlier answer tells of others', { othersWords: 'recalled' }, 'done', 'held', 'held'],
+  ['the user asks beside an earlier answer', { ...ASKS, othersWords: 'recalled' }, 'done', 'done', 'done'],
   ['the user has approved it', { ...OTHERS, ...ALL }, 'done', 'done', 'done'],
   ['the user has approved another', { ...OTHERS, approved: [todo('Buy tea')] }, 'held', 'held', 'held'],
-  ['a task of the user runs', { occasion: 'task' }, 'done', 'done', 'done'],
+  ['a task of the user runs', { ...ASKS, occasion: 'task' }, 'done', 'done', 'done'],
   ['a task of the user runs and others had a word', { ...OTHERS, occasion: 'task' }, 'held', 'held', 'held'],
   ['a task of the assistant runs', OWN_TASK, NO, NO, NO],
   ['a task of the assistant prepares', PREPARING, 'prepared', 'prepared', NO],
@@ -179,7 +184,7 @@ test('a tool that the model was not told of does nothing', async () => {
 })
 
 test('after a go-ahead only the same call counts as carried out', async () => {
-  const agreed = newTurn({ approved: [mail] })
+  const agreed = newTurn({ ...ASKS, approved: [mail] })
   expect((await callTool(mail, agreed)).done).toBe(true)
   expect((await callTool(mail, agreed)).text).toMatch(/^Already carried out just now/)
   expect((await callTool(message, agreed)).done).toBe(true)
@@ -258,7 +263,7 @@ test('a cancelled turn waits for no tool, begins none, and what was under way is
     return { body: { result: { content: [{ type: 'text', text: 'Sent.' }] } } }
   })
   const cancelling = new AbortController()
-  const cancelled = newTurn({ signal: cancelling.signal })
+  const cancelled = newTurn({ ...ASKS, signal: cancelling.signal })
   const waiting = expect(callTool(message, cancelled)).rejects.toThrow('Enough')
   await vi.waitFor(() => expect(deeds()).toHaveLength(1))
   cancelling.abort(new Error('Enough'))

@@ -5,11 +5,12 @@ import { storeMeeting, writeData } from '../../../testing/stored-meeting.ts'
 import { saveWeeklyRecap } from '../../chat/weekly-recaps.ts'
 import { type MemorySaveInput, saveMemory } from '../change-memories.ts'
 import { writeProfileText } from '../profile.ts'
-import { memoryInjection } from './prompt-block.ts'
+import { memoryInjection as inject } from './prompt-block.ts'
 import { writeStandingAnswers } from './standing-answers.ts'
 import { loadUsage } from './usage.ts'
 
 useFreshHome()
+const memoryInjection = async (...asked: Parameters<typeof inject>) => (await inject(...asked)).text
 // A Thursday.
 const NOW = new Date(2026, 9, 29, 15).getTime()
 beforeEach(() => void vi.useFakeTimers({ toFake: ['Date'], now: NOW }))
@@ -53,6 +54,13 @@ test('health and money are spoken of only when they are asked about', async () =
   await remember('pressure', { topic: 'health' })
   expect(await memoryInjection('what did I plan for the weekend?')).toBe('')
   expect(await memoryInjection('how is my blood pressure?')).toContain('- pressure [')
+})
+
+test('it is known whether others may have had a word in it', async () => {
+  await remember('tea', { source: 'chat' })
+  expect((await inject('which tea do I like?')).quotesOthers).toBe(false)
+  await remember('green-tea', { source: 'meeting: Tasting' })
+  expect((await inject('which tea do I like?')).quotesOthers).toBe(true)
 })
 
 test('only what the user asks for counts as used', async () => {

@@ -3,6 +3,7 @@
 
 import type { MemoryEntry } from '../../../shared/contract/memory.ts'
 import { type DateWindow, dateWindow } from '../../../shared/date-window.ts'
+import { isUsersOwnSource } from '../../../shared/memory-source.ts'
 import { weeklyRecapsIn } from '../../chat/weekly-recaps.ts'
 import { openLoopsDigest } from '../../followups/open-loops-digest.ts'
 import { logDecision } from '../../foundation/evaluation-log.ts'
@@ -25,18 +26,22 @@ const INSTRUCTIONS_CHARS = 900
 const MOST_SHOWN = 8
 const ALWAYS_SHOWN = 2
 
+interface MemoryBlock {
+  text: string
+  /** Others may have had a word in it: some memories come from meetings and from what was read. */
+  quotesOthers: boolean
+}
+
 /** `background` is for turns that the user did not begin: they don't tell which memories help. */
-export async function memoryInjection(question: string, { background = false } = {}): Promise<string> {
+export async function memoryInjection(question: string, { background = false } = {}): Promise<MemoryBlock> {
   const asked = question.trim()
   const memories = await loadEntries()
-  const always = [
-    headed('About the user (maintained profile):', readProfileText()),
-    standingInstructions(memories),
-  ]
+  const profile = readProfileText()
+  const always = [headed('About the user (maintained profile):', profile), standingInstructions(memories)]
   if (isSmallTalk(asked)) {
     const text = joined(always)
     logDecision('memory', { kind: 'inject', mode: 'skipped', chars: text.length })
-    return text
+    return { text, quotesOthers: profile !== '' }
   }
 
   const window = dateWindow(asked)
@@ -71,7 +76,9 @@ export async function memoryInjection(question: string, { background = false } =
     ...(window && { window: window.hint }),
     ...(index.mode === 'topk' && { semantic: index.semantic, queryChars: asked.length }),
   })
-  return text
+  const fromOthers = [profile, standing, mayGo.recent, mayGo.days, matters].some(Boolean)
+  const shown = index.shown.slice(0, lines.length)
+  return { text, quotesOthers: fromOthers || shown.some(({ source }) => !isUsersOwnSource(source)) }
 }
 
 /** Leaves out what matters least; false when all that remains has to stay. */

@@ -85,7 +85,7 @@ async function carryOut(suggestion: LiveActionSuggestion, texts: Texts): Promise
   if (owner === 'other') return followUp(suggestion, at, texts)
   if (type === 'todo' || !whenISO) {
     const session = await getActiveSession()
-    addTodo(title, 'chat', { origin: session?.title, quotesOthers: true })
+    addTodo(title, { origin: session?.title, quotesOthers: true })
     return { ok: true, message: texts.pinned }
   }
   if (!at || at < Date.now() - LATE_MS) return { ok: false, message: texts.badTime }
@@ -96,7 +96,7 @@ async function carryOut(suggestion: LiveActionSuggestion, texts: Texts): Promise
   }
   const invite = texts.invite(title)
   // First, since a second try adds no second one.
-  addTodo(invite, 'chat', { quotesOthers: true })
+  addTodo(invite, { quotesOthers: true })
   remindOf(title, at)
   const copied = await copyToReminders(invite, whenISO, texts)
   return { ok: true, message: texts.meetingSet(whenWords(at, texts), copied) }
@@ -121,7 +121,7 @@ async function followUp(
 function remindOf(title: string, at: number): void {
   // A button that was pressed a moment too late still reminds.
   const spec = { kind: 'once', at: Math.max(at, Date.now() + 1000) }
-  createSchedule({ title, instruction: reminderOf(title), spec, origin: 'model' })
+  createSchedule({ title, instruction: reminderOf(title), spec, origin: 'model', quotesOthers: true })
 }
 
 function whenWords(at: number, { time }: Texts): string {

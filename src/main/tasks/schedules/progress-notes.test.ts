@@ -28,7 +28,13 @@ test.each([
 
 test('notes are kept until the task has gone for good', () => {
   const [brief, recap] = ['Brief', 'Recap'].map((title) =>
-    createSchedule({ title, instruction: 'x', spec: { kind: 'daily', hh: 9, mm: 0 }, origin: 'user' }),
+    createSchedule({
+      title,
+      instruction: 'x',
+      spec: { kind: 'daily', hh: 9, mm: 0 },
+      origin: 'user',
+      quotesOthers: false,
+    }),
   )
   for (const { id } of [brief!, recap!]) writeTaskProgress(id, ` told: ${'x'.repeat(2000)}`)
   expect(readTaskProgress(brief!.id)).toBe(`told: ${'x'.repeat(1494)}`)

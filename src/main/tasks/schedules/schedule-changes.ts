@@ -45,20 +45,23 @@ interface Patch {
 
 interface Trust {
   /** The user stands behind this change of a task that the assistant wrote. */
-  confirm?: boolean
-  /** No text of others, and nobody but the user, had a part in this change. */
-  clean?: boolean
+  confirm: boolean
+  /** No text of others was read before this change, and nobody but the user wants it. */
+  clean: boolean
+  /** Others may have had a word in the new title or instruction. */
+  quotesOthers: boolean
 }
 
-export function updateSchedule(
-  id: string,
-  patch: Patch,
-  { confirm = true, clean = true }: Trust = {},
-): Schedule {
+/** For what the user changes on a page. */
+export const BY_USER: Trust = { confirm: true, clean: true, quotesOthers: false }
+
+export function updateSchedule(id: string, patch: Patch, { confirm, clean, quotesOthers }: Trust): Schedule {
   return change(id, (schedule) => {
     const isTainted = !clean && (isGiven(patch.instruction) || isGiven(patch.title))
     const isTrusted = !isTainted && (confirm || schedule.origin !== 'model')
 
+    if (quotesOthers) schedule.quotesOthers = true
+    else if (isGiven(patch.title) && isGiven(patch.instruction)) delete schedule.quotesOthers
     if (isGiven(patch.title)) schedule.title = titleOf(text(patch.title))
     if (isGiven(patch.instruction)) schedule.instruction = instructionOf(text(patch.instruction))
     if (isGiven(patch.spec)) retime(schedule, validateSpec(patch.spec))

@@ -33,6 +33,9 @@ export function asSchedule(value: unknown): Schedule[] {
   if (!isSchedule) return []
 
   const schedule: Schedule = { ...(value as Schedule), origin: origin === 'model' ? 'model' : 'user' }
+  // Earlier versions knew only what was written after others had been read.
+  if (origin === 'model' || record(value).quotesOthers === true) schedule.quotesOthers = true
+  else delete schedule.quotesOthers
   for (const time of TIMES) if (typeof schedule[time] !== 'number') delete schedule[time]
   for (const name of NAMES) if (typeof schedule[name] !== 'string') delete schedule[name]
   if (!parseRunner(schedule.runner)) delete schedule.runner

@@ -6,7 +6,7 @@ import { readData, writeData } from '../../../testing/stored-meeting.ts'
 import { remindOfTodo } from '../remind-of-todo.ts'
 import { addTodo, listTodos, listWholeTodos, setTodoDue } from '../todos.ts'
 import { followClock } from './follow-clock.ts'
-import { setScheduleEnabled, updateSchedule } from './schedule-changes.ts'
+import { BY_USER, setScheduleEnabled, updateSchedule } from './schedule-changes.ts'
 import { assignScheduleFolder } from './schedule-folder.ts'
 import { noteFireDelivered, requestRetry } from './schedule-retries.ts'
 import { changeSchedule, schedulesChanged } from './schedule-store.ts'
@@ -40,7 +40,7 @@ const HOUR = 60 * MINUTE
 const DAILY: ScheduleSpec = { kind: 'daily', hh: 9, mm: 0 }
 
 const make = (title: string, spec: ScheduleSpec = DAILY, more = {}) =>
-  createSchedule({ title, instruction: 'Do it', spec, origin: 'user', ...more })
+  createSchedule({ title, instruction: 'Do it', spec, origin: 'user', quotesOthers: false, ...more })
 
 const reminder = (title: string, inMs = HOUR) => make(title, { kind: 'once', at: Date.now() + inMs })
 
@@ -134,7 +134,7 @@ test.each([
     const [before, workspace] = origin === 'user' ? ['codex', 'w1'] : []
     expect([task.runner, task.workspaceId]).toEqual([before, workspace])
     const patch = { runner: 'claude', workspaceId: null, ...(rewrites && { instruction: 'Else' }) }
-    const after = updateSchedule(task.id, patch, { clean, confirm })
+    const after = updateSchedule(task.id, patch, { clean, confirm, quotesOthers: false })
     expect([after.origin, after.runner, after.workspaceId]).toEqual(
       isReassigned ? [then, 'claude', undefined] : [then, before, workspace],
     )
@@ -146,17 +146,19 @@ test('a change is made whole or not at all, and new times end what the old ones 
   const task = make('Water the plants', { kind: 'every', n: 3, hh: 11, mm: 0, anchor: 0 })
   changeSchedule(task.id, (stored) => Object.assign(stored, { deferredFromAt: 1 }))
   requestRetry(task.id)
-  expect(() => updateSchedule(task.id, { title: 'Other', spec: { kind: 'never' } })).toThrow('`kind` must be')
+  expect(() => updateSchedule(task.id, { title: 'Other', spec: { kind: 'never' } }, BY_USER)).toThrow(
+    '`kind` must be',
+  )
   expect(listSchedules()).toMatchObject([{ title: 'Water the plants', retryCount: 1 }])
 
   vi.setSystemTime(moment('2026-10-02T08:00'))
-  const later = updateSchedule(task.id, { spec: { kind: 'every', n: 3, hh: 9, mm: 0 } })
+  const later = updateSchedule(task.id, { spec: { kind: 'every', n: 3, hh: 9, mm: 0 } }, BY_USER)
   expect(later).not.toHaveProperty('retryAt')
   expect(later).not.toHaveProperty('deferredFromAt')
   expect(later.nextRunAt).toBe(moment('2026-10-04T09:00'))
-  const anew = updateSchedule(task.id, { spec: { kind: 'every', n: 4, hh: 9, mm: 0 } })
+  const anew = updateSchedule(task.id, { spec: { kind: 'every', n: 4, hh: 9, mm: 0 } }, BY_USER)
   expect(anew.nextRunAt).toBe(moment('2026-10-02T09:00'))
-  expect(() => updateSchedule('gone', {})).toThrow('Scheduled task not found')
+  expect(() => updateSchedule('gone', {}, BY_USER)).toThrow('Scheduled task not found')
 })
 
 test('a task is switched off and on', () => {
@@ -172,11 +174,11 @@ test('a task is switched off and on', () => {
   expect(() => setScheduleEnabled(call.id, true)).toThrow('That time is already in the past')
   expect(findSchedule(call.id)?.enabled).toBe(false)
   const spec = { kind: 'once', at: Date.now() + HOUR }
-  expect(updateSchedule(call.id, { spec })).toMatchObject({ enabled: true, nextRunAt: spec.at })
+  expect(updateSchedule(call.id, { spec }, BY_USER)).toMatchObject({ enabled: true, nextRunAt: spec.at })
   setScheduleEnabled(call.id, false)
-  expect(updateSchedule(call.id, { spec: DAILY }).enabled).toBe(true)
+  expect(updateSchedule(call.id, { spec: DAILY }, BY_USER).enabled).toBe(true)
   setScheduleEnabled(call.id, false)
-  expect(updateSchedule(call.id, { spec: { ...DAILY, hh: 8 } }).enabled).toBe(false)
+  expect(updateSchedule(call.id, { spec: { ...DAILY, hh: 8 } }, BY_USER).enabled).toBe(false)
 })
 
 test('a deleted task comes back as it was, and nothing runs because of it', () => {
@@ -202,7 +204,7 @@ test('each task that needs one has a folder of its own, whatever the titles', ()
   const folders = titles.map((title) => assignScheduleFolder(make(title).id))
   expect(folders).toEqual(['Report', 'report 2', 'x'.repeat(60), `${'x'.repeat(58)} 2`, 'task'])
   const { id } = findSchedule('Report')!
-  updateSchedule(id, { title: 'Review' })
+  updateSchedule(id, { title: 'Review' }, BY_USER)
   expect(assignScheduleFolder(id)).toBe('Report')
   expect(() => assignScheduleFolder('gone')).toThrow('Scheduled task not found')
 })

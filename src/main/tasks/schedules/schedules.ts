@@ -36,13 +36,15 @@ interface Wanted {
   /** As a page or a model sent it. */
   spec: unknown
   origin: Schedule['origin']
+  /** Whether others may have had a word in its title or its instruction. */
+  quotesOthers: boolean
   runner?: unknown
   workspaceId?: unknown
   /** For a task that must not be made twice; a new one otherwise. */
   id?: string
 }
 
-export function createSchedule({ id = randomUUID(), origin, ...wanted }: Wanted): Schedule {
+export function createSchedule({ id = randomUUID(), origin, quotesOthers, ...wanted }: Wanted): Schedule {
   const title = titleOf(wanted.title)
   const instruction = instructionOf(wanted.instruction)
   const spec = validateSpec(wanted.spec)
@@ -51,6 +53,7 @@ export function createSchedule({ id = randomUUID(), origin, ...wanted }: Wanted)
     title,
     instruction,
     origin,
+    ...(quotesOthers && { quotesOthers }),
     // What was written from content that somebody else wrote may not choose who runs it and where.
     ...(origin === 'user' && workerOf(wanted)),
     spec,

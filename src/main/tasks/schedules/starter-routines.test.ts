@@ -3,7 +3,7 @@ import { useBareDesktop } from '../../../testing/bare-desktop.ts'
 import { useFreshHome } from '../../../testing/fresh-home.ts'
 import { writeData } from '../../../testing/stored-meeting.ts'
 import { EVENING_PREVIEW, MORNING_BRIEF, WEEKLY_RECAP } from './routine-instructions.ts'
-import { updateSchedule } from './schedule-changes.ts'
+import { BY_USER, updateSchedule } from './schedule-changes.ts'
 import { createSchedule, deleteSchedule, findSchedule, listSchedules } from './schedules.ts'
 import { seedStarterRoutines } from './starter-routines.ts'
 
@@ -11,7 +11,13 @@ useFreshHome()
 useBareDesktop({ windows: { all: () => [] } })
 
 const own = (title: string) =>
-  createSchedule({ title, instruction: 'Mine', spec: { kind: 'daily', hh: 7, mm: 0 }, origin: 'user' })
+  createSchedule({
+    title,
+    instruction: 'Mine',
+    spec: { kind: 'daily', hh: 7, mm: 0 },
+    origin: 'user',
+    quotesOthers: false,
+  })
 
 test('a new user begins with three routines, and what they delete stays away', () => {
   seedStarterRoutines()
@@ -31,7 +37,7 @@ test('a new user begins with three routines, and what they delete stays away', (
 test('a damaged note of what was set up costs nobody a routine that they changed', () => {
   seedStarterRoutines()
   const { id } = findSchedule('Morning brief')!
-  updateSchedule(id, { instruction: 'Mine' })
+  updateSchedule(id, { instruction: 'Mine' }, BY_USER)
   deleteSchedule(findSchedule('Evening preview')!.id)
   writeData('bot/seeded.json', '{"defaultRoutines": tr')
   seedStarterRoutines()

@@ -55,5 +55,5 @@ function renewBrief(): boolean {
 }
 
 function add(title: string, instruction: string, spec: ScheduleSpec): void {
-  createSchedule({ title, instruction, spec, origin: 'user' })
+  createSchedule({ title, instruction, spec, origin: 'user', quotesOthers: false })
 }

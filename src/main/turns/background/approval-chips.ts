@@ -14,6 +14,9 @@ import { postEvent } from '../../tasks/work-queue.ts'
 import { speaksChinese } from '../notice-language.ts'
 import { quietly } from '../quietly.ts'
 
+/** Notices in which nobody else has a word. */
+const OURS = { quotesOthers: false }
+
 /** Answers a tap on one of the card's chips; null for any other chip. */
 export async function answerApprovalChip(action: string, argument: string): Promise<ChipAnswer | null> {
   if (action !== 'act_ok' && action !== 'act_no') return null
@@ -21,14 +24,14 @@ export async function answerApprovalChip(action: string, argument: string): Prom
   const proposals = waitingIn(argument)
   if (proposals.length === 0) {
     const gone = 'That one is already taken care of, or it lapsed.'
-    await postAssistantNotice(isChinese ? '这件已经处理过了，或者放得太久作废了。' : gone)
+    await postAssistantNotice(isChinese ? '这件已经处理过了，或者放得太久作废了。' : gone, OURS)
   } else if (action === 'act_ok') {
     approve(proposals)
     quietly(() => rateOutbox('pos', 'approval'))
   } else {
     closeProposals(idsOf(proposals), 'declined')
     quietly(() => rateOutbox('neg', 'approval'))
-    await postAssistantNotice(isChinese ? '好，不做了。' : "OK — I won't.")
+    await postAssistantNotice(isChinese ? '好，不做了。' : "OK — I won't.", OURS)
   }
   return { ok: true, note: '' }
 }

@@ -4,7 +4,7 @@ import type { BotMessage } from '../../../shared/contract/chat.ts'
 import type { Schedule } from '../../../shared/contract/schedules.ts'
 import { taskLine } from '../../../shared/task-line.ts'
 import { errMsg } from '../../../shared/text.ts'
-import { conversation } from '../../chat/conversation.ts'
+import { conversation, type NewMessage } from '../../chat/conversation.ts'
 import { type AssistantWords, assistantRow, postRow } from '../../chat/post-row.ts'
 import { noteFireDelivered } from '../../tasks/schedules/schedule-retries.ts'
 import { notifyScheduled } from './notify.ts'
@@ -20,8 +20,8 @@ export async function deliver(
 ): Promise<BotMessage | null> {
   // Before the conversation has it: what stands there after a crash counts as said.
   notifyScheduled(title, words.content)
-  // The assistant may have written the task itself, after it had read what others wrote.
-  const quotesOthers = words.quotesOthers || schedule.origin === 'model'
+  // What a task came to begins with its title, or is nothing else.
+  const quotesOthers = words.quotesOthers || schedule.quotesOthers === true
   const row = await postResult(title, assistantRow({ ...words, quotesOthers })).catch((error) => {
     console.error(`[schedules] ${schedule.id} is missing in the conversation: ${errMsg(error)}`)
     return null
@@ -30,7 +30,7 @@ export async function deliver(
   return row
 }
 
-export async function postResult(title: string, result: Omit<BotMessage, 'ts'>): Promise<BotMessage> {
+export async function postResult(title: string, result: NewMessage): Promise<BotMessage> {
   // Both at once, so that no row of another task comes between them.
   const marking = postRow({ role: 'system', content: taskLine(title) })
   const [, row] = await Promise.all([marking, postRow(result)])

@@ -10,7 +10,7 @@ export async function remind(schedule: Schedule): Promise<void> {
   const name = inOneLine(asOfToday(schedule))
   const content = beginsInChinese(name) ? `提醒你：${name}` : `Reminder: ${name}`
   if (await wasDelivered(schedule, name)) noteFireDelivered(schedule.id)
-  else await deliver(schedule, { content }, name)
+  else await deliver(schedule, { content, quotesOthers: false }, name)
 }
 
 const TODAY: [laterDay: RegExp, today: string][] = [

@@ -22,7 +22,12 @@ export function messageOf(schedule: Schedule, answer: Answer, isChinese: boolean
   if (proposals.length > 0) {
     const card = proposalCard(proposals, isChinese)
     const said = isSkipped || !text ? [] : [text]
-    return { content: [...said, card.text].join('\n\n'), suggestions: card.chips.map(withoutMark) }
+    return {
+      content: [...said, card.text].join('\n\n'),
+      suggestions: card.chips.map(withoutMark),
+      // What is prepared was wanted by what the assistant has read.
+      quotesOthers: true,
+    }
   }
   if (isSkipped) return null
   return {

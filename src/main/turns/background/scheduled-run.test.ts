@@ -36,7 +36,13 @@ function due(
   title: string,
   { instruction = 'Look into my mail', spec = DAILY as object, origin = 'user' as Schedule['origin'] } = {},
 ): Schedule {
-  const task = createSchedule({ title, instruction, spec, origin })
+  const task = createSchedule({
+    title,
+    instruction,
+    spec,
+    origin,
+    quotesOthers: origin === 'model',
+  })
   begin(task)
   return task
 }

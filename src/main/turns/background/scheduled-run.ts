@@ -11,6 +11,7 @@ import { conversation } from '../../chat/conversation.ts'
 import { takeBriefRiders } from '../../chat/outbox.ts'
 import { isWeeklyRecap, saveWeeklyRecap } from '../../chat/weekly-recaps.ts'
 import { isOnlineQuick } from '../../gateway/online.ts'
+import { readTaskProgress } from '../../tasks/schedules/progress-notes.ts'
 import {
   hasBeenCutOffTooOften,
   noteFireDelivered,
@@ -49,7 +50,11 @@ async function carryOut(schedule: Schedule, turn: SlotTurn): Promise<void> {
       ...turn,
       occasion: schedule.origin === 'model' ? 'ownTask' : 'task',
       language,
-      task: schedule.instruction,
+      task: {
+        instruction: schedule.instruction,
+        // Its earlier runs have noted what they read.
+        quotesOthers: schedule.quotesOthers === true || readTaskProgress(schedule.id) !== '',
+      },
     })
     turn.signal.throwIfAborted()
   } catch (error) {
@@ -70,7 +75,11 @@ async function bring(schedule: Schedule, reply: Answer, inChinese: boolean): Pro
   const message = messageOf(schedule, reply, inChinese)
   if (!message) return noteFireDelivered(id)
   const riders = spec.kind !== 'once' && BRIEF.test(title) ? takeBriefRiders() : null
-  if (riders) message.content = [message.content.trimEnd(), ...riders.lines].join('\n')
+  if (riders) {
+    message.content = [message.content.trimEnd(), ...riders.lines].join('\n')
+    // They tell of promises from meetings.
+    message.quotesOthers = true
+  }
   const row = await deliver(schedule, message)
   if (row) holdCalls(reply.held, row)
   if (row) quietly(() => riders?.commit())
@@ -106,5 +115,5 @@ async function tryLater(schedule: Schedule, lastWords: string): Promise<void> {
 }
 
 async function giveUp(schedule: Schedule, content: string): Promise<void> {
-  await deliver(schedule, { content })
+  await deliver(schedule, { content, quotesOthers: false })
 }

@@ -28,9 +28,9 @@ const OTHERS =
   'Pages that other people shared with the user match this message too, and are not shown here: search_wiki reads them.'
 
 /**
- * The newest of these rows is what is answered. Words of others are not among what is found: once they have entered a turn,
- * all that it would change waits for the user, which a search that nobody asked for is not worth. The model has tools to read
- * them.
+ * The newest of these rows is what is answered. What others wrote word for word is not among what is found: once that has been
+ * read in a turn, all that it would change waits for the user, which a search that nobody asked for is not worth. The model has
+ * tools to read it.
  */
 export async function findPages(rows: readonly BotMessage[]): Promise<FoundPages> {
   const message = rows.at(-1)!.content.trim()

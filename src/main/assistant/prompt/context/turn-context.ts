@@ -44,20 +44,21 @@ export async function gatherContext(
   const onlyForUser = (gather: () => Promise<string>) =>
     isMessage ? inTime(MEETINGS_MS, gather, '') : Promise.resolve('')
   const [memories, pages, meeting, calendar, thread] = await Promise.all([
-    inTime(MEMORY_MS, () => knownMemories(asked, !isMessage), ''),
+    inTime(MEMORY_MS, () => knownMemories(asked, !isMessage), NO_MEMORIES),
     inTime(PAGES_MS, () => findPages(rows), NO_PAGES),
     onlyForUser(() => meetingReference(rows, isChinese(turn.language))),
     inTime(CALENDAR_MS, () => liveCalendar(asked), ''),
     onlyForUser(() => openThread(rows)),
   ])
   turn.pages.push(...pages.pages)
-  // Anybody can send an invitation.
-  if (calendar) noteOthersWords(turn, 'atHand')
+  // Anybody can send an invitation, and choose the name under which they take part in a meeting.
+  const others = [memories.quotesOthers, pages.pages.length > 0, meeting, calendar, thread]
+  if (others.some(Boolean)) noteOthersWords(turn, 'atHand')
   const guides = [
     turn.images.length > 0 ? IMAGE_TURN_GUIDE : '',
     turn.writes === 'prepared' ? PREPARE_GUIDE : '',
   ]
-  return [clockLine(), memories, pages.block, meeting, calendar, thread, ...guides]
+  return [clockLine(), memories.text, pages.block, meeting, calendar, thread, ...guides]
 }
 
 /**
@@ -73,10 +74,12 @@ async function inTime<Found>(ms: number, gather: () => Promise<Found>, otherwise
   }
 }
 
-async function knownMemories(asked: string, background: boolean): Promise<string> {
-  const text = await memoryInjection(asked, { background })
-  if (text) return text
-  return (await loadEntries()).length === 0 ? 'You have no saved memories yet.' : ''
+const NO_MEMORIES = { text: '', quotesOthers: false }
+
+async function knownMemories(asked: string, background: boolean): Promise<typeof NO_MEMORIES> {
+  const known = await memoryInjection(asked, { background })
+  if (known.text) return known
+  return { ...known, text: (await loadEntries()).length === 0 ? 'You have no saved memories yet.' : '' }
 }
 
 /** The last hour of each part of the day. */

@@ -1,0 +1,132 @@
+// Whom a call reaches: found in its arguments, whatever tool, server or service it is for. What can't be told counts as
+// somebody.
+
+import { isRecord, parsedJson } from '../../../shared/untrusted.ts'
+import { isGoogle } from '../tools/google-calls.ts'
+import { isOwnRecord, parseSkillCall, type SkillCall } from '../tools/skill-calls.ts'
+import type { ToolCall } from '../turn.ts'
+
+/** Addresses in small letters, and names of people, channels and groups as the call has them. */
+export type Addressees = string[] | 'unknown'
+
+/** What these change lies on this machine, and only the user sees it. */
+const STAYS_HERE = [
+  ...['forget_memory', 'update_meeting', 'save_to_knowledge', 'add_file_to_knowledge'],
+  ...['add_todo', 'complete_todo', 'follow_up', 'cancel_scheduled_task', 'run_scheduled_task'],
+]
+/** What these store counts as the user's own words one day: orders, and whose address is which. */
+const LASTING = ['schedule_task', 'update_scheduled_task', 'save_memory']
+
+/** The words that such a call stores; empty for other calls. */
+export function lastingWords({ name, args }: ToolCall): string {
+  return LASTING.includes(name) ? JSON.stringify(args) : ''
+}
+
+export function addresseesOf(call: ToolCall): Addressees {
+  if (STAYS_HERE.includes(call.name)) return []
+  if (lastingWords(call)) return addressesIn(lastingWords(call))
+  const skill = parseSkillCall(call)
+  if (skill && isOwnRecord(skill)) return []
+  const args = skill ? skill.inner : call.args
+  const named = peopleIn(args)
+  if (named.length > 0) return [...new Set(named)]
+  const hidden = textsIn(args).flatMap(({ words }) => [...addressesIn(words), ...handlesIn(words)])
+  if (hidden.length > 0) return [...new Set(hidden)]
+  return keepsToItself(skill ?? { skillId: '', tool: call.name, inner: call.args }) ? [] : 'unknown'
+}
+
+/** Verbs by which the user's own things are changed, unless it is a message, a comment or a right that is made. */
+const KEEPS =
+  /^(?:create|add|append|insert|quickadd|new|make|update|edit|set|write|upload|save|store|move|rename|copy|duplicate|draft|complete|check|tick|close|open|start|stop|pause|resume|play|turn|delete|remove|trash|archive|star|label|mark|patch|clear|import|modify|batch_?update)(?![a-z])/
+const REACHES =
+  /message|comment|repl(?:y|ies)|mail(?!box)|invit|shar(?:e|ing)|permission|member|post(?!pone)|publish|notif|broadcast|announc|guest|attendee|collaborator|webhook|review/
+const DRAFT = /draft/
+
+function keepsToItself(call: SkillCall): boolean {
+  const { tool, inner } = call
+  const { helper, resource, sub_resource, method } = inner
+  const [deed, things] = isGoogle(call)
+    ? [helper || method || tool, `${resource ?? ''} ${sub_resource ?? ''}`]
+    : [tool, tool]
+  const verb = plain(deed)
+  // Whoever was invited to an event hears of its changes.
+  const changesEvent =
+    /calendar/i.test(`${call.skillId} ${inner.service ?? ''}`) &&
+    !/^(?:create|add|insert|quickadd)/.test(verb)
+  if (!KEEPS.test(verb) || changesEvent) return false
+  return DRAFT.test(`${verb} ${things}`) || !REACHES.test(`${verb} ${plain(things)}`)
+}
+
+/** "+send", "createPage" and "create-page" as "send", "create_page". */
+function plain(name: unknown): string {
+  return String(name ?? '')
+    .trim()
+    .replace(/^\++/, '')
+    .replace(/([a-z])([A-Z])/g, '$1_$2')
+    .toLowerCase()
+}
+
+/** Fields that say to whom something goes, or where other people are. */
+const PEOPLE =
+  /^(?:to|cc|bcc|recipients?|attendees?|guests?|invitees?|participants?|members?|assignees?|reviewers?|collaborators?|subscribers?|contacts?|people|persons?|users?|usernames?|handles?|e?mails?|e?mail_?address(?:es)?|phones?|phone_?numbers?|(?:share|shared|invite|send|sent|notify|mention|cc)_?(?:with|to|list)?|(?:channel|chat|group|room|conversation|user|member|recipient|contact|peer|space)(?:_?(?:id|name|email)s?)?|channels|chats|groups|rooms|audience|destination)$/i
+/** What is said to them. An address in it gets nothing. */
+const WORDS = /^(?:body|text|message|content|html|subject|title|summary|description|notes?|blocks|markdown)$/i
+const DEEPEST = 6
+/** The user's own calendar, mailbox and chats, and where "to" is the end of a time. */
+const NOBODY = /^(?:me|primary|self|\d{4}-\d{2}-\d{2}.*|\d{1,2}:\d{2}.*)$/i
+
+function peopleIn(value: unknown, depth = 0): string[] {
+  const inner = asObject(value)
+  if (typeof inner !== 'object' || inner === null || depth > DEEPEST) return []
+  return Object.entries(inner).flatMap(([key, field]) => {
+    if (Array.isArray(inner) || !PEOPLE.test(key)) {
+      const hidden = typeof field === 'string' && !WORDS.test(key) ? addressesIn(field) : []
+      return [...hidden, ...peopleIn(field, depth + 1)]
+    }
+    return textsIn(field).flatMap(({ words }) => namesIn(words))
+  })
+}
+
+/** "Ben <ben@acme.example>; Ann" are an address and a name. */
+function namesIn(field: string): string[] {
+  return field
+    .split(/[,;\n，；、]/)
+    .flatMap((name) => {
+      const addresses = addressesIn(name)
+      return addresses.length > 0 ? addresses : [name.trim()]
+    })
+    .filter((name) => name && !NOBODY.test(name))
+}
+
+/** All texts, however deep they lie. Some services take their arguments as JSON in a text, and whole mails in base64. */
+function textsIn(value: unknown, depth = 0): { words: string }[] {
+  const inner = asObject(value)
+  if (typeof inner === 'string') return [{ words: inner }]
+  if (typeof inner === 'number') return [{ words: String(inner) }]
+  if (typeof inner !== 'object' || inner === null || depth > DEEPEST) return []
+  return Object.values(inner).flatMap((field) => textsIn(field, depth + 1))
+}
+
+function asObject(value: unknown): unknown {
+  if (typeof value !== 'string' || !/^\s*[{[]/.test(value)) return value
+  const parsed = parsedJson(value)
+  return isRecord(parsed) || Array.isArray(parsed) ? parsed : value
+}
+
+const ADDRESS = /[\p{L}\p{N}_.+%'-]{1,64}@[\p{L}\p{N}-]{1,63}(?:\.[\p{L}\p{N}-]{1,63})+/gu
+const HANDLE = /(?<![\p{L}\p{N}_.@])@[\p{L}\p{N}][\p{L}\p{N}_-]{0,40}|<[@#!][\w|^-]{1,60}>/gu
+const BASE64 = /^[\w+/\s-]{40,}={0,2}$/
+
+export function addressesIn(words: string): string[] {
+  const text = visible(BASE64.test(words.trim()) ? `${words} ${Buffer.from(words, 'base64')}` : words)
+  return (text.match(ADDRESS) ?? []).map((address) => address.toLowerCase())
+}
+
+function handlesIn(words: string): string[] {
+  return visible(words).match(HANDLE) ?? []
+}
+
+/** Programs read wide letters as the usual ones, and skip those without a shape. */
+function visible(words: string): string {
+  return words.normalize('NFKC').replace(/\p{Default_Ignorable_Code_Point}/gu, '')
+}

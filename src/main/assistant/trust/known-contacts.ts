@@ -1,0 +1,66 @@
+// Which address belongs to which name, as far as the user has said so. An invitation or a mail may put any address beside a
+// name, so nothing is taken from them.
+
+import { isUsersOwnSource } from '../../../shared/memory-source.ts'
+import { mentionsName } from '../../../shared/text.ts'
+import { listEntities } from '../../knowledge/entities.ts'
+import { readHabits } from '../../memory/learning/habits-ledger.ts'
+import { loadEntries } from '../../memory/memories.ts'
+import { addressesIn } from './addressees.ts'
+
+interface Names {
+  /** By address. */
+  known: Map<string, Set<string>>
+  /** The people who have a page, for two who share a name. */
+  people: string[]
+}
+
+export async function knownNames(): Promise<Names> {
+  const typed = Object.keys(readHabits().contacts)
+  const known = new Map(typed.map((address) => [address, new Set(namesInAddress(address))]))
+  for (const { source = '', status, people = [], body } of await loadEntries()) {
+    for (const line of body.split('\n')) {
+      const named = people.length === 1 ? people : people.filter((name) => mentionsName(line, name))
+      for (const address of addressesIn(line)) {
+        // What nobody has confirmed may pair a name only with an address that the user has typed.
+        const isUsers = typed.includes(address) || (isUsersOwnSource(source) && !status)
+        if (!isUsers || named.length !== 1) continue
+        const names = known.get(address) ?? new Set(namesInAddress(address))
+        known.set(address, new Set([...names, ...formsOf(named[0]!)]))
+      }
+    }
+  }
+  const entities = await listEntities().catch(() => [])
+  return { known, people: entities.filter(({ kind }) => kind === 'person').map(({ name }) => name) }
+}
+
+/** Such addresses belong to nobody who is called so. */
+const NO_NAME = new Set('mail email post send info office hello contact me my team all'.split(' '))
+
+/** "ben.miller@acme.example" is Ben, Miller or Ben Miller. */
+function namesInAddress(address: string): string[] {
+  const words = address.split('@', 1)[0]!.split(/[^\p{L}]+/u)
+  return words.filter((word) => word.length > 1 && !NO_NAME.has(word))
+}
+
+function formsOf(name: string): string[] {
+  const whole = name.trim().toLowerCase()
+  return [whole, ...whole.split(/\s+/)].filter((word) => word.length > 1)
+}
+
+/** Whether a text calls exactly the person of this address by name. */
+export function callsByName(text: string, address: string, { known, people }: Names): boolean {
+  return [...(known.get(address) ?? [])].some((name) => {
+    if (!mentionsName(text, name)) return false
+    const holders = [...known.values()].filter((names) => names.has(name)).length
+    const namesakes = people.filter((person) => formsOf(person).includes(name)).length
+    return holders === 1 && namesakes < 2
+  })
+}
+
+/** All whom a text may mean, by their addresses. */
+export function mayBeMeant(text: string, { known }: Names): string[] {
+  return [...known].flatMap(([address, names]) =>
+    [...names].some((name) => mentionsName(text, name)) ? address : [],
+  )
+}

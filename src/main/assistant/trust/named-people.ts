@@ -1,0 +1,38 @@
+// The last defence, whatever has led to a call: nothing reaches anybody whom the user has not named in their own words, by name
+// or by address, before the user has seen it. In doubt it waits.
+
+import { mentionsName } from '../../../shared/text.ts'
+import { getIdentity } from '../../service/local-service.ts'
+import type { ToolCall, Turn } from '../turn.ts'
+import { addresseesOf, lastingWords } from './addressees.ts'
+import { callsByName, knownNames, mayBeMeant } from './known-contacts.ts'
+import { asksToSend, wishIn } from './own-words.ts'
+
+/** Whom a call reaches: nobody but the user, those whom the user wants it to reach, or others. */
+export type Reaches = 'nobody' | 'named' | 'others'
+
+export async function whomItReaches(call: ToolCall, turn: Turn): Promise<Reaches> {
+  const addressees = addresseesOf(call)
+  if (addressees === 'unknown') return 'others'
+  const order = lastingWords(call)
+  if (addressees.length === 0 && !order) return 'nobody'
+
+  const own = (await getIdentity()).email?.toLowerCase()
+  const people = addressees.filter((name) => name !== own)
+  const names = await knownNames()
+  const areNamedIn = (said: string) => people.every((name) => isNamed(name, said.toLowerCase()))
+  const isNamed = (name: string, said: string) =>
+    name.includes('@') && name.includes('.')
+      ? said.includes(name) || callsByName(said, name, names)
+      : mentionsName(said, name.replace(/^[<@#!]+|>$/g, ''))
+
+  const said = turn.said.join('\n')
+  if (order) {
+    const meant = mayBeMeant(said, names)
+    const isOwn = areNamedIn(said) && mayBeMeant(order, names).every((address) => meant.includes(address))
+    return isOwn ? 'nobody' : 'others'
+  }
+  if (people.length === 0) return 'nobody'
+  if (areNamedIn(wishIn(turn))) return 'named'
+  return asksToSend(turn) && areNamedIn(said) ? 'named' : 'others'
+}
