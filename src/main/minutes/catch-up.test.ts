@@ -7,10 +7,8 @@ import { readData, storeMeeting, writeData } from '../../testing/stored-meeting.
 import { setErrorReports } from '../foundation/settings.ts'
 import { getMeeting } from '../meetings/meeting-store.ts'
 import { healShortSummaries, resumePendingSummaries } from './catch-up.ts'
-import { ensureFinalize } from './finalize.ts'
 import { clearSummaryPending, markSummaryPending, noteFailure, readPending } from './pending.ts'
 import { setMeetingSummary } from './summary-edit.ts'
-import { summaryReady } from './summary-events.ts'
 
 const pushed: unknown[] = []
 const page = { send: (_: string, payload: unknown) => pushed.push(payload) }
@@ -88,7 +86,8 @@ test('the next start writes what still waits, the oldest first, and gives up wha
   answer(PREMIUM, saying({ summary: SECTIONS }))
   await resumePendingSummaries()
   expect(models().map(wordIn)).toEqual(['refused', 'unsigned', 'fresh'])
-  expect(readPending()).toEqual({})
+  // Else it would be taken for one that ended while Ombrel was closed.
+  expect(Object.keys(readPending())).toEqual([hold('forgotten')])
 })
 
 test.each([
@@ -120,18 +119,30 @@ test('a damaged list holds nobody up and is not thrown away', async () => {
   expect(readData(`${PENDING}.bad-${NOW.getTime()}`)).toContain('2026-12-01/sync')
 })
 
-test('a draft that a quit left behind is polished once it is ten minutes old', async () => {
-  const polished: string[] = []
-  summaryReady.on((id) => polished.push(id))
-  const minutesAgo = (minutes: number) => new Date(NOW.getTime() - minutes * 60_000).toISOString()
-  const draft = { summary: 'Draft', draft: true, draftEngine: 'deepseek-pro-draft', source: 'deepseek' }
-  const id = hold('draft', { ...draft, generatedAt: minutesAgo(9) })
-  answerInHouse({ full: saying({ summary: SECTIONS }) })
-  expect(await ensureFinalize(id)).toEqual({ source: 'deepseek', generated: false })
-  hold('draft', { ...draft, generatedAt: minutesAgo(10) })
-  expect(await ensureFinalize(id)).toEqual({ source: 'deepseek', generated: false, draft: true })
-  await vi.waitFor(() => expect(polished).toEqual([id]))
-  expect(minutesOf(id).summary).toBe(SECTIONS)
+const DRAFT = {
+  summary: 'Draft',
+  actionItems: ['Send Lena the contract'],
+  draft: true,
+  draftEngine: 'deepseek-pro-draft',
+  source: 'deepseek',
+  generatedAt: NOW.toISOString(),
+}
+
+test.each<[string, object | undefined, Record<string, unknown>, isWritten: boolean]>([
+  ['one that ended while Ombrel was closed', undefined, {}, true],
+  ['a draft that a quit left behind', DRAFT, {}, true],
+  ['one that is still running', undefined, { status: 'recording', ended_at: undefined }, false],
+  ['one of last month', undefined, { ended_at: '2026-11-02T10:00:00.000Z' }, false],
+  ['one without a word', undefined, { talks: 0 }, false],
+])('the next start looks for meetings that nobody marked: %s', async (_, minutes, session, isWritten) => {
+  const id = hold('budget', minutes, session)
+  if ('talks' in session) writeData(`data/note-taking/${id}/transcript.md`, '')
+  answerInHouse({ full: saying({ summary: SECTIONS, title: 'The budget' }) })
+  await resumePendingSummaries()
+  if (!isWritten) return expect([models(), readPending()]).toEqual([[], {}])
+  await vi.waitFor(() => expect(minutesOf(id)).toMatchObject({ summary: SECTIONS }))
+  await vi.waitFor(() => expect(readPending()).toEqual({}))
+  expect(minutesOf(id)).not.toHaveProperty('draft')
 })
 
 const RECAP = {

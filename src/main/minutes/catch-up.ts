@@ -11,18 +11,35 @@ import { whileWriting } from './being-written.ts'
 import { ensureFinalize, isFinalizeInFlight } from './finalize.ts'
 import { isTooShort, rewrittenSummary } from './generate.ts'
 import { transcriptForModel } from './model-transcript.ts'
-import { clearSummaryPending, isGivenUp, isHeldBack, readPending } from './pending.ts'
+import { forgetSummariesBefore, isGivenUp, isHeldBack, markSummaryPending, readPending } from './pending.ts'
 import { readSidecarRaw, writeSidecar } from './sidecar.ts'
 import { mirrorSummaryToSnapshot } from './snapshot-mirror.ts'
 
-/** Tries the waiting meetings again, the oldest first and one at a time; gives up those that waited too long. */
+/** Tries the waiting meetings again, the oldest first and one at a time, but not those that waited too long. */
 export async function resumePendingSummaries(): Promise<void> {
+  await markUnfinished().catch((error) =>
+    console.warn(`[finalize] not all meetings looked at: ${errMsg(error)}`),
+  )
   const oldestFirst = Object.entries(readPending()).sort(([, one], [, other]) => one.since - other.since)
   for (const [id, entry] of oldestFirst) {
-    if (isHeldBack(entry)) continue
-    if (isGivenUp(entry)) clearSummaryPending(id)
-    else await ensureFinalize(id).catch((error) => console.warn(`[finalize] ${id}: ${errMsg(error)}`))
+    if (isHeldBack(entry) || isGivenUp(entry)) continue
+    await ensureFinalize(id).catch((error) => console.warn(`[finalize] ${id}: ${errMsg(error)}`))
   }
+}
+
+const LOOKED_AT = 200
+const RECENT_MS = 14 * 24 * 3_600_000
+
+/** Adds the meetings that ended while Ombrel was closed, and drafts that a quit has left behind. */
+async function markUnfinished(): Promise<void> {
+  const pending = readPending()
+  for (const meeting of await listMeetings(LOOKED_AT)) {
+    const { id, startedAt, endedAt = startedAt, hasTranscript, summaryState } = meeting
+    const isUnfinished = hasTranscript && (summaryState === 'none' || summaryState === 'draft')
+    const isRecent = Date.now() - Date.parse(endedAt) < RECENT_MS
+    if (isUnfinished && isRecent && !(id in pending) && !stillRecording(meeting)) markSummaryPending(id)
+  }
+  forgetSummariesBefore(Date.now() - 2 * RECENT_MS)
 }
 
 /** From then on, until minutes carried their length rule, a budget per hour could leave short meetings a bare recap. */

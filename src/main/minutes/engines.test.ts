@@ -3,6 +3,7 @@ import { homedir } from 'node:os'
 import { join } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { itemKey } from '../../shared/action-key.ts'
 import { writeAgent } from '../../testing/agents.ts'
 import { useBareDesktop } from '../../testing/bare-desktop.ts'
 import { useFreshHome } from '../../testing/fresh-home.ts'
@@ -10,7 +11,9 @@ import { answer, requests, useLocalPrograms } from '../../testing/local-programs
 import { answerInHouse, IN_HOUSE, PREMIUM, SECTIONS, saying, talk } from '../../testing/minutes.ts'
 import { readData, storeMeeting } from '../../testing/stored-meeting.ts'
 import { detectAgents } from '../agents/find-agents.ts'
-import { renameSpeaker } from '../meetings/rename-speaker.ts'
+import { actionsReworded, renameSpeaker } from '../meetings/rename-speaker.ts'
+import { addActionTodo, getActionPicks } from '../tasks/action-items.ts'
+import { followActions } from '../tasks/reworded-actions.ts'
 import { ensureFinalize } from './finalize.ts'
 import { setMeetingSummary } from './summary-edit.ts'
 import { summaryReady } from './summary-events.ts'
@@ -28,6 +31,7 @@ let id = ''
 let meetings = 0
 const polished: string[] = []
 summaryReady.on((meeting) => polished.push(meeting))
+actionsReworded.on(followActions)
 
 beforeEach(() => {
   vi.stubEnv('OMBREL_FINALIZE_NO_CLI', '1')
@@ -180,22 +184,43 @@ test('a recap of the agent does not replace a draft with all its sections', asyn
   expect(logged()).toContain(`[finalize] ${id}: summary engine in-house (pro) (kept)`)
 })
 
-test.each([
+test.each<[string, () => unknown, kept: object]>([
   ['a summary', () => setMeetingSummary(id, 'My own words'), { summary: 'My own words', userEdited: true }],
   [
     'a name',
     () => renameSpeaker(id, 'Maya', 'Maja'),
-    { summary: SECTIONS.replace('Maya', 'Maja'), draft: true },
+    { summary: `Agent. ${SECTIONS.replace('Maya', 'Maja')}` },
   ],
-])('%s that the user wrote while the agent worked stays', async (_, write, kept) => {
+  [
+    'the wish for new minutes',
+    () => {
+      answer(PREMIUM, saying({ summary: `New. ${SECTIONS}`, action_items: ['Mail the contract to Lena'] }))
+      return ensureFinalize(id, { force: true })
+    },
+    { summary: `New. ${SECTIONS}`, draft: true },
+  ],
+])('%s outlives the agent that was at work then', async (_, change, kept) => {
   await installClaude(JSON.stringify({ summary: `Agent. ${SECTIONS}` }))
-  answer(PREMIUM, saying({ summary: SECTIONS }))
+  answer(
+    PREMIUM,
+    saying({ summary: SECTIONS, remember: ['Ana runs ops'], action_items: ['Send Lena the contract'] }),
+  )
   await ensureFinalize(id)
   await until(() => existsSync(inHome('works')))
-  await write()
-  await letClaudeGoOn(() => logged().some((line) => /during the polished pass — keeping/.test(line)))
+  const isRegenerated = 'draft' in kept
+  const todo = await addActionTodo(id, itemKey('Send Lena the contract'))
+  if (isRegenerated) writeAgent('claude', 'sleep 60')
+  await change()
+  // Its answer to an old question comes to nothing, which shows in time alone.
+  let looks = 0
+  await letClaudeGoOn(() => (isRegenerated ? looks++ > 40 : polished.includes(id)))
   expect(minutes()).toMatchObject(kept)
-  expect(polished).not.toContain(id)
+  if (isRegenerated) {
+    // What the user has picked is not offered again in other words.
+    expect(getActionPicks(id).todos).toEqual({
+      [itemKey('Mail the contract to Lena')]: { id: todo!.id, done: false },
+    })
+  } else expect(minutes()).not.toHaveProperty('draft')
 })
 
 test.each([

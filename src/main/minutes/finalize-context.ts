@@ -7,6 +7,8 @@ export interface FinalizeContext {
   transcript: string
   /** A run names the meeting once: the polished minutes keep the draft's title. */
   titleSet: boolean
+  /** The user has asked for new minutes, in the place of whatever is there. */
+  isWanted: boolean
   /** When the minutes were written that the run may replace; what the user writes after them stays. */
   replaces?: string
 }

@@ -11,8 +11,9 @@ import { getMeeting, stillRecording } from '../meetings/meeting-store.ts'
 import { minutesPath } from '../meetings/minutes-file.ts'
 import { whileWriting } from './being-written.ts'
 import { generate, upgradeDraft } from './generate.ts'
-import { isOutdated, sidecarIsDraft } from './outdated.ts'
+import { isOutdated } from './outdated.ts'
 import { clearSummaryPending, isRefusal, noteFailure } from './pending.ts'
+import { isPolishing } from './polish.ts'
 import { isStored, patchSidecar, readSidecarRaw } from './sidecar.ts'
 import { summaryReady } from './summary-events.ts'
 import { discardThrowaway, isThrowaway } from './throwaway.ts'
@@ -50,7 +51,8 @@ async function runAfter(
 ): Promise<FinalizeResult> {
   if (earlier) await earlier.catch(() => {})
   const result = await runFinalize(id, force)
-  if (result.source !== 'none') clearSummaryPending(id)
+  // A draft still waits for what makes it final, if need be until the next start.
+  if (result.source !== 'none' && !result.draft) clearSummaryPending(id)
   if (result.generated && !result.draft && !force) summaryReady.emit(id)
   else if (result.reason) noteFailure(id, result.reason)
   return result
@@ -69,20 +71,28 @@ async function runFinalize(id: string, force: boolean): Promise<FinalizeResult> 
 
   const minutes = readSidecarRaw(id)
   if (minutes && !force && !isOutdated(minutes, meeting)) {
-    if (!sidecarIsDraft(minutes)) return AS_THEY_ARE
-    upgradeDraft(meeting).catch((error) =>
-      console.warn(`[finalize] draft upgrade failed ${id} ${errMsg(error)}`),
-    )
+    if (!minutes.draft || minutes.userEdited) return AS_THEY_ARE
+    // As when the application was quit before the draft was polished.
+    if (!isPolishing(id)) {
+      await upgradeDraft(meeting).catch((error) =>
+        console.warn(`[finalize] draft upgrade failed ${id} ${errMsg(error)}`),
+      )
+    }
     return { ...AS_THEY_ARE, draft: true }
   }
-  return whileWriting(id, () => writeMinutes(meeting, force || minutes !== null))
+  return whileWriting(id, () =>
+    writeMinutes(meeting, { isWanted: force, isRecovering: force || minutes !== null }),
+  )
 }
 
 /** A run that is recovering wants something better than what is there. */
-async function writeMinutes(meeting: MeetingRecord, isRecovering: boolean): Promise<FinalizeResult> {
+async function writeMinutes(
+  meeting: MeetingRecord,
+  { isWanted, isRecovering }: { isWanted: boolean; isRecovering: boolean },
+): Promise<FinalizeResult> {
   const { id } = meeting
   try {
-    const written = await generate(meeting)
+    const written = await generate(meeting, isWanted)
     if (written) return { ...AS_THEY_ARE, generated: true, ...(written === 'draft' && { draft: true }) }
   } catch (error) {
     return failed(id, errMsg(error))

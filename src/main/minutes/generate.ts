@@ -18,14 +18,15 @@ import { summaryText } from './summary-text.ts'
 import { tooShortToSummarize } from './too-short.ts'
 import { applyResult } from './write-minutes.ts'
 
-/** False when nothing was written. Fails when the last engine does. */
-export async function generate(meeting: MeetingRecord): Promise<'final' | 'draft' | false> {
+/** False when nothing was written. Fails when the last engine does. `isWanted` says that the user has asked for it. */
+export async function generate(meeting: MeetingRecord, isWanted = false): Promise<'final' | 'draft' | false> {
   const { id } = meeting
   if (isTooShort(meeting)) {
     noteTooShort(id)
     return false
   }
   const { context, prompt } = await prepare(meeting)
+  context.isWanted = isWanted
 
   const premium = await premiumFinalize(prompt)
   const best = premium && parseFinalizeObj(premium)
@@ -85,7 +86,10 @@ async function prepare(meeting: MeetingRecord): Promise<{ context: FinalizeConte
   const names = speakerNames(id)
   const replaces = onlyText(readSidecarRaw(id)?.generatedAt)
   const prompt = await minutesPrompt(id, transcriptForModel(meeting), language, participants)
-  return { context: { id, names, transcript: prompt.transcript, titleSet: false, replaces }, prompt }
+  return {
+    context: { id, names, transcript: prompt.transcript, titleSet: false, isWanted: false, replaces },
+    prompt,
+  }
 }
 
 export function isTooShort(meeting: MeetingRecord): boolean {

@@ -20,11 +20,6 @@ export function isOutdated(minutes: StoredMinutes, meeting: MeetingRecord): bool
   )
 }
 
-/** A draft whose polished pass ended without result, as when the application was quit meanwhile. */
-export function sidecarIsDraft(minutes: StoredMinutes): boolean {
-  return minutes.draft === true && !minutes.userEdited && isOld(minutes)
-}
-
 function sidecarIsStale(minutes: StoredMinutes, { endedAt = '' }: MeetingRecord): boolean {
   return Date.parse(endedAt) - writtenAt(minutes) > STALE_SIDECAR_MARGIN_MS
 }

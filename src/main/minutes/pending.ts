@@ -44,6 +44,16 @@ export function clearSummaryPending(id: string): void {
   if (id in readPending()) change((pending) => delete pending[id])
 }
 
+/** Those that nobody tries any more stay for a while, so that they aren't taken for new ones. */
+export function forgetSummariesBefore(time: number): void {
+  const isOld = ({ since, notified }: PendingSummaryEntry) => since < time && !isRefusal(notified)
+  const old = Object.entries(readPending()).filter(([, entry]) => isOld(entry))
+  if (old.length === 0) return
+  change((pending) => {
+    for (const [id] of old) delete pending[id]
+  })
+}
+
 function updatePending(id: string, fields: Partial<PendingSummaryEntry>): void {
   change((pending) => {
     pending[id] = { since: Date.now(), ...pending[id], ...fields }

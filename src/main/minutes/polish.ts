@@ -4,9 +4,11 @@
 import { missingSections } from '../../shared/summary-length.ts'
 import { errMsg } from '../../shared/text.ts'
 import { onlyText } from '../../shared/untrusted.ts'
+import { delay } from '../foundation/delay.ts'
 import type { StoredMinutes } from '../meetings/minutes-file.ts'
 import { cliFinalize, type EngineResult, inHouseFinalize } from './engines.ts'
 import type { FinalizeContext } from './finalize-context.ts'
+import { clearSummaryPending } from './pending.ts'
 import type { MinutesPrompt } from './prompt.ts'
 import { type ParsedMinutes, parseFinalizeObj } from './reply.ts'
 import { draftFromSidecar, patchSidecar, readSidecarRaw } from './sidecar.ts'
@@ -19,38 +21,63 @@ type PolishMode = 'cli' | 'full'
 const MAX_FINAL_TRIES = 2
 const FINAL_RETRY_DELAY_MS = 90_000
 
-const finalInFlight = new Set<string>()
+/** The pass of each meeting that counts: minutes that are written again begin one of their own. */
+const passes = new Map<string, symbol>()
 
-/** Starts the pass in the background, unless one runs for this meeting. */
-export function startFinalStage(context: FinalizeContext, prompt: MinutesPrompt, mode: PolishMode): void {
-  const { id } = context
-  if (finalInFlight.has(id)) return
-  finalInFlight.add(id)
-  finalStage(context, prompt, mode)
-    .catch((error) => console.warn(`[finalize] ${id}: polished pass crashed: ${errMsg(error)}`))
-    .finally(() => finalInFlight.delete(id))
+/** Also while a pass waits for its second try. */
+export function isPolishing(id: string): boolean {
+  return passes.has(id)
 }
 
-async function finalStage(context: FinalizeContext, prompt: MinutesPrompt, mode: PolishMode): Promise<void> {
+/** Starts the pass in the background, in the place of one that runs for this meeting. */
+export function startFinalStage(context: FinalizeContext, prompt: MinutesPrompt, mode: PolishMode): void {
   const { id } = context
-  const before = readSidecarRaw(id)
-  // Before a second attempt there was time to delete the meeting, to write the summary by hand or to have it written
-  // again.
-  if (!before?.draft) return
-  const answer = await polishedMinutes(id, prompt, mode)
-  const draft = readSidecarRaw(id)
-  if (!draft || wasTouched(id, draft, before)) return
+  const pass = Symbol(id)
+  const isCurrent = () => passes.get(id) === pass
+  passes.set(id, pass)
+  polish(context, prompt, mode, isCurrent)
+    .catch((error) => console.warn(`[finalize] ${id}: polished pass crashed: ${errMsg(error)}`))
+    .finally(() => {
+      if (isCurrent()) passes.delete(id)
+    })
+}
 
-  if (answer && !isWorse(id, answer.minutes, draft, prompt)) {
-    if (await applyResult(context, answer.minutes, answer.engine)) notifySummaryUpdated(id)
-    return
+async function polish(
+  context: FinalizeContext,
+  prompt: MinutesPrompt,
+  mode: PolishMode,
+  isCurrent: () => boolean,
+): Promise<void> {
+  const { id } = context
+  // Meanwhile there is time to delete the meeting, to write the summary by hand or to have it written again.
+  const presentDraft = () => {
+    const minutes = isCurrent() ? readSidecarRaw(id) : null
+    if (minutes?.userEdited) {
+      console.log(`[finalize] ${id}: summary hand-edited during the polished pass — keeping the user's text`)
+    }
+    return minutes?.draft ? minutes : null
   }
-  const tries = (Number(before.finalTries) || 0) + 1
-  if (mode === 'cli' || tries >= MAX_FINAL_TRIES) return keepDraft(context, draft)
+  for (let before = presentDraft(); before; before = presentDraft()) {
+    const answer = await polishedMinutes(id, prompt, mode)
+    const draft = presentDraft()
+    // Another generation: the user had the minutes written again.
+    if (!draft || draft.generatedAt !== before.generatedAt) return
+    if (answer && !isWorse(id, answer.minutes, draft, prompt)) {
+      return settle(context, await applyResult(context, answer.minutes, answer.engine))
+    }
+    const tries = (Number(before.finalTries) || 0) + 1
+    if (mode === 'cli' || tries >= MAX_FINAL_TRIES) return settle(context, await keepDraft(context, draft))
 
-  patchSidecar(id, { finalTries: tries, generatedAt: new Date().toISOString() })
-  console.log(`[finalize] ${id}: polished pass retries in 90s (try ${tries + 1} of ${MAX_FINAL_TRIES})`)
-  setTimeout(() => startFinalStage(context, prompt, mode), FINAL_RETRY_DELAY_MS).unref()
+    patchSidecar(id, { finalTries: tries, generatedAt: new Date().toISOString() })
+    console.log(`[finalize] ${id}: polished pass retries in 90s (try ${tries + 1} of ${MAX_FINAL_TRIES})`)
+    await delay(FINAL_RETRY_DELAY_MS)
+  }
+}
+
+/** The minutes are final: no later start has to go on with them. */
+function settle({ id }: FinalizeContext, isWritten: boolean): void {
+  clearSummaryPending(id)
+  if (isWritten) notifySummaryUpdated(id)
 }
 
 async function polishedMinutes(
@@ -73,19 +100,6 @@ export async function fullPass(prompt: MinutesPrompt): Promise<EngineResult> {
   return (await cliFinalize(prompt)) ?? inHouseFinalize(prompt)
 }
 
-/** What the user did to the draft during the pass counts more than what a model makes of the old one. */
-function wasTouched(id: string, draft: StoredMinutes, before: StoredMinutes): boolean {
-  if (draft.userEdited) {
-    console.log(`[finalize] ${id}: summary hand-edited during the polished pass — keeping the user's text`)
-    return true
-  }
-  // The user had the minutes written again, and these are final.
-  if (!draft.draft) return true
-  if (!draft.renamedAt || draft.renamedAt === before.renamedAt) return false
-  console.log(`[finalize] ${id}: a speaker was renamed during the polished pass — keeping the user's names`)
-  return true
-}
-
 function isWorse(id: string, minutes: ParsedMinutes, draft: StoredMinutes, { user }: MinutesPrompt): boolean {
   const present = onlyText(draft.summary)
   if (!present || missingSections(present, user) || !missingSections(minutes.summary, user)) return false
@@ -93,9 +107,9 @@ function isWorse(id: string, minutes: ParsedMinutes, draft: StoredMinutes, { use
   return true
 }
 
-async function keepDraft(context: FinalizeContext, draft: StoredMinutes): Promise<void> {
+async function keepDraft(context: FinalizeContext, draft: StoredMinutes): Promise<boolean> {
   const minutes = draftFromSidecar(draft)
-  if (!minutes) return
+  if (!minutes) return false
   const engine = draft.draftEngine === 'ombrel-pro' ? 'ombrel-pro' : 'deepseek-pro-draft'
-  if (await applyResult(context, minutes, `${engine} (kept)`)) notifySummaryUpdated(context.id)
+  return applyResult(context, minutes, `${engine} (kept)`)
 }

@@ -58,7 +58,7 @@ function titlesOf(items: unknown): string[] {
   return filledTexts(list(items).map((item) => onlyText(item) ?? record(item).title))
 }
 
-function entitiesOf(items: unknown): MeetingEntity[] {
+export function entitiesOf(items: unknown): MeetingEntity[] {
   return list(items)
     .map(record)
     .map(
@@ -71,7 +71,7 @@ function entitiesOf(items: unknown): MeetingEntity[] {
     .slice(0, MAX_ENTITIES)
 }
 
-function vocabularyOf(items: unknown): ParsedMinutes['vocabulary'] {
+export function vocabularyOf(items: unknown): ParsedMinutes['vocabulary'] {
   return list(items)
     .map((item) => {
       const { term = item, seen } = record(item)

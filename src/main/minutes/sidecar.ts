@@ -5,7 +5,7 @@ import { sanitizeHandoff } from '../../shared/handoff.ts'
 import { filledTexts, trimmed } from '../../shared/untrusted.ts'
 import { folderForId, hasSession } from '../meetings/meeting-folders.ts'
 import { minutesFile, readMinutes, type StoredMinutes } from '../meetings/minutes-file.ts'
-import { hasSlots, type ParsedMinutes } from './reply.ts'
+import { entitiesOf, hasSlots, type ParsedMinutes, vocabularyOf } from './reply.ts'
 import { summaryText } from './summary-text.ts'
 
 /** Null when there is none, and for a damaged one. */
@@ -52,8 +52,8 @@ export function draftFromSidecar(minutes: StoredMinutes): ParsedMinutes | null {
     remember: filledTexts(minutes.remember),
     handoff,
     hasHandoff: hasSlots(handoff),
-    entities: [],
-    vocabulary: [],
+    entities: entitiesOf(minutes.entities),
+    vocabulary: vocabularyOf(minutes.vocabulary),
     genTitle: '',
   }
 }

@@ -4,6 +4,7 @@ import { getMeeting, setMeetingTitle } from '../meetings/meeting-store.ts'
 import { renameSince } from '../meetings/rename-speaker.ts'
 import { learnFacts, sediment } from './filing.ts'
 import type { FinalizeContext } from './finalize-context.ts'
+import { keepItems } from './keep-items.ts'
 import type { ParsedMinutes } from './reply.ts'
 import { readSidecarRaw, sidecarHasFinalSummary, writeSidecar } from './sidecar.ts'
 import { mirrorSummaryToSnapshot } from './snapshot-mirror.ts'
@@ -29,8 +30,12 @@ export async function applyResult(
   if (!writeSidecar(id, recordOf(minutes, draft ? engine : undefined))) return false
   console.log(`[finalize] ${id}: summary engine ${engineLabel(engine)}${draft ? ' (draft)' : ''}`)
 
+  keepItems(id, present, minutes)
+
   await nameMeeting(context, minutes.genTitle)
-  void mirrorSummaryToSnapshot(id, { ...minutes })
+  void mirrorSummaryToSnapshot(id, { ...minutes }, { replaces: context.isWanted })
+  // What the user corrects from now on was not there when they asked for new minutes.
+  context.isWanted = false
   const meeting = draft ? null : await getMeeting(id).catch(() => null)
   // What a meeting taught was filed with its first final minutes, but facts may have been lost when Ombrel ended then.
   if (meeting && isRegenerated) void learnFacts(meeting, minutes.remember)
@@ -46,7 +51,14 @@ function recordOf(minutes: ParsedMinutes, draftEngine?: string) {
     followUps: minutes.followUps,
     remember: minutes.remember,
     ...(minutes.hasHandoff && { handoff: minutes.handoff }),
-    ...(draftEngine && { draft: true, finalTries: 0, draftEngine }),
+    // What a draft teaches is filed once it is final, perhaps after another start.
+    ...(draftEngine && {
+      draft: true,
+      finalTries: 0,
+      draftEngine,
+      entities: minutes.entities,
+      vocabulary: minutes.vocabulary,
+    }),
     source: 'deepseek',
     // Written under the budget for the whole meeting; minutes without this mark are repaired at start-up.
     lengthRule: 'total',
