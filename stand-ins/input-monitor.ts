@@ -69,7 +69,9 @@ function giveUp(): void {
 function paste(): void {
   if (desk) desk.write('paste\n')
   else if (process.platform === 'darwin') {
-    execFile('osascript', ['-e', 'tell application "System Events" to keystroke "v" using command down'])
+    const press = 'tell application "System Events" to keystroke "v" using command down'
+    // The user may not have allowed it.
+    execFile('osascript', ['-e', press], (error) => error && say('permission_missing'))
   } else giveUp()
 }
 
