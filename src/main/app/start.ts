@@ -72,6 +72,7 @@ export async function start(): Promise<void> {
   if (!desktop.application.takeSingleInstanceLock()) return desktop.application.exit(0)
   // Another instance may still work in the space that this one would leave.
   openUserSpace()
+  noteRunningWork({ isAccountUnclear: true })
   desktop.on('second-instance', (commandLine) => {
     const link = commandLine.find(isDeepLink)
     if (link) handleDeepLink(link)
@@ -108,7 +109,6 @@ function open(): void {
 
 /** What nobody waits for. It takes time of the one thread that also answers the first page. */
 function startTheRest(): void {
-  noteRunningWork({ isAccountUnclear: true })
   void startBackend().then(followAccount).then(startClock)
   beginAfterOnboarding()
   startLivePoll()

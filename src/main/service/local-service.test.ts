@@ -48,6 +48,21 @@ test('a restarted service is found again on its new port', async () => {
   await expect(daemonFetch('/v1/things')).rejects.toThrow(SERVICE_OFFLINE)
 })
 
+test('another program that has the port of the service is not taken for it', async () => {
+  const other = createServer((_, response) =>
+    response.setHeader('Content-Type', 'text/html').end('<!doctype html>'),
+  )
+  await new Promise<void>((ready) => other.listen(0, '127.0.0.1', ready))
+  onTestFinished(() => void other.close())
+  writeEndpoint(`http://127.0.0.1:${(other.address() as AddressInfo).port}`)
+  expect(await getDaemonStatus()).toMatchObject({ reachable: false })
+  const notes = { method: 'PUT', body: 'notes' }
+  await expect(daemonFetch('/v1/things', notes)).rejects.toThrow(SERVICE_OFFLINE)
+  writeEndpoint()
+  answer('PUT /v1/things', {})
+  expect((await daemonFetch('/v1/things', notes)).ok).toBe(true)
+})
+
 test('a request that may have been half consumed is not sent twice', async () => {
   await getDaemonStatus()
   requests.length = 0

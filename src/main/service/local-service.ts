@@ -50,6 +50,7 @@ export async function daemonFetch(path: string, init: RequestInit = {}, retry = 
   let response: Response
   try {
     response = await send(endpoint.baseUrl + path, { ...init, headers, signal })
+    refuseForeignPage(response)
   } catch (error) {
     if (signal.aborted) throw error
     if (!mayRepeat) throw new Error(SERVICE_OFFLINE, { cause: error })
@@ -60,6 +61,13 @@ export async function daemonFetch(path: string, init: RequestInit = {}, retry = 
   await response.body?.cancel()
   await resolve(true)
   return daemonFetch(path, init, false)
+}
+
+/** After a crash another program may have the port. Many answer everything with their page and status 200. */
+function refuseForeignPage({ headers, body }: Response): void {
+  if (!headers.get('content-type')?.startsWith('text/html')) return
+  body?.cancel().catch(() => {})
+  throw new Error('another program answers in the place of the service')
 }
 
 function isReplayable(body: RequestInit['body']): boolean {
@@ -77,6 +85,7 @@ export async function getDaemonStatus(): Promise<DaemonStatus> {
   try {
     const { baseUrl, pid } = await resolve(true)
     const response = await fetch(`${baseUrl}/health`, { signal: AbortSignal.timeout(HEALTH_TIMEOUT_MS) })
+    refuseForeignPage(response)
     await response.body?.cancel()
     if (!response.ok) return { reachable: false, baseUrl, pid, error: `health ${response.status}` }
     return { reachable: true, baseUrl, pid }
