@@ -9,7 +9,7 @@ import { delay } from '../foundation/delay.ts'
 import { createHook } from '../foundation/hook.ts'
 import { sayUnderWay, silentForMs, workUnderWay } from '../foundation/lasting-work.ts'
 import { noteRunningWork, runningWork } from '../foundation/running-work.ts'
-import { resolveUiLanguage } from '../foundation/settings.ts'
+import { resolveUiLanguage, setAccountSwitchNotice } from '../foundation/settings.ts'
 import { getActiveSession } from '../service/active-session.ts'
 import { readIdentity } from '../service/local-service.ts'
 import {
@@ -109,9 +109,9 @@ export async function isRecording(): Promise<boolean> {
 
 /**
  * Gives an account its own data: at once where it takes over what was done while signed out, else with a new start.
- * Answers whether Ombrel starts again.
+ * Answers whether Ombrel starts again. `email` says who the user then reads is signed in.
  */
-export function enterSpace(space: string): boolean {
+export function enterSpace(space: string, email?: string): boolean {
   try {
     if (space === activeSpace()) {
       forgetChoice()
@@ -122,11 +122,15 @@ export function enterSpace(space: string): boolean {
     // Another start would only fail as this one did.
     if (whyNotOpened()) throw whyNotOpened()
     relaunchApp()
+    if (email && activeSpace() !== LOCAL_SPACE) setAccountSwitchNotice(switchNotice(email))
   } catch (error) {
     void tellNotOpened(error)
   }
   return true
 }
+
+const switchNotice = (email: string) =>
+  `Signed in as ${email} — your notes from the previous account stay put and come back when you sign in there again.`
 
 /** Neither account may work in the other's data, so nothing goes on here before its own can be opened. */
 async function tellNotOpened(error: unknown): Promise<void> {
@@ -161,7 +165,7 @@ export async function followIdentity(identity: Identity | null): Promise<void> {
   try {
     if (!takesOverLocalSpace(space) && (await isRecording())) {
       console.log(`[userSpace] space ${space} needed but a meeting is in progress — deferred`)
-    } else if (!isChanging && !enterSpace(space)) {
+    } else if (!isChanging && !enterSpace(space, identity.email)) {
       settle()
     }
   } finally {

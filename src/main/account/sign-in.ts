@@ -9,11 +9,10 @@ import { delay } from '../foundation/delay.ts'
 import { createHook } from '../foundation/hook.ts'
 import { notify } from '../foundation/notify.ts'
 import { noteRunningWork, runningWork } from '../foundation/running-work.ts'
-import { setAccountSwitchNotice } from '../foundation/settings.ts'
 import { isRefusedWrite } from '../foundation/system-errors.ts'
 import { daemonFetch, readIdentity } from '../service/local-service.ts'
 import { restartDaemon } from '../service/supervision.ts'
-import { activeSpace, forgetChoice, LOCAL_SPACE, relaunchApp, spaceFor } from './account-space.ts'
+import { forgetChoice, LOCAL_SPACE, relaunchApp, spaceFor } from './account-space.ts'
 import { changeAccount, enterSpace, isRecording } from './change-account.ts'
 import { type SessionTokens, waitForCallback } from './sign-in-callback.ts'
 
@@ -63,7 +62,6 @@ function failure(error: unknown): AccountResult {
 
 /** Has the local service run for whoever has signed in, and gives them their own data. */
 async function handOver(tokens: SessionTokens): Promise<AccountResult> {
-  const previous = activeSpace()
   noteRunningWork({ isAccountUnclear: true })
   if (!(await installSession(tokens))) return stayAsBefore()
   await restartDaemon()
@@ -74,10 +72,7 @@ async function handOver(tokens: SessionTokens): Promise<AccountResult> {
     return { ok: true, relaunching: true }
   }
   if (!identity.signedIn) return stayAsBefore()
-  if (!enterSpace(spaceFor(identity))) return { ok: true }
-  const text = switchNotice(identity, previous)
-  if (text) setAccountSwitchNotice(text)
-  return { ok: true, relaunching: true }
+  return enterSpace(spaceFor(identity), identity.email) ? { ok: true, relaunching: true } : { ok: true }
 }
 
 /** Whoever was signed out before the attempt still finds their own data. */
@@ -123,12 +118,6 @@ async function whoHasSignedIn(): Promise<Identity | null> {
     identity = await readIdentity()
   }
   return identity
-}
-
-function switchNotice(identity: Identity, previous: string): string | null {
-  const isOtherAccount = previous !== LOCAL_SPACE && previous !== spaceFor(identity)
-  if (!identity.signedIn || !identity.email || !isOtherAccount) return null
-  return `Signed in as ${identity.email} — your notes from the previous account stay put and come back when you sign in there again.`
 }
 
 export async function logout(): Promise<AccountResult> {
