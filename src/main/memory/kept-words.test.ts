@@ -6,6 +6,7 @@ const said = (body: string) => ({ description: '', body })
 test.each<[older: string, newer: string, merged: string, isJoined: boolean]>([
   ['他在北京工作', '他现在在上海工作', '他在上海工作', true],
   ['周会在三点', '周会改到四点了', '周会在四点', true],
+  ['合同编号是1042', '合同编号更正为1043', '合同编号是1043', true],
   ['李娜住北京', '李娜搬到深圳了', '李娜住深圳', true],
   ['Mara works in Berlin', 'Mara works in Paris now', 'Mara works in Paris', true],
   ['他在北京工作', '他喜欢喝茶', '他喜欢喝茶', false],

@@ -65,7 +65,7 @@ function tellingWords(text: string): string[] {
 
 /** Say nothing by themselves, or only that something has changed. */
 const EMPTY_CHARACTERS =
-  /^[的了是我你他她它在和有就都也把被这這那很会會要到改成变變换換为為已经經现現从從不再]$/
+  /^[的了是我你他她它在和有就都也把被这這那很会會要到改成变變换換为為已经經现現从從更正不再]$/
 
 /**
  * The same with each Chinese character by itself, for how much of a text is kept: with pairs, one word that was corrected

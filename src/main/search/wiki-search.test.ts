@@ -1,5 +1,6 @@
 import { rmSync, utimesSync } from 'node:fs'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import type { WikiSearchHit } from '../../shared/contract/knowledge.ts'
 import { useFreshHome } from '../../testing/fresh-home.ts'
 import { writeData } from '../../testing/stored-meeting.ts'
 import { dataPath } from '../foundation/data-folder.ts'
@@ -42,6 +43,24 @@ test('finds pages by words in any language, the title that was asked for first',
   const [hit] = await searchWikiPages('进展')
   expect(hit).toMatchObject({ section: 'raw/doc', title: '季度规划', hits: 1 })
   expect(hit!.snippet.slice(hit!.matchStart, hit!.matchStart + hit!.matchLen)).toBe('进展')
+})
+
+test('finds words in languages that write them without blanks, with endings or with marks', async () => {
+  const pages = {
+    ja: '先週のメールを送りました。次は来月です。',
+    ko: '어제 회의록을 보냈습니다.',
+    th: 'ประชุมพรุ่งนี้เช้ากับลูกค้า',
+    ram: 'राम ने बजट भेजा।',
+    rima: 'रीमा ने बजट भेजा।',
+  }
+  for (const [name, text] of Object.entries(pages)) page(`work/wiki/${name}.md`, text)
+  const sought = { ja: 'メール', ko: '회의록', th: 'พรุ่งนี้', ram: 'राम', rima: 'रीमा' }
+  for (const [name, query] of Object.entries(sought)) {
+    expect(await found(query)).toEqual([`work/wiki/${name}.md`])
+    const [{ snippet, matchStart, matchLen }] = (await searchWikiPages(query)) as [WikiSearchHit]
+    expect(query).toContain(snippet.slice(matchStart, matchStart + matchLen))
+    expect(matchLen).toBeGreaterThan(1)
+  }
 })
 
 test('where nothing is written yet, nothing is found in any language', async () => {
