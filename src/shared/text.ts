@@ -76,6 +76,14 @@ export function byCharacters(one: string, other: string): number {
   return one < other ? -1 : 1
 }
 
+/** All but letters, with their marks, and digits. The mark that gives an emoji its colours belongs to no letter. */
+export const NO_LETTERS = /[^\p{L}\p{N}\p{Mc}[\p{Mn}--\p{Variation_Selector}]]+/gv
+
+/** Without the signs in it, except for hyphens and blanks: for the names of wikis and tags. */
+export function withoutSigns(text: string): string {
+  return text.replace(NO_LETTERS, (others) => others.replace(/[^\- ]/g, ''))
+}
+
 /** What the titles of a recurring meeting have in common: "Design sync (week 3)" gives "design sync". */
 export function seriesKey(title: string): string {
   return title
@@ -83,7 +91,7 @@ export function seriesKey(title: string): string {
     .replace(/\(.{0,200}?\)|\[.{0,200}?\]/g, ' ')
     .replace(/#\d+|week\s*\d+|第\s*\d+\s*[周期次]/g, ' ')
     .replace(/\b\d{1,4}(?:[/.-]\d{1,2}){0,2}\b/g, ' ')
-    .replace(/[^\p{L}\p{M}\p{N}]+/gu, ' ')
+    .replace(NO_LETTERS, ' ')
     .trim()
 }
 

@@ -1,7 +1,7 @@
 import type { ChatMessage } from '../../shared/contract/assistant.ts'
 import { languageDecisionLine } from '../../shared/dominant-language.ts'
 import { stripFrontmatter } from '../../shared/front-matter.ts'
-import { errMsg, excerpt, inOneLine } from '../../shared/text.ts'
+import { errMsg, excerpt, inOneLine, withoutSigns } from '../../shared/text.ts'
 import { filledTexts, trimmed } from '../../shared/untrusted.ts'
 import { parseJsonLoose } from '../gateway/models.ts'
 
@@ -60,10 +60,5 @@ export function firstLine(text: string): string {
 }
 
 function cleanTag(tag: string): string {
-  return tag
-    .toLowerCase()
-    .replace(/[^\p{L}\p{M}\p{N}\- ]/gu, '')
-    .trim()
-    .replace(/\s+/g, '-')
-    .slice(0, 40)
+  return withoutSigns(tag.toLowerCase()).trim().replace(/\s+/g, '-').slice(0, 40)
 }

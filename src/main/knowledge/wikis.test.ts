@@ -42,8 +42,8 @@ test('a title makes a file name', () => {
   expect(slugify(`${'a'.repeat(59)} b`)).toBe('a'.repeat(59))
   expect(slugify('…!')).toMatch(/^doc-\d+$/)
   // Vowels are marks on letters, and signs tell languages apart.
-  expect(['राम', 'रीमा', 'C', 'C++', 'C# 12', 'a+b #3'].map(slugify)).toEqual([
-    ...['राम', 'रीमा', 'c', 'c-plus-plus', 'c-sharp-12', 'a-b-3'],
+  expect(['राम', 'रीमा', 'C', 'C++', 'C# 12', 'a+b #3', '☎️ Call ❤️'].map(slugify)).toEqual([
+    ...['राम', 'रीमा', 'c', 'c-plus-plus', 'c-sharp-12', 'a-b-3', 'call'],
   ])
 })
 

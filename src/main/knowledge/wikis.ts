@@ -3,7 +3,7 @@
 import { existsSync, mkdirSync } from 'node:fs'
 import { resolve, sep } from 'node:path'
 import { isWikiName, SHARED_WIKI } from '../../shared/page-place.ts'
-import { excerpt } from '../../shared/text.ts'
+import { excerpt, NO_LETTERS, withoutSigns } from '../../shared/text.ts'
 import { dataPath } from '../foundation/data-folder.ts'
 import { foldersIn } from '../foundation/read-folder.ts'
 
@@ -24,10 +24,7 @@ export async function createWiki(wanted: string): Promise<string> {
 }
 
 function cleanWikiName(wanted: string): string {
-  return wanted
-    .trim()
-    .normalize('NFKC')
-    .replace(/[^\p{L}\p{M}\p{N}\- ]/gu, '')
+  return withoutSigns(wanted.trim().normalize('NFKC'))
     .replace(/[\s-]+/g, '-')
     .toLowerCase()
     .slice(0, 24)
@@ -61,7 +58,7 @@ const SIGNS: Record<string, string> = { '+': '-plus', '#': '-sharp' }
 export function slugify(title: string): string {
   const plain = title.normalize('NFKC').toLowerCase()
   const words = plain.replace(/(?<=[\p{L}\p{N}][+#]{0,3})[+#](?![\p{L}\p{N}])/gu, (sign) => SIGNS[sign]!)
-  return fileName(words.replace(/[^\p{L}\p{M}\p{N}]+/gu, '-')) || `doc-${Date.now()}`
+  return fileName(words.replace(NO_LETTERS, '-')) || `doc-${Date.now()}`
 }
 
 /** How earlier versions named the file: without the marks on letters, which are the vowels of many scripts, and signs. */

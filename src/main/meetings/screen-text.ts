@@ -4,7 +4,7 @@
 
 import { appendFileSync } from 'node:fs'
 import { join } from 'node:path'
-import { inOneLine } from '../../shared/text.ts'
+import { inOneLine, NO_LETTERS } from '../../shared/text.ts'
 import { sizeOf } from '../foundation/read-folder.ts'
 import { readText } from '../foundation/read-text.ts'
 import { existingFolder } from './meeting-folders.ts'
@@ -48,7 +48,7 @@ export function normalizeLine(text: string): string {
 
 /** Equal for lines that differ only in bullets, punctuation, spaces or case. */
 export function lineKey(text: string): string {
-  return text.toLowerCase().replace(/[^\p{L}\p{M}\p{N}]/gu, '')
+  return text.toLowerCase().replace(NO_LETTERS, '')
 }
 
 // A word as people write it, with a bullet before it or a mark after it: "delivery", "Don't", "GitHub", "ASAP".

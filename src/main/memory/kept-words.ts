@@ -81,5 +81,5 @@ function singleWords(text: string): string[] {
 
 /** Chinese has no blanks between words: each character counts as one. */
 export function wordsOf(text: string): string[] {
-  return text.match(/\p{Script=Han}|(?:(?!\p{Script=Han})[\p{L}\p{M}\p{N}])+/gu) ?? []
+  return text.match(/\p{Script=Han}|[\p{L}\p{N}](?:(?!\p{Script=Han})[\p{L}\p{M}\p{N}])*/gu) ?? []
 }

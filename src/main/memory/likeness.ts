@@ -24,6 +24,6 @@ const ASIAN = /[\u3040-\u30ff\u3400-\u9fff\uac00-\ud7af]+/g
 function wordsOf({ name, description, aliases = [] }: Described): Set<string> {
   const text = [name.replaceAll('-', ' '), description, ...aliases].join(' ').toLowerCase()
   const asian = text.match(ASIAN)?.join('') ?? ''
-  const words = text.replace(ASIAN, ' ').match(/[\p{L}\p{M}\p{N}]+/gu) ?? []
+  const words = text.replace(ASIAN, ' ').match(/[\p{L}\p{N}][\p{L}\p{M}\p{N}]*/gu) ?? []
   return new Set([...words.flatMap(wordsWithin), ...pairsIn(asian)])
 }

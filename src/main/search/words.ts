@@ -3,7 +3,7 @@ import { isWithoutBlanks, wordsWithin } from '../../shared/word-edges.ts'
 import type { Term } from './term-lists.ts'
 
 /** The vowels of many scripts are marks on their letters: without them राम and रीमा are the same. */
-const WORD = /[\p{L}\p{M}\p{N}_]+/gu
+const WORD = /[\p{L}\p{N}_][\p{L}\p{M}\p{N}_]*/gu
 /** Begins below the scripts whose words have no blanks between them, and above those of most texts. */
 const PLAIN = /^[\0-\u0dff]+$/
 const CHINESE = /[\u3400-\u9fff\uf900-\ufaff]/

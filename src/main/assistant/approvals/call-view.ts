@@ -38,7 +38,8 @@ export function describeCall(call: HeldCall, isChinese: boolean, room?: number):
       const { text, hidden } = shown(words, room)
       return { text: text && labelled(label, text), hidden }
     }),
-    ...fieldLines({ ...fields, ...behindIn(call) }, room),
+    ...fieldLines(behindIn(call), room),
+    ...fieldLines(fields, room),
   ]
   const hidden = lines.reduce((sum, line) => sum + line.hidden, heading.hidden)
   const rest = isChinese

@@ -84,6 +84,8 @@ function isSaid(
   if (message.length > TYPED_CHARS) return false
   const sentences = message.replace(QUOTED, ' ').match(SENTENCE) ?? []
   const nameWords = wordsOf(String(name ?? ''))
+  // What nobody sees says something to a model all the same.
+  if (/\p{Default_Ignorable_Code_Point}{4,}/u.test(`${body}${description}`)) return false
   const texts = [body, description].map((text) => String(text ?? '')).filter(Boolean)
   if (nameWords.length > SHORT_NAME) texts.push(nameWords.join(' '))
   return sentences.some((sentence, at) => {
