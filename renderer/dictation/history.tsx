@@ -5,6 +5,7 @@ import { EmptyState } from '../ui/empty-state.tsx'
 import { SearchField } from '../ui/search-field.tsx'
 import { Segments } from '../ui/segments.tsx'
 import { Skeleton } from '../ui/skeleton.tsx'
+import { useToday } from '../ui/use-now.ts'
 import { daysOf, FILTERS, type Filter, followHistory, useHistory } from './history-list.ts'
 import { HistoryRow } from './history-row.tsx'
 
@@ -35,7 +36,9 @@ export function History() {
 
 function List({ filter, query }: { filter: Filter; query: string }) {
   const { items, hasFailed } = useHistory()
-  const days = useMemo(() => daysOf(items ?? [], filter, query), [items, filter, query])
+  const today = useToday()
+  // biome-ignore lint/correctness/useExhaustiveDependencies: each day has other names on the next one
+  const days = useMemo(() => daysOf(items ?? [], filter, query), [items, filter, query, today])
   if (!items) return hasFailed ? <p className="py-6 text-muted">Couldn't load history.</p> : <Loading />
   if (items.length === 0) {
     return (

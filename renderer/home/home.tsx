@@ -4,6 +4,7 @@ import { hasService } from '../app/session.ts'
 import { useApp } from '../app/store.ts'
 import { ombrel } from '../ombrel.ts'
 import { StickyPad } from '../todos/sticky-pad.tsx'
+import { useNow } from '../ui/use-now.ts'
 import { Commitments } from './commitments-list.tsx'
 import { DictationCard } from './dictation-card.tsx'
 import { FirstSteps } from './first-steps.tsx'
@@ -34,14 +35,15 @@ export function Home() {
 function Header() {
   const email = useApp((app) => app.identity.email)
   const callName = useCallName()
+  const now = useNow()
 
   return (
     <header>
       <h1 className="text-3xl font-semibold text-balance break-keep wrap-anywhere text-ink">
-        {greeting(new Date().getHours(), callName)}
+        {greeting(now.getHours(), callName)}
       </h1>
       <p className="mt-1 text-read wrap-anywhere text-muted">
-        {longDate()}
+        {longDate(now)}
         {email && ` · ${email}`}
       </p>
       <div className="mt-3 text-base text-faint empty:hidden">

@@ -1,14 +1,12 @@
 // What Home last knew. It outlives the screen, so that a return to Home paints at once; null means "never heard".
 
 import { create } from 'zustand'
-import type { CalendarEvent } from '../../src/shared/contract/calendar.ts'
 import type { CaptureStats, MeetingListItem, OpenAction } from '../../src/shared/contract/meetings.ts'
 import type { Usage } from '../../src/shared/contract/settings.ts'
 
 interface Known {
   stats: CaptureStats | null
   usage: Usage | null
-  todayEvents: CalendarEvent[]
   commitments: OpenAction[] | null
   meetings: MeetingListItem[] | null
   hasMeeting: boolean | null
@@ -18,7 +16,6 @@ interface Known {
 export const useKnown = create<Known>(() => ({
   stats: null,
   usage: null,
-  todayEvents: [],
   commitments: null,
   meetings: null,
   hasMeeting: null,

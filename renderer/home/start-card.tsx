@@ -10,20 +10,17 @@ import { useStartButton } from '../app/starting.ts'
 import { useApp } from '../app/store.ts'
 import { showActionToast } from '../app/toast.tsx'
 import { useStop } from '../app/use-stop.ts'
+import { followCalendar, useCalendar } from '../meetings/coming-up/calendar.ts'
 import { ombrel } from '../ombrel.ts'
 import { Button } from '../ui/button.tsx'
+import { useNow } from '../ui/use-now.ts'
 import { ActionCard } from './action-card.tsx'
-import { learn, useKnown } from './known.ts'
 import { todaysEvents } from './todays-events.ts'
 
 export function StartCard() {
   const state = useApp((app) => app.live?.state)
   const isServed = useApp(hasService)
-  useEffect(() => {
-    if (!isServed) return
-    const today = ombrel.calendar.upcoming().then(({ events }) => todaysEvents(events))
-    learn('todayEvents', today)
-  }, [isServed])
+  useEffect(() => (isServed ? followCalendar() : undefined), [isServed])
   return (
     <ActionCard title="Meetings" icon={Calendar}>
       {state?.recording && state.session ? <Running session={state.session} /> : <Ready />}
@@ -57,7 +54,8 @@ function Running({ session }: { session: ActiveSession }) {
 }
 
 function Ready() {
-  const events = useKnown((known) => known.todayEvents)
+  const upcoming = useCalendar((calendar) => calendar.upcoming)
+  const events = todaysEvents(upcoming?.events ?? [], useNow())
   const startButton = useStartButton('Start meeting notes')
   const setSetupOpen = useApp((app) => app.setSetupOpen)
   return (

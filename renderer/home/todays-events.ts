@@ -1,4 +1,5 @@
 import type { CalendarEvent } from '../../src/shared/contract/calendar.ts'
+import { eventStart, lastsForDays } from '../../src/shared/event-times.ts'
 
 // An event that has just begun can still be joined.
 const JUST_BEGUN_MS = 10 * 60_000
@@ -7,9 +8,9 @@ const MOST = 2
 /** The next events of today that a recording could be about. */
 export function todaysEvents(events: CalendarEvent[], now = new Date()): CalendarEvent[] {
   const tomorrow = new Date(now.getFullYear(), now.getMonth(), now.getDate() + 1).getTime()
-  const isNext = ({ allDay, startISO }: CalendarEvent) => {
-    const start = Date.parse(startISO)
-    return !allDay && start > now.getTime() - JUST_BEGUN_MS && start < tomorrow
+  const isNext = (event: CalendarEvent) => {
+    const start = eventStart(event)
+    return !lastsForDays(event) && start > now.getTime() - JUST_BEGUN_MS && start < tomorrow
   }
   return events.filter(isNext).slice(0, MOST)
 }

@@ -11,3 +11,13 @@ export function useNow(everyMs = MINUTE_MS): Date {
   }, [everyMs])
   return now
 }
+
+/** Changes with the day, for lists that say "Today" and "Yesterday". */
+export function useToday(): string {
+  const [today, setToday] = useState(() => new Date().toDateString())
+  useEffect(() => {
+    const timer = setInterval(() => setToday(new Date().toDateString()), MINUTE_MS)
+    return () => clearInterval(timer)
+  }, [])
+  return today
+}

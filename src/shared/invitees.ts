@@ -24,6 +24,10 @@ export function isEmailAddress(text: string): boolean {
 
 const ROOM_DOMAIN = '@resource.calendar.google.com'
 
+export function isRoomAddress(address: string): boolean {
+  return address.endsWith(ROOM_DOMAIN)
+}
+
 /** The invitees among the attendees of a calendar event, whatever calendar wrote them. */
 export function normalizeInvitees(attendees: unknown): Invitee[] {
   return list(attendees).flatMap(asInvitee).slice(0, MOST_INVITEES)
@@ -38,7 +42,7 @@ function asInvitee(attendee: unknown): Invitee[] {
   const name = isAddress && namesAddress(called) ? '' : called
   if (!name && !isAddress) return []
 
-  const isRoom = entry.resource === true || (isAddress && email.endsWith(ROOM_DOMAIN))
+  const isRoom = entry.resource === true || isRoomAddress(email)
   const hasDeclined = [entry.responseStatus, entry.response_status].map(trimmed).includes('declined')
   return [
     {

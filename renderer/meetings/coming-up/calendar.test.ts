@@ -52,6 +52,15 @@ test('a source chosen while the core is asked for it stays chosen', async () => 
   expect(state()).toEqual({ source: 'off', upcoming: null, isLoading: false })
 })
 
+test('a choice that can’t be stored is taken back', async () => {
+  await calendar.showCalendar()
+  core.answers['calendar:setSource'] = () => {
+    throw new Error('ENOSPC')
+  }
+  await calendar.choose('off')
+  expect([state().source, titles()]).toEqual(['apple', ['Known']])
+})
+
 test('says why a calendar could not be read', async () => {
   core.answers['calendar:upcoming'] = () => {
     throw new Error('connect ECONNREFUSED 127.0.0.1')

@@ -4,6 +4,7 @@
 import { create } from 'zustand'
 import type { CalendarSource, UpcomingResult } from '../../../src/shared/contract/calendar.ts'
 import { friendlyError } from '../../app/error-text.ts'
+import { showActionToast } from '../../app/toast.tsx'
 import { ombrel } from '../../ombrel.ts'
 
 interface Calendar {
@@ -17,6 +18,16 @@ export const useCalendar = create<Calendar>(() => ({ source: null, upcoming: nul
 
 /** Only what the newest of them brings counts. */
 let requests = 0
+
+/** So often the core asks the calendar anew. */
+const AGAIN_MS = 5 * 60_000
+
+/** Shows the calendar, and keeps it up to date: windows stay open for days. Answers the function that ends it. */
+export function followCalendar(): () => void {
+  void showCalendar()
+  const timer = setInterval(lookAgain, AGAIN_MS)
+  return () => clearInterval(timer)
+}
 
 /** Asks which calendar is linked, and for its events. */
 export async function showCalendar(): Promise<void> {
@@ -37,6 +48,13 @@ export async function loadEvents({ refresh = false } = {}): Promise<void> {
   if (request === requests) useCalendar.setState({ upcoming, isLoading: false })
 }
 
+/** Nobody has asked for it: while the calendar can't be read, what is known of it stays. */
+async function lookAgain(): Promise<void> {
+  const request = requests
+  const upcoming = await ombrel.calendar.upcoming().catch(failure)
+  if (request === requests && !upcoming.error) useCalendar.setState({ upcoming })
+}
+
 function failure(error: unknown): UpcomingResult {
   const text = friendlyError(error, 'Ombrel could not reach your calendar just now — try again.')
   return { source: 'off', events: [], error: text }
@@ -44,7 +62,14 @@ function failure(error: unknown): UpcomingResult {
 
 export async function choose(source: CalendarSource): Promise<void> {
   requests += 1
+  const before = useCalendar.getState()
   useCalendar.setState({ source, upcoming: null, isLoading: false })
-  await ombrel.calendar.setSource(source).catch(() => {})
+  try {
+    await ombrel.calendar.setSource(source)
+  } catch {
+    useCalendar.setState(before)
+    showActionToast("Couldn't save which calendar you chose — try again.", 'error')
+    return
+  }
   if (source !== 'off') await loadEvents()
 }

@@ -7,7 +7,8 @@ import { Button } from '../../ui/button.tsx'
 import { classes } from '../../ui/classes.ts'
 import { IconButton } from '../../ui/icon-button.tsx'
 import { LinkButton } from '../../ui/link-button.tsx'
-import { choose, loadEvents, showCalendar, useCalendar } from './calendar.ts'
+import { useNow } from '../../ui/use-now.ts'
+import { choose, followCalendar, loadEvents, useCalendar } from './calendar.ts'
 import { CalendarsPopover } from './calendars-popover.tsx'
 import { LinkedCard } from './linked-card.tsx'
 import { ProviderPicker } from './provider-picker.tsx'
@@ -20,7 +21,7 @@ export function ComingUp() {
   const [isPicking, setPicking] = useState(false)
   const isServed = useApp(hasService)
   // biome-ignore lint/correctness/useExhaustiveDependencies: a service that is back can read the calendar again
-  useEffect(() => void showCalendar(), [isServed])
+  useEffect(followCalendar, [isServed])
   if (!source) return null
 
   const pick = () => setPicking(true)
@@ -57,7 +58,7 @@ function RefreshButton() {
 }
 
 function UnlinkedCard({ onLink }: { onLink: () => void }) {
-  const today = new Date()
+  const today = useNow()
   const written = (parts: Intl.DateTimeFormatOptions) => today.toLocaleDateString('en-US', parts)
   return (
     <Card>

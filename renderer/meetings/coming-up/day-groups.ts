@@ -2,6 +2,7 @@ import type { CalendarEvent } from '../../../src/shared/contract/calendar.ts'
 import { counted } from '../../../src/shared/counts.ts'
 import { shortDate } from '../../../src/shared/day-labels.ts'
 import { daysFromToday } from '../../../src/shared/due-dates.ts'
+import { eventEnd, lastsForDays } from '../../../src/shared/event-times.ts'
 import { eventLocalDate, localDateStamp } from '../../../src/shared/text.ts'
 
 interface DayGroup {
@@ -11,11 +12,13 @@ interface DayGroup {
   events: CalendarEvent[]
 }
 
+/** The events that are not over yet. What began on an earlier day stands under today. */
 export function groupByDay(events: CalendarEvent[], now = new Date()): DayGroup[] {
   const groups = new Map<string, DayGroup>()
   for (const event of events) {
-    const start = eventLocalDate(event.startISO)
-    if (!start) continue
+    const begun = eventLocalDate(event.startISO)
+    if (!begun || eventEnd(event) <= now.getTime()) continue
+    const start = localDateStamp(begun) < localDateStamp(now) ? now : begun
     const day = localDateStamp(start)
     const group = groups.get(day) ?? { day, label: dayName(start, daysFromToday(day, now)), events: [] }
     group.events.push(event)
@@ -31,7 +34,7 @@ function dayName(date: Date, daysFromToday: number): string {
   return `${weekday} · ${shortDate(date.toISOString())}`
 }
 
-const meetingsOf = (group: DayGroup) => group.events.filter((event) => !event.allDay)
+const meetingsOf = (group: DayGroup) => group.events.filter((event) => !lastsForDays(event))
 
 /** The days up to the first with a meeting, and one line about the others; null when there are none. */
 export function collapse(groups: DayGroup[]): { shown: DayGroup[]; more: string | null } {

@@ -2,6 +2,9 @@
 
 import { callService } from '../../../src/shared/call-services.ts'
 import type { CalendarEvent } from '../../../src/shared/contract/calendar.ts'
+import type { ActiveSession } from '../../../src/shared/contract/recording.ts'
+import { eventStart } from '../../../src/shared/event-times.ts'
+import { recordingTitle } from '../../../src/shared/meeting-titles.ts'
 import { pad2 } from '../../../src/shared/text.ts'
 
 const ABOUT_NOW_MS = 15 * 60_000
@@ -32,8 +35,15 @@ export function isAboutNow({ allDay, startISO }: CalendarEvent, now: Date): bool
   return !allDay && Math.abs(Date.parse(startISO) - now.getTime()) <= ABOUT_NOW_MS
 }
 
-/** Events have no mark of their recording but its title. */
-export function isRecorded(event: CalendarEvent, recordedTitle: string | undefined): boolean {
-  const title = recordedTitle?.trim().toLowerCase()
-  return !!title && title === event.title.trim().toLowerCase()
+/** Events have no mark of their recording but its title, which those of a series share: it is the one of that time. */
+export function recordedEvent(
+  events: CalendarEvent[],
+  { title, startedAt = '' }: Pick<ActiveSession, 'title' | 'startedAt'>,
+): CalendarEvent | undefined {
+  const lowered = title.trim().toLowerCase()
+  const begun = Date.parse(startedAt) || Date.now()
+  const distance = (event: CalendarEvent) => Math.abs(eventStart(event) - begun)
+  return events
+    .filter((event) => recordingTitle(event.title).toLowerCase() === lowered)
+    .sort((one, other) => distance(one) - distance(other))[0]
 }

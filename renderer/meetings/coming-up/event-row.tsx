@@ -1,23 +1,30 @@
 import { MapPin, Video } from 'lucide-react'
 import { useEffect, useState } from 'react'
 import type { CalendarEvent } from '../../../src/shared/contract/calendar.ts'
+import { lastsForDays } from '../../../src/shared/event-times.ts'
 import { recordEvent } from '../../app/record-event.ts'
 import { useStartButton } from '../../app/starting.ts'
 import { useApp } from '../../app/store.ts'
 import { Button } from '../../ui/button.tsx'
 import { RecordingPill } from '../recording-pill.tsx'
-import { isAboutNow, isRecorded, meetingUrlLabel, timeRange } from './event-labels.ts'
+import { isAboutNow, meetingUrlLabel, timeRange } from './event-labels.ts'
 
-export function EventRow({ event, now }: { event: CalendarEvent; now: Date }) {
-  const recordedTitle = useApp(({ live }) => (live?.state.recording ? live.state.session?.title : undefined))
+interface EventRowProps {
+  event: CalendarEvent
+  isRecorded: boolean
+  now: Date
+}
+
+export function EventRow({ event, isRecorded, now }: EventRowProps) {
+  const sessionId = useApp(({ live }) => live?.state.session?.id)
   const [error, setError] = useState<string | null>(null)
   const { title, meetingUrl, location } = event
   // biome-ignore lint/correctness/useExhaustiveDependencies: what was refused beside one recording may work after it
-  useEffect(() => setError(null), [recordedTitle])
+  useEffect(() => setError(null), [sessionId])
   return (
     <li className="flex min-h-10 items-center gap-4 px-4 py-1">
       <span className="w-32 shrink-0 text-sm text-muted tabular-nums">
-        {event.allDay ? 'All day' : timeRange(event.startISO, event.endISO)}
+        {lastsForDays(event) ? 'All day' : timeRange(event.startISO, event.endISO)}
       </span>
       <div className="min-w-0 flex-1">
         <p title={title} className="truncate text-ink">
@@ -35,7 +42,7 @@ export function EventRow({ event, now }: { event: CalendarEvent; now: Date }) {
           <span className="truncate">{location}</span>
         </span>
       )}
-      {isRecorded(event, recordedTitle) ? (
+      {isRecorded ? (
         <RecordingPill title="Recording now — open the live window" />
       ) : (
         <RecordButton event={event} isDue={isAboutNow(event, now)} onError={setError} />

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import type { CalendarEvent } from '../../../src/shared/contract/calendar.ts'
 import { collapse, groupByDay } from './day-groups.ts'
-import { isAboutNow, isRecorded, meetingUrlLabel, timeRange } from './event-labels.ts'
+import { isAboutNow, meetingUrlLabel, recordedEvent, timeRange } from './event-labels.ts'
 
 // A Tuesday.
 const now = new Date(2026, 8, 29, 10, 0)
@@ -23,6 +23,20 @@ test('events stand under their local days', () => {
     ['Tomorrow', 1],
     ['Friday · Oct 2', 1],
   ])
+})
+
+test('what began on an earlier day stands under today, and hides no meeting; what is over is gone', () => {
+  const conference = { ...event('2026-09-27T09:00', 'Conference'), endISO: '2026-10-01T17:00' }
+  const holidays = { ...event('2026-09-28', 'Holidays'), endISO: '2026-10-03' }
+  const over = { ...event('2026-09-28T10:00', 'Yesterday'), endISO: '2026-09-28T11:00' }
+  const collapsed = collapse(
+    groupByDay([conference, over, holidays, event('2026-09-30T09:00'), event('2026-10-01T09:00')], now),
+  )
+  expect(collapsed.shown.map(({ label, events }) => [label, events.map(({ title }) => title)])).toEqual([
+    ['Today', ['Conference', 'Holidays']],
+    ['Tomorrow', ['Design sync']],
+  ])
+  expect(collapsed.more).toBe('1 more meeting · Thursday')
 })
 
 test.each([
@@ -65,10 +79,13 @@ test('an event is due a quarter of an hour around its start', () => {
   expect(['2026-09-29T09:44', '2026-09-29T10:16', '2026-09-29'].map(dueAt)).toEqual([false, false, false])
 })
 
-test('the title tells which event is recorded', () => {
-  expect(isRecorded(event('', 'Design Sync '), ' design sync')).toBe(true)
-  expect(isRecorded(event('', ''), ' ')).toBe(false)
-  expect(isRecorded(event('', 'Design sync'), undefined)).toBe(false)
+test('of a series, the event of that time is the one that is recorded', () => {
+  const series = ['2026-09-28T10:00', '2026-09-29T10:00', '2026-09-30T10:00'].map((start) => event(start))
+  const recorded = (title: string, startedAt?: string) =>
+    recordedEvent([...series, event('2026-09-29T10:00', '(No title)')], { title, startedAt })
+  expect(recorded(' design sync', '2026-09-29T10:04:00')).toBe(series[1])
+  expect(recorded('Meeting', '2026-09-29T10:04:00')?.title).toBe('(No title)')
+  expect(recorded('Budget')).toBeUndefined()
 })
 
 test('a link names its service', () => {

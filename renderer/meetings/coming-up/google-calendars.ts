@@ -2,6 +2,7 @@
 
 import { create } from 'zustand'
 import type { CalendarChoice } from '../../../src/shared/contract/calendar.ts'
+import { showActionToast } from '../../app/toast.tsx'
 import { ombrel } from '../../ombrel.ts'
 import { loadEvents } from './calendar.ts'
 
@@ -32,6 +33,7 @@ export async function toggleCalendar(id: string): Promise<void> {
     void loadEvents()
   } catch {
     turn(id, toggled.on)
+    showActionToast("Couldn't save which calendars you chose — try again.", 'error')
   }
 }
 

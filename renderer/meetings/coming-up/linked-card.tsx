@@ -1,12 +1,16 @@
 import { useState } from 'react'
 import type { CalendarEvent } from '../../../src/shared/contract/calendar.ts'
+import { useApp } from '../../app/store.ts'
 import { useNow } from '../../ui/use-now.ts'
 import { collapse, groupByDay } from './day-groups.ts'
+import { recordedEvent } from './event-labels.ts'
 import { EventRow } from './event-row.tsx'
 
 export function LinkedCard({ events }: { events: CalendarEvent[] }) {
   const [isExpanded, setExpanded] = useState(false)
   const now = useNow()
+  const session = useApp(({ live }) => (live?.state.recording ? live.state.session : null))
+  const recorded = session && recordedEvent(events, session)
   const groups = groupByDay(events, now)
   const { shown, more } = collapse(groups)
   return (
@@ -16,7 +20,12 @@ export function LinkedCard({ events }: { events: CalendarEvent[] }) {
           <h3 className="px-4 pt-3 text-sm font-medium text-faint">{group.label}</h3>
           <ul className="pb-1.5">
             {group.events.map((event) => (
-              <EventRow key={[event.startISO, event.title, event.id].join()} event={event} now={now} />
+              <EventRow
+                key={[event.startISO, event.title, event.id].join()}
+                event={event}
+                isRecorded={event === recorded}
+                now={now}
+              />
             ))}
           </ul>
         </section>

@@ -1,6 +1,7 @@
 import { type ReactNode, useCallback } from 'react'
 import type { MeetingListItem } from '../../../src/shared/contract/meetings.ts'
 import { useApp } from '../../app/store.ts'
+import { useToday } from '../../ui/use-now.ts'
 import { groupByDate } from './date-groups.ts'
 import { deepRows, filterMeetings, type Kind } from './find-meetings.ts'
 import { MeetingRow } from './meeting-row.tsx'
@@ -14,6 +15,7 @@ interface FoundMeetingsProps {
 
 export function FoundMeetings({ meetings, kind, query }: FoundMeetingsProps) {
   const { hits, isSearching } = useDeepSearch(query)
+  useToday()
   const openMeeting = useApp((app) => app.openMeeting)
   // The meeting's page looks for the same words.
   const open = useCallback((id: string) => openMeeting(id, query.toLowerCase()), [openMeeting, query])

@@ -4,6 +4,7 @@ import type { MeetingRecord } from '../../../src/shared/contract/meetings.ts'
 import { clockTime, shortDate } from '../../../src/shared/day-labels.ts'
 import { notesWithoutImages } from '../../../src/shared/note-images.ts'
 import { plainSummary, stripAnchors } from '../../../src/shared/summary-anchors.ts'
+import { localDateStamp } from '../../../src/shared/text.ts'
 import { type ActionCandidate, actionItemsMarkdown } from './action-candidates.ts'
 
 /** "Sep 29, 9:05 a.m. — 9:40 a.m." */
@@ -32,5 +33,6 @@ export function minutesMarkdown(
 
 /** Without its extension. */
 export function minutesFilename({ startedAt, title }: MeetingRecord): string {
-  return startedAt ? `${startedAt.slice(0, 10)} ${title}` : title
+  const start = new Date(startedAt)
+  return Number.isNaN(start.getTime()) ? title : `${localDateStamp(start)} ${title}`
 }

@@ -1,6 +1,6 @@
 // The texts that the page makes of a meeting.
 
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { itemKey } from '../../../src/shared/action-key.ts'
 import type { MeetingHealth } from '../../../src/shared/contract/meetings.ts'
 import { displaySpeaker } from '../../../src/shared/display-speaker.ts'
@@ -63,6 +63,9 @@ Call Mia
   expect(minutesMarkdown(bare, [], new Set(), ' ')).toBe('# Harbour pilot\n\nSep 29, 9:05 a.m.\n')
   expect(minutesFilename(meeting)).toBe('2026-09-29 Harbour pilot')
   expect(minutesFilename({ ...meeting, startedAt: '' })).toBe('Harbour pilot')
+  vi.stubEnv('TZ', 'America/Los_Angeles')
+  expect(minutesFilename({ ...meeting, startedAt: '2026-09-30T00:30:00Z' })).toBe('2026-09-29 Harbour pilot')
+  vi.unstubAllEnvs()
 })
 
 test('the rows of action items keep their places, blank items have none', () => {

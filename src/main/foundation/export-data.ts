@@ -17,7 +17,7 @@ import { homedir } from 'node:os'
 import { join } from 'node:path'
 import { desktop } from '../../platform/desktop.ts'
 import type { ExportResult } from '../../shared/contract/knowledge.ts'
-import { errMsg } from '../../shared/text.ts'
+import { errMsg, localDateStamp } from '../../shared/text.ts'
 import { dataPath } from './data-folder.ts'
 import { delay } from './delay.ts'
 import { givingWay } from './give-way.ts'
@@ -37,7 +37,7 @@ export async function exportUserData(): Promise<ExportResult> {
   const desk = join(homedir(), 'Desktop')
   const path = await desktop.dialogs.saveFile({
     title: 'Export Ombrel data',
-    name: `Ombrel-backup-${new Date().toISOString().slice(0, 10)}.zip`,
+    name: `Ombrel-backup-${localDateStamp()}.zip`,
     folder: existsSync(desk) ? desk : undefined,
     filters: [{ name: 'Zip archive', extensions: ['zip'] }],
   })

@@ -1,7 +1,7 @@
 // The Mac's own calendar lists events without their people, who have to be asked for one event at a time.
 
 import type { CalendarEvent } from '../../shared/contract/calendar.ts'
-import { type Invitee, namesAddress } from '../../shared/invitees.ts'
+import { type Invitee, isRoomAddress, namesAddress } from '../../shared/invitees.ts'
 import { inOneLine } from '../../shared/text.ts'
 import { list, record, trimmed } from '../../shared/untrusted.ts'
 import { getIdentity } from '../service/local-service.ts'
@@ -21,43 +21,51 @@ export async function withAppleAttendees(events: CalendarEvent[], now: number): 
   if (lacking.length === 0) return events
   const { email } = await getIdentity()
   const known = new Map<CalendarEvent, Invitee[]>()
-  for (const event of lacking.slice(0, MOST_ASKED)) known.set(event, await attendeesOf(event.id!, email))
+  for (const event of lacking.slice(0, MOST_ASKED)) known.set(event, await attendeesOf(event, email))
   return events.map((event) => (known.get(event)?.length ? { ...event, invitees: known.get(event) } : event))
 }
 
-async function attendeesOf(eventId: string, ownAddress: string | undefined): Promise<Invitee[]> {
+async function attendeesOf({ id, location }: CalendarEvent, ownAddress = ''): Promise<Invitee[]> {
   try {
-    const question = { event_uid: eventId }
+    const question = { event_uid: id }
     const answer = await callSkill('apple-calendar', 'list_attendees', question, { timeoutMs: TIMEOUT_MS })
-    return appleInvitees(record(answer).attendees, ownAddress)
+    return appleInvitees(record(answer).attendees, ownAddress, placesIn(location))
   } catch {
     return []
   }
 }
 
 /** The user is among them in any case: the calendar is theirs. */
-function appleInvitees(attendees: unknown, ownAddress = ''): Invitee[] {
+function appleInvitees(attendees: unknown, ownAddress: string, places: string[]): Invitee[] {
   const own = ownAddress.trim().toLowerCase()
   const invitees = list(attendees)
-    .flatMap((attendee) => invitee(record(attendee), own))
+    .flatMap((attendee) => invitee(record(attendee), own, places))
     .slice(0, MOST_INVITEES)
   if (invitees.length === 0 || invitees.some(({ self }) => self)) return invitees
   return [...invitees, { name: '', self: true }]
 }
 
+/** The Mac doesn't say which of those invited is a room. One that is booked stands as the event's place, too. */
+function placesIn(location = ''): string[] {
+  return [location, ...location.split(/[;,]/)].map((place) => inOneLine(place).toLowerCase()).filter(Boolean)
+}
+
 function invitee(
   { display_name, email, participation_status }: Record<string, unknown>,
   own: string,
+  places: string[],
 ): Invitee[] {
   const address = trimmed(email).toLowerCase()
   const name = inOneLine(trimmed(display_name))
   if (!name && !address) return []
   const isAddress = name.toLowerCase() === address || (address && namesAddress(name))
+  const isRoom = isRoomAddress(address) || places.includes(name.toLowerCase())
   return [
     {
       name: isAddress ? '' : name.slice(0, NAME_CHARS),
       ...(ADDRESS.test(address) && { email: address }),
       ...(own && address === own && { self: true }),
+      ...(isRoom && { resource: true }),
       ...(trimmed(participation_status).toLowerCase() === 'declined' && { declined: true }),
     },
   ]

@@ -3,10 +3,12 @@
 import { googleEventSkipReason } from '../../shared/calendar-filters.ts'
 import { callService } from '../../shared/call-services.ts'
 import type { CalendarEvent } from '../../shared/contract/calendar.ts'
+import { byStart } from '../../shared/event-times.ts'
 import { normalizeInvitees } from '../../shared/invitees.ts'
 import { withoutMailFilters } from '../../shared/link-hosts.ts'
+import { UNTITLED_EVENT } from '../../shared/meeting-titles.ts'
 import { SERVICE_STARTING } from '../../shared/service-state.ts'
-import { byCharacters, clip } from '../../shared/text.ts'
+import { clip } from '../../shared/text.ts'
 import { list, onlyText, parsedJson, record, trimmed } from '../../shared/untrusted.ts'
 
 const ERROR_CHARS = 160
@@ -23,10 +25,6 @@ export function readAnswer(answer: string): CalendarAnswer {
   if (Array.isArray(entries)) return { events: entries.flatMap(asEvent).sort(byStart) }
   const lines = answer.split('\n').flatMap(eventInLine).sort(byStart)
   return lines.length > 0 ? { events: lines } : { events: [], unparsed: true }
-}
-
-export function byStart(one: CalendarEvent, other: CalendarEvent): number {
-  return byCharacters(one.startISO, other.startISO)
 }
 
 /** One of Google's entries in the form of the plain records. */
@@ -58,7 +56,7 @@ function asEvent(entry: unknown): CalendarEvent[] {
   return [
     {
       id: firstText(event.uid, event.id),
-      title: firstText(event.summary, event.title) ?? '(No title)',
+      title: firstText(event.summary, event.title) ?? UNTITLED_EVENT,
       startISO,
       endISO: firstText(event.end_date, event.end),
       location: firstText(event.location),

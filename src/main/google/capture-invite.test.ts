@@ -40,9 +40,11 @@ test('a recording without a name gets that of its event, and keeps whom it invit
     { display_name: 'me@a.example', email: 'ME@a.example' },
     bo,
     { display_name: 'Cy', email: 'cy@intranet', participation_status: 'Declined' },
+    { display_name: 'Lotus', email: 'lotus@a.example' },
+    { display_name: 'Blue room', email: 'c_1@resource.calendar.google.com' },
     { display_name: ' ', email: '' },
   ]
-  playCalendar([on('e1', 'x'.repeat(200))], { e1: attendees })
+  playCalendar([{ ...on('e1', 'x'.repeat(200)), location: 'Lotus; Blue room' }], { e1: attendees })
   await captureInvite(id, 'Zoom meeting')
   expect(readSession(folderForId(id))?.title).toBe('x'.repeat(120))
   expect(JSON.parse(readData(`data/note-taking/${id}/invite.json`))).toMatchObject({
@@ -51,6 +53,8 @@ test('a recording without a name gets that of its event, and keeps whom it invit
       { name: '', email: 'me@a.example', self: true },
       { name: 'Bo', email: 'bo@a.example' },
       { name: 'Cy', email: 'cy@intranet', declined: true },
+      { name: 'Lotus', email: 'lotus@a.example', resource: true },
+      { name: 'Blue room', email: 'c_1@resource.calendar.google.com', resource: true },
     ],
   })
 })

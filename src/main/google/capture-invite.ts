@@ -1,4 +1,4 @@
-import { isAutoMeetingTitle } from '../../shared/meeting-titles.ts'
+import { isAutoMeetingTitle, UNTITLED_EVENT } from '../../shared/meeting-titles.ts'
 import { errMsg, excerpt, inOneLine } from '../../shared/text.ts'
 import { getCalendarSource } from '../foundation/settings.ts'
 import { storeInvite } from '../meetings/invite.ts'
@@ -10,7 +10,6 @@ import { isCalled, pickEvent } from './pick-event.ts'
 import { getUpcoming } from './upcoming.ts'
 
 const TITLE_CHARS = 120
-const UNTITLED = '(No title)'
 
 /** Keeps with a meeting that has just begun which event of the calendar it is, and names it after that. Never fails. */
 export async function captureInvite(id: string, title: string): Promise<void> {
@@ -29,7 +28,7 @@ export async function captureInvite(id: string, title: string): Promise<void> {
     })
     // The calendar can take a minute to answer, and the user may have named the meeting meanwhile.
     const isUnnamed = isAutoMeetingTitle(readSession(folderForId(id))?.title ?? '')
-    if (!isUnnamed || event.title === UNTITLED) return
+    if (!isUnnamed || event.title === UNTITLED_EVENT) return
     await setMeetingTitle(id, excerpt(inOneLine(event.title), 0, TITLE_CHARS))
     // Lists of meetings load anew and show the name.
     pushToAll('meetings:summaryUpdated', { id })

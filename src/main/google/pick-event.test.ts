@@ -39,6 +39,12 @@ test.each<[string, string, CalendarEvent[], string | undefined]>([
   ['begins later', '10:00', [event('Sync', '10:16', '10:30')], undefined],
   ['is over', '10:05', [event('Sync', '08:00', '09:00')], undefined],
   ['has no end and began within the hour', '10:05', [event('Sync', '09:10')], 'Sync'],
+  [
+    'goes on for days',
+    '10:05',
+    [event('Fair', '09:00', '09:00', { endISO: '2026-10-10T09:00Z' })],
+    undefined,
+  ],
   ['has no start', '10:05', [event('Sync', 'soon')], undefined],
   [
     'follows one that ends',

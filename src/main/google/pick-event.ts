@@ -2,12 +2,10 @@
 
 import { callService } from '../../shared/call-services.ts'
 import type { CalendarEvent } from '../../shared/contract/calendar.ts'
-import { eventLocalDate } from '../../shared/text.ts'
+import { eventEnd, eventStart, lastsForDays } from '../../shared/event-times.ts'
 
 /** People come early. */
 const EARLY_MS = 15 * 60_000
-/** How long an event without an end lasts. */
-const USUAL_LENGTH_MS = 60 * 60_000
 /** Who records so close to the end of one event means the next. */
 const ENDING_SOON_MS = 5 * 60_000
 const DAY_MS = 24 * 60 * 60_000
@@ -42,14 +40,7 @@ export function isCalled(event: CalendarEvent, title: string): boolean {
 
 /** An event counts from a little before its start. */
 export function isOnNow(event: CalendarEvent, now: number): boolean {
-  const time = timeOf(event)
-  return time !== null && time.start - EARLY_MS <= now && now <= time.end
-}
-
-function timeOf({ allDay, startISO, endISO }: CalendarEvent): { start: number; end: number } | null {
-  const start = eventLocalDate(startISO)?.getTime()
-  if (allDay || start === undefined) return null
-  return { start, end: eventLocalDate(endISO ?? '')?.getTime() ?? start + USUAL_LENGTH_MS }
+  return !lastsForDays(event) && eventStart(event) - EARLY_MS <= now && now <= eventEnd(event)
 }
 
 function isWithOthers({ invitees = [] }: CalendarEvent): boolean {
@@ -60,6 +51,5 @@ function isWithOthers({ invitees = [] }: CalendarEvent): boolean {
 }
 
 function distance(event: CalendarEvent, now: number): number {
-  const { start, end } = timeOf(event)!
-  return Math.abs(start - now) + (end - now <= ENDING_SOON_MS ? DAY_MS : 0)
+  return Math.abs(eventStart(event) - now) + (eventEnd(event) - now <= ENDING_SOON_MS ? DAY_MS : 0)
 }

@@ -95,8 +95,15 @@ test('Google events are read without those that the user does not attend', async
 test('chosen calendars join the main one, each event once', async () => {
   const event = (summary: string, time: string) => ({ summary, start: at(time) })
   const events: Record<string, ReturnType<typeof reply>> = {
-    'me@a.example': reply({ items: [event('Sync', '10T09:00')] }),
-    team: reply({ items: [event('Sync', '10T09:00'), event('Retro', '09T15:00')] }),
+    'me@a.example': reply({ items: [event('Sync', '10T09:00'), event('Review', '10T11:00')] }),
+    // The team's calendar is kept in New York.
+    team: reply({
+      items: [
+        { summary: 'Sync', start: { dateTime: '2026-10-10T05:00:00-04:00' } },
+        { summary: 'Lunch', start: { dateTime: '2026-10-10T08:30:00-04:00' } },
+        event('Retro', '09T15:00'),
+      ],
+    }),
     broken: reply('HTTP 500', true),
   }
   const calendars = [
@@ -116,6 +123,8 @@ test('chosen calendars join the main one, each event once', async () => {
   expect((await getUpcoming()).events.map(({ title, calendarName }) => [title, calendarName])).toEqual([
     ['Retro', 'My team'],
     ['Sync', 'My calendar'],
+    ['Review', 'My calendar'],
+    ['Lunch', 'My team'],
   ])
 
   events['me@a.example'] = reply({ error: { message: 'Calendar usage limits exceeded' } }, true)

@@ -7,11 +7,12 @@ import type {
   CalendarSource,
   UpcomingResult,
 } from '../../shared/contract/calendar.ts'
+import { byStart, eventStart } from '../../shared/event-times.ts'
 import { errMsg } from '../../shared/text.ts'
 import { delay } from '../foundation/delay.ts'
 import { getCalendarSource, setCalendarSource, setGoogleCalendars } from '../foundation/settings.ts'
 import { mcpToolCall } from '../service/tool-client.ts'
-import { byStart, friendlyError, isNotReady, readAnswer, refusal } from './calendar-answer.ts'
+import { friendlyError, isNotReady, readAnswer, refusal } from './calendar-answer.ts'
 import { calendarsToRead, googleCalendarChoices } from './google-calendars.ts'
 
 const LOOKAHEAD_DAYS = 7
@@ -77,7 +78,8 @@ async function fetchGoogle(days: number): Promise<UpcomingResult> {
   for (const [index, { events }] of results.entries()) {
     const calendar = calendars.length > 1 ? { calendarName: calendars[index]!.name } : {}
     for (const event of events) {
-      const key = `${event.startISO}|${event.title}`
+      // Each calendar writes the time in its own zone.
+      const key = `${eventStart(event)}|${event.title}`
       if (!distinct.has(key)) distinct.set(key, { ...event, ...calendar })
     }
   }

@@ -142,11 +142,12 @@ test('pages keep the files that earlier versions gave them, and names that were 
 test('notes the meeting in the journal of the day', async () => {
   await file(1, { summary: 'Go [@01:10]\n\nnow' })
   await file(1, { summary: '', remember: ['x'] }, { title: 'Pilot' })
-  await file(1, { summary: 'y'.repeat(81) })
+  // It went on past midnight.
+  await file(2, { summary: 'y'.repeat(81) }, { startedAt: new Date(2026, 2, 1, 23, 30).toISOString() })
   expect(readData('wiki/default/raw/journal/2026-03-01.md').split('\n').slice(-4)).toEqual([
     '- **10:00** — 🎙 Weekly sync — Go now',
     '- **10:00** — 🎙 Pilot',
-    `- **10:00** — 🎙 Weekly sync — ${'y'.repeat(79)}…`,
+    `- **23:30** — 🎙 Weekly sync — ${'y'.repeat(79)}…`,
     '',
   ])
 })

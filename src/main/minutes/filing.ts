@@ -3,7 +3,7 @@
 
 import { isAutoMeetingTitle } from '../../shared/meeting-titles.ts'
 import { stripAnchors } from '../../shared/summary-anchors.ts'
-import { clip, errMsg, inOneLine } from '../../shared/text.ts'
+import { clip, errMsg, eventLocalDate, inOneLine } from '../../shared/text.ts'
 import { mineMeeting } from '../followups/finding/mine-meeting.ts'
 import { followUpMode } from '../followups/mode.ts'
 import { lastingWork } from '../foundation/lasting-work.ts'
@@ -46,7 +46,9 @@ export async function sediment(
   void learnFacts({ ...meeting, title }, minutes.remember)
   const gist = clip(summary, JOURNAL_GIST_CHARS)
   const line = meetingLine({ ...meeting, title }, summary)
-  if (!line.isRepeated) appendTimelineEvent('🎙', gist ? `${title} — ${gist}` : title)
+  // The minutes may be written on another day than that of the meeting.
+  const start = eventLocalDate(meeting.startedAt ?? '') ?? new Date()
+  if (!line.isRepeated) appendTimelineEvent('🎙', gist ? `${title} — ${gist}` : title, start)
   const known = await listEntities().catch(() => [])
   appendPersonPages(line, participants, known)
   appendProjectPages(line, minutes.entities, known)

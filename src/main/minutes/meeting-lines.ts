@@ -4,7 +4,7 @@
 import { itemKey } from '../../shared/action-key.ts'
 import type { KnowledgeEntity } from '../../shared/contract/knowledge.ts'
 import { isPlaceholderSpeaker } from '../../shared/placeholder-speakers.ts'
-import { clip, inOneLine, localDateStamp } from '../../shared/text.ts'
+import { clip, eventLocalDate, inOneLine, localDateStamp } from '../../shared/text.ts'
 import { onlyText, record, rowsOf, texts } from '../../shared/untrusted.ts'
 import { dataPath } from '../foundation/data-folder.ts'
 import { stateFile } from '../foundation/state-file.ts'
@@ -41,7 +41,7 @@ export function meetingLine(
   { id, title, startedAt }: { id: string; title: string; startedAt?: string },
   summary: string,
 ): MeetingLine {
-  const day = localDateStamp(startedAt ? new Date(startedAt) : undefined)
+  const day = localDateStamp(eventLocalDate(startedAt ?? '') ?? undefined)
   const opening = `- ${day} — ${title}`
   const gist = clip(summary, GIST_CHARS)
   const text = `${opening}${gist && `: ${gist}`}`

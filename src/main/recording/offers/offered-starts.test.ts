@@ -77,7 +77,7 @@ test('an event is joined and recorded; while a recording runs it is only joined'
   expect(starts()).toHaveLength(1)
 
   recorder.end(STARTED)
-  expect(await recordEvent({ title: '  ' })).toEqual({ ok: true })
+  expect(await recordEvent({ title: '(No title)' })).toEqual({ ok: true })
   expect(starts()[1].title).toBe('Meeting')
 })
 

@@ -1,6 +1,7 @@
 // Recordings that begin from an offer: a call that was noticed, or an event of the calendar.
 
 import type { BannerPayload, StartResult } from '../../../shared/contract/calendar.ts'
+import { recordingTitle } from '../../../shared/meeting-titles.ts'
 import { isStartCancelled, startFailureText } from '../../../shared/start-failure.ts'
 import { errMsg } from '../../../shared/text.ts'
 import { openExternalSafe } from '../../foundation/links.ts'
@@ -65,7 +66,7 @@ async function joinAndRecord({ title, meetingUrl }: EventToRecord): Promise<void
   // A start that is about to be refused opens no call.
   if (meetingUrl && !isBusy()) openExternalSafe(meetingUrl)
   const { type: meetingType, language = usualLanguage() } = meetingDefaults(title) ?? {}
-  await startRecording({ title: title.trim() || 'Meeting', language, meetingType, source: 'calendar' })
+  await startRecording({ title: recordingTitle(title), language, meetingType, source: 'calendar' })
 }
 
 function usualLanguage(): string {
