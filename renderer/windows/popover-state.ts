@@ -53,7 +53,7 @@ export async function readLanguageSettings(): Promise<void> {
   const settings = await ombrel.settings.get().catch(() => null)
   if (!settings) return
   const known = LANGS.find(({ language }) => language === settings.defaultLanguage)
-  if (known) set({ language: known.language, pickedLanguage: known.language })
+  if (known) set({ language: known.language })
   set({ meetingLanguagePromptSkipped: settings.meetingLanguagePromptSkipped === true })
 }
 

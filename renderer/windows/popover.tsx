@@ -74,11 +74,14 @@ export function PopoverWindow() {
 }
 
 function attend() {
-  void probeAuth()
-  void readLanguageSettings()
+  const look = () => {
+    void probeAuth()
+    void readLanguageSettings()
+  }
+  look()
   const lookAgain = () => {
     usePopover.setState({ startError: null })
-    void probeAuth()
+    look()
   }
   const leave = (event: KeyboardEvent) => {
     if (event.key === 'Escape') hide()
