@@ -55,6 +55,16 @@ test.each([
   expect(render(content)).toBe(`<p>${expected}</p>`)
 })
 
+test.each([
+  ['这是**“重点”**内容', '这是<strong>“重点”</strong>内容'],
+  ['**价格：**每月', '<strong>价格：</strong>每月'],
+  ['他说~~不行。~~然后', '他说<del>不行。</del>然后'],
+  ['これは**「大事」**です', 'これは<strong>「大事」</strong>です'],
+  ['2 ** 3 ** 4', '2 ** 3 ** 4'],
+])('without blanks, %s has its marks read too', (content, expected) => {
+  expect(render(content)).toBe(`<p>${expected}</p>`)
+})
+
 test('key figures stand out in running text only', () => {
   const summary = '## 3 decisions\n\n**8%** of *20%*, [30%](https://a.b) and `40%`, due 7 June'
   expect(render(summary, { boldFigures: true })).toBe(

@@ -2,6 +2,7 @@
 // a text alone, whatever is repeated or nested in it.
 
 import MarkdownIt, { type Env, type MarkdownIt as Reader, type Token } from 'markdown-it'
+import cjkFriendly from 'markdown-it-cjk-friendly'
 import { withoutComments } from '../../src/shared/shown-text.ts'
 import { footnotes, mentionedNotes } from './footnotes.ts'
 
@@ -27,7 +28,12 @@ export interface Attributes {
   checked?: boolean
 }
 
-const reader = new MarkdownIt({ html: true, linkify: true }).use(footnotes).use(bareLinks).use(deepText)
+const reader = new MarkdownIt({ html: true, linkify: true })
+  .use(footnotes)
+  .use(bareLinks)
+  .use(deepText)
+  // Chinese puts no blanks around what is bold, and the standard takes "**“重点”**是" for asterisks.
+  .use(cjkFriendly)
 reader.normalizeLinkText = (address) => address
 // What an address may do is decided where it is shown. A name such as "react@19.3" is none.
 reader.validateLink = (address) => !/^mailto:[^?]*\d$/.test(address)
