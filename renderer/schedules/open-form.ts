@@ -2,7 +2,7 @@
 
 import { create } from 'zustand'
 import type { Schedule, ScheduleSpec } from '../../src/shared/contract/schedules.ts'
-import { wordsToSay } from '../../src/shared/plain-reminder.ts'
+import { TASK_TITLE_CHARS, wordsToSay } from '../../src/shared/plain-reminder.ts'
 import {
   fieldsFromSpec,
   firstFields,
@@ -78,12 +78,10 @@ export function changeInstruction(instruction: string): void {
   changeForm({ instruction, ...(isNamedAfterIt && { title: nameFrom(instruction) }) })
 }
 
-export const LONGEST_TITLE = 80
-
 function nameFrom(instruction: string): string {
   const text = instruction.trim()
   const [firstLine = ''] = (wordsToSay(text) ?? text).split('\n', 1)
-  return firstLine.slice(0, LONGEST_TITLE)
+  return firstLine.slice(0, TASK_TITLE_CHARS)
 }
 
 export function changeTiming(change: Partial<Timing>): void {

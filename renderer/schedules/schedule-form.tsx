@@ -1,4 +1,5 @@
 import { useEffect, useRef } from 'react'
+import { TASK_TITLE_CHARS } from '../../src/shared/plain-reminder.ts'
 import type { Repeat } from '../../src/shared/schedule-form.ts'
 import { useLanguage } from '../app/interface-language.ts'
 import { Button } from '../ui/button.tsx'
@@ -11,7 +12,6 @@ import {
   changeInstruction,
   changeTiming,
   giveUpForm,
-  LONGEST_TITLE,
   saveForm,
   type TaskForm,
   useTaskForm,
@@ -81,7 +81,7 @@ export function ScheduleForm({ form }: { form: TaskForm }) {
       <TextField
         label={`${texts.name} (${texts.optional})`}
         placeholder={texts.unnamed}
-        maxLength={LONGEST_TITLE}
+        maxLength={TASK_TITLE_CHARS}
         value={title}
         onChange={(event) => changeForm({ title: event.target.value })}
       />

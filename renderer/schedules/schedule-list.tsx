@@ -1,7 +1,7 @@
 import { CalendarClock, Play, Trash2 } from 'lucide-react'
 import { useId } from 'react'
 import type { Schedule } from '../../src/shared/contract/schedules.ts'
-import { reminderText, wordsToSay } from '../../src/shared/plain-reminder.ts'
+import { taskName } from '../../src/shared/plain-reminder.ts'
 import { useLanguage } from '../app/interface-language.ts'
 import { classes } from '../ui/classes.ts'
 import { IconButton } from '../ui/icon-button.tsx'
@@ -75,14 +75,14 @@ const isOver = (task: Schedule, now: Date) => ['done', 'missed'].includes(stateO
 /** How the assistant begins the instruction of a reminder. */
 const OPENING = /^(?:remind (?:me|the user)|提醒(?:我|用户|你))[\s:：,，]*(?:(?:to|about|of|that)\s)?/i
 
-/** A reminder is mostly all in its title. */
-function hasMoreToSay({ title, instruction }: Schedule): boolean {
+/** A reminder is mostly all in its name. */
+function hasMoreToSay(task: Schedule): boolean {
   const words = (text: string) =>
     text
       .replace(OPENING, '')
       .replace(/[.。]$/, '')
       .toLowerCase()
-  return wordsToSay(instruction) === null && words(instruction) !== words(title)
+  return words(task.instruction) !== words(taskName(task))
 }
 
 function TaskRow({ task, now }: { task: Schedule; now: Date }) {
@@ -107,7 +107,7 @@ function TaskRow({ task, now }: { task: Schedule; now: Date }) {
           id={titleId}
           className={classes('block truncate font-medium', enabled ? 'text-ink' : 'text-muted')}
         >
-          {reminderText(task)}
+          {taskName(task)}
         </span>
         <span id={whenId} className="block text-sm text-muted tabular-nums">
           {nextRunLabel(task, now, language)}

@@ -1,7 +1,7 @@
 import { Pause, Play, StepForward, Trash2 } from 'lucide-react'
 import { useId } from 'react'
 import type { Schedule } from '../../src/shared/contract/schedules.ts'
-import { reminderText } from '../../src/shared/plain-reminder.ts'
+import { taskName } from '../../src/shared/plain-reminder.ts'
 import { removeSchedule, runSchedule, switchSchedule } from '../schedules/known-schedules.ts'
 import { classes } from '../ui/classes.ts'
 import { IconButton } from '../ui/icon-button.tsx'
@@ -29,7 +29,7 @@ export function ScheduleRow({ task, now }: { task: Schedule; now: Date }) {
             isOff ? 'text-faint line-through' : 'text-ink',
           )}
         >
-          {reminderText(task)}
+          {taskName(task)}
         </p>
         <p
           className={classes(

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { isPlainReminder } from './plain-reminder.ts'
+import { isPlainReminder, reminderOf, reminderText, taskName } from './plain-reminder.ts'
 
 test.each([
   ['Remind me: pay the rent', true],
@@ -14,4 +14,12 @@ test.each([
   ['Summarize my day', false],
 ])('%s', (instruction, isPlain) => {
   expect(isPlainReminder(instruction)).toBe(isPlain)
+})
+
+test.each([
+  ['Call Lena about the gate', 'Call Lena', 'Call Lena', 'Call Lena about the gate'],
+  [`Water ${'all '.repeat(30)}plants`, `Water ${'all '.repeat(30)}plants`.slice(0, 80), null, null],
+])('lists show the name that the user gave "%s", who is told all of it', (note, title, name, told) => {
+  const task = { title, instruction: reminderOf(note) }
+  expect([taskName(task), reminderText(task)]).toEqual([name ?? note, told ?? note])
 })

@@ -1,4 +1,5 @@
 import type { Schedule } from './contract/schedules.ts'
+import { excerpt } from './text.ts'
 
 const LONGEST_MENTION = 160
 /** Words of an instruction that gives the assistant something to look up or to write. */
@@ -22,6 +23,14 @@ export function reminderOf(words: string): string {
 /** The words of such a task; null for one that has an instruction of its own. */
 export function wordsToSay(instruction: string): string | null {
   return instruction.startsWith(OPENING) ? instruction.slice(OPENING.length) : null
+}
+
+export const TASK_TITLE_CHARS = 80
+
+/** What lists call a task: its title, or all of a note that was too long for one. */
+export function taskName({ title, instruction }: Pick<Schedule, 'title' | 'instruction'>): string {
+  const words = wordsToSay(instruction) ?? ''
+  return excerpt(words, 0, TASK_TITLE_CHARS) === title ? words : title
 }
 
 /** What the user is reminded of: the title, or all of a note that was too long for one. */

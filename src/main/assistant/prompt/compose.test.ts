@@ -79,6 +79,17 @@ test('older messages say when they were sent and are shorter, and of their pictu
   expect(messages.at(-1)!.content).toContain('SCREENSHOT')
 })
 
+test('what was said of "tomorrow" before midnight has its day', async () => {
+  vi.setSystemTime(new Date(2026, 9, 9, 0, 4))
+  const { messages } = await prompt([
+    said('user', 'Tomorrow I fly to Rome', 7 * MINUTE),
+    said('assistant', 'Have a good flight', 6 * MINUTE),
+    said('user', 'When do I fly?', 0),
+  ])
+  expect(messages[1]!.content).toBe('[sent yesterday, Oct 8, 23:57] Tomorrow I fly to Rome')
+  expect(messages[3]!.content).toBe('When do I fly?')
+})
+
 test('pages that match the message are there, but not what others wrote word for word, which would keep the assistant from acting', async () => {
   const page = (title: string, words: string) => `---\ntitle: "x"\n---\n# ${title}\n\n${words}\n`
   const message = 'Remind me tomorrow that the kestrel contract ends'

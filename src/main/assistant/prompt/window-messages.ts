@@ -58,14 +58,15 @@ const HOUR_MS = 60 * 60 * 1000
 const DAY_MS = 24 * HOUR_MS
 
 /**
- * Old is what was said before a pause, or in an earlier hour. By their age alone a few rows would become old with each
+ * Old is what was said before a pause, in an earlier hour, or on an earlier day, which had another "tomorrow". By their age alone a few rows would become old with each
  * message, and the request would no longer begin like the one before.
  */
 function ageTest(rows: readonly BotMessage[]): (row: BotMessage) => boolean {
   const now = Date.now()
   const beforePause = rows.findLast((row, at) => (rows[at + 1]?.ts ?? now) - row.ts >= PAUSE_MS)
   const hour = new Date(now - PAUSE_MS).setMinutes(0, 0, 0)
-  return ({ ts }) => ts < hour || ts <= (beforePause?.ts ?? 0)
+  const youngest = Math.max(hour, atLocal(dayOf(now)))
+  return ({ ts }) => ts < youngest || ts <= (beforePause?.ts ?? 0)
 }
 
 /** "[sent yesterday, Dec 26, 18:05] " */

@@ -2,6 +2,7 @@
 
 import { randomUUID } from 'node:crypto'
 import type { Runner, Schedule } from '../../../shared/contract/schedules.ts'
+import { TASK_TITLE_CHARS } from '../../../shared/plain-reminder.ts'
 import { excerpt } from '../../../shared/text.ts'
 import { createHook } from '../../foundation/hook.ts'
 import { computeNextRun } from './next-run.ts'
@@ -15,7 +16,6 @@ import {
   storeSchedules,
 } from './schedule-store.ts'
 
-const TITLE_CHARS = 80
 const INSTRUCTION_CHARS = 2000
 
 /** The user, or the assistant for the user, wants a task to run once more, now. */
@@ -67,7 +67,7 @@ export function createSchedule({ id = randomUUID(), origin, quotesOthers, ...wan
 }
 
 export function titleOf(words: string): string {
-  const title = excerpt(words.trim(), 0, TITLE_CHARS)
+  const title = excerpt(words.trim(), 0, TASK_TITLE_CHARS)
   if (!title) throw new Error('The task needs a title.')
   return title
 }
