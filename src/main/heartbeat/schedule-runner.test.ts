@@ -49,6 +49,7 @@ async function start() {
     ...runner,
     ...store,
     ...(await import('../tasks/schedules/schedules.ts')),
+    ...(await import('../tasks/schedules/schedule-changes.ts')),
     ...(await import('../foundation/running-work.ts')),
     ...(await import('../windows/banner-window.ts')),
     ...(await import('../chat/conversation.ts')),
@@ -290,6 +291,22 @@ describe('when Ombrel was not running', () => {
     }
     expect(await rung()).toEqual(['Tea'])
   })
+})
+
+test('a clock that is a day fast for a minute costs no reminder its time', async () => {
+  const HOURS = [2, 20, 26]
+  for (const hours of HOURS) once(`In ${hours} hours`, hours * HOUR)
+  const gone = once('Switched off', 5 * HOUR)
+  ombrel.setScheduleEnabled(gone.id, false)
+  vi.setSystemTime(Date.now() + 24 * HOUR)
+  await pass(MINUTE)
+  // It was due four hours ago by that clock.
+  expect(await rung()).toEqual(['In 20 hours'])
+  vi.setSystemTime(Date.now() - 24 * HOUR)
+  await pass(19 * HOUR)
+  expect(await rung()).toEqual(['In 20 hours', 'In 2 hours'])
+  await pass(8 * HOUR)
+  expect((await rung()).sort()).toEqual(['In 2 hours', 'In 20 hours', 'In 20 hours', 'In 26 hours'])
 })
 
 describe('a routine', () => {

@@ -62,7 +62,7 @@ export function leave(schedule: Schedule, now: number): void {
 
 function moveOn(schedule: Schedule, now: number): void {
   delete schedule.deferredFromAt
-  if (schedule.spec.kind === 'once') schedule.enabled = false
+  if (schedule.spec.kind === 'once') Object.assign(schedule, { enabled: false, endedAt: now })
   else schedule.nextRunAt = computeNextRun(schedule.spec, now)
 }
 

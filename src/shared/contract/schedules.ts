@@ -34,6 +34,8 @@ export interface Schedule {
   createdAt: number
   nextRunAt: number
   lastRunAt?: number
+  /** When a reminder was switched off by having rung, or by having been missed. */
+  endedAt?: number
   /** When it was due before a busy user put it off. */
   deferredFromAt?: number
   /** The next try of a run that found no network, how many there were, and when the task was due. */

@@ -16,6 +16,7 @@ export function setScheduleEnabled(id: string, enabled: boolean): Schedule {
     if (!enabled) forgetRetries(schedule)
     else if (!schedule.enabled) wake(schedule)
     schedule.enabled = enabled
+    delete schedule.endedAt
   })
 }
 
@@ -88,6 +89,7 @@ function retime(schedule: Schedule, spec: ScheduleSpec): void {
   // A reminder is switched off by having rung, not only by the user.
   if (spec.kind === 'once' || before.kind === 'once') schedule.enabled = true
   delete schedule.deferredFromAt
+  delete schedule.endedAt
   forgetRetries(schedule)
 }
 

@@ -16,7 +16,15 @@ const file = stateFile<{ schedules: Schedule[] }>(
   ({ schedules }) => ({ schedules: list(schedules).flatMap(asSchedule) }),
 )
 
-const TIMES = ['lastRunAt', 'deferredFromAt', 'retryAt', 'retryCount', 'retryFromAt', 'begun'] as const
+const TIMES = [
+  'lastRunAt',
+  'endedAt',
+  'deferredFromAt',
+  'retryAt',
+  'retryCount',
+  'retryFromAt',
+  'begun',
+] as const
 const NAMES = ['workspaceId', 'folder'] as const
 
 /** The task that a stored or sent value is, or none. */

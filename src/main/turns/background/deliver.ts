@@ -45,7 +45,9 @@ export async function wasDelivered(schedule: Schedule, title = schedule.title): 
     (chat) => chat.rows,
     () => [],
   )
+  // A clock that was fast has left rows of days to come.
+  const isOfThisRun = (ts: number) => ts >= lastRunAt && ts <= Date.now()
   return rows.some(
-    ({ role, content, ts }) => role === 'system' && ts >= lastRunAt && content === taskLine(title),
+    ({ role, content, ts }) => role === 'system' && isOfThisRun(ts) && content === taskLine(title),
   )
 }
