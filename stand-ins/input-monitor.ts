@@ -53,11 +53,14 @@ function connect(): void {
     desk = null
     setTimeout(connect, RETRY_MS)
   })
-  createInterface(socket).on('line', (line) => {
-    const [key = '', move] = line.split(' ')
-    if (key === 'paste') giveUp()
-    else keyMoved(key, move === 'down')
-  })
+  createInterface(socket)
+    .on('line', (line) => {
+      const [key = '', move] = line.split(' ')
+      if (key === 'paste') giveUp()
+      else keyMoved(key, move === 'down')
+    })
+    // Newer versions of Node tell of the socket's errors here too.
+    .on('error', () => {})
 }
 
 /** Nobody asks whether the text has arrived. That its helper has ended in the middle tells the application enough. */
