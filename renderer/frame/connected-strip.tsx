@@ -1,6 +1,7 @@
 import { Plus } from 'lucide-react'
 import { useEffect, useState } from 'react'
 import type { GoogleStatus } from '../../src/shared/contract/google.ts'
+import { hasLanded } from '../../src/shared/contract/to-come.ts'
 import { AppIcon } from '../app/app-icon.tsx'
 import { hasDialog } from '../app/built-screens.ts'
 import { useApp } from '../app/store.ts'
@@ -57,7 +58,7 @@ function useConnectedApps() {
   useEffect(() => {
     const load = () => {
       ombrel.tools.connections().then(setProviders, () => setProviders([]))
-      ombrel.google.status().then(setGoogle, () => {})
+      if (hasLanded('google:status')) ombrel.google.status().then(setGoogle, () => {})
     }
     load()
     return ombrel.account.onConnectionsChanged(load)
