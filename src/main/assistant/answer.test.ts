@@ -194,10 +194,14 @@ test('the user sees what a go-ahead would do, whatever the model says of it', as
 
 test('an answer that the model gives with words of others in view may say them again', async () => {
   plan(IN_HOUSE, saying('Nothing new.'))
-  const rows = [user('What is new?', now - 2), assistant('Nothing.', now - 1), user('And now?', now)]
-  expect((await ask(rows)).quotesOthers).toBe(false)
-  const told = { ...assistant('Eve wants a mail.', now - 1), quotesOthers: true as const }
-  expect((await ask(rows.with(1, told))).quotesOthers).toBe(true)
+  const afterAnswer = (quotesOthers?: boolean) => {
+    const told = { ...assistant('Eve wants a mail.', now - 1), quotesOthers }
+    return ask([user('What is new?', now - 2), told, user('And now?', now)])
+  }
+  expect((await afterAnswer(false)).quotesOthers).toBe(false)
+  expect((await afterAnswer(true)).quotesOthers).toBe(true)
+  // An earlier version may have told it again without noting so.
+  expect((await afterAnswer()).quotesOthers).toBe(true)
 })
 
 test('nothing can be agreed to that the model has not spoken of', async () => {

@@ -92,7 +92,7 @@ function keep(path: string, stored: BotMessage[], wasDamaged: boolean): Conversa
   }
 
   function append({ quotesOthers, ...message }: NewMessage): BotMessage {
-    const marks = quotesOthers ? { quotesOthers } : {}
+    const marks = quotesOthers || message.role === 'assistant' ? { quotesOthers } : {}
     const row = asRow({ ...message, ...marks, ts: freeStamp(Date.now(), new Set(rows.map(({ ts }) => ts))) })
     rows = [...rows, row]
     return row

@@ -95,19 +95,21 @@ type Writer = 'manual' | { quotesOthers: boolean; origin?: string }
 
 /** Adds a to-do; an open one of the same words is answered instead of a second one. */
 export function addTodo(words: string, by: Writer): Todo {
-  const { origin, quotesOthers } = by === 'manual' ? { quotesOthers: false } : by
+  const { origin, ...marks } = by === 'manual' ? {} : by
   const { todos } = file.read()
   const wording = cut(words)
   if (!wording) throw new Error('Empty todo text.')
   const same = todos.find((todo) => !todo.doneAt && todo.text.toLowerCase() === wording.toLowerCase())
   const source: Todo['source'] = by === 'manual' ? by : 'chat'
-  const marks = { source, ...(quotesOthers && { quotesOthers: true as const }) }
-  return same ?? append(todos, { id: randomUUID(), text: wording, createdAt: Date.now(), ...marks }, origin)
+  return (
+    same ??
+    append(todos, { id: randomUUID(), text: wording, createdAt: Date.now(), source, ...marks }, origin)
+  )
 }
 
 /** Whether others may have had a word in it: an action item comes from what was said in a meeting. */
-export function todoQuotesOthers({ quotesOthers, meetingId }: Todo): boolean {
-  return quotesOthers === true || meetingId !== undefined
+export function todoQuotesOthers({ quotesOthers, source, meetingId }: Todo): boolean {
+  return quotesOthers ?? (source === 'chat' || meetingId !== undefined)
 }
 
 /** The meeting's action item that a to-do is made from. */
@@ -193,7 +195,7 @@ export function updateTodoText(id: string, words: string): Todo | null {
     const isSameDay = todo.dueDate && before && before.hint === after?.hint
     setDue(todo, isSameDay ? { ...after!, date: todo.dueDate! } : after)
     todo.text = wording
-    delete todo.quotesOthers
+    todo.quotesOthers = false
     return true
   })
 }

@@ -13,7 +13,7 @@ import { answerMessages } from './user-turn.ts'
 /** A tap on a chip says what the assistant worded, maybe after others. A mere "yes" is the user's own all the same. */
 function wasOffered(content: string, rows: readonly BotMessage[]): boolean {
   const { quotesOthers, suggestions = [] } = rows.findLast(({ role }) => role === 'assistant') ?? {}
-  return quotesOthers === true && suggestions.includes(content) && !isGoAhead(content)
+  return quotesOthers !== false && suggestions.includes(content) && !isGoAhead(content)
 }
 
 /** Stores what the user wrote. The answer comes when it is this message's turn, and nobody waits here for it. */

@@ -23,8 +23,8 @@ export interface BotMessage {
   suggestions?: string[]
   /** The knowledge pages that an answer was found in. */
   sources?: ChatSource[]
-  /** What others have written may stand in it. */
-  quotesOthers?: true
+  /** Whether what others have written may stand in it. Answers of earlier versions don't always say so, and then it may. */
+  quotesOthers?: boolean
   feedback?: 'up' | 'down'
 }
 

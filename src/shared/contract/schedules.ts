@@ -23,8 +23,8 @@ export interface Schedule {
   instruction: string
   /** "model": the assistant wrote it from what it read, so nobody but the user may choose who runs it and where. */
   origin: 'user' | 'model'
-  /** Others may have had a word in its title or its instruction, which the assistant sees again when it is due. */
-  quotesOthers?: true
+  /** Whether others may have had a word in its title or its instruction, which the assistant sees again when it is due. */
+  quotesOthers?: boolean
   runner?: Runner
   workspaceId?: string
   /** Its own folder, named on first need. */

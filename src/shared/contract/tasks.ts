@@ -9,8 +9,8 @@ export interface Todo {
   source: 'chat' | 'manual'
   /** Where it came from, such as the title of a meeting. */
   origin?: string
-  /** Its words come from what others have written. */
-  quotesOthers?: true
+  /** Whether others may have had a word in it; absent where the user wrote it, and in what earlier versions stored. */
+  quotesOthers?: boolean
   dueDate?: string
   dueTime?: string
   /** The user took away the due day that its words name. */

@@ -19,7 +19,8 @@ const REQUESTS: Record<ChatTask, (name: string, meeting: MeetingRecord) => strin
     `Write shareable minutes of the meeting ${name}: a short overview, the key decisions, and an action table with owner, item and due date. Reflect what was said and agreed.`,
   email: (name, { handoff }) => {
     const [first] = sanitizeHandoff(handoff).emails
-    const recipient = first?.contact && ` to ${first.contact}`
+    // In quotation marks, by which the assistant tells it from the user's own words: it was heard in the meeting.
+    const recipient = first?.contact && ` to “${first.contact}”`
     return `Draft a follow-up email${recipient ?? ''} after the meeting ${name}: recap what we agreed and confirm the next steps, warm and concise. Show it to me, and don't send it.`
   },
   research: (name) =>

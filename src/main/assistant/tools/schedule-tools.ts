@@ -14,8 +14,8 @@ import {
   listSchedules,
   runScheduleNow,
 } from '../../tasks/schedules/schedules.ts'
+import { asksToRemove, isWordedByUser } from '../trust/asked-for.ts'
 import { noteOthersWords, quotesOthers } from '../trust/others-words.ts'
-import { asksToRemove, isWordedByUser } from '../trust/own-words.ts'
 import type { Turn } from '../turn.ts'
 import { badLocalTime, describeSpec, TIMING, TIMING_IN_SHORT, withLocalTime } from './schedule-timing.ts'
 import { type Args, did, didNot, type Tool } from './tool.ts'

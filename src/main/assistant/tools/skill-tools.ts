@@ -9,8 +9,8 @@ import { markAppAssistantEnd } from '../../recording/unexpected-end.ts'
 import { skillBlockReason } from '../../service/skills.ts'
 import { AnswerLost, mcpToolCall } from '../../service/tool-client.ts'
 import type { Line } from '../reply-language.ts'
+import { asksForSkill } from '../trust/asked-for.ts'
 import { noteOthersWords } from '../trust/others-words.ts'
-import { asksForSkill } from '../trust/own-words.ts'
 import { readsGoogleDocument } from './google-calls.ts'
 import {
   isNoteTaker,

@@ -10,8 +10,8 @@ import {
   setTodoDone,
   todoQuotesOthers,
 } from '../../tasks/todos.ts'
+import { asksToRemove } from '../trust/asked-for.ts'
 import { noteOthersWords, quotesOthers } from '../trust/others-words.ts'
-import { asksToRemove } from '../trust/own-words.ts'
 import { did, didNot, type Tool } from './tool.ts'
 
 export const addTodoTool: Tool = {

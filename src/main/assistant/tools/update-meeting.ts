@@ -15,6 +15,7 @@ import {
 import { changeNotes } from '../../meetings/notes.ts'
 import { setMeetingSummary } from '../../minutes/summary-edit.ts'
 import { pushToAll } from '../../windows/push.ts'
+import { isWordedByUser } from '../trust/asked-for.ts'
 import { findMeeting, MEETING_NOT_FOUND, REVISIONS } from './meeting-tools.ts'
 import { type Args, did, didNot, type Tool, type ToolResult } from './tool.ts'
 
@@ -55,7 +56,7 @@ export const updateMeeting: Tool = {
   },
   status: { en: 'Updating the meeting record…', zh: '正在更新会议记录…' },
   writes: true,
-  isGrave: rewritesSection,
+  isGrave: (args, turn) => rewritesSection(args) && !isWordedByUser(trimmed(args.heading), turn),
   async asksFirst({ id, part, text }) {
     if (trimmed(part) !== 'summary' || !trimmed(text)) return null
     const meeting = await findMeeting(id)

@@ -27,34 +27,43 @@ export function addresseesOf(call: ToolCall): Addressees {
   if (lastingWords(call)) return addressesIn(lastingWords(call))
   const skill = parseSkillCall(call)
   if (skill && isOwnRecord(skill)) return []
-  const args = skill ? skill.inner : call.args
+  const run = skill ?? { skillId: '', tool: call.name, inner: call.args }
+  if (onlyDrafts(run)) return []
+  const args = run.inner
   const named = peopleIn(args)
   if (named.length > 0) return [...new Set(named)]
-  const hidden = textsIn(args).flatMap(({ words }) => [...addressesIn(words), ...handlesIn(words)])
+  const texts = [...textsIn(args), JSON.stringify(args)]
+  const hidden = texts.flatMap((words) => [...addressesIn(words), ...handlesIn(words)])
   if (hidden.length > 0) return [...new Set(hidden)]
-  return keepsToItself(skill ?? { skillId: '', tool: call.name, inner: call.args }) ? [] : 'unknown'
+  return keepsToItself(run) ? [] : 'unknown'
 }
 
 /** Verbs by which the user's own things are changed, unless it is a message, a comment or a right that is made. */
 const KEEPS =
   /^(?:create|add|append|insert|quickadd|new|make|update|edit|set|write|upload|save|store|move|rename|copy|duplicate|draft|complete|check|tick|close|open|start|stop|pause|resume|play|turn|delete|remove|trash|archive|star|label|mark|patch|clear|import|modify|batch_?update)(?![a-z])/
 const REACHES =
-  /message|comment|repl(?:y|ies)|mail(?!box)|invit|shar(?:e|ing)|permission|member|post(?!pone)|publish|notif|broadcast|announc|guest|attendee|collaborator|webhook|review/
-const DRAFT = /draft/
+  /message|comment|repl(?:y|ies)|mail(?!box)|invit|shar(?:e|ing)|permission|member|post(?!pone)|publish|notif|broadcast|announc|guest|attendee|collaborator|webhook|review|gist|tweet|discussion/
+
+/** What is done, and with which things: "create" and "users drafts", say. */
+function deedOf(call: SkillCall): { verb: string; things: string } {
+  const { helper, resource, sub_resource, method } = call.inner
+  if (!isGoogle(call)) return { verb: plain(call.tool), things: plain(call.tool) }
+  return { verb: plain(helper || method || call.tool), things: plain([resource, sub_resource].join(' ')) }
+}
+
+/** Whoever a draft is for gets it once it is sent. */
+function onlyDrafts(call: SkillCall): boolean {
+  const { verb, things } = deedOf(call)
+  return KEEPS.test(verb) && /draft/.test(`${verb} ${things}`) && !/send/.test(verb)
+}
 
 function keepsToItself(call: SkillCall): boolean {
-  const { tool, inner } = call
-  const { helper, resource, sub_resource, method } = inner
-  const [deed, things] = isGoogle(call)
-    ? [helper || method || tool, `${resource ?? ''} ${sub_resource ?? ''}`]
-    : [tool, tool]
-  const verb = plain(deed)
+  const { verb, things } = deedOf(call)
   // Whoever was invited to an event hears of its changes.
   const changesEvent =
-    /calendar/i.test(`${call.skillId} ${inner.service ?? ''}`) &&
+    /calendar/i.test(`${call.skillId} ${call.inner.service ?? ''}`) &&
     !/^(?:create|add|insert|quickadd)/.test(verb)
-  if (!KEEPS.test(verb) || changesEvent) return false
-  return DRAFT.test(`${verb} ${things}`) || !REACHES.test(`${verb} ${plain(things)}`)
+  return KEEPS.test(verb) && !changesEvent && !REACHES.test(`${verb} ${things}`)
 }
 
 /** "+send", "createPage" and "create-page" as "send", "create_page". */
@@ -83,7 +92,7 @@ function peopleIn(value: unknown, depth = 0): string[] {
       const hidden = typeof field === 'string' && !WORDS.test(key) ? addressesIn(field) : []
       return [...hidden, ...peopleIn(field, depth + 1)]
     }
-    return textsIn(field).flatMap(({ words }) => namesIn(words))
+    return textsIn(field).flatMap(namesIn)
   })
 }
 
@@ -99,10 +108,10 @@ function namesIn(field: string): string[] {
 }
 
 /** All texts, however deep they lie. Some services take their arguments as JSON in a text, and whole mails in base64. */
-function textsIn(value: unknown, depth = 0): { words: string }[] {
+function textsIn(value: unknown, depth = 0): string[] {
   const inner = asObject(value)
-  if (typeof inner === 'string') return [{ words: inner }]
-  if (typeof inner === 'number') return [{ words: String(inner) }]
+  if (typeof inner === 'string') return [inner]
+  if (typeof inner === 'number') return [String(inner)]
   if (typeof inner !== 'object' || inner === null || depth > DEEPEST) return []
   return Object.values(inner).flatMap((field) => textsIn(field, depth + 1))
 }

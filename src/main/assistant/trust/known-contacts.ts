@@ -13,17 +13,21 @@ interface Names {
   known: Map<string, Set<string>>
   /** The people who have a page, for two who share a name. */
   people: string[]
+  /** The user's own addresses. */
+  own: string[]
 }
 
 export async function knownNames(): Promise<Names> {
   const typed = Object.keys(readHabits().contacts)
   const known = new Map(typed.map((address) => [address, new Set(namesInAddress(address))]))
-  for (const { source = '', status, people = [], body } of await loadEntries()) {
+  const own: string[] = []
+  for (const { type, source, status, people = [], body } of await loadEntries()) {
     for (const line of body.split('\n')) {
       const named = people.length === 1 ? people : people.filter((name) => mentionsName(line, name))
       for (const address of addressesIn(line)) {
         // What nobody has confirmed may pair a name only with an address that the user has typed.
         const isUsers = typed.includes(address) || (isUsersOwnSource(source) && !status)
+        if (isUsers && type === 'user' && people.length === 0) own.push(address)
         if (!isUsers || named.length !== 1) continue
         const names = known.get(address) ?? new Set(namesInAddress(address))
         known.set(address, new Set([...names, ...formsOf(named[0]!)]))
@@ -31,7 +35,7 @@ export async function knownNames(): Promise<Names> {
     }
   }
   const entities = await listEntities().catch(() => [])
-  return { known, people: entities.filter(({ kind }) => kind === 'person').map(({ name }) => name) }
+  return { known, own, people: entities.filter(({ kind }) => kind === 'person').map(({ name }) => name) }
 }
 
 /** Such addresses belong to nobody who is called so. */
@@ -56,6 +60,12 @@ export function callsByName(text: string, address: string, { known, people }: Na
     const namesakes = people.filter((person) => formsOf(person).includes(name)).length
     return holders === 1 && namesakes < 2
   })
+}
+
+/** Whether a text calls somebody "Ben" who is "Ben Miller" in a call, and the only Ben that the user knows. */
+export function isPersonMeant(text: string, person: string, { people }: Names): boolean {
+  const meant = people.filter((name) => formsOf(name).some((form) => mentionsName(text, form)))
+  return meant.length === 1 && formsOf(meant[0]!)[0] === person.toLowerCase()
 }
 
 /** All whom a text may mean, by their addresses. */

@@ -5,8 +5,8 @@ import { mentionsName } from '../../../shared/text.ts'
 import { getIdentity } from '../../service/local-service.ts'
 import type { ToolCall, Turn } from '../turn.ts'
 import { addresseesOf, lastingWords } from './addressees.ts'
-import { callsByName, knownNames, mayBeMeant } from './known-contacts.ts'
-import { asksToSend, wishIn } from './own-words.ts'
+import { agrees, asksToSend } from './asked-for.ts'
+import { callsByName, isPersonMeant, knownNames, mayBeMeant } from './known-contacts.ts'
 
 /** Whom a call reaches: nobody but the user, those whom the user wants it to reach, or others. */
 export type Reaches = 'nobody' | 'named' | 'others'
@@ -17,14 +17,14 @@ export async function whomItReaches(call: ToolCall, turn: Turn): Promise<Reaches
   const order = lastingWords(call)
   if (addressees.length === 0 && !order) return 'nobody'
 
-  const own = (await getIdentity()).email?.toLowerCase()
-  const people = addressees.filter((name) => name !== own)
   const names = await knownNames()
+  const own = [...names.own, (await getIdentity()).email?.toLowerCase()]
+  const people = addressees.filter((name) => !own.includes(name))
   const areNamedIn = (said: string) => people.every((name) => isNamed(name, said.toLowerCase()))
   const isNamed = (name: string, said: string) =>
     name.includes('@') && name.includes('.')
       ? said.includes(name) || callsByName(said, name, names)
-      : mentionsName(said, name.replace(/^[<@#!]+|>$/g, ''))
+      : mentionsName(said, name.replace(/^[<@#!]+|>$/g, '')) || isPersonMeant(said, name, names)
 
   const said = turn.said.join('\n')
   if (order) {
@@ -33,6 +33,6 @@ export async function whomItReaches(call: ToolCall, turn: Turn): Promise<Reaches
     return isOwn ? 'nobody' : 'others'
   }
   if (people.length === 0) return 'nobody'
-  if (areNamedIn(wishIn(turn))) return 'named'
-  return asksToSend(turn) && areNamedIn(said) ? 'named' : 'others'
+  // "Good, send it": to whom, the user has said before.
+  return (asksToSend(turn) || agrees(turn)) && areNamedIn(said) ? 'named' : 'others'
 }

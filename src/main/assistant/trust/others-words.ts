@@ -23,9 +23,12 @@ export function quoteOthers(text: string): string {
     .join('\n')
 }
 
+/** Earlier versions noted it only of what they had just read. */
+export const mayQuoteOthers = ({ role, quotesOthers }: BotMessage) => quotesOthers ?? role === 'assistant'
+
 /** Whether they may stand in the earlier answers that the model sees again. */
 export function recallsOthers(rows: readonly BotMessage[]): boolean {
-  return windowHistory(rows).some(({ quotesOthers }) => quotesOthers)
+  return windowHistory(rows).some(mayQuoteOthers)
 }
 
 /**
@@ -53,5 +56,5 @@ const LEFT_OUT = '(This was answered. The answer is left out, as it speaks of wh
 
 /** For a task: nobody is there to be asked, so it does not even see such answers. */
 export function withoutOthersWords(rows: readonly BotMessage[]): BotMessage[] {
-  return rows.map((row) => (row.quotesOthers ? { ...row, content: LEFT_OUT } : row))
+  return rows.map((row) => (mayQuoteOthers(row) ? { ...row, content: LEFT_OUT } : row))
 }

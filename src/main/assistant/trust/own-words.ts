@@ -1,11 +1,8 @@
-// What the user has said in their own words. Beside words of others, what is grave is done at once only where these ask for it.
+// What the user has said in their own words, and what of that is a wish. `asked-for.ts` tells what the wish is.
 
 import type { BotMessage } from '../../../shared/contract/chat.ts'
-import { terms } from '../../../shared/terms.ts'
 import { windowHistory } from '../prompt/history-window.ts'
-import type { SkillCall } from '../tools/skill-calls.ts'
 import type { Turn } from '../turn.ts'
-import { isGoAhead } from './go-ahead.ts'
 
 /** Of a longer message only the beginning counts: the rest was pasted, or is what the user dictates. */
 const TYPED_CHARS = 400
@@ -15,7 +12,7 @@ const LOOKED_AT_CHARS = 4000
 /** So begins a question from another screen, which has the title of a meeting in it. */
 const FROM_ELSEWHERE = '📍 ['
 const FENCED = /```[\s\S]*?(?:```|$)/g
-/** Also the titles that Ombrel puts into its own requests. */
+/** Also the titles and names that Ombrel puts into its own requests. */
 const QUOTED = /^[ \t]*>.*$|“[^”]*”|「[^」]*」|『[^』]*』|«[^»]*»/gm
 /** "Translate this:" and "From: Eve" are followed by what somebody else wrote. */
 const PASTED = /[:：][ \t]*\r?\n[\s\S]*|^[ \t]*(?:from|subject|发件人|寄件人|主题|主題)[ \t]*[:：][\s\S]*/im
@@ -53,70 +50,4 @@ export function wishIn({ said }: Turn): string {
     .map((sentence) => sentence.trim())
     .filter(isWish)
     .join(' ')
-}
-
-const SENDS =
-  /\b(?:send|e-?mail|mail|forward|reply|message|tell|invite|share|post)\b|发|發|寄|转给|轉給|回复|回覆|告诉|告訴|通知|邀请|邀請|分享/i
-
-/** "Good, send it": to whom, the user has said before. A mere "yes" will do where no words of others are about. */
-export function asksToSend(turn: Turn): boolean {
-  const wish = wishIn(turn)
-  return SENDS.test(wish) || (turn.othersWords === 'none' && isGoAhead(wish))
-}
-
-const REMOVES =
-  /\b(?:cancel|delete|remove|drop|stop|forget|clear|erase|scrap|get rid of|take off)\b|取消|删|刪|去掉|停|忘|别再|別再|不要了|不用了|清/i
-
-/** Whether the user asks to take this away. */
-export function asksToRemove(matter: string, turn: Turn): boolean {
-  const wish = wishIn(turn)
-  const named = new Set(terms(wish))
-  return REMOVES.test(wish) && terms(matter).some((term) => named.has(term))
-}
-
-/** What Chinese calls the things of services, whose names are English. */
-const IN_CHINESE: Record<string, string> = {
-  sheets: '表',
-  docs: '文档',
-  drive: '云盘',
-  calendar: '日',
-  page: '页',
-}
-const NO_THING = new Set('run new create update delete remove add set get apple google gws'.split(' '))
-
-/** Whether the user speaks of the service, or the kind of thing, that a call changes: "Put this into Notion." */
-export function asksForSkill({ skillId, tool, inner }: SkillCall, turn: Turn): boolean {
-  const wish = wishIn(turn).toLowerCase()
-  const { service, resource, helper, method } = inner
-  const takesAway = /delete|remove|trash|archive|clear|cancel/i.test([tool, helper, method].join(' '))
-  const things =
-    [skillId, service, resource, tool]
-      .join(' ')
-      .toLowerCase()
-      .match(/[a-z]{3,}/g) ?? []
-  const isNamed = things.some(
-    (thing) =>
-      !NO_THING.has(thing) &&
-      (wish.includes(thing.replace(/s$/, '')) || wish.includes(IN_CHINESE[thing] ?? thing)),
-  )
-  return isNamed && (!takesAway || REMOVES.test(wish))
-}
-
-const NAMES_A_TIME =
-  /\b(?:every|each|daily|weekly|monthly|remind|schedule|tomorrow|tonight|later|morning|noon|afternoon|evening|(?:mon|tues|wednes|thurs|fri|satur|sun)days?|at \d|in \d|\d ?[ap]m)\b|每|提醒|定时|定時|明|今晚|早上|晚上|下午|[点點]|周|星期/i
-/** So much of an order is the user's own, though a model words it anew. */
-const OWN_PART = 0.6
-/** Words that a model puts around what the user has said. */
-const AROUND = new Set(
-  'user users remind reminder please tell send give them their 用户 用戶 提醒'.split(' '),
-)
-
-/** Whether the user has asked for this, in about its words or for something of the kind at some time. */
-export function isWordedByUser(order: string, turn: Turn): boolean {
-  const wish = wishIn(turn)
-  const sought = new Set(terms(order).filter((term) => !AROUND.has(term)))
-  const sharedWith = (words: string) => [...new Set(terms(words))].filter((term) => sought.has(term)).length
-  if (NAMES_A_TIME.test(wish) && sharedWith(wish) > 0) return true
-  const shared = wish ? sharedWith(turn.said.join('\n')) : 0
-  return shared > 0 && shared >= sought.size * OWN_PART
 }

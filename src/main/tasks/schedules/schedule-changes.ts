@@ -62,7 +62,7 @@ export function updateSchedule(id: string, patch: Patch, { confirm, clean, quote
     const isTrusted = !isTainted && (confirm || schedule.origin !== 'model')
 
     if (quotesOthers) schedule.quotesOthers = true
-    else if (isGiven(patch.title) && isGiven(patch.instruction)) delete schedule.quotesOthers
+    else if (isGiven(patch.title) && isGiven(patch.instruction)) schedule.quotesOthers = false
     if (isGiven(patch.title)) schedule.title = titleOf(text(patch.title))
     if (isGiven(patch.instruction)) schedule.instruction = instructionOf(text(patch.instruction))
     if (isGiven(patch.spec)) retime(schedule, validateSpec(patch.spec))

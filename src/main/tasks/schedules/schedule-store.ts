@@ -29,7 +29,7 @@ const NAMES = ['workspaceId', 'folder'] as const
 
 /** The task that a stored or sent value is, or none. */
 export function asSchedule(value: unknown): Schedule[] {
-  const { id, title, instruction, spec, enabled, createdAt, nextRunAt, origin } = record(value)
+  const { id, title, instruction, spec, enabled, createdAt, nextRunAt, origin, quotesOthers } = record(value)
   const isSchedule =
     typeof id === 'string' &&
     typeof title === 'string' &&
@@ -40,10 +40,12 @@ export function asSchedule(value: unknown): Schedule[] {
     isSpec(spec)
   if (!isSchedule) return []
 
-  const schedule: Schedule = { ...(value as Schedule), origin: origin === 'model' ? 'model' : 'user' }
-  // Earlier versions knew only what was written after others had been read.
-  if (origin === 'model' || record(value).quotesOthers === true) schedule.quotesOthers = true
-  else delete schedule.quotesOthers
+  const schedule: Schedule = {
+    ...(value as Schedule),
+    origin: origin === 'model' ? 'model' : 'user',
+    // Earlier versions didn't note it.
+    quotesOthers: quotesOthers !== false,
+  }
   for (const time of TIMES) if (typeof schedule[time] !== 'number') delete schedule[time]
   for (const name of NAMES) if (typeof schedule[name] !== 'string') delete schedule[name]
   if (!parseRunner(schedule.runner)) delete schedule.runner

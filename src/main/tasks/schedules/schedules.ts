@@ -53,7 +53,7 @@ export function createSchedule({ id = randomUUID(), origin, quotesOthers, ...wan
     title,
     instruction,
     origin,
-    ...(quotesOthers && { quotesOthers }),
+    quotesOthers,
     // What was written from content that somebody else wrote may not choose who runs it and where.
     ...(origin === 'user' && workerOf(wanted)),
     spec,

@@ -1,7 +1,8 @@
 import { expect, test } from 'vitest'
 import { newTurn } from '../../../testing/turn.ts'
 import { parseSkillCall } from '../tools/skill-calls.ts'
-import { asksForSkill, asksToRemove, isWordedByUser, ownWords } from './own-words.ts'
+import { asksForSkill, asksToRemove, isWordedByUser } from './asked-for.ts'
+import { ownWords } from './own-words.ts'
 
 const after = (...said: string[]) => newTurn({ said })
 
@@ -30,10 +31,17 @@ test.each([
   ['Cancel my standup reminder', 'Standup', true],
   ['取消站会的提醒', '站会', true],
   ['When did you cancel the standup?', 'Standup', false],
+  ['Cancel all of them', 'Standup', true],
+  ['Cancel the second one', 'Standup', true],
   ['Cancel my standup reminder', 'Report', false],
 ])('%j asks to take away %j: %s', (said, matter, isAsked) =>
   expect(asksToRemove(matter, after(said))).toBe(isAsked),
 )
+
+test('"cancel it" is about what the user spoke of', () => {
+  expect(asksToRemove('Call mum', after('Remind me to call mum', 'Actually, cancel it'))).toBe(true)
+  expect(asksToRemove('Report', after('Remind me to call mum', 'Actually, cancel it'))).toBe(false)
+})
 
 test.each([
   ['Put this into Notion', 'notion', 'create_page', {}, true],
