@@ -110,6 +110,7 @@ import { mergeTexts } from './shared/merge-texts.ts'
 import { modelFailure } from './shared/model-failure.ts'
 import { nameFinder } from './shared/names-in-text.ts'
 import { noteImageRefs, notesWithoutImages, splitNoteImages } from './shared/note-images.ts'
+import { passagesFor } from './shared/passages.ts'
 import { aboutPlaceholderSpeaker } from './shared/placeholder-speakers.ts'
 import { changeOutsideCode, changeProse, mainHeading } from './shared/prose.ts'
 import { isQuestionLine } from './shared/question-line.ts'
@@ -120,7 +121,6 @@ import { anchorSeconds, anchorsToPlain, plainSummary } from './shared/summary-an
 import { missingSections, transcriptMinutes } from './shared/summary-length.ts'
 import { mentions } from './shared/terms.ts'
 import { eventLocalDate, mentionsName, seriesKey } from './shared/text.ts'
-import { transcriptWithinBudget } from './shared/transcript-budget.ts'
 import { testReadingTime } from './testing/hostile-texts.ts'
 import { openLoop } from './testing/open-loop.ts'
 import { newTurn } from './testing/turn.ts'
@@ -238,7 +238,7 @@ describe('no text takes long to read as', () => {
       parseTranscript(text),
       spanOf(text, 0),
       transcriptMinutes(text),
-      transcriptWithinBudget(text, 9000),
+      passagesFor(text, [text, text], 9000),
     ],
     'a promise': (text) => [
       mayHoldAction(text),

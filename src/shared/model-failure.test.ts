@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { modelFailure } from './model-failure.ts'
+import { isTooLong, modelFailure } from './model-failure.ts'
 
 test.each([
   ['assistJson HTTP 401: {"error":"expired"}', 'auth'],
@@ -22,4 +22,16 @@ test.each([
   ['could not generate an answer', 'error'],
 ])('the failure %j is one of %s', (message, failure) => {
   expect(modelFailure(message)).toBe(failure)
+})
+
+test.each([
+  ['assistJson HTTP 400: maximum context length is 64000 tokens', true],
+  ['assistJson HTTP 400: {"error":{"message":"prompt is too long: 205000 tokens > 200000 maximum"}}', true],
+  ["Error invoking remote method 'assist:chat': Error: assist HTTP 400: context_length_exceeded", true],
+  ['assistJson HTTP 413', true],
+  ['assistJson HTTP 400: Invalid max_tokens value, the valid range of max_tokens is [1, 8192]', false],
+  ['assistJson HTTP 429: too many tokens per minute', false],
+  ['assistJson HTTP 504: the request took too long', false],
+])('whether %j says that the question was too long', (message, expected) => {
+  expect(isTooLong(message)).toBe(expected)
 })

@@ -34,6 +34,15 @@ export function modelFailure(message: string): ModelFailure {
   return WORDS.find(([about]) => about.test(message))?.[1] ?? 'error'
 }
 
+const TOO_LONG =
+  /context.?(?:length|window|size)|too many tokens|(?:prompt|input|request|messages?|content|payload|entity) (?:is |are |was )?too (?:long|large)|reduce the length/i
+
+/** Whether a model has refused what it was asked because it is more than it can read. */
+export function isTooLong(message: string): boolean {
+  const status = /\bHTTP (\d{3})\b/.exec(message)?.[1]
+  return status === '413' || ((status === '400' || status === '422') && TOO_LONG.test(message))
+}
+
 /** What stands in the place of a meeting's summary. */
 export function noSummaryText(failure: ModelFailure): string {
   return `The recording is safe, but its summary couldn't be written. ${MODEL_FAILURES[failure]}`

@@ -1,6 +1,5 @@
 import { expect, test } from 'vitest'
 import { lengthBudget, missingSections, transcriptMinutes } from './summary-length.ts'
-import { transcriptWithinBudget } from './transcript-budget.ts'
 
 test('a meeting is as long as the latest end in its transcript', () => {
   const lengths = [
@@ -27,25 +26,4 @@ test('a recap alone is too little for a long transcript only', () => {
   expect(missingSections('We met.\n## 讨论要点\n- a', asked('', 2500))).toBe(false)
   expect(missingSections(' ', asked('', 2500))).toBe(false)
   expect(missingSections('We met.', asked('s'.repeat(5000), 300))).toBe(false)
-})
-
-test('a long transcript loses its middle and no part of what is kept', () => {
-  const said = (count: number) =>
-    Array.from(
-      { length: count },
-      (_, at) => `## mic  _(${at}:00 – ${at}:30)_\n\n${`word${at} `.repeat(12)}end${at}\n`,
-    )
-  const text = said(200).join('\n')
-  const cut = transcriptWithinBudget(text, 6000)
-  const [head, tail] = cut.split(/\n\n\[…[^\]]*…\]\n/) as [string, string]
-
-  expect(cut.length).toBeLessThan(6300)
-  expect(text.startsWith(head) && text.endsWith(tail)).toBe(true)
-  expect(head).toMatch(/end\d+\n$/)
-  expect(tail).toMatch(/^\n## mic/)
-  expect(tail.length).toBeGreaterThan(head.length)
-
-  expect(transcriptWithinBudget(text, text.length)).toBe(text)
-  const unbroken = transcriptWithinBudget('x'.repeat(300), 100)
-  expect(unbroken.split(/\n[\s\S]*\n/).map(({ length }) => length)).toEqual([35, 65])
 })

@@ -32,6 +32,6 @@ export function missingSections(summary: string, userContent: string): boolean {
   return transcriptLength >= SECTIONS_MIN_TRANSCRIPT && summary.trim() !== '' && !/^##\s/m.test(summary)
 }
 
-/** Added to the system prompt when the model is asked again. */
+/** Added to the question when the model is asked again. */
 export const SECTIONS_RETRY_LINE =
   '\n\nIMPORTANT: a previous answer ended the "summary" string after the quick recap. The "summary" string must contain the quick recap paragraph AND the "## Key Discussion Points" section with its topics, plus "## Decisions" / "## Open Questions" when there are any. Return the complete object.'

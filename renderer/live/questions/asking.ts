@@ -5,8 +5,8 @@ import type { KnowledgeScope, TranscriptSegment } from '../../../src/shared/cont
 import { displaySpeaker } from '../../../src/shared/display-speaker.ts'
 import { MODEL_FAILURES, modelFailure } from '../../../src/shared/model-failure.ts'
 import { errMsg, hasCjk } from '../../../src/shared/text.ts'
-import { transcriptWithinBudget } from '../../../src/shared/transcript-budget.ts'
 import { ombrel } from '../../ombrel.ts'
+import { askInFull } from '../../transcript/ask-in-full.ts'
 import { segmentStart } from '../../transcript/segment-times.ts'
 import { useNotes } from '../notes.ts'
 import { useLive } from '../recording.ts'
@@ -82,15 +82,18 @@ async function answerTo(question: string, request: string): Promise<string> {
     fetchMeetings(question, session),
   ])
   const segments = useLive.getState().live?.segments ?? []
-  const context = buildContext(segments, useNotes.getState().notes)
+  const { notes } = useNotes.getState()
   try {
-    const reply = await ombrel.assist.chat(
-      [
-        { role: 'system', content: ASK_SYSTEM + refsHint(kb, docs, meetings) },
-        { role: 'user', content: `${context}${meetings.text}${docs.text}${kb.text}\n\n${request}` },
-      ],
-      { fast: true },
-    )
+    const reply = await askInFull(question, linesOf(segments), (said) => {
+      const context = buildContext(said, notes)
+      return ombrel.assist.chat(
+        [
+          { role: 'system', content: ASK_SYSTEM + refsHint(kb, docs, meetings) },
+          { role: 'user', content: `${context}${meetings.text}${docs.text}${kb.text}\n\n${request}` },
+        ],
+        { fast: true },
+      )
+    })
     const { answer, refs } = withRefs(reply, [...meetings.refs, ...kb.refs, ...docs.refs], {
       segments,
       startedAt: session?.startedAt,
@@ -103,13 +106,15 @@ async function answerTo(question: string, request: string): Promise<string> {
   }
 }
 
-function buildContext(segments: readonly TranscriptSegment[], notes: string): string {
-  const lines = segments.map((segment) => {
+function linesOf(segments: readonly TranscriptSegment[]): string[] {
+  return segments.map((segment) => {
     const start = segmentStart(segment.time)
     return `${start && `[${start}] `}${displaySpeaker(segment)}: ${segment.text}`
   })
-  const transcript = transcriptWithinBudget(lines.join('\n')) || '(nothing yet)'
-  return `TRANSCRIPT:\n${transcript}${notes.trim() && `\n\nMY NOTES:\n${notes.trim()}`}`
+}
+
+function buildContext(said: string, notes: string): string {
+  return `TRANSCRIPT:\n${said || '(nothing yet)'}${notes.trim() && `\n\nMY NOTES:\n${notes.trim()}`}`
 }
 
 const ASK_SYSTEM = [

@@ -9,7 +9,7 @@ import { segmentIndexAt } from '../../transcript/segment-times.ts'
 import { actionItemsMarkdown, meetingActionCandidates } from './action-candidates.ts'
 import { healthLines } from './health-lines.ts'
 import { minutesFilename, minutesMarkdown } from './minutes-markdown.ts'
-import { askContext, fitContext } from './questions/ask-context.ts'
+import { askContext, askedMeeting } from './questions/ask-context.ts'
 import { screenTextBody, screenTextPreview } from './screen-text.ts'
 import { highlightText, startOf } from './transcript-text.ts'
 
@@ -101,27 +101,22 @@ test.each<[Partial<MeetingHealth>, string[]]>([
   }
 })
 
-test('questions are answered from the names that the speakers have now', () => {
+test('questions are answered from the minutes, the notes and the names that the speakers have now', () => {
   const segments = [
     { channel: 'Tom', speaker: 'Bob', time: '00:00 – 00:08', text: 'I send the prices.' },
     { channel: 'mic', time: '00:10 – 00:12', text: 'Good.' },
   ]
-  expect(askContext(meetingRecord({ segments, transcriptRaw: '## Tom  _(00:00 – 00:08)_' }))).toBe(
-    'MEETING: Harbour pilot\nTRANSCRIPT:\n' +
-      '## Bob  _(00:00 – 00:08)_\n\nI send the prices.\n\n## You  _(00:10 – 00:12)_\n\nGood.\n',
+  const meeting = meetingRecord({
+    segments,
+    summary: 'Done [@00:10]',
+    transcriptRaw: '## Tom  _(00:00 – 00:08)_',
+  })
+  const asked = askedMeeting(meeting, ' Call Mia\n')
+  expect(askContext(asked, asked.said.join('\n'))).toBe(
+    'MEETING: Harbour pilot\nSUMMARY: Done\nTRANSCRIPT:\n' +
+      '## Bob  _(00:00 – 00:08)_\n\nI send the prices.\n\n## You  _(00:10 – 00:12)_\n\nGood.\n\n\nMY NOTES:\nCall Mia',
   )
-})
-
-test('the context of a question keeps its beginning and its end', () => {
-  expect(askContext(meetingRecord({ summary: 'Done [@00:10]', transcriptRaw: 'Hello' }))).toBe(
-    'MEETING: Harbour pilot\nSUMMARY: Done\nTRANSCRIPT:\nHello',
-  )
-  const context = (before: number, length: number) => `${'a'.repeat(before)}TRANSCRIPT:`.padEnd(length, 'b')
-  expect(fitContext(context(100, 9000))).toHaveLength(9000)
-  expect(fitContext(context(100, 9001))).toBe(`${context(100, 111)}\n…\n${'b'.repeat(8889)}`)
-  expect(fitContext(context(5000, 20000)).indexOf('\n…\n')).toBe(4000)
-  expect(fitContext('c'.repeat(20000)).indexOf('\n…\n')).toBe(2500)
-  expect(fitContext(context(0, 20000)).indexOf('\n…\n')).toBe(2500)
+  expect(askedMeeting(meetingRecord({ transcriptRaw: 'Hello' }), '').said).toEqual(['Hello'])
 })
 
 test('the text of the screen', () => {

@@ -1,6 +1,7 @@
 import type { ChatMessage } from '../../shared/contract/assistant.ts'
 import { languageDecisionLine } from '../../shared/dominant-language.ts'
 import { stripFrontmatter } from '../../shared/front-matter.ts'
+import { passagesFor } from '../../shared/passages.ts'
 import { errMsg, excerpt, inOneLine, withoutSigns } from '../../shared/text.ts'
 import { filledTexts, trimmed } from '../../shared/untrusted.ts'
 import { parseJsonLoose } from '../gateway/models.ts'
@@ -15,7 +16,10 @@ export interface DistillResult {
   keyPoints: string[]
 }
 
-const DISTILL_INPUT_CAP = 12_000
+/** What a document is about stands at its beginning, but what it comes to may stand anywhere. */
+const BEGINNING_CHARS = 12_000
+const REST_CHARS = 28_000
+
 const DISTILL_SYSTEM = `You distill documents into knowledge-base entries. Reply with ONLY a JSON object — no markdown fences, no commentary — of this exact shape:
 {"title": "...", "tags": ["..."], "summary": "...", "key_points": ["..."]}
 Rules: "title" is short (under 10 words) and written in the document's own language. "tags" are 3-6 short lowercase kebab-case topics. "summary" is 2-4 sentences. "key_points" are 3-8 short bullets. Write summary and key_points in the document's language too.`
@@ -25,7 +29,7 @@ export async function distill(text: string, titleHint?: string, chat?: Chat): Pr
   // Web pages break their titles as they like.
   const usual = excerpt(inOneLine(titleHint ?? '') || firstLine(text) || 'Untitled document', 0, 80)
   if (!chat) return { title: usual, tags: [], keyPoints: [] }
-  const reply = await askModel(excerpt(text, 0, DISTILL_INPUT_CAP), chat)
+  const reply = await askModel(beginningAndMore(text), chat)
   return {
     title: excerpt(inOneLine(trimmed(reply.title)), 0, 120) || usual,
     tags: filledTexts(reply.tags).slice(0, 6).map(cleanTag).filter(Boolean),
@@ -34,6 +38,12 @@ export async function distill(text: string, titleHint?: string, chat?: Chat): Pr
       .slice(0, 8)
       .map((point) => excerpt(inOneLine(point), 0, 300)),
   }
+}
+
+function beginningAndMore(text: string): string {
+  if (text.length <= BEGINNING_CHARS + REST_CHARS) return text
+  const rest = text.slice(BEGINNING_CHARS).match(/[^\n]{1,800}/g) ?? []
+  return `${excerpt(text, 0, BEGINNING_CHARS)}\n${passagesFor('', rest, REST_CHARS)}`
 }
 
 async function askModel(text: string, chat: Chat): Promise<Record<string, unknown>> {

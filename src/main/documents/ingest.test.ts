@@ -91,7 +91,7 @@ Forty seats.
   expect(full).toMatch(/\n\n\[Truncated: the original .* were kept\.\]\n$/)
   expect(chat).toHaveBeenCalledWith([
     { role: 'system', content: expect.stringMatching(/^You distill documents/) },
-    { role: 'user', content: expect.toSatisfy((asked) => asked.length === 12_000) },
+    { role: 'user', content: expect.toSatisfy((asked) => asked.length > 35_000 && asked.length <= 40_001) },
   ])
 })
 

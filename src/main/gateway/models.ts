@@ -32,6 +32,10 @@ interface JsonOptions {
   timeoutMs?: number
 }
 
+const CHAT_MS = 30_000
+/** Reading a whole meeting takes a model longer than reading a question. */
+const READING_MS_A_CHARACTER = 0.5
+
 /** One answer as text; empty when the model said nothing. */
 export async function assistChat(
   messages: ChatMessage[],
@@ -40,7 +44,8 @@ export async function assistChat(
   const model = options.fast ? FAST_MODEL_FIELDS : { model: ASSIST_MODEL }
   const body = bodyOf({ ...model, messages, stream: false, temperature: 0.3 })
   const headers = purposeHeaders(options.purpose)
-  const response = await gatewayFetch(IN_HOUSE_PATH, { method: 'POST', headers, body }, 30_000)
+  const timeoutMs = CHAT_MS + Math.round(body.length * READING_MS_A_CHARACTER)
+  const response = await gatewayFetch(IN_HOUSE_PATH, { method: 'POST', headers, body }, timeoutMs)
   if (!response.ok) throw await refusal('assist', response)
   return contentOf((await response.json()) as ChatCompletion)?.trim() ?? ''
 }

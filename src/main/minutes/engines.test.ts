@@ -64,8 +64,10 @@ test('the premium model gets the protocol as a part of its own, and is asked aga
   const [first, second] = asked(PREMIUM).map(({ body }) => JSON.parse(body).messages)
   expect(first).toMatchObject([{ role: 'system', cache: 'long' }, { role: 'system' }, { role: 'user' }])
   expect(second[0]).toEqual(first[0])
-  expect(second[1].content).toContain('a previous answer ended the "summary" string after the quick recap')
-  expect(second[2]).toEqual(first[2])
+  // All that it has read already comes first, so it is not read again.
+  expect(second.slice(0, 2)).toEqual(first.slice(0, 2))
+  expect(second[2].content.startsWith(first[2].content)).toBe(true)
+  expect(second[2].content).toContain('a previous answer ended the "summary" string after the quick recap')
 })
 
 test('when the second answer is no better, the first one stands', async () => {
@@ -138,8 +140,67 @@ test('without a draft all engines are asked, and a reply without summary once mo
   answerInHouse({ full: saying({ summary: { Decisions: [] } }) })
   expect(await ensureFinalize(id)).toEqual({ source: 'none', generated: false, reason: 'error' })
   const [, first, second] = asked(IN_HOUSE).map(({ body }) => JSON.parse(body).messages)
-  expect(second[0].content).toContain(first[0].content)
-  expect(second[0].content).toContain('The "summary" field is required')
+  expect(second[0]).toEqual(first[0])
+  expect(second[1].content).toContain(first[1].content)
+  expect(second[1].content).toContain('The "summary" field is required')
+})
+
+const REFUSED = {
+  status: 400,
+  body: { error: { message: "This model's maximum context length is 65536 tokens." } },
+}
+
+/** An in-house model that reads so many characters at most, and not the piece that holds `unreadable`. */
+function answerShortSighted(mostChars: number, unreadable = 'never said'): void {
+  answer(IN_HOUSE, ({ body }) => {
+    const [system, user] = JSON.parse(body).messages.map(({ content }: { content: string }) => content)
+    if (user.length > mostChars) return REFUSED
+    if (!system.startsWith('You shorten one part')) return saying({ summary: SECTIONS })
+    if (user.includes(unreadable)) return { status: 400, body: { error: 'content refused' } }
+    return saying({ notes: `## Tom  _(notes)_\n\n${user.match(/^## .*/m)[0]}` })
+  })
+}
+
+test.each<[string, mostChars: number, unreadable: string | undefined, asked: string[], added: string]>([
+  ['goes to the model whole', 500_000, undefined, ['whole', 'whole'], ''],
+  [
+    'is read in pieces that the model takes, once for the draft and the minutes after it',
+    150_000,
+    undefined,
+    ['whole', 'piece', 'piece', 'notes', 'whole', 'notes'],
+    '',
+  ],
+  [
+    'says which part of it could not be read',
+    150_000,
+    'part 1500 ',
+    ['whole', ...Array(10).fill('piece'), 'notes', 'whole', 'notes'],
+    "\n\n_Some parts of this meeting couldn't be read and are missing here. They begin at 02:",
+  ],
+])('a meeting of four hours %s', async (_, mostChars, unreadable, expected, added) => {
+  const clock = (seconds: number) => new Date(seconds * 1000).toISOString().slice(11, 19)
+  const said = Array.from(
+    { length: 2400 },
+    (_, at) =>
+      `## system  _(${clock(at * 6)} – ${clock(at * 6 + 6)})_\n\nThis is part ${at} of all that was said about the launch in October.\n`,
+  )
+  storeMeeting(
+    id,
+    { title: 'Launch', ended_at: '2026-12-02T10:00:00.000Z' },
+    { 'transcript.md': said.join('\n') },
+  )
+  answerShortSighted(mostChars, unreadable)
+  await ensureFinalize(id)
+  await until(() => polished.includes(id))
+  const kinds = asked(IN_HOUSE).map(({ body }) => {
+    const [{ content }, user] = JSON.parse(body).messages
+    if (content.startsWith('You shorten')) return 'piece'
+    return user.content.includes('part 1200 ') ? 'whole' : 'notes'
+  })
+  expect(kinds).toEqual(expected)
+  const { summary } = minutes()
+  expect(summary.startsWith(SECTIONS + added)).toBe(true)
+  if (!added) expect(summary).toBe(SECTIONS)
 })
 
 /** The user's own Claude Code, which goes on when the test lets it. */

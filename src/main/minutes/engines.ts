@@ -10,6 +10,7 @@ import { assistJson, assistJsonClaude } from '../gateway/models.ts'
 import type { MinutesPrompt } from './prompt.ts'
 import { summaryText } from './summary-text.ts'
 import { cliTimeoutMs, draftTimeoutMs, proTimeoutMs } from './time-limits.ts'
+import { askInFull } from './too-long.ts'
 
 type Reply = Record<string, unknown>
 
@@ -68,8 +69,9 @@ export async function premiumFinalize({ system, user }: MinutesPrompt): Promise<
       [
         // The same for every meeting, so the gateway keeps what the model made of it.
         { role: 'system', content: system.protocol, cache: 'long' },
-        { role: 'system', content: (system.tail + extra).trim() },
-        { role: 'user', content: user },
+        { role: 'system', content: system.tail.trim() },
+        // Whatever is added comes last: a meeting that the model has just read is not read again.
+        { role: 'user', content: user + extra },
       ],
       { timeoutMs: proTimeoutMs(user.length) },
     )
@@ -86,9 +88,9 @@ export async function premiumFinalize({ system, user }: MinutesPrompt): Promise<
 }
 
 /** The last resort: its failure is the run's. */
-export async function inHouseFinalize({ system, user }: MinutesPrompt): Promise<EngineResult> {
-  const ask = (extra = '') =>
-    askInHouse(`${system.protocol}${system.tail}${extra}`, user, { timeoutMs: proTimeoutMs(user.length) })
+export async function inHouseFinalize(prompt: MinutesPrompt): Promise<EngineResult> {
+  const { user } = prompt
+  const ask = (extra = '') => askInHouse(prompt, { extra, timeoutMs: proTimeoutMs(user.length) })
   const result = (reply: Reply): EngineResult => ({ reply, engine: 'deepseek-pro' })
 
   const reply = await ask()
@@ -104,21 +106,22 @@ export async function inHouseFinalize({ system, user }: MinutesPrompt): Promise<
 }
 
 /** The in-house model without its thinking: minutes that the user can read soon. */
-export function quickDraft({ system, user }: MinutesPrompt): Promise<Reply> {
-  const options = { noThink: true, timeoutMs: draftTimeoutMs(user.length) }
-  return askInHouse(`${system.protocol}${system.tail}`, user, options)
+export function quickDraft(prompt: MinutesPrompt): Promise<Reply> {
+  return askInHouse(prompt, { noThink: true, timeoutMs: draftTimeoutMs(prompt.user.length) })
 }
 
 function askInHouse(
-  system: string,
-  user: string,
-  options: { noThink?: boolean; timeoutMs: number },
+  prompt: MinutesPrompt,
+  { extra = '', ...options }: { extra?: string; noThink?: boolean; timeoutMs: number },
 ): Promise<Reply> {
-  const messages = [
-    { role: 'system' as const, content: system },
-    { role: 'user' as const, content: user },
-  ]
-  return assistJson(messages, { ...options, purpose: 'meeting' })
+  const { protocol, tail } = prompt.system
+  return askInFull(prompt, (user) => {
+    const messages = [
+      { role: 'system' as const, content: protocol + tail },
+      { role: 'user' as const, content: user + extra },
+    ]
+    return assistJson(messages, { ...options, purpose: 'meeting' })
+  })
 }
 
 function summaryOf(reply: Reply): string {

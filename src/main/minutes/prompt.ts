@@ -25,6 +25,8 @@ export interface MinutesPrompt {
     tail: string
   }
   user: string
+  /** The same with notes in the place of the transcript, and with less around them. */
+  userWithNotes: (notes: string) => string
   /** As the model gets it, with the user's own lines under the user's name. */
   transcript: string
 }
@@ -58,6 +60,7 @@ export async function minutesPrompt(
   const prompt = {
     system: { protocol: MINUTES_PROTOCOL, tail },
     user: userContent(id, transcript, participants),
+    userWithNotes: (notes: string) => userContent(id, notes, participants, { isBrief: true }),
     transcript,
   }
   await dump(folder, prompt)

@@ -2,28 +2,36 @@
 // code finds the transcript after the last line "TRANSCRIPT:".
 
 import { notesWithoutImages } from '../../shared/note-images.ts'
-import { transcriptWithinBudget } from '../../shared/transcript-budget.ts'
+import { passagesFor } from '../../shared/passages.ts'
 import { readContext } from '../meetings/context.ts'
 import { folderForId } from '../meetings/meeting-folders.ts'
 import { readNotes } from '../meetings/notes.ts'
 import { readScreenText } from '../meetings/screen-text.ts'
 
 const MAX_ATTENDEES = 40
-const DOCUMENTS_CHARS = 8000
-const NOTES_CHARS = 4000
-const SCREEN_CHARS = 15_000
+/** What only helps to read the transcript right must not cost more than that. */
+const MOST = { documents: 24_000, screen: 60_000 }
+const MOST_WHEN_BRIEF = { documents: 8000, screen: 15_000 }
 
-export function userContent(id: string, transcript: string, participants: string[]): string {
+/** `isBrief` is for a model that can't read all of the meeting. */
+export function userContent(
+  id: string,
+  transcript: string,
+  participants: string[],
+  { isBrief = false } = {},
+): string {
   const folder = folderForId(id)
+  const most = isBrief ? MOST_WHEN_BRIEF : MOST
   const screenText = readScreenText(folder).trim()
   const blocks = [
     attendees(participants),
     isFromRoom(transcript) ? IN_ROOM : '',
-    documents(readContext(folder)),
+    documents(whatBearsOn(transcript, readContext(folder), most.documents)),
     notes(readNotes(id)),
     screenTerms(screenText),
-    screen(screenText),
-    `TRANSCRIPT:\n${transcriptWithinBudget(transcript)}`,
+    // When there is too much, some from all over the meeting.
+    screen(passagesFor('', capturesIn(screenText), most.screen)),
+    `TRANSCRIPT:\n${transcript}`,
   ]
   return blocks.filter((block) => block).join('\n\n')
 }
@@ -41,14 +49,20 @@ const isFromRoom = (transcript: string) => /^## Room\s/m.test(transcript)
 const IN_ROOM =
   'IN-ROOM RECORDING: this meeting was recorded on a phone lying in the room. Lines headed "Room" are everyone present, the user included, and the speakers are not separated. Attribute a task only when the words themselves say who owns it (a name, "I" right after a name was used, a direct address); otherwise list it without an owner. Never assume that the user said something. (A voice note is the exception: all of it is the user.)'
 
+/** Of long documents that which the meeting spoke of. */
+function whatBearsOn(transcript: string, text: string, mostChars: number): string {
+  if (text.length <= mostChars) return text
+  return passagesFor(transcript, text.match(/[^\n]{1,800}/g) ?? [], mostChars)
+}
+
 function documents(text: string): string {
   if (!text.trim()) return ''
-  return `REFERENCE DOCUMENTS (background only, not part of what was said):\n${text.slice(0, DOCUMENTS_CHARS)}`
+  return `REFERENCE DOCUMENTS (background only, not part of what was said):\n${text}`
 }
 
 function notes(text: string): string {
   if (!text.trim()) return ''
-  const written = notesWithoutImages(text.trim()).slice(0, NOTES_CHARS)
+  const written = notesWithoutImages(text.trim())
   return `MY NOTES (typed by the user during the meeting; high priority):\n${written}`
 }
 
@@ -60,14 +74,16 @@ function screenTerms(text: string): string {
 
 function screen(text: string): string {
   if (!text) return ''
-  return `SCREEN TEXT (read off the shared screen or slides during the meeting; [mm:ss] is when it was on screen. Use it for the written spelling of names, terms and numbers, and to know what was presented. What was only on screen and never discussed is context, not a decision or an action item):\n${transcriptWithinBudget(text, SCREEN_CHARS)}`
+  return `SCREEN TEXT (read off the shared screen or slides during the meeting; [mm:ss] is when it was on screen. Use it for the written spelling of names, terms and numbers, and to know what was presented. What was only on screen and never discussed is context, not a decision or an action item):\n${text}`
 }
+
+const capturesIn = (text: string) => text.split(/\n(?=\[\d{2,3}:\d{2}\])/)
 
 const MAX_HEADINGS = 40
 
 /** What stands at the top of each capture and looks like a title. */
 function screenHeadings(text: string): string[] {
-  const [, ...captures] = `\n${text}`.split(/\n(?=\[\d{2,3}:\d{2}\])/)
+  const [, ...captures] = capturesIn(`\n${text}`)
   const headings = new Map<string, string>()
   for (const capture of captures) {
     const [, ...lines] = capture.split('\n')

@@ -43,7 +43,7 @@ test('documents are copied, and their text stands in one file for the minutes', 
   await expect(attaching).rejects.toThrow("Couldn't add “gone.txt”, “zero” to this meeting")
 
   expect(readFileSync(join(folder(), 'context.md'), 'utf8')).toBe(
-    `# Provided documents\n\n## long.md\n\n${'x'.repeat(8000)}\n\n## offer.pdf\n\n# Offer\n\n40 seats\n\n## plan.pptx\n\n_(binary document attached for reference)_\n\n## long-2.md\n\ny\n`,
+    `# Provided documents\n\n## long.md\n\n${'x'.repeat(9000)}\n\n## offer.pdf\n\n# Offer\n\n40 seats\n\n## plan.pptx\n\n_(binary document attached for reference)_\n\n## long-2.md\n\ny\n`,
   )
   expect(readFileSync(join(folder(), 'context/plan.pptx'), 'utf8')).toBe('PK')
 })

@@ -10,7 +10,8 @@ import { isRefusedWrite } from '../foundation/system-errors.ts'
 import { documentsFolder, storeContext } from '../meetings/context.ts'
 import { indexDocs, indexOf } from './document-index.ts'
 
-const CONTEXT_CHARS = 8000
+/** The minutes pick what they need of it. */
+const CONTEXT_CHARS = 200_000
 
 /**
  * Copies the documents into the meeting's folder, with their text in one file. The meeting gets as many as it can, and

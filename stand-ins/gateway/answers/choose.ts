@@ -89,6 +89,11 @@ const RULES: Rule[] = [
     fits: ({ instructions }) => instructions.startsWith('The user message is a spoken question'),
     answer: ({ instructions, given }) => answerDictated(instructions, given),
   },
+  // It has no fewer words for what was said.
+  {
+    fits: ({ instructions }) => instructions.startsWith("You shorten one part of a meeting's transcript"),
+    answer: ({ given }) => ({ notes: given.slice(given.indexOf('\n') + 1) }),
+  },
   // It knows no languages: what was to be translated stays as it is.
   { fits: ({ instructions }) => instructions.startsWith('Translate '), answer: ({ given }) => given },
   { fits: ({ wantsJson }) => wantsJson, answer: () => ({}) },

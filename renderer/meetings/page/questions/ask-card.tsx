@@ -1,28 +1,19 @@
-import { useEffect, useMemo, useState } from 'react'
+import { useEffect, useState } from 'react'
 import type { MeetingRecord } from '../../../../src/shared/contract/meetings.ts'
 import { followAskKey } from '../../../app/ask-key.ts'
 import { BotAvatar } from '../../../avatar/bot-avatar.tsx'
 import { KeyCap } from '../../../ui/key-cap.tsx'
 import { shortcutHint } from '../../../ui/shortcut.ts'
-import { askContext } from './ask-context.ts'
 import { AssistPanel } from './ask-panel.tsx'
 
 /** Invites to ask about the meeting, and makes room for the panel that answers. */
 export function AskCard({ meeting }: { meeting: MeetingRecord }) {
   const [isOpen, setOpen] = useState(false)
-  const context = useMemo(() => askContext(meeting), [meeting])
 
   useEffect(() => followAskKey(() => setOpen((wasOpen) => !wasOpen)), [])
 
   if (isOpen) {
-    return (
-      <AssistPanel
-        context={context}
-        onClose={() => setOpen(false)}
-        meetingId={meeting.id}
-        meetingTitle={meeting.title}
-      />
-    )
+    return <AssistPanel meeting={meeting} onClose={() => setOpen(false)} />
   }
   return (
     <button

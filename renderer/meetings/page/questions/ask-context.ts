@@ -1,28 +1,28 @@
 // What a question about the meeting is answered from.
 
 import type { MeetingRecord } from '../../../../src/shared/contract/meetings.ts'
+import { notesWithoutImages } from '../../../../src/shared/note-images.ts'
 import { plainSummary } from '../../../../src/shared/summary-anchors.ts'
-import { wholeTranscript } from '../transcript-text.ts'
+import { transcriptMarkdown } from '../../../../src/shared/transcript-markdown.ts'
 
-const TRANSCRIPT = 'TRANSCRIPT:'
-
-export function askContext(meeting: MeetingRecord): string {
-  const { title, summary } = meeting
-  const minutes = summary ? `SUMMARY: ${plainSummary(summary)}\n` : ''
-  return `MEETING: ${title}\n${minutes}${TRANSCRIPT}\n${wholeTranscript(meeting)}`
+export interface AskedMeeting {
+  title: string
+  summary?: string
+  notes: string
+  /** What was said, speaker by speaker. */
+  said: string[]
 }
 
-const MOST_CHARACTERS = 9000
-const MOST_BEFORE_TRANSCRIPT = 4000
-const HEAD_WITHOUT_TRANSCRIPT = 2500
+export function askedMeeting(meeting: MeetingRecord, notes: string): AskedMeeting {
+  const { title, summary, segments, transcriptRaw } = meeting
+  const said =
+    segments.length > 0 ? segments.map((segment) => transcriptMarkdown([segment])) : transcriptRaw.split('\n')
+  return { title, summary, notes, said }
+}
 
-/** A long context loses its middle: the summary before the transcript and the meeting's end answer the most. */
-export function fitContext(context: string, max = MOST_CHARACTERS): string {
-  if (context.length <= max) return context
-  const transcriptAt = context.indexOf(TRANSCRIPT)
-  const head =
-    transcriptAt > 0
-      ? Math.min(transcriptAt + TRANSCRIPT.length, MOST_BEFORE_TRANSCRIPT)
-      : HEAD_WITHOUT_TRANSCRIPT
-  return `${context.slice(0, head)}\n…\n${context.slice(head - max)}`
+/** `said` may be a part of it. */
+export function askContext({ title, summary, notes }: AskedMeeting, said: string): string {
+  const minutes = summary ? `SUMMARY: ${plainSummary(summary)}\n` : ''
+  const written = notesWithoutImages(notes.trim())
+  return `MEETING: ${title}\n${minutes}TRANSCRIPT:\n${said}${written && `\n\nMY NOTES:\n${written}`}`
 }

@@ -1,5 +1,6 @@
 import { CornerDownLeft, ExternalLink } from 'lucide-react'
 import { useEffect, useRef, useState } from 'react'
+import type { MeetingRecord } from '../../../../src/shared/contract/meetings.ts'
 import { hasLanded } from '../../../../src/shared/contract/to-come.ts'
 import { QUICK } from '../../../../src/shared/meeting-prompts.ts'
 import { hasDialog } from '../../../app/built-screens.ts'
@@ -10,28 +11,27 @@ import { Button } from '../../../ui/button.tsx'
 import { classes } from '../../../ui/classes.ts'
 import { isSubmitEnter } from '../../../ui/submit-enter.ts'
 import { handOffToAgent } from '../hand-off/hand-off.ts'
+import { usePage } from '../page-state.ts'
+import { askedMeeting } from './ask-context.ts'
 import { type Asked, ask, clearThread, isRunning, retry, useThread } from './asking.ts'
 
 interface AssistPanelProps {
-  /** The meeting as the model reads it. */
-  context: string
+  meeting: MeetingRecord
   onClose: () => void
-  meetingId: string
-  meetingTitle?: string
 }
 
 /** Answers questions about the meeting. */
-export function AssistPanel({ context, onClose, meetingId, meetingTitle }: AssistPanelProps) {
+export function AssistPanel({ meeting, onClose }: AssistPanelProps) {
   const asked = useThread((thread) => thread.asked)
   const [text, setText] = useState('')
   const box = useRef<HTMLInputElement>(null)
   const isBusy = asked.some(isRunning)
-  const about = { context, title: meetingTitle }
+  const about = () => askedMeeting(meeting, usePage.getState().notes ?? '')
 
   const submit = (question: string) => {
     if (isBusy || !question.trim()) return
     setText('')
-    void ask(question, about)
+    void ask(question, about())
   }
 
   useEffect(() => box.current?.focus(), [])
@@ -64,7 +64,7 @@ export function AssistPanel({ context, onClose, meetingId, meetingTitle }: Assis
           esc
         </Button>
       </div>
-      {asked.length > 0 && <Thread asked={asked} onRetry={(item) => retry(item, about)} />}
+      {asked.length > 0 && <Thread asked={asked} onRetry={(item) => retry(item, about())} />}
       <div className="mt-3 flex flex-wrap items-center gap-1.5">
         {QUICK.map(({ label, prompt }) => (
           <Button key={label} size="sm" disabled={isBusy} onClick={() => submit(prompt)}>
@@ -84,7 +84,7 @@ export function AssistPanel({ context, onClose, meetingId, meetingTitle }: Assis
           </Button>
         )}
       </div>
-      {CAN_HAND_OFF && <HandOffButton meetingId={meetingId} title={meetingTitle} />}
+      {CAN_HAND_OFF && <HandOffButton meetingId={meeting.id} title={meeting.title} />}
     </section>
   )
 }

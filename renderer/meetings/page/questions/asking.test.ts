@@ -3,7 +3,7 @@ import type { ChatMessage } from '../../../../src/shared/contract/assistant.ts'
 import { MODEL_FAILURES } from '../../../../src/shared/model-failure.ts'
 import { installFakeCore } from '../../../testing/fake-core.ts'
 
-const about = { context: 'MEETING: Harbour pilot', title: 'Harbour pilot' }
+const about = { title: 'Harbour pilot', notes: 'Call Mia', said: ['Hello.'] }
 let core: ReturnType<typeof installFakeCore>
 let thread: typeof import('./asking.ts')
 let sent: ChatMessage[]
@@ -31,7 +31,7 @@ test('the last three answered questions go along with the next', async () => {
   await thread.ask(' 谁负责？ ', about)
   expect(sent.map(({ content }) => content)).toEqual([
     expect.stringContaining('You are Ombrel'),
-    'MEETING CONTEXT:\nMEETING: Harbour pilot',
+    'MEETING CONTEXT:\nMEETING: Harbour pilot\nTRANSCRIPT:\nHello.\n\nMY NOTES:\nCall Mia',
     'two',
     'About QUESTION: two',
     'three',
@@ -77,4 +77,23 @@ test.each([
   }
   await thread.ask('one', about)
   expect(asked()[0]!.error).toBe(expected)
+})
+
+test('a meeting that is too long for the model is asked about by the passages that the question needs', async () => {
+  const said = Array.from({ length: 2000 }, (_, at) => `## Tom  _(${at}:00)_\n\nWe talk about topic ${at}.\n`)
+  said[900] = '## Ana  _(900:00)_\n\nThe harbour fee is 4,200 euros.\n'
+  const sizes: number[] = []
+  core.answers['assist:chat'] = (messages) => {
+    sent = messages
+    sizes.push(String(messages[1]!.content).length)
+    if (sizes.at(-1)! > 30_000) throw new Error('assist HTTP 400: maximum context length is 8192 tokens')
+    return 'It is 4,200 euros.'
+  }
+  await thread.ask('How high is the harbour fee?', { ...about, said })
+  expect(asked()[0]).toMatchObject({ answer: 'It is 4,200 euros.' })
+  expect(sizes[0]).toBeGreaterThan(said.join('').length)
+  const context = String(sent[1]!.content)
+  expect(context).toMatch(
+    /passages.*may have been said elsewhere[\s\S]*topic 899\.[\s\S]*4,200 euros[\s\S]*topic 901\.[\s\S]*Call Mia$/,
+  )
 })

@@ -6,7 +6,8 @@ import { SYSTEM } from '../../../../src/shared/meeting-prompts.ts'
 import { MODEL_FAILURES, modelFailure } from '../../../../src/shared/model-failure.ts'
 import { errMsg, hasCjk } from '../../../../src/shared/text.ts'
 import { ombrel } from '../../../ombrel.ts'
-import { fitContext } from './ask-context.ts'
+import { askInFull } from '../../../transcript/ask-in-full.ts'
+import { type AskedMeeting, askContext } from './ask-context.ts'
 
 export interface Asked {
   id: string
@@ -26,21 +27,22 @@ export function clearThread(): void {
 
 const EARLIER_MESSAGES = 6
 
-export async function ask(typed: string, about: { context: string; title?: string }): Promise<void> {
+export async function ask(typed: string, about: AskedMeeting): Promise<void> {
   const question = typed.trim()
   const earlier = useThread.getState().asked
   if (!question || earlier.some(isRunning)) return
   const id = crypto.randomUUID()
   useThread.setState({ asked: [...earlier, { id, question }] })
 
-  const messages: ChatMessage[] = [
+  // The meeting first: a model that has just read it answers the next question sooner.
+  const messages = (said: string): ChatMessage[] => [
     { role: 'system', content: SYSTEM },
-    { role: 'user', content: `MEETING CONTEXT:\n${fitContext(about.context)}` },
+    { role: 'user', content: `MEETING CONTEXT:\n${askContext(about, said)}` },
     ...earlier.flatMap(exchange).slice(-EARLIER_MESSAGES),
     { role: 'user', content: `QUESTION: ${question}` },
   ]
   try {
-    const answer = await ombrel.assist.chat(messages)
+    const answer = await askInFull(question, about.said, (said) => ombrel.assist.chat(messages(said)))
     settle(id, { answer: answer || '(no answer)' })
     if (answer) ombrel.bot.logExchange(place(question, about.title), question, answer).catch(() => {})
   } catch (error) {
@@ -49,7 +51,7 @@ export async function ask(typed: string, about: { context: string; title?: strin
 }
 
 /** Asks a question that failed once more, now as the latest. */
-export function retry({ id, question }: Asked, about: { context: string; title?: string }): void {
+export function retry({ id, question }: Asked, about: AskedMeeting): void {
   if (useThread.getState().asked.some(isRunning)) return
   useThread.setState(({ asked }) => ({ asked: asked.filter((other) => other.id !== id) }))
   void ask(question, about)

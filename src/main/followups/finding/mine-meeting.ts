@@ -22,7 +22,6 @@ import { MEETING_PROMPT } from './prompts.ts'
 const TIMEOUT_MS = 30_000
 const MOST_LOOPS = 6
 const MOST_LINES = 12
-const SUMMARY_CHARS = 6000
 const TITLE_CHARS = 60
 
 export interface MeetingNotes {
@@ -118,7 +117,7 @@ function materialOf(notes: MeetingNotes, summary: string, lines: Line[]): string
     ...(participants.length > 0 ? [`PEOPLE: ${participants.slice(0, MOST_LINES).join(', ')}`] : []),
     `THE USER is "${userName || 'you'}" in these notes.`,
     'SUMMARY:',
-    clip(summary, SUMMARY_CHARS) || '(none)',
+    summary || '(none)',
     "ACTION ITEMS (the user's own):",
     numbered(lines.filter(({ isOwn }) => isOwn)),
     'WAITING ON (others owe the user):',
