@@ -95,7 +95,10 @@ test('minutes are corrected, written again, put into to-dos, copied, saved and a
   const file = readdirSync(home).find((name) => name.endsWith('.md'))!
   const saved = readFileSync(join(home, file), 'utf8')
   expect(saved).toContain('Bring the depot map')
-  expect(await page.evaluate('navigator.clipboard.readText()')).toBe(saved)
+  // What is pasted somewhere else holds no more than its button says.
+  const copied = await page.evaluate<string>('navigator.clipboard.readText()')
+  expect(copied).toContain('Written again.')
+  expect(copied).not.toContain('depot map')
 
   await gateway.say('In January.', 'When does the pilot start?')
   await page.keyboard.press('Control+j')

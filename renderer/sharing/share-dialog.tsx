@@ -205,6 +205,7 @@ function AddPeople({ form, onEscape }: { form: ShareDialogForm; onEscape: () => 
         {record?.notesEmail
           ? `They get the same notes email, nothing on a web page. ${record.sections ? `${whatGoes(record.sections)}.` : ''}`
           : 'Each person gets an email with their own link — no account needed. Read-only on their side; you can stop sharing any time.'}
+        {record && !record.notesEmail && ' Who has it already gets it as it is now, too.'}
       </p>
     </section>
   )

@@ -102,13 +102,21 @@ test('a first share sends all terms, a later one only those that were changed', 
   expect(last.onClose).toHaveBeenCalledOnce()
 })
 
-test('notes that went as an e-mail keep what they had', async () => {
-  const share = vi.fn((_: { target: unknown }) => record(['bo@x.example', 'cy@x.example']))
+test('notes that went as an e-mail keep what they had, and a correction reaches people as another one', async () => {
+  const share = vi.fn((_: { target: unknown; recipients: string[] }) =>
+    record(['bo@x.example', 'cy@x.example'], { notesEmail: true }),
+  )
   core.answers['share:send'] = share
   const { form } = await open({ target: MEETING, existing: record(['bo@x.example'], { notesEmail: true }) })
   form.type('cy@x.example')
   await form.send()
   expect(share.mock.calls[0]![0].target).toEqual(MEETING)
+  await form.send()
+  expect(share.mock.calls.map(([{ recipients }]) => recipients)).toEqual([
+    ['cy@x.example'],
+    ['bo@x.example', 'cy@x.example'],
+  ])
+  expect(core.said).toEqual(['Notes sent to cy@x.example', 'Notes sent to 2 people'])
 })
 
 test('says what is missing, what the core refuses, and keeps what was typed', async () => {

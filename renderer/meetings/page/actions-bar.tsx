@@ -1,5 +1,6 @@
 import { Check, Download, FileText, Share2 } from 'lucide-react'
 import { useState } from 'react'
+import { withoutOwnNotes } from '../../../src/shared/own-notes.ts'
 import { showActionToast } from '../../app/toast.tsx'
 import { useCopy } from '../../app/use-copy.ts'
 import { ombrel } from '../../ombrel.ts'
@@ -28,7 +29,7 @@ export function ActionsBar() {
         <CopyMinutesButton />
         <IconButton
           label="Save minutes as Markdown"
-          title="Save the minutes as a Markdown file (.md)"
+          title="Save the minutes with your notes as a Markdown file (.md)"
           icon={<Download size={15} />}
           onClick={() => void saveMinutes()}
         />
@@ -47,7 +48,7 @@ export function ActionsBar() {
 const COPIED_SHOWN_MS = 1500
 
 function CopyMinutesButton() {
-  const [isCopied, copy] = useCopy(minutes, {
+  const [isCopied, copy] = useCopy(minutesForOthers, {
     shownMs: COPIED_SHOWN_MS,
     onFailure: () => showActionToast("Couldn't copy", 'error'),
   })
@@ -67,7 +68,7 @@ async function saveMinutes() {
   try {
     const { saved } = await ombrel.meetings.saveMinutes({
       filename: minutesFilename(meeting),
-      content: minutes(),
+      content: minutesWithNotes(),
     })
     if (saved) showActionToast('Minutes saved')
   } catch {
@@ -75,11 +76,19 @@ async function saveMinutes() {
   }
 }
 
-function minutes(): string {
+function minutesWithNotes(): string {
   const page = usePage.getState()
   if (!page.meeting) return ''
   const candidates = meetingActionCandidates(page.meeting)
   return minutesMarkdown(page.meeting, candidates, doneItems(page), page.notes ?? '')
+}
+
+/** What is copied gets pasted into mails and chats. */
+function minutesForOthers(): string {
+  const page = usePage.getState()
+  if (!page.meeting) return ''
+  const meeting = withoutOwnNotes(page.meeting, page.notes ?? '')
+  return minutesMarkdown(meeting, meetingActionCandidates(meeting), doneItems(page), null)
 }
 
 function ShareButton() {

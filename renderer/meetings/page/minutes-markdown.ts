@@ -13,11 +13,12 @@ export function meetingTime({ startedAt, endedAt }: MeetingRecord): string {
   return [shortDate(startedAt), times].filter(Boolean).join(', ')
 }
 
+/** Without `notes`, what only the user has of the meeting stays out. */
 export function minutesMarkdown(
   meeting: MeetingRecord,
   candidates: ActionCandidate[],
   checked: Set<string>,
-  notes: string,
+  notes: string | null,
 ): string {
   const { title, participants, remember } = meeting
   const lines = [`# ${title}`, '', meetingTime(meeting)]
@@ -26,6 +27,7 @@ export function minutesMarkdown(
 
   add('Summary', plainSummary(meeting.summary?.trim() ?? ''))
   add('Action items', actionItemsMarkdown(candidates, checked))
+  if (notes === null) return `${lines.join('\n')}\n`
   add('My notes', notesWithoutImages(notes.trim()))
   add('Key takeaways', remember.map((takeaway) => `- ${stripAnchors(takeaway)}`).join('\n'))
   return `${lines.join('\n')}\n`

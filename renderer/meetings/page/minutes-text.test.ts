@@ -59,6 +59,7 @@ Call Mia
 
 - Ines signs up to 17,000
 `)
+  expect(minutesMarkdown(meeting, candidates, done, null)).toMatch(/Meet again\n$/)
   const bare = meetingRecord({ endedAt: undefined })
   expect(minutesMarkdown(bare, [], new Set(), ' ')).toBe('# Harbour pilot\n\nSep 29, 9:05 a.m.\n')
   expect(minutesFilename(meeting)).toBe('2026-09-29 Harbour pilot')

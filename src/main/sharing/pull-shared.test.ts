@@ -185,6 +185,20 @@ test('an index that somebody has changed leads nowhere else', async () => {
   expect(readData('wiki/default/wiki/mine.md')).toBe('Mine')
 })
 
+test('a page leaves when it is shared no more, though the index was damaged', async () => {
+  const assets = [{ name: 'plan.png', data: PNG }]
+  const { id } = await annShares('a', { markdown: '![x](assets/plan.png)', assets })
+  await annShares('b', { markdown: 'B' })
+  await pullShared()
+  const { relPath } = (await sharedPages()).find(({ title }) => title === 'a')!
+  writeData('wiki/shared/.index.json', '{"a')
+  writeData('wiki/shared/raw/shared/mine.md', 'Put here by hand')
+  await asAnn('DELETE', `/v1/share/${id}`)
+  expect(await pullShared()).toEqual({ ...NOTHING, updated: 1, removed: 1 })
+  expect((await sharedPages()).map(({ title }) => title).sort()).toEqual(['b', 'mine'])
+  expect(filesBeside(relPath)).toEqual([])
+})
+
 test('a copy in a wiki of the user’s own has pictures of its own', async () => {
   const assets = [{ name: 'plan.png', data: PNG }]
   const { id } = await annShares('a', { title: 'The "plan"', markdown: '![x](assets/plan.png)', assets })

@@ -4,6 +4,7 @@ import { existsSync } from 'node:fs'
 import { rm } from 'node:fs/promises'
 import { dirname, extname, join } from 'node:path'
 import type { SharePullResult } from '../../shared/contract/sharing.ts'
+import { fieldIn, splitFrontmatter } from '../../shared/front-matter.ts'
 import { SHARED_WIKI } from '../../shared/page-place.ts'
 import { clip, errMsg } from '../../shared/text.ts'
 import { isRecord, record, rowsIn, text, texts } from '../../shared/untrusted.ts'
@@ -12,14 +13,16 @@ import { freeName } from '../documents/kept-files.ts'
 import { writeFileInBackground } from '../foundation/atomic-write.ts'
 import { dataPath } from '../foundation/data-folder.ts'
 import { notify } from '../foundation/notify.ts'
+import { readText } from '../foundation/read-text.ts'
 import { stateFile } from '../foundation/state-file.ts'
 import { isOnlineQuick } from '../gateway/online.ts'
-import { invalidateWikiPage } from '../knowledge/page-list.ts'
+import { invalidateWikiPage, listWikiPages } from '../knowledge/page-list.ts'
 import { pagesChanged } from '../knowledge/pages.ts'
 import { resolveWikiPath } from '../knowledge/wikis.ts'
 import { getIdentity } from '../service/local-service.ts'
 import { sendToMainWindow } from '../windows/main-window.ts'
 import { pushToAll } from '../windows/push.ts'
+import { imagesIn } from './linked-images.ts'
 import { refusalIn, replyIn, sendToGateway } from './share-gateway.ts'
 import { fileOf, keptName, placeFor, readSharedPage, type SharedPage } from './shared-page.ts'
 
@@ -66,6 +69,7 @@ async function pull(isTold: boolean): Promise<SharePullResult> {
   const listed = await listShared()
   if (!listed || activeSpace() !== space) return result
 
+  await findLostPages()
   const arrivals: SharedPage[] = []
   try {
     for (const id of Object.keys(index.read())) {
@@ -92,6 +96,21 @@ async function pull(isTold: boolean): Promise<SharePullResult> {
     if (isTold && arrivals.length > 0) tellOf(arrivals)
   }
   return result
+}
+
+/** A damaged index begins anew, and its pages have to go too once they are shared no more: they say themselves which they are. */
+async function findLostPages(): Promise<void> {
+  const known = index.read()
+  const places = new Set(Object.values(known).map(({ relPath }) => relPath))
+  for (const { wiki, relPath } of await listWikiPages()) {
+    if (wiki !== SHARED_WIKI || places.has(relPath)) continue
+    const { front, body } = splitFrontmatter(readText(resolveWikiPath(wiki, relPath)))
+    const id = fieldIn(front, 'share_id')
+    if (!id || id in known) continue
+    index.change((pages) => {
+      pages[id] = { updatedAt: '', relPath, assets: imagesIn(body) }
+    })
+  }
 }
 
 /** When each share has changed last, by its id; null while there is no sharing. */

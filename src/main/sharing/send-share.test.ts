@@ -152,6 +152,7 @@ test('a refusal is told in words for the user, and nothing counts as shared', as
     [{ status: 503, text: '<html>' }, "Couldn't share that right now."],
     // Whoever then shares again could have it arrive twice.
     [{ status: 200, text: 'half an ans' }, 'may have arrived'],
+    [{ status: 502, text: '<html>' }, 'may have arrived'],
     [{ does: 'reset' }, 'may have arrived'],
   ]
   for (const [reply, message] of refusals) {

@@ -1,6 +1,7 @@
 import { expect, test, vi } from 'vitest'
+import type { ShareRecord } from '../../shared/contract/sharing.ts'
 import { ID, request, sends, useNotesToSend } from '../../testing/notes-to-send.ts'
-import { storeMeeting } from '../../testing/stored-meeting.ts'
+import { storeMeeting, writeData } from '../../testing/stored-meeting.ts'
 import { queueNotes } from './send-queue.ts'
 import { revokeShare } from './send-share.ts'
 import { share } from './share-meeting.ts'
@@ -36,6 +37,14 @@ test('who is added to notes that went by e-mail gets the same ones', async () =>
   })
   expect(refreshed).toMatchObject({ markdown: first!.markdown })
   expect(refreshed).not.toHaveProperty('email_notes')
+})
+
+test('who is added to notes that an earlier version sent gets the user’s own too', async () => {
+  const { sections, includeNotes, ...known } = (await mailNotes()) as ShareRecord
+  expect([sections?.notes, includeNotes]).toEqual([true, true])
+  writeData('data/shares.json', { [known.sourceKey]: known })
+  await share(MEETING, [BEN])
+  expect((await sends()).at(-1)!.markdown).toContain('Never below cost')
 })
 
 test('once a share has ended, only the new choice counts: private notes stay here', async () => {
