@@ -49,6 +49,9 @@ export function SharedList() {
   }, [])
   if (shares.length === 0) return null
 
+  const peopleAndDay = ({ recipients, updatedAt }: ShareRecord) =>
+    [recipients.join(', '), calendarDateIn(language, updatedAt)].filter(Boolean).join(' · ')
+
   async function end({ id }: ShareRecord): Promise<boolean> {
     try {
       await ombrel.share.revoke(id)
@@ -70,17 +73,18 @@ export function SharedList() {
           <li key={share.id} className="flex flex-wrap items-center justify-between gap-x-6 gap-y-2 py-1">
             <div className="min-w-0 flex-1 basis-56 wrap-anywhere">
               <p className="text-ink">{share.title}</p>
-              <p className="text-sm text-muted">
-                {[share.recipients.join(', '), calendarDateIn(language, share.updatedAt)]
-                  .filter(Boolean)
-                  .join(' · ')}
+              <p role={askedAbout === share.id ? 'status' : undefined} className="text-sm text-muted">
+                {askedAbout === share.id
+                  ? share.notesEmail
+                    ? texts.emails
+                    : texts.links
+                  : peopleAndDay(share)}
               </p>
             </div>
             {askedAbout === share.id ? (
               <ConfirmQuestion
                 ask={texts.ask(share.title)}
                 shortAsk={texts.stop}
-                consequence={share.notesEmail ? texts.emails : texts.links}
                 confirm={texts.confirm}
                 keep={texts.keep}
                 onConfirm={() => end(share)}

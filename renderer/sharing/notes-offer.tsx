@@ -17,7 +17,8 @@ interface NotesOfferProps {
 /** Says who has the meeting's notes, or offers to send them. */
 export function NotesOffer({ plan, share, onReview, onDismiss }: NotesOfferProps) {
   if (share && share.recipients.length > 0) {
-    const names = share.recipients.map((email) => firstNameOf(email, plan?.invitees ?? []))
+    const known = plan ? [...plan.invitees, ...plan.others] : []
+    const names = share.recipients.map((email) => firstNameOf(email, known))
     return (
       <p className="wrap-anywhere text-muted">
         <span aria-hidden className="mr-2 inline-block size-2 rounded-full bg-success" />

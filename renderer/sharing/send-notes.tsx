@@ -162,7 +162,7 @@ function PendingBar({ pending, form }: { pending: PendingNotes; form: SendingFor
 }
 
 function Sent({ record, plan, onClose }: { record: ShareRecord; plan: NotesPlan; onClose?: () => void }) {
-  const { sent, failed } = sentLines(record, plan.invitees)
+  const { sent, failed } = sentLines(record, [...plan.invitees, ...plan.others])
   return (
     <div role="status" className="flex items-start gap-2">
       <CircleCheck size={16} aria-hidden className="mt-0.5 shrink-0 text-success" />

@@ -87,7 +87,8 @@ function FormButtons({ form, onClose }: { form: ShareDialogForm; onClose: () => 
         {record ? 'Close' : 'Cancel'}
       </Button>
       <Button
-        variant="primary"
+        // Nobody shall take it for the button that closes the form.
+        variant={isUpdate && record?.notesEmail ? undefined : 'primary'}
         busy={busy === 'send'}
         disabled={busy !== null}
         onClick={() => void form.send()}

@@ -116,7 +116,9 @@ test('notes that went as an e-mail keep what they had, and a correction reaches 
     ['cy@x.example'],
     ['bo@x.example', 'cy@x.example'],
   ])
-  expect(core.said).toEqual(['Notes sent to cy@x.example', 'Notes sent to 2 people'])
+  await form.resend({ email: 'cy@x.example' } as ShareRecord['people'][number])
+  expect(share.mock.lastCall![0].recipients).toEqual(['cy@x.example'])
+  expect(core.said.slice(0, 2)).toEqual(['Notes sent to cy@x.example', 'Notes sent to 2 people'])
 })
 
 test('says what is missing, what the core refuses, and keeps what was typed', async () => {

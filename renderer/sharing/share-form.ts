@@ -150,7 +150,7 @@ export function createShareForm({ target, existing, knownPlan = null, onClose, o
     },
     /** The notes went out as an e-mail. */
     takeNotesSent(record: ShareRecord): void {
-      setState({ plan: null, message: undefined })
+      setState({ plan: null, message: undefined, justSent: record.people })
       take(record)
     },
 
@@ -203,7 +203,10 @@ export function createShareForm({ target, existing, knownPlan = null, onClose, o
 
     resend: (person: SharePerson) =>
       about(person, async (id) => {
-        const record = await ombrel.share.resend(id, person.email)
+        // An e-mail that holds the notes is written anew, with what was corrected since.
+        const record = getState().record?.notesEmail
+          ? await ombrel.share.send(target, [person.email], {})
+          : await ombrel.share.resend(id, person.email)
         take(record)
         const isSent = record.people.some(({ email, sentAt }) => email === person.email && sentAt)
         if (isSent) showActionToast(`Sent again to ${person.email}`)
