@@ -1,27 +1,32 @@
 // Installs what the project needs, before `npm start` and `npm test`. It runs on whatever Node the machine has: the
 // project's own runtime arrives with the packages.
 const { execFileSync, spawnSync } = require('node:child_process')
-const { existsSync, rmSync, statSync, symlinkSync } = require('node:fs')
-const { join } = require('node:path')
+const { copyFileSync, existsSync, rmSync, statSync, symlinkSync } = require('node:fs')
+const { join, resolve } = require('node:path')
+const { optionalDependencies: runtimes } = require('../package.json')
 
-/** The first version that has all that the scripts use. */
+/** The first version that runs Ombrel. The machine's own has to install the packages only, which takes less. */
 const OLDEST = '24.11'
 const LOCK = 'package-lock.json'
 const INSTALLED = join('node_modules', '.package-lock.json')
-const RUNTIME = join('node_modules', '.bin', 'node')
+const isWindows = process.platform === 'win32'
+const NODE = isWindows ? 'node.exe' : 'node'
+/** Where everything in the project finds Node. */
+const PROGRAMS = join('node_modules', '.bin')
+const RUNTIME = join(PROGRAMS, NODE)
 
 process.chdir(join(__dirname, '..'))
-const isWindows = process.platform === 'win32'
-
-const isUpToDate = existsSync(INSTALLED) && statSync(INSTALLED).mtimeMs >= statSync(LOCK).mtimeMs
-if (!isUpToDate || !hasRuntime()) install()
-if (!hasRuntime()) useOwnNode()
-
-function hasRuntime() {
-  return spawnSync(RUNTIME, ['--version'], { shell: isWindows }).status === 0
-}
+if (!existsSync(INSTALLED) || statSync(INSTALLED).mtimeMs < statSync(LOCK).mtimeMs) install()
+if (!runs(RUNTIME)) linkRuntime()
 
 function install() {
+  // npm leaves out without a word what an older Node could not load.
+  if (!process.features.require_module) {
+    fail(
+      `Ombrel needs Node.js 20.19, 22.12 or later, and this machine has ${process.versions.node}. Get a newer one from ` +
+        'https://nodejs.org and try again.',
+    )
+  }
   console.log('Installing what Ombrel needs (once)…')
   const { status, error } = spawnSync('npm', ['ci', '--no-audit', '--no-fund', '--loglevel=error'], {
     stdio: 'inherit',
@@ -31,20 +36,30 @@ function install() {
   if (status !== 0) fail('The packages could not be installed. What npm says above tells why.')
 }
 
-/** npm passes over a runtime that doesn't exist for this kind of machine, or can't be fetched. */
-function useOwnNode() {
+function runs(program) {
+  return spawnSync(program, ['--version']).status === 0
+}
+
+/** Until version 11, npm links none of several packages that have a program of the same name. */
+function linkRuntime() {
   rmSync(RUNTIME, { force: true })
-  const answer = execFileSync('node', ['-p', '[process.versions.node, process.execPath].join()'], {
-    encoding: 'utf8',
-  })
-  const [version, path] = answer.trim().split(',')
-  if (version.localeCompare(OLDEST, 'en', { numeric: true }) < 0) {
-    fail(
-      `Ombrel needs Node.js ${OLDEST} or later. This machine has ${version}, and none could be installed for it ` +
-        `(${process.platform} ${process.arch}). Get one from https://nodejs.org and try again.`,
-    )
-  }
-  symlinkSync(path, RUNTIME)
+  const packaged = Object.keys(runtimes).map((name) => join('..', name, 'bin', NODE))
+  const runtime = packaged.find((path) => runs(join(PROGRAMS, path))) ?? ownNode()
+  if (isWindows) copyFileSync(resolve(PROGRAMS, runtime), RUNTIME)
+  else symlinkSync(runtime, RUNTIME)
+}
+
+/** npm passes over a runtime that doesn't exist for this kind of machine, or can't be fetched. */
+function ownNode() {
+  const about = '[process.versions.node, process.execPath].join()'
+  const [version, path] = execFileSync('node', ['-p', about], { encoding: 'utf8' }).trim().split(',')
+  if (version.localeCompare(OLDEST, 'en', { numeric: true }) >= 0) return path
+  // The next start tries again.
+  rmSync(INSTALLED, { force: true })
+  return fail(
+    `Ombrel needs Node.js ${OLDEST} or later. This machine has ${version}, and none could be installed for it ` +
+      `(${process.platform} ${process.arch}). Get one from https://nodejs.org and try again.`,
+  )
 }
 
 function fail(reason) {

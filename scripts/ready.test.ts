@@ -28,7 +28,9 @@ test.each([
 function getReady(npm: string, version: string) {
   const folder = mkdtempSync(join(tmpdir(), 'ombrel-ready-'))
   onTestFinished(() => rmSync(folder, { recursive: true }))
-  for (const file of ['scripts/ready.cjs', 'package-lock.json']) cpSync(join(root, file), join(folder, file))
+  for (const file of ['scripts/ready.cjs', 'package.json', 'package-lock.json']) {
+    cpSync(join(root, file), join(folder, file))
+  }
   const programs = join(folder, 'programs')
   writeProgram(join(programs, 'npm'), `mkdir -p node_modules/.bin; ${npm}`)
   writeProgram(join(programs, 'node'), `[ "$1" = --version ] || echo "${version},$0"`)

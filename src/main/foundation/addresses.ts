@@ -1,17 +1,20 @@
-// The hosted services that Ombrel talks to. Each address is a setting of the environment, read once at start.
+// The hosted services that Ombrel talks to: those that the build names, or for who works on Ombrel those of the
+// environment, which an application opened from the Finder does not have. Read once at start.
+
+import build from '../../shared/build-settings.json' with { type: 'json' }
 
 function setting(name: string, hosted: string): string {
   return (process.env[name] || hosted).replace(/\/+$/, '')
 }
 
 /** Language models, usage, sync, sharing, team and error reports; also the sign-in page. */
-export const GATEWAY_URL = setting('OMBREL_AI_GATEWAY_URL', 'https://gateway.ombrel.app')
+export const GATEWAY_URL = setting('OMBREL_AI_GATEWAY_URL', build.gateway)
 /** Help, release notes, terms and the page that connects outside services. */
-export const SITE_URL = setting('OMBREL_SITE_URL', 'https://ombrel.app')
+export const SITE_URL = setting('OMBREL_SITE_URL', build.site)
 /** The backend that keeps the credentials of outside services. */
-export const VAULT_URL = setting('OMBREL_VAULT_URL', 'https://vault.ombrel.app')
+export const VAULT_URL = setting('OMBREL_VAULT_URL', build.vault)
 /** The backend's public key. It is no secret, and the backend refuses requests without it. */
-export const VAULT_PUBLIC_KEY = setting('OMBREL_VAULT_KEY', '')
+export const VAULT_PUBLIC_KEY = setting('OMBREL_VAULT_KEY', build.vaultKey)
 /** Where the models for the search by meaning are fetched from. */
 export const MODEL_HUB_URL = setting('OMBREL_MODEL_HUB_URL', 'https://huggingface.co')
 /** The weather forecast, and the service that knows where a place of that name lies. */

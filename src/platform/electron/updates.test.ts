@@ -1,10 +1,10 @@
 import { EventEmitter } from 'node:events'
 import { expect, test, vi } from 'vitest'
 
-const squirrel = vi.hoisted(() => {
-  process.env.OMBREL_UPDATE_FEED = 'https://updates.test/releases.json'
-  return { asked: 0 }
-})
+const squirrel = vi.hoisted(() => ({ asked: 0 }))
+vi.mock('../../shared/build-settings.json', () => ({
+  default: { updateFeed: 'https://updates.test/releases.json' },
+}))
 vi.mock('electron', () => {
   const autoUpdater = Object.assign(new EventEmitter(), {
     setFeedURL: () => {},

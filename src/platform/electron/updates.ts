@@ -1,9 +1,7 @@
 import { autoUpdater } from 'electron'
+import build from '../../shared/build-settings.json' with { type: 'json' }
 import type { UpdateEvents, UpdateFacility } from '../desktop.ts'
 import { createEventTable } from '../event-table.ts'
-
-/** The address of the release list; without one there are no updates. */
-const FEED = process.env.OMBREL_UPDATE_FEED
 
 const reports = createEventTable<UpdateEvents>()
 
@@ -27,8 +25,10 @@ autoUpdater.on('before-quit-for-update', () => reports.emit('quit-for-update'))
 
 export const updates: UpdateFacility = {
   async check() {
-    if (!FEED || isOccupied) return
-    autoUpdater.setFeedURL({ url: FEED, serverType: 'json' })
+    // The address of the release list. The environment can't name another: it decides which program runs here.
+    const url = build.updateFeed
+    if (!url || isOccupied) return
+    autoUpdater.setFeedURL({ url, serverType: 'json' })
     isOccupied = true
     autoUpdater.checkForUpdates()
   },
