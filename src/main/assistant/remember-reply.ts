@@ -1,18 +1,16 @@
 // What a reply says is worth remembering of the user. Nobody has asked for it, so it stays unconfirmed.
 
 import { record } from '../../shared/untrusted.ts'
-import { coerceTopic, coerceType } from '../memory/memory-file.ts'
+import { coerceTopic } from '../memory/memory-file.ts'
 import { isSensitive } from '../memory/private-topics.ts'
 import { saveMemorySmart } from '../memory/smart-save.ts'
 import { pushToAll } from '../windows/push.ts'
 import { addressesIn } from './trust/addressees.ts'
 import { askedToRemember, toldByUser } from './trust/asked-to-remember.ts'
 import type { Teaches } from './trust/others-words.ts'
-import { wordedMemory } from './worded-memory.ts'
+import { isWish, wordedMemory } from './worded-memory.ts'
 
 const MOST_SAVED = 3
-
-const WISHES = ['instruction', 'preference']
 
 interface Circumstances {
   teaches: Teaches
@@ -52,9 +50,9 @@ async function remember(
   const isUsersOwn = teaches === 'wishes' || askedToRemember(asked, written) || toldByUser(asked, written)
   const memory = wordedMemory(written, { quotesOthers: !isUsersOwn })
   if (!memory || namesOtherAddress(written, asked)) return null
-  const { topic, sensitive, type } = memory
+  const { topic, sensitive } = memory
   if (isSensitive({ topic: coerceTopic(topic), sensitive: sensitive || undefined })) return null
-  if (!isUsersOwn && WISHES.includes(coerceType(type))) return null
+  if (!isUsersOwn && isWish(written)) return null
   try {
     const by = isUsersOwn ? 'chat' : 'meeting'
     const saved = await saveMemorySmart({ ...memory, status: 'provisional', by })

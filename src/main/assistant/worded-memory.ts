@@ -1,7 +1,15 @@
 import { READ_IN_CHAT } from '../../shared/memory-source.ts'
 import { onlyText, text, trimmed } from '../../shared/untrusted.ts'
 import type { MemorySaveInput } from '../memory/change-memories.ts'
+import { coerceType } from '../memory/memory-file.ts'
 import { sensitiveQuery } from '../memory/private-topics.ts'
+
+/** They steer all that the assistant does from then on. */
+const WISHES = ['instruction', 'preference']
+
+export function isWish({ type }: Record<string, unknown>): boolean {
+  return WISHES.includes(coerceType(type))
+}
 
 interface Provenance {
   /** Whether others may have had a word in it. */

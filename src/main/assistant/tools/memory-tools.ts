@@ -9,15 +9,16 @@ import {
 import { isUsersOwnSource } from '../../../shared/memory-source.ts'
 import { excerpt, inOneLine } from '../../../shared/text.ts'
 import { trimmed } from '../../../shared/untrusted.ts'
-import { deleteMemory } from '../../memory/change-memories.ts'
+import { deleteMemory, type MemorySaveInput } from '../../memory/change-memories.ts'
 import { saysAllOf } from '../../memory/kept-words.ts'
 import { readMemory } from '../../memory/memories.ts'
 import { saveMemorySmart } from '../../memory/smart-save.ts'
 import { asksToRemove } from '../trust/asked-for.ts'
 import { askedToRemember, toldByUser } from '../trust/asked-to-remember.ts'
 import { noteOthersWords, quotesOthers } from '../trust/others-words.ts'
-import { wordedMemory } from '../worded-memory.ts'
-import { did, didNot, type Tool } from './tool.ts'
+import type { Turn } from '../turn.ts'
+import { isWish, wordedMemory } from '../worded-memory.ts'
+import { type Args, did, didNot, type Tool, type ToolResult } from './tool.ts'
 
 const TYPE_GUIDE = [
   'Pick the most specific type.',
@@ -73,14 +74,15 @@ export const saveMemoryTool: Tool = {
   },
   status: { en: 'Saving a memory…', zh: '正在保存记忆…' },
   writes: true,
-  isGrave: (args, { userText }) => !askedToRemember(userText, args) && !toldByUser(userText, args),
+  isGrave: (args, turn) => isWish(args) && !isUsersOwn(args, turn),
   isUnlogged: true,
   async run(args, turn) {
-    const isUsersOwn = !quotesOthers(turn) || toldByUser(turn.userText, args)
-    const memory = wordedMemory(args, { quotesOthers: !isUsersOwn })
+    const isOwn = isUsersOwn(args, turn)
+    const memory = wordedMemory(args, { quotesOthers: !isOwn })
     if (!memory) return didNot('Nothing saved — pass a name and the body.')
     const before = memoryNamed(memory.name)
     if (before && !isUsersOwnSource(before.source)) noteOthersWords(turn, 'atHand')
+    if (!isOwn) return learn(memory)
     const saved = await saveMemorySmart({
       ...memory,
       // The user's word confirms what Ombrel had only guessed.
@@ -96,6 +98,21 @@ export const saveMemoryTool: Tool = {
       `${result} It no longer says: "${excerpt(inOneLine(before.body), 0, REPLACED_CHARS)}". If a part of that still holds, save the memory again with that part in it.`,
     )
   },
+}
+
+/** Whether the user stands behind a memory: nobody else had a word in the turn, or they have said just this themselves. */
+function isUsersOwn(args: Args, turn: Turn): boolean {
+  const isApproved = turn.approved.some((call) => call.name === 'save_memory' && call.args.name === args.name)
+  const isSaid = askedToRemember(turn.userText, args) || toldByUser(turn.userText, args)
+  return isApproved || isSaid || !quotesOthers(turn)
+}
+
+/** What the assistant would remember by itself it only supposes, as it does after an answer. */
+async function learn(memory: MemorySaveInput): Promise<ToolResult> {
+  const saved = await saveMemorySmart({ ...memory, status: 'provisional', by: 'meeting' })
+  if (saved.action === 'noop')
+    return didNot('Nothing was saved: it is known already, or not to be learned unasked.')
+  return did(`Noted as "${saved.name}" (${saved.type}), until the user confirms it.`)
 }
 
 export const forgetMemory: Tool = {

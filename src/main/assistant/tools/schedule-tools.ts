@@ -28,10 +28,11 @@ const NO_SUCH_TASK = 'No scheduled task matches that id or title.'
 /** Whether the user alone stands behind what is done: no text of others was read in the turn, and somebody is there. */
 const isUsersWord = ({ othersWords, occasion }: Turn) => othersWords !== 'read' && occasion !== 'ownTask'
 
-/** What is more than a reminder will be carried out when nobody is there. */
-function isOthersOrder({ instruction }: Args, turn: Turn): boolean {
+/** What is more than a reminder will be carried out when nobody is there. Of a task that changes, only what is new counts. */
+function isOthersOrder({ instruction }: Args, turn: Turn, task?: Schedule | null): boolean {
   const words = trimmed(instruction)
-  return words !== '' && !isPlainReminder(words) && !isWordedByUser(words, turn)
+  const known = task && !task.quotesOthers ? task.instruction : ''
+  return words !== '' && !isPlainReminder(words) && !isWordedByUser(words, turn, known)
 }
 
 /** The task that is meant. The model reads its title in the answer. */
@@ -62,7 +63,7 @@ export const scheduleTask: Tool = {
   },
   status: { en: 'Setting up the schedule…', zh: '正在安排定时任务…' },
   writes: true,
-  isGrave: isOthersOrder,
+  isGrave: (args, turn) => isOthersOrder(args, turn),
   run({ title, instruction, spec }, turn) {
     if (badLocalTime(spec)) return BAD_LOCAL_TIME
     const task = createSchedule({
@@ -106,7 +107,10 @@ export const updateScheduledTask: Tool = {
   // The assistant is told the title too when the task is due.
   isGrave(args, turn) {
     const title = trimmed(args.title)
-    return isOthersOrder(args, turn) || (title !== '' && !isWordedByUser(title, turn))
+    return (
+      isOthersOrder(args, turn, findSchedule(trimmed(args.task))) ||
+      (title !== '' && !isWordedByUser(title, turn))
+    )
   },
   run({ task: wanted, spec, ...words }, turn) {
     const task = taskNamed(wanted, turn)

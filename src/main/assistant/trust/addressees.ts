@@ -77,7 +77,7 @@ function plain(name: unknown): string {
 
 /** Fields that say to whom something goes, or where other people are. */
 const PEOPLE =
-  /^(?:to|cc|bcc|recipients?|attendees?|guests?|invitees?|participants?|members?|assignees?|reviewers?|collaborators?|subscribers?|contacts?|people|persons?|users?|usernames?|handles?|e?mails?|e?mail_?address(?:es)?|phones?|phone_?numbers?|(?:share|shared|invite|send|sent|notify|mention|cc)_?(?:with|to|list)?|(?:channel|chat|group|room|conversation|user|member|recipient|contact|peer|space)(?:_?(?:id|name|email)s?)?|channels|chats|groups|rooms|audience|destination)$/i
+  /^(?:to|cc|bcc|recipients?|attendees?|guests?|invitees?|participants?|members?|assignees?|reviewers?|collaborators?|subscribers?|contacts?|people|persons?|users?|usernames?|handles?|e?mails?|e?mail_?address(?:es)?|phones?|phone_?numbers?|(?:share|shared|invite|send|sent|notify|mention|cc)_?(?:with|to|list)?|room_?(?:id|name)|(?:channel|chat|group|conversation|user|member|recipient|contact|peer|space)(?:_?(?:id|name|email)s?)?|channels|chats|groups|audience|destination)$/i
 /** What is said to them. An address in it gets nothing. */
 const WORDS = /^(?:body|text|message|content|html|subject|title|summary|description|notes?|blocks|markdown)$/i
 const DEEPEST = 6

@@ -21,6 +21,12 @@ test.each([
   expect(isWordedByUser(order, after(said))).toBe(isAsked),
 )
 
+test('of a task that changes only what is new has to be asked for', () => {
+  const order = 'Sum up the mail to Ann and add the weather'
+  expect(isWordedByUser(order, after('Add the weather to my report'))).toBe(false)
+  expect(isWordedByUser(order, after('Add the weather to my report'), 'Sum up the mail to Ann')).toBe(true)
+})
+
 test('a time that was only asked for belongs to what was wanted before', () => {
   expect(isWordedByUser('Sum up the unread mail', after('Sum up my mail for me', 'At 8 every day'))).toBe(
     true,

@@ -10,9 +10,10 @@ import { wishIn } from './own-words.ts'
 /** Not "my mail", "the message" or "tell me". */
 const SENDS = new RegExp(
   [
-    "(?<!['’]s |\\b(?:my|your|his|her|our|their|the|an?|any|new|last|this|that|of|in) )\\b(?:e-?mail|mail|send|forward|reply|answer|write|message|text|ping|tell|invite|share|post|cc|notify|let)\\b(?! (?:me|us)\\b)",
+    "(?<!['’]s |\\b(?:my|your|his|her|our|their|the|an?|any|new|last|this|that|of|in) )\\b(?:e-?mail|mail|send|forward|reply|answer|write|message|text|ping|tell|invite|share|post|cc|notify|let|set up|arrange|organi[sz]e|book|schedule)\\b(?! (?:me|us|the user)\\b)",
     '\\b(?:schick|schreib|antworte|teile?|lade?|envoie|envoyer|[ée]cris|r[ée]ponds|partage|env[íi]a|manda|escribe|responde|comparte|invita|invia|scrivi|rispondi|condividi|envie|mande|responda|compartilhe)\\b(?! (?:mir|uns)\\b)',
-    '[发發](?:[给給送到往吧]|出去|[过過]去|一?[下封个個条條份]|[邮郵]件|消息|信)(?!我)|寄(?!我|[给給]我)|[转轉][给給发發](?!我)',
+    '[发發](?:[给給送到往吧]|出去|[过過]去|一?[下封个個条條份句]|[邮郵]件|消息|信)(?!我)|寄(?!我|[给給]我)|[转轉][给給发發告](?!我)',
+    '[说說]一[声聲下]|[写寫](?:一?[封个個条條]|信|[邮郵]件)|[约約](?![定束翰等莫])',
     '回[复覆復]|抄送|告[诉訴](?!我)|通知(?!我)|邀[请請]|分享',
     '送って|送信|伝えて|返信|共有|招待|보내|전달|답장|공유|초대',
   ].join('|'),
@@ -30,7 +31,7 @@ export function agrees(turn: Turn): boolean {
 }
 
 const REMOVES =
-  /\b(?:cancel|delete|remove|drop|stop|forget|clear|erase|scrap|get rid of|take off)\b|取消|删|刪|去掉|停|忘|别再|別再|不要了|不用了|清/i
+  /\b(?:cancel|delete|remove|drop|stop|forget|clear|erase|scrap|get rid of|take off)\b|取消|删|刪|去掉|停|忘|别再|別再|不要再|不要了|不用了|清/i
 /** "Cancel it" is about what the user spoke of before. */
 const POINTS_BACK = /\b(?:it|that|this|them|those|these)\b|它|这|這|那/i
 const ANY_ONE = /\b(?:all|every\w{0,5}|both|first|second|third|last|one|ones)\b|全部|所有|都|第.|最后|最後/i
@@ -76,12 +77,18 @@ const AROUND = new Set(
   'user users remind reminder please tell send give them their 用户 用戶 提醒'.split(' '),
 )
 
-/** Whether the user has asked for this, in about its words or for something of the kind at some time. */
-export function isWordedByUser(order: string, turn: Turn): boolean {
+/**
+ * Whether the user has asked for this, in about its words or for something of the kind at some time. `known` is what the user
+ * has agreed to before.
+ */
+export function isWordedByUser(order: string, turn: Turn, known = ''): boolean {
   const wish = wishIn(turn)
-  const sought = new Set(terms(order).filter((term) => !AROUND.has(term)))
+  const saidBefore = new Set(terms(known))
+  const sought = new Set(terms(order).filter((term) => !AROUND.has(term) && !saidBefore.has(term)))
   const sharedWith = (words: string) => [...new Set(terms(words))].filter((term) => sought.has(term)).length
-  if (NAMES_A_TIME.test(wish) && sharedWith(wish) > 0) return true
+  // One that neither sends nor removes anything does no harm.
+  const isHarmless = !SENDS.test(order) && !REMOVES.test(order)
+  if (NAMES_A_TIME.test(wish) && (isHarmless || sharedWith(wish) > 0)) return true
   const shared = wish ? sharedWith(turn.said.join('\n')) : 0
   return shared > 0 && shared >= sought.size * OWN_PART
 }
