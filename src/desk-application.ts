@@ -3,6 +3,7 @@
 import { setTimeout as wait } from 'node:timers/promises'
 import packageJson from '../package.json' with { type: 'json' }
 import { createDesk } from './platform/desk/desk.ts'
+import { runningLink } from './platform/desk/place.ts'
 import { useDesktop } from './platform/desktop.ts'
 
 /** Who only wants the recorder and the keys has no browser here. */
@@ -13,9 +14,13 @@ useDesktop(desk)
 void open()
 
 async function open(): Promise<void> {
-  if (!desk.application.takeSingleInstanceLock()) desk.application.exit(0)
-  // Written past the log: the link holds the key to everything.
-  process.stdout.write(`Ombrel is running at ${await desk.listen()}\n`)
+  if (!desk.application.takeSingleInstanceLock()) {
+    // Whoever starts it once more may have closed its page.
+    const link = await runningLink()
+    if (link) tell(link)
+    desk.application.exit(0)
+  }
+  tell(await desk.listen())
   // The browser can draw the main window while the rest of the core arrives. Its page asks for nothing before it has
   // run, and no request is heard between the end of this wait and the handlers of all.
   const { createMainWindow } = await import('./main/windows/main-window.ts')
@@ -23,4 +28,9 @@ async function open(): Promise<void> {
   await Promise.race([desk.firstPage, wait(FIRST_PAGE_MS)])
   const { start } = await import('./main/app/start.ts')
   await start()
+}
+
+/** Written past the log: the link holds the key to everything. */
+function tell(link: string): void {
+  process.stdout.write(`Ombrel is running at ${link}\n`)
 }

@@ -6,7 +6,6 @@ import type { Desktop, DesktopEvents, QuitAttempt } from '../desktop.ts'
 import type { EventTable } from '../event-table.ts'
 import type { DeskOptions } from './desk.ts'
 import { createInstanceLock } from './instance-lock.ts'
-import { linkTo, rememberedPlace } from './place.ts'
 import type { Seat } from './seat.ts'
 import { startAgain } from './start-again.ts'
 import type { DeskWindow } from './windows.ts'
@@ -70,14 +69,6 @@ export function createApplication(options: DeskOptions, belongings: Belongings):
     return prevented
   }
 
-  function takeLock(): boolean {
-    const isFirst = ownsProcess ? lockOrEnd() : lock.take()
-    const running = isFirst || !ownsProcess ? null : rememberedPlace()
-    // Whoever starts the application again may have closed its page. Written past the log, which keeps no secrets.
-    if (running) process.stdout.write(`Ombrel is running at ${linkTo(running)}\n`)
-    return isFirst
-  }
-
   /** Without its data folder the application could keep nothing, and has no window yet to say so. */
   function lockOrEnd(): boolean {
     try {
@@ -98,7 +89,7 @@ export function createApplication(options: DeskOptions, belongings: Belongings):
       locale: () => options.locale ?? Intl.DateTimeFormat().resolvedOptions().locale,
       isReady: () => true,
       whenReady: async () => {},
-      takeSingleInstanceLock: takeLock,
+      takeSingleInstanceLock: () => (ownsProcess ? lockOrEnd() : lock.take()),
       releaseSingleInstanceLock: lock.release,
       isInApplicationsFolder: () => true,
       registerLinkScheme(scheme) {

@@ -6,9 +6,11 @@ import { mkdirSync, statSync, writeFileSync } from 'node:fs'
 import { createServer } from 'node:net'
 import { homedir } from 'node:os'
 import { join } from 'node:path'
+import { setTimeout as wait } from 'node:timers/promises'
 import { expect, test, vi } from 'vitest'
 import { useFreshHome } from '../../testing/fresh-home.ts'
 import { createDesk } from './desk.ts'
+import { rememberPlace, runningLink } from './place.ts'
 
 useFreshHome()
 
@@ -24,6 +26,19 @@ test('one instance runs for each home folder, and hears how it was started again
   first.application.releaseSingleInstanceLock()
   expect(second.application.takeSingleInstanceLock()).toBe(true)
   second.close()
+})
+
+test('whoever starts Ombrel once more while it opens gets the link of this run, not of the last one', async () => {
+  const ended = spawn(process.execPath, ['--version'], { stdio: 'ignore' })
+  await once(ended, 'exit')
+  const folder = join(homedir(), '.ombrel', 'desk')
+  mkdirSync(folder, { recursive: true })
+  const last = { port: 4000, secret: 'last', process: ended.pid }
+  writeFileSync(join(folder, 'place.json'), JSON.stringify(last))
+  const link = runningLink()
+  await wait(100)
+  rememberPlace({ port: 4000, secret: 'this' })
+  expect(await link).toBe('http://127.0.0.1:4000/?key=this')
 })
 
 test('a start whose command line was lost in a power cut keeps nobody from starting', () => {
