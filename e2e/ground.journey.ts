@@ -122,25 +122,41 @@ test('a lost local service is told in the same words everywhere, until one click
   await start({ disabled: false }).waitFor()
 })
 
-test('a second account gets a space of its own, and the first finds its meetings again', async () => {
+test('a second account gets a space of its own, and the first finds its meetings, settings and drafts again', async () => {
   const main = ombrel.window()
   const openMeetings = () => main.getByRole('button', { name: 'Meetings', exact: true }).click()
   const logOut = async () => {
     await main.getByRole('button', { name: 'Account menu' }).click()
     await main.getByRole('menuitem', { name: 'Log out' }).click()
   }
+  const ownName = main.getByRole('textbox', { name: 'Your name in meetings' })
+  const teamName = main.getByLabel('Team name')
+  /** The team comes from the gateway, long after the settings. */
+  const openTeamForm = async () => {
+    await ombrel.goTo('Settings')
+    await main.getByRole('button', { name: 'Create a team' }).click()
+  }
+  const typed = async () => [await ownName.inputValue(), await teamName.inputValue()]
   makeMeetings(ombrel.home, 1)
   await openMeetings()
   await main.getByText('Design sync').waitFor()
+  await openTeamForm()
+  await ownName.fill('Maya')
+  // Nothing stores this one yet.
+  await teamName.fill('Northpine')
 
   await logOut()
   await signInAs(ombrel, { name: 'Jonas Weber', email: 'jonas@northpine.example' })
   await main.getByText('jonas@northpine.example').first().waitFor()
   await openMeetings()
   await main.getByText('No meetings yet.').waitFor()
+  await openTeamForm()
+  expect(await typed()).toEqual(['', ''])
 
   await logOut()
   await comeBack(ombrel, MAYA)
   await openMeetings()
   await main.getByText('Design sync').waitFor()
+  await openTeamForm()
+  expect(await typed()).toEqual(['Maya', 'Northpine'])
 })

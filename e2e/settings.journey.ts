@@ -82,7 +82,7 @@ test('a setting of each kind is found as it was left', async () => {
 test('what can’t be stored is taken back with a sentence, and a text needn’t be typed again', async () => {
   const { page } = ombrel
   const main = ombrel.window()
-  const file = join(ombrel.home, '.ombrel/desktop-settings.json')
+  const file = join(ombrel.home, '.ombrel/bot/settings.json')
   renameSync(file, `${file}.aside`)
   mkdirSync(file)
   await setting('Promises become Apple Reminders').click()

@@ -4,18 +4,18 @@
 import { useApp } from './store.ts'
 import { rememberEdits } from './unsaved-edits.ts'
 
-/** Whoever is signed out while they type still is the one who typed. */
-let account = useApp.getState().identity.userId ?? ''
-useApp.subscribe(({ identity }) => {
-  account = identity.userId ?? account
-})
+const FORM = ''
 
 /** `key` names what is remembered on this machine. */
 export function rememberDrafts<Drafts extends object>(key: string) {
   const { keepEdits, forgetEdits, unsavedEdits } = rememberEdits<Drafts>(key)
+  // Under their ids earlier versions kept what the accounts had typed, all in one place.
+  const id = useApp.getState().identity.userId ?? FORM
   return {
-    keep: (drafts: Partial<Drafts>) => keepEdits(account, drafts),
-    forget: (names?: (keyof Drafts)[]) => forgetEdits(account, names),
-    unsaved: () => unsavedEdits(account),
+    keep: (drafts: Partial<Drafts>) => keepEdits(FORM, drafts),
+    forget(names?: (keyof Drafts)[]) {
+      for (const kept of [FORM, id]) forgetEdits(kept, names)
+    },
+    unsaved: (): Partial<Drafts> => ({ ...unsavedEdits(id), ...unsavedEdits(FORM) }),
   }
 }

@@ -201,21 +201,13 @@ test('says when it is too late to call back, and why a send has failed', async (
   expect(state()).toMatchObject({ error: 'These notes are already on their way.', isAsking: false })
 })
 
-test('what was chosen and typed is still there when the form opens again, until it goes out', async () => {
-  const { useApp } = await import('../app/store.ts')
-  const signIn = (userId: string) => useApp.setState({ identity: { signedIn: true, userId } })
-  signIn('kim')
+test('what was chosen and typed is still there when the form opens again, until it goes out', () => {
   const { form } = open()
   form.writeNote('Thanks all')
   form.removeOutsiders()
   const again = open()
   expect(again.state().note).toBe('Thanks all')
   expect(again.emails()).toEqual([ANN.email])
-
-  // Nobody else who signs in here finds it.
-  signIn('lee')
-  expect(open().state()).toMatchObject({ note: '', recipients: PLAN.invitees })
-  signIn('kim')
 
   // That was a slip, and opening the form anew is the way back.
   again.form.clear()

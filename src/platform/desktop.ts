@@ -25,6 +25,8 @@ export type WindowLevel = 'normal' | 'floating' | 'pop-up-menu' | 'screen-saver'
 export interface WindowOptions {
   /** The route of the page, without "#"; empty for the main window. */
   route: string
+  /** What else the page finds in its address, without "?". */
+  query?: string
   title?: string
   width: number
   height: number

@@ -5,7 +5,7 @@ import { existsSync, mkdirSync, utimesSync, writeFileSync } from 'node:fs'
 import { basename } from 'node:path'
 import { desktop } from '../../platform/desktop.ts'
 import { dataPath } from '../foundation/data-folder.ts'
-import { getSettings, saveSettings } from '../foundation/settings.ts'
+import { getSpotlightVersion, setSpotlightVersion } from '../foundation/settings.ts'
 
 const COMMAND_MS = 120_000
 const LSREGISTER =
@@ -49,7 +49,7 @@ export function nudgeSpotlight(): void {
   const { application } = desktop
   const bundle = runningBundle()
   if (!bundle || !application.isInApplicationsFolder()) return
-  if (getSettings().spotlightIndexedVersion === application.version) return
+  if (getSpotlightVersion() === application.version) return
   try {
     const now = new Date()
     utimesSync(bundle, now, now)
@@ -61,7 +61,7 @@ export function nudgeSpotlight(): void {
   indexing.on('error', (error) => console.warn('[install] Spotlight could not be asked:', error))
   indexing.on('exit', (exitCode) => {
     console.log(`[install] Spotlight asked to index ${bundle} (mdimport ${exitCode})`)
-    if (exitCode === 0) saveSettings({ ...getSettings(), spotlightIndexedVersion: application.version })
+    if (exitCode === 0) setSpotlightVersion(application.version)
   })
 }
 

@@ -44,6 +44,7 @@ import { beginAfterOnboarding } from './after-onboarding.ts'
 import { connectRooms } from './connect-rooms.ts'
 import { broadcastConnectionsChanged } from './connections-changed.ts'
 import { handleDeepLink, handleParkedLink, isDeepLink, isTrayLaunch } from './deep-links.ts'
+import { handOverSharedData } from './hand-over.ts'
 import { nudgeSpotlight, publishBundlePath, relocateToApplications } from './placement.ts'
 import { quickRecord } from './quick-record.ts'
 import { watchQuit } from './quit.ts'
@@ -72,6 +73,7 @@ export async function start(): Promise<void> {
   if (!desktop.application.takeSingleInstanceLock()) return desktop.application.exit(0)
   // Another instance may still work in the space that this one would leave.
   openUserSpace()
+  handOverSharedData()
   noteRunningWork({ isAccountUnclear: true })
   desktop.on('second-instance', (commandLine) => {
     const link = commandLine.find(isDeepLink)

@@ -366,7 +366,7 @@ test('Escape and Cancel drop a dictation, also while a model thinks', async () =
 })
 
 test('off is off', async () => {
-  writeData('desktop-settings.json', { onboarded: true, dictation: { enabled: false } })
+  writeData('bot/settings.json', { dictation: { enabled: false } })
   installHelper('exec cat')
   ombrel.startDictation()
   ombrel.triggerDictation('fix')

@@ -108,6 +108,6 @@ test.each([
   ['', {}, 'off'],
 ])('with %j in the environment and %j in the settings, follow-ups are %3$s', (forced, heartbeat, mode) => {
   vi.stubEnv('OMBREL_FOLLOWUPS', forced)
-  writeData('desktop-settings.json', { heartbeat })
+  writeData('bot/settings.json', { heartbeat })
   expect(followUpMode()).toBe(mode)
 })

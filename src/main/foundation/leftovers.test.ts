@@ -36,7 +36,7 @@ afterEach(() => {
 })
 
 test('what interrupted writes left goes after a day, wherever they were', async () => {
-  const written = ['desktop-settings.json', 'vocab/terms.json', `${MEETING}/finalize.json`]
+  const written = ['desktop-settings.json', 'bot/vocabulary.json', `${MEETING}/finalize.json`]
   crash.isNow = true
   for (const path of written) expect(() => writeFileAtomicSync(dataPath(path), '{}')).toThrow()
   crash.isNow = false

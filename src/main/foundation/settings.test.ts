@@ -1,4 +1,4 @@
-import { existsSync, mkdirSync, readFileSync, statSync, writeFileSync } from 'node:fs'
+import { existsSync, mkdirSync, statSync, writeFileSync } from 'node:fs'
 import { afterEach, expect, test, vi } from 'vitest'
 import {
   ASSISTANT_DEFAULTS,
@@ -8,6 +8,7 @@ import {
 } from '../../shared/defaults.ts'
 import { useBareDesktop } from '../../testing/bare-desktop.ts'
 import { useFreshHome } from '../../testing/fresh-home.ts'
+import { readData, writeData } from '../../testing/stored-meeting.ts'
 import { dataPath } from './data-folder.ts'
 import * as settings from './settings.ts'
 
@@ -20,11 +21,10 @@ afterEach(() => {
   vi.restoreAllMocks()
 })
 
-const store = (stored: object) => {
-  mkdirSync(dataPath(), { recursive: true })
-  writeFileSync(dataPath('desktop-settings.json'), JSON.stringify(stored))
-}
-const stored = () => JSON.parse(readFileSync(dataPath('desktop-settings.json'), 'utf8'))
+const OF_MACHINE = 'desktop-settings.json'
+const OWN = 'bot/settings.json'
+const store = (settings: object) => writeData(OWN, settings)
+const stored = (file = OWN) => JSON.parse(readData(file))
 
 test('without a settings file every feature has its default, and reading writes nothing', () => {
   expect(settings.getDictationSettings()).toEqual(DICTATION_DEFAULTS)
@@ -49,8 +49,8 @@ test('stored values that make no sense read as the default', () => {
     disabledSkills: ['wiki', 'gmail', 3],
     calendar: { source: 'outlook', googleCalendars: 'work' },
     defaultLanguage: ' ',
-    google: { proxy: 7 },
   })
+  writeData(OF_MACHINE, { google: { proxy: 7 } })
   expect(settings.getHeartbeatSettings()).toEqual({
     enabled: true,
     intervalMin: 15,
@@ -65,7 +65,8 @@ test('stored values that make no sense read as the default', () => {
 })
 
 test('a change keeps everything else in the file', () => {
-  store({ future: 1, google: { setup: { step: 2 } }, dictation: { language: 'ja', future: 2 } })
+  writeData(OF_MACHINE, { future: 1, google: { setup: { step: 2 } } })
+  store({ future: 1, dictation: { language: 'ja', future: 2 } })
   settings.setGoogleProxy(' http://proxy:8080 ')
   expect(settings.setDictationSettings({ journal: false })).toEqual({
     ...DICTATION_DEFAULTS,
@@ -73,9 +74,12 @@ test('a change keeps everything else in the file', () => {
     journal: false,
   })
   settings.setRecordingConsentSettings({ consentNotice: 'false' as never, readScreen: false })
-  expect(stored()).toEqual({
+  expect(stored(OF_MACHINE)).toEqual({
     future: 1,
     google: { setup: { step: 2 }, proxy: 'http://proxy:8080' },
+  })
+  expect(stored()).toEqual({
+    future: 1,
     dictation: { ...DICTATION_DEFAULTS, language: 'ja', journal: false, future: 2 },
     readScreen: false,
   })
@@ -137,7 +141,7 @@ test('the notice of an account switch is shown once', () => {
   settings.setAccountSwitchNotice('Signed in as kim@b.co')
   expect(settings.takeAccountSwitchNotice()).toBe('Signed in as kim@b.co')
   expect(settings.takeAccountSwitchNotice()).toBeNull()
-  expect(stored()).toEqual({})
+  expect(stored(OF_MACHINE)).toEqual({})
 })
 
 test('the first question for the start of action picks sets it', () => {
@@ -165,6 +169,6 @@ test('a choice that cannot be stored is an error; what Ombrel notes for itself i
   expect(() => settings.setDictationSettings({ enabled: false })).toThrow("Couldn't save that")
   settings.markAgentAutoWired('zed')
   settings.setAccountSwitchNotice('text')
-  settings.saveSettings({})
+  settings.setSpotlightVersion('1.0')
   expect(settings.actionPickSince()).toBeGreaterThan(0)
 })

@@ -1,10 +1,9 @@
-// The user's settings, shared by every account of this machine. Each feature reads its own through a getter, which
-// supplies the default and cleans what is stored; no other module parses the file.
+// The user's settings. Each feature reads its own through a getter, which supplies the default and cleans what is stored.
 
+import { randomUUID } from 'node:crypto'
 import { statSync } from 'node:fs'
 import { desktop } from '../../platform/desktop.ts'
 import type {
-  DesktopSettings,
   DictationSettings,
   RecordingConsentSettings,
   UiLanguage,
@@ -20,64 +19,23 @@ import {
 import { COMMON_WIKI, isWikiName } from '../../shared/page-place.ts'
 import { knownFields, record, text, texts } from '../../shared/untrusted.ts'
 import { dataPath } from './data-folder.ts'
-import { stateFile } from './state-file.ts'
-
-const file = stateFile<DesktopSettings>(
-  () => dataPath('desktop-settings.json'),
-  (stored) => stored,
-  // The address of a proxy may hold a password.
-  0o600,
-)
-
-/** The settings as they stand; a missing key means its default. */
-export function getSettings(): DesktopSettings {
-  return file.read()
-}
-
-export function saveSettings(next: DesktopSettings): void {
-  quietly(() => file.write(next))
-}
-
-/** What the user chose: a failed write is an error with a sentence for them. */
-function choose(changes: DesktopSettings): void {
-  file.change((settings) => Object.assign(settings, changes))
-}
-
-/** Changes some keys of a record in the settings; an undefined value removes its key. */
-export function changeGroup(group: string, changes: object): void {
-  file.change((settings) => {
-    settings[group] = { ...record(settings[group]), ...changes }
-  })
-}
+import { changeGroup, choose, getSetting, getSettings, note, type Setting } from './settings-file.ts'
 
 /** A record of the settings with all its fields: what is missing or makes no sense has its default. */
-function readGroup<Fields extends object>(group: string, defaults: Fields): Fields {
-  return { ...defaults, ...knownFields(defaults, getSettings()[group]) }
+function readGroup<Fields extends object>(group: Setting, defaults: Fields): Fields {
+  return { ...defaults, ...knownFields(defaults, getSetting(group)) }
 }
 
-function patchGroup<Fields extends object>(group: string, defaults: Fields, patch: Partial<Fields>): Fields {
+function patchGroup<Fields extends object>(group: Setting, defaults: Fields, patch: Partial<Fields>): Fields {
   const merged = { ...readGroup(group, defaults), ...knownFields(defaults, patch) }
   changeGroup(group, merged)
   return merged
 }
 
-/** What Ombrel notes for itself: a failed write must not stop the work that it belongs to. */
-function note(changes: DesktopSettings): void {
-  quietly(() => choose(changes))
-}
-
-function quietly(write: () => void): void {
-  try {
-    write()
-  } catch {
-    // The store has logged it.
-  }
-}
-
 // Languages
 
 export function getUiLanguage(): UiLanguage['setting'] {
-  const { uiLanguage } = getSettings()
+  const uiLanguage = getSetting('uiLanguage')
   return uiLanguage === 'zh' || uiLanguage === 'en' ? uiLanguage : 'auto'
 }
 
@@ -94,7 +52,7 @@ export function resolveUiLanguage(): UiLanguage['effective'] {
 
 /** The language that meetings are usually held in; null while the user has not said. */
 export function getDefaultLanguage(): string | null {
-  const { defaultLanguage } = getSettings()
+  const defaultLanguage = getSetting('defaultLanguage')
   return typeof defaultLanguage === 'string' && defaultLanguage.trim() ? defaultLanguage : null
 }
 
@@ -143,7 +101,7 @@ export function getSelfName(): string {
 // Calendars and Google
 
 export function getCalendarSource(): 'apple' | 'google' | 'off' {
-  const { source } = record(getSettings().calendar)
+  const { source } = record(getSetting('calendar'))
   return source === 'apple' || source === 'google' ? source : 'off'
 }
 
@@ -153,7 +111,7 @@ export function setCalendarSource(source: 'apple' | 'google' | 'off'): void {
 
 /** The ids of the Google calendars that count; none means the main one. */
 export function getGoogleCalendars(): string[] {
-  return texts(record(getSettings().calendar).googleCalendars)
+  return texts(record(getSetting('calendar')).googleCalendars)
 }
 
 export function setGoogleCalendars(ids: string[]): void {
@@ -162,7 +120,7 @@ export function setGoogleCalendars(ids: string[]): void {
 
 /** The proxy for requests to Google; empty when none or an unusable one is set. */
 export function getGoogleProxy(): string {
-  const proxy = text(record(getSettings().google).proxy).trim()
+  const proxy = text(record(getSetting('google')).proxy).trim()
   return /^(?:https?|socks5h?):\/\/\S+$/.test(proxy) ? proxy : ''
 }
 
@@ -174,7 +132,7 @@ export function setGoogleProxy(proxy: string): void {
 
 /** The wiki that captures go to. */
 export function getKnowledgeWiki(): string {
-  const wiki = text(getSettings().knowledgeWiki).trim()
+  const wiki = text(getSetting('knowledgeWiki')).trim()
   return isWikiName(wiki) && isFolder(dataPath('wiki', wiki)) ? wiki : COMMON_WIKI
 }
 
@@ -187,7 +145,7 @@ function isFolder(path: string): boolean {
 }
 
 export function getSemanticSearchEnabled(): boolean {
-  return record(getSettings().semanticSearch).enabled !== false
+  return record(getSetting('semanticSearch')).enabled !== false
 }
 
 export function setSemanticSearchEnabled(enabled: boolean): void {
@@ -196,7 +154,7 @@ export function setSemanticSearchEnabled(enabled: boolean): void {
 
 /** Whether Ombrel offers to send a meeting's notes to its invitees. */
 export function getNotesOffer(): boolean {
-  return getSettings().notesOffer !== false
+  return getSetting('notesOffer') !== false
 }
 
 export function setNotesOffer(on: boolean): void {
@@ -204,7 +162,7 @@ export function setNotesOffer(on: boolean): void {
 }
 
 export function getShareSenderName(): string {
-  return text(getSettings().shareSenderName).trim()
+  return text(getSetting('shareSenderName')).trim()
 }
 
 export function setShareSenderName(name: string): void {
@@ -231,7 +189,7 @@ export function setHeartbeatSettings(patch: Record<string, unknown>): HeartbeatS
 }
 
 export function getFollowUpsSetting(): 'off' | 'shadow' | 'live' {
-  const { enabled, followUps } = record(getSettings().heartbeat)
+  const { enabled, followUps } = record(getSetting('heartbeat'))
   if (enabled === false) return 'off'
   return followUps === 'shadow' || followUps === 'live' ? followUps : 'off'
 }
@@ -240,14 +198,14 @@ export function getFollowUpsSetting(): 'off' | 'shadow' | 'live' {
 export function getFollowUpsMailSetting(): boolean {
   const forced = process.env.OMBREL_FOLLOWUPS_MAIL?.trim()
   if (forced === '0' || forced === '1') return forced === '1'
-  const settings = getSettings()
-  const { enabled, followUpsMail } = record(settings.heartbeat)
-  return enabled !== false && followUpsMail !== false && record(settings.assistant).agentTeam !== false
+  const { enabled, followUpsMail } = record(getSetting('heartbeat'))
+  const { agentTeam } = record(getSetting('assistant'))
+  return enabled !== false && followUpsMail !== false && agentTeam !== false
 }
 
 /** Whether the assistant may prepare actions while nobody is there, for the user to approve. No screen sets it. */
 export function getApprovalsSetting(): boolean {
-  const { enabled, approvals } = record(getSettings().heartbeat)
+  const { enabled, approvals } = record(getSetting('heartbeat'))
   return enabled !== false && approvals !== false
 }
 
@@ -257,7 +215,7 @@ export function getApprovalsSetting(): boolean {
 const CORE_SKILLS = new Set(['note-taker', 'wiki', 'markitdown'])
 
 export function getDisabledSkills(): string[] {
-  return texts(getSettings().disabledSkills).filter((id) => !CORE_SKILLS.has(id))
+  return texts(getSetting('disabledSkills')).filter((id) => !CORE_SKILLS.has(id))
 }
 
 export function setSkillEnabled(id: string, enabled: boolean): string[] {
@@ -268,7 +226,7 @@ export function setSkillEnabled(id: string, enabled: boolean): string[] {
 
 /** The AI applications that Ombrel has connected to itself once without being asked. */
 export function getAutoWiredAgents(): string[] {
-  return texts(getSettings().autoWiredAgents)
+  return texts(getSetting('autoWiredAgents'))
 }
 
 export function markAgentAutoWired(id: string): void {
@@ -278,7 +236,7 @@ export function markAgentAutoWired(id: string): void {
 
 /** The AI applications that the user has disconnected, which must stay so. */
 export function getDisconnectedAgents(): string[] {
-  return texts(getSettings().disconnectedAgents)
+  return texts(getSetting('disconnectedAgents'))
 }
 
 export function setAgentDisconnected(id: string, disconnected: boolean): void {
@@ -294,7 +252,7 @@ function listed(ids: string[], id: string, isIn: boolean): string[] {
 // The application itself
 
 export function getErrorReports(): boolean {
-  return getSettings().errorReports !== false
+  return getSetting('errorReports') !== false
 }
 
 export function setErrorReports(on: boolean): void {
@@ -302,7 +260,7 @@ export function setErrorReports(on: boolean): void {
 }
 
 export function getOnboarded(): boolean {
-  return getSettings().onboarded === true
+  return getSetting('onboarded') === true
 }
 
 export function setOnboarded(): void {
@@ -311,21 +269,38 @@ export function setOnboarded(): void {
 
 /** Which starter routines earlier versions noted here that they had set up. */
 export function earlierSeedings(): { defaultRoutines: boolean; secretaryRoutines: boolean } {
-  const { defaultRoutinesSeeded, secretaryRoutinesSeeded } = getSettings()
   return {
-    defaultRoutines: defaultRoutinesSeeded === true,
-    secretaryRoutines: secretaryRoutinesSeeded === true,
+    defaultRoutines: getSetting('defaultRoutinesSeeded') === true,
+    secretaryRoutines: getSetting('secretaryRoutinesSeeded') === true,
   }
+}
+
+/** The version of Ombrel that Spotlight was last told of. */
+export function getSpotlightVersion(): unknown {
+  return getSetting('spotlightIndexedVersion')
+}
+
+export function setSpotlightVersion(version: string): void {
+  note({ spotlightIndexedVersion: version })
 }
 
 /** The application that the capture permissions were last checked for. */
 export function getPermissionsIdentity(): string | undefined {
-  const { permissionsIdentity } = getSettings()
+  const permissionsIdentity = getSetting('permissionsIdentity')
   return typeof permissionsIdentity === 'string' ? permissionsIdentity : undefined
 }
 
 export function setPermissionsIdentity(id: string): void {
   note({ permissionsIdentity: id })
+}
+
+/** What pages call this account in their storage; empty for the one that used it before there were names. */
+export function getPageStorage(): string {
+  const known = getSetting('pageStorage')
+  if (typeof known === 'string') return known
+  const pageStorage = randomUUID()
+  note({ pageStorage })
+  return pageStorage
 }
 
 /** Keeps one text for the page that opens after the restart of an account switch. */
@@ -334,28 +309,16 @@ export function setAccountSwitchNotice(notice: string | null): void {
 }
 
 export function takeAccountSwitchNotice(): string | null {
-  const notice = text(getSettings().accountSwitchNotice)
+  const notice = text(getSetting('accountSwitchNotice'))
   if (notice) setAccountSwitchNotice(null)
   return notice || null
 }
 
 /** Since when the user picks the action items that become to-dos: the moment of the first question. */
 export function actionPickSince(): number {
-  const { actionPickSince: since } = getSettings()
+  const since = getSetting('actionPickSince')
   if (typeof since === 'number' && since > 0) return since
   const now = Date.now()
   note({ actionPickSince: now })
   return now
-}
-
-// Markers of earlier versions, which kept them here.
-
-/** @awaited */
-export function getDefaultRoutinesSeeded(): boolean {
-  return getSettings().defaultRoutinesSeeded === true
-}
-
-/** @awaited */
-export function getSecretaryRoutinesSeeded(): boolean {
-  return getSettings().secretaryRoutinesSeeded === true
 }

@@ -2,8 +2,9 @@ import { mkdirSync, statSync, writeFileSync } from 'node:fs'
 import { expect, test } from 'vitest'
 import { useFreshHome } from '../../testing/fresh-home.ts'
 import { openSpace } from '../../testing/open-space.ts'
+import { writeData } from '../../testing/stored-meeting.ts'
 import { spaceDir } from '../account/account-space.ts'
-import { getSettings, saveSettings } from '../foundation/settings.ts'
+import { getSettings } from '../foundation/settings-file.ts'
 import { getGoogleSetup, setGoogleSetup } from './setup-progress.ts'
 
 useFreshHome()
@@ -22,7 +23,9 @@ test.each([
   [' Kim@b.co', { email: 'kim@b.co ', step: 2 }],
   ['lee@b.co', {}],
 ])('the progress of earlier versions counts for its own Google account: %s', (email, expected) => {
-  saveSettings({ google: { proxy: 'http://proxy', setup: { email: 'kim@b.co ', step: 2 } } })
+  writeData('desktop-settings.json', {
+    google: { proxy: 'http://proxy', setup: { email: 'kim@b.co ', step: 2 } },
+  })
   mkdirSync(`${spaceDir('local')}/gws`, { recursive: true })
   writeFileSync(`${spaceDir('local')}/gws/ombrel.json`, JSON.stringify({ email }))
   expect(getGoogleSetup()).toEqual(expected)

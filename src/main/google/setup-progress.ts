@@ -5,7 +5,7 @@ import { dirname, join } from 'node:path'
 import { errMsg } from '../../shared/text.ts'
 import { record, text } from '../../shared/untrusted.ts'
 import { activeSpace, spaceDir } from '../account/account-space.ts'
-import { changeGroup, getSettings } from '../foundation/settings.ts'
+import { changeGroup, getSetting } from '../foundation/settings-file.ts'
 import { stateFile } from '../foundation/state-file.ts'
 
 /** A free-form record of the setup's steps. */
@@ -49,7 +49,7 @@ function save(setup: GoogleSetupProgress): boolean {
 
 /** Earlier versions kept the progress in the settings of the machine. It counts only for the same Google account. */
 function takeOverOldProgress(): GoogleSetupProgress {
-  const old = record(record(getSettings().google).setup)
+  const old = record(record(getSetting('google')).setup)
   if (Object.keys(old).length === 0) return {}
   const email = emailOf(old)
   const kept = email && email === emailOf(googleAccount.read()) ? old : {}

@@ -1,6 +1,8 @@
 // The names and terms of the user's own meetings, so that transcripts and minutes spell them as the user does. They come
 // from finished minutes, from renamed speakers and from the user's own hand.
 
+import { existsSync, mkdirSync, renameSync } from 'node:fs'
+import { join } from 'node:path'
 import type { VocabularyListItem } from '../../shared/contract/dictation.ts'
 import { byCharacters, inOneLine } from '../../shared/text.ts'
 import { record, text, texts } from '../../shared/untrusted.ts'
@@ -16,12 +18,13 @@ interface VocabularyTerm {
   manual?: true
 }
 
+const FILE = 'vocabulary.json'
 const MAX_TERMS = 400
 const MAX_PER_MEETING = 40
 const MAX_MEETINGS = 20
 
 const file = stateFile<{ terms: Record<string, VocabularyTerm> }>(
-  () => dataPath('vocab', 'terms.json'),
+  () => dataPath('bot', FILE),
   ({ terms }) => {
     const known = Object.entries(record(terms)).filter(([, entry]) => text(record(entry).term))
     // Without a prototype, because developers do speak of a "constructor".
@@ -40,6 +43,15 @@ function asTerm([key, stored]: [string, unknown]): [string, VocabularyTerm] {
       ...(manual === true && { manual }),
     },
   ]
+}
+
+/** Earlier versions had one vocabulary for all accounts. `folder` is that of the account whose words they are. */
+export function handOverVocabulary(folder: string): void {
+  const shared = dataPath('vocab', 'terms.json')
+  const own = join(folder, FILE)
+  if (!existsSync(shared) || existsSync(own)) return
+  mkdirSync(folder, { recursive: true, mode: 0o700 })
+  renameSync(shared, own)
 }
 
 function keyOf(term: string): string {

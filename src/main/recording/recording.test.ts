@@ -9,6 +9,7 @@ import { startDaemon, type TestDaemon, testGateway } from '../../../stand-ins/te
 import type { RecordingNotice, RecordingUpdate } from '../../shared/contract/recording.ts'
 import { useFreshHome } from '../../testing/fresh-home.ts'
 import { openMainWindow } from '../../testing/main-window.ts'
+import { writeData } from '../../testing/stored-meeting.ts'
 
 const gateway = await testGateway()
 Object.assign(process.env, gateway.environment)
@@ -22,7 +23,7 @@ let daemon: TestDaemon
 beforeEach(async () => {
   vi.useFakeTimers({ toFake: ['Date', 'setTimeout', 'clearTimeout', 'setInterval', 'clearInterval'] })
   mkdirSync(inData('data/note-taking'), { recursive: true })
-  writeFileSync(inData('desktop-settings.json'), '{"consentAcknowledged": true}')
+  writeData('bot/settings.json', { consentAcknowledged: true })
   daemon = await startDaemon({ conversation: 'none', gatewayUrl: gateway.url })
   ombrel = await openOmbrel()
 })
@@ -153,7 +154,7 @@ test('the live transcript has the names that the meeting has on its page', async
 })
 
 test('a start waits for the consent notice, and closing the notice calls it off', async () => {
-  writeFileSync(inData('desktop-settings.json'), '{}')
+  writeData('bot/settings.json', {})
   const closed = ombrel.startRecording({ title: 'Pilot' })
   const isCalledOff = expect(closed).rejects.toThrow(/^cancelled: /)
   await vi.waitFor(() => expect(ombrel.getConsentNoticePayload()).toMatchObject({ mode: 'pending' }))
@@ -170,7 +171,7 @@ test('a start waits for the consent notice, and closing the notice calls it off'
   await vi.waitFor(() => expect(ombrel.getConsentNoticePayload()).not.toBeNull())
   ombrel.decideConsentNotice(true, { everyTime: false })
   await confirmed
-  expect(readJson('desktop-settings.json')).toEqual({ consentAcknowledged: true, consentEveryTime: false })
+  expect(readJson('bot/settings.json')).toMatchObject({ consentAcknowledged: true, consentEveryTime: false })
 })
 
 test.each([

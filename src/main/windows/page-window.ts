@@ -1,5 +1,6 @@
 import { type DesktopWindow, desktop, type Rectangle, type WindowOptions } from '../../platform/desktop.ts'
 import { openExternalSafe } from '../foundation/links.ts'
+import { getPageStorage } from '../foundation/settings.ts'
 
 interface Background {
   dark: string
@@ -23,7 +24,7 @@ export function openPageWindow(
   options: WindowOptions,
   comeBack?: ComeBack,
 ): DesktopWindow {
-  const window = desktop.windows.create({ ...options, background: inCurrentAppearance(background) })
+  const window = createWindow({ ...options, background: inCurrentAppearance(background) })
   const unfollow = desktop.on('appearance-changed', () =>
     window.setBackground(inCurrentAppearance(background)),
   )
@@ -33,9 +34,15 @@ export function openPageWindow(
   return window
 }
 
+/** All accounts share the pages' storage, and a page reads there before the core could tell it whose turn it is. */
+function createWindow(options: WindowOptions): DesktopWindow {
+  const account = getPageStorage()
+  return desktop.windows.create({ ...options, ...(account && { query: `account=${account}` }) })
+}
+
 /** A transparent panel that draws its own shape. It has no links to follow. */
 export function openPanel(options: WindowOptions, comeBack?: ComeBack): DesktopWindow {
-  const window = desktop.windows.create({
+  const window = createWindow({
     panel: true,
     frame: false,
     transparent: true,

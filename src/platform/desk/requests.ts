@@ -1,6 +1,7 @@
 // Requests and messages of pages on their way to the core, whoever carries them.
 
 import type { AskingPage, Desktop } from '../desktop.ts'
+import { addressIn } from '../page-address.ts'
 import type { DeskWindow } from './windows.ts'
 
 export interface OpenPage {
@@ -29,7 +30,7 @@ export function createRequestTable(pagesAddress: () => string): RequestTable {
     if (options.catcherPage !== undefined) {
       return `data:text/html;charset=utf-8,${encodeURIComponent(options.catcherPage)}`
     }
-    return `${pagesAddress()}index.html${options.route && `#${options.route}`}`
+    return addressIn(`${pagesAddress()}index.html`, options)
   }
 
   return {

@@ -3,6 +3,8 @@
 import { join } from 'node:path'
 import { pathToFileURL } from 'node:url'
 import { app } from 'electron'
+import type { WindowOptions } from '../desktop.ts'
+import { addressIn } from '../page-address.ts'
 
 const built = (...parts: string[]) => join(app.getAppPath(), 'dist', ...parts)
 
@@ -12,8 +14,7 @@ export const BRIDGE_SCRIPT = built('electron', 'preload.cjs')
 export const CATCHER_SCRIPT = built('electron', 'catcher-preload.cjs')
 
 /** While the interface is being worked on, its development server may take the place of the built page. */
-export function pageAddress(route: string): string {
+export function pageAddress(options: WindowOptions): string {
   const server = app.isPackaged ? undefined : process.env.OMBREL_DEV_SERVER
-  const page = server || `${PAGES_ADDRESS}index.html`
-  return route ? `${page}#${route}` : page
+  return addressIn(server || `${PAGES_ADDRESS}index.html`, options)
 }

@@ -20,7 +20,7 @@ export function openWindow(options: WindowOptions): DesktopWindow {
   windows.set(native, window)
   const address = options.catcherPage
     ? `data:text/html;charset=utf-8,${encodeURIComponent(options.catcherPage)}`
-    : pageAddress(options.route)
+    : pageAddress(options)
   native.loadURL(address).catch((error) => console.error('[windows] a page could not be loaded:', error))
   return window
 }

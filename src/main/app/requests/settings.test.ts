@@ -1,4 +1,4 @@
-import { mkdirSync } from 'node:fs'
+import { mkdirSync, rmSync } from 'node:fs'
 import { afterEach, beforeEach, expect, test } from 'vitest'
 import type { TestPage } from '../../../platform/desk/desk.ts'
 import { useFreshHome } from '../../../testing/fresh-home.ts'
@@ -49,7 +49,8 @@ test('a page changes the settings and hears what counts now', async () => {
 })
 
 test('a change that cannot be stored fails with a sentence for the user', async () => {
-  mkdirSync(dataPath('desktop-settings.json'))
+  rmSync(dataPath('bot/settings.json'), { force: true })
+  mkdirSync(dataPath('bot/settings.json'), { recursive: true })
   await expect(page.ask('notes:setOffer', false)).rejects.toThrow("Couldn't save that — Ombrel's data folder")
 })
 

@@ -24,7 +24,6 @@ import {
   getDictationSettings,
   getErrorReports,
   getRecordingConsentSettings,
-  getSettings,
   getUiLanguage,
   getWhoIsSpeakingSettings,
   resolveUiLanguage,
@@ -36,6 +35,7 @@ import {
   setWhoIsSpeakingSettings,
   takeAccountSwitchNotice,
 } from '../../foundation/settings.ts'
+import { getSettings } from '../../foundation/settings-file.ts'
 import { dropQueuedReports } from '../../gateway/error-reports.ts'
 import { getUsage } from '../../gateway/gateway.ts'
 import { applyScreenReading } from '../../recording/screen/screen-reader.ts'

@@ -152,6 +152,6 @@ test.each([
   ['yes', { approvals: false }, false],
 ])('OMBREL_APPROVALS=%s with %j', (forced, heartbeat, expected) => {
   vi.stubEnv('OMBREL_APPROVALS', forced)
-  writeData('desktop-settings.json', JSON.stringify({ heartbeat }))
+  writeData('bot/settings.json', JSON.stringify({ heartbeat }))
   expect(approvalsEnabled()).toBe(expected)
 })

@@ -35,7 +35,7 @@ beforeEach(() => {
   logged = []
   for (const level of ['log', 'warn', 'error'] as const)
     vi.spyOn(console, level).mockImplementation((...words) => void logged.push(words.join(' ')))
-  writeData('desktop-settings.json', { shareSenderName: 'Maya' })
+  writeData('bot/settings.json', { shareSenderName: 'Maya' })
   storeMeeting(
     ID,
     { title: 'Offer', started_at: '2026-11-11T15:00:00+01:00', participants: ['Lena', 'Tom'] },

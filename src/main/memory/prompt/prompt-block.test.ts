@@ -123,7 +123,8 @@ test('prepared answers come with the questions that they serve, two at most', as
 test('the open loops take the place of what was promised in meetings', async () => {
   const minutes = { source: 'deepseek', summary: 'We met.', actionItems: ['Draft the price list'] }
   storeMeeting('2026-10-28/10-00-00_sync', {}, { 'transcript.md': 'x', 'finalize.json': minutes })
-  writeData('desktop-settings.json', { actionPickSince: NOW, heartbeat: { followUps: 'live' } })
+  writeData('desktop-settings.json', { actionPickSince: NOW })
+  writeData('bot/settings.json', { heartbeat: { followUps: 'live' } })
   expect(await memoryInjection('what is left to do?')).toContain('- Draft the price list (')
 
   const loop = { id: 'abcdefgh', what: 'Send Lena the offer', kind: 'mine', status: 'open' }

@@ -204,7 +204,7 @@ test.each<[string, object, object]>([
   ['who has switched offers off', { autoDetect: false }, { signed_in: true }],
   ['who never signed in', {}, { signed_in: false }],
 ])('%s gets none', async (_, settings, me) => {
-  writeData('desktop-settings.json', settings)
+  writeData('bot/settings.json', settings)
   answer('GET /v1/me', { body: me })
   run()
   await look()

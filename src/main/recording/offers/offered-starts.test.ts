@@ -1,4 +1,4 @@
-import { mkdirSync, writeFileSync } from 'node:fs'
+import { mkdirSync } from 'node:fs'
 import { homedir } from 'node:os'
 import { beforeEach, expect, test } from 'vitest'
 import { createDesk } from '../../../platform/desk/desk.ts'
@@ -29,10 +29,7 @@ beforeEach(() => {
   desk.seat.opened.splice(0)
   recorder.end(STARTED)
   mkdirSync(`${homedir()}/.ombrel/data`, { recursive: true })
-  writeFileSync(
-    `${homedir()}/.ombrel/desktop-settings.json`,
-    '{"consentAcknowledged": true, "defaultLanguage": "de"}',
-  )
+  writeData('bot/settings.json', { consentAcknowledged: true, defaultLanguage: 'de' })
   answer('GET /health', {})
   answerStart({ session_id: STARTED })
 })

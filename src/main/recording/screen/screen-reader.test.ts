@@ -199,17 +199,17 @@ test('who turns it off in the settings turns it off now: the screen is looked at
   await vi.advanceTimersByTimeAsync(60_000)
   expect(looks()).toBe(1)
 
-  writeData('desktop-settings.json', { readScreen: true })
+  writeData('bot/settings.json', { readScreen: true })
   await nextState(() => applyScreenReading(true))
   await until(() => looks() === 2)
 })
 
 test('only the meeting that is recorded is read, and only where the settings say so', async () => {
   show({ lines: lines('Price of the pilot') })
-  writeData('desktop-settings.json', { readScreen: false })
+  writeData('bot/settings.json', { readScreen: false })
   await autoStartScreenText(ID)
   expect(await screenTextState(ID)).toEqual({ sessionId: ID, on: false, frames: 0, lines: 0 })
-  writeData('desktop-settings.json', {})
+  writeData('bot/settings.json', {})
   await autoStartScreenText(ID)
   expect(await setScreenText(REVIEW, true)).toMatchObject({ on: false })
   expect(await screenTextState(ID)).toMatchObject({ on: true })

@@ -1,6 +1,7 @@
 // Draws the core's windows where the core put them.
 
 import type { Point, Rectangle } from '../../desktop.ts'
+import { addressIn } from '../../page-address.ts'
 import { clamp } from '../geometry.ts'
 import type { Report, WindowView } from '../wire.ts'
 import { element } from './element.ts'
@@ -43,7 +44,7 @@ export function createWindows(layer: HTMLElement, report: (report: Report) => vo
     const frame = element('iframe', {
       title: name,
       data: { route: isCatcher ? 'catcher' : options.route },
-      src: isCatcher ? `/catcher/${id}` : `/page/index.html${options.route && `#${options.route}`}`,
+      src: isCatcher ? `/catcher/${id}` : addressIn('/page/index.html', options),
       allow: 'clipboard-read; clipboard-write; microphone; fullscreen',
     })
     const box = element(

@@ -1,0 +1,133 @@
+import { existsSync } from 'node:fs'
+import { expect, test, vi } from 'vitest'
+import { useFreshHome } from '../../testing/fresh-home.ts'
+import { openSpace } from '../../testing/open-space.ts'
+import { readData, writeData } from '../../testing/stored-meeting.ts'
+import { adoptLocalSpace, ensureUserSpaces } from '../account/account-space.ts'
+import { getAssistantSettings } from '../account/persona.ts'
+import { dataPath } from '../foundation/data-folder.ts'
+import * as settings from '../foundation/settings.ts'
+import { vocabularyItems } from '../knowledge/vocabulary.ts'
+import { handOverSharedData } from './hand-over.ts'
+
+const disk = vi.hoisted(() => ({ fullFor: '' }))
+vi.mock('node:fs', async (original) => {
+  const fs = await original<typeof import('node:fs')>()
+  const renameSync: typeof fs.renameSync = (from, to) => {
+    if (disk.fullFor && String(to).endsWith(disk.fullFor)) {
+      throw Object.assign(new Error('full'), { code: 'ENOSPC' })
+    }
+    fs.renameSync(from, to)
+  }
+  return { ...fs, renameSync }
+})
+
+useFreshHome()
+
+const SHARED = {
+  onboarded: true,
+  google: { proxy: 'http://proxy:80' },
+  whoIsSpeaking: { selfName: 'Kim' },
+  shareSenderName: 'Kim Berg',
+  consentAcknowledged: true,
+  errorReports: false,
+  calendar: { source: 'apple' },
+  disabledSkills: ['gmail'],
+  assistant: { agentTeam: false, addressAs: 'Captain' },
+}
+const TERM = { term: 'Harborline', meetings: [], lastSeen: '2026-10-02', manual: true }
+
+/** What a person would recognise as somebody's. */
+const found = () => ({
+  name: settings.getSelfName(),
+  sender: settings.getShareSenderName(),
+  hasAgreed: settings.getRecordingConsentSettings().consentAcknowledged,
+  reports: settings.getErrorReports(),
+  calendar: settings.getCalendarSource(),
+  withoutSkills: settings.getDisabledSkills(),
+  calledAs: getAssistantSettings().addressAs,
+  terms: vocabularyItems().map(({ term }) => term),
+})
+const OF_KIM = {
+  name: 'Kim',
+  sender: 'Kim Berg',
+  hasAgreed: true,
+  reports: false,
+  calendar: 'apple',
+  withoutSkills: ['gmail'],
+  calledAs: 'Captain',
+  terms: ['Harborline'],
+}
+const OF_NOBODY = {
+  name: '',
+  sender: '',
+  hasAgreed: false,
+  reports: true,
+  calendar: 'off',
+  withoutSkills: [],
+  calledAs: '',
+  terms: [],
+}
+
+function useEarlierVersion(...accounts: string[]): void {
+  ensureUserSpaces()
+  for (const account of accounts) openSpace(account)
+  writeData('desktop-settings.json', SHARED)
+  writeData('vocab/terms.json', { terms: { harborline: TERM } })
+}
+
+test.each<[string, string[], string]>([
+  ['who is signed in', ['lee', 'kim'], 'kim'],
+  ['who has signed out', ['kim', 'local'], 'kim'],
+  ['the first to sign in', [], 'kim'],
+])('what all accounts shared belongs to %s, and to nobody else', (_, accounts, heir) => {
+  useEarlierVersion(...accounts)
+  handOverSharedData()
+  openSpace(heir)
+  expect(found()).toEqual(OF_KIM)
+  handOverSharedData()
+  expect(JSON.parse(readData('desktop-settings.json'))).toEqual({
+    onboarded: true,
+    google: SHARED.google,
+    heir: expect.any(String),
+  })
+
+  for (const other of ['lee', 'new', 'local']) {
+    openSpace(other)
+    handOverSharedData()
+    expect(found()).toEqual(OF_NOBODY)
+    expect([settings.getOnboarded(), settings.getGoogleProxy()]).toEqual([true, 'http://proxy:80'])
+    settings.setShareSenderName(other)
+  }
+  openSpace(heir)
+  expect(found()).toEqual(OF_KIM)
+})
+
+test.each(['bot/settings.json', 'vocabulary.json'])('a disk that is full for %s keeps it so', (file) => {
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+  vi.spyOn(console, 'warn').mockImplementation(() => {})
+  useEarlierVersion('kim')
+  disk.fullFor = file
+  handOverSharedData()
+  expect({ ...found(), terms: [] }).toEqual({ ...OF_KIM, terms: [] })
+  disk.fullFor = ''
+  openSpace('lee')
+  handOverSharedData()
+  openSpace('kim')
+  expect(found()).toEqual(OF_KIM)
+  expect(existsSync(dataPath('vocab', 'terms.json'))).toBe(false)
+})
+
+test('pages keep the texts of the first account under no name, and go on with them once it has signed in', () => {
+  ensureUserSpaces()
+  handOverSharedData()
+  expect(settings.getPageStorage()).toBe('')
+  adoptLocalSpace('kim')
+  expect(settings.getPageStorage()).toBe('')
+  openSpace('lee')
+  const ofLee = settings.getPageStorage()
+  expect(ofLee).not.toBe('')
+  openSpace('kim')
+  openSpace('lee')
+  expect(settings.getPageStorage()).toBe(ofLee)
+})
