@@ -2,6 +2,7 @@
 // nothing: it stands in questions and in what the user tells of them, and the model may have the rest from somebody else.
 
 import { wordsOf } from '../../memory/kept-words.ts'
+import { SENTENCE } from './own-words.ts'
 
 const POLITE =
   "(?:(?:ok(?:ay)?|and|also|so|but|hey|hi|thanks|yes|no|please|pls|kindly|just|ombrel|(?:can|could|will|would) you|you (?:should|must)|i(?:'d| would) like you to|i want you to),? +){0,4}"
@@ -19,7 +20,6 @@ const CHINESE =
 const TELLS_OF_OTHERS =
   /\b(?:says?|said|writes?|wrote|asks?|asked|tells?|told|reads?)\b|[说說]|写[着道]|寫[著道]|提到|要求/i
 const QUOTED = /"[^"]*"|“[^”]*”|「[^」]*」|『[^』]*』|«[^»]*»|^\s*>.*$/gm
-const SENTENCE = /(?:[^.!?。！？\n]|\.(?!\s|$))+[.!?。！？]*/g
 
 const QUESTION = /[?？]\s*$|[吗嗎呢]\s*[。.!！]*$/
 const POLITE_QUESTION =
