@@ -107,6 +107,9 @@ test('the page stays when a model gives none, and its sentences go with their me
   await expect(refreshAbout()).rejects.toThrow('503')
   expect(await readAbout()).toEqual(before)
 
+  // A sentence goes as a whole with the one memory of it that has become private.
+  await remember('oolong', { sensitive: true })
+  expect(await lines()).toEqual([])
   await deleteMemory('oolong', 'user')
   expect(await lines()).toMatchObject([{ text: 'You like tea.', names: ['tea'] }])
   await deleteMemory('tea', 'user')

@@ -61,14 +61,18 @@ async function saveAsKnown(options: SmartSaveInput): Promise<SavedMemory> {
   const decision = checked(proposed, candidate, input.by ?? 'chat')
   log(candidate, decision, neighbours[0])
   if (decision.action === 'add') {
-    // It speaks of the same matter, though they can't be one.
-    const isPrivate = proposed.action !== 'add' && isSensitive(proposed.target)
-    return add({ ...input, sensitive: input.sensitive || isPrivate }, candidate)
+    return add({ ...input, sensitive: input.sensitive || isOfPrivateMatter(candidate, proposed) }, candidate)
   }
   if (decision.action === 'update') return update(input, candidate, decision)
   noteEvidence(decision.target.name)
   if (input.by === 'user') await markAsSaid(decision.target, candidate)
   return { ...decision.target, action: 'noop' }
+}
+
+/** Whether it speaks of the same matter as a private memory, though the two can't be one. */
+function isOfPrivateMatter(candidate: MemoryEntry, proposed: MergeDecision): boolean {
+  if (proposed.action === 'add') return false
+  return isSensitive(proposed.target) && !areAboutTwoPeople(candidate, proposed.target)
 }
 
 /** The words are known, but the user may have confirmed them, or said that they are private. */
