@@ -15,8 +15,6 @@ export interface ChatRow extends ListedMessage {
   isSending?: boolean
   /** Why the core didn't take it. */
   problem?: string
-  /** It came while the user's newest message still waited, and doesn't answer that one. */
-  isForEarlier?: boolean
 }
 
 export interface AttachedFile {
@@ -64,10 +62,7 @@ export function openChat(): void {
 
 function follow(): void {
   let isTold = false
-  ombrel.bot.onDone(({ message }) => {
-    const waiting = useChat.getState().turn?.waiting ?? []
-    addRow(waiting.length > 0 ? { ...message, isForEarlier: true } : message)
-  })
+  ombrel.bot.onDone(({ message }) => addRow(message))
   ombrel.bot.onEdited(({ ts, content }) => changeRow(ts, { content }))
   ombrel.bot.onStatus((turn) => {
     isTold = true
@@ -142,11 +137,14 @@ export function unansweredRow(chat: Chat): ChatRow | null {
   const { rows } = chat
   const at = rows.findLastIndex(({ role }) => role === 'user')
   if (at < 0 || isBusy(chat)) return null
-  return rows.slice(at).some(isAnswer) ? null : rows[at]!
+  const asked = rows[at]!
+  return rows.slice(at).some((row, after, rest) => isAnswerTo(asked, row, rest[after - 1])) ? null : asked
 }
 
-function isAnswer(row: ChatRow, at: number, rows: ChatRow[]): boolean {
-  return row.role === 'assistant' && !row.isForEarlier && taskOf(row, rows[at - 1]) === null
+function isAnswerTo(asked: ChatRow, { role, answers }: ChatRow, above?: ChatRow): boolean {
+  if (role !== 'assistant' || taskOf({ role }, above) !== null) return false
+  // What was written while another message was answered stands above that answer.
+  return answers === undefined || (answers !== null && answers >= asked.ts)
 }
 
 const isCard = ({ suggestions = [] }: ChatRow) => suggestions.some((chip) => chip.startsWith('[act_'))

@@ -102,6 +102,9 @@ test.each<[string, ListedMessage[], RunningTurn | null, number | undefined]>([
     null,
     1,
   ],
+  ['only a notice came after it', [question, { ...answer, answers: null }], null, 1],
+  ['what came after it answers an earlier one', [question, { ...answer, answers: 0 }], null, 1],
+  ['answered together with an earlier one', [question, { ...answer, answers: 1 }], null, undefined],
   ['still at work', [question], turn, undefined],
   ['only a reminder came', [answer], null, undefined],
 ])('whether the last message can be sent again: %s', (_, rows, running, ts) => {
@@ -113,7 +116,7 @@ test('a message that was cancelled after it had waited can be sent again', async
   await open()
   await sending.send({ text: 'And who comes?' })
   core.push('bot:status', { ...turn, waiting: [10] })
-  core.push('bot:done', { message: { ...answer, ts: 11 } })
+  core.push('bot:done', { message: { ...answer, ts: 11, answers: 1 } })
   core.push('bot:status', turn)
   core.push('bot:done', { message: { role: 'system', content: 'Cancelled.', ts: 12 } })
   core.push('bot:status', null)

@@ -22,7 +22,10 @@ export async function postAssistantNotice(
   const content = words.trim()
   if (!content) return null
   const { text, chips } = takeChips(content, { isOurs: true })
-  return postRow(assistantRow({ content: text || content, suggestions: chips, ...marks }))
+  return postRow({
+    ...assistantRow({ content: text || content, suggestions: chips, ...marks }),
+    answers: null,
+  })
 }
 
 /** Keeps a question that was asked elsewhere, with its answer, so that the assistant knows of it too. */

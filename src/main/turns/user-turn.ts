@@ -28,7 +28,7 @@ async function answerIn(turn: SlotTurn, messages: BotMessage[]): Promise<void> {
   const history = historyFor(chat.rows, messages)
   try {
     const reply = await answer(history, { ...turn, occasion: 'message' })
-    await bring(reply, asked.content, isWanted)
+    await bring(reply, asked, isWanted)
   } catch (error) {
     console.log('[turns] no answer:', errMsg(error))
     const { en, zh } = turn.signal.aborted ? CANCELLED : turnFailure(error)
@@ -46,10 +46,11 @@ function historyFor(rows: readonly BotMessage[], messages: BotMessage[]): BotMes
   return [...earlier, ...messages]
 }
 
-async function bring(reply: Answer, asked: string, isStillWanted: () => boolean): Promise<void> {
+async function bring(reply: Answer, asked: BotMessage, isStillWanted: () => boolean): Promise<void> {
   const { content, sources, held, quotesOthers, teaches } = reply
   const { text, chips, memories } = takeReplyApart(content)
-  const row = await postRow(assistantRow({ content: text, suggestions: chips, sources, quotesOthers }))
+  const words = assistantRow({ content: text, suggestions: chips, sources, quotesOthers })
+  const row = await postRow({ ...words, answers: asked.ts })
   holdCalls(held, row)
-  void rememberFromReply(memories, { teaches, asked, isStillWanted })
+  void rememberFromReply(memories, { teaches, asked: asked.content, isStillWanted })
 }

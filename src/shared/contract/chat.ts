@@ -19,6 +19,11 @@ export interface BotMessage {
   /** Stands until the result of a turn that is still running follows. */
   interim?: boolean
   run?: AgentRun
+  /**
+   * The stamp of the user's message that it answers; null for what the assistant says by itself. Rows of earlier versions
+   * don't tell.
+   */
+  answers?: number | null
   /** Answers that one tap gives. */
   suggestions?: string[]
   /** The knowledge pages that an answer was found in. */
