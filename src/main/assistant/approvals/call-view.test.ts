@@ -187,7 +187,16 @@ const MAIL = {
     header('Subject', 'Pilot'),
   ],
   mimeType: 'multipart/mixed',
-  parts: [{ mimeType: 'text/plain', body: { data: encoded('The price is 90k.') } }],
+  parts: [
+    {
+      mimeType: 'multipart/alternative',
+      parts: [
+        { mimeType: 'text/plain', body: { data: encoded('See you.') } },
+        { mimeType: 'text/html', body: { data: encoded('<p>The price is <b>90k</b>.</p>') } },
+      ],
+    },
+    { mimeType: 'application/pdf', filename: 'Offer.pdf', body: { attachmentId: 'x' } },
+  ],
 }
 
 test.each<[what: string, inner: object, found: unknown, seen: string[] | null]>([
@@ -203,13 +212,19 @@ test.each<[what: string, inner: object, found: unknown, seen: string[] | null]>(
     { payload: MAIL },
     ['ann@acme.example', 'me@acme.example, bob@acme.example'],
   ],
-  ['a forwarded mail', { helper: '+forward' }, { payload: MAIL }, ['the mail: The price is 90k.']],
+  [
+    'a forwarded mail',
+    { helper: '+forward' },
+    { payload: MAIL },
+    ['the mail: The price is 90k.', 'attached: Offer.pdf'],
+  ],
   [
     'a draft that is sent',
     { resource: 'users', sub_resource: 'drafts', method: 'send' },
     { message: { payload: MAIL } },
     ['eve@elsewhere.example', 'the mail: The price is 90k.'],
   ],
+  ['a reply that stays a draft', { helper: '+reply', flags: { id: '1', draft: true } }, {}, ['draft: true']],
   ['a mail that nobody can find', { helper: '+reply' }, { error: 'not found' }, null],
 ])('%s shows who gets what, or is not held', async (_, inner, found, seen) => {
   answer('POST /mcp', { body: { result: { content: [{ type: 'text', text: JSON.stringify(found) }] } } })

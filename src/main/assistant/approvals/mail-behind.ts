@@ -3,6 +3,7 @@
 
 import { inOneLine } from '../../../shared/text.ts'
 import { list, parsedJson, record, text } from '../../../shared/untrusted.ts'
+import { htmlToText } from '../../documents/formats/html-text.ts'
 import { mcpToolCall } from '../../service/tool-client.ts'
 import { isGoogleRun } from '../tools/google-calls.ts'
 import { parseSkillCall } from '../tools/skill-calls.ts'
@@ -10,6 +11,7 @@ import type { ToolCall } from '../turn.ts'
 
 const PATIENCE_MS = 15_000
 
+type Part = Record<string, unknown>
 type Deed = 'reply' | 'reply-all' | 'forward' | 'send'
 
 /** What such a call does with which mail; a "send" is that of a draft. Null for every other call. */
@@ -19,6 +21,8 @@ function mailOf(call: ToolCall): { deed: Deed; id: string } | null {
   const { helper, sub_resource, method, flags, json, params } = skill.inner
   const deed = text(helper).replace(/^\++/, '').toLowerCase()
   const given = { ...record(params), ...record(json), ...record(flags) }
+  // Nobody gets it yet, and it can be read among the drafts.
+  if (given.draft === true) return null
   const id = text(given.message_id ?? given['message-id'] ?? given.messageId ?? given.id)
   if (deed === 'reply' || deed === 'reply-all' || deed === 'forward') return { deed, id }
   const sendsDraft = `${text(sub_resource)} ${text(method)}`.toLowerCase() === 'drafts send'
@@ -46,13 +50,20 @@ export async function mailBehind(call: ToolCall): Promise<Record<string, string>
     send: valuesOf('to', 'cc', 'bcc'),
   }
   // Who is answered knows the mail.
-  const words = deed === 'forward' || deed === 'send' ? textIn(found) : ''
+  const parts = deed === 'forward' || deed === 'send' ? partsOf(found) : []
+  const words = textIn(parts)
+  const attached = parts.map(({ filename }) => text(filename)).filter(Boolean)
   if (!receivers[deed] && !words) return null
-  return { 'goes to': receivers[deed], subject: valuesOf('subject'), 'the mail': words }
+  return {
+    'goes to': receivers[deed],
+    subject: valuesOf('subject'),
+    'the mail': words,
+    attached: attached.join(', '),
+  }
 }
 
 /** Its headers and parts; nothing when it can't be had. */
-async function fetchMail(id: string, isDraft: boolean): Promise<Record<string, unknown>> {
+async function fetchMail(id: string, isDraft: boolean): Promise<Part> {
   const inner = {
     service: 'gmail',
     resource: 'users',
@@ -68,10 +79,18 @@ async function fetchMail(id: string, isDraft: boolean): Promise<Record<string, u
 
 const DEEPEST = 5
 
-/** The plain text of a mail as Google keeps it, in parts within parts. */
-function textIn({ mimeType, body, parts }: Record<string, unknown>, depth = 0): string {
-  if (text(mimeType).startsWith('text/plain')) return String(Buffer.from(text(record(body).data), 'base64'))
-  if (depth === DEEPEST) return ''
-  const words = list(parts).map((part) => textIn(record(part), depth + 1))
-  return words.filter(Boolean).join('\n')
+/** Its parts within parts, as Google keeps them. */
+function partsOf(part: Part, depth = 0): Part[] {
+  const inner = depth < DEEPEST ? list(part.parts).map(record) : []
+  return [part, ...inner.flatMap((one) => partsOf(one, depth + 1))]
+}
+
+/** As whoever gets it reads it: the plain text beside a formatted one may say something else. */
+function textIn(parts: Part[]): string {
+  const textsOf = (type: string) =>
+    parts
+      .filter(({ mimeType, filename }) => text(mimeType).startsWith(type) && !filename)
+      .map(({ body }) => String(Buffer.from(text(record(body).data), 'base64')))
+      .join('\n')
+  return htmlToText(textsOf('text/html')).trim() || textsOf('text/plain')
 }
