@@ -5,8 +5,8 @@ const { copyFileSync, existsSync, rmSync, statSync, symlinkSync } = require('nod
 const { join, resolve } = require('node:path')
 const { optionalDependencies: runtimes } = require('../package.json')
 
-/** The first version that runs Ombrel. The machine's own has to install the packages only, which takes less. */
-const OLDEST = '24.11'
+/** The first version that runs Ombrel and its tests. The machine's own has to install the packages only, which takes less. */
+const OLDEST = '24.22'
 const LOCK = 'package-lock.json'
 const INSTALLED = join('node_modules', '.package-lock.json')
 const isWindows = process.platform === 'win32'

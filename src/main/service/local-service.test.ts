@@ -79,7 +79,7 @@ test('a request that may have been half consumed is not sent twice', async () =>
 /** Has the runtime's own fetch give up on a silent server after a moment, as it does after five minutes. */
 async function shortenPatience(): Promise<void> {
   await (await fetch(programsUrl)).text()
-  const dispatcher = Symbol.for('undici.globalDispatcher.1')
+  const dispatcher = Symbol.for('undici.globalDispatcher.2')
   const runtime = globalThis as unknown as Record<symbol, { constructor: new (limits: object) => never }>
   const usual = runtime[dispatcher]!
   runtime[dispatcher] = new usual.constructor({ headersTimeout: 50, bodyTimeout: 50 })
