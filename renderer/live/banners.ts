@@ -77,7 +77,7 @@ function ownJudgement(
 }
 
 /** "2:05", or "59s" in the last minute. */
-function timeLeft(ms: number): string {
+export function timeLeft(ms: number): string {
   const seconds = Math.max(0, Math.ceil(ms / 1000))
   return seconds < 60 ? `${seconds}s` : `${Math.floor(seconds / 60)}:${pad2(seconds % 60)}`
 }

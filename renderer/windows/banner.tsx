@@ -4,10 +4,12 @@ import { AlarmClock, Check, Mic, Video, X } from 'lucide-react'
 import { type MouseEvent, type ReactNode, useEffect, useState } from 'react'
 import type { BannerPayload, StartResult } from '../../src/shared/contract/calendar.ts'
 import { BotAvatar } from '../avatar/bot-avatar.tsx'
+import { timeLeft } from '../live/banners.ts'
 import { ombrel } from '../ombrel.ts'
 import { Button } from '../ui/button.tsx'
 import { classes } from '../ui/classes.ts'
 import { IconButton } from '../ui/icon-button.tsx'
+import { useNow } from '../ui/use-now.ts'
 
 const SHOWN_MS = 15_000
 /** An offer to send notes takes a moment's thought. */
@@ -37,7 +39,8 @@ function BannerCard({ payload }: { payload: BannerPayload }) {
   // Not while a recording starts; a start that failed leaves as much time again as a new card has.
   // biome-ignore lint/correctness/useExhaustiveDependencies: each showing has its time
   useEffect(() => {
-    if (starting) return
+    // The core takes the countdown away when it is over.
+    if (starting || payload.kind === 'silence') return
     const expire = () =>
       ombrel.banner.expire().then(
         (isOver) => isOver || setShowings((count) => count + 1),
@@ -52,6 +55,10 @@ function BannerCard({ payload }: { payload: BannerPayload }) {
       return <NotesCard {...payload} />
     case 'calendar':
       return <CalendarCard {...payload} {...{ starting, startError, start }} />
+    case 'silence':
+      return <SilenceCard {...payload} keepGoing={start} />
+    case 'ended':
+      return <EndedCard title={payload.title} {...{ starting, startError, start }} />
     case 'reminder':
       return <ReminderCard {...payload} />
     default:
@@ -154,6 +161,39 @@ function CalendarCard({ title, meetingUrl, starting, startError, start }: Calend
 interface CalendarOffer {
   title: string
   meetingUrl?: string
+}
+
+const SECOND_MS = 1000
+
+function SilenceCard({ title, endsAt, keepGoing }: { title: string; endsAt: number; keepGoing: () => void }) {
+  const now = useNow(SECOND_MS).getTime()
+  return (
+    <Card
+      badge={<Badge className="bg-accent text-on-accent" glyph={<Mic size={11} aria-hidden />} />}
+      title={<p className="truncate">{title}</p>}
+      text={`Nobody is speaking — recording ends in ${timeLeft(endsAt - now)}`}
+      closeLabel="Let it end"
+    >
+      <Button variant="accent" onClick={keepGoing}>
+        Keep recording
+      </Button>
+    </Card>
+  )
+}
+
+function EndedCard({ title, starting, startError, start }: { title: string } & Start) {
+  return (
+    <Card
+      badge={<Badge className="bg-success text-surface" glyph={<Check size={11} aria-hidden />} />}
+      title={<p className="truncate">{title}</p>}
+      text={startError || 'Recording ended — nobody had spoken for a while'}
+      closeLabel="It is over"
+    >
+      <Button variant="accent" icon={<Mic size={14} aria-hidden />} busy={starting} onClick={start}>
+        {starting ? 'Starting…' : 'Record on'}
+      </Button>
+    </Card>
+  )
 }
 
 function ReminderCard({ title, text }: { title: string; text: string }) {

@@ -3,9 +3,6 @@ import { notify } from '../foundation/notify.ts'
 import { isLiveWindowVisible } from '../windows/live-window.ts'
 import { sendToMainWindowQuiet } from '../windows/main-window.ts'
 
-export const AUTO_ENDED =
-  'Nobody has spoken for a while, so the recording was wrapped up. The notes are on their way.'
-
 /** These show a failed start themselves. */
 const TELLING_SOURCES = new Set<RecordingSource | undefined>(['popover', 'setup', 'calendar'])
 

@@ -71,7 +71,7 @@ export async function pollOnce(): Promise<void> {
   keepReadingOnly(session?.id)
   keepAwakeWhile(state.recording)
 
-  const silenceWrapAt = watchSilence(session?.id, `${segments.length} ${segments.at(-1)?.text}`)
+  const silenceWrapAt = watchSilence(session, `${segments.length} ${segments.at(-1)?.text}`)
   if (session && silenceWrapAt !== undefined) session.silenceWrapAt = silenceWrapAt
   if (broadcastIfChanged({ state, segments }) && session) void maybeAutoTitle(session, segments)
 }

@@ -53,6 +53,8 @@ async function openOmbrel() {
     ...(await import('../meetings/rename-speaker.ts')),
     ...(await import('../knowledge/vocabulary.ts')),
     ...(await import('../windows/live-window.ts')),
+    ...(await import('../windows/banner-window.ts')),
+    ...(await import('./offers/offered-starts.ts')),
     ...(await import('../windows/consent-window.ts')),
     updates: () => pushed<RecordingUpdate>('recording:update'),
     latest: () => pushed<RecordingUpdate>('recording:update').at(-1)!.state,
@@ -351,15 +353,24 @@ test('five quiet minutes start a countdown, which speech and the user cancel and
   await later(6000)
   expect(ombrel.autoEnds()).toBe(2)
 
-  // Without a live window nobody else ends it, and only a recording that has ended counts as wrapped up.
+  // Without a live window the countdown shows on a card.
+  expect(ombrel.getBannerPayload().kind).toBe('meeting')
   closeWindow('live')
   await daemon.next({ path: `/v1/note-taker/${id}/audio/stop`, status: 500 })
   await later(6000)
   await vi.waitFor(async () => expect(await daemon.asked(`/v1/note-taker/${id}/audio/stop`)).toHaveLength(1))
   expect(ombrel.notices().join()).not.toContain('wrapped up')
+  expect(ombrel.getBannerPayload()).toMatchObject({ kind: 'silence', title: 'Pilot' })
   await later(6000)
-  await vi.waitFor(() => expect(ombrel.notices().at(-1)).toContain('wrapped up'))
-  expect(recordOf(id).status).toBe('closed')
+  await vi.waitFor(() => expect(recordOf(id).status).toBe('closed'))
+  await later(1500)
+  expect(ombrel.notices().at(-1)).toContain('wrapped up')
+
+  // Whoever comes back from a break records on with one press.
+  expect(ombrel.getBannerPayload()).toMatchObject({ kind: 'ended', meetingId: id })
+  expect(await ombrel.startFromBanner()).toEqual({ ok: true })
+  await later(1500)
+  expect(ombrel.latest().session).toMatchObject({ title: 'Pilot' })
 })
 
 const WENT_AWAY =
@@ -543,7 +554,10 @@ test.each([
   await later(1500)
   await vi.waitFor(() => expect(pending()).toEqual([id]))
   expect(ombrel.notices()).toEqual(end.notice ? [expect.stringContaining(end.notice)] : [])
-  expect(ombrel.systemNotices()).toHaveLength(end.notice ? 1 : 0)
+  // The end after a silence has a card of its own, which offers to go on.
+  const isSilent = end.reason.startsWith('auto_silence')
+  expect(ombrel.getBannerPayload().kind).toBe(isSilent ? 'ended' : 'meeting')
+  expect(ombrel.systemNotices()).toHaveLength(end.notice && !isSilent ? 1 : 0)
   expect(healthOf(id).endedUnexpectedly).toBe(end.code ? true : undefined)
   if (!end.code) return
   await vi.waitFor(async () => {

@@ -1,10 +1,11 @@
 // Ends a meeting in which nobody speaks any more: after five quiet minutes a countdown runs, which anybody can cancel.
 
+import type { ActiveSession } from '../../shared/contract/recording.ts'
 import { hasLiveWindow } from '../windows/live-window.ts'
 import { pushToAll } from '../windows/push.ts'
 import { forgetSignature } from './broadcast.ts'
-import { currentHealthWatch, noticeRecording } from './health-watch.ts'
-import { AUTO_ENDED } from './notices.ts'
+import { recorder } from './recorder.ts'
+import { dropCountdown, showCountdown, tellSilentEnd } from './silence-cards.ts'
 import { stopRecording } from './start-stop.ts'
 
 const MEETING_SILENCE_MS = 300_000
@@ -15,6 +16,7 @@ const LONGEST_GAP_MS = 60_000
 
 interface SilenceWatch {
   sessionId: string
+  title: string
   /** What was heard last: any change of it is speech. */
   heard: string
   lastSpeechAt: number
@@ -27,14 +29,23 @@ interface SilenceWatch {
 let watch: SilenceWatch | null = null
 
 /** Looks at the running session at every poll; answers when it will end by itself. */
-export function watchSilence(sessionId: string | undefined, heard: string): number | undefined {
-  if (!sessionId) {
+export function watchSilence(session: ActiveSession | undefined, heard: string): number | undefined {
+  const wrapAt = wrapTime(session, heard)
+  if (session && wrapAt !== undefined) showCountdown(session.title, wrapAt)
+  else dropCountdown()
+  return wrapAt
+}
+
+function wrapTime(session: ActiveSession | undefined, heard: string): number | undefined {
+  if (watch && watch.sessionId !== session?.id) noteEnd(watch)
+  if (!session) {
     watch = null
     return undefined
   }
+  const { id: sessionId, title } = session
   const now = Date.now()
   if (watch?.sessionId !== sessionId || watch.heard !== heard) {
-    watch = { sessionId, heard, lastSpeechAt: now, lookedAt: now, wrapAt: null, endAskedAt: null }
+    watch = { sessionId, title, heard, lastSpeechAt: now, lookedAt: now, wrapAt: null, endAskedAt: null }
     return undefined
   }
   // Nobody could see the countdown run: it begins again.
@@ -50,8 +61,14 @@ export function watchSilence(sessionId: string | undefined, heard: string): numb
   return watch.wrapAt
 }
 
+/** Whoever has ended the meeting for silence, the live window or this module, did so here. */
+function noteEnd({ sessionId, title, endAskedAt }: SilenceWatch): void {
+  if (endAskedAt !== null && recorder.isStopRequested(sessionId)) tellSilentEnd(sessionId, title)
+}
+
 /** "Keep recording": counts as speech. */
 export function snoozeSilenceWrapUp(): void {
+  dropCountdown()
   if (!watch) return
   watch = { ...watch, lastSpeechAt: Date.now(), wrapAt: null, endAskedAt: null }
   forgetSignature()
@@ -68,14 +85,12 @@ function wrapUp(silence: SilenceWatch): void {
 
 let isEnding = false
 
-/** Only a recording that has really ended is reported as wrapped up; a failed stop is tried again by a later poll. */
+/** A failed stop is tried again by a later poll. */
 async function endQuietly(sessionId: string): Promise<void> {
   if (isEnding) return
   isEnding = true
-  const health = currentHealthWatch()
   try {
     await stopRecording(sessionId)
-    if (health) noticeRecording(health, 'auto-ended', { text: AUTO_ENDED, meetingId: sessionId })
   } catch (error) {
     console.warn('[recording] the silence wrap-up could not stop the recording:', error)
   } finally {

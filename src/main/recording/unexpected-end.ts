@@ -16,8 +16,9 @@ import {
 import { clearSummaryPending } from '../minutes/pending.ts'
 import { getActiveSession, isListed, noteSessionEnded } from '../service/active-session.ts'
 import { currentHealthWatch, dropHealthWatch, type HealthWatch, keepRecord } from './health-watch.ts'
-import { AUTO_ENDED, tellAboutRecording } from './notices.ts'
+import { tellAboutRecording } from './notices.ts'
 import { recorder } from './recorder.ts'
+import { tellSilentEnd } from './silence-cards.ts'
 import { queueSummary } from './summary-queue.ts'
 
 const END_JUDGE_POLL_MS = 500
@@ -83,7 +84,7 @@ function tellCleanEnd({ sessionId, title }: HealthWatch, reason: string): void {
       meetingId: sessionId,
     })
   }
-  if (isAutoSilenceEnd(reason)) tellAboutRecording({ text: AUTO_ENDED, meetingId: sessionId })
+  if (isAutoSilenceEnd(reason)) tellSilentEnd(sessionId, title)
 }
 
 function recordDeath(watch: HealthWatch, reason: string): void {

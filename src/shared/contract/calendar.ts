@@ -6,6 +6,10 @@ export type BannerPayload =
   | { kind: 'meeting'; app: string }
   | { kind: 'reminder'; title: string; text: string }
   | { kind: 'calendar'; title: string; participants: string[]; meetingUrl?: string }
+  /** A recording ends itself at this time, because nobody speaks. */
+  | { kind: 'silence'; title: string; endsAt: number }
+  /** It has ended itself. */
+  | { kind: 'ended'; meetingId: string; title: string }
   | { kind: 'notes'; meetingId: string; title: string; count: number }
 
 export interface CalendarEvent {

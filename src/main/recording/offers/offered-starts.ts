@@ -11,6 +11,8 @@ import { meetingDefaults } from '../../memory/learning/habits.ts'
 import { closeBanner, getBannerPayload, hideBanner, showBannerAgain } from '../../windows/banner-window.ts'
 import { showLiveWindow } from '../../windows/live-window.ts'
 import { hidePopover } from '../../windows/popover.ts'
+import { recordOn } from '../silence-cards.ts'
+import { snoozeSilenceWrapUp } from '../silence-watch.ts'
 import { startRecording } from '../start-stop.ts'
 
 interface EventToRecord {
@@ -21,6 +23,10 @@ interface EventToRecord {
 /** The button of the banner. The banner comes back when the recording did not start. */
 export async function startFromBanner(): Promise<StartResult> {
   const offer = getBannerPayload()
+  if (offer.kind === 'silence') {
+    snoozeSilenceWrapUp()
+    return { ok: true }
+  }
   hideBanner()
   if (isBusy()) {
     if (offer.kind === 'calendar' && offer.meetingUrl) openExternalSafe(offer.meetingUrl)
@@ -57,6 +63,7 @@ function isBusy(): boolean {
 
 async function startOffered(offer: BannerPayload): Promise<void> {
   if (offer.kind === 'calendar') return joinAndRecord(offer)
+  if (offer.kind === 'ended') return recordOn(offer.meetingId, offer.title)
   const app = offer.kind === 'meeting' ? offer.app : ''
   const title = app ? `${app} meeting` : 'Meeting'
   await startRecording({ title, language: usualLanguage(), source: 'banner' })
