@@ -1,3 +1,4 @@
+import { somebodyComesBack } from '../foundation/presence.ts'
 import { claimNotesBanner } from '../meetings/notes-prompt.ts'
 import { isBannerVisible, showBanner } from '../windows/banner-window.ts'
 import { isLiveWindowVisible } from '../windows/live-window.ts'
@@ -8,6 +9,8 @@ const RETRIES = 5
 
 /** Offers once to send a meeting's notes, when its summary is ready. The live window makes the offer itself. */
 export async function offerNotes(meetingId: string, retries = RETRIES): Promise<void> {
+  // Reminders may be waiting on the screen for the user, and would outlast all tries.
+  await somebodyComesBack()
   const { offer, title, invitees } = await notesPlan(meetingId)
   if (!offer || isLiveWindowVisible()) return
   if (isBannerVisible()) {
