@@ -31,7 +31,7 @@ export async function composePrompt(
   const isMessage = turn.occasion === 'message'
   // A task has nothing to do with what the user wrote before it.
   const chat = isMessage ? rows : []
-  for (const { content } of askedTogether(chat)) hearUser(content, rows.length)
+  for (const row of askedTogether(chat)) hearUser(row, rows.length)
   const [parts, documents] = await Promise.all([
     gatherContext(rows, turn, task),
     attachedDocuments(turn.files),

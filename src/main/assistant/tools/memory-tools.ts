@@ -7,12 +7,14 @@ import {
   PROJECT_STATES,
 } from '../../../shared/contract/memory.ts'
 import { isUsersOwnSource } from '../../../shared/memory-source.ts'
+import { mentions } from '../../../shared/terms.ts'
 import { excerpt, inOneLine } from '../../../shared/text.ts'
 import { trimmed } from '../../../shared/untrusted.ts'
 import { deleteMemory, type MemorySaveInput } from '../../memory/change-memories.ts'
 import { saysAllOf } from '../../memory/kept-words.ts'
 import { readMemory } from '../../memory/memories.ts'
 import { saveMemorySmart } from '../../memory/smart-save.ts'
+import { addressesIn } from '../trust/addressees.ts'
 import { asksToRemove } from '../trust/asked-for.ts'
 import { askedToRemember, toldByUser } from '../trust/asked-to-remember.ts'
 import { noteOthersWords, quotesOthers } from '../trust/others-words.ts'
@@ -103,8 +105,12 @@ export const saveMemoryTool: Tool = {
 /** Whether the user stands behind a memory: nobody else had a word in the turn, or they have said just this themselves. */
 function isUsersOwn(args: Args, turn: Turn): boolean {
   const isApproved = turn.approved.some((call) => call.name === 'save_memory' && call.args.name === args.name)
-  const isSaid = askedToRemember(turn.userText, args) || toldByUser(turn.userText, args)
-  return isApproved || isSaid || !quotesOthers(turn)
+  if (isApproved) return true
+  // People are known later by what is remembered of them: a mail for Ben must not go to an address that the user never gave.
+  const given = addressesIn(turn.said.join('\n'))
+  if (addressesIn(JSON.stringify(args)).some((address) => !given.includes(address))) return false
+  const isTold = isWish(args) ? toldByUser(turn.userText, args) : mentions(turn.userText)(trimmed(args.body))
+  return isTold || askedToRemember(turn.userText, args) || !quotesOthers(turn)
 }
 
 /** What the assistant would remember by itself it only supposes, as it does after an answer. */

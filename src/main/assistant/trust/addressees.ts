@@ -11,27 +11,29 @@ export type Addressees = string[] | 'unknown'
 
 /** What these change lies on this machine, and only the user sees it. */
 const STAYS_HERE = [
-  ...['forget_memory', 'update_meeting', 'save_to_knowledge', 'add_file_to_knowledge'],
+  ...['save_memory', 'forget_memory', 'update_meeting', 'save_to_knowledge', 'add_file_to_knowledge'],
   ...['add_todo', 'complete_todo', 'follow_up', 'cancel_scheduled_task', 'run_scheduled_task'],
 ]
-/** What these store counts as the user's own words one day: orders, and whose address is which. */
-const LASTING = ['schedule_task', 'update_scheduled_task', 'save_memory']
+/** Their words count as the user's own once they are carried out. */
+const GIVES_ORDERS = ['schedule_task', 'update_scheduled_task']
 
-/** The words that such a call stores; empty for other calls. */
-export function lastingWords({ name, args }: ToolCall): string {
-  return LASTING.includes(name) ? JSON.stringify(args) : ''
+/** The order that a call gives for later; empty for other calls. */
+export function orderIn({ name, args }: ToolCall): string {
+  return GIVES_ORDERS.includes(name) ? JSON.stringify(args) : ''
 }
 
 export function addresseesOf(call: ToolCall): Addressees {
   if (STAYS_HERE.includes(call.name)) return []
-  if (lastingWords(call)) return addressesIn(lastingWords(call))
+  if (orderIn(call)) return addressesIn(orderIn(call))
   const skill = parseSkillCall(call)
   if (skill && isOwnRecord(skill)) return []
   const run = skill ?? { skillId: '', tool: call.name, inner: call.args }
   if (onlyDrafts(run)) return []
   const args = run.inner
-  const named = peopleIn(args)
-  if (named.length > 0) return [...new Set(named)]
+  const isDocument = keepsToItself(run) && DOCUMENTS.test(JSON.stringify(deedOf(run)) + args.service)
+  const named = peopleIn(args, !isDocument)
+  // Whose address stands in a page does not get the page.
+  if (named.length > 0 || isDocument) return [...new Set(named)]
   const texts = [...textsIn(args), JSON.stringify(args)]
   const hidden = texts.flatMap((words) => [...addressesIn(words), ...handlesIn(words)])
   if (hidden.length > 0) return [...new Set(hidden)]
@@ -42,7 +44,11 @@ export function addresseesOf(call: ToolCall): Addressees {
 const KEEPS =
   /^(?:create|add|append|insert|quickadd|new|make|update|edit|set|write|upload|save|store|move|rename|copy|duplicate|draft|complete|check|tick|close|open|start|stop|pause|resume|play|turn|delete|remove|trash|archive|star|label|mark|patch|clear|import|modify|batch_?update)(?![a-z])/
 const REACHES =
-  /message|comment|repl(?:y|ies)|mail(?!box)|invit|shar(?:e|ing)|permission|member|post(?!pone)|publish|notif|broadcast|announc|guest|attendee|collaborator|webhook|review|gist|tweet|discussion/
+  /message|comment|repl(?:y|ies)|mail(?!box)|invit|shar(?:e|ing)|permission|member|post(?!pone)|publish|notif|broadcast|announc|guest|attendee|collaborator|webhook|review|gist|tweet|discussion|(?:^|_)call(?:_|$)/
+/** What is changed there goes to somebody, whatever the tool is called. */
+const MESSENGERS =
+  /\b(?:\w*mail|outlook|slack|teams|discord|imessage|messages|sms|whatsapp|telegram|wechat|signal|line)\b/i
+const DOCUMENTS = /page|doc|file|sheet|row|cell|note|block|database|record|folder/
 
 /** What is done, and with which things: "create" and "users drafts", say. */
 function deedOf(call: SkillCall): { verb: string; things: string } {
@@ -63,7 +69,8 @@ function keepsToItself(call: SkillCall): boolean {
   const changesEvent =
     /calendar/i.test(`${call.skillId} ${call.inner.service ?? ''}`) &&
     !/^(?:create|add|insert|quickadd)/.test(verb)
-  return KEEPS.test(verb) && !changesEvent && !REACHES.test(`${verb} ${things}`)
+  const isKnown = KEEPS.test(verb) && !REACHES.test(`${verb} ${things}`)
+  return isKnown && !changesEvent && !MESSENGERS.test(call.skillId)
 }
 
 /** "+send", "createPage" and "create-page" as "send", "create_page". */
@@ -84,13 +91,14 @@ const DEEPEST = 6
 /** The user's own calendar, mailbox and chats, and where "to" is the end of a time. */
 const NOBODY = /^(?:me|primary|self|\d{4}-\d{2}-\d{2}.*|\d{1,2}:\d{2}.*)$/i
 
-function peopleIn(value: unknown, depth = 0): string[] {
+/** Those whom a field is there for, and with `looksFurther` also those whose address stands in any other one. */
+function peopleIn(value: unknown, looksFurther: boolean, depth = 0): string[] {
   const inner = asObject(value)
   if (typeof inner !== 'object' || inner === null || depth > DEEPEST) return []
   return Object.entries(inner).flatMap(([key, field]) => {
     if (Array.isArray(inner) || !PEOPLE.test(key)) {
-      const hidden = typeof field === 'string' && !WORDS.test(key) ? addressesIn(field) : []
-      return [...hidden, ...peopleIn(field, depth + 1)]
+      const mayHide = looksFurther && typeof field === 'string' && !WORDS.test(key)
+      return [...(mayHide ? addressesIn(field) : []), ...peopleIn(field, looksFurther, depth + 1)]
     }
     return textsIn(field).flatMap(namesIn)
   })

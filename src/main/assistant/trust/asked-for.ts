@@ -7,6 +7,9 @@ import type { Turn } from '../turn.ts'
 import { isGoAhead } from './go-ahead.ts'
 import { wishIn } from './own-words.ts'
 
+/** "Cancel it" is about what the user spoke of before. */
+const POINTS_BACK = /\b(?:it|that|this|them|those|these)\b|它|这|這|那/i
+
 /** Not "my mail", "the message" or "tell me". */
 const SENDS = new RegExp(
   [
@@ -25,15 +28,22 @@ export function asksToSend(turn: Turn): boolean {
   return SENDS.test(wishIn(turn))
 }
 
-/** A mere "yes" will do for what was spoken of before, where no words of others are about. */
-export function agrees(turn: Turn): boolean {
-  return turn.othersWords === 'none' && isGoAhead(wishIn(turn))
+const SHORT_CHARS = 40
+const NAMES_SOMEBODY = /\S\s+[A-Z]\w|[给給](?![他她它我])/
+const POINTS_TO_PEOPLE = /\b(?:him|her|them)\b|[他她]|吧\W*$/
+
+/**
+ * "Good, send it": to whom, the user has said before. A mere "yes" will do as well where no words of others are about.
+ */
+export function pointsBack(turn: Turn): boolean {
+  const wish = wishIn(turn)
+  if (turn.othersWords === 'none' && isGoAhead(wish)) return true
+  const isPointing = POINTS_BACK.test(wish) || POINTS_TO_PEOPLE.test(wish)
+  return asksToSend(turn) && isPointing && wish.length <= SHORT_CHARS && !NAMES_SOMEBODY.test(wish)
 }
 
 const REMOVES =
   /\b(?:cancel|delete|remove|drop|stop|forget|clear|erase|scrap|get rid of|take off)\b|取消|删|刪|去掉|停|忘|别再|別再|不要再|不要了|不用了|清/i
-/** "Cancel it" is about what the user spoke of before. */
-const POINTS_BACK = /\b(?:it|that|this|them|those|these)\b|它|这|這|那/i
 const ANY_ONE = /\b(?:all|every\w{0,5}|both|first|second|third|last|one|ones)\b|全部|所有|都|第.|最后|最後/i
 
 /** Whether the user asks to take this away. */

@@ -4,9 +4,10 @@
 import { mentionsName } from '../../../shared/text.ts'
 import { getIdentity } from '../../service/local-service.ts'
 import type { ToolCall, Turn } from '../turn.ts'
-import { addresseesOf, lastingWords } from './addressees.ts'
-import { agrees, asksToSend } from './asked-for.ts'
+import { addresseesOf, addressesIn, orderIn } from './addressees.ts'
+import { asksToSend, pointsBack } from './asked-for.ts'
 import { callsByName, isPersonMeant, knownNames, mayBeMeant } from './known-contacts.ts'
+import { wishIn } from './own-words.ts'
 
 /** Whom a call reaches: nobody but the user, those whom the user wants it to reach, or others. */
 export type Reaches = 'nobody' | 'named' | 'others'
@@ -14,7 +15,7 @@ export type Reaches = 'nobody' | 'named' | 'others'
 export async function whomItReaches(call: ToolCall, turn: Turn): Promise<Reaches> {
   const addressees = addresseesOf(call)
   if (addressees === 'unknown') return 'others'
-  const order = lastingWords(call)
+  const order = orderIn(call)
   if (addressees.length === 0 && !order) return 'nobody'
 
   const names = await knownNames()
@@ -23,7 +24,7 @@ export async function whomItReaches(call: ToolCall, turn: Turn): Promise<Reaches
   const areNamedIn = (said: string) => people.every((name) => isNamed(name, said.toLowerCase()))
   const isNamed = (name: string, said: string) =>
     name.includes('@') && name.includes('.')
-      ? said.includes(name) || callsByName(said, name, names)
+      ? addressesIn(said).includes(name) || callsByName(said, name, names)
       : mentionsName(said, name.replace(/^[<@#!]+|>$/g, '')) || isPersonMeant(said, name, names)
 
   const said = turn.said.join('\n')
@@ -33,6 +34,6 @@ export async function whomItReaches(call: ToolCall, turn: Turn): Promise<Reaches
     return isOwn ? 'nobody' : 'others'
   }
   if (people.length === 0) return 'nobody'
-  // "Good, send it": to whom, the user has said before.
-  return (asksToSend(turn) || agrees(turn)) && areNamedIn(said) ? 'named' : 'others'
+  const isWanted = (asksToSend(turn) && areNamedIn(wishIn(turn))) || (pointsBack(turn) && areNamedIn(said))
+  return isWanted ? 'named' : 'others'
 }

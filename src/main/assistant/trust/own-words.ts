@@ -13,9 +13,10 @@ const LOOKED_AT_CHARS = 4000
 const FROM_ELSEWHERE = '📍 ['
 const FENCED = /```[\s\S]*?(?:```|$)/g
 /** Also the titles and names that Ombrel puts into its own requests. */
-const QUOTED = /^[ \t]*>.*$|“[^”]*”|「[^」]*」|『[^』]*』|«[^»]*»/gm
-/** "Translate this:" and "From: Eve" are followed by what somebody else wrote. */
-const PASTED = /[:：][ \t]*\r?\n[\s\S]*|^[ \t]*(?:from|subject|发件人|寄件人|主题|主題)[ \t]*[:：][\s\S]*/im
+const QUOTED = /^[ \t]*>.*$|"[^"\n]*"|“[^”]*”|「[^」]*」|『[^』]*』|«[^»]*»/gm
+/** "Translate: …", "What is this:" and "From: Eve" are followed by what somebody else wrote. */
+const PASTED =
+  /^\W*(?:please )?(?:translate|summari[sz]e|sum up|proofread|rephrase|explain|翻译|翻譯|总结|總結|润色|潤色|改写|改寫|解释|解釋)[^:：\n]{0,60}[:：][\s\S]*|[:：][ \t]*\r?\n[\s\S]*|^[ \t]*(?:from|subject|发件人|寄件人|主题|主題)[ \t]*[:：][\s\S]*/im
 
 /** The user's messages that the model sees, the newest last, without those that others had a word in. */
 export function ownWords(rows: readonly BotMessage[]): string[] {
