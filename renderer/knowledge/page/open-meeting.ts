@@ -4,8 +4,6 @@ import { useApp } from '../../app/store.ts'
 import { showActionToast } from '../../app/toast.tsx'
 import { ombrel } from '../../ombrel.ts'
 
-const SEARCHED = 500
-
 /** Opens the meeting of which a page tells. */
 export async function openMeetingOf({ relPath, title, heldAt }: WikiPageMeta): Promise<void> {
   const name = relPath.replace(/^.*\/|\.md$/g, '')
@@ -14,7 +12,7 @@ export async function openMeetingOf({ relPath, title, heldAt }: WikiPageMeta): P
   const isNamed = ({ id }: MeetingListItem) => id.endsWith(`/${name}`) || id.replace('/', '_') === name
   const isFromThen = ({ startedAt }: MeetingListItem) => Date.parse(startedAt) === heldAt
   try {
-    const meetings = await ombrel.meetings.list(SEARCHED)
+    const meetings = await ombrel.meetings.list()
     const meeting =
       meetings.find((other) => isNamed(other) && isFromThen(other)) ??
       meetings.find(isNamed) ??

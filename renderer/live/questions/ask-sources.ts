@@ -5,9 +5,10 @@ import type { WikiPageMeta } from '../../../src/shared/contract/knowledge.ts'
 import type { KnowledgeScope, MeetingListItem, MeetingRecord } from '../../../src/shared/contract/meetings.ts'
 import type { ActiveSession } from '../../../src/shared/contract/recording.ts'
 import { dateWindow } from '../../../src/shared/date-window.ts'
+import { passagesFor } from '../../../src/shared/passages.ts'
 import { NEWEST_WINS, pageTime, sourceDay } from '../../../src/shared/source-day.ts'
 import { plainSummary, stripAnchors } from '../../../src/shared/summary-anchors.ts'
-import { excerpt, localDateStamp, seriesKey } from '../../../src/shared/text.ts'
+import { localDateStamp, seriesKey } from '../../../src/shared/text.ts'
 import { ombrel } from '../../ombrel.ts'
 
 /** What an answer can rest on; a "time" is a moment of the transcript. */
@@ -26,7 +27,7 @@ export interface AskSourceBlock {
 
 const NOTHING: AskSourceBlock = { text: '', refs: [] }
 
-const EXCERPT_CHARS = 1200
+const EXCERPT_CHARS = 4000
 const PAGES = 2
 const SEARCH_WORDS = 3
 
@@ -35,7 +36,9 @@ export async function fetchKb(question: string, scope: KnowledgeScope | null): P
   try {
     return block(
       `KNOWLEDGE BASE (user's wiki; what was said in THIS meeting is the newest source of all). ${NEWEST_WINS}`,
-      await Promise.all((await findPages(question, scope)).map(readPage)),
+      await Promise.all(
+        (await findPages(question, scope)).map((page, index) => readPage(page, index, question)),
+      ),
     )
   } catch {
     return NOTHING
@@ -54,22 +57,20 @@ async function findPages(question: string, scope: KnowledgeScope | null) {
   return [...found.values()]
 }
 
-async function readPage(page: WikiPageMeta, index: number): Promise<Entry> {
+async function readPage(page: WikiPageMeta, index: number, question: string): Promise<Entry> {
   const { wiki, relPath, title } = page
   const { content } = await ombrel.wiki.read({ wiki, relPath })
   const id = `K${index + 1}`
   return {
-    text: `[${id}: ${title} — dated ${sourceDay(relPath, title, pageTime(page))}]\n${excerpt(content, 0, EXCERPT_CHARS)}`,
+    text: `[${id}: ${title} — dated ${sourceDay(relPath, title, pageTime(page))}]\n${passagesFor(question, content.match(/[^\n]{1,800}/g) ?? [], EXCERPT_CHARS)}`,
     ref: { kind: 'page', id, title, wiki, relPath },
   }
 }
 
-const LISTED_MEETINGS = 120
 const SERIES_MEETINGS = 3
 const WINDOW_MEETINGS = 2
-const SERIES_SUMMARY_CHARS = 1200
-const SUMMARY_CHARS = 1800
-const TRANSCRIPT_TAIL_CHARS = 1500
+/** Of what was said in an earlier meeting that has no summary. */
+const SAID_CHARS = 12_000
 
 const LAST_TIME = /\b(?:last|previous)\s+(?:time|meeting|call|sync)\b|上次|上一次|之前的会|之前那次会/i
 const SERIES =
@@ -81,7 +82,7 @@ export async function fetchMeetings(question: string, session?: ActiveSession): 
   const isAboutSeries = SERIES.test(question)
   if (!window && !isAboutSeries && !LAST_TIME.test(question)) return NOTHING
   try {
-    const earlier = (await ombrel.meetings.list(LISTED_MEETINGS))
+    const earlier = (await ombrel.meetings.list())
       .filter(({ id, startedAt }) => id !== session?.id && startedAt)
       .sort((one, other) => Date.parse(other.startedAt) - Date.parse(one.startedAt))
     const series = ofSeries(earlier, session)
@@ -92,7 +93,7 @@ export async function fetchMeetings(question: string, session?: ActiveSession): 
     const records = await Promise.all(picked.map(({ id }) => ombrel.meetings.get(id)))
     const entries = records
       .flatMap((meeting) => {
-        const text = meeting && whatCameOf(meeting, isAboutSeries ? SERIES_SUMMARY_CHARS : SUMMARY_CHARS)
+        const text = meeting && whatCameOf(meeting, question)
         return text ? [{ meeting, text }] : []
       })
       .map(meetingEntry)
@@ -118,10 +119,10 @@ const isWithin =
   ({ startedAt }: MeetingListItem) =>
     Date.parse(startedAt) >= from && Date.parse(startedAt) <= to
 
-function whatCameOf({ summary, actionItems, transcriptRaw }: MeetingRecord, mostChars: number): string {
+function whatCameOf({ summary, actionItems, transcriptRaw }: MeetingRecord, question: string): string {
   const said = summary
-    ? excerpt(plainSummary(summary), 0, mostChars)
-    : excerpt(transcriptRaw, Math.max(0, transcriptRaw.length - TRANSCRIPT_TAIL_CHARS), transcriptRaw.length)
+    ? plainSummary(summary)
+    : passagesFor(question, transcriptRaw.split(/\n(?=## )/), SAID_CHARS)
   const actions = actionItems.length > 0 && `Action items: ${actionItems.map(stripAnchors).join('; ')}`
   return [said.trim(), actions].filter(Boolean).join('\n')
 }
@@ -144,7 +145,7 @@ export async function fetchDocs(question: string, session?: ActiveSession): Prom
     hits.map(({ doc, text }, index) => {
       const id = `D${index + 1}`
       return {
-        text: `[${id}: ${doc}]\n${excerpt(text, 0, EXCERPT_CHARS)}`,
+        text: `[${id}: ${doc}]\n${text}`,
         ref: { kind: 'doc', id, title: doc },
       }
     }),

@@ -1,4 +1,4 @@
-import { type ReactNode, useCallback } from 'react'
+import { type ReactNode, useCallback, useState } from 'react'
 import type { MeetingListItem } from '../../../src/shared/contract/meetings.ts'
 import { useApp } from '../../app/store.ts'
 import { useToday } from '../../ui/use-now.ts'
@@ -6,6 +6,11 @@ import { groupByDate } from './date-groups.ts'
 import { deepRows, filterMeetings, type Kind } from './find-meetings.ts'
 import { MeetingRow } from './meeting-row.tsx'
 import { useDeepSearch } from './use-deep-search.ts'
+
+/** So many rows are drawn at first, and as many again whenever their end comes near: thousands would take a while. */
+const DRAWN = 200
+// Whoever comes back from a meeting finds the list as long as it was.
+let drawn = DRAWN
 
 interface FoundMeetingsProps {
   meetings: MeetingListItem[]
@@ -20,6 +25,20 @@ export function FoundMeetings({ meetings, kind, query }: FoundMeetingsProps) {
   // The meeting's page looks for the same words.
   const open = useCallback((id: string) => openMeeting(id, query.toLowerCase()), [openMeeting, query])
 
+  const [most, setMost] = useState(drawn)
+  const drawMore = useCallback((end: HTMLElement | null) => {
+    const observer = new IntersectionObserver(
+      ([entry]) => {
+        if (!entry?.isIntersecting) return
+        drawn += DRAWN
+        setMost(drawn)
+      },
+      { rootMargin: '1500px' },
+    )
+    if (end) observer.observe(end)
+    return () => observer.disconnect()
+  }, [])
+
   const found = filterMeetings(meetings, kind, query)
   const deep = query ? deepRows(hits, meetings, found) : []
   if (query && !isSearching && !found.length && !deep.length) {
@@ -27,7 +46,7 @@ export function FoundMeetings({ meetings, kind, query }: FoundMeetingsProps) {
   }
   return (
     <>
-      {groupByDate(found).map((group) => (
+      {groupByDate(found.slice(0, most)).map((group) => (
         // New meetings come first, so the last one names the group for longest.
         <Group key={group.meetings.at(-1)!.id} label={group.label}>
           {group.meetings.map((meeting) => (
@@ -35,13 +54,15 @@ export function FoundMeetings({ meetings, kind, query }: FoundMeetingsProps) {
           ))}
         </Group>
       ))}
-      {deep.length > 0 && (
+      {found.length <= most && deep.length > 0 && (
         <Group label="In transcripts & summaries">
-          {deep.map(({ meeting, snippet }) => (
+          {deep.slice(0, most).map(({ meeting, snippet }) => (
             <MeetingRow key={meeting.id} meeting={meeting} snippet={snippet} onOpen={open} />
           ))}
         </Group>
       )}
+      {/* Another one each time, so that an end that stays near is noticed again. */}
+      {Math.max(found.length, deep.length) > most && <div key={most} ref={drawMore} />}
     </>
   )
 }

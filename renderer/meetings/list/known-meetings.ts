@@ -8,7 +8,8 @@ import { endShareOf } from '../../sharing/ending.ts'
 import { forgetEdits } from '../page/editing/unsaved-edits.ts'
 import { forgetMeeting } from '../page/meeting-cache.ts'
 
-const SHOWN = 200
+/** They show at once, and the others a moment later. */
+const NEWEST = 200
 const LOAD_MS = 10_000
 
 interface KnownMeetings {
@@ -47,8 +48,12 @@ export async function loadMeetings(): Promise<void> {
   newestLoad += 1
   const load = newestLoad
   useMeetings.setState({ hasFailed: false })
-  const meetings = await withTimeout(ombrel.meetings.list(SHOWN), LOAD_MS).catch(() => null)
-  if (load === newestLoad) useMeetings.setState(meetings ? { meetings } : { hasFailed: true })
+  const take = async (limit?: number) => {
+    const meetings = await withTimeout(ombrel.meetings.list(limit), LOAD_MS).catch(() => null)
+    if (load === newestLoad) useMeetings.setState(meetings ? { meetings } : { hasFailed: true })
+    return meetings?.length ?? 0
+  }
+  if (useMeetings.getState().meetings || (await take(NEWEST)) === NEWEST) await take()
 }
 
 async function withTimeout<Result>(promise: Promise<Result>, ms: number): Promise<Result> {

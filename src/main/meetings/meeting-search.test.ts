@@ -51,8 +51,13 @@ test('a search finds each meeting once, at the first place, whatever the case', 
   expect(await searchMeetings(' a ')).toEqual([])
 })
 
-test('a search that finds much stops after thirty meetings', async () => {
-  for (let minute = 10; minute < 50; minute++)
-    storeMeeting(`${DAY}/10-${minute}-00_sync`, {}, { 'transcript.md': 'warehouse' })
-  expect(await searchMeetings('warehouse')).toHaveLength(30)
+test('the oldest meeting is found too, unless somebody has typed on', async () => {
+  for (let at = 0; at < 250; at++) {
+    const day = new Date(Date.UTC(2026, 0, 1 + at)).toISOString().slice(0, 10)
+    storeMeeting(`${day}/10-00-00_sync`, {}, { 'transcript.md': at === 0 ? 'warehouse, dock' : 'warehouse' })
+  }
+  expect(await searchMeetings('warehouse')).toHaveLength(250)
+  const [typed, found] = await Promise.all([searchMeetings('wareh'), searchMeetings('dock')])
+  expect(typed).toEqual([])
+  expect(found).toEqual([expect.objectContaining({ id: '2026-01-01/10-00-00_sync' })])
 })

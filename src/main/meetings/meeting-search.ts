@@ -11,22 +11,25 @@ import { minutesPath } from './minutes-file.ts'
 import { plainSummaryPath, serviceSummaryPath } from './service-summary.ts'
 import { parseHeader, transcriptPath } from './transcript.ts'
 
-const MEETING_LIMIT = 200
-const HIT_LIMIT = 30
 const MIN_QUERY_CHARS = 2
 const SNIPPET_CHARS = 100
 
-/** The latest meetings in which a text was said or written, with the first place of each. */
+let newestSearch = 0
+
+/** The meetings in which a text was said or written, the newest first, with the first place of each. */
 export async function searchMeetings(query: string): Promise<MeetingSearchHit[]> {
   const sought = query.trim()
   if (sought.length < MIN_QUERY_CHARS) return []
   const pattern = new RegExp(escapeRe(sought), 'i')
   const hits: MeetingSearchHit[] = []
   const giveWay = givingWay()
-  for (const { id, folder } of await listMeetings(MEETING_LIMIT)) {
+  newestSearch += 1
+  const search = newestSearch
+  for (const { id, folder } of await listMeetings()) {
+    // Whoever has typed on looks for something else by now.
+    if (search !== newestSearch) break
     const snippet = findIn(folder, pattern)
     if (snippet) hits.push({ id, snippet })
-    if (hits.length === HIT_LIMIT) break
     await giveWay()
   }
   return hits

@@ -42,7 +42,10 @@ const DATE_FOLDER = /^\d{4}-\d{2}-\d{2}$/
 const FLAT_FOLDER = /^\d{4}-\d{2}-\d{2}_\d{4}_[\da-f]+$/i
 
 /** The newest meetings first, those in folders of later days than `lastDay` (YYYY-MM-DD) left out. */
-export async function listMeetings(limit = 200, lastDay = '9999-12-31'): Promise<MeetingListItem[]> {
+export async function listMeetings(
+  limit = Number.POSITIVE_INFINITY,
+  lastDay = '9999-12-31',
+): Promise<MeetingListItem[]> {
   const meetings: MeetingListItem[] = []
   const giveWay = givingWay()
   for (const id of newestIds()) {

@@ -150,6 +150,7 @@ export interface CaptureStats {
 }
 
 export interface MeetingRequests {
+  /** The newest first; all of them without a limit. */
   'meetings:list': (limit?: number) => MeetingListItem[]
   'meetings:get': (id: string) => MeetingRecord | null
   'meetings:setTitle': (id: string, title: string) => void

@@ -16,7 +16,7 @@ import { cut, did, didNot, type Tool } from './tool.ts'
 import { howMany } from './tool-arguments.ts'
 
 const LISTED = 10
-const MOST_LISTED = 50
+const MOST_LISTED = 500
 /** The minutes of three full hours have less. */
 const MOST_CHARS = 30_000
 /** Of what was said in a meeting without minutes: half an hour is shown whole, of a longer one how it began, and its end. */

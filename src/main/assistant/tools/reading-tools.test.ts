@@ -18,7 +18,7 @@ beforeEach(() => {
 const call = (name: string, args: object = {}) => callTool({ name, args: { ...args } }, turn)
 const ID = '2026-09-16/10-00-00_sync'
 
-test('lists the newest meetings, as many as are wanted within reason', async () => {
+test('lists the newest meetings, as many as are wanted', async () => {
   expect(await call('list_recent_meetings')).toEqual({ done: true, text: 'No recorded meetings yet.' })
   for (let day = 1; day < 60; day++) {
     const date = new Date(Date.UTC(2026, 0, day)).toISOString()
@@ -31,7 +31,7 @@ test('lists the newest meetings, as many as are wanted within reason', async () 
     [0, 10],
     ['3', 3],
     [-4, 1],
-    [100, 50],
+    [100, 59],
   ] as const) {
     expect(await listed(limit)).toHaveLength(lines)
   }

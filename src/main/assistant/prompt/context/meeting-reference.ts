@@ -7,7 +7,7 @@ import { clip, inOneLine } from '../../../../shared/text.ts'
 import { listMeetings } from '../../../meetings/meeting-store.ts'
 import { type MeantMeeting, meansEarlier, type Recorded, whichMeeting } from './which-meeting.ts'
 
-const MEETINGS = 60
+const MEETINGS = 500
 
 /** For the message that is the newest of these rows; empty when it speaks of no meeting. */
 export async function meetingReference(rows: readonly BotMessage[], isChinese: boolean): Promise<string> {
