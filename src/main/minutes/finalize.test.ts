@@ -274,16 +274,18 @@ test('writing the minutes of few words again keeps the summary that is there', a
 
 const ended = (time: string) => ({ ended_at: `2026-12-02T09:${time}.000Z` })
 
+const NO_WORDS = '# Transcript\n\n_Nothing was heard yet._\n'
+
 test.each<[string, object, Record<string, unknown>]>([
-  ['nothing but a short hello', {}, {}],
+  ['nothing in it', {}, {}],
   [
     'the title of its calendar event',
     { title: ' weekly SYNC' },
     { 'invite.json': { title: 'Weekly sync ' } },
   ],
   ['a note to oneself without a word', { kind: 'note', mode: 'ios' }, { 'transcript.md': '# Note\n' }],
-])('a recording with %s goes by itself', async (_, session, files) => {
-  hold({ ...ended('02:00'), ...session }, { 'transcript.md': FEW_WORDS, ...files })
+])('a recording without a word, with %s, goes by itself', async (_, session, files) => {
+  hold({ ...ended('02:00'), ...session }, { 'transcript.md': NO_WORDS, ...files })
   expect(await ensureFinalize(ID)).toEqual({ source: 'none', generated: false, discarded: true })
   expect(existsSync(dataPath(FOLDER))).toBe(false)
   expect({ pushed, pending: readPending() }).toEqual({
@@ -303,17 +305,19 @@ test.each<[string, object, Record<string, unknown>]>([
   ['an end that the service could not help', { ended_reason: 'audio_lost_30s' }, {}],
   ['an end without a reason', {}, { 'health.json': { endedUnexpectedly: true } }],
   ['sound that nobody has understood', {}, { 'audio.m4a': 'hm' }],
-  ['words that the phone recorded', { mode: 'ios' }, {}],
-  ['words of a voice note', { kind: 'note' }, {}],
-  ['words to oneself', {}, { 'meeting-type.json': { type: 'memo' } }],
+  [
+    'a price and a phone number',
+    {},
+    { 'transcript.md': '## mic  _(00:02 – 00:09)_\n\n四千二，电话13800138000\n' },
+  ],
 ])('a recording with %s stays', async (_, session, files) => {
-  hold({ ...ended('01:30'), ...session }, { 'transcript.md': FEW_WORDS, ...files })
+  hold({ ...ended('01:30'), ...session }, { 'transcript.md': NO_WORDS, ...files })
   expect(await ensureFinalize(ID)).not.toHaveProperty('discarded')
   expect(existsSync(dataPath(FOLDER, 'transcript.md'))).toBe(true)
 })
 
 test('a recording stays while its notes wait for room on the disk', async () => {
-  hold(ended('01:30'), { 'transcript.md': FEW_WORDS, 'notes.md/in the way': '' })
+  hold(ended('01:30'), { 'transcript.md': NO_WORDS, 'notes.md/in the way': '' })
   await expect(saveNotes(ID, 'Heating', [])).rejects.toThrow('save notes HTTP')
   expect(await ensureFinalize(ID)).not.toHaveProperty('discarded')
 })

@@ -1,4 +1,4 @@
-// A recording that was started by mistake: short, unnamed, and nothing in it. It goes without a question.
+// A recording that was started by mistake: short, unnamed, and not a word in it. It goes without a question.
 
 import type { MeetingRecord } from '../../shared/contract/meetings.ts'
 import { isAutoMeetingTitle } from '../../shared/meeting-titles.ts'
@@ -6,11 +6,10 @@ import { errMsg } from '../../shared/text.ts'
 import { hasContext } from '../meetings/context.ts'
 import { readInvite } from '../meetings/invite.ts'
 import { deleteMeeting } from '../meetings/meeting-store.ts'
-import { storedMeetingType } from '../meetings/meeting-type.ts'
 import { hasNoteImages, readNotes } from '../meetings/notes.ts'
 import { hasSound } from '../meetings/sound.ts'
 import { pushToAll } from '../windows/push.ts'
-import { spokenContent, tooShortToSummarize } from './too-short.ts'
+import { spokenContent } from './too-short.ts'
 
 const DISCARD_MAX_MS = 2 * 60_000
 
@@ -25,9 +24,8 @@ export async function isThrowaway(meeting: MeetingRecord): Promise<boolean> {
   // On a full disk they may not be in the folder yet.
   if (readNotes(id).trim()) return false
   if (hasContext(folder) || hasNoteImages(folder) || hasSound(folder)) return false
-  // A note to oneself is short by nature, and one from the phone exists nowhere else any more.
-  if (isNote(meeting) && spokenContent(transcriptRaw)) return false
-  return tooShortToSummarize(transcriptRaw, '')
+  // A price and a phone number are said in a few seconds.
+  return !spokenContent(transcriptRaw)
 }
 
 function lengthOf({ startedAt, endedAt = '' }: MeetingRecord): number {
@@ -36,10 +34,6 @@ function lengthOf({ startedAt, endedAt = '' }: MeetingRecord): number {
 
 function hasCalendarTitle({ folder, title }: MeetingRecord): boolean {
   return readInvite(folder).title.trim().toLowerCase() === title.trim().toLowerCase()
-}
-
-function isNote({ folder, kind, mode }: MeetingRecord): boolean {
-  return kind === 'note' || mode === 'ios' || storedMeetingType(folder) === 'memo'
 }
 
 /** False when it can't be deleted: then it is a meeting like any other. */

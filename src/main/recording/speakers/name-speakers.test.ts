@@ -63,11 +63,25 @@ interface Case {
   participants?: string[]
   meeting?: Partial<NamedMeeting>
   sight?: Partial<Sight>
+  now?: number
   expected: string | undefined
 }
 
 const CASES: Case[] = [
   { when: 'the far side is marked', channel: 'system', marks: [mark(19, 'Ben')], expected: 'Ben' },
+  {
+    when: 'the far side is still marked from before, and somebody else begins',
+    channel: 'system',
+    marks: [mark(19, 'Ben'), mark(21.3, 'Ana')],
+    expected: undefined,
+  },
+  {
+    when: 'the far side has just spoken, and more marks may be on their way',
+    channel: 'system',
+    marks: [mark(19, 'Ben')],
+    now: 22_500,
+    expected: undefined,
+  },
   { when: 'one stream has all voices', channel: 'Room', marks: [mark(19, 'Ben')], expected: 'Ben' },
   {
     when: 'the microphone is the user alone',
@@ -145,7 +159,8 @@ const CASES: Case[] = [
 ]
 
 test.each(CASES)('a line of "$channel" is named $expected when $when', (one) => {
-  const { channel, marks = [], participants, meeting, sight, expected } = one
+  const { channel, marks = [], participants, meeting, sight, now = Date.now(), expected } = one
+  vi.setSystemTime(now)
   const named = newMeeting(meeting)
   nameLines(named, [...opening, line(channel, 20)], sightOf([...openingMarks, ...marks], participants, sight))
   expect(named.names.get(line(channel, 20).time)?.name).toBe(expected)

@@ -6,6 +6,7 @@ import { isPlaceholderSpeaker } from '../../../shared/placeholder-speakers.ts'
 import { sharedTimes } from '../../meetings/speaker-sidecar.ts'
 import type { Participants } from './shown-speakers.ts'
 import {
+  isLeftOver,
   isNobodyElseMarked,
   isNobodyMarked,
   isWindowSeen,
@@ -137,6 +138,8 @@ function speakerOf(
   sight: Sight,
 ): Pick<GivenName, 'name' | 'by'> | undefined {
   const marked = markedInLine(meeting, line, sight)
+  const isSelf = isOneOf(sight.selfNames)
+  if (marked && !isSelf(marked) && isLeftOver(sight.marks, line.span, marked, isSelf)) return
   if (marked) return { name: marked, by: 'mark' }
   const remaining = line.channel === 'system' && onlyOtherParticipant(sight, line.span)
   if (remaining) return { name: remaining, by: 'elimination' }

@@ -26,6 +26,7 @@ const KEPT_MARKS = 25_000
 /** A name counts for words during which it was marked for so much of them. */
 const MIN_SHARE = 0.3
 const MIN_MS = 300
+const SHORT_MS = 3000
 /** How lately somebody must have been marked for silence to say something. */
 const MARKER_RECENCY_MS = 3 * 60_000
 /** Marks of the last moment may still be on their way. */
@@ -61,6 +62,19 @@ export function markedSpeaker(marks: Timeline, span: Span, leftOut: IsName = () 
   let bestMs = 0
   for (const [name, ms] of totals) if (ms > bestMs) [best, bestMs] = [name, ms]
   return bestMs >= Math.max(MIN_SHARE * (span.end - span.start), MIN_MS) ? best : null
+}
+
+/**
+ * Applications go on marking whoever spoke last for a moment, which may be all of a short reply. When another mark begins
+ * in it, nobody can tell whose it is.
+ */
+export function isLeftOver(marks: Timeline, span: Span, name: string, leftOut: IsName): boolean {
+  if (span.end - span.start > SHORT_MS) return false
+  const [first, ...later] = during(marks, span)
+  if (!first || first.at >= span.start || !first.names.includes(name)) return false
+  // The other mark may still be on its way, and a name that was given stays.
+  if (Date.now() - span.end < SETTLE_MS) return true
+  return later.some(({ names }) => names.some((other) => !first.names.includes(other) && !leftOut(other)))
 }
 
 /** True only when the application would have marked somebody else: then the user spoke, whose own tile it may not mark. */
