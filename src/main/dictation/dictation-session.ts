@@ -14,6 +14,7 @@ import {
   decline,
   fail,
   NEEDS_SERVICE,
+  NO_ANSWER,
   NOT_STARTED,
   reportFailure,
 } from './endings.ts'
@@ -26,18 +27,24 @@ const MEETING_ACTIVE = 'Recording meeting notes — voice input paused'
 const STILL_TALKING_MS = 10_000
 const REOPEN_MS = 500
 
+const PATIENCE_MS = 10_000
+
 /** The latest session that the service gave, until it was asked to end for a new one. */
 let lastSessionId: string | null = null
 
 export async function startSession(dictation: Dictation): Promise<void> {
   if (runningWork.isRecording || runningWork.isStartInFlight) return decline(dictation, MEETING_ACTIVE)
   let sessionId: string
+  // The user waits no longer; the answer is still waited for, to close the microphone that it has opened.
+  const patience = setTimeout(() => fail(dictation, NO_ANSWER), PATIENCE_MS)
   try {
     const begun = await begin(dictation)
     if (!begun) return
     sessionId = begun
   } catch {
-    return fail(dictation, NEEDS_SERVICE)
+    return fail(dictation, NO_ANSWER)
+  } finally {
+    clearTimeout(patience)
   }
   lastSessionId = sessionId
   if (!isCurrent(dictation)) return void endSession(sessionId)
@@ -65,8 +72,7 @@ async function begin(dictation: Dictation): Promise<string | null> {
   }
   const { session_id, error, message } = record(answer)
   if (response.ok) {
-    if (answer === null) fail(dictation, NEEDS_SERVICE)
-    else if (!trimmed(session_id)) fail(dictation, NOT_STARTED)
+    if (!trimmed(session_id)) fail(dictation, NOT_STARTED)
     return trimmed(session_id) || null
   }
   if (response.status === 404) fail(dictation, NEEDS_SERVICE)

@@ -268,6 +268,19 @@ test('words that the history does not take stay on the clipboard', async () => {
   expect(await clipboard()).toBe('See you at noon')
 })
 
+test('a service that begins late is told to stop, and the next dictation begins', async () => {
+  await daemon.next({ path: '/v1/dictation/start', does: 'pass', delayMs: 600 })
+  ombrel.triggerDictation('fix')
+  await realTime(50)
+  vi.advanceTimersByTime(10_000)
+  expect(shown()).toMatchObject({ phase: 'error', message: ombrel.NO_ANSWER })
+  ombrel.triggerDictation('fix')
+  await untilShown('listening')
+  const steps = (await asked()).map((request) => request.split(' ')[0])
+  expect(steps.indexOf('stop')).toBeGreaterThan(0)
+  expect(steps.lastIndexOf('start')).toBeGreaterThan(steps.lastIndexOf('stop'))
+})
+
 test('a microphone that was not closed is closed later', async () => {
   await speak('Call Lena back')
   await daemon.next({ path: '/v1/dictation/stop', status: 500, times: 2 })

@@ -9,6 +9,7 @@ import { ERROR_MS, hideOverlay, showEnd } from './overlay-state.ts'
 import { endSession } from './service-calls.ts'
 
 export const NEEDS_SERVICE = 'Dictation needs the updated daemon'
+export const NO_ANSWER = "Ombrel's background service doesn't answer — try again in a moment"
 export const NOT_STARTED = 'Dictation failed to start'
 export const BROKEN = 'Dictation error'
 export const ALREADY_RUNNING = 'Another dictation is already running'
@@ -114,6 +115,6 @@ export function reportFailure(message: string, detail = ''): void {
 
 function codeOf(message: string): string {
   if (message === NEEDS_SERVICE) return 'needs_daemon'
-  if (message === NOT_STARTED) return 'start_failed'
+  if (message === NOT_STARTED || message === NO_ANSWER) return 'start_failed'
   return /polish|translate|answer/i.test(message) ? 'model_failed' : 'stream_error'
 }

@@ -19,9 +19,23 @@ export function armService(enabled: boolean): void {
     )
 }
 
+/** Opening a microphone may take long, and a session whose name was not waited for could not be ended. */
+const LONGEST_START_MS = 5 * 60_000
+
+let lastStart: Promise<unknown> = Promise.resolve()
+
+/** One start after the other: only then it is known what the one before has left running. */
 export function askForSession(language: string): Promise<Response> {
-  // Its model for Chinese also understands English words, and knows no name for the mixture.
-  return post('start', { language: language === 'mixed' ? 'zh' : language })
+  const start = lastStart.then(() =>
+    // Its model for Chinese also understands English words, and knows no name for the mixture.
+    post(
+      'start',
+      { language: language === 'mixed' ? 'zh' : language },
+      AbortSignal.timeout(LONGEST_START_MS),
+    ),
+  )
+  lastStart = start.catch(() => {})
+  return start
 }
 
 /** Closes the microphone. Answers all that was said; empty when the service couldn't tell. */
@@ -57,7 +71,7 @@ async function askToEnd(id: string): Promise<Response | null> {
   return null
 }
 
-function post(step: 'arm' | 'start' | 'stop', body: object): Promise<Response> {
+function post(step: 'arm' | 'start' | 'stop', body: object, signal?: AbortSignal): Promise<Response> {
   const headers = { 'Content-Type': 'application/json' }
-  return daemonFetch(`/v1/dictation/${step}`, { method: 'POST', headers, body: JSON.stringify(body) })
+  return daemonFetch(`/v1/dictation/${step}`, { method: 'POST', headers, body: JSON.stringify(body), signal })
 }
