@@ -7,6 +7,7 @@ import type { AddressInfo } from 'node:net'
 import { homedir } from 'node:os'
 import { join } from 'node:path'
 import { text } from 'node:stream/consumers'
+import { setTimeout as wait } from 'node:timers/promises'
 import { beforeEach } from 'vitest'
 
 export interface Asked {
@@ -20,6 +21,8 @@ interface Answer {
   status?: number
   /** A text goes out as it is, anything else as JSON. */
   body?: unknown
+  /** The body comes letter by letter, one in so many milliseconds. */
+  letterMs?: number
   /** The connection stays open after the body. */
   neverEnds?: boolean
   /** The connection breaks before anything is said. */
@@ -42,9 +45,14 @@ const server = createServer(async (request, response) => {
   const planned = answers.get(asked.route.replace(/\?.*/, '')) ?? [{ status: 404 }]
   const next = planned.length > 1 ? planned.shift()! : planned[0]!
   const planning = typeof next === 'function' ? await next(asked) : next
-  const { status = 200, body = '', neverEnds, cuts } = planning
+  const { status = 200, body = '', letterMs, neverEnds, cuts } = planning
   if (cuts) return void response.destroy()
-  response.writeHead(status).write(typeof body === 'string' ? body : JSON.stringify(body))
+  const words = typeof body === 'string' ? body : JSON.stringify(body)
+  response.writeHead(status)
+  for (const part of letterMs ? words : [words]) {
+    response.write(part)
+    if (letterMs) await wait(letterMs)
+  }
   if (!neverEnds) response.end()
 })
 await new Promise<void>((ready) => server.listen(0, '127.0.0.1', ready))

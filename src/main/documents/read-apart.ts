@@ -4,6 +4,7 @@ import { startThread } from '../foundation/start-thread.ts'
 import { TOO_LARGE_TO_READ } from './formats/zip-entries.ts'
 import type { Reading, ReadingOrder, ReadingReply } from './reading-thread.ts'
 
+/** Without a sign that the thread gets on. */
 const LIMIT_MS = 120_000
 const MEMORY_MB = 1024
 
@@ -16,9 +17,12 @@ export async function readApart(format: ReadingOrder['format'], file: Buffer): P
     transferList: [bytes.buffer],
     resourceLimits: { maxOldGenerationSizeMb: MEMORY_MB },
   })
-  const { promise, resolve, reject } = Promise.withResolvers<ReadingReply>()
+  const { promise, resolve, reject } = Promise.withResolvers<Exclude<ReadingReply, 'reading'>>()
   const timer = setTimeout(() => reject(new Error('it takes too long to read')), LIMIT_MS)
-  thread.once('message', resolve)
+  thread.on('message', (reply: ReadingReply) => {
+    if (reply === 'reading') timer.refresh()
+    else resolve(reply)
+  })
   thread.once('error', (error: NodeJS.ErrnoException) => {
     reject(error.code === 'ERR_WORKER_OUT_OF_MEMORY' ? new Error(TOO_LARGE_TO_READ) : error)
   })

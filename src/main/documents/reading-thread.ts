@@ -17,7 +17,10 @@ export interface Reading {
   pages?: number
 }
 
-export type ReadingReply = { ok: true; reading: Reading } | { ok: false; error: string; name: string }
+/** "reading" comes as long as the reader gets on, such as from one page of a PDF to the next. */
+export type ReadingReply =
+  'reading' | { ok: true; reading: Reading } | { ok: false; error: string; name: string }
+const TELL_MS = 10_000
 
 const READERS = {
   docx: (file: Buffer): Reading => ({ text: extractDocxText(file) }),
@@ -44,4 +47,5 @@ async function read({ format, bytes }: ReadingOrder): Promise<ReadingReply> {
   }
 }
 
+setInterval(() => parentPort?.postMessage('reading' satisfies ReadingReply), TELL_MS)
 void read(workerData).then((reply) => parentPort!.postMessage(reply))

@@ -7,7 +7,7 @@ import { dataPath } from '../foundation/data-folder.ts'
 import { delay } from '../foundation/delay.ts'
 import { bringUp } from '../service/coming-up.ts'
 import { getDaemonStatus } from '../service/local-service.ts'
-import { accountDisplayName, gatewayFetch, gatewayFetchAbortable } from './gateway.ts'
+import { accountDisplayName, gatewayDownload, gatewayFetch, gatewayFetchAbortable } from './gateway.ts'
 import { isNetworkError } from './online.ts'
 
 useFreshHome()
@@ -112,4 +112,11 @@ test.each([
   const payload = Buffer.from(JSON.stringify({ user_metadata: profile })).toString('base64url')
   answer('GET /v1/auth/jwt', { body: { jwt: `head.${payload}.signature` } })
   expect(await accountDisplayName()).toBe(name)
+})
+
+test('a download takes any time, but not in silence', async () => {
+  answer('GET /v1/sync/audio.m4a', { body: 'slow but sound', letterMs: 20 })
+  expect(await (await gatewayDownload('/v1/sync/audio.m4a', 150)).text()).toBe('slow but sound')
+  answer('GET /v1/sync/audio.m4a', { body: 'half', neverEnds: true })
+  await expect((await gatewayDownload('/v1/sync/audio.m4a', 150)).text()).rejects.toThrow('fell silent')
 })

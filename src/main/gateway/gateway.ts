@@ -38,12 +38,37 @@ export function gatewayFetch(
 ): Promise<Response> {
   const send = timeoutMs > FETCH_PATIENCE_MS ? patientFetch : fetch
   const ask = async (authorized: Promise<Headers>) => {
-    const headers = await authorized
-    headers.set('X-Ombrel-Version', desktop.application.version)
-    headers.set('X-Ombrel-Platform', process.platform)
+    const headers = withVersion(await authorized)
     return send(GATEWAY_URL + path, { ...init, headers, signal: AbortSignal.timeout(timeoutMs) })
   }
   return withToken(init.headers, ask, renewsToken)
+}
+
+function withVersion(headers: Headers): Headers {
+  headers.set('X-Ombrel-Version', desktop.application.version)
+  headers.set('X-Ombrel-Platform', process.platform)
+  return headers
+}
+
+/** Fetches a file that may take any time, as long as something of it comes every `silenceMs`. */
+export async function gatewayDownload(path: string, silenceMs: number): Promise<Response> {
+  const silence = new AbortController()
+  const limit = setTimeout(() => silence.abort(new Error('the gateway fell silent')), silenceMs).unref()
+  async function* asItComes(body: ReadableStream<Uint8Array>) {
+    try {
+      for await (const piece of body) {
+        limit.refresh()
+        yield piece
+      }
+    } finally {
+      clearTimeout(limit)
+    }
+  }
+  const { body, status, headers } = await withToken(undefined, async (authorized) =>
+    fetch(GATEWAY_URL + path, { headers: withVersion(await authorized), signal: silence.signal }),
+  )
+  limit.refresh()
+  return new Response(body && ReadableStream.from(asItComes(body)), { status, headers })
 }
 
 /**

@@ -4,9 +4,10 @@ import { useBareDesktop } from '../../testing/bare-desktop.ts'
 import { useFreshHome } from '../../testing/fresh-home.ts'
 import { answer, requests, useLocalPrograms } from '../../testing/local-programs.ts'
 import { IN_HOUSE, saying } from '../../testing/minutes.ts'
-import { readData, storeMeeting } from '../../testing/stored-meeting.ts'
+import { readData, storeMeeting, writeData } from '../../testing/stored-meeting.ts'
 import { fileProposals } from '../assistant/approvals/proposals.ts'
 import { readLedger } from '../followups/ledger.ts'
+import { loadEntries } from '../memory/memories.ts'
 import { listTodos } from '../tasks/todos.ts'
 import { postEvent, takeWork, workPosted } from '../tasks/work-queue.ts'
 import { answerApprovalChip } from '../turns/background/approval-chips.ts'
@@ -85,4 +86,24 @@ test('what the user has approved waits for no search', async () => {
   await vi.waitFor(() => expect(listTodos()).toMatchObject([{ text: 'Call Ann' }]))
   search.resolve(saying({ loops: [], resolved: [] }))
   await vi.waitFor(() => expect(JSON.parse(readData('bot/inbox.json')).events).toEqual([]))
+})
+
+test('a clip that the model refuses costs the others nothing', async () => {
+  const words = 'Two tiers are enough for everybody, and nobody needs a third one, says the study. '
+  answer(IN_HOUSE, ({ body }) =>
+    body.includes('forbidden') ? { status: 400 } : saying({ gist: 'Two tiers are enough.', topic: 'work' }),
+  )
+  startPump()
+  for (const name of ['forbidden', 'pricing']) {
+    writeData(`data/clips/2026-11-12/${name}/content.md`, `${words.repeat(2)} (${name})`)
+    const payload = { id: `2026-11-12/${name}`, title: name, source: '', url: '', day: '2026-11-12' }
+    postEvent('clip-saved', `clip:${name}`, { payload })
+  }
+  await vi.waitFor(() =>
+    expect(JSON.parse(readData('bot/inbox.json'))).toMatchObject({
+      events: [{ key: 'clip:forbidden', status: 'pending', attempts: 1 }],
+      done: [{ key: 'clip:pricing' }],
+    }),
+  )
+  expect((await loadEntries()).map(({ body }) => body).join()).toContain('Two tiers are enough.')
 })

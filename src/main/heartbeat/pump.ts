@@ -22,26 +22,28 @@ type Handler = (events: QueuedEvent[]) => Promise<WorkOutcome>
 /** Who does each kind of work. */
 const HANDLERS: Record<string, Handler> = {
   'approval-answer': carryOutApproved,
-  'clip-saved': rememberClips,
+  'clip-saved': rememberSaved,
   'meeting-finalized': findFollowUps,
 }
+
+/** Each of these is settled by itself: what a model refuses costs the others nothing. */
+const ONE_BY_ONE = ['clip-saved', 'meeting-finalized']
 
 function carryOutApproved(events: QueuedEvent[]): Promise<WorkOutcome> {
   const ids = events.flatMap(({ payload }) => texts(record(payload).ids))
   return runApprovedActions([...new Set(ids)])
 }
 
-async function rememberClips(events: QueuedEvent[]): Promise<WorkOutcome> {
+async function rememberSaved([clip]: QueuedEvent[]): Promise<WorkOutcome> {
   if (!isOnlineQuick()) return 'busy'
-  for (const { payload } of events) await rememberClip(payload)
+  await rememberClip(clip!.payload)
   return 'done'
 }
 
-async function findFollowUps(events: QueuedEvent[]): Promise<WorkOutcome> {
+async function findFollowUps([meeting]: QueuedEvent[]): Promise<WorkOutcome> {
   if (!isOnlineQuick()) return 'busy'
-  const found = []
-  for (const { payload } of events) found.push(await mineMeetingById(text(record(payload).id)))
-  return found.includes('retry') ? { retryInMs: SEARCH_AGAIN_MS } : 'done'
+  const found = await mineMeetingById(text(record(meeting!.payload).id))
+  return found === 'retry' ? { retryInMs: SEARCH_AGAIN_MS } : 'done'
 }
 
 /** Until the work that the last run left has been brought back, none may be begun. */
@@ -86,7 +88,9 @@ async function workOff(kind: string, handler: Handler): Promise<void> {
 /** Fails when the queue can't be stored, and then nothing was begun that a restart would forget. */
 async function work(kind: string, handler: Handler): Promise<void> {
   const events = takeWork(kind)
-  if (events.length > 0) finishWork(events, await outcomeOf(kind, handler, events))
+  if (events.length === 0) return
+  const batches = ONE_BY_ONE.includes(kind) ? events.map((event) => [event]) : [events]
+  for (const batch of batches) finishWork(batch, await outcomeOf(kind, handler, batch))
 }
 
 async function outcomeOf(kind: string, handler: Handler, events: QueuedEvent[]): Promise<WorkOutcome> {

@@ -12,7 +12,8 @@ import { oneLine, type PhoneItem } from './phone-item.ts'
 export type SavedClip = Pick<PhoneItem, 'id' | 'title' | 'source' | 'url' | 'day'>
 
 const LEAST_TEXT = 80
-const READ_TEXT = 6000
+/** Longer than nearly all that people share. */
+const READ_TEXT = 60_000
 const MODEL_MS = 45_000
 
 const SYSTEM = `The user shared this piece from their phone, so it matters to them. Note what is worth remembering of it. JSON only:

@@ -6,13 +6,12 @@ import { join } from 'node:path'
 import { text } from 'node:stream/consumers'
 import { decryptArriving } from '../account/sync-envelope.ts'
 import { delay } from '../foundation/delay.ts'
-import { gatewayFetch } from '../gateway/gateway.ts'
+import { gatewayDownload } from '../gateway/gateway.ts'
 import { UNFINISHED } from '../meetings/meeting-folders.ts'
 import { filesToFetch, type MailboxItem, type PhoneItem } from './phone-item.ts'
 
-const FILE_MS = 60_000
-const LARGE_FILES = ['audio.m4a', 'file.pdf']
-const LARGE_FILE_MS = 600_000
+/** A recording of hours may take hours on a slow network. */
+const LONGEST_SILENCE_MS = 60_000
 
 /** How often a file is asked for again that the gateway puts off, and how long at most and usually until then. */
 const RETRIES = 4
@@ -30,8 +29,7 @@ async function fetchFile(
   { kind, id, key }: Opened<MailboxItem>,
   name: string,
 ): Promise<AsyncIterable<Buffer>> {
-  const limit = LARGE_FILES.includes(name) ? LARGE_FILE_MS : FILE_MS
-  const ask = () => gatewayFetch(`/v1/sync/${kind}/${id}/${name}`, {}, limit)
+  const ask = () => gatewayDownload(`/v1/sync/${kind}/${id}/${name}`, LONGEST_SILENCE_MS)
   let response = await ask()
   for (let retries = 0; response.status === 429 && retries < RETRIES; retries++) {
     await response.body?.cancel()
