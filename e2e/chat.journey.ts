@@ -142,13 +142,19 @@ test('the assistant adds to the notes of a meeting while somebody writes in the 
   await expect.poll(() => notes.inputValue(), { timeout: 20_000 }).toBe(all)
 })
 
-test('a conversation that was cleared is empty, also after a restart', async () => {
+test('after a restart a conversation that was cleared is empty, and what was being written is still there', async () => {
   const main = ombrel.window()
   await main.getByRole('button', { name: 'Clear conversation' }).click()
   await main.getByRole('button', { name: 'Clear', exact: true }).click()
   await main.getByText('Ask Ombrel anything').waitFor()
+  await message().fill('What is this?')
+  const picture = { name: 'boat.png', mimeType: 'image/png', buffer: await ombrel.page.screenshot() }
+  await main.locator('input[type=file]').setInputFiles(picture)
+  await main.getByRole('button', { name: 'Remove image 1' }).waitFor({ state: 'attached' })
   await ombrel.quit()
   await ombrel.start()
   await ombrel.goTo('Chat')
   await main.getByText('Ask Ombrel anything').waitFor()
+  expect(await message().inputValue()).toBe('What is this?')
+  await main.getByRole('button', { name: 'Remove image 1' }).waitFor({ state: 'attached' })
 })

@@ -1,9 +1,12 @@
 import { beforeEach, expect, test, vi } from 'vitest'
+import type { ChatRow } from '../chat/chat-state.ts'
 import { installFakeCore } from '../testing/fake-core.ts'
 import { installFakeStorage } from '../testing/fake-storage.ts'
 
 const PAGE = { wiki: 'default', relPath: 'wiki/offer.md' }
 const EDIT = { original: 'Flat fee', text: 'Flat fee of 4,000' }
+
+const inShort = ({ content, images, problem }: ChatRow) => ({ content, images, problem })
 
 let stored: Map<string, string>
 beforeEach(() => {
@@ -17,7 +20,7 @@ function openFor(account: string): void {
   vi.stubGlobal('location', { search: account && `?account=${account}` })
 }
 
-test.each<[string, () => Promise<unknown>, () => Promise<unknown>]>([
+test.each<[what: string, keep: () => Promise<unknown>, find: () => Promise<unknown>]>([
   [
     'text on a knowledge page',
     async () => (await import('../knowledge/page/drafts.ts')).keepDraft(PAGE, EDIT),
@@ -34,6 +37,30 @@ test.each<[string, () => Promise<unknown>, () => Promise<unknown>]>([
     async () => (await import('../chat/memory/remember.ts')).useSentence.getState().text,
   ],
   [
+    'a message with its picture',
+    async () =>
+      (await import('../chat/chat-state.ts')).changeDraft({ text: 'Who is this?', images: ['data:x'] }),
+    async () => (await import('../chat/chat-state.ts')).useChat.getState().draft,
+  ],
+  [
+    'a message that could not be sent',
+    async () =>
+      (await import('../chat/composer/send-draft.ts')).send({ text: 'And now?', images: ['data:x'] }),
+    async () => (await import('../chat/chat-state.ts')).useChat.getState().rows.map(inShort),
+  ],
+  [
+    'a text for Knowledge',
+    async () =>
+      (await import('../knowledge/add/add-form.ts')).useAddForm.setState({ mode: 'text', text: 'Fee' }),
+    async () => (await import('../knowledge/add/add-form.ts')).useAddForm.getState(),
+  ],
+  [
+    'a reminder',
+    async () =>
+      (await import('../todos/add-form.ts')).useAddForm.setState({ kind: 'reminder', title: 'Rent' }),
+    async () => (await import('../todos/add-form.ts')).useAddForm.getState(),
+  ],
+  [
     'names of the pages that were read last',
     async () => (await import('../knowledge/known-pages.ts')).useKnowledge.setState({ recents: ['offer'] }),
     async () => (await import('../knowledge/known-pages.ts')).useKnowledge.getState().recents.join(),
@@ -43,7 +70,7 @@ test.each<[string, () => Promise<unknown>, () => Promise<unknown>]>([
     async () => (await import('./remembered.ts')).remember('ombrel.identity', { email: 'kim@b.co' }),
     async () => (await import('./remembered.ts')).recall('ombrel.identity'),
   ],
-])('two accounts each find their own: %s', async (_, keep, find) => {
+])('each account finds its own again in the next window: %s', async (_, keep, find) => {
   openFor('')
   const nothing = await find()
   await keep()

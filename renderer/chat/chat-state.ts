@@ -6,6 +6,7 @@ import type { BotMessage, ListedMessage, RunningTurn } from '../../src/shared/co
 import { isOfTask, taskOf } from '../../src/shared/task-line.ts'
 import { hasCjk } from '../../src/shared/text.ts'
 import { ombrel } from '../ombrel.ts'
+import { keepDraft, keepMessages, keptDraft, keptMessages } from './kept-messages.ts'
 
 export interface ChatRow extends ListedMessage {
   /** At hand for what was written on this page; else the core is asked for them. */
@@ -27,6 +28,8 @@ export interface Draft {
   text: string
   /** Data URLs. */
   images: string[]
+  /** Pictures that are still being made small enough; null for a file that is none. */
+  coming: Promise<string | null>[]
   files: AttachedFile[]
 }
 
@@ -41,15 +44,19 @@ interface Chat {
   draft: Draft
 }
 
-export const EMPTY_DRAFT: Draft = { text: '', images: [], files: [] }
+export const EMPTY_DRAFT: Draft = { text: '', images: [], coming: [], files: [] }
 
 export const useChat = create<Chat>(() => ({
-  rows: [],
+  rows: keptMessages(),
   listed: 0,
   history: 'loading',
   turn: null,
-  draft: EMPTY_DRAFT,
+  draft: { ...EMPTY_DRAFT, ...keptDraft() },
 }))
+useChat.subscribe(({ rows, draft }, before) => {
+  if (rows !== before.rows) keepMessages(rows)
+  if (draft !== before.draft) keepDraft(draft)
+})
 
 let isOpen = false
 
@@ -79,9 +86,13 @@ export async function loadHistory(): Promise<void> {
   try {
     const listed = await ombrel.bot.history()
     const stamps = new Set(listed.map(({ ts }) => ts))
+    // The answer to a message may not have reached the page before it was closed.
+    const wasTaken = ({ problem, content, ts }: ChatRow) =>
+      problem &&
+      listed.some((row) => row.role === 'user' && row.content === content && row.ts >= Math.floor(ts))
     // What has come or was written meanwhile is newer than the list.
     useChat.setState(({ rows }) => ({
-      rows: [...listed, ...rows.filter(({ ts }) => !stamps.has(ts))],
+      rows: [...listed, ...rows.filter((row) => !stamps.has(row.ts) && !wasTaken(row))],
       listed: listed.length,
       history: 'loaded',
     }))

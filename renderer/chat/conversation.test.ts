@@ -1,6 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import type { BotMessage, ListedMessage, RunningTurn } from '../../src/shared/contract/chat.ts'
 import { installFakeCore } from '../testing/fake-core.ts'
+import { installFakeStorage } from '../testing/fake-storage.ts'
 
 const question: ListedMessage = { role: 'user', content: 'When does it start?', ts: 1, hasImages: true }
 const answer: BotMessage = { role: 'assistant', content: 'At nine.', ts: 2 }
@@ -57,7 +58,12 @@ test('keeps what comes while the list is on its way, and asks again at the next 
 test('a message shows at once, leaves the composer free, and takes the stamp of the stored row', async () => {
   await open()
   state.useChat.setState({
-    draft: { text: ' And where? ', images: ['data:x'], files: [{ name: 'a', path: '/a', size: 1 }] },
+    draft: {
+      ...state.EMPTY_DRAFT,
+      text: ' And where? ',
+      images: ['data:x'],
+      files: [{ name: 'a', path: '/a', size: 1 }],
+    },
   })
   const send = vi.fn(core.answers['bot:send']!)
   core.answers['bot:send'] = send
@@ -74,7 +80,7 @@ test('a message shows at once, leaves the composer free, and takes the stamp of 
 })
 
 test('a tapped answer leaves what is being written', async () => {
-  state.useChat.setState({ draft: { text: 'Half a sen', images: ['data:x'], files: [] } })
+  state.useChat.setState({ draft: { ...state.EMPTY_DRAFT, text: 'Half a sen', images: ['data:x'] } })
   await sending.send({ text: 'Yes' })
   expect(chat().draft.text).toBe('Half a sen')
   expect(chat().rows.at(-1)?.images).toBeUndefined()
@@ -90,6 +96,33 @@ test('a message that was not taken says why, and is sent again in its own place'
   await sending.sendAgain(state.unansweredRow(chat())!)
   expect(said()).toEqual(['When does it start?', 'At nine.', '几点？'])
   expect(chat().rows.at(-1)?.problem).toBeUndefined()
+})
+
+test('a picture that is still being made smaller goes with the message that was sent meanwhile', async () => {
+  const send = vi.fn(core.answers['bot:send']!)
+  core.answers['bot:send'] = send
+  const picture = Promise.withResolvers<string | null>()
+  state.changeDraft({ text: 'Who is this?', coming: [picture.promise, Promise.resolve(null)] })
+  sending.sendDraft()
+  expect(chat().rows.at(-1)).toMatchObject({ content: 'Who is this?', isSending: true })
+  picture.resolve('data:x')
+  await vi.waitFor(() => expect(send).toHaveBeenCalledWith({ text: 'Who is this?', images: ['data:x'] }))
+  expect(chat().draft.images).toEqual([])
+})
+
+test('a message that the core had taken before the window closed does not come back', async () => {
+  installFakeStorage()
+  core.answers['bot:send'] = () => new Promise(() => {})
+  void sending.send({ text: 'When does it start?' })
+  void sending.send({ text: 'And where?' })
+  vi.resetModules()
+  state = await import('./chat-state.ts')
+  core.answers['bot:history'] = () => [{ ...question, ts: Date.now() }]
+  await open()
+  expect(chat().rows.map(({ content, problem }) => [content, !!problem])).toEqual([
+    ['When does it start?', false],
+    ['And where?', true],
+  ])
 })
 
 test.each<[string, ListedMessage[], RunningTurn | null, number | undefined]>([

@@ -9,7 +9,7 @@ import {
   type ScheduleFields,
   specFromFields,
 } from '../../src/shared/schedule-form.ts'
-import { rememberDrafts } from '../app/account-drafts.ts'
+import { keepTyped } from '../app/account-drafts.ts'
 import { languageNow } from '../app/interface-language.ts'
 import { showActionToast, showFailure, UNDO } from '../app/toast.tsx'
 import { ombrel } from '../ombrel.ts'
@@ -33,13 +33,10 @@ interface OpenForm {
 
 const CLOSED: OpenForm = { form: null, opened: null, isSaving: false }
 
-const drafts = rememberDrafts<Pick<OpenForm, 'form' | 'opened'>>('ombrel.schedules.form')
-
-export const useTaskForm = create<OpenForm>(() => ({ ...CLOSED, ...drafts.unsaved() }))
-useTaskForm.subscribe((open) => {
-  if (isUntouched(open)) drafts.forget()
-  else drafts.keep({ form: open.form, opened: open.opened })
-})
+export const useTaskForm = create<OpenForm>(() => CLOSED)
+keepTyped('ombrel.schedules.form', useTaskForm, (open) =>
+  isUntouched(open) ? null : { form: open.form, opened: open.opened },
+)
 
 function isUntouched({ form, opened }: OpenForm): boolean {
   return JSON.stringify(form) === JSON.stringify(opened)

@@ -3,6 +3,7 @@
 import { create } from 'zustand'
 import { whenLabel } from '../../src/shared/day-labels.ts'
 import { firstFields, type ScheduleFields } from '../../src/shared/schedule-form.ts'
+import { keepTyped } from '../app/account-drafts.ts'
 import { showActionToast, showFailure } from '../app/toast.tsx'
 import { ombrel } from '../ombrel.ts'
 import { readTiming } from '../schedules/read-timing.ts'
@@ -20,6 +21,10 @@ interface AddForm {
 const CLOSED = { kind: null, title: '', isAdding: false }
 
 export const useAddForm = create<AddForm>(() => ({ ...CLOSED, fields: firstFields('daily') }))
+
+keepTyped('ombrel.todos.adding', useAddForm, ({ kind, title, fields }) =>
+  title.trim() ? { kind, title, fields } : null,
+)
 
 const proposed = (kind: Kind) => firstFields(kind === 'reminder' ? 'once' : 'daily')
 

@@ -1,6 +1,8 @@
 import { ArrowRight, Plus, StickyNote } from 'lucide-react'
 import { useEffect, useState } from 'react'
+import { create } from 'zustand'
 import type { Todo } from '../../src/shared/contract/tasks.ts'
+import { keepTyped } from '../app/account-drafts.ts'
 import { useApp } from '../app/store.ts'
 import { Section } from '../ui/titled-section.tsx'
 import { useNow } from '../ui/use-now.ts'
@@ -69,9 +71,13 @@ function WholePad({ todos }: { todos: Todo[] | null }) {
   )
 }
 
+/** null while the card is closed. */
+const useNewNote = create<{ text: string | null }>(() => ({ text: null }))
+keepTyped('ombrel.todos.note', useNewNote, ({ text }) => (text?.trim() ? { text } : null))
+const setText = (text: string | null) => useNewNote.setState({ text })
+
 function NewNote({ isFirst }: { isFirst: boolean }) {
-  /** null while the card is closed. */
-  const [text, setText] = useState<string | null>(null)
+  const { text } = useNewNote()
   /** What the core did not take. It stays in the card, which would otherwise send it whenever it is left. */
   const [refused, setRefused] = useState('')
 
@@ -81,7 +87,8 @@ function NewNote({ isFirst }: { isFirst: boolean }) {
     if (!typed || (await addNote(typed))) return
     setRefused(typed)
     // By now the next note may have been begun.
-    setText((begun) => (begun ? `${typed}\n${begun}` : typed))
+    const begun = useNewNote.getState().text
+    setText(begun ? `${typed}\n${begun}` : typed)
   }
 
   if (text === null) {

@@ -7,14 +7,12 @@ import { ombrel } from '../../ombrel.ts'
 import { isImage } from '../../ui/image-files.ts'
 import { changeDraft, useChat } from '../chat-state.ts'
 
-/** In their order, so that they can be spoken of as the first and the second. */
 export async function attachFiles(files: Iterable<File>): Promise<void> {
-  const leftOut: File[] = []
-  for (const file of files) {
-    const isAttached = isImage(file) ? attachImage(await toDataUrl(file)) : attachDocument(file)
-    if (!isAttached) leftOut.push(file)
-  }
-  tellLeftOut(leftOut)
+  const attached = Array.from(files, async (file) => {
+    const isAttached = isImage(file) ? attachImage(file) : attachDocument(file)
+    return (await isAttached) ? [] : [file]
+  })
+  tellLeftOut((await Promise.all(attached)).flat())
 }
 
 const LIMITS = `A message takes ${MOST_IMAGES} images, such as PNG or JPEG, and ${MOST_FILES} documents of up to ${LARGEST_FILE_MB} MB.`
@@ -24,11 +22,25 @@ export function tellLeftOut(files: { name: string }[]): void {
   showActionToast(`Left out: ${files.map(({ name }) => name).join(', ')}. ${LIMITS}`, 'warning')
 }
 
-function attachImage(url: string | null): boolean {
-  const { images } = useChat.getState().draft
-  if (!url || images.length >= MOST_IMAGES) return false
-  changeDraft({ images: [...images, url] })
-  return true
+/** One after the other, so that they can be spoken of as the first and the second. */
+let latest: Promise<unknown> = Promise.resolve()
+
+async function attachImage(file: File): Promise<boolean> {
+  const { images, coming } = useChat.getState().draft
+  if (images.length + coming.length >= MOST_IMAGES) return false
+  const picture = latest.then(() => toDataUrl(file))
+  latest = picture
+  changeDraft({ coming: [...coming, picture] })
+  const url = await picture
+  const { draft } = useChat.getState()
+  // Else its message has been sent, and takes it along.
+  if (draft.coming.includes(picture)) {
+    changeDraft({
+      coming: draft.coming.filter((other) => other !== picture),
+      images: url ? [...draft.images, url] : draft.images,
+    })
+  }
+  return url !== null
 }
 
 function attachDocument(file: File): boolean {

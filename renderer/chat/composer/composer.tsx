@@ -17,7 +17,7 @@ export function Composer() {
   const draft = useChat((chat) => chat.draft)
   const isRunning = useChat(({ turn }) => turn !== null)
   const box = useRef<HTMLTextAreaElement>(null)
-  const hasAttachments = draft.images.length + draft.files.length > 0
+  const hasAttachments = draft.images.length + draft.coming.length + draft.files.length > 0
   const hasText = draft.text.trim() !== ''
 
   const newestOwn = useChat(newestOwnRow)

@@ -13,6 +13,7 @@ import {
   isChinese,
   useChat,
 } from '../chat-state.ts'
+import { NOT_SENT } from '../kept-messages.ts'
 import { tellLeftOut } from './attach-files.ts'
 
 /** Sends what is in the composer, which is then free for the next message. */
@@ -24,19 +25,22 @@ export function sendDraft(): void {
 }
 
 /** Leaves the composer as it is. */
-export async function send({ text, images = [], files = [] }: Partial<Draft>): Promise<void> {
+export async function send({ text, images = [], coming = [], files = [] }: Partial<Draft>): Promise<void> {
   const content = text?.trim()
   if (!content) return
-  const message = {
-    text: content,
-    ...(images.length > 0 && { images: images.slice(0, MOST_IMAGES) }),
-    ...(files.length > 0 && { files: files.map(({ name, path }) => ({ name, path })) }),
-  }
   // The fraction sets it apart from the core's stamps.
   const ownTs = Date.now() + Math.random()
-  addRow({ role: 'user', content, ts: ownTs, ownTs, images: message.images, files, isSending: true })
+  const row: ChatRow = { role: 'user', content, ts: ownTs, ownTs, files, isSending: true }
+  addRow(images.length > 0 ? { ...row, images } : row)
   try {
-    const { ts, files: kept = [] } = await ombrel.bot.send(message)
+    const late = coming.length > 0 ? await Promise.all(coming) : []
+    const pictures = [...images, ...late.filter((url) => url !== null)].slice(0, MOST_IMAGES)
+    if (pictures.length > images.length) changeRow(ownTs, { images: pictures })
+    const { ts, files: kept = [] } = await ombrel.bot.send({
+      text: content,
+      ...(pictures.length > 0 && { images: pictures }),
+      ...(files.length > 0 && { files: files.map(({ name, path }) => ({ name, path })) }),
+    })
     changeRow(ownTs, { ts, files: kept, isSending: false })
     // Such as a folder, or what has been moved away meanwhile.
     tellLeftOut(files.filter(({ name }) => !kept.some((copy) => copy.name === name)))
@@ -46,7 +50,7 @@ export async function send({ text, images = [], files = [] }: Partial<Draft>): P
 }
 
 export function notSentText(): string {
-  return isChinese(useChat.getState()) ? '这条没发出去，再试一次。' : "That didn't send — try once more."
+  return isChinese(useChat.getState()) ? NOT_SENT.zh : NOT_SENT.en
 }
 
 /** Sends a message again as it was. */

@@ -2,10 +2,11 @@ import { FileText, X } from 'lucide-react'
 import { fileSize } from '../../../src/shared/file-size.ts'
 import { IconButton } from '../../ui/icon-button.tsx'
 import { PictureButton } from '../../ui/picture-button.tsx'
+import { Skeleton } from '../../ui/skeleton.tsx'
 import { changeDraft, type Draft } from '../chat-state.ts'
 
 /** What goes along with the next message. */
-export function Tray({ files, images }: Draft) {
+export function Tray({ files, images, coming }: Draft) {
   return (
     <div className="flex flex-wrap items-center gap-2 px-3 pt-3">
       {files.map((file) => (
@@ -41,6 +42,10 @@ export function Tray({ files, images }: Draft) {
             <X size={11} aria-hidden />
           </button>
         </span>
+      ))}
+      {coming.map((_, at) => (
+        // biome-ignore lint/suspicious/noArrayIndexKey: they all look the same
+        <Skeleton key={at} className="h-14 w-20" />
       ))}
     </div>
   )

@@ -2,15 +2,13 @@
 
 import { create } from 'zustand'
 import type { SavedMemory } from '../../../src/shared/contract/memory.ts'
-import { rememberDrafts } from '../../app/account-drafts.ts'
+import { keepTyped } from '../../app/account-drafts.ts'
 import { languageNow } from '../../app/interface-language.ts'
 import { showActionToast } from '../../app/toast.tsx'
 import { ombrel } from '../../ombrel.ts'
 
-const drafts = rememberDrafts<{ text: string }>('ombrel.memory.sentence')
-
-export const useSentence = create(() => ({ text: '', isSaving: false, ...drafts.unsaved() }))
-useSentence.subscribe(({ text }) => (text ? drafts.keep({ text }) : drafts.forget()))
+export const useSentence = create(() => ({ text: '', isSaving: false }))
+keepTyped('ombrel.memory.sentence', useSentence, ({ text }) => (text ? { text } : null))
 
 const TEXTS = {
   en: {

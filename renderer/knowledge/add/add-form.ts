@@ -3,6 +3,7 @@
 import { create } from 'zustand'
 import type { AiSessionRow, IngestPhase, IngestSource } from '../../../src/shared/contract/knowledge.ts'
 import { COMMON_WIKI } from '../../../src/shared/page-place.ts'
+import { keepTyped } from '../../app/account-drafts.ts'
 import { type ChosenDocument, chooseDocument } from '../../app/chosen-documents.ts'
 import { friendlyError } from '../../app/error-text.ts'
 import { showActionToast } from '../../app/toast.tsx'
@@ -43,6 +44,10 @@ export const useAddForm = create<AddForm>(() => ({
   chats: null,
   importing: null,
 }))
+
+keepTyped('ombrel.knowledge.adding', useAddForm, ({ mode, title, text }) =>
+  title || text ? { mode, title, text } : null,
+)
 
 const change = useAddForm.setState
 

@@ -1,0 +1,57 @@
+// What was typed and what could not be sent outlive the window. Pictures are kept apart from the words: there may be more
+// of them than a page can keep, and then at least no word is lost.
+
+import { hasCjk } from '../../src/shared/text.ts'
+import { rememberDrafts } from '../app/account-drafts.ts'
+import type { ChatRow, Draft } from './chat-state.ts'
+
+interface Words {
+  draft: Pick<Draft, 'text' | 'files'>
+  /** Messages that the core has not taken, as far as the page knows. */
+  unsent: ChatRow[]
+}
+
+const words = rememberDrafts<Words>('ombrel.chat.words')
+/** By the stamps of their messages. */
+const pictures = rememberDrafts<Record<string, string[]>>('ombrel.chat.pictures')
+
+const DRAFT = 'draft'
+
+export function keptDraft(): Partial<Draft> {
+  return { ...words.unsaved().draft, images: pictures.unsaved()[DRAFT] ?? [] }
+}
+
+export function keepDraft({ text, files, images }: Draft): void {
+  if (text || files.length > 0) words.keep({ draft: { text, files } })
+  else words.forget(['draft'])
+  keepPictures(DRAFT, images)
+}
+
+export const NOT_SENT = { en: "That didn't send — try once more.", zh: '这条没发出去，再试一次。' }
+
+export function keptMessages(): ChatRow[] {
+  const images = pictures.unsaved()
+  return (words.unsaved().unsent ?? []).map((row) => ({
+    ...row,
+    images: images[row.ts],
+    isSending: false,
+    // It may have been on its way.
+    problem: row.problem ?? NOT_SENT[hasCjk(row.content) ? 'zh' : 'en'],
+  }))
+}
+
+export function keepMessages(rows: ChatRow[]): void {
+  const unsent = rows.filter(({ isSending, problem }) => isSending || problem)
+  const before = words.unsaved().unsent ?? []
+  if (unsent.length === 0 && before.length === 0) return
+  for (const { ts } of before) if (!unsent.some((row) => row.ts === ts)) pictures.forget([String(ts)])
+  for (const { ts, images = [] } of unsent) keepPictures(String(ts), images)
+  if (unsent.length === 0) words.forget(['unsent'])
+  else words.keep({ unsent: unsent.map(({ images, ...row }) => row) })
+}
+
+function keepPictures(of: string, images: string[]): void {
+  const kept = pictures.unsaved()[of]
+  if (images.length === 0) pictures.forget([of])
+  else if (kept !== images) pictures.keep({ [of]: images })
+}
