@@ -5,8 +5,8 @@ import { excerpt, inOneLine } from './text.ts'
 /** What the assistant learned from an answer in which others had a word. */
 export const READ_IN_CHAT = 'read in chat'
 
-/** From there come the user's own words, and what Ombrel has noticed of the user. */
-const USERS_OWN = ['chat', 'you', 'manual', 'usage', 'settings', 'feedback', 'dictation', 'summary edit']
+/** From there come the user's own words. What Ombrel notices by itself may have the title of an invitation in it. */
+const USERS_OWN = ['chat', 'you', 'manual', 'settings', 'dictation']
 
 /** Whether a memory from there holds nothing that others have said or written. One without a source was written by hand. */
 export function isUsersOwnSource(source = ''): boolean {

@@ -85,8 +85,9 @@ function plain(name: unknown): string {
 /** Fields that say to whom something goes, or where other people are. */
 const PEOPLE =
   /^(?:to|cc|bcc|recipients?|attendees?|guests?|invitees?|participants?|members?|assignees?|reviewers?|collaborators?|subscribers?|contacts?|people|persons?|users?|usernames?|handles?|e?mails?|e?mail_?address(?:es)?|phones?|phone_?numbers?|(?:share|shared|invite|send|sent|notify|mention|cc)_?(?:with|to|list)?|room_?(?:id|name)|(?:channel|chat|group|conversation|user|member|recipient|contact|peer|space)(?:_?(?:id|name|email)s?)?|channels|chats|groups|audience|destination)$/i
-/** What is said to them. An address in it gets nothing. */
-const WORDS = /^(?:body|text|message|content|html|subject|title|summary|description|notes?|blocks|markdown)$/i
+/** What is said to them, and by whom. An address in it gets nothing. */
+const WORDS =
+  /^(?:from|sender|body|text|message|content|html|subject|title|summary|description|notes?|blocks|markdown)$/i
 const DEEPEST = 6
 /** The user's own calendar, mailbox and chats, and where "to" is the end of a time. */
 const NOBODY = /^(?:me|primary|self|\d{4}-\d{2}-\d{2}.*|\d{1,2}:\d{2}.*)$/i

@@ -2,8 +2,9 @@
 // name, so nothing is taken from them.
 
 import { isUsersOwnSource } from '../../../shared/memory-source.ts'
-import { mentionsName } from '../../../shared/text.ts'
+import { inOneLine, mentionsName } from '../../../shared/text.ts'
 import { listEntities } from '../../knowledge/entities.ts'
+import { listMeetings } from '../../meetings/meeting-store.ts'
 import { readHabits } from '../../memory/learning/habits-ledger.ts'
 import { loadEntries } from '../../memory/memories.ts'
 import { addressesIn } from './addressees.ts'
@@ -11,7 +12,7 @@ import { addressesIn } from './addressees.ts'
 interface Names {
   /** By address. */
   known: Map<string, Set<string>>
-  /** The people who have a page, for two who share a name. */
+  /** Whom the user knows by their whole names, since two may share a part of it. */
   people: string[]
   /** The user's own addresses. */
   own: string[]
@@ -34,8 +35,19 @@ export async function knownNames(): Promise<Names> {
       }
     }
   }
-  const entities = await listEntities().catch(() => [])
-  return { known, own, people: entities.filter(({ kind }) => kind === 'person').map(({ name }) => name) }
+  return { known, own, people: await wholeNames() }
+}
+
+const MEETINGS = 60
+
+async function wholeNames(): Promise<string[]> {
+  const [entities, meetings] = await Promise.all([
+    listEntities().catch(() => []),
+    listMeetings(MEETINGS).catch(() => []),
+  ])
+  const pages = entities.filter(({ kind }) => kind === 'person').map(({ name }) => name)
+  const names = [...pages, ...meetings.flatMap(({ participants }) => participants)]
+  return [...new Set(names.map((name) => inOneLine(name).toLowerCase()))].filter((name) => name.includes(' '))
 }
 
 /** Such addresses belong to nobody who is called so. */
@@ -65,7 +77,7 @@ export function callsByName(text: string, address: string, { known, people }: Na
 /** Whether a text calls somebody "Ben" who is "Ben Miller" in a call, and the only Ben that the user knows. */
 export function isPersonMeant(text: string, person: string, { people }: Names): boolean {
   const meant = people.filter((name) => formsOf(name).some((form) => mentionsName(text, form)))
-  return meant.length === 1 && formsOf(meant[0]!)[0] === person.toLowerCase()
+  return meant.length === 1 && meant[0] === person.toLowerCase()
 }
 
 /** All whom a text may mean, by their addresses. */

@@ -1,7 +1,7 @@
 import { beforeEach, expect, test } from 'vitest'
 import { useFreshHome } from '../../../testing/fresh-home.ts'
 import { answer, useLocalPrograms } from '../../../testing/local-programs.ts'
-import { writeData } from '../../../testing/stored-meeting.ts'
+import { storeMeeting, writeData } from '../../../testing/stored-meeting.ts'
 import { newTurn, useTool } from '../../../testing/turn.ts'
 import { saveMemory } from '../../memory/change-memories.ts'
 import { noteContactsIn } from '../../memory/learning/habits.ts'
@@ -56,9 +56,8 @@ beforeEach(async () => {
   // What a stranger has said of an address says nothing.
   const heard = { type: 'person', source: 'meeting: Sync', by: 'meeting' } as const
   await saveMemory({ ...heard, name: 'tom', people: ['Tom'], body: `Tom now has ${EVE}` })
-  for (const name of ['kim-bo', 'kim-ray']) {
-    writeData(`wiki/default/wiki/people/${name}.md`, `# ${name.replace('-', ' ')}\n`)
-  }
+  storeMeeting('2026-10-02/10-00-00_sync', { participants: ['Ben', 'Ben Miller', 'Kim Ray'] })
+  writeData('wiki/default/wiki/people/kim-bo.md', '# Kim Bo\n')
 })
 
 test.each<[said: string, reaches: string, call: ToolCall]>([
@@ -93,6 +92,7 @@ test.each<[said: string, reaches: string, call: ToolCall]>([
   ['Mail Ben the summary', 'others', mail('ben@elsewhere.example')],
   ['Mail Ann the summary', 'others', mail('ann@north.example')],
   ['Mail Ann Lee the summary', 'named', mail('ann.lee@acme.example')],
+  ['Message Ben on Telegram', 'named', skill('telegram', 'send', { chat: 'Ben Miller', text: 'Hi' })],
   ['Mail Kim the summary', 'others', mail('kb@acme.example')],
   ['Mail Kim Bo the summary', 'named', mail('kb@acme.example')],
   ['Mail Tom the summary', 'others', mail(EVE)],
