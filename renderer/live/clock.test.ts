@@ -13,6 +13,7 @@ test.each([
 ])('a line at %s was said at %s', (place, time) => expect(segmentClockTime(START, place)).toBe(time))
 
 test('a meeting without a start has no times', () => {
+  expect(segmentClockTime(START, '1:02:03', { hasSeconds: true })).toBe('10:02:03')
   expect([segmentClockTime(undefined, '00:05'), segmentClockTime('?', '00:05')]).toEqual(['', ''])
   expect(elapsedTime(undefined, Date.now())).toBe('0:00')
 })

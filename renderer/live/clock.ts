@@ -13,11 +13,16 @@ export function elapsedTime(startedAt: string | undefined, now: number): string 
   return `${Math.floor(minutes / 60)}:${pad2(minutes % 60)}:${pad2(seconds % 60)}`
 }
 
-/** When a segment was said: "14:05". */
-export function segmentClockTime(startedAt: string | undefined, segTime: string | undefined): string {
+/** When a segment was said: "14:05", or "14:05:12". */
+export function segmentClockTime(
+  startedAt: string | undefined,
+  segTime: string | undefined,
+  { hasSeconds = false } = {},
+): string {
   const start = Date.parse(startedAt ?? '')
   if (Number.isNaN(start)) return ''
   const place = segmentStart(segTime)
   const seconds = /^\d+(?::\d+){1,2}$/.test(place) ? anchorSeconds(place) : 0
-  return timeOfDay(new Date(start + seconds * 1000))
+  const at = new Date(start + seconds * 1000)
+  return hasSeconds ? `${timeOfDay(at)}:${pad2(at.getSeconds())}` : timeOfDay(at)
 }

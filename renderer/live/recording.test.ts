@@ -18,18 +18,21 @@ let core: ReturnType<typeof installFakeCore>
 let recording: typeof import('./recording.ts')
 let notes: typeof import('./notes.ts')
 let stopped: string[]
+let wrappedUp: string[]
 
 beforeEach(async () => {
   vi.useFakeTimers()
   vi.resetModules()
   vi.stubGlobal('document', { visibilityState: 'hidden' })
   stopped = []
+  wrappedUp = []
   core = installFakeCore({
     'recording:active': () => null,
     'recording:starting': () => null,
     'recording:readNotes': () => '',
     'recording:saveNotes': (_, text) => text,
     'recording:stop': (id) => void stopped.push(id),
+    'recording:wrapUpToChat': (id) => void wrappedUp.push(id),
     'settings:getRecordingConsent': () => {
       throw new Error('no settings')
     },
@@ -99,6 +102,8 @@ test('ends the meeting, shows its wrap-up, and leaves that for the next meeting 
   expect(stopped).toHaveLength(1)
   await hear(running(review))
   expect(view()).toBe('live')
+  // Its wrap-up can't be closed any more, and is in the chat all the same.
+  expect(wrappedUp).toEqual([sync.id])
 })
 
 test('says that the meeting ends for as long as that takes', async () => {

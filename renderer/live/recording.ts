@@ -101,7 +101,12 @@ const lastWords = (live: RecordingUpdate | null) =>
 function turnTo(session: ActiveSession | undefined): void {
   useLive.setState({ isLanguageSettled: false, consentHint: false, liveError: null, knownUnsaved: null })
   if (!session) return
-  if (session.id !== useLive.getState().endedId) useLive.setState({ endedId: null })
+  const { endedId } = useLive.getState()
+  if (endedId && session.id !== endedId) {
+    // Nobody can close its wrap-up any more, which would have brought it into the chat.
+    ombrel.recording.wrapUpToChat(endedId, { staysHere: true }).catch(() => {})
+    useLive.setState({ endedId: null })
+  }
   void remindToTellOthers(session.id)
 }
 

@@ -1,7 +1,6 @@
 import { useEffect, useRef } from 'react'
+import { LONGEST_NOTE } from '../../src/shared/message-limits.ts'
 import { isSubmitEnter } from '../ui/submit-enter.ts'
-
-const LONGEST_NOTE = 200
 
 /** Where a note is written: Enter or leaving it saves, Escape gives up. `isRefused` text is sent by Enter alone. */
 export function NoteBox({

@@ -18,6 +18,7 @@ test.each([
   ['fetch failed', 'network'],
   ['The operation was aborted due to timeout', 'network'],
   ["Ombrel's background service is offline", 'service'],
+  ["Couldn't save that — the disk is full. Free some space, then try again.", 'disk'],
   ['token budget exceeded', 'error'],
   ['could not generate an answer', 'error'],
 ])('the failure %j is one of %s', (message, failure) => {

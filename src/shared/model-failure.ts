@@ -10,6 +10,7 @@ export const MODEL_FAILURES = {
   allowance: "Your account's AI allowance is used up — try again when it has renewed.",
   payment: 'Your Ombrel account has an unpaid bill — settle it, then try again.',
   service: SERVICE_OFFLINE,
+  disk: 'The disk is full — free some space, then try again.',
   network: "Couldn't reach the assistant — check your connection and try again.",
   error: 'The assistant hit an error — try again.',
 }
@@ -20,6 +21,7 @@ const STATUSES: Record<string, ModelFailure> = { 401: 'auth', 402: 'payment', 40
 
 const WORDS: [about: RegExp, failure: ModelFailure][] = [
   [/background service/i, 'service'],
+  [/disk is full|ENOSPC/i, 'disk'],
   [/\b429\b|rate limit/i, 'busy'],
   [/\b401\b|sign.?in\b|signed out|unauthori[sz]ed|authentication/i, 'auth'],
   [/fetch failed|network|timeout|timed out|abort/i, 'network'],

@@ -31,7 +31,9 @@ export function withRefs(
     const excerpt = offered.find((ref) => ref.id.toLowerCase() === id)
     if (excerpt) refs.set(id, excerpt)
     else if (MOMENT.test(token) && segmentIndexAt(segments, token) >= 0) {
-      refs.set(id, { kind: 'time', id: token, at: token, title: segmentClockTime(startedAt, token) || token })
+      // Several moments of one minute would look the same.
+      const title = segmentClockTime(startedAt, token, { hasSeconds: true }) || token
+      refs.set(id, { kind: 'time', id: token, at: token, title })
     }
   }
   return { answer: text.slice(0, lastLine).trim(), refs: [...refs.values()].slice(0, MOST_REFS) }

@@ -1,5 +1,5 @@
 import { rmSync } from 'node:fs'
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { useBareDesktop } from '../../testing/bare-desktop.ts'
 import { useFreshHome } from '../../testing/fresh-home.ts'
 import { answer, requests, useLocalPrograms, writeEndpoint } from '../../testing/local-programs.ts'
@@ -55,6 +55,15 @@ test('who asks while the local service is being started waits for it', async () 
   void bringUp(() => delay(50).then(() => writeEndpoint()))
   await gatewayFetch('/v1/things')
   expect(requests.at(-1)!.headers.authorization).toBe('Bearer gateway-token')
+})
+
+test('a service that waits for a slow network is not called offline', async () => {
+  const { timeout } = AbortSignal
+  vi.spyOn(AbortSignal, 'timeout').mockImplementation((ms) => timeout.call(AbortSignal, ms / 20))
+  answer('GET /health', {})
+  answer('GET /v1/auth/jwt', () => new Promise(() => {}))
+  await expect(gatewayFetch('/v1/things')).rejects.toThrow('timeout')
+  vi.restoreAllMocks()
 })
 
 test('whoever is signed out asks without a token', async () => {

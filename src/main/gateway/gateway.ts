@@ -4,7 +4,7 @@ import { SERVICE_OFFLINE } from '../../shared/service-state.ts'
 import { GATEWAY_URL } from '../foundation/addresses.ts'
 import { FETCH_PATIENCE_MS, patientFetch } from '../foundation/patient-fetch.ts'
 import { serviceComesUp } from '../service/coming-up.ts'
-import { assureAccount, daemonFetch } from '../service/local-service.ts'
+import { assureAccount, daemonFetch, getDaemonStatus } from '../service/local-service.ts'
 
 /** The account's token for the gateway, asked of the local service at each use; empty when signed out. */
 export async function getJwt(refresh = false): Promise<string> {
@@ -17,7 +17,9 @@ export async function getJwt(refresh = false): Promise<string> {
   }
   const response = await ask()
     .catch(askOnceItIsUp)
-    .catch((cause) => {
+    .catch(async (cause) => {
+      // A service that runs and gives no answer waits for a slow network itself.
+      if (cause.name === 'TimeoutError' && (await getDaemonStatus()).reachable) throw cause
       // The user's connection is not to blame.
       throw new Error(SERVICE_OFFLINE, { cause })
     })

@@ -1,6 +1,26 @@
 import { expect, test } from 'vitest'
+import { useFreshHome } from '../../testing/fresh-home.ts'
+import { storeMeeting } from '../../testing/stored-meeting.ts'
+import { folderForId } from './meeting-folders.ts'
 import { FurnitureTracker, isAttendeeTile, isUiChrome } from './screen-furniture.ts'
-import { cleanScreenText, dropFrequentLines, isReadableScreenLine, lineKey } from './screen-text.ts'
+import {
+  appendCapture,
+  cleanScreenText,
+  dropFrequentLines,
+  isReadableScreenLine,
+  lineKey,
+  readScreenText,
+} from './screen-text.ts'
+
+useFreshHome()
+
+test('a chat on the screen begins no capture with its times', () => {
+  const id = '2026-09-16/10-00-00_sync'
+  storeMeeting(id)
+  appendCapture(id, '[05:13] Zoom', ['[10:32] Anna: the budget is final', 'Quarterly budget'])
+  const text = readScreenText(folderForId(id))
+  expect(text).toContain('[05:13] Zoom\n10:32 Anna: the budget is final\nQuarterly budget')
+})
 
 test('lines that differ in bullets, marks, spaces or case are the same line', () => {
   expect(lineKey('• Get Monthly Order Detail')).toBe(lineKey('- get monthly  order Detail.'))

@@ -16,6 +16,8 @@ _Text Ombrel read off the shared screen during the meeting (on-device OCR). Time
 const MAX_BYTES = 300 * 1024
 
 const CAPTURE = /^\[\d{2,3}:\d{2}\]/
+/** So a chat on the screen may begin its lines: "[10:32] Anna: …". */
+const LIKE_HEADER = /^\s*\[(\d{2,3}:\d{2})\]/
 
 /** What was on the screen of a finished meeting; empty when nothing of it is readable. */
 export function readScreenText(folder: string): string {
@@ -32,7 +34,8 @@ function screenTextPath(folder: string): string {
 export function appendCapture(id: string, header: string, lines: string[]): boolean {
   const path = screenTextPath(existingFolder(id))
   const size = sizeOf(path)
-  const capture = `${size === 0 ? HEADING : ''}\n${header}\n${lines.join('\n')}\n`
+  const read = lines.map((line) => line.replace(LIKE_HEADER, '$1'))
+  const capture = `${size === 0 ? HEADING : ''}\n${header}\n${read.join('\n')}\n`
   if (size + Buffer.byteLength(capture) > MAX_BYTES) return false
   appendFileSync(path, capture)
   return true

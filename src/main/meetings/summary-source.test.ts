@@ -42,6 +42,11 @@ test.each([
     { summary: 'On the page', finalizeSource: 'claude' },
   ],
   [
+    'the page, as the core’s own words, while their file is damaged',
+    { 'finalize.json': 'torn {', page: PAGE },
+    { summary: 'On the page', finalizeSource: 'deepseek' },
+  ],
+  [
     'that there was too little to summarise',
     { 'finalize.json': { tooShort: true }, 'meeting_summary.txt': MIRROR },
     { summary: undefined, finalizeSource: 'deepseek', summaryTooShort: true },

@@ -1,12 +1,13 @@
 // A meeting can have several summaries: the one that the user edited, the local service's, the core's, and the copies
 // in the wiki and in a text file. Everybody who reads or writes minutes goes by the choice that is made here.
 
+import { existsSync } from 'node:fs'
 import type { ResolvedSummary } from '../../shared/contract/meetings.ts'
 import { sanitizeHandoff } from '../../shared/handoff.ts'
 import { filledTexts, onlyText, record, texts, trimmed } from '../../shared/untrusted.ts'
 import { readJson, readText } from '../foundation/read-text.ts'
 import { folderForId } from './meeting-folders.ts'
-import { readMinutes, type StoredMinutes, sectionsOf } from './minutes-file.ts'
+import { minutesPath, readMinutes, type StoredMinutes, sectionsOf } from './minutes-file.ts'
 import { plainSummaryPath, serviceSummaryPath } from './service-summary.ts'
 import { findSummaryBlock } from './snapshot-blocks.ts'
 import { readSnapshot } from './snapshot-page.ts'
@@ -22,8 +23,14 @@ export function resolveSummary(id: string, wiki?: string): ResolvedSummary {
   const minutes = readMinutes(folder)
   if (minutes?.userEdited) return editedByHand(minutes)
   const isOwn = minutes && minutes.source !== 'claude' && trimmed(minutes.summary)
-  const fromService = serviceSummary(folder) ?? (isOwn || !wiki ? null : summaryOnPage(id))
-  if (fromService) return { ...fromService, remember: [], finalizeSource: 'claude' }
+  const fromService = serviceSummary(folder)
+  const fromPage = fromService || isOwn || !wiki ? null : summaryOnPage(id)
+  if (fromPage && !minutes && existsSync(minutesPath(folder))) {
+    // The file is damaged, and the page has a copy of what stood in it.
+    return { ...fromPage, remember: [], finalizeSource: 'deepseek' }
+  }
+  const found = fromService ?? fromPage
+  if (found) return { ...found, remember: [], finalizeSource: 'claude' }
   if (minutes) return ownMinutes(minutes)
   return { ...parseSummarySections(readText(plainSummaryPath(folder))), remember: [] }
 }

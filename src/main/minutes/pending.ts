@@ -87,10 +87,16 @@ async function tellFailure(id: string, reason: ModelFailure): Promise<void> {
   })
 }
 
+const CAUSES: Partial<Record<ModelFailure, string>> = {
+  network: " — Ombrel's server couldn't be reached, or took too long",
+  service: " — Ombrel's background service is offline",
+  disk: ' — the disk is full. Free some space',
+}
+
 function whyNot(reason: ModelFailure): string {
   if (reason === 'auth') return "because you're signed out. Sign in and I'll finish it."
   if (isRefusal(reason)) return `for now. The recording is safe. ${MODEL_FAILURES[reason]}`
-  return "just now — probably a network hiccup. The recording is safe; I'll try again the next time Ombrel opens or you open the meeting."
+  return `just now${CAUSES[reason] ?? ''}. The recording is safe; I'll try again the next time Ombrel opens or you open the meeting.`
 }
 
 /** The gateway could write the minutes, and will not for now. */

@@ -1,4 +1,4 @@
-import { mkdirSync, readFileSync, writeFileSync } from 'node:fs'
+import { mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { homedir } from 'node:os'
 import { dirname, join } from 'node:path'
 import { expect, test, vi } from 'vitest'
@@ -46,6 +46,13 @@ test('documents are copied, and their text stands in one file for the minutes', 
     `# Provided documents\n\n## long.md\n\n${'x'.repeat(9000)}\n\n## offer.pdf\n\n# Offer\n\n40 seats\n\n## plan.pptx\n\n_(binary document attached for reference)_\n\n## long-2.md\n\ny\n`,
   )
   expect(readFileSync(join(folder(), 'context/plan.pptx'), 'utf8')).toBe('PK')
+})
+
+test('two documents of one name are both kept, also when no disk takes a longer one', async () => {
+  storeMeeting(id)
+  const name = `${'会'.repeat(84)}.md`
+  await attachDocs(id, [file(`a/${name}`, 'x'), file(`b/${name}`, 'y')])
+  expect(readdirSync(join(folder(), 'context'))).toHaveLength(2)
 })
 
 test('a question finds the passages that answer it, also when the documents must be read again', async () => {

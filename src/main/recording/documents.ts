@@ -6,6 +6,7 @@ import { join, parse } from 'node:path'
 import { errMsg } from '../../shared/text.ts'
 import { assertReadable } from '../documents/extract-text.ts'
 import { freeName } from '../documents/kept-files.ts'
+import { fittingStem } from '../foundation/file-name.ts'
 import { isRefusedWrite } from '../foundation/system-errors.ts'
 import { documentsFolder, storeContext } from '../meetings/context.ts'
 import { indexDocs, indexOf } from './document-index.ts'
@@ -33,7 +34,7 @@ async function copyAll(paths: string[], folder: string): Promise<{ names: string
   for (const path of paths) {
     // Two folders may both have an "agenda.pdf".
     const { base, name: stem, ext } = parse(path)
-    const name = freeName(stem, (one) => names.includes(`${one}${ext}`)) + ext
+    const name = freeName(fittingStem(stem, ext), (one) => names.includes(`${one}${ext}`)) + ext
     try {
       await assertReadable(path)
       await copyFile(path, join(folder, name))

@@ -54,7 +54,7 @@ test('the same words make no second open to-do', () => {
 
   setTodoDone(first.id, true)
   expect(addTodo('call ann', 'manual').id).not.toBe(first.id)
-  expect(addTodo('y'.repeat(250), 'manual').text).toHaveLength(200)
+  expect(addTodo('y'.repeat(2100), 'manual').text).toHaveLength(2000)
   expect(() => addTodo('  ', 'manual')).toThrow('Empty todo text.')
 })
 

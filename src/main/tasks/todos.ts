@@ -4,6 +4,7 @@ import { randomUUID } from 'node:crypto'
 import type { Todo } from '../../shared/contract/tasks.ts'
 import { isDay } from '../../shared/days.ts'
 import { type DueReading, dueDate } from '../../shared/due-dates.ts'
+import { LONGEST_NOTE } from '../../shared/message-limits.ts'
 import { excerpt } from '../../shared/text.ts'
 import { list, record, text } from '../../shared/untrusted.ts'
 import { dataPath } from '../foundation/data-folder.ts'
@@ -12,7 +13,6 @@ import { stateFile } from '../foundation/state-file.ts'
 import { pushToAll } from '../windows/push.ts'
 import { actionTicked, setActionChecked } from './action-ticks.ts'
 
-const TEXT_CHARS = 200
 const ORIGIN_CHARS = 80
 const HUES = 5
 const DONE_LIVES_MS = 24 * 60 * 60 * 1000
@@ -159,7 +159,7 @@ function nextHue(todos: Todo[]): number {
 }
 
 function cut(words: string): string {
-  return excerpt(words.trim(), 0, TEXT_CHARS)
+  return excerpt(words.trim(), 0, LONGEST_NOTE)
 }
 
 /** Ticks a to-do off or reopens it, and with it the action item that it was made from. */

@@ -3,7 +3,9 @@ import { desktop } from '../../../platform/desktop.ts'
 import type { MeetingRequests } from '../../../shared/contract/meetings.ts'
 import { DOC_EXTS } from '../../../shared/documents.ts'
 import { sourceKeyOf } from '../../../shared/share-target.ts'
+import { excerpt } from '../../../shared/text.ts'
 import { flag, record, text } from '../../../shared/untrusted.ts'
+import { fittingStem } from '../../foundation/file-name.ts'
 import { getNotesOffer } from '../../foundation/settings.ts'
 import { getKnowledgeScope, setKnowledgeScope } from '../../meetings/knowledge-scope.ts'
 import { searchMeetings } from '../../meetings/meeting-search.ts'
@@ -69,11 +71,9 @@ export const meetingHandlers: HandlersOf<MeetingRequests> = {
   },
   'meetings:saveMinutes': async (input) => {
     const { filename, content } = record(input)
-    const name = text(filename, 'meeting')
-      .replace(/[\\/:*?"<>|]+/g, '-')
-      .slice(0, NAME_CHARS)
+    const name = excerpt(text(filename, 'meeting').replace(/[\\/:*?"<>|]+/g, '-'), 0, NAME_CHARS)
     const path = await desktop.dialogs.saveFile({
-      name: `${name}.md`,
+      name: `${fittingStem(name, '.md')}.md`,
       filters: [{ name: 'Markdown', extensions: ['md'] }],
     })
     if (!path) return { saved: false }
