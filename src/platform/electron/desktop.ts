@@ -27,6 +27,7 @@ import { createEventTable } from '../event-table.ts'
 import { exit, relaunch } from './ending.ts'
 import { lendText } from './lend-text.ts'
 import { PAGES_ADDRESS } from './pages.ts'
+import { ask, isAsking, withdrawQuestions } from './questions.ts'
 import { updates } from './updates.ts'
 import { openWindow, windowOf } from './window.ts'
 
@@ -35,14 +36,18 @@ const events = createEventTable<DesktopEvents>()
 /** A notification that nothing refers to is collected, and its click with it. */
 const shownNotifications = new Set<Notification>()
 
-app.on('before-quit', (event) =>
+app.on('before-quit', (event) => {
   events.emit('before-quit', {
     get prevented() {
       return event.defaultPrevented
     },
     prevent: () => event.preventDefault(),
-  }),
-)
+  })
+  if (event.defaultPrevented || !isAsking()) return
+  // A window does not close while a question hangs from it. Whoever asked hears first that nobody answers any more.
+  event.preventDefault()
+  void withdrawQuestions().then(() => setImmediate(() => app.quit()))
+})
 app.on('will-quit', () => events.emit('will-quit'))
 app.on('quit', (_event, exitCode) => events.emit('quit', exitCode))
 app.on('open-url', (event, url) => {
@@ -127,17 +132,7 @@ export const electronDesktop: Desktop = {
     reveal: (path) => shell.showItemInFolder(path),
   },
   dialogs: {
-    async ask({ message, detail, buttons, defaultButton, cancelButton, kind }) {
-      const answer = await dialog.showMessageBox({
-        message,
-        detail,
-        buttons,
-        defaultId: defaultButton,
-        cancelId: cancelButton,
-        type: kind,
-      })
-      return answer.response
-    },
+    ask,
     async openFiles({ title, filters, multiple, folders, mayCreateFolder, button, parent }) {
       const options: OpenDialogOptions = {
         title,
