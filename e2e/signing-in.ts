@@ -1,15 +1,18 @@
+import type { Page } from 'playwright-core'
 import { expect, vi } from 'vitest'
 import type { Ombrel } from './ombrel.ts'
 
 export const MAYA = { name: 'Maya Lindqvist', email: 'maya@northpine.example' }
 
 /** Goes through the browser's sign-in page and comes back to Ombrel. */
-export async function signInAs(
-  ombrel: Ombrel,
-  { name, email }: { name: string; email: string },
-): Promise<void> {
+export async function signInAs(ombrel: Ombrel, person: typeof MAYA): Promise<void> {
   const button = ombrel.window().getByRole('button', { name: 'Sign in with browser' })
   const [signInPage] = await Promise.all([ombrel.page.context().waitForEvent('page'), button.click()])
+  await fillIn(signInPage, person)
+}
+
+/** What a person does on the sign-in page. */
+export async function fillIn(signInPage: Page, { name, email }: typeof MAYA): Promise<void> {
   await signInPage.getByLabel('Name').fill(name)
   await signInPage.getByLabel('E-mail').fill(email)
   await signInPage.getByRole('button', { name: 'Sign in' }).click()

@@ -1,41 +1,30 @@
-import { beforeEach, expect, test, vi } from 'vitest'
+import { afterAll, expect, test, vi } from 'vitest'
+import { startMac } from '../../../stand-ins/electron/mac.ts'
 
-type Formats = Record<string, unknown>
+const mac = await startMac()
+Object.assign(process.env, mac.environment)
+vi.mock('electron', async () => (await import('../../../stand-ins/electron/module.ts'))['module.exports'])
+afterAll(() => mac.close())
 
-const board = vi.hoisted(() => ({
-  items: [] as Formats[],
-  put(...items: Formats[]) {
-    this.items = items
-  },
-}))
-vi.mock('electron', () => {
-  class ClipboardItem {
-    formats: Formats
-    constructor(formats: Formats) {
-      this.formats = formats
-    }
-    get types() {
-      return Object.keys(this.formats)
-    }
-    async getType(type: string) {
-      if (this.formats[type] === 'promised') throw new Error('Its owner is gone')
-      if (this.formats[type] === 'hanging') return new Promise(() => {})
-      return this.formats[type]
-    }
-  }
-  const clipboard = {
-    read: async () => board.items.map((formats) => new ClipboardItem(formats)),
-    readText: async () => board.items[0]?.['text/plain'] ?? '',
-    write: async (items: ClipboardItem[]) => board.put(...items.map(({ formats }) => formats)),
-    writeText: async (text: string) => board.put({ 'text/plain': text }),
-    clear: () => board.put(),
-  }
-  return { clipboard, ClipboardItem }
-})
-
+const { ClipboardItem, clipboard } = await import('electron')
 const { lendText } = await import('./lend-text.ts')
 
-beforeEach(() => board.put())
+type Formats = Record<string, string | Promise<string>>
+
+const copy = (items: Formats[]) => clipboard.write(items.map((formats) => new ClipboardItem(formats)))
+
+/** What is on the clipboard, as texts. */
+async function copied(): Promise<Record<string, string>[]> {
+  const texts = (await clipboard.read()).map(async (item) => {
+    const formats = item.types.map(async (type) => [type, await ((await item.getType(type)) as Blob).text()])
+    return Object.fromEntries(await Promise.all(formats))
+  })
+  return Promise.all(texts)
+}
+
+const ownerIsGone = Promise.reject<string>(new Error('Its owner is gone'))
+ownerIsGone.catch(() => {})
+const hangs = new Promise<string>(() => {})
 
 test.each<[string, Formats[], Formats[]?]>([
   ['nothing', []],
@@ -46,20 +35,20 @@ test.each<[string, Formats[], Formats[]?]>([
   ['a picture', [{ 'image/png': 'bytes' }]],
   [
     'a format that never comes',
-    [{ 'text/html': '<b>a</b>', 'image/tiff': 'promised', 'application/pdf': 'hanging' }],
+    [{ 'text/html': '<b>a</b>', 'image/tiff': ownerIsGone, 'application/pdf': hangs }],
     [{ 'text/html': '<b>a</b>' }],
   ],
-])('%s comes back after the paste', async (_, copied, expected = copied) => {
-  board.put(...copied)
+])('%s comes back after the paste', async (_, before, expected = before) => {
+  await copy(before)
   const giveBack = await lendText('dictated')
-  expect(board.items).toEqual([{ 'text/plain': 'dictated' }])
+  expect(await copied()).toEqual([{ 'text/plain': 'dictated' }])
   await giveBack()
-  expect(board.items).toEqual(expected)
+  expect(await copied()).toEqual(expected)
 })
 
 test('what was copied meanwhile stays', async () => {
   const giveBack = await lendText('dictated')
-  board.put({ 'text/plain': 'new' })
+  await clipboard.writeText('new')
   await giveBack()
-  expect(board.items).toEqual([{ 'text/plain': 'new' }])
+  expect(await clipboard.readText()).toBe('new')
 })

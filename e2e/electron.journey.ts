@@ -1,0 +1,150 @@
+// The application as Electron runs it on a Mac, from `npm start` on.
+
+import { type ChildProcess, spawn } from 'node:child_process'
+import { once } from 'node:events'
+import { mkdtempSync, readFileSync, rmSync } from 'node:fs'
+import { createServer, type Server } from 'node:http'
+import type { AddressInfo } from 'node:net'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { type Browser, chromium } from 'playwright-core'
+import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
+import { findBrowser } from '../scripts/browser.ts'
+import { type Mac, startMac } from '../stand-ins/electron/mac.ts'
+import type { ShownWindow } from '../stand-ins/electron/shown-window.ts'
+import { helperPrints } from '../stand-ins/testing.ts'
+import { fillIn, MAYA } from './signing-in.ts'
+
+const PATIENCE_MS = 30_000
+
+const home = mkdtempSync(join(tmpdir(), 'ombrel-electron-'))
+let browser: Browser
+let mac: Mac
+/** A language model that thinks for as long as the journey lasts. */
+let model: Server
+let command: ChildProcess
+
+beforeAll(async () => {
+  process.env.HOME = home
+  browser = await chromium.launch({
+    executablePath: findBrowser()!,
+    args: ['--allow-file-access-from-files'],
+  })
+  mac = await startMac(await browser.newContext())
+  model = createServer(() => {}).listen(0, '127.0.0.1')
+  await once(model, 'listening')
+  command = spawn('npm', ['start', '--', '--application'], {
+    cwd: join(import.meta.dirname, '..'),
+    env: {
+      ...process.env,
+      ...mac.environment,
+      OMBREL_MODEL_URL: `http://127.0.0.1:${(model.address() as AddressInfo).port}`,
+      OMBREL_STAND_IN_CONVERSATION: '1-harborline-pilot',
+      OMBREL_STAND_IN_PACE: '40',
+      // Coding agents that this machine has would write the minutes with their owner's account.
+      OMBREL_FINALIZE_NO_CLI: '1',
+    },
+    // As a terminal does, whose Ctrl+C then reaches every process of the command.
+    detached: true,
+    stdio: ['ignore', 'ignore', 'inherit'],
+  })
+})
+
+beforeEach(({ onTestFailed }) => {
+  onTestFailed(async () => {
+    const { page } = await mac.window()
+    console.error(await page.locator('body').innerText({ timeout: 5000 }).catch(String))
+    console.error(readFileSync(join(home, '.ombrel', 'logs', 'main.log'), 'utf8'))
+  })
+})
+
+afterEach(() => expect(mac.faults).toEqual([]))
+
+afterAll(async () => {
+  if (command && command.exitCode === null && !command.signalCode) process.kill(-command.pid!, 'SIGKILL')
+  await mac?.close()
+  await browser?.close()
+  model?.closeAllConnections()
+  model?.close()
+  rmSync(home, { recursive: true, force: true })
+})
+
+async function signIn(): Promise<void> {
+  const { page } = await mac.window()
+  const before = mac.visited.length
+  await page.getByRole('button', { name: 'Sign in with browser' }).click()
+  await fillIn(await vi.waitUntil(() => mac.visited[before], PATIENCE_MS), MAYA)
+}
+
+async function atHome(): Promise<ShownWindow> {
+  const main = await mac.window()
+  await main.page.getByRole('heading', { name: /^Good / }).waitFor()
+  return main
+}
+
+const openLink = (link: string) => mac.application('happens', 'app', 'open-url', link)
+const seen = (window: ShownWindow, isSeen = true) => vi.waitUntil(() => window.isSeen === isSeen, PATIENCE_MS)
+
+test('who logs out can sign in again', async () => {
+  await signIn()
+  const { page } = await atHome()
+  await page.getByRole('button', { name: 'Account menu' }).click()
+  await page.getByRole('menuitem', { name: 'Log out' }).click()
+  await vi.waitUntil(() => mac.processes.length === 2, PATIENCE_MS)
+  await signIn()
+  // Their data is there already, and Ombrel starts again with it.
+  await vi.waitUntil(() => mac.processes.length === 3, PATIENCE_MS)
+  await atHome()
+})
+
+test('the popover goes when one clicks elsewhere, and the dictation keys are heard in every application', async () => {
+  await openLink('ombrel://tray/toggle?x=1000&y=0&w=22&h=24')
+  const popover = await mac.window('popover')
+  await seen(popover)
+  const elsewhere = await mac.window('data:')
+  await elsewhere.page.mouse.click(200, 200)
+  await seen(popover, false)
+
+  helperPrints('OmbrelInputMonitor', '{"event":"ctrl_tap"}')
+  const dictation = await mac.window('dictation')
+  await seen(dictation)
+  expect(await mac.application('press', 'Escape')).toBe(true)
+  await seen(dictation, false)
+})
+
+test('a meeting is recorded in the window that waits for it, and Ctrl+C asks before it breaks off the summary', async () => {
+  const main = await atHome()
+  const live = await mac.window('live')
+  // It would close by itself if its page believed that somebody sees it.
+  expect([live.isSeen, await live.page.evaluate('document.visibilityState')]).toEqual([false, 'hidden'])
+  expect(await mac.application('press', 'Control+M')).toBe(true)
+  const consent = await mac.window('consent')
+  await consent.page.getByRole('button', { name: 'told them' }).click()
+  await main.page.getByText('Recording now').waitFor()
+  await seen(live)
+  await live.page.getByText('Gdansk').first().waitFor()
+
+  await mac.application('handleWindow', main.id, 'minimise')
+  await seen(main, false)
+  await openLink('ombrel://shared')
+  await seen(main)
+
+  await live.page.getByRole('button', { name: 'End', exact: true }).click()
+  const close = live.page.getByRole('button', { name: 'Save & close' })
+  await close.waitFor()
+  process.kill(-command.pid!, 'SIGINT')
+  await answer('Wait')
+  // All is as before.
+  await close.click()
+  await vi.waitUntil(() => live.page.isClosed(), PATIENCE_MS)
+  const ended = once(command, 'exit')
+  void mac.application('quit')
+  await answer('Quit anyway')
+  await ended
+})
+
+async function answer(button: string): Promise<void> {
+  const question = await vi.waitUntil(() => mac.questions[0], PATIENCE_MS)
+  expect(question.message).toBe('Ombrel is still writing a meeting summary.')
+  question.press(button)
+}

@@ -1,0 +1,138 @@
+// A Mac for tests of the application as Electron runs it: the stand-in for Electron's module tells it what to show, and
+// the test presses, looks and answers.
+
+import { type AddressInfo, createServer, type Socket } from 'node:net'
+import { setTimeout as wait } from 'node:timers/promises'
+import type { BrowserContext, Page } from 'playwright-core'
+import { type ShownWindow, showWindow } from './shown-window.ts'
+import type { ApplicationSide, MacSide } from './sides.ts'
+import { type Call, converse } from './wire.ts'
+
+interface Question {
+  id: number
+  message: string
+  press(button: string): void
+}
+
+export interface Mac {
+  /** For the command that starts the application. */
+  environment: Record<string, string>
+  /** What a real Electron refuses, and errors that nobody has caught. A good test has none. */
+  faults: string[]
+  /** What the application has done to the machine, such as "shell.openPath /tmp". */
+  deeds: string[]
+  /** The application that runs. */
+  application: Call<ApplicationSide>
+  /** The ids of all its processes, the running one last. */
+  processes: number[]
+  /** The routes of all windows that it ever opened. */
+  opened: string[]
+  /** Waits for a window with its page, by its route; the main window has none. */
+  window(route?: string): Promise<ShownWindow>
+  /** Web pages to which the application has led. */
+  visited: Page[]
+  /** Questions that wait for an answer. */
+  questions: Question[]
+  /** What the dialogs for files answer. */
+  chosen: string[]
+  close(): Promise<void>
+}
+
+const PATIENCE_MS = 30_000
+
+/** Without a browser there are windows, but nobody sees what is in them. */
+export async function startMac(browser?: BrowserContext): Promise<Mac> {
+  const sockets = new Set<Socket>()
+  const windows = new Set<ShownWindow>()
+  const applications = new Map<number, Call<ApplicationSide>>()
+  const server = createServer(receive)
+  await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve))
+
+  const mac: Mac = {
+    environment: {
+      ELECTRON_OVERRIDE_DIST_PATH: import.meta.dirname,
+      OMBREL_STAND_IN_MAC: String((server.address() as AddressInfo).port),
+    },
+    faults: [],
+    deeds: [],
+    application: () => Promise.reject(new Error('No application runs.')),
+    processes: [],
+    opened: [],
+    async window(route = '') {
+      for (const end = Date.now() + PATIENCE_MS; Date.now() < end; await wait(20)) {
+        const found = [...windows].find((window) => window.route === route && window.isLoaded)
+        if (found) return found
+      }
+      throw new Error(`There is no window "${route}". ${mac.faults.join('\n')}`)
+    },
+    visited: [],
+    questions: [],
+    chosen: [],
+    async close() {
+      for (const socket of sockets) socket.destroy()
+      await new Promise((resolve) => server.close(resolve))
+    },
+  }
+
+  function receive(socket: Socket): void {
+    const application: Call<ApplicationSide> = converse<ApplicationSide, MacSide>(socket, {
+      started(processId) {
+        applications.set(processId, application)
+        mac.processes.push(processId)
+        mac.application = application
+      },
+      fault: (what) => void mac.faults.push(what),
+      note: (deed) => void mac.deeds.push(deed),
+
+      async openPage(id, options): Promise<void> {
+        mac.opened.push(options.route)
+        if (!browser) return void application('loaded', id)
+        const window = showWindow(browser, application, id, options, mac.faults)
+        windows.add(window)
+        await window.load()
+      },
+      closePage: (id) => end(find(id)),
+      show: (id, isSeen) => find(id)?.show(isSeen),
+      resize: (id, width, height) => find(id)?.resize(width, height),
+      push: (id, channel, args) => find(id)?.push(channel, args),
+      answer: (id, request, answer) => find(id)?.answer(request, answer),
+
+      ask: (id, { message, buttons = [] }) =>
+        new Promise((resolve) => {
+          const press = (button: string) => {
+            withdraw(id)
+            resolve(buttons.indexOf(button))
+          }
+          mac.questions.push({ id, message, press })
+        }),
+      withdraw,
+      choose: async () => mac.chosen,
+      async openLink(url) {
+        mac.deeds.push(`shell.openExternal ${url}`)
+        if (!browser || !/^https?:/.test(url)) return
+        const page = await browser.newPage()
+        await page.goto(url)
+        mac.visited.push(page)
+      },
+      passOn: (processId, commandLine) =>
+        void applications.get(processId)?.('happens', 'app', 'second-instance', commandLine, '/'),
+    })
+    const own = () => [...windows].filter((window) => window.application === application)
+    const find = (id: number) => own().find((window) => window.id === id)
+    sockets.add(socket)
+    socket.on('close', () => {
+      sockets.delete(socket)
+      own().forEach(end)
+    })
+  }
+
+  function withdraw(question: number): void {
+    mac.questions = mac.questions.filter(({ id }) => id !== question)
+  }
+
+  function end(window: ShownWindow | undefined): void {
+    if (window && windows.delete(window)) window.end()
+  }
+
+  return mac
+}

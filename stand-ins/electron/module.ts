@@ -1,0 +1,22 @@
+// What the application gets when it asks for `electron`.
+
+import { app } from './application.ts'
+import * as clipboard from './clipboard.ts'
+import { dialog } from './dialogs.ts'
+import * as machine from './machine.ts'
+import { ipcMain } from './pages.ts'
+import * as pictures from './pictures.ts'
+import { complete } from './strict.ts'
+import { BrowserWindow } from './windows.ts'
+
+const electron = complete('electron', {
+  ...clipboard,
+  ...machine,
+  ...pictures,
+  app,
+  BrowserWindow,
+  dialog,
+  ipcMain,
+})
+
+export { electron as 'module.exports' }
