@@ -51,6 +51,8 @@ test('a setting of each kind is found as it was left', async () => {
   // So a field hears that another window is in front now; whoever comes back goes on where they were.
   await field('Persona notes').dispatchEvent('focusout')
   await page.keyboard.type('analogies')
+  // Without the window that waits for a meeting it would be the last one, and Ombrel end with it.
+  await page.locator('iframe[data-route="live"]').waitFor({ state: 'attached' })
   await page.getByRole('button', { name: 'Close' }).click()
   await page.getByRole('button', { name: 'Open Ombrel' }).click()
   await openSettings()
