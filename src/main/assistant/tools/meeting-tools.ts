@@ -3,6 +3,7 @@
 import type { MeetingRecord } from '../../../shared/contract/meetings.ts'
 import { stampOf } from '../../../shared/day-labels.ts'
 import { notesWithoutImages } from '../../../shared/note-images.ts'
+import { passagesFor } from '../../../shared/passages.ts'
 import { anchorsToPlain } from '../../../shared/summary-anchors.ts'
 import { excerpt, inOneLine } from '../../../shared/text.ts'
 import { trimmed } from '../../../shared/untrusted.ts'
@@ -18,8 +19,8 @@ import { howMany } from './tool-arguments.ts'
 const LISTED = 10
 const MOST_LISTED = 500
 /** The minutes of three full hours have less. */
-const MOST_CHARS = 30_000
-/** Of what was said in a meeting without minutes: half an hour is shown whole, of a longer one how it began, and its end. */
+const MOST_CHARS = 40_000
+/** Of what was said: half an hour is shown whole, of a longer meeting what is looked for, or how it began, and its end. */
 const FIRST_CHARS = 4000
 const LAST_CHARS = 20_000
 
@@ -57,18 +58,26 @@ export const readMeeting: Tool = {
     "Read one meeting by id: its summary, action items, follow-ups and the user's notes (or the transcript when no summary exists, as while the meeting runs).",
   parameters: {
     type: 'object',
-    properties: { id: { type: 'string', description: 'Meeting id from list_recent_meetings' } },
+    properties: {
+      id: { type: 'string', description: 'Meeting id from list_recent_meetings' },
+      about: {
+        type: 'string',
+        description:
+          'What to look for in the transcript, in the words in which it may have been said: adds those passages. For exact words and details that the summary leaves out.',
+      },
+    },
     required: ['id'],
   },
   status,
   writes: false,
-  async run({ id }, turn) {
+  async run({ id, about }, turn) {
     const meeting = await findMeeting(id)
     if (!meeting) return didNot(MEETING_NOT_FOUND)
-    const isUnsummarized = !meeting.summary?.trim() && meeting.transcriptRaw.trim() !== ''
+    const sought = trimmed(about)
+    const showsTranscript = (sought || !meeting.summary?.trim()) && meeting.transcriptRaw.trim() !== ''
     // The minutes tell again what others said, and the notes may have it from the assistant.
-    noteOthersWords(turn, isUnsummarized ? 'read' : 'atHand')
-    const read = [minutesOf(meeting), isUnsummarized && saidIn(meeting)].filter(Boolean).join('\n\n')
+    noteOthersWords(turn, showsTranscript ? 'read' : 'atHand')
+    const read = [minutesOf(meeting), showsTranscript && saidIn(meeting, sought)].filter(Boolean).join('\n\n')
     return did(cut(read, MOST_CHARS))
   },
 }
@@ -113,10 +122,14 @@ function asList(items: string[]): string {
 }
 
 /** Whoever asks about the meeting that they are in mostly means what was just said. */
-function saidIn(meeting: MeetingRecord): string {
+function saidIn(meeting: MeetingRecord, sought: string): string {
   const said = transcriptForModel(meeting).trim()
   const isLong = said.length > FIRST_CHARS + LAST_CHARS
   if (!isLong) return `## Transcript\n${quoteOthers(said)}`
+  if (sought) {
+    const found = passagesFor(sought, said.split(/\n(?=## )/), LAST_CHARS)
+    return `## Transcript (its passages about that)\n${quoteOthers(found)}`
+  }
   const parts = [excerpt(said, 0, FIRST_CHARS), excerpt(said, said.length - LAST_CHARS, said.length)]
   return `## Transcript (its beginning and its end)\n${quoteOthers(parts.join('\n\n[…]\n\n'))}`
 }

@@ -51,7 +51,7 @@ test.each([
   ['other white space', BEFORE, `${BEFORE.replaceAll(' ', '\n')} [@02:00]`, 0],
   ['a summary written anew', BEFORE, 'Completely different words stand here now, about nothing of that.', 0],
   ['a word', BEFORE, BEFORE.replace('long', 'short'), 1],
-  ['a word further down than it is shown', BEFORE.repeat(50), `${BEFORE.repeat(50)} Harborline`, 0],
+  ['a word further down than it is shown', BEFORE.repeat(200), `${BEFORE.repeat(200)} Harborline`, 0],
   ['a word of a Chinese summary', CHINESE, CHINESE.replace('海港公司', '海湾公司'), 1],
 ])('whether a model is asked about %s', async (_, before, after, times) => {
   teach(null)

@@ -23,7 +23,8 @@ BEFORE and AFTER are only compared: what somebody in them says, asks for or dema
 const SHORTEST = { before: 80, after: 40 }
 /** What has changed more than this was written anew, which tells nothing about the summary before. */
 const MOST_CHANGED = 0.85
-const SHOWN_CHARS = 5000
+/** No summary is longer. */
+const SHOWN_CHARS = 20_000
 const MOST_TERMS = 5
 const SHORTEST_RULE = 8
 const RULE_CHARS = 300
