@@ -33,6 +33,8 @@ interface JsonOptions {
 }
 
 const CHAT_MS = 30_000
+/** A long answer comes all at once at its end, and whoever waits for it can stop it. */
+const STEP_MS = 180_000
 /** Reading a whole meeting takes a model longer than reading a question. */
 const READING_MS_A_CHARACTER = 0.5
 
@@ -58,7 +60,7 @@ export async function assistChatRaw(
   const serialized = bodyOf({ model: ASSIST_MODEL, stream: false, ...body })
   await dumpPrompt(serialized)
   const init = { method: 'POST', headers: purposeHeaders(), body: serialized }
-  const response = await gatewayFetchAbortable(IN_HOUSE_PATH, init, 60_000, cancelled)
+  const response = await gatewayFetchAbortable(IN_HOUSE_PATH, init, STEP_MS, cancelled)
   if (!response.ok) throw await refusal('assist', response)
   return response.json()
 }

@@ -10,7 +10,7 @@ import { activeSpace, LOCAL_SPACE, spaceFor } from '../account/account-space.ts'
 import { itemKey, keyId, UnreadableError } from '../account/sync-envelope.ts'
 import { ensureSyncKey, findSyncKey } from '../account/sync-key.ts'
 import { foldersIn } from '../foundation/read-folder.ts'
-import { gatewayFetch } from '../gateway/gateway.ts'
+import { gatewayDownload, gatewayFetch } from '../gateway/gateway.ts'
 import { wasDone } from '../gateway/reply.ts'
 import { folderForId, hasSession, meetingsRoot, UNFINISHED } from '../meetings/meeting-folders.ts'
 import { getIdentity } from '../service/local-service.ts'
@@ -76,7 +76,7 @@ async function pullKind(kind: ItemKind): Promise<number> {
 const idOf = (entry: unknown) => logId(String(record(entry).id))
 
 async function listMailbox(kind: ItemKind): Promise<unknown[]> {
-  const response = await gatewayFetch(`/v1/sync/${kind}`, {}, REQUEST_MS)
+  const response = await gatewayDownload(`/v1/sync/${kind}`, REQUEST_MS)
   if (response.ok) {
     const { items, meetings } = record(await response.json())
     return list(items ?? meetings)

@@ -9,7 +9,7 @@ import { activeSpace, LOCAL_SPACE, spaceDir, spaceFor } from '../account/account
 import { decryptFile, encryptFile, isEncrypted, itemKey, keyId } from '../account/sync-envelope.ts'
 import { ensureSyncKey, findSyncKey } from '../account/sync-key.ts'
 import { stateFile } from '../foundation/state-file.ts'
-import { gatewayFetch } from '../gateway/gateway.ts'
+import { gatewayDownload, gatewayFetch } from '../gateway/gateway.ts'
 import { wasDone } from '../gateway/reply.ts'
 import { getIdentity } from '../service/local-service.ts'
 import { todosAreWhole } from '../tasks/todos.ts'
@@ -20,7 +20,9 @@ const FIRST_PASS_MS = 30_000
 const PASS_MS = 120_000
 /** Several ticks in a row make one file. */
 const PUBLISH_AFTER_MS = 4000
-const TRANSFER_MS = 20_000
+const LONGEST_SILENCE_MS = 20_000
+/** Nothing tells how far an upload is. */
+const UPLOAD_MS = 5 * 60_000
 const DELETE_MS = 10_000
 const MOST_SETTLED = 2000
 
@@ -116,7 +118,7 @@ async function publish(space: string, key: Buffer): Promise<boolean> {
       headers: { 'Content-Type': 'application/octet-stream' },
       body: new Uint8Array(sealed),
     },
-    TRANSFER_MS,
+    UPLOAD_MS,
   )
   if (!(await wasDone(response))) {
     // A gateway may not offer this; then there is no phone to tell.
@@ -130,7 +132,7 @@ async function publish(space: string, key: Buffer): Promise<boolean> {
 
 /** Carries out what was done on the phone. Answers which file may go now; null while some of it is still needed. */
 async function fetchChanges(space: string, key: Buffer): Promise<string | null> {
-  const response = await gatewayFetch('/v1/state/todos-ops', {}, TRANSFER_MS)
+  const response = await gatewayDownload('/v1/state/todos-ops', LONGEST_SILENCE_MS)
   if (!response.ok) {
     await response.body?.cancel()
     if (response.status === 404) return null
