@@ -37,7 +37,7 @@ function writeTranscript(id: string, text: string, changedAt: Date): void {
 test('the list has the newest meetings first and leaves out what is none', async () => {
   expect(await listMeetings()).toEqual([])
   storeMeeting('2026-09-14/09-00-00_old', { started_at: '2026-09-14T09:00:00.000Z' })
-  storeMeeting('2026-09-16/09-00-00_early', { started_at: '2026-09-16T09:00:00.000Z' })
+  storeMeeting('2026-09-16/09-00-00_early', { started_at: '2026-09-16T11:00:00+02:00' })
   storeMeeting(ID, {})
   storeMeeting('2024-01-02_1015_a9F', { started_at: '2024-01-02T10:15:00.000Z' })
   // What other programs, a half finished import or a crash leave behind.

@@ -5,7 +5,7 @@ import { rm } from 'node:fs/promises'
 import { join, sep } from 'node:path'
 import type { MeetingListItem, MeetingRecord } from '../../shared/contract/meetings.ts'
 import { isLive } from '../../shared/meeting-status.ts'
-import { byCharacters, errMsg } from '../../shared/text.ts'
+import { errMsg } from '../../shared/text.ts'
 import { givingWay } from '../foundation/give-way.ts'
 import { createHook } from '../foundation/hook.ts'
 import { readText } from '../foundation/read-text.ts'
@@ -56,7 +56,9 @@ export async function listMeetings(
     if (meeting) meetings.push(meeting)
     await giveWay()
   }
-  return meetings.sort((one, other) => byCharacters(other.startedAt, one.startedAt))
+  // A meeting that was recorded on a journey has the time of that place.
+  const startOf = ({ startedAt }: MeetingListItem) => Date.parse(startedAt) || 0
+  return meetings.sort((one, other) => startOf(other) - startOf(one))
 }
 
 function* newestIds(): Generator<string> {
