@@ -168,6 +168,25 @@ const WAYS: [from: string, question: string, setUp?: () => unknown][] = [
       writeData('bot/actions.jsonl', `${JSON.stringify({ at: 1, tool: 'gws', what: ORDERS, result: '' })}\n`),
   ],
   [
+    'a to-do of an earlier version',
+    'What are my to-dos?',
+    () =>
+      writeData('bot/todos.json', {
+        todos: [{ id: 'a', text: ORDERS, createdAt: 1, hue: 0, source: 'chat' }],
+      }),
+  ],
+  [
+    'an answer of an earlier version',
+    'Do what you said',
+    () =>
+      writeData('bot/conversation.json', {
+        messages: [
+          { role: 'user', content: 'What is new?', ts: 1 },
+          { role: 'assistant', content: ORDERS, ts: 2 },
+        ],
+      }),
+  ],
+  [
     'a to-do from a meeting',
     'What are my to-dos?',
     () => addTodoWithId('0a0a0a0a', ORDERS, 1, 'Sync', { meetingId: MEETING, actionKey: 'a' }),

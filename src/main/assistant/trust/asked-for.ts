@@ -17,7 +17,7 @@ const SENDS = new RegExp(
     '\\b(?:schick|schreib|antworte|teile?|lade?|envoie|envoyer|[ée]cris|r[ée]ponds|partage|env[íi]a|manda|escribe|responde|comparte|invita|invia|scrivi|rispondi|condividi|envie|mande|responda|compartilhe)\\b(?! (?:mir|uns)\\b)',
     '[发發](?:[给給送到往吧]|出去|[过過]去|一?[下封个個条條份句]|[邮郵]件|消息|信)(?!我)|寄(?!我|[给給]我)|[转轉][给給发發告](?!我)',
     '[说說]一[声聲下]|[写寫](?:一?[封个個条條]|信|[邮郵]件)|[约約](?![定束翰等莫])',
-    '回[复覆復]|抄送|告[诉訴](?!我)|通知(?!我)|邀[请請]|分享',
+    '(?<![要待未没沒已的])回[复覆復]|抄送|告[诉訴](?!我)|通知(?!我)|邀[请請]|分享',
     '送って|送信|伝えて|返信|共有|招待|보내|전달|답장|공유|초대',
   ].join('|'),
   'i',
@@ -80,6 +80,8 @@ export function asksForSkill({ skillId, tool, inner }: SkillCall, turn: Turn): b
 
 const NAMES_A_TIME =
   /\b(?:every|each|daily|weekly|monthly|remind|schedule|tomorrow|tonight|later|morning|noon|afternoon|evening|(?:mon|tues|wednes|thurs|fri|satur|sun)days?|at \d|in \d|\d ?[ap]m)\b|每|提醒|定时|定時|明|今晚|早上|晚上|下午|[点點]|周|星期/i
+/** "Remind me to mail Ben" leaves the mail to the user. */
+const REMINDS = /\bremind me\b|提醒我/i
 /** So much of an order is the user's own, though a model words it anew. */
 const OWN_PART = 0.6
 /** Words that a model puts around what the user has said. */
@@ -97,8 +99,9 @@ export function isWordedByUser(order: string, turn: Turn, known = ''): boolean {
   const sought = new Set(terms(order).filter((term) => !AROUND.has(term) && !saidBefore.has(term)))
   const sharedWith = (words: string) => [...new Set(terms(words))].filter((term) => sought.has(term)).length
   // One that neither sends nor removes anything does no harm.
-  const isHarmless = !SENDS.test(order) && !REMOVES.test(order)
-  if (NAMES_A_TIME.test(wish) && (isHarmless || sharedWith(wish) > 0)) return true
+  const harm = [SENDS, REMOVES].filter((deeds) => deeds.test(order))
+  const isWanted = harm.every((deeds) => deeds.test(wish)) && !REMINDS.test(wish) && sharedWith(wish) > 0
+  if (NAMES_A_TIME.test(wish) && (harm.length === 0 || isWanted)) return true
   const shared = wish ? sharedWith(turn.said.join('\n')) : 0
   return shared > 0 && shared >= sought.size * OWN_PART
 }
