@@ -30,6 +30,7 @@ test.each([
   ['assistJson HTTP 400: {"error":{"message":"prompt is too long: 205000 tokens > 200000 maximum"}}', true],
   ["Error invoking remote method 'assist:chat': Error: assist HTTP 400: context_length_exceeded", true],
   ['assistJson HTTP 413', true],
+  ['assistJson HTTP 400: The input token count (1048577) exceeds the maximum', true],
   ['assistJson HTTP 400: Invalid max_tokens value, the valid range of max_tokens is [1, 8192]', false],
   ['assistJson HTTP 429: too many tokens per minute', false],
   ['assistJson HTTP 504: the request took too long', false],

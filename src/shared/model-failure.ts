@@ -37,7 +37,7 @@ export function modelFailure(message: string): ModelFailure {
 }
 
 const TOO_LONG =
-  /context.?(?:length|window|size)|too many tokens|(?:prompt|input|request|messages?|content|payload|entity) (?:is |are |was )?too (?:long|large)|reduce the length/i
+  /context.?(?:length|window|size)|too many tokens|input (?:length|token)|(?:prompt|input|request|messages?|content|payload|entity) (?:is |are |was )?too (?:long|large)|reduce the length/i
 
 /** Whether a model has refused what it was asked because it is more than it can read. */
 export function isTooLong(message: string): boolean {

@@ -16,6 +16,13 @@ test.each([
   expect(found.length).toBeLessThanOrEqual(600)
 })
 
+test('a speech without a pause is taken apart', () => {
+  const speech = `${talk.join(' ')} The budget is 16,500 euros. ${talk.join(' ')}`
+  const found = passagesFor('budget', ['## Ana', speech], 3000)
+  expect(found).toContain('16,500 euros')
+  expect(found.length).toBeLessThanOrEqual(3000)
+})
+
 test('a text that fits stays whole, and of one that nothing is sought in some is taken from all over it', () => {
   expect(passagesFor('budget', withPrice, 100_000)).toBe(withPrice.join('\n'))
   const taken = [...passagesFor('', talk, 1200).matchAll(/\[(\d+):00\]/g)].map(([, at]) => Number(at))

@@ -1,6 +1,8 @@
 import { terms } from './terms.ts'
 
 const LEFT_OUT = '[…]'
+/** What somebody says without a pause may be as long as a whole meeting. */
+const LONG_PASSAGE = /[\s\S]{1,800}(?=\s|$)|[\s\S]{1,800}/g
 /** What stands beside a passage helps to understand it. */
 const BESIDE = 0.4
 /** Its multiples, without their whole part, lie evenly between 0 and 1. */
@@ -10,7 +12,10 @@ const GOLDEN = 0.618034
  * Those passages of a text that a question is about, in their order and with "[…]" where something is left out. When its
  * words stand nowhere, they are taken from all over the text.
  */
-export function passagesFor(question: string, passages: readonly string[], mostChars: number): string {
+export function passagesFor(question: string, text: readonly string[], mostChars: number): string {
+  const whole = text.join('\n')
+  if (whole.length <= mostChars) return whole
+  const passages = text.flatMap((passage) => passage.match(LONG_PASSAGE) ?? [])
   const sought = new Set(terms(question))
   const found = passages.map((passage) => new Set(terms(passage).filter((term) => sought.has(term))))
   const frequency = new Map<string, number>()

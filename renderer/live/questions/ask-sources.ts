@@ -62,7 +62,7 @@ async function readPage(page: WikiPageMeta, index: number, question: string): Pr
   const { content } = await ombrel.wiki.read({ wiki, relPath })
   const id = `K${index + 1}`
   return {
-    text: `[${id}: ${title} — dated ${sourceDay(relPath, title, pageTime(page))}]\n${passagesFor(question, content.match(/[^\n]{1,800}/g) ?? [], EXCERPT_CHARS)}`,
+    text: `[${id}: ${title} — dated ${sourceDay(relPath, title, pageTime(page))}]\n${passagesFor(question, content.split('\n'), EXCERPT_CHARS)}`,
     ref: { kind: 'page', id, title, wiki, relPath },
   }
 }

@@ -42,7 +42,7 @@ export async function distill(text: string, titleHint?: string, chat?: Chat): Pr
 
 function beginningAndMore(text: string): string {
   if (text.length <= BEGINNING_CHARS + REST_CHARS) return text
-  const rest = text.slice(BEGINNING_CHARS).match(/[^\n]{1,800}/g) ?? []
+  const rest = text.slice(BEGINNING_CHARS).split('\n')
   return `${excerpt(text, 0, BEGINNING_CHARS)}\n${passagesFor('', rest, REST_CHARS)}`
 }
 

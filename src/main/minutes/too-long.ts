@@ -66,8 +66,13 @@ async function takeNotes(transcript: string): Promise<Notes> {
 function halvesOf(transcript: string): [string, string] {
   const middle = Math.ceil(transcript.length / 2)
   const header = transcript.indexOf('\n## ', middle)
-  const end = header >= 0 && header < middle * 1.2 ? header + 1 : middle
-  return [transcript.slice(0, end), transcript.slice(end)]
+  if (header >= 0 && header < middle * 1.2) {
+    return [transcript.slice(0, header + 1), transcript.slice(header + 1)]
+  }
+  // Somebody speaks on and on: the rest of it needs its header too.
+  const first = transcript.slice(0, middle)
+  const [speaker] = first.slice(first.lastIndexOf('\n## ') + 1).match(/^## .*/) ?? ['']
+  return [first, `${speaker}\n\n${transcript.slice(middle)}`]
 }
 
 /** A piece as short as this is not refused for its length, and what makes it unreadable is given up with little else. */

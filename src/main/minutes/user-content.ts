@@ -51,8 +51,7 @@ const IN_ROOM =
 
 /** Of long documents that which the meeting spoke of. */
 function whatBearsOn(transcript: string, text: string, mostChars: number): string {
-  if (text.length <= mostChars) return text
-  return passagesFor(transcript, text.match(/[^\n]{1,800}/g) ?? [], mostChars)
+  return passagesFor(transcript, text.split('\n'), mostChars)
 }
 
 function documents(text: string): string {

@@ -14,9 +14,13 @@ let countdown: BannerPayload | null = null
 
 /** Once for each countdown: whoever has put the card away knows. */
 export function showCountdown(title: string, endsAt: number): void {
-  if (countdown || isLiveWindowVisible()) return
-  countdown = { kind: 'silence', title, endsAt }
-  showBanner(countdown)
+  if (isLiveWindowVisible()) dropCountdown()
+  else if (!countdown) show({ kind: 'silence', title, endsAt })
+}
+
+function show(card: BannerPayload): void {
+  countdown = card
+  showBanner(card)
 }
 
 export function dropCountdown(): void {
