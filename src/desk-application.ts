@@ -21,6 +21,8 @@ async function open(): Promise<void> {
     desk.application.exit(0)
   }
   tell(await desk.listen())
+  const { openData } = await import('./main/app/open-data.ts')
+  openData()
   // The browser can draw the main window while the rest of the core arrives. Its page asks for nothing before it has
   // run, and no request is heard between the end of this wait and the handlers of all.
   const { createMainWindow } = await import('./main/windows/main-window.ts')

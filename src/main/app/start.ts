@@ -4,7 +4,6 @@
 import { existsSync } from 'node:fs'
 import { join } from 'node:path'
 import { desktop } from '../../platform/desktop.ts'
-import { openUserSpace } from '../account/account-space.ts'
 import { pruneAgentLogs } from '../agents/run-log.ts'
 import { sweepOldPictures } from '../capture/pictures-folder.ts'
 import { startSnapCapture } from '../capture/snap.ts'
@@ -44,7 +43,7 @@ import { beginAfterOnboarding } from './after-onboarding.ts'
 import { connectRooms } from './connect-rooms.ts'
 import { broadcastConnectionsChanged } from './connections-changed.ts'
 import { handleDeepLink, handleParkedLink, isDeepLink, isTrayLaunch } from './deep-links.ts'
-import { handOverSharedData } from './hand-over.ts'
+import { openData } from './open-data.ts'
 import { nudgeSpotlight, publishBundlePath, relocateToApplications } from './placement.ts'
 import { quickRecord } from './quick-record.ts'
 import { watchQuit } from './quit.ts'
@@ -71,9 +70,7 @@ export async function start(): Promise<void> {
   desktop.on('open-url', handleDeepLink)
   if (relocateToApplications()) return desktop.application.exit(0)
   if (!desktop.application.takeSingleInstanceLock()) return desktop.application.exit(0)
-  // Another instance may still work in the space that this one would leave.
-  openUserSpace()
-  handOverSharedData()
+  openData()
   noteRunningWork({ isAccountUnclear: true })
   desktop.on('second-instance', (commandLine) => {
     const link = commandLine.find(isDeepLink)

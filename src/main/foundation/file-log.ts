@@ -8,8 +8,12 @@ export function mainLogPath(): string {
   return dataPath('logs', 'main.log')
 }
 
+let isInstalled = false
+
 /** Writes every log line of the core to a file as well. Whatever runs before it is not in the file. */
 export function installFileLogging(): void {
+  if (isInstalled) return
+  isInstalled = true
   for (const level of ['log', 'warn', 'error'] as const) {
     const toTerminal = console[level]
     console[level] = (...args: unknown[]) => {
