@@ -60,30 +60,54 @@ export async function sendShare(
     throw new Error('These notes are over the 512 KB sharing limit — share them without the transcript.')
   }
   const { message, requireVerify, expiresDays } = options
+  const body = {
+    ...copy,
+    recipients,
+    // What is undefined stays out of the request, and as it is.
+    message,
+    email_notes: target.kind === 'meeting' ? emailNotes : undefined,
+    require_verify: requireVerify,
+    expires_days: expiresDays,
+  }
+  return postShare(target, body, { failure: "Couldn't share that right now." })
+}
+
+interface SharedCopy extends Snapshot {
+  recipients: string[]
+  [field: string]: unknown
+}
+
+async function postShare(
+  target: ShareTarget,
+  copy: SharedCopy,
+  { failure, sections }: { failure: string; sections?: NotesSections },
+): Promise<ShareRecord> {
   const known = shareStatus(sourceKeyOf(target))
-  const reply = await askGateway('/v1/share', {
-    method: 'POST',
-    body: {
-      kind: target.kind,
-      source_key: gatewayKeyOf(target),
-      ...copy,
-      recipients,
-      sender_name: getShareSenderName(),
-      // What is undefined stays out of the request, and as it is.
-      message,
-      email_notes: target.kind === 'meeting' ? emailNotes : undefined,
-      require_verify: requireVerify,
-      expires_days: expiresDays,
-    },
-    timeoutMs: SEND_MS,
-    failure: "Couldn't share that right now.",
-    unsure: recipients.length > 0 ? MAYBE_SENT : undefined,
-  }).catch((error) => {
+  const key = { kind: target.kind, source_key: gatewayKeyOf(target), sender_name: getShareSenderName() }
+  const post = async (body: object, timeoutMs: number, unsure?: string) =>
+    keepShare(
+      await askGateway('/v1/share', {
+        method: 'POST',
+        body: { ...key, ...body },
+        timeoutMs,
+        failure,
+        unsure,
+      }),
+      target,
+      sections,
+    )
+  try {
+    return await post(copy, SEND_MS, copy.recipients.length > 0 ? MAYBE_SENT : undefined)
+  } catch (error) {
+    if (errMsg(error) === MAYBE_SENT) {
+      // If they have it by now, the gateway says so when it gets the copy for nobody new: else nobody could end it here.
+      const { title, markdown, assets } = copy
+      void post({ title, markdown, assets, recipients: [] }, GRANTS_MS).catch(() => {})
+    }
     if (!(error instanceof Gone)) throw error
     if (known) forgetShare(known.id)
     throw new Error(NOBODY_HAS_IT)
-  })
-  return keepShare(reply, target)
+  }
 }
 
 interface MeetingNotes {
@@ -121,25 +145,12 @@ export async function sendMeetingNotesShare(
     includeNotes: sections.notes,
     includeTranscript: sections.transcript,
   }
-  const reply = await askGateway('/v1/share', {
-    method: 'POST',
-    body: {
-      kind: target.kind,
-      source_key: gatewayKeyOf(target),
-      title,
-      markdown,
-      assets: [],
-      recipients,
-      sender_name: getShareSenderName(),
-      message,
-      email_notes: emailNotes,
-      copy_to_self: copyToSelf || undefined,
-    },
-    timeoutMs: SEND_MS,
-    failure: "Couldn't send the notes right now.",
-    unsure: MAYBE_SENT,
-  })
-  return keepShare(reply, target, sections)
+  const body = {
+    ...{ title, markdown, assets: [], recipients, message },
+    email_notes: emailNotes,
+    copy_to_self: copyToSelf || undefined,
+  }
+  return postShare(target, body, { failure: "Couldn't send the notes right now.", sections })
 }
 
 /** A meeting has one copy for all who have it: notes that are sent to some would show to the others too. */
