@@ -42,6 +42,8 @@ test('what a colleague shares comes to Knowledge, and leaves when it is shared n
 
 test('a page is shared, opened by the link in the e-mail, and closed to everybody again', async () => {
   const main = ombrel.window()
+  // A tab behind another draws once a second.
+  await ombrel.page.bringToFront()
   await ombrel.goTo('Knowledge')
   await main
     .getByRole('button', { name: /^Launch plan/ })
@@ -58,6 +60,7 @@ test('a page is shared, opened by the link in the e-mail, and closed to everybod
   await other.getByRole('link', { name: 'Open it' }).click()
   await other.getByText('We ship on Monday.').waitFor()
 
+  await ombrel.page.bringToFront()
   const sharing = main.getByRole('region', { name: 'Sharing' })
   await sharing.getByRole('button', { name: 'Update shared copy' }).click()
   await sharing.getByText(/ann@example.com, Opened/).waitFor()
@@ -65,4 +68,28 @@ test('a page is shared, opened by the link in the e-mail, and closed to everybod
   await main.getByRole('dialog').getByRole('button', { name: 'Stop sharing' }).click()
   await sharing.waitFor({ state: 'hidden' })
   expect((await other.reload())?.status()).toBe(404)
+})
+
+test('what is shared can still be ended once its page was deleted', async () => {
+  const main = ombrel.window()
+  await ombrel.page.bringToFront()
+  await main.getByRole('button', { name: 'Share', exact: true }).click()
+  const dialog = main.getByRole('dialog')
+  await dialog.getByLabel('Send to').fill('ben@example.com')
+  await dialog.getByRole('button', { name: 'Send', exact: true }).click()
+  await dialog.getByRole('button', { name: 'Done' }).click()
+  await main
+    .getByRole('button', { name: /^Launch plan/ })
+    .first()
+    .click({ button: 'right' })
+  await main.getByRole('menuitem', { name: 'Delete' }).click()
+  await dialog.getByText('Stop sharing it too').click()
+  await dialog.getByRole('button', { name: 'Delete' }).click()
+  await dialog.waitFor({ state: 'hidden' })
+
+  await ombrel.goTo('Settings')
+  const shared = main.getByRole('region', { name: 'What others have from you' })
+  await shared.getByRole('button', { name: 'Stop sharing “Launch plan”' }).click()
+  await shared.getByRole('button', { name: 'Yes, stop' }).click()
+  await shared.waitFor({ state: 'hidden' })
 })

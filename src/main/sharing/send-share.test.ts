@@ -165,6 +165,14 @@ test('a refusal is told in words for the user, and nothing counts as shared', as
   await expect(sendShare(PLAN, [])).rejects.toThrow("Couldn't reach Ombrel's server")
 })
 
+test('what others have got can be ended also when the gateway’s answer was lost', async () => {
+  const { id } = await sendShare(PLAN, [ANN])
+  writeData('data/shares.json', {})
+  await gateway.next({ path: '/v1/share', does: 'reset' })
+  await expect(sendShare(PLAN, [ANN])).rejects.toThrow('may have arrived')
+  await vi.waitFor(() => expect(listShares()).toMatchObject([{ id, recipients: [ANN] }]))
+})
+
 test('whoever is signed out shares nothing', async () => {
   await daemon().next({ path: '/v1/me', status: 401 })
   await expect(sendShare(PLAN, [ANN])).rejects.toThrow('Sign in to share.')

@@ -102,7 +102,8 @@ async function postShare(
     if (errMsg(error) === MAYBE_SENT) {
       // If they have it by now, the gateway says so when it gets the copy for nobody new: else nobody could end it here.
       const { title, markdown, assets } = copy
-      void post({ title, markdown, assets, recipients: [] }, GRANTS_MS).catch(() => {})
+      const look = () => post({ title, markdown, assets, recipients: [] }, GRANTS_MS)
+      lastingWork('share', look).catch(() => {})
     }
     if (!(error instanceof Gone)) throw error
     if (known) forgetShare(known.id)
