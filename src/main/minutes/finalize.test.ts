@@ -272,6 +272,18 @@ test('writing the minutes of few words again keeps the summary that is there', a
   expect(minutes()).toMatchObject({ summary: edited.summary, userEdited: true })
 })
 
+test('minutes whose file is damaged are shown from their page, and written again when the user asks for it', async () => {
+  hold({ wiki: 'work' }, { 'finalize.json': 'torn {' })
+  const summary =
+    '<!-- ombrel:meeting-summary -->\n## Summary\nMy own words\n<!-- /ombrel:meeting-summary -->'
+  writeData('wiki/work/raw/meetings/10-00-00_sync.md', `# Sync\n\n${summary}`)
+  answer(PREMIUM, saying(REPLY))
+  expect(await ensureFinalize(ID)).toEqual({ source: 'deepseek', generated: false })
+  expect((await getMeeting(ID))!.summary).toBe('My own words')
+  expect((await ensureFinalize(ID, { force: true })).generated).toBe(true)
+  expect(minutes().summary).toBe(SECTIONS)
+})
+
 const ended = (time: string) => ({ ended_at: `2026-12-02T09:${time}.000Z` })
 
 const NO_WORDS = '# Transcript\n\n_Nothing was heard yet._\n'

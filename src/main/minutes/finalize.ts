@@ -70,6 +70,8 @@ async function runFinalize(id: string, force: boolean): Promise<FinalizeResult> 
   }
 
   const minutes = readSidecarRaw(id)
+  // Their file is damaged, and the copy on the meeting's page may be the user's own words.
+  if (!minutes && !force && meeting.summary && meeting.finalizeSource === 'deepseek') return AS_THEY_ARE
   if (minutes && !force && !isOutdated(minutes, meeting)) {
     if (!minutes.draft || minutes.userEdited) return AS_THEY_ARE
     // As when the application was quit before the draft was polished.
