@@ -31,10 +31,12 @@ test('every request and event of the system is either in the bridge or named as 
   const requests = new Set([...asked.map(([channel]) => channel), ...requestsToCome])
   const events = new Set([...listeners.keys(), ...eventsToCome])
   // 265 of the system, those that bring a deleted to-do, task, memory, dictation and term back, the one that tells a
-  // page of its snap, the one that links the mentions of several pages, and the one for the pictures of the chat.
-  expect(requests.size).toBe(273)
-  // 44 of the system, the one by which two windows keep their notes together, and the one that tells of changed pages.
-  expect(events.size).toBe(46)
+  // page of its snap, the one that links the mentions of several pages, the one for the pictures of the chat, those that
+  // tell who has got something, the one for keys that others hold, and the one by which a card goes.
+  expect(requests.size).toBe(277)
+  // 44 of the system, the one by which two windows keep their notes together, the one that tells of changed pages, and the
+  // one that tells for what a change of the account waits.
+  expect(events.size).toBe(47)
 })
 
 test('methods pack their arguments as the handlers read them', () => {
