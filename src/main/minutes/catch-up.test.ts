@@ -111,6 +111,15 @@ test.each([
   expect(models()).toHaveLength(1)
 })
 
+test('the user hears once why nothing can be written', async () => {
+  for (const name of ['budget', 'launch', 'pilot']) hold(name)
+  answer(PREMIUM, { status: 401 })
+  answer(IN_HOUSE, { status: 401 })
+  await resumePendingSummaries()
+  await vi.waitFor(() => expect(told()).toHaveLength(1))
+  expect(Object.values(readPending()).map(({ notified }) => notified)).toEqual(['auth', undefined, undefined])
+})
+
 test('a damaged list holds nobody up and is not thrown away', async () => {
   writeData(PENDING, '{"2026-12-01/sync": {"sin')
   await resumePendingSummaries()

@@ -2,6 +2,7 @@
 // out too short.
 
 import type { MeetingRecord } from '../../shared/contract/meetings.ts'
+import type { ModelFailure } from '../../shared/model-failure.ts'
 import { missingSections } from '../../shared/summary-length.ts'
 import { errMsg } from '../../shared/text.ts'
 import { trimmed } from '../../shared/untrusted.ts'
@@ -23,9 +24,18 @@ export async function resumePendingSummaries(): Promise<void> {
   const oldestFirst = Object.entries(readPending()).sort(([, one], [, other]) => one.since - other.since)
   for (const [id, entry] of oldestFirst) {
     if (isHeldBack(entry) || isGivenUp(entry)) continue
-    await ensureFinalize(id).catch((error) => console.warn(`[finalize] ${id}: ${errMsg(error)}`))
+    try {
+      const { reason } = await ensureFinalize(id)
+      // The others would fare no better, and the user would hear of each of them.
+      if (reason && !OF_ONE_MEETING.includes(reason)) return
+    } catch (error) {
+      console.warn(`[finalize] ${id}: ${errMsg(error)}`)
+    }
   }
 }
+
+/** A long meeting may be too much for a slow connection. */
+const OF_ONE_MEETING: readonly ModelFailure[] = ['error', 'network']
 
 const LOOKED_AT = 200
 const RECENT_MS = 14 * 24 * 3_600_000
