@@ -16,7 +16,9 @@ export function stripAnchors(markdown: string): string {
 
 /** For readers who know nothing of anchors: "Beta locked [@12:03]" becomes "Beta locked (12:03)". */
 export function anchorsToPlain(markdown: string): string {
-  return markdown.replace(ANCHOR, ' ($1)')
+  return markdown.replace(ANCHOR, (_, moment) =>
+    moment === 'notes' ? " (only in the user's own notes)" : ` (${moment})`,
+  )
 }
 
 /** The seconds of a time such as "12:03" or "1:02:10"; NaN when it is none. */

@@ -16,7 +16,6 @@ import { resolveWikiPath } from '../knowledge/wikis.ts'
 import {
   changeSession,
   folderForId,
-  hasSession,
   isRunning,
   leafOf,
   readSession,
@@ -57,10 +56,14 @@ function fileAt(wiki: string, relPath: string): string | null {
 /** Two meetings whose folders have the same name were on two days. */
 const ANOTHER_DAY_MS = 12 * 60 * 60_000
 
-function isPageOf({ started_at = '' }: SessionMeta, page: string): boolean {
-  const { front } = splitFrontmatter(page)
-  const apart = Date.parse(fieldIn(front, 'started_at')) - Date.parse(started_at)
-  return !(Math.abs(apart) >= ANOTHER_DAY_MS)
+function isPageOf(id: string, { started_at = '' }: SessionMeta, page: string): boolean {
+  const startedAt = Date.parse(started_at) || Date.parse(`${id.slice(0, 10)}T12:00`)
+  return !(Math.abs(startOfPage(page) - startedAt) >= ANOTHER_DAY_MS)
+}
+
+/** NaN when the page doesn't say it. */
+function startOfPage(page: string): number {
+  return Date.parse(fieldIn(splitFrontmatter(page).front, 'started_at'))
 }
 
 interface MeetingPage extends PagePlace {
@@ -73,7 +76,7 @@ function pageOf(id: string, session: SessionMeta, wiki = wikiOf(session)): Meeti
   const relPath = session.has_dated_page ? datedPath(id) : usualPath(id)
   const file = fileAt(wiki, relPath)
   const text = file && readText(file)
-  return text && isPageOf(session, text) ? { wiki, relPath, file, text } : null
+  return text && isPageOf(id, session, text) ? { wiki, relPath, file, text } : null
 }
 
 /** Where the pages of a meeting lie. */
@@ -110,7 +113,7 @@ export async function ensureSnapshotFromFolder(id: string): Promise<boolean> {
 /** Whether another meeting's page has the usual name of this one's. */
 function isTaken(id: string, session: SessionMeta): boolean {
   const page = readText(fileAt(wikiOf(session), usualPath(id)) ?? '')
-  return page !== '' && !isPageOf(session, page)
+  return page !== '' && !isPageOf(id, session, page)
 }
 
 /** Null when there can be none. */
@@ -138,13 +141,23 @@ export function makeRoomForPage(id: string): void {
 function moveToItsDay(wiki: string, leaf: string): void {
   const relPath = `${FOLDER}${leaf}.md`
   const file = resolveWikiPath(wiki, relPath)
-  const { front } = splitFrontmatter(readText(file))
-  const id = `${localDateStamp(new Date(fieldIn(front, 'started_at')))}/${leaf}`
-  const newFile = resolveWikiPath(wiki, datedPath(id))
+  const page = readText(file)
+  // Who has travelled since sees another day in the time.
+  const days = [0, -1, 1].map((days) =>
+    localDateStamp(new Date(startOfPage(page) + days * 2 * ANOTHER_DAY_MS)),
+  )
+  const ids = days.map((day) => `${day}/${leaf}`)
+  const isItsPage = (id: string) => {
+    const session = readSession(folderForId(id))
+    return session !== null && isPageOf(id, session, page)
+  }
+  const id = ids.find(isItsPage)
+  const newPath = datedPath(id ?? ids[0]!)
+  const newFile = resolveWikiPath(wiki, newPath)
   if (existsSync(newFile)) return
   renameSync(file, newFile)
-  if (hasSession(folderForId(id))) changeSession(folderForId(id), { has_dated_page: true })
-  pageMoved.emit({ wiki, relPath }, { wiki, relPath: datedPath(id) })
+  if (id) changeSession(folderForId(id), { has_dated_page: true })
+  pageMoved.emit({ wiki, relPath }, { wiki, relPath: newPath })
   pagesChanged.emit()
 }
 
