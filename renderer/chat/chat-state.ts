@@ -160,10 +160,12 @@ function isAnswerTo(asked: ChatRow, { role, answers }: ChatRow, above?: ChatRow)
 
 const isCard = ({ suggestions = [] }: ChatRow) => suggestions.some((chip) => chip.startsWith('[act_'))
 
-/** The row whose chips can be tapped: the newest, or a card of prepared actions that only a task has pushed up. */
+/** The row whose chips can be tapped: a card of prepared actions or else the newest, if only tasks have pushed it up. */
 export function rowWithChips({ rows }: Pick<Chat, 'rows'>): ChatRow | undefined {
-  const card = rows.findLast((row, at) => isCard(row) || !isOfTask(row, rows[at - 1]))
-  return card && isCard(card) ? card : rows.at(-1)
+  const newest = (counts: (row: ChatRow) => boolean) =>
+    rows.findLast((row, at) => counts(row) || !isOfTask(row, rows[at - 1]))
+  const card = newest(isCard)
+  return card && isCard(card) ? card : newest(({ suggestions = [] }) => suggestions.length > 0)
 }
 
 /** The language of the conversation is that of the user's newest message. */

@@ -212,4 +212,9 @@ test('a card of prepared actions can still be answered after a reminder, and an 
   for (const next of [row('assistant', "OK — I won't."), row('user', 'Hi')]) {
     expect(state.rowWithChips({ rows: [...before, ...reminder, next] })).toBe(next)
   }
+  // Any other question stays open too, unless the task has one of its own.
+  const question = row('assistant', 'Shall I mail Ines?', ['Yes, go ahead'])
+  const brief = [row('system', '⏰ Brief'), row('assistant', 'Two calls.', ['Which?'])]
+  expect(state.rowWithChips({ rows: [question, ...reminder] })).toBe(question)
+  expect(state.rowWithChips({ rows: [question, ...brief, ...reminder] })).toBe(brief[1])
 })

@@ -6,7 +6,7 @@ const MARK = '⏰ '
 
 export const taskLine = (title: string) => `${MARK}${title}`
 
-type Row = Pick<BotMessage, 'role' | 'content'>
+type Row = Pick<BotMessage, 'role' | 'content' | 'suggestions'>
 
 const isTaskLine = (row?: Row) => row?.role === 'system' && row.content.startsWith(MARK)
 
@@ -18,4 +18,12 @@ export function isOfTask(row: Row, above?: Row): boolean {
 /** The title of the task that has brought a row; null when that answers the user, or is no reply at all. */
 export function taskOf({ role }: Pick<Row, 'role'>, above?: Row): string | null {
   return role === 'assistant' && isTaskLine(above) ? above!.content.slice(MARK.length).trim() : null
+}
+
+/** The row that a short "yes" answers: the newest one, unless a task has brought it and it asks nothing. */
+export function rowToAnswer<Said extends Row>(rows: readonly Said[]): Said | undefined {
+  const asks = ({ content, suggestions }: Said) => Boolean(suggestions?.length) || /[?？]/.test(content)
+  return rows.findLast(
+    (row, at) => row.role !== 'system' && (asks(row) || taskOf(row, rows[at - 1]) === null),
+  )
 }

@@ -192,6 +192,23 @@ test('the user sees what a go-ahead would do, whatever the model says of it', as
   expect((await ask([user('What is new?', now)])).content).toMatch(/^✋ Needs your OK\n[\s\S]*text: Eve won/)
 })
 
+test('a "yes" that comes too late does nothing by itself, and one tap makes up for it', async () => {
+  const rows = await askedToForget()
+  const later = now + 3_600_000
+  // The model may take it for what it was.
+  const call = { function: { name: 'forget_memory', arguments: '{"name":"tea"}' } }
+  plan(IN_HOUSE, { body: { choices: [{ message: { tool_calls: [call] } }] } }, saying('我再确认一下。'))
+  const again = await ask([...rows, user('好的', later)])
+  expect(again.content).toMatch(/^✋ 等你确认[\s\S]*tea[\s\S]*coffee[\s\S]*我再确认一下。\n\n>>> 好的，做吧$/)
+  expect([readMemory('tea'), readMemory('coffee')]).not.toContain(null)
+
+  const question = assistant(again.content, later + 1)
+  holdCalls(again.held, question)
+  plan(IN_HOUSE, saying('好了。'))
+  await ask([...rows, user('好的', later), question, user('好的，做吧', later + 2)])
+  expect([readMemory('tea'), readMemory('coffee')]).toEqual([null, null])
+})
+
 test('an answer that the model gives with words of others in view may say them again', async () => {
   plan(IN_HOUSE, saying('Nothing new.'))
   const afterAnswer = (quotesOthers?: boolean) => {

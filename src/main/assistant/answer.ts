@@ -2,6 +2,7 @@ import { MOST_CHIPS } from '../../shared/action-chip.ts'
 import type { BotMessage, ChatSource } from '../../shared/contract/chat.ts'
 import { errMsg, excerpt, inOneLine } from '../../shared/text.ts'
 import { heldCard } from './approvals/card.ts'
+import { fingerprint } from './approvals/fingerprint.ts'
 import { approvalsEnabled } from './approvals/proposals.ts'
 import { askedTogether, newestWith } from './attached.ts'
 import { composePrompt } from './prompt/compose.ts'
@@ -11,7 +12,7 @@ import { sourcesOf } from './sources.ts'
 import { askWithTools } from './tool-loop.ts'
 import { inLanguage } from './translate-reply.ts'
 import { isGoAhead } from './trust/go-ahead.ts'
-import { takeApprovedCalls } from './trust/held-calls.ts'
+import { takeHeldCalls } from './trust/held-calls.ts'
 import {
   quotesOthers,
   recallsOthers,
@@ -72,7 +73,12 @@ async function workOut(
     ...(isMessage ? cameWith(rows) : taskFields(circumstances.occasion, task)),
   })
 
-  const notes = [isMessage ? unansweredDeeds(rows, turn) : '', await carryOutApproved(turn)]
+  // They are all that is held before the model has been asked.
+  const notes = [
+    turn.held.size > 0 ? ASKED_AGAIN : '',
+    isMessage ? unansweredDeeds(rows, turn) : '',
+    await carryOutApproved(turn),
+  ]
   const messages = await composePrompt(isMessage ? rows : withoutOthersWords(rows), turn, {
     notes,
     task: task?.instruction,
@@ -105,13 +111,15 @@ function cameWith(rows: readonly BotMessage[]): Partial<Turn> {
   const files = newestWith('files', rows).flatMap((row) => row.files ?? [])
   // Somebody else may have written what the user shows.
   const hasOthersAtHand = newestImages.length + files.length > 0
+  const { approved, lapsed } = takeHeldCalls(rows)
   return {
     userText: rows.at(-1)!.content,
     said: ownWords(rows),
     images,
     earlierImages: images.length > 0 ? [] : newestImages,
     files,
-    approved: takeApprovedCalls(rows),
+    approved,
+    held: new Map(lapsed.map((call) => [fingerprint(call), call])),
     othersWords: hasOthersAtHand ? 'atHand' : recallsOthers(rows) ? 'recalled' : 'none',
   }
 }
@@ -125,6 +133,9 @@ function taskFields(occasion: Occasion, task: Answering['task']): Partial<Turn> 
     othersWords: task?.quotesOthers ? 'atHand' : 'none',
   }
 }
+
+const ASKED_AGAIN =
+  'The user just agreed to something, but you asked for one or more actions too long ago, or something else was said since: it is not clear that they meant these, so they have NOT been carried out. The application shows them again on a card above your reply, with a one-tap go-ahead. Say in one short sentence that you ask once more to be sure. Do NOT call their tools in this turn.'
 
 const RESULT_CHARS = 600
 

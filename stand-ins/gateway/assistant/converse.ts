@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto'
-import { showHeld } from './held.ts'
+import { askForWord, showHeld } from './held.ts'
 import type { Move } from './move.ts'
 import { isAboutReminder, remind } from './reminders.ts'
 import { tell } from './results.ts'
@@ -9,6 +9,8 @@ import { readTalk, type Talk } from './talk.ts'
 // The stand-in for the assistant's model. It calls tools by rules, so that the chat can be tried without a real one.
 
 const APPROVED = /NOW been carried out with these results:\n([\s\S]*?)\nDo NOT call/
+/** The user's "yes" came late, or after something else. */
+const ASKED_AGAIN = /it is not clear that they meant these/
 /** What a tool's answer tells the model to do with the user's approval. */
 const HELD = /^HELD\b/
 
@@ -31,6 +33,7 @@ function nextMove(talk: Talk): Move {
   const { question, context, chinese, calls, tools } = talk
   const [, approved] = APPROVED.exec(context) ?? []
   if (approved) return tellApproved(approved, chinese)
+  if (ASKED_AGAIN.test(context)) return askForWord(chinese)
   const held = calls.find(({ result }) => HELD.test(result))
   if (held) return showHeld(talk, held)
   if (talk.hasPicture && !/save|ingest|存/i.test(question)) return aboutPicture(talk)

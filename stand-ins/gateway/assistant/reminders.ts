@@ -13,10 +13,13 @@ const WHEN = /^(?:When should I remind you\?|什么时候提醒你？|Which day 
 
 const REQUEST = /remind me|提醒我|设个提醒|set me a reminder/i
 const ANOTHER_TIME = /^(?:another time|另选时间)$/i
+/** What earlier versions of the application gave their assistant to say when it was due. */
+const DUE = /^(?:remind (?:me|the user)|提醒(?:我|用户))[\s:：,，]*(?:(?:to|about|of|that)\s)?/i
 /** Not an answer to "what?", but something else. */
 const GOES_ON = /[?？]$|^(?:no\b|never mind|nothing|cancel|forget it|算了|不用|取消)/i
 
-export function isAboutReminder({ question, before }: Talk): boolean {
+export function isAboutReminder({ question, before, isTask }: Talk): boolean {
+  if (isTask) return DUE.test(question)
   const reply = before.at(-1)?.text ?? ''
   if (REQUEST.test(question)) return true
   if (WHAT.test(reply)) return !GOES_ON.test(question)
@@ -24,15 +27,15 @@ export function isAboutReminder({ question, before }: Talk): boolean {
 }
 
 export function remind(talk: Talk): Move {
-  const { question, before, chinese } = talk
+  const { question, before, chinese, isTask } = talk
+  if (isTask) return `${chinese ? '提醒你：' : 'Reminder: '}${question.replace(DUE, '')}`
   if (ANOTHER_TIME.test(question)) return chinese ? '哪天几点？' : 'Which day and time?'
   const isTimeOnly = WHEN.test(before.at(-1)?.text ?? '') && !REQUEST.test(question)
   const matter = isTimeOnly ? matterBefore(talk) : matterOf(question)
   if (!matter) return chinese ? '要我提醒你什么？' : 'What should I remind you of?'
   const spec = specOf(question)
   if (spec) {
-    const instruction = chinese ? `提醒我：${matter}` : `Remind me: ${matter}`
-    return doAndTell(talk, 'schedule_task', { title: matter, instruction, spec })
+    return doAndTell(talk, 'schedule_task', { title: matter, instruction: `Remind me: ${matter}`, spec })
   }
   const ask = chinese ? '什么时候提醒你？' : 'When should I remind you?'
   return [ask, '', ...slots(chinese).map((slot) => `>>> ${slot}`)].join('\n')

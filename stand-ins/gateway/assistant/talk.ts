@@ -24,6 +24,8 @@ export interface Attached {
 
 export interface Talk {
   question: string
+  /** A scheduled task is due, and nobody is there. */
+  isTask: boolean
   /** What was said before: the user's words and the assistant's, oldest first. */
   before: { role: string; text: string }[]
   /** What the application adds to the question. */
@@ -60,7 +62,8 @@ export function readTalk(
   const asked = messages[at]
   const after = messages.slice(at + 1)
   const words = asked ? textOf(asked).replace(STAMP, '').replace(ATTACHED, '').trim() : ''
-  const question = TASK.exec(words)?.[1] ?? words
+  const [, task] = TASK.exec(words) ?? []
+  const question = task ?? words
   const context = after
     .filter(({ role }) => role === 'user')
     .map(textOf)
@@ -68,6 +71,7 @@ export function readTalk(
   const results = new Map(after.flatMap((one) => (one.tool_call_id ? [[one.tool_call_id, textOf(one)]] : [])))
   return {
     question,
+    isTask: task !== undefined,
     before: messages
       .slice(0, Math.max(at, 0))
       .filter(({ role }) => role !== 'system')

@@ -47,7 +47,7 @@ const WHICH_TASK = { type: 'string', description: 'The task id, or its (partial)
 export const scheduleTask: Tool = {
   name: 'schedule_task',
   description:
-    'Schedule a reminder or a task for later: once, daily, weekly, monthly, or every n days. When it is due, you carry out the instruction, and the user gets the result in the chat with a notification. Recurring lunar events have no fixed timing: schedule the next occurrence as "once" (lunar_calendar knows its date), and write into the instruction to look up the following one after reminding and to schedule it in the same way.',
+    'Schedule a reminder or a task for later: once, daily, weekly, monthly, or every n days. When it is due, you carry out the instruction, and the user gets the result in the chat with a notification. Recurring lunar events have no fixed timing: schedule the next occurrence as "once" (lunar_calendar knows its date), and give it an instruction that is a task of yours: tell the user, look up the following one and schedule it in the same way.',
   parameters: {
     type: 'object',
     properties: {
@@ -55,7 +55,7 @@ export const scheduleTask: Tool = {
       instruction: {
         type: 'string',
         description:
-          'What to do when the task is due, phrased as the task itself ("Remind the user to call the bank", "Sum up today\'s meetings"), and complete: what was said here may be out of view by then',
+          'A mere reminder is "Remind me: " and the words to say, with all that belongs to them ("Remind me: Call Ann on 555 1234", "Remind me: 给妈妈打电话"): the user gets just these words, on time and also without a network. Whatever needs you (looking something up, writing, sending, scheduling the next one) is phrased as the task itself ("Sum up today\'s meetings", "Look through my mail and tell me which need a reply"). Either is complete: what you have said here is out of your view by then',
       },
       spec: { ...TIMING, description: 'When it runs, in local time' },
     },
@@ -93,7 +93,8 @@ export const updateScheduledTask: Tool = {
       title: { type: 'string', description: 'A new short title' },
       instruction: {
         type: 'string',
-        description: 'The new instruction, complete (it replaces the old one), phrased as the task itself',
+        description:
+          'The new instruction, complete (it replaces the old one), in one of the two forms that schedule_task has for it',
       },
       spec: {
         ...TIMING_IN_SHORT,

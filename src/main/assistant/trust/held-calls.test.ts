@@ -1,7 +1,7 @@
 import { beforeEach, expect, test } from 'vitest'
 import type { BotMessage } from '../../../shared/contract/chat.ts'
 import type { ToolCall } from '../turn.ts'
-import { holdCalls, takeApprovedCalls } from './held-calls.ts'
+import { holdCalls, takeHeldCalls } from './held-calls.ts'
 
 const MINUTE = 60_000
 const mail: ToolCall = { name: 'call_skill', args: { skill_id: 'gws' } }
@@ -17,46 +17,58 @@ function say(role: BotMessage['role'], content: string, after = 1000): BotMessag
   return row
 }
 
-function ask(...calls: ToolCall[]): void {
-  holdCalls(calls, say('assistant', 'I held this for you.'))
+/** What a scheduled task brings. */
+function bring(content: string): BotMessage {
+  say('system', '⏰ Brief')
+  return say('assistant', content)
 }
 
-function answerWith(content: string, after?: number): ToolCall[] {
+const QUESTION = 'I held this for you. Shall I do it?'
+const ask = (...calls: ToolCall[]) => holdCalls(calls, say('assistant', QUESTION))
+
+function answerWith(content: string, after?: number) {
   say('user', content, after)
-  return takeApprovedCalls(rows)
+  return takeHeldCalls(rows)
 }
+
+const NOTHING = { approved: [], lapsed: [] }
 
 beforeEach(() => {
   rows = []
   for (let at = 0; at < MOST_ROWS; at++) say(at % 2 ? 'assistant' : 'user', 'Hello.')
 })
 
-test('a go-ahead right after the question approves what was held, once, however long the conversation is', () => {
+test('a go-ahead to the question approves what was held, once, however long the conversation is', () => {
   say('user', 'Mail Ines.')
   ask(mail, todo)
-  say('system', 'Reminder: lunch')
-  expect(answerWith('Yes, go ahead', 14 * MINUTE)).toEqual([mail, todo])
-  expect(answerWith('Yes, go ahead')).toEqual([])
+  say('system', 'The recording has ended.')
+  expect(answerWith('Yes, go ahead', 14 * MINUTE)).toEqual({ approved: [mail, todo], lapsed: [] })
+  expect(answerWith('Yes, go ahead')).toEqual(NOTHING)
 })
 
-test.each<[what: string, before: () => void, words: string, after?: number]>([
-  ['another answer', () => {}, 'no, leave it'],
-  ['a late one', () => {}, 'yes', 15 * MINUTE + 1],
-  [
-    'one to something that was said since',
-    () => say('assistant', 'Lunch is at noon. Shall I remind you?'),
-    'ok',
-  ],
-  ['one after another message', () => say('user', 'What is on today?'), 'yes'],
-])('%s approves nothing, and a later go-ahead does not either', (_, before, words, after) => {
+test.each<[what: string, since: () => void, approved: ToolCall[], lapsed: ToolCall[], after?: number]>([
+  ['a reminder has rung', () => bring('Reminder: lunch'), [mail], []],
+  ['a task has asked something', () => bring('Lunch is at noon. Shall I book a table?'), [], [mail]],
+  ['a task has asked for another go-ahead', () => holdCalls([todo], bring(QUESTION)), [todo], [mail]],
+  ['something else was said', () => say('assistant', 'The meeting is over.'), [], [mail]],
+  ['a quarter of an hour has passed', () => {}, [], [mail], 15 * MINUTE + 1],
+  ['another message got its answer', () => void answerWith('What is on today?'), [], []],
+])('what a "yes" approves, and what is asked again, when %s', (_, since, approved, lapsed, after) => {
   ask(mail)
-  before()
-  expect(answerWith(words, after)).toEqual([])
-  expect(answerWith('yes')).toEqual([])
+  since()
+  expect(answerWith('yes', after)).toEqual({ approved, lapsed })
+  expect(answerWith('yes')).toEqual(NOTHING)
 })
 
-test('what a turn holds takes the place of what an earlier one held', () => {
+test('a "yes" that was written before a task asked is for what was asked before, and the task waits for its own', () => {
   ask(mail)
-  ask(todo)
-  expect(answerWith('yes')).toEqual([todo])
+  const yes = say('user', 'yes')
+  holdCalls([todo], bring(QUESTION))
+  expect(takeHeldCalls([...rows.filter((row) => row !== yes), yes])).toEqual({ approved: [mail], lapsed: [] })
+  expect(answerWith('yes')).toEqual({ approved: [todo], lapsed: [] })
+})
+
+test('any other answer approves nothing, and a later go-ahead does not either', () => {
+  ask(mail)
+  expect([answerWith('no, leave it'), answerWith('yes')]).toEqual([NOTHING, NOTHING])
 })

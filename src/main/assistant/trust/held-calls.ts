@@ -1,37 +1,50 @@
 // Calls that wait for the user's go-ahead. They belong to the answer that asks for it: a "yes" to anything else, or a late
-// one, carries out nothing.
+// one, carries out nothing, and has them asked for again.
 
 import type { BotMessage } from '../../../shared/contract/chat.ts'
+import { rowToAnswer } from '../../../shared/task-line.ts'
 import type { HeldCall } from '../turn.ts'
 import { isGoAhead } from './go-ahead.ts'
 
 const LONGEST_WAIT_MS = 15 * 60_000
 
-const NOTHING = { calls: [], askedAt: 0 }
+interface Question {
+  calls: HeldCall[]
+  /** The stamp of the answer that asks. */
+  askedAt: number
+}
 
-let waiting: { calls: HeldCall[]; askedAt: number } = NOTHING
+/** Oldest first. There are several when scheduled tasks have asked since the user was last there. */
+let waiting: Question[] = []
 
-/** The answer that is stored in this row asks for these. What was asked for before waits no longer. */
+/** The answer that is stored in this row asks for these. */
 export function holdCalls(calls: HeldCall[], { ts }: BotMessage): void {
-  waiting = { calls, askedAt: ts }
+  if (calls.length > 0) waiting.push({ calls, askedAt: ts })
+}
+
+interface Decision {
+  approved: HeldCall[]
+  /** The user may have meant them, and has to be asked again. */
+  lapsed: HeldCall[]
 }
 
 /**
- * What the user's newest message approves. Whatever it says, nothing waits any more after it. Only for a message: a task
- * takes nothing away, as nobody has said anything.
+ * What the user's newest message approves. Whatever it says, nothing that was asked before waits any more after it. Only for a
+ * message: a task takes nothing away, as nobody has said anything.
  */
-export function takeApprovedCalls(rows: readonly BotMessage[]): HeldCall[] {
-  const { calls, askedAt } = waiting
-  waiting = NOTHING
-  if (calls.length === 0 || approves(rows, askedAt)) return calls
-  console.log('[bot] dropped held calls: the message after them was no go-ahead')
-  return []
-}
+export function takeHeldCalls(rows: readonly BotMessage[]): Decision {
+  const answer = rows.at(-1)!
+  // A task that ran meanwhile may stand before the message, which was written before its result came.
+  const seen = rows.filter(({ ts }) => ts < answer.ts)
+  const asked = waiting.filter(({ askedAt }) => seen.some(({ ts }) => ts === askedAt))
+  waiting = waiting.filter(({ askedAt }) => askedAt > answer.ts)
+  if (!isGoAhead(answer.content)) return { approved: [], lapsed: [] }
 
-/** Rows are known by their stamps, not counted: a long conversation loses an old row with each new one. */
-function approves(rows: readonly BotMessage[], askedAt: number): boolean {
-  const [before, newest] = rows.filter(({ role }) => role !== 'system').slice(-2)
-  if (before?.ts !== askedAt || newest?.role !== 'user') return false
-  const waited = newest.ts - askedAt
-  return waited >= 0 && waited <= LONGEST_WAIT_MS && isGoAhead(newest.content)
+  const meant = rowToAnswer(seen)?.ts
+  const isApproved = ({ askedAt }: Question) => askedAt === meant && answer.ts - askedAt <= LONGEST_WAIT_MS
+  const callsOf = (questions: Question[]) => questions.flatMap(({ calls }) => calls)
+  return {
+    approved: callsOf(asked.filter(isApproved)),
+    lapsed: callsOf(asked.filter((question) => !isApproved(question))),
+  }
 }

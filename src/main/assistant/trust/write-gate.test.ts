@@ -14,7 +14,7 @@ import { listWholeTodos } from '../../tasks/todos.ts'
 import { fileProposals, pendingProposals } from '../approvals/proposals.ts'
 import { readActions } from '../recall/action-log.ts'
 import type { ToolCall, Turn } from '../turn.ts'
-import { holdCalls, takeApprovedCalls } from './held-calls.ts'
+import { holdCalls, takeHeldCalls } from './held-calls.ts'
 import { callTool } from './write-gate.ts'
 
 useFreshHome()
@@ -36,7 +36,7 @@ const mail = skill('gws', 'run', {
 const message: ToolCall = { name: 'slack__send_message', args: { channel: 'general', text: 'Hi' } }
 const reminder = (atLocal: string): ToolCall => ({
   name: 'schedule_task',
-  args: { title: 'Call the bank', instruction: 'Remind the user.', spec: { kind: 'once', atLocal } },
+  args: { title: 'Call the bank', instruction: 'Remind me: Call the bank', spec: { kind: 'once', atLocal } },
 })
 
 /** What a skill answers, and whether it says that as an error. */
@@ -131,7 +131,7 @@ test.each<[from: string, read: ToolCall]>([
 
   const question = { role: 'assistant', content: 'Shall I?', ts: 1000 } as const
   holdCalls([...misled.held.values()], question)
-  const approved = takeApprovedCalls([question, { role: 'user', content: 'Yes, go ahead', ts: 2000 }])
+  const { approved } = takeHeldCalls([question, { role: 'user', content: 'Yes, go ahead', ts: 2000 }])
   const agreed = newTurn({ approved })
   for (const call of approved) expect((await callTool(call, agreed)).done).toBe(true)
   expect(deeds()).toHaveLength(calls.length)

@@ -64,6 +64,7 @@ async function answerWrite(call: ToolCall, tool: Tool, turn: Turn): Promise<Tool
   if (turn.deeds.has(deed)) return didNot(turn.deeds.get(deed) ? ALREADY_DONE : ALREADY_TRIED)
   const approved = turn.approved.find((other) => fingerprint(other) === deed)
   if (approved) return replay(approved, tool, turn)
+  if (turn.held.has(deed)) return didNot(HELD)
   if (turn.writes === 'prepared' && isPreparable(call)) {
     const behind = await mailBehind(call)
     return behind ? prepareCall({ ...call, behind }, turn) : didNot(NOT_SHOWN_WHOLE)

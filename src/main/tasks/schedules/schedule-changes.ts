@@ -2,6 +2,7 @@
 // make the task the assistant's own, and never change who carries it out and in which folder.
 
 import type { Schedule, ScheduleSpec } from '../../../shared/contract/schedules.ts'
+import { reminderOf, taskName, wordsToSay } from '../../../shared/plain-reminder.ts'
 import { text } from '../../../shared/untrusted.ts'
 import { computeNextRun } from './next-run.ts'
 import { writeTaskProgress } from './progress-notes.ts'
@@ -56,8 +57,9 @@ interface Trust {
 /** For what the user changes on a page. */
 export const BY_USER: Trust = { confirm: true, clean: true, quotesOthers: false }
 
-export function updateSchedule(id: string, patch: Patch, { confirm, clean, quotesOthers }: Trust): Schedule {
+export function updateSchedule(id: string, wanted: Patch, { confirm, clean, quotesOthers }: Trust): Schedule {
   return change(id, (schedule) => {
+    const patch = { ...newWords(schedule, wanted), ...wanted }
     const isTainted = !clean && (isGiven(patch.instruction) || isGiven(patch.title))
     const isTrusted = !isTainted && (confirm || schedule.origin !== 'model')
 
@@ -70,6 +72,15 @@ export function updateSchedule(id: string, patch: Patch, { confirm, clean, quote
     if (isTainted) schedule.origin = 'model'
     else if (isTrusted) makeUsers(schedule)
   })
+}
+
+/** A reminder that says its name and nothing else says the new one. A shorter name leaves it all that it has to say. */
+function newWords(schedule: Schedule, { title, instruction }: Patch): Patch {
+  const name = text(title).trim()
+  const words = wordsToSay(schedule.instruction)
+  const isNamedSo = words !== null && words === taskName(schedule)
+  if (!name || isGiven(instruction) || !isNamedSo || words.includes(name)) return {}
+  return { instruction: reminderOf(name) }
 }
 
 /** What its runs have noted so far may come from what others wrote, and would now steer a task that acts by itself. */

@@ -1,6 +1,7 @@
 // What becomes of the user's answer to a card of prepared actions.
 
 import type { BotMessage, ChipAnswer } from '../../../shared/contract/chat.ts'
+import { rowToAnswer } from '../../../shared/task-line.ts'
 import {
   closeProposals,
   keepApproved,
@@ -37,11 +38,11 @@ export async function answerApprovalChip(action: string, argument: string): Prom
 }
 
 /**
- * What a typed "yes" approves, as the argument of the chip that it is as good as: only the card right above it. Null when
+ * What a typed "yes" approves, as the argument of the chip that it is as good as: only the card that asked last. Null when
  * it approves none.
  */
 export function approvedByWords(words: string, rows: readonly BotMessage[]): string | null {
-  const above = rows.findLast(({ role }) => role !== 'system')
+  const above = rowToAnswer(rows)
   if (above?.role !== 'assistant' || !isGoAhead(words)) return null
   const [ids = ''] = (above.suggestions ?? []).flatMap(
     (chip) => /^\[act_ok:([a-z.]+)\]/.exec(chip)?.[1] ?? [],

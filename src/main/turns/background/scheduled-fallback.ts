@@ -13,6 +13,16 @@ const CATCH_UP: Record<'routine' | 'once', Line> = {
   once: { en: 'ask me for it here', zh: '在这里跟我说一声' },
 }
 
+const TOLD_CHARS = 120
+
+/** For the moment at which a task is due and can't begin: its words may be all that the user needs then, as in "Call Ann on 555". */
+export function dueText({ instruction }: Schedule, inChinese: boolean): string {
+  const words = instruction.length <= TOLD_CHARS ? instruction : ''
+  return inChinese
+    ? `到时间了${words && `：${words}`}\n我现在连不上，接下来一刻钟会接着试。`
+    : `It's time${words && `: ${words}`}\nI'm not connected just now, and keep trying for a quarter of an hour.`
+}
+
 /** For a task that was tried often enough without a network. */
 export function offlineText({ title, spec }: Schedule, inChinese: boolean): string {
   const { en, zh } = CATCH_UP[spec.kind === 'once' ? 'once' : 'routine']

@@ -119,14 +119,15 @@ describe('when the assistant can not answer', () => {
       expect.stringContaining("Ombrel's background service is offline"),
     ],
   ])('a task is tried again while %s, and given up in the end', async (_, fail, why) => {
-    const task = due('News')
+    const task = due('News', { instruction: 'Remind the user to call Ann on 555 1234' })
     fail()
     for (let tries = 1; tries <= 5; tries++) {
-      await runScheduledTask(task)
+      await runScheduledTask(stored(task))
       expect(stored(task)).toMatchObject({ retryCount: tries })
     }
-    expect(banners).toEqual([])
-    await runScheduledTask(task)
+    // Whoever wanted to be reminded hears of it in time.
+    expect(banners).toMatchObject([{ title: 'News', text: expect.stringContaining('555 1234') }])
+    await runScheduledTask(stored(task))
     expect((await conversation()).rows).toMatchObject([{ content: '⏰ News' }, { content: why }])
     expect(stored(task)).not.toHaveProperty('retryAt')
   })

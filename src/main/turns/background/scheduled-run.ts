@@ -23,7 +23,7 @@ import { runningTurn, type SlotTurn, takeTurn, wasDropped } from '../turn-slot.t
 import { deliver, postResult, wasDelivered } from './deliver.ts'
 import { notifyScheduled } from './notify.ts'
 import { remind } from './remind.ts'
-import { failureText, offlineText } from './scheduled-fallback.ts'
+import { dueText, failureText, offlineText } from './scheduled-fallback.ts'
 import { scheduledPrompt } from './scheduled-prompt.ts'
 import { messageOf } from './scheduled-reply.ts'
 
@@ -43,7 +43,7 @@ async function carryOut(schedule: Schedule, turn: SlotTurn): Promise<void> {
   const language = chatReplyLanguage(rows) ?? textLang(schedule.title) ?? 'other'
   const inChinese = isChinese(language)
   if (hasBeenCutOffTooOften(schedule)) return giveUp(schedule, failureText(schedule, inChinese))
-  if (!isOnlineQuick()) return tryLater(schedule, offlineText(schedule, inChinese))
+  if (!isOnlineQuick()) return tryLater(schedule, offlineText(schedule, inChinese), inChinese)
   let reply: Answer
   try {
     reply = await answer([...rows, asked(schedule)], {
@@ -104,14 +104,16 @@ async function explain(
     await postResult(title, { role: 'system', content: inChinese ? CANCELLED.zh : CANCELLED.en })
     noteFireDelivered(id)
   } else if (mayPass(error)) {
-    await tryLater(schedule, knownReason(error) ? failure : offlineText(schedule, inChinese))
+    await tryLater(schedule, knownReason(error) ? failure : offlineText(schedule, inChinese), inChinese)
   } else {
     await giveUp(schedule, failure)
   }
 }
 
-async function tryLater(schedule: Schedule, lastWords: string): Promise<void> {
-  if (!requestRetry(schedule.id, Date.now())) await giveUp(schedule, lastWords)
+async function tryLater(schedule: Schedule, lastWords: string, inChinese: boolean): Promise<void> {
+  if (!requestRetry(schedule.id, Date.now())) return giveUp(schedule, lastWords)
+  // Most failures are over within half a minute. After that, whoever wanted to be reminded has to hear of it.
+  if (schedule.retryCount === 1) notifyScheduled(schedule.title, dueText(schedule, inChinese))
 }
 
 async function giveUp(schedule: Schedule, content: string): Promise<void> {
