@@ -161,21 +161,21 @@ function answerShortSighted(mostChars: number, unreadable = 'never said'): void 
   })
 }
 
-test.each<[string, mostChars: number, unreadable: string | undefined, asked: string[], added: string]>([
-  ['goes to the model whole', 500_000, undefined, ['whole', 'whole'], ''],
+test.each<[string, mostChars: number, unreadable: string | undefined, asked: string[], added: RegExp]>([
+  ['goes to the model whole', 500_000, undefined, ['whole', 'whole'], /^/],
   [
     'is read in pieces that the model takes, once for the draft and the minutes after it',
     150_000,
     undefined,
     ['whole', 'piece', 'piece', 'notes', 'whole', 'notes'],
-    '',
+    /^/,
   ],
   [
     'says which part of it could not be read',
     150_000,
     'part 1500 ',
     ['whole', ...Array(10).fill('piece'), 'notes', 'whole', 'notes'],
-    "\n\n_Some parts of this meeting couldn't be read and are missing here. They begin at 02:",
+    /\n\n_Some parts of this meeting couldn't be read and are missing here. They begin at 02:\d\d:\d\d\._(?=\n\n##)/,
   ],
 ])('a meeting of four hours %s', async (_, mostChars, unreadable, expected, added) => {
   const clock = (seconds: number) => new Date(seconds * 1000).toISOString().slice(11, 19)
@@ -199,8 +199,8 @@ test.each<[string, mostChars: number, unreadable: string | undefined, asked: str
   })
   expect(kinds).toEqual(expected)
   const { summary } = minutes()
-  expect(summary.startsWith(SECTIONS + added)).toBe(true)
-  if (!added) expect(summary).toBe(SECTIONS)
+  expect(summary.replace(added, '')).toBe(SECTIONS)
+  expect(summary).toMatch(added)
 })
 
 /** The user's own Claude Code, which goes on when the test lets it. */

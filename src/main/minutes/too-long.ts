@@ -33,9 +33,12 @@ export async function askInFull(
   const { text, unread } = await notesFor(prompt)
   const reply = await ask(prompt.userWithNotes(text))
   const summary = summaryText(reply.summary)
-  return summary && unread.length > 0
-    ? { ...reply, summary: `${summary}\n\n${gapLine(summary, unread)}` }
-    : reply
+  if (!summary || unread.length === 0) return reply
+  // Under the recap, where nobody overlooks it.
+  const heading = summary.search(/^## /m)
+  const [recap, sections] = heading < 0 ? [summary, ''] : [summary.slice(0, heading), summary.slice(heading)]
+  const parts = [recap.trim(), gapLine(summary, unread), sections]
+  return { ...reply, summary: parts.filter(Boolean).join('\n\n') }
 }
 
 function notesFor(prompt: MinutesPrompt): Promise<Notes> {
