@@ -52,7 +52,7 @@ import {
   withAlias,
   withName,
 } from './main/knowledge/entity-layout.ts'
-import { joinPage, splitPage, withProperty } from './main/knowledge/front-lines.ts'
+import { changeFront, withItems, withProperty } from './main/knowledge/front-lines.ts'
 import { replaceName } from './main/knowledge/name-spelling.ts'
 import { usableVocabTerm } from './main/knowledge/vocabulary.ts'
 import { slugify } from './main/knowledge/wikis.ts'
@@ -65,7 +65,7 @@ import { parseTranscript } from './main/meetings/transcript.ts'
 import { cleanAliases, cleanPeople } from './main/memory/aliases-and-people.ts'
 import { joinsBoth, saysAllOf } from './main/memory/kept-words.ts'
 import { fileMeetingFacts } from './main/memory/learning/fact-labels.ts'
-import { nameOfFile, normalizeName, parseMemoryFile } from './main/memory/memory-file.ts'
+import { nameOfFile, normalizeName, parseMemoryFile, writtenMemory } from './main/memory/memory-file.ts'
 import { sensitiveQuery } from './main/memory/private-topics.ts'
 import { areAboutTwoPeople } from './main/memory/same-person.ts'
 import { groupBlock } from './main/minutes/group-meeting.ts'
@@ -99,7 +99,8 @@ import { dateWindow } from './shared/date-window.ts'
 import { extOf } from './shared/documents.ts'
 import { dominantLanguage } from './shared/dominant-language.ts'
 import { daysFromToday, dueDate } from './shared/due-dates.ts'
-import { aliasesIn, splitFrontmatter, stripFrontmatter, unquoteYaml } from './shared/front-matter.ts'
+import { aliasesIn, splitFrontmatter, stripFrontmatter } from './shared/front-matter.ts'
+import { propertiesIn, textOf } from './shared/front-properties.ts'
 import { sanitizeHandoff } from './shared/handoff.ts'
 import { normalizeInvitees } from './shared/invitees.ts'
 import { splitKeyFigures } from './shared/key-figures.ts'
@@ -268,7 +269,7 @@ describe('no text takes long to read as', () => {
     'a moment': anchorSeconds,
     'a memory': (text) => [
       parseMemoryFile('a', `---\na:\n${text}\n---\n${text}`, NOW),
-      parseMemoryFile('a', `---\n${text}`, NOW),
+      writtenMemory(memory(text), `---\na: ${text}\n---\n${text}`),
       nameOfFile(`${text}.md`),
       normalizeName(`a${text}`),
     ],
@@ -283,7 +284,7 @@ describe('no text takes long to read as', () => {
       findSummaryBlock(text),
       chunkContent(text),
     ],
-    'a field of a page': unquoteYaml,
+    'a field of a page': (text) => [textOf(text), textOf(`\n- ${text}`), textOf(` |\n ${text}`)],
     'the page of a person': (text) => {
       const update = { name: text, kind: 'person', current: text, history: '', verifiedAt: new Date() }
       const page = rebuildEntityPage(`${text}\n- 2026-01-01 — ${text}`, update)
@@ -322,10 +323,14 @@ describe('no text takes long to read as', () => {
       captureVia({ kind: 'text', text }),
       isPageOf('a', `${text}\n\na\n`),
     ],
-    'the properties of a page': (text) => {
-      const { lines, body } = splitPage(`---\ntags:\n${text}\n---\n`)
-      return joinPage(withProperty(lines, 'tags', null), body)
-    },
+    'the properties of a page': (text) => [
+      propertiesIn(text),
+      ...['tags:\n', 'tags:\n - ', 'tags: [', 'tags: ["', "tags: '", 'tags: '].map((opening) =>
+        changeFront(`---\n${opening}${text}\n---\n`, (front) =>
+          withProperty(withItems(front, 'tags', ['a']), 'tags', null),
+        ),
+      ),
+    ],
     'the prose of a page': (text) => [
       changeProse(text, (prose) => prose),
       changeOutsideCode(text, (prose) => prose),

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { splitFrontmatter, stripFrontmatter, unquoteYaml } from './front-matter.ts'
+import { fieldIn, splitFrontmatter, stripFrontmatter } from './front-matter.ts'
 
 test.each([
   ['---\ntitle: A\ntags: []\n---\nText\n', 'title: A\ntags: []', 'Text\n'],
@@ -21,8 +21,11 @@ test.each([
   [' plain ', 'plain'],
   ['"a \\"b\\" \\u00e9"', 'a "b" é'],
   ['"C:\\new\\x"', 'C:\\new\\x'],
-  ["'it''s'", "it''s"],
+  ["'it''s'", "it's"],
   ['"', '"'],
+  ['Issue #5', 'Issue #5'],
+  ['>-\n  two\n  lines', 'two lines'],
+  ['"two\n  lines" # a note', 'two lines'],
 ])('the value %j reads %j', (raw, value) => {
-  expect(unquoteYaml(raw)).toBe(value)
+  expect(fieldIn(`x: 1\nowner: ${raw}\n\n# a note\ny: 2`, 'Owner')).toBe(value)
 })

@@ -1,3 +1,5 @@
+import { listOf, propertiesIn, textOf } from './front-properties.ts'
+
 /**
  * The block between two lines "---" that may open a Markdown page; its group is the text between them. Some programs begin
  * their texts with a mark that nobody sees, which belongs to no line.
@@ -14,40 +16,23 @@ export function stripFrontmatter(page: string): string {
   return page.replace(FRONTMATTER_RE, '')
 }
 
-/** The text that a value of the front matter stands for, with or without quotes. */
-export function unquoteYaml(raw: string): string {
-  const value = raw.trim()
-  if (/^'.*'$/s.test(value)) return value.slice(1, -1)
-  if (!/^".*"$/s.test(value)) return value
-  try {
-    return JSON.parse(value)
-  } catch {
-    return value.slice(1, -1)
-  }
-}
-
-/** The value of a property in the front matter; empty when it has none. */
+/** The value of a property in the front matter, in one line; empty when it has none. */
 export function fieldIn(front: string, key: string): string {
-  return unquoteYaml(new RegExp(`^${key}:(.*)$`, 'm').exec(front)?.[1] ?? '').trim()
+  const property = propertiesIn(front, key)[0]
+  return property ? textOf(property.value) : ''
 }
 
 /** The tags of a page's front matter. */
 export function tagsIn(front: string): string[] {
-  return itemsOf('tags', front)
+  return itemsIn(front, 'tags')
 }
 
 /** The other names of a person or project, in the front matter of its page. */
 export function aliasesIn(front: string): string[] {
-  return itemsOf('aliases', front)
+  return itemsIn(front, 'aliases')
 }
 
-/** The items stand in a list on the key's own line, or each on an indented line of its own. */
-function itemsOf(key: string, front: string): string[] {
-  const inline = new RegExp(`^${key}:[^\\S\\n]*\\[([^\\]\\n]*)\\]`, 'm').exec(front)
-  const below = new RegExp(`^${key}:[^\\S\\n]*\\n((?:[ \\t]+-[ \\t]+[^\\n]*\\n?)+)`, 'm')
-  const items = inline
-    ? inline[1]!.split(',')
-    : (below.exec(front)?.[1] ?? '').split('\n').map((line) => line.replace(/^\s*-/, ''))
-  // A comma inside quotes parts an item too, so that a quote may stand on one side only.
-  return items.map((item) => item.trim().replace(/^["']|["']$/g, '')).filter(Boolean)
+export function itemsIn(front: string, key: string): string[] {
+  const property = propertiesIn(front, key)[0]
+  return property ? listOf(property).items.flatMap(({ text }) => text || []) : []
 }

@@ -5,7 +5,7 @@ test('shows the body of a meeting between its title and its transcript', () => {
   const { body, tags, meta } = readPage(
     '---\ntitle: "Pricing: sync"\nowner: \'Ann\'\nempty:\naliases:\n  - Sync\n  - "Prices"\ntags:\n  - a\n  - "b"\n---\n\n# Pricing: sync\nAgreed.\n\n## Transcript\nAnn: hi\n',
   )
-  expect(meta).toEqual({ title: 'Pricing: sync', owner: 'Ann', aliases: 'Sync, Prices' })
+  expect(meta).toEqual({ title: 'Pricing: sync', owner: 'Ann', aliases: 'Sync, Prices', tags: 'a, b' })
   expect(tags).toEqual(['a', 'b'])
   expect(readerBody(body, { title: 'pricing: SYNC ' }, true)).toBe('Agreed.\n')
   expect(readerBody(body, { title: 'Other' }, false)).toBe(body)

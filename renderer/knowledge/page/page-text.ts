@@ -1,6 +1,7 @@
 // A page's file as its reader sees it.
 
-import { aliasesIn, splitFrontmatter, tagsIn, unquoteYaml } from '../../../src/shared/front-matter.ts'
+import { splitFrontmatter, tagsIn } from '../../../src/shared/front-matter.ts'
+import { propertiesIn, textOf } from '../../../src/shared/front-properties.ts'
 import { DOC_SECTION } from '../../../src/shared/page-place.ts'
 import { withoutTranscript } from '../../../src/shared/shown-text.ts'
 
@@ -13,12 +14,11 @@ export interface PageParts {
 
 export function readPage(text: string): PageParts {
   const { front, body } = splitFrontmatter(text)
-  const lines = [...front.matchAll(/^([A-Za-z][\w-]*):(.*)$/gm)]
-  const properties = lines.map(([, key, value]) => [key!, unquoteYaml(value!)]).filter(([, value]) => value)
+  const properties = propertiesIn(front)
+    .map(({ key, value }) => [key, textOf(value)] as const)
+    .filter(([, text]) => text)
   const meta = Object.fromEntries(properties)
-  // Other programs write them as a list below their key. Whoever didn't see them would write new ones in their place.
-  const aliases = aliasesIn(front).join(', ')
-  return { body, tags: tagsIn(front), meta: aliases ? { aliases, ...meta } : meta }
+  return { body, tags: tagsIn(front), meta }
 }
 
 /** Whether lines are lines, as in a letter or a spreadsheet. In Markdown they only make a paragraph. */

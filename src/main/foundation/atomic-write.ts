@@ -83,6 +83,8 @@ export interface TextChange {
   path: string
   before: string
   after: string
+  /** The file keeps its time. */
+  isMinor?: boolean
 }
 
 /**
@@ -108,7 +110,10 @@ export function* changeFilesAtomic(changes: TextChange[]): Generator<undefined, 
     for (const step of steps) {
       current = step.file
       changed.push(step)
+      const { mtimeMs } = statSync(step.file)
       moveOver(step.temporary, step.file)
+      // A little later: whoever keeps what a file says goes by its time.
+      if (step.isMinor) setModified(step.file, Math.floor(mtimeMs) + 2)
     }
     return true
   } catch (error) {

@@ -1,5 +1,7 @@
+import { isUtf8 } from 'node:buffer'
 import { existsSync, readFileSync } from 'node:fs'
 import { open } from 'node:fs/promises'
+import { basename } from 'node:path'
 import { parsedJson } from '../../shared/untrusted.ts'
 
 /** Without the mark that some editors put in front: it belongs to no word, and no JSON begins with it. */
@@ -7,6 +9,15 @@ export function readTextFile(path: string): string {
   const text = readFileSync(path, 'utf8')
   // Windows editors also write UTF-16, whose mark reads as two broken letters.
   return text.startsWith('\ufffd\ufffd') ? decodeText(readFileSync(path)) : text.replace(/^\ufeff/, '')
+}
+
+/** For who writes the text again: letters that can't be read now would be lost with that. */
+export function readToChange(path: string): string {
+  const bytes = readFileSync(path)
+  if (isUtf8(bytes)) return bytes.toString('utf8')
+  throw new Error(
+    `“${basename(path)}” was saved by a program that stores letters in an older way, and would lose some here. Save it as UTF-8 there, then try again.`,
+  )
 }
 
 /** For files of any size. A character that is cut in two ends it with a broken one. */

@@ -1,7 +1,7 @@
-import { readFileSync } from 'node:fs'
 import type { PagePlace } from '../../shared/contract/knowledge.ts'
 import { changeFilesAtomic, type TextChange } from '../foundation/atomic-write.ts'
 import { givingWay } from '../foundation/give-way.ts'
+import { readToChange } from '../foundation/read-text.ts'
 import { invalidateWikiPage } from './page-list.ts'
 import { pagesChanged } from './pages.ts'
 import { resolveWikiPath } from './wikis.ts'
@@ -9,6 +9,8 @@ import { resolveWikiPath } from './wikis.ts'
 interface PageChange extends PagePlace {
   /** Answers the page's new text; the old one leaves the page as it is. */
   change: (text: string) => string
+  /** The page says the same as before, and doesn't come up among the latest. */
+  isMinor?: boolean
 }
 
 /** Also other programs write pages, all the time for some moments. */
@@ -38,11 +40,11 @@ export async function changePages(pages: PageChange[]): Promise<number> {
 function* changing(pages: PageChange[]): Generator<undefined, number> {
   for (let attempt = 1; attempt <= TRIES; attempt++) {
     const changes: TextChange[] = []
-    for (const { wiki, relPath, change } of pages) {
+    for (const { wiki, relPath, change, isMinor } of pages) {
       const path = resolveWikiPath(wiki, relPath)
-      const before = readFileSync(path, 'utf8')
+      const before = readToChange(path)
       const after = change(before)
-      if (after !== before) changes.push({ path, before, after })
+      if (after !== before) changes.push({ path, before, after, isMinor })
       yield
     }
     if (!(yield* changeFilesAtomic(changes))) continue

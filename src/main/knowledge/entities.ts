@@ -1,7 +1,7 @@
 // The people and projects that have a page of their own.
 
 import type { KnowledgeEntity, PagePlace, WikiPageMeta } from '../../shared/contract/knowledge.ts'
-import { aliasesIn, fieldIn, splitFrontmatter } from '../../shared/front-matter.ts'
+import { aliasesIn, fieldIn, splitFrontmatter, tagsIn } from '../../shared/front-matter.ts'
 import { nameCase } from '../../shared/name-case.ts'
 import { givingWay } from '../foundation/give-way.ts'
 import { readText } from '../foundation/read-text.ts'
@@ -53,7 +53,7 @@ function entityOf({ wiki, relPath }: WikiPageMeta): KnowledgeEntity {
   const page = readText(resolveWikiPath(wiki, relPath))
   const { front } = splitFrontmatter(page)
   const [, folder, file] = ENTITY_PAGE.exec(relPath)!
-  const isPerson = folder === 'people' || (folder === 'entities' && /^tags:.*\bperson\b/m.test(front))
+  const isPerson = folder === 'people' || (folder === 'entities' && tagsIn(front).includes('person'))
   const shown = displayName(page)
   // The file keeps its name when the user renames the page, and older texts still say that one.
   const isFiledSo =

@@ -150,7 +150,7 @@ Likes tea.
 `
   const page = mergePages(FULL, other)
   expect(page).toMatch(/^---\ntitle: "Ann Lee"\ntags: \[person, vip, sailor\]\naliases: \[安, Anni\]\n/)
-  expect(page).toContain('phone: 12\nborn: >\n  in May\n  or June\n---\n')
+  expect(page).toContain('phone: 12\nborn: >\n  in May\n\n  or June\n---\n')
   expect(page).toContain('Runs the harbor.\n\nSails.\n\n## current')
   expect(page).toContain('ask first\n\nMail\n\n## History')
   expect(page.split('Two sons\n\n')[1]).toBe(`## Log
@@ -165,7 +165,10 @@ Likes tea.
 
 test.each([
   ['# Ann', '---\naliases: [O Neil, Jr]\n---\n\n# Ann'],
-  ['---\naliases:\n  - "A"\n  - B\nx: 1\n---\n# Ann', '---\naliases: [A, B, O Neil Jr]\nx: 1\n---\n# Ann'],
+  [
+    '---\naliases:\n  - "A"\n  - B\nx: 1\n---\n# Ann',
+    '---\naliases:\n  - "A"\n  - B\n  - O Neil Jr\nx: 1\n---\n# Ann',
+  ],
   ['---\naliases: [o neil jr]\n---\n', '---\naliases: [o neil jr]\n---\n'],
   ['---\n---\n', '---\naliases: [O Neil Jr]\n---\n'],
 ])('another name stands in the list of names: %j', (page, expected) => {

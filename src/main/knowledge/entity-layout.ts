@@ -1,10 +1,11 @@
 // What the page of a person or project looks like: first what holds today and what held before, then the user's own
 // sections, and last a log with a line for each meeting.
 
-import { aliasesIn, fieldIn, splitFrontmatter, tagsIn } from '../../shared/front-matter.ts'
+import { aliasesIn, fieldIn, itemsIn, splitFrontmatter } from '../../shared/front-matter.ts'
+import { propertiesIn } from '../../shared/front-properties.ts'
 import { mainHeading } from '../../shared/prose.ts'
 import { byCharacters } from '../../shared/text.ts'
-import { joinPage, splitPage, withProperty } from './front-lines.ts'
+import { changeFront, withItems, withLines, withProperty } from './front-lines.ts'
 
 interface Section {
   title: string
@@ -12,7 +13,7 @@ interface Section {
 }
 
 interface Layout {
-  front: string[]
+  front: string
   heading: string
   /** What stands above the first section. */
   preamble: string
@@ -36,17 +37,19 @@ function layoutOf(page: string): Layout {
     else sections.push(section)
   }
   return {
-    front: front.split('\n').filter((line) => line.trim()),
+    front,
     heading: heading.trimEnd(),
     preamble: around.map(withoutBlankEdges).filter(Boolean).join('\n\n'),
     sections,
   }
 }
 
-function pageOf({ front, heading, preamble, sections }: Layout): string {
-  const head = front.length > 0 ? `---\n${front.join('\n')}\n---\n\n` : ''
+/** `before` is the page as it was: its lines go on to end as they did. */
+function pageOf({ front, heading, preamble, sections }: Layout, before: string): string {
+  const head = front ? `---\n${front}\n---\n\n` : ''
   const blocks = sections.map(({ title, text }) => `## ${title}\n${text && `\n${text}`}`)
-  return `${head}${[heading, preamble, ...blocks].filter(Boolean).join('\n\n')}\n`
+  const page = `${head}${[heading, preamble, ...blocks].filter(Boolean).join('\n\n')}\n`
+  return /^[^\n]*\r\n/.test(before) ? page.replaceAll('\n', '\r\n') : page
 }
 
 function withoutBlankEdges(text: string): string {
@@ -95,12 +98,13 @@ export function rebuildEntityPage(page: string, update: EntityPageUpdate): strin
   if (!rebuilt.includes(current)) rebuilt.unshift(current)
   if (!sections.some(isTitled('History'))) rebuilt.splice(rebuilt.indexOf(current) + 1, 0, ...history)
 
-  return pageOf({
+  const layout = {
     front: verified(front, update),
     heading: heading || `# ${update.name}`,
     preamble,
     sections: [...rebuilt, { title: 'Log', text: log }],
-  })
+  }
+  return pageOf(layout, page)
 }
 
 interface PartedLayout extends Layout {
@@ -122,9 +126,9 @@ function withoutLog(layout: Layout): PartedLayout {
   }
 }
 
-function verified(front: string[], { kind, verifiedAt }: EntityPageUpdate): string[] {
-  const tags = front.some((line) => line.startsWith('tags:')) ? [] : [`tags: [${kind}]`]
-  return withProperty([...front, ...tags], 'last_verified', `last_verified: ${verifiedAt.toISOString()}`)
+function verified(front: string, { kind, verifiedAt }: EntityPageUpdate): string {
+  const tagged = propertiesIn(front, 'tags').length > 0 ? front : withItems(front, 'tags', [kind])
+  return withProperty(tagged, 'last_verified', verifiedAt.toISOString())
 }
 
 /** When somebody last looked whether a page is right; 0 for never. */
@@ -175,14 +179,16 @@ export function withEntry(page: string, entry: string, findEarlier?: FindEarlier
 
 /** The page of somebody who turns out to be called otherwise. */
 export function withName(page: string, name: string): string {
-  const { head, body } = splitFrontmatter(page)
   const renamed = (title: string) => `${name}${QUALIFIER.exec(title)?.[0] ?? ''}`
-  const front = fieldIn(head, 'title')
-    ? head.replace(/^title:.*$/m, () => `title: ${JSON.stringify(renamed(fieldIn(head, 'title')))}`)
-    : head
+  const { head, body } = splitFrontmatter(page)
   const heading = mainHeading(body)
-  if (!heading) return front + body
-  return `${front}${body.slice(0, heading.start)}# ${renamed(heading.text)}${body.slice(heading.end)}`
+  const text = heading
+    ? `${body.slice(0, heading.start)}# ${renamed(heading.text)}${body.slice(heading.end)}`
+    : body
+  return changeFront(head + text, (front) => {
+    const title = fieldIn(front, 'title')
+    return title ? withProperty(front, 'title', JSON.stringify(renamed(title))) : front
+  })
 }
 
 /** One page out of two about the same person: what both say stands there once. */
@@ -197,11 +203,12 @@ export function mergePages(page: string, other: string): string {
   }
   const log = mergeLogs(into.log, from.log)
   if (log) into.sections.push({ title: 'Log', text: log })
-  return pageOf({
+  const merged = {
     ...into,
     front: mergeProperties(into.front, from.front),
     preamble: withMore(into.preamble, from.preamble),
-  })
+  }
+  return pageOf(merged, page)
 }
 
 function withMore(text: string, more: string): string {
@@ -224,26 +231,23 @@ function mergeLogs(log: string, other: string): string {
 }
 
 /** Where both pages have a property the first one's stays; lists get the items of both. */
-function mergeProperties(lines: string[], others: string[]): string[] {
-  const keyOf = (property: string) => property.split(':', 1)[0]!.toLowerCase()
-  const own = ['title', ...lines.map(keyOf)]
-  const properties = others.join('\n').split(/\n(?![\s-])/)
-  let merged = [...lines, ...properties.filter((property) => property && !own.includes(keyOf(property)))]
-  for (const [key, itemsIn] of Object.entries({ tags: tagsIn, aliases: aliasesIn })) {
-    const items = itemsIn(merged.join('\n'))
-    const more = itemsIn(others.join('\n')).filter((item) => !items.includes(item))
-    if (more.length > 0) merged = withProperty(merged, key, `${key}: [${[...items, ...more].join(', ')}]`)
-  }
-  return merged
+function mergeProperties(front: string, other: string): string {
+  const own = new Set(['title', ...propertiesIn(front).map(({ key }) => key.toLowerCase())])
+  const more = propertiesIn(other).filter(({ key }) => !own.has(key.toLowerCase()))
+  const merged = more.reduce((all, { start, end }) => withLines(all, other.slice(start, end)), front)
+  return ['tags', 'aliases'].reduce((all, key) => {
+    const items = itemsIn(other, key)
+    return items.length > 0 ? withItems(all, key, [...itemsIn(all, key), ...items]) : all
+  }, merged)
 }
 
 /** The page with another name in its front matter, so that a mention of it still leads here. */
 export function withAlias(page: string, name: string): string {
-  // The registry reads a list in brackets, parted by commas.
+  // The user edits all names in one line, where commas part them.
   const alias = name.replace(/[\s,[\]]+/g, ' ').trim()
-  const { lines, body, hasFront } = splitPage(page)
-  const aliases = aliasesIn(lines.join('\n'))
-  if (aliases.some((known) => known.toLowerCase() === alias.toLowerCase())) return page
-  const line = `aliases: [${[...aliases, alias].join(', ')}]`
-  return joinPage(withProperty(lines, 'aliases', line), hasFront ? body : `\n${body}`)
+  return changeFront(page, (front) => {
+    const aliases = aliasesIn(front)
+    const isKnown = aliases.some((known) => known.toLowerCase() === alias.toLowerCase())
+    return isKnown ? front : withItems(front, 'aliases', [...aliases, alias])
+  })
 }

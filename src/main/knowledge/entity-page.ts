@@ -1,6 +1,6 @@
 // The pages of people and projects. Every meeting leaves a line on them.
 
-import { existsSync, readdirSync, readFileSync } from 'node:fs'
+import { existsSync, readdirSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 import type { KnowledgeEntity, PagePlace } from '../../shared/contract/knowledge.ts'
 import { splitFrontmatter } from '../../shared/front-matter.ts'
@@ -8,7 +8,7 @@ import { namesOf } from '../../shared/names-in-text.ts'
 import { COMMON_WIKI, SHARED_WIKI, samePage } from '../../shared/page-place.ts'
 import { changeProse } from '../../shared/prose.ts'
 import { writeFileAtomicSync } from '../foundation/atomic-write.ts'
-import { readText } from '../foundation/read-text.ts'
+import { readText, readToChange } from '../foundation/read-text.ts'
 import { changePage } from './change-pages.ts'
 import { listEntities } from './entities.ts'
 import {
@@ -118,5 +118,5 @@ function fileOf({ wiki, relPath }: PagePlace): string {
 
 /** Empty when there is none; one that can't be read throws, since it must not be replaced. */
 function readPage(place: PagePlace): string {
-  return existsSync(fileOf(place)) ? readFileSync(fileOf(place), 'utf8') : ''
+  return existsSync(fileOf(place)) ? readToChange(fileOf(place)) : ''
 }

@@ -1,22 +1,53 @@
-// Changes single properties of a page's front matter and leaves all others as somebody wrote them.
+// Changes single properties of a page's front matter. All others stay as somebody wrote them, to the last byte.
 
 import { splitFrontmatter } from '../../shared/front-matter.ts'
+import { asItem, listOf, propertiesIn } from '../../shared/front-properties.ts'
 
-export function splitPage(page: string): { lines: string[]; head: string; body: string; hasFront: boolean } {
+/** The page with another front matter; one that is empty then goes, and a page that has none gets one. */
+export function changeFront(page: string, change: (front: string) => string): string {
   const { head, front, body } = splitFrontmatter(page)
-  return { head, lines: front ? front.split(/\r?\n/) : [], body, hasFront: head.includes('---') }
-}
-
-export function joinPage(lines: string[], body: string): string {
-  return `---\n${lines.join('\n')}\n---\n${body}`
+  const wanted = change(front)
+  if (wanted === front) return page
+  const lineEnd = /^[^\n]*\r\n/.test(page) ? '\r\n' : '\n'
+  const changed = wanted.replace(/(?<!\r)\n/g, lineEnd)
+  const start = head.indexOf('\n') + 1
+  const [mark = ''] = /^\ufeff/.exec(page) ?? []
+  if (!changed) return mark + body
+  if (start === 0) return [`${mark}---`, changed, '---', '', body].join(lineEnd)
+  const rest = front ? head.slice(start + front.length) : lineEnd + head.slice(start)
+  return head.slice(0, start) + changed + rest + body
 }
 
 /** Replaces a property where it stands; one that is new goes to the end. Null removes it. */
-export function withProperty(lines: string[], key: string, line: string | null): string[] {
-  const added = line === null ? [] : [line]
-  const at = lines.findIndex((other) => other.toLowerCase().startsWith(`${key.toLowerCase()}:`))
-  if (at < 0) return [...lines, ...added]
-  // The items of a list, or the lines of a longer text, belong to the line above them.
-  const next = lines.findIndex((other, index) => index > at && !/^(?:[ \t]|-[ \t]|\r?$)/.test(other))
-  return [...lines.slice(0, at), ...added, ...(next < 0 ? [] : lines.slice(next))]
+export function withProperty(front: string, key: string, value: string | null): string {
+  const property = propertiesIn(front, key)[0]
+  if (value === null) return property ? withoutLines(front, property.start, property.end) : front
+  if (!property) return withLines(front, `${key}: ${value}`)
+  return `${front.slice(0, property.valueStart)} ${value}${front.slice(property.end)}`
+}
+
+/** The front matter with further properties. */
+export function withLines(front: string, lines: string): string {
+  return front ? `${front}\n${lines}` : lines
+}
+
+function withoutLines(front: string, start: number, end: number): string {
+  const next = front.indexOf('\n', end)
+  return next < 0
+    ? front.slice(0, start).replace(/\r?\n$/, '')
+    : front.slice(0, start) + front.slice(next + 1)
+}
+
+/** Gives a list these items. Those that it has already stay as they are written, and so does the form of the list. */
+export function withItems(front: string, key: string, wanted: string[]): string {
+  const property = propertiesIn(front, key)[0]
+  if (!property) return withLines(front, `${key}: [${wanted.map(asItem).join(', ')}]`)
+  const { lead, items, tail, mark, gap } = listOf(property)
+  const kept = items.filter(({ text }) => !text || wanted.includes(text))
+  const added = wanted.filter((name) => items.every(({ text }) => text !== name))
+  if (kept.length === items.length && added.length === 0) return front
+  const all = [...kept, ...added.map((name) => ({ written: mark + asItem(name), gap }))]
+  const written = all.map((item, place) => (place === 0 ? lead : item.gap) + item.written).join('')
+  const value = all.length > 0 ? written + tail : ' []'
+  return front.slice(0, property.valueStart) + value + front.slice(property.end)
 }

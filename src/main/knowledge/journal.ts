@@ -1,11 +1,12 @@
 // A page for each day, with a line for what happened on it.
 
-import { existsSync, readFileSync } from 'node:fs'
+import { existsSync } from 'node:fs'
 import type { PagePlace } from '../../shared/contract/knowledge.ts'
 import { timeOfDay } from '../../shared/day-labels.ts'
 import { COMMON_WIKI } from '../../shared/page-place.ts'
 import { localDateStamp } from '../../shared/text.ts'
 import { writeFileAtomicSync } from '../foundation/atomic-write.ts'
+import { readToChange } from '../foundation/read-text.ts'
 import { resolveWikiPath } from './wikis.ts'
 
 /** The page of a day given as YYYY-MM-DD, or of today. It is made when there is none. */
@@ -38,7 +39,7 @@ function appendLine(prefix: string, text: string, at: Date): void {
   const path = resolveWikiPath(COMMON_WIKI, pageOf(at))
   try {
     // In one go, so that of two events at the same moment neither is lost.
-    const page = existsSync(path) ? readFileSync(path, 'utf8') : headerOf(at)
+    const page = existsSync(path) ? readToChange(path) : headerOf(at)
     writeFileAtomicSync(path, `${page}${page.endsWith('\n') ? '' : '\n'}${line}\n`)
   } catch (error) {
     console.warn('[journal] append failed:', error)

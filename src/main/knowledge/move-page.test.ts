@@ -30,6 +30,16 @@ test('a page moves with the files that are its own', async () => {
   ])
 })
 
+test('of two pages with one title each keeps its pictures', async () => {
+  writeData('wiki/work/raw/doc/plan.md', '![](assets/plan.png) ![](assets/plan-2.png)')
+  writeData('wiki/work/raw/doc/plan-2.md', '![](assets/plan-3.png) ![](assets/plan.png)')
+  for (const name of ['plan.png', 'plan-2.png', 'plan-3.png'])
+    writeData(`wiki/work/raw/doc/assets/${name}`, name)
+  await moveWikiPage('work', 'raw/doc/plan-2.md', 'new')
+  expect(assets('new')).toEqual(['plan-3.png', 'plan.png'])
+  expect(assets('work')).toEqual(['plan-2.png', 'plan.png'])
+})
+
 test('files that a deleted page left behind neither go nor show up in the moved page', async () => {
   writeData('wiki/home/raw/doc/assets/plan.png', 'left')
   writeData('wiki/work/raw/doc/assets/plan.png', 'mine')

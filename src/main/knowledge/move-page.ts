@@ -1,9 +1,10 @@
-import { existsSync, mkdirSync, readdirSync, readFileSync, renameSync, rmSync } from 'node:fs'
-import { dirname, extname, join } from 'node:path'
+import { copyFileSync, existsSync, mkdirSync, readdirSync, readFileSync, renameSync, rmSync } from 'node:fs'
+import { basename, dirname, extname, join } from 'node:path'
 import type { PagePlace } from '../../shared/contract/knowledge.ts'
 import { SHARED_WIKI } from '../../shared/page-place.ts'
 import { escapeRe } from '../../shared/text.ts'
 import { writeFileAtomicSync } from '../foundation/atomic-write.ts'
+import { readText, readToChange } from '../foundation/read-text.ts'
 import { invalidateWikiPage } from './page-list.ts'
 import { pageMoved, pagesChanged } from './pages.ts'
 import { assertWikiName, resolveWikiPath } from './wikis.ts'
@@ -21,9 +22,12 @@ export async function moveWikiPage(wiki: string, relPath: string, toWiki: string
 
   const page = readFileSync(from, 'utf8')
   const assets = { from: join(dirname(from), 'assets'), to: join(dirname(to), 'assets') }
-  const names = newNames(ownFiles(from, page), stemOf(from), assets.to)
+  const own = ownFiles(from, page)
+  const names = newNames([...own.keys()], stemOf(from), assets.to)
   movePage(from, to, page, names)
-  for (const [name, newName] of names) moveFile(join(assets.from, name), join(assets.to, newName))
+  for (const [name, newName] of names) {
+    bringFile(join(assets.from, name), join(assets.to, newName), own.get(name)!)
+  }
   invalidateWikiPage(wiki, relPath)
   pageMoved.emit({ wiki, relPath }, { wiki: toWiki, relPath })
   pagesChanged.emit()
@@ -32,14 +36,26 @@ export async function moveWikiPage(wiki: string, relPath: string, toWiki: string
 
 const stemOf = (path: string) => path.replace(/^.*[/\\]|\.[^./\\]*$/g, '')
 
-/** The files in the folder "assets" beside a page that are named after it, as in "plan.pdf" and "plan-2.png". */
-function ownFiles(path: string, page: string): string[] {
-  const named = new RegExp(`^${escapeRe(stemOf(path))}(?:-\\d+)?\\.[a-z\\d]+$`, 'i')
+/**
+ * The files in the folder "assets" that belong to a page, and whether another page shows them too. Pages with the same title
+ * have numbers in their names, and so have the pictures of one page: only the texts tell whose "plan-2.png" is.
+ */
+function ownFiles(path: string, page: string): Map<string, 'moves' | 'stays too'> {
   const folder = dirname(path)
-  // "plan-2.png" can also be the only picture of the page "plan-2.md".
-  const isOthers = (name: string) =>
-    stemOf(name) !== stemOf(path) && existsSync(join(folder, `${stemOf(name)}.md`)) && !page.includes(name)
-  return filesIn(join(folder, 'assets')).filter((name) => named.test(name) && !isOthers(name))
+  const family = `^${escapeRe(stemOf(path).replace(/-\d+$/, ''))}(?:-\\d+)*\\.`
+  const [isPage, isFile] = ['md$', '[a-z\\d]+$'].map((ending) => new RegExp(family + ending, 'i'))
+  const others = readdirSync(folder).filter((name) => isPage!.test(name) && name !== basename(path))
+  const texts = others.map((name) => readText(join(folder, name)))
+  const isNamedAfter = (name: string, stem: string) => name.toLowerCase().startsWith(`${stem.toLowerCase()}.`)
+  const own = new Map<string, 'moves' | 'stays too'>()
+  for (const name of filesIn(join(folder, 'assets'))) {
+    if (!isFile!.test(name)) continue
+    const isShown = texts.some((text) => text.includes(`assets/${name}`))
+    // One that no page shows goes with the page that has its name.
+    const isOwn = page.includes(`assets/${name}`) || (!isShown && isNamedAfter(name, stemOf(path)))
+    if (isOwn) own.set(name, isShown ? 'stays too' : 'moves')
+  }
+  return own
 }
 
 function filesIn(folder: string): string[] {
@@ -63,7 +79,9 @@ function newNames(names: string[], stem: string, folder: string): Map<string, st
 }
 
 function movePage(from: string, to: string, page: string, names: Map<string, string>): void {
-  const text = page.replace(/(?<=assets\/)[^\s"')\]>,]+/g, (name) => names.get(name) ?? name)
+  const renamed = (text: string) =>
+    text.replace(/(?<=assets\/)[^\s"')\]>,]+/g, (name) => names.get(name) ?? name)
+  const text = renamed(page) === page ? page : renamed(readToChange(from))
   mkdirSync(dirname(to), { recursive: true })
   if (text === page) {
     renameSync(from, to)
@@ -74,10 +92,11 @@ function movePage(from: string, to: string, page: string, names: Map<string, str
 }
 
 /** One that can't be moved stays; the page is more important. */
-function moveFile(from: string, to: string): void {
+function bringFile(from: string, to: string, how: 'moves' | 'stays too'): void {
   try {
     mkdirSync(dirname(to), { recursive: true })
-    renameSync(from, to)
+    if (how === 'moves') renameSync(from, to)
+    else copyFileSync(from, to)
   } catch (error) {
     console.warn(`[wiki] ${from} stays behind:`, error)
   }

@@ -11,10 +11,10 @@ afterEach(() => vi.useRealTimers())
 test('a page knows who links to it and who only names it', async () => {
   const pages = {
     'work/wiki/alpha.md': '# Alpha\nAlpha [[Alpha]]',
-    'work/wiki/label.md': `---\nx: Alpha\n---\n${'word '.repeat(20)}\nsee [[ALPHA|it]] and Alpha`,
+    'work/wiki/label.md': `---\nx: Alpha\n---\n${'word '.repeat(20)}\nsee [[ALPHA#Part|it]] and Alpha`,
     'home/raw/doc/named.md': 'All about alpha.',
     'work/wiki/not.md':
-      '# Alpha talk\n[[Alpha#Part]] alphabet `[[Alpha]]` a/alpha.png [x](alpha) https://a.b/?q=alpha',
+      '# Alpha talk\n[[Alpha# Part]] alphabet `[[Alpha]]` a/alpha.png [x](alpha) https://a.b/?q=alpha',
     'shared/raw/shared/theirs.md': 'Alpha',
   }
   for (const [at, [path, text]] of Object.entries(pages).entries()) {
@@ -24,7 +24,12 @@ test('a page knows who links to it and who only names it', async () => {
   expect(await backlinks('work', 'wiki/alpha.md')).toEqual([
     {
       ...{ wiki: 'work', section: 'wiki', relPath: 'wiki/label.md', title: 'label', mtime: 999_000 },
-      ...{ snippet: `${'word '.repeat(11)}see [[ALPHA|it]] and Alpha`, matchStart: 0, matchLen: 0, hits: 1 },
+      ...{
+        snippet: `${'word '.repeat(11)}see [[ALPHA#Part|it]] and Alpha`,
+        matchStart: 0,
+        matchLen: 0,
+        hits: 1,
+      },
     },
   ])
   const mentions = await mentionsToLink('work', 'wiki/alpha.md')

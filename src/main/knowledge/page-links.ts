@@ -83,7 +83,7 @@ function textAround(body: string, at: number, length: number): string {
  */
 export async function linkMentions(pages: [wiki: string, relPath: string][], title: string): Promise<number> {
   const change = (text: string) => withMentionLinked(text, title)
-  return changePages(pages.map(([wiki, relPath]) => ({ wiki, relPath, change })))
+  return changePages(pages.map(([wiki, relPath]) => ({ wiki, relPath, change, isMinor: true })))
 }
 
 function withMentionLinked(page: string, wanted: string): string {
@@ -115,7 +115,7 @@ export function withLinksTo(page: string, from: string, to: string): string {
   return head + changeOutsideCode(body, (text) => text.replace(linkTo(from), () => `[[${to}`))
 }
 
-/** The beginning of a link, up to the end of the title. */
+/** The beginning of a link, up to the end of the title. A part of the page may follow, as in [[Title#Heading]]. */
 function linkTo(title: string): RegExp {
-  return new RegExp(`\\[\\[${escapeRe(title)}(?=\\]\\]|\\|)`, 'giv')
+  return new RegExp(`\\[\\[${escapeRe(title)}(?=\\]\\]|\\||#[^\\s#\\]\\|])`, 'giv')
 }

@@ -9,18 +9,40 @@ const PAGE = ['work', 'wiki/a.md'] as const
 const write = (text: string) => writeData('wiki/work/wiki/a.md', text)
 const read = () => readData('wiki/work/wiki/a.md')
 
-test('tags are cleaned, and replace the old ones however those are written', async () => {
-  const many = Array.from({ length: 13 }, (_, at) => `tag ${at}`)
+test('new tags are cleaned, and those of the page stay, however many there are', async () => {
+  const many = Array.from({ length: 20 }, (_, at) => `Tag ${at}`)
   write('Text')
-  const tags = await setWikiTags(...PAGE, ['Sales Q3', '#urgent', 'sales-q3', '', ' – ', ...many])
-  expect(tags).toEqual(['sales-q3', 'urgent', '–', ...many.slice(0, 9).map((tag) => tag.replace(' ', '-'))])
-  expect(read()).toBe(`---\ntags: [${tags.join(', ')}]\n---\n\nText`)
+  const tags = await setWikiTags(...PAGE, ['Sales Q3', '#urgent', 'sales-q3', '', ' – '])
+  expect(tags).toEqual(['sales-q3', 'urgent', '–'])
+  expect(read()).toBe('---\ntags: [sales-q3, urgent, "–"]\n---\n\nText')
   expect((await loadCorpus())[0]!.tags).toEqual(tags)
 
-  for (const old of ['tags:\n  - a\n  - b', 'tags:\n- a\n- b', 'tags: [a, b]']) {
-    write(`---\nx: 1\n${old}\ny: 2\n---\nText`)
-    await setWikiTags(...PAGE, [])
-    expect(read()).toBe('---\nx: 1\ntags: []\ny: 2\n---\nText')
+  write(`---\ntags: [${many.join(', ')}]\n---\n`)
+  expect(await setWikiTags(...PAGE, [...many, 'One More'])).toEqual([...many, 'one-more'])
+  expect(read()).toBe(`---\ntags: [${many.join(', ')}, one-more]\n---\n`)
+})
+
+/** As other programs write them, with the page's tags without "b" and with "c". */
+test.each([
+  ['tags:\n- a\n- b', 'tags:\n- a\n- c'],
+  ['tags:\n  # mine\n  - "a" # first\n  # theirs\n  - b', 'tags:\n  # mine\n  - "a" # first\n  - c'],
+  ['Tags: [b, a] # mine', 'Tags: [a, c] # mine'],
+  ['tags: [\n  "a",\n  b\n]', 'tags: [\n  "a",\n  c\n]'],
+  ['tags: [a,\n  b,]', 'tags: [a,\n  c,]'],
+  ['tags: a, b', 'tags: [a, c]'],
+  ['tags: b a # mine', 'tags: [a, c] # mine'],
+  ['"tags": "b,a"', '"tags": [a, c]'],
+])('the tags %j keep their form', async (written, changed) => {
+  const around = (tags: string, lineEnd: string) =>
+    `---\ntitle: it's [odd\n\n# a note\n${tags}\n# another\n\nrelated:\n- tags: [x]\nno property\n---\nText`.replaceAll(
+      '\n',
+      lineEnd,
+    )
+  for (const lineEnd of ['\n', '\r\n']) {
+    write(around(written, lineEnd))
+    expect((await loadCorpus())[0]!.tags!.toSorted()).toEqual(['a', 'b'])
+    expect(await setWikiTags(...PAGE, ['a', 'c'])).toEqual(['a', 'c'])
+    expect(read()).toBe(around(changed, lineEnd))
   }
 })
 
@@ -34,18 +56,18 @@ test.each<[before: string, patch: Record<string, string | null>, after: string]>
   [
     '---\r\nx: 1\r\nStatus: a\r\n---\r\nText',
     { ' status ': 'b', due: ' ' },
-    '---\nx: 1\nstatus: b\n---\n\nText',
+    '---\r\nx: 1\r\nStatus: b\r\n---\r\nText',
   ],
   // The names of a person, which are found only as a list.
   [
     '---\naliases:\n  - Ann\n  - Ann L.\nx: 1\n---\n',
     { aliases: 'Ann, "安", Ann: L' },
-    '---\naliases: [Ann, 安, "Ann: L"]\nx: 1\n---\n\n',
+    '---\naliases:\n  - Ann\n  - 安\n  - "Ann: L"\nx: 1\n---\n',
   ],
   [
     '---\naliases: [a]\nsummary: |\n  one\n\n  two\nx: 1\n---\n',
     { Aliases: '[]', summary: 'three' },
-    '---\nsummary: three\nx: 1\n---\n\n',
+    '---\nsummary: three\nx: 1\n---\n',
   ],
 ])('%j with %j', async (before, patch, after) => {
   write(before)
@@ -56,6 +78,7 @@ test.each<[before: string, patch: Record<string, string | null>, after: string]>
 test('the answer is what the page has now; a property that Ombrel manages refuses the whole change', async () => {
   write('---\ntags:\n  - a\nowner: "Ann \\"A\\""\n---\n\n')
   expect(await setWikiFrontmatter(...PAGE, { url: 'https://a.b/?c' })).toEqual({
+    tags: 'a',
     owner: 'Ann "A"',
     url: 'https://a.b/?c',
   })

@@ -1,20 +1,20 @@
 // The front matter of a page, as the user edits it.
 
-import { unquoteYaml } from '../../shared/front-matter.ts'
+import { itemsIn, tagsIn } from '../../shared/front-matter.ts'
+import { propertiesIn, textOf } from '../../shared/front-properties.ts'
 import { isSettable, SETTABLE_PROPERTIES } from '../../shared/page-properties.ts'
 import { changePage } from './change-pages.ts'
-import { joinPage, splitPage, withProperty } from './front-lines.ts'
+import { changeFront, withItems, withProperty } from './front-lines.ts'
 
-const MOST_TAGS = 12
-
-/** Answers the tags as they were written. */
+/** Answers the tags as they were written. Those that the page has already are somebody's choice, and stay as they are. */
 export async function setWikiTags(wiki: string, relPath: string, wanted: string[]): Promise<string[]> {
-  const tags = [...new Set(wanted.map(cleanTag))].filter(Boolean).slice(0, MOST_TAGS)
-  const change = (page: string) => {
-    const { lines, body, hasFront } = splitPage(page)
-    return joinPage(withProperty(lines, 'tags', `tags: [${tags.join(', ')}]`), hasFront ? body : `\n${body}`)
+  let tags: string[] = []
+  const change = (front: string) => {
+    const present = tagsIn(front)
+    tags = [...new Set(wanted.map((tag) => (present.includes(tag) ? tag : cleanTag(tag))))].filter(Boolean)
+    return withItems(front, 'tags', tags)
   }
-  changePage({ wiki, relPath, change })
+  changePage({ wiki, relPath, change: (page) => changeFront(page, change) })
   return tags
 }
 
@@ -42,21 +42,24 @@ export async function setWikiFrontmatter(
     )
   }
 
-  let properties: string[] = []
-  const change = (page: string) => {
-    const { lines, body } = splitPage(page)
-    properties = changes.reduce((all, { key, value }) => withProperty(all, key, lineFor(key, value)), lines)
-    if (properties.length === 0) return body
-    return joinPage(properties, /^\r?\n/.test(body) ? body : `\n${body}`)
+  let properties: Record<string, string> = {}
+  const change = (front: string) => {
+    const changed = changes.reduce((all, { key, value }) => withValue(all, key, value), front)
+    properties = readProperties(changed)
+    return changed
   }
-  changePage({ wiki, relPath, change })
-  return readProperties(properties)
+  changePage({ wiki, relPath, change: (page) => changeFront(page, change) })
+  return properties
 }
 
-function lineFor(key: string, wanted: string): string | null {
+function withValue(front: string, key: string, wanted: string): string {
   const value = wanted.replace(/[\r\n]+/g, ' ').trim()
-  const written = key.toLowerCase() === 'aliases' ? aliasList(value) : quoted(value)
-  return written && `${key}: ${written}`
+  if (key.toLowerCase() !== 'aliases') return withProperty(front, key, quoted(value))
+  // The names of people and projects are a list. One of them may have a comma of its own.
+  if (value === itemsIn(front, key).join(', ')) return front
+  const names = value.split(/[,，]/).map((name) => name.replace(/["[\]\\]/g, '').trim())
+  const named = names.filter(Boolean)
+  return named.length > 0 ? withItems(front, key, named) : withProperty(front, key, null)
 }
 
 function quoted(value: string): string | null {
@@ -64,17 +67,7 @@ function quoted(value: string): string | null {
   return /^[\w./:@+-]+$/.test(value) ? value : JSON.stringify(value)
 }
 
-/** The names of people and projects are read from a list only, which is parted at its commas. */
-function aliasList(value: string): string | null {
-  const names = value
-    .split(/[,，]/)
-    .map((name) => name.replace(/["[\]\\]/g, '').trim())
-    .filter(Boolean)
-    .map((name) => (/^[\p{L}\p{N}][\p{L}\p{N} .'’&-]*$/u.test(name) ? name : `"${name}"`))
-  return names.length > 0 ? `[${names.join(', ')}]` : null
-}
-
-function readProperties(lines: string[]): Record<string, string> {
-  const read = lines.map((line) => /^([\w-]+):(.*\S.*)$/.exec(line)).filter((found) => found !== null)
-  return Object.fromEntries(read.map(([, key, value]) => [key!, unquoteYaml(value!)]))
+function readProperties(front: string): Record<string, string> {
+  const read = propertiesIn(front).map(({ key, value }) => [key, textOf(value)])
+  return Object.fromEntries(read.filter(([, value]) => value))
 }

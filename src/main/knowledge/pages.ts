@@ -1,10 +1,11 @@
-import { existsSync, readFileSync } from 'node:fs'
+import { existsSync } from 'node:fs'
 import { readFile, rm } from 'node:fs/promises'
 import type { PagePlace } from '../../shared/contract/knowledge.ts'
 import { splitFrontmatter } from '../../shared/front-matter.ts'
 import { excerpt } from '../../shared/text.ts'
 import { writeFileAtomicSync } from '../foundation/atomic-write.ts'
 import { createHook } from '../foundation/hook.ts'
+import { readToChange } from '../foundation/read-text.ts'
 import { invalidateWikiPage } from './page-list.ts'
 import { assertWikiName, resolveWikiPath, slugify } from './wikis.ts'
 
@@ -49,7 +50,7 @@ export async function writePageBody(
   if (!relPath.endsWith('.md')) throw new Error('Only .md pages are writable')
   const path = resolveWikiPath(wiki, relPath)
   // In one go: an editor saves while it is typed in, and the last text must be the one that stays.
-  const { head, body: stored } = splitFrontmatter(readFileSync(path, 'utf8'))
+  const { head, body: stored } = splitFrontmatter(readToChange(path))
   if (over !== undefined && stored !== over) throw new Error('This page has just changed — try again.')
   const front = head.includes('---') && !head.endsWith('\n') ? `${head}\n` : head
   writeFileAtomicSync(path, `${front}${body.trimEnd()}\n`)

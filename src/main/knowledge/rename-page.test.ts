@@ -1,4 +1,4 @@
-import { readdirSync } from 'node:fs'
+import { readdirSync, readFileSync, statSync, utimesSync, writeFileSync } from 'node:fs'
 import { afterEach, expect, test, vi } from 'vitest'
 import { useFreshHome } from '../../testing/fresh-home.ts'
 import { readData, writeData } from '../../testing/stored-meeting.ts'
@@ -31,11 +31,14 @@ test.each([
     '---\nvia: snap\ntitle: >\n  Old\nx: 1\n---\nIntro\n# Old\n# Two\n',
     `---\nvia: snap\n${FRONT.slice(4)}x: 1\n---\nIntro\n${HEADING}\n# Two\n`,
   ],
-  ['---\r\nx: 1\r\n---\r\n# Old\r\nText', `${FRONT}x: 1\n---\n${HEADING}\r\nText`],
+  [
+    '---\r\nx: 1\r\n---\r\n# Old\r\nText',
+    `${`${FRONT}x: 1\n---\n`.replaceAll('\n', '\r\n')}${HEADING}\r\nText`,
+  ],
   ['# Old\nText', `${FRONT}---\n\n${HEADING}\nText`],
   ['---\ntitle: Old\n---\n\n', `${FRONT}---\n\n`],
-  ['\ufeff# Old\nText', `${FRONT}---\n\n${HEADING}\nText`],
-  ['\ufeff---\nx: 1\n---\n# Old', `${FRONT}x: 1\n---\n${HEADING}`],
+  ['\ufeff# Old\nText', `\ufeff${FRONT}---\n\n${HEADING}\nText`],
+  ['\ufeff---\nx: 1\n---\n# Old', `\ufeff${FRONT}x: 1\n---\n${HEADING}`],
   [`${LONG}# Part`, `${FRONT}---\n\n${LONG}# Part`],
   ['```sh\n# install\n```\n', `${FRONT}---\n\n\`\`\`sh\n# install\n\`\`\`\n`],
 ])('the page %j gets another title and keeps everything else', async (before, after) => {
@@ -46,7 +49,7 @@ test.each([
 })
 
 const LINKS =
-  '---\nx: 1\n---\nSee [[old plan]], [[Old Plan|the plan]], [[Old Planet]].\n`[[Old Plan]]`\n\n```\n[[Old Plan]]\n'
+  '---\nx: 1\n---\nSee [[old plan]], [[Old Plan|the plan]], [[Old Planet]], [[Old Plan#Costs]].\n`[[Old Plan]]`\n\n```\n[[Old Plan]]\n'
 
 function writePages(): void {
   writeData('wiki/work/wiki/old.md', '# Old Plan\n')
@@ -69,10 +72,25 @@ test('the links of other pages follow the page, code and what others shared stay
   ])
   expect(texts()).toEqual([
     '---\ntitle: "New"\n---\n\n# New\n',
-    LINKS.replace('[[old plan]]', '[[New]]').replace('[[Old Plan|', '[[New|'),
+    LINKS.replace('[[old plan]]', '[[New]]').replace('[[Old Plan|', '[[New|').replace('Old Plan#', 'New#'),
     '## [[New]]',
     '[[Old Plan]]',
   ])
+})
+
+test('a page that only links to it is no newer, and loses no letter', async () => {
+  writePages()
+  const [old, latin] = [dataPath('wiki/work/wiki/b.md'), dataPath('wiki/work/wiki/latin.md')]
+  utimesSync(old, 1000, 1000)
+  const bytes = Buffer.from('[[Old Plan]] für Köln', 'latin1')
+  writeFileSync(latin, bytes)
+  vi.spyOn(console, 'warn').mockImplementation(() => {})
+  await renameWikiPage('work', 'wiki/old.md', 'New')
+  expect(readFileSync(old, 'utf8')).toContain('[[New]]')
+  expect(Math.floor(statSync(old).mtimeMs / 1000)).toBe(1000)
+  expect(readFileSync(latin).equals(bytes)).toBe(true)
+  await expect(renameWikiPage('work', 'wiki/latin.md', 'Latin')).rejects.toThrow('would lose some here')
+  expect(readFileSync(latin).equals(bytes)).toBe(true)
 })
 
 test('links that may mean another page of that title stay', async () => {

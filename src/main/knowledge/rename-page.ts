@@ -1,13 +1,16 @@
-import { stripFrontmatter } from '../../shared/front-matter.ts'
+import { splitFrontmatter, stripFrontmatter } from '../../shared/front-matter.ts'
+import { propertiesIn } from '../../shared/front-properties.ts'
 import { SHARED_WIKI, samePage } from '../../shared/page-place.ts'
 import { mainHeading } from '../../shared/prose.ts'
-import { inOneLine } from '../../shared/text.ts'
+import { errMsg, inOneLine } from '../../shared/text.ts'
 import { givingWay } from '../foundation/give-way.ts'
+import { readToChange } from '../foundation/read-text.ts'
 import { changePages } from './change-pages.ts'
 import { type CorpusFile, loadCorpus } from './corpus.ts'
-import { joinPage, splitPage, withProperty } from './front-lines.ts'
+import { changeFront, withLines, withProperty } from './front-lines.ts'
 import { canBeLinked, linksTitle, withLinksTo } from './page-links.ts'
 import { HEAD_BYTES } from './page-list.ts'
+import { resolveWikiPath } from './wikis.ts'
 
 let latest: Promise<unknown> = Promise.resolve()
 
@@ -35,7 +38,7 @@ async function rename(wiki: string, relPath: string, wanted: string): Promise<vo
   const change = (text: string) => withLinksTo(text, page!.meta.title, title)
   await changePages([
     { wiki, relPath, change: (text) => retitled(text, title) },
-    ...linking.map((other) => ({ ...other, change })),
+    ...linking.map((other) => ({ ...other, change, isMinor: true })),
   ])
 }
 
@@ -49,20 +52,34 @@ async function linkingPages(page: CorpusFile, corpus: CorpusFile[]): Promise<Cor
   const giveWay = givingWay()
   for (const other of others) {
     // What other people shared links to pages of theirs.
-    if (other.wiki !== SHARED_WIKI && linksTitle(stripFrontmatter(other.content), title)) linking.push(other)
+    const links = other.wiki !== SHARED_WIKI && linksTitle(stripFrontmatter(other.content), title)
+    if (links && canBeChanged(other)) linking.push(other)
     await giveWay()
   }
   return linking
 }
 
+/** One that would lose letters keeps its old link. */
+function canBeChanged({ wiki, relPath, content }: CorpusFile): boolean {
+  if (!content.includes('\ufffd')) return true
+  try {
+    return readToChange(resolveWikiPath(wiki, relPath)) !== ''
+  } catch (error) {
+    console.warn(`[wiki] ${wiki}/${relPath} keeps its link:`, errMsg(error))
+    return false
+  }
+}
+
 function retitled(page: string, title: string): string {
-  const { lines, head, body, hasFront } = splitPage(page)
-  const line = `title: ${JSON.stringify(title)}`
-  const hasTitle = lines.some((other) => /^title:/i.test(other))
-  const front = hasTitle ? withProperty(lines, 'title', line) : [line, ...lines]
+  const { head, body } = splitFrontmatter(page)
   const heading = mainHeading(body)
   // One that only comes after a long text names a part of it, not the page.
   const isTitle = heading && Buffer.byteLength(head + body.slice(0, heading.end)) <= HEAD_BYTES
   const text = isTitle ? `${body.slice(0, heading.start)}# ${title}${body.slice(heading.end)}` : body
-  return joinPage(front, hasFront ? text : `\n${text}`)
+  const value = JSON.stringify(title)
+  return changeFront(head + text, (front) =>
+    propertiesIn(front, 'title').length > 0 || !front
+      ? withProperty(front, 'title', value)
+      : withLines(`title: ${value}`, front),
+  )
 }

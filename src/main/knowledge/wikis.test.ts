@@ -56,14 +56,14 @@ test('the list has every page with what its beginning tells', async () => {
     [
       'work/raw/doc/a/Plan.MD',
       front('source: "a \\"b\\".pdf"\nvia: "snap"\ntags: ["a", \'b, c\',]'),
-      { section: 'raw/doc', title: 'Plan', source: 'a "b".pdf', via: 'snap', tags: ['a', 'b', 'c'] },
+      { section: 'raw/doc', title: 'Plan', source: 'a "b".pdf', via: 'snap', tags: ['a', 'b, c'] },
     ],
     [
       'home/raw/notes/x.md',
       front('via: web\ntags:\n  - x\n  - y z\nother: 1'),
       { title: 'x', tags: ['x', 'y z'] },
     ],
-    ['home/raw/notes/y.md', front('tags:\n- x\nsource:'), { title: 'y' }],
+    ['home/raw/notes/y.md', front('tags:\n- x\nsource:'), { title: 'y', tags: ['x'] }],
     ['home/raw/notes/z.md', front(`tags: [far]\nlong: ${'x'.repeat(9000)}`, '# Z'), { title: 'z' }],
   ]
   for (const [at, [path, text]] of pages.entries()) {

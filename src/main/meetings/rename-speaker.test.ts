@@ -121,10 +121,10 @@ test('two pages of one person become one', async () => {
   await renameSpeaker(ID, 'Jon', 'John')
   expect(isThere(person('jon'))).toBe(false)
   expect(readData(person('john'))).toBe(
-    '---\naliases: [Johnny, Jon]\ntags: [person]\n---\n\n# John\n\nPays.\n\nJohn likes tea.\n\n## Log\n\n- 2026-09-16 — Sync\n',
+    "---\naliases: ['Johnny', Jon, ]\ntags: [person]\n---\n\n# John\n\nPays.\n\nJohn likes tea.\n\n## Log\n\n- 2026-09-16 — Sync\n",
   )
   await renameSpeaker(ID, 'Jo-hn', 'John')
-  expect(readData(person('john'))).toContain('aliases: [Johnny, Jon, Jo-hn]')
+  expect(readData(person('john'))).toContain('Jon, Jo-hn, ]')
 })
 
 test('a meeting that is gone does not come back', async () => {

@@ -1,11 +1,12 @@
 // What the core writes on the page of a meeting: its title, and two marked blocks with the summary and the texts of the screen.
 
 import { join } from 'node:path'
-import { splitFrontmatter } from '../../shared/front-matter.ts'
+import { fieldIn, splitFrontmatter } from '../../shared/front-matter.ts'
 import { mergeTexts } from '../../shared/merge-texts.ts'
 import { stripAnchors } from '../../shared/summary-anchors.ts'
 import { writeFileAtomicSync } from '../foundation/atomic-write.ts'
 import { readText } from '../foundation/read-text.ts'
+import { changeFront, withProperty } from '../knowledge/front-lines.ts'
 import { assertSafeId, folderForId } from './meeting-folders.ts'
 import { changeSnapshot, oneLine, readSnapshot } from './snapshot-page.ts'
 import type { SummarySections } from './summary-sections.ts'
@@ -20,9 +21,9 @@ export async function retitleSnapshot(id: string, title: string): Promise<void> 
   const line = oneLine(title)
   changeSnapshot(id, (page) => {
     const { head, body } = splitFrontmatter(page)
-    return (
-      head.replace(/^title:.*$/m, () => `title: ${JSON.stringify(line)}`) +
-      body.replace(/^#[ \t].*$/m, () => `# ${line}`)
+    const text = body.replace(/^#[ \t].*$/m, () => `# ${line}`)
+    return changeFront(head + text, (front) =>
+      fieldIn(front, 'title') ? withProperty(front, 'title', JSON.stringify(line)) : front,
     )
   })
 }

@@ -10,7 +10,7 @@ import { transcriptMarkdown } from '../../shared/transcript-markdown.ts'
 import { writeFileAtomicSync } from '../foundation/atomic-write.ts'
 import { dataPath } from '../foundation/data-folder.ts'
 import { foldersIn } from '../foundation/read-folder.ts'
-import { readText } from '../foundation/read-text.ts'
+import { readText, readToChange } from '../foundation/read-text.ts'
 import { pageMoved, pagesChanged } from '../knowledge/pages.ts'
 import { resolveWikiPath } from '../knowledge/wikis.ts'
 import {
@@ -209,8 +209,9 @@ export function changeSnapshot(id: string, edit: (page: string) => string): bool
   const session = readSession(folderForId(id))
   const page = session && (pageOf(id, session) ?? pageInsteadOfTaken(id, session))
   if (!page) return false
-  const changed = edit(page.text)
-  if (changed === page.text) return false
+  const text = readToChange(page.file)
+  const changed = edit(text)
+  if (changed === text) return false
   writeFileAtomicSync(page.file, changed)
   return true
 }

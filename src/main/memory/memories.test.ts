@@ -52,10 +52,10 @@ test('a file that was edited by hand is read with care, and its own properties s
   expect(Object.keys(entry)).not.toEqual(expect.arrayContaining(['status', 'state', 'expires', 'sensitive']))
   expect(entry.body).toBe('Her text\r\n\r\n--- a line')
 
-  await saveMemory({ ...entry, body: 'Other text' })
-  expect(readData('memory/ann-lee.md')).toContain(
-    'aliases: ["ann","安"]\nmood: "calm"\n标签: "同事"\nMet at: "a fair in Rome"\ntags: "x"\n---\n\nOther text\n',
-  )
+  const aliases = [...entry.aliases!, 'anni']
+  await saveMemory({ ...entry, type: 'fact', aliases, body: 'Other text' })
+  const kept = front.join('\r\n').replace('type: person', 'type: fact').replace('  - "安"', '$&\r\n  - anni')
+  expect(readData('memory/ann-lee.md')).toBe(`---\r\n${kept}\r\nname: "ann-lee"\r\n---\r\n\nOther text\n`)
 })
 
 test('only files that are called as memories are count as such', async () => {

@@ -8,17 +8,10 @@ import { dataPath } from '../foundation/data-folder.ts'
 import { givingWay } from '../foundation/give-way.ts'
 import { createHook } from '../foundation/hook.ts'
 import { entriesOf } from '../foundation/read-folder.ts'
-import { readTextFile } from '../foundation/read-text.ts'
+import { readTextFile, readToChange } from '../foundation/read-text.ts'
 import { loadEvidence } from './evidence.ts'
 import { lastNews } from './history.ts'
-import {
-  type MemoryFile,
-  memoryPath,
-  nameOfFile,
-  normalizeName,
-  parseMemoryFile,
-  writtenMemory,
-} from './memory-file.ts'
+import { memoryPath, nameOfFile, normalizeName, parseMemoryFile, writtenMemory } from './memory-file.ts'
 
 /** The memories are no longer what they were, by Ombrel or by hand. */
 export const memoriesChanged = createHook()
@@ -29,32 +22,33 @@ interface KnownFile {
   size: number
   inode: number
   page: string
-  memory: MemoryFile
+  entry: MemoryEntry
 }
 
 /** By path. Each answer of the assistant looks at all memories, and few of them have changed since the last. */
 const known = new Map<string, KnownFile>()
 let isChangeUntold = false
 
-function look(name: string, path = memoryPath(name)): MemoryFile | null {
+function look(name: string, path = memoryPath(name)): KnownFile | null {
   const file = statSync(path, { throwIfNoEntry: false })
   if (!file?.isFile()) return null
   const before = known.get(path)
   if (before?.changed === file.ctimeMs && before.size === file.size && before.inode === file.ino) {
-    return before.memory
+    return before
   }
   const page = readTextFile(path)
   let updatedAt = Math.round(file.mtimeMs)
-  const dateBefore = before?.page === page ? before.memory.entry.updatedAt : null
+  const dateBefore = before?.page === page ? before.entry.updatedAt : null
   if (dateBefore !== null && updatedAt > dateBefore) {
     // Backups and synchronisation touch files, which makes no memory newer.
     updatedAt = dateBefore
     setFileDate(path, dateBefore)
   }
   if (updatedAt !== dateBefore) isChangeUntold = true
-  const memory = parseMemoryFile(name, page, updatedAt)
-  known.set(path, { changed: file.ctimeMs, size: file.size, inode: file.ino, page, memory })
-  return memory
+  const entry = parseMemoryFile(name, page, updatedAt)
+  const now = { changed: file.ctimeMs, size: file.size, inode: file.ino, page, entry }
+  known.set(path, now)
+  return now
 }
 
 function setFileDate(path: string, at: number): void {
@@ -92,7 +86,7 @@ export async function loadEntries(): Promise<MemoryEntry[]> {
 }
 
 /** For who looks at many: one that can't be read keeps nobody from the others. */
-function lookQuietly(name: string, path?: string): MemoryFile | null {
+function lookQuietly(name: string, path?: string): KnownFile | null {
   try {
     return look(name, path)
   } catch {
@@ -106,13 +100,15 @@ export function readMemory(name: string): MemoryEntry | null {
 }
 
 /**
- * Puts a memory into its file, where properties of the user's own stay. Only for `change-memories.ts`, which asks before
+ * Puts a memory into its file, where all that is the user's own stays. Only for `change-memories.ts`, which asks before
  * whether it may be written, and keeps the earlier version.
  */
 export function writeMemory(entry: MemoryEntry): void {
   const path = memoryPath(entry.name)
-  const { extra = [] } = look(entry.name) ?? {}
-  writeFileAtomicSync(path, writtenMemory({ entry, extra }), undefined, entry.updatedAt)
+  const { page = '' } = look(entry.name) ?? {}
+  // Letters that could not be read would be lost for good.
+  if (page.includes('\ufffd')) readToChange(path)
+  writeFileAtomicSync(path, writtenMemory(entry, page), undefined, entry.updatedAt)
   // Or a newer date of the same text would be taken for that of a backup.
   known.delete(path)
 }

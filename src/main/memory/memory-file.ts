@@ -11,9 +11,11 @@ import {
   PROJECT_STATES,
   type ProjectState,
 } from '../../shared/contract/memory.ts'
-import { unquoteYaml } from '../../shared/front-matter.ts'
+import { fieldIn, itemsIn, splitFrontmatter } from '../../shared/front-matter.ts'
+import { propertiesIn } from '../../shared/front-properties.ts'
 import { trimmed } from '../../shared/untrusted.ts'
 import { dataPath } from '../foundation/data-folder.ts'
+import { changeFront, withItems, withProperty } from '../knowledge/front-lines.ts'
 import { cleanAliases, cleanPeople } from './aliases-and-people.ts'
 
 const NAME_CHARS = 80
@@ -81,39 +83,34 @@ export function isIsoDate(value: unknown): value is string {
   return typeof value === 'string' && /^\d{4}-\d{2}-\d{2}$/.test(value)
 }
 
-export interface MemoryFile {
-  entry: MemoryEntry
-  /** The properties that mean nothing to Ombrel, in their order. */
-  extra: [key: string, value: string][]
-}
-
-const KNOWN_KEYS = new Set([
-  ...['name', 'description', 'type', 'source', 'expires', 'aliases'],
-  ...['status', 'state', 'topic', 'people', 'sensitive'],
-])
-
-export function parseMemoryFile(name: string, page: string, updatedAt: number): MemoryFile {
-  const { properties, body } = splitFile(page)
-  const value = (key: string) => properties.get(key) ?? ''
+export function parseMemoryFile(name: string, page: string, updatedAt: number): MemoryEntry {
+  const { front, body } = splitFrontmatter(page)
+  const value = (key: string) => fieldIn(front, key)
   const type = coerceType(value('type'))
-  const people = cleanPeople(value('people'))
-  const entry: MemoryEntry = {
+  const aliases = cleanAliases(namesIn(front, 'aliases'))
+  const people = cleanPeople(namesIn(front, 'people'))
+  return withoutAbsent({
     name,
     description: value('description'),
     type,
     updatedAt,
     source: value('source') || undefined,
     expires: isIsoDate(value('expires')) ? value('expires') : undefined,
-    aliases: value('aliases') ? cleanAliases(value('aliases')) : undefined,
+    aliases: aliases.length > 0 ? aliases : undefined,
     status: value('status') === 'provisional' ? 'provisional' : undefined,
     state: coerceState(type, value('state')),
     topic: coerceTopic(value('topic')),
     people: people.length > 0 ? people : undefined,
     // As other editors write it, too.
     sensitive: /^(?:true|yes|on)$/i.test(value('sensitive').trim()) || undefined,
-    body,
-  }
-  return { entry: withoutAbsent(entry), extra: [...properties].filter(([key]) => !KNOWN_KEYS.has(key)) }
+    body: body.trim(),
+  })
+}
+
+/** One text may name several. */
+function namesIn(front: string, key: string): unknown {
+  const names = itemsIn(front, key)
+  return names.length === 1 ? names[0] : names
 }
 
 /** So that an entry can be spread over another, and is sent to pages without empty fields. */
@@ -121,52 +118,52 @@ export function withoutAbsent(entry: MemoryEntry): MemoryEntry {
   return Object.fromEntries(Object.entries(entry).filter(([, value]) => value !== undefined)) as never
 }
 
-/** Other editors break a long text into indented lines, at times below a sign such as ">-". */
-const GOES_ON = /(: [|>][+-]?)?\r?\n[ \t]+(?=[^\s-])/g
+/** In the order in which a new memory has them. */
+const FIELDS = [
+  ...(['name', 'description', 'type', 'source', 'expires', 'aliases'] as const),
+  ...(['status', 'state', 'topic', 'people', 'sensitive'] as const),
+]
+const TEXTS = ['name', 'description', 'source']
+const CLEAN = { aliases: cleanAliases, people: cleanPeople }
 
-function splitFile(page: string): { properties: Map<string, string>; body: string } {
-  const properties = new Map<string, string>()
-  const [opening] = /^---\r?\n/.exec(page) ?? []
-  const rest = page.slice(opening?.length)
-  const end = opening ? rest.search(/(?<![^\n])---/) : -1
-  if (end < 0) return { properties, body: page.trim() }
+const ALWAYS_THERE = ['name', 'description', 'type']
 
-  const front = rest.slice(0, end).replace(GOES_ON, (_, sign) => (sign ? ': ' : ' '))
-  /** The key whose items stand below it, one a line, as other editors write lists. */
-  let listKey = ''
-  for (const line of front.split(/\r?\n/)) {
-    const [, key, value = ''] = /^([\p{L}\p{N}_][\p{L}\p{M}\p{N}_ -]*):(.*)$/su.exec(line) ?? []
-    const [, item] = /^\s*- (.*)$/s.exec(line) ?? []
-    if (key) {
-      properties.set(key, unquoteYaml(value))
-      listKey = value.trim() ? '' : key
-    } else if (item && listKey) {
-      const items = [properties.get(listKey), unquoteYaml(item)]
-      properties.set(listKey, items.filter(Boolean).join(', '))
+/** The page of a memory. What doesn't change stays as it stands in the earlier page, in the words of the user's editor. */
+export function writtenMemory(entry: MemoryEntry, page: string): string {
+  const before = parseMemoryFile(entry.name, page, entry.updatedAt)
+  const { head, body } = splitFrontmatter(page)
+  const newBody = `${head.includes('---') ? '\n' : ''}${entry.body.trim()}\n`
+  return changeFront(head + (body && entry.body === before.body ? body : newBody), (front) => {
+    let changed = front
+    for (const field of FIELDS) {
+      if (field === 'aliases' || field === 'people') {
+        changed = withNames(changed, field, before[field], entry[field])
+        continue
+      }
+      const value = entry[field]
+      const isMissing = ALWAYS_THERE.includes(field) && propertiesIn(front, field).length === 0
+      if (value === before[field] && !isMissing) continue
+      const written = TEXTS.includes(field) ? quoted(String(value)) : String(value)
+      changed = withProperty(changed, field, value === undefined ? null : written)
     }
-  }
-  return { properties, body: rest.slice(end + 3).trim() }
+    return changed
+  })
 }
 
-export function writtenMemory({ entry, extra }: MemoryFile): string {
-  const { aliases = [], people = [] } = entry
-  const lines = [
-    '---',
-    `name: ${quoted(entry.name)}`,
-    `description: ${quoted(entry.description)}`,
-    `type: ${entry.type}`,
-    entry.source && `source: ${quoted(entry.source)}`,
-    entry.expires && `expires: ${entry.expires}`,
-    aliases.length > 0 && `aliases: ${JSON.stringify(aliases)}`,
-    entry.status && `status: ${entry.status}`,
-    entry.state && `state: ${entry.state}`,
-    entry.topic && `topic: ${entry.topic}`,
-    people.length > 0 && `people: ${JSON.stringify(people)}`,
-    entry.sensitive && 'sensitive: true',
-    ...extra.map(([key, value]) => `${key}: ${quoted(value)}`),
-    '---',
-  ]
-  return `${lines.filter(Boolean).join('\n')}\n\n${entry.body.trim()}\n`
+/** The file may name more than a memory has room for: these stay. */
+function withNames(
+  front: string,
+  key: keyof typeof CLEAN,
+  before: string[] = [],
+  wanted: string[] = [],
+): string {
+  const gone = before.filter((name) => !wanted.includes(name))
+  const added = wanted.filter((name) => !before.includes(name))
+  if (gone.length === 0 && added.length === 0) return front
+  const kept = itemsIn(front, key).filter((written) => !gone.includes(CLEAN[key]([written])[0] ?? ''))
+  const names = [...kept, ...added]
+  if (kept.length > 0) return withItems(front, key, names)
+  return withProperty(front, key, names.length > 0 ? JSON.stringify(names) : null)
 }
 
 /** What a property can hold of a text. */
