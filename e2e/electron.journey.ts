@@ -33,7 +33,11 @@ beforeAll(async () => {
   mac = await startMac(await browser.newContext())
   model = createServer(() => {}).listen(0, '127.0.0.1')
   await once(model, 'listening')
-  command = spawn('npm', ['start', '--', '--application'], {
+  command = start()
+})
+
+function start(...links: string[]): ChildProcess {
+  return spawn('npm', ['start', '--', '--application', ...links], {
     cwd: join(import.meta.dirname, '..'),
     env: {
       ...process.env,
@@ -48,7 +52,7 @@ beforeAll(async () => {
     detached: true,
     stdio: ['ignore', 'ignore', 'inherit'],
   })
-})
+}
 
 beforeEach(({ onTestFailed }) => {
   onTestFailed(async () => {
@@ -82,7 +86,6 @@ async function atHome(): Promise<ShownWindow> {
   return main
 }
 
-const openLink = (link: string) => mac.application('happens', 'app', 'open-url', link)
 const seen = (window: ShownWindow, isSeen = true) => vi.waitUntil(() => window.isSeen === isSeen, PATIENCE_MS)
 
 test('who logs out can sign in again', async () => {
@@ -98,7 +101,7 @@ test('who logs out can sign in again', async () => {
 })
 
 test('the popover goes when one clicks elsewhere, and the dictation keys are heard in every application', async () => {
-  await openLink('ombrel://tray/toggle?x=1000&y=0&w=22&h=24')
+  await mac.application('happens', 'app', 'open-url', 'ombrel://tray/toggle?x=1000&y=0&w=22&h=24')
   const popover = await mac.window('popover')
   await seen(popover)
   const elsewhere = await mac.window('data:')
@@ -126,7 +129,8 @@ test('a meeting is recorded in the window that waits for it, and Ctrl+C asks bef
 
   await mac.application('handleWindow', main.id, 'minimise')
   await seen(main, false)
-  await openLink('ombrel://shared')
+  // Who starts Ombrel once more gets the one that runs.
+  await once(start('ombrel://shared'), 'exit')
   await seen(main)
 
   await live.page.getByRole('button', { name: 'End', exact: true }).click()

@@ -1,6 +1,5 @@
 // `app`: how the application begins, ends and begins again.
 
-import { spawn } from 'node:child_process'
 import { mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { homedir } from 'node:os'
 import { join } from 'node:path'
@@ -25,7 +24,6 @@ let isReady = false
 let isQuitting = false
 let isExiting = false
 let hasLock = false
-let relaunches = 0
 let closing: Closing
 
 export function mustBeReady(what: string): void {
@@ -75,16 +73,18 @@ export const app = complete(
       closing.destroyAll()
       end(exitCode)
     },
-    relaunch() {
-      relaunches++
-    },
+    // The Mac hears of it, and starts nothing: a process that nobody looks after would outlive the test.
+    relaunch: () => void mac('note', 'app.relaunch'),
   } satisfies Partial<App>),
 )
 
-setTimeout(() => {
-  isReady = true
-  app.emit('ready', createEvent(), {})
-}, READY_MS)
+/** Never before the application's own script has run to its end. */
+export function becomeReady(): void {
+  setTimeout(() => {
+    isReady = true
+    app.emit('ready', createEvent(), {})
+  }, READY_MS)
+}
 
 function quit(): void {
   if (isQuitting) return
@@ -117,10 +117,6 @@ function leave(): void {
 function end(exitCode: number): void {
   app.emit('quit', createEvent(), exitCode)
   releaseSingleInstanceLock()
-  // Electron starts the new instance in nobody's family, without a terminal.
-  for (; relaunches > 0; relaunches--) {
-    spawn(PROGRAM, process.argv.slice(1), { cwd: process.cwd(), stdio: 'ignore', detached: true }).unref()
-  }
   process.exit(exitCode)
 }
 

@@ -21,8 +21,8 @@ export interface Mac {
   faults: string[]
   /** What the application has done to the machine, such as "shell.openPath /tmp". */
   deeds: string[]
-  /** The application that runs. */
-  application: Call<ApplicationSide>
+  /** The application that runs, or what was started last beside it. */
+  readonly application: Call<ApplicationSide>
   /** The ids of all its processes, the running one last. */
   processes: number[]
   /** The routes of all windows that it ever opened. */
@@ -55,7 +55,11 @@ export async function startMac(browser?: BrowserContext): Promise<Mac> {
     },
     faults: [],
     deeds: [],
-    application: () => Promise.reject(new Error('No application runs.')),
+    get application() {
+      const last = [...applications.values()].at(-1)
+      if (!last) throw new Error('No application runs.')
+      return last
+    },
     processes: [],
     opened: [],
     async window(route = '') {
@@ -79,7 +83,6 @@ export async function startMac(browser?: BrowserContext): Promise<Mac> {
       started(processId) {
         applications.set(processId, application)
         mac.processes.push(processId)
-        mac.application = application
       },
       fault: (what) => void mac.faults.push(what),
       note: (deed) => void mac.deeds.push(deed),
@@ -122,6 +125,7 @@ export async function startMac(browser?: BrowserContext): Promise<Mac> {
     sockets.add(socket)
     socket.on('close', () => {
       sockets.delete(socket)
+      for (const [id, ended] of applications) if (ended === application) applications.delete(id)
       own().forEach(end)
     })
   }

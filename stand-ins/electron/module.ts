@@ -1,6 +1,6 @@
 // What the application gets when it asks for `electron`.
 
-import { app } from './application.ts'
+import { app, becomeReady } from './application.ts'
 import * as clipboard from './clipboard.ts'
 import { dialog } from './dialogs.ts'
 import * as machine from './machine.ts'
@@ -18,5 +18,7 @@ const electron = complete('electron', {
   dialog,
   ipcMain,
 })
+
+becomeReady()
 
 export { electron as 'module.exports' }

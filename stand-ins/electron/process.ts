@@ -1,5 +1,6 @@
 // Loaded before the application, which then finds itself in Electron's main process on a Mac.
 
+import { once } from 'node:events'
 import { registerHooks } from 'node:module'
 import { join } from 'node:path'
 import { pathToFileURL } from 'node:url'
@@ -9,6 +10,8 @@ import { isMainThread } from 'node:worker_threads'
 if (isMainThread) {
   const { app } = await import('./application.ts')
   const { mac, socket } = await import('./connection.ts')
+  // From now on the Mac gets what it is told at once, also from an application that ends in the same moment.
+  await once(socket, 'connect')
 
   Object.defineProperties(process, {
     platform: { value: 'darwin' },

@@ -198,11 +198,13 @@ test('the machine does what the core asks', async () => {
   await open.link('mailto:dana@harborline.example')
   await open.path('/a')
   open.reveal('/b')
+  application.relaunch()
   await vi.waitFor(() =>
     expect(mac.deeds).toEqual([
       'shell.openExternal mailto:dana@harborline.example',
       'shell.openPath /a',
       'shell.showItemInFolder /b',
+      'app.relaunch',
     ]),
   )
 
@@ -282,6 +284,6 @@ test('an application that quits by itself takes back its question', async () => 
 
 test('nothing that the core may ask is left out', () => {
   const uncalled = [...calls].filter(([, wasCalled]) => !wasCalled).map(([name]) => name)
-  // Both end the process: the journey of the application has them.
-  expect(uncalled).toEqual(['application.exit', 'application.relaunch'])
+  // It ends the process. The journey of the application has it.
+  expect(uncalled).toEqual(['application.exit'])
 })
