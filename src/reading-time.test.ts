@@ -18,7 +18,7 @@ import {
   withoutPartLabels,
 } from './main/assistant/reply-blocks.ts'
 import { langMismatch, pickReplyLang } from './main/assistant/reply-language.ts'
-import { asksForLanguage } from './main/assistant/requested-language.ts'
+import { asksForLanguage, languageForNow } from './main/assistant/requested-language.ts'
 import { sourcesOf } from './main/assistant/sources.ts'
 import { badLocalTime } from './main/assistant/tools/schedule-timing.ts'
 import { inPlainForm, othersWordsIn, parseSkillCall } from './main/assistant/tools/skill-calls.ts'
@@ -378,7 +378,12 @@ describe('no text takes long to read as', () => {
     ],
     'a failure': (text) => [modelFailure(text), startFailureText(text), isStartCancelled(text)],
     'a reply with chips': (text) => [splitChips(text), splitChips(`\`\`\`\n${text}\n>>> ${text}`)],
-    'a message': (text) => [isUnwelcome(text), pickReplyLang([text, `用${text}`]), asksForLanguage(text)],
+    'a message': (text) => [
+      isUnwelcome(text),
+      pickReplyLang([text, `用${text}`]),
+      asksForLanguage(text),
+      languageForNow(`sum ${text}`),
+    ],
     'a go-ahead': (text) => [isGoAhead(text), isGoAhead('好'.repeat(text.length))],
     'what the user wants remembered': (text) => askedToRemember(text, { name: text, body: text }),
     "the assistant's reply": (text) => [

@@ -4,10 +4,11 @@ import { errMsg, excerpt, inOneLine } from '../../shared/text.ts'
 import { heldCard } from './approvals/card.ts'
 import { fingerprint } from './approvals/fingerprint.ts'
 import { approvalsEnabled } from './approvals/proposals.ts'
-import { askedTogether, newestWith } from './attached.ts'
+import { askedTogether, hasNewerPictures, newestWith } from './attached.ts'
 import { composePrompt } from './prompt/compose.ts'
 import { takeReplyApart } from './reply-blocks.ts'
 import { isChinese, type Line, pickReplyLang, type ReplyLang, userLines } from './reply-language.ts'
+import { languageForNow } from './requested-language.ts'
 import { sourcesOf } from './sources.ts'
 import { askWithTools } from './tool-loop.ts'
 import { inLanguage } from './translate-reply.ts'
@@ -69,7 +70,7 @@ async function workOut(
   const spoken = pickReplyLang(userLines(showsLanguage ? rows : rows.slice(0, -1)))
   const turn = createTurn({
     ...circumstances,
-    language: language ?? spoken.lang,
+    language: language ?? (isMessage ? languageForNow(asked.content) : null) ?? spoken.lang,
     ...(isMessage ? cameWith(rows) : taskFields(circumstances.occasion, task)),
   })
 
@@ -117,7 +118,7 @@ function cameWith(rows: readonly BotMessage[]): Partial<Turn> {
     said: ownWords(rows),
     images,
     earlierImages: images.length > 0 ? [] : newestImages,
-    files,
+    ...(hasNewerPictures(rows) ? { earlierFiles: files } : { files }),
     approved,
     held: new Map(lapsed.map((call) => [fingerprint(call), call])),
     othersWords: hasOthersAtHand ? 'atHand' : recallsOthers(rows) ? 'recalled' : 'none',

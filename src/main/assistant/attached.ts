@@ -2,7 +2,6 @@
 // question about the same document, needs no second copy.
 
 import type { BotMessage } from '../../shared/contract/chat.ts'
-import { isOfTask } from '../../shared/task-line.ts'
 import { windowHistory } from './prompt/history-window.ts'
 
 /**
@@ -17,18 +16,16 @@ export function askedTogether(rows: readonly BotMessage[]): readonly BotMessage[
 export function newestWith(kind: 'images' | 'files', rows: readonly BotMessage[]): readonly BotMessage[] {
   const inView = new Set(windowHistory(rows))
   const hasAny = (row: BotMessage) => Boolean(row[kind]?.length)
-  const newest = rows.findLastIndex((row, at) => inView.has(row) && hasAny(row) && !hasFailed(rows, at))
+  // A picture that no model takes would have every later message fail too.
+  const refused = rows.findLastIndex(({ isRefusal }) => isRefusal)
+  const newest = rows.findLastIndex((row, at) => at > refused && inView.has(row) && hasAny(row))
   return askedTogether(rows.slice(0, newest + 1)).filter(hasAny)
 }
 
-/**
- * A picture that no model takes would have every later message fail too. A failure leaves a line of the application, after which
- * a reminder may have rung.
- */
-function hasFailed(rows: readonly BotMessage[], at: number): boolean {
-  const next = rows.findIndex(
-    ({ role }, later) => later > at && role === 'user' && rows[later - 1]!.role !== 'user',
-  )
-  const end = rows.findLast((row, later) => later < next && !isOfTask(row, rows[later - 1]))
-  return end?.role === 'system'
+/** Whether pictures have come in a later message than the newest files: "save it" then means the pictures. */
+export function hasNewerPictures(rows: readonly BotMessage[]): boolean {
+  const [picture] = newestWith('images', rows)
+  const file = newestWith('files', rows).at(-1)
+  if (!picture || !file) return false
+  return rows.slice(rows.indexOf(file), rows.indexOf(picture)).some(({ role }) => role !== 'user')
 }

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { langMismatch, pickReplyLang, textLang } from './reply-language.ts'
-import { requestedReplyLang } from './requested-language.ts'
+import { languageForNow, requestedReplyLang } from './requested-language.ts'
 
 test.each([
   ['cladue看gmial', 'zh'],
@@ -31,6 +31,8 @@ test.each([
   ['用粤语讲', 'yue'],
   ['can you answer everything in French, please?', 'fr'],
   ['你能说英文吗', 'en'],
+  ['From now on, please reply in English and keep it short', 'en'],
+  ['我们用中文聊吧', 'zh'],
   // Another text is to be in that language, or none at all.
   ['Write an email to Lena in English', null],
   ['帮我用英文写一封邮件', null],
@@ -47,7 +49,23 @@ test.each([
   ['这个用英文怎么说', null],
   ['用英文回复他', null],
   ['他说德语吗', null],
+  ["yesterday's meeting was in English, sum it up", null],
+  ['昨天的会是用英文开的，总结一下', null],
+  ['客户都说英文，帮我准备一下', null],
+  ['Ben asked me to answer in German', null],
+  ['We talk in English at work', null],
+  // For one answer.
+  ['Sum up the call in English', null],
 ])('%j asks for %s', (text, lang) => expect(requestedReplyLang(text)).toBe(lang))
+
+test.each([
+  ['Sum up the call in English, please', 'en'],
+  ['Summarise my week and answer in Chinese', 'zh'],
+  ['用英文总结一下昨天的会', 'en'],
+  ['Sum up the call that was in English', null],
+  ['昨天的会是用英文介绍的，总结一下', null],
+  ['总结一下', null],
+])('%j wants one answer in %s', (text, lang) => expect(languageForNow(text)).toBe(lang))
 
 test.each([
   [['帮我看一下日程', '明天几点开会', 'ok thanks'], 'zh', '明天几点开会'],

@@ -1,5 +1,7 @@
 // The languages that a user may ask to be answered in, and how they ask.
 
+import { inOneLine } from '../../shared/text.ts'
+
 /** What they are called, as parts of patterns. The first English name is the one for the model. */
 const LANGUAGES = {
   zh: { english: 'Chinese|Mandarin', chinese: '中文|[汉漢][语語]|普通[话話]|[国國][语語]|[华華][语語]' },
@@ -45,37 +47,70 @@ const CONTENT_TASK =
 
 /** Between the request and its language: "reply to me in German", but not "talk to the German team". */
 const LINKING =
-  '(?:,?\\s{1,3}(?:to|me|us|my|questions|with|in|into|using|back|on|it|this|everything|all|always|only|just|please|from now)){0,6},?\\s{1,3}'
-/** After the language. With another word it only says of what kind something is: "use English names", "用英文怎么说". */
+  '(?:\\s(?:to|me|us|my|questions|with|in|into|using|back|on|it|this|everything|all|always|only|just|please|from now)){0,6}\\s'
+
+const ENGLISH_OPENING =
+  "(?:(?:please|just|ok(?:ay)?|hey|hi|ombrel|and|but|now|then|so|actually|sorry|always|only|from now on|(?:can|could|will|would|should|must) (?:you|we)|you (?:can|should|must)|let['’]?s|I(?:['’]d| would)? (?:like|prefer|want) you to)\\s){0,5}"
 const ENGLISH_END =
-  "(?=\\s{0,3}(?:$|[^\\w\\s'’-]|(?:from now|for now|for the rest|please|now|again|instead|only|always|today|when|even|and|but|if)\\b))"
-const CHINESE_END = '(?!.{0,4}[他她客]|怎|如何|[是叫的版名课課书書歌]|合同|文件|[资資]料)'
+  '(?:\\s(?:please|now|again|instead|only|always|today|thanks|from now on|for now|(?:for the rest|when|even|and|but|if)\\b.*))*'
+const CHINESE_OPENING =
+  '(?:[请請你您那就都要能会會先]|(?:以|之|今)[后後]|[从從](?:现在|現在|今天)(?:起|[开開]始)|接下[来來]|[还還]是|麻[烦煩]|(?:可不)?可以|能不能|直接|一律|[现現]在|[继繼][续續]|[给給跟和]我|[我咱][们們](?=.*吧$)|ombrel|\\s){0,6}'
+const TELLS =
+  '(?:[来來跟和给給]我?){0,2}(?:回?[答复覆復]{1,2}|回我|[说說讲講][话話]?|聊天?|交流|[沟溝]通|[对對][话話])'
+const CHINESE_END =
+  '(?:我的?|所有的?|[问問][题題]|消息|一下|就[好行]|即可|[吧吗嗎了呢啊啦哦]|[好行]|可以|[谢謝]{2}|\\s){0,6}'
 
-/** How much white space may stand in them is limited, so that a long run of it is not read anew from each of its places. */
+/**
+ * A request says nothing else in its part of the sentence. Whoever only names a language speaks of somebody or something:
+ * "yesterday's meeting was in English", "客户用英文回答的".
+ */
 const REQUESTS = [
-  `(?<!\\b(?:I|he|she|they)\\s{1,3})\\b(?:reply|respond|answer|talk|chat|communicate|converse|write back|continue|switch|stick|keep|from now on)${LINKING}(?<name>${ENGLISH_NAME})${ENGLISH_END}`,
-  // Others speak languages too.
-  `(?<=^|[^\\w\\s]\\s{0,3}|\\b(?:you|please|just|and|now|let['’]?s)\\s{1,3})(?:speak|use)${LINKING}(?<name>${ENGLISH_NAME})${ENGLISH_END}`,
-  `(?<name>${ENGLISH_NAME})\\s{0,3},?\\s{1,3}please\\b`,
-  `^(?:in\\s{1,3})?(?<name>${ENGLISH_NAME})\\s{0,3}[.!]?$`,
-  `(?:改用|[请請]?用|(?<![他她谁誰人们們])[说說讲講]|[换換][成回]|[切换換]到)\\s{0,3}(?<name>${CHINESE_NAME})${CHINESE_END}`,
-  `(?:^|[，,。\\s请請就都]|麻[烦煩]|[以之][后後]|[还還]是)\\s{0,3}(?<name>${CHINESE_NAME})\\s{0,3}(?:回[答复覆我]|[说說讲講聊]|交流|[沟溝]通)`,
-].map((pattern) => new RegExp(pattern, 'gi'))
+  `${ENGLISH_OPENING}(?:reply|respond|answer|talk|chat|communicate|converse|write back|continue|switch|stick|keep|speak|use)${LINKING}(?<name>${ENGLISH_NAME})${ENGLISH_END}`,
+  `(?:in\\s)?(?<name>${ENGLISH_NAME})\\splease`,
+  `${CHINESE_OPENING}(?:改?用|[说說讲講]|[换換][成回]|[切换換]到)\\s?(?<name>${CHINESE_NAME})(?:${TELLS})?${CHINESE_END}`,
+  `${CHINESE_OPENING}(?<name>${CHINESE_NAME})${TELLS}${CHINESE_END}`,
+].map((pattern) => new RegExp(`^${pattern}$`, 'i'))
+const ONLY_A_LANGUAGE = new RegExp(`^(?:in\\s)?(?<name>${ENGLISH_NAME})$`, 'i')
 
-const NEGATION = /(?:不[要用必]|[别別勿]|don['’]?t|do not|stop|no more|not)\s*$/i
-const NEGATION_REACH = 10
+const LONGEST_PART = 100
 
-/** The language that a message asks to be answered in. */
+/** The language that a message asks to be answered in from now on. */
 export function requestedReplyLang(message: string): KnownLang | null {
-  const text = message.trim()
-  if (CONTENT_TASK.test(text)) return null
-  for (const request of REQUESTS) {
-    for (const { index, groups } of text.matchAll(request)) {
-      const before = text.slice(Math.max(0, index - NEGATION_REACH), index)
-      if (!NEGATION.test(before)) return languageCalled(groups!.name!)
+  if (CONTENT_TASK.test(message)) return null
+  const parts = partsOf(message)
+  const requests = parts.length === 1 ? [...REQUESTS, ONLY_A_LANGUAGE] : REQUESTS
+  return languageIn(parts, requests)
+}
+
+function partsOf(message: string): string[] {
+  return inOneLine(message)
+    .replace(/, (?=please\b)/gi, ' ')
+    .split(/[.,!?;:。，！？；：、…]+/)
+    .map((part) => part.trim())
+    .filter((part) => part && part.length <= LONGEST_PART)
+}
+
+function languageIn(parts: string[], requests: RegExp[]): KnownLang | null {
+  for (const part of parts) {
+    for (const request of requests) {
+      const name = request.exec(part)?.groups?.name
+      if (name) return languageCalled(name)
     }
   }
   return null
+}
+
+const TELLING = '(?:summari[sz]e|sum|explain|describe|list|tell me|give me|show me)'
+/** "Sum it up in English", "用英文总结一下". */
+const TASKS = [
+  `^${ENGLISH_OPENING}${TELLING}\\s(?:.*\\s)?(?<!\\b(?:is|was|were|are|held|written|recorded)\\s)in\\s(?<name>${ENGLISH_NAME})${ENGLISH_END}$`,
+  `^${ENGLISH_OPENING}${TELLING}\\s.*\\sand\\s(?:reply|respond|answer)${LINKING}(?<name>${ENGLISH_NAME})${ENGLISH_END}$`,
+  `用\\s?(?<name>${CHINESE_NAME})(?:[来來再帮幫给給我]|[简簡][单單短])*(?:[总總][结結]|概括|[归歸][纳納]|解[释釋]|介[绍紹]|[说說][明]|列|告[诉訴]我)(?![过過了]?的)`,
+].map((pattern) => new RegExp(pattern, 'i'))
+
+/** The language in which the user wants the answer to this message alone. */
+export function languageForNow(message: string): KnownLang | null {
+  return CONTENT_TASK.test(message) ? null : languageIn(partsOf(message), TASKS)
 }
 
 function languageCalled(name: string): KnownLang | null {

@@ -21,7 +21,7 @@ export interface HeldCall extends ToolCall {
   /** What the user has to know of it besides its arguments. */
   behind?: Record<string, string>
   /** What came with the message that the call was made for: the go-ahead itself comes without it. */
-  cameWith?: Pick<Turn, 'images' | 'earlierImages' | 'files' | 'othersWords'>
+  cameWith?: Pick<Turn, 'images' | 'earlierImages' | 'files' | 'earlierFiles' | 'othersWords'>
   /** What the model was told to show in its answer; it need not be on a card then. */
   shows?: string
 }
@@ -47,6 +47,8 @@ export interface Turn {
   readonly earlierImages: readonly string[]
   /** Those that came with the message, or else were attached last. */
   readonly files: readonly ChatAttachment[]
+  /** The same, once pictures were attached after them: nothing but their names means them then. */
+  readonly earlierFiles: readonly ChatAttachment[]
   /** What becomes of calls that change something, as long as no text of others has entered the turn. */
   readonly writes: 'carriedOut' | 'prepared' | 'refused'
   /** Calls that the user has approved. Each of them runs once, whatever has entered the turn; no other call gains by it. */
@@ -78,6 +80,7 @@ export function createTurn(fields: Partial<Turn> & Pick<Turn, 'signal'>): Turn {
     images: [],
     earlierImages: [],
     files: [],
+    earlierFiles: [],
     writes: 'carriedOut',
     approved: [],
     deeds: new Map(),

@@ -28,6 +28,13 @@ export async function postAssistantNotice(
   })
 }
 
+const FROM_ELSEWHERE = '📍 ['
+
+/** Whether a question was asked and answered on another screen. */
+export function wasAskedElsewhere({ content }: BotMessage): boolean {
+  return content.startsWith(FROM_ELSEWHERE)
+}
+
 /** Keeps a question that was asked elsewhere, with its answer, so that the assistant knows of it too. */
 export async function logExchange(place: string, question: string, answer: string): Promise<void> {
   const [asked, answered] = [question.trim(), answer.trim()]
@@ -37,7 +44,7 @@ export async function logExchange(place: string, question: string, answer: strin
     // The place has the title of a meeting, which anybody may have chosen.
     postRow({
       role: 'user',
-      content: `📍 [${clip(place.trim(), PLACE_CHARS)}] ${asked}`,
+      content: `${FROM_ELSEWHERE}${clip(place.trim(), PLACE_CHARS)}] ${asked}`,
       quotesOthers: true,
     }),
     // It was found in what was said in a meeting, say.

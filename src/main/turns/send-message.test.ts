@@ -10,7 +10,7 @@ import { IN_HOUSE, saying } from '../../testing/minutes.ts'
 import { readData, writeData } from '../../testing/stored-meeting.ts'
 import { fileProposals } from '../assistant/approvals/proposals.ts'
 import { conversation } from '../chat/conversation.ts'
-import { postAssistantNotice } from '../chat/notices.ts'
+import { logExchange, postAssistantNotice } from '../chat/notices.ts'
 import { dataPath } from '../foundation/data-folder.ts'
 import { readMemory } from '../memory/memories.ts'
 import { takeWork } from '../tasks/work-queue.ts'
@@ -132,6 +132,33 @@ test('a cancelled turn says so, and the message that waits for its end is answer
   await reply('Hi')
   await idle()
   expect(await chat()).toEqual(['user: 搜索一下', 'user: Hello', 'system: 已取消。', 'assistant: Hi'])
+})
+
+test.each([
+  ['the turn was cancelled', null, 1],
+  ['the way to the model broke', { status: 502 }, 1],
+  ['the model refused it', { status: 400, body: 'no pictures' }, 0],
+])('the next question sees a picture when %s: %o %i', async (_, failure, pictures) => {
+  answer(IN_HOUSE, failure ?? (() => new Promise(() => {})))
+  await sendMessage({ text: 'What is this?', images: ['data:image/png;base64,AA=='] })
+  await vi.waitFor(() => expect(histories()).toHaveLength(1), 5000)
+  if (!failure) cancelTurn()
+  await idle()
+  answer(IN_HOUSE, saying('A gate.'))
+  await say('Well?')
+  await idle()
+  expect(JSON.stringify(histories().at(-1)).match(/image_url"/g) ?? []).toHaveLength(2 * pictures)
+})
+
+test('a question that was answered elsewhere while another one waited stands in the history with its answer', async () => {
+  const reply = patientModel()
+  await say('First')
+  await say('Second')
+  await logExchange('Pilot', 'When?', 'In May.')
+  await reply('One')
+  await reply('Two')
+  await idle()
+  expect(histories()[1]).toEqual(['First', '📍 [Pilot] When?', 'In May.', 'One', 'Second'])
 })
 
 test('what a clear has emptied gets no answer any more', async () => {

@@ -44,6 +44,12 @@ export function knownReason(error: unknown): Line | null {
   return failure === 'network' || failure === 'error' ? null : FAILURES[failure]
 }
 
+/** Whether the model refused what it was sent, such as a picture, and would refuse it again. A busy or broken way there refuses nothing. */
+export function wasRefused(error: unknown): boolean {
+  const message = errMsg(error)
+  return modelFailure(message) === 'error' && /\bHTTP (?:4\d\d|50[01])\b/.test(message)
+}
+
 /** Whether the same may well work in a few minutes, without anybody doing anything about it. */
 export function mayPass(error: unknown): boolean {
   return isNetworkError(error) || modelFailure(errMsg(error)) === 'service'

@@ -7,9 +7,10 @@ import { rememberFromReply } from '../assistant/remember-reply.ts'
 import { takeReplyApart } from '../assistant/reply-blocks.ts'
 import { holdCalls } from '../assistant/trust/held-calls.ts'
 import { conversation } from '../chat/conversation.ts'
+import { wasAskedElsewhere } from '../chat/notices.ts'
 import { assistantRow, postRow } from '../chat/post-row.ts'
 import { speaksChinese } from './notice-language.ts'
-import { CANCELLED, turnFailure } from './turn-failure.ts'
+import { CANCELLED, turnFailure, wasRefused } from './turn-failure.ts'
 import { type SlotTurn, takeTurn } from './turn-slot.ts'
 
 /** Answers the last of these messages. The others were written before it, and stand in its history. */
@@ -33,16 +34,22 @@ async function answerIn(turn: SlotTurn, messages: BotMessage[]): Promise<void> {
     console.log('[turns] no answer:', errMsg(error))
     const { en, zh } = turn.signal.aborted ? CANCELLED : turnFailure(error)
     const content = (await speaksChinese(history)) ? zh : en
-    if (isWanted()) await postRow({ role: 'system', content })
+    const isRefusal = !turn.signal.aborted && wasRefused(error)
+    if (isWanted()) await postRow({ role: 'system', content, ...(isRefusal && { isRefusal }) })
   }
 }
 
-/** The conversation as it went: what was written while another message was answered comes after that answer. */
+/**
+ * The conversation as it went: what was written while another message was answered comes after that answer. A question that was
+ * answered elsewhere meanwhile stays with its answer.
+ */
 function historyFor(rows: readonly BotMessage[], messages: BotMessage[]): BotMessage[] {
   const stamps = new Set(messages.map(({ ts }) => ts))
   const newest = rows.findLastIndex(({ ts }) => stamps.has(ts))
   // The user may have written more by now, which has a turn of its own.
-  const earlier = rows.filter(({ ts, role }, at) => !stamps.has(ts) && (role !== 'user' || at < newest))
+  const isEarlier = (row: BotMessage, at: number) =>
+    row.role !== 'user' || at < newest || wasAskedElsewhere(row)
+  const earlier = rows.filter((row, at) => !stamps.has(row.ts) && isEarlier(row, at))
   return [...earlier, ...messages]
 }
 

@@ -24,6 +24,8 @@ export interface BotMessage {
    * don't tell.
    */
   answers?: number | null
+  /** Of a line that stands in the place of an answer: the model refused what it was sent, and may refuse it again. */
+  isRefusal?: boolean
   /** Answers that one tap gives. */
   suggestions?: string[]
   /** The knowledge pages that an answer was found in. */

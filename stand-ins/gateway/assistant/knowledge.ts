@@ -1,12 +1,15 @@
 import { upper } from '../answers/wording.ts'
-import { doAndTell, type Move } from './move.ts'
+import { doAndTell, type Move, resultOf } from './move.ts'
 import type { Talk } from './talk.ts'
 
 /** Saves what the user names: a text, the attached files, a picture, or else the last answer. */
 export function saveToKnowledge(talk: Talk): Move {
   const { question, files, before, chinese } = talk
   const given = /[:：]\s*([\s\S]+)$/.exec(question)?.[1]
-  if (!given && files.length > 0) return doAndTell(talk, 'add_file_to_knowledge', {})
+  const meansPicture =
+    (talk.hasPicture && !talk.hasFiles) ||
+    resultOf(talk, 'add_file_to_knowledge')?.includes('attached last is a picture')
+  if (!given && files.length > 0 && !meansPicture) return doAndTell(talk, 'add_file_to_knowledge', {})
   const title = titleIn(question)
   if (talk.hasPicture || (!given && talk.seesPicture)) {
     return doAndTell(talk, 'save_to_knowledge', {

@@ -54,6 +54,9 @@ test('older messages say when they were sent and are shorter, and of their pictu
     [
       said('user', 'Look', 2 * DAY, { images: [image, image], files: [file] }),
       said('assistant', 'x'.repeat(1501), 2 * DAY - 1),
+      // Whoever says "translate it" means one of these.
+      said('assistant', 'y'.repeat(9000), 15 * 60 * MINUTE),
+      said('assistant', 'z'.repeat(9000), 14 * 60 * MINUTE),
       said('assistant', 'Good evening', 9.2 * 60 * MINUTE),
       said('system', '⏰ Stretch', 9 * 60 * MINUTE),
       said('user', 'So?', 14 * MINUTE),
@@ -65,6 +68,8 @@ test('older messages say when they were sent and are shorter, and of their pictu
   expect(messages.slice(1, -1).map(({ role, content }) => [role, content])).toEqual([
     ['user', '[sent 2d ago, Oct 7, 09:00] Look [2 images attached earlier] [1 file attached earlier]'],
     ['assistant', `${'x'.repeat(1500)} […]`],
+    ['assistant', expect.stringMatching(/\] y{9000}$/)],
+    ['assistant', expect.stringMatching(/\] z{9000}$/)],
     ['assistant', '[sent yesterday, Oct 8, 23:48] Good evening'],
     ['user', 'So?'],
     ['assistant', 'So what?'],

@@ -34,7 +34,7 @@ export async function composePrompt(
   for (const row of askedTogether(chat)) hearUser(row, rows.length)
   const [parts, documents] = await Promise.all([
     gatherContext(rows, turn, task),
-    attachedDocuments(turn.files),
+    attachedDocuments([...turn.files, ...turn.earlierFiles]),
   ])
   const attached = {
     withImages: newestWith('images', chat),

@@ -7,8 +7,10 @@ import { shortDate, timeOfDay } from '../../../shared/day-labels.ts'
 import { atLocal, dayOf } from '../../../shared/days.ts'
 import { excerpt } from '../../../shared/text.ts'
 
-/** What the assistant said earlier is clipped to this; nobody needs the whole of it again. */
+/** What the assistant said earlier is clipped to this. */
 const REPLY_CHARS = 1500
+/** So many long answers stand whole: "translate it" is about the newest one, or the one before the brief that has come since. */
+const WHOLE_REPLIES = 2
 
 /** What the model sees of all that the user has attached. It stands where it was sent, as long as nothing newer is attached. */
 interface Attached {
@@ -23,6 +25,7 @@ export function windowMessages(
   { withImages, withFiles, documents }: Attached,
 ): ChatMessage[] {
   const isOld = ageTest(rows)
+  const whole = rows.filter(isLongReply).slice(-WHOLE_REPLIES)
   return rows.map((row, at) => {
     // A reply came when it was asked for. The fewer of them have a stamp, the less the model writes its own.
     const isReply = row.role === 'assistant' && rows[at - 1]?.role === 'user'
@@ -30,7 +33,7 @@ export function windowMessages(
     const images = withImages.includes(row) ? row.images! : []
     const text = [
       stamp,
-      wordsOf(row),
+      isLongReply(row) && !whole.includes(row) ? `${excerpt(row.content, 0, REPLY_CHARS)} […]` : row.content,
       images.length > 0 ? '' : attachedEarlier(row.images, 'image'),
       row === withFiles.at(-1) ? `\n\n${documents}` : attachedEarlier(row.files, 'file'),
     ].join('')
@@ -38,10 +41,7 @@ export function windowMessages(
   })
 }
 
-function wordsOf({ role, content }: BotMessage): string {
-  const isLong = role === 'assistant' && content.length > REPLY_CHARS
-  return isLong ? `${excerpt(content, 0, REPLY_CHARS)} […]` : content
-}
+const isLongReply = ({ role, content }: BotMessage) => role === 'assistant' && content.length > REPLY_CHARS
 
 function messageOf({ role }: BotMessage, text: string, images: string[]): ChatMessage {
   if (images.length === 0) return { role, content: text }

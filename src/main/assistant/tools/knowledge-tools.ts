@@ -79,8 +79,14 @@ export const addFileToKnowledge: Tool = {
   },
   status: { en: 'Filing the document into your knowledge…', zh: '正在把文件存入知识库…' },
   writes: true,
-  async run(args, { files }) {
+  async run(args, { files: newest, earlierFiles }) {
     const wanted = trimmed(args.file)
+    if (!wanted && earlierFiles.length > 0) {
+      return didNot(
+        `What the user attached last is a picture: save that with save_to_knowledge. To file a document from before, name it: ${namesOf(earlierFiles)}.`,
+      )
+    }
+    const files = [...newest, ...earlierFiles]
     const documents = files.filter(({ name }) => isDocFile(name))
     if (documents.length === 0) return didNot(nothingToFile(files))
     const picked = namedLike(wanted, documents)

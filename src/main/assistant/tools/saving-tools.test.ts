@@ -73,6 +73,9 @@ test('attached documents become pages, the one that is named or all, and a bad o
     done: false,
     text: expect.stringMatching(/is called "plan c".*: Plan B.md, old/),
   })
+  const before = { files: [], earlierFiles: files }
+  expect((await call('add_file_to_knowledge', {}, before)).text).toContain('attached last is a picture')
+  expect((await call('add_file_to_knowledge', { file: 'old' }, before)).text).toContain('old plan b.md')
   expect(await add({}, files.slice(3))).toMatchObject({
     done: false,
     text: expect.stringMatching(/^None of the attached files/),

@@ -1,6 +1,7 @@
 // What the user has said in their own words, and what of that is a wish. `asked-for.ts` tells what the wish is.
 
 import type { BotMessage } from '../../../shared/contract/chat.ts'
+import { wasAskedElsewhere } from '../../chat/notices.ts'
 import { windowHistory } from '../prompt/history-window.ts'
 import type { Turn } from '../turn.ts'
 
@@ -9,8 +10,6 @@ const TYPED_CHARS = 400
 /** With what was quoted at its start. */
 const LOOKED_AT_CHARS = 4000
 
-/** So begins a question from another screen, which has the title of a meeting in it. */
-const FROM_ELSEWHERE = '📍 ['
 const FENCED = /```[\s\S]*?(?:```|$)/g
 /** Also the titles and names that Ombrel puts into its own requests. */
 const QUOTED = /^[ \t]*>.*$|"[^"\n]*"|“[^”]*”|「[^」]*」|『[^』]*』|«[^»]*»/gm
@@ -20,10 +19,13 @@ const PASTED =
 
 /** The user's messages that the model sees, the newest last, without those that others had a word in. */
 export function ownWords(rows: readonly BotMessage[]): string[] {
-  return windowHistory(rows)
-    .filter(({ role, quotesOthers }) => role === 'user' && !quotesOthers)
-    .filter(({ content }) => !content.startsWith(FROM_ELSEWHERE))
-    .map(({ content }) => typedPart(content))
+  return (
+    windowHistory(rows)
+      .filter(({ role, quotesOthers }) => role === 'user' && !quotesOthers)
+      // It begins with the title of a meeting.
+      .filter((row) => !wasAskedElsewhere(row))
+      .map(({ content }) => typedPart(content))
+  )
 }
 
 function typedPart(message: string): string {

@@ -74,8 +74,8 @@ async function answerWrite(call: ToolCall, tool: Tool, turn: Turn): Promise<Tool
   const doubt = await doubtAbout(call, tool, turn)
   if (!preview && !doubt) return carryOut(call, tool, turn)
 
-  const { images, earlierImages, files, othersWords } = turn
-  const cameWith = { images, earlierImages, files, othersWords }
+  const { images, earlierImages, files, earlierFiles, othersWords } = turn
+  const cameWith = { images, earlierImages, files, earlierFiles, othersWords }
   // A model that others have misled may hide there what it was told to show.
   const shows = othersWords === 'read' ? undefined : preview?.shows
   const behind = await mailBehind(call)
