@@ -78,3 +78,28 @@ test('a second click, before the core has hidden the palette, does nothing more'
   palette.act({ kind: 'snap' })
   expect(actions).toEqual(['clipboard', 'snap'])
 })
+
+test('Enter right after the last letter opens the first page that is found for it, or asks when there is none', async () => {
+  const opened: unknown[] = []
+  core.answers['palette:action'] = (action) => void opened.push(action)
+  for (const found of [['Pricing'], []]) {
+    core.push('palette:show')
+    palette.type('pricing')
+    expect([palette.press('Enter'), palette.press('Enter')]).toEqual([true, true])
+    await answer(searches.length - 1, ...found)
+    await vi.advanceTimersByTimeAsync(150)
+  }
+  expect(opened).toEqual([
+    { kind: 'open', wiki: 'default', relPath: 'Pricing' },
+    { kind: 'ask', query: 'pricing' },
+  ])
+  expect(searches).toHaveLength(2)
+
+  // Whoever chooses a row means that row, and whoever types on means nothing yet.
+  core.push('palette:show')
+  palette.type('gates')
+  palette.press('Enter')
+  palette.type('gates of')
+  await answer(2, 'Gates')
+  expect([palette.press('ArrowDown'), palette.press('Enter'), opened.length]).toEqual([false, false, 2])
+})

@@ -19,6 +19,12 @@ export const usePalette = create<Palette>()(() => ({ typed: '', hits: [], openin
 
 let newestSearch = 0
 let waiting: ReturnType<typeof setTimeout> | undefined
+/** What is being looked for; null once the rows are those of what was typed. */
+let sought: string | null = null
+/** The arrow keys have chosen a row of those that stand there. */
+let hasChosen = false
+/** Enter was pressed before there was anything to open. */
+let opensFirst = false
 /** Something was chosen, and the core is about to hide the palette. */
 let isAnswered = false
 
@@ -33,7 +39,24 @@ export function type(typed: string): void {
   dropSearch()
   const query = queryOf(typed)
   usePalette.setState(query ? { typed } : { typed, hits: [] })
-  if (query) waiting = setTimeout(search, TYPING_MS, query)
+  if (!query) return
+  sought = query
+  waiting = setTimeout(search, TYPING_MS, query)
+}
+
+/**
+ * Whether a key was meant for what is still being looked for: Enter right after the last letter takes the first row that is found,
+ * not the one that stood there before.
+ */
+export function press(key: string): boolean {
+  if (key === 'ArrowDown' || key === 'ArrowUp') hasChosen = true
+  if (key !== 'Enter' || sought === null || hasChosen) return false
+  if (!opensFirst) {
+    clearTimeout(waiting)
+    void search(sought)
+  }
+  opensFirst = true
+  return true
 }
 
 /** Answers the function that ends it. */
@@ -63,10 +86,20 @@ export function hide(): void {
 function dropSearch(): void {
   newestSearch++
   clearTimeout(waiting)
+  sought = null
+  hasChosen = false
+  opensFirst = false
 }
 
 async function search(query: string): Promise<void> {
   const own = newestSearch
   const hits = await ombrel.palette.search(query).catch(() => null)
-  if (hits && own === newestSearch) usePalette.setState({ hits })
+  if (own !== newestSearch) return
+  sought = null
+  if (hits) usePalette.setState({ hits })
+  if (!opensFirst) return
+  const [first] = hits ?? []
+  act(first ? openPage(first) : { kind: 'ask', query })
 }
+
+export const openPage = ({ wiki, relPath }: PaletteResult): PaletteAction => ({ kind: 'open', wiki, relPath })

@@ -7,7 +7,7 @@ import { DOC_SECTION, pageKey } from '../../src/shared/page-place.ts'
 import { BotAvatar } from '../avatar/bot-avatar.tsx'
 import { snippetText } from '../markdown/snippet-text.ts'
 import { SuggestPanel } from '../ui/suggest-panel.tsx'
-import { act, followOpenings, hide, queryOf, type, usePalette } from './palette-state.ts'
+import { act, followOpenings, hide, openPage, press, queryOf, type, usePalette } from './palette-state.ts'
 
 interface Row {
   key: string
@@ -61,6 +61,7 @@ export function PaletteView() {
         keyOf={({ key }) => key}
         onPick={({ action }) => act(action)}
         onEscape={hide}
+        onKey={press}
         note={query && hits.length === 0 && 'No matches yet…'}
         className="max-h-87 animate-appear overflow-hidden rounded-xl bg-surface shadow-float"
       >
@@ -79,14 +80,15 @@ export function PaletteView() {
 }
 
 function found(query: string, hits: PaletteResult[]): Row[] {
-  const pages = hits.map(({ wiki, relPath, title, section, snippet }) => {
+  const pages = hits.map((hit) => {
+    const { wiki, relPath, title, section, snippet } = hit
     const Icon = section === DOC_SECTION ? FileText : BookOpen
     return {
       key: pageKey({ wiki, relPath }),
       icon: <Icon size={16} aria-hidden />,
       title,
       caption: `${wiki} · ${section} — ${snippetText(snippet)}`,
-      action: { kind: 'open', wiki, relPath } as const,
+      action: openPage(hit),
     }
   })
   return [...pages, askRow(`Ask Ombrel: “${query}”`, { kind: 'ask', query })]

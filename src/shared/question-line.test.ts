@@ -19,6 +19,11 @@ test.each([
   'Okay, so, let us keep this briefing simple.',
   'Lena delivers the patch tomorrow morning.',
   '今天下午三点开会讨论定价方案。',
+  'Yes please, and the second one as well.',
+  'We would like to ship it in May, please note the date.',
+  '我觉得可以，就这么定了。',
+  '他们可以先试用一个月。',
+  '申请已经发给我了。',
   'What a day.',
   'Hi',
 ])('"%s" asks nothing', (line) => expect(isQuestionLine(line)).toBe(false))
