@@ -54,6 +54,13 @@ test('a reminder is deleted, brought back and rings; a routine stays paused unti
   await page.keyboard.type('喝水')
   await page.keyboard.press('Enter')
   await row('喝水').getByText('daily 09:00 · next').waitFor()
+  await row('喝水').getByRole('button', { name: '喝水' }).first().click()
+  await main.getByRole('combobox', { name: 'Repeat' }).click()
+  await main.getByRole('option', { name: 'Every month' }).click()
+  await main.getByRole('combobox', { name: 'Day of the month' }).click()
+  await main.getByRole('option', { name: 'on the last day' }).click()
+  await main.getByRole('button', { name: 'Save' }).click()
+  await row('喝水').getByText('last day 09:00 monthly · next').waitFor()
   await row('Morning brief').getByRole('button', { name: 'Delete' }).focus()
   await page.keyboard.press('Enter')
   // The row that has come in its place: the next press of a key acts on none of its buttons.
@@ -67,10 +74,10 @@ test('a reminder is deleted, brought back and rings; a routine stays paused unti
   await ombrel.quit()
   await ombrel.start()
   await ombrel.goTo('To-dos')
-  await row('喝水').getByText('daily 09:00 · paused').waitFor()
+  await row('喝水').getByText('last day 09:00 monthly · paused').waitFor()
   expect(await row('Call Lena').count()).toBe(0)
   await row('喝水').getByRole('button', { name: 'Resume' }).click()
-  await row('喝水').getByText('daily 09:00 · next').waitFor()
+  await row('喝水').getByText('last day 09:00 monthly · next').waitFor()
 })
 
 test('what was promised in a meeting is closed everywhere once its to-do is ticked', async () => {

@@ -19,7 +19,7 @@ const task = (spec: ScheduleSpec, instruction = 'Remind me: Pay rent'): Schedule
   createdAt: 0,
   nextRunAt: 0,
 })
-const monthly = task({ kind: 'monthly', hh: 9, mm: 0, day: 1 })
+const monthly = task({ kind: 'monthly', hh: 9, mm: 0, nth: 2, dow: 2 })
 
 let core: ReturnType<typeof installFakeCore>
 let form: typeof import('./open-form.ts')

@@ -125,15 +125,18 @@ export async function saveForm(): Promise<void> {
 }
 
 /**
- * Null when the task keeps its timing: what the fields can't show would turn into something else, such as "monthly" into
+ * Null when the task keeps its timing: what the fields can't show would turn into something else, such as "the second Tuesday" into
  * "daily", and a time that has passed can't be sent once more.
  */
 function newTiming({ id, timing }: TaskForm, { timing: before }: TaskForm): ScheduleFields | null {
-  const { repeat, date, time } = timing
+  const { repeat, date, time, day } = timing
   if (repeat === 'keep') return null
   const isSame =
-    repeat === before.repeat && time === before.time && (repeat !== 'once' || date === before.date)
-  return id !== null && isSame ? null : { repeat, date, time }
+    repeat === before.repeat &&
+    time === before.time &&
+    (repeat !== 'once' || date === before.date) &&
+    (repeat !== 'monthly' || day === before.day)
+  return id !== null && isSame ? null : { repeat, date, time, day }
 }
 
 /** Without a name a task keeps the one that it has. */

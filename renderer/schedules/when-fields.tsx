@@ -1,6 +1,6 @@
 // The fields that say when a task runs. They stand in a line of a form.
 
-import { CHINESE_WEEKDAYS, WEEKDAY_NAMES } from '../../src/shared/calendar-words.ts'
+import { CHINESE_WEEKDAYS, ordinal, WEEKDAY_NAMES } from '../../src/shared/calendar-words.ts'
 import type { Repeat, ScheduleFields } from '../../src/shared/schedule-form.ts'
 import type { Language } from '../app/interface-language.ts'
 import { TextField } from '../ui/field.tsx'
@@ -11,7 +11,8 @@ export type Choice = Repeat | 'keep'
 export type Timing<Repeats extends Choice = Choice> = Omit<ScheduleFields, 'repeat'> & { repeat: Repeats }
 
 const DAYS = [0, 1, 2, 3, 4, 5, 6] as const
-export const ROUTINE: Repeat[] = ['daily', 'weekdays', ...DAYS.map((day) => `${day}` as const)]
+export const ROUTINE: Repeat[] = ['daily', 'weekdays', ...DAYS.map((day) => `${day}` as const), 'monthly']
+const DAYS_OF_MONTH = [...Array.from({ length: 31 }, (_, at) => at + 1), -1]
 
 const TEXTS = {
   en: {
@@ -23,6 +24,9 @@ const TEXTS = {
     daily: 'Every day',
     weekdays: 'Weekdays',
     weekday: (day: number) => `Every ${WEEKDAY_NAMES[day]}`,
+    monthly: 'Every month',
+    day: 'Day of the month',
+    dayOfMonth: (day: number) => `on the ${ordinal(day)}${day === -1 ? ' day' : ''}`,
   },
   zh: {
     repeat: '重复',
@@ -33,12 +37,15 @@ const TEXTS = {
     daily: '每天',
     weekdays: '工作日',
     weekday: (day: number) => `每周${CHINESE_WEEKDAYS[day]}`,
+    monthly: '每月',
+    day: '几号',
+    dayOfMonth: (day: number) => (day === -1 ? '最后一天' : `${day}号`),
   },
 }
 
 interface WhenFieldsProps<Repeats extends Choice> {
   timing: Timing<Repeats>
-  onChange: (change: { repeat?: Repeats; date?: string; time?: string }) => void
+  onChange: (change: { repeat?: Repeats; date?: string; time?: string; day?: number }) => void
   /** Without a choice the date and the time are all there is to say. */
   repeats?: Repeats[]
   language?: Language
@@ -75,6 +82,14 @@ export function WhenFields<Repeats extends Choice>({
           type="date"
           value={timing.date}
           onChange={(event) => onChange({ date: event.target.value })}
+        />
+      )}
+      {timing.repeat === 'monthly' && (
+        <Select
+          label={texts.day}
+          value={`${timing.day}`}
+          options={DAYS_OF_MONTH.map((day) => ({ value: `${day}`, label: texts.dayOfMonth(day) }))}
+          onChange={(day) => onChange({ day: Number(day) })}
         />
       )}
       {timing.repeat !== 'keep' && (

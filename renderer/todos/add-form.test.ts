@@ -23,7 +23,7 @@ test.each([
 ])('at %s a reminder is proposed for the next hour', (clock, date, time) => {
   vi.setSystemTime(new Date(`2026-09-29T${clock}`))
   form.toggleForm('reminder')
-  expect(state().fields).toEqual({ repeat: 'once', date, time })
+  expect(state().fields).toMatchObject({ repeat: 'once', date, time })
 })
 
 test('adds what was typed, and keeps the form until the core has taken it', async () => {

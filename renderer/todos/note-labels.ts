@@ -19,10 +19,14 @@ export function stickyDate(ts: number, now: Date): string {
 const STRIP_NOTES = 4
 const LONG_OVERDUE_DAYS = -3
 
-/** The newest open notes, without those that have been overdue for days. */
+/** Notes without a day stand behind what is due within so many days, and before what is due later. */
+const SOON_DAYS = 7.5
+
+/** The open notes that matter first, without those that have been overdue for days. */
 export function stripNotes(todos: Todo[], now: Date): { shown: Todo[]; more: number } {
+  const daysTo = (todo: Todo) => noteDue(todo, now)?.days ?? SOON_DAYS
   const eligible = todos
-    .filter((todo) => !todo.doneAt && (noteDue(todo, now)?.days ?? 0) > LONG_OVERDUE_DAYS)
-    .sort((one, other) => other.createdAt - one.createdAt)
+    .filter((todo) => !todo.doneAt && daysTo(todo) > LONG_OVERDUE_DAYS)
+    .sort((one, other) => daysTo(one) - daysTo(other) || other.createdAt - one.createdAt)
   return { shown: eligible.slice(0, STRIP_NOTES), more: Math.max(0, eligible.length - STRIP_NOTES) }
 }

@@ -5,12 +5,14 @@ import { taskName } from '../../src/shared/plain-reminder.ts'
 import { removeSchedule, runSchedule, switchSchedule } from '../schedules/known-schedules.ts'
 import { classes } from '../ui/classes.ts'
 import { IconButton } from '../ui/icon-button.tsx'
+import { openTask } from './edit-task.tsx'
 import { timingLine, wasMissed } from './schedule-words.ts'
 
-/** A reminder can only be deleted; a routine can also be paused, and run between its times. */
+/** A click opens the task. A routine can also be paused, and run between its times. */
 export function ScheduleRow({ task, now }: { task: Schedule; now: Date }) {
   const { spec, enabled } = task
   const titleId = useId()
+  const whenId = useId()
   const isMissed = wasMissed(task, now)
   const isOff = !enabled && !isMissed
   return (
@@ -21,25 +23,32 @@ export function ScheduleRow({ task, now }: { task: Schedule; now: Date }) {
         'before:pointer-events-none before:absolute before:-inset-x-3 before:inset-y-0.5 before:rounded-lg before:outline-ink/55 focus-visible:before:outline-2',
       )}
     >
-      <div className="min-w-0 flex-1">
-        <p
+      <button
+        type="button"
+        title="Open to edit"
+        aria-labelledby={`${titleId} ${whenId}`}
+        onClick={() => openTask(task)}
+        className="min-w-0 flex-1 rounded-md text-left"
+      >
+        <span
           id={titleId}
           className={classes(
-            'text-pretty wrap-anywhere select-text',
+            'block text-pretty wrap-anywhere',
             isOff ? 'text-faint line-through' : 'text-ink',
           )}
         >
           {taskName(task)}
-        </p>
-        <p
+        </span>
+        <span
+          id={whenId}
           className={classes(
-            'text-sm tabular-nums',
+            'block text-sm tabular-nums',
             isMissed ? 'text-danger' : isOff ? 'text-faint' : 'text-muted',
           )}
         >
           {timingLine(task, now)}
-        </p>
-      </div>
+        </span>
+      </button>
       <span className="-mr-1.5 flex shrink-0 opacity-0 group-focus-within:opacity-100 group-hover:opacity-100">
         {spec.kind !== 'once' && <RoutineButtons task={task} titleId={titleId} />}
         <IconButton

@@ -23,7 +23,7 @@ const SECTIONS = {
   routine: {
     label: 'Routines',
     Icon: Repeat,
-    hint: 'Daily, weekly, monthly, or every-N-days. Pause instead of delete to keep the slot.',
+    hint: 'Daily, weekly or monthly. Pause instead of delete to keep the slot.',
     nothing: 'Nothing recurring — try “every weekday at 6pm, summarize my day”.',
     choose: routines,
   },

@@ -1,6 +1,7 @@
 import { useEffect } from 'react'
 import { followSchedules } from '../schedules/known-schedules.ts'
 import { leaveForm } from './add-form.ts'
+import { EditTask } from './edit-task.tsx'
 import { ScheduleSection } from './schedule-section.tsx'
 import { StickyPad } from './sticky-pad.tsx'
 
@@ -20,6 +21,7 @@ export function Todos() {
         <StickyPad />
         <ScheduleSection kind="reminder" />
         <ScheduleSection kind="routine" />
+        <EditTask />
       </div>
     </div>
   )

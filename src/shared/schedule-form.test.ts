@@ -24,8 +24,9 @@ test.each<[Repeat, string, string, unknown]>([
   ['weekdays', '', '00:00', { kind: 'daily', hh: 0, mm: 0, days: [1, 2, 3, 4, 5] }],
   ['0', '', '23:59', { kind: 'weekly', dow: 0, hh: 23, mm: 59 }],
   ['5', '', '', 'incomplete'],
+  ['monthly', '', '09:00', { kind: 'monthly', hh: 9, mm: 0, day: -1 }],
 ])('%s %s %s', (repeat, date, time, spec) => {
-  expect(specFromFields({ repeat, date, time })).toEqual(spec)
+  expect(specFromFields({ repeat, date, time, day: -1 })).toEqual(spec)
 })
 
 test.each<[ScheduleSpec, object | null]>([
@@ -43,7 +44,11 @@ test.each<[ScheduleSpec, object | null]>([
     { kind: 'weekly', hh: 0, mm: 0, dow: 0 },
     { repeat: '0', time: '00:00' },
   ],
-  [{ kind: 'monthly', hh: 9, mm: 0, day: 1 }, null],
+  [
+    { kind: 'monthly', hh: 9, mm: 0, day: 1 },
+    { repeat: 'monthly', time: '09:00', day: 1 },
+  ],
+  [{ kind: 'monthly', hh: 9, mm: 0, nth: 2, dow: 2 }, null],
   [{ kind: 'every', hh: 9, mm: 0, n: 1, anchor: 0 }, null],
 ])('the fields of %j', (spec, fields) => {
   if (fields) expect(fieldsFromSpec(spec)).toMatchObject(fields)

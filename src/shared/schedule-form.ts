@@ -6,7 +6,7 @@ import { timeOfDay } from './day-labels.ts'
 import { atLocal, dayOf, minutesOf, timeOfMinutes } from './days.ts'
 
 /** A number is a day of the week, from 0, Sunday. */
-export type Repeat = 'once' | 'daily' | 'weekdays' | '0' | '1' | '2' | '3' | '4' | '5' | '6'
+export type Repeat = 'once' | 'daily' | 'weekdays' | 'monthly' | '0' | '1' | '2' | '3' | '4' | '5' | '6'
 
 export interface ScheduleFields {
   repeat: Repeat
@@ -14,6 +14,8 @@ export interface ScheduleFields {
   date: string
   /** HH:MM */
   time: string
+  /** Of the month, -1 for its last one; only "monthly" has a use for it. */
+  day: number
 }
 
 const HOUR_MS = 60 * 60 * 1000
@@ -23,13 +25,13 @@ export function firstFields(repeat: 'once' | 'daily'): ScheduleFields {
   const soon = new Date(Date.now() + HOUR_MS)
   soon.setMinutes(0)
   const date = dayOf(soon.getTime())
-  return { repeat, date, time: repeat === 'once' ? timeOfDay(soon) : '09:00' }
+  return { repeat, date, time: repeat === 'once' ? timeOfDay(soon) : '09:00', day: new Date().getDate() }
 }
 
 /** What is wrong with the fields: one of them is empty, or their moment has passed. */
 export type FieldsProblem = 'incomplete' | 'past'
 
-export function specFromFields({ repeat, date, time }: ScheduleFields): ScheduleSpec | FieldsProblem {
+export function specFromFields({ repeat, date, time, day }: ScheduleFields): ScheduleSpec | FieldsProblem {
   const minutes = minutesOf(time)
   if (minutes === null) return 'incomplete'
   if (repeat === 'once') {
@@ -40,22 +42,26 @@ export function specFromFields({ repeat, date, time }: ScheduleFields): Schedule
   const clock = { hh: Math.floor(minutes / 60), mm: minutes % 60 }
   if (repeat === 'daily') return { kind: 'daily', ...clock }
   if (repeat === 'weekdays') return { kind: 'daily', ...clock, days: WORKDAYS }
+  if (repeat === 'monthly') return { kind: 'monthly', ...clock, day }
   return { kind: 'weekly', dow: Number(repeat), ...clock }
 }
 
-/** The fields that show a spec; null when they can't, as with "every third day". */
+/** The fields that show a spec; null when they can't, as with "every third day" or "the second Tuesday". */
 export function fieldsFromSpec(spec: ScheduleSpec): ScheduleFields | null {
   if (spec.kind === 'once') {
-    return { repeat: 'once', date: dayOf(spec.at), time: timeOfDay(new Date(spec.at)) }
+    return { ...firstFields('once'), date: dayOf(spec.at), time: timeOfDay(new Date(spec.at)) }
   }
   const repeat = repeatOf(spec)
-  return repeat && { ...firstFields('daily'), repeat, time: timeOfMinutes(spec.hh * 60 + spec.mm) }
+  if (!repeat) return null
+  const time = timeOfMinutes(spec.hh * 60 + spec.mm)
+  return { ...firstFields('daily'), repeat, time, ...('day' in spec && { day: spec.day }) }
 }
 
 const DAYS_A_WEEK = 7
 
 function repeatOf(spec: ScheduleSpec): Repeat | null {
   if (spec.kind === 'weekly') return String(spec.dow) as Repeat
+  if ('day' in spec) return 'monthly'
   if (spec.kind !== 'daily') return null
   const days = new Set(spec.days)
   if (days.size === 0 || days.size === DAYS_A_WEEK) return 'daily'

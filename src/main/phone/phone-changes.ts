@@ -4,7 +4,7 @@ import { errMsg } from '../../shared/text.ts'
 import { isRecord, list, onlyText, record } from '../../shared/untrusted.ts'
 import { givingWay } from '../foundation/give-way.ts'
 import { addActionTodo, tickActionItem } from '../tasks/action-items.ts'
-import { addTodoWithId, deleteTodo, setTodoDone } from '../tasks/todos.ts'
+import { addTodoWithId, deleteTodo, hasTodo, setTodoDone } from '../tasks/todos.ts'
 
 const TRIED_FOR_MS = 7 * 24 * 3_600_000
 
@@ -67,12 +67,17 @@ function subjectOf({ todo_id: todoId, meeting_id: meetingId, key }: PhoneChange)
   return String(todoId ?? `${meetingId} ${key}`)
 }
 
+const NO_SUCH_TODO = 'No such to-do here'
+
 /**
- * A meeting that was held on the phone may arrive later than what was done with its action items. The other errors that
- * pass are those of the disk: only they have a cause.
+ * A meeting that was held on the phone may arrive later than what was done with its action items, and a to-do may be that of
+ * another computer, which has yet to ask. The other errors that pass are those of the disk: only they have a cause.
  */
 function mayWorkLater(error: unknown): boolean {
-  return errMsg(error).includes('Meeting not found') || (error instanceof Error && error.cause !== undefined)
+  return (
+    ['Meeting not found', NO_SUCH_TODO].some((reason) => errMsg(error).includes(reason)) ||
+    (error instanceof Error && error.cause !== undefined)
+  )
 }
 
 /** Of a kind that this version does not know, a change is nothing to do. */
@@ -85,6 +90,7 @@ async function apply({ type, at, ...fields }: PhoneChange): Promise<void> {
 
   if (type === 'action.check' && meetingId && key) tickActionItem(meetingId, key, done)
   if (!todoId) return
+  if ((type === 'todo.done' || type === 'todo.delete') && !hasTodo(todoId)) throw new Error(NO_SUCH_TODO)
   if (type === 'todo.done') setTodoDone(todoId, done)
   if (type === 'todo.delete') deleteTodo(todoId)
   if (type !== 'todo.add') return

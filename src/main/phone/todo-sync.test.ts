@@ -6,6 +6,7 @@ import type { TodosSnapshot } from './todo-snapshot.ts'
 
 const { gateway, phone } = await usePhone()
 const { getActionState } = await import('../tasks/action-ticks.ts')
+const { addActionTodo } = await import('../tasks/action-items.ts')
 const { addTodo, listTodos, setTodoDone } = await import('../tasks/todos.ts')
 const { dataPath } = await import('../foundation/data-folder.ts')
 const { syncTodos } = await import('./todo-sync.ts')
@@ -67,6 +68,22 @@ test('nothing is sent twice, and changes stay on the gateway until what replaces
   await syncTodos()
   expect((await onPhone()).waiting).toBe(0)
   expect(listTodos()[0]!.doneAt).toBeUndefined()
+})
+
+test('a tick counts for an item that was picked on both sides, and one of another computer is left for that one', async () => {
+  storeMeeting(MEETING, { title: 'Pricing' }, { 'finalize.json': minutes })
+  await syncTodos()
+  const { key } = (await onPhone()).actions[0]!
+  const here = (await addActionTodo(MEETING, key))!
+  const there = { todo_id: '0000-0002' }
+  await change({ type: 'todo.add', ...there, meeting_id: MEETING, key, text: 'Draft the price list', at: 1 })
+  await syncTodos()
+  await change({ type: 'todo.done', ...there, done: true, at: 2 })
+  await change({ type: 'todo.done', todo_id: '0000-0003', done: true })
+  await syncTodos()
+  expect(listTodos()).toMatchObject([{ id: here.id, doneAt: expect.any(Number) }])
+  const { waiting, applied } = await onPhone()
+  expect([waiting > 0, applied.length]).toEqual([true, 2])
 })
 
 test('a change waits a week for its meeting, and no longer', async () => {

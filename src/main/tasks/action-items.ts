@@ -13,7 +13,7 @@ import { listMeetings, summaryFromFolder } from '../meetings/meeting-store.ts'
 import { resolveSummary } from '../meetings/summary-source.ts'
 import { actionTicked, getActionState, setActionChecked } from './action-ticks.ts'
 import { mutedCommitmentKeys, nudgeKey } from './commitment-nudges.ts'
-import { addTodoWithId, deleteTodo, listTodos, setTodoDone } from './todos.ts'
+import { addTodoWithId, deleteTodo, listTodos, notePhoneId, setTodoDone } from './todos.ts'
 
 interface ActionItemRow extends OpenAction {
   /** Ticked, or its to-do is done. */
@@ -111,6 +111,7 @@ function afterOtherPicks<Result>(pick: () => Result | Promise<Result>): Promise<
 interface PickOptions {
   /** Used when the minutes no longer have the item. */
   fallback?: { text?: string; title?: string }
+  /** The id that the phone has given it. */
   todoId?: string
   at?: number
 }
@@ -118,9 +119,9 @@ interface PickOptions {
 /** Makes a to-do of a line of the minutes, or answers the one that was made before. */
 export function addActionTodo(id: string, key: string, options: PickOptions = {}): Promise<Todo | null> {
   return afterOtherPicks(async () => {
-    const picked = listTodos().find(isMadeFrom(id, key))
-    if (picked) return picked
     const { fallback, todoId = randomUUID(), at } = options
+    const picked = listTodos().find(isMadeFrom(id, key))
+    if (picked) return options.todoId ? notePhoneId(picked.id, options.todoId) : picked
     const meeting = await summaryFromFolder(id, folderForId(id))
     const text = (meeting && lineOf(meeting, key)) || fallback?.text
     if (!text?.trim()) throw new Error('Action item not found')

@@ -129,7 +129,7 @@ export function addTodoWithId(
   link?: ActionLink,
 ): Todo | null {
   const { todos } = file.read()
-  const known = todos.find((todo) => todo.id === id)
+  const known = todos.find(isCalled(id))
   if (known) return known
   const wording = cut(words)
   if (!wording || !/^[\da-f-]{8,64}$/i.test(id)) return null
@@ -162,10 +162,28 @@ function cut(words: string): string {
   return excerpt(words.trim(), 0, LONGEST_NOTE)
 }
 
+/** Whether it has this id, here or on the phone. */
+function isCalled(id: string): (todo: Todo) => boolean {
+  return (todo) => todo.id === id || todo.phoneId === id
+}
+
+export function hasTodo(id: string): boolean {
+  return file.read().todos.some(isCalled(id))
+}
+
+/** The phone has made the same to-do under an id of its own, by which it goes on speaking of it until it knows ours. */
+export function notePhoneId(id: string, phoneId: string): Todo | null {
+  return change(id, (todo) => {
+    if (isCalled(phoneId)(todo)) return false
+    todo.phoneId = phoneId
+    return true
+  })
+}
+
 /** Ticks a to-do off or reopens it, and with it the action item that it was made from. */
 export function setTodoDone(id: string, done: boolean): void {
   const { todos } = file.read()
-  const todo = todos.find((other) => other.id === id)
+  const todo = todos.find(isCalled(id))
   if (!todo) return
   todo.doneAt = done ? Date.now() : undefined
   file.write({ todos })
@@ -236,7 +254,7 @@ const isMoved = (keys: Map<string, string>, key = '') => (keys.get(key) ?? key) 
 /** Answers what was deleted, so that it can be restored. */
 export function deleteTodo(id: string): Todo | null {
   const { todos } = file.read()
-  const deleted = todos.find((todo) => todo.id === id)
+  const deleted = todos.find(isCalled(id))
   if (deleted) save(todos.filter((todo) => todo !== deleted))
   return deleted ?? null
 }

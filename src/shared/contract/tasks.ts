@@ -20,6 +20,8 @@ export interface Todo {
   /** The meeting's action item that it was made from; both or neither. */
   meetingId?: string
   actionKey?: string
+  /** What the phone calls it, where it has made the same one. */
+  phoneId?: string
 }
 
 export interface HeartbeatSettings {
