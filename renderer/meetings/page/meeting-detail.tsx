@@ -127,15 +127,13 @@ function SectionChips() {
 }
 
 function jumpTo(section: SectionName) {
-  const go = () => {
-    const target = document.getElementById(sectionId(section))
-    // Tab goes on from there.
-    target?.focus({ preventScroll: true })
-    target?.scrollIntoView({ behavior: 'smooth', block: 'start' })
-  }
-  if (section !== 'transcript') return go()
+  const target = document.getElementById(sectionId(section))
+  // Tab goes on from there. At once: a moment later it would take the focus from a field that was opened since.
+  target?.focus({ preventScroll: true })
+  const scroll = () => target?.scrollIntoView({ behavior: 'smooth', block: 'start' })
+  if (section !== 'transcript') return scroll()
   usePage.setState({ isTranscriptOpen: true })
-  setTimeout(go, TRANSCRIPT_WAIT_MS)
+  setTimeout(scroll, TRANSCRIPT_WAIT_MS)
 }
 
 function NothingToShow({ children }: { children: string }) {
