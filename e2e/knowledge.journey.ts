@@ -26,7 +26,7 @@ test('a document is added, found by its words and by what it means, and correcte
   await ombrel.goTo('Knowledge')
   await main.getByRole('button', { name: 'Add', exact: true }).click()
   const offer = write('Harborline.md', 'The budget for the new gates is forty thousand euros.')
-  await main.getByLabel('Document', { exact: true }).setInputFiles(offer)
+  await main.getByLabel('Documents', { exact: true }).setInputFiles(offer)
   await main.getByText('Harborline.md').waitFor()
   await main.getByRole('button', { name: 'Add to Knowledge' }).click()
   const article = main.getByRole('article')
@@ -52,6 +52,23 @@ test('a document is added, found by its words and by what it means, and correcte
   await search.fill('fifty')
   await main.getByText('1 match').waitFor()
   await search.fill('')
+})
+
+test('all documents that are dropped at once become pages', async () => {
+  const main = ombrel.window()
+  await ombrel.goTo('Knowledge')
+  const heading = main.getByRole('heading', { name: 'Knowledge', exact: true })
+  const dataTransfer = await heading.evaluateHandle(() => {
+    const files = new DataTransfer()
+    for (const name of ['Anchor', 'Buoy', 'Crane'])
+      files.items.add(new File([`The ${name} is new.`], `${name}.txt`))
+    return files
+  })
+  await heading.dispatchEvent('dragover', { dataTransfer })
+  await heading.dispatchEvent('drop', { dataTransfer })
+  await main.getByRole('article').getByText('The Crane is new.').first().waitFor()
+  for (const name of ['Anchor', 'Buoy', 'Crane'])
+    await main.getByRole('listitem').filter({ hasText: name }).waitFor()
 })
 
 test('a page gets a new name in its row, also for those that link to it, and goes only when that is confirmed', async () => {

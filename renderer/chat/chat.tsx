@@ -23,7 +23,7 @@ export function Chat() {
   useEffect(openChat, [])
   useEffect(() => ombrel.bot.onMemorySaved(({ description }) => tellRemembered(description)), [])
   useSentFromElsewhere()
-  const { isOver, target } = useFileDrop((files) => void attachFiles([...files]))
+  const { isOver, target } = useFileDrop((files) => void attachFiles(files))
   return (
     <div {...target} className="relative flex h-full flex-col">
       <Header />

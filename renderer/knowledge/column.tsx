@@ -10,7 +10,6 @@ import { Segments } from '../ui/segments.tsx'
 import { Skeleton } from '../ui/skeleton.tsx'
 import { openAddForm } from './add/add-form.ts'
 import { AddingLine } from './add/adding-line.tsx'
-import { DropArea } from './add/drop-area.tsx'
 import { EmptyInbox } from './empty-inbox.tsx'
 import { JumpButton } from './jump/jump-button.tsx'
 import { hasCustomSpaces, ownSpacesOf, showSegment, spacesOf } from './knowledge-state.ts'
@@ -47,7 +46,7 @@ export function Column() {
   }
 
   return (
-    <DropArea>
+    <div className="flex w-78 shrink-0 flex-col">
       <header className="grid gap-3 px-4 pt-7 pb-3">
         <div className="flex items-center justify-between gap-2">
           <h1 className="text-2xl font-semibold text-ink">Knowledge</h1>
@@ -113,7 +112,7 @@ export function Column() {
         )}
       </section>
       <AddingLine />
-    </DropArea>
+    </div>
   )
 }
 

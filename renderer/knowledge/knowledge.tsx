@@ -3,6 +3,7 @@ import { pageKey } from '../../src/shared/page-place.ts'
 import { byCharacters } from '../../src/shared/text.ts'
 import { ombrel } from '../ombrel.ts'
 import { AddDialog } from './add/add-dialog.tsx'
+import { DropArea } from './add/drop-area.tsx'
 import { followArrivals } from './arrivals.ts'
 import { Column } from './column.tsx'
 import { KnowledgeGraphView } from './graph/graph.tsx'
@@ -38,13 +39,17 @@ export function Knowledge() {
     if (open) row.current!.scrollLeft = row.current!.scrollWidth
   }, [open])
   return (
-    <div ref={row} className="flex h-full overflow-x-auto">
-      <Column />
-      <div className="min-w-96 flex-1 border-l border-line">
-        {segment === 'graph' ? <KnowledgeGraphView onOpen={openNode} /> : <SelectedPage />}
-      </div>
+    <>
+      <DropArea>
+        <div ref={row} className="flex h-full overflow-x-auto">
+          <Column />
+          <div className="min-w-96 flex-1 border-l border-line">
+            {segment === 'graph' ? <KnowledgeGraphView onOpen={openNode} /> : <SelectedPage />}
+          </div>
+        </div>
+      </DropArea>
       <AddDialog />
-    </div>
+    </>
   )
 }
 

@@ -1,7 +1,7 @@
 import { type DragEvent, useState } from 'react'
 
 /** What an element needs to take files that are dropped on it, and whether some are held over it now. */
-export function useFileDrop(take: (files: FileList) => void) {
+export function useFileDrop(take: (files: File[]) => void) {
   const [isOver, setOver] = useState(false)
   const target = {
     onDragOver(event: DragEvent) {
@@ -16,7 +16,7 @@ export function useFileDrop(take: (files: FileList) => void) {
       if (!isOver) return
       event.preventDefault()
       setOver(false)
-      take(event.dataTransfer.files)
+      take([...event.dataTransfer.files])
     },
   }
   return { isOver, target }

@@ -5,7 +5,7 @@ import { installFakeCore } from '../../testing/fake-core.ts'
 const core = installFakeCore({ 'wiki:wikis': () => [], 'wiki:getCaptureWiki': () => 'default' })
 const { useApp } = await import('../../app/store.ts')
 const { useKnowledge } = await import('../known-pages.ts')
-const { findChats, importChat, openAddForm, pickExport, pickDocument, submit, useAddForm } = await import(
+const { findChats, importChat, openAddForm, pickExport, pickDocuments, submit, useAddForm } = await import(
   './add-form.ts'
 )
 const { useAdding } = await import('./adding.ts')
@@ -37,12 +37,36 @@ const file = (name: string, size = 5) => ({ name, size }) as File
 const MB = 1024 * 1024
 
 test('takes documents up to 10 MB, and says why it takes no other file', () => {
-  pickDocument(file('plan.PDF', 10 * MB))
-  expect(useAddForm.getState()).toMatchObject({ document: { name: 'plan.PDF', path: '/picked/plan.PDF' } })
-  pickDocument(file('plan.pdf', 10 * MB + 1))
+  pickDocuments([file('plan.PDF', 10 * MB)])
+  expect(useAddForm.getState().documents).toEqual([{ name: 'plan.PDF', path: '/picked/plan.PDF' }])
+  pickDocuments([file('plan.pdf', 10 * MB + 1)])
   expect(useAddForm.getState().error).toMatch('larger than 10 MB')
-  pickDocument(file('cat.png', 11 * MB))
+  pickDocuments([file('cat.png', 11 * MB)])
   expect(useAddForm.getState().error).toMatch("type isn't supported")
+})
+
+test('adds all documents that were chosen, and keeps those that failed', async () => {
+  const ingest = core.answers['wiki:ingest']!
+  core.answers['wiki:ingest'] = (args) => {
+    if (ingested.length === 1 && !added[1]) throw new Error('The file is empty — nothing to ingest.')
+    return ingest(args)
+  }
+  openAddForm()
+  pickDocuments([file('a.md'), file('b.md')])
+  await submit()
+  expect(useAddForm.getState()).toMatchObject({
+    ...{ isOpen: true, phase: null, documents: [{ name: 'b.md' }] },
+    error: 'b.md: The file is empty — nothing to ingest.',
+  })
+  core.answers['wiki:ingest'] = ingest
+  core.answers['wiki:list'] = () => {
+    // Another document is still on its way.
+    core.push('wiki:ingest-progress', 'distilling')
+    return added
+  }
+  await submit()
+  expect(useAddForm.getState()).toMatchObject({ isOpen: false, phase: null, documents: [] })
+  expect(added.map(({ title }) => title)).toEqual(['/picked/a.md', '/picked/b.md'])
 })
 
 test('adds a pasted text, tells how far it is, and opens the page', async () => {
@@ -52,7 +76,7 @@ test('adds a pasted text, tells how far it is, and opens the page', async () => 
   await submit()
   expect(useAddForm.getState().error).toBe('Paste or type some text first.')
 
-  pickDocument(file('plan.pdf'))
+  pickDocuments([file('plan.pdf')])
   useAddForm.setState({ text: ' Flat fee. ', title: ' ' })
   core.push('wiki:ingest-progress', 'writing')
   expect(useAddForm.getState().phase).toBeNull()
@@ -64,7 +88,7 @@ test('adds a pasted text, tells how far it is, and opens the page', async () => 
   expect(ingested).toEqual([{ source: { kind: 'text', text: ' Flat fee. ' }, wiki: 'work' }])
   expect(useAddForm.getState()).toMatchObject({ isOpen: false, phase: null, text: '' })
   // It was chosen for another page.
-  expect(useAddForm.getState().document).toMatchObject({ name: 'plan.pdf' })
+  expect(useAddForm.getState().documents).toMatchObject([{ name: 'plan.pdf' }])
   expect(useKnowledge.getState().selected).toMatchObject({ title: 'Pasted' })
 })
 
@@ -138,7 +162,7 @@ test('adds dropped documents one after the other, leaves out what is none, and g
   expect(core.said).toEqual([
     'a.md: The file is empty — nothing to ingest.',
     'Couldn’t read “b.md”.',
-    "Couldn't add 2 documents: b.md, c.md. Drop one of them again to see why.",
+    "Couldn't add 2 documents: b.md, c.md. Add one of them again to see why.",
   ])
 
   await dropDocuments([file('cat.png')], 'work')

@@ -1,7 +1,7 @@
 // The dialog "Add knowledge". What was filled in stays until it has become a page, also when the dialog is closed.
 
 import { create } from 'zustand'
-import type { AiSessionRow, IngestPhase, IngestSource } from '../../../src/shared/contract/knowledge.ts'
+import type { AiSessionRow, IngestPhase } from '../../../src/shared/contract/knowledge.ts'
 import { COMMON_WIKI } from '../../../src/shared/page-place.ts'
 import { keepTyped } from '../../app/account-drafts.ts'
 import { type ChosenDocument, chooseDocument } from '../../app/chosen-documents.ts'
@@ -10,7 +10,7 @@ import { showActionToast } from '../../app/toast.tsx'
 import { ombrel } from '../../ombrel.ts'
 import { targetSpace } from '../knowledge-state.ts'
 import { useKnowledge } from '../known-pages.ts'
-import { whileAdding } from './adding.ts'
+import { type Addition, addEach, type Failure, whileAdding, whyNone } from './adding.ts'
 import { rememberPlace } from './show-added.ts'
 
 export type Mode = 'file' | 'text' | 'ai'
@@ -18,7 +18,7 @@ export type Mode = 'file' | 'text' | 'ai'
 export interface AddForm {
   isOpen: boolean
   mode: Mode
-  document: ChosenDocument | null
+  documents: ChosenDocument[]
   title: string
   text: string
   /** The wiki that gets the page. */
@@ -35,7 +35,7 @@ export interface AddForm {
 export const useAddForm = create<AddForm>(() => ({
   isOpen: false,
   mode: 'file',
-  document: null,
+  documents: [],
   title: '',
   text: '',
   wiki: COMMON_WIKI,
@@ -58,18 +58,22 @@ export function openAddForm(): void {
 
 export const closeAddForm = () => change({ isOpen: false })
 
-export function pickDocument(file: File): void {
-  const chosen = chooseDocument(file)
-  change(typeof chosen === 'string' ? { error: chosen } : { document: chosen, error: null })
+/** Says why a file is none of them, if there is one. */
+export function pickDocuments(files: Iterable<File>): void {
+  const chosen = Array.from(files, chooseDocument)
+  const documents = chosen.filter((one) => typeof one !== 'string')
+  const refusal = chosen.find((one) => typeof one === 'string') ?? null
+  change({ error: refusal, ...(documents.length > 0 && { documents }) })
 }
 
+const CANT_ADD = "Couldn't add that to Knowledge — try again."
 const DONE_SHOWN_MS = 700
 
 export async function submit(): Promise<void> {
-  const { phase, mode, wiki, document, title, text } = useAddForm.getState()
+  const { phase, mode, wiki, documents, title, text } = useAddForm.getState()
   if (phase) return
-  const source = mode === 'file' ? fileSource(document) : textSource(text, title)
-  if (!source) {
+  const additions = mode === 'file' ? documents.map(fromFile) : fromText(text, title.trim())
+  if (additions.length === 0) {
     change({ error: mode === 'file' ? 'Choose a file first.' : 'Paste or type some text first.' })
     return
   }
@@ -77,30 +81,37 @@ export async function submit(): Promise<void> {
   change({ phase: 'extracting', error: null })
   const stopListening = ombrel.wiki.onIngestProgress((next) => change({ phase: next }))
   const showAdded = rememberPlace()
-  const name = mode === 'file' ? document!.name : title.trim() || 'pasted text'
-  try {
-    const added = await whileAdding([name], () => ombrel.wiki.ingest({ source, wiki }))
-    change({ phase: 'done' })
-    if (useAddForm.getState().isOpen) await new Promise((resolve) => setTimeout(resolve, DONE_SHOWN_MS))
-    // What was filled in for another page stays.
-    change(mode === 'file' ? { document: null } : { title: '', text: '' })
-    change({ isOpen: false, phase: null })
-    await showAdded(added)
-  } catch (error) {
-    change({ phase: null })
-    flagFailure(friendlyError(error, "Couldn't add that to Knowledge — try again."))
-  } finally {
-    stopListening()
+  let failures: Failure[] = []
+  const added = await addEach(additions, wiki, (failed) => {
+    failures = failed
+  })
+  // Something else may be on its way to becoming a page, and must not keep this one busy.
+  stopListening()
+  if (failures.length > 0) {
+    const isLeft = ({ name }: ChosenDocument) => failures.some((failure) => failure.name === name)
+    change({
+      phase: null,
+      documents: mode === 'file' ? documents.filter(isLeft) : useAddForm.getState().documents,
+    })
+    const isOnly = additions.length === 1
+    flagFailure(isOnly ? friendlyError(failures[0]!.error, CANT_ADD) : whyNone(failures))
+    return
   }
+  change({ phase: 'done' })
+  if (useAddForm.getState().isOpen) await new Promise((resolve) => setTimeout(resolve, DONE_SHOWN_MS))
+  // What was filled in for another page stays.
+  change(mode === 'file' ? { documents: [] } : { title: '', text: '' })
+  change({ isOpen: false, phase: null })
+  await showAdded(added!)
 }
 
-function fileSource(document: ChosenDocument | null): IngestSource | null {
-  return document && { kind: 'file', path: document.path }
+function fromFile({ name, path }: ChosenDocument): Addition {
+  return { name, source: { kind: 'file', path } }
 }
 
-function textSource(text: string, typedTitle: string): IngestSource | null {
-  const title = typedTitle.trim()
-  return text.trim() ? { kind: 'text', text, ...(title && { title }) } : null
+function fromText(text: string, title: string): Addition[] {
+  if (!text.trim()) return []
+  return [{ name: title || 'pasted text', source: { kind: 'text', text, ...(title && { title }) } }]
 }
 
 /** In the dialog, or where the user is now when it is closed. */

@@ -2,6 +2,9 @@
 // with something else meanwhile.
 
 import { create } from 'zustand'
+import type { IngestResult, IngestSource } from '../../../src/shared/contract/knowledge.ts'
+import { whyNotAdded } from '../../app/chosen-documents.ts'
+import { ombrel } from '../../ombrel.ts'
 
 /** The names of what is being added. */
 export const useAdding = create<{ names: string[] }>(() => ({ names: [] }))
@@ -13,6 +16,49 @@ export async function whileAdding<Result>(names: string[], work: () => Promise<R
   } finally {
     useAdding.setState((adding) => ({ names: withoutEach(adding.names, names) }))
   }
+}
+
+export interface Addition {
+  name: string
+  source: IngestSource
+}
+
+export interface Failure {
+  name: string
+  error: unknown
+}
+
+/**
+ * Makes pages one after the other, and answers the last. One that fails keeps none of the others back: `onFailure` hears of
+ * each at once, with those that failed before it.
+ */
+export function addEach(
+  additions: Addition[],
+  wiki: string,
+  onFailure: (failed: Failure[]) => void,
+): Promise<IngestResult | null> {
+  const names = additions.map(({ name }) => name)
+  return whileAdding(names, async () => {
+    let last: IngestResult | null = null
+    const failed: Failure[] = []
+    for (const { name, source } of additions) {
+      try {
+        last = await ombrel.wiki.ingest({ source, wiki })
+      } catch (error) {
+        failed.push({ name, error })
+        onFailure(failed)
+      }
+    }
+    return last
+  })
+}
+
+/** What to tell of documents that are no pages. */
+export function whyNone(failed: Failure[]): string {
+  const [{ name, error }, ...others] = failed as [Failure, ...Failure[]]
+  if (others.length === 0) return whyNotAdded(name, error)
+  const names = failed.map((one) => one.name).join(', ')
+  return `Couldn't add ${failed.length} documents: ${names}. Add one of them again to see why.`
 }
 
 /** Two documents can have the same name. */

@@ -4,12 +4,12 @@ import { targetSpace } from '../knowledge-state.ts'
 import { useKnowledge } from '../known-pages.ts'
 import { dropDocuments } from './drop-documents.ts'
 
-/** The screen's left column, which takes documents too. */
+/** The screen, which takes documents wherever they are dropped. */
 export function DropArea({ children }: { children: ReactNode }) {
   const wiki = targetSpace(useKnowledge((state) => state.space))
   const { isOver, target } = useFileDrop((files) => void dropDocuments(files, wiki))
   return (
-    <div {...target} className="relative flex w-78 shrink-0 flex-col">
+    <div {...target} className="relative h-full">
       {children}
       {isOver && (
         <div className="pointer-events-none absolute inset-2 z-20 grid place-items-center rounded-lg border-2 border-dashed border-ink/40 bg-surface/90">

@@ -1,9 +1,7 @@
-import type { IngestResult } from '../../../src/shared/contract/knowledge.ts'
 import { DOC_FORMATS_LABEL } from '../../../src/shared/documents.ts'
-import { chooseDocuments, whyNotAdded } from '../../app/chosen-documents.ts'
+import { chooseDocuments } from '../../app/chosen-documents.ts'
 import { showActionToast } from '../../app/toast.tsx'
-import { ombrel } from '../../ombrel.ts'
-import { whileAdding } from './adding.ts'
+import { addEach, whyNone } from './adding.ts'
 import { rememberPlace } from './show-added.ts'
 
 /** Adds what was dropped on the list, one document after the other, and opens the last of them. */
@@ -16,23 +14,8 @@ export async function dropDocuments(files: Iterable<File>, wiki: string): Promis
   }
 
   const showAdded = rememberPlace()
-  let last: IngestResult | null = null
-  const failed: string[] = []
-  const names = documents.map(({ name }) => name)
-  await whileAdding(names, async () => {
-    for (const { name, path } of documents) {
-      try {
-        last = await ombrel.wiki.ingest({ source: { kind: 'file', path }, wiki })
-      } catch (error) {
-        failed.push(name)
-        showActionToast(failed.length > 1 ? allOf(failed) : whyNotAdded(name, error), 'error')
-      }
-    }
-  })
+  const additions = documents.map(({ name, path }) => ({ name, source: { kind: 'file' as const, path } }))
+  // A toast takes the place of the one before it.
+  const last = await addEach(additions, wiki, (failed) => showActionToast(whyNone(failed), 'error'))
   if (last) await showAdded(last)
-}
-
-/** A toast takes the place of the one before it. */
-function allOf(failed: string[]): string {
-  return `Couldn't add ${failed.length} documents: ${failed.join(', ')}. Drop one of them again to see why.`
 }

@@ -5,12 +5,12 @@ import { Button } from '../../ui/button.tsx'
 import { classes } from '../../ui/classes.ts'
 import { LinkButton } from '../../ui/link-button.tsx'
 import { useFileDrop } from '../../ui/use-file-drop.ts'
-import { pickDocument, useAddForm } from './add-form.ts'
+import { pickDocuments, useAddForm } from './add-form.ts'
 
 export function FileTab({ isBusy }: { isBusy: boolean }) {
-  const document = useAddForm((form) => form.document)
+  const documents = useAddForm((form) => form.documents)
   const picker = useRef<HTMLInputElement>(null)
-  const pick = (files: FileList | null) => files?.[0] && !isBusy && pickDocument(files[0])
+  const pick = (files: Iterable<File>) => !isBusy && pickDocuments(files)
   const { isOver, target } = useFileDrop(pick)
 
   return (
@@ -21,19 +21,23 @@ export function FileTab({ isBusy }: { isBusy: boolean }) {
         isOver ? 'border-ink/50 bg-ink/4' : 'border-ink/20',
       )}
     >
-      {document ? (
+      {documents.length > 0 ? (
         <>
-          <p className="flex max-w-full items-center gap-2 font-medium text-ink">
-            <FileText size={15} className="shrink-0 text-muted" aria-hidden />
-            <span className="truncate">{document.name}</span>
-          </p>
-          <LinkButton disabled={isBusy} onClick={() => useAddForm.setState({ document: null, error: null })}>
-            Choose a different file
+          <ul aria-label="Chosen" className="grid max-h-40 max-w-full gap-1 overflow-y-auto">
+            {documents.map(({ name, path }) => (
+              <li key={path} className="flex items-center gap-2 font-medium text-ink">
+                <FileText size={15} className="shrink-0 text-muted" aria-hidden />
+                <span className="truncate">{name}</span>
+              </li>
+            ))}
+          </ul>
+          <LinkButton disabled={isBusy} onClick={() => useAddForm.setState({ documents: [], error: null })}>
+            {documents.length > 1 ? 'Choose different files' : 'Choose a different file'}
           </LinkButton>
         </>
       ) : (
         <>
-          <p className="text-balance">Drop a document here — {DOC_FORMATS_LABEL}</p>
+          <p className="text-balance">Drop documents here — {DOC_FORMATS_LABEL}</p>
           <Button onClick={() => picker.current!.click()}>Browse…</Button>
         </>
       )}
@@ -41,11 +45,12 @@ export function FileTab({ isBusy }: { isBusy: boolean }) {
         ref={picker}
         type="file"
         hidden
+        multiple
         accept={DOC_ACCEPT}
-        aria-label="Document"
+        aria-label="Documents"
         onChange={(event) => {
-          pick(event.target.files)
-          // The same file can be chosen again.
+          pick([...event.target.files!])
+          // The same files can be chosen again.
           event.target.value = ''
         }}
       />

@@ -1,6 +1,6 @@
 import type { CaptureVia } from '../../shared/capture-vias.ts'
 import type { IngestSource } from '../../shared/contract/knowledge.ts'
-import { splitFrontmatter } from '../../shared/front-matter.ts'
+import { fieldIn, splitFrontmatter } from '../../shared/front-matter.ts'
 import type { DistillResult } from './distill.ts'
 import type { ExtractedSource } from './extract-text.ts'
 import type { KeptImage, KeptOriginal } from './kept-files.ts'
@@ -66,8 +66,12 @@ export function isPageOf(text: string, page: string): boolean {
   const held = withoutCopyTime(page.replace(/\n$/, ''))
   if (!held.endsWith(`\n\n${stored}`)) return false
   const above = held.slice(0, -stored.length - 2).trimEnd()
-  // The link to the original stands between.
-  return above.endsWith(FULL_TEXT) || above.slice(0, above.lastIndexOf('\n')).trimEnd().endsWith(FULL_TEXT)
+  if (above.endsWith(FULL_TEXT)) return true
+  // The link to the original may stand between, but no words of another text.
+  const link = above.slice(above.lastIndexOf('\n') + 1)
+  const original = fieldIn(splitFrontmatter(page).front, 'file')
+  const isLink = original !== '' && link.startsWith('[') && link.endsWith(`](${original})`)
+  return isLink && above.slice(0, -link.length).trimEnd().endsWith(FULL_TEXT)
 }
 
 /** Texts say in a note at their end where they come from. The first rule that holds counts. */

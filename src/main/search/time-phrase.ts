@@ -13,23 +13,38 @@ interface TemporalWindow {
 
 /** What a phrase spans, counted from today's day, week or month. The longer phrases stand before those they contain. */
 const RULES: [phrase: RegExp, unit: 'day' | 'week' | 'month', from: number, to: number][] = [
-  [/上上周|the week before last/i, 'week', -2, -1],
-  [/上周|上星期|last week/i, 'week', -1, 0],
-  [/本周|这周|这星期|this week/i, 'week', 0, 1],
-  [/前天|the day before yesterday/i, 'day', -2, -1],
-  [/昨天|yesterday/i, 'day', -1, 0],
-  [/今天|today/i, 'day', 0, 1],
-  [/上个?月|last month/i, 'month', -1, 0],
-  [/本月|这个?月|this month/i, 'month', 0, 1],
-  [/最近|recently|recent/i, 'day', -7, 1],
+  [/上上周|\bthe week before last\b/gi, 'week', -2, -1],
+  [/上周|上星期|\blast week\b/gi, 'week', -1, 0],
+  [/本周|这周|这星期|\bthis week\b/gi, 'week', 0, 1],
+  [/前天|\bthe day before yesterday\b/gi, 'day', -2, -1],
+  [/昨天|\byesterday\b/gi, 'day', -1, 0],
+  [/今天|\btoday\b/gi, 'day', 0, 1],
+  [/上个?月|\blast month\b/gi, 'month', -1, 0],
+  [/本月|这个?月|\bthis month\b/gi, 'month', 0, 1],
+  [/最近|\b(?:recently|recent)\b/gi, 'day', -7, 1],
 ]
 
 /** Null when the question says nothing about the time. */
 export function parseTemporalWindow(query: string, now = Date.now()): TemporalWindow | null {
-  const rule = RULES.find(([phrase]) => phrase.test(query))
-  if (!rule) return null
-  const [phrase, unit, from, to] = rule
-  const today = new Date(now)
-  const cleaned = inOneLine(query.replace(phrase, ' '))
-  return { start: startOf(unit, from, today), end: startOf(unit, to, today), cleaned }
+  for (const [phrase, unit, from, to] of RULES) {
+    const found = [...query.matchAll(phrase)].find(({ index }) => !isWithinWord(query, index))
+    if (!found) continue
+    const today = new Date(now)
+    const rest = `${query.slice(0, found.index)} ${query.slice(found.index + found[0].length)}`
+    return { start: startOf(unit, from, today), end: startOf(unit, to, today), cleaned: inOneLine(rest) }
+  }
+  return null
+}
+
+const words = new Intl.Segmenter('zh', { granularity: 'word' })
+/** So many characters before a phrase tell whether a word goes on into it. */
+const BEFORE = 6
+
+/** 成本月报 is a report of costs (成本), not of this month (本月). */
+function isWithinWord(text: string, at: number): boolean {
+  const start = Math.max(0, at - BEFORE)
+  const around = text.slice(start, at + BEFORE)
+  return [...words.segment(around)].some(
+    ({ segment, index }) => start + index < at && start + index + segment.length > at,
+  )
 }

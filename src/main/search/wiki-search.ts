@@ -29,13 +29,17 @@ const PASSAGE_REACH = 10_000
  */
 export async function searchWikiPages(query: string, scope?: KnowledgeScope): Promise<WikiSearchHit[]> {
   const window = parseTemporalWindow(query)
-  const isFromThen = ({ meta }: CorpusFile) =>
-    !window || (window.start <= pageTime(meta) && pageTime(meta) < window.end)
+  // "Recent hires" is also the title of a page, whenever that was written.
+  const isCalledSo = titleTest(query)
+  const isFromThen = (page: CorpusFile) =>
+    !window || (window.start <= pageTime(page.meta) && pageTime(page.meta) < window.end) || isCalledSo(page)
   const question = window ? window.cleaned : query
   const terms = tokenize(question)
   if (terms.length === 0) {
     const { all } = window ? await currentPages() : { all: [] }
-    return all.filter(isFromThen).slice(0, SEARCH_LIMIT).map(withBeginning)
+    const fromThen = Map.groupBy(all.filter(isFromThen), isCalledSo)
+    const listed = [...(fromThen.get(true) ?? []), ...(fromThen.get(false) ?? [])]
+    return listed.slice(0, SEARCH_LIMIT).map(withBeginning)
   }
 
   // The model thinks about the question while the pages are taken in.
