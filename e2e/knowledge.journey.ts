@@ -58,12 +58,11 @@ test('all documents that are dropped at once become pages', async () => {
   const main = ombrel.window()
   await ombrel.goTo('Knowledge')
   const heading = main.getByRole('heading', { name: 'Knowledge', exact: true })
-  const dataTransfer = await heading.evaluateHandle(() => {
+  const dataTransfer = await heading.evaluateHandle(`(() => {
     const files = new DataTransfer()
-    for (const name of ['Anchor', 'Buoy', 'Crane'])
-      files.items.add(new File([`The ${name} is new.`], `${name}.txt`))
+    for (const name of ['Anchor', 'Buoy', 'Crane']) files.items.add(new File(['The ' + name + ' is new.'], name + '.txt'))
     return files
-  })
+  })()`)
   await heading.dispatchEvent('dragover', { dataTransfer })
   await heading.dispatchEvent('drop', { dataTransfer })
   await main.getByRole('article').getByText('The Crane is new.').first().waitFor()

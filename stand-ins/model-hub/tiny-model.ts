@@ -20,6 +20,7 @@ export function embeddingModel(dims: number): Record<string, Buffer> {
     'onnx/model_quantized.onnx': network(dims),
     'tokenizer.json': Buffer.from(JSON.stringify(byteTokenizer())),
     'tokenizer_config.json': Buffer.from(JSON.stringify(limits)),
+    '1_Pooling/config.json': Buffer.from(JSON.stringify({ pooling_mode_mean_tokens: true })),
   }
 }
 

@@ -36,10 +36,10 @@ function load(): Map<string, MemoryVector> {
 
 /** Vectors of another model can't be compared with those of this one. */
 function storedVectors(path: string): Map<string, MemoryVector> {
-  const { id, dims } = activeEmbedModel()
+  const { mark, dims } = activeEmbedModel()
   const stored = record(readJson(path))
   const vectors = new Map<string, MemoryVector>()
-  if (stored.model !== id || stored.dims !== dims) return vectors
+  if (stored.model !== mark || stored.dims !== dims) return vectors
   for (const [name, item] of Object.entries(record(stored.items))) {
     if (!isRecord(item) || !Array.isArray(item.vec) || item.vec.length !== dims) continue
     vectors.set(name, { hash: String(item.hash), vector: Float32Array.from(item.vec) })
@@ -119,8 +119,11 @@ async function store(vectors: Map<string, MemoryVector>): Promise<void> {
     items.push(`${JSON.stringify(name)}:${item.written}`)
     await giveWay()
   }
-  const { id, dims } = activeEmbedModel()
-  writeFileAtomicSync(fileOf(), `{"model":${JSON.stringify(id)},"dims":${dims},"items":{${items.join(',')}}}`)
+  const { mark, dims } = activeEmbedModel()
+  writeFileAtomicSync(
+    fileOf(),
+    `{"model":${JSON.stringify(mark)},"dims":${dims},"items":{${items.join(',')}}}`,
+  )
 }
 
 /** What lies behind the sixth digit changes no likeness. */

@@ -25,7 +25,8 @@ test.each([
 })
 
 test('a question without a time has no window, and a Monday begins its week', () => {
-  for (const query of ['成本月报', '线上周会', 'blast week', 'todayish']) expect(parseTemporalWindow(query, NOW)).toBeNull()
+  for (const query of ['成本月报', '线上周会', 'blast week', 'todayish'])
+    expect(parseTemporalWindow(query, NOW)).toBeNull()
   expect(parseTemporalWindow('成本月报 本月', NOW)?.cleaned).toBe('成本月报')
   expect(parseTemporalWindow('budget of May', NOW)).toBeNull()
   expect(parseTemporalWindow('this week', at(2026, 1, 5))?.start).toBe(at(2026, 1, 5))

@@ -86,7 +86,11 @@ test('a time in the question leaves only the pages from then, and alone it lists
   page('work/wiki/hires.md', '# Recent hires\nAnn', 300)
   page('work/wiki/costs.md', '# 成本月报\n两万', 300)
   page('work/wiki/now.md', '# Today\nIdeas', 300)
-  for (const [query, path] of [['recent hires', 'hires'], ['成本月报', 'costs'], ['today', 'now']])
+  for (const [query, path] of [
+    ['recent hires', 'hires'],
+    ['成本月报', 'costs'],
+    ['today', 'now'],
+  ])
     expect((await found(query!))[0]).toBe(`work/wiki/${path}.md`)
   expect(await found('last week', { wiki: 'home' })).toEqual(['work/wiki/old.md', 'work/wiki/older.md'])
   expect((await searchWikiPages('last week'))[0]!.snippet).toBe('# Old The budget of May')

@@ -67,7 +67,7 @@ export async function embedTexts(kind: TextKind, texts: string[]): Promise<Float
 }
 
 /** Vectors that are kept belong to the model that made them. */
-export function activeEmbedModel(): Pick<EmbedModel, 'id' | 'dims'> {
-  const { id, dims } = activeModel()
-  return { id, dims }
+export function activeEmbedModel(): Pick<EmbedModel, 'id' | 'dims' | 'mark'> {
+  const { id, dims, mark } = activeModel()
+  return { id, dims, mark }
 }

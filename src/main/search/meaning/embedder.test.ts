@@ -1,3 +1,4 @@
+import { isDeepStrictEqual } from 'node:util'
 import { afterEach, expect, test, vi } from 'vitest'
 import { useFreshHome } from '../../../testing/fresh-home.ts'
 import { hub } from '../../../testing/model-hub.ts'
@@ -25,6 +26,18 @@ test('each text gets its vector of length 1, however long it is', async () => {
     [1024, 0],
     [1024, 1000],
   ])
+})
+
+test.each([
+  ['says so', { json: { pooling_mode_cls_token: true, pooling_mode_mean_tokens: false } }, MODEL_E5, true],
+  ['is known for it', { status: 404 }, MODEL_BGE, true],
+  ['is known for another way', { status: 404 }, MODEL_E5, false],
+])('the first token stands for a text where the model %s', async (_, answer, model, isFirst) => {
+  await hub.next({ path: `/${model.repository}/resolve/main/1_Pooling`, times: 0, ...answer })
+  embedder = startEmbedder(model, heard)
+  // The tiny model makes the vector of a token out of it and its neighbours.
+  const [one, other] = await Promise.all(['Cat', 'Car'].map(embedder.embed))
+  expect(isDeepStrictEqual(one, other)).toBe(isFirst)
 })
 
 test('a model with vectors of another length is of no use', async () => {

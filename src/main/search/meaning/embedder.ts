@@ -2,7 +2,7 @@
 
 import { startThread } from '../../foundation/start-thread.ts'
 import type { EmbedModel } from './embedding-models.ts'
-import type { EmbedReply } from './embedding-thread.ts'
+import type { EmbedderOrder, EmbedReply } from './embedding-thread.ts'
 
 /** The model could not be loaded. */
 export class ModelNotLoaded extends Error {
@@ -42,7 +42,7 @@ const SLEPT_MS = JOB_TIMEOUT_MS + 10_000
 
 export function startEmbedder(model: EmbedModel, listeners: Listeners): Embedder {
   const worker = startThread('search/meaning', 'embedding-thread', {
-    workerData: { repository: model.repository },
+    workerData: { repository: model.repository, pooling: model.pooling } satisfies EmbedderOrder,
   })
   worker.unref()
   const jobs = new Map<number, Job>()

@@ -4,6 +4,8 @@
 import { existsSync } from 'node:fs'
 import { dataPath } from '../../foundation/data-folder.ts'
 
+export type Pooling = 'first' | 'mean'
+
 export interface EmbedModel {
   id: 'e5' | 'bge-m3'
   /** Where the hub has it. */
@@ -11,6 +13,10 @@ export interface EmbedModel {
   /** The numbers of one vector. */
   dims: number
   databaseFile: string
+  /** Which vector stands for a text, where the hub doesn't say: that of its first token, or the mean of all. */
+  pooling: Pooling
+  /** Tells kept vectors from those that were made by another model or in another way. */
+  mark: string
   /** It has learned with "query: " before questions and "passage: " before what answers them. */
   hasPrefixes: boolean
 }
@@ -20,6 +26,8 @@ export const MODEL_E5: EmbedModel = {
   repository: 'Xenova/multilingual-e5-small',
   dims: 384,
   databaseFile: 'knowledge.db',
+  pooling: 'mean',
+  mark: 'e5',
   hasPrefixes: true,
 }
 
@@ -28,6 +36,9 @@ export const MODEL_BGE: EmbedModel = {
   repository: 'Xenova/bge-m3',
   dims: 1024,
   databaseFile: 'knowledge-bge-m3.db',
+  pooling: 'first',
+  // Earlier versions of Ombrel took the mean of all.
+  mark: 'bge-m3-first',
   hasPrefixes: false,
 }
 

@@ -7,6 +7,7 @@ import { join } from 'node:path'
 import { parentPort, workerData } from 'node:worker_threads'
 import { errMsg } from '../../../shared/text.ts'
 import { loadModel } from './embedding-model.ts'
+import type { EmbedModel } from './embedding-models.ts'
 import { modelFile } from './model-files.ts'
 
 export interface EmbedRequest {
@@ -21,7 +22,9 @@ export type EmbedReply =
   /** The percent that is here of one file. */
   | { type: 'download'; progress: number; file: string }
 
-const { repository } = workerData as { repository: string }
+export type EmbedderOrder = Pick<EmbedModel, 'repository' | 'pooling'>
+
+const { repository, pooling } = workerData as EmbedderOrder
 const port = parentPort!
 const say = (reply: EmbedReply, handedOver: ArrayBuffer[] = []) => port.postMessage(reply, handedOver)
 
@@ -56,7 +59,7 @@ class DamagedModel extends Error {}
 async function load() {
   const runtime = readFileSync(runtimePath())
   const paths = await fetchFiles()
-  return loadModel(paths, runtime).catch((error) => {
+  return loadModel(paths, runtime, pooling).catch((error) => {
     throw new DamagedModel(errMsg(error))
   })
 }
@@ -69,6 +72,8 @@ async function fetchFiles() {
     network: await fetched('onnx/model_quantized.onnx'),
     tokenizer: await fetched('tokenizer.json'),
     limits: await fetched('tokenizer_config.json'),
+    // Not every hub has it.
+    pooling: await fetched('1_Pooling/config.json').catch(() => null),
   }
 }
 

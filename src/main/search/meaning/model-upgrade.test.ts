@@ -60,7 +60,7 @@ test('the large model and its index are made while the user is away, and serve f
   await start()
   vi.advanceTimersByTime(30 * 60_000)
   expect(await asked()).toBe(0)
-  expect(embedding.activeEmbedModel()).toEqual({ id: 'e5', dims: 384 })
+  expect(embedding.activeEmbedModel()).toMatchObject({ id: 'e5', dims: 384 })
 
   idleSeconds = 600
   await hear('bge-m3 ready')
@@ -71,7 +71,7 @@ test('the large model and its index are made while the user is away, and serve f
   index.closeVectorIndex()
 
   await start()
-  expect(embedding.activeEmbedModel()).toEqual({ id: 'bge-m3', dims: 1024 })
+  expect(embedding.activeEmbedModel()).toMatchObject({ id: 'bge-m3', dims: 1024 })
   expect(await index.semanticQuery('where does the cat sleep?', 1)).toMatchObject([
     { relPath: 'wiki/cat.md' },
   ])

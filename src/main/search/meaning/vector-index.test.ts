@@ -142,7 +142,7 @@ test('a download goes on where it broke off, and nothing is used that is not wha
   const ranges = (await hub.asked('/store/')).map(({ headers }) => headers.range)
   expect(ranges).toEqual([undefined, 'bytes=1000-', undefined])
   const files = JSON.parse(readFileSync(dataPath('models', MANIFEST), 'utf8'))
-  expect(files).toHaveLength(3)
+  expect(files).toHaveLength(4)
   expect(readdirSync(dataPath('models')).sort()).toEqual([...files, MANIFEST].sort())
 })
 

@@ -54,12 +54,12 @@ export async function openVectorStore(model: EmbedModel): Promise<VectorStore> {
   mkdirSync(dataPath('index'), { recursive: true })
   const path = pathOf(model)
   try {
-    return await open(path, model.dims)
+    return await open(path, model)
   } catch (error) {
     if (!isDamaged(error)) throw error
     console.warn(`[semantic] the index is damaged and begins anew: ${errMsg(error)}`)
     removeDatabase(path)
-    return open(path, model.dims)
+    return open(path, model)
   }
 }
 
@@ -85,19 +85,21 @@ function isDamaged(error: unknown): boolean {
 }
 
 /**
- * What the database says of its vectors: in which form they lie, and which hub's model made them. Those of another are
+ * What the database says of its vectors: in which form they lie, and which hub's model made them in which way. Those of another are
  * of no use.
  */
-function versionFor(hasExtension: boolean): number {
-  const hub = createHash('sha1').update(MODEL_HUB_URL).digest().readUInt32BE() >>> 2
+function versionFor({ id, mark }: EmbedModel, hasExtension: boolean): number {
+  const maker = MODEL_HUB_URL + (mark === id ? '' : mark)
+  const hub = createHash('sha1').update(maker).digest().readUInt32BE() >>> 2
   return 2 * hub + (hasExtension ? 0 : 1)
 }
 
-async function open(path: string, dims: number): Promise<VectorStore> {
+async function open(path: string, model: EmbedModel): Promise<VectorStore> {
+  const { dims } = model
   let db = new DatabaseSync(path, { allowExtension: true })
   try {
     const hasExtension = loadExtension(db)
-    const version = versionFor(hasExtension)
+    const version = versionFor(model, hasExtension)
     if (db.prepare('pragma user_version').get()!.user_version !== version) {
       db.close()
       removeDatabase(path)
