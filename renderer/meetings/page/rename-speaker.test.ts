@@ -34,7 +34,7 @@ test.each<[Partial<RenameSpeakerResult>, string]>([
   })
   await renameSpeaker('Mya', ' Mia ')
   expect(core.said).toEqual([expected])
-  expect(core.toasts[0]!.action?.label).toBe(result.generic && 'Regenerate')
+  expect(core.toasts[0]!.action?.label).toBe(result.generic ? 'Regenerate' : 'Undo')
 })
 
 test('a summary in the words of the user is not offered for replacement', async () => {

@@ -7,15 +7,14 @@ import { flagSaveError, showMeeting, shows, usePage } from './page-state.ts'
 import { refreshPicks } from './picks.ts'
 
 /** Gives the speaker who is called `label` in the transcript a name, and tells how far it reaches. */
-export async function renameSpeaker(label: string, typed: string): Promise<void> {
-  const { id } = usePage.getState()
+export async function renameSpeaker(label: string, typed: string, id = usePage.getState().id): Promise<void> {
   const name = typed.trim()
   if (!id || !name || name === label) return
   try {
     const result = await ombrel.meetings.renameSpeaker(id, label, name)
     const meeting = await ombrel.meetings.get(id)
     // The items of the minutes go by their words, which may have changed.
-    await refreshPicks()
+    if (shows(id)) await refreshPicks()
     if (!shows(id)) return
     if (meeting) showMeeting(meeting)
     // New minutes would take the place of the user's own words.
@@ -25,7 +24,10 @@ export async function renameSpeaker(label: string, typed: string): Promise<void>
         label: 'Regenerate',
         run: () => void regenerateSummary(id),
       })
-    } else showActionToast(reach(result, label, name))
+    } else {
+      const undo = { label: 'Undo', run: () => void renameSpeaker(name, label, id) }
+      showActionToast(reach(result, label, name), 'success', result.generic ? undefined : undo)
+    }
   } catch {
     if (shows(id)) flagSaveError("Couldn't rename the speaker — try again.")
   }

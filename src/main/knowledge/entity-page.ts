@@ -4,6 +4,7 @@ import { existsSync, readdirSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 import type { KnowledgeEntity, PagePlace } from '../../shared/contract/knowledge.ts'
 import { splitFrontmatter } from '../../shared/front-matter.ts'
+import { mergeTexts } from '../../shared/merge-texts.ts'
 import { namesOf } from '../../shared/names-in-text.ts'
 import { COMMON_WIKI, SHARED_WIKI, samePage } from '../../shared/page-place.ts'
 import { changeProse } from '../../shared/prose.ts'
@@ -89,27 +90,59 @@ export function peopleNamedLike(name: string): string[] {
     .filter(Boolean)
 }
 
-/** Gives a person's page the right name, or joins it to the page which has that name already. */
+/** What became of the page of a person who got another name. */
+export interface RenamedPage {
+  from: PagePlace
+  /** The page under the earlier name, empty when there was none. */
+  old: string
+  to: PagePlace
+  /** The page that had the new name already, empty when there was none. */
+  other: string
+  /** What was made of them. */
+  page: string
+}
+
+/** Gives a person's page the right name, or joins it to the page which has that name already; null when there is none. */
 export async function renamePersonPage(
   from: string,
   to: string,
   rename: (text: string) => string,
-): Promise<void> {
+): Promise<RenamedPage | null> {
   const known = await listEntities().catch(() => [])
   const old = usualPlace('person', from)
   const place = placeOf('person', to, known) ?? usualPlace('person', to)
   const oldPage = readPage(old)
   const other = samePage(old, place) ? '' : readPage(place)
-  if (!oldPage && !other) return
+  if (!oldPage && !other) return null
 
-  const page = other && oldPage ? mergePages(other, oldPage) : other || withName(oldPage, to)
+  const joined = other && oldPage ? mergePages(other, oldPage) : other || withName(oldPage, to)
   // A name can stand in the title of another page too, and links to that must still lead there.
-  const { head, body } = splitFrontmatter(page)
-  writeFileAtomicSync(fileOf(place), withAlias(head + changeProse(body, rename), from))
+  const { head, body } = splitFrontmatter(joined)
+  const page = withAlias(head + changeProse(body, rename), from)
+  writeFileAtomicSync(fileOf(place), page)
+  const renamed = { from: old, old: oldPage, to: place, other, page }
   // Only now: a failed write must not cost the page.
-  if (!oldPage || samePage(old, place)) return
+  if (!oldPage || samePage(old, place)) return renamed
   if (!other) pageMoved.emit(old, place)
   await deleteWikiPage(old.wiki, old.relPath)
+  return renamed
+}
+
+/** Takes a name back that proved to be wrong. What was written on the page since stays on it. */
+export async function restorePersonPage({ from, old, to, other, page }: RenamedPage): Promise<void> {
+  const present = readPage(to)
+  const isMoved = !samePage(from, to)
+  // The user has done something else with them since.
+  if (!present || (isMoved && old && existsSync(fileOf(from)))) return
+  const isOnlyOne = isMoved && !other
+  writeFileAtomicSync(fileOf(isOnlyOne ? from : to), mergeTexts(page, other || old, present))
+  if (isOnlyOne) {
+    pageMoved.emit(to, from)
+    await deleteWikiPage(to.wiki, to.relPath)
+    return
+  }
+  if (isMoved && old) writeFileAtomicSync(fileOf(from), old)
+  pagesChanged.emit()
 }
 
 function fileOf({ wiki, relPath }: PagePlace): string {

@@ -1,11 +1,12 @@
 import { existsSync } from 'node:fs'
 import { afterEach, expect, test, vi } from 'vitest'
+import { displaySpeaker } from '../../shared/display-speaker.ts'
 import { useFreshHome } from '../../testing/fresh-home.ts'
 import { readData, storeMeeting, writeData } from '../../testing/stored-meeting.ts'
 import { dataPath } from '../foundation/data-folder.ts'
 import { vocabularyItems } from '../knowledge/vocabulary.ts'
 import { folderForId } from './meeting-folders.ts'
-import { renameSpeaker } from './rename-speaker.ts'
+import { renameSince, renameSpeaker } from './rename-speaker.ts'
 import { applySpeakerNames } from './speaker-names.ts'
 
 useFreshHome()
@@ -205,4 +206,134 @@ test('a name that one meeting alone has heard joins the person whom the user kno
   expect(readData(person('helen'))).toBe(
     `---\naliases: [Hele]\n---\n\n# Helen\n\n## Current\n\n- Helen pays [[Hele 1:1]]\n- Sails [[Sync]]\n\n## Log\n\n${log}`,
   )
+})
+
+const SPEECH = ['Tomas', 'Priya Nair', 'Sara', 'system']
+const TOLD = {
+  summary: 'Tomas pays Priya Nair.\nPriya Nair thanks Tomas.\nSara waits.',
+  actionItems: ['Tomas: call Ben [@00:02]', 'Priya Nair: call Ben'],
+}
+type Names = [from: string, to: string]
+
+test.each<[string, Names[], string[], Partial<typeof TOLD>]>([
+  [
+    'to the name of somebody else and back',
+    [
+      ['Tomas', 'Priya Nair'],
+      ['Priya Nair', 'Tomas'],
+    ],
+    SPEECH,
+    TOLD,
+  ],
+  [
+    'to a like name and back',
+    [
+      ['Sara', 'Sarah'],
+      ['Sarah', 'Sara'],
+    ],
+    SPEECH,
+    TOLD,
+  ],
+  [
+    'a label to a name and back',
+    [
+      ['Others', 'Tomas'],
+      ['Tomas', 'Others'],
+    ],
+    SPEECH,
+    TOLD,
+  ],
+  [
+    'twice, and back twice',
+    [
+      ['Tomas', 'Priya Nair'],
+      ['Priya Nair', 'Bob'],
+      ['Bob', 'Priya Nair'],
+      ['Priya Nair', 'Tomas'],
+    ],
+    SPEECH,
+    TOLD,
+  ],
+  [
+    'to the name of somebody else, then to the right one',
+    [
+      ['Tomas', 'Priya Nair'],
+      ['Priya Nair', 'Bob'],
+    ],
+    ['Bob', 'Priya Nair', 'Sara', 'system'],
+    {
+      summary: 'Bob pays Priya Nair.\nPriya Nair thanks Bob.\nSara waits.',
+      actionItems: ['Bob: call Ben [@00:02]', 'Priya Nair: call Ben'],
+    },
+  ],
+  [
+    'two the other way round',
+    [
+      ['Tomas', 'X. Y.'],
+      ['Sara', 'Tomas'],
+      ['X. Y.', 'Sara'],
+    ],
+    ['Sara', 'Priya Nair', 'Tomas', 'system'],
+    { summary: 'Sara pays Priya Nair.\nPriya Nair thanks Sara.\nTomas waits.' },
+  ],
+])('a speaker is renamed %s', async (_, renames, speakers, minutes) => {
+  const block = SPEECH.map((name) => `## ${name}  _(00:01 – 00:04)_\n\nHi\n`).join('\n')
+  storeMeeting(ID, { wiki: 'work' }, { 'finalize.json': TOLD, 'transcript.md': block })
+  const [start, end] = ['start', 'end'].map((side) => `<!-- ombrel:meeting-summary:${side} -->`)
+  writeData('wiki/work/raw/meetings/14-04-16_sync.md', `# Sync\n\n${start}\n${TOLD.summary}\n${end}\n`)
+  const pages = { sara: '# Sara\n\nSails.\n', sarah: '# Sarah\n\nRows.\n' }
+  for (const [slug, page] of Object.entries(pages)) writeData(person(slug), page)
+
+  for (const [from, to] of renames) await renameSpeaker(ID, from, to)
+  const segments = SPEECH.map((name) => said(name))
+  expect(applySpeakerNames(folderForId(ID), segments).map(displaySpeaker)).toEqual(
+    speakers.map((name) => (name === 'system' ? 'Others' : name)),
+  )
+  const { summary, actionItems } = readObject(inMeeting('finalize.json'))
+  expect({ summary, actionItems }).toMatchObject(minutes)
+  expect(readData('wiki/work/raw/meetings/14-04-16_sync.md')).toContain(summary)
+  // Neither the pages of people nor the transcripts of other meetings keep anything of it.
+  for (const [slug, page] of Object.entries(pages)) expect(readData(person(slug))).toBe(page)
+  expect(isThere(ALIASES) ? readObject(ALIASES) : {}).toEqual({})
+})
+
+test('what was written after a wrong name stays when that is taken back', async () => {
+  const block = SPEECH.map((name) => `## ${name}  _(00:01 – 00:04)_\n\nHi\n`).join('\n')
+  storeMeeting(ID, {}, { 'finalize.json': TOLD, 'transcript.md': block })
+  writeData(person('sara'), '# Sara\n\nSails.\n')
+  await renameSpeaker(ID, 'Sara', 'Sarah')
+  writeData(person('sarah'), `${readData(person('sarah'))}\nSings.\n`)
+  const minutes = readObject(inMeeting('finalize.json'))
+  writeData(
+    inMeeting('finalize.json'),
+    JSON.stringify({ ...minutes, summary: `${minutes.summary}\nSarah left.` }),
+  )
+  await renameSpeaker(ID, 'Sarah', 'Sara')
+  expect(readObject(inMeeting('finalize.json')).summary).toBe(`${TOLD.summary}\nSara left.`)
+  expect(readData(person('sara'))).toBe('# Sara\n\nSails.\n\nSings.\n')
+  expect(isThere(person('sarah'))).toBe(false)
+
+  // New minutes, written while two had one name, can't be told apart: they wait for newer ones.
+  await renameSpeaker(ID, 'Tomas', 'Priya Nair')
+  writeData(inMeeting('finalize.json'), JSON.stringify({ summary: 'Priya Nair pays.' }))
+  expect(await renameSpeaker(ID, 'Priya Nair', 'Tomas')).toMatchObject({ generic: true })
+  expect(readObject(inMeeting('finalize.json')).summary).toBe('Priya Nair pays.')
+})
+
+test('whom the page shows under a corrected spelling can get another name', async () => {
+  heldMeeting()
+  await renameSpeaker(ID, 'Marta', 'Martha')
+  storeMeeting('2026-09-17/10-00-00_next', {}, {})
+  await renameSpeaker('2026-09-17/10-00-00_next', 'Martha', 'Bob')
+  expect(speakersOf(applySpeakerNames(folderForId('2026-09-17/10-00-00_next'), [said('Marta')]))).toEqual([
+    'Bob',
+  ])
+})
+
+test("two who get each other's names while their minutes are written keep what is theirs", () => {
+  heldMeeting()
+  writeData(inMeeting('speaker-names.json'), JSON.stringify({ Ann: 'Ben', Ben: 'Ann' }))
+  expect(renameSince(ID, {}, { summary: 'Ann asks, Ben answers.' })).toEqual({
+    summary: 'Ben asks, Ann answers.',
+  })
 })

@@ -37,15 +37,32 @@ export function speakerNames(id: string): Names {
 export function applySpeakerNames(folder: string, heard: TranscriptSegment[]): TranscriptSegment[] {
   const names = namesOf(folder).read()
   const segments = mergeSpeakerSidecar(folder, heard)
-  for (const segment of segments) segment.speaker = names[displaySpeaker(segment)] || segment.speaker
+  const labels = speltRight(segments)
+  for (const [at, segment] of segments.entries()) {
+    // The user names a speaker as the page shows them: by then a name that was heard wrongly is spelt right.
+    segment.speaker = names[displaySpeaker(segment)] || names[labels[at]!] || segment.speaker
+  }
   return spellNamesRight(segments)
+}
+
+/** Who speaks in a meeting, as its page would show them had the user named nobody. */
+export function heardSpeakers(folder: string, heard: TranscriptSegment[]): string[] {
+  return [...new Set(speltRight(mergeSpeakerSidecar(folder, heard)))]
+}
+
+function speltRight(segments: TranscriptSegment[]): string[] {
+  const spellings = aliases.read()
+  return segments.map(displaySpeaker).map((label) => spellings[label.toLowerCase()] || label)
 }
 
 /** The people who were expected at a meeting, under the names that its speakers have now. */
 export function withSpeakerNames(folder: string, people: string[]): string[] {
   const names = namesOf(folder).read()
   const spellings = aliases.read()
-  return people.map((person) => names[person] || spellings[person.toLowerCase()] || person)
+  return people.map((person) => {
+    const spelling = spellings[person.toLowerCase()] || person
+    return names[person] || names[spelling] || spelling
+  })
 }
 
 /** Spells names right that were heard wrongly before; changes the segments themselves. */
@@ -58,20 +75,42 @@ function spellNamesRight(segments: TranscriptSegment[]): TranscriptSegment[] {
   return segments
 }
 
-/** Calls a speaker of a meeting by another name. */
-export function nameSpeaker(id: string, from: string, to: string): void {
-  namesOf(existingFolder(id)).change((names) => {
-    const labels = Object.keys(names).filter((label) => names[label] === from)
-    for (const label of labels.length > 0 ? labels : [from]) names[label] = to
+/** Calls a speaker of a meeting by another name; answers the labels that have it now, with the names they had. */
+export function nameSpeaker(id: string, from: string, to: string): Names {
+  return namesOf(existingFolder(id)).change((names) => {
+    const named = Object.keys(names).filter((label) => names[label] === from)
+    const labels = named.length > 0 ? named : [from]
+    for (const label of labels) names[label] = to
+    return Object.fromEntries(labels.map((label) => [label, from]))
   })
 }
 
-/** Has a name that was heard wrongly spelt right in all meetings. */
-export function addSpeakerAlias(heard: string, name: string): void {
+/** Gives labels back the names that they had before they were called `now`. */
+export function nameSpeakersAgain(id: string, labels: Names, now: string): void {
+  namesOf(existingFolder(id)).change((names) => {
+    for (const [label, name] of Object.entries(labels)) if (names[label] === now) names[label] = name
+  })
+}
+
+/** Has a name that was heard wrongly spelt right in all meetings; answers what it has changed, with an empty text for new ones. */
+export function addSpeakerAlias(heard: string, name: string): Names {
+  return aliases.change((spellings) => {
+    const isOld = (spelling: string) => spelling.toLowerCase() === heard.toLowerCase()
+    const wrong = Object.keys(spellings).filter((other) => isOld(spellings[other]!))
+    const before = [...new Set([...wrong, heard.toLowerCase()])].map((key) => [key, spellings[key] ?? ''])
+    for (const [key] of before) spellings[key!] = name
+    return Object.fromEntries(before)
+  })
+}
+
+/** Takes spellings back that have led to `name` since. */
+export function restoreSpeakerAliases(before: Names, name: string): void {
+  if (Object.keys(before).length === 0) return
   aliases.change((spellings) => {
-    for (const [other, spelling] of Object.entries(spellings)) {
-      if (spelling.toLowerCase() === heard.toLowerCase()) spellings[other] = name
+    for (const [heard, spelling] of Object.entries(before)) {
+      if (spellings[heard] !== name) continue
+      if (spelling) spellings[heard] = spelling
+      else delete spellings[heard]
     }
-    spellings[heard.toLowerCase()] = name
   })
 }
