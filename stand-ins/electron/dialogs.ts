@@ -43,7 +43,8 @@ export const dialog = complete('dialog', {
   async showMessageBox(...given: unknown[]) {
     mustBeReady('dialog')
     const [owner, options] = ownerAndOptions<MessageBoxOptions>(given)
-    const isAlone = !owner && BrowserWindow.getAllWindows().some((open) => open.isVisible())
+    const ordinary = BrowserWindow.getAllWindows().filter((window) => !window.isAlwaysOnTop())
+    const isAlone = !owner && ordinary.some((window) => window.isVisible())
     check(!isAlone, 'dialog: on a Mac, the application stands still while a question belongs to no window')
     const { type = 'none', message, detail = '', buttons = [], defaultId = 0, cancelId = 0 } = options
     check(BOX_TYPES.includes(type), `dialog: there is no type ${type}`)

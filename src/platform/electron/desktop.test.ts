@@ -274,8 +274,10 @@ test('an application that quits by itself takes back its question', async () => 
   desktop.windows
     .create({ route: 'live', width: 300, height: 200 })
     .on('close', (attempt) => attempt.prevent())
+  await mac.application('handleWindow', window.id, 'minimise')
   const answer = desktop.dialogs.ask({ message: 'Wait?', buttons: ['Quit', 'Wait'], cancelButton: 1 })
   await vi.waitUntil(() => mac.questions.length === 1)
+  expect(window.isVisible()).toBe(true)
   desktop.application.quit()
   expect(await answer).toBe(1)
   await closed

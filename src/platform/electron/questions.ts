@@ -3,6 +3,7 @@
 
 import { BrowserWindow, dialog, type MessageBoxOptions } from 'electron'
 import type { Question } from '../desktop.ts'
+import { windowOf } from './window.ts'
 
 /** What waits for an answer, and how to take the question back. */
 const waiting = new Map<Promise<unknown>, AbortController>()
@@ -17,10 +18,10 @@ export async function ask(question: Question): Promise<number> {
     cancelId: cancelButton,
     type: kind,
   }
-  const owner = BrowserWindow.getAllWindows().find((window) => window.isVisible() && !window.isAlwaysOnTop())
+  const owner = BrowserWindow.getAllWindows().find(canCarry)
   if (!owner) return (await dialog.showMessageBox(options)).response
 
-  owner.show()
+  windowOf(owner)?.show()
   const withdrawal = new AbortController()
   const answer = dialog.showMessageBox(owner, { ...options, signal: withdrawal.signal })
   waiting.set(answer, withdrawal)
@@ -29,6 +30,11 @@ export async function ask(question: Question): Promise<number> {
   } finally {
     waiting.delete(answer)
   }
+}
+
+/** Neither a panel, which may go at any moment, nor a window that waits hidden for its use. */
+function canCarry(window: BrowserWindow): boolean {
+  return !window.isAlwaysOnTop() && (window.isVisible() || window.isMinimized())
 }
 
 export function isAsking(): boolean {
