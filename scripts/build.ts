@@ -94,11 +94,13 @@ async function embeddingThread(): Promise<void> {
   )
 }
 
-/** The thread that reads documents, and beside it what it needs for the letters of Chinese PDFs. */
+/** The thread that reads documents, and beside it what it needs for the letters of Chinese PDFs and of older texts. */
 async function readingThread(): Promise<void> {
   await thread('documents', 'reading-thread')
   const tables = fileURLToPath(import.meta.resolve('pdfjs-dist/cmaps'))
   cpSync(tables, join(unfinished, 'documents', 'cmaps'), { recursive: true })
+  const detector = fileURLToPath(import.meta.resolve('chardetng-wasm/dist/chardetng_wasm_bg.wasm'))
+  cpSync(detector, join(unfinished, 'documents', basename(detector)))
 }
 
 /** A native library can't be bundled, and not every kind of machine has it: the core knows how to do without. */

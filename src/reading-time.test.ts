@@ -34,8 +34,9 @@ import { dialogueOf, previewOf } from './main/documents/ai-chats/dialogue.ts'
 import { firstLine } from './main/documents/distill.ts'
 import { captureVia, isPageOf } from './main/documents/document-page.ts'
 import { extractHtmlText } from './main/documents/formats/bundled-page.ts'
-import { decodeForeign, decodeWebPage } from './main/documents/formats/foreign-text.ts'
+import { decodeWebPage, readingsOf } from './main/documents/formats/foreign-text.ts'
 import { extractDocxText, extractXlsxText } from './main/documents/formats/office-text.ts'
+import { plainText } from './main/documents/formats/plain-text.ts'
 import { proseFromSource } from './main/documents/formats/prose-in-code.ts'
 import { parseMined } from './main/followups/finding/parse-answer.ts'
 import { mergeMined } from './main/followups/merge-loops.ts'
@@ -315,7 +316,8 @@ describe('no text takes long to read as', () => {
     'a web page': (text) => [extractHtmlText(text), extractHtmlText(`<title>${text}`)],
     'a file of another program': (text) => [
       decodeWebPage(Buffer.from(text)),
-      decodeForeign(Buffer.from(text, 'latin1')),
+      plainText(Buffer.from(text, 'latin1')),
+      readingsOf(Buffer.from(`é${text}`, 'latin1')),
     ],
     'the prose of a script': (text) => [proseFromSource(text), proseFromSource(`<p>${text}<`)],
     'a document': (text) => [

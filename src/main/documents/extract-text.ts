@@ -9,8 +9,8 @@ import { errMsg } from '../../shared/text.ts'
 import { record, text, trimmed } from '../../shared/untrusted.ts'
 import { readStart } from '../foundation/read-text.ts'
 import { callSkill } from '../service/skills.ts'
-import { decodeForeign } from './formats/foreign-text.ts'
 import { textutilToText } from './formats/older-formats.ts'
+import { plainText } from './formats/plain-text.ts'
 import { IS_SOMETHING_ELSE, TOO_LARGE_TO_READ } from './formats/zip-entries.ts'
 import { readApart } from './read-apart.ts'
 import type { Reading } from './reading-thread.ts'
@@ -21,6 +21,8 @@ export interface ExtractedSource {
   sourceLabel: string
   titleHint?: string
   converter?: 'markitdown'
+  /** What the text may be else: the file doesn't say how its letters are stored. */
+  others?: string[]
 }
 
 const MARKITDOWN_EXTS = new Set('.pdf .docx .pptx .xlsx .xls .epub .msg .ipynb .html .htm'.split(' '))
@@ -43,10 +45,14 @@ async function extractFile(path: string): Promise<ExtractedSource> {
   const extracted = { sourceLabel: name, titleHint: basename(name, extname(name)) }
 
   if (isTextDoc(name)) {
-    const written = decodeForeign(await readStart(path, TEXT_BYTES)).trim()
-    if (!written) throw new Error(EMPTY_FILE)
-    if (isBinary(written)) throw new Error(`“${name}” holds no text — nothing to ingest.`)
-    return { ...extracted, text: written }
+    const bytes = await readStart(path, TEXT_BYTES)
+    const plain = plainText(bytes)
+    if (isBinary(plain ?? bytes.toString('latin1'))) {
+      throw new Error(`“${name}” holds no text — nothing to ingest.`)
+    }
+    const { text, others = [] } = plain === null ? await readApart('text', bytes) : { text: plain }
+    if (!text.trim()) throw new Error(EMPTY_FILE)
+    return { ...extracted, text: text.trim(), ...(others.length > 0 && { others }) }
   }
 
   const isWebPage = extension === '.html' || extension === '.htm'

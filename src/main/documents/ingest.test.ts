@@ -2,10 +2,12 @@ import { mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { homedir } from 'node:os'
 import { join } from 'node:path'
 import { beforeEach, expect, test, vi } from 'vitest'
+import { type Question, useDesktop } from '../../platform/desktop.ts'
 import type { IngestAttachment, IngestSource } from '../../shared/contract/knowledge.ts'
 import { useFreshHome } from '../../testing/fresh-home.ts'
 import { answer, useLocalPrograms } from '../../testing/local-programs.ts'
 import { zipFile } from '../../testing/zip-file.ts'
+import { chooseReading } from './choose-reading.ts'
 import { captureVia } from './document-page.ts'
 import { ingestDocument } from './ingest.ts'
 
@@ -28,6 +30,18 @@ const stored = () => {
   const folder = join(homedir(), '.ombrel/wiki/default/raw/doc')
   return (readdirSync(folder, { recursive: true }) as string[]).filter((name) => name !== 'assets').sort()
 }
+
+test('of a file with few letters the user says which text it holds', async () => {
+  // 价格, in the way of older programs.
+  const prices = file('prices.csv', Buffer.from('bcdbb8f12c3430', 'hex'))
+  const ask = vi.fn(async ({ buttons }: Question) => buttons.indexOf('价格,40'))
+  useDesktop({ dialogs: { ask } } as never)
+  const { relPath } = await ingestDocument({ source: prices, wiki: 'default' }, { chooseReading })
+  expect(pageOf(relPath)).toContain('\n价格,40\n')
+  ask.mockImplementation(async ({ cancelButton }) => cancelButton!)
+  const again = ingestDocument({ source: prices, wiki: 'default' }, { chooseReading })
+  await expect(again).rejects.toThrow('“prices.csv” was not added.')
+})
 
 test('a file becomes a page with what the model says of it, its picture and the file itself', async () => {
   const reply = {

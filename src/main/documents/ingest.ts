@@ -26,6 +26,8 @@ export interface IngestOptions {
   /** Also of a page with pictures, which may differ else. */
   refusesCopies?: boolean
   onPhase?: (phase: IngestPhase) => void
+  /** Asks the user which text a file holds, where that can't be told; without it, the likeliest counts. */
+  chooseReading?: (file: string, readings: string[]) => Promise<string>
 }
 
 const INGEST_TEXT_CAP = 200_000
@@ -46,7 +48,9 @@ async function ingest(args: IngestArgs, options: IngestOptions): Promise<IngestR
   assertWikiName(wiki)
   options.onPhase?.('extracting')
   const extracted = await extractSource(source)
-  const text = capped(extracted.text)
+  const { sourceLabel, others = [] } = extracted
+  const choose = others.length > 0 && options.chooseReading
+  const text = capped(choose ? await choose(sourceLabel, [extracted.text, ...others]) : extracted.text)
   // The same words under another picture are no copy.
   if (attachments.length > 0 && !options.refusesCopies) return addPage(args, { ...extracted, text }, options)
 

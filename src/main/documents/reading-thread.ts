@@ -4,7 +4,7 @@
 import { parentPort, workerData } from 'node:worker_threads'
 import { errMsg } from '../../shared/text.ts'
 import { extractHtmlText } from './formats/bundled-page.ts'
-import { decodeWebPage } from './formats/foreign-text.ts'
+import { decodeWebPage, readingsOf } from './formats/foreign-text.ts'
 import { extractDocxText, extractPptxText, extractXlsxText } from './formats/office-text.ts'
 
 export interface Reading {
@@ -13,6 +13,8 @@ export interface Reading {
   title?: string
   /** The web page unpacks itself in a browser. */
   isBundled?: boolean
+  /** What the text may be else, where that can't be told for sure. */
+  others?: string[]
   /** Of a PDF. */
   pages?: number
 }
@@ -23,6 +25,10 @@ export type ReadingReply =
 const TELL_MS = 10_000
 
 const READERS = {
+  text(file: Buffer): Reading {
+    const [text = '', ...others] = readingsOf(file)
+    return { text, others }
+  },
   docx: (file: Buffer): Reading => ({ text: extractDocxText(file) }),
   pptx: (file: Buffer): Reading => ({ text: extractPptxText(file) }),
   xlsx: (file: Buffer): Reading => ({ text: extractXlsxText(file) }),

@@ -12,6 +12,7 @@ import { handlePaletteAction, paletteSearch } from '../../capture/palette.ts'
 import { handleSnapAction, startSnapCapture } from '../../capture/snap.ts'
 import { listAiSessions } from '../../documents/ai-chats/agent-sessions.ts'
 import { importAiSession, pickClaudeExport } from '../../documents/ai-chats/import-chat.ts'
+import { chooseReading } from '../../documents/choose-reading.ts'
 import { ingestDocument } from '../../documents/ingest.ts'
 import { exportUserData } from '../../foundation/export-data.ts'
 import { getKnowledgeWiki, setKnowledgeWiki, setSemanticSearchEnabled } from '../../foundation/settings.ts'
@@ -75,7 +76,12 @@ export const knowledgeHandlers: HandlersOf<KnowledgeRequests> = {
   'wiki:ingest': {
     forPage(page, args) {
       const onPhase = (phase: IngestPhase) => pushToPage(page, 'wiki:ingest-progress', phase)
-      return ingestDocument(readIngest(args), { chat: assistChat, isTitleTyped: true, onPhase })
+      return ingestDocument(readIngest(args), {
+        chat: assistChat,
+        isTitleTyped: true,
+        onPhase,
+        chooseReading,
+      })
     },
   },
   'ai:sessions': listAiSessions,

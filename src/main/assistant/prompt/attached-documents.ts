@@ -23,13 +23,13 @@ export async function attachedDocuments(files: readonly ChatAttachment[]): Promi
     if ('note' in reading) return reading.note
     const shown = excerpt(reading.start, 0, Math.max(room, FEWEST_CHARS))
     room -= shown.length
-    return documentBlock(files[at]!, shown, reading.length)
+    return documentBlock(files[at]!, shown, reading)
   })
   return blocks.join('\n\n')
 }
 
 /** What a file holds, or what the model is told instead. */
-type Reading = { start: string; length: number } | { note: string }
+type Reading = { start: string; length: number; isUnsure?: boolean } | { note: string }
 
 async function read({ name, path, size }: ChatAttachment): Promise<Reading> {
   const file = `${inOneLine(name)} (${fileSize(size)})`
@@ -39,8 +39,8 @@ async function read({ name, path, size }: ChatAttachment): Promise<Reading> {
     }
   }
   try {
-    const { text } = await extractSource({ kind: 'file', path })
-    return { start: excerpt(text, 0, MOST_CHARS), length: text.length }
+    const { text, others } = await extractSource({ kind: 'file', path })
+    return { start: excerpt(text, 0, MOST_CHARS), length: text.length, isUnsure: others !== undefined }
   } catch (error) {
     return {
       note: `[Attached document: ${file} — could not extract its text: ${inOneLine(errMsg(error))}. Tell the user plainly; do not guess its contents.]`,
@@ -48,12 +48,20 @@ async function read({ name, path, size }: ChatAttachment): Promise<Reading> {
   }
 }
 
-function documentBlock({ name, size }: ChatAttachment, shown: string, length: number): string {
+/** Files of older programs don't say how their letters are stored. */
+const UNSURE =
+  '; some letters may have been read wrong — if words look garbled, tell the user to save it as UTF-8'
+
+function documentBlock(
+  { name, size }: ChatAttachment,
+  shown: string,
+  { length, isUnsure }: { length: number; isUnsure?: boolean },
+): string {
   const isCut = shown.length < length
   const part = `; showing the first ${shown.length} of ${length} characters — add_file_to_knowledge reads all of it`
   const fence = fenceFor(shown)
   return [
-    `[Attached document: ${inOneLine(name)} (${fileSize(size)}${isCut ? part : ''})]`,
+    `[Attached document: ${inOneLine(name)} (${fileSize(size)}${isCut ? part : ''}${isUnsure ? UNSURE : ''})]`,
     fence,
     shown,
     ...(isCut ? ['…[truncated]'] : []),
