@@ -35,9 +35,10 @@ import { firstLine } from './main/documents/distill.ts'
 import { captureVia, isPageOf } from './main/documents/document-page.ts'
 import { extractHtmlText } from './main/documents/formats/bundled-page.ts'
 import { decodeWebPage, readingsOf } from './main/documents/formats/foreign-text.ts'
-import { extractDocxText, extractXlsxText } from './main/documents/formats/office-text.ts'
+import { extractDocxText } from './main/documents/formats/office-text.ts'
 import { plainText } from './main/documents/formats/plain-text.ts'
 import { proseFromSource } from './main/documents/formats/prose-in-code.ts'
+import { extractXlsxText } from './main/documents/formats/workbook-text.ts'
 import { parseMined } from './main/followups/finding/parse-answer.ts'
 import { mergeMined } from './main/followups/merge-loops.ts'
 import { digestLines } from './main/followups/open-loops-digest.ts'
@@ -303,8 +304,15 @@ describe('no text takes long to read as', () => {
       aliasesIn(`aliases:\n - ${text}`),
     ],
     'an Office file': (text) => [
-      extractDocxText(zipFile({ 'word/document.xml': text })),
-      extractXlsxText(zipFile({ 'xl/worksheets/sheet1.xml': `<row><c><v>1</v></c></row>${text}` })),
+      extractDocxText(zipFile({ 'word/document.xml': text, 'word/footnotes.xml': `<footnote ${text}` })),
+      extractDocxText(zipFile({ 'word/document.xml': '<tc><p><t>a</t></p>'.repeat(3000) + text })),
+      extractXlsxText(
+        zipFile({
+          'xl/styles.xml': `<numFmt formatCode="${text}"/>${text}`,
+          'xl/workbook.xml': `<workbookPr ${text}`,
+          'xl/worksheets/sheet1.xml': `<row><c><v>1</v></c></row>${text}`,
+        }),
+      ),
     ],
     'an AI chat': (text) => [
       previewOf(text),

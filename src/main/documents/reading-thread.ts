@@ -5,7 +5,8 @@ import { parentPort, workerData } from 'node:worker_threads'
 import { errMsg } from '../../shared/text.ts'
 import { extractHtmlText } from './formats/bundled-page.ts'
 import { decodeWebPage, readingsOf } from './formats/foreign-text.ts'
-import { extractDocxText, extractPptxText, extractXlsxText } from './formats/office-text.ts'
+import { extractDocxText, extractPptxText } from './formats/office-text.ts'
+import { extractXlsxText } from './formats/workbook-text.ts'
 
 export interface Reading {
   text: string

@@ -18,6 +18,13 @@ const bundle = (inner: string, assets = {}) =>
   `<title>Bundled page</title><p>Unpacking…</p>${manifest(assets)}
   <script type="__bundler/template">${JSON.stringify(inner).replaceAll('</', '<\\/')}</script>`
 
+test('a menu, a heading and the letters of other languages stay apart', () => {
+  const menu = '<nav><a href="/">Home</a><a href="/b">Prices</a></nav>'
+  expect(
+    extractHtmlText(`${menu}<span>New</span><h1>Caf&eacute; &ndash; d&#233;j&agrave;</h1>5&nbsp;&euro;`).text,
+  ).toBe('Home Prices\nNew\nCafé – déjà\n5 €')
+})
+
 test('a page that unpacks itself gives its document, not its loader', () => {
   const prose = 'We open the office in May. '.repeat(20)
   expect(extractHtmlText(bundle(`<title>Launch</title><p>${prose}</p><script>1</script>`))).toMatchObject({

@@ -1,22 +1,41 @@
-import { decodeXmlEntities, markupPieces, withoutGaps } from './markup.ts'
+import { decodeHTML } from 'entities/decode'
+import { markupPieces, withoutGaps } from './markup.ts'
 
-const LINE_ENDS = new Set('p div li h1 h2 h3 h4 h5 h6 tr section article blockquote pre'.split(' '))
+const LINES = 'p div li h1 h2 h3 h4 h5 h6 tr section article blockquote pre'.split(' ')
+/** What only holds such lines, or is no more than one. */
+const AROUND = 'ul ol dl dt dd table nav header footer main aside form figure figcaption address'.split(' ')
+const BLOCKS = new Set([...LINES, ...AROUND])
 const CELLS = new Set(['td', 'th'])
 
 /** What a reader of the page sees, as plain text. */
 export function htmlToText(html: string): string {
   let text = ''
+  let last = '\n'
+  let endsLink = false
+  const add = (written: string) => {
+    text += written
+    last = written.at(-1) ?? last
+  }
   for (const piece of markupPieces(withoutUnseen(html))) {
     if (typeof piece === 'string') {
-      text += decodeXmlEntities(piece)
+      add(decodeHtmlEntities(piece))
+      if (piece.trim()) endsLink = false
       continue
     }
     const name = piece.name.toLowerCase()
-    if (name === 'br' || (piece.isEnd && LINE_ENDS.has(name))) text += '\n'
-    else if (piece.isEnd && CELLS.has(name)) text += '\t'
-    else if (name === 'li') text += '- '
+    if (name === 'br' || (piece.isEnd && LINES.includes(name))) add('\n')
+    else if (piece.isEnd && CELLS.has(name)) add('\t')
+    else if (BLOCKS.has(name) && !'\n\t'.includes(last)) add('\n')
+    // The links of a menu stand apart without a blank between them.
+    else if (name === 'a' && !piece.isEnd && endsLink && !/\s/.test(last)) add(' ')
+    if (name === 'li' && !piece.isEnd) add('- ')
+    if (name === 'a') endsLink = piece.isEnd
   }
   return withoutGaps(text.replace(/(?<![ \t])[ \t]+(?=\n)/g, ''))
+}
+
+export function decodeHtmlEntities(text: string): string {
+  return decodeHTML(text).replaceAll('\u00a0', ' ')
 }
 
 /** Comments, and elements with all that is in them. One that never ends hides nothing. */
@@ -45,5 +64,5 @@ export function titleOf(html: string): string {
   if (!opening) return ''
   const start = opening.index + opening[0].length
   const length = html.slice(start).search(/<\/title\b/i)
-  return length < 0 ? '' : decodeXmlEntities(html.slice(start, start + length)).trim()
+  return length < 0 ? '' : decodeHtmlEntities(html.slice(start, start + length)).trim()
 }

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import { zipFile } from '../../../testing/zip-file.ts'
-import { extractDocxText, extractPptxText, extractXlsxText } from './office-text.ts'
+import { extractDocxText, extractPptxText } from './office-text.ts'
+import { extractXlsxText } from './workbook-text.ts'
 import { zipEntries } from './zip-entries.ts'
 
 test('a Word file gives what its reader sees', () => {
@@ -17,6 +18,25 @@ test('a Word file gives what its reader sees', () => {
     'Plan &amp; cost\nA\tB\n2026-27 &#99999999; 中文\nbox\n\nend',
   )
   expect(() => extractDocxText(zipFile({ 'a.xml': '' }))).toThrow('word/document.xml not found')
+})
+
+test('a Word file keeps its footnotes, and the rows of its tables', () => {
+  const cell = (...lines: string[]) =>
+    `<w:tc>${lines.map((line) => `<w:p><w:r><w:t>${line}</w:t></w:r></w:p>`).join('')}</w:tc>`
+  const xml = `<w:p><w:r><w:t>40 euros</w:t></w:r><w:r><w:footnoteReference w:id="2"/></w:r><w:r><w:t> a month</w:t></w:r>
+    <w:r><w:endnoteReference w:id="2"/></w:r></w:p>
+    <w:tbl><w:tr>${cell('Name')}${cell('')}${cell('Role')}</w:tr><w:tr>${cell('Ann', 'Lee')}${cell('40')}${cell('')}</w:tr></w:tbl>
+    <w:p><w:r><w:t>end</w:t></w:r></w:p>`
+  const notes = (kind: string, text: string) =>
+    `<w:${kind}s><w:${kind} w:id="0" w:type="separator"><w:p/></w:${kind}><w:${kind} w:id="2"><w:p><w:r><w:t>${text}</w:t></w:r></w:p></w:${kind}></w:${kind}s>`
+  const file = zipFile({
+    'word/document2.xml': xml,
+    'word/footnotes.xml': notes('footnote', 'Without taxes.'),
+    'word/endnotes.xml': notes('endnote', 'As of May.'),
+  })
+  expect(extractDocxText(file)).toBe(
+    '40 euros[1] a month[2]\nName\t\tRole\nAnn Lee\t40\t\nend\n[1] Without taxes.\n[2] As of May.',
+  )
 })
 
 test('slides come in their order, each with its own notes', () => {
@@ -59,6 +79,25 @@ test('sheets keep their names, rows and empty cells', () => {
   )
   expect(text).toBe('## R&D\nTotal\tin line\t\t2\t\n\n## Costs\n7')
   expect(() => extractXlsxText(zipFile({ 'xl/worksheets/sheet1.xml': '<row/>' }))).toThrow('no cell data')
+})
+
+test.each([
+  ['General', '0.30000000000000004', '0.3'],
+  ['0.0%', '0.125', '12.5%'],
+  ['yyyy\\-mm\\-dd', '46303', '2026-10-08'],
+  ['[$-407]d. mmmm yyyy;@', '59', '1900-02-28'],
+  ['hh:mm', '0.604166666666667', '14:30'],
+  ['d&quot;. at &quot;mmm h:mm', '46303.3784722222', '2026-10-08 09:05'],
+  ['[h]:mm:ss', '1.5001', '36:00:09'],
+  ['&quot;days: &quot;0', '7', '7'],
+  ['[Red]0.00', '7.5', '7.5'],
+])('a cell with the format %s and the value %s shows %s', (format, value, shown) => {
+  const styles = `<numFmts><numFmt numFmtId="164" formatCode="${format}"/></numFmts>
+    <cellStyleXfs><xf numFmtId="14"/></cellStyleXfs><cellXfs><xf numFmtId="0"/><xf numFmtId="164"/><xf numFmtId="14"/></cellXfs>`
+  const sheet = `<row><c r="B1" s="1"><v>${value}</v></c><c r="E1" s="2"><v>1</v></c><c r="F1" t="b"><v>1</v></c></row>`
+  const file = zipFile({ 'xl/styles.xml': styles, 'xl/worksheets/sheet1.xml': sheet })
+  // Excel leaves out the cells that are empty.
+  expect(extractXlsxText(file)).toBe(`## Sheet 1\n\t${shown}\t\t\t1900-01-01\tTRUE`)
 })
 
 test('an archive is refused when it is none, broken, or unpacks to too much', () => {

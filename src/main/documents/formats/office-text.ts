@@ -1,52 +1,77 @@
-// The text of Word, PowerPoint and Excel files: zip archives of XML parts.
+// The text of Word and PowerPoint files: zip archives of XML parts.
 
-import { inOneLine } from '../../../shared/text.ts'
-import { attribute, decodeXmlEntities, markupPieces, type Tag, withoutGaps } from './markup.ts'
+import { attribute, decodeXmlEntities, type Tag, withoutGaps } from './markup.ts'
+import { linksIn, numbered, visiblePieces } from './office-parts.ts'
 import { zipEntries } from './zip-entries.ts'
 
-/** Nobody keeps more of a document, and a small workbook can repeat one long text a million times. */
+/** Nobody keeps more of a document. */
 const ENOUGH_CHARS = 1_000_000
 
+const MAIN_PART = /^word\/document\d*\.xml$/
+const NOTES = ['word/footnotes.xml', 'word/endnotes.xml']
+
 export function extractDocxText(file: Buffer): string {
-  const part = zipEntries(file, (name) => name === 'word/document.xml').get('word/document.xml')
+  const parts = zipEntries(file, (name) => MAIN_PART.test(name) || NOTES.includes(name))
+  const part = [...parts].find(([name]) => MAIN_PART.test(name))?.[1]
   if (!part) throw new Error('word/document.xml not found')
-  return shownText(part.toString('utf8'))
+  const [footnotes, endnotes] = NOTES.map((name) => notesIn(parts.get(name)))
+  const notes: string[] = []
+  const text = shownText(part.toString('utf8'), (tag) => {
+    const known = { footnoteReference: footnotes, endnoteReference: endnotes }[tag.name]
+    const note = known?.get(noteId(tag))
+    return note ? `[${notes.push(note)}]` : ''
+  })
+  return [text, ...notes.map((note, at) => `[${at + 1}] ${note}`)].join('\n').trim()
+}
+
+const noteId = attribute('id')
+
+/** Footnotes, or the notes at the end, by their numbers in the file. */
+function notesIn(part?: Buffer): Map<string, string> {
+  const [, ...notes] = (part?.toString('utf8') ?? '').split(/<(?=(?:\w+:)?(?:foot|end)note[\s>])/)
+  return new Map(notes.map((xml) => [noteIdIn(xml), shownText(`<${xml}`)]))
+}
+
+function noteIdIn(xml: string): string {
+  return noteId({ name: '', isEnd: false, isEmpty: false, inside: xml.slice(0, xml.indexOf('>')) })
 }
 
 /**
- * What hides text that is not shown where it stands: positions of tabs, the second form that older programs read, the
- * old place of moved text, numbers that stand on every slide, how a word is spoken.
+ * Only elements named "t" hold what a reader sees; field codes, deleted text and positions stand in others. A row of a table
+ * becomes a line with its cells parted by tabs. `mark` is what a tag of another kind shows.
  */
-const HIDING = new Set(['tabs', 'tabLst', 'Fallback', 'moveFrom', 'fld', 'rPh'])
-
-function* visiblePieces(xml: string): Generator<string | Tag> {
-  let hiddenBy = 0
-  for (const piece of markupPieces(xml)) {
-    if (typeof piece !== 'string' && HIDING.has(piece.name)) {
-      if (!piece.isEmpty) hiddenBy += piece.isEnd ? -1 : 1
-    } else if (!hiddenBy) yield piece
-  }
-}
-
-/** Only elements named "t" hold what a reader sees; field codes, deleted text and positions stand in others. */
-function shownText(xml: string): string {
+function shownText(xml: string, mark: (tag: Tag) => string = () => ''): string {
   let text = ''
   let isShown = false
+  let depth = 0
+  /** What parts the next words of a cell from those before it. */
+  let gap = ''
+  const add = (words: string) => {
+    text += gap + words
+    gap = ''
+  }
   for (const piece of visiblePieces(xml)) {
     if (typeof piece === 'string') {
-      if (isShown) text += decodeXmlEntities(piece)
+      if (isShown) add(decodeXmlEntities(piece))
       continue
     }
     const { name, isEnd, isEmpty } = piece
     if (name === 't') isShown = !isEnd && !isEmpty
-    else if (name === 'tab' && !isEnd) text += '\t'
-    else if (name === 'br' && !isEnd) text += '\n'
+    else if (name === 'tab' && !isEnd) add('\t')
     // "2026-2027" is often written with one, so that it stays on one line.
-    else if (name === 'noBreakHyphen' && !isEnd) text += '-'
-    else if (name === 'p' && isEnd) text += '\n'
+    else if (name === 'noBreakHyphen' && !isEnd) add('-')
+    else if (name === 'tc' && !isEmpty) {
+      depth += isEnd ? -1 : 1
+      if (isEnd && depth === 0) gap = ''
+      if (isEnd) text += depth === 0 ? '\t' : ''
+    } else if ((name === 'p' && isEnd) || ((name === 'br' || name === 'cr') && !isEnd)) {
+      if (depth > 0) gap = ' '
+      else text += '\n'
+    } else if (name === 'tr' && isEnd && depth === 0) text += '\n'
+    else if (!isEnd) text += mark(piece)
     if (text.length > ENOUGH_CHARS) break
   }
-  return withoutGaps(text)
+  return withoutGaps(text.replace(/\t(?=\n|$)/g, ''))
 }
 
 const SLIDE = /^ppt\/slides\/slide(\d+)\.xml$/
@@ -72,123 +97,4 @@ function notesOf(slide: number, parts: Map<string, Buffer>): string {
   if (!links) return `ppt/notesSlides/notesSlide${slide}.xml`
   const target = linksIn(links).find((link) => link.target.includes('notesSlides/'))?.target
   return `ppt/notesSlides/${target?.split('/').at(-1)}`
-}
-
-const SHEET = /^xl\/worksheets\/sheet(\d+)\.xml$/
-const SHARED_TEXTS = 'xl/sharedStrings.xml'
-const WORKBOOK = 'xl/workbook.xml'
-const WORKBOOK_LINKS = 'xl/_rels/workbook.xml.rels'
-
-export function extractXlsxText(file: Buffer): string {
-  const parts = zipEntries(
-    file,
-    (name) => SHEET.test(name) || [SHARED_TEXTS, WORKBOOK, WORKBOOK_LINKS].includes(name),
-  )
-  const shared = sharedTexts(parts.get(SHARED_TEXTS))
-  const nameOf = sheetNames(parts.get(WORKBOOK), parts.get(WORKBOOK_LINKS))
-  const sections: string[] = []
-  let length = 0
-  for (const { number, part } of numbered(parts, SHEET)) {
-    const rows = rowsOf(part.toString('utf8'), shared, ENOUGH_CHARS - length)
-    if (number === 0 || rows.length === 0) continue
-    const section = `## ${nameOf(number)}\n${rows.join('\n')}`
-    sections.push(section)
-    length += section.length
-    if (length > ENOUGH_CHARS) break
-  }
-  if (sections.length === 0) throw new Error('no cell data found in this workbook')
-  return sections.join('\n\n').trim()
-}
-
-/** Texts that cells share stand in a list of their own. */
-function sharedTexts(part?: Buffer): string[] {
-  const texts: string[] = []
-  let text = ''
-  let isShown = false
-  for (const piece of visiblePieces(part?.toString('utf8') ?? '')) {
-    if (typeof piece === 'string') {
-      if (isShown) text += piece
-      continue
-    }
-    const { name, isEnd, isEmpty } = piece
-    if (name === 't') isShown = !isEnd && !isEmpty
-    else if (name === 'si' && (isEnd || isEmpty)) {
-      texts.push(decodeXmlEntities(text))
-      text = ''
-    }
-  }
-  return texts
-}
-
-const cellType = attribute('t')
-
-/** Each row with its cells parted by tabs; rows without any text are left out. */
-function rowsOf(xml: string, shared: string[], enough: number): string[] {
-  const rows: string[] = []
-  let length = 0
-  let cells: string[] = []
-  let type = ''
-  let written = ''
-  let isValue = false
-  for (const piece of visiblePieces(xml)) {
-    if (typeof piece === 'string') {
-      if (isValue) written += piece
-      continue
-    }
-    const { name, isEnd, isEmpty } = piece
-    if (name === 'v' || name === 't') isValue = !isEnd && !isEmpty
-    else if (name === 'c') {
-      if (!isEnd) {
-        type = cellType(piece)
-        written = ''
-      }
-      if (!isEnd && !isEmpty) continue
-      const text = type === 's' ? (shared[Number(written || Number.NaN)] ?? '') : decodeXmlEntities(written)
-      cells.push(inOneLine(text))
-      length += text.length + 1
-    } else if (name === 'row' && isEnd) {
-      if (cells.some(Boolean)) rows.push(cells.join('\t'))
-      cells = []
-      if (length > enough) break
-    }
-  }
-  return rows
-}
-
-const sheetName = attribute('name')
-const linkId = attribute('id')
-
-/** A chart can have a sheet of its own, so a sheet's place in the workbook says nothing about the number of its file. */
-function sheetNames(workbook?: Buffer, links?: Buffer): (number: number) => string {
-  const sheets = [...markupPieces(workbook?.toString('utf8') ?? '')]
-    .filter((piece) => typeof piece !== 'string')
-    .filter(({ name, isEnd }) => name === 'sheet' && !isEnd)
-    .map((sheet) => ({ name: sheetName(sheet), id: linkId(sheet) }))
-  const targets = links ? linksIn(links) : null
-  return (number) => {
-    const id = targets?.find(({ target }) => target.endsWith(`worksheets/sheet${number}.xml`))?.id
-    const sheet = targets ? sheets.find((one) => one.id === id) : sheets[number - 1]
-    return sheet?.name || `Sheet ${number}`
-  }
-}
-
-const linkTarget = attribute('Target')
-const ownId = attribute('Id')
-
-/** To which other parts of its archive a part points. */
-function linksIn(part: Buffer): { id: string; target: string }[] {
-  return [...markupPieces(part.toString('utf8'))]
-    .filter((piece) => typeof piece !== 'string')
-    .filter(({ name, isEnd }) => name === 'Relationship' && !isEnd)
-    .map((link) => ({ id: ownId(link), target: linkTarget(link) }))
-}
-
-/** The parts of one kind in the order of the numbers in their names. */
-function numbered(parts: Map<string, Buffer>, kind: RegExp): { number: number; part: Buffer }[] {
-  return [...parts]
-    .flatMap(([name, part]) => {
-      const number = kind.exec(name)?.[1]
-      return number ? [{ number: Number(number), part }] : []
-    })
-    .sort((one, other) => one.number - other.number)
 }

@@ -1,7 +1,7 @@
 // Pages that are drawn by their scripts keep their words there, between class names, addresses and code.
 
 import { inOneLine } from '../../../shared/text.ts'
-import { decodeXmlEntities } from './markup.ts'
+import { decodeHtmlEntities } from './html-text.ts'
 
 /** A library or the output of a build tool: its words are nobody's document. */
 export function looksMinified(source: string): boolean {
@@ -17,7 +17,7 @@ export function proseFromSource(source: string): string {
   const code = withoutComments(source)
   const prose = new Set<string>()
   for (const candidate of [...elementTexts(code), ...stringLiterals(code)]) {
-    const text = inOneLine(decodeXmlEntities(candidate))
+    const text = inOneLine(decodeHtmlEntities(candidate))
     if (isProse(text)) prose.add(text)
   }
   return [...prose].join('\n')

@@ -1,0 +1,145 @@
+// The text of Excel files: zip archives of XML parts.
+
+import { inOneLine } from '../../../shared/text.ts'
+import { shownNumber, styleKinds } from './cell-values.ts'
+import { attribute, decodeXmlEntities, markupPieces, type Tag } from './markup.ts'
+import { linksIn, numbered, visiblePieces } from './office-parts.ts'
+import { zipEntries } from './zip-entries.ts'
+
+/** Nobody keeps more of a document, and a small workbook can repeat one long text a million times. */
+const ENOUGH_CHARS = 1_000_000
+
+const SHEET = /^xl\/worksheets\/sheet(\d+)\.xml$/
+const SHARED_TEXTS = 'xl/sharedStrings.xml'
+const STYLES = 'xl/styles.xml'
+const WORKBOOK = 'xl/workbook.xml'
+const WORKBOOK_LINKS = 'xl/_rels/workbook.xml.rels'
+
+export function extractXlsxText(file: Buffer): string {
+  const parts = zipEntries(
+    file,
+    (name) => SHEET.test(name) || [SHARED_TEXTS, STYLES, WORKBOOK, WORKBOOK_LINKS].includes(name),
+  )
+  const xmlOf = (name: string) => parts.get(name)?.toString('utf8') ?? ''
+  const known: Known = {
+    shared: sharedTexts(xmlOf(SHARED_TEXTS)),
+    kinds: styleKinds(xmlOf(STYLES)),
+    countsFrom1904: /<(?:\w+:)?workbookPr\s[^<>]*\bdate1904="(?:1|true)"/.test(xmlOf(WORKBOOK)),
+  }
+  const nameOf = sheetNames(parts.get(WORKBOOK), parts.get(WORKBOOK_LINKS))
+  const sections: string[] = []
+  let length = 0
+  for (const { number, part } of numbered(parts, SHEET)) {
+    const rows = rowsOf(part.toString('utf8'), known, ENOUGH_CHARS - length)
+    if (number === 0 || rows.length === 0) continue
+    const section = `## ${nameOf(number)}\n${rows.join('\n')}`
+    sections.push(section)
+    length += section.length
+    if (length > ENOUGH_CHARS) break
+  }
+  if (sections.length === 0) throw new Error('no cell data found in this workbook')
+  return sections.join('\n\n').trim()
+}
+
+/** Texts that cells share stand in a list of their own. */
+function sharedTexts(xml: string): string[] {
+  const texts: string[] = []
+  let text = ''
+  let isShown = false
+  for (const piece of visiblePieces(xml)) {
+    if (typeof piece === 'string') {
+      if (isShown) text += piece
+      continue
+    }
+    const { name, isEnd, isEmpty } = piece
+    if (name === 't') isShown = !isEnd && !isEmpty
+    else if (name === 'si' && (isEnd || isEmpty)) {
+      texts.push(decodeXmlEntities(text))
+      text = ''
+    }
+  }
+  return texts
+}
+
+/** What the cells of all sheets refer to. */
+interface Known {
+  shared: string[]
+  kinds: ReturnType<typeof styleKinds>
+  countsFrom1904: boolean
+}
+
+const cellType = attribute('t')
+const cellPlace = attribute('r')
+const cellStyle = attribute('s')
+
+/** Each row with its cells parted by tabs; rows without any text are left out. */
+function rowsOf(xml: string, known: Known, enough: number): string[] {
+  const rows: string[] = []
+  let length = 0
+  let cells: string[] = []
+  let cell: Tag | null = null
+  let written = ''
+  let isValue = false
+  for (const piece of visiblePieces(xml)) {
+    if (typeof piece === 'string') {
+      if (isValue) written += piece
+      continue
+    }
+    const { name, isEnd, isEmpty } = piece
+    if (name === 'v' || name === 't') isValue = !isEnd && !isEmpty
+    else if (name === 'c') {
+      if (!isEnd) {
+        cell = piece
+        written = ''
+      }
+      if ((!isEnd && !isEmpty) || !cell) continue
+      const skipped = columnOf(cellPlace(cell)) - cells.length
+      for (let left = skipped; left > 0; left--) cells.push('')
+      const text = shownCell(cell, written, known)
+      cells.push(inOneLine(text))
+      length += text.length + 1 + Math.max(0, skipped)
+    } else if (name === 'row' && isEnd) {
+      if (cells.some(Boolean)) rows.push(cells.join('\t'))
+      cells = []
+      if (length > enough) break
+    }
+  }
+  return rows
+}
+
+/** Cells without a value are mostly left out, so only its place tells the column of one; 0 where it has none. */
+function columnOf(place: string): number {
+  const letters = /^[A-Z]{1,3}(?=\d)/.exec(place)?.[0] ?? 'A'
+  return [...letters].reduce((column, letter) => column * 26 + letter.charCodeAt(0) - 64, 0) - 1
+}
+
+function shownCell(cell: Tag, written: string, { shared, kinds, countsFrom1904 }: Known): string {
+  switch (cellType(cell)) {
+    case 's':
+      return shared[Number(written || Number.NaN)] ?? ''
+    case 'b':
+      return written === '1' ? 'TRUE' : 'FALSE'
+    case '':
+    case 'n':
+      return shownNumber(written, kinds[Number(cellStyle(cell))] ?? 'number', countsFrom1904)
+    default:
+      return decodeXmlEntities(written)
+  }
+}
+
+const sheetName = attribute('name')
+const linkId = attribute('id')
+
+/** A chart can have a sheet of its own, so a sheet's place in the workbook says nothing about the number of its file. */
+function sheetNames(workbook?: Buffer, links?: Buffer): (number: number) => string {
+  const sheets = [...markupPieces(workbook?.toString('utf8') ?? '')]
+    .filter((piece) => typeof piece !== 'string')
+    .filter(({ name, isEnd }) => name === 'sheet' && !isEnd)
+    .map((sheet) => ({ name: sheetName(sheet), id: linkId(sheet) }))
+  const targets = links ? linksIn(links) : null
+  return (number) => {
+    const id = targets?.find(({ target }) => target.endsWith(`worksheets/sheet${number}.xml`))?.id
+    const sheet = targets ? sheets.find((one) => one.id === id) : sheets[number - 1]
+    return sheet?.name || `Sheet ${number}`
+  }
+}
