@@ -51,7 +51,8 @@ function isSeries(value: unknown): value is { name: string; values: unknown[] } 
 }
 
 function numberOf(value: unknown): number | null {
-  const number = typeof value === 'string' ? Number(value) : value
+  // JavaScript reads 0 in an empty text.
+  const number = typeof value === 'string' && value.trim() ? Number(value) : value
   return typeof number === 'number' && Number.isFinite(number) ? number : null
 }
 

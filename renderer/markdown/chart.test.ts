@@ -9,7 +9,7 @@ const one = (...values: unknown[]) => [{ name: 'x', values }]
 test('reads values that are numbers, and leaves gaps for the rest', () => {
   const labels = [...'abcdefg']
   const spec = parseSpec(write({ labels, series: one('12', 12, ' ', 'n/a', '1,000', true) }))
-  expect(spec?.series[0]?.values).toEqual([12, 12, 0, null, null, null, null])
+  expect(spec?.series[0]?.values).toEqual([12, 12, null, null, null, null, null])
 })
 
 test('keeps twelve categories and says how many are missing', () => {

@@ -1,6 +1,6 @@
-import { clip } from '../../../src/shared/text.ts'
 import type { Layout, Node } from './layout.ts'
-import { toPlane, type View } from './view.ts'
+import { namedNodes, nameOf } from './names.ts'
+import type { View } from './view.ts'
 
 /** The same by day and by night. People are the centre of the graph. */
 export const KIND_COLOR: Record<Node['kind'], string> = {
@@ -16,11 +16,6 @@ function token(name: string, alpha: number): string {
   const channels = getComputedStyle(document.documentElement).getPropertyValue(name).trim()
   return channels ? `rgb(${channels} / ${alpha})` : `rgba(128,128,128,${alpha})`
 }
-
-const FEW = 80
-/** More could not be read, and writing them takes longer than all the rest. */
-const MOST_NAMES = 120
-const TITLE_CHARS = 24
 
 export function draw(
   context: CanvasRenderingContext2D,
@@ -57,7 +52,7 @@ export function draw(
     context.globalAlpha = alphaOf(node)
     context.font = `${weight}${11 / view.scale}px system-ui, "PingFang SC", sans-serif`
     const [x, y] = [node.x + node.radius + 4 / view.scale, node.y + 3.5 / view.scale]
-    context.fillText(clip(node.title, TITLE_CHARS), x, y)
+    context.fillText(nameOf(node), x, y)
   }
   context.globalAlpha = 1
 }
@@ -70,34 +65,4 @@ function drawLinks(context: CanvasRenderingContext2D, links: Layout['links'], co
     context.lineTo(target.x, target.y)
   }
   context.stroke()
-}
-
-/** In a large graph only people and projects have a name, and of those in sight the ones with the most links first. */
-function namedNodes(
-  { nodes }: Layout,
-  view: View,
-  canvas: { width: number; height: number },
-  pointed: Node | null,
-): Node[] {
-  const from = toPlane(view, { x: 0, y: 0 })
-  const to = toPlane(view, { x: canvas.width, y: canvas.height })
-  const named = nodes.filter(({ kind, x, y }) => {
-    const isInSight = x > from.x && x < to.x && y > from.y && y < to.y
-    return isInSight && (nodes.length <= FEW || kind === 'person' || kind === 'project')
-  })
-  const legible = named.length > MOST_NAMES ? withRoom(named, view.scale) : named
-  return pointed && !legible.includes(pointed) ? [...legible, pointed] : legible
-}
-
-const NAME_PX = { width: 130, height: 13 }
-
-function withRoom(nodes: Node[], scale: number): Node[] {
-  const placed: Node[] = []
-  for (const node of nodes.sort((a, b) => b.degree - a.degree)) {
-    const isCrossing = (other: Node) =>
-      Math.abs(other.x - node.x) * scale < NAME_PX.width &&
-      Math.abs(other.y - node.y) * scale < NAME_PX.height
-    if (placed.length < MOST_NAMES && !placed.some(isCrossing)) placed.push(node)
-  }
-  return placed
 }

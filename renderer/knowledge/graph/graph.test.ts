@@ -2,6 +2,7 @@ import { expect, test } from 'vitest'
 import type { KnowledgeGraph } from '../../../src/shared/contract/knowledge.ts'
 import { createLayout, isSettled, moveNodes } from './layout.ts'
 import { mergeTwins } from './merge-twins.ts'
+import { namedNodes } from './names.ts'
 import { type Body, repel } from './repulsion.ts'
 import { nodeAt, toPlane, type View, zoom } from './view.ts'
 
@@ -52,6 +53,31 @@ test('what is linked comes to lie together, apart from the rest and within the c
   )
   expect(Math.min(...all)).toBeGreaterThan(10)
   expect(nodes.every(({ x, y }) => x >= 12 && x <= 888 && y >= 12 && y <= 688)).toBe(true)
+})
+
+test('no name covers another: the one that is pointed at comes first, then those with the most links', () => {
+  const names = ['Ann Lee', '王伟', 'Bo', 'Far']
+  const layout = createLayout(
+    { nodes: names.map((name) => node(name)), links: [{ source: 'Bo', target: 'Far' }] },
+    900,
+    700,
+  )
+  const places = [
+    [100, 100],
+    [130, 105],
+    [125, 96],
+    [160, 100],
+  ] as const
+  for (const [at, [x, y]] of places.entries()) Object.assign(layout.nodes[at]!, { x, y, radius: 4 })
+  const named = (pointed: number | null) =>
+    namedNodes(
+      layout,
+      { scale: 1, x: 0, y: 0 },
+      { width: 900, height: 700 },
+      pointed === null ? null : layout.nodes[pointed]!,
+    )
+  expect(named(null).map(({ title }) => title)).toEqual(['Bo', 'Far'])
+  expect(named(0).map(({ title }) => title)).toEqual(['Ann Lee', 'Far'])
 })
 
 test('thousands of nodes push each other nearly as if each pair were looked at', () => {

@@ -178,6 +178,9 @@ test('the same text is refused, another one of the same name is not', async () =
   await add(file('plan.md', 'The plan'))
   await expect(add(text('The plan'))).rejects.toThrow('identical to “plan”')
   await add(text('plan'))
+  // The end of another text is a text of its own.
+  await add(text('Two lines.\n\nThe fee is flat.'))
+  await add(text('The fee is flat.'))
 
   // Where its properties began a page, there they are no heading.
   const note = file('note.md', '---\ntitle: Rooms\ntags: [a]\n---\n\n# Rooms\n')

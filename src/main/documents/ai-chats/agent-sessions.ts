@@ -28,15 +28,18 @@ export async function listAiSessions(): Promise<AiSessionRow[]> {
     for (const { name } of entriesOf(join(projectsFolder(), folder.name))) {
       await giveWay()
       const path = join(projectsFolder(), folder.name, name)
-      const file = name.endsWith('.jsonl') ? statSync(path, { throwIfNoEntry: false }) : undefined
+      // A session has files of its own for the agents that it sends out, often many.
+      const isOwn = name.endsWith('.jsonl') && !name.startsWith('agent-')
+      const file = isOwn ? statSync(path, { throwIfNoEntry: false }) : undefined
       if (!file?.isFile() || file.size < LEAST_BYTES) continue
       files.push({ path, project, mtime: Math.round(file.mtimeMs), size: file.size })
     }
   }
-  const latest = files.sort((one, other) => other.mtime - one.mtime).slice(0, LIST_CAP)
   const rows: AiSessionRow[] = []
-  for (const { path, project, mtime, size } of latest) {
-    const { summary, preview } = await headOf(path)
+  for (const { path, project, mtime, size } of files.sort((one, other) => other.mtime - one.mtime)) {
+    if (rows.length === LIST_CAP) break
+    const { summary, preview, isAgents } = await headOf(path)
+    if (isAgents) continue
     const title = summary || excerpt(preview, 0, 80)
     const sizeKb = Math.round(size / 1024)
     if (title) rows.push({ id: path, tool: 'claude-code', project, title, preview, mtime, sizeKb })
@@ -45,13 +48,15 @@ export async function listAiSessions(): Promise<AiSessionRow[]> {
 }
 
 /** What the beginning of a session tells about it; empty texts when it can't be read. */
-async function headOf(path: string): Promise<{ summary: string; preview: string }> {
-  const head = { summary: '', preview: '' }
+async function headOf(path: string): Promise<{ summary: string; preview: string; isAgents: boolean }> {
+  const head = { summary: '', preview: '', isAgents: false }
   const beginning = await readTextStart(path, HEAD_BYTES).catch(() => '')
   for (const line of beginning.split('\n')) {
     const entry = record(parsedJson(line))
     if (entry.type === 'summary') head.summary ||= trimmed(entry.summary)
     const turn = turnIn(entry)
+    // What an agent was told by another one.
+    if (turn && entry.isSidechain === true) return { ...head, isAgents: true }
     if (turn?.isUser && !turn.text.startsWith('<')) head.preview ||= previewOf(turn.text)
     if (head.summary && head.preview) break
   }

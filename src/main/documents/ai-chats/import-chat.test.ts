@@ -80,6 +80,16 @@ test('sessions are listed, and one becomes a page and a line of the journal', as
   expect(readFileSync(resolveWikiPath(wiki, relPath), 'utf8')).toContain(`🤖 ${page.title}`)
 })
 
+test('the files of agents that a session sends out hide no session', async () => {
+  const own = storeSession('p/own.jsonl', [say('user', 'Plan the garden'), say('assistant', long)])
+  for (let at = 1; at <= 45; at++) {
+    storeSession(`p/agent-${at}.jsonl`, [say('user', `Look ${at}`), say('assistant', long)], at)
+    const sent = { ...JSON.parse(say('user', `Search ${at} ${long}`)), isSidechain: true }
+    storeSession(`p/${at}.jsonl`, [JSON.stringify(sent)], at)
+  }
+  expect((await listAiSessions()).map(({ id }) => id)).toEqual([own])
+})
+
 test('of a long session the beginning and the end are kept', async () => {
   const lines = Array.from({ length: 20 }, (_, turn) => say('assistant', `${turn} ${long}`))
   const body = bodyOf(await importAiSession(storeSession('p/long.jsonl', lines)))!
