@@ -8,7 +8,10 @@ import { signIn } from './signing-in.ts'
 
 /** What every request for minutes holds. */
 const MINUTES = 'action_items'
-const POINTS = Array.from({ length: 12 }, (_, number) => `- Depot ${number + 1} gets its gates`).join('\n')
+const POINTS = Array.from(
+  { length: 12 },
+  (_, number) => `- **Depot ${number + 1}** gets its gates [@00:00]`,
+).join('\n')
 const POLISHED = {
   title: 'Pilot with Harborline',
   summary: `Tomas Berg offers the pilot for €16,500.\n\n## Key Discussion Points\n\n${POINTS}`,
@@ -55,6 +58,14 @@ test('a draft gives way to the polished minutes, and what the user writes meanwh
   await main.getByText('Bring the depot map').waitFor()
 })
 
+function storedSummary(): string {
+  const folder = join(ombrel.home, '.ombrel', 'data', 'note-taking')
+  const file = readdirSync(folder, { recursive: true, encoding: 'utf8' }).find((name) =>
+    name.endsWith('finalize.json'),
+  )!
+  return JSON.parse(readFileSync(join(folder, file), 'utf8')).summary
+}
+
 async function askedForMinutes(): Promise<number> {
   const requests = await ombrel.gateway.asked('/v1/')
   return requests.filter(({ body }) => body.includes(MINUTES)).length
@@ -73,11 +84,21 @@ test('minutes are corrected, written again, put into to-dos, copied, saved and a
   await main.getByText('Tomas Bergman offers the pilot').waitFor()
   expect(await minutes.getByText(/Tomas Berg\b/).count()).toBe(0)
 
-  await main.getByText('Tomas Bergman offers the pilot').click()
+  const point = minutes.getByText('Depot 7 gets its gates')
+  await point.click()
   const editor = main.getByRole('textbox', { name: 'Summary' })
-  await editor.fill('Signed on Friday.')
-  await editor.blur()
-  await minutes.getByText('Signed on Friday.').waitFor()
+  await editor.waitFor()
+  await page.keyboard.press('End')
+  await page.keyboard.type(' on Friday')
+  await main.getByRole('button', { name: 'Save', exact: true }).click()
+  await minutes.getByText('Depot 7 gets its gates on Friday').waitFor()
+  await vi.waitFor(() =>
+    expect(storedSummary()).toContain('- **Depot 7** gets its gates on Friday [@00:00]\n- **Depot 8**'),
+  )
+  await point.click()
+  await editor.fill('Signed on Monday.')
+  await main.getByRole('button', { name: 'Cancel', exact: true }).click()
+  await minutes.getByText('Depot 7 gets its gates on Friday').waitFor()
   await gateway.say(JSON.stringify({ ...POLISHED, summary: 'Written again.' }), MINUTES)
   await main.getByRole('button', { name: 'Regenerate' }).click()
   await main.getByRole('button', { name: 'Replace', exact: true }).click()

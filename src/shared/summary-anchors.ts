@@ -9,6 +9,11 @@ export function hasAnchor(text: string): boolean {
   return stripAnchors(text) !== text
 }
 
+/** The anchors alone, each as it is written. */
+export function anchorsOf(markdown: string): string[] {
+  return (markdown.match(ANCHOR) ?? []).map((anchor) => anchor.trim())
+}
+
 /** The text without its anchors and without the white space before them. */
 export function stripAnchors(markdown: string): string {
   return markdown.replace(ANCHOR, '')

@@ -7,7 +7,7 @@ export function keepPlace(scroller: HTMLElement): () => void {
   let placeInPage = 0
 
   function look() {
-    const written = document.activeElement?.closest('input, textarea') ?? null
+    const written = document.activeElement?.closest('input, textarea, [contenteditable=true]') ?? null
     const place = (written?.getBoundingClientRect().top ?? 0) + scroller.scrollTop
     if (written === editor && scroller.scrollTop === 0) scroller.scrollTop = place - placeInPage
     editor = written

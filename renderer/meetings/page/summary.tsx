@@ -1,20 +1,23 @@
 import { Sparkles } from 'lucide-react'
-import { type ReactNode, useMemo } from 'react'
+import { type FocusEvent, type KeyboardEvent, type ReactNode, Suspense, useMemo, useRef } from 'react'
 import { isLive } from '../../../src/shared/meeting-status.ts'
 import { noSummaryText } from '../../../src/shared/model-failure.ts'
 import { plainSummary } from '../../../src/shared/summary-anchors.ts'
 import { CopyIconButton } from '../../app/copy-icon-button.tsx'
+import { lateScreen } from '../../app/late-screen.tsx'
 import { BotAvatar } from '../../avatar/bot-avatar.tsx'
 import { linkCitations } from '../../markdown/add-links.ts'
 import { Markdown } from '../../markdown/markdown.tsx'
 import { Button } from '../../ui/button.tsx'
 import { discardSummary, editSummary, saveSummary, typeSummary } from './editing/edits.ts'
 import { opensEditor } from './editing/opens-editor.ts'
-import { TextEditor } from './editing/text-editor.tsx'
 import { retryFinalize } from './minutes-runs.ts'
 import { usePage } from './page-state.ts'
 import { sectionId } from './section.tsx'
 import { summaryView } from './summary-view.ts'
+
+/** Only who writes needs it. */
+const SummaryEditor = lateScreen(async () => (await import('./editing/summary-editor.tsx')).SummaryEditor)
 
 export function Summary() {
   const view = usePage(summaryView)
@@ -52,11 +55,14 @@ function View({ view }: { view: ReturnType<typeof summaryView> }) {
     case 'summary':
       return (
         <>
-          <p className="mb-4 flex items-center gap-2 text-sm text-faint">
-            <BotAvatar size={14} />
-            Summarized by Ombrel
-          </p>
-          <div {...opensEditor(editSummary)} className="cursor-text rounded-md outline-offset-8">
+          <ByOmbrel />
+          {/* biome-ignore lint/a11y/noStaticElementInteractions: it is made ready for the press that opens it */}
+          <div
+            {...opensEditor(editSummary)}
+            onPointerEnter={SummaryEditor.fetchAhead}
+            onFocus={SummaryEditor.fetchAhead}
+            className="cursor-text rounded-md outline-offset-8"
+          >
             <SummaryText />
           </div>
         </>
@@ -78,6 +84,15 @@ function View({ view }: { view: ReturnType<typeof summaryView> }) {
   }
 }
 
+function ByOmbrel() {
+  return (
+    <p className="mb-4 flex items-center gap-2 text-sm text-faint">
+      <BotAvatar size={14} />
+      Summarized by Ombrel
+    </p>
+  )
+}
+
 function SummaryText() {
   const summary = usePage((page) => page.meeting?.summary ?? '')
   const isDraft = usePage(({ meeting }) => meeting?.summaryDraft && !isLive(meeting))
@@ -97,15 +112,37 @@ function SummaryText() {
 
 function Editor() {
   const text = usePage((page) => page.summaryEdit?.text ?? '')
+  const hasSummary = usePage((page) => Boolean(page.meeting?.summary))
+  const box = useRef<HTMLDivElement>(null)
+
+  function leave({ relatedTarget, target }: FocusEvent) {
+    // The keyboard went to another window, in which one may look something up.
+    if (document.activeElement === target) return
+    if (!box.current?.contains(relatedTarget)) void saveSummary()
+  }
+
+  function onKeyDown({ key, nativeEvent, metaKey, ctrlKey }: KeyboardEvent) {
+    if (nativeEvent.isComposing) return
+    if (key === 'Escape') discardSummary()
+    if (key === 'Enter' && (metaKey || ctrlKey)) void saveSummary()
+  }
+
   return (
-    <TextEditor
-      label="Summary"
-      placeholder="Write a summary…"
-      text={text}
-      onType={typeSummary}
-      onLeave={() => void saveSummary()}
-      onEscape={discardSummary}
-    />
+    // biome-ignore lint/a11y/noStaticElementInteractions: the keys are those of the editor and its buttons
+    <div ref={box} onBlur={leave} onKeyDown={onKeyDown}>
+      {hasSummary && <ByOmbrel />}
+      <div className="-mx-3 -mt-2 rounded-lg bg-card px-3 py-2 shadow-card ring-1 ring-line focus-within:ring-ink/45">
+        <Suspense fallback={<SummaryText />}>
+          <SummaryEditor text={text} onType={typeSummary} />
+        </Suspense>
+      </div>
+      <div className="sticky bottom-9 z-10 mt-3 flex justify-end gap-2">
+        <Button onClick={discardSummary}>Cancel</Button>
+        <Button variant="primary" onClick={() => void saveSummary()}>
+          Save
+        </Button>
+      </div>
+    </div>
   )
 }
 

@@ -1,6 +1,7 @@
 // The user's own words on the page: title, summary and notes. What was typed shows at once; when the core can't keep
 // it, the editor opens again with it, even if the page shows another meeting by then.
 
+import { keyPointsFirst } from '../../../../src/shared/summary-anchors.ts'
 import { notesAtCore, sendNotes, takeNotes } from '../../../app/notes-at-core.ts'
 import { useApp } from '../../../app/store.ts'
 import { showActionToast } from '../../../app/toast.tsx'
@@ -78,7 +79,8 @@ export async function saveTitle(): Promise<void> {
 }
 
 export function editSummary(): void {
-  const text = usePage.getState().meeting?.summary ?? ''
+  // In the order in which it was read.
+  const text = keyPointsFirst(usePage.getState().meeting?.summary ?? '')
   usePage.setState({ summaryEdit: { original: text, text } })
 }
 

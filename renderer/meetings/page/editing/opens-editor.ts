@@ -1,15 +1,18 @@
 import type { KeyboardEvent, MouseEvent } from 'react'
+import { noteClick } from './clicked-place.ts'
 
 /** For a text that turns into its editor when it is pressed. */
 export function opensEditor(open: () => void) {
   return {
     tabIndex: 0,
     title: 'Click to edit',
-    onClick: ({ target }: MouseEvent) => {
+    onClick: ({ target, currentTarget }: MouseEvent) => {
       // A button inside copies a piece of code, or loads an image.
       if (target instanceof Element && target.closest('button')) return
       // Somebody who marks a passage wants to copy it.
-      if (getSelection()?.isCollapsed !== false) open()
+      if (getSelection()?.isCollapsed === false) return
+      noteClick(currentTarget)
+      open()
     },
     onKeyDown: (event: KeyboardEvent) => {
       // A link inside has keys of its own.

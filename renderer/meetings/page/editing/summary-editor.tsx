@@ -1,0 +1,58 @@
+import { history } from 'prosemirror-history'
+import { keymap } from 'prosemirror-keymap'
+import { Slice } from 'prosemirror-model'
+import { EditorState, TextSelection } from 'prosemirror-state'
+import { EditorView } from 'prosemirror-view'
+import { useEffect, useRef } from 'react'
+import { takeClickedPlace } from './clicked-place.ts'
+import { KEYS } from './summary-keys.ts'
+import { linesOf, markdownOf } from './summary-lines.ts'
+
+interface SummaryEditorProps {
+  /** In Markdown, as what is typed. */
+  text: string
+  onType: (text: string) => void
+}
+
+/** The summary as it is read, to write in. */
+export function SummaryEditor({ text, onType }: SummaryEditorProps) {
+  const place = useRef<HTMLDivElement>(null)
+  const first = useRef(text)
+  const type = useRef(onType)
+  type.current = onType
+
+  useEffect(() => {
+    const view = new EditorView(place.current!, {
+      state: stateOf(first.current),
+      attributes: {
+        role: 'textbox',
+        'aria-multiline': 'true',
+        'aria-label': 'Summary',
+        class: 'text-read wrap-anywhere whitespace-pre-wrap outline-none *:first:mt-0 *:last:mb-0',
+      },
+      clipboardTextParser: (pasted) => new Slice(linesOf(pasted).content, 1, 1),
+      clipboardTextSerializer: ({ content }) => content.textBetween(0, content.size, '\n'),
+      dispatchTransaction(transaction) {
+        view.updateState(view.state.apply(transaction))
+        if (transaction.docChanged) type.current(markdownOf(view.state.doc))
+      },
+    })
+    view.focus()
+    return () => view.destroy()
+  }, [])
+
+  return <div ref={place} />
+}
+
+function stateOf(text: string): EditorState {
+  const doc = linesOf(text)
+  const shown = doc.textBetween(0, doc.content.size, '\n')
+  const before = shown.slice(0, takeClickedPlace(shown))
+  // Between two lines the editor counts two places, the text one.
+  const caret = 1 + before.length + before.split('\n').length - 1
+  return EditorState.create({
+    doc,
+    selection: TextSelection.create(doc, caret),
+    plugins: [history(), keymap(KEYS)],
+  })
+}

@@ -1,0 +1,72 @@
+// What the keys do in the editor of a summary.
+
+import { baseKeymap, toggleMark } from 'prosemirror-commands'
+import { redo, undo } from 'prosemirror-history'
+import type { Node } from 'prosemirror-model'
+import { type Command, type EditorState, TextSelection } from 'prosemirror-state'
+import { isItem, type LineAttributes, schema } from './summary-lines.ts'
+
+const PARAGRAPH = '\n'
+
+export const KEYS: Record<string, Command> = {
+  ...baseKeymap,
+  Enter: newLine,
+  'Shift-Enter': newLine,
+  Backspace: joinLines,
+  'Mod-b': toggleMark(schema.marks.strong),
+  'Mod-z': undo,
+  'Mod-y': redo,
+  'Shift-Mod-z': redo,
+}
+
+function attributes(line: Node): LineAttributes {
+  return line.attrs as LineAttributes
+}
+
+/** After an item comes the next one; an empty one moves out of its list. */
+function newLine(state: EditorState, dispatch?: (transaction: EditorState['tr']) => void): boolean {
+  const { $from } = state.selection
+  const line = $from.parent
+  const { start, anchors } = attributes(line)
+  if (isItem(start) && line.content.size === 0) {
+    const outside = /^ {2}/m.test(start) ? start.replace(/^ {2}/m, '') : PARAGRAPH
+    dispatch?.(state.tr.setNodeMarkup($from.before(), null, { start: outside }))
+    return true
+  }
+  const transaction = state.tr.deleteSelection()
+  const at = transaction.selection.$from
+  const isAtEnd = at.parentOffset === at.parent.content.size
+  const next = { start: isItem(start) ? nextItem(start) : PARAGRAPH, anchors: isAtEnd ? '' : anchors }
+  dispatch?.(transaction.split(at.pos, 1, [{ type: schema.nodes.line, attrs: next }]).scrollIntoView())
+  return true
+}
+
+function nextItem(start: string): string {
+  const item = start.replace(/^\n+/, '').replace(/\[[xX]\]/, '[ ]')
+  return item.replace(/\d+/, (number) => String(Number(number) + 1))
+}
+
+/** At the beginning of a line: first it stops being an item or a heading, then it joins the one above, with its moments. */
+function joinLines(
+  state: EditorState,
+  dispatch?: (transaction: EditorState['tr']) => void,
+  view?: Parameters<Command>[2],
+): boolean {
+  const { $from, empty } = state.selection
+  if (!empty || $from.parentOffset > 0) return baseKeymap.Backspace!(state, dispatch, view)
+  const line = $from.parent
+  const { start, anchors } = attributes(line)
+  const place = $from.before()
+  if (start.trim()) {
+    dispatch?.(state.tr.setNodeMarkup(place, null, { start: PARAGRAPH, anchors }))
+    return true
+  }
+  const above = state.doc.resolve(place).nodeBefore
+  if (!above) return true
+  const both = [...new Set([attributes(above).anchors, anchors].filter(Boolean))].join(' ')
+  const joined = state.tr
+    .setNodeMarkup(place - above.nodeSize, null, { ...above.attrs, anchors: both })
+    .join(place)
+  dispatch?.(joined.setSelection(TextSelection.create(joined.doc, place - 1)).scrollIntoView())
+  return true
+}

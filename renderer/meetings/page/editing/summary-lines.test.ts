@@ -1,0 +1,58 @@
+import { EditorState, TextSelection } from 'prosemirror-state'
+import { expect, test } from 'vitest'
+import { KEYS } from './summary-keys.ts'
+import { linesOf, markdownOf } from './summary-lines.ts'
+
+const SUMMARY = `They settled the **pilot**.
+一句**重点：**话。
+
+## Key points
+
+* **Price**: €16,500 [@02:22]
+  - Above **€17,000 ** she asks [@01:45] her board. [@notes]
+1. First [@00:10]
+
+| a | b |
+|---|---|
+
+> 引用`
+
+test('a summary that nobody changes stays as it was written', () => {
+  expect(markdownOf(linesOf(SUMMARY))).toBe(SUMMARY)
+})
+
+/** Types where the text has a bar; the words "Enter" and "Backspace" stand for these keys. */
+function typed(markdown: string, ...keys: string[]): string {
+  const doc = linesOf(markdown)
+  let caret = 0
+  doc.descendants(({ text = '' }, place) => {
+    if (text.includes('|')) caret = place + text.indexOf('|')
+  })
+  let state = EditorState.create({ doc, selection: TextSelection.create(doc, caret) })
+  state = state.apply(state.tr.delete(caret, caret + 1))
+  for (const key of keys) {
+    const isKey = KEYS[key]?.(state, (change) => {
+      state = state.apply(change)
+    })
+    if (!isKey) state = state.apply(state.tr.insertText(key))
+  }
+  return markdownOf(state.doc)
+}
+
+test.each([
+  ['- **Price**: €|16 [@02:22]', ['1'], '- **Price**: €116 [@02:22]'],
+  ['- Saturdays [@04:52] are| open [@05:00]', ['n’t'], '- Saturdays aren’t open [@04:52] [@05:00]'],
+  [
+    '- A\n  - One| [@00:01]\n- Two [@00:02]',
+    ['Enter', 'New'],
+    '- A\n  - One [@00:01]\n  - New\n- Two [@00:02]',
+  ],
+  ['- One.| Two. [@00:01]', ['Enter'], '- One. [@00:01]\n-  Two. [@00:01]'],
+  ['9. Nine|', ['Enter', 'Ten'], '9. Nine\n10. Ten'],
+  ['- A\n  - One|', ['Enter', 'Enter', 'Up'], '- A\n  - One\n- Up'],
+  ['- One|', ['Enter', 'Enter', 'Plain'], '- One\n\nPlain'],
+  ['- One [@00:01]\n- |Two [@00:02]', ['Backspace', 'Backspace', ' '], '- One Two [@00:01] [@00:02]'],
+  ['## Open|', ['Enter', 'Nothing'], '## Open\n\nNothing'],
+])('%j and %j', (before, keys, after) => {
+  expect(typed(before, ...keys)).toBe(after)
+})

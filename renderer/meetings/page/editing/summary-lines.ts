@@ -1,0 +1,101 @@
+// A summary as its editor holds it: lines that look as they are read. Their Markdown and the moments of the transcript that they
+// came from stay out of sight, and a line that nobody changes is written back as it was.
+
+import { type Fragment, type Node, Schema } from 'prosemirror-model'
+import { anchorsOf, stripAnchors } from '../../../../src/shared/summary-anchors.ts'
+
+/** What stands before the text of a line: empty lines above it, its indentation, and what makes it a heading or an item. */
+const START = /^\s*(?:(?:#{1,6}|[-*+](?:[ \t]+\[[ xX]\])?|\d{1,9}[.)]|>)[ \t]+)*/
+
+export interface LineAttributes {
+  start: string
+  anchors: string
+  /** How it was written before; empty for a new line. */
+  source: string
+}
+
+export const schema = new Schema({
+  nodes: {
+    doc: { content: 'line+' },
+    line: {
+      content: 'text*',
+      attrs: { start: { default: '' }, anchors: { default: '' }, source: { default: '' } },
+      parseDOM: [{ tag: 'p' }],
+      toDOM: (line) => ['div', lookOf(line.attrs.start), 0],
+    },
+    text: {},
+  },
+  marks: {
+    strong: {
+      parseDOM: [{ tag: 'strong' }, { tag: 'b' }],
+      toDOM: () => ['strong', { class: 'font-semibold text-ink' }, 0],
+    },
+  },
+})
+
+/** As `markdown.tsx` shows it. */
+function lookOf(start: string): { class: string; style?: string } {
+  const [indentation] = /[ \t]*(?=[^\s]*\s*$)/.exec(start.trimEnd())!
+  const heading = /#+/.exec(start)?.[0].length
+  if (heading) {
+    return heading > 2
+      ? { class: 'mt-4 mb-1.5 font-semibold text-ink' }
+      : { class: 'mt-6 mb-2 text-xs font-semibold tracking-widest text-muted uppercase' }
+  }
+  if (!isItem(start)) return { class: start.includes('>') ? 'my-1 text-base text-muted' : 'my-2.5' }
+  const number = /\d+[.)]/.exec(start)?.[0]
+  const marker = number ? `"${number} "` : 'disc'
+  const margin = `${1.25 * (1 + Math.floor(indentation.length / 2))}rem`
+  return {
+    class: 'my-1 list-item marker:text-faint',
+    style: `list-style-type: ${marker}; margin-left: ${margin}`,
+  }
+}
+
+export const isItem = (start: string) => /[-*+\d][.)]?[ \t]/.test(start)
+
+export function linesOf(markdown: string): Node {
+  // Empty lines belong to the line below them.
+  const sources = markdown.trimEnd().split(/(?<=[^\n])\n/)
+  return schema.node('doc', null, sources.map(lineOf))
+}
+
+function lineOf(source: string): Node {
+  const [start] = START.exec(source)!
+  const text = stripAnchors(source.slice(start.length)).trimEnd()
+  return schema.node('line', { start, anchors: anchorsOf(source).join(' '), source }, inline(text))
+}
+
+const BOLD = /\*\*(?=\S)([^*]+)(?<=\S)\*\*/
+
+function inline(text: string): Node[] {
+  // Every other piece is bold.
+  return text
+    .split(BOLD)
+    .flatMap((piece, at) => (piece ? schema.text(piece, at % 2 ? [schema.mark('strong')] : []) : []))
+}
+
+export function markdownOf(doc: Node): string {
+  const lines: string[] = []
+  doc.forEach((line) => {
+    if (line.textContent.trim()) lines.push(written(line))
+  })
+  return lines.join('\n').trim()
+}
+
+function written(line: Node): string {
+  const { start, anchors, source } = line.attrs as LineAttributes
+  if (source && line.eq(lineOf(source))) return source
+  const text = markdownIn(line.content).trimEnd()
+  return start + text + (anchors && ` ${anchors}`)
+}
+
+function markdownIn(content: Fragment): string {
+  let markdown = ''
+  content.forEach(({ text = '', marks }) => {
+    // Stars beside a blank would be shown as such.
+    const [, before, words, after] = /^(\s*)(.*?)(\s*)$/s.exec(text)!
+    markdown += marks.length > 0 && words ? `${before}**${words}**${after}` : text
+  })
+  return markdown
+}
