@@ -1,11 +1,19 @@
-import { type DragEvent, useState } from 'react'
+import { type DragEvent, useRef, useState } from 'react'
 
 /** What an element needs to take files that are dropped on it, and whether some are held over it now. */
 export function useFileDrop(take: (files: File[]) => void) {
   const [isOver, setOver] = useState(false)
+  /** A picture of the page itself counts as a file too. */
+  const isOwn = useRef(false)
   const target = {
+    onDragStart() {
+      isOwn.current = true
+    },
+    onDragEnd() {
+      isOwn.current = false
+    },
     onDragOver(event: DragEvent) {
-      if (!event.dataTransfer.types.includes('Files')) return
+      if (isOwn.current || !event.dataTransfer.types.includes('Files')) return
       event.preventDefault()
       setOver(true)
     },

@@ -34,5 +34,6 @@ export function aliasesIn(front: string): string[] {
 
 export function itemsIn(front: string, key: string): string[] {
   const property = propertiesIn(front, key)[0]
-  return property ? listOf(property).items.flatMap(({ text }) => text || []) : []
+  const { items = [] } = (property && listOf(property)) ?? {}
+  return items.flatMap(({ text }) => text || [])
 }

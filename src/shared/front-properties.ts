@@ -108,8 +108,8 @@ interface List {
   gap: string
 }
 
-/** A property whose value is a list, or a text that names several things. */
-export function listOf({ key, value }: Property): List {
+/** A property whose value is a list, or a text that names several things; null when it is anything else. */
+export function listOf({ key, value }: Property): List | null {
   const opening = value.search(/\S/)
   const inBrackets = value[opening] === '[' ? itemsInBrackets(value, opening) : null
   if (inBrackets?.end === value.length) {
@@ -125,11 +125,15 @@ export function listOf({ key, value }: Property): List {
   }
   const items = itemsBelow(value)
   if (items.length > 0) {
-    const [mark = ''] = /^\s*-[ \t]*/.exec(items[0]!.written) ?? []
-    return { lead: items[0]!.gap, items, tail: '', mark, gap: '\n' }
+    const [, dash = '', space] = /^(\s*-)([ \t]*)/.exec(items[0]!.written) ?? []
+    return { lead: items[0]!.gap, items, tail: '', mark: dash + (space || ' '), gap: '\n' }
   }
   const comment = /(?<!\S)#.*/s.exec(value)?.[0] ?? ''
-  const text = textOf(value.slice(0, value.length - comment.length))
+  const written = value.slice(0, value.length - comment.length)
+  const isOther = /^\s*[{&*!]/.test(written) || /^\s*\n[ \t]+[^\s#][^\n]*:(?=\s|$)/.test(written)
+  if (isOther) return null
+  // A list that nobody has closed is one all the same.
+  const text = textOf(written).replace(/^\[|\]$/g, '')
   // No tag has a space, but a name may.
   const parts = text.split(/[,，]/.test(text) || key.toLowerCase() !== 'tags' ? /[,，]/ : /\s/)
   const named = parts.map((part) => part.trim()).filter((part) => part && !['null', '~'].includes(part))
@@ -216,5 +220,7 @@ function itemText(written: string): string {
 
 /** What YAML reads as this text and nothing else. */
 export function asItem(text: string): string {
-  return /^[\p{L}\p{N}][\p{L}\p{M}\p{N} ./'’&_-]*$/u.test(text) ? text : JSON.stringify(text)
+  const isPlain = /^[\p{L}\p{N}][\p{L}\p{M}\p{N} ./'’&_-]*$/u.test(text)
+  const meansMore = /^(?:true|false|null|yes|no|on|off|[\d./-]+)$/i.test(text)
+  return isPlain && !meansMore ? text : JSON.stringify(text)
 }

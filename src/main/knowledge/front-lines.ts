@@ -42,7 +42,10 @@ function withoutLines(front: string, start: number, end: number): string {
 export function withItems(front: string, key: string, wanted: string[]): string {
   const property = propertiesIn(front, key)[0]
   if (!property) return withLines(front, `${key}: [${wanted.map(asItem).join(', ')}]`)
-  const { lead, items, tail, mark, gap } = listOf(property)
+  const list = listOf(property)
+  if (!list)
+    throw new Error(`The ${key} of this page are no list. Change them in the program that wrote them.`)
+  const { lead, items, tail, mark, gap } = list
   const kept = items.filter(({ text }) => !text || wanted.includes(text))
   const added = wanted.filter((name) => items.every(({ text }) => text !== name))
   if (kept.length === items.length && added.length === 0) return front

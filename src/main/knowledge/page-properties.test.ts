@@ -32,6 +32,7 @@ test.each([
   ['tags: a, b', 'tags: [a, c]'],
   ['tags: b a # mine', 'tags: [a, c] # mine'],
   ['"tags": "b,a"', '"tags": [a, c]'],
+  ['tags: [a, b', 'tags: [a, c]'],
 ])('the tags %j keep their form', async (written, changed) => {
   const around = (tags: string, lineEnd: string) =>
     `---\ntitle: it's [odd\n\n# a note\n${tags}\n# another\n\nrelated:\n- tags: [x]\nno property\n---\nText`.replaceAll(
@@ -43,6 +44,14 @@ test.each([
     expect((await loadCorpus())[0]!.tags!.toSorted()).toEqual(['a', 'b'])
     expect(await setWikiTags(...PAGE, ['a', 'c'])).toEqual(['a', 'c'])
     expect(read()).toBe(around(changed, lineEnd))
+  }
+})
+
+test('tags that are no list stay as they are', async () => {
+  for (const other of ['tags:\n  work: true', 'tags: {work: true}', 'tags: *mine']) {
+    write(`---\n${other}\n---\n`)
+    await expect(setWikiTags(...PAGE, ['a'])).rejects.toThrow('The tags of this page are no list')
+    expect(read()).toBe(`---\n${other}\n---\n`)
   }
 })
 

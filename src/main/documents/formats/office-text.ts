@@ -61,10 +61,11 @@ function shownText(xml: string, mark: (tag: Tag) => string = () => ''): string {
     // "2026-2027" is often written with one, so that it stays on one line.
     else if (name === 'noBreakHyphen' && !isEnd) add('-')
     else if (name === 'tc' && !isEmpty) {
-      depth += isEnd ? -1 : 1
+      depth = Math.max(0, depth + (isEnd ? -1 : 1))
       if (isEnd && depth === 0) gap = ''
       if (isEnd) text += depth === 0 ? '\t' : ''
-    } else if ((name === 'p' && isEnd) || ((name === 'br' || name === 'cr') && !isEnd)) {
+    } else if (name === 'tc') text += depth === 0 ? '\t' : ''
+    else if ((name === 'p' && isEnd) || ((name === 'br' || name === 'cr') && !isEnd)) {
       if (depth > 0) gap = ' '
       else text += '\n'
     } else if (name === 'tr' && isEnd && depth === 0) text += '\n'
