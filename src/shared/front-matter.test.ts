@@ -27,5 +27,5 @@ test.each([
   ['>-\n  two\n  lines', 'two lines'],
   ['"two\n  lines" # a note', 'two lines'],
 ])('the value %j reads %j', (raw, value) => {
-  expect(fieldIn(`x: 1\nowner: ${raw}\n\n# a note\ny: 2`, 'Owner')).toBe(value)
+  expect(fieldIn(`x: 1\nowner: ${raw}\n\n# a note\ny: 2`, 'owner')).toBe(value)
 })

@@ -1,4 +1,4 @@
-import { listOf, propertiesIn, textOf } from './front-properties.ts'
+import { listOf, type Property, propertiesIn, textOf } from './front-properties.ts'
 
 /**
  * The block between two lines "---" that may open a Markdown page; its group is the text between them. Some programs begin
@@ -16,10 +16,34 @@ export function stripFrontmatter(page: string): string {
   return page.replace(FRONTMATTER_RE, '')
 }
 
+interface Front {
+  /** The value of a property, in one line; empty when it has none. */
+  field(key: string): string
+  items(key: string): string[]
+}
+
+/** For who wants to know much of a page's front matter. */
+export function readFront(front: string): Front {
+  const properties = new Map<string, Property>()
+  for (const property of propertiesIn(front)) {
+    const key = property.key.toLowerCase()
+    if (!properties.has(key)) properties.set(key, property)
+  }
+  return {
+    field(key) {
+      const property = properties.get(key)
+      return property ? textOf(property.value) : ''
+    },
+    items(key) {
+      const property = properties.get(key)
+      return (property && listOf(property)?.items.flatMap(({ text }) => text || [])) ?? []
+    },
+  }
+}
+
 /** The value of a property in the front matter, in one line; empty when it has none. */
 export function fieldIn(front: string, key: string): string {
-  const property = propertiesIn(front, key)[0]
-  return property ? textOf(property.value) : ''
+  return readFront(front).field(key)
 }
 
 /** The tags of a page's front matter. */
@@ -33,7 +57,5 @@ export function aliasesIn(front: string): string[] {
 }
 
 export function itemsIn(front: string, key: string): string[] {
-  const property = propertiesIn(front, key)[0]
-  const { items = [] } = (property && listOf(property)) ?? {}
-  return items.flatMap(({ text }) => text || [])
+  return readFront(front).items(key)
 }

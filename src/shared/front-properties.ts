@@ -108,6 +108,8 @@ interface List {
   gap: string
 }
 
+const COMMAS = /[,，、]/
+
 /** A property whose value is a list, or a text that names several things; null when it is anything else. */
 export function listOf({ key, value }: Property): List | null {
   const opening = value.search(/\S/)
@@ -135,7 +137,7 @@ export function listOf({ key, value }: Property): List | null {
   // A list that nobody has closed is one all the same.
   const text = textOf(written).replace(/^\[|\]$/g, '')
   // No tag has a space, but a name may.
-  const parts = text.split(/[,，]/.test(text) || key.toLowerCase() !== 'tags' ? /[,，]/ : /\s/)
+  const parts = text.split(COMMAS.test(text) || key.toLowerCase() !== 'tags' ? COMMAS : /\s/)
   const named = parts.map((part) => part.trim()).filter((part) => part && !['null', '~'].includes(part))
   return {
     lead: ' [',

@@ -23,7 +23,7 @@ export function FileTab({ isBusy }: { isBusy: boolean }) {
     >
       {documents.length > 0 ? (
         <>
-          <ul aria-label="Chosen" className="grid max-h-40 max-w-full gap-1 overflow-y-auto">
+          <ul aria-label="Chosen" className="flex max-h-40 max-w-full flex-col gap-1 overflow-y-auto">
             {documents.map(({ name, path }) => (
               <li key={path} className="flex items-center gap-2 font-medium text-ink">
                 <FileText size={15} className="shrink-0 text-muted" aria-hidden />

@@ -4,7 +4,7 @@ import { closeSync, openSync, readSync, statSync } from 'node:fs'
 import { join } from 'node:path'
 import { CAPTURE_VIAS } from '../../shared/capture-vias.ts'
 import type { WikiPageMeta } from '../../shared/contract/knowledge.ts'
-import { fieldIn, splitFrontmatter, tagsIn } from '../../shared/front-matter.ts'
+import { readFront, splitFrontmatter } from '../../shared/front-matter.ts'
 import { mainHeading } from '../../shared/prose.ts'
 import { dataPath } from '../foundation/data-folder.ts'
 import { givingWay } from '../foundation/give-way.ts'
@@ -96,16 +96,17 @@ type Head = Pick<WikiPageMeta, 'title' | 'heldAt' | 'source' | 'via' | 'tags'>
 /** What the beginning of a page tells about it. */
 function readHead(path: string): Head {
   const { front, body } = splitFrontmatter(beginningOf(path))
+  const { field, items } = readFront(front)
   // A page that was just made has a title, and nothing written under it yet.
-  const title = mainHeading(body)?.text ?? fieldIn(front, 'title')
+  const title = mainHeading(body)?.text ?? field('title')
   const head: Head = { title: title || path.replace(/^.*\/|\.md$/gi, '') }
-  const heldAt = Date.parse(fieldIn(front, 'started_at'))
+  const heldAt = Date.parse(field('started_at'))
   if (!Number.isNaN(heldAt)) head.heldAt = heldAt
-  const source = fieldIn(front, 'source')
+  const source = field('source')
   if (source) head.source = source
-  const via = CAPTURE_VIAS.find((known) => known === fieldIn(front, 'via'))
+  const via = CAPTURE_VIAS.find((known) => known === field('via'))
   if (via) head.via = via
-  const tags = tagsIn(front)
+  const tags = items('tags')
   if (tags.length > 0) head.tags = tags
   // Texts that were cut out of the beginning would keep all of it in memory, for every page.
   return structuredClone(head)

@@ -11,7 +11,7 @@ import {
   PROJECT_STATES,
   type ProjectState,
 } from '../../shared/contract/memory.ts'
-import { fieldIn, itemsIn, splitFrontmatter } from '../../shared/front-matter.ts'
+import { itemsIn, readFront, splitFrontmatter } from '../../shared/front-matter.ts'
 import { propertiesIn } from '../../shared/front-properties.ts'
 import { trimmed } from '../../shared/untrusted.ts'
 import { dataPath } from '../foundation/data-folder.ts'
@@ -85,10 +85,10 @@ export function isIsoDate(value: unknown): value is string {
 
 export function parseMemoryFile(name: string, page: string, updatedAt: number): MemoryEntry {
   const { front, body } = splitFrontmatter(page)
-  const value = (key: string) => fieldIn(front, key)
+  const { field: value, items } = readFront(front)
   const type = coerceType(value('type'))
-  const aliases = cleanAliases(namesIn(front, 'aliases'))
-  const people = cleanPeople(namesIn(front, 'people'))
+  const aliases = cleanAliases(items('aliases'))
+  const people = cleanPeople(items('people'))
   return withoutAbsent({
     name,
     description: value('description'),
@@ -105,12 +105,6 @@ export function parseMemoryFile(name: string, page: string, updatedAt: number): 
     sensitive: /^(?:true|yes|on)$/i.test(value('sensitive').trim()) || undefined,
     body: body.trim(),
   })
-}
-
-/** One text may name several. */
-function namesIn(front: string, key: string): unknown {
-  const names = itemsIn(front, key)
-  return names.length === 1 ? names[0] : names
 }
 
 /** So that an entry can be spread over another, and is sent to pages without empty fields. */
