@@ -25,7 +25,8 @@ test('a Word file keeps its footnotes, and the rows of its tables', () => {
     `<w:tc>${lines.map((line) => `<w:p><w:r><w:t>${line}</w:t></w:r></w:p>`).join('')}</w:tc>`
   const xml = `<w:p><w:r><w:t>40 euros</w:t></w:r><w:r><w:footnoteReference w:id="2"/></w:r><w:r><w:t> a month</w:t></w:r>
     <w:r><w:endnoteReference w:id="2"/></w:r></w:p>
-    <w:tbl><w:tr>${cell('Name')}${cell('')}${cell('Role')}</w:tr><w:tr>${cell('Ann', 'Lee')}${cell('40')}${cell('')}</w:tr></w:tbl>
+    <w:tbl><w:tr>${cell('Name')}${cell('')}${cell('Role')}</w:tr><w:tr>${cell('Ann', 'Lee')}${cell('40')}${cell('')}</w:tr>
+    <w:tr><w:tc><w:tcPr><w:gridSpan w:val="2"/></w:tcPr><w:p><w:r><w:t>Both</w:t></w:r></w:p></w:tc>${cell('x')}</w:tr></w:tbl>
     <w:p><w:r><w:t>end</w:t></w:r></w:p>`
   const notes = (kind: string, text: string) =>
     `<w:${kind}s><w:${kind} w:id="0" w:type="separator"><w:p/></w:${kind}><w:${kind} w:id="2"><w:p><w:r><w:t>${text}</w:t></w:r></w:p></w:${kind}></w:${kind}s>`
@@ -35,7 +36,7 @@ test('a Word file keeps its footnotes, and the rows of its tables', () => {
     'word/endnotes.xml': notes('endnote', 'As of May.'),
   })
   expect(extractDocxText(file)).toBe(
-    '40 euros[1] a month[2]\nName\t\tRole\nAnn Lee\t40\t\nend\n[1] Without taxes.\n[2] As of May.',
+    '40 euros[1] a month[2]\nName\t\tRole\nAnn Lee\t40\t\nBoth\t\tx\nend\n[1] Without taxes.\n[2] As of May.',
   )
 })
 

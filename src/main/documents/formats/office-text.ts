@@ -8,17 +8,19 @@ import { zipEntries } from './zip-entries.ts'
 const ENOUGH_CHARS = 1_000_000
 
 const MAIN_PART = /^word\/document\d*\.xml$/
-const NOTES = ['word/footnotes.xml', 'word/endnotes.xml']
+/** Where notes are written, by the tags that refer to them. */
+const NOTES = { footnoteReference: 'word/footnotes.xml', endnoteReference: 'word/endnotes.xml' }
 
 export function extractDocxText(file: Buffer): string {
-  const parts = zipEntries(file, (name) => MAIN_PART.test(name) || NOTES.includes(name))
+  const parts = zipEntries(file, (name) => MAIN_PART.test(name) || Object.values(NOTES).includes(name))
   const part = [...parts].find(([name]) => MAIN_PART.test(name))?.[1]
   if (!part) throw new Error('word/document.xml not found')
-  const [footnotes, endnotes] = NOTES.map((name) => notesIn(parts.get(name)))
+  const known = new Map(
+    Object.entries(NOTES).map(([reference, name]) => [reference, notesIn(parts.get(name))]),
+  )
   const notes: string[] = []
   const text = shownText(part.toString('utf8'), (tag) => {
-    const known = { footnoteReference: footnotes, endnoteReference: endnotes }[tag.name]
-    const note = known?.get(noteId(tag))
+    const note = known.get(tag.name)?.get(noteId(tag))
     return note ? `[${notes.push(note)}]` : ''
   })
   return [text, ...notes.map((note, at) => `[${at + 1}] ${note}`)].join('\n').trim()
@@ -43,12 +45,25 @@ function noteIdIn(xml: string): string {
 function shownText(xml: string, mark: (tag: Tag) => string = () => ''): string {
   let text = ''
   let isShown = false
-  let depth = 0
   /** What parts the next words of a cell from those before it. */
   let gap = ''
+  /** A table can stand in a cell of another. */
+  let depth = 0
+  let columns = 1
   const add = (words: string) => {
     text += gap + words
     gap = ''
+  }
+  const passCell = ({ isEnd, isEmpty }: Tag) => {
+    if (!isEnd && !isEmpty) {
+      depth += 1
+      if (depth === 1) columns = 1
+      return
+    }
+    if (isEnd) depth = Math.max(0, depth - 1)
+    if (depth > 0) return
+    gap = ''
+    text += '\t'.repeat(isEnd ? columns : 1)
   }
   for (const piece of visiblePieces(xml)) {
     if (typeof piece === 'string') {
@@ -57,22 +72,34 @@ function shownText(xml: string, mark: (tag: Tag) => string = () => ''): string {
     }
     const { name, isEnd, isEmpty } = piece
     if (name === 't') isShown = !isEnd && !isEmpty
-    else if (name === 'tab' && !isEnd) add('\t')
-    // "2026-2027" is often written with one, so that it stays on one line.
-    else if (name === 'noBreakHyphen' && !isEnd) add('-')
-    else if (name === 'tc' && !isEmpty) {
-      depth = Math.max(0, depth + (isEnd ? -1 : 1))
-      if (isEnd && depth === 0) gap = ''
-      if (isEnd) text += depth === 0 ? '\t' : ''
-    } else if (name === 'tc') text += depth === 0 ? '\t' : ''
-    else if ((name === 'p' && isEnd) || ((name === 'br' || name === 'cr') && !isEnd)) {
+    else if (name === 'tc') passCell(piece)
+    else if (name === 'tr' && isEnd && depth === 0) text += '\n'
+    else if (isEnd ? name === 'p' : BREAKS.has(name)) {
       if (depth > 0) gap = ' '
       else text += '\n'
-    } else if (name === 'tr' && isEnd && depth === 0) text += '\n'
-    else if (!isEnd) text += mark(piece)
+    } else if (!isEnd) {
+      const sign = SIGNS.get(name) ?? mark(piece)
+      if (sign) add(sign)
+      if (name === 'gridSpan' && depth === 1) columns = columnsOf(piece)
+    }
     if (text.length > ENOUGH_CHARS) break
   }
   return withoutGaps(text.replace(/\t(?=\n|$)/g, ''))
+}
+
+const BREAKS = new Set(['br', 'cr'])
+// "2026-2027" is often written with a hyphen of its own, so that it stays on one line.
+const SIGNS = new Map([
+  ['tab', '\t'],
+  ['noBreakHyphen', '-'],
+])
+
+const columnCount = attribute('val')
+/** No table of Word has more. */
+const MOST_COLUMNS = 63
+
+function columnsOf(tag: Tag): number {
+  return Math.min(MOST_COLUMNS, Math.max(1, Math.floor(Number(columnCount(tag))) || 1))
 }
 
 const SLIDE = /^ppt\/slides\/slide(\d+)\.xml$/
