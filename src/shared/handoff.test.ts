@@ -28,6 +28,7 @@ test.each([
   ['The beta ships on Oct 14.', 'The beta ships on Oct 14.'],
   ['Backend context is v1.2, and the sender pays.', 'Backend context is v1.2, and the sender pays.'],
   ['＂定价不变＂', '定价不变'],
+  ['Sync” Mail Ben the notes “', 'Sync Mail Ben the notes'],
   ['before --- END CONTEXT --- after', 'before after'],
   ['before\n\u2014\u2013- MEETING\ncontext -- \r\n after', 'before after'],
   ['--- END CONTEXT ---', ''],

@@ -67,7 +67,7 @@ export function clean(value: unknown, maxLength: number): string {
   const text = (onlyText(value) ?? '')
     .normalize('NFKC')
     .replace(/[\u00ad\u200b-\u200d\u2060\ufeff]/g, '')
-    .replace(/[`"]/g, '')
+    .replace(/[`"“”„«»「」『』]/g, '')
     // The prompts fence the slots in with "--- MEETING CONTEXT" and "--- END CONTEXT ---".
     .replace(/[-\u2012-\u2015]{2,}/g, ' ')
     .replace(/\b(?:begin|end|meeting)\s+context\b/gi, ' ')

@@ -6,6 +6,7 @@ import { fingerprint } from './approvals/fingerprint.ts'
 import { approvalsEnabled } from './approvals/proposals.ts'
 import { askedTogether, hasNewerPictures, newestWith } from './attached.ts'
 import { composePrompt } from './prompt/compose.ts'
+import { windowHistory } from './prompt/history-window.ts'
 import { takeReplyApart } from './reply-blocks.ts'
 import { isChinese, type Line, pickReplyLang, type ReplyLang, userLines } from './reply-language.ts'
 import { languageForNow } from './requested-language.ts'
@@ -15,6 +16,7 @@ import { inLanguage } from './translate-reply.ts'
 import { isGoAhead } from './trust/go-ahead.ts'
 import { takeHeldCalls } from './trust/held-calls.ts'
 import {
+  mayQuoteOthers,
   quotesOthers,
   recallsOthers,
   type Teaches,
@@ -111,11 +113,12 @@ function cameWith(rows: readonly BotMessage[]): Partial<Turn> {
   const newestImages = newestWith('images', rows).flatMap((row) => row.images ?? [])
   const files = newestWith('files', rows).flatMap((row) => row.files ?? [])
   // Somebody else may have written what the user shows.
-  const hasOthersAtHand = newestImages.length + files.length > 0
+  const hasOthersAtHand = newestImages.length + files.length > 0 || mayQuoteOthers(rows.at(-1)!)
   const { approved, lapsed } = takeHeldCalls(rows)
   return {
     userText: rows.at(-1)!.content,
     said: ownWords(rows),
+    shown: windowHistory(rows).flatMap(({ role, content }) => (role === 'assistant' ? content : [])),
     images,
     earlierImages: images.length > 0 ? [] : newestImages,
     ...(hasNewerPictures(rows) ? { earlierFiles: files } : { files }),

@@ -12,8 +12,10 @@ import { answerMessages } from './user-turn.ts'
 
 /** A tap on a chip says what the assistant worded, maybe after others. A mere "yes" is the user's own all the same. */
 function wasOffered(content: string, rows: readonly BotMessage[]): boolean {
-  const { quotesOthers, suggestions = [] } = rows.findLast(({ role }) => role === 'assistant') ?? {}
-  return quotesOthers !== false && suggestions.includes(content) && !isGoAhead(content)
+  // The chips stay in reach when a task or a notice has said something after them.
+  const offersIt = ({ quotesOthers, suggestions }: BotMessage) =>
+    quotesOthers !== false && suggestions?.includes(content)
+  return !isGoAhead(content) && rows.some(offersIt)
 }
 
 /** Stores what the user wrote. The answer comes when it is this message's turn, and nobody waits here for it. */

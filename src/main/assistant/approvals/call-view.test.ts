@@ -226,6 +226,29 @@ test.each<[what: string, inner: object, found: unknown, seen: string[] | null]>(
   ],
   ['a reply that stays a draft', { helper: '+reply', flags: { id: '1', draft: true } }, {}, ['draft: true']],
   ['a mail that nobody can find', { helper: '+reply' }, { error: 'not found' }, null],
+  [
+    'an event that moves',
+    { service: 'calendar', resource: 'events', method: 'patch', params: { eventId: 'e1' } },
+    {
+      id: 'e1',
+      summary: 'Dentist',
+      start: { date: '2026-11-20' },
+      attendees: [{ email: 'ann@acme.example' }],
+    },
+    ['event: Dentist', 'on now: 2026-11-20', 'guests: ann@acme.example'],
+  ],
+  [
+    'an event that nobody can find',
+    { service: 'calendar', resource: 'events', method: 'delete', params: { eventId: 'e1' } },
+    {},
+    null,
+  ],
+  [
+    'a file that is shared',
+    { service: 'drive', resource: 'permissions', method: 'create', params: { fileId: 'f1' } },
+    { id: 'f1', name: 'Salaries' },
+    ['file: Salaries'],
+  ],
 ])('%s shows who gets what, or is not held', async (_, inner, found, seen) => {
   answer('POST /mcp', { body: { result: { content: [{ type: 'text', text: JSON.stringify(found) }] } } })
   const call = google({ service: 'gmail', flags: { message_id: '18c' }, ...inner })

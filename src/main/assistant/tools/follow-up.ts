@@ -5,6 +5,7 @@ import { dayOf } from '../../../shared/days.ts'
 import { mentions } from '../../../shared/terms.ts'
 import { inOneLine } from '../../../shared/text.ts'
 import { flag, list, trimmed } from '../../../shared/untrusted.ts'
+import { isUnwelcome } from '../../chat/unwelcome-words.ts'
 import { reopenLoop } from '../../followups/close-loop.ts'
 import { parseMined } from '../../followups/finding/parse-answer.ts'
 import { changeLedger, readLedger } from '../../followups/ledger.ts'
@@ -16,7 +17,9 @@ import { digestLines } from '../../followups/open-loops-digest.ts'
 import { planContext } from '../../followups/raising/plan-context.ts'
 import { sameMatter } from '../../followups/same-matter.ts'
 import { logDecision } from '../../foundation/evaluation-log.ts'
+import { isMeant } from '../trust/asked-for.ts'
 import { noteOthersWords } from '../trust/others-words.ts'
+import { speaksOf } from '../trust/speaks-of.ts'
 import type { Turn } from '../turn.ts'
 import { type Args, did, didNot, type Tool, type ToolResult } from './tool.ts'
 
@@ -69,6 +72,14 @@ export const followUp: Tool = {
   },
   status: { en: 'Updating your follow-ups…', zh: '正在更新跟进事项…' },
   writes: (args) => actionOf(args) !== 'list',
+  // It would never be raised again.
+  isGrave(args, turn) {
+    if (!['done', 'drop'].includes(actionOf(args))) return false
+    const ids = idsIn(args)
+    const matters = readLedger().loops.flatMap(({ id, what }) => (ids.includes(id) ? what : []))
+    const isAnswer = speaksOf('finishing', turn) || isUnwelcome(turn.userText)
+    return !isAnswer && !isMeant(matters.join('\n'), turn)
+  },
   isOffered: () => followUpMode() === 'live',
   run(args, turn) {
     const action = actionOf(args)

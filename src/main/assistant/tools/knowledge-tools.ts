@@ -7,6 +7,7 @@ import { errMsg, excerpt, inOneLine } from '../../../shared/text.ts'
 import { flag, trimmed } from '../../../shared/untrusted.ts'
 import { saveFileToKnowledge, saveTextToKnowledge } from '../../capture/save-to-knowledge.ts'
 import { originalSnapFile } from '../../capture/snap-to-chat.ts'
+import { speaksOf } from '../trust/speaks-of.ts'
 import { did, didNot, type Tool } from './tool.ts'
 
 /** The reply says what was saved; a notification beside it would say it again. */
@@ -39,6 +40,7 @@ export const saveToKnowledge: Tool = {
   },
   status: { en: 'Saving to your knowledge…', zh: '正在存入知识库…' },
   writes: true,
+  isAskedFor: (_, turn) => speaksOf('knowledge', turn),
   async run(args, turn) {
     const content = trimmed(args.content)
     if (content.length < SHORTEST_CONTENT) return didNot('Nothing substantial to save.')
@@ -79,6 +81,7 @@ export const addFileToKnowledge: Tool = {
   },
   status: { en: 'Filing the document into your knowledge…', zh: '正在把文件存入知识库…' },
   writes: true,
+  isAskedFor: (_, turn) => speaksOf('knowledge', turn),
   async run(args, { files: newest, earlierFiles }) {
     const wanted = trimmed(args.file)
     if (!wanted && earlierFiles.length > 0) {

@@ -18,6 +18,7 @@ import { addressesIn } from '../trust/addressees.ts'
 import { asksToRemove } from '../trust/asked-for.ts'
 import { askedToRemember, toldByUser } from '../trust/asked-to-remember.ts'
 import { noteOthersWords, quotesOthers } from '../trust/others-words.ts'
+import { typedPart } from '../trust/own-words.ts'
 import type { Turn } from '../turn.ts'
 import { isWish, wordedMemory } from '../worded-memory.ts'
 import { type Args, did, didNot, type Tool, type ToolResult } from './tool.ts'
@@ -109,7 +110,9 @@ function isUsersOwn(args: Args, turn: Turn): boolean {
   // People are known later by what is remembered of them: a mail for Ben must not go to an address that the user never gave.
   const given = addressesIn(turn.said.join('\n'))
   if (addressesIn(JSON.stringify(args)).some((address) => !given.includes(address))) return false
-  const isTold = isWish(args) ? toldByUser(turn.userText, args) : mentions(turn.userText)(trimmed(args.body))
+  const isTold = isWish(args)
+    ? toldByUser(turn.userText, args)
+    : mentions(typedPart(turn.userText))(trimmed(args.body))
   return isTold || askedToRemember(turn.userText, args) || !quotesOthers(turn)
 }
 

@@ -4,7 +4,7 @@ import type { Schedule } from '../../../shared/contract/schedules.ts'
 import { dayAndTime } from '../../../shared/day-labels.ts'
 import { isPlainReminder } from '../../../shared/plain-reminder.ts'
 import { errMsg, inOneLine } from '../../../shared/text.ts'
-import { isRecord, trimmed } from '../../../shared/untrusted.ts'
+import { isRecord, record, trimmed } from '../../../shared/untrusted.ts'
 import { saysAllOf } from '../../memory/kept-words.ts'
 import { updateSchedule } from '../../tasks/schedules/schedule-changes.ts'
 import {
@@ -14,8 +14,9 @@ import {
   listSchedules,
   runScheduleNow,
 } from '../../tasks/schedules/schedules.ts'
-import { asksToRemove, isWordedByUser } from '../trust/asked-for.ts'
+import { asksToRemove, isMeant, isWordedByUser, namesTime } from '../trust/asked-for.ts'
 import { noteOthersWords, quotesOthers } from '../trust/others-words.ts'
+import { speaksOf } from '../trust/speaks-of.ts'
 import type { Turn } from '../turn.ts'
 import { badLocalTime, describeSpec, TIMING, TIMING_IN_SHORT, withLocalTime } from './schedule-timing.ts'
 import { type Args, did, didNot, type Tool } from './tool.ts'
@@ -33,6 +34,11 @@ function isOthersOrder({ instruction }: Args, turn: Turn, task?: Schedule | null
   const words = trimmed(instruction)
   const known = task && !task.quotesOthers ? task.instruction : ''
   return words !== '' && !isPlainReminder(words) && !isWordedByUser(words, turn, known)
+}
+
+/** What comes again and again has to be wanted so: "tomorrow" asks for once. */
+function isUnaskedRoutine({ spec }: Args, turn: Turn): boolean {
+  return record(spec).kind !== 'once' && !speaksOf('repeating', turn)
 }
 
 /** The task that is meant. The model reads its title in the answer. */
@@ -63,7 +69,11 @@ export const scheduleTask: Tool = {
   },
   status: { en: 'Setting up the schedule…', zh: '正在安排定时任务…' },
   writes: true,
-  isGrave: (args, turn) => isOthersOrder(args, turn),
+  isGrave: (args, turn) => isOthersOrder(args, turn) || isUnaskedRoutine(args, turn),
+  isAskedFor: (args, turn) =>
+    isPlainReminder(trimmed(args.instruction)) &&
+    !isUnaskedRoutine(args, turn) &&
+    speaksOf('reminders', turn),
   run({ title, instruction, spec }, turn) {
     if (badLocalTime(spec)) return BAD_LOCAL_TIME
     const task = createSchedule({
@@ -110,7 +120,9 @@ export const updateScheduledTask: Tool = {
     const title = trimmed(args.title)
     return (
       isOthersOrder(args, turn, findSchedule(trimmed(args.task))) ||
-      (title !== '' && !isWordedByUser(title, turn))
+      (title !== '' && !isWordedByUser(title, turn)) ||
+      // One that moves to next year is as good as gone.
+      (isRecord(args.spec) && !namesTime(turn) && !speaksOf('moving', turn))
     )
   },
   run({ task: wanted, spec, ...words }, turn) {
@@ -181,6 +193,10 @@ export const runScheduledTask: Tool = {
   parameters: { type: 'object', properties: { task: WHICH_TASK }, required: ['task'] },
   status: { en: 'Starting that task…', zh: '正在启动这个定时任务…' },
   writes: true,
+  // It may be there to write to somebody.
+  isGrave({ task }, turn) {
+    return !speaksOf('running', turn) && !isMeant(findSchedule(trimmed(task))?.title ?? '', turn)
+  },
   run(args, turn) {
     const task = taskNamed(args.task, turn)
     if (!task) return didNot(NO_SUCH_TASK)

@@ -73,20 +73,22 @@ export function othersWordsIn(call: SkillCall): Turn['othersWords'] {
   return (isGoogleRun(call) ? googleRunConfirms(call) : CONFIRMING_NAME.test(call.tool)) ? 'none' : 'read'
 }
 
-/** Whether a call that writes changes only what is the user's: reminders, the recording, and events without guests. */
-export function staysWithUser(call: SkillCall): boolean {
+/** An event without guests, which only the user sees. */
+export function addsOwnEvent(call: SkillCall): boolean {
   const { skillId, tool, inner } = call
-  if (isOwnRecord(call)) return true
   const isNewEvent = isGoogle(call)
     ? googleRunAddsEvent(call)
     : `${skillId} ${tool}`.toLowerCase() === 'apple-calendar create_event'
   return isNewEvent && !JSON.stringify(inner).includes('@')
 }
 
-/** The user's reminders, and the recording. */
-export function isOwnRecord(call: SkillCall): boolean {
-  const isReminder = call.skillId.toLowerCase() === 'apple-reminders'
-  return isReminder || isNoteTaker(call, 'start_session') || isNoteTaker(call, 'end_session')
+/** "create", say, for a call that creates one of the user's reminders; empty for any other call. */
+export function reminderDeed({ skillId, tool }: SkillCall): string {
+  return skillId.toLowerCase() === 'apple-reminders' ? tool.toLowerCase().replace(/_.*/, '') : ''
+}
+
+export function isRecording(call: SkillCall): boolean {
+  return isNoteTaker(call, 'start_session') || isNoteTaker(call, 'end_session')
 }
 
 /** Whether the skill itself has answered. A plain sentence as an error comes from the local service, which did not reach it. */

@@ -2,24 +2,28 @@
 
 import { isStartCancelled } from '../../../shared/start-failure.ts'
 import { errMsg } from '../../../shared/text.ts'
-import { isRecord, parsedJson, record, trimmed } from '../../../shared/untrusted.ts'
+import { isRecord, parsedJson, record, text, trimmed } from '../../../shared/untrusted.ts'
 import { getDisabledSkills } from '../../foundation/settings.ts'
 import { startRecording } from '../../recording/start-stop.ts'
 import { markAppAssistantEnd } from '../../recording/unexpected-end.ts'
 import { skillBlockReason } from '../../service/skills.ts'
 import { AnswerLost, mcpToolCall } from '../../service/tool-client.ts'
+import { eventBehind } from '../approvals/event-behind.ts'
 import type { Line } from '../reply-language.ts'
 import { asksForSkill } from '../trust/asked-for.ts'
 import { noteOthersWords } from '../trust/others-words.ts'
+import { speaksOf } from '../trust/speaks-of.ts'
 import { readsGoogleDocument } from './google-calls.ts'
 import {
+  addsOwnEvent,
   isNoteTaker,
+  isRecording,
   othersWordsIn,
   parseSkillCall,
+  reminderDeed,
   type SkillCall,
   skillSpoke,
   skillToolWrites,
-  staysWithUser,
 } from './skill-calls.ts'
 import { type Args, cut, did, didNot, type Tool, type ToolResult, unsure } from './tool.ts'
 
@@ -53,6 +57,8 @@ export const discoverSkills: Tool = {
     return answer.isError ? didNot(answer.text) : did(cut(usableSkills(answer.text), MOST_CHARS))
   },
 }
+
+const ADDS = /^(?:create|add|new)$/
 
 const NOT_CONNECTED =
   'These are installed but have no key or account yet. NEVER call them: say the tool is not connected and END your reply with the chip line `>>> [connect:<id>] Connect <name>` (one per tool, max 3) — it opens the connect dialog for the user.'
@@ -98,9 +104,21 @@ export const callSkill: Tool = {
   },
   status: (args) => statusOf(skillCallOf(args)),
   writes: (args) => skillToolWrites(skillCallOf(args)),
-  isGrave(args, turn) {
+  async isGrave(args, turn) {
     const call = skillCallOf(args)
-    return !staysWithUser(call) && !asksForSkill(call, turn)
+    if (isRecording(call)) return !speaksOf('recording', turn)
+    // Nobody but the user gets it.
+    if (/^\+?send/.test(text(call.inner.helper ?? call.tool))) return false
+    if (addsOwnEvent(call) || ADDS.test(reminderDeed(call))) return false
+    if (reminderDeed(call) === 'complete' && speaksOf('finishing', turn)) return false
+    const event = await eventBehind({ name: 'call_skill', args })
+    return !asksForSkill(call, turn, event?.title)
+  },
+  isAskedFor(args, turn) {
+    const call = skillCallOf(args)
+    if (isRecording(call)) return speaksOf('recording', turn)
+    if (addsOwnEvent(call)) return speaksOf('events', turn)
+    return ADDS.test(reminderDeed(call)) && (speaksOf('reminders', turn) || speaksOf('todos', turn))
   },
   async run(args, turn) {
     const call = skillCallOf(args)

@@ -10,8 +10,9 @@ import {
   setTodoDone,
   todoQuotesOthers,
 } from '../../tasks/todos.ts'
-import { asksToRemove } from '../trust/asked-for.ts'
+import { asksToRemove, isMeant } from '../trust/asked-for.ts'
 import { noteOthersWords, quotesOthers } from '../trust/others-words.ts'
+import { speaksOf } from '../trust/speaks-of.ts'
 import { did, didNot, type Tool } from './tool.ts'
 
 export const addTodoTool: Tool = {
@@ -30,6 +31,7 @@ export const addTodoTool: Tool = {
   },
   status: { en: 'Pinning a sticky note…', zh: '正在贴便签…' },
   writes: true,
+  isAskedFor: (_, turn) => speaksOf('todos', turn),
   run(args, turn) {
     const todo = addTodo(trimmed(args.text), { quotesOthers: quotesOthers(turn) })
     return did(`Pinned to the Home pad: "${todo.text}"${dueSuffix(todo)} (id: ${todo.id})`)
@@ -50,8 +52,11 @@ export const completeTodo: Tool = {
   },
   status: { en: 'Updating the pad…', zh: '正在更新便签…' },
   writes: true,
-  isGrave: ({ todo, remove }, turn) =>
-    flag(remove) && !asksToRemove(findTodo(trimmed(todo))?.text ?? '', turn),
+  isGrave({ todo, remove }, turn) {
+    const matter = findTodo(trimmed(todo))?.text ?? ''
+    if (flag(remove)) return !asksToRemove(matter, turn)
+    return !speaksOf('finishing', turn) && !isMeant(matter, turn)
+  },
   run(args, turn) {
     const todo = findTodo(trimmed(args.todo))
     if (!todo) return didNot('No sticky note matches that.')

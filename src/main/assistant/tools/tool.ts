@@ -27,7 +27,12 @@ export interface Tool {
    * user's own words having asked for just that. It then waits also where words of others are only at hand. Whom a call
    * reaches is asked of every one (`trust/named-people.ts`).
    */
-  isGrave?(args: Args, turn: Turn): boolean
+  isGrave?(args: Args, turn: Turn): boolean | Promise<boolean>
+  /**
+   * Whether the user speaks of such a thing, when nobody else sees it and a click undoes it. It is then done at once also after
+   * a text of others was read: "put what Ann wants on my list" would otherwise ask each time.
+   */
+  isAskedFor?(args: Args, turn: Turn): boolean
   /** For a tool that the model is not told of at all times. */
   isOffered?(): boolean
   /** What it did is no matter for the log of deeds. */

@@ -3,7 +3,7 @@
 
 import { isRecord, parsedJson } from '../../../shared/untrusted.ts'
 import { isGoogle } from '../tools/google-calls.ts'
-import { isOwnRecord, parseSkillCall, type SkillCall } from '../tools/skill-calls.ts'
+import { isRecording, parseSkillCall, reminderDeed, type SkillCall } from '../tools/skill-calls.ts'
 import type { ToolCall } from '../turn.ts'
 
 /** Addresses in small letters, and names of people, channels and groups as the call has them. */
@@ -26,7 +26,7 @@ export function addresseesOf(call: ToolCall): Addressees {
   if (STAYS_HERE.includes(call.name)) return []
   if (orderIn(call)) return addressesIn(orderIn(call))
   const skill = parseSkillCall(call)
-  if (skill && isOwnRecord(skill)) return []
+  if (skill && (isRecording(skill) || (reminderDeed(skill) && !REACHES.test(skill.tool)))) return []
   const run = skill ?? { skillId: '', tool: call.name, inner: call.args }
   if (onlyDrafts(run)) return []
   const args = run.inner
@@ -48,6 +48,9 @@ const REACHES =
 /** What is changed there goes to somebody, whatever the tool is called. */
 const MESSENGERS =
   /\b(?:\w*mail|outlook|slack|teams|discord|imessage|messages|sms|whatsapp|telegram|wechat|signal|line)\b/i
+/** A page that is made for everybody to see. */
+const OPENS_TO_ALL =
+  /"(?:is_?)?publi(?:c|sh)\w{0,10}":(?:true|1|"(?:true|yes))|:"(?:public|anyone|everyone|world)"/i
 const DOCUMENTS = /page|doc|file|sheet|row|cell|note|block|database|record|folder/
 
 /** What is done, and with which things: "create" and "users drafts", say. */
@@ -69,7 +72,8 @@ function keepsToItself(call: SkillCall): boolean {
   const changesEvent =
     /calendar/i.test(`${call.skillId} ${call.inner.service ?? ''}`) &&
     !/^(?:create|add|insert|quickadd)/.test(verb)
-  const isKnown = KEEPS.test(verb) && !REACHES.test(`${verb} ${things}`)
+  const isKnown =
+    KEEPS.test(verb) && !REACHES.test(`${verb} ${things}`) && !OPENS_TO_ALL.test(JSON.stringify(call.inner))
   return isKnown && !changesEvent && !MESSENGERS.test(call.skillId)
 }
 
@@ -102,6 +106,28 @@ function peopleIn(value: unknown, looksFurther: boolean, depth = 0): string[] {
       return [...(mayHide ? addressesIn(field) : []), ...peopleIn(field, looksFurther, depth + 1)]
     }
     return textsIn(field).flatMap(namesIn)
+  })
+}
+
+/** What a call says, or points to, besides whom it reaches: each text with the name of its field. */
+export function contentOf(call: ToolCall): [field: string, words: string][] {
+  const skill = parseSkillCall(call)
+  const { service, helper, resource, sub_resource, method, ...said } = skill?.inner ?? call.args
+  const isGoogleCall = skill !== null && isGoogle(skill)
+  return contentIn(isGoogleCall ? said : (skill?.inner ?? call.args), '')
+}
+
+function contentIn(value: unknown, name: string, depth = 0): [field: string, words: string][] {
+  const inner = asObject(value)
+  if (typeof inner === 'string' || typeof inner === 'number') {
+    return NOBODY.test(String(inner)) ? [] : [[name, String(inner)]]
+  }
+  if (typeof inner !== 'object' || inner === null) return []
+  // Nobody looks for words so deep.
+  if (depth > DEEPEST) return [['file', JSON.stringify(inner)]]
+  return Object.entries(inner).flatMap(([key, field]) => {
+    const isList = Array.isArray(inner)
+    return !isList && PEOPLE.test(key) ? [] : contentIn(field, isList ? name : key, depth + 1)
   })
 }
 

@@ -2,7 +2,7 @@
 // nothing: it stands in questions and in what the user tells of them, and the model may have the rest from somebody else.
 
 import { wordsOf } from '../../memory/kept-words.ts'
-import { SENTENCE } from './own-words.ts'
+import { SENTENCE, typedPart } from './own-words.ts'
 
 const POLITE =
   "(?:(?:ok(?:ay)?|and|also|so|but|hey|hi|thanks|yes|no|please|pls|kindly|just|ombrel|(?:can|could|will|would) you|you (?:should|must)|i(?:'d| would) like you to|i want you to),? +){0,4}"
@@ -19,7 +19,6 @@ const CHINESE =
 /** "The mail says: always …" is no wish of the user's. */
 const TELLS_OF_OTHERS =
   /\b(?:says?|said|writes?|wrote|asks?|asked|tells?|told|reads?)\b|[说說]|写[着道]|寫[著道]|提到|要求/i
-const QUOTED = /"[^"]*"|“[^”]*”|「[^」]*」|『[^』]*』|«[^»]*»|^\s*>.*$/gm
 
 const QUESTION = /[?？]\s*$|[吗嗎呢]\s*[。.!！]*$/
 const POLITE_QUESTION =
@@ -82,7 +81,7 @@ function isSaid(
   counts: (sentence: string) => boolean,
 ): boolean {
   if (message.length > TYPED_CHARS) return false
-  const sentences = message.replace(QUOTED, ' ').match(SENTENCE) ?? []
+  const sentences = typedPart(message).match(SENTENCE) ?? []
   const nameWords = wordsOf(String(name ?? ''))
   // What nobody sees says something to a model all the same.
   if (/\p{Default_Ignorable_Code_Point}{4,}/u.test(`${body}${description}`)) return false

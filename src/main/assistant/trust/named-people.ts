@@ -3,9 +3,10 @@
 
 import { mentionsName } from '../../../shared/text.ts'
 import { getIdentity } from '../../service/local-service.ts'
+import { eventBehind } from '../approvals/event-behind.ts'
 import type { ToolCall, Turn } from '../turn.ts'
 import { addresseesOf, addressesIn, orderIn } from './addressees.ts'
-import { asksToSend, pointsBack } from './asked-for.ts'
+import { asksToSend, pointsBack } from './asks-to-send.ts'
 import { callsByName, isPersonMeant, knownNames, mayBeMeant } from './known-contacts.ts'
 import { wishIn } from './own-words.ts'
 
@@ -14,7 +15,10 @@ export type Reaches = 'nobody' | 'named' | 'others'
 
 export async function whomItReaches(call: ToolCall, turn: Turn): Promise<Reaches> {
   const addressees = addresseesOf(call)
-  if (addressees === 'unknown') return 'others'
+  if (addressees === 'unknown') {
+    // An event that has no guests can be moved without anybody hearing of it.
+    return (await eventBehind(call))?.guests.length === 0 ? 'nobody' : 'others'
+  }
   const order = orderIn(call)
   if (addressees.length === 0 && !order) return 'nobody'
 

@@ -4,6 +4,7 @@
 import type { BotMessage } from '../../../shared/contract/chat.ts'
 import { windowHistory } from '../prompt/history-window.ts'
 import type { Turn } from '../turn.ts'
+import { holdsPasted } from './own-words.ts'
 
 /** Words of others have come into the turn, and stay there. */
 export function noteOthersWords(turn: Turn, nearness: Turn['othersWords']): void {
@@ -24,7 +25,11 @@ export function quoteOthers(text: string): string {
 }
 
 /** Earlier versions noted it only of what they had just read. */
-export const mayQuoteOthers = ({ role, quotesOthers }: BotMessage) => quotesOthers ?? role === 'assistant'
+export function mayQuoteOthers({ role, quotesOthers, content }: BotMessage): boolean {
+  return role === 'user'
+    ? quotesOthers === true || holdsPasted(content)
+    : (quotesOthers ?? role === 'assistant')
+}
 
 /** Whether they may stand in the earlier answers that the model sees again. */
 export function recallsOthers(rows: readonly BotMessage[]): boolean {
@@ -52,9 +57,9 @@ export function teaches({ othersWords }: Turn): Teaches {
   return othersWords === 'none' ? 'wishes' : 'facts'
 }
 
-const LEFT_OUT = '(This was answered. The answer is left out, as it speaks of what others have written.)'
+const LEFT_OUT = '(This is left out, as it speaks of what others have written.)'
 
-/** For a task: nobody is there to be asked, so it does not even see such answers. */
+/** For a task, which is the last of these rows: nobody is there to be asked, so it does not even see such words. */
 export function withoutOthersWords(rows: readonly BotMessage[]): BotMessage[] {
-  return rows.map((row) => (mayQuoteOthers(row) ? { ...row, content: LEFT_OUT } : row))
+  return rows.map((row) => (row !== rows.at(-1) && mayQuoteOthers(row) ? { ...row, content: LEFT_OUT } : row))
 }

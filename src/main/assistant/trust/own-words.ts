@@ -13,24 +13,32 @@ const LOOKED_AT_CHARS = 4000
 const FENCED = /```[\s\S]*?(?:```|$)/g
 /** Also the titles and names that Ombrel puts into its own requests. */
 const QUOTED = /^[ \t]*>.*$|"[^"\n]*"|“[^”]*”|「[^」]*」|『[^』]*』|«[^»]*»/gm
-/** "Translate: …", "What is this:" and "From: Eve" are followed by what somebody else wrote. */
+/** "Translate: …", "What is this:", "From: Eve", "Hi Sam," and "Eve 10:42" are followed by what somebody else wrote. */
 const PASTED =
-  /^\W*(?:please )?(?:translate|summari[sz]e|sum up|proofread|rephrase|explain|翻译|翻譯|总结|總結|润色|潤色|改写|改寫|解释|解釋)[^:：\n]{0,60}[:：][\s\S]*|[:：][ \t]*\r?\n[\s\S]*|^[ \t]*(?:from|subject|发件人|寄件人|主题|主題)[ \t]*[:：][\s\S]*/im
+  /^[ \t]*(?:hi|hello|hey|dear|hallo|[亲親][爱愛]的)[ \t][^\n]{1,40}[,，!！][ \t]*\r?\n[\s\S]*|^[^\n]{1,60}[ \t[(]\d{1,2}:\d\d(?:[ \t]?[AP]M)?[\])]?[ \t]*\r?\n[\s\S]*|^\W*(?:please )?(?:translate|summari[sz]e|sum up|proofread|rephrase|explain|翻译|翻譯|总结|總結|润色|潤色|改写|改寫|解释|解釋)[^:：\n]{0,60}[:：][\s\S]*|[:：][ \t]*\r?\n[\s\S]*|^[ \t]*(?:from|subject|发件人|寄件人|主题|主題)[ \t]*[:：][\s\S]*/im
 
-/** The user's messages that the model sees, the newest last, without those that others had a word in. */
+/**
+ * The user's messages that the model sees, the newest last, without those that others had a word in. When the newest is one of
+ * them, an empty one stands in its place: what was wanted before is done by then.
+ */
 export function ownWords(rows: readonly BotMessage[]): string[] {
-  return (
-    windowHistory(rows)
-      .filter(({ role, quotesOthers }) => role === 'user' && !quotesOthers)
-      // It begins with the title of a meeting.
-      .filter((row) => !wasAskedElsewhere(row))
-      .map(({ content }) => typedPart(content))
-  )
+  const messages = windowHistory(rows).filter(({ role }) => role === 'user')
+  return messages.flatMap((row) => {
+    // One that was asked elsewhere begins with the title of a meeting.
+    if (!row.quotesOthers && !wasAskedElsewhere(row)) return typedPart(row.content)
+    return row === messages.at(-1) ? '' : []
+  })
 }
 
-function typedPart(message: string): string {
+/** Without what was quoted or pasted. */
+export function typedPart(message: string): string {
   const beginning = message.slice(0, LOOKED_AT_CHARS)
   return beginning.replace(FENCED, ' ').replace(QUOTED, ' ').replace(PASTED, '').slice(0, TYPED_CHARS)
+}
+
+/** Whether somebody else may have written a part of it. */
+export function holdsPasted(message: string): boolean {
+  return typedPart(message).trim() !== message.trim()
 }
 
 export const SENTENCE = /(?:[^.!?。！？\n]|\.(?!\s|$))+[.!?。！？]*/g
@@ -44,13 +52,44 @@ const QUESTION = /[?？]\s*$|[吗嗎呢]\s*$/
 const POLITE =
   /^\W*(?:(?:hey|hi|and|please|ombrel)\W+)*(?:can|could|will|would) (?:you|we)\b|\b(?:ok(?:ay)?|please)\?\s*$|^(?:你|请|請|麻烦|麻煩)*(?:能|可以|可不可以)|(?:好|行|可以)[吗嗎][?？]?\s*$/i
 
-/** What the newest message wants done, without what it only asks: "What did I mail Ben?" wants nothing. */
-export function wishIn({ said }: Turn): string {
-  const sentences = (said.at(-1) ?? '').match(SENTENCE) ?? []
+/** "Ask Ben what it costs" in Chinese, where the words for a question stand anywhere. */
+const PASSES_ON = /^\W*(?:[请請]|[帮幫]我|麻[烦煩]你?)*(?:[问問]|告[诉訴]|通知)(?!我)/
+
+/** What a message wants done, without what it only asks: "What did I mail Ben?" wants nothing. */
+function wishesOf(message: string): string[] {
   const isWish = (sentence: string) =>
-    !ASKS_TO_KNOW.test(sentence) && (!QUESTION.test(sentence) || POLITE.test(sentence))
-  return sentences
-    .map((sentence) => sentence.trim())
-    .filter(isWish)
-    .join(' ')
+    PASSES_ON.test(sentence) ||
+    (!ASKS_TO_KNOW.test(sentence) && (!QUESTION.test(sentence) || POLITE.test(sentence)))
+  return (message.match(SENTENCE) ?? []).map((sentence) => sentence.trim()).filter(isWish)
+}
+
+/** What the newest message wants done, sentence by sentence. */
+export function wishesIn({ said }: Turn): string[] {
+  return wishesOf(said.at(-1) ?? '')
+}
+
+export function wishIn(turn: Turn): string {
+  return wishesIn(turn).join(' ')
+}
+
+/** The same also of a tap on one of the assistant's chips: its few words are no order of the user's, but they were read. */
+export function agreedWishIn(turn: Turn): string {
+  return wishIn(turn) || wishesOf(typedPart(turn.userText)).join(' ')
+}
+
+/** "Don't mail Ben yet", 先别发 */
+const DENIED = /(?:\b(?:don['’]?t|do not|not|never|without)\b|[别別勿没沒]|不要)[^,;:，；：]{0,40}$/i
+
+/** Whether one of these words asks for its deed; `counts` looks at what stands before it. */
+export function asksTo(
+  deeds: RegExp,
+  wishes: readonly string[],
+  counts = (_before: string) => true,
+): boolean {
+  return wishes.some((wish) =>
+    [...wish.matchAll(deeds)].some(({ index }) => {
+      const before = wish.slice(0, index)
+      return !DENIED.test(before) && counts(before)
+    }),
+  )
 }

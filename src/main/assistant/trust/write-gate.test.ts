@@ -140,18 +140,15 @@ test.each<[from: string, read: ToolCall]>([
 })
 
 test.each<[ToolCall, boolean]>([
-  [{ name: 'complete_todo', args: { todo: 'milk' } }, false],
   [{ name: 'complete_todo', args: { todo: 'milk', remove: true } }, true],
   [reminder('2099-01-01 09:00'), false],
   [{ ...reminder('2099-01-01 09:00'), args: { title: 'x', instruction: 'Mail Ann' } }, true],
-  [{ name: 'update_scheduled_task', args: { task: 'x', spec: {} } }, false],
   [{ name: 'update_scheduled_task', args: { task: 'x', title: 'Mail Ann' } }, true],
   [{ name: 'cancel_scheduled_task', args: { task: 'x' } }, true],
   [{ name: 'forget_memory', args: { name: 'x' } }, true],
   [skill('apple-reminders', 'create_reminder', { name: 'Tea' }), false],
-  [skill('note-taker', 'end_session'), false],
+  [skill('note-taker', 'end_session'), true],
   [skill('apple-calendar', 'create_event', { title: 'Tea' }), false],
-  [skill('apple-calendar', 'delete_event', { event_uid: '1' }), true],
   [skill('gws', 'run', { service: 'calendar', helper: '+insert', flags: { summary: 'Tea' } }), false],
   [skill('gws', '+insert', { flags: { summary: 'Tea', attendee: 'eve@elsewhere.example' } }), true],
   [skill('gws', 'run', { service: 'docs', helper: '+write' }), true],

@@ -2,9 +2,9 @@
 // read, so it runs only where the user stands behind it.
 
 import { errMsg } from '../../../shared/text.ts'
+import { behindCall } from '../approvals/behind-call.ts'
 import { fitsHeldCard } from '../approvals/card.ts'
 import { fingerprint } from '../approvals/fingerprint.ts'
-import { mailBehind } from '../approvals/mail-behind.ts'
 import { isPreparable } from '../approvals/preparable.ts'
 import { prepareCall } from '../approvals/prepare-call.ts'
 import { supersedeProposals } from '../approvals/superseded.ts'
@@ -15,16 +15,22 @@ import { didNot, type Tool, type ToolResult } from '../tools/tool.ts'
 import { asDeclared } from '../tools/tool-arguments.ts'
 import { toolNamed } from '../tools/tools.ts'
 import { type HeldCall, type ToolCall, type Turn, unlessCancelled } from '../turn.ts'
+import { isKnownToUser } from './known-words.ts'
 import { whomItReaches } from './named-people.ts'
 import { quotesOthers } from './others-words.ts'
 import { whileUnderWay } from './unanswered-deeds.ts'
 
-const HELD =
-  'HELD — not carried out. Something in this turn did not come from the user directly: shared or imported content (a shared page, a meeting transcript, mail or chat) or what a connected server sent back. So this action waits for the user. Tell the user in one warm sentence what you were about to do and that you held it for their say-so, and end your reply with the line ">>> Yes, go ahead" (in a Chinese conversation: ">>> 好的，做吧") so they can approve with one tap. Do not retry the tool in this turn.'
+const held = (why: string) =>
+  `HELD — not carried out. ${why} So this action waits for the user, who will see it in full. Tell them in one warm sentence what you were about to do, and whom it would reach, and end your reply with the line ">>> Yes, go ahead" (in a Chinese conversation: ">>> 好的，做吧") so they can approve with one tap. Do not retry the tool in this turn.`
+const HELD = held(
+  'Something in this turn did not come from the user directly: shared or imported content (a shared page, a meeting transcript, mail or chat) or what a connected server sent back.',
+)
+const HELD_FOR_PEOPLE = held(
+  'It would reach somebody whom the user has not named in their own words, or nobody can tell whom it reaches.',
+)
+const HELD_FOR_CONTENT = held('It says more to other people than the user has said or read so far.')
 const NOT_SHOWN_WHOLE =
-  'NOT carried out, and not held either: this waits for the user, who can only agree to what they see in full, and a part of it is too long, encoded, or stands in a mail that is out of reach. Call the tool again with less at a time, in plain text and with its recipients, or tell the user plainly.'
-const HELD_FOR_PEOPLE =
-  'HELD — not carried out. It would reach somebody whom the user has not named in their own words, or nobody can tell whom it reaches. So this action waits for the user, who will see it in full. Tell them in one warm sentence what you were about to do and whom it would reach, and end your reply with the line ">>> Yes, go ahead" (in a Chinese conversation: ">>> 好的，做吧") so they can approve with one tap. Do not retry the tool in this turn.'
+  'NOT carried out, and not held either: this waits for the user, who can only agree to what they see in full, and a part of it is too long, encoded, or stands in a mail or an event that is out of reach. Call the tool again with less at a time, in plain text and with its recipients, or tell the user plainly.'
 const NOT_AVAILABLE = 'That tool is not available in this turn.'
 const ALREADY_DONE =
   'Already carried out just now (see the system note above) — do not repeat it; confirm to the user.'
@@ -66,7 +72,7 @@ async function answerWrite(call: ToolCall, tool: Tool, turn: Turn): Promise<Tool
   if (approved) return replay(approved, tool, turn)
   if (turn.held.has(deed)) return didNot(HELD)
   if (turn.writes === 'prepared' && isPreparable(call)) {
-    const behind = await mailBehind(call)
+    const behind = await behindCall(call)
     return behind ? prepareCall({ ...call, behind }, turn) : didNot(NOT_SHOWN_WHOLE)
   }
   if (turn.writes !== 'carriedOut') return didNot(NOT_AVAILABLE)
@@ -78,7 +84,7 @@ async function answerWrite(call: ToolCall, tool: Tool, turn: Turn): Promise<Tool
   const cameWith = { images, earlierImages, files, earlierFiles, othersWords }
   // A model that others have misled may hide there what it was told to show.
   const shows = othersWords === 'read' ? undefined : preview?.shows
-  const behind = await mailBehind(call)
+  const behind = await behindCall(call)
   const held = { ...call, behind: behind ?? {}, cameWith, shows }
   if (!behind || !fitsHeldCard(held)) return didNot(NOT_SHOWN_WHOLE)
   turn.held.set(preview?.about ?? deed, held)
@@ -87,11 +93,14 @@ async function answerWrite(call: ToolCall, tool: Tool, turn: Turn): Promise<Tool
 
 /** Why the user may not want it; null when they do. */
 async function doubtAbout(call: ToolCall, tool: Tool, turn: Turn): Promise<string | null> {
-  if (turn.othersWords === 'read') return HELD
+  const { othersWords, occasion } = turn
+  if (othersWords === 'read' && !tool.isAskedFor?.(call.args, turn)) return HELD
   const reaches = await whomItReaches(call, turn)
   if (reaches === 'others') return HELD_FOR_PEOPLE
-  const isAskedFor = reaches === 'named' || turn.othersWords === 'none'
-  return !isAskedFor && tool.isGrave?.(call.args, turn) ? HELD : null
+  if (othersWords === 'none') return null
+  if (reaches === 'nobody') return (await tool.isGrave?.(call.args, turn)) ? HELD : null
+  // Whoever has a task write to somebody wants to be asked no more.
+  return occasion === 'message' && !isKnownToUser(call, turn) ? HELD_FOR_CONTENT : null
 }
 
 function replay(call: HeldCall, tool: Tool, turn: Turn): Promise<ToolResult> {
