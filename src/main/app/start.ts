@@ -31,6 +31,7 @@ import { bootstrapBackend } from '../service/bootstrap.ts'
 import { readIdentity } from '../service/local-service.ts'
 import { callSkill } from '../service/skills.ts'
 import { finishStartup, getStartupStatus } from '../service/startup-status.ts'
+import { mendEarlierCopies } from '../sharing/earlier-copies.ts'
 import { tellInterruptedNotes } from '../sharing/outgoing-notes.ts'
 import { startSharePull } from '../sharing/pull-shared.ts'
 import { sweepTaskProgress } from '../tasks/schedules/progress-notes.ts'
@@ -163,6 +164,7 @@ function startClock(): void {
   startScheduleRunner()
   startPump()
   startSharePull()
+  mendEarlierCopies().catch((error) => console.warn('[share] earlier copies were not told of:', error))
   tellInterruptedNotes().catch((error) => console.warn('[share] interrupted notes were not told:', error))
 }
 

@@ -1,15 +1,20 @@
 // Who gets what of the user's, and whether it can still be ended, whatever was renamed, moved or deleted since.
 
+import { utimesSync } from 'node:fs'
+import { homedir } from 'node:os'
+import { join } from 'node:path'
 import { beforeEach, expect, test, vi } from 'vitest'
 import type { ShareTarget } from '../../shared/contract/sharing.ts'
 import { USUAL_NOTES } from '../../shared/usual-notes.ts'
 import { gateway, ID, request, sends, useNotesToSend } from '../../testing/notes-to-send.ts'
 import { readData, storeMeeting, writeData } from '../../testing/stored-meeting.ts'
+import { conversation } from '../chat/conversation.ts'
 import { moveWikiPage } from '../knowledge/move-page.ts'
 import { deleteWikiPage } from '../knowledge/pages.ts'
 import { createWiki } from '../knowledge/wikis.ts'
 import { deleteMeeting } from '../meetings/meeting-store.ts'
 import { renameSpeaker } from '../meetings/rename-speaker.ts'
+import { mendEarlierCopies } from '../sharing/earlier-copies.ts'
 import { notesPlan } from '../sharing/notes-plan.ts'
 import { queueNotes } from '../sharing/send-queue.ts'
 import { removeRecipient, revokeShare } from '../sharing/send-share.ts'
@@ -158,6 +163,29 @@ test('whoever deletes a meeting hears of all that others have of it', async () =
   await share(MEETING, [ANN])
   await share(page(MEETING_PAGE), [BEN])
   expect(sharesGoneWith(MEETING).map(({ recipients }) => recipients)).toEqual([[ANN], [BEN]])
+})
+
+test('copies that earlier versions made lose once what their pages hide, unless the user has written there since', async () => {
+  const other = 'raw/meetings/11-00-00_budget.md'
+  const secret = '# Budget\n\n## Transcript\n\nIt is low.\n'
+  for (const name of [other, 'raw/meetings/12-00-00_gone.md']) writeData(`wiki/default/${name}`, secret)
+  for (const name of [MEETING_PAGE, other, 'raw/meetings/12-00-00_gone.md', 'wiki/people/marta.md'])
+    await share(page(name), [ANN])
+  await deleteWikiPage('default', 'raw/meetings/12-00-00_gone.md')
+  writeData('data/shares.json', readData('data/shares.json').replaceAll(/,\s*"isAsShown": true/g, ''))
+  const tomorrow = Date.now() / 1000 + 24 * 3600
+  utimesSync(join(homedir(), '.ombrel/wiki/default', other), tomorrow, tomorrow)
+  const before = (await sends()).length
+
+  await mendEarlierCopies()
+  await mendEarlierCopies()
+  const copies = (await sends()).slice(before)
+  expect(copies).toMatchObject([{ title: 'Pricing', recipients: [] }])
+  expect(copies[0]!.markdown).not.toContain('go up')
+  const rows = (await conversation()).rows.map(({ content }) => content)
+  expect(rows).toEqual([
+    expect.stringMatching(/taken that out .*“Pricing”\.\s+Please look at “Budget”, “Budget”, where/),
+  ])
 })
 
 test('a share that has ended elsewhere ends here too', async () => {

@@ -85,10 +85,14 @@ export async function catchUpSnapshotSummary(
   const page = readSnapshot(id)
   const old = readText(writtenPath(id)) ? null : findBlock(page, SUMMARY)
   const present = old && page.slice(old.start, old.end)
-  if (!present || others.some((other) => other.summary && summaryBlock(other) === present)) {
-    return writeSnapshotSummary(id, sections)
+  const isOfOther = others.some((other) => other.summary && summaryBlock(other) === present)
+  const hasOwn = Boolean(sections.summary?.trim())
+  if (old && isOfOther && !hasOwn) {
+    const without = page.slice(0, old.start).trimEnd() + page.slice(old.end).replace(/^\n/, '')
+    return changeSnapshot(id, (now) => (now === page ? without : now))
   }
-  if (sections.summary?.trim()) writeFileAtomicSync(writtenPath(id), summaryBlock(sections))
+  if (!present || isOfOther) return writeSnapshotSummary(id, sections)
+  if (hasOwn) writeFileAtomicSync(writtenPath(id), summaryBlock(sections))
   return false
 }
 

@@ -1,6 +1,6 @@
 // Meetings of several days whose folders have the same name, and what the user corrects on their pages in Knowledge.
 
-import { existsSync } from 'node:fs'
+import { existsSync, rmSync } from 'node:fs'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { useBareDesktop } from '../../testing/bare-desktop.ts'
 import { useFreshHome } from '../../testing/fresh-home.ts'
@@ -60,6 +60,16 @@ test('meetings that shared a page get one each at the next start, and the user d
   expect(readData(OLD_PAGE)).toMatch(/started_at: "2026-12-01.*## Summary\n\nTom was late\./s)
   await deleteMeeting(OLD)
   expect([existsSync(dataPath(OLD_PAGE)), existsSync(dataPath(PAGE))]).toEqual([false, true])
+})
+
+test('a meeting without minutes does not keep the summary of another one on its page', async () => {
+  writeData(PAGE, pageOf(NEW, ''))
+  await mirrorSummaryToSnapshot(NEW, { summary: 'Tom was late.' })
+  rmSync(dataPath('data/note-taking', NEW, 'page-summary.md'))
+  rmSync(dataPath('data/note-taking', NEW, 'finalize.json'))
+  await backfillSnapshotSummaries()
+  expect(readData(PAGE)).toBe(pageOf(NEW, ''))
+  expect(readData(OLD_PAGE)).toContain('late')
 })
 
 test('an older page makes room before the local service writes over it', async () => {

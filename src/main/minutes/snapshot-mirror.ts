@@ -2,8 +2,11 @@
 // record: a copy that fails is made again at the next start.
 
 import { isLiveStatus } from '../../shared/meeting-status.ts'
-import { errMsg } from '../../shared/text.ts'
+import { errMsg, localDateStamp } from '../../shared/text.ts'
+import { text } from '../../shared/untrusted.ts'
+import { dataPath } from '../foundation/data-folder.ts'
 import { givingWay } from '../foundation/give-way.ts'
+import { stateFile } from '../foundation/state-file.ts'
 import { folderForId, readSession } from '../meetings/meeting-folders.ts'
 import { listMeetings, meetingsNamedAlike } from '../meetings/meeting-store.ts'
 import { type StoredMinutes, sectionsOf } from '../meetings/minutes-file.ts'
@@ -45,10 +48,23 @@ export async function backfillSnapshotSummaries(limit = BACKFILLED_MEETINGS): Pr
   return changed
 }
 
-/** Earlier versions had one page for all meetings of the same name and time of day. */
+/** Until which day all meetings have pages of their own. */
+const separated = stateFile(
+  () => dataPath('data', 'meeting-pages.json'),
+  ({ until }) => ({ until: text(until) }),
+)
+
+/**
+ * Earlier versions had one page for all meetings of the same name and time of day, and the local service still writes over an
+ * older page while Ombrel is closed.
+ */
 async function separatePages(): Promise<void> {
   const giveWay = givingWay()
+  const { until } = separated.read()
+  const today = localDateStamp(new Date())
   for (const ids of meetingsNamedAlike()) {
+    // The newest comes first. Nothing has changed for those that are all older.
+    if (ids[0]!.slice(0, until.length) < until) continue
     const without = ids.filter((id) => !readSession(folderForId(id))?.has_dated_page)
     await giveWay()
     // One of them may keep the name.
@@ -59,14 +75,12 @@ async function separatePages(): Promise<void> {
       await giveWay()
     }
   }
+  if (until !== today) separated.write({ until: today })
 }
 
 /** The page may hold the summary of any of these meetings. */
 async function catchUp(id: string, sharing: string[] = []): Promise<boolean> {
-  const minutes = readSidecarRaw(id)
-  if (!minutes || minutes.tooShort) return false
-  const others = sharing
-    .filter((other) => other !== id)
-    .map((other) => sectionsOf(readSidecarRaw(other) ?? {}))
-  return catchUpSnapshotSummary(id, sectionsOf(minutes), others).catch(() => false)
+  const summaryOf = (meeting: string) => sectionsOf(readSidecarRaw(meeting) ?? {})
+  const others = sharing.filter((other) => other !== id).map(summaryOf)
+  return catchUpSnapshotSummary(id, summaryOf(id), others).catch(() => false)
 }

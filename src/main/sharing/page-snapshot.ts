@@ -1,5 +1,6 @@
 import { readFile, stat } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
+import type { PagePlace } from '../../shared/contract/knowledge.ts'
 import { extOf } from '../../shared/documents.ts'
 import { stripFrontmatter } from '../../shared/front-matter.ts'
 import { isMeetingPage, SHARED_WIKI, samePage } from '../../shared/page-place.ts'
@@ -29,9 +30,7 @@ export async function pageSnapshot(wiki: string, relPath: string): Promise<Snaps
   if (wiki === SHARED_WIKI) {
     throw new Error('This page was shared with you — ask its owner to share it on.')
   }
-  const { content } = await readWikiPage(wiki, relPath)
-  const body = stripFrontmatter(content)
-  const shown = withoutHidden(isMeetingPage({ wiki, relPath }) ? withoutTranscript(body) : body)
+  const { shown } = await textOf({ wiki, relPath })
   if (isTooLong(shown)) throw new Error('This page is over the 512 KB sharing limit.')
   const folder = join(dirname(resolveWikiPath(wiki, relPath)), 'assets')
   const { assets, names } = await readImages(folder, imagesIn(shown))
@@ -41,6 +40,18 @@ export async function pageSnapshot(wiki: string, relPath: string): Promise<Snaps
     markdown: `${renameImages(shown, names).trim()}\n`,
     assets,
   }
+}
+
+/** Whether the file of a page says more than the page shows. */
+export async function hidesText(page: PagePlace): Promise<boolean> {
+  const { body, shown } = await textOf(page)
+  return shown !== body
+}
+
+async function textOf(page: PagePlace): Promise<{ body: string; shown: string }> {
+  const { content } = await readWikiPage(page.wiki, page.relPath)
+  const body = stripFrontmatter(content)
+  return { body, shown: withoutHidden(isMeetingPage(page) ? withoutTranscript(body) : body) }
 }
 
 /**

@@ -13,6 +13,8 @@ import { pagesOfMeeting } from '../meetings/snapshot-page.ts'
 interface StoredShare extends ShareRecord {
   /** What the gateway calls it, when that is not its `sourceKey`. */
   gatewayKey?: string
+  /** Earlier versions also gave away what a page hides. This copy was made since, or the user knows. */
+  isAsShown?: true
 }
 
 /** By what is shared; the gateway too keeps one share for each. */
@@ -40,6 +42,28 @@ function meetingIn(sourceKey: string): string | undefined {
 export function listShares(): ShareRecord[] {
   const records = Object.values(shares.read()).filter(({ recipients }) => recipients.length > 0)
   return records.sort((one, other) => byCharacters(other.updatedAt, one.updatedAt))
+}
+
+/** The copies that may hold more than their pages show, each with the place of its page when it was shared last. */
+export function copiesFromBefore(): { copy: ShareRecord; page: PagePlace }[] {
+  const records = Object.values(shares.read()).filter(
+    ({ isAsShown, recipients }) => !isAsShown && recipients.length > 0,
+  )
+  return records.flatMap((copy) => {
+    const page = pageIn(copy.sourceKey) ?? pageIn(copy.gatewayKey ?? '')
+    return page ? [{ copy, page }] : []
+  })
+}
+
+function pageIn(sourceKey: string): PagePlace | null {
+  const [, wiki, relPath] = /^page:([^/]+)\/(.+)$/s.exec(sourceKey) ?? []
+  return wiki && relPath ? { wiki, relPath } : null
+}
+
+export function noteAsShown(id: string): void {
+  changeQuietly((records) => {
+    for (const share of Object.values(records)) if (share.id === id) share.isAsShown = true
+  })
 }
 
 /** What nobody would find here any more to end its share, once this is deleted. A meeting takes its Knowledge page along. */
@@ -119,6 +143,7 @@ export function keepShare(
     ...(gatewayKey !== sourceKey && { gatewayKey }),
     ...(includeNotes && { includeNotes: true }),
     ...(includeTranscript && { includeTranscript: true }),
+    ...((target || known?.isAsShown) && { isAsShown: true }),
   }
   changeQuietly((records) => {
     records[sourceKey] = share
