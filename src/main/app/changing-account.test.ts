@@ -18,6 +18,13 @@ import { share } from '../sharing/share-meeting.ts'
 import { takeTurn } from '../turns/turn-slot.ts'
 import { connectRooms } from './connect-rooms.ts'
 
+/** Has time pass where the core waits, and nowhere else: what it asks of the service takes as long as the machine likes. */
+const clock = vi.hoisted(() => ({ wait: null as ((ms: number) => Promise<void>) | null }))
+vi.mock('../foundation/delay.ts', async (original) => {
+  const { delay } = await original<typeof import('../foundation/delay.ts')>()
+  return { delay: (ms: number) => (clock.wait ?? delay)(ms) }
+})
+
 useFreshHome()
 useLocalPrograms()
 connectRooms()
@@ -98,29 +105,26 @@ test.each(Object.entries(WORK))('signing out waits for %s, which stays with its 
 })
 
 test('work that has fallen silent keeps the account, and the user learns which', async () => {
-  vi.useFakeTimers({ toFake: ['setTimeout', 'Date'] })
+  vi.useFakeTimers({ toFake: ['Date'] })
+  const begun = Date.now()
+  const minutes = () => (Date.now() - begun) / 60_000
   const { promise: ends, resolve: end } = Promise.withResolvers<void>()
   const turn = takeTurn('Long', ({ setStatus }) => {
-    setTimeout(setStatus, 4 * 60_000, 'still at it')
+    clock.wait = async (ms) => {
+      vi.setSystemTime(Date.now() + 4 * ms)
+      if (minutes() <= 4) setStatus(`still at it after ${minutes()}`)
+    }
     return ends
   })
   const leaving = logout()
-  let isOver = false
-  void leaving.then(() => {
-    isOver = true
-  })
-  const begun = Date.now()
-  while (!isOver) {
-    await vi.advanceTimersByTimeAsync(1000)
-    await new Promise(setImmediate)
-  }
-  expect(Math.round((Date.now() - begun) / 60_000)).toBe(9)
-  vi.useRealTimers()
   expect(await leaving).toEqual({
     ok: false,
     busy: true,
     reason: expect.stringMatching(/assistant.*try again/),
   })
+  expect(Math.round(minutes())).toBe(9)
+  clock.wait = null
+  vi.useRealTimers()
   expect([signOuts(), activeSpace()]).toEqual([[], 'kim'])
   end()
   await turn
