@@ -73,6 +73,9 @@ function wishBehindTime(turn: Turn): string {
   return isTap ? wishIn({ ...turn, said: turn.said.filter(Boolean) }) : ''
 }
 
+/** A task that sets up the next one of its kind invites nobody. */
+const PLANS_NEXT = /\bschedule (?:it|this|the (?:next|following|same))\b/gi
+
 /** So much of an order is the user's own, though a model words it anew. */
 const OWN_PART = 0.6
 /** Words that a model puts around what the user has said. */
@@ -90,7 +93,8 @@ export function isWordedByUser(order: string, turn: Turn, known = ''): boolean {
   const sought = new Set(terms(order).filter((term) => !AROUND.has(term) && !saidBefore.has(term)))
   const sharedWith = (words: string) => [...new Set(terms(words))].filter((term) => sought.has(term)).length
   // One that neither sends nor removes anything does no harm.
-  const harm = [speaksOfSending, speaksOfRemoving].filter((doesHarm) => doesHarm(order))
+  const deeds = order.replace(PLANS_NEXT, '')
+  const harm = [speaksOfSending, speaksOfRemoving].filter((doesHarm) => doesHarm(deeds))
   const isWanted = harm.every((doesHarm) => doesHarm(wish)) && !REMINDS.test(wish) && sharedWith(wish) > 0
   if (NAMES_A_TIME.test(wish) && (harm.length === 0 || isWanted)) return true
   const shared = wish ? sharedWith(turn.said.join('\n')) : 0

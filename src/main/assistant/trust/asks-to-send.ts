@@ -11,7 +11,7 @@ const SENDS = new RegExp(
     '\\b(?:schick|schreib|antworte|teile?|lade?|envoie|envoyer|[ée]cris|r[ée]ponds|partage|env[íi]a|manda|escribe|responde|comparte|invita|invia|scrivi|rispondi|condividi|envie|mande|responda|compartilhe)\\b(?! (?:mir|uns)\\b)',
     '[发發](?:[给給送到往吧]|出去|[过過]去|一?[下封个個条條份句]|[邮郵]件|消息|信)(?!我)|寄(?!我|[给給]我)|[转轉][给給发發告](?!我)',
     '[说說]一[声聲下]|[写寫](?:一?[封个個条條]|信|[邮郵]件)|[约約](?![定束翰等莫])|[问問](?:一?[下问問]|[问問])(?!我)',
-    '(?<![要待未没沒已的])回[复覆復]|抄送|告[诉訴](?!我)|通知(?!我)|邀[请請]|分享|[发發][布表]|公[开開]',
+    '(?<![要待未没沒已的])回[复覆復]|抄送|告[诉訴](?!我|用[户戶])|通知(?!我|用[户戶])|邀[请請]|分享|[发發][布表]|公[开開]',
     '送って|送信|伝えて|返信|共有|招待|보내|전달|답장|공유|초대',
   ].join('|'),
   'gi',

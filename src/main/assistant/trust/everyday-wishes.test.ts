@@ -116,6 +116,14 @@ test.each([
   [['周报先跑一次'], ['run_scheduled_task', { task: '周报' }]],
   [['每天晚上提醒我写日记'], remind('写日记', DAILY)],
   [['Tell me each morning which mails need a reply'], plan('Tell the user which unread mail needs a reply')],
+  [['每天早上告诉我哪些邮件要回复'], plan('查看未读邮件，告诉用户哪些需要回复')],
+  [
+    ["Remind me each year of Mum's lunar birthday, 3rd month, 5th day"],
+    plan(
+      "Tell the user that it is Mum's lunar birthday, look up the next date and schedule it in the same way",
+    ),
+  ],
+  [['每年农历三月初五提醒我妈妈生日'], plan('告诉用户今天是妈妈的农历生日，再查下一次的日期并同样安排')],
   [['Call this meeting Kick-off'], ['update_meeting', { id: MEETING, part: 'title', text: 'Kick-off' }]],
   [['Stop the recording'], ['note-taker__end_session', {}]],
   // Also after a mail or a transcript was read for it.

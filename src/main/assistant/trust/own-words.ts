@@ -52,8 +52,9 @@ const QUESTION = /[?？]\s*$|[吗嗎呢]\s*$/
 const POLITE =
   /^\W*(?:(?:hey|hi|and|please|ombrel)\W+)*(?:can|could|will|would) (?:you|we)\b|\b(?:ok(?:ay)?|please)\?\s*$|^(?:你|请|請|麻烦|麻煩)*(?:能|可以|可不可以)|(?:好|行|可以)[吗嗎][?？]?\s*$/i
 
-/** "Ask Ben what it costs" in Chinese, where the words for a question stand anywhere. */
-const PASSES_ON = /^\W*(?:[请請]|[帮幫]我|麻[烦煩]你?)*(?:[问問]|告[诉訴]|通知)(?!我)/
+/** "Ask Ben what it costs", "tell me which need a reply" in Chinese, where the words for a question stand anywhere. */
+const PASSES_ON =
+  /^\W*(?:[请請]|[帮幫]我|麻[烦煩]你?)*(?:[问問]|告[诉訴]|通知)(?!我)|(?:提醒|告[诉訴])我.{0,20}(?:哪|什[么麼]|[谁誰]|多少|怎[么麼])/
 
 /** What a message wants done, without what it only asks: "What did I mail Ben?" wants nothing. */
 function wishesOf(message: string): string[] {
