@@ -13,8 +13,11 @@ export function withoutTranscript(body: string): string {
   return start < 0 ? body : `${body.slice(0, start).trimEnd()}\n`
 }
 
-/** Links that lead nowhere and that nobody sees serve as comments: "[//]: # (ask Ann first)". */
-const HIDDEN_LINE = /^ {0,3}\[[^[\]\n]+\]:[ \t]*(?:#|<#?>)(?:[ \t].*)?(?:\n|$)/gm
+/**
+ * Links that lead nowhere and that nobody sees serve as comments: "[//]: # (ask Ann first)". They may stand in a quote or a
+ * list.
+ */
+const HIDDEN_LINE = /^[ \t>]*(?:[-*+][ \t]+)?\[[^[\]\n]+\]:[ \t]*(?:#|<#?>)(?:[ \t].*)?(?:\n|$)/gm
 
 export function withoutHidden(markdown: string): string {
   return changeOutsideCode(withoutComments(markdown), (text) => text.replace(HIDDEN_LINE, ''))

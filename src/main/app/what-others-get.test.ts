@@ -33,7 +33,7 @@ const BEN = 'ben@a.example'
 
 const MINUTES = {
   summary:
-    'We met.\n\n## Key points\n- **Price**: up [@00:10]\n- **Raise**: ask for one [@notes]\n  - Ten percent\n\n## Open Questions\n- Who tells Bo? [@notes]\n\n## Decisions\n- Go [@00:12]',
+    'We met.\n\n[//]: # (headhunter)\n\n## Key points\n- **Price**: up [@00:10]\n- **Raise**: ask for one [@notes]\n  - Ten percent\n\n## Open Questions\n- Who tells Bo? [@notes]\n\n## Decisions\n- Go [@00:12]',
   actionItems: ['Draft the list [@00:10]', 'Ask Lena for a raise [@notes]', 'Call the headhunter back'],
   waitingOn: ['Bo: send the sales report'],
 }
@@ -51,7 +51,7 @@ beforeEach(() => {
   )
   writeData(
     `wiki/default/${MEETING_PAGE}`,
-    '# Pricing\n<!-- ask Cy first -->\n[//]: # (hidden too)\nAgreed. `<!-- shown -->`\n\n## Transcript\n\nPrices go up.\n\n## On screen\n\nSalaries\n',
+    '# Pricing\n<!-- ask Cy first -->\n[//]: # (hidden too)\n> - [//]: # (hidden in a quote)\n\nAgreed. `<!-- shown -->`\n\n## Transcript\n\nPrices go up.\n\n## On screen\n\nSalaries\n',
   )
   writeData('wiki/default/wiki/people/marta.md', '# Marta\n\n- 2026-11-30 — Sync\n')
 })

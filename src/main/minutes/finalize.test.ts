@@ -322,6 +322,7 @@ test.each<[string, object, Record<string, unknown>]>([
     {},
     { 'transcript.md': '## mic  _(00:02 – 00:09)_\n\n四千二，电话13800138000\n' },
   ],
+  ['nothing but a number', {}, { 'transcript.md': '## mic  _(00:02 – 00:09)_\n\n#42 is the winner\n' }],
 ])('a recording with %s stays', async (_, session, files) => {
   hold({ ...ended('01:30'), ...session }, { 'transcript.md': NO_WORDS, ...files })
   expect(await ensureFinalize(ID)).not.toHaveProperty('discarded')

@@ -20,7 +20,7 @@ export function tooShortToSummarize(transcript: string, notes: string): boolean 
 export function spokenContent(transcript: string): string {
   return transcript
     .split('\n')
-    .filter((line) => !/^\s*[#_]/.test(line))
+    .filter((line) => !/^\s*(?:#{1,6}\s|_.*_\s*$)/.test(line))
     .join(' ')
     .replace(/\s+/g, ' ')
     .trim()

@@ -1,7 +1,7 @@
 import type { MeetingRecord } from '../../shared/contract/meetings.ts'
 import { notesWithoutImages } from '../../shared/note-images.ts'
 import { withoutOwnNotes } from '../../shared/own-notes.ts'
-import { withoutComments } from '../../shared/shown-text.ts'
+import { withoutHidden } from '../../shared/shown-text.ts'
 import { NOTED } from '../../shared/summary-anchors.ts'
 import { getMeeting } from '../meetings/meeting-store.ts'
 import { readNotes } from '../meetings/notes.ts'
@@ -13,12 +13,12 @@ export async function meetingForOthers(
 ): Promise<{ meeting: MeetingRecord; notes: string }> {
   const stored = await getMeeting(id)
   if (!stored) throw new Error("Couldn't find that meeting.")
-  const meeting = { ...stored, summary: withoutComments(stored.summary ?? '') }
+  const meeting = { ...stored, summary: withoutHidden(stored.summary ?? '') }
   const notes = readNotes(id)
   if (!includeNotes) return { meeting: withoutOwnNotes(meeting, notes), notes: '' }
   return {
     // Readers who have the notes need no mark of what comes from there.
     meeting: { ...meeting, summary: meeting.summary.replaceAll(` ${NOTED}`, '') },
-    notes: notesWithoutImages(withoutComments(notes)).trim(),
+    notes: notesWithoutImages(withoutHidden(notes)).trim(),
   }
 }
