@@ -158,6 +158,16 @@ const recorded = (text: string) => ({
   preview: text,
 })
 
+/** Properties that are no list are read as well, and then left alone. */
+function unlessNoList(change: () => string): string {
+  try {
+    return change()
+  } catch (error) {
+    if (!/ are no list\./.test(String(error))) throw error
+    return ''
+  }
+}
+
 describe('no text takes long to read as', () => {
   testReadingTime({
     'what the phone sends': (text) => [
@@ -291,7 +301,7 @@ describe('no text takes long to read as', () => {
       const update = { name: text, kind: 'person', current: text, history: '', verifiedAt: new Date() }
       const page = rebuildEntityPage(`${text}\n- 2026-01-01 — ${text}`, update)
       return [
-        withAlias(`---\naliases:\n ${text}\n---\n`, text),
+        unlessNoList(() => withAlias(`---\naliases:\n ${text}\n---\n`, text)),
         mergePages(page, text),
         withName(page, 'Ann'),
       ]
@@ -336,8 +346,10 @@ describe('no text takes long to read as', () => {
     'the properties of a page': (text) => [
       propertiesIn(text),
       ...['tags:\n', 'tags:\n - ', 'tags: [', 'tags: ["', "tags: '", 'tags: '].map((opening) =>
-        changeFront(`---\n${opening}${text}\n---\n`, (front) =>
-          withProperty(withItems(front, 'tags', ['a']), 'tags', null),
+        unlessNoList(() =>
+          changeFront(`---\n${opening}${text}\n---\n`, (front) =>
+            withProperty(withItems(front, 'tags', ['a']), 'tags', null),
+          ),
         ),
       ),
     ],
