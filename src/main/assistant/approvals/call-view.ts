@@ -104,14 +104,11 @@ function partsOf(call: HeldCall, isChinese: boolean): CallParts {
     case 'schedule_task':
       return {
         title: [{ en: 'Set a reminder', zh: '定一个提醒' }, text(args.title)],
-        details: [
-          [{ en: 'When', zh: '时间' }, timing(args.spec, isChinese)],
-          [{ en: 'What', zh: '内容' }, text(args.instruction)],
-        ],
+        details: [whenIs(args.spec, isChinese), [{ en: 'What', zh: '内容' }, text(args.instruction)]],
       }
   }
   if (Object.hasOwn(OWN_TOOLS, name)) {
-    return { title: [OWN_TOOLS[name]!, ''], details: whatIsMeant(call), fields: args }
+    return { title: [OWN_TOOLS[name]!, ''], details: whatIsMeant(call, isChinese), fields: args }
   }
   const skill = parseSkillCall(call)
   const deed = skill && googleShortcut(skill)
@@ -122,9 +119,10 @@ function partsOf(call: HeldCall, isChinese: boolean): CallParts {
 }
 
 /** What the arguments of one of the own tools only point to. */
-function whatIsMeant({ name, args, cameWith }: HeldCall): Labelled[] {
+function whatIsMeant({ name, args, cameWith }: HeldCall, isChinese: boolean): Labelled[] {
   const task = name.endsWith('_scheduled_task') && findSchedule(text(args.task))
-  if (task) return [[{ en: 'Task', zh: '任务' }, task.title]]
+  if (task)
+    return [[{ en: 'Task', zh: '任务' }, task.title], ...(args.spec ? [whenIs(args.spec, isChinese)] : [])]
   const files = cameWith?.files ?? []
   if (name === 'add_file_to_knowledge' && files.length > 0) {
     return [[{ en: 'Attached', zh: '附件' }, files.map((file) => file.name).join(', ')]]
@@ -135,6 +133,11 @@ function whatIsMeant({ name, args, cameWith }: HeldCall): Labelled[] {
   }
   return []
 }
+
+const whenIs = (spec: unknown, isChinese: boolean): Labelled => [
+  { en: 'When', zh: '时间' },
+  timing(spec, isChinese),
+]
 
 /** What makes no sense is shown as it is. */
 function timing(spec: unknown, isChinese: boolean): string {

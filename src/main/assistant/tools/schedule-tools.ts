@@ -33,7 +33,9 @@ const isUsersWord = ({ othersWords, occasion }: Turn) => othersWords !== 'read' 
 function isOthersOrder({ instruction }: Args, turn: Turn, task?: Schedule | null): boolean {
   const words = trimmed(instruction)
   const known = task && !task.quotesOthers ? task.instruction : ''
-  return words !== '' && !isPlainReminder(words) && !isWordedByUser(words, turn, known)
+  return (
+    words !== '' && !isPlainReminder(words) && !isWordedByUser(words, turn, { known, title: task?.title })
+  )
 }
 
 /** What comes again and again has to be wanted so: "tomorrow" asks for once. */

@@ -44,7 +44,7 @@ export function addresseesOf(call: ToolCall): Addressees {
 const KEEPS =
   /^(?:create|add|append|insert|quickadd|new|make|update|edit|set|write|upload|save|store|move|rename|copy|duplicate|draft|complete|check|tick|close|open|start|stop|pause|resume|play|turn|delete|remove|trash|archive|star|label|mark|patch|clear|import|modify|batch_?update)(?![a-z])/
 const REACHES =
-  /message|comment|repl(?:y|ies)|mail(?!box)|invit|shar(?:e|ing)|permission|member|post(?!pone)|publish|notif|broadcast|announc|guest|attendee|collaborator|webhook|review|gist|tweet|discussion|(?:^|_)call(?:_|$)/
+  /message|comment|repl(?:y|ies)|mail(?!box)|invit|shar(?:e|ing)|permission|member|post(?!pone)|publish|notif|broadcast|announc|guest|attendee|collaborator|webhook|review|gist|tweet|discussion|(?:^|_)call(?:_|$)|payment|(?:^|_)pay(?:_|$)|transfer|purchase|checkout|(?:^|_)order(?:_|$)|donat/
 /** What is changed there goes to somebody, whatever the tool is called. */
 const MESSENGERS =
   /\b(?:\w*mail|outlook|slack|teams|discord|imessage|messages|sms|whatsapp|telegram|wechat|signal|line)\b/i

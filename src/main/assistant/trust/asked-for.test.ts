@@ -26,7 +26,9 @@ test.each([
 test('of a task that changes only what is new has to be asked for', () => {
   const order = 'Sum up the mail to Ann and add the weather'
   expect(isWordedByUser(order, after('Add the weather to my report'))).toBe(false)
-  expect(isWordedByUser(order, after('Add the weather to my report'), 'Sum up the mail to Ann')).toBe(true)
+  expect(
+    isWordedByUser(order, after('Add the weather to my report'), { known: 'Sum up the mail to Ann' }),
+  ).toBe(true)
 })
 
 test('a time that was only asked for belongs to what was wanted before', () => {

@@ -13,7 +13,8 @@ const POINTS_BACK = /\b(?:it|that|this|them|those|these)\b|它|这|這|那/i
 
 const REMOVES =
   /\b(?:cancel|delete|remove|drop|stop|forget|clear|erase|scrap|get rid of|take off|no longer|don['’]?t (?:need|want))\b|取消|删|刪|去掉|停|忘|[别別]再|不要再|不要了|不用|不需要|清/gi
-const ANY_ONE = /\b(?:all|every\w{0,5}|both|first|second|third|last|one|ones)\b|全部|所有|都|第.|最后|最後/i
+const ANY_ONE =
+  /\b(?:to-?dos|all|every\w{0,5}|both|first|second|third|last|one|ones)\b|全部|所有|都|第.|最后|最後/i
 
 /** Whether the user asks to take this away. */
 export function asksToRemove(matter: string, turn: Turn): boolean {
@@ -84,10 +85,10 @@ const AROUND = new Set(
 )
 
 /**
- * Whether the user has asked for this, in about its words or for something of the kind at some time. `known` is what the user
- * has agreed to before.
+ * Whether the user has asked for this, in about its words or for something of the kind at some time. Of a task that they have
+ * already, they may also speak by its `title`; `known` is what they have agreed to before.
  */
-export function isWordedByUser(order: string, turn: Turn, known = ''): boolean {
+export function isWordedByUser(order: string, turn: Turn, { known = '', title = '' } = {}): boolean {
   const wish = wishIn(turn) || wishBehindTime(turn)
   const saidBefore = new Set(terms(known))
   const sought = new Set(terms(order).filter((term) => !AROUND.has(term) && !saidBefore.has(term)))
@@ -96,7 +97,7 @@ export function isWordedByUser(order: string, turn: Turn, known = ''): boolean {
   const deeds = order.replace(PLANS_NEXT, '')
   const harm = [speaksOfSending, speaksOfRemoving].filter((doesHarm) => doesHarm(deeds))
   const isWanted = harm.every((doesHarm) => doesHarm(wish)) && !REMINDS.test(wish) && sharedWith(wish) > 0
-  if (NAMES_A_TIME.test(wish) && (harm.length === 0 || isWanted)) return true
+  if ((NAMES_A_TIME.test(wish) || isMeant(title, turn)) && (harm.length === 0 || isWanted)) return true
   const shared = wish ? sharedWith(turn.said.join('\n')) : 0
   return shared > 0 && shared >= sought.size * OWN_PART
 }

@@ -79,7 +79,8 @@ export function agreedWishIn(turn: Turn): string {
 }
 
 /** "Don't mail Ben yet", 先别发 */
-const DENIED = /(?:\b(?:don['’]?t|do not|not|never|without)\b|[别別勿没沒]|不要)[^,;:，；：]{0,40}$/i
+const DENIED =
+  /(?:\b(?:don['’]?t|do not|not|never|without)\b|(?<![特分級级類类區区性])[别別](?![的人处處])|[勿没沒](?![关關问問])|不要)[^,;:，；：]{0,40}$/i
 
 /** Whether one of these words asks for its deed; `counts` looks at what stands before it. */
 export function asksTo(

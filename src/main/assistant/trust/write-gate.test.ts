@@ -184,6 +184,10 @@ test('after a go-ahead only the same call counts as carried out', async () => {
   const agreed = newTurn({ ...ASKS, approved: [mail] })
   expect((await callTool(mail, agreed)).done).toBe(true)
   expect((await callTool(mail, agreed)).text).toMatch(/^Already carried out just now/)
+  // Some models word it anew.
+  const { service, helper, flags } = mail.args.arguments as { flags: object } & Record<string, unknown>
+  const reworded = skill('gws', 'run', { service, helper, flags: { ...flags, body: 'See you soon.' } })
+  expect((await callTool(reworded, agreed)).text).toMatch(/^Already carried out just now/)
   expect((await callTool(message, agreed)).done).toBe(true)
   agreed.othersWords = 'read'
   expect((await callTool(todo(), agreed)).text).toMatch(/^HELD/)

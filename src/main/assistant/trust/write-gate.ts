@@ -7,7 +7,7 @@ import { fitsHeldCard } from '../approvals/card.ts'
 import { fingerprint } from '../approvals/fingerprint.ts'
 import { isPreparable } from '../approvals/preparable.ts'
 import { prepareCall } from '../approvals/prepare-call.ts'
-import { supersedeProposals } from '../approvals/superseded.ts'
+import { isSameDeed, supersedeProposals } from '../approvals/superseded.ts'
 import { logAction } from '../recall/action-log.ts'
 import { statusLine } from '../status-line.ts'
 import { inPlainForm } from '../tools/skill-calls.ts'
@@ -70,6 +70,8 @@ async function answerWrite(call: ToolCall, tool: Tool, turn: Turn): Promise<Tool
   if (turn.deeds.has(deed)) return didNot(turn.deeds.get(deed) ? ALREADY_DONE : ALREADY_TRIED)
   const approved = turn.approved.find((other) => fingerprint(other) === deed)
   if (approved) return replay(approved, tool, turn)
+  // Some models word a mail anew that has just gone out.
+  if (turn.approved.some((other) => isSameDeed(other, call))) return didNot(ALREADY_DONE)
   if (turn.held.has(deed)) return didNot(HELD)
   if (turn.writes === 'prepared' && isPreparable(call)) {
     const behind = await behindCall(call)
