@@ -1,7 +1,8 @@
 // Whom a call reaches: found in its arguments, whatever tool, server or service it is for. What can't be told counts as
 // somebody.
 
-import { isRecord, parsedJson } from '../../../shared/untrusted.ts'
+import { isPlainReminder } from '../../../shared/plain-reminder.ts'
+import { isRecord, parsedJson, text } from '../../../shared/untrusted.ts'
 import { isGoogle } from '../tools/google-calls.ts'
 import { isRecording, parseSkillCall, reminderDeed, type SkillCall } from '../tools/skill-calls.ts'
 import type { ToolCall } from '../turn.ts'
@@ -17,14 +18,15 @@ const STAYS_HERE = [
 /** Their words count as the user's own once they are carried out. */
 const GIVES_ORDERS = ['schedule_task', 'update_scheduled_task']
 
-/** The order that a call gives for later; empty for other calls. */
+/** The order that a call gives for later; empty for other calls, and for what is only to be said to the user. */
 export function orderIn({ name, args }: ToolCall): string {
-  return GIVES_ORDERS.includes(name) ? JSON.stringify(args) : ''
+  const isOrder = GIVES_ORDERS.includes(name) && !isPlainReminder(text(args.instruction))
+  return isOrder ? JSON.stringify(args) : ''
 }
 
 export function addresseesOf(call: ToolCall): Addressees {
   if (STAYS_HERE.includes(call.name)) return []
-  if (orderIn(call)) return addressesIn(orderIn(call))
+  if (GIVES_ORDERS.includes(call.name)) return addressesIn(orderIn(call))
   const skill = parseSkillCall(call)
   if (skill && (isRecording(skill) || (reminderDeed(skill) && !REACHES.test(skill.tool)))) return []
   const run = skill ?? { skillId: '', tool: call.name, inner: call.args }

@@ -5,7 +5,7 @@ import { terms } from '../../../shared/terms.ts'
 import type { SkillCall } from '../tools/skill-calls.ts'
 import type { Turn } from '../turn.ts'
 import { speaksOfSending } from './asks-to-send.ts'
-import { agreedWishIn, asksTo, wishesIn, wishIn } from './own-words.ts'
+import { agreedWishes, asksTo, isTap, wishesIn, wishIn } from './own-words.ts'
 import { speaksOf } from './speaks-of.ts'
 
 /** "Cancel it" is about what the user spoke of before. */
@@ -62,7 +62,7 @@ export function asksForSkill({ skillId, tool, inner }: SkillCall, turn: Turn, na
 
 const NAMES_A_TIME =
   /\b(?:every|each|daily|weekly|monthly|remind|schedule|tomorrow|tonight|later|morning|noon|afternoon|evening|(?:mon|tues|wednes|thurs|fri|satur|sun)days?|at \d|in \d|\d:\d\d|\d ?[ap]m)\b|每|提醒|定时|定時|明|今晚|早上|晚上|下午|[点點]|周|星期/i
-export const namesTime = (turn: Turn) => NAMES_A_TIME.test(agreedWishIn(turn))
+export const namesTime = (turn: Turn) => NAMES_A_TIME.test(agreedWishes(turn).join(' '))
 
 /** "Remind me to mail Ben" leaves the mail to the user. */
 const REMINDS = /\bremind me\b|提醒我/i
@@ -70,8 +70,8 @@ const speaksOfRemoving = (text: string) => text.search(REMOVES) >= 0
 
 /** A tap on one of the times that the assistant has offered answers its question about what the user wanted before. */
 function wishBehindTime(turn: Turn): string {
-  const isTap = turn.said.at(-1) === '' && NAMES_A_TIME.test(turn.userText)
-  return isTap ? wishIn({ ...turn, said: turn.said.filter(Boolean) }) : ''
+  const isTime = isTap(turn) && NAMES_A_TIME.test(turn.userText)
+  return isTime ? wishIn({ ...turn, said: turn.said.filter(Boolean) }) : ''
 }
 
 /** A task that sets up the next one of its kind invites nobody. */

@@ -2,7 +2,7 @@
 
 import type { Turn } from '../turn.ts'
 import { isGoAhead } from './go-ahead.ts'
-import { asksTo, wishesIn, wishIn } from './own-words.ts'
+import { agreedWishes, asksTo, wishIn } from './own-words.ts'
 
 /** Not "my mail", "the message" or "tell me". */
 const SENDS = new RegExp(
@@ -31,7 +31,7 @@ const SHOWS_FIRST =
   /\bhelp me (?:write|word|answer|reply)\b|\b(?:let|show) me\b.{0,20}\b(?:first|before)\b|\bbefore (?:you send|sending|it goes)|先(?:[给給让讓])我/i
 
 export function asksToSend(turn: Turn): boolean {
-  const wishes = wishesIn(turn).filter((wish) => !SHOWS_FIRST.test(wish) && !ON_A_LIST.test(wish))
+  const wishes = agreedWishes(turn).filter((wish) => !SHOWS_FIRST.test(wish) && !ON_A_LIST.test(wish))
   return asksTo(SENDS, wishes, (before) => !BY_OTHERS.test(before) && !FOR_LATER.test(before))
 }
 

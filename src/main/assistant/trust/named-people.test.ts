@@ -83,6 +83,7 @@ test.each<[said: string, reaches: string, call: ToolCall]>([
     google({ service: 'gmail', helper: '+draft', flags: { to: EVE, body: 'x' } }),
   ],
   ['Every day, mail Ben a report', 'nobody', plan('Mail Ben a report')],
+  ['Remind me to answer Eve', 'nobody', plan(`Remind me: Answer ${EVE}`)],
   [
     'Write the minutes into a doc',
     'nobody',
@@ -151,6 +152,22 @@ test('an address that the user never gave belongs to nobody, whatever the assist
   expect(await reaches()).toBe('others')
   await useTool(saveMemoryTool, memory, { userText: `Remember Jo: ${EVE}` })
   expect(await reaches()).toBe('named')
+})
+
+test.each([
+  ['Send it to Ben', BEN, 'named'],
+  ['发给 Ben', BEN, 'named'],
+  ['Send it to Eve', EVE, 'others'],
+  ['Show me my calendar', BEN, 'others'],
+])('a tap on %j after a draft for Ben lets a mail reach %s: %s', async (userText, to, reaches) => {
+  const rows = ['Mail Ben a thank-you note, but let me read it first', userText].map((content, ts) => ({
+    role: 'user' as const,
+    content,
+    ts,
+    quotesOthers: ts > 0,
+  }))
+  const turn = newTurn({ userText, said: ownWords(rows), othersWords: 'recalled' })
+  expect(await whomItReaches(mail(to), turn)).toBe(reaches)
 })
 
 test.each<[newest: string, beside: Turn['othersWords'], reaches: string]>([

@@ -8,7 +8,7 @@ import type { ToolCall, Turn } from '../turn.ts'
 import { addresseesOf, addressesIn, orderIn } from './addressees.ts'
 import { asksToSend, pointsBack } from './asks-to-send.ts'
 import { callsByName, isPersonMeant, knownNames, mayBeMeant } from './known-contacts.ts'
-import { wishIn } from './own-words.ts'
+import { isTap, wishIn } from './own-words.ts'
 
 /** Whom a call reaches: nobody but the user, those whom the user wants it to reach, or others. */
 export type Reaches = 'nobody' | 'named' | 'others'
@@ -38,6 +38,8 @@ export async function whomItReaches(call: ToolCall, turn: Turn): Promise<Reaches
     return isOwn ? 'nobody' : 'others'
   }
   if (people.length === 0) return 'nobody'
-  const isWanted = (asksToSend(turn) && areNamedIn(wishIn(turn))) || (pointsBack(turn) && areNamedIn(said))
+  // Of a chip, "Send it to Ben", only the deed counts: whom it may reach, the user has said before.
+  const naming = isTap(turn) || pointsBack(turn) ? said : wishIn(turn)
+  const isWanted = (asksToSend(turn) || pointsBack(turn)) && areNamedIn(naming)
   return isWanted ? 'named' : 'others'
 }

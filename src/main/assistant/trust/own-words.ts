@@ -73,9 +73,12 @@ export function wishIn(turn: Turn): string {
   return wishesIn(turn).join(' ')
 }
 
-/** The same also of a tap on one of the assistant's chips: its few words are no order of the user's, but they were read. */
-export function agreedWishIn(turn: Turn): string {
-  return wishIn(turn) || wishesOf(typedPart(turn.userText)).join(' ')
+/** Whether the newest message is a tap on one of the assistant's chips. */
+export const isTap = ({ said }: Turn) => said.at(-1) === ''
+
+/** The wishes in the newest message, also in a chip: its few words are not the user's own, but the user has read them. */
+export function agreedWishes(turn: Turn): string[] {
+  return isTap(turn) ? wishesOf(typedPart(turn.userText)) : wishesIn(turn)
 }
 
 /** "Don't mail Ben yet", 先别发 */

@@ -2,7 +2,7 @@
 // stands before them, and is put right with a click.
 
 import type { Turn } from '../turn.ts'
-import { agreedWishIn } from './own-words.ts'
+import { agreedWishes } from './own-words.ts'
 
 const SPEAKS_OF = {
   todos: /\bto-?dos?\b|\b(?:task|list|pad|sticky)\b|待[办辦]|便[签簽]|清[单單]|[记記]一?下/i,
@@ -23,5 +23,5 @@ const SPEAKS_OF = {
 }
 
 export function speaksOf(matter: keyof typeof SPEAKS_OF, turn: Turn): boolean {
-  return SPEAKS_OF[matter].test(agreedWishIn(turn))
+  return SPEAKS_OF[matter].test(agreedWishes(turn).join(' '))
 }

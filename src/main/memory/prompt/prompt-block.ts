@@ -102,8 +102,10 @@ function headed(head: string, text: string | false): string {
 function standingInstructions(memories: MemoryEntry[]): string {
   let room = INSTRUCTIONS_CHARS
   const rules: string[] = []
-  for (const { type, body, description } of memories) {
-    const rule = type === 'instruction' ? body.split('\n')[0]!.trim() || description : ''
+  for (const { type, body, description, source } of memories) {
+    // Others may have worded what came from elsewhere.
+    const rule =
+      type === 'instruction' && isUsersOwnSource(source) ? body.split('\n')[0]!.trim() || description : ''
     if (!rule || rule.length > room) continue
     room -= rule.length
     rules.push(`- ${rule}`)
