@@ -17,7 +17,7 @@ import { renameSpeaker } from '../meetings/rename-speaker.ts'
 import { mendEarlierCopies } from '../sharing/earlier-copies.ts'
 import { notesPlan } from '../sharing/notes-plan.ts'
 import { queueNotes } from '../sharing/send-queue.ts'
-import { removeRecipient, revokeShare } from '../sharing/send-share.ts'
+import { removeRecipient, revokeShare, sendMeetingNotesShare } from '../sharing/send-share.ts'
 import { share } from '../sharing/share-meeting.ts'
 import { listShares, shareStatus, sharesGoneWith } from '../sharing/share-records.ts'
 import { connectRooms } from './connect-rooms.ts'
@@ -118,6 +118,20 @@ test.each<[string, () => unknown, () => unknown, RegExp]>([
   await prepare()
   await expect((async () => send())()).rejects.toThrow(refusal)
   expect(await sends()).toHaveLength(1)
+})
+
+test('what is shared at the same moment reaches only those who were meant', async () => {
+  await gateway.next({ path: '/v1/share', does: 'pass', delayMs: 300 })
+  const link = share({ ...MEETING, includeNotes: false }, [BEN])
+  const notes = { meetingId: ID, title: 'Pricing', markdown: 'My notes', emailNotes: {} }
+  const sections = { ...USUAL_NOTES, notes: true }
+  const late = sendMeetingNotesShare({ ...notes, sections }, [ANN])
+  await expect(late).rejects.toThrow('already shared with 1 person')
+  await revokeShare((await link).id)
+
+  const mailed = sendMeetingNotesShare({ ...notes, sections }, [ANN])
+  await expect(share({ ...MEETING, includeNotes: false }, [BEN])).rejects.toThrow('just gone out')
+  expect((await mailed).recipients).toEqual([ANN])
 })
 
 const MARTA = page('wiki/people/marta.md')

@@ -1,32 +1,26 @@
 // How dictation asks the local service to listen, and to stop listening.
 
 import { record, text } from '../../shared/untrusted.ts'
+import { inTurn } from '../foundation/in-turn.ts'
 import { daemonFetch } from '../service/local-service.ts'
 
 const FIRST_REPEAT_MS = 1000
 const LAST_REPEAT_MS = 30_000
 
-let lastArm: Promise<unknown> = Promise.resolve()
-
 /** Has the service get ready to listen at once, or rest. It listens without that too, only later. */
 export function armService(enabled: boolean): void {
-  // One after the other: two that are on their way together can change places, and off would end as on.
-  lastArm = lastArm
-    .then(() => post('arm', { enabled }))
-    .then(
-      (response) => response.body?.cancel(),
-      () => {},
-    )
+  inTurn('arm dictation', () => post('arm', { enabled })).then(
+    (response) => response.body?.cancel(),
+    () => {},
+  )
 }
 
 /** Opening a microphone may take long, and a session whose name was not waited for could not be ended. */
 const LONGEST_START_MS = 5 * 60_000
 
-let lastStart: Promise<unknown> = Promise.resolve()
-
-/** One start after the other: only then it is known what the one before has left running. */
+/** In turn: only then it is known what the start before has left running. */
 export function askForSession(language: string): Promise<Response> {
-  const start = lastStart.then(() =>
+  return inTurn('start dictation', () =>
     // Its model for Chinese also understands English words, and knows no name for the mixture.
     post(
       'start',
@@ -34,8 +28,6 @@ export function askForSession(language: string): Promise<Response> {
       AbortSignal.timeout(LONGEST_START_MS),
     ),
   )
-  lastStart = start.catch(() => {})
-  return start
 }
 
 /** Closes the microphone. Answers all that was said; empty when the service couldn't tell. */

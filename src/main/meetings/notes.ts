@@ -11,6 +11,7 @@ import { extOf } from '../../shared/documents.ts'
 import { joinText } from '../../shared/merge-texts.ts'
 import { checkImageSize, NOTE_IMAGE_REL_RE } from '../../shared/note-images.ts'
 import { writeFileAtomicSync } from '../foundation/atomic-write.ts'
+import { inTurn } from '../foundation/in-turn.ts'
 import { readText } from '../foundation/read-text.ts'
 import { daemonFetch } from '../service/local-service.ts'
 import { sessionPath } from '../service/session-path.ts'
@@ -19,7 +20,6 @@ import { existingFolder, folderForId } from './meeting-folders.ts'
 
 /** The newest notes of each meeting that are not on the disk yet. */
 const unsaved = new Map<string, string>()
-const saves = new Map<string, Promise<void>>()
 
 /**
  * Stores what a window made of the notes as it knew them, the likeliest first: what others have changed since stays. Answers
@@ -46,13 +46,7 @@ export async function changeNotes(
   // Without waiting for the disk: the others may be typed in by then.
   pushToOthers(window, 'recording:notesChanged', { id, text: notes })
   // After the earlier ones: a save that hung must not put its old text over a newer one.
-  const save = (saves.get(id) ?? Promise.resolve()).catch(() => {}).then(() => storeNewest(id, file))
-  saves.set(id, save)
-  try {
-    await save
-  } finally {
-    if (saves.get(id) === save) saves.delete(id)
-  }
+  await inTurn(`notes of ${id}`, () => storeNewest(id, file))
   return readNotes(id)
 }
 

@@ -2,6 +2,7 @@
 
 import type { Discoverable, PeopleFound } from '../../shared/contract/sharing.ts'
 import { list, onlyText, record, text } from '../../shared/untrusted.ts'
+import { inTurn } from '../foundation/in-turn.ts'
 import { askGateway, replyIn, sendToGateway } from './share-gateway.ts'
 
 const SEARCH_MS = 8000
@@ -28,11 +29,9 @@ export async function getDiscoverable(): Promise<Discoverable> {
   )
 }
 
-let lastChange: Promise<unknown> = Promise.resolve()
-
-/** One after the other, because two that are on their way together can arrive in any order, and the last one counts. */
+/** In turn, because the last choice counts. */
 export function setDiscoverable(on: boolean): Promise<Discoverable> {
-  const change = lastChange.then(async () =>
+  return inTurn('discoverable', async () =>
     asSetting(
       await askGateway(SETTING, {
         method: 'POST',
@@ -42,8 +41,6 @@ export function setDiscoverable(on: boolean): Promise<Discoverable> {
       }),
     ),
   )
-  lastChange = change.catch(() => {})
-  return change
 }
 
 function asSetting({ org, on }: Record<string, unknown>): Discoverable {

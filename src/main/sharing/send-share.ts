@@ -4,6 +4,7 @@ import type { NotesSections, ShareOptions, ShareRecord, ShareTarget } from '../.
 import { counted } from '../../shared/counts.ts'
 import { sourceKeyOf } from '../../shared/share-target.ts'
 import { errMsg } from '../../shared/text.ts'
+import { inTurn } from '../foundation/in-turn.ts'
 import { lastingWork } from '../foundation/lasting-work.ts'
 import { refuseDuringAccountChange } from '../foundation/running-work.ts'
 import { getShareSenderName, setShareSenderName } from '../foundation/settings.ts'
@@ -100,10 +101,10 @@ async function postShare(
     return await post(copy, SEND_MS, copy.recipients.length > 0 ? MAYBE_SENT : undefined)
   } catch (error) {
     if (errMsg(error) === MAYBE_SENT) {
-      // If they have it by now, the gateway says so when it gets the copy for nobody new: else nobody could end it here.
+      // If they have it by now, the gateway says so when it gets the copy for nobody new: else nobody could end it here, and
+      // they would also see what others are sent next.
       const { title, markdown, assets } = copy
-      const look = () => post({ title, markdown, assets, recipients: [] }, GRANTS_MS)
-      lastingWork('share', look).catch(() => {})
+      await post({ title, markdown, assets, recipients: [] }, GRANTS_MS).catch(() => {})
     }
     if (!(error instanceof Gone)) throw error
     if (known) forgetShare(known.id)
@@ -127,10 +128,19 @@ interface NotesOptions {
 }
 
 /** Sends a meeting's notes as an e-mail that holds all of them. From then on the meeting is shared by e-mail alone. */
-export async function sendMeetingNotesShare(
+export function sendMeetingNotesShare(
+  notes: MeetingNotes,
+  recipients: string[],
+  options: NotesOptions = {},
+): Promise<ShareRecord> {
+  const key = sourceKeyOf({ kind: 'meeting', id: notes.meetingId })
+  return inTurn(key, () => sendNotes(notes, recipients, options))
+}
+
+async function sendNotes(
   { meetingId, title, markdown, emailNotes, sections }: MeetingNotes,
   recipients: string[],
-  { senderName = '', message, copyToSelf }: NotesOptions = {},
+  { senderName = '', message, copyToSelf }: NotesOptions,
 ): Promise<ShareRecord> {
   await refuseWithoutAccount()
   refuseSecondShare(meetingId)

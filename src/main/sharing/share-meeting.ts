@@ -3,6 +3,7 @@
 import type { ShareOptions, ShareRecord, ShareTarget } from '../../shared/contract/sharing.ts'
 import { sourceKeyOf } from '../../shared/share-target.ts'
 import { USUAL_NOTES } from '../../shared/usual-notes.ts'
+import { inTurn } from '../foundation/in-turn.ts'
 import { lastingWork } from '../foundation/lasting-work.ts'
 import { getMeeting } from '../meetings/meeting-store.ts'
 import { lastSentNotes } from '../meetings/notes-prompt.ts'
@@ -17,11 +18,18 @@ export function share(
   recipients: string[],
   options: ShareOptions = {},
 ): Promise<ShareRecord> {
-  return lastingWork('share', async () => {
-    const notes = target.kind === 'meeting' ? await notesFor(target, recipients, options) : {}
-    return sendShare(target, recipients, options, notes)
-  })
+  return lastingWork('share', () =>
+    // Whoever is added gets what the others have, so it has to be known by then.
+    inTurn(sourceKeyOf(target), async () => {
+      const notes = target.kind === 'meeting' ? await notesFor(target, recipients, options) : {}
+      return sendShare(target, recipients, options, notes)
+    }),
+  )
 }
+
+/** Whoever chooses what goes along did not see yet that all who are added get the same as the others. */
+const JUST_MAILED =
+  'The notes of this meeting have just gone out by email. Open its Share again to see what they held and to add people.'
 
 type MeetingTarget = Extract<ShareTarget, { kind: 'meeting' }>
 
@@ -30,11 +38,12 @@ async function notesFor(
   recipients: string[],
   { senderName: typed }: ShareOptions,
 ): Promise<BuiltNotes> {
-  const { id } = target
+  const { id, includeNotes: isChosen } = target
   const senderName = await senderNameFor(id, typed)
   const known = shareStatus(sourceKeyOf(target))
   if (known?.notesEmail) {
     // Who is added gets what the others got. When that can't be built, nothing else may go in its place.
+    if (isChosen !== undefined) throw new Error(JUST_MAILED)
     const { sections } = known
     if (!sections)
       throw new Error("Can't tell any more what these notes held — stop sharing, then send them anew.")
