@@ -13,7 +13,8 @@ export interface DocumentPage extends DistillResult, ExtractedSource {
 
 /** The page as it is stored: about the document first, and at its end all that it says. */
 export function documentPage(page: DocumentPage): string {
-  const { title, tags, sourceLabel, via, images, original, converter, summary, keyPoints, text } = page
+  const { title, tags, sourceLabel, via, images, original, converter, summary, keyPoints, text, others } =
+    page
   const about = [
     ...(summary ? ['## Summary', '', summary, ''] : []),
     ...(keyPoints.length > 0 ? ['## Key points', '', ...keyPoints.map((point) => `- ${point}`), ''] : []),
@@ -35,6 +36,7 @@ export function documentPage(page: DocumentPage): string {
     ...images.map(({ caption, rel }) => `![${caption}](${rel})`),
     ...(images.length > 0 ? [''] : []),
     ...(about.length > 0 ? [...about, '---', ''] : []),
+    ...(others ? [UNSURE, ''] : []),
     FULL_TEXT,
     '',
     ...(original ? [`[${original.name.replace(/[[\]]/g, '')}](${original.rel})`, ''] : []),
@@ -44,6 +46,10 @@ export function documentPage(page: DocumentPage): string {
 }
 
 const FULL_TEXT = '## Full text'
+
+/** Nobody was there to say which text the file holds. */
+const UNSURE =
+  "> Some letters may be wrong here: the file doesn't say how they are stored. Add it in Knowledge yourself to choose how it reads."
 
 /** The properties of a note become code: in the middle of a page they would be read as one large heading. */
 function asPartOfPage(text: string): string {

@@ -38,6 +38,10 @@ test('of a file with few letters the user says which text it holds', async () =>
   useDesktop({ dialogs: { ask } } as never)
   const { relPath } = await ingestDocument({ source: prices, wiki: 'default' }, { chooseReading })
   expect(pageOf(relPath)).toContain('\n价格,40\n')
+  const unasked = file('more.csv', Buffer.from('bcdbb8f12c3530', 'hex'))
+  expect(pageOf((await ingestDocument({ source: unasked, wiki: 'default' })).relPath)).toContain(
+    '\n> Some letters may be wrong here',
+  )
   ask.mockImplementation(async ({ cancelButton }) => cancelButton!)
   const again = ingestDocument({ source: prices, wiki: 'default' }, { chooseReading })
   await expect(again).rejects.toThrow('“prices.csv” was not added.')

@@ -47,10 +47,8 @@ async function ingest(args: IngestArgs, options: IngestOptions): Promise<IngestR
   const { source, wiki, attachments = [] } = args
   assertWikiName(wiki)
   options.onPhase?.('extracting')
-  const extracted = await extractSource(source)
-  const { sourceLabel, others = [] } = extracted
-  const choose = others.length > 0 && options.chooseReading
-  const text = capped(choose ? await choose(sourceLabel, [extracted.text, ...others]) : extracted.text)
+  const extracted = await chosenReading(await extractSource(source), options)
+  const text = capped(extracted.text)
   // The same words under another picture are no copy.
   if (attachments.length > 0 && !options.refusesCopies) return addPage(args, { ...extracted, text }, options)
 
@@ -64,6 +62,14 @@ async function ingest(args: IngestArgs, options: IngestOptions): Promise<IngestR
   } finally {
     textsUnderWay.delete(words)
   }
+}
+
+async function chosenReading(
+  { others, ...extracted }: ExtractedSource,
+  { chooseReading }: IngestOptions,
+): Promise<ExtractedSource> {
+  if (!others || !chooseReading) return { ...extracted, others }
+  return { ...extracted, text: await chooseReading(extracted.sourceLabel, [extracted.text, ...others]) }
 }
 
 function capped(text: string): string {
