@@ -150,34 +150,43 @@ const REFUSED = {
   body: { error: { message: "This model's maximum context length is 65536 tokens." } },
 }
 
-/** An in-house model that reads so many characters at most, and not the piece that holds `unreadable`. */
-function answerShortSighted(mostChars: number, unreadable = 'never said'): void {
+const UNREADABLE = { status: 400, body: { error: 'content refused' } }
+
+/** An in-house model that reads so many characters at most, and answers otherwise to the piece that holds part 1500. */
+function answerShortSighted(mostChars: number, toPart1500?: object): void {
   answer(IN_HOUSE, ({ body }) => {
     const [system, user] = JSON.parse(body).messages.map(({ content }: { content: string }) => content)
     if (user.length > mostChars) return REFUSED
     if (!system.startsWith('You shorten one part')) return saying({ summary: SECTIONS })
-    if (user.includes(unreadable)) return { status: 400, body: { error: 'content refused' } }
+    if (toPart1500 && user.includes('part 1500 ')) return toPart1500
     return saying({ notes: `## Tom  _(notes)_\n\n${user.match(/^## .*/m)[0]}` })
   })
 }
 
-test.each<[string, mostChars: number, unreadable: string | undefined, asked: string[], added: RegExp]>([
-  ['goes to the model whole', 500_000, undefined, ['whole', 'whole'], /^/],
+test.each<[string, mostChars: number, toPart1500: object | undefined, asked: string[], added: RegExp]>([
+  ['goes to the model whole', 500_000, undefined, ['whole', 'whole'], /^(?!.*missing here)/s],
   [
     'is read in pieces that the model takes, once for the draft and the minutes after it',
     150_000,
     undefined,
     ['whole', 'piece', 'piece', 'notes', 'whole', 'notes'],
-    /^/,
+    /^(?!.*missing here)/s,
   ],
   [
     'says which part of it could not be read',
     150_000,
-    'part 1500 ',
+    UNREADABLE,
     ['whole', ...Array(10).fill('piece'), 'notes', 'whole', 'notes'],
     /\n\n_Some parts of this meeting couldn't be read and are missing here. They begin at 02:\d\d:\d\d\._(?=\n\n##)/,
   ],
-])('a meeting of four hours %s', async (_, mostChars, unreadable, expected, added) => {
+  [
+    'misses nothing where a piece was small talk',
+    150_000,
+    saying({ notes: '' }),
+    ['whole', ...Array(10).fill('piece'), 'notes', 'whole', 'notes'],
+    /^(?!.*missing here)/s,
+  ],
+])('a meeting of four hours %s', async (_, mostChars, toPart1500, expected, added) => {
   const clock = (seconds: number) => new Date(seconds * 1000).toISOString().slice(11, 19)
   const said = Array.from(
     { length: 2400 },
@@ -189,7 +198,7 @@ test.each<[string, mostChars: number, unreadable: string | undefined, asked: str
     { title: 'Launch', ended_at: '2026-12-02T10:00:00.000Z' },
     { 'transcript.md': said.join('\n') },
   )
-  answerShortSighted(mostChars, unreadable)
+  answerShortSighted(mostChars, toPart1500)
   await ensureFinalize(id)
   await until(() => polished.includes(id))
   const kinds = asked(IN_HOUSE).map(({ body }) => {

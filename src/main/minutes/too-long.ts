@@ -3,7 +3,7 @@
 
 import { isTooLong, modelFailure } from '../../shared/model-failure.ts'
 import { errMsg, hasCjk } from '../../shared/text.ts'
-import { trimmed } from '../../shared/untrusted.ts'
+import { onlyText } from '../../shared/untrusted.ts'
 import { assistJson } from '../gateway/models.ts'
 import type { MinutesPrompt } from './prompt.ts'
 import { summaryText } from './summary-text.ts'
@@ -86,11 +86,13 @@ async function readPiece(piece: string): Promise<Notes> {
   if (!piece.trim()) return { text: '', unread: [] }
   const text = await shortened(piece)
   if (text) return { text, unread: [] }
-  return piece.length > SMALLEST_CHARS ? takeNotes(piece) : { text: '', unread: [startOf(piece)] }
+  if (piece.length > SMALLEST_CHARS) return takeNotes(piece)
+  // A few minutes may well hold nothing that minutes need.
+  return { text: '', unread: text === null ? [startOf(piece)] : [] }
 }
 
-/** Empty when the model will not read this piece. What may work later is thrown: then the minutes wait. */
-async function shortened(piece: string): Promise<string> {
+/** Null when the model will not read this piece. What may work later is thrown: then the minutes wait. */
+async function shortened(piece: string): Promise<string | null> {
   try {
     const reply = await assistJson(
       [
@@ -104,10 +106,10 @@ async function shortened(piece: string): Promise<string> {
         timeoutMs: draftTimeoutMs(piece.length),
       },
     )
-    return trimmed(reply.notes)
+    return onlyText(reply.notes)?.trim() ?? null
   } catch (error) {
     const message = errMsg(error)
-    if (/\bHTTP 4\d\d\b/.test(message) && modelFailure(message) === 'error') return ''
+    if (/\bHTTP 4\d\d\b/.test(message) && modelFailure(message) === 'error') return null
     throw error
   }
 }
