@@ -1,8 +1,15 @@
 import { isPartOfWords } from './word-edges.ts'
 
-/** Whether a text holds Chinese characters: the test that chooses the language of replies. */
+/** As much as tells Chinese from Japanese, in which other letters outnumber the characters that both have. */
+const TELLING_CHARS = 400
+
+/** Whether a text holds Chinese: the test that chooses the language of replies. */
 export function hasCjk(text: string): boolean {
-  return /[\u4e00-\u9fff]/.test(text)
+  const first = text.search(/[\u4e00-\u9fff]/)
+  if (first < 0) return false
+  const start = Math.max(0, first - TELLING_CHARS / 2)
+  const letters = text.slice(start, start + TELLING_CHARS).match(/[\u3040-\u30ff\u4e00-\u9fff]/g) ?? []
+  return 2 * letters.filter((letter) => letter < '\u3100').length <= letters.length
 }
 
 /** The language of a line that the user wrote, by how it begins: names and terms of the other one may follow. */

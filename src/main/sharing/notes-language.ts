@@ -3,6 +3,7 @@
 import { CHINESE_WEEKDAYS } from '../../shared/calendar-words.ts'
 import type { MeetingRecord } from '../../shared/contract/meetings.ts'
 import { chineseDate, timeOfDay } from '../../shared/day-labels.ts'
+import { hasCjk } from '../../shared/text.ts'
 
 export type NotesLanguage = 'zh' | 'en'
 
@@ -19,7 +20,8 @@ export function notesLanguage(
   // Quoted lines are the second language of minutes in two.
   const own = summary.split('\n').filter((line) => !line.trim().startsWith('>'))
   const excerpt = `${title} ${own.join('\n').slice(0, EXCERPT_CHARS)}`
-  return (excerpt.match(/[\u3400-\u9fff]/g)?.length ?? 0) >= ENOUGH_CHINESE ? 'zh' : 'en'
+  const isEnough = (excerpt.match(/[\u3400-\u9fff]/g)?.length ?? 0) >= ENOUGH_CHINESE
+  return isEnough && hasCjk(excerpt) ? 'zh' : 'en'
 }
 
 /** "Thu, Oct 8 · 10:00–10:42", or "10月8日 周四 · 10:00–10:42"; empty without a start. */

@@ -4,7 +4,7 @@ import type { MemoryEntry } from '../../../shared/contract/memory.ts'
 import { modelFailure } from '../../../shared/model-failure.ts'
 import { stripAnchors } from '../../../shared/summary-anchors.ts'
 import { pairsIn } from '../../../shared/terms.ts'
-import { errMsg, excerpt, hasCjk, inOneLine, localDateStamp } from '../../../shared/text.ts'
+import { errMsg, excerpt, inOneLine, localDateStamp } from '../../../shared/text.ts'
 import { list, record, trimmed } from '../../../shared/untrusted.ts'
 import { lastingWork } from '../../foundation/lasting-work.ts'
 import { assistJson } from '../../gateway/models.ts'
@@ -59,9 +59,9 @@ function changedPart(before: string, after: string): number {
   return 1 - kept / Math.max(old.size, present.size, 1)
 }
 
-/** Chinese has no blanks between words, so each two neighbouring characters count as one. */
+/** Chinese and Japanese have no blanks between words, so each two neighbouring characters count as one. */
 function wordsOf(text: string): Set<string> {
-  const isRun = (word: string) => word.length > 1 && hasCjk(word)
+  const isRun = (word: string) => word.length > 1 && /[\u3040-\u30ff\u4e00-\u9fff]/.test(word)
   return new Set(text.split(/\s+/).flatMap((word) => (isRun(word) ? pairsIn(word) : [word])))
 }
 
