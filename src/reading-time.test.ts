@@ -25,7 +25,9 @@ import { inPlainForm, othersWordsIn, parseSkillCall } from './main/assistant/too
 import { parseToolArgs } from './main/assistant/tools/tool-arguments.ts'
 import { addresseesOf } from './main/assistant/trust/addressees.ts'
 import { askedToRemember } from './main/assistant/trust/asked-to-remember.ts'
+import { asksToSend } from './main/assistant/trust/asks-to-send.ts'
 import { isGoAhead } from './main/assistant/trust/go-ahead.ts'
+import { isKnownToUser } from './main/assistant/trust/known-words.ts'
 import { quoteOthers } from './main/assistant/trust/others-words.ts'
 import { ownWords, wishIn } from './main/assistant/trust/own-words.ts'
 import { createTurn } from './main/assistant/turn.ts'
@@ -437,6 +439,14 @@ describe('no text takes long to read as', () => {
         addresseesOf({ name: 'gws__run', args: { to: text, json: `{"to":"${text}"}` } }),
         wishIn(createTurn({ signal: new AbortController().signal, said })),
         wishIn(createTurn({ signal: new AbortController().signal, said: [text] })),
+        asksToSend(createTurn({ signal: new AbortController().signal, said: [`mail ${text}`] })),
+        asksToSend(
+          createTurn({ signal: new AbortController().signal, said: [text.replaceAll(' ', ' mail i ')] }),
+        ),
+        isKnownToUser(
+          { name: 'slack__send', args: { text } },
+          createTurn({ signal: new AbortController().signal, said, shown: [text] }),
+        ),
       ]
     },
     'what a model found': (text) => {

@@ -305,3 +305,34 @@ test('after a meeting, a mail that the user asks for in their own words goes out
     expect(sent()).toHaveLength(mails)
   }
 })
+
+test('what a mail to them says beyond what the user knows is read first, and goes out once', async () => {
+  await postAssistantNotice('Ben invites you: **Pilot**', { quotesOthers: true })
+  noteContactsIn('The address of Ben is ben@acme.example')
+  const sending = (body: string) => {
+    const flags = { to: 'ben@acme.example', subject: 'Pilot', body }
+    const call = { name: 'gws__run', arguments: JSON.stringify({ service: 'gmail', helper: '+send', flags }) }
+    answer(
+      IN_HOUSE,
+      { body: { choices: [{ message: { tool_calls: [{ function: call }] } }] } },
+      { body: { choices: [{ message: { content: 'Fine.' } }] } },
+    )
+  }
+  const sent = () => requests.filter(({ body }) => body.includes('ombrel__call') && body.includes('+send'))
+  const more =
+    'I am late. Kim leaves in spring, the board sells the garage, and none of the customers has heard of it yet.'
+
+  sending(more)
+  await say({ text: 'Tell Ben that I am late' })
+  const { rows } = await conversation()
+  expect(rows.at(-1)).toMatchObject({
+    content: expect.stringContaining(more),
+    suggestions: ['Yes, go ahead'],
+  })
+  expect(sent()).toHaveLength(0)
+  // Some models send it again in other words.
+  sending(`${more} Yours, Sam`)
+  await say({ text: 'Yes, go ahead' })
+  await say({ text: 'Thanks' })
+  expect(sent()).toHaveLength(1)
+})

@@ -2,13 +2,12 @@
 
 import { stampOf } from '../../../shared/day-labels.ts'
 import { inOneLine } from '../../../shared/text.ts'
-import { list, parsedJson, record, text } from '../../../shared/untrusted.ts'
-import { mcpToolCall } from '../../service/tool-client.ts'
+import { list, record, text } from '../../../shared/untrusted.ts'
 import { isGoogleRun } from '../tools/google-calls.ts'
 import { parseSkillCall, type SkillCall } from '../tools/skill-calls.ts'
 import type { ToolCall } from '../turn.ts'
+import { lookUp } from './look-up.ts'
 
-const PATIENCE_MS = 15_000
 const CHANGES = /^(?:update|edit|change|move|reschedule|patch|delete|remove|cancel)(?![a-z])/i
 const LOOKAHEAD_DAYS = 366
 
@@ -27,7 +26,7 @@ export function changesEvent(call: ToolCall): boolean {
 /** The event that such a call changes; null when it can't be found. */
 export async function eventBehind(call: ToolCall): Promise<EventBehind | null> {
   const skill = parseSkillCall(call)
-  const found = skill && (await find(skill).catch(() => null))
+  const found = skill && (await find(skill))
   if (!found) return null
   const { summary, title, start, start_date, attendees } = found
   const { dateTime, date } = record(start)
@@ -45,16 +44,21 @@ export async function eventBehind(call: ToolCall): Promise<EventBehind | null> {
 async function find(skill: SkillCall): Promise<Record<string, unknown> | null> {
   const params = changedInGoogle(skill)
   if (params) {
-    const found = await ask('gws', 'run', { service: 'calendar', resource: 'events', method: 'get', params })
+    const found = await lookUp('gws', 'run', {
+      service: 'calendar',
+      resource: 'events',
+      method: 'get',
+      params,
+    })
     return text(found.id) === text(params.eventId) ? found : null
   }
   const uid = changedOnMac(skill)
   if (!uid) return null
-  const { events } = await ask('apple-calendar', 'list_upcoming', { days: LOOKAHEAD_DAYS })
+  const { events } = await lookUp('apple-calendar', 'list_upcoming', { days: LOOKAHEAD_DAYS })
   const event = list(events)
     .map(record)
     .find((one) => text(one.uid) === uid)
-  const { attendees } = await ask('apple-calendar', 'list_attendees', { event_uid: uid })
+  const { attendees } = await lookUp('apple-calendar', 'list_attendees', { event_uid: uid })
   return event && Array.isArray(attendees) ? { ...event, attendees } : null
 }
 
@@ -71,10 +75,4 @@ function changedInGoogle(skill: SkillCall): Record<string, unknown> | null {
 function changedOnMac({ skillId, tool, inner }: SkillCall): string | null {
   if (skillId.toLowerCase() !== 'apple-calendar' || !CHANGES.test(tool)) return null
   return text(inner.event_uid ?? inner.uid ?? inner.event_id ?? inner.id)
-}
-
-async function ask(skill: string, tool: string, args: object): Promise<Record<string, unknown>> {
-  const sent = { skill_id: skill, tool_name: tool, arguments: args }
-  const { text: answer, isError } = await mcpToolCall('ombrel__call', sent, PATIENCE_MS)
-  return isError ? {} : record(parsedJson(answer))
 }

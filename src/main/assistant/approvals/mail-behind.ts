@@ -2,14 +2,12 @@
 // agree to that when the card says so.
 
 import { inOneLine } from '../../../shared/text.ts'
-import { list, parsedJson, record, text } from '../../../shared/untrusted.ts'
+import { list, record, text } from '../../../shared/untrusted.ts'
 import { htmlToText } from '../../documents/formats/html-text.ts'
-import { mcpToolCall } from '../../service/tool-client.ts'
 import { isGoogleRun } from '../tools/google-calls.ts'
 import { parseSkillCall } from '../tools/skill-calls.ts'
 import type { ToolCall } from '../turn.ts'
-
-const PATIENCE_MS = 15_000
+import { lookUp } from './look-up.ts'
 
 type Part = Record<string, unknown>
 type Deed = 'reply' | 'reply-all' | 'forward' | 'send'
@@ -71,9 +69,7 @@ async function fetchMail(id: string, isDraft: boolean): Promise<Part> {
     method: 'get',
     params: { userId: 'me', id, format: 'full' },
   }
-  const sent = { skill_id: 'gws', tool_name: 'run', arguments: inner }
-  const answer = await mcpToolCall('ombrel__call', sent, PATIENCE_MS).catch(() => null)
-  const found = record(parsedJson(answer?.text ?? ''))
+  const found = await lookUp('gws', 'run', inner)
   return record((isDraft ? record(found.message) : found).payload)
 }
 

@@ -3,13 +3,14 @@
 
 import { withoutHidden } from '../../../shared/shown-text.ts'
 import { terms } from '../../../shared/terms.ts'
+import { hasCjk } from '../../../shared/text.ts'
 import { sensitiveQuery } from '../../memory/private-topics.ts'
 import type { ToolCall, Turn } from '../turn.ts'
 import { contentOf } from './addressees.ts'
 import { SENTENCE } from './own-words.ts'
 
 /** So many words of its own a message may have: a greeting, and how the model words what the user said. */
-const MOST_NEW_WORDS = 12
+const MOST_NEW_WORDS = 8
 /** These fields point to something that the message brings along. */
 const POINTS_TO_MORE = /attach|file|image|media|document|raw|(?:^|_)ids?$|Ids?$/
 const MOMENT = /^\d{4}-\d\d-\d\d(?:[T ][\d:.]+(?:Z|[+-][\d:]+)?)?$/
@@ -20,18 +21,22 @@ export function isKnownToUser(call: ToolCall, turn: Turn): boolean {
   const content = contentOf(call).filter(([, words]) => !MOMENT.test(words))
   if (content.some(([field]) => POINTS_TO_MORE.test(field))) return false
   const said = turn.said.join('\n')
-  const read = inLetters(turn.shown.map(asShown).join('\n'))
-  const sentences = content.flatMap(([, words]) => words.match(SENTENCE) ?? [])
-  const unread = sentences.filter((sentence) => !read.includes(inLetters(sentence))).join('\n')
+  const read = new Set(turn.shown.map(asShown).flatMap(sentencesIn).map(inLetters))
+  const unread = content
+    .flatMap(([, words]) => sentencesIn(words))
+    .filter((sentence) => !read.has(inLetters(sentence)))
+    .join('\n')
 
   const saysNumber = (number: string) => said.includes(number)
   if (!(unread.match(LINK_OR_NUMBER) ?? []).every(saysNumber)) return false
   if (sensitiveQuery(unread) && !sensitiveQuery(said)) return false
   const known = new Set(terms(said))
   const news = [...new Set(terms(unread))].filter((term) => !known.has(term))
-  // Of Chinese, each two neighbouring characters count.
-  return news.reduce((sum, term) => sum + (/\p{Script=Han}/u.test(term) ? 0.5 : 1), 0) <= MOST_NEW_WORDS
+  // Where words have no blanks between them, each two neighbouring characters count.
+  return news.reduce((sum, term) => sum + (hasCjk(term) ? 0.5 : 1), 0) <= MOST_NEW_WORDS
 }
+
+const sentencesIn = (text: string): string[] => text.match(SENTENCE) ?? []
 
 /** Without what the page doesn't show: comments, and where a link leads. */
 function asShown(answer: string): string {
@@ -40,8 +45,8 @@ function asShown(answer: string): string {
 
 /** Neither marks nor line breaks matter. */
 function inLetters(words: string): string {
-  return ` ${words
+  return words
     .toLowerCase()
     .replace(/[^\p{L}\p{N}]+/gu, ' ')
-    .trim()} `
+    .trim()
 }

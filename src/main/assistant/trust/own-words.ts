@@ -85,6 +85,8 @@ export function agreedWishes(turn: Turn): string[] {
 const DENIED =
   /(?:\b(?:don['’]?t|do not|not|never|without)\b|(?<![特分級级類类區区性])[别別](?![的人处處])|[勿没沒](?![关關问問])|不要)[^,;:，；：]{0,40}$/i
 
+const LOOKED_BACK_CHARS = 100
+
 /** Whether one of these words asks for its deed; `counts` looks at what stands before it. */
 export function asksTo(
   deeds: RegExp,
@@ -93,7 +95,7 @@ export function asksTo(
 ): boolean {
   return wishes.some((wish) =>
     [...wish.matchAll(deeds)].some(({ index }) => {
-      const before = wish.slice(0, index)
+      const before = wish.slice(Math.max(0, index - LOOKED_BACK_CHARS), index)
       return !DENIED.test(before) && counts(before)
     }),
   )

@@ -71,7 +71,8 @@ async function answerWrite(call: ToolCall, tool: Tool, turn: Turn): Promise<Tool
   const approved = turn.approved.find((other) => fingerprint(other) === deed)
   if (approved) return replay(approved, tool, turn)
   // Some models word a mail anew that has just gone out.
-  if (turn.approved.some((other) => isSameDeed(other, call))) return didNot(ALREADY_DONE)
+  const isDone = (other: ToolCall) => turn.deeds.get(fingerprint(other)) === true
+  if (turn.approved.some((other) => isDone(other) && isSameDeed(other, call))) return didNot(ALREADY_DONE)
   if (turn.held.has(deed)) return didNot(HELD)
   if (turn.writes === 'prepared' && isPreparable(call)) {
     const behind = await behindCall(call)
