@@ -15,7 +15,7 @@ import {
 import { changeNotes } from '../../meetings/notes.ts'
 import { setMeetingSummary } from '../../minutes/summary-edit.ts'
 import { pushToAll } from '../../windows/push.ts'
-import { isWordedByUser } from '../trust/asked-for.ts'
+import { isMeant, isWordedByUser } from '../trust/asked-for.ts'
 import { speaksOf } from '../trust/speaks-of.ts'
 import { findMeeting, MEETING_NOT_FOUND, REVISIONS } from './meeting-tools.ts'
 import { type Args, did, didNot, type Tool, type ToolResult } from './tool.ts'
@@ -58,7 +58,9 @@ export const updateMeeting: Tool = {
   status: { en: 'Updating the meeting record…', zh: '正在更新会议记录…' },
   writes: true,
   isGrave: (args, turn) =>
-    rewritesSection(args) ? !isWordedByUser(trimmed(args.heading), turn) : !speaksOf('meetings', turn),
+    rewritesSection(args)
+      ? !isWordedByUser(trimmed(args.heading), turn)
+      : !speaksOf('meetings', turn) && !isMeant(`${trimmed(args.heading)} ${trimmed(args.text)}`, turn),
   isAskedFor: (args, turn) => !rewritesSection(args) && speaksOf('meetings', turn),
   async asksFirst({ id, part, text }) {
     if (trimmed(part) !== 'summary' || !trimmed(text)) return null

@@ -129,6 +129,8 @@ test.each([
   ],
   [['每年农历三月初五提醒我妈妈生日'], plan('告诉用户今天是妈妈的农历生日，再查下一次的日期并同样安排')],
   [['Call this meeting Kick-off'], ['update_meeting', { id: MEETING, part: 'title', text: 'Kick-off' }]],
+  [['Keep the decision'], note('We stay.')],
+  [['牛奶买了'], ['complete_todo', { todo: 'milk' }]],
   [['Stop the recording'], ['note-taker__end_session', {}]],
   // Also after a mail or a transcript was read for it.
   [['What does Ann want? Put it on my to-do list'], ['add_todo', { text: 'Call Ann' }], 'read'],

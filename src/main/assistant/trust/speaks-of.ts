@@ -10,12 +10,13 @@ const SPEAKS_OF = {
   events: /\b(?:calendar|event|appointment|block)\b|日[历曆]|日程|行程/i,
   knowledge: /\b(?:save|keep|file|knowledge|wiki)\b|存|收藏|知[识識][库庫]/i,
   meetings:
-    /\b(?:meeting|minutes|notes?|title|rename|call (?:it|this|that)|add|write|put)\b|[会會][议議]|[纪紀]要|[标標][题題]|改名|[记記写寫加]/i,
+    /\b(?:meeting|minutes|notes?|title|rename|call (?:it|this|that)|add|write|put|keep|save|log)\b|[会會][议議]|[纪紀]要|[标標][题題]|改名|[记記写寫加存]/i,
   recording: /\b(?:record|start|stop|end|finish|begin)\b|[录錄](?![音像])|[开開]始|停|[结結]束/i,
   running: /\b(?:run|start|trigger|now|again|once|try)\b|跑|[运運]行|[执執]行|[马馬]上|[现現]在|[试試]/i,
-  finishing: /\b(?:done|did|finished|complete\w*|tick|check|cross|mark)\b|完|好了|搞定|做了|勾|[过過]了/i,
+  finishing:
+    /\b(?:done|did|\w+ed|paid|sent|bought|got|met|wrote|went|complete|tick|check|cross|mark)\b|完|了|搞定|勾/i,
   moving:
-    /\b(?:move|change|push|postpone|delay|shift|earlier|later|pause|resume|turn|switch)\b|改|推[迟遲]|提前|[暂暫]停|[换換]/i,
+    /\b(?:move|change|push|postpone|delay|shift|earlier|later|pause|resume|snooze|make it|instead|turn|switch)\b|改|推[迟遲]|提前|[暂暫]停|[换換]/i,
   changing:
     /\b(?:update|change|edit|replace|set|correct|fix|fill|rename|move|mark)\b|改|更新|替[换換]|填|更正/i,
   repeating:
