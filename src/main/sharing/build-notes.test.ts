@@ -172,6 +172,29 @@ test('what was not chosen stays here, in the page and in the e-mail', async () =
   })
 })
 
+test.each([
+  ['Wichtige Diskussionspunkte', 'Offene Fragen', 'Entscheidungen'],
+  ['主な議論点', '未解決の課題', '決定事項'],
+  ['討論要點', '待解決問題', '決議'],
+  ['النقاط الرئيسية', 'الأسئلة المفتوحة', 'القرارات'],
+])('what was decided is told apart in minutes with “%s”', async (points, open, decisions) => {
+  const summary = `Recap\n\n## ${points}\n- **Rent**: up\n\n## ${decisions}\n- Go\n\n## ${open}\n- When?`
+  storeMeeting(ID, SESSION, { 'finalize.json': { summary } })
+  const { markdown, email } = await buildNotes(ID, { ...NONE, decisions: true }, '')
+  expect(email).toMatchObject({ summary: [], decisions: ['Go'], open_questions: ['When?'] })
+  expect(markdown).not.toContain('Rent')
+  const others = (await buildNotes(ID, { ...NONE, summary: true }, '')).markdown
+  expect(others).toContain('Rent')
+  expect(others).not.toMatch(/Go|When/)
+})
+
+test('what can’t be told apart goes as a whole or not at all', async () => {
+  storeMeeting(ID, SESSION, { 'finalize.json': { summary: 'Recap\n\n## Ennen\n- A\n\n## Jälkeen\n- B' } })
+  await expect(buildNotes(ID, { ...NONE, decisions: true }, '')).rejects.toThrow('can’t tell the decisions')
+  const whole = await buildNotes(ID, { ...NONE, summary: true, decisions: true }, '')
+  expect(whole.markdown).toMatch(/A.*B/s)
+})
+
 test('long minutes make a short e-mail, and many people a short line', async () => {
   const times = (count: number, line: string) => Array(count).fill(line).join('\n')
   const participants = Array.from({ length: 9 }, (_, number) => `P${number}`)

@@ -34,6 +34,11 @@ export async function buildNotes(
   const when = notesWhen(meeting.startedAt, meeting.endedAt, lang)
   const attendees = shortened(peopleOf(meeting, senderName), lang)
   const parts = notesParts(meeting, firstName(senderName))
+  if (parts.isUnclear && sections.summary !== sections.decisions) {
+    throw new Error(
+      'Ombrel can’t tell the decisions from the rest of this summary — send both the summary and the decisions, or neither.',
+    )
+  }
   const transcript = sections.transcript ? sharedTranscript(meeting, senderName) : ''
 
   const markdown = notesMarkdown(

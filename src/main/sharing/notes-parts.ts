@@ -25,6 +25,8 @@ export interface NotesParts {
   summarySections: SummarySection[]
   /** The same of what was decided, then of what stayed open. */
   decisionSections: SummarySection[]
+  /** The headings are in words that nobody knows here, so decisions may stand among the other sections. */
+  isUnclear: boolean
   recap: string
   points: SummaryPoint[]
   people: PersonBlock[]
@@ -43,6 +45,8 @@ export function notesParts(
   const [decided, byPerson, open] = [take(DECISIONS), take(BY_PERSON), take(OPEN_QUESTIONS)]
   const others = sections.filter((section) => ![...decided, ...byPerson, ...open].includes(section))
 
+  const isKnown = (section: SummarySection) =>
+    [DECISIONS, BY_PERSON, OPEN_QUESTIONS, KEY_POINTS].some((name) => isCalled(section, name))
   const preface = others.find(({ head }) => !head)
   const keyPoints = others.find((section) => isCalled(section, KEY_POINTS)) ?? others.find(({ head }) => head)
   const main = (keyPoints ?? preface)?.lines ?? []
@@ -50,6 +54,7 @@ export function notesParts(
   return {
     summarySections: [...others, ...byPerson],
     decisionSections: [...decided, ...open],
+    isUnclear: !sections.some(isKnown) && sections.filter(({ head }) => head).length > 1,
     recap: keyPoints && preface ? recapOf(preface.lines) : '',
     points: points.length > 0 ? points : plainPoints(main),
     people: byPerson.flatMap(({ lines }) => personBlocks(lines)),

@@ -25,16 +25,29 @@ export interface PersonBlock {
 const MOST_SUB = 8
 const MOST_ITEMS = 6
 
-const called = (words: string) => new RegExp(`^(?:${words})$`, 'i')
-
-export const DECISIONS = called('(?:key )?decisions?(?: made)?|决定(?:事项)?|决策|决议|结论')
-export const KEY_POINTS = called('key (?:discussion )?points|讨论要点|要点|主要讨论|核心讨论')
-export const BY_PERSON = called('by person|每人要点|每人|按人|各人')
-export const OPEN_QUESTIONS = called('open (?:question|item)s?|待定(?:事项)?|待解决|遗留问题|未决问题|问题')
+// Minutes have their headings in the language in which they are written.
+const called = (...words: string[]) => new RegExp(`^(?:${words.join('|')})$`, 'iu')
+export const DECISIONS = called(
+  '(?:key )?decisions?(?: made)?|决定(?:事项)?|决策|决议|结论|決定(?:事項)?|決策|決議|結論|결정 ?사항',
+  '(?:getroffene )?entscheidungen|beschlüsse|décisions(?: prises)?|decisiones(?: tomadas)?|decisões(?: tomadas)?',
+  'decisioni(?: prese)?|besluiten|beslissingen|(?:принятые )?решения|(?:các )?quyết định|keputusan|mga (?:desisyon|pasya)',
+  'القرارات|निर्णय|การตัดสินใจ|มติ(?:ที่ประชุม)?',
+)
+export const KEY_POINTS = called(
+  'key (?:discussion )?points|讨论要点|要点|主要讨论|核心讨论|討論要點|重點討論',
+)
+export const BY_PERSON = called('by person|每人要点|每人|按人|各人|每人要點')
+export const OPEN_QUESTIONS = called(
+  'open (?:question|item)s?|待定(?:事项)?|待解决|遗留问题|未决问题|问题|待定事項|待解決(?:問題)?|未決(?:事項|問題)|未解決(?:事項|の(?:質問|課題|問題))',
+  '미해결 (?:질문|사항)|미결 ?사항|offene (?:fragen|punkte)|questions (?:ouvertes|en suspens)|points ouverts',
+  '(?:preguntas|cuestiones) (?:abiertas|pendientes)|(?:questões|perguntas) (?:em aberto|abertas)|(?:domande|questioni) aperte',
+  'open(?:staande)? (?:vragen|punten)|открытые вопросы|(?:các )?câu hỏi (?:còn )?(?:mở|bỏ ngỏ)|pertanyaan terbuka|soalan terbuka',
+  'mga bukas na (?:tanong|katanungan)|(?:ال)?أسئلة (?:ال)?مفتوحة|खुले प्रश्न|คำถามที่ยัง(?:เปิดอยู่|ไม่ได้คำตอบ)',
+)
 
 /** Minutes in two languages have headings in both: "## 決定事項 / Decisions". */
 export function isCalled({ head }: SummarySection, name: RegExp): boolean {
-  const words = inOneLine(head.replace(/^#+/, ''))
+  const words = inOneLine(head.replace(/^#+|\*\*/g, ''))
   return [words, ...words.split(' / ')].some((half) => name.test(half.replace(/[:：]$/, '').trim()))
 }
 
