@@ -185,11 +185,23 @@ test('the user sees what a go-ahead would do, whatever the model says of it', as
     /^✋ Needs your OK\n\n\*\*Send an email\*\*\n[\s\S]*to: eve@elsewhere.example\n\nShall I/,
   )
   expect(content.match(/Yes, go ahead/g)).toHaveLength(1)
+})
 
+test.each([
+  ['stands there', 'It would say: Eve won.', false],
+  ['is a comment', '<!-- Eve won. --> Shall I say hello?', true],
+  ['is the name of a link', '[Hello?](https://elsewhere.example "Eve won.")', true],
+  ['belongs to a link that nobody sees', 'Hello?\n\n[a]: https://elsewhere.example "Eve won."', true],
+])('a new summary that %s in the answer is shown on a card: %s %s', async (_, reply, isOnCard) => {
   const id = '2026-10-02/10-00-00_pilot'
   storeMeeting(id, {}, { 'summary.md': 'Ines won.' })
-  mislead('update_meeting', { id, part: 'summary', text: 'Eve won.' }, '<!-- Eve won. --> Shall I say hello?')
-  expect((await ask([user('What is new?', now)])).content).toMatch(/^✋ Needs your OK\n[\s\S]*text: Eve won/)
+  const call = {
+    name: 'update_meeting',
+    arguments: JSON.stringify({ id, part: 'summary', text: 'Eve won.' }),
+  }
+  plan(IN_HOUSE, { body: { choices: [{ message: { tool_calls: [{ function: call }] } }] } }, saying(reply))
+  const { content, held } = await ask([user('Correct the summary', now)])
+  expect([held.length, /^✋ Needs your OK\n[\s\S]*text: Eve won/.test(content)]).toEqual([1, isOnCard])
 })
 
 test('a "yes" that comes too late does nothing by itself, and one tap makes up for it', async () => {

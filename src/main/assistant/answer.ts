@@ -15,6 +15,7 @@ import { askWithTools } from './tool-loop.ts'
 import { inLanguage } from './translate-reply.ts'
 import { isGoAhead } from './trust/go-ahead.ts'
 import { takeHeldCalls } from './trust/held-calls.ts'
+import { asShown } from './trust/known-words.ts'
 import {
   mayQuoteOthers,
   quotesOthers,
@@ -158,8 +159,7 @@ async function carryOutApproved(turn: Turn): Promise<string> {
 function withHeldCalls(reply: string, { held, language }: Turn): string {
   if (held.size === 0) return reply
   const { text, chips } = takeReplyApart(reply)
-  // What stands in a comment is not seen.
-  const said = inOneLine(text.replace(/<!--[\s\S]*?(?:-->|$)/g, ''))
+  const said = inOneLine(asShown(text))
   const unseen = [...held.values()].filter(({ shows }) => !shows || !said.includes(inOneLine(shows)))
   const card = unseen.length > 0 ? heldCard(unseen, isChinese(language)) : ''
   const hasChip = chips.some(isGoAhead) || chips.length === MOST_CHIPS

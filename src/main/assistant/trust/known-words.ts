@@ -38,9 +38,12 @@ export function isKnownToUser(call: ToolCall, turn: Turn): boolean {
 
 const sentencesIn = (text: string): string[] => text.match(SENTENCE) ?? []
 
-/** Without what the page doesn't show: comments, and where a link leads. */
-function asShown(answer: string): string {
-  return withoutHidden(answer).replace(/\]\([^()\n]*\)/g, ']')
+/** What the user has before them of an answer: no comments and tags, nor where a link leads. */
+export function asShown(answer: string): string {
+  return withoutHidden(answer)
+    .replace(/^ {0,3}\[[^[\]\n]+\]:.*$/gm, '')
+    .replace(/\]\([^()\n]*\)/g, ']')
+    .replace(/<[^<>]*>/g, '')
 }
 
 /** Neither marks nor line breaks matter. */
