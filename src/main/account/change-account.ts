@@ -33,6 +33,7 @@ export const accountSettled = createHook()
 export type Busy = AccountResult & { ok: false; busy: true }
 
 const LOOK_MS = 250
+const ASK_AGAIN_MS = 5000
 const SAY_AGAIN_MS = 10_000
 /** No single step of any work is silent for longer while it still runs. */
 const SILENCE_MS = 5 * 60_000
@@ -47,7 +48,12 @@ const CHANGING = {
   zh: 'Ombrel 正在切换账号——请稍后再试。',
 }
 
-/** One change at a time. */
+const RECORDING = {
+  en: 'Somebody else is signed in now — Ombrel opens their data once the recording has ended.',
+  zh: '现在登录的是另一个账号——录音结束后，Ombrel 会打开该账号的数据。',
+}
+
+/** Nothing runs any more, and the account is being changed. */
 let isChanging = false
 
 /**
@@ -55,8 +61,8 @@ let isChanging = false
  * the work that was waited for has fallen silent.
  */
 export async function changeAccount<Result>(change: () => Promise<Result>): Promise<Result | Busy> {
-  if (isChanging) return { ok: false, busy: true, reason: CHANGING[resolveUiLanguage()] }
-  isChanging = true
+  // One change at a time.
+  if (runningWork.isWindingDown || runningWork.isAccountChanging) return changingAlready()
   try {
     const busy = await windDown()
     if (busy) return busy
@@ -69,10 +75,14 @@ export async function changeAccount<Result>(change: () => Promise<Result>): Prom
     noteRunningWork({ isWindingDown: false, isAccountChanging: false })
     // Whatever it was that failed on the way: the service may run for somebody else now.
     if (!runningWork.isRelaunching) {
-      if (runningWork.isAccountUnclear) await readIdentity().then(followIdentity)
+      if (runningWork.isAccountUnclear) await askWhoIsThere()
       else settle()
     }
   }
+}
+
+function changingAlready(): Busy {
+  return { ok: false, busy: true, reason: CHANGING[resolveUiLanguage()] }
 }
 
 async function windDown(): Promise<Busy | null> {
@@ -80,8 +90,11 @@ async function windDown(): Promise<Busy | null> {
   const since = Date.now()
   let saidAt = Number.NEGATIVE_INFINITY
   while (!(await isRecording())) {
+    // Another program has signed somebody in meanwhile.
+    if (runningWork.isRelaunching) return changingAlready()
     if (workUnderWay().length === 0) {
       // Nothing is awaited between this look and the closing of the gate.
+      isChanging = true
       noteRunningWork({ isAccountChanging: true })
       return null
     }
@@ -149,28 +162,54 @@ async function tellNotOpened(error: unknown): Promise<void> {
   desktop.application.exit(0)
 }
 
+/** Until the local service has said who is signed in, nothing goes out in the name of whoever was the last time. */
+export async function askWhoIsThere(): Promise<void> {
+  const identity = await readIdentity()
+  if (identity) await followIdentity(identity)
+  else askAgainSoon()
+}
+
+let nextQuestion: NodeJS.Timeout | undefined
+
+function askAgainSoon(): void {
+  clearTimeout(nextQuestion)
+  nextQuestion = setTimeout(askWhoIsThere, ASK_AGAIN_MS).unref()
+}
+
 let isFollowing = false
 
-/** Acts when somebody else is signed in than the one whose data lies here. A meeting that runs is never torn apart for it. */
-export async function followIdentity(identity: Identity | null): Promise<void> {
-  if (!identity || isChanging || isFollowing || runningWork.isRelaunching) return
+/**
+ * Acts when somebody else is signed in than the one whose data lies here. A meeting that runs is never torn apart for it, and
+ * what is under way may end.
+ */
+export async function followIdentity(identity: Identity): Promise<void> {
+  if (isFollowing || runningWork.isRelaunching) return
   const space = spaceWanted(identity)
   if (space === activeSpace()) {
-    if (runningWork.isAccountUnclear) settle()
+    if (runningWork.isAccountUnclear && !isChanging) settle()
     return
   }
   // From now on nothing begins, and nothing goes out in the name of either.
+  const isNews = !runningWork.isAccountChanging
   noteRunningWork({ isAccountChanging: true, isAccountUnclear: true })
+  if (isChanging) return
   isFollowing = true
   try {
-    if (!takesOverLocalSpace(space) && (await isRecording())) {
-      console.log(`[userSpace] space ${space} needed but a meeting is in progress — deferred`)
+    const obstacle = takesOverLocalSpace(space) ? null : await whatIsInTheWay()
+    if (obstacle) {
+      if (isNews) accountWaits.emit(obstacle)
+      askAgainSoon()
     } else if (!isChanging && !enterSpace(space, identity.email)) {
       settle()
     }
   } finally {
     isFollowing = false
   }
+}
+
+async function whatIsInTheWay(): Promise<string | null> {
+  if (await isRecording()) return RECORDING[resolveUiLanguage()]
+  return workUnderWay().length > 0 && silentForMs() <= SILENCE_MS ? sayFirstWork('goesOn') : null
 }
 
 /** Who is signed out without having asked for it still finds their own data. */

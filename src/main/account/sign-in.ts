@@ -113,7 +113,9 @@ async function installSession({ token, refreshToken }: SessionTokens): Promise<b
 /** Null when the service does not come back to say it. A new session may take it a moment. */
 async function whoHasSignedIn(): Promise<Identity | null> {
   let identity: Identity | null = null
-  for (let poll = 0; poll < READY_POLLS && !identity?.signedIn; poll++) {
+  // One that takes its time for each answer is not waited for longer.
+  const end = Date.now() + READY_POLLS * READY_POLL_MS
+  for (let poll = 0; poll < READY_POLLS && Date.now() <= end && !identity?.signedIn; poll++) {
     if (poll > 0) await delay(READY_POLL_MS)
     identity = await readIdentity()
   }

@@ -1,5 +1,6 @@
 import { existsSync, readdirSync, writeFileSync } from 'node:fs'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { tokenOf } from '../../../stand-ins/testing.ts'
 import { createDesk, type Desk } from '../../platform/desk/desk.ts'
 import { useDesktop } from '../../platform/desktop.ts'
 import { useFreshHome } from '../../testing/fresh-home.ts'
@@ -9,6 +10,7 @@ import { writeData } from '../../testing/stored-meeting.ts'
 import { activeSpace, openUserSpace } from '../account/account-space.ts'
 import { accountWaits } from '../account/change-account.ts'
 import { logout } from '../account/sign-in.ts'
+import { whileUnderWay } from '../assistant/trust/unanswered-deeds.ts'
 import { ingestDocument } from '../documents/ingest.ts'
 import { dataPath } from '../foundation/data-folder.ts'
 import { noteRunningWork } from '../foundation/running-work.ts'
@@ -162,7 +164,10 @@ test.each([
   },
   {
     how: 'another program signs somebody in',
-    happens: () => answer('GET /v1/me', me('lee')),
+    happens() {
+      answer('GET /v1/me', me('lee'))
+      answer('GET /v1/auth/jwt', { body: { jwt: tokenOf({ name: 'Lee', email: 'lee@northpine.example' }) } })
+    },
     next: 'lee',
   },
   {
@@ -176,7 +181,6 @@ test.each([
   },
 ])('when $how, nobody works in the data of another', async ({ happens, next }) => {
   await happens()
-  await getIdentity()
   await expect(getJwt()).rejects.toThrow('changing accounts')
   expect(await takeTurn('Write to Ann', async () => 'written')).toBe('busy')
   await vi.waitUntil(() => desk.seat.ending())
@@ -184,4 +188,22 @@ test.each([
   openUserSpace()
   expect(activeSpace()).toBe(next)
   expect(readdirSync(dataPath('users'))).toContain('kim')
+})
+
+test('whoever is signed in by another program neither cuts off work nor has anything done in their name', async () => {
+  const { promise: ends, resolve: end } = Promise.withResolvers<void>()
+  const done = WORK['a document']!.begin(ends)
+  answer('GET /v1/me', me('lee'))
+  const mail = vi.fn()
+  await expect(whileUnderWay({ name: 'call_skill', args: {} }, mail)).rejects.toThrow('changing accounts')
+  expect(mail).not.toHaveBeenCalled()
+  await vi.waitFor(() => expect(said).toEqual([expect.stringMatching(/document/)]))
+  expect(await logout()).toMatchObject({ ok: false })
+  end()
+  await done
+  await getIdentity()
+  await vi.waitUntil(() => desk.seat.ending())
+  openUserSpace()
+  expect(activeSpace()).toBe('lee')
+  expect(existsSync(dataPath('users', 'kim', WORK['a document']!.leaves))).toBe(true)
 })

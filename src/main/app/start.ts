@@ -4,6 +4,7 @@
 import { existsSync } from 'node:fs'
 import { join } from 'node:path'
 import { desktop } from '../../platform/desktop.ts'
+import { askWhoIsThere } from '../account/change-account.ts'
 import { pruneAgentLogs } from '../agents/run-log.ts'
 import { sweepOldPictures } from '../capture/pictures-folder.ts'
 import { startSnapCapture } from '../capture/snap.ts'
@@ -28,7 +29,6 @@ import { startLocalSearch } from '../search/local-search.ts'
 import { initSemanticOnStartup } from '../search/meaning/vector-index.ts'
 import { startAssistLauncher } from '../service/audio-helper.ts'
 import { bootstrapBackend } from '../service/bootstrap.ts'
-import { readIdentity } from '../service/local-service.ts'
 import { callSkill } from '../service/skills.ts'
 import { finishStartup, getStartupStatus } from '../service/startup-status.ts'
 import { mendEarlierCopies } from '../sharing/earlier-copies.ts'
@@ -54,7 +54,6 @@ import { initAutoUpdater } from './updater.ts'
 
 /** Whoever starts Ombrel without looking at it gets the rest after this time. */
 const FIRST_PAGE_MS = 1000
-const ASK_IDENTITY_MS = 5000
 const WARM_LIVE_WINDOW_MS = 4000
 const CATCH_UP_MS = 15_000
 const WARM_SEARCH_MS = 15_000
@@ -109,7 +108,7 @@ function open(): void {
 
 /** What nobody waits for. It takes time of the one thread that also answers the first page. */
 function startTheRest(): void {
-  void startBackend().then(followAccount).then(startClock)
+  void startBackend().then(askWhoIsThere).then(startClock)
   beginAfterOnboarding()
   startLivePoll()
   initSemanticOnStartup(getSemanticSearchEnabled())
@@ -181,12 +180,6 @@ async function catchUpOnMinutes(): Promise<void> {
 
 function logUnfinished(error: unknown): void {
   console.warn('[finalize] earlier meetings are left to the next start:', error)
-}
-
-/** Until the local service has said who is signed in, nothing goes out in the name of whoever was the last time. */
-async function followAccount(): Promise<void> {
-  if (await readIdentity()) return
-  setTimeout(followAccount, ASK_IDENTITY_MS).unref()
 }
 
 function registerShortcuts(): void {

@@ -1,10 +1,14 @@
 import { desktop } from '../../platform/desktop.ts'
 import type { Usage } from '../../shared/contract/settings.ts'
 import { SERVICE_OFFLINE } from '../../shared/service-state.ts'
+import { parsedJson, record, trimmed } from '../../shared/untrusted.ts'
 import { GATEWAY_URL } from '../foundation/addresses.ts'
 import { FETCH_PATIENCE_MS, patientFetch } from '../foundation/patient-fetch.ts'
 import { serviceComesUp } from '../service/coming-up.ts'
-import { assureAccount, daemonFetch, getDaemonStatus } from '../service/local-service.ts'
+import { assureAccount, daemonFetch, getDaemonStatus, readIdentity } from '../service/local-service.ts'
+
+/** Whose token was the last one, in the gateway's words. */
+let holder: unknown
 
 /** The account's token for the gateway, asked of the local service at each use; empty when signed out. */
 export async function getJwt(refresh = false): Promise<string> {
@@ -27,8 +31,21 @@ export async function getJwt(refresh = false): Promise<string> {
     await response.body?.cancel()
     return ''
   }
-  const reply = (await response.json()) as { jwt?: string }
-  return reply.jwt ?? ''
+  const { jwt = '' } = (await response.json()) as { jwt?: string }
+  const { sub } = claimsOf(jwt)
+  if (sub !== holder) {
+    // Another program may have signed somebody else in since Ombrel last asked who it is.
+    await readIdentity()
+    await assureAccount()
+    holder = sub
+  }
+  return jwt
+}
+
+/** What a token says of its account; nothing where it can't be read. */
+function claimsOf(token: string): Record<string, unknown> {
+  const claims = Buffer.from(token.split('.')[1] ?? '', 'base64url').toString('utf8')
+  return record(parsedJson(claims))
 }
 
 /** Sends a request to the gateway with the account's token; the caller checks the status. */
@@ -124,10 +141,9 @@ export async function getUsage(): Promise<Usage | null> {
 /** The user's own name, empty when the account has none. It only tells which speaker of a meeting is the user. */
 export async function accountDisplayName(): Promise<string> {
   try {
-    const payload = (await getJwt()).split('.')[1] ?? ''
-    const { user_metadata: profile } = JSON.parse(Buffer.from(payload, 'base64url').toString('utf8'))
+    const profile = record(claimsOf(await getJwt()).user_metadata)
     const names = [profile.full_name, profile.name, profile.user_name, profile.preferred_username]
-    return names.find((name) => typeof name === 'string' && name.trim())?.trim() ?? ''
+    return names.map(trimmed).find(Boolean) ?? ''
   } catch {
     return ''
   }

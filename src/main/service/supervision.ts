@@ -108,7 +108,9 @@ function respawnDaemon(): void {
 /** Asks the service until it answers or the polls are used up; gives its latest status. */
 async function pollDaemon(polls: number, intervalMs: number): Promise<DaemonStatus> {
   let status: DaemonStatus = { reachable: false }
-  for (let poll = 0; poll < polls && !status.reachable; poll++) {
+  // One that hangs takes seconds for each poll.
+  const end = Date.now() + polls * intervalMs
+  for (let poll = 0; poll < polls && Date.now() <= end && !status.reachable; poll++) {
     await delay(intervalMs)
     status = await getDaemonStatus()
   }

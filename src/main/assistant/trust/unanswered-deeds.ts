@@ -6,7 +6,9 @@ import { taskOf } from '../../../shared/task-line.ts'
 import { record, text } from '../../../shared/untrusted.ts'
 import { dataPath } from '../../foundation/data-folder.ts'
 import { lastingWork } from '../../foundation/lasting-work.ts'
+import { refuseDuringAccountChange } from '../../foundation/running-work.ts'
 import { listFile } from '../../foundation/state-file.ts'
+import { getIdentity } from '../../service/local-service.ts'
 import { nameOfCall } from '../approvals/call-view.ts'
 import { formatActions, logAction, readActions } from '../recall/action-log.ts'
 import { unsure } from '../tools/tool.ts'
@@ -26,6 +28,9 @@ export async function whileUnderWay<Result>(
   call: ToolCall,
   run: () => Result | Promise<Result>,
 ): Promise<Result> {
+  // Another program may have signed somebody else in, and it would be done in their name.
+  await getIdentity()
+  refuseDuringAccountChange()
   noteCutOff()
   underWay.add(call)
   keepUnderWay()
