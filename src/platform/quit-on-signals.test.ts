@@ -16,6 +16,7 @@ afterEach(() => {
 })
 
 test('Ctrl+C asks once, however often it arrives, and who presses it again soon gets out', () => {
+  const terminal = vi.spyOn(process.stderr, 'write').mockReturnValue(true)
   const done: string[] = []
   quitOnSignals({ quit: () => done.push('quit'), exit: (code) => done.push(`exit ${code}`) })
   const press = () => {
@@ -24,6 +25,8 @@ test('Ctrl+C asks once, however often it arrives, and who presses it again soon 
   press()
   expect(done).toEqual(['quit'])
   vi.advanceTimersByTime(60_000)
+  // It still runs, and the question is not where the user is looking.
+  expect(terminal).toHaveBeenCalledExactlyOnceWith(expect.stringContaining('see its window'))
   press()
   expect(done).toEqual(['quit', 'quit'])
   vi.advanceTimersByTime(3000)

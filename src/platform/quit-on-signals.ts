@@ -15,6 +15,14 @@ export function quitOnSignals({ quit, exit }: Pick<Desktop['application'], 'quit
       if (passed < INSISTING_MS) return exit(1)
       askedAt = Date.now()
       quit()
+      if (signal === 'SIGINT') setTimeout(tellWhyItStays, SAME_PRESS_MS).unref()
     })
   }
+}
+
+/** Whoever has asked looks at the terminal, and the question is in a window. Written past the log. */
+function tellWhyItStays(): void {
+  process.stderr.write(
+    '\nOmbrel has something to finish or to ask first: see its window. Ctrl+C again ends it at once.\n',
+  )
 }

@@ -11,6 +11,8 @@ import { activeSpace, openUserSpace } from '../account/account-space.ts'
 import { accountWaits } from '../account/change-account.ts'
 import { logout } from '../account/sign-in.ts'
 import { whileUnderWay } from '../assistant/trust/unanswered-deeds.ts'
+import { forget, newDictation } from '../dictation/current.ts'
+import { noteOutcome } from '../dictation/endings.ts'
 import { ingestDocument } from '../documents/ingest.ts'
 import { dataPath } from '../foundation/data-folder.ts'
 import { noteRunningWork } from '../foundation/running-work.ts'
@@ -78,6 +80,16 @@ const WORK: Record<string, { begin(ends: Promise<void>): Promise<unknown>; leave
       ),
     leaves: 'wiki/default/raw/doc/harbour.md',
     says: /document/,
+  },
+  'a dictation': {
+    async begin(ends) {
+      const dictation = newDictation('fix', null)
+      await ends
+      noteOutcome(dictation, { mode: 'fix', raw: 'See you', result: 'See you', status: 'ok' })
+      forget(dictation)
+    },
+    leaves: 'data/dictation-history.json',
+    says: /dictation/,
   },
   'an answer': {
     begin: (ends) =>

@@ -2,7 +2,7 @@
 
 import { record, text, trimmed } from '../../shared/untrusted.ts'
 import { delay } from '../foundation/delay.ts'
-import { runningWork } from '../foundation/running-work.ts'
+import { isAccountLeaving, runningWork } from '../foundation/running-work.ts'
 import { getDictationSettings } from '../foundation/settings.ts'
 import { readEvents } from '../service/event-stream.ts'
 import { daemonFetch, getDaemonStatus } from '../service/local-service.ts'
@@ -22,6 +22,7 @@ import { finish } from './finish.ts'
 import { showProgress } from './overlay-state.ts'
 import { askForSession, endSession } from './service-calls.ts'
 
+const ACCOUNT_CHANGES = 'Changing accounts — try again in a moment'
 const MEETING_ACTIVE = 'Recording meeting notes — voice input paused'
 /** A service that stops so soon after the last words does not stop because of silence. */
 const STILL_TALKING_MS = 10_000
@@ -34,6 +35,7 @@ let lastSessionId: string | null = null
 
 export async function startSession(dictation: Dictation): Promise<void> {
   if (runningWork.isRecording || runningWork.isStartInFlight) return decline(dictation, MEETING_ACTIVE)
+  if (isAccountLeaving()) return decline(dictation, ACCOUNT_CHANGES)
   let sessionId: string
   // The user waits no longer; the answer is still waited for, to close the microphone that it has opened.
   const patience = setTimeout(() => fail(dictation, NO_ANSWER), PATIENCE_MS)

@@ -8,6 +8,7 @@ import { resolveUiLanguage } from './settings.ts'
 /** What the user reads of work that is waited for. */
 const SAYS = {
   answer: { en: 'The assistant is still at work', zh: '助手还在忙' },
+  dictation: { en: 'A dictation is still running', zh: '听写还在进行' },
   document: { en: 'A document is still being added to Knowledge', zh: '还有文档正在加入知识库' },
   export: { en: 'Your data is still being exported', zh: '你的数据还在导出' },
   memory: { en: 'Ombrel is still noting what to remember', zh: 'Ombrel 还在记下要记住的内容' },
@@ -52,6 +53,7 @@ export function silentForMs(): number {
 export function workUnderWay(): LastingWork[] {
   const kinds = new Set([...underWay].map(({ kind }) => kind))
   if (runningWork.finalizing.length > 0) kinds.add('minutes')
+  if (runningWork.isDictating) kinds.add('dictation')
   if (runningWork.isSendingNotes) kinds.add('share')
   return [...kinds]
 }

@@ -17,6 +17,8 @@ interface RunningWork {
   isRelaunching: boolean
   /** The meetings whose minutes are being written. */
   finalizing: readonly string[]
+  /** The user speaks a text into some application, or it is on its way there. */
+  isDictating: boolean
   /** A meeting's notes go out in a moment, or are going out. */
   isSendingNotes: boolean
 }
@@ -30,6 +32,7 @@ const work: RunningWork = {
   isAccountUnclear: false,
   isRelaunching: false,
   finalizing: [],
+  isDictating: false,
   isSendingNotes: false,
 }
 
