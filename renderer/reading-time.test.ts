@@ -16,8 +16,9 @@ import { piecesOf } from './markdown/pieces.ts'
 import { readMarkdown } from './markdown/read-markdown.ts'
 import { snippetText } from './markdown/snippet-text.ts'
 import { screenTextBody, screenTextPreview } from './meetings/page/screen-text.ts'
-import { highlightText, startOf } from './meetings/page/transcript-text.ts'
+import { highlightText } from './meetings/page/transcript-text.ts'
 import { installFakeCore } from './testing/fake-core.ts'
+import { momentOf } from './transcript/segment-times.ts'
 
 const { answers } = installFakeCore({})
 const { loadPreview } = await import('./markdown/page-preview.ts')
@@ -55,11 +56,8 @@ describe('no text takes long to show as', () => {
     'a chart': parseSpec,
     'a reply': (text) => [splitBubbles(text), offeredChips([text, `[a:${text}`, `[a]${text}`])],
     'the text of a screen': (text) => [screenTextPreview(text), screenTextBody(text)],
-    'a transcript': (text) => [highlightText(text, 'a'), startOf(text)],
-    'an answer in a meeting': (text) => [
-      withRefs(`a\nSOURCES: ${text}`, [], { segments: [] }),
-      tailOfQuestion(text),
-    ],
+    'a transcript': (text) => [highlightText(text, 'a'), momentOf(text)],
+    'an answer in a meeting': (text) => [withRefs(`a\nSOURCES: ${text}`, [], []), tailOfQuestion(text)],
     'a failure': (text) => [friendlyError(text, ''), startErrorText(text)],
   })
 })

@@ -2,7 +2,7 @@ import { BookOpen, ChevronDown } from 'lucide-react'
 import { useState } from 'react'
 import type { ChatSource } from '../../src/shared/contract/chat.ts'
 import { counted } from '../../src/shared/counts.ts'
-import { pageKey } from '../../src/shared/page-place.ts'
+import { pageKey, spaceName } from '../../src/shared/page-place.ts'
 import { useApp } from '../app/store.ts'
 import { Button } from '../ui/button.tsx'
 import { classes } from '../ui/classes.ts'
@@ -48,7 +48,11 @@ function comeIntoView(list: HTMLElement | null) {
 function Source({ title, wiki, relPath }: ChatSource) {
   const openWikiPage = useApp((app) => app.openWikiPage)
   return (
-    <Button size="sm" title={`${wiki} · ${relPath}`} onClick={() => openWikiPage(wiki, relPath)}>
+    <Button
+      size="sm"
+      title={`Open in Knowledge · ${spaceName(wiki)}`}
+      onClick={() => openWikiPage(wiki, relPath)}
+    >
       📎 {title}
     </Button>
   )

@@ -4,11 +4,14 @@ import type { CaptureVia } from '../../src/shared/capture-vias.ts'
 import type { WikiPageMeta } from '../../src/shared/contract/knowledge.ts'
 import { shortDate } from '../../src/shared/day-labels.ts'
 import { nameCase } from '../../src/shared/name-case.ts'
-import { DOC_SECTION, isMeetingPage, SHARED_WIKI } from '../../src/shared/page-place.ts'
+import { DOC_SECTION, isMeetingPage, SHARED_WIKI, spaceName } from '../../src/shared/page-place.ts'
 
 /** The choice of spaces that stands for all of them. */
 export const ALL = '*'
 const SHARED_LABEL = 'Shared with me'
+
+/** What a search has found tells nothing of its time. */
+type Page = Omit<WikiPageMeta, 'mtime'>
 
 /** What the Knowledge screen shows: "Pages", "Inbox" or "Graph". */
 export type Segment = 'wiki' | 'docs' | 'graph'
@@ -43,11 +46,11 @@ export const VIA_ORDER = Object.keys(VIA_LABEL) as CaptureVia[]
 /** Captured in passing, and not yet put where it belongs. */
 const INBOX_VIA: readonly CaptureVia[] = ['snap', 'chat', 'ai-chat', 'clipboard', 'review']
 
-export function viaOf({ via, source }: WikiPageMeta): CaptureVia {
+export function viaOf({ via, source }: Page): CaptureVia {
   return via ?? (source && source !== 'manual input' ? 'file' : 'pasted')
 }
 
-export function categoryOf(page: WikiPageMeta): Category {
+export function categoryOf(page: Page): Category {
   const path = page.relPath.toLowerCase()
   if (page.wiki === SHARED_WIKI || page.section === 'raw/shared') return SHARED_LABEL
   if (page.section === DOC_SECTION) return INBOX_VIA.includes(viaOf(page)) ? 'Inbox' : 'Documents'
@@ -62,14 +65,13 @@ export function inSegment(page: WikiPageMeta, segment: Segment): boolean {
 }
 
 export function wikiLabel(wiki: string): string {
-  if (wiki === ALL) return 'All'
-  return wiki === SHARED_WIKI ? SHARED_LABEL : wiki
+  return wiki === ALL ? 'All' : spaceName(wiki)
 }
 
 /** One of the five papers that colour the chip. */
 type Tint = 0 | 1 | 2 | 3 | 4
 
-export function pageKind(page: WikiPageMeta): { label: string; tint: Tint } {
+export function pageKind(page: Page): { label: string; tint: Tint } {
   const path = page.relPath.toLowerCase()
   if (page.wiki === SHARED_WIKI) return { label: path.includes('meeting') ? 'Meeting' : 'Shared', tint: 1 }
   switch (categoryOf(page)) {

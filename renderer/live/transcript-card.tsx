@@ -2,15 +2,15 @@
 
 import { useEffect, useRef } from 'react'
 import type { TranscriptSegment } from '../../src/shared/contract/meetings.ts'
-import { timeOfDay } from '../../src/shared/day-labels.ts'
 import { displaySpeaker } from '../../src/shared/display-speaker.ts'
 import { LANGS } from '../../src/shared/languages.ts'
 import { isQuestionLine } from '../../src/shared/question-line.ts'
+import { momentOf } from '../transcript/segment-times.ts'
 import { TranscriptLines, type TranscriptLinesHandle } from '../transcript/transcript-lines.tsx'
 import { classes } from '../ui/classes.ts'
 import { useFollowEnd } from '../ui/follow-end.ts'
 import { NativeSelect } from '../ui/native-select.tsx'
-import { segmentClockTime } from './clock.ts'
+import { elapsedTime } from './clock.ts'
 import { AnswerButton } from './questions/answer-card.tsx'
 import { changeLang, useLive } from './recording.ts'
 import { ScreenHints } from './screen/screen-hints.tsx'
@@ -57,7 +57,7 @@ function Transcript() {
   const live = useLive((state) => state.live)
   const { session, starting } = live?.state ?? {}
   if (live && session && live.segments.length > 0) {
-    return <Lines key={session.id} segments={live.segments} startedAt={session.startedAt} />
+    return <Lines key={session.id} segments={live.segments} />
   }
   return (
     <p role="status" className="px-3.5 py-3 text-balance text-faint">
@@ -66,7 +66,7 @@ function Transcript() {
   )
 }
 
-function Lines({ segments, startedAt }: { segments: TranscriptSegment[]; startedAt?: string }) {
+function Lines({ segments }: { segments: TranscriptSegment[] }) {
   const scroller = useRef<HTMLDivElement>(null)
   const content = useRef<HTMLDivElement>(null)
   const lines = useRef<TranscriptLinesHandle>(null)
@@ -93,7 +93,7 @@ function Lines({ segments, startedAt }: { segments: TranscriptSegment[]; started
                 wanted?.index === index && 'bg-accent/12',
               )}
             >
-              <ClockTime time={segmentClockTime(startedAt, segment.time)} />
+              <Moment time={momentOf(segment.time)} />
               <NewSpeaker segment={segment} before={segments[index - 1]} />
               {segment.text}
               {isQuestionLine(segment.text) && <AnswerButton question={segment.text} />}
@@ -113,22 +113,22 @@ function NewSpeaker({ segment, before }: { segment: TranscriptSegment; before?: 
   return <span className="font-semibold">{speaker}: </span>
 }
 
-function ClockTime({ time }: { time: string }) {
+function Moment({ time }: { time: string }) {
   return time && <span className="mr-2 text-xs text-faint tabular-nums">{time}</span>
 }
 
 /** One line for each side of the call that is speaking. */
 function InterimLines() {
   const interim = useLive((state) => state.interim)
-  const sessionId = useLive(({ live }) => live?.state.session?.id)
-  const lines = interim?.sessionId === sessionId ? (interim?.lines ?? []) : []
+  const session = useLive(({ live }) => live?.state.session)
+  const lines = interim?.sessionId === session?.id ? (interim?.lines ?? []) : []
   return (
     <div aria-live="polite">
       {lines
         .filter(({ text }) => text.trim())
         .map(({ channel, text }) => (
           <p key={channel} className="py-1 wrap-anywhere text-muted">
-            <ClockTime time={timeOfDay(new Date())} />
+            <Moment time={elapsedTime(session?.startedAt, Date.now())} />
             {text}
             <span className="animate-breathe"> …</span>
           </p>

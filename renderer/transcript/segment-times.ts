@@ -1,10 +1,17 @@
 // Where the lines of a transcript stand in their meeting.
 
+import { momentLabel } from '../../src/shared/day-labels.ts'
 import { anchorSeconds } from '../../src/shared/summary-anchors.ts'
 
 /** The beginning of a segment's place in the meeting: "00:02" of "00:02 – 00:09". */
 export function segmentStart(segTime = ''): string {
   return segTime.split(/[–-]/)[0]!.trim()
+}
+
+/** When a segment began, as people read it: "00:02"; empty when nothing tells. */
+export function momentOf(segTime: string | undefined): string {
+  const seconds = anchorSeconds(segmentStart(segTime))
+  return Number.isNaN(seconds) ? '' : momentLabel(seconds)
 }
 
 const ROUNDING_SECONDS = 0.5

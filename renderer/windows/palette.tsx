@@ -3,8 +3,9 @@
 import { BookOpen, Camera, ClipboardPaste, FileText, Search } from 'lucide-react'
 import { type ReactNode, useEffect, useRef } from 'react'
 import type { PaletteAction, PaletteResult } from '../../src/shared/contract/knowledge.ts'
-import { DOC_SECTION, pageKey } from '../../src/shared/page-place.ts'
+import { DOC_SECTION, pageKey, spaceName } from '../../src/shared/page-place.ts'
 import { BotAvatar } from '../avatar/bot-avatar.tsx'
+import { pageKind } from '../knowledge/page-kinds.ts'
 import { snippetText } from '../markdown/snippet-text.ts'
 import { SuggestPanel } from '../ui/suggest-panel.tsx'
 import { act, followOpenings, hide, openPage, press, queryOf, type, usePalette } from './palette-state.ts'
@@ -87,7 +88,7 @@ function found(query: string, hits: PaletteResult[]): Row[] {
       key: pageKey({ wiki, relPath }),
       icon: <Icon size={16} aria-hidden />,
       title,
-      caption: `${wiki} · ${section} — ${snippetText(snippet)}`,
+      caption: `${spaceName(wiki)} · ${pageKind(hit).label} — ${snippetText(snippet)}`,
       action: openPage(hit),
     }
   })

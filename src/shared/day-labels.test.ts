@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { clockTime, dayLabel, longDate, monthYear, shortDate, whenLabel } from './day-labels.ts'
+import { dayLabel, longDate, momentLabel, monthYear, shortDate, timeSpan, whenLabel } from './day-labels.ts'
 
 beforeEach(() => {
   vi.useFakeTimers({ now: new Date(2026, 8, 29, 10, 0) })
@@ -23,11 +23,6 @@ test('writes dates and times, and stays calm without one', () => {
   expect([shortDate(''), shortDate('soon')]).toEqual(['—', '—'])
   expect(longDate()).toBe('Tuesday, Sep 29')
   expect(monthYear(new Date())).toBe('September 2026')
-  expect([clockTime('2026-09-29T09:05:00Z'), clockTime('2026-09-29T00:30:00Z')]).toEqual([
-    '9:05 a.m.',
-    '12:30 a.m.',
-  ])
-  expect([clockTime('2026-09-29T12:00:00Z'), clockTime('soon')]).toEqual(['12:00 p.m.', ''])
 })
 
 test.each([
@@ -38,4 +33,16 @@ test.each([
   [new Date(2027, 9, 1, 14, 0), 'Fri, Oct 1, 2027, 14:00'],
 ])('at %s is %s', (date, label) => {
   expect(whenLabel(date.getTime())).toBe(label)
+})
+
+test.each([
+  ['2026-09-29T09:05', '2026-09-29T14:15', '09:05 – 14:15'],
+  ['2026-09-29T23:30', '2026-09-30T00:10', '23:30 – 00:10'],
+  ['2026-09-29T09:05:01', '2026-09-29T09:05:40', '09:05'],
+  ['2026-09-29T09:05', undefined, '09:05'],
+  ['', '2026-09-29T10:15', ''],
+])('from %s to %s is %s', (start, end, span) => expect(timeSpan(start, end)).toBe(span))
+
+test('a moment of a meeting is written as in its transcript', () => {
+  expect([5, 247.6, 3723].map(momentLabel)).toEqual(['00:05', '04:07', '1:02:03'])
 })

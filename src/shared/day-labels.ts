@@ -1,6 +1,6 @@
 // How days and times are written, for people and for models.
 
-import { MONTHS } from './calendar-words.ts'
+import { MONTHS, WEEKDAY_NAMES } from './calendar-words.ts'
 import { localDateStamp, pad2 } from './text.ts'
 
 const write = (date: Date, parts: Intl.DateTimeFormatOptions) => date.toLocaleDateString('en-US', parts)
@@ -87,6 +87,11 @@ export function fullDate(date: Date): string {
   return write(date, { weekday: 'long', month: 'long', day: 'numeric', year: 'numeric' })
 }
 
+/** "Tuesday · Sep 29". */
+export function weekdayAndDate(date: Date): string {
+  return `${WEEKDAY_NAMES[date.getDay()]} · ${shortDate(date.getTime())}`
+}
+
 // Made once, since that takes longer than writing hundreds of days. A stored day is read as its midnight in UTC.
 const utcDay = new Intl.DateTimeFormat('en-US', { month: 'short', day: 'numeric', timeZone: 'UTC' })
 const utcWeekday = new Intl.DateTimeFormat('en-US', { weekday: 'long', timeZone: 'UTC' })
@@ -97,17 +102,24 @@ export function dayWords(day: string): string {
   return Number.isNaN(date.getTime()) ? day : `${utcDay.format(date)} (${utcWeekday.format(date)})`
 }
 
-/** "9:05 a.m."; empty without a date. */
-export function clockTime(iso: string | undefined): string {
-  const date = parsed(iso)
-  if (!date) return ''
-  const hours = date.getHours()
-  return `${hours % 12 || 12}:${pad2(date.getMinutes())} ${hours < 12 ? 'a.m.' : 'p.m.'}`
-}
-
 /** "14:05". */
 export function timeOfDay(date: Date): string {
   return `${pad2(date.getHours())}:${pad2(date.getMinutes())}`
+}
+
+/** "09:30 – 10:15"; the start alone without an end after it, and nothing without a start. */
+export function timeSpan(startISO: string | undefined, endISO?: string): string {
+  const [start, end] = [parsed(startISO), parsed(endISO)]
+  if (!start) return ''
+  const [from, to] = [timeOfDay(start), end && end > start ? timeOfDay(end) : '']
+  return to && to !== from ? `${from} – ${to}` : from
+}
+
+/** Where in a meeting something was said: "04:07", or "1:04:07" from one hour on. */
+export function momentLabel(seconds: number): string {
+  const [minutes, rest] = [Math.floor(seconds / 60), pad2(Math.floor(seconds % 60))]
+  if (minutes < 60) return `${pad2(minutes)}:${rest}`
+  return `${Math.floor(minutes / 60)}:${pad2(minutes % 60)}:${rest}`
 }
 
 /** "2026-10-29 14:05", for a log or a list that is sorted by it. */

@@ -6,6 +6,12 @@ import type { PagePlace } from './contract/knowledge.ts'
 export const COMMON_WIKI = 'default'
 /** Holds the pages that other people shared with the user. */
 export const SHARED_WIKI = 'shared'
+/** What people call a space of their knowledge. Others have the names that the user gave them. */
+export function spaceName(wiki: string): string {
+  if (wiki === COMMON_WIKI) return 'General'
+  return wiki === SHARED_WIKI ? 'Shared with me' : wiki
+}
+
 /** Where documents and captures lie in a wiki. */
 export const DOC_SECTION = 'raw/doc'
 

@@ -1,5 +1,5 @@
 import { Check } from 'lucide-react'
-import { COMMON_WIKI, SHARED_WIKI } from '../../../src/shared/page-place.ts'
+import { COMMON_WIKI, SHARED_WIKI, spaceName } from '../../../src/shared/page-place.ts'
 import { byCharacters } from '../../../src/shared/text.ts'
 import { Button } from '../../ui/button.tsx'
 import { Dialog } from '../../ui/dialog.tsx'
@@ -65,7 +65,7 @@ function Footer() {
       <Select
         label="Add to"
         value={wiki}
-        options={targets.map((name) => ({ value: name, label: name }))}
+        options={targets.map((name) => ({ value: name, label: spaceName(name) }))}
         onChange={(next) => useAddForm.setState({ wiki: next })}
         disabled={phase !== null}
       />

@@ -1,4 +1,5 @@
 import type { ReactNode } from 'react'
+import { spaceName } from '../../../src/shared/page-place.ts'
 import { useFileDrop } from '../../ui/use-file-drop.ts'
 import { targetSpace } from '../knowledge-state.ts'
 import { useKnowledge } from '../known-pages.ts'
@@ -13,7 +14,7 @@ export function DropArea({ children }: { children: ReactNode }) {
       {children}
       {isOver && (
         <div className="pointer-events-none absolute inset-2 z-20 grid place-items-center rounded-lg border-2 border-dashed border-ink/40 bg-surface/90">
-          <p className="max-w-full truncate px-4 font-medium text-ink">Drop to add to {wiki}</p>
+          <p className="max-w-full truncate px-4 font-medium text-ink">Drop to add to {spaceName(wiki)}</p>
         </div>
       )}
     </div>

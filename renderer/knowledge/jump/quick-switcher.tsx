@@ -1,7 +1,7 @@
 import { Search } from 'lucide-react'
 import { useMemo, useState } from 'react'
 import type { WikiPageMeta } from '../../../src/shared/contract/knowledge.ts'
-import { pageKey } from '../../../src/shared/page-place.ts'
+import { pageKey, spaceName } from '../../../src/shared/page-place.ts'
 import { Dialog } from '../../ui/dialog.tsx'
 import { SuggestPanel } from '../../ui/suggest-panel.tsx'
 import { KindChip } from '../kind-chip.tsx'
@@ -42,7 +42,7 @@ export function QuickSwitcher({ pages, recents, onPick, onClose }: QuickSwitcher
           <span className="flex items-center gap-2.5">
             <KindChip page={page} />
             <span className="min-w-0 flex-1 truncate">{displayTitle(page)}</span>
-            <span className="max-w-1/4 shrink-0 truncate text-sm text-faint">{page.wiki}</span>
+            <span className="max-w-1/4 shrink-0 truncate text-sm text-faint">{spaceName(page.wiki)}</span>
           </span>
         )}
       </SuggestPanel>

@@ -1,5 +1,6 @@
 import { Ellipsis } from 'lucide-react'
 import type { WikiPageMeta } from '../../../src/shared/contract/knowledge.ts'
+import { spaceName } from '../../../src/shared/page-place.ts'
 import { Chip } from '../../ui/chip.tsx'
 import { classes } from '../../ui/classes.ts'
 import { IconButton } from '../../ui/icon-button.tsx'
@@ -27,8 +28,8 @@ export function PageRow({ page, wiki, isSelected, isStop }: PageRowProps) {
     <span className="flex min-w-0 items-center gap-1.5 text-sm text-faint">
       <KindChip page={page} />
       {wiki && (
-        <Chip title={wiki} className="h-4! max-w-24 shrink-0">
-          {wiki}
+        <Chip title={spaceName(wiki)} className="h-4! max-w-24 shrink-0">
+          {spaceName(wiki)}
         </Chip>
       )}
       <span className="truncate">{pageCaption(page)}</span>

@@ -3,7 +3,7 @@
 import { Pencil, Trash2 } from 'lucide-react'
 import { type MouseEvent, type ReactElement, useState } from 'react'
 import type { WikiPageMeta } from '../../../src/shared/contract/knowledge.ts'
-import { SHARED_WIKI } from '../../../src/shared/page-place.ts'
+import { SHARED_WIKI, spaceName } from '../../../src/shared/page-place.ts'
 import { EndTooChoice } from '../../sharing/end-too.tsx'
 import { Button } from '../../ui/button.tsx'
 import { Dialog } from '../../ui/dialog.tsx'
@@ -87,7 +87,7 @@ function Targets({ label, spaces, onPick }: TargetsProps) {
       <MenuLabel>{label}</MenuLabel>
       {spaces.map((space) => (
         <MenuItem key={space} onSelect={() => onPick(space)}>
-          {space}
+          {spaceName(space)}
         </MenuItem>
       ))}
     </>

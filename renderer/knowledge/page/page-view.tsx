@@ -2,7 +2,7 @@ import { BookOpen, Copy, Share2 } from 'lucide-react'
 import { useEffect, useLayoutEffect, useMemo, useRef } from 'react'
 import type { WikiPageMeta } from '../../../src/shared/contract/knowledge.ts'
 import { shortDate } from '../../../src/shared/day-labels.ts'
-import { DOC_SECTION, pageKey, SHARED_WIKI } from '../../../src/shared/page-place.ts'
+import { DOC_SECTION, pageKey, SHARED_WIKI, spaceName } from '../../../src/shared/page-place.ts'
 import { ShareDialog } from '../../sharing/share-dialog.tsx'
 import { Button } from '../../ui/button.tsx'
 import { takeFocus } from '../../ui/keep-focus.ts'
@@ -193,7 +193,7 @@ function CopyButton({ page, ownSpaces }: { page: WikiPageMeta; ownSpaces: string
     <Menu trigger={<Button icon={<Copy size={14} />}>Copy to my wiki</Button>}>
       {copyTargets(ownSpaces).map((space) => (
         <MenuItem key={space} onSelect={() => void copyPage(page, space)}>
-          {space}
+          {spaceName(space)}
         </MenuItem>
       ))}
     </Menu>

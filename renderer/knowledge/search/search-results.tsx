@@ -1,13 +1,13 @@
 import type { SemanticStatus, WikiSearchHit } from '../../../src/shared/contract/knowledge.ts'
 import { counted } from '../../../src/shared/counts.ts'
-import { pageKey, samePage } from '../../../src/shared/page-place.ts'
+import { pageKey, samePage, spaceName } from '../../../src/shared/page-place.ts'
 import { searchLine } from '../../app/search-state.ts'
 import { readSnippet } from '../../markdown/snippet-text.ts'
 import { classes } from '../../ui/classes.ts'
 import { LinkButton } from '../../ui/link-button.tsx'
 import { openPage } from '../knowledge-state.ts'
 import { useKnowledge } from '../known-pages.ts'
-import { ALL, displayTitle, inSegment } from '../page-kinds.ts'
+import { ALL, displayTitle, inSegment, pageKind } from '../page-kinds.ts'
 
 interface SearchResultsProps {
   sought: string
@@ -68,7 +68,7 @@ function countMatches(hits: WikiSearchHit[]): string {
 function Hit({ hit, word }: { hit: WikiSearchHit; word: string }) {
   const isSelected = useKnowledge((state) => samePage(state.selected, hit))
   const showsWiki = useKnowledge((state) => state.space === ALL)
-  const { wiki, section, hits, isOnlyNear } = hit
+  const { wiki, hits, isOnlyNear } = hit
   const [before, match, after] = readSnippet(hit)
   return (
     <button
@@ -88,8 +88,8 @@ function Hit({ hit, word }: { hit: WikiSearchHit; word: string }) {
         {after}
       </span>
       <span className="block truncate text-sm text-faint">
-        {showsWiki && `${wiki} · `}
-        {section}
+        {showsWiki && `${spaceName(wiki)} · `}
+        {pageKind(hit).label}
         {hits > 0 && ` · ${counted(hits, 'hit')}`}
         {isOnlyNear && ' · found by meaning'}
       </span>

@@ -2,6 +2,7 @@ import { X } from 'lucide-react'
 import { useEffect, useRef } from 'react'
 import type { KnowledgeScope } from '../../../src/shared/contract/meetings.ts'
 import { counted } from '../../../src/shared/counts.ts'
+import { spaceName } from '../../../src/shared/page-place.ts'
 import { useCopy } from '../../app/use-copy.ts'
 import { BotAvatar } from '../../avatar/bot-avatar.tsx'
 import { ombrel } from '../../ombrel.ts'
@@ -110,11 +111,11 @@ function openRef(ref: AskRef): void {
 
 function scopeText({ wiki, tags = [], pages = [] }: KnowledgeScope): string {
   const parts = [
-    wiki,
+    wiki && spaceName(wiki),
     tags.map((tag) => `#${tag}`).join(' '),
     pages.length > 0 && counted(pages.length, 'article'),
   ].filter(Boolean)
-  return `KB: ${parts.join(' · ') || 'all wikis'}`
+  return `From ${parts.join(' · ') || 'all of Knowledge'}`
 }
 
 /** Stands behind a line of the transcript that asks something. */

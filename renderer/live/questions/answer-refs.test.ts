@@ -11,7 +11,7 @@ test.each([
   ['Yes.\nSOURCES: 00:01', 'Yes.', []],
 ])('%j', (reply, answer, ids) => {
   const offered = [{ kind: 'meeting' as const, id: 'M1', title: 'Standup', meetingId: 'a' }]
-  const found = withRefs(reply, offered, { segments })
+  const found = withRefs(reply, offered, segments)
   expect([found.answer, found.refs.map(({ id }) => id)]).toEqual([answer, ids])
 })
 

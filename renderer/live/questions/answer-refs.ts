@@ -1,24 +1,18 @@
 // An answer ends with a line that names what it rests on. People see chips in its place.
 
 import type { TranscriptSegment } from '../../../src/shared/contract/meetings.ts'
-import { segmentIndexAt } from '../../transcript/segment-times.ts'
-import { segmentClockTime } from '../clock.ts'
+import { momentOf, segmentIndexAt } from '../../transcript/segment-times.ts'
 import type { AskRef } from './ask-sources.ts'
 
 const MOST_REFS = 4
 const SOURCES_LINE = /^\s*[*_]{0,2}sources[*_]{0,2}\s*[:：][*_]{0,2}(.*)$/i
 const MOMENT = /^\d{1,2}:\d{2}(?::\d{2})?$/
 
-interface Moments {
-  segments: readonly TranscriptSegment[]
-  startedAt?: string
-}
-
 /** The answer without its last line, and what that line names: moments of the transcript and the excerpts offered. */
 export function withRefs(
   reply: string,
   offered: readonly AskRef[],
-  { segments, startedAt }: Moments,
+  segments: readonly TranscriptSegment[],
 ): { answer: string; refs: AskRef[] } {
   const text = reply.trim()
   const lastLine = text.lastIndexOf('\n') + 1
@@ -31,9 +25,7 @@ export function withRefs(
     const excerpt = offered.find((ref) => ref.id.toLowerCase() === id)
     if (excerpt) refs.set(id, excerpt)
     else if (MOMENT.test(token) && segmentIndexAt(segments, token) >= 0) {
-      // Several moments of one minute would look the same.
-      const title = segmentClockTime(startedAt, token, { hasSeconds: true }) || token
-      refs.set(id, { kind: 'time', id: token, at: token, title })
+      refs.set(id, { kind: 'time', id: token, at: token, title: momentOf(token) })
     }
   }
   return { answer: text.slice(0, lastLine).trim(), refs: [...refs.values()].slice(0, MOST_REFS) }

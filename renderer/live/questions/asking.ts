@@ -94,10 +94,7 @@ async function answerTo(question: string, request: string): Promise<string> {
         { fast: true },
       )
     })
-    const { answer, refs } = withRefs(reply, [...meetings.refs, ...kb.refs, ...docs.refs], {
-      segments,
-      startedAt: session?.startedAt,
-    })
+    const { answer, refs } = withRefs(reply, [...meetings.refs, ...kb.refs, ...docs.refs], segments)
     settle({ answer: answer || '(no answer)', refs })
     return answer
   } catch (error) {

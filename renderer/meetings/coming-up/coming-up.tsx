@@ -1,5 +1,6 @@
 import { CalendarDays, RotateCw } from 'lucide-react'
 import { type ReactNode, useEffect, useState } from 'react'
+import { MONTHS, WEEKDAYS } from '../../../src/shared/calendar-words.ts'
 import { hasLanded } from '../../../src/shared/contract/to-come.ts'
 import { hasService } from '../../app/session.ts'
 import { useApp } from '../../app/store.ts'
@@ -59,16 +60,15 @@ function RefreshButton() {
 
 function UnlinkedCard({ onLink }: { onLink: () => void }) {
   const today = useNow()
-  const written = (parts: Intl.DateTimeFormatOptions) => today.toLocaleDateString('en-US', parts)
   return (
     <Card>
       <div className="flex flex-wrap items-center gap-4 p-4">
         <div className="grid w-14 shrink-0 justify-items-center rounded-md border border-line bg-surface py-1.5">
-          <span className="text-xs text-muted">{written({ month: 'short' })}</span>
+          <span className="text-xs text-muted">{MONTHS[today.getMonth()]}</span>
           <span className="text-xl font-semibold text-ink tabular-nums">{today.getDate()}</span>
           <span className="flex items-center gap-1 text-xs text-muted">
             <span className="size-1 rounded-full bg-accent" />
-            {written({ weekday: 'short' })}
+            {WEEKDAYS[today.getDay()]}
           </span>
         </div>
         <div className="min-w-40 flex-1">

@@ -1,6 +1,6 @@
 import type { CalendarEvent } from '../../../src/shared/contract/calendar.ts'
 import { counted } from '../../../src/shared/counts.ts'
-import { shortDate } from '../../../src/shared/day-labels.ts'
+import { weekdayAndDate } from '../../../src/shared/day-labels.ts'
 import { daysFromToday } from '../../../src/shared/due-dates.ts'
 import { eventEnd, lastsForDays } from '../../../src/shared/event-times.ts'
 import { eventLocalDate, localDateStamp } from '../../../src/shared/text.ts'
@@ -30,8 +30,7 @@ export function groupByDay(events: CalendarEvent[], now = new Date()): DayGroup[
 function dayName(date: Date, daysFromToday: number): string {
   if (daysFromToday === 0) return 'Today'
   if (daysFromToday === 1) return 'Tomorrow'
-  const weekday = date.toLocaleDateString('en-US', { weekday: 'long' })
-  return `${weekday} · ${shortDate(date.toISOString())}`
+  return weekdayAndDate(date)
 }
 
 const meetingsOf = (group: DayGroup) => group.events.filter((event) => !lastsForDays(event))

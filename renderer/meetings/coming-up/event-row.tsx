@@ -1,13 +1,14 @@
 import { MapPin, Video } from 'lucide-react'
 import { useEffect, useState } from 'react'
 import type { CalendarEvent } from '../../../src/shared/contract/calendar.ts'
+import { timeSpan } from '../../../src/shared/day-labels.ts'
 import { lastsForDays } from '../../../src/shared/event-times.ts'
 import { recordEvent } from '../../app/record-event.ts'
 import { useStartButton } from '../../app/starting.ts'
 import { useApp } from '../../app/store.ts'
 import { Button } from '../../ui/button.tsx'
 import { RecordingPill } from '../recording-pill.tsx'
-import { isAboutNow, meetingUrlLabel, timeRange } from './event-labels.ts'
+import { isAboutNow, meetingUrlLabel } from './event-labels.ts'
 
 interface EventRowProps {
   event: CalendarEvent
@@ -24,7 +25,7 @@ export function EventRow({ event, isRecorded, now }: EventRowProps) {
   return (
     <li className="flex min-h-10 items-center gap-4 px-4 py-1">
       <span className="w-32 shrink-0 text-sm text-muted tabular-nums">
-        {lastsForDays(event) ? 'All day' : timeRange(event.startISO, event.endISO)}
+        {lastsForDays(event) ? 'All day' : timeSpan(event.startISO, event.endISO)}
       </span>
       <div className="min-w-0 flex-1">
         <p title={title} className="truncate text-ink">

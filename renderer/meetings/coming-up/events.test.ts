@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import type { CalendarEvent } from '../../../src/shared/contract/calendar.ts'
 import { collapse, groupByDay } from './day-groups.ts'
-import { isAboutNow, meetingUrlLabel, recordedEvent, timeRange } from './event-labels.ts'
+import { isAboutNow, meetingUrlLabel, recordedEvent } from './event-labels.ts'
 
 // A Tuesday.
 const now = new Date(2026, 8, 29, 10, 0)
@@ -61,16 +61,6 @@ test.each([
     ),
   )
   expect([collapsed.shown.length, collapsed.more]).toEqual([days, more])
-})
-
-test.each([
-  ['2026-09-29T09:30', '2026-09-29T10:15', '9:30 – 10:15 AM'],
-  ['2026-09-29T11:30', '2026-09-29T13:00', '11:30 AM – 1:00 PM'],
-  ['2026-09-29T00:05', undefined, '12:05 AM'],
-  ['2026-09-29T12:00', 'late', '12:00 PM'],
-  ['', '2026-09-29T10:15', ''],
-])('from %s to %s is written %s', (start, end, expected) => {
-  expect(timeRange(start, end)).toBe(expected)
 })
 
 test('an event is due a quarter of an hour around its start', () => {

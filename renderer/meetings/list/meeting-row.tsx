@@ -2,7 +2,7 @@ import { ChevronRight, Trash2 } from 'lucide-react'
 import { type MouseEvent, memo, useEffect, useId, useLayoutEffect, useRef } from 'react'
 import type { MeetingListItem } from '../../../src/shared/contract/meetings.ts'
 import { counted } from '../../../src/shared/counts.ts'
-import { shortDate } from '../../../src/shared/day-labels.ts'
+import { shortDate, timeSpan } from '../../../src/shared/day-labels.ts'
 import { languageName } from '../../../src/shared/languages.ts'
 import { isLiveStatus } from '../../../src/shared/meeting-status.ts'
 import { useApp } from '../../app/store.ts'
@@ -41,7 +41,11 @@ export const MeetingRow = memo(function MeetingRow({ meeting, snippet, onOpen }:
       onClick={() => onOpen(meeting.id)}
       className="group relative flex min-h-13 items-center gap-3 rounded-md px-3 py-1.5 hover:bg-ink/4"
     >
-      <span className="w-11 shrink-0 text-sm text-faint tabular-nums">{shortDate(meeting.startedAt)}</span>
+      <span className="w-11 shrink-0 text-sm text-faint tabular-nums">
+        {shortDate(meeting.startedAt)}
+        <br />
+        {timeSpan(meeting.startedAt)}
+      </span>
       <div className="min-w-0 flex-1">
         <div className="flex items-center gap-x-2 gap-y-1 max-sm:flex-wrap">
           <button

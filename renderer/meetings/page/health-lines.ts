@@ -1,4 +1,5 @@
 import type { MeetingHealth } from '../../../src/shared/contract/meetings.ts'
+import { timeOfDay } from '../../../src/shared/day-labels.ts'
 
 /** What the user should know about how the recording went. */
 export function healthLines(health: MeetingHealth): string[] {
@@ -18,5 +19,5 @@ export function healthLines(health: MeetingHealth): string[] {
 function atTime(iso?: string): string {
   const date = new Date(iso ?? Number.NaN)
   if (Number.isNaN(date.getTime())) return ''
-  return ` at ${date.toLocaleTimeString([], { hour: 'numeric', minute: '2-digit' })}`
+  return ` at ${timeOfDay(date)}`
 }

@@ -1,16 +1,15 @@
 // The minutes as people pass them on.
 
 import type { MeetingRecord } from '../../../src/shared/contract/meetings.ts'
-import { clockTime, shortDate } from '../../../src/shared/day-labels.ts'
+import { shortDate, timeSpan } from '../../../src/shared/day-labels.ts'
 import { notesWithoutImages } from '../../../src/shared/note-images.ts'
 import { plainSummary, stripAnchors } from '../../../src/shared/summary-anchors.ts'
 import { localDateStamp } from '../../../src/shared/text.ts'
 import { type ActionCandidate, actionItemsMarkdown } from './action-candidates.ts'
 
-/** "Sep 29, 9:05 a.m. — 9:40 a.m." */
+/** "Sep 29, 09:05 – 09:40". */
 export function meetingTime({ startedAt, endedAt }: MeetingRecord): string {
-  const times = [clockTime(startedAt), endedAt && clockTime(endedAt)].filter(Boolean).join(' — ')
-  return [shortDate(startedAt), times].filter(Boolean).join(', ')
+  return [shortDate(startedAt), timeSpan(startedAt, endedAt)].filter(Boolean).join(', ')
 }
 
 /** Without `notes`, what only the user has of the meeting stays out. */

@@ -5,13 +5,13 @@ import { itemKey } from '../../../src/shared/action-key.ts'
 import type { MeetingHealth } from '../../../src/shared/contract/meetings.ts'
 import { displaySpeaker } from '../../../src/shared/display-speaker.ts'
 import { meetingRecord } from '../../testing/meeting-record.ts'
-import { segmentIndexAt } from '../../transcript/segment-times.ts'
+import { momentOf, segmentIndexAt } from '../../transcript/segment-times.ts'
 import { actionItemsMarkdown, meetingActionCandidates } from './action-candidates.ts'
 import { healthLines } from './health-lines.ts'
 import { minutesFilename, minutesMarkdown } from './minutes-markdown.ts'
 import { askContext, askedMeeting } from './questions/ask-context.ts'
 import { screenTextBody, screenTextPreview } from './screen-text.ts'
-import { highlightText, startOf } from './transcript-text.ts'
+import { highlightText } from './transcript-text.ts'
 
 const meeting = meetingRecord({
   participants: ['Mia', '王芳'],
@@ -28,7 +28,7 @@ test('the minutes as Markdown', () => {
   const notes = ' Call Mia\n\n![image](images/note-1a.png)\n'
   expect(minutesMarkdown(meeting, candidates, done, notes)).toBe(`# Harbour pilot
 
-Sep 29, 9:05 a.m. — 9:35 a.m.
+Sep 29, 09:05 – 09:35
 Participants: Mia, 王芳
 
 ## Summary
@@ -61,7 +61,7 @@ Call Mia
 `)
   expect(minutesMarkdown(meeting, candidates, done, null)).toMatch(/Meet again\n$/)
   const bare = meetingRecord({ endedAt: undefined })
-  expect(minutesMarkdown(bare, [], new Set(), ' ')).toBe('# Harbour pilot\n\nSep 29, 9:05 a.m.\n')
+  expect(minutesMarkdown(bare, [], new Set(), ' ')).toBe('# Harbour pilot\n\nSep 29, 09:05\n')
   expect(minutesFilename(meeting)).toBe('2026-09-29 Harbour pilot')
   expect(minutesFilename({ ...meeting, startedAt: '' })).toBe('Harbour pilot')
   vi.stubEnv('TZ', 'America/Los_Angeles')
@@ -93,7 +93,7 @@ test.each<[Partial<MeetingHealth>, string[]]>([
   ],
   [{ stalls: 2, autoEnded: true }, ['Transcription paused 2 times', 'Wrapped up automatically']],
   [{ endedUnexpectedly: true, autoEnded: true }, ['The recording stopped on its own — ']],
-  [{ endedUnexpectedly: true, endedAt: '2026-09-29T09:35:00' }, [`The recording stopped on its own at 9:35`]],
+  [{ endedUnexpectedly: true, endedAt: '2026-09-29T09:35:00' }, [`The recording stopped on its own at 09:35`]],
 ])('what went wrong with a recording: %j', (health, beginnings) => {
   const lines = healthLines({ ...healthy, ...health })
   expect(lines).toHaveLength(beginnings.length)
@@ -127,7 +127,7 @@ test('the text of the screen', () => {
   expect(screenTextPreview(`[02:10] x\n${'a'.repeat(200)}\nb`)).toHaveLength(
     '1 capture, 2 lines — '.length + 90,
   )
-  expect(screenTextBody(text)).toBe('[02:10] Roadmap\nQ4 goals\n\n[105:20] Offer')
+  expect(screenTextBody(text)).toBe('[02:10] Roadmap\nQ4 goals\n\n[1:45:20] Offer')
   expect(screenTextBody('[02:10] _a_\n_b_')).toBe('[02:10] _a_\n_b_')
 })
 
@@ -139,9 +139,9 @@ test('who speaks in the transcript, and when', () => {
     { channel: 'mic', speaker: 'Mia' },
   ]
   expect(speakers.map((segment) => displaySpeaker(segment))).toEqual(['You', 'Others', 'Room', 'Mia'])
-  expect(['00:05 – 00:09', '05:12', '1:02:10 - 1:02:20', undefined].map(startOf)).toEqual([
-    '0:05',
-    '5:12',
+  expect(['00:05 – 00:09', '05:12', '1:02:10 - 1:02:20', undefined].map(momentOf)).toEqual([
+    '00:05',
+    '05:12',
     '1:02:10',
     '',
   ])

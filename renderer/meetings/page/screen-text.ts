@@ -1,8 +1,11 @@
 // The text that was read from the meeting's screen: "[mm:ss] title" begins each capture.
 
 import { counted } from '../../../src/shared/counts.ts'
+import { momentLabel } from '../../../src/shared/day-labels.ts'
+import { anchorSeconds } from '../../../src/shared/summary-anchors.ts'
 
 const CAPTURE = /^\[\d{2,3}:\d{2}\]/
+const EACH_CAPTURE = /^\[(\d{2,3}:\d{2})\]/gm
 const PREVIEW_LENGTH = 90
 
 /** "2 captures, 14 lines — Roadmap · Q4 goals". */
@@ -17,5 +20,8 @@ export function screenTextPreview(text: string): string {
 
 /** Without the heading, and without the remark in italics under it. */
 export function screenTextBody(text: string): string {
-  return text.replace(/^\s*# On screen[^\S\n]*(?:\n\s*|$)(?:_[^\n]*_[^\S\n]*(?:\n|$))?/, '').trim()
+  return text
+    .replace(/^\s*# On screen[^\S\n]*(?:\n\s*|$)(?:_[^\n]*_[^\S\n]*(?:\n|$))?/, '')
+    .replace(EACH_CAPTURE, (_, at) => `[${momentLabel(anchorSeconds(at))}]`)
+    .trim()
 }

@@ -1,6 +1,5 @@
 import type { MeetingRecord } from '../../../src/shared/contract/meetings.ts'
 import { transcriptMarkdown } from '../../../src/shared/transcript-markdown.ts'
-import { segmentStart } from '../../transcript/segment-times.ts'
 
 /** All that was said, under the names that the page shows: the file keeps those that the speakers had at first. */
 export function wholeTranscript({
@@ -8,11 +7,6 @@ export function wholeTranscript({
   transcriptRaw,
 }: Pick<MeetingRecord, 'segments' | 'transcriptRaw'>): string {
   return segments.length > 0 ? transcriptMarkdown(segments) : transcriptRaw
-}
-
-/** When a segment began: "0:05" of "00:05 – 00:09". */
-export function startOf(time: string | undefined): string {
-  return segmentStart(time).replace(/^0(?=\d:)/, '')
 }
 
 export interface TextPart {

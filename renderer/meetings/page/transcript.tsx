@@ -3,6 +3,7 @@ import { type RefObject, useEffect, useMemo, useRef, useState } from 'react'
 import type { MeetingRecord } from '../../../src/shared/contract/meetings.ts'
 import { displaySpeaker } from '../../../src/shared/display-speaker.ts'
 import { CopyIconButton } from '../../app/copy-icon-button.tsx'
+import { momentOf } from '../../transcript/segment-times.ts'
 import { TranscriptLines, type TranscriptLinesHandle } from '../../transcript/transcript-lines.tsx'
 import { classes } from '../../ui/classes.ts'
 import { TextField } from '../../ui/field.tsx'
@@ -10,7 +11,7 @@ import { usePage } from './page-state.ts'
 import { renameSpeaker } from './rename-speaker.ts'
 import { Section } from './section.tsx'
 import { SpeakerName } from './speaker-name.tsx'
-import { highlightText, startOf, wholeTranscript } from './transcript-text.ts'
+import { highlightText, wholeTranscript } from './transcript-text.ts'
 
 interface TranscriptProps {
   meeting: MeetingRecord
@@ -94,7 +95,7 @@ function OpenTranscript({ meeting, scroller }: TranscriptProps) {
             return (
               <div className="flex gap-2 py-1 text-read">
                 <span className="w-12 shrink-0 text-sm leading-[inherit] text-faint tabular-nums">
-                  {startOf(segment.time)}
+                  {momentOf(segment.time)}
                 </span>
                 <div className="min-w-0 flex-1">
                   {(!before || displaySpeaker(before) !== speaker) && (

@@ -1,8 +1,9 @@
 import { useEffect, useState } from 'react'
 import type { WikiPageMeta } from '../../../src/shared/contract/knowledge.ts'
-import { pageKey } from '../../../src/shared/page-place.ts'
+import { pageKey, spaceName } from '../../../src/shared/page-place.ts'
+import { pageKind } from '../../knowledge/page-kinds.ts'
 import { SuggestBox } from '../../ui/suggest-box.tsx'
-import { findArticles, kindOf, searchWait } from './articles.ts'
+import { findArticles, searchWait } from './articles.ts'
 import { addPickedPage, useSetup } from './setup.ts'
 
 /** Looks for pages while one types, and adds those that are picked. */
@@ -33,7 +34,7 @@ export function ArticleBox() {
         <>
           <span className="block truncate">{page.title}</span>
           <span className="block truncate text-sm text-faint">
-            {page.wiki} · {kindOf(page.section)}
+            {spaceName(page.wiki)} · {pageKind(page).label}
           </span>
         </>
       )}

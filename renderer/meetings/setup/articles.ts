@@ -24,9 +24,3 @@ export async function findArticles(query: string, wiki: string): Promise<WikiPag
 }
 
 export const searchWait = (query: string) => (query.length < SHORTEST_QUERY ? 0 : 200)
-
-export function kindOf(section: string): string {
-  if (section === DOC_SECTION) return 'Docs'
-  if (section.startsWith('raw/meetings')) return 'Meetings'
-  return section.startsWith('wiki') ? 'Pages' : section.replace(/^raw\//, '')
-}

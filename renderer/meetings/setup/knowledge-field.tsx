@@ -1,4 +1,4 @@
-import { pageKey } from '../../../src/shared/page-place.ts'
+import { pageKey, spaceName } from '../../../src/shared/page-place.ts'
 import { Removable } from '../../ui/removable.tsx'
 import { Select } from '../../ui/select.tsx'
 import { ArticleBox } from './article-box.tsx'
@@ -11,7 +11,7 @@ export function KnowledgeField() {
   if (!wikis.length) return null
   const options = [
     { value: '', label: 'All of Knowledge' },
-    ...wikis.map((name) => ({ value: name, label: name })),
+    ...wikis.map((name) => ({ value: name, label: spaceName(name) })),
   ]
   return (
     <SetupRow label="Answer questions from">

@@ -1,5 +1,6 @@
 import { rmSync } from 'node:fs'
 import { desktop } from '../../platform/desktop.ts'
+import { stampOf } from '../../shared/day-labels.ts'
 import { writeFileAtomicSync } from '../foundation/atomic-write.ts'
 import { lastingWork } from '../foundation/lasting-work.ts'
 import { notify } from '../foundation/notify.ts'
@@ -14,7 +15,7 @@ export function saveClipboard(): Promise<void> {
 async function save(): Promise<void> {
   const { text, image } = await desktop.clipboard.read()
   if (text.trim()) {
-    await saveTextToKnowledge(text, `Saved from the clipboard on ${new Date().toLocaleString()}.`)
+    await saveTextToKnowledge(text, `Saved from the clipboard on ${stampOf(Date.now())}.`)
   } else if (image) {
     const file = newPicturePath('clip')
     writeFileAtomicSync(file, image)

@@ -2,6 +2,7 @@
 // the page is sorted in.
 
 import type { IngestAttachment, IngestResult, IngestSource } from '../../shared/contract/knowledge.ts'
+import { stampOf } from '../../shared/day-labels.ts'
 import { excerpt } from '../../shared/text.ts'
 import { firstLine } from '../documents/distill.ts'
 import { ingestDocument } from '../documents/ingest.ts'
@@ -51,7 +52,7 @@ export async function saveImageToKnowledge(pngPath: string): Promise<void> {
     notify('Ombrel', 'No readable text in that screenshot — nothing saved.')
     return
   }
-  const note = `Captured from a screenshot on ${new Date().toLocaleString()}.`
+  const note = `Captured from a screenshot on ${stampOf(Date.now())}.`
   await saveTextToKnowledge(text, note, [{ path: pngPath, caption: 'Screenshot' }])
 }
 

@@ -82,7 +82,7 @@ test('notes are a page for their links and an e-mail', async () => {
   expect(title).toBe('Harborline pilot')
   expect(email).toEqual({
     lang: 'en',
-    when: 'Thu, Oct 8 · 10:00–10:42',
+    when: 'Thu, Oct 8 · 10:00 – 10:42',
     attendees: ['Maya Lindqvist', 'Tomas Berg', 'ines'],
     recap: 'We settled the pilot.',
     summary: [
@@ -102,7 +102,7 @@ test('notes are a page for their links and an e-mail', async () => {
   })
   expect(markdown).toBe(`# Harborline pilot
 
-_Thu, Oct 8 · 10:00–10:42 · Maya Lindqvist, Tomas Berg, ines_
+_Thu, Oct 8 · 10:00 – 10:42 · Maya Lindqvist, Tomas Berg, ines_
 
 We settled the **pilot**.
 > 我们敲定了试点。
@@ -160,10 +160,10 @@ Hi
 test('what was not chosen stays here, in the page and in the e-mail', async () => {
   storeMeeting(ID, { ...SESSION, participants: [] }, FILES)
   const { markdown, email } = await buildNotes(ID, NONE, '')
-  expect(markdown).toBe('# Harborline pilot\n\n_Thu, Oct 8 · 10:00–10:42_\n\n')
+  expect(markdown).toBe('# Harborline pilot\n\n_Thu, Oct 8 · 10:00 – 10:42_\n\n')
   expect(email).toEqual({
     lang: 'en',
-    when: 'Thu, Oct 8 · 10:00–10:42',
+    when: 'Thu, Oct 8 · 10:00 – 10:42',
     attendees: [],
     summary: [],
     decisions: [],
@@ -253,7 +253,7 @@ test('an e-mail in the other language has each word in its place', async () => {
   expect(email).toMatchObject({
     lang: 'zh',
     title: '中 Harborline pilot',
-    when: '10月8日 周四 · 10:00–10:42',
+    when: '10月8日 周四 · 10:00 – 10:42',
     recap: '中 We settled the pilot.',
     summary: [
       {

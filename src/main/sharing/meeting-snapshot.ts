@@ -1,4 +1,5 @@
 import type { MeetingRecord } from '../../shared/contract/meetings.ts'
+import { fullDate, timeOfDay } from '../../shared/day-labels.ts'
 import { plainSummary, stripAnchors } from '../../shared/summary-anchors.ts'
 import { meetingForOthers } from './meeting-for-others.ts'
 import type { Snapshot } from './page-snapshot.ts'
@@ -36,7 +37,7 @@ export async function meetingSnapshot(
 
 function whenAndWho({ startedAt, participants }: MeetingRecord): string {
   const start = new Date(startedAt)
-  const when = Number.isNaN(start.getTime()) ? '' : start.toLocaleString()
+  const when = Number.isNaN(start.getTime()) ? '' : `${fullDate(start)}, ${timeOfDay(start)}`
   const who = participants.filter((name) => name.trim()).join(', ')
   const known = [when, who].filter(Boolean)
   return known.length > 0 ? `_${known.join(' · ')}_` : ''

@@ -1,8 +1,8 @@
 // In which language notes go out, and how they say when the meeting was.
 
-import { CHINESE_WEEKDAYS } from '../../shared/calendar-words.ts'
+import { CHINESE_WEEKDAYS, WEEKDAYS } from '../../shared/calendar-words.ts'
 import type { MeetingRecord } from '../../shared/contract/meetings.ts'
-import { chineseDate, timeOfDay } from '../../shared/day-labels.ts'
+import { chineseDate, shortDate, timeSpan } from '../../shared/day-labels.ts'
 import { hasCjk } from '../../shared/text.ts'
 
 export type NotesLanguage = 'zh' | 'en'
@@ -24,15 +24,13 @@ export function notesLanguage(
   return isEnough && hasCjk(excerpt) ? 'zh' : 'en'
 }
 
-/** "Thu, Oct 8 · 10:00–10:42", or "10月8日 周四 · 10:00–10:42"; empty without a start. */
+/** "Thu, Oct 8 · 10:00 – 10:42", or "10月8日 周四 · 10:00 – 10:42"; empty without a start. */
 export function notesWhen(startISO: string, endISO: string | undefined, language: NotesLanguage): string {
   const start = new Date(startISO)
   if (Number.isNaN(start.getTime())) return ''
-  const end = new Date(endISO ?? '')
-  const span = end > start ? `${timeOfDay(start)}–${timeOfDay(end)}` : timeOfDay(start)
   const day =
     language === 'zh'
       ? `${chineseDate(start)} 周${CHINESE_WEEKDAYS[start.getDay()]}`
-      : start.toLocaleDateString('en-US', { weekday: 'short', month: 'short', day: 'numeric' })
-  return `${day} · ${span}`
+      : `${WEEKDAYS[start.getDay()]}, ${shortDate(startISO)}`
+  return `${day} · ${timeSpan(startISO, endISO)}`
 }

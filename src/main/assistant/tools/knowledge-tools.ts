@@ -2,6 +2,7 @@
 
 import type { ChatAttachment } from '../../../shared/contract/chat.ts'
 import type { IngestAttachment } from '../../../shared/contract/knowledge.ts'
+import { stampOf } from '../../../shared/day-labels.ts'
 import { isDocFile } from '../../../shared/documents.ts'
 import { errMsg, excerpt, inOneLine } from '../../../shared/text.ts'
 import { flag, trimmed } from '../../../shared/untrusted.ts'
@@ -51,7 +52,7 @@ export const saveToKnowledge: Tool = {
     const images = pictures.map(attachmentOf)
     const page = await saveTextToKnowledge(
       title ? `${title}\n\n${content}` : content,
-      `Source: ${source} (${new Date().toLocaleString()})`,
+      `Source: ${source} (${stampOf(Date.now())})`,
       images,
       SAID_IN_REPLY,
     )

@@ -1,3 +1,4 @@
+import { stampOf } from '../../../shared/day-labels.ts'
 import type { FolderEntry } from '../wire.ts'
 import { element } from './element.ts'
 
@@ -46,7 +47,7 @@ export function createFileList(wishes: Wishes): FileList {
         ondblclick: () => wishes.mayChoose(entry) && wishes.open(entry),
       },
       element('span', { className: 'name', title: entry.name }, entry.name),
-      element('span', { className: 'changed' }, new Date(entry.changedAt).toLocaleDateString()),
+      element('span', { className: 'changed' }, stampOf(entry.changedAt)),
       element('span', { className: 'size' }, entry.isFolder ? '' : sizeLabel(entry.size)),
     )
   }

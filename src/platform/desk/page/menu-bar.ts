@@ -1,3 +1,4 @@
+import { dayAndTime, timeOfDay } from '../../../shared/day-labels.ts'
 import type { Report } from '../wire.ts'
 import { element } from './element.ts'
 import { logo } from './logo.ts'
@@ -94,9 +95,5 @@ function moveInMenu(event: KeyboardEvent): void {
 }
 
 function timeNow(): string {
-  const parts: Intl.DateTimeFormatOptions =
-    innerWidth < 600
-      ? { hour: 'numeric', minute: '2-digit' }
-      : { weekday: 'short', day: 'numeric', month: 'short', hour: 'numeric', minute: '2-digit' }
-  return new Intl.DateTimeFormat(undefined, parts).format().replace(', ', ' ').replace(',', '')
+  return innerWidth < 600 ? timeOfDay(new Date()) : dayAndTime(Date.now())
 }
