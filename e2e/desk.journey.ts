@@ -113,8 +113,10 @@ test('a window that lets clicks through still hears the pointer', async () => {
 
 test('a global shortcut works while somebody types in a window', async () => {
   const pressed = vi.fn()
-  desk.shortcuts.register('Control+M', pressed)
-  await page.getByRole('menuitem', { name: 'Ctrl+M', includeHidden: true }).waitFor({ state: 'attached' })
+  desk.shortcuts.register('Control+M', pressed, 'Start notes')
+  await page
+    .getByRole('menuitem', { name: 'Start notes Ctrl+M', includeHidden: true })
+    .waitFor({ state: 'attached' })
   await shown.locator('#field').press('Control+m')
   await vi.waitFor(() => expect(pressed).toHaveBeenCalledOnce())
 })

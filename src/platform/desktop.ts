@@ -242,8 +242,8 @@ export interface Desktop {
     isDark(): boolean
   }
   readonly shortcuts: {
-    /** False when the system or another application keeps the keys. */
-    register(keys: string, action: () => void): boolean
+    /** False when the system or another application keeps the keys. `does` says it in a menu, if they belong in one. */
+    register(keys: string, action: () => void, does?: string): boolean
     isRegistered(keys: string): boolean
     unregister(keys: string): void
     unregisterAll(): void

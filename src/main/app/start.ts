@@ -183,9 +183,9 @@ function logUnfinished(error: unknown): void {
 }
 
 function registerShortcuts(): void {
-  listenForKeys('Control+M', quickRecord)
-  listenForKeys('Control+S', startSnapCapture)
-  listenForKeys('CommandOrControl+Shift+Space', togglePaletteWindow)
+  listenForKeys('Control+M', 'Start meeting notes', quickRecord)
+  listenForKeys('Control+S', 'Take a snap', startSnapCapture)
+  listenForKeys('CommandOrControl+Shift+Space', 'Search or ask anything', togglePaletteWindow)
 }
 
 function showDevelopmentIcon(): void {

@@ -43,7 +43,7 @@ export function startDictation(): void {
   if (!enabled || isQuitting() || !hasKeys()) return
   startKeyMonitor((event) => Object.hasOwn(KEYS, event) && KEYS[event]!())
   armService(true)
-  if (toggleHotkey === 'control') listenForKeys(ASK_KEYS, () => tapped('ask'))
+  if (toggleHotkey === 'control') listenForKeys(ASK_KEYS, 'Ask by voice', () => tapped('ask'))
   else ignoreKeys(ASK_KEYS)
 }
 

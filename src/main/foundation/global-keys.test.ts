@@ -13,7 +13,7 @@ useBareDesktop({
 })
 
 test('keys that another application holds are known until it gives them up, or nobody wants them', () => {
-  for (const keys of ['Control+M', 'Control+S', 'Control+Space']) listenForKeys(keys, () => {})
+  for (const keys of ['Control+M', 'Control+S', 'Control+Space']) listenForKeys(keys, 'Anything', () => {})
   expect(keysHeldByOthers()).toEqual(['Control+M', 'Control+Space'])
   elsewhere.delete('Control+M')
   expect(keysHeldByOthers()).toEqual(['Control+Space'])

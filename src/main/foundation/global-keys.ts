@@ -2,17 +2,18 @@
 
 import { desktop } from '../../platform/desktop.ts'
 
-/** With what they would do here. */
+/** With what listens for them again. */
 const heldByOthers = new Map<string, () => void>()
 
-export function listenForKeys(keys: string, action: () => void): void {
+/** `does` tells the user what they are for. */
+export function listenForKeys(keys: string, does: string, action: () => void): void {
   if (desktop.shortcuts.isRegistered(keys)) return
-  if (desktop.shortcuts.register(keys, action)) {
+  if (desktop.shortcuts.register(keys, action, does)) {
     heldByOthers.delete(keys)
     return
   }
   if (!heldByOthers.has(keys)) console.warn(`[shortcuts] ${keys} is taken by another application`)
-  heldByOthers.set(keys, action)
+  heldByOthers.set(keys, () => listenForKeys(keys, does, action))
 }
 
 export function ignoreKeys(keys: string): void {
@@ -22,6 +23,6 @@ export function ignoreKeys(keys: string): void {
 
 /** The other application may have ended meanwhile. */
 export function keysHeldByOthers(): string[] {
-  for (const [keys, action] of [...heldByOthers]) listenForKeys(keys, action)
+  for (const listenAgain of [...heldByOthers.values()]) listenAgain()
   return [...heldByOthers.keys()]
 }

@@ -1,20 +1,21 @@
 import type { Desktop } from '../desktop.ts'
 import { readKeys } from './shortcut-keys.ts'
+import type { Shortcut } from './wire.ts'
 
 export interface Shortcuts {
   readonly facility: Desktop['shortcuts']
-  registered(): string[]
+  registered(): Shortcut[]
   /** False when nobody has registered the keys. */
   press(keys: string): boolean
 }
 
 export function createShortcuts(changed: () => void): Shortcuts {
-  const actions = new Map<string, () => void>()
+  const actions = new Map<string, { action: () => void; does: string }>()
   return {
     facility: {
-      register(keys, action) {
+      register(keys, action, does = '') {
         if (actions.has(keys) || !readKeys(keys)) return false
-        actions.set(keys, action)
+        actions.set(keys, { action, does })
         changed()
         return true
       },
@@ -28,9 +29,9 @@ export function createShortcuts(changed: () => void): Shortcuts {
         changed()
       },
     },
-    registered: () => [...actions.keys()],
+    registered: () => [...actions].map(([keys, { does }]) => ({ keys, does })),
     press(keys) {
-      actions.get(keys)?.()
+      actions.get(keys)?.action()
       return actions.has(keys)
     },
   }

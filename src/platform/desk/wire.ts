@@ -43,12 +43,18 @@ export const MESSAGE_BYTES = 32 * 1024 * 1024
 export const KEPT_KEY = 'desk-key'
 
 /** Everything that the page draws; it is sent whole after each change. */
+/** Keys that the application hears everywhere, and what they do; empty for those that no menu shows. */
+export interface Shortcut {
+  keys: string
+  does: string
+}
+
 export interface DeskState {
   /** From back to front. */
   windows: WindowView[]
   dialogs: DialogView[]
   notices: NoticeView[]
-  shortcuts: string[]
+  shortcuts: Shortcut[]
   keepsAwake: boolean
 }
 

@@ -1,12 +1,12 @@
 import { dayAndTime, timeOfDay } from '../../../shared/day-labels.ts'
-import type { Report } from '../wire.ts'
+import type { Report, Shortcut } from '../wire.ts'
 import { element } from './element.ts'
 import { logo } from './logo.ts'
 import { keyLabel } from './shortcuts.ts'
 
 export interface MenuBar {
   element: HTMLElement
-  draw(shortcuts: string[]): void
+  draw(shortcuts: Shortcut[]): void
   closeMenu(): void
 }
 
@@ -49,15 +49,20 @@ export function createMenuBar(report: (report: Report) => void): MenuBar {
     report(news)
   }
 
-  function item(label: string, news: Report): HTMLElement {
+  function item(label: string, news: Report, keys = ''): HTMLElement {
     const onclick = () => {
       menu.hidePopover()
       choose(news)
     }
-    return element('button', { role: 'menuitem', className: 'menu-item', onclick }, label)
+    return element(
+      'button',
+      { role: 'menuitem', className: 'menu-item', onclick },
+      label,
+      ...(keys ? [' ', element('kbd', {}, keys)] : []),
+    )
   }
 
-  let drawn = ''
+  let drawn: string | null = null
   return {
     element: element(
       'header',
@@ -70,13 +75,14 @@ export function createMenuBar(report: (report: Report) => void): MenuBar {
     ),
     closeMenu: () => menu.hidePopover(),
     draw(shortcuts) {
-      if (drawn === shortcuts.join()) return
-      drawn = shortcuts.join()
+      const named = shortcuts.filter(({ does }) => does)
+      const wanted = named.map(({ keys, does }) => `${keys} ${does}`).join()
+      if (drawn === wanted) return
+      drawn = wanted
       menu.replaceChildren(
         item(`Open ${name}`, { kind: 'activate' }),
         element('hr'),
-        element('h2', {}, 'Shortcuts'),
-        ...shortcuts.map((keys) => item(keyLabel(keys), { kind: 'shortcut', keys })),
+        ...named.map(({ keys, does }) => item(does, { kind: 'shortcut', keys }, keyLabel(keys))),
         element('hr'),
         item(`Quit ${name}`, { kind: 'quit' }),
       )

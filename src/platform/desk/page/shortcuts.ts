@@ -1,13 +1,14 @@
 import { shortcutLabel } from '../../../shared/shortcut-label.ts'
 import { readKeys } from '../shortcut-keys.ts'
+import type { Shortcut } from '../wire.ts'
 
 const isMac = navigator.platform.startsWith('Mac')
 
 /** The registered shortcut that this key press means. */
-export function findShortcut(event: KeyboardEvent, shortcuts: string[]): string | undefined {
+export function findShortcut(event: KeyboardEvent, shortcuts: Shortcut[]): string | undefined {
   if (event.repeat) return undefined
   return shortcuts.find((shortcut) => {
-    const keys = readKeys(shortcut, isMac)
+    const keys = readKeys(shortcut.keys, isMac)
     return (
       keys?.code === event.code &&
       keys.control === event.ctrlKey &&
@@ -15,7 +16,7 @@ export function findShortcut(event: KeyboardEvent, shortcuts: string[]): string 
       keys.alt === event.altKey &&
       keys.shift === event.shiftKey
     )
-  })
+  })?.keys
 }
 
 /** As this machine writes it. */
