@@ -93,7 +93,10 @@ test.each<[Partial<MeetingHealth>, string[]]>([
   ],
   [{ stalls: 2, autoEnded: true }, ['Transcription paused 2 times', 'Wrapped up automatically']],
   [{ endedUnexpectedly: true, autoEnded: true }, ['The recording stopped on its own — ']],
-  [{ endedUnexpectedly: true, endedAt: '2026-09-29T09:35:00' }, [`The recording stopped on its own at 09:35`]],
+  [
+    { endedUnexpectedly: true, endedAt: '2026-09-29T09:35:00' },
+    [`The recording stopped on its own at 09:35`],
+  ],
 ])('what went wrong with a recording: %j', (health, beginnings) => {
   const lines = healthLines({ ...healthy, ...health })
   expect(lines).toHaveLength(beginnings.length)
