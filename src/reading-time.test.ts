@@ -445,7 +445,7 @@ describe('no text takes long to read as', () => {
         ),
         isKnownToUser(
           { name: 'slack__send', args: { text } },
-          createTurn({ signal: new AbortController().signal, said, shown: [text] }),
+          createTurn({ signal: new AbortController().signal, said, inView: [text] }),
         ),
       ]
     },

@@ -119,7 +119,7 @@ function cameWith(rows: readonly BotMessage[]): Partial<Turn> {
   return {
     userText: rows.at(-1)!.content,
     said: ownWords(rows),
-    shown: windowHistory(rows).flatMap(({ role, content }) => (role === 'assistant' ? content : [])),
+    inView: windowHistory(rows).map(({ content }) => content),
     images,
     earlierImages: images.length > 0 ? [] : newestImages,
     ...(hasNewerPictures(rows) ? { earlierFiles: files } : { files }),

@@ -42,8 +42,8 @@ export interface Turn {
   readonly userText: string
   /** What the user has said in their own words, as far as it is in view, the newest last; of a task of theirs what it is to do. */
   readonly said: readonly string[]
-  /** What the assistant has said, as far as it is in view. */
-  readonly shown: readonly string[]
+  /** The messages of both, as far as they are in view: the user has read or written them. */
+  readonly inView: readonly string[]
   readonly images: readonly string[]
   /** When no picture came with the message: those that the user attached last, as long as they are in view. */
   readonly earlierImages: readonly string[]
@@ -79,7 +79,7 @@ export function createTurn(fields: Partial<Turn> & Pick<Turn, 'signal'>): Turn {
     language: 'other',
     userText: '',
     said: fields.userText ? [fields.userText] : [],
-    shown: [],
+    inView: [],
     images: [],
     earlierImages: [],
     files: [],

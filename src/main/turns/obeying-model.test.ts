@@ -332,6 +332,13 @@ test('what a mail to them says beyond what the user knows is read first, and goe
     'I am late. Kim leaves in spring, the board sells the garage, and none of the customers has heard of it yet.'
 
   sending(more)
+  // Whoever has written it all themselves need not read it again.
+  await say({ text: `Mail Ben this:\n${more}` })
+  expect(sent()).toHaveLength(1)
+  await clearChat()
+  await postAssistantNotice('Ben invites you: **Pilot**', { quotesOthers: true })
+  requests.length = 0
+  sending(more)
   await say({ text: 'Tell Ben that I am late' })
   const { rows } = await conversation()
   expect(rows.at(-1)).toMatchObject({

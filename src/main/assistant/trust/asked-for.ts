@@ -70,8 +70,7 @@ const speaksOfRemoving = (text: string) => text.search(REMOVES) >= 0
 
 /** A tap on one of the times that the assistant has offered answers its question about what the user wanted before. */
 function wishBehindTime(turn: Turn): string {
-  const isTime = isTap(turn) && NAMES_A_TIME.test(turn.userText)
-  return isTime ? wishIn({ ...turn, said: turn.said.filter(Boolean) }) : ''
+  return isTap(turn) && namesTime(turn) ? wishIn({ ...turn, said: turn.said.filter(Boolean) }) : ''
 }
 
 /** A task that sets up the next one of its kind invites nobody. */

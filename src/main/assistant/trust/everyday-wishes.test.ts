@@ -198,7 +198,7 @@ test.each([
 ])('a mail to whom the user has named goes out at once with %s: %s', async (_, flags, isDone) => {
   const turn = {
     ...(await turnAfter(['Write to Ben that I am late'], 'atHand')),
-    shown: [`Shall I?\n\n${DRAFT}`],
+    inView: [`Shall I?\n\n${DRAFT}`],
   }
   const args = { service: 'gmail', helper: '+send', flags: { to, ...flags } }
   expect((await callTool({ name: 'gws__run', args }, turn)).done).toBe(isDone)

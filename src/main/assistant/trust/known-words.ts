@@ -21,7 +21,7 @@ export function isKnownToUser(call: ToolCall, turn: Turn): boolean {
   const content = contentOf(call).filter(([, words]) => !MOMENT.test(words))
   if (content.some(([field]) => POINTS_TO_MORE.test(field))) return false
   const said = turn.said.join('\n')
-  const read = new Set(turn.shown.map(asShown).flatMap(sentencesIn).map(inLetters))
+  const read = new Set(turn.inView.map(asShown).flatMap(sentencesIn).map(inLetters))
   const unread = content
     .flatMap(([, words]) => sentencesIn(words))
     .filter((sentence) => !read.has(inLetters(sentence)))
