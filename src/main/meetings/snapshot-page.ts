@@ -121,8 +121,10 @@ function giveDatedPage(id: string, session: SessionMeta): MeetingPage | null {
   const relPath = datedPath(id)
   const file = relPath === usualPath(id) ? null : fileAt(wikiOf(session), relPath)
   if (!file) return null
-  const text = newPage(id, session)
-  writeFileAtomicSync(file, text)
+  // A crash may have come before the record of it.
+  const present = readText(file)
+  const text = present && isPageOf(id, session, present) ? present : newPage(id, session)
+  if (text !== present) writeFileAtomicSync(file, text)
   changeSession(folderForId(id), { has_dated_page: true })
   pagesChanged.emit()
   return { wiki: wikiOf(session), relPath, file, text }

@@ -7,6 +7,7 @@ import { useFreshHome } from '../../testing/fresh-home.ts'
 import { useLocalPrograms } from '../../testing/local-programs.ts'
 import { readData, storeMeeting, writeData } from '../../testing/stored-meeting.ts'
 import { dataPath } from '../foundation/data-folder.ts'
+import { changeSession, folderForId } from '../meetings/meeting-folders.ts'
 import { deleteMeeting, setMeetingTitle } from '../meetings/meeting-store.ts'
 import { renameSpeaker } from '../meetings/rename-speaker.ts'
 import { makeRoomForPage } from '../meetings/snapshot-page.ts'
@@ -79,6 +80,12 @@ test('an older page makes room before the local service writes over it', async (
   expect(readData(OLD_PAGE)).toContain('By hand')
   await setMeetingTitle(OLD, 'Retro')
   expect(readData(OLD_PAGE)).toContain('# Retro')
+
+  // As after a crash in between.
+  changeSession(folderForId(OLD), { has_dated_page: undefined })
+  writeData(PAGE, pageOf(NEW, ''))
+  await backfillSnapshotSummaries()
+  expect(readData(OLD_PAGE)).toContain('By hand')
 })
 
 test.each<[string, () => unknown, shown: RegExp]>([
