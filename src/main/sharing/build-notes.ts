@@ -8,13 +8,12 @@ import { type NotesEmail, notesEmail } from './notes-email.ts'
 import { type NotesLanguage, notesLanguage, notesWhen } from './notes-language.ts'
 import { notesMarkdown } from './notes-markdown.ts'
 import { notesParts } from './notes-parts.ts'
+import type { Snapshot } from './page-snapshot.ts'
 import { firstName } from './sender-name.ts'
 import { sharedTranscript } from './shared-transcript.ts'
 import { translateEmail } from './translate-notes.ts'
 
-interface BuiltNotes {
-  title: string
-  markdown: string
+interface BuiltNotes extends Snapshot {
   email: NotesEmail
 }
 
@@ -52,6 +51,7 @@ export async function buildNotes(
   return {
     title: meeting.title,
     markdown,
+    assets: [],
     email: lang === language ? email : await translateEmail(email, meeting.title, lang),
   }
 }

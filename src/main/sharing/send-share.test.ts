@@ -127,8 +127,8 @@ test('a meeting whose notes went by e-mail stays shared by e-mail', async () => 
   const included = { sections: USUAL_NOTES }
   await sendShare(PLAN, [ANN], { senderName: 'Maya' })
   await sendMeetingNotesShare({ ...notes, ...included }, [ANN], { senderName: ' ', copyToSelf: true })
-  const built = { markdown: '# Built', emailNotes: { lang: 'en' } }
-  const later = await sendShare(MEETING, [BEN], {}, built)
+  const copy = { title: 'Pricing', markdown: '# Built', assets: [] }
+  const later = await sendShare(MEETING, [BEN], {}, { copy, emailNotes: { lang: 'en' } })
   expect(later).toMatchObject({ notesEmail: true, recipients: [ANN, BEN], title: 'Pricing' })
   expect((await sent()).slice(1)).toMatchObject([
     { title: 'Preise', email_notes: { lang: 'en' }, copy_to_self: true, sender_name: 'Maya' },

@@ -10,7 +10,6 @@ import { refuseDuringAccountChange } from '../foundation/running-work.ts'
 import { getShareSenderName, setShareSenderName } from '../foundation/settings.ts'
 import { GATEWAY_UNREACHED } from '../gateway/online.ts'
 import { replyOf } from '../gateway/reply.ts'
-import { getMeeting } from '../meetings/meeting-store.ts'
 import { dismissNotesPrompt } from '../meetings/notes-prompt.ts'
 import { getIdentity } from '../service/local-service.ts'
 import { meetingSnapshot } from './meeting-snapshot.ts'
@@ -38,7 +37,7 @@ const NOBODY_HAS_IT = 'Nobody has this any more — share it anew.'
 /** The notes of a meeting, built for those who get them. */
 export interface BuiltNotes {
   /** Takes the place of the recap that is made else. */
-  markdown?: string
+  copy?: Snapshot
   /** What the e-mail holds, for a share that goes by e-mail alone. */
   emailNotes?: object
 }
@@ -51,12 +50,12 @@ export async function sendShare(
   asked: ShareTarget,
   recipients: string[],
   options: ShareOptions = {},
-  { markdown, emailNotes }: BuiltNotes = {},
+  { copy: built, emailNotes }: BuiltNotes = {},
 ): Promise<ShareRecord> {
   await refuseWithoutAccount()
   if (options.senderName !== undefined) setShareSenderName(options.senderName)
   const target = asSharedBefore(asked)
-  const copy = markdown ? await notesCopy(target, markdown) : await snapshotFor(target)
+  const copy = built ?? (await snapshotFor(target))
   if (isTooLong(copy.markdown)) {
     throw new Error('These notes are over the 512 KB sharing limit — share them without the transcript.')
   }
@@ -66,7 +65,7 @@ export async function sendShare(
     recipients,
     // What is undefined stays out of the request, and as it is.
     message,
-    email_notes: target.kind === 'meeting' ? emailNotes : undefined,
+    email_notes: emailNotes,
     require_verify: requireVerify,
     expires_days: expiresDays,
   }
@@ -237,11 +236,6 @@ async function refuseWithoutAccount(): Promise<void> {
   refuseDuringAccountChange()
   const { signedIn } = await getIdentity()
   if (!signedIn) throw new Error('Sign in to share.')
-}
-
-async function notesCopy(target: ShareTarget, markdown: string): Promise<Snapshot> {
-  const meeting = target.kind === 'meeting' ? await getMeeting(target.id) : null
-  return { title: meeting?.title ?? 'Meeting', markdown, assets: [] }
 }
 
 function snapshotFor(target: ShareTarget): Promise<Snapshot> {

@@ -47,8 +47,8 @@ async function notesFor(
     const { sections } = known
     if (!sections)
       throw new Error("Can't tell any more what these notes held — stop sharing, then send them anew.")
-    const { markdown, email } = await buildNotes(id, sections, senderName, lastSentNotes(id)?.lang)
-    return recipients.length > 0 ? { markdown, emailNotes: email } : { markdown }
+    const { email, ...copy } = await buildNotes(id, sections, senderName, lastSentNotes(id)?.lang)
+    return recipients.length > 0 ? { copy, emailNotes: email } : { copy }
   }
   // While the summary is being written, a plain recap takes the place of the notes.
   if ((await getMeeting(id))?.summaryDraft) return {}
@@ -58,5 +58,6 @@ async function notesFor(
     notes: includeNotes === true,
     transcript: includeTranscript === true,
   }
-  return { markdown: (await buildNotes(id, sections, senderName)).markdown }
+  const { email: _, ...copy } = await buildNotes(id, sections, senderName)
+  return { copy }
 }
