@@ -48,7 +48,7 @@ test('a page is found from the palette, and shown in the main window', async () 
   await page.keyboard.press('ControlOrMeta+Shift+Space')
   await palette.getByRole('option', { name: 'Save clipboard to Knowledge' }).waitFor()
   await page.keyboard.type('harbour pilot')
-  await palette.getByRole('option', { name: /^Harbour pilot/ }).waitFor()
+  // Before anything was found.
   await page.keyboard.press('Enter')
   await ombrel.window().getByText('Forty boats from May on.').waitFor()
   expect(await field.isVisible()).toBe(false)
