@@ -81,13 +81,13 @@ export async function changeAccount<Result>(change: () => Promise<Result>): Prom
   }
 }
 
-function changingAlready(): Busy {
-  return { ok: false, busy: true, reason: CHANGING[resolveUiLanguage()] }
+async function changingAlready(): Promise<Busy> {
+  return { ok: false, busy: true, reason: (await whatIsInTheWay()) ?? CHANGING[resolveUiLanguage()] }
 }
 
 async function windDown(): Promise<Busy | null> {
   noteRunningWork({ isWindingDown: true })
-  const since = Date.now()
+  waitsSince = Date.now()
   let saidAt = Number.NEGATIVE_INFINITY
   while (!(await isRecording())) {
     // Another program has signed somebody in meanwhile.
@@ -98,7 +98,7 @@ async function windDown(): Promise<Busy | null> {
       noteRunningWork({ isAccountChanging: true })
       return null
     }
-    if (Math.min(silentForMs(), Date.now() - since) > SILENCE_MS) {
+    if (isSilent()) {
       return { ok: false, busy: true, reason: sayFirstWork('later') }
     }
     if (Date.now() - saidAt >= SAY_AGAIN_MS) {
@@ -108,6 +108,13 @@ async function windDown(): Promise<Busy | null> {
     await delay(LOOK_MS)
   }
   return { ok: false, busy: true }
+}
+
+/** Since when a change waits for what runs. */
+let waitsSince = 0
+
+function isSilent(): boolean {
+  return Math.min(silentForMs(), Date.now() - waitsSince) > SILENCE_MS
 }
 
 function sayFirstWork(then: 'goesOn' | 'later'): string {
@@ -134,8 +141,8 @@ export function enterSpace(space: string, email?: string): boolean {
     chooseSpace(space)
     // Another start would only fail as this one did.
     if (whyNotOpened()) throw whyNotOpened()
-    relaunchApp()
     if (email && activeSpace() !== LOCAL_SPACE) setAccountSwitchNotice(switchNotice(email))
+    relaunchApp()
   } catch (error) {
     void tellNotOpened(error)
   }
@@ -191,6 +198,7 @@ export async function followIdentity(identity: Identity): Promise<void> {
   }
   // From now on nothing begins, and nothing goes out in the name of either.
   const isNews = !runningWork.isAccountChanging
+  if (isNews) waitsSince = Date.now()
   noteRunningWork({ isAccountChanging: true, isAccountUnclear: true })
   if (isChanging) return
   isFollowing = true
@@ -209,7 +217,7 @@ export async function followIdentity(identity: Identity): Promise<void> {
 
 async function whatIsInTheWay(): Promise<string | null> {
   if (await isRecording()) return RECORDING[resolveUiLanguage()]
-  return workUnderWay().length > 0 && silentForMs() <= SILENCE_MS ? sayFirstWork('goesOn') : null
+  return workUnderWay().length > 0 && !isSilent() ? sayFirstWork('goesOn') : null
 }
 
 /** Who is signed out without having asked for it still finds their own data. */
