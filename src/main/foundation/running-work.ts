@@ -44,7 +44,12 @@ export function noteRunningWork(changes: Partial<RunningWork>): void {
 
 /** What begins now would end up with the one account or the other. */
 export function refuseDuringAccountChange(): void {
-  if (isAccountLeaving()) throw new Error('Ombrel is changing accounts — try again in a moment.')
+  const reason = whyNothingBegins()
+  if (reason) throw new Error(reason)
+}
+
+export function whyNothingBegins(): string | null {
+  return isAccountLeaving() ? 'Ombrel is changing accounts — try again in a moment.' : null
 }
 
 export function isAccountLeaving(): boolean {

@@ -4,7 +4,7 @@
 import type { RecordingSource, RecordingStartOptions } from '../../shared/contract/recording.ts'
 import { serviceProblem } from '../../shared/service-state.ts'
 import { START_CANCELLED_PREFIX, startFailureText } from '../../shared/start-failure.ts'
-import { refuseDuringAccountChange, runningWork } from '../foundation/running-work.ts'
+import { runningWork, whyNothingBegins } from '../foundation/running-work.ts'
 import { reportError } from '../gateway/error-reports.ts'
 import { isOnlineQuick, probeGateway } from '../gateway/online.ts'
 import { captureInvite } from '../google/capture-invite.ts'
@@ -41,13 +41,12 @@ const ALREADY_RECORDING = "You're already recording — the live window is open.
 export async function startRecording(options: RecordingStartOptions): Promise<{ sessionId: string }> {
   const { title = 'Untitled meeting', source } = options
   pokeAssistLauncher()
-  const hindrance = await whatHinders()
+  const hindrance = (await whatHinders()) ?? whyNothingBegins()
   if (hindrance) {
     // Nothing else would show why the keys did nothing.
     if (source === 'shortcut') showFailedStart(title, startFailureText(hindrance))
     throw new Error(hindrance)
   }
-  refuseDuringAccountChange()
   if (runningWork.isStartInFlight) throw new Error('A recording is already starting — give it a moment.')
   if (runningWork.isRecording) refuseSecondRecording()
 
