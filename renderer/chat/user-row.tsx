@@ -2,6 +2,7 @@
 
 import { Clock, FileText } from 'lucide-react'
 import { useEffect, useState } from 'react'
+import { readAskedElsewhere } from '../../src/shared/asked-elsewhere.ts'
 import type { ChatAttachment } from '../../src/shared/contract/chat.ts'
 import { CopyIconButton } from '../app/copy-icon-button.tsx'
 import { ombrel } from '../ombrel.ts'
@@ -14,7 +15,8 @@ import { Time } from './message-actions.tsx'
 import { SystemLine } from './system-line.tsx'
 
 export function UserRow({ row, waiting }: { row: ChatRow; waiting?: string }) {
-  const { content, ts, files, problem } = row
+  const { ts, files, problem } = row
+  const { place, question: content } = readAskedElsewhere(row.content) ?? { question: row.content }
   return (
     <div className="group">
       <span className="sr-only">You:</span>
@@ -27,6 +29,7 @@ export function UserRow({ row, waiting }: { row: ChatRow; waiting?: string }) {
         >
           {files && files.length > 0 && <FileNames files={files} />}
           <Pictures row={row} />
+          {place && <p className="mb-1 text-sm text-muted first-letter:uppercase">{place}</p>}
           <OwnWords text={content} />
         </div>
         <span className="flex shrink-0 items-center opacity-0 transition-opacity group-focus-within:opacity-100 group-hover:opacity-100">

@@ -1,7 +1,7 @@
 import { ChevronRight } from 'lucide-react'
 import { useState } from 'react'
 import type { MeetingListItem } from '../../src/shared/contract/meetings.ts'
-import { shortDate } from '../../src/shared/day-labels.ts'
+import { messageTime } from '../../src/shared/day-labels.ts'
 import { isLiveStatus } from '../../src/shared/meeting-status.ts'
 import { useKeysWork } from '../app/global-keys.ts'
 import { recordingConsent } from '../app/recording-consent.ts'
@@ -91,7 +91,9 @@ function MeetingRow({ meeting }: { meeting: MeetingListItem }) {
         onClick={() => openMeeting(meeting.id)}
         className="group flex h-11 w-full items-center gap-3 text-left"
       >
-        <span className="w-14 shrink-0 text-sm text-faint tabular-nums">{shortDate(meeting.startedAt)}</span>
+        <span className="w-22 shrink-0 text-sm text-faint tabular-nums">
+          {messageTime(Date.parse(meeting.startedAt))}
+        </span>
         <span className="min-w-0 flex-1 truncate text-ink">{meeting.title}</span>
         {isLiveStatus(meeting.status) && <Chip tone="accent">● recording</Chip>}
         {summary && <Chip title={summary.title}>{summary.text}</Chip>}

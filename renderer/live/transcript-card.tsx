@@ -1,6 +1,6 @@
 // The transcript as it grows: what was said, and under it what is being said.
 
-import { useEffect, useRef } from 'react'
+import { useEffect, useRef, useState } from 'react'
 import type { TranscriptSegment } from '../../src/shared/contract/meetings.ts'
 import { displaySpeaker } from '../../src/shared/display-speaker.ts'
 import { LANGS } from '../../src/shared/languages.ts'
@@ -117,21 +117,30 @@ function Moment({ time }: { time: string }) {
   return time && <span className="mr-2 text-xs text-faint tabular-nums">{time}</span>
 }
 
+/** It stands at the moment at which it began. */
+function Interim({ text, startedAt }: { text: string; startedAt?: string }) {
+  const [moment] = useState(() => elapsedTime(startedAt, Date.now()))
+  return (
+    <p className="py-1 wrap-anywhere text-muted">
+      <Moment time={moment} />
+      {text}
+      <span className="animate-breathe"> …</span>
+    </p>
+  )
+}
+
 /** One line for each side of the call that is speaking. */
 function InterimLines() {
   const interim = useLive((state) => state.interim)
   const session = useLive(({ live }) => live?.state.session)
+  const spoken = useLive(({ live }) => live?.segments.length)
   const lines = interim?.sessionId === session?.id ? (interim?.lines ?? []) : []
   return (
     <div aria-live="polite">
       {lines
         .filter(({ text }) => text.trim())
         .map(({ channel, text }) => (
-          <p key={channel} className="py-1 wrap-anywhere text-muted">
-            <Moment time={elapsedTime(session?.startedAt, Date.now())} />
-            {text}
-            <span className="animate-breathe"> …</span>
-          </p>
+          <Interim key={`${channel} ${spoken}`} text={text} startedAt={session?.startedAt} />
         ))}
     </div>
   )

@@ -6,6 +6,7 @@ import { createSaved, useSaved } from '../app/use-saved.ts'
 import { ombrel } from '../ombrel.ts'
 import { Button } from '../ui/button.tsx'
 import { Dialog } from '../ui/dialog.tsx'
+import { shortcut } from '../ui/shortcut.ts'
 import { SettingsCard } from './settings-card.tsx'
 import { ToggleRow } from './toggle-row.tsx'
 
@@ -32,7 +33,7 @@ const TEXTS = {
       ],
       consentEveryTime: [
         'Show the card before every recording',
-        'Instead of once. Adds a click to ⌃M, the menu bar, Setup and the call banner every time.',
+        `Instead of once. Adds a click to ${shortcut('Control+M')}, the menu bar, Setup and the call banner every time.`,
       ],
       readScreen: [
         'Read the shared screen during meetings',
@@ -65,7 +66,7 @@ const TEXTS = {
       ],
       consentEveryTime: [
         '每次录音前都显示卡片',
-        '不只第一次。用 ⌃M、菜单栏、会议设置或通话横幅开始时，每次都要多点一下。',
+        `不只第一次。用 ${shortcut('Control+M')}、菜单栏、会议设置或通话横幅开始时，每次都要多点一下。`,
       ],
       readScreen: [
         '会议中读取共享屏幕',

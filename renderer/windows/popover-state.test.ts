@@ -43,9 +43,7 @@ test('asks for the language at every start until the user wants no more question
   popover.usePopover.setState({ pickedLanguage: 'zh' })
   popover.startPicked()
   await finished()
-  expect(started).toEqual([
-    { title: 'Untitled meeting - started directly', language: 'zh', source: 'popover' },
-  ])
+  expect(started).toEqual([{ title: 'Untitled meeting', language: 'zh', source: 'popover' }])
   expect(settings.defaultLanguage).toBe('tlh')
 
   popover.start()

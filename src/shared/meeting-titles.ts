@@ -1,7 +1,7 @@
 // Titles that meetings get by themselves.
 
 /** The title of a recording that was started without one. */
-export const MANUAL_START_TITLE = 'Untitled meeting - started directly'
+export const MANUAL_START_TITLE = 'Untitled meeting'
 
 /** What stands in the place of a title that an event of the calendar lacks. */
 export const UNTITLED_EVENT = '(No title)'
@@ -18,7 +18,8 @@ const BANNER_MEETING_APPS = ['Lark', 'Feishu', 'Zoom', 'Microsoft Teams', 'FaceT
 const PLACEHOLDER_TITLES = new Set([
   '',
   MANUAL_START_TITLE,
-  'Untitled meeting',
+  // Of earlier versions.
+  'Untitled meeting - started directly',
   'Untitled note',
   'Meeting',
   UNTITLED_EVENT,

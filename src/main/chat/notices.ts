@@ -1,6 +1,7 @@
 // What is said in the chat outside the assistant's turns. A notice never waits for a turn, and may stand between the rows
 // of one.
 
+import { askedElsewhere, readAskedElsewhere } from '../../shared/asked-elsewhere.ts'
 import type { BotMessage } from '../../shared/contract/chat.ts'
 import { clip } from '../../shared/text.ts'
 import { takeChips } from './chips.ts'
@@ -28,11 +29,9 @@ export async function postAssistantNotice(
   })
 }
 
-const FROM_ELSEWHERE = '📍 ['
-
 /** Whether a question was asked and answered on another screen. */
 export function wasAskedElsewhere({ content }: BotMessage): boolean {
-  return content.startsWith(FROM_ELSEWHERE)
+  return readAskedElsewhere(content) !== null
 }
 
 /** Keeps a question that was asked elsewhere, with its answer, so that the assistant knows of it too. */
@@ -44,7 +43,7 @@ export async function logExchange(place: string, question: string, answer: strin
     // The place has the title of a meeting, which anybody may have chosen.
     postRow({
       role: 'user',
-      content: `${FROM_ELSEWHERE}${clip(place.trim(), PLACE_CHARS)}] ${asked}`,
+      content: askedElsewhere(clip(place.trim(), PLACE_CHARS), asked),
       quotesOthers: true,
     }),
     // It was found in what was said in a meeting, say.

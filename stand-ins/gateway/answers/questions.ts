@@ -103,6 +103,6 @@ export function speakerAskedFor(question: string, people: string[]): string | un
   return people.flatMap((name) => [name, name.split(' ')[0]!]).find((name) => question.includes(name))
 }
 
-function nothing(chinese: boolean): string {
+export function nothing(chinese: boolean): string {
   return chinese ? '会议中没有谈到相关内容。' : 'Nothing about that came up in this meeting.'
 }

@@ -1,3 +1,4 @@
+import { nothing } from '../answers/questions.ts'
 import { upper } from '../answers/wording.ts'
 import { aboutFiles, isAboutFiles } from './attached-files.ts'
 import { whatIsOn } from './calendar.ts'
@@ -196,5 +197,7 @@ export function byRule(talk: Talk): Move {
     const found = asks.map((words) => words.exec(talk.question)).find((one) => one !== null)
     if (found) return move(talk, found[1] ?? '')
   }
-  return isInMeeting(talk) ? aboutMeeting(talk) : lookUp(talk)
+  if (!isInMeeting(talk)) return lookUp(talk)
+  const move = aboutMeeting(talk)
+  return move === nothing(talk.chinese) ? lookUp(talk) : move
 }

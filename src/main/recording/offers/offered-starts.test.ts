@@ -106,7 +106,7 @@ test('a start that failed brings the banner back', async () => {
 
 test('Control+M starts one recording, however often it is pressed, and then leads to it', async () => {
   await Promise.all([quickRecord(), quickRecord()])
-  expect(starts()).toMatchObject([{ title: 'Untitled meeting - started directly', language: 'de' }])
+  expect(starts()).toMatchObject([{ title: 'Untitled meeting', language: 'de' }])
   hideLiveWindow()
   await quickRecord()
   expect(isLiveWindowVisible()).toBe(true)
