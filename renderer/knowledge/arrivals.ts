@@ -27,7 +27,7 @@ async function search(query: string): Promise<void> {
   useKnowledge.setState({ query })
   if (!useKnowledge.getState().pages) await whenListed()
   const { pages, query: current } = useKnowledge.getState()
-  const title = query.trim().toLowerCase()
+  const title = query.trim().normalize('NFC').toLowerCase()
   const [titled, ...others] = pages?.filter((page) => page.title.toLowerCase() === title) ?? []
   if (titled && others.length === 0 && current === query) {
     useKnowledge.setState((state) => openPage(state, titled))

@@ -37,7 +37,7 @@ async function findPreview(target: LinkTarget): Promise<PagePreview | null> {
   }
   if (target.kind !== 'search') return null
   const hits = await ombrel.wiki.search({ query: target.query })
-  const title = target.query.toLowerCase()
+  const title = target.query.normalize('NFC').toLowerCase()
   const hit = hits.find((one) => one.title.toLowerCase() === title) ?? hits[0]
   return hit ? readPreview(hit.wiki, hit.relPath, hit.title) : null
 }

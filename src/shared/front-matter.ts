@@ -1,10 +1,10 @@
 import { listOf, type Property, propertiesIn, textOf } from './front-properties.ts'
 
 /**
- * The block between two lines "---" that may open a Markdown page; its group is the text between them. Some programs begin
- * their texts with a mark that nobody sees, which belongs to no line.
+ * The block between two lines "---" that may open a Markdown page; its group is the text between them. The last line may be
+ * "..." too. Some programs begin their texts with a mark that nobody sees, which belongs to no line.
  */
-const FRONTMATTER_RE = /^(?:\ufeff?---\r?\n(?:([\s\S]*?)\r?\n)??---\r?(?:\n|$)|\ufeff)/
+const FRONTMATTER_RE = /^(?:\ufeff?---[ \t]*\r?\n(?:([\s\S]*?)\r?\n)??(?:---|\.{3})[ \t]*\r?(?:\n|$)|\ufeff)/
 
 /** `head` is the whole block with its marker lines, so that `head + body` is the page again. */
 export function splitFrontmatter(page: string): { head: string; front: string; body: string } {

@@ -42,7 +42,7 @@ function endOfValue(reach: string): number {
     else if (/^[^\s#]/.test(line)) break
     start = stop + 1
   }
-  return reach.slice(0, end).trimEnd().length
+  return reach.slice(0, end).replace(/\r$/, '').length
 }
 
 function lineEnd(text: string, from: number): number {
@@ -71,16 +71,20 @@ function isEscaped(text: string, at: number): boolean {
 export function textOf(value: string): string {
   const below = itemsBelow(value)
   if (below.length > 0) return below.map(({ text }) => text).join(', ')
-  const written = value.trim()
-  // Signs such as ">-" open a text that stands on the lines below.
-  const [sign = ''] = /^[|>][+\-\d]*(?=\s*\n)/.exec(written) ?? []
-  const text = written.slice(sign.length).replace(/(?<!\s)\s*\n\s*/g, ' ')
-  return sign ? text.trim() : unquoteYaml(text).trim()
+  return textBelowSign(value) ?? unquoteYaml(inOneLine(value)).trim()
 }
 
-/** The text that a value stands for, with or without quotes. */
+/** Signs such as ">-" open a text that stands on the lines below; null where there is none. */
+function textBelowSign(value: string): string | null {
+  const [opening] = /^\s*[|>][+\-\d]*[ \t]*(?:(?<=\s)#.*)?\r?\n/.exec(value) ?? []
+  return opening === undefined ? null : inOneLine(value.slice(opening.length)).trim().normalize('NFC')
+}
+
+const inOneLine = (text: string) => text.replace(/(?<!\s)\s*\n\s*/g, ' ')
+
+/** The text that a value stands for, with or without quotes. Macs write "é" in two characters, which look like one. */
 function unquoteYaml(raw: string): string {
-  const value = raw.trim()
+  const value = raw.trim().normalize('NFC')
   if (/^'.*'$/s.test(value)) return value.slice(1, -1).replaceAll("''", "'")
   if (!/^".*"$/s.test(value)) return value
   try {
@@ -130,7 +134,8 @@ export function listOf({ key, value }: Property): List | null {
     const [, dash = '', space] = /^(\s*-)([ \t]*)/.exec(items[0]!.written) ?? []
     return { lead: items[0]!.gap, items, tail: '', mark: dash + (space || ' '), gap: '\n' }
   }
-  const comment = /(?<!\S)#.*/s.exec(value)?.[0] ?? ''
+  // In a list that nobody has closed, "#a" is a tag.
+  const comment = (value[opening] !== '[' && /(?<!\S)#.*/s.exec(value)?.[0]) || ''
   const written = value.slice(0, value.length - comment.length)
   const isOther = /^\s*[{&*!]/.test(written) || /^\s*\n[ \t]+[^\s#][^\n]*:(?=\s|$)/.test(written)
   if (isOther) return null
@@ -194,7 +199,7 @@ function itemsBelow(value: string): Item[] {
   const places: { start: number; end: number }[] = []
   let indentation: string | null = null
   for (let start = first + 1; start < value.length; start = lineEnd(value, start) + 1) {
-    const line = value.slice(start, lineEnd(value, start)).trimEnd()
+    const line = value.slice(start, lineEnd(value, start)).replace(/\r$/, '')
     const [, indent] = /^([ \t]*)-(?:[ \t]|$)/.exec(line) ?? []
     if (indent !== undefined) indentation ??= indent
     if (indent !== undefined && indent === indentation) places.push({ start, end: start + line.length })
@@ -212,12 +217,14 @@ function itemsBelow(value: string): Item[] {
 }
 
 function itemText(written: string): string {
+  const below = textBelowSign(written)
+  if (below !== null) return below
   const opening = written.search(/\S/)
   const closing = closingQuote(written, opening)
   const comment = written.search(/\s#/)
   const isQuoted = closing > 0 && /^\s*(?:#|$)/.test(written.slice(closing + 1))
   const end = isQuoted ? closing + 1 : comment < 0 ? written.length : comment
-  return unquoteYaml(written.slice(0, end).replace(/(?<!\s)\s*\n\s*/g, ' '))
+  return unquoteYaml(inOneLine(written.slice(0, end)))
 }
 
 /** What YAML reads as this text and nothing else. */

@@ -1,6 +1,6 @@
 // Finds the names of people and projects in texts.
 
-import { escapeRe } from './text.ts'
+import { escapeRe, lowerCase, withPlainLetters } from './text.ts'
 import { isPartOfWords } from './word-edges.ts'
 
 /** What Latin names are made of. The same as a class of Unicode takes ten times as long to compile, for each name. */
@@ -45,7 +45,7 @@ function peopleIn(entities: Named[]): string[] {
 
 /** What is too short is no name. */
 function inSmallLetters(names: string[]): string[] {
-  return names.map((name) => name.trim().toLowerCase()).filter((name) => name.length >= 2)
+  return names.map((name) => lowerCase(name.trim().normalize('NFC'))).filter((name) => name.length >= 2)
 }
 
 /**
@@ -62,7 +62,8 @@ function nameSearch(own: string[], people: string[]): FindName {
   // What stands in a group is an own name.
   const patterns = longestFirst.map((name) => (own.includes(name) ? `(${patternOf(name)})` : patternOf(name)))
   const any = new RegExp(patterns.join('|') || '(?!)', 'giu')
-  return (text) => {
+  return (written) => {
+    const text = withPlainLetters(written)
     for (const found of text.matchAll(any)) {
       const isOwn = found.slice(1).some((group) => group !== undefined)
       if (!isOwn || EVERYDAY_WORDS.has(found[0])) continue
@@ -111,7 +112,7 @@ export function nameFinder<Entity extends Named>(
 
   return (text) => {
     const found = new Map<Entity, RegExpExecArray>()
-    for (const position of candidatesIn(text.toLowerCase())) {
+    for (const position of candidatesIn(lowerCase(text))) {
       const candidate = known[position]!
       candidate.search ??= nameSearch(candidate.names, people)
       const place = candidate.search(text)

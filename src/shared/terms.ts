@@ -2,6 +2,7 @@
 // each two neighbouring characters count as one.
 
 import { tellsApart, thingsIn, withoutDates } from './particulars.ts'
+import { lowerCase } from './text.ts'
 import { wordsWithin } from './word-edges.ts'
 
 const LATIN_STOP_WORDS =
@@ -15,7 +16,7 @@ const ASIAN_RUN = /[\u3040-\u30ff\u3400-\u4dbf\u4e00-\u9fff\uac00-\ud7af]+/g
 
 /** The terms of a text, those of East Asia last; a term that occurs twice stands twice. */
 export function terms(text: string): string[] {
-  const lower = text.toLowerCase()
+  const lower = lowerCase(text.normalize('NFC'))
   const words = (lower.replace(ASIAN_RUN, ' ').match(WORD) ?? [])
     .flatMap(wordsWithin)
     .map((word) => word.replace(/'s$/, ''))

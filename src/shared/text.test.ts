@@ -7,7 +7,9 @@ test('a Latin name counts as a whole word only, any other name anywhere', () => 
     ['atlases are due', 'Atlas', false],
     ['(c++)', 'C++', true],
     ['昨天王小明说', '小明', true],
-    ['José arrives', 'josé', true],
+    ['José arrives'.normalize('NFD'), 'josé', true],
+    ['Jose\u0301', 'Jose', false],
+    ["O'Neil", 'O’Neil', true],
     ['a plan', 'a', false],
     ['anything', '  ', false],
   ] as const

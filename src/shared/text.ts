@@ -39,15 +39,38 @@ export function eventLocalDate(start: string): Date | null {
   return Number.isNaN(date.getTime()) ? null : date
 }
 
+/** Letters that differ by more than their case: Turkish has two of "I", and Greek capitals have no accents. */
+const PLAIN_LETTERS = new Map(
+  ['İI', 'ıi', 'ΆΑ', 'ΈΕ', 'ΉΗ', 'ΊΙ', 'ΌΟ', 'ΎΥ', 'ΏΩ', 'άα', 'έε', 'ήη', 'ίι', 'όο', 'ύυ', 'ώω'].map(
+    ([letter, plain]) => [letter!, plain!],
+  ),
+)
+const OTHER_LETTER = new RegExp(`[${[...PLAIN_LETTERS.keys()].join('')}]`, 'g')
+
+/** The text for a search that looks at no case. Each character keeps its place. */
+export function withPlainLetters(text: string): string {
+  return text.replace(OTHER_LETTER, (letter) => PLAIN_LETTERS.get(letter)!)
+}
+
+/** As many characters as before, so that places in the one are places in the other. */
+export function lowerCase(text: string): string {
+  return withPlainLetters(text).toLowerCase()
+}
+
 /** Whether a text names a person or a thing: as a whole word, where words have an end. */
 export function mentionsName(text: string, name: string): boolean {
-  const sought = name.trim().toLowerCase()
+  const sought = comparable(name.trim())
   if (sought.length < 2) return false
-  const searched = text.toLowerCase()
+  const searched = comparable(text)
   // Most texts name none of the many people whom they are searched for, and a pattern takes long to make.
   if (!searched.includes(sought)) return false
   const places = searched.matchAll(new RegExp(asWord(sought), 'gv'))
   return [...places].some(({ index }) => !isPartOfWords(searched, sought, index))
+}
+
+/** Macs write "é" in two characters, and most keyboards have but one apostrophe. */
+function comparable(text: string): string {
+  return lowerCase(text.normalize('NFC')).replaceAll('’', "'")
 }
 
 /** A text as the part of a regular expression that matches only this text. */

@@ -152,7 +152,7 @@ test('who speaks in the transcript, and when', () => {
 
 test.each([
   ['Aha, aHAha', 'aha', '[Aha], [aHA]ha'],
-  ['İstanbul and istanbul', 'istanbul', 'İstanbul and [istanbul]'],
+  ['İstanbul and istanbul', 'istanbul', '[İstanbul] and [istanbul]'],
   ['nothing', '', 'nothing'],
 ])('%s searched for "%s"', (text, needle, expected) => {
   const marked = highlightText(text, needle).map((part) => (part.isMarked ? `[${part.text}]` : part.text))

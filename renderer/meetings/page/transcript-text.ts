@@ -1,4 +1,5 @@
 import type { MeetingRecord } from '../../../src/shared/contract/meetings.ts'
+import { lowerCase } from '../../../src/shared/text.ts'
 import { transcriptMarkdown } from '../../../src/shared/transcript-markdown.ts'
 
 /** All that was said, under the names that the page shows: the file keeps those that the speakers had at first. */
@@ -27,14 +28,4 @@ export function highlightText(text: string, needle: string): TextPart[] {
   }
   if (end < text.length) parts.push({ text: text.slice(end), isMarked: false })
   return parts
-}
-
-/** In lower case with every letter in its place: a few letters would become two. */
-function lowerCase(text: string): string {
-  const lower = text.toLowerCase()
-  if (lower.length === text.length) return lower
-  return Array.from(text, (letter) => {
-    const its = letter.toLowerCase()
-    return its.length === letter.length ? its : letter
-  }).join('')
 }

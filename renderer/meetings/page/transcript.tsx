@@ -2,6 +2,7 @@ import { ChevronDown, Search } from 'lucide-react'
 import { type RefObject, useEffect, useMemo, useRef, useState } from 'react'
 import type { MeetingRecord } from '../../../src/shared/contract/meetings.ts'
 import { displaySpeaker } from '../../../src/shared/display-speaker.ts'
+import { lowerCase } from '../../../src/shared/text.ts'
 import { CopyIconButton } from '../../app/copy-icon-button.tsx'
 import { momentOf } from '../../transcript/segment-times.ts'
 import { TranscriptLines, type TranscriptLinesHandle } from '../../transcript/transcript-lines.tsx'
@@ -55,9 +56,9 @@ const SCROLL_WAIT_MS = 120
 function OpenTranscript({ meeting, scroller }: TranscriptProps) {
   const { segments } = meeting
   const find = usePage((page) => page.transcriptFind)
-  const needle = find.trim().toLowerCase()
+  const needle = lowerCase(find.trim())
   const firstHit = useMemo(
-    () => (needle ? segments.findIndex(({ text }) => text.toLowerCase().includes(needle)) : -1),
+    () => (needle ? segments.findIndex(({ text }) => lowerCase(text).includes(needle)) : -1),
     [segments, needle],
   )
   const lines = useRef<TranscriptLinesHandle>(null)

@@ -4,7 +4,10 @@ import { givingWay } from '../foundation/give-way.ts'
 import { listWikiPages } from './page-list.ts'
 import { resolveWikiPath } from './wikis.ts'
 
-/** A page with its whole text, as search and index read it. */
+/**
+ * A page with its whole text, as search and index read it: a letter and its mark, which Macs write as two characters, are
+ * one here. The file may have it otherwise.
+ */
 export interface CorpusFile {
   wiki: string
   relPath: string
@@ -40,7 +43,7 @@ export async function loadCorpus(each?: (page: CorpusFile) => void): Promise<Cor
 function readPage(meta: WikiPageMeta): CorpusFile | null {
   const { wiki, relPath, mtime, tags = [] } = meta
   try {
-    const content = readFileSync(resolveWikiPath(wiki, relPath), 'utf8')
+    const content = readFileSync(resolveWikiPath(wiki, relPath), 'utf8').normalize('NFC')
     const page = { wiki, relPath, mtime, content, tags, meta }
     read.set(meta, page)
     return page

@@ -50,9 +50,9 @@ async function readEntities(): Promise<KnowledgeEntity[]> {
 }
 
 function entityOf({ wiki, relPath }: WikiPageMeta): KnowledgeEntity {
-  const page = readText(resolveWikiPath(wiki, relPath))
+  const page = readText(resolveWikiPath(wiki, relPath)).normalize('NFC')
   const { front } = splitFrontmatter(page)
-  const [, folder, file] = ENTITY_PAGE.exec(relPath)!
+  const [, folder, file] = ENTITY_PAGE.exec(relPath.normalize('NFC'))!
   const isPerson = folder === 'people' || (folder === 'entities' && tagsIn(front).includes('person'))
   const shown = displayName(page)
   // The file keeps its name when the user renames the page, and older texts still say that one.

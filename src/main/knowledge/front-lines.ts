@@ -3,13 +3,16 @@
 import { splitFrontmatter } from '../../shared/front-matter.ts'
 import { asItem, listOf, propertiesIn } from '../../shared/front-properties.ts'
 
+const PLAIN_END = /(?<!\r)\n/
+
 /** The page with another front matter; one that is empty then goes, and a page that has none gets one. */
 export function changeFront(page: string, change: (front: string) => string): string {
   const { head, front, body } = splitFrontmatter(page)
   const wanted = change(front)
   if (wanted === front) return page
   const lineEnd = /^[^\n]*\r\n/.test(page) ? '\r\n' : '\n'
-  const changed = wanted.replace(/(?<!\r)\n/g, lineEnd)
+  // Where two programs have written lines, each keeps its end.
+  const changed = PLAIN_END.test(front) ? wanted : wanted.replace(new RegExp(PLAIN_END, 'g'), lineEnd)
   const start = head.indexOf('\n') + 1
   const [mark = ''] = /^\ufeff/.exec(page) ?? []
   if (!changed) return mark + body

@@ -87,10 +87,11 @@ export async function linkMentions(pages: [wiki: string, relPath: string][], tit
 }
 
 function withMentionLinked(page: string, wanted: string): string {
-  const title = wanted.trim()
   const { head, body } = splitFrontmatter(page)
-  const at = findMention(body, title)
-  if (at < 0) return page
+  const mentions = formsOf(wanted.trim()).map((title) => ({ title, at: findMention(body, title) }))
+  const first = mentions.find(({ at }) => at >= 0)
+  if (!first) return page
+  const { title, at } = first
   const end = at + title.length
   return `${head}${body.slice(0, at)}[[${body.slice(at, end)}]]${body.slice(end)}`
 }
@@ -115,7 +116,13 @@ export function withLinksTo(page: string, from: string, to: string): string {
   return head + changeOutsideCode(body, (text) => text.replace(linkTo(from), () => `[[${to}`))
 }
 
+/** A file may have a letter and its mark as one character or as two. */
+function formsOf(title: string): string[] {
+  return [...new Set([title.normalize('NFC'), title.normalize('NFD')])]
+}
+
 /** The beginning of a link, up to the end of the title. A part of the page may follow, as in [[Title#Heading]]. */
 function linkTo(title: string): RegExp {
-  return new RegExp(`\\[\\[${escapeRe(title)}(?=\\]\\]|\\||#[^\\s#\\]\\|])`, 'giv')
+  const forms = formsOf(title).map(escapeRe).join('|')
+  return new RegExp(`\\[\\[(?:${forms})(?=\\]\\]|\\||#[^\\s#\\]\\|])`, 'giv')
 }

@@ -99,7 +99,7 @@ function readHead(path: string): Head {
   const { field, items } = readFront(front)
   // A page that was just made has a title, and nothing written under it yet.
   const title = mainHeading(body)?.text ?? field('title')
-  const head: Head = { title: title || path.replace(/^.*\/|\.md$/gi, '') }
+  const head: Head = { title: (title || path.replace(/^.*\/|\.md$/gi, '')).normalize('NFC') }
   const heldAt = Date.parse(field('started_at'))
   if (!Number.isNaN(heldAt)) head.heldAt = heldAt
   const source = field('source')

@@ -93,6 +93,14 @@ test('a page that only links to it is no newer, and loses no letter', async () =
   expect(readFileSync(latin).equals(bytes)).toBe(true)
 })
 
+test('a link is followed whose letters are stored otherwise, and the others stay as they are', async () => {
+  const links = (title: string) => `Größe: [[${title}]]`.normalize('NFD')
+  writeData('wiki/work/wiki/old.md', '# Büro')
+  writeData('wiki/work/wiki/b.md', links('Büro'))
+  await renameWikiPage('work', 'wiki/old.md', 'New')
+  expect(readData('wiki/work/wiki/b.md')).toBe(links('New'))
+})
+
 test('links that may mean another page of that title stay', async () => {
   writePages()
   writeData('wiki/home/wiki/other.md', '# OLD plan')

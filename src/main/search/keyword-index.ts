@@ -1,12 +1,13 @@
 // The words of all knowledge pages, in memory. A page counts by its best passage, whatever else stands in it.
 
 import { splitFrontmatter } from '../../shared/front-matter.ts'
+import { lowerCase } from '../../shared/text.ts'
 import { givingWay } from '../foundation/give-way.ts'
 import type { CorpusFile } from '../knowledge/corpus.ts'
 import { chunkContent } from './chunks.ts'
 import { createKeywordRanking } from './keyword-rank.ts'
 import type { Term } from './term-lists.ts'
-import { findWord, lowerCase, tokenize, wordOf } from './words.ts'
+import { findWord, tokenize, wordOf } from './words.ts'
 
 export interface KeywordHit<Page = CorpusFile> {
   page: Page

@@ -1,4 +1,4 @@
-import { hasCjk } from '../../shared/text.ts'
+import { hasCjk, lowerCase } from '../../shared/text.ts'
 
 const FILLER = new Set(
   `a an the of about on in at for to from with and or is are was were be been am do does did who whom whose what which
@@ -13,7 +13,7 @@ const CJK_FILLER =
 
 /** The words of a question that a page's title must hold to be what was asked for: "who is Ann?" gives "ann". */
 export function titleTerms(query: string): string[] {
-  const pieces = query.toLowerCase().split(/\s+/).filter(Boolean)
+  const pieces = lowerCase(query).split(/\s+/).filter(Boolean)
   const terms = pieces
     .map(bare)
     .map((piece) => (hasCjk(piece) ? bare(piece.replace(CJK_FILLER, '')) : piece))

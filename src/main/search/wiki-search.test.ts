@@ -63,6 +63,21 @@ test('finds words in languages that write them without blanks, with endings or w
   }
 })
 
+test('finds what looks the same, however a program has stored its letters', async () => {
+  // Macs write a letter and its mark as two characters, in names of files too.
+  page('work/wiki/Müller.md'.normalize('NFD'), 'Größe der Räume'.normalize('NFD'))
+  page('work/wiki/plan.md', '# İSTANBUL PLANI\nKIŞ')
+  page('work/wiki/people/ilker.md', '# İlker Kaya')
+  page('work/raw/doc/a.md', 'İlker Kaya geldi')
+  const sought = { größe: 'Müller', müller: 'Müller', 'istanbul planı': 'plan', kış: 'plan' }
+  for (const [query, name] of Object.entries(sought))
+    for (const form of ['NFC', 'NFD'])
+      expect(await found(query.normalize(form))).toEqual([`work/wiki/${name.normalize('NFD')}.md`])
+  const [{ snippet, matchStart, matchLen }] = (await searchWikiPages('räume')) as [WikiSearchHit]
+  expect(snippet.slice(matchStart, matchStart + matchLen)).toBe('Räume')
+  expect(await found('İlker')).toEqual(['work/wiki/people/ilker.md', 'work/raw/doc/a.md'])
+})
+
 test('where nothing is written yet, nothing is found in any language', async () => {
   expect(await found('项目进展')).toEqual([])
   expect(await found('what did we decide about the budget?')).toEqual([])

@@ -4,7 +4,7 @@ import type { WikiSearchHit } from '../../shared/contract/knowledge.ts'
 import type { KnowledgeScope } from '../../shared/contract/meetings.ts'
 import { splitFrontmatter, stripFrontmatter } from '../../shared/front-matter.ts'
 import { pageTime } from '../../shared/source-day.ts'
-import { excerpt, inOneLine } from '../../shared/text.ts'
+import { excerpt, inOneLine, lowerCase } from '../../shared/text.ts'
 import { delay } from '../foundation/delay.ts'
 import type { CorpusFile } from '../knowledge/corpus.ts'
 import { pagesAbout } from './entity-pages.ts'
@@ -16,7 +16,7 @@ import { inScope } from './search-scope.ts'
 import { buildSnippet, SNIPPET_LEN } from './snippet.ts'
 import { parseTemporalWindow } from './time-phrase.ts'
 import { titleTerms } from './title-terms.ts'
-import { findWord, lowerCase, tokenize, wordOf } from './words.ts'
+import { findWord, tokenize, wordOf } from './words.ts'
 
 /** So many pages are taken from each ranking. */
 const FUSE_TOP = 30
@@ -27,7 +27,8 @@ const PASSAGE_REACH = 10_000
  * At most 40 pages, the best first. A time in the question, such as "last week", leaves only the pages from then; alone it
  * lists them, whatever the scope.
  */
-export async function searchWikiPages(query: string, scope?: KnowledgeScope): Promise<WikiSearchHit[]> {
+export async function searchWikiPages(asked: string, scope?: KnowledgeScope): Promise<WikiSearchHit[]> {
+  const query = asked.normalize('NFC')
   const window = parseTemporalWindow(query)
   // "Recent hires" is also the title of a page, whenever that was written.
   const isCalledSo = titleTest(query)
@@ -75,7 +76,7 @@ export async function searchWikiPages(query: string, scope?: KnowledgeScope): Pr
 function titleTest(question: string): (page: CorpusFile) => boolean {
   const sought = titleTerms(question)
   return ({ meta }) => {
-    const title = meta.title.toLowerCase()
+    const title = lowerCase(meta.title)
     return sought.every((term) => title.includes(term))
   }
 }

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
-import { lowerCase, tokenize, wordOf } from './words.ts'
+import { lowerCase } from '../../shared/text.ts'
+import { tokenize, wordOf } from './words.ts'
 
 test.each([
   ['Hello, World_2 hello', ['hello', 'world_2', 'hello']],
@@ -9,9 +10,10 @@ test.each([
   ['会議のメールを送った', ['会議', 'の', 'メール', 'を', '送', 'っ', 'た']],
   ['ประชุมพรุ่งนี้', ['ประชุม', 'พรุ่ง', 'นี้']],
   ['राम और रीमा', ['राम', 'और', 'रीमा']],
-  ['Jose\u0301 café', ['jose\u0301', 'café']],
-  ['㐀鿿 豈\ufad9', ['㐀鿿', '豈\ufad9']],
-  ['İstanbul', ['istanbul']],
+  ['Jose\u0301 café', ['josé', 'café']],
+  ['㐀鿿 \uf900\ufa11', ['㐀鿿', '\u8c48\ufa11']],
+  ['İstanbul ISI ısı', ['istanbul', 'isi', 'isi']],
+  ['ΣΥΝΟΨΗ σύνοψη', ['συνοψη', 'συνοψη']],
   ['… !', []],
 ])('%s', (text, words) => {
   expect(tokenize(text).map(wordOf)).toEqual(words)

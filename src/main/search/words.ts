@@ -1,4 +1,5 @@
 import { pairsIn } from '../../shared/terms.ts'
+import { lowerCase } from '../../shared/text.ts'
 import { isWithoutBlanks, wordsWithin } from '../../shared/word-edges.ts'
 import type { Term } from './term-lists.ts'
 
@@ -19,7 +20,7 @@ const KOREAN_OR_NOT = /[\uac00-\ud7af]+|[^\uac00-\ud7af]+/g
  */
 export function tokenize(text: string): Term[] {
   const terms: Term[] = []
-  for (const run of lowerCase(text).match(WORD) ?? []) {
+  for (const run of lowerCase(text.normalize('NFC')).match(WORD) ?? []) {
     if (PLAIN.test(run)) {
       terms.push(run)
       continue
@@ -42,12 +43,6 @@ function wordsIn(part: string): string[] {
       .flatMap((run) => (KOREAN.test(run) && run.length > 1 ? pairsIn(run) : run))
   }
   return wordsWithin(part)
-}
-
-/** As many characters as before, so that places in the one are places in the other. */
-export function lowerCase(text: string): string {
-  // The only letter that gets longer.
-  return text.replaceAll('İ', 'i').toLowerCase()
 }
 
 const FIRST = 0x3400
