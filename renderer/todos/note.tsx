@@ -1,6 +1,7 @@
 import { Bell, Calendar, CalendarClock, Check, X } from 'lucide-react'
 import { useId, useState } from 'react'
 import type { Todo } from '../../src/shared/contract/tasks.ts'
+import { rememberEdits } from '../app/unsaved-edits.ts'
 import { Chip } from '../ui/chip.tsx'
 import { classes } from '../ui/classes.ts'
 import { IconButton } from '../ui/icon-button.tsx'
@@ -82,9 +83,13 @@ export function Note({ todo, now, isBrief }: { todo: Todo; now: Date; isBrief?: 
   )
 }
 
+const { keepEdits, forgetEdits, unsavedEdits } = rememberEdits<{ text: string }>('ombrel.todos.edits')
+
 function NoteText({ id, todo, isBrief }: { id: string; todo: Todo; isBrief?: boolean }) {
   /** null while nobody edits it. */
-  const [typed, setTyped] = useState<string | null>(null)
+  const [typed, setTyped] = useState<string | null>(() => unsavedEdits(todo.id).text ?? null)
+  /** What the core did not take. It stays in its box, which would otherwise send it whenever it is left. */
+  const [refused, setRefused] = useState<string | null>(null)
   const look = 'w-full text-left whitespace-pre-wrap wrap-anywhere text-ink'
 
   if (todo.doneAt) {
@@ -107,9 +112,22 @@ function NoteText({ id, todo, isBrief }: { id: string; todo: Todo; isBrief?: boo
       </button>
     )
   }
-  const save = () => {
-    setTyped(null)
-    editNote(todo, typed)
+  const type = (text: string) => {
+    keepEdits(todo.id, { text })
+    setTyped(text)
   }
-  return <NoteBox text={typed} onType={setTyped} onSave={save} onCancel={() => setTyped(null)} />
+  const save = async () => {
+    setTyped(null)
+    const isStored = await editNote(todo, typed)
+    // By now somebody may write in it again.
+    if (isStored && unsavedEdits(todo.id).text === typed) forgetEdits(todo.id)
+    if (isStored) return
+    setRefused(typed)
+    setTyped((begun) => begun ?? typed)
+  }
+  const giveUp = () => {
+    forgetEdits(todo.id)
+    setTyped(null)
+  }
+  return <NoteBox text={typed} isRefused={typed === refused} onType={type} onSave={save} onCancel={giveUp} />
 }

@@ -24,10 +24,20 @@ export async function addNote(text: string): Promise<boolean> {
   }
 }
 
-export function editNote(todo: Todo, typed: string): void {
+/** Whether nothing is left to be stored. */
+export async function editNote(todo: Todo, typed: string): Promise<boolean> {
   const text = typed.trim()
-  if (text && text !== todo.text) change(todo, { ...todo, text }, ombrel.todos.update(todo.id, text))
+  if (!text || text === todo.text) return true
+  const request = ombrel.todos.update(todo.id, text)
+  change(todo, { ...todo, text }, request)
+  return isStored(request)
 }
+
+const isStored = (request: Promise<unknown>) =>
+  request.then(
+    () => true,
+    () => false,
+  )
 
 export function toggleNote(todo: Todo): void {
   const isDone = todo.doneAt !== undefined
@@ -40,11 +50,8 @@ export async function tickOffNote(todo: Todo): Promise<void> {
   const done = { ...todo, doneAt: Date.now() }
   const request = ombrel.todos.setDone(todo.id, true)
   change(todo, done, request)
-  const isStored = await request.then(
-    () => true,
-    () => false,
-  )
-  if (isStored) showActionToast('Marked done', 'success', { label: 'Undo', run: () => toggleNote(done) })
+  if (await isStored(request))
+    showActionToast('Marked done', 'success', { label: 'Undo', run: () => toggleNote(done) })
 }
 
 export function moveNoteToToday(todo: Todo): void {

@@ -1,4 +1,4 @@
-import { existsSync } from 'node:fs'
+import { existsSync, readdirSync } from 'node:fs'
 import { expect, test, vi } from 'vitest'
 import { useFreshHome } from '../../testing/fresh-home.ts'
 import { openSpace } from '../../testing/open-space.ts'
@@ -7,7 +7,7 @@ import { adoptLocalSpace, ensureUserSpaces } from '../account/account-space.ts'
 import { getAssistantSettings } from '../account/persona.ts'
 import { dataPath } from '../foundation/data-folder.ts'
 import * as settings from '../foundation/settings.ts'
-import { vocabularyItems } from '../knowledge/vocabulary.ts'
+import { addVocabularyTerm, vocabularyItems } from '../knowledge/vocabulary.ts'
 import { handOverSharedData } from './hand-over.ts'
 
 const disk = vi.hoisted(() => ({ fullFor: '' }))
@@ -103,19 +103,38 @@ test.each<[string, string[], string]>([
   expect(found()).toEqual(OF_KIM)
 })
 
-test.each(['bot/settings.json', 'vocabulary.json'])('a disk that is full for %s keeps it so', (file) => {
-  vi.spyOn(console, 'error').mockImplementation(() => {})
+test.each(['desktop-settings.json', 'bot/settings.json', 'vocabulary.json'])(
+  'a disk that is full for %s keeps it so',
+  (file) => {
+    vi.useFakeTimers()
+    vi.spyOn(console, 'error').mockImplementation(() => {})
+    vi.spyOn(console, 'warn').mockImplementation(() => {})
+    useEarlierVersion('kim')
+    disk.fullFor = file
+    handOverSharedData()
+    expect({ ...found(), terms: [] }).toEqual({ ...OF_KIM, terms: [] })
+    expect(settings.getPageStorage()).toBe('')
+    disk.fullFor = ''
+    addVocabularyTerm('Quayside')
+    vi.advanceTimersByTime(60_000)
+    vi.useRealTimers()
+    openSpace('lee')
+    handOverSharedData()
+    openSpace('kim')
+    expect(found()).toEqual({ ...OF_KIM, terms: expect.arrayContaining(['Harborline', 'Quayside']) })
+    expect(existsSync(dataPath('vocab', 'terms.json'))).toBe(false)
+  },
+)
+
+test('a damaged file takes no more from the user than what stood in it', () => {
   vi.spyOn(console, 'warn').mockImplementation(() => {})
   useEarlierVersion('kim')
-  disk.fullFor = file
+  writeData('desktop-settings.json', '{"onboarded": tr')
   handOverSharedData()
-  expect({ ...found(), terms: [] }).toEqual({ ...OF_KIM, terms: [] })
-  disk.fullFor = ''
-  openSpace('lee')
-  handOverSharedData()
-  openSpace('kim')
-  expect(found()).toEqual(OF_KIM)
-  expect(existsSync(dataPath('vocab', 'terms.json'))).toBe(false)
+  expect(found()).toEqual({ ...OF_NOBODY, terms: OF_KIM.terms })
+  expect(settings.getPageStorage()).toBe('')
+  const kept = readdirSync(dataPath()).filter((name) => name.startsWith('desktop-settings.json.bad-'))
+  expect(kept.map((name) => readData(name))).toEqual(['{"onboarded": tr'])
 })
 
 test('pages keep the texts of the first account under no name, and go on with them once it has signed in', () => {

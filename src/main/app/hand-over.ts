@@ -9,12 +9,15 @@ import { foldersIn } from '../foundation/read-folder.ts'
 import { handOverSettings } from '../foundation/settings-file.ts'
 import { handOverVocabulary } from '../knowledge/vocabulary.ts'
 
+const RETRY_MS = 60_000
+
 export function handOverSharedData(): void {
   try {
-    const heir = handOverSettings(appointHeir, botOf)
-    if (heir) handOverVocabulary(botOf(heir))
+    handOverVocabulary(botOf(handOverSettings(appointHeir, botOf)))
   } catch (error) {
-    console.error('[account] what all accounts shared waits for the next start:', error)
+    console.error('[account] what all accounts shared is not handed over yet:', error)
+    // At the next start somebody else may be signed in, who would get it.
+    setTimeout(handOverSharedData, RETRY_MS).unref()
   }
 }
 

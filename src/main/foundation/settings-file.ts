@@ -56,7 +56,7 @@ const isPersonal = (key: string) => OWNERS[key as Setting] === 'account'
 
 const PERSONAL_FILE = 'settings.json'
 
-/** The user's own that could not be moved to them, on a full disk for example. */
+/** The user's own that could not be moved to them yet, on a full disk for example. */
 let notMovedYet: Settings = {}
 
 // The address of a proxy may hold a password.
@@ -120,21 +120,24 @@ function parted(settings: Settings): { ofMachine: Settings; personal: Settings }
 export function handOverSettings(
   appoint: () => Settings & { heir: string },
   folderOf: (heir: string) => string,
-): string | null {
+): string {
   const { machine } = files
-  if (!machine.isWhole()) return null
-  if (!machine.read().heir) machine.change((settings) => Object.assign(settings, appoint()))
-  const heir = text(machine.read().heir)
-  const { personal } = parted(machine.read())
-  if (Object.keys(personal).length === 0) return heir
-
+  const isAppointed = text(machine.read().heir) !== ''
+  const settings = { ...machine.read(), ...(!isAppointed && appoint()) }
+  const heir = text(settings.heir)
+  const { personal } = parted(settings)
   const folder = folderOf(heir)
+  // Before anything is written: a disk that takes nothing leaves the user what they have chosen.
   if (folder === dataPath('bot')) notMovedYet = personal
-  const own = settingsIn(() => join(folder, PERSONAL_FILE))
-  own.write({ ...personal, ...own.read() })
-  machine.change((settings) => {
-    for (const key of Object.keys(personal)) delete settings[key as Setting]
-  })
+  if (!isAppointed) machine.write(settings)
+
+  if (Object.keys(personal).length > 0) {
+    const own = settingsIn(() => join(folder, PERSONAL_FILE))
+    own.write({ ...personal, ...own.read() })
+    machine.change((all) => {
+      for (const key of Object.keys(personal)) delete all[key as Setting]
+    })
+  }
   notMovedYet = {}
   return heir
 }

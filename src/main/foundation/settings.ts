@@ -294,13 +294,15 @@ export function setPermissionsIdentity(id: string): void {
   note({ permissionsIdentity: id })
 }
 
+/** For the account of this run, all of whose windows share it, also where it can't be stored. */
+const NEW_STORAGE = randomUUID()
+
 /** What pages call this account in their storage; empty for the one that used it before there were names. */
 export function getPageStorage(): string {
   const known = getSetting('pageStorage')
   if (typeof known === 'string') return known
-  const pageStorage = randomUUID()
-  note({ pageStorage })
-  return pageStorage
+  note({ pageStorage: NEW_STORAGE })
+  return NEW_STORAGE
 }
 
 /** Keeps one text for the page that opens after the restart of an account switch. */

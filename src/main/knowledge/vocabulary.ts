@@ -1,7 +1,7 @@
 // The names and terms of the user's own meetings, so that transcripts and minutes spell them as the user does. They come
 // from finished minutes, from renamed speakers and from the user's own hand.
 
-import { existsSync, mkdirSync, renameSync } from 'node:fs'
+import { existsSync, mkdirSync, renameSync, rmSync } from 'node:fs'
 import { join } from 'node:path'
 import type { VocabularyListItem } from '../../shared/contract/dictation.ts'
 import { byCharacters, inOneLine } from '../../shared/text.ts'
@@ -23,14 +23,15 @@ const MAX_TERMS = 400
 const MAX_PER_MEETING = 40
 const MAX_MEETINGS = 20
 
-const file = stateFile<{ terms: Record<string, VocabularyTerm> }>(
-  () => dataPath('bot', FILE),
-  ({ terms }) => {
+const file = vocabularyIn(() => dataPath('bot', FILE))
+
+function vocabularyIn(path: () => string) {
+  return stateFile<{ terms: Record<string, VocabularyTerm> }>(path, ({ terms }) => {
     const known = Object.entries(record(terms)).filter(([, entry]) => text(record(entry).term))
     // Without a prototype, because developers do speak of a "constructor".
     return { terms: Object.assign(Object.create(null), Object.fromEntries(known.map(asTerm))) }
-  },
-)
+  })
+}
 
 function asTerm([key, stored]: [string, unknown]): [string, VocabularyTerm] {
   const { term, meetings, lastSeen, manual } = record(stored)
@@ -49,9 +50,20 @@ function asTerm([key, stored]: [string, unknown]): [string, VocabularyTerm] {
 export function handOverVocabulary(folder: string): void {
   const shared = dataPath('vocab', 'terms.json')
   const own = join(folder, FILE)
-  if (!existsSync(shared) || existsSync(own)) return
-  mkdirSync(folder, { recursive: true, mode: 0o700 })
-  renameSync(shared, own)
+  if (!existsSync(shared)) return
+  if (!existsSync(own)) {
+    mkdirSync(folder, { recursive: true, mode: 0o700 })
+    renameSync(shared, own)
+    return
+  }
+  // Since a start that could not hand it over, meetings have brought new terms.
+  const earlier = vocabularyIn(() => shared)
+  if (!earlier.isWhole()) return
+  vocabularyIn(() => own).change(({ terms }) => {
+    Object.assign(terms, { ...earlier.read().terms, ...terms })
+    prune(terms)
+  })
+  rmSync(shared)
 }
 
 function keyOf(term: string): string {

@@ -16,6 +16,7 @@ import { quitOnSignals } from '../quit-on-signals.ts'
 import { createApplication } from './application.ts'
 import { createBrowser } from './browser.ts'
 import { createDialogs } from './dialogs.ts'
+import { forgetOldDrops } from './files.ts'
 import { type Keyboard, shareKeyboard } from './keyboard.ts'
 import { keyFileKeychain } from './keychain.ts'
 import { createNotices } from './notices.ts'
@@ -164,7 +165,10 @@ export function createDesk(options: DeskOptions = {}): Desk {
       before && (await serveDesk(served, before.port, before.nextSecret ?? newSecret()).catch(() => null))
     // Another program has taken the port, and could pass on here what the open page asks of whoever knows its key.
     server = returned ?? (await serveDesk(served, port, newSecret()))
-    if (ownsProcess) rememberPlace(server.place)
+    if (ownsProcess) {
+      rememberPlace(server.place)
+      void forgetOldDrops()
+    }
     keyboard ??= shareKeyboard(outside.paste)
     return linkTo(server.place)
   }

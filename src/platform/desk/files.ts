@@ -1,11 +1,12 @@
 // What the desk's file dialogs see of this machine's folders, and where dropped files are kept.
 
-import { createWriteStream, mkdtempSync, rmSync } from 'node:fs'
-import { mkdir, readdir, stat } from 'node:fs/promises'
-import { homedir, tmpdir } from 'node:os'
+import { createWriteStream, mkdirSync, mkdtempSync } from 'node:fs'
+import { mkdir, readdir, rm, stat } from 'node:fs/promises'
+import { homedir } from 'node:os'
 import { basename, dirname, join, resolve } from 'node:path'
 import type { Readable } from 'node:stream'
 import { pipeline } from 'node:stream/promises'
+import { deskPath } from './desk-folder.ts'
 import { creatingRefusal, openingRefusal } from './folder-refusals.ts'
 import type { FolderEntry, FolderView } from './wire.ts'
 
@@ -60,19 +61,28 @@ function byName(one: FolderEntry, other: FolderEntry): number {
   return one.name.localeCompare(other.name, undefined, { numeric: true })
 }
 
-let dropFolder: string | null = null
+const droppedFiles = () => deskPath('dropped')
 
-/** A browser does not tell where a dropped file lies, so the core gets a copy. It lives as long as this process. */
+/** A browser does not tell where a dropped file lies, so the core gets a copy. */
 export async function keepDroppedFile(name: string, content: Readable): Promise<string> {
-  dropFolder ??= makeDropFolder()
-  const folder = mkdtempSync(join(dropFolder, 'drop-'))
+  mkdirSync(droppedFiles(), { recursive: true, mode: 0o700 })
+  const folder = mkdtempSync(join(droppedFiles(), 'drop-'))
   const path = join(folder, basename(name.replaceAll('\\', '/')) || 'file')
   await pipeline(content, createWriteStream(path, { mode: 0o600 }))
   return path
 }
 
-function makeDropFolder(): string {
-  const folder = mkdtempSync(join(tmpdir(), 'ombrel-'))
-  process.once('exit', () => rmSync(folder, { recursive: true, force: true }))
-  return folder
+/** A message that is still being written, and its documents with it, may wait for days and through many starts. */
+const KEPT_MS = 14 * 24 * 60 * 60 * 1000
+
+export async function forgetOldDrops(): Promise<void> {
+  for (const drop of await readdir(droppedFiles()).catch(() => [])) {
+    const folder = join(droppedFiles(), drop)
+    try {
+      const { mtimeMs } = await stat(folder)
+      if (Date.now() - mtimeMs > KEPT_MS) await rm(folder, { recursive: true, force: true })
+    } catch (error) {
+      console.warn(`[desk] ${folder} is left over:`, error)
+    }
+  }
 }

@@ -1,12 +1,16 @@
-import { mkdirSync, mkdtempSync, readFileSync, writeFileSync } from 'node:fs'
+import { existsSync, mkdirSync, mkdtempSync, readFileSync, utimesSync, writeFileSync } from 'node:fs'
 import { type RequestOptions, request } from 'node:http'
 import { createConnection } from 'node:net'
-import { tmpdir } from 'node:os'
-import { basename, join } from 'node:path'
+import { homedir, tmpdir } from 'node:os'
+import { basename, dirname, join } from 'node:path'
 import { afterAll, beforeAll, beforeEach, describe, expect, test, vi } from 'vitest'
 import { WebSocket } from 'ws'
+import { useFreshHome } from '../../testing/fresh-home.ts'
 import { createDesk, type Desk } from './desk.ts'
+import { forgetOldDrops } from './files.ts'
 import { MESSAGE_BYTES } from './wire.ts'
+
+useFreshHome()
 
 let desk: Desk
 let origin: string
@@ -153,13 +157,17 @@ test.each([
   expect(answer).toMatchObject({ status: 500, text: sentence })
 })
 
-test('keeps a dropped file in a folder of its own, whatever its name says', async () => {
+test('keeps a dropped file in a folder of its own, whatever its name says, until it is old', async () => {
   const name = encodeURIComponent('../../季度 plan.md')
-  const address = admitted(`/files/dropped?name=${name}`)
-  const answer = await ask(address, { method: 'POST', headers: { origin } }, 'the plan')
-  expect(basename(answer.text)).toBe('季度 plan.md')
-  expect(answer.text.startsWith(tmpdir())).toBe(true)
-  expect(readFileSync(answer.text, 'utf8')).toBe('the plan')
+  const drop = (content: string) =>
+    ask(admitted(`/files/dropped?name=${name}`), { method: 'POST', headers: { origin } }, content)
+  const [old, recent] = [(await drop('the old plan')).text, (await drop('the plan')).text]
+  expect(basename(recent)).toBe('季度 plan.md')
+  expect(dirname(dirname(recent))).toBe(join(homedir(), '.ombrel', 'desk', 'dropped'))
+
+  utimesSync(dirname(old), 0, 0)
+  await forgetOldDrops()
+  expect([existsSync(old), readFileSync(recent, 'utf8')]).toEqual([false, 'the plan'])
 })
 
 test('serves the interface under its strict policy, with the bridge in front', async () => {
