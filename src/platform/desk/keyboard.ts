@@ -28,7 +28,11 @@ export function shareKeyboard(paste: () => Promise<boolean>): Keyboard {
   server.on('error', (error) => console.warn('[desk] other programs get no keys:', error))
   const path = deskPath('keyboard')
   // One of an earlier run that was killed would be in the way.
-  rmSync(path, { force: true })
+  try {
+    rmSync(path, { force: true })
+  } catch {
+    // On a disk that takes nothing the server says so.
+  }
   server.listen(path).unref()
   return {
     tell(key, isDown) {
