@@ -1,4 +1,4 @@
-import { existsSync, readdirSync } from 'node:fs'
+import { existsSync, mkdirSync, readdirSync } from 'node:fs'
 import { expect, test, vi } from 'vitest'
 import { useFreshHome } from '../../testing/fresh-home.ts'
 import { openSpace } from '../../testing/open-space.ts'
@@ -77,7 +77,6 @@ function useEarlierVersion(...accounts: string[]): void {
 }
 
 test.each<[string, string[], string]>([
-  ['who is signed in', ['lee', 'kim'], 'kim'],
   ['who has signed out', ['kim', 'local'], 'kim'],
   ['the first to sign in', [], 'kim'],
 ])('what all accounts shared belongs to %s, and to nobody else', (_, accounts, heir) => {
@@ -101,6 +100,19 @@ test.each<[string, string[], string]>([
   }
   openSpace(heir)
   expect(found()).toEqual(OF_KIM)
+})
+
+test('where several accounts were used, nobody goes on under the name, the consent or the words of another', () => {
+  useEarlierVersion('lee', 'kim')
+  const meeting = '2026-10-02/standup'
+  mkdirSync(dataPath('users', 'lee', 'data', 'note-taking', meeting), { recursive: true })
+  const ofLee = { term: 'Quayside', meetings: [meeting], lastSeen: '2026-10-02' }
+  writeData('vocab/terms.json', { terms: { harborline: TERM, quayside: ofLee } })
+  handOverSharedData()
+  expect(found()).toEqual({ ...OF_KIM, name: '', sender: '', hasAgreed: false })
+  openSpace('lee')
+  handOverSharedData()
+  expect(found()).toEqual({ ...OF_NOBODY, terms: ['Quayside'] })
 })
 
 test.each(['desktop-settings.json', 'bot/settings.json', 'vocabulary.json'])(

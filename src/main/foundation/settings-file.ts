@@ -118,12 +118,13 @@ function parted(settings: Settings): { ofMachine: Settings; personal: Settings }
  * says that once, `folderOf` where an account keeps its own. Answers the heir.
  */
 export function handOverSettings(
-  appoint: () => Settings & { heir: string },
+  appoint: (shared: Settings) => Settings & { heir: string },
   folderOf: (heir: string) => string,
 ): string {
   const { machine } = files
-  const isAppointed = text(machine.read().heir) !== ''
-  const settings = { ...machine.read(), ...(!isAppointed && appoint()) }
+  const shared = machine.read()
+  const isAppointed = text(shared.heir) !== ''
+  const settings = { ...shared, ...(!isAppointed && appoint(shared)) }
   const heir = text(settings.heir)
   const { personal } = parted(settings)
   const folder = folderOf(heir)

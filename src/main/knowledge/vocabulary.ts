@@ -1,7 +1,7 @@
 // The names and terms of the user's own meetings, so that transcripts and minutes spell them as the user does. They come
 // from finished minutes, from renamed speakers and from the user's own hand.
 
-import { existsSync, mkdirSync, renameSync, rmSync } from 'node:fs'
+import { existsSync, rmSync } from 'node:fs'
 import { join } from 'node:path'
 import type { VocabularyListItem } from '../../shared/contract/dictation.ts'
 import { byCharacters, inOneLine } from '../../shared/text.ts'
@@ -46,24 +46,23 @@ function asTerm([key, stored]: [string, unknown]): [string, VocabularyTerm] {
   ]
 }
 
-/** Earlier versions had one vocabulary for all accounts. `folder` is that of the account whose words they are. */
-export function handOverVocabulary(folder: string): void {
-  const shared = dataPath('vocab', 'terms.json')
-  const own = join(folder, FILE)
-  if (!existsSync(shared)) return
-  if (!existsSync(own)) {
-    mkdirSync(folder, { recursive: true, mode: 0o700 })
-    renameSync(shared, own)
-    return
+/** Earlier versions had one vocabulary for all accounts. `ownersOf` says in whose folders the terms of meetings belong. */
+export function handOverVocabulary(ownersOf: (meetings: string[]) => string[]): void {
+  const path = dataPath('vocab', 'terms.json')
+  const shared = vocabularyIn(() => path)
+  if (!existsSync(path) || !shared.isWhole()) return
+  const parts = new Map<string, Record<string, VocabularyTerm>>()
+  for (const [key, term] of Object.entries(shared.read().terms)) {
+    for (const folder of ownersOf(term.meetings)) parts.set(folder, { ...parts.get(folder), [key]: term })
   }
-  // Since a start that could not hand it over, meetings have brought new terms.
-  const earlier = vocabularyIn(() => shared)
-  if (!earlier.isWhole()) return
-  vocabularyIn(() => own).change(({ terms }) => {
-    Object.assign(terms, { ...earlier.read().terms, ...terms })
-    prune(terms)
-  })
-  rmSync(shared)
+  for (const [folder, terms] of parts) {
+    vocabularyIn(() => join(folder, FILE)).change((own) => {
+      // Since a start that could not hand them over, meetings may have brought new ones.
+      Object.assign(own.terms, { ...terms, ...own.terms })
+      prune(own.terms)
+    })
+  }
+  rmSync(path)
 }
 
 function keyOf(term: string): string {
