@@ -28,10 +28,13 @@ export function keepFocus(): void {
   /** What had the focus last in the page and in each dialog over it, the latest at the end. */
   let holders: Holder[] = []
 
-  function noteInput({ type, target }: Event) {
-    isByKey = type === 'keydown'
-    if (!isByKey || !(target as Element).matches('input, textarea')) return
+  function noteInput(event: Event) {
+    const { target } = event
+    const isInText = (target as Element).matches('input, textarea')
     // Whoever goes on writing would press with the next Space what has come in the place of the text.
+    isByKey = event instanceof KeyboardEvent && !(isInText && isLetter(event))
+    if (!isByKey || !isInText) return
+    // Other keys may write as well, such as Enter.
     setTimeout(() => {
       isByKey &&= document.activeElement !== target
     })
@@ -75,6 +78,8 @@ export function keepFocus(): void {
     if (isByKey && isFocusLost()) setTimeout(restore)
   }).observe(document.body, { subtree: true, childList: true, attributeFilter: ['disabled'] })
 }
+
+const isLetter = ({ key, ctrlKey, metaKey }: KeyboardEvent) => key.length === 1 && !ctrlKey && !metaKey
 
 function isFocusLost(): boolean {
   const { activeElement, body } = document

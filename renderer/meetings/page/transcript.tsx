@@ -51,7 +51,8 @@ export function Transcript({ meeting, scroller }: TranscriptProps) {
   )
 }
 
-const SCROLL_WAIT_MS = 120
+/** Whoever types is not taken from hit to hit. */
+const TYPING_MS = 120
 
 function OpenTranscript({ meeting, scroller }: TranscriptProps) {
   const { segments } = meeting
@@ -65,10 +66,15 @@ function OpenTranscript({ meeting, scroller }: TranscriptProps) {
   /** The row whose speaker is being named. */
   const [named, setNamed] = useState<number | null>(null)
 
+  /** The page opens at what it was found by. A moment later it would take away who has scrolled by then. */
+  const waitMs = useRef(0)
+
   // biome-ignore lint/correctness/useExhaustiveDependencies: a transcript that grows is searched again, not one that is read again
   useEffect(() => {
+    const wait = waitMs.current
+    waitMs.current = TYPING_MS
     if (firstHit < 0) return
-    const timer = setTimeout(() => lines.current?.reveal(firstHit, 'center'), SCROLL_WAIT_MS)
+    const timer = setTimeout(() => lines.current?.reveal(firstHit, 'center'), wait)
     return () => clearTimeout(timer)
   }, [find, segments.length])
 
