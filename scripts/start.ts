@@ -9,6 +9,7 @@ import { homedir, tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { createInterface } from 'node:readline'
 import type { Readable } from 'node:stream'
+import { outliveTerminal } from '../src/platform/quit-on-signals.ts'
 import { GATEWAY_PORT, gatewayEnvironment, startGateway } from '../stand-ins/gateway.ts'
 import { HUB_PORT, hubEnvironment, startModelHub } from '../stand-ins/model-hub.ts'
 import { build } from './build.ts'
@@ -31,6 +32,7 @@ const environment = {
   OMBREL_RESTART_CODE: String(RESTART_CODE),
 }
 let ombrel = startOmbrel()
+outliveTerminal()
 // Ombrel asks before it quits in the middle of something, so this process waits for its answer.
 for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.on(signal, () => ombrel.kill(signal))
 

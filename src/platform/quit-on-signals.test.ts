@@ -19,6 +19,7 @@ test('Ctrl+C asks once, however often it arrives, and who presses it again soon 
   const terminal = vi.spyOn(process.stderr, 'write').mockReturnValue(true)
   const done: string[] = []
   quitOnSignals({ quit: () => done.push('quit'), exit: (code) => done.push(`exit ${code}`) })
+  expect(() => process.stderr.emit('error', new Error('The terminal was closed'))).not.toThrow()
   const press = () => {
     for (const signal of ['SIGINT', 'SIGINT', 'SIGTERM']) heard.get(signal)!()
   }

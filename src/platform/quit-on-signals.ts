@@ -7,6 +7,7 @@ const INSISTING_MS = 10_000
 
 /** The terminal's Ctrl+C is a request to quit like any other. */
 export function quitOnSignals({ quit, exit }: Pick<Desktop['application'], 'quit' | 'exit'>): void {
+  outliveTerminal()
   let askedAt = Number.NEGATIVE_INFINITY
   for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) {
     process.on(signal, () => {
@@ -18,6 +19,11 @@ export function quitOnSignals({ quit, exit }: Pick<Desktop['application'], 'quit
       if (signal === 'SIGINT') setTimeout(tellWhyItStays, SAME_PRESS_MS).unref()
     })
   }
+}
+
+/** A terminal that was closed takes no more lines. The next one would end the process in the middle of its last work. */
+export function outliveTerminal(): void {
+  for (const output of [process.stdout, process.stderr]) output.on('error', () => {})
 }
 
 /** Whoever has asked looks at the terminal, and the question is in a window. Written past the log. */

@@ -194,7 +194,7 @@ function layLink(to: string, path: string): void {
 function makeFolder(path: string, step: Step): void {
   if (isThere(path)) return
   step(
-    () => mkdirSync(path, { recursive: true }),
+    () => mkdirSync(path, { recursive: true, mode: 0o700 }),
     () => rmdirSync(path),
   )
 }
