@@ -9,7 +9,12 @@ type Particulars = Record<(typeof KINDS)[number], Set<string>>
 function particularsIn(text: string): Particulars {
   return {
     names: new Set([...latinNames(text), ...chineseNames(text)]),
-    numbers: new Set(text.replace(MONTH_OR_COUNT, ' ').match(/\d+(?:[.,:]\d+)*/g)),
+    numbers: new Set(
+      text
+        .replace(MONTH_OR_COUNT, ' ')
+        .replace(THOUSANDS, '')
+        .match(/\d+(?:[.,:]\d+)*/g),
+    ),
     months: new Set(monthsIn(text)),
     days: new Set(daysIn(text)),
   }
@@ -65,7 +70,7 @@ export function withoutDates(text: string): string {
 const PREPOSITION = 'about|and|as|at|by|for|from|in|into|of|on|or|over|to|with'
 const LATIN_THING = String.raw`(?<=\s)(?:\p{Lu}[\p{L}\d]*|\p{Script=Latin}+(?=\s+(?:${PREPOSITION})\b|\s*(?:[^\p{L}\d\s'’-]|$)))`
 /** Its last character, which stands before a word for sending, a title or the end. */
-const CHINESE_THING = String.raw`\p{Script=Han}(?=[发给送寄传总]|\P{Script=Han}|$)`
+const CHINESE_THING = String.raw`(?![发给送寄传])\p{Script=Han}(?=[发给送寄传总]|\P{Script=Han}|$)`
 const THING = new RegExp(`${LATIN_THING}|${CHINESE_THING}`, 'gu')
 /** Here begins why it matters, which each source tells in its own way. */
 const REASON = /[,;(，；（]|\s(?:after|because|before|so|until|when)\s/
@@ -73,8 +78,9 @@ const REASON = /[,;(，；（]|\s(?:after|because|before|so|until|when)\s/
 /** What a matter is about, in small letters; with `people`, or things alone. */
 export function thingsIn(matter: string, { people = true } = {}): string[] {
   const [told = ''] = matter.split(REASON)
+  const named = people ? [] : chineseNames(told)
   const isPerson = (thing: string) =>
-    /^\p{Lu}/u.test(thing) || FAMILIES.has(thing) || NO_GIVEN_NAME.test(thing)
+    /^[\p{Lu}总總]/u.test(thing) || named.some((name) => name.endsWith(thing))
   const things = withoutDates(told).match(THING) ?? []
   // The "slides" are the "slide deck".
   return things
@@ -135,6 +141,8 @@ function givenName([first = '', second = '']: string[]): string {
 
 const CHINESE_NUMBERS = ['一', '二', '三', '四', '五', '六', '七', '八', '九', '十', '十一', '十二']
 const CHINESE_MONTH = /(?<![\d一二三四五六七八九十个個])(1[0-2]|[1-9]|十[一二]?|[一二三四五六七八九])月/g
+/** "1,000" is 1000. */
+const THOUSANDS = /(?<=\d)[.,](?=\d{3}(?!\d))/g
 const MONTH_OR_COUNT = /\d+(?=月|个|個)/g
 const ENGLISH_MONTH = new RegExp(`(?<!\\p{L})(${MONTH_NAME})(?!\\p{L})`, 'giu')
 

@@ -26,6 +26,8 @@ test.each([
   ['明天有什么安排', '把报价单发给王总', false],
   ['Did you send Lena the contract?', 'Send Lena the invoice', false],
   ['合同发给王总了', '把发票发给王总', false],
+  ['发票已经发给李雷了', '把合同发给李雷', false],
+  ['合同已经寄给李雷了', '把合同发给李雷', true],
   ['Did you pay invoice 1043?', 'Pay invoice 1042', false],
   ['Did you pay the invoice on March 5?', 'Pay invoice 1042', true],
   ['给王芳打过电话了', '给王伟打电话', false],

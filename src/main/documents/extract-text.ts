@@ -40,7 +40,8 @@ export async function extractSource(source: IngestSource): Promise<ExtractedSour
 async function extractFile(path: string): Promise<ExtractedSource> {
   await assertReadable(path)
   if ((await stat(path)).size === 0) throw new Error(EMPTY_FILE)
-  const name = basename(path)
+  // Macs write a letter and its mark as two characters.
+  const name = basename(path).normalize('NFC')
   const extension = extname(name).toLowerCase()
   const extracted = { sourceLabel: name, titleHint: basename(name, extname(name)) }
 

@@ -23,6 +23,8 @@ test.each([
   ['给王伟打电话', '给王芳打电话', false],
   ['Pay invoice 1042', 'Pay invoice 1043', false],
   ['付发票1042', '付发票1043', false],
+  ['Transfer 1,000 to Ben', 'Transfer 1000 to Ben', true],
+  ['把合同寄给李雷', '把合同发给李雷', true],
   ['Pay the rent of March', 'Pay the rent of April', false],
   ['交三月的房租', '交四月的房租', false],
   ['Tom sends the contract', 'Mara sends the contract', false],

@@ -30,7 +30,9 @@ export function parseTemporalWindow(query: string, now = Date.now()): TemporalWi
     const found = [...query.matchAll(phrase)].find(({ index }) => !isWithinWord(query, index))
     if (!found) continue
     const today = new Date(now)
-    const rest = `${query.slice(0, found.index)} ${query.slice(found.index + found[0].length)}`
+    // "Yesterday's notes" are notes.
+    const after = query.slice(found.index + found[0].length).replace(/^['’]s(?!\p{L})/u, '')
+    const rest = `${query.slice(0, found.index)} ${after}`
     return { start: startOf(unit, from, today), end: startOf(unit, to, today), cleaned: inOneLine(rest) }
   }
   return null

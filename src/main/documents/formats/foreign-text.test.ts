@@ -46,6 +46,7 @@ test.each([
   ['windows-1250', 'pl', 'Imię,Miasto\nPaweł,Łódź'],
   ['windows-1250', 'cz', 'Jméno,Město\nJiří,Plzeň'],
   ['windows-1254', 'tr', 'Ad,Şehir\nAyşe,İstanbul'],
+  ['macintosh', 'de', 'Name;Straße\nJürgen;Kölner Straße 5'],
   ['windows-1252', 'br', 'REUNIÃO: AÇÕES E DECISÕES'],
   ['gb18030', 'cn', '姓名,金额\n李明,40'],
 ])('of a short text in %s the machine in %s knows the letters', (encoding, region, text) => {

@@ -6,10 +6,18 @@ import { decodeAs, plainText } from './plain-text.ts'
 /** Fewer letters outside of English don't tell in which encoding they are. */
 const TELLING_LETTERS = 40
 
-/** In which Windows stores texts, by language: the most common first. */
-const WINDOWS = [
+/** In which older programs store texts, by language: the most common first. */
+const ENCODINGS = [
   ...['gb18030', 'shift_jis', 'windows-1252', 'euc-kr', 'windows-1251', 'windows-1250', 'big5'],
-  ...['windows-1254', 'windows-1253', 'windows-1257', 'windows-1255', 'windows-1256', 'windows-874'],
+  ...[
+    'windows-1254',
+    'windows-1253',
+    'windows-1257',
+    'windows-1255',
+    'windows-1256',
+    'windows-874',
+    'macintosh',
+  ],
 ]
 
 /** Where most files of others come from everywhere. */
@@ -17,16 +25,26 @@ const ENGLISH = 'us gb ca au nz ie in sg za'.split(' ')
 
 /** The text of a file that is none of `plainText`. Where that can't be told for sure, all that it may be, the likeliest first. */
 export function readingsOf(bytes: Buffer, region = ownRegion()): string[] {
-  const usual = decodeAs(guessEncoding(bytes), bytes)
+  const usual = decodeAs(encodingOf(bytes), bytes)
   const letters = bytes.reduce((count, byte) => count + (byte > 0x7f ? 1 : 0), 0)
   if (letters >= TELLING_LETTERS) return [usual]
   const isElsewhere = region !== '' && !ENGLISH.includes(region)
-  const own = isElsewhere ? decodeAs(guessEncoding(bytes, region), bytes) : usual
+  const own = isElsewhere ? decodeAs(encodingOf(bytes, region), bytes) : usual
   if (isElsewhere && own === usual) return [usual]
-  const readings = new Set([own, usual, ...WINDOWS.map((encoding) => decodeAs(encoding, bytes))])
+  const readings = new Set([own, usual, ...ENCODINGS.map((encoding) => decodeAs(encoding, bytes))])
   const possible = [...readings].filter((text) => !NO_TEXT.test(text))
   const plausible = MIXED.test(usual) ? possible : possible.filter((text) => !MIXED.test(text))
   return plausible.length > 0 ? plausible : [usual]
+}
+
+/** Within a word they are letters of a Mac, and signs or capitals on Windows. */
+const MAC_LETTER = /[A-Za-z][\x80-\x84\x86-\x90\x98\x9f\xa7][a-z]/
+
+/** Excel still stores tables in the old way of the Mac there, of which the detector doesn't know. */
+function encodingOf(bytes: Buffer, region?: string): string {
+  const encoding = guessEncoding(bytes, region)
+  const isOfMac = encoding === 'windows-1252' && MAC_LETTER.test(bytes.toString('latin1'))
+  return isOfMac ? 'macintosh' : encoding
 }
 
 /** Where this machine is. */
