@@ -1,6 +1,6 @@
 // Finds the names of people and projects in texts.
 
-import { escapeRe, lowerCase, withPlainLetters } from './text.ts'
+import { escapeRe, lowerCase, withPlainLetters, wordBegins } from './text.ts'
 import { isPartOfWords } from './word-edges.ts'
 
 /** What Latin names are made of. The same as a class of Unicode takes ten times as long to compile, for each name. */
@@ -73,11 +73,13 @@ function nameSearch(own: string[], people: string[]): FindName {
   }
 }
 
+const LETTER = '[\\p{L}\\p{M}]'
+
 function patternOf(name: string): string {
   const words = name.split(/\s+/).map(escapeRe).join('\\s+').replace(/['’]/g, "['’]")
   if (IS_LATIN.test(name)) return `(?<!${CHARACTER})${words}(?!${CHARACTER})`
   // राम is not named by रामा.
-  return WRITTEN_ON.test(name) ? words : `(?<![\\p{L}\\p{M}])${words}(?![\\p{L}\\p{M}])`
+  return WRITTEN_ON.test(name) ? words : `${wordBegins(name, LETTER)}${words}(?!${LETTER})`
 }
 
 type FindNamed<Entity> = (text: string) => Map<Entity, RegExpExecArray>

@@ -10,6 +10,7 @@ test('a Latin name counts as a whole word only, any other name anywhere', () => 
     ['José arrives'.normalize('NFD'), 'josé', true],
     ['Jose\u0301', 'Jose', false],
     ["O'Neil", 'O’Neil', true],
+    ['أرسل الخطة لمحمد', 'محمد', true],
     ['a plan', 'a', false],
     ['anything', '  ', false],
   ] as const

@@ -134,5 +134,14 @@ export const WORD_CHARACTER =
 
 /** The part of a regular expression with the flag "v" that finds a text where it is no part of a longer word. */
 function asWord(text: string): string {
-  return `(?<!${WORD_CHARACTER})(?:${escapeRe(text)})(?!${WORD_CHARACTER})`
+  return `${wordBegins(text, WORD_CHARACTER)}(?:${escapeRe(text)})(?!${WORD_CHARACTER})`
+}
+
+/**
+ * What has to stand before a word, as a part of a regular expression: no `character` of another one. Arabic writes "and",
+ * "to" and "with" right before a name, as a letter each.
+ */
+export function wordBegins(word: string, character: string): string {
+  const isArabic = /^\p{Script=Arabic}{3}/u.test(word)
+  return isArabic ? `(?<=(?<!${character})[وفبكل]{0,2})` : `(?<!${character})`
 }

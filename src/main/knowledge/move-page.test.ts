@@ -40,6 +40,22 @@ test('of two pages with one title each keeps its pictures', async () => {
   expect(assets('work')).toEqual(['plan-2.png', 'plan.png'])
 })
 
+test('a picture that another program has named comes along, and stays for the other pages', async () => {
+  const text = '![](assets/My%20photo.png) ![[assets/My photo.png]] ![](assets/b.png)'
+  writeData('wiki/work/wiki/plan.md', text)
+  for (const name of ['My photo.png', 'b.png', 'other.png']) writeData(`wiki/work/wiki/assets/${name}`, name)
+  writeData('wiki/new/wiki/assets/My photo.png', 'left')
+  await moveWikiPage('work', 'wiki/plan.md', 'new')
+  const inNew = ['My photo.png', 'plan-2.png', 'b.png'].map((name) =>
+    readData(`wiki/new/wiki/assets/${name}`),
+  )
+  expect(inNew).toEqual(['left', 'My photo.png', 'b.png'])
+  expect(readData('wiki/new/wiki/plan.md')).toBe(
+    '![](assets/plan-2.png) ![[assets/plan-2.png]] ![](assets/b.png)',
+  )
+  expect(readdirSync(dataPath('wiki/work/wiki/assets'))).toHaveLength(3)
+})
+
 test('files that a deleted page left behind neither go nor show up in the moved page', async () => {
   writeData('wiki/home/raw/doc/assets/plan.png', 'left')
   writeData('wiki/work/raw/doc/assets/plan.png', 'mine')

@@ -37,8 +37,9 @@ export async function moveWikiPage(wiki: string, relPath: string, toWiki: string
 const stemOf = (path: string) => path.replace(/^.*[/\\]|\.[^./\\]*$/g, '')
 
 /**
- * The files in the folder "assets" that belong to a page, and whether another page shows them too. Pages with the same title
- * have numbers in their names, and so have the pictures of one page: only the texts tell whose "plan-2.png" is.
+ * The files in the folder "assets" that belong to a page, and whether they stay for others too. Pages with the same title have
+ * numbers in their names, and so have the pictures of one page: only the texts tell whose "plan-2.png" is. Other programs
+ * name pictures in their own way, and any page may show those.
  */
 function ownFiles(path: string, page: string): Map<string, 'moves' | 'stays too'> {
   const folder = dirname(path)
@@ -49,14 +50,17 @@ function ownFiles(path: string, page: string): Map<string, 'moves' | 'stays too'
   const isNamedAfter = (name: string, stem: string) => name.toLowerCase().startsWith(`${stem.toLowerCase()}.`)
   const own = new Map<string, 'moves' | 'stays too'>()
   for (const name of filesIn(join(folder, 'assets'))) {
-    if (!isFile!.test(name)) continue
-    const isShown = texts.some((text) => text.includes(`assets/${name}`))
+    const isShownIn = (text: string) => writtenAs(name).some((written) => text.includes(`assets/${written}`))
+    const staysToo = !isFile!.test(name) || texts.some(isShownIn)
     // One that no page shows goes with the page that has its name.
-    const isOwn = page.includes(`assets/${name}`) || (!isShown && isNamedAfter(name, stemOf(path)))
-    if (isOwn) own.set(name, isShown ? 'stays too' : 'moves')
+    const isOwn = isShownIn(page) || (!staysToo && isNamedAfter(name, stemOf(path)))
+    if (isOwn) own.set(name, staysToo ? 'stays too' : 'moves')
   }
   return own
 }
+
+/** In a link a space may stand as "%20". */
+const writtenAs = (name: string) => [name, encodeURI(name)]
 
 function filesIn(folder: string): string[] {
   return existsSync(folder) ? readdirSync(folder) : []
@@ -79,8 +83,12 @@ function newNames(names: string[], stem: string, folder: string): Map<string, st
 }
 
 function movePage(from: string, to: string, page: string, names: Map<string, string>): void {
-  const renamed = (text: string) =>
-    text.replace(/(?<=assets\/)[^\s"')\]>,]+/g, (name) => names.get(name) ?? name)
+  const changed = [...names].filter(([name, newName]) => name !== newName)
+  const written = new Map(
+    changed.flatMap(([name, newName]) => writtenAs(name).map((one) => [one, newName.replaceAll(' ', '%20')])),
+  )
+  const any = new RegExp(`(?<=assets/)(?:${[...written.keys()].map(escapeRe).join('|') || '(?!)'})`, 'g')
+  const renamed = (text: string) => text.replace(any, (name) => written.get(name)!)
   const text = renamed(page) === page ? page : renamed(readToChange(from))
   mkdirSync(dirname(to), { recursive: true })
   if (text === page) {

@@ -50,11 +50,12 @@ test('finds words in languages that write them without blanks, with endings or w
     ja: '先週のメールを送りました。次は来月です。',
     ko: '어제 회의록을 보냈습니다.',
     th: 'ประชุมพรุ่งนี้เช้ากับลูกค้า',
+    ar: 'ناقشنا الميزانية أمس',
     ram: 'राम ने बजट भेजा।',
     rima: 'रीमा ने बजट भेजा।',
   }
   for (const [name, text] of Object.entries(pages)) page(`work/wiki/${name}.md`, text)
-  const sought = { ja: 'メール', ko: '회의록', th: 'พรุ่งนี้', ram: 'राम', rima: 'रीमा' }
+  const sought = { ja: 'メール', ko: '회의록', th: 'พรุ่งนี้', ar: 'ميزانية', ram: 'राम', rima: 'रीमा' }
   for (const [name, query] of Object.entries(sought)) {
     expect(await found(query)).toEqual([`work/wiki/${name}.md`])
     const [{ snippet, matchStart, matchLen }] = (await searchWikiPages(query)) as [WikiSearchHit]

@@ -10,6 +10,10 @@ const PLAIN = /^[\0-\u0dff]+$/
 const CHINESE = /[\u3400-\u9fff\uf900-\ufaff]/
 const CHINESE_OR_NOT = /[\u3400-\u9fff\uf900-\ufaff]+|[^\u3400-\u9fff\uf900-\ufaff]+/g
 
+const ARABIC = /^[\u0620-\u064a]/
+/** "And", "with", "for" and "the" are written together with the next word. */
+const ARABIC_PREFIX = /^(?:[وف]?(?:[بك]?ال|لل)|و)(?=.{3})/
+
 const KOREAN = /[\uac00-\ud7af]/
 const KOREAN_OR_NOT = /[\uac00-\ud7af]+|[^\uac00-\ud7af]+/g
 
@@ -22,7 +26,7 @@ export function tokenize(text: string): Term[] {
   const terms: Term[] = []
   for (const run of lowerCase(text.normalize('NFC')).match(WORD) ?? []) {
     if (PLAIN.test(run)) {
-      terms.push(run)
+      terms.push(ARABIC.test(run) ? run.replace(ARABIC_PREFIX, '') : run)
       continue
     }
     for (const part of run.match(CHINESE_OR_NOT)!) {
