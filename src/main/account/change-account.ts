@@ -7,10 +7,9 @@ import type { AccountResult } from '../../shared/contract/settings.ts'
 import type { Identity } from '../../shared/contract/system.ts'
 import { delay } from '../foundation/delay.ts'
 import { createHook } from '../foundation/hook.ts'
-import { sayUnderWay, silentForMs, workUnderWay } from '../foundation/lasting-work.ts'
+import { workUnderWay } from '../foundation/lasting-work.ts'
 import { noteRunningWork, runningWork } from '../foundation/running-work.ts'
-import { resolveUiLanguage, setAccountSwitchNotice } from '../foundation/settings.ts'
-import { getActiveSession } from '../service/active-session.ts'
+import { setAccountSwitchNotice } from '../foundation/settings.ts'
 import { readIdentity } from '../service/local-service.ts'
 import {
   activeSpace,
@@ -24,6 +23,14 @@ import {
   takesOverLocalSpace,
   whyNotOpened,
 } from './account-space.ts'
+import {
+  beginToWait,
+  isRecording,
+  isSilent,
+  sayChanging,
+  sayFirstWork,
+  whatIsInTheWay,
+} from './in-the-way.ts'
 
 /** What a change waits for, in words for the user. */
 export const accountWaits = createHook<[sentence: string]>()
@@ -35,24 +42,6 @@ export type Busy = AccountResult & { ok: false; busy: true }
 const LOOK_MS = 250
 const ASK_AGAIN_MS = 5000
 const SAY_AGAIN_MS = 10_000
-/** No single step of any work is silent for longer while it still runs. */
-const SILENCE_MS = 5 * 60_000
-
-const THEN = {
-  en: { goesOn: ' — the account changes once that is done.', later: ' — try again once that is done.' },
-  zh: { goesOn: '——完成后会切换账号。', later: '——请等它完成后再试。' },
-}
-
-const CHANGING = {
-  en: 'Ombrel is changing accounts — try again in a moment.',
-  zh: 'Ombrel 正在切换账号——请稍后再试。',
-}
-
-const RECORDING = {
-  en: 'Somebody else is signed in now — Ombrel opens their data once the recording has ended.',
-  zh: '现在登录的是另一个账号——录音结束后，Ombrel 会打开该账号的数据。',
-}
-
 /** Nothing runs any more, and the account is being changed. */
 let isChanging = false
 
@@ -82,12 +71,12 @@ export async function changeAccount<Result>(change: () => Promise<Result>): Prom
 }
 
 async function changingAlready(): Promise<Busy> {
-  return { ok: false, busy: true, reason: (await whatIsInTheWay()) ?? CHANGING[resolveUiLanguage()] }
+  return { ok: false, busy: true, reason: (await whatIsInTheWay()) ?? sayChanging() }
 }
 
 async function windDown(): Promise<Busy | null> {
   noteRunningWork({ isWindingDown: true })
-  waitsSince = Date.now()
+  beginToWait()
   let saidAt = Number.NEGATIVE_INFINITY
   while (!(await isRecording())) {
     // Another program has signed somebody in meanwhile.
@@ -98,9 +87,7 @@ async function windDown(): Promise<Busy | null> {
       noteRunningWork({ isAccountChanging: true })
       return null
     }
-    if (isSilent()) {
-      return { ok: false, busy: true, reason: sayFirstWork('later') }
-    }
+    if (isSilent()) return { ok: false, busy: true, reason: sayFirstWork('later') }
     if (Date.now() - saidAt >= SAY_AGAIN_MS) {
       saidAt = Date.now()
       accountWaits.emit(sayFirstWork('goesOn'))
@@ -108,23 +95,6 @@ async function windDown(): Promise<Busy | null> {
     await delay(LOOK_MS)
   }
   return { ok: false, busy: true }
-}
-
-/** Since when a change waits for what runs. */
-let waitsSince = 0
-
-function isSilent(): boolean {
-  return Math.min(silentForMs(), Date.now() - waitsSince) > SILENCE_MS
-}
-
-function sayFirstWork(then: 'goesOn' | 'later'): string {
-  const [kind] = workUnderWay()
-  return kind ? sayUnderWay(kind) + THEN[resolveUiLanguage()][then] : CHANGING[resolveUiLanguage()]
-}
-
-export async function isRecording(): Promise<boolean> {
-  const isHere = () => runningWork.isRecording || runningWork.isStartInFlight
-  return isHere() || (await getActiveSession()) !== null || isHere()
 }
 
 /**
@@ -198,7 +168,7 @@ export async function followIdentity(identity: Identity): Promise<void> {
   }
   // From now on nothing begins, and nothing goes out in the name of either.
   const isNews = !runningWork.isAccountChanging
-  if (isNews) waitsSince = Date.now()
+  if (isNews) beginToWait()
   noteRunningWork({ isAccountChanging: true, isAccountUnclear: true })
   if (isChanging) return
   isFollowing = true
@@ -213,11 +183,6 @@ export async function followIdentity(identity: Identity): Promise<void> {
   } finally {
     isFollowing = false
   }
-}
-
-async function whatIsInTheWay(): Promise<string | null> {
-  if (await isRecording()) return RECORDING[resolveUiLanguage()]
-  return workUnderWay().length > 0 && !isSilent() ? sayFirstWork('goesOn') : null
 }
 
 /** Who is signed out without having asked for it still finds their own data. */

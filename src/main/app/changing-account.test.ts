@@ -210,7 +210,13 @@ test('whoever is signed in by another program neither cuts off work nor has anyt
   await expect(whileUnderWay({ name: 'call_skill', args: {} }, mail)).rejects.toThrow('changing accounts')
   expect(mail).not.toHaveBeenCalled()
   await vi.waitFor(() => expect(said).toEqual([expect.stringMatching(/document/)]))
-  expect(await logout()).toMatchObject({ ok: false })
+  expect(await logout()).toMatchObject({ ok: false, reason: expect.stringMatching(/document/) })
+  answer('GET /v1/me', me('kim'))
+  await getIdentity()
+  expect(await getJwt()).toBe('gateway-token')
+
+  answer('GET /v1/me', me('lee'))
+  await getIdentity()
   end()
   await done
   await getIdentity()
