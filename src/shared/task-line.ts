@@ -19,11 +19,3 @@ export function isOfTask(row: Row, above?: Row): boolean {
 export function taskOf({ role }: Pick<Row, 'role'>, above?: Row): string | null {
   return role === 'assistant' && isTaskLine(above) ? above!.content.slice(MARK.length).trim() : null
 }
-
-/** The row that a short "yes" answers: the newest one, unless a task has brought it and it asks nothing. */
-export function rowToAnswer<Said extends Row>(rows: readonly Said[]): Said | undefined {
-  const asks = ({ content, suggestions }: Said) => Boolean(suggestions?.length) || /[?？]/.test(content)
-  return rows.findLast(
-    (row, at) => row.role !== 'system' && (asks(row) || taskOf(row, rows[at - 1]) === null),
-  )
-}

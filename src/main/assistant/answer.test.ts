@@ -221,6 +221,14 @@ test('a "yes" that comes too late does nothing by itself, and one tap makes up f
   expect([readMemory('tea'), readMemory('coffee')]).toEqual([null, null])
 })
 
+test('a "yes" to what was asked before a restart does nothing by itself, and the model is told so', async () => {
+  const question = { ...assistant('要我忘记茶吗？', now - 1000), asksGoAhead: true }
+  plan(IN_HOUSE, saying('我再问一次。'))
+  const { content } = await ask([user('我不再喝茶了', now - 2000), question, user('好的', now)])
+  expect(content).toBe('我再问一次。')
+  expect(asked()[0].messages.at(-1).content).toContain('these no longer wait')
+})
+
 test('an answer that the model gives with words of others in view may say them again', async () => {
   plan(IN_HOUSE, saying('Nothing new.'))
   const afterAnswer = (quotesOthers?: boolean) => {

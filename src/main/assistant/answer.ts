@@ -14,7 +14,7 @@ import { sourcesOf } from './sources.ts'
 import { askWithTools } from './tool-loop.ts'
 import { inLanguage } from './translate-reply.ts'
 import { isGoAhead } from './trust/go-ahead.ts'
-import { takeHeldCalls } from './trust/held-calls.ts'
+import { type Decision, takeHeldCalls } from './trust/held-calls.ts'
 import { asShown } from './trust/known-words.ts'
 import {
   mayQuoteOthers,
@@ -71,15 +71,17 @@ async function workOut(
   // Neither a task's words, which Ombrel wrote, nor "ok" says anything about the language.
   const showsLanguage = isMessage && !isGoAhead(asked.content)
   const spoken = pickReplyLang(userLines(showsLanguage ? rows : rows.slice(0, -1)))
+  const decision = isMessage ? takeHeldCalls(rows) : null
   const turn = createTurn({
     ...circumstances,
     language: language ?? (isMessage ? languageForNow(asked.content) : null) ?? spoken.lang,
-    ...(isMessage ? cameWith(rows) : taskFields(circumstances.occasion, task)),
+    ...(decision ? cameWith(rows, decision) : taskFields(circumstances.occasion, task)),
   })
 
   // They are all that is held before the model has been asked.
   const notes = [
     turn.held.size > 0 ? ASKED_AGAIN : '',
+    decision?.areGone ? NO_LONGER_HELD : '',
     isMessage ? unansweredDeeds(rows, turn) : '',
     await carryOutApproved(turn),
   ]
@@ -109,13 +111,12 @@ async function workOut(
 }
 
 /** What a message brings into its turn. */
-function cameWith(rows: readonly BotMessage[]): Partial<Turn> {
+function cameWith(rows: readonly BotMessage[], { approved, lapsed }: Decision): Partial<Turn> {
   const images = askedTogether(rows).flatMap((row) => row.images ?? [])
   const newestImages = newestWith('images', rows).flatMap((row) => row.images ?? [])
   const files = newestWith('files', rows).flatMap((row) => row.files ?? [])
   // Somebody else may have written what the user shows.
   const hasOthersAtHand = newestImages.length + files.length > 0 || mayQuoteOthers(rows.at(-1)!)
-  const { approved, lapsed } = takeHeldCalls(rows)
   return {
     userText: rows.at(-1)!.content,
     said: ownWords(rows),
@@ -141,6 +142,9 @@ function taskFields(occasion: Occasion, task: Answering['task']): Partial<Turn> 
 
 const ASKED_AGAIN =
   'The user just agreed to something, but you asked for one or more actions too long ago, or something else was said since: it is not clear that they meant these, so they have NOT been carried out. The application shows them again on a card above your reply, with a one-tap go-ahead. Say in one short sentence that you ask once more to be sure. Do NOT call their tools in this turn.'
+
+const NO_LONGER_HELD =
+  'The user just agreed to the action(s) that you held earlier, but these no longer wait: the application was closed since, or an earlier turn was cut off. What no note here lists as done has NOT been carried out. Call the tools for it again now, with what your reply showed the user. If that is held again, say in one short sentence that you ask once more because you were interrupted; never say that it is done unless a tool says so.'
 
 const RESULT_CHARS = 600
 

@@ -10,19 +10,26 @@ export async function postRow(message: NewMessage): Promise<BotMessage> {
   return row
 }
 
-export type AssistantWords = Pick<BotMessage, 'content' | 'suggestions' | 'sources'> & {
+export type AssistantWords = Pick<BotMessage, 'content' | 'suggestions' | 'sources' | 'asksGoAhead'> & {
   /** Whether others may have had a word in it. */
   quotesOthers: boolean
 }
 
 /** A row in which the assistant itself speaks. */
-export function assistantRow({ content, suggestions, sources, quotesOthers }: AssistantWords): NewMessage {
+export function assistantRow({
+  content,
+  suggestions,
+  sources,
+  asksGoAhead,
+  quotesOthers,
+}: AssistantWords): NewMessage {
   return {
     role: 'assistant',
     content,
     backend: 'deepseek',
     ...(suggestions?.length && { suggestions }),
     ...(sources?.length && { sources }),
+    ...(asksGoAhead && { asksGoAhead }),
     quotesOthers,
   }
 }

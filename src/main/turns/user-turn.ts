@@ -56,7 +56,8 @@ function historyFor(rows: readonly BotMessage[], messages: BotMessage[]): BotMes
 async function bring(reply: Answer, asked: BotMessage, isStillWanted: () => boolean): Promise<void> {
   const { content, sources, held, quotesOthers, teaches } = reply
   const { text, chips, memories } = takeReplyApart(content)
-  const words = assistantRow({ content: text, suggestions: chips, sources, quotesOthers })
+  const asksGoAhead = held.length > 0
+  const words = assistantRow({ content: text, suggestions: chips, sources, asksGoAhead, quotesOthers })
   const row = await postRow({ ...words, answers: asked.ts })
   holdCalls(held, row)
   void rememberFromReply(memories, { teaches, asked: asked.content, isStillWanted })

@@ -26,6 +26,8 @@ export interface BotMessage {
   answers?: number | null
   /** Of a line that stands in the place of an answer: the model refused what it was sent, and may refuse it again. */
   isRefusal?: boolean
+  /** Calls of tools wait for the "yes" that it asks for. They are forgotten when the application ends. */
+  asksGoAhead?: boolean
   /** Answers that one tap gives. */
   suggestions?: string[]
   /** The knowledge pages that an answer was found in. */

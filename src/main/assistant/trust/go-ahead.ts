@@ -1,3 +1,6 @@
+import type { BotMessage } from '../../../shared/contract/chat.ts'
+import { taskOf } from '../../../shared/task-line.ts'
+
 const MOST_WORDS = 8
 
 /** English ones count as whole words; Chinese, Japanese and Korean are written without spaces and are cut into these. */
@@ -36,4 +39,16 @@ function cut(text: string): string[] {
     words.push(length > 0 ? rest.slice(0, length) : rest)
   }
   return words
+}
+
+/**
+ * The row that a go-ahead after these answers: the newest one, unless a task has brought it and it asks nothing. A go-ahead
+ * that was said before, maybe in vain, is none.
+ */
+export function rowToApprove(rows: readonly BotMessage[]): BotMessage | undefined {
+  const asks = ({ content, suggestions }: BotMessage) => Boolean(suggestions?.length) || /[?？]/.test(content)
+  return rows.findLast((row, at) => {
+    if (row.role === 'user') return !isGoAhead(row.content)
+    return row.role === 'assistant' && (asks(row) || taskOf(row, rows[at - 1]) === null)
+  })
 }

@@ -12,7 +12,8 @@ let rows: BotMessage[] = []
 const MOST_ROWS = 500
 
 function say(role: BotMessage['role'], content: string, after = 1000): BotMessage {
-  const row = { role, content, ts: (rows.at(-1)?.ts ?? 0) + after }
+  const asksGoAhead = content === QUESTION
+  const row = { role, asksGoAhead, content, ts: (rows.at(-1)?.ts ?? 0) + after }
   rows = [...rows, row].slice(-MOST_ROWS)
   return row
 }
@@ -31,7 +32,7 @@ function answerWith(content: string, after?: number) {
   return takeHeldCalls(rows)
 }
 
-const NOTHING = { approved: [], lapsed: [] }
+const NOTHING = { approved: [], lapsed: [], areGone: false }
 
 beforeEach(() => {
   rows = []
@@ -42,7 +43,8 @@ test('a go-ahead to the question approves what was held, once, however long the 
   say('user', 'Mail Ines.')
   ask(mail, todo)
   say('system', 'The recording has ended.')
-  expect(answerWith('Yes, go ahead', 14 * MINUTE)).toEqual({ approved: [mail, todo], lapsed: [] })
+  expect(answerWith('Yes, go ahead', 14 * MINUTE)).toMatchObject({ approved: [mail, todo], lapsed: [] })
+  say('assistant', 'Done.')
   expect(answerWith('Yes, go ahead')).toEqual(NOTHING)
 })
 
@@ -56,7 +58,8 @@ test.each<[what: string, since: () => void, approved: ToolCall[], lapsed: ToolCa
 ])('what a "yes" approves, and what is asked again, when %s', (_, since, approved, lapsed, after) => {
   ask(mail)
   since()
-  expect(answerWith('yes', after)).toEqual({ approved, lapsed })
+  expect(answerWith('yes', after)).toEqual({ approved, lapsed, areGone: false })
+  say('assistant', 'Done.')
   expect(answerWith('yes')).toEqual(NOTHING)
 })
 
@@ -64,11 +67,30 @@ test('a "yes" that was written before a task asked is for what was asked before,
   ask(mail)
   const yes = say('user', 'yes')
   holdCalls([todo], bring(QUESTION))
-  expect(takeHeldCalls([...rows.filter((row) => row !== yes), yes])).toEqual({ approved: [mail], lapsed: [] })
-  expect(answerWith('yes')).toEqual({ approved: [todo], lapsed: [] })
+  expect(takeHeldCalls([...rows.filter((row) => row !== yes), yes])).toMatchObject({
+    approved: [mail],
+    lapsed: [],
+  })
+  expect(answerWith('yes')).toMatchObject({ approved: [todo], lapsed: [] })
 })
 
 test('any other answer approves nothing, and a later go-ahead does not either', () => {
   ask(mail)
   expect([answerWith('no, leave it'), answerWith('yes')]).toEqual([NOTHING, NOTHING])
+})
+
+test('a "yes" to what waits no more is known for one, unless the question was answered meanwhile', () => {
+  // Asked before Ombrel was started again, which remembers the conversation alone.
+  say('assistant', QUESTION)
+  expect(answerWith('yes')).toEqual({ ...NOTHING, areGone: true })
+  expect(answerWith('yes')).toEqual({ ...NOTHING, areGone: true })
+  const impatient = say('user', 'yes')
+  say('assistant', 'Done.')
+  expect(takeHeldCalls([...rows.filter((row) => row !== impatient), impatient])).toEqual(NOTHING)
+})
+
+test('a "yes" that is said twice before the answer comes is one', () => {
+  ask(mail)
+  say('user', 'yes')
+  expect(answerWith('yes please')).toMatchObject({ approved: [mail], lapsed: [] })
 })

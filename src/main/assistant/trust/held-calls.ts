@@ -2,9 +2,8 @@
 // one, carries out nothing, and has them asked for again.
 
 import type { BotMessage } from '../../../shared/contract/chat.ts'
-import { rowToAnswer } from '../../../shared/task-line.ts'
 import type { HeldCall } from '../turn.ts'
-import { isGoAhead } from './go-ahead.ts'
+import { isGoAhead, rowToApprove } from './go-ahead.ts'
 
 const LONGEST_WAIT_MS = 15 * 60_000
 
@@ -22,10 +21,12 @@ export function holdCalls(calls: HeldCall[], { ts }: BotMessage): void {
   if (calls.length > 0) waiting.push({ calls, askedAt: ts })
 }
 
-interface Decision {
+export interface Decision {
   approved: HeldCall[]
   /** The user may have meant them, and has to be asked again. */
   lapsed: HeldCall[]
+  /** The user means some that wait no more: Ombrel was closed since, or an earlier "yes" got no answer. */
+  areGone: boolean
 }
 
 /**
@@ -38,13 +39,18 @@ export function takeHeldCalls(rows: readonly BotMessage[]): Decision {
   const seen = rows.filter(({ ts }) => ts < answer.ts)
   const asked = waiting.filter(({ askedAt }) => seen.some(({ ts }) => ts === askedAt))
   waiting = waiting.filter(({ askedAt }) => askedAt > answer.ts)
-  if (!isGoAhead(answer.content)) return { approved: [], lapsed: [] }
+  if (!isGoAhead(answer.content)) return { approved: [], lapsed: [], areGone: false }
 
-  const meant = rowToAnswer(seen)?.ts
-  const isApproved = ({ askedAt }: Question) => askedAt === meant && answer.ts - askedAt <= LONGEST_WAIT_MS
+  const meant = rowToApprove(seen)
+  const isMeant = ({ askedAt }: Question) => askedAt === meant?.ts
+  const isApproved = (question: Question) =>
+    isMeant(question) && answer.ts - question.askedAt <= LONGEST_WAIT_MS
+  // What was answered since may well have been done, though the user wrote before they saw that.
+  const isUnanswered = meant === rowToApprove(rows.slice(0, -1))
   const callsOf = (questions: Question[]) => questions.flatMap(({ calls }) => calls)
   return {
     approved: callsOf(asked.filter(isApproved)),
     lapsed: callsOf(asked.filter((question) => !isApproved(question))),
+    areGone: meant?.asksGoAhead === true && isUnanswered && !asked.some(isMeant),
   }
 }

@@ -1,14 +1,13 @@
 // What becomes of the user's answer to a card of prepared actions.
 
 import type { BotMessage, ChipAnswer } from '../../../shared/contract/chat.ts'
-import { rowToAnswer } from '../../../shared/task-line.ts'
 import {
   closeProposals,
   keepApproved,
   type Proposal,
   proposalsById,
 } from '../../assistant/approvals/proposals.ts'
-import { isGoAhead } from '../../assistant/trust/go-ahead.ts'
+import { isGoAhead, rowToApprove } from '../../assistant/trust/go-ahead.ts'
 import { postAssistantNotice } from '../../chat/notices.ts'
 import { rateOutbox } from '../../chat/outbox.ts'
 import { postEvent } from '../../tasks/work-queue.ts'
@@ -42,7 +41,7 @@ export async function answerApprovalChip(action: string, argument: string): Prom
  * it approves none.
  */
 export function approvedByWords(words: string, rows: readonly BotMessage[]): string | null {
-  const above = rowToAnswer(rows)
+  const above = rowToApprove(rows)
   if (above?.role !== 'assistant' || !isGoAhead(words)) return null
   const [ids = ''] = (above.suggestions ?? []).flatMap(
     (chip) => /^\[act_ok:([a-z.]+)\]/.exec(chip)?.[1] ?? [],

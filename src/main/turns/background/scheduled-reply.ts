@@ -33,6 +33,7 @@ export function messageOf(schedule: Schedule, answer: Answer, isChinese: boolean
   return {
     content: text || '(the scheduled task produced no output)',
     suggestions: chips,
+    asksGoAhead: answer.held.length > 0,
     quotesOthers: answer.quotesOthers,
   }
 }
