@@ -9,6 +9,7 @@ import { openSpace } from '../../testing/open-space.ts'
 import { writeData } from '../../testing/stored-meeting.ts'
 import { activeSpace, openUserSpace } from '../account/account-space.ts'
 import { accountWaits } from '../account/change-account.ts'
+import { deleteAccount } from '../account/delete-account.ts'
 import { logout } from '../account/sign-in.ts'
 import { whileUnderWay } from '../assistant/trust/unanswered-deeds.ts'
 import { forget, newDictation } from '../dictation/current.ts'
@@ -176,9 +177,11 @@ test.each([
   },
   {
     how: 'another program signs somebody in',
-    happens() {
+    async happens() {
       answer('GET /v1/me', me('lee'))
       answer('GET /v1/auth/jwt', { body: { jwt: tokenOf({ name: 'Lee', email: 'lee@northpine.example' }) } })
+      expect(await deleteAccount()).toMatchObject({ ok: false })
+      expect(requests.filter(({ route }) => route.startsWith('DELETE'))).toEqual([])
     },
     next: 'lee',
   },
