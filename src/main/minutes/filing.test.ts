@@ -50,7 +50,7 @@ test('gives a person a page at the first meeting and a line at every further one
   await file(
     2,
     { summary, title: 'Pilot plan' },
-    { title: 'Untitled meeting', people: [' Ana Ruiz ', 'Me', '我', '?!', 'Speaker 2'] },
+    { title: 'Untitled meeting', people: [' Ana Ruiz ', 'You', '我', '?!', 'Speaker 2'] },
   )
   writeData('wiki/default/wiki/people/ana-ruiz.md', page('people/ana-ruiz.md').trimEnd())
   await file(3, { summary: 'Go [@01:10]\nnow' }, { people: ['Ana Ruiz'] })

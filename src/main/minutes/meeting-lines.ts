@@ -73,7 +73,7 @@ export function appendPersonPages(
   known: KnowledgeEntity[],
 ): void {
   const names = participants.slice(0, MAX_PEOPLE).map(inOneLine)
-  const isNobody = (name: string) => /^(?:me|我)$/i.test(name) || isPlaceholderSpeaker(name)
+  const isNobody = (name: string) => /^(?:you|me|我|你|您)$/i.test(name) || isPlaceholderSpeaker(name)
   const people = names.filter((name) => isPageName(name) && !isNobody(name))
   for (const name of onePerPage(people, (person) => person)) {
     attempt(() => {

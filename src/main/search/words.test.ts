@@ -15,6 +15,10 @@ test.each([
   ['㐀鿿 \uf900\ufa11', ['㐀鿿', '\u8c48\ufa11']],
   ['İstanbul ISI ısı', ['istanbul', 'isi', 'isi']],
   ['ΣΥΝΟΨΗ σύνοψη', ['συνοψη', 'συνοψη']],
+  [
+    'Wi-Fi, not state-of-the-art or 2-b',
+    ['wifi', 'wi', 'fi', 'not', 'state', 'of', 'the', 'art', 'or', '2', 'b'],
+  ],
   ['… !', []],
 ])('%s', (text, words) => {
   expect(tokenize(text).map(wordOf)).toEqual(words)

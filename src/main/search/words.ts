@@ -23,8 +23,9 @@ const KOREAN_OR_NOT = /[\uac00-\ud7af]+|[^\uac00-\ud7af]+/g
  * (회의, 회의를), so it is cut in the same way.
  */
 export function tokenize(text: string): Term[] {
-  const terms: Term[] = []
-  for (const run of lowerCase(text.normalize('NFC')).match(WORD) ?? []) {
+  const lower = lowerCase(text.normalize('NFC'))
+  const terms: Term[] = joinedWords(lower)
+  for (const run of lower.match(WORD) ?? []) {
     if (PLAIN.test(run)) {
       terms.push(ARABIC.test(run) ? run.replace(ARABIC_PREFIX, '') : run)
       continue
@@ -38,6 +39,20 @@ export function tokenize(text: string): Term[] {
     }
   }
   return terms
+}
+
+const LETTERS_BEFORE = /(?<![a-z\d-])[a-z]{1,12}$/
+const LETTERS_AFTER = /^[a-z]{1,12}(?![a-z\d-])/
+
+/** Some write "wifi" and "email", others "Wi-Fi" and "e-mail". */
+function joinedWords(lower: string): string[] {
+  const words: string[] = []
+  for (let at = lower.indexOf('-'); at >= 0; at = lower.indexOf('-', at + 1)) {
+    const [before] = LETTERS_BEFORE.exec(lower.slice(Math.max(0, at - 13), at)) ?? []
+    const [after] = (before && LETTERS_AFTER.exec(lower.slice(at + 1, at + 14))) || []
+    if (after) words.push(before + after)
+  }
+  return words
 }
 
 function wordsIn(part: string): string[] {
