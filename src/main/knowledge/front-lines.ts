@@ -5,14 +5,20 @@ import { asItem, listOf, propertiesIn } from '../../shared/front-properties.ts'
 
 const PLAIN_END = /(?<!\r)\n/
 
+/** A text whose lines end as those of what is `written` there: some programs end each with "\r\n". */
+export function endedLike(written: string, text: string): string {
+  const isOfWindows = written.includes('\r\n') && !PLAIN_END.test(written)
+  return isOfWindows ? text.replace(new RegExp(PLAIN_END, 'g'), '\r\n') : text
+}
+
 /** The page with another front matter; one that is empty then goes, and a page that has none gets one. */
 export function changeFront(page: string, change: (front: string) => string): string {
   const { head, front, body } = splitFrontmatter(page)
   const wanted = change(front)
   if (wanted === front) return page
-  const lineEnd = /^[^\n]*\r\n/.test(page) ? '\r\n' : '\n'
-  // Where two programs have written lines, each keeps its end.
-  const changed = PLAIN_END.test(front) ? wanted : wanted.replace(new RegExp(PLAIN_END, 'g'), lineEnd)
+  const written = front ? head : page
+  const changed = endedLike(written, wanted)
+  const lineEnd = endedLike(written, '\n')
   const start = head.indexOf('\n') + 1
   const [mark = ''] = /^\ufeff/.exec(page) ?? []
   if (!changed) return mark + body

@@ -6,6 +6,7 @@ import { excerpt } from '../../shared/text.ts'
 import { writeFileAtomicSync } from '../foundation/atomic-write.ts'
 import { createHook } from '../foundation/hook.ts'
 import { readToChange } from '../foundation/read-text.ts'
+import { endedLike } from './front-lines.ts'
 import { invalidateWikiPage } from './page-list.ts'
 import { assertWikiName, resolveWikiPath, slugify } from './wikis.ts'
 
@@ -50,10 +51,12 @@ export async function writePageBody(
   if (!relPath.endsWith('.md')) throw new Error('Only .md pages are writable')
   const path = resolveWikiPath(wiki, relPath)
   // In one go: an editor saves while it is typed in, and the last text must be the one that stays.
-  const { head, body: stored } = splitFrontmatter(readToChange(path))
+  const page = readToChange(path)
+  const { head, body: stored } = splitFrontmatter(page)
   if (over !== undefined && stored !== over) throw new Error('This page has just changed — try again.')
   const front = head.includes('---') && !head.endsWith('\n') ? `${head}\n` : head
-  writeFileAtomicSync(path, `${front}${body.trimEnd()}\n`)
+  // No editor keeps the line ends of Windows.
+  writeFileAtomicSync(path, front + endedLike(page, `${body.trimEnd()}\n`))
 }
 
 /** A page that is already gone counts as deleted. */

@@ -110,18 +110,22 @@ test('a new body leaves the front matter as it is, and the next search reads it'
   const contents = async () => (await loadCorpus()).map(({ content }) => content)
   expect(await contents()).toEqual([`${front}old`])
   await writePageBody('work', 'wiki/a.md', '# New\n\n \n')
-  expect(readData('wiki/work/wiki/a.md')).toBe(`${front}# New\n`)
-  expect(await contents()).toEqual([`${front}# New\n`])
+  expect(readData('wiki/work/wiki/a.md')).toBe(`${front}# New\r\n`)
+  expect(await contents()).toEqual([`${front}# New\r\n`])
 
   // An editor doesn't wait for its last text to be stored before it sends the next.
   await Promise.all(
     ['long '.repeat(1_000_000), 'short'].map((body) => writePageBody('work', 'wiki/a.md', body)),
   )
-  expect(readData('wiki/work/wiki/a.md')).toBe(`${front}short\n`)
+  expect(readData('wiki/work/wiki/a.md')).toBe(`${front}short\r\n`)
 
-  await writePageBody('work', 'wiki/a.md', 'next', 'short\n')
-  await expect(writePageBody('work', 'wiki/a.md', 'late', 'short\n')).rejects.toThrow('has just changed')
-  expect(readData('wiki/work/wiki/a.md')).toBe(`${front}next\n`)
+  await writePageBody('work', 'wiki/a.md', 'next', 'short\r\n')
+  await expect(writePageBody('work', 'wiki/a.md', 'late', 'short\r\n')).rejects.toThrow('has just changed')
+  expect(readData('wiki/work/wiki/a.md')).toBe(`${front}next\r\n`)
+
+  writeData('wiki/work/wiki/a.md', '---\r\nx: 1\r\n---\r\none\r\ntwo\r\n')
+  await writePageBody('work', 'wiki/a.md', 'one\n2\n')
+  expect(readData('wiki/work/wiki/a.md')).toBe('---\r\nx: 1\r\n---\r\none\r\n2\r\n')
 
   await expect(writePageBody('work', 'wiki/a.MD', '')).rejects.toThrow('Only .md pages are writable')
   await expect(writePageBody('work', 'wiki/none.md', '')).rejects.toThrow('ENOENT')
