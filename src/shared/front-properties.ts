@@ -112,6 +112,10 @@ interface List {
   gap: string
 }
 
+export function isWrittenAsList({ value }: Property): boolean {
+  return /^\s*\[/.test(value) || itemsBelow(value).length > 0
+}
+
 const COMMAS = /[,，、]/
 
 /** A property whose value is a list, or a text that names several things; null when it is anything else. */

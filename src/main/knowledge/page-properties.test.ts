@@ -73,6 +73,12 @@ test.each<[before: string, patch: Record<string, string | null>, after: string]>
     { aliases: 'Ann, "安", Ann: L' },
     '---\naliases:\n  - Ann\n  - 安\n  - "Ann: L"\nx: 1\n---\n',
   ],
+  // What another program has written as a list stays one.
+  [
+    '---\nperson:\n- "Lee, Ann"\n- Bo\nproject: [A]\n---\n',
+    { person: 'Lee, Ann, Bo, Cy', project: 'B' },
+    '---\nperson:\n- "Lee, Ann"\n- Bo\n- Cy\nproject: [B]\n---\n',
+  ],
   [
     '---\naliases: [a]\nsummary: |\n  one\n\n  two\nx: 1\n---\n',
     { Aliases: '[]', summary: 'three' },

@@ -1,7 +1,7 @@
 // The front matter of a page, as the user edits it.
 
 import { itemsIn, tagsIn } from '../../shared/front-matter.ts'
-import { propertiesIn, textOf } from '../../shared/front-properties.ts'
+import { isWrittenAsList, propertiesIn, textOf } from '../../shared/front-properties.ts'
 import { isSettable, SETTABLE_PROPERTIES } from '../../shared/page-properties.ts'
 import { changePage } from './change-pages.ts'
 import { changeFront, withItems, withProperty } from './front-lines.ts'
@@ -54,11 +54,15 @@ export async function setWikiFrontmatter(
 
 function withValue(front: string, key: string, wanted: string): string {
   const value = wanted.replace(/[\r\n]+/g, ' ').trim()
-  if (key.toLowerCase() !== 'aliases') return withProperty(front, key, quoted(value))
-  // The names of people and projects are a list. One of them may have a comma of its own.
-  if (value === itemsIn(front, key).join(', ')) return front
-  const names = value.split(/[,，]/).map((name) => name.replace(/["[\]\\]/g, '').trim())
-  const named = names.filter(Boolean)
+  // The names of people and projects are a list, and so may be what other programs keep here.
+  const isList = key.toLowerCase() === 'aliases' || propertiesIn(front, key).some(isWrittenAsList)
+  if (!isList) return withProperty(front, key, quoted(value))
+  const present = itemsIn(front, key)
+  if (value === present.join(', ')) return front
+  // "Lee, Ann" has a comma of its own.
+  const kept = present.filter((name) => /[,，]/.test(name) && value.includes(name))
+  const others = kept.reduce((rest, name) => rest.replace(name, ''), value).split(/[,，]/)
+  const named = [...kept, ...others.map((name) => name.replace(/["[\]\\]/g, '').trim()).filter(Boolean)]
   return named.length > 0 ? withItems(front, key, named) : withProperty(front, key, null)
 }
 
