@@ -9,6 +9,7 @@ test('shows the body of a meeting between its title and its transcript', () => {
   expect(tags).toEqual(['a', 'b'])
   expect(readerBody(body, { title: 'pricing: SYNC ' }, true)).toBe('Agreed.\n')
   expect(readerBody(body, { title: 'Other' }, false)).toBe(body)
+  expect(readerBody('# Größe\n5 m'.normalize('NFD'), { title: 'Größe' }, false)).toBe('5 m')
 })
 
 test.each([

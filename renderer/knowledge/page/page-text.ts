@@ -26,8 +26,12 @@ export function hasOwnLines({ section }: { section: string }, { source = '', con
   return section === DOC_SECTION && !converter && !/\.(?:md|markdown)$/i.test(source)
 }
 
-/** The body without what the page view shows elsewhere: its title, and the transcript of a meeting. */
-export function readerBody(body: string, { title }: { title: string }, isMeeting: boolean): string {
+/**
+ * The body without what the page view shows elsewhere: its title, and the transcript of a meeting. Its letters are stored as
+ * those of titles and names are, which may stand there.
+ */
+export function readerBody(written: string, { title }: { title: string }, isMeeting: boolean): string {
+  const body = written.normalize('NFC')
   const [heading = '', text = ''] = /^\s*#[ \t]+([^\n]*)\n?/.exec(body) ?? []
   const isTitle = text.trim().toLowerCase() === title.trim().toLowerCase()
   const shown = isTitle ? body.slice(heading.length) : body

@@ -59,8 +59,8 @@ function ownFiles(path: string, page: string): Map<string, 'moves' | 'stays too'
   return own
 }
 
-/** In a link a space may stand as "%20". */
-const writtenAs = (name: string) => [name, encodeURI(name)]
+/** In a link a space may stand as "%20", and "é" as one character where the file's name has two. */
+const writtenAs = (name: string) => [name, name.normalize('NFC')].flatMap((one) => [one, encodeURI(one)])
 
 function filesIn(folder: string): string[] {
   return existsSync(folder) ? readdirSync(folder) : []

@@ -41,14 +41,15 @@ function wikiFileToOpen(wiki: string, relPath: string): string {
   return path
 }
 
-/** Pages name their files as links do, where a space may stand as "%20". */
+/** Pages name their files as links do, where a space may stand as "%20". Macs write "é" as two characters in names. */
 function fileInWiki(wiki: string, relPath: string): string {
-  const path = pathInWiki(wiki, relPath)
-  if (existsSync(path)) return path
-  const decoded = decode(relPath)
-  if (decoded === relPath) return path
-  const meant = pathInWiki(wiki, decoded)
-  return existsSync(meant) ? meant : path
+  for (const written of [relPath, decode(relPath)]) {
+    for (const form of [written, written.normalize('NFD')]) {
+      const path = pathInWiki(wiki, form)
+      if (existsSync(path)) return path
+    }
+  }
+  return pathInWiki(wiki, relPath)
 }
 
 function decode(text: string): string {
