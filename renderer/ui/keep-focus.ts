@@ -4,6 +4,8 @@
 
 const CONTROLS = 'a[href], button, input, select, textarea, summary, [tabindex]'
 
+const TEXT_FIELD = 'input:not([type=checkbox], [type=radio]), textarea'
+
 /** Where something stood: at which place in its parent, and so on outwards. */
 type Path = { parent: Element; index: number }[]
 
@@ -30,7 +32,7 @@ export function keepFocus(): void {
 
   function noteInput(event: Event) {
     const { target } = event
-    const isInText = (target as Element).matches('input, textarea')
+    const isInText = (target as Element).matches(TEXT_FIELD)
     // Whoever goes on writing would press with the next Space what has come in the place of the text.
     isByKey = event instanceof KeyboardEvent && !(isInText && isLetter(event))
     if (!isByKey || !isInText) return
