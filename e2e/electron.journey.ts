@@ -2,7 +2,7 @@
 
 import { type ChildProcess, spawn } from 'node:child_process'
 import { once } from 'node:events'
-import { mkdtempSync, readFileSync, rmSync } from 'node:fs'
+import { mkdtempSync, readFileSync } from 'node:fs'
 import { createServer, type Server } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { tmpdir } from 'node:os'
@@ -10,6 +10,7 @@ import { join } from 'node:path'
 import { type Browser, chromium } from 'playwright-core'
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import { findBrowser } from '../scripts/browser.ts'
+import { removeHome } from '../src/testing/remove-home.ts'
 import { type Mac, startMac } from '../stand-ins/electron/mac.ts'
 import type { ShownWindow } from '../stand-ins/electron/shown-window.ts'
 import { helperPrints } from '../stand-ins/testing.ts'
@@ -70,7 +71,7 @@ afterAll(async () => {
   await browser?.close()
   model?.closeAllConnections()
   model?.close()
-  rmSync(home, { recursive: true, force: true })
+  removeHome(home)
 })
 
 async function signIn(): Promise<void> {

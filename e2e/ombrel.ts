@@ -1,11 +1,12 @@
 // Runs the whole application for a journey: a fresh home folder, the stand-ins, and a browser in front of the desk.
 
 import { type ChildProcess, spawn } from 'node:child_process'
-import { mkdtempSync, readFileSync, rmSync } from 'node:fs'
+import { mkdtempSync, readFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { chromium, type FrameLocator, type Page } from 'playwright-core'
 import { findBrowser } from '../scripts/browser.ts'
+import { removeHome } from '../src/testing/remove-home.ts'
 import {
   type DaemonOptions,
   daemonEnvironment,
@@ -105,7 +106,7 @@ export async function startOmbrel({ hasLateClock = false, ...options }: Options 
       await gateway.close()
       await hub.close()
       // The local service ends by itself when its folder is gone.
-      rmSync(home, { recursive: true, force: true })
+      removeHome(home)
     },
   }
   last = ombrel

@@ -2,7 +2,7 @@
 
 import { type ChildProcess, spawn } from 'node:child_process'
 import { once } from 'node:events'
-import { existsSync, mkdtempSync, rmSync } from 'node:fs'
+import { existsSync, mkdtempSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
@@ -11,6 +11,7 @@ import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { findBrowser } from '../scripts/browser.ts'
 import { getActiveSession } from '../src/main/service/active-session.ts'
 import { writeProgram } from '../src/testing/mac.ts'
+import { removeHome } from '../src/testing/remove-home.ts'
 import { runningDaemon } from '../stand-ins/testing.ts'
 
 let home: string
@@ -22,7 +23,7 @@ beforeEach(() => {
 })
 afterEach(async () => {
   await end()
-  rmSync(home, { recursive: true })
+  removeHome(home)
 })
 
 async function startInTerminal(environment: Record<string, string> = {}): Promise<void> {

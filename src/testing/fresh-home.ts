@@ -1,7 +1,8 @@
-import { mkdtempSync, rmSync } from 'node:fs'
+import { mkdtempSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterEach, beforeEach } from 'vitest'
+import { removeHome } from './remove-home.ts'
 
 /** Gives every test of the file an empty home folder of its own and takes it away afterwards. */
 export function useFreshHome(): void {
@@ -10,7 +11,7 @@ export function useFreshHome(): void {
     process.env.HOME = mkdtempSync(join(tmpdir(), 'ombrel-home-'))
   })
   afterEach(() => {
-    rmSync(process.env.HOME!, { recursive: true, force: true })
+    removeHome(process.env.HOME!)
     process.env.HOME = before
   })
 }
