@@ -25,6 +25,21 @@ test('a menu, a heading and the letters of other languages stay apart', () => {
   ).toBe('Home Prices\nNew\nCafé – déjà\n5 €')
 })
 
+test('lines end where the reader sees them end, however the page was written', () => {
+  const page = `<p>We open the
+    office   in <b>May</b>
+    <i>or</i> June.</p>\n<p>Bring:</p>
+<pre>a  b\n  c</pre>
+<table>
+  <tr><td>Ann<td>40
+  <tr><td>
+    Bo</td> <td></td> <td>5</td></tr>
+</table>`
+  expect(extractHtmlText(page).text).toBe(
+    'We open the office in May or June.\n\nBring:\n\na  b\n  c\n\nAnn\t40\nBo\t\t5',
+  )
+})
+
 test('a page that unpacks itself gives its document, not its loader', () => {
   const prose = 'We open the office in May. '.repeat(20)
   expect(extractHtmlText(bundle(`<title>Launch</title><p>${prose}</p><script>1</script>`))).toMatchObject({
