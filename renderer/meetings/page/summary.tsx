@@ -136,7 +136,7 @@ function Editor() {
           <SummaryEditor text={text} onType={typeSummary} />
         </Suspense>
       </div>
-      <div className="sticky bottom-9 z-10 mt-3 flex justify-end gap-2">
+      <div className="sticky bottom-9 z-10 mt-3 -mr-1.5 ml-auto flex w-fit gap-2 rounded-xl bg-surface p-1.5">
         <Button onClick={discardSummary}>Cancel</Button>
         <Button variant="primary" onClick={() => void saveSummary()}>
           Save

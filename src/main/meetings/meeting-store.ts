@@ -27,7 +27,7 @@ import { isNotesPromptDismissed } from './notes-prompt.ts'
 import { readScreenText } from './screen-text.ts'
 import { retitleSnapshot } from './snapshot-blocks.ts'
 import { pagesOfMeeting } from './snapshot-page.ts'
-import { applySpeakerNames, withSpeakerNames } from './speaker-names.ts'
+import { applySpeakerNames, GENERIC, withSpeakerNames } from './speaker-names.ts'
 import { shownSelfNames, storedSpeakers } from './speaker-sidecar.ts'
 import { isEmptyStart, isOrphanedStart, mendRecord } from './stray-starts.ts'
 import { summaryGlance } from './summary-glance.ts'
@@ -165,11 +165,12 @@ export async function getMeeting(id: string): Promise<MeetingRecord | null> {
   // A meeting is one "with" the others.
   const own = shownSelfNames(folder)
   const speakers = segments.flatMap(({ speaker }) => speaker || []).filter((name) => !own.includes(name))
+  const people = new Set([...withSpeakerNames(folder, item.participants), ...speakers])
   const health = readMeetingHealth(folder, session)
   const screenText = readScreenText(folder)
   return {
     ...item,
-    participants: [...new Set([...withSpeakerNames(folder, item.participants), ...speakers])],
+    participants: [...people].filter((name) => !GENERIC.test(name)),
     segments,
     transcriptRaw,
     ...resolveSummary(id, item.wiki),
