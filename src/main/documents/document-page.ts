@@ -1,6 +1,7 @@
 import type { CaptureVia } from '../../shared/capture-vias.ts'
 import type { IngestSource } from '../../shared/contract/knowledge.ts'
 import { fieldIn, splitFrontmatter } from '../../shared/front-matter.ts'
+import { asItem } from '../../shared/front-properties.ts'
 import type { DistillResult } from './distill.ts'
 import type { ExtractedSource } from './extract-text.ts'
 import type { KeptImage, KeptOriginal } from './kept-files.ts'
@@ -22,7 +23,7 @@ export function documentPage(page: DocumentPage): string {
   return [
     '---',
     `title: ${JSON.stringify(title)}`,
-    `tags: [${tags.join(', ')}]`,
+    `tags: [${tags.map(asItem).join(', ')}]`,
     `source: ${JSON.stringify(sourceLabel)}`,
     `via: ${via}`,
     `ingested: ${new Date().toISOString()}`,

@@ -7,8 +7,8 @@ import type { Term } from './term-lists.ts'
 const WORD = /[\p{L}\p{N}_][\p{L}\p{M}\p{N}_]*/gu
 /** Begins below the scripts whose words have no blanks between them, and above those of most texts. */
 const PLAIN = /^[\0-\u0dff]+$/
-const CHINESE = /[\u3400-\u9fff\uf900-\ufaff]/
-const CHINESE_OR_NOT = /[\u3400-\u9fff\uf900-\ufaff]+|[^\u3400-\u9fff\uf900-\ufaff]+/g
+const CHINESE = /[\u3400-\u9fff]/
+const CHINESE_OR_NOT = /[\u3400-\u9fff]+|[^\u3400-\u9fff]+/g
 
 const ARABIC = /^[\u0620-\u064a]/
 /** "And", "with", "for" and "the" are written together with the next word. */
@@ -65,19 +65,15 @@ function wordsIn(part: string): string[] {
 }
 
 const FIRST = 0x3400
-/** More than there are characters from the first on, and so few that a pair stays a small integer. */
-const RADIX = 0x7000
-/** The characters from here on follow right after the first block. */
-const COMPATIBILITY = 0xf900
+/** As many as there are characters, and so few that a pair stays a small integer. */
+const RADIX = 0x6c00
 
-const numberOf = (code: number) => (code < COMPATIBILITY ? code - FIRST : code - COMPATIBILITY + 0x6c00)
-const codeOf = (number: number) => (number < 0x6c00 ? number + FIRST : number - 0x6c00 + COMPATIBILITY)
-const pair = (one: number, other: number) => numberOf(one) * RADIX + numberOf(other)
+const pair = (one: number, other: number) => (one - FIRST) * RADIX + other - FIRST
 
 /** A term as it stands in the text in lower case. */
 export function wordOf(term: Term): string {
   if (typeof term === 'string') return term
-  return String.fromCharCode(codeOf(Math.floor(term / RADIX)), codeOf(term % RADIX))
+  return String.fromCharCode(FIRST + Math.floor(term / RADIX), FIRST + (term % RADIX))
 }
 
 const WORD_CHARACTER = /[\p{L}\p{M}\p{N}_]/u
