@@ -1,4 +1,3 @@
-import { pairsIn } from '../../shared/terms.ts'
 import { lowerCase } from '../../shared/text.ts'
 import { isWithoutBlanks, wordsWithin } from '../../shared/word-edges.ts'
 import type { Term } from './term-lists.ts'
@@ -7,35 +6,38 @@ import type { Term } from './term-lists.ts'
 const WORD = /[\p{L}\p{N}_][\p{L}\p{M}\p{N}_]*/gu
 /** Begins below the scripts whose words have no blanks between them, and above those of most texts. */
 const PLAIN = /^[\0-\u0dff]+$/
-const CHINESE = /[\u3400-\u9fff]/
-const CHINESE_OR_NOT = /[\u3400-\u9fff]+|[^\u3400-\u9fff]+/g
 
-const ARABIC = /^[\u0620-\u064a]/
+/** Characters of which each two neighbours count as one word, and as a number from `base` on: all are below 2³⁰. */
+interface Pairs {
+  first: number
+  count: number
+  base: number
+}
+const CHINESE: Pairs = { first: 0x3400, count: 0x6c00, base: 0 }
+const KOREAN: Pairs = { first: 0xac00, count: 0x2ba4, base: CHINESE.count ** 2 }
+const IN_PAIRS = /[\u3400-\u9fff\uac00-\ud7a3]/
+const PARTS = /[\u3400-\u9fff]+|[\uac00-\ud7a3]+|[^\u3400-\u9fff\uac00-\ud7a3]+/g
+
 /** "And", "with", "for" and "the" are written together with the next word. */
 const ARABIC_PREFIX = /^(?:[وف]?(?:[بك]?ال|لل)|و)(?=.{3})/
 
-const KOREAN = /[\uac00-\ud7af]/
-const KOREAN_OR_NOT = /[\uac00-\ud7af]+|[^\uac00-\ud7af]+/g
-
 /**
- * The words that a text is searched by, in its order. Chinese has no blanks between words, so each two neighbours count as
- * one, and as a number: an index of Chinese pages is then made in two thirds of the time. A Korean word takes on endings
- * (회의, 회의를), so it is cut in the same way.
+ * The words that a text is searched by, in its order. Chinese has no blanks between words, and a Korean word takes on endings
+ * (회의, 회의를), so both are cut into pairs. As numbers these are found in a fraction of the time.
  */
 export function tokenize(text: string): Term[] {
   const lower = lowerCase(text.normalize('NFC'))
   const terms: Term[] = joinedWords(lower)
   for (const run of lower.match(WORD) ?? []) {
     if (PLAIN.test(run)) {
-      terms.push(ARABIC.test(run) ? run.replace(ARABIC_PREFIX, '') : run)
+      terms.push(isArabic(run.charCodeAt(0)) ? run.replace(ARABIC_PREFIX, '') : run)
       continue
     }
-    for (const part of run.match(CHINESE_OR_NOT)!) {
+    for (const part of run.match(PARTS)!) {
+      const pairs = pairsOf(part.charCodeAt(0))
       if (part.length === 1) terms.push(part)
-      else if (!CHINESE.test(part)) terms.push(...wordsIn(part))
-      else
-        for (let at = 1; at < part.length; at++)
-          terms.push(pair(part.charCodeAt(at - 1), part.charCodeAt(at)))
+      else if (!pairs) terms.push(...wordsWithin(part))
+      else for (let at = 1; at < part.length; at++) terms.push(pairAt(part, at, pairs))
     }
   }
   return terms
@@ -55,25 +57,21 @@ function joinedWords(lower: string): string[] {
   return words
 }
 
-function wordsIn(part: string): string[] {
-  if (KOREAN.test(part)) {
-    return part
-      .match(KOREAN_OR_NOT)!
-      .flatMap((run) => (KOREAN.test(run) && run.length > 1 ? pairsIn(run) : run))
-  }
-  return wordsWithin(part)
+const isArabic = (code: number) => code >= 0x620 && code <= 0x64a
+
+function pairsOf(code: number): Pairs | undefined {
+  return [CHINESE, KOREAN].find(({ first, count }) => code >= first && code < first + count)
 }
 
-const FIRST = 0x3400
-/** As many as there are characters, and so few that a pair stays a small integer. */
-const RADIX = 0x6c00
-
-const pair = (one: number, other: number) => (one - FIRST) * RADIX + other - FIRST
+function pairAt(part: string, at: number, { first, count, base }: Pairs): number {
+  return base + (part.charCodeAt(at - 1) - first) * count + part.charCodeAt(at) - first
+}
 
 /** A term as it stands in the text in lower case. */
 export function wordOf(term: Term): string {
   if (typeof term === 'string') return term
-  return String.fromCharCode(FIRST + Math.floor(term / RADIX), FIRST + (term % RADIX))
+  const { first, count, base } = term < KOREAN.base ? CHINESE : KOREAN
+  return String.fromCharCode(first + Math.floor((term - base) / count), first + ((term - base) % count))
 }
 
 const WORD_CHARACTER = /[\p{L}\p{M}\p{N}_]/u
@@ -93,7 +91,7 @@ export function findWord(text: string, word: string): number {
 }
 
 /** Whether other words may stand right beside it. */
-const isWrittenOn = (word: string) => CHINESE.test(word) || KOREAN.test(word) || isWithoutBlanks(word)
+const isWrittenOn = (word: string) => IN_PAIRS.test(word) || isWithoutBlanks(word)
 
 function isWithinWord(neighbour: string): boolean {
   return WORD_CHARACTER.test(neighbour) && !isWrittenOn(neighbour)
