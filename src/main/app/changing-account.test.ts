@@ -27,7 +27,14 @@ import { connectRooms } from './connect-rooms.ts'
 const clock = vi.hoisted(() => ({ wait: null as ((ms: number) => Promise<void>) | null }))
 vi.mock('../foundation/delay.ts', async (original) => {
   const { delay } = await original<typeof import('../foundation/delay.ts')>()
-  return { delay: (ms: number) => (clock.wait ?? delay)(ms) }
+  return {
+    async delay(ms: number) {
+      if (!clock.wait) return delay(ms)
+      await clock.wait(ms)
+      // Others go on meanwhile: a loop that waits for them would never end.
+      await new Promise(setImmediate)
+    },
+  }
 })
 
 useFreshHome()

@@ -5,7 +5,13 @@ import { usePhone } from '../../testing/signed-in-phone.ts'
 import { readData, storeMeeting } from '../../testing/stored-meeting.ts'
 
 const waits = vi.hoisted(() => [] as number[])
-vi.mock('../foundation/delay.ts', () => ({ delay: async (ms: number) => void waits.push(ms) }))
+vi.mock('../foundation/delay.ts', () => ({
+  delay(ms: number) {
+    waits.push(ms)
+    // Others go on meanwhile: a loop that waits for them would never end.
+    return new Promise(setImmediate)
+  },
+}))
 
 const { gateway, phone, leave, notices, asked, otherKey, signInOther } = await usePhone()
 const { encryptFile } = await import('../account/sync-envelope.ts')

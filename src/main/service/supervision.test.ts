@@ -16,7 +16,8 @@ import { getServiceStatus, reconcileRunningDaemon, restartDaemon } from './super
 const waits = vi.hoisted(() => ({ areSkipped: false }))
 vi.mock('../foundation/delay.ts', async (original) => {
   const { delay } = await original<typeof import('../foundation/delay.ts')>()
-  return { delay: async (ms: number) => (waits.areSkipped ? undefined : delay(ms)) }
+  // Others go on in any case: a loop that waits for them would never end.
+  return { delay: (ms: number) => (waits.areSkipped ? new Promise(setImmediate) : delay(ms)) }
 })
 
 useFreshHome()
