@@ -24,6 +24,8 @@ test.each([
   ["'it''s'", "it's"],
   ['"', '"'],
   ['Issue #5', 'Issue #5'],
+  ['done  # a note', 'done'],
+  ['>- # a note\n  two\n  lines', 'two lines'],
   ['>-\n  two\n  lines', 'two lines'],
   ['"two\n  lines" # a note', 'two lines'],
 ])('the value %j reads %j', (raw, value) => {

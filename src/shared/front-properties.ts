@@ -42,7 +42,11 @@ function endOfValue(reach: string): number {
     else if (/^[^\s#]/.test(line)) break
     start = stop + 1
   }
-  return reach.slice(0, end).replace(/\r$/, '').length
+  const value = reach.slice(0, end).replace(/\r$/, '')
+  // "Issue #5" has no comment.
+  const comment = value.includes('\n') ? -1 : value.search(/[ \t]#[ \t]/)
+  const text = comment < 0 ? '' : value.slice(0, comment).trimEnd()
+  return text.length || value.length
 }
 
 function lineEnd(text: string, from: number): number {

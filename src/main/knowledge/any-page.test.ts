@@ -33,6 +33,7 @@ const TAGS = [
 const TITLES = [
   ['title: Old', 'title: "New"'],
   ['title: "Old" # mine', 'title: "New" # mine'],
+  ['title: Old # mine', 'title: "New" # mine'],
   ['title: >-\n  Old', 'title: "New"'],
   ["'title':\t'Old'  ", `'title': "New"  `],
 ] as const
