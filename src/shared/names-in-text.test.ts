@@ -25,6 +25,8 @@ test.each([
   ['İlker', 'Dün İlker geldi', 'Ilker'],
   ['Işık', 'DÜN IŞIK GELDİ', 'IŞIK'],
   ['Νίκος', 'Ο ΝΙΚΟΣ ήρθε', 'ΝΙΚΟΣ'],
+  ['Алёна', 'Алена пришла', 'Алена'],
+  ['أحمد', 'قال احمد', 'احمد'],
   ['A', 'a A', null],
   ['Will', 'What will Willow do? ', null],
   ['will', 'what will Will do', 'Will'],

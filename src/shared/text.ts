@@ -39,11 +39,14 @@ export function eventLocalDate(start: string): Date | null {
   return Number.isNaN(date.getTime()) ? null : date
 }
 
-/** Letters that differ by more than their case: Turkish has two of "I", and Greek capitals have no accents. */
+/**
+ * Letters for which people write others too: Turkish has two of "I", Greek capitals have no accents, Russian mostly writes
+ * "ё" as "е", and Arabic leaves out what stands above an alef.
+ */
 const PLAIN_LETTERS = new Map(
-  ['İI', 'ıi', 'ΆΑ', 'ΈΕ', 'ΉΗ', 'ΊΙ', 'ΌΟ', 'ΎΥ', 'ΏΩ', 'άα', 'έε', 'ήη', 'ίι', 'όο', 'ύυ', 'ώω'].map(
-    ([letter, plain]) => [letter!, plain!],
-  ),
+  'İI ıi ΆΑ ΈΕ ΉΗ ΊΙ ΌΟ ΎΥ ΏΩ άα έε ήη ίι όο ύυ ώω ЁЕ ёе أا إا آا ىي'
+    .split(' ')
+    .map(([letter, plain]) => [letter!, plain!]),
 )
 const OTHER_LETTER = new RegExp(`[${[...PLAIN_LETTERS.keys()].join('')}]`, 'g')
 
