@@ -109,6 +109,7 @@ test('a further meeting goes to the log, wherever that stands', () => {
     '# Ann\n\n## Contact\n\nMail\n\n## Log\n\n- x\n',
   )
   expect(withEntry('# Ann\n\n## Log\n\n- a\n', '- x')).toBe('# Ann\n\n## Log\n\n- a\n- x\n')
+  expect(withEntry('# Ann\r\n\r\n## Log\r\n- a\r\n', '- x')).toBe('# Ann\r\n\r\n## Log\r\n- a\r\n- x\r\n')
   expect(withEntry('## Log\n\n- a\n\n## Contact\n\nMail\n', '- x')).toBe(
     '## Log\n\n- a\n- x\n\n## Contact\n\nMail\n',
   )

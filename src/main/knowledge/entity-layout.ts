@@ -5,7 +5,7 @@ import { aliasesIn, fieldIn, itemsIn, splitFrontmatter } from '../../shared/fron
 import { propertiesIn } from '../../shared/front-properties.ts'
 import { mainHeading } from '../../shared/prose.ts'
 import { byCharacters } from '../../shared/text.ts'
-import { changeFront, withItems, withLines, withProperty } from './front-lines.ts'
+import { changeFront, endedLike, withItems, withLines, withProperty } from './front-lines.ts'
 
 interface Section {
   title: string
@@ -48,8 +48,7 @@ function layoutOf(page: string): Layout {
 function pageOf({ front, heading, preamble, sections }: Layout, before: string): string {
   const head = front ? `---\n${front}\n---\n\n` : ''
   const blocks = sections.map(({ title, text }) => `## ${title}\n${text && `\n${text}`}`)
-  const page = `${head}${[heading, preamble, ...blocks].filter(Boolean).join('\n\n')}\n`
-  return /^[^\n]*\r\n/.test(before) ? page.replaceAll('\n', '\r\n') : page
+  return endedLike(before, `${head}${[heading, preamble, ...blocks].filter(Boolean).join('\n\n')}\n`)
 }
 
 function withoutBlankEdges(text: string): string {
@@ -167,6 +166,10 @@ export type FindEarlier = (lines: string[]) => number
 
 /** The page with a further entry in its log. One without any sections just ends with its entries. */
 export function withEntry(page: string, entry: string, findEarlier?: FindEarlier): string {
+  return endedLike(page, pageWithEntry(page, entry, findEarlier))
+}
+
+function pageWithEntry(page: string, entry: string, findEarlier?: FindEarlier): string {
   const lines = page.split('\n')
   const earlier = findEarlier?.(lines) ?? -1
   if (earlier >= 0) return lines.with(earlier, entry).join('\n')
