@@ -19,6 +19,7 @@ test.each([
     'Wi-Fi, not state-of-the-art or 2-b',
     ['wifi', 'wi', 'fi', 'not', 'state', 'of', 'the', 'art', 'or', '2', 'b'],
   ],
+  ['Ｑ３ ﾐｰﾃｨﾝｸﾞ oﬃce', ['q3', 'ミーティング', 'office']],
   ['… !', []],
 ])('%s', (text, words) => {
   expect(tokenize(text).map(wordOf)).toEqual(words)

@@ -18,6 +18,9 @@ const KOREAN: Pairs = { first: 0xac00, count: 0x2ba4, base: CHINESE.count ** 2 }
 const IN_PAIRS = /[\u3400-\u9fff\uac00-\ud7a3]/
 const PARTS = /[\u3400-\u9fff]+|[\uac00-\ud7a3]+|[^\u3400-\u9fff\uac00-\ud7a3]+/g
 
+/** Japanese has letters of two widths, and PDFs have an "ffi" that is one letter. */
+const OTHER_WIDTH = /[\ufb00-\ufb06\uff01-\uffee]+/g
+
 /** "And", "with", "for" and "the" are written together with the next word. */
 const ARABIC_PREFIX = /^(?:[وف]?(?:[بك]?ال|لل)|و)(?=.{3})/
 
@@ -26,7 +29,7 @@ const ARABIC_PREFIX = /^(?:[وف]?(?:[بك]?ال|لل)|و)(?=.{3})/
  * (회의, 회의를), so both are cut into pairs. As numbers these are found in a fraction of the time.
  */
 export function tokenize(text: string): Term[] {
-  const lower = lowerCase(text.normalize('NFC'))
+  const lower = lowerCase(text.normalize('NFC').replace(OTHER_WIDTH, (run) => run.normalize('NFKC')))
   const terms: Term[] = joinedWords(lower)
   for (const run of lower.match(WORD) ?? []) {
     if (PLAIN.test(run)) {
