@@ -9,6 +9,7 @@ import { mainHeading } from '../../shared/prose.ts'
 import { dataPath } from '../foundation/data-folder.ts'
 import { givingWay } from '../foundation/give-way.ts'
 import { entriesOf, foldersIn } from '../foundation/read-folder.ts'
+import { readText } from '../foundation/read-text.ts'
 
 /** Written by the local service for itself. */
 const INTERNAL = ['wiki/index.md', 'wiki/log.md']
@@ -95,7 +96,7 @@ type Head = Pick<WikiPageMeta, 'title' | 'heldAt' | 'source' | 'via' | 'tags'>
 
 /** What the beginning of a page tells about it. */
 function readHead(path: string): Head {
-  const { front, body } = splitFrontmatter(beginningOf(path))
+  const { front, body } = partsOf(path)
   const { field, items } = readFront(front)
   // A page that was just made has a title, and nothing written under it yet.
   const title = mainHeading(body)?.text ?? field('title')
@@ -110,6 +111,14 @@ function readHead(path: string): Head {
   if (tags.length > 0) head.tags = tags
   // Texts that were cut out of the beginning would keep all of it in memory, for every page.
   return structuredClone(head)
+}
+
+/** Other programs may keep whole summaries among the properties. No heading below them counts then. */
+function partsOf(path: string): { front: string; body: string } {
+  const beginning = beginningOf(path)
+  const parts = splitFrontmatter(beginning)
+  const isCut = parts.front === '' && /^\ufeff?---\s/.test(beginning) && !parts.head.includes('---')
+  return isCut ? { front: splitFrontmatter(readText(path)).front, body: '' } : parts
 }
 
 /** What is read of a page for the list. */

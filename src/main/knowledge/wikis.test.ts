@@ -64,7 +64,11 @@ test('the list has every page with what its beginning tells', async () => {
       { title: 'x', tags: ['x', 'y z'] },
     ],
     ['home/raw/notes/y.md', front('tags:\n- x\nsource:'), { title: 'y', tags: ['x'] }],
-    ['home/raw/notes/z.md', front(`tags: [far]\nlong: ${'x'.repeat(9000)}`, '# Z'), { title: 'z' }],
+    [
+      'home/raw/notes/z.md',
+      front(`tags: [far]\nlong: ${'x'.repeat(9000)}`, '# Z'),
+      { title: 'z', tags: ['far'] },
+    ],
   ]
   for (const [at, [path, text]] of pages.entries()) {
     writeData(`wiki/${path}`, text)
