@@ -115,7 +115,7 @@ test('a global shortcut works while somebody types in a window', async () => {
   const pressed = vi.fn()
   desk.shortcuts.register('Control+M', pressed, 'Start notes')
   await page
-    .getByRole('menuitem', { name: 'Start notes Ctrl+M', includeHidden: true })
+    .getByRole('menuitem', { name: /^Start notes/, includeHidden: true })
     .waitFor({ state: 'attached' })
   await shown.locator('#field').press('Control+m')
   await vi.waitFor(() => expect(pressed).toHaveBeenCalledOnce())

@@ -86,12 +86,11 @@ function fromSample(
 function inParticular(question: string, meeting: Meeting, others: string[]): Answer {
   const passages = passagesOf(meeting, others)
   const speaker = speakerAskedFor(question, meeting.people)
-  const found = speaker
-    ? findAnswer(
-        question.replaceAll(speaker, ''),
-        passages.filter(({ who }) => who.includes(speaker)),
-      )
-    : findAnswer(question, passages)
+  const said = speaker ? passages.filter(({ who }) => who.includes(speaker)) : passages
+  const asked = speaker ? question.replaceAll(speaker, '') : question
+  // "What did Priya say?" names no subject: the last words count.
+  const isAboutAll = speaker && !/about|关于/i.test(question)
+  const found = findAnswer(asked, said) ?? (isAboutAll ? said.at(-1) : null)
   return found
     ? { text: found.text, sources: [found.source] }
     : { text: nothing(meeting.chinese), sources: [] }

@@ -58,7 +58,7 @@ export function createMenuBar(report: (report: Report) => void): MenuBar {
       'button',
       { role: 'menuitem', className: 'menu-item', onclick },
       label,
-      ...(keys ? [' ', element('kbd', {}, keys)] : []),
+      ...(keys ? [element('kbd', {}, keys)] : []),
     )
   }
 
