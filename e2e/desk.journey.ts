@@ -145,6 +145,27 @@ test('a page can not take the keys from another window, and has them again where
   expect(await field.inputValue()).toMatch(/^c+e+$/)
 })
 
+test('Tab leads through all windows and back, whatever the core changes meanwhile', async () => {
+  const place = { width: 300, height: 200, panel: true, show: true }
+  desk.windows.create({ route: 'live', ...place })
+  desk.windows.create({ route: 'banner', ...place, x: 900, focusable: false })
+  for (const route of ['live', 'banner'])
+    await page.frameLocator(`iframe[data-route="${route}"]`).locator('#field').click()
+  await shown.locator('#field').click()
+  const ways: string[] = []
+  for (let tabs = 0; tabs < 30; tabs++) {
+    await page.keyboard.press('Tab')
+    // As while a meeting runs, whose state comes several times a second.
+    main.setBounds({ width: 800 + tabs })
+    await page.waitForTimeout(40)
+    const place = String(
+      await page.evaluate('document.activeElement.title || document.activeElement.className'),
+    )
+    if (ways.at(-1) !== place) ways.push(place)
+  }
+  expect(ways.join()).toMatch(/^Ombrel,Close,Minimise,Zoom,live,banner,.*,Ombrel,Close,/)
+})
+
 test('a click decides at once where the keys go, however late the core hears of it', async () => {
   const panel = desk.windows.create({ route: 'palette', width: 300, height: 200, panel: true, show: true })
   await context.routeWebSocket(/socket/, (socket) => {

@@ -31,6 +31,7 @@ interface Surroundings {
   hasFocus(frame: HTMLIFrameElement): boolean
   /** The browser's focus came to a frame or left it. */
   focusChanged(): void
+  entered(view: WindowView): void
   keyPressed(event: KeyboardEvent): void
   watchKeys(window: Window): void
 }
@@ -105,7 +106,10 @@ export function createFramePages(desk: Surroundings): FramePages {
     window.addEventListener('pointermove', (event) => event.isTrusted && desk.moved(onDesk(event)), true)
     window.addEventListener('keydown', desk.keyPressed, true)
     desk.watchKeys(window)
-    window.addEventListener('focus', desk.focusChanged)
+    window.addEventListener('focus', () => {
+      withView(desk.entered)
+      desk.focusChanged()
+    })
     window.addEventListener('blur', desk.focusChanged)
     // Presses in a drag region belong to the window and never reach the page.
     for (const type of ['mousedown', 'mouseup', 'click', 'dblclick', 'contextmenu'] as const) {

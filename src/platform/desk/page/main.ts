@@ -29,6 +29,10 @@ let windowLeft = 0
 /** Counts where the person has turned the focus. */
 let turn = 0
 let isActive = true
+/** Tab is just moving the focus on. */
+let isTabbing = false
+/** A window that never has the focus on the desk, such as a card in the corner, and that Tab has led into. */
+let visitedWindow = 0
 let lastInput: Point = { x: 0, y: 0 }
 let inputReportedAt = 0
 let isInputDue = false
@@ -56,6 +60,11 @@ const frames = createFramePages({
   hasFocus: (frame) => isInFrames() && windows.viewOf(frame)?.id === focusedWindow,
   focusChanged() {
     setTimeout(followFocus)
+  },
+  entered({ id, options }) {
+    if (!isTabbing) return
+    if (options.focusable === false) visitedWindow = id
+    else focus(id)
   },
 })
 Object.assign(window, { frameHost: frames })
@@ -139,6 +148,7 @@ function tellSurroundings(): void {
 }
 
 function focus(window: number): void {
+  visitedWindow = 0
   if (focusedWindow === window) return
   focusedWindow = window
   turn += 1
@@ -154,7 +164,12 @@ function followFocus(): void {
   }
   if (!isActive && isHere && focusedWindow === 0) focus(windowLeft)
   isActive = isHere
-  if (isActive && isInFrames()) windows.giveFocus(focusedWindow)
+  if (isActive && isInFrames() && !isVisiting()) windows.giveFocus(focusedWindow)
+}
+
+function isVisiting(): boolean {
+  const { activeElement } = document
+  return activeElement instanceof HTMLIFrameElement && windows.viewOf(activeElement)?.id === visitedWindow
 }
 
 /** The menu bar, notices and dialogs keep the focus that they get. */
@@ -170,6 +185,12 @@ function moved(at: Point): void {
 
 function keyPressed(event: KeyboardEvent): void {
   tellInput()
+  if (event.key === 'Tab') {
+    isTabbing = true
+    setTimeout(() => {
+      isTabbing = false
+    })
+  }
   const keys = findShortcut(event, state.shortcuts)
   if (!keys) return
   event.preventDefault()
