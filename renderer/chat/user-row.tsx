@@ -21,12 +21,7 @@ export function UserRow({ row, waiting }: { row: ChatRow; waiting?: string }) {
     <div className="group">
       <span className="sr-only">You:</span>
       <div className="flex flex-row-reverse items-center gap-1">
-        <div
-          className={classes(
-            'max-w-[min(80%,34rem)] min-w-0 rounded-xl bg-canvas px-3.5 py-2 transition-opacity dark:bg-card',
-            waiting !== undefined && 'opacity-60',
-          )}
-        >
+        <div className="max-w-[min(80%,34rem)] min-w-0 rounded-xl bg-canvas px-3.5 py-2 dark:bg-card">
           {files && files.length > 0 && <FileNames files={files} />}
           <Pictures row={row} />
           {place && <p className="mb-1 text-sm text-muted first-letter:uppercase">{place}</p>}

@@ -35,10 +35,13 @@ export function AccountMenu() {
       trigger={
         <button
           type="button"
-          aria-label={hasUpdate ? 'Account menu — update ready' : 'Account menu'}
           className="group mt-auto flex min-h-11 items-center gap-2.5 rounded-md px-2 py-1.5 text-left max-sm:justify-center transition-colors hover:bg-ink/5 data-[state=open]:bg-ink/5"
         >
-          <span className="relative grid size-7 shrink-0 place-items-center rounded-full bg-ink/10 text-sm font-semibold text-ink">
+          <span className="sr-only">Account menu</span>
+          <span
+            aria-hidden
+            className="relative grid size-7 shrink-0 place-items-center rounded-full bg-ink/10 text-sm font-semibold text-ink"
+          >
             {(email ?? 'S').charAt(0).toUpperCase()}
             <span
               className={classes(

@@ -11,7 +11,7 @@ export function Sidebar() {
   const shown = VIEWS.filter(({ view }) => hasScreen(view) && (view !== 'admin' || isTeamAdmin))
   return (
     // The space at the top belongs to the window's own buttons.
-    <aside className="flex w-57 shrink-0 flex-col px-3 pt-9 pb-2 max-sm:w-18">
+    <aside className="flex w-57 shrink-0 flex-col overflow-y-auto px-3 pt-9 pb-2 max-sm:w-18">
       <nav aria-label="Views" className="mt-2.5 flex flex-col gap-0.5">
         {shown.map(({ view: key, label, icon: Icon }) => (
           <button

@@ -61,7 +61,7 @@ export function DictationCard() {
             : 'Hotkeys are off — enable Accessibility in System Settings, then they work instantly.'}
         </button>
       )}
-      <ul className={hasHotkeys && !missing ? '' : 'opacity-55'}>
+      <ul>
         <ModeRow mode="fix" label="Dictate" keys={['Ctrl']}>
           <Select
             quiet

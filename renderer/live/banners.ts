@@ -12,6 +12,8 @@ export interface Banner {
   /** There is one at a time about each. */
   about: 'consent' | 'system-audio' | 'microphone' | 'speakers' | 'silence' | 'health'
   text: string
+  /** Stands behind the text, and is another one each second. */
+  timeLeft?: string
   tone: 'neutral' | 'accent' | 'danger'
 }
 
@@ -39,7 +41,12 @@ export function bannersOf(
 
   const { silenceWrapAt } = session
   if (silenceWrapAt !== undefined)
-    warn('silence', `No one has spoken for 5 minutes — wrapping up in ${timeLeft(silenceWrapAt - now)}`)
+    banners.push({
+      about: 'silence',
+      text: 'No one has spoken for 5 minutes — wrapping up in',
+      timeLeft: timeLeft(silenceWrapAt - now),
+      tone: 'accent',
+    })
 
   const health = session.health ?? ownJudgement(session, live.segments.length > 0, heardAt, now)
   if (health.daemonLost) warn('health', SERVICE_LOST, 'danger')

@@ -4,6 +4,7 @@ import { ChevronDown, ChevronUp, Square, X } from 'lucide-react'
 import { useEffect, useState } from 'react'
 import { Button } from '../ui/button.tsx'
 import { classes } from '../ui/classes.ts'
+import { Countdown } from '../ui/countdown.tsx'
 import { IconButton } from '../ui/icon-button.tsx'
 import { Lightbox } from '../ui/lightbox.tsx'
 import { useNow } from '../ui/use-now.ts'
@@ -14,7 +15,7 @@ import { EqBars } from './eq-bars.tsx'
 import { followNotes, keepSavingNotes } from './notes.ts'
 import { NotesPad } from './notes-pad.tsx'
 import { AnswerCard } from './questions/answer-card.tsx'
-import { AskBox, AskSuggestions } from './questions/ask-box.tsx'
+import { AskBox } from './questions/ask-box.tsx'
 import { turnAskTo } from './questions/asking.ts'
 import { close, currentView, end, followRecording, hide, keepGoing, useLive } from './recording.ts'
 import { ReadingMark } from './screen/screen-switch.tsx'
@@ -94,7 +95,6 @@ function useVisible(): boolean {
 function Meeting() {
   const showTranscript = useTranscriptView(({ isShown }) => isShown)
   const sessionId = useLive(({ live }) => live?.state.session?.id)
-  const [isAsking, setAsking] = useState(false)
   useEffect(() => void (sessionId && turnAskTo(sessionId)), [sessionId])
   return (
     <div className="flex h-full flex-col bg-surface">
@@ -108,14 +108,13 @@ function Meeting() {
       )}
       {/* In a small window this scrolls, so that the transcript, "End" and the field stay in sight. */}
       <div className="flex min-h-0 flex-col overflow-y-auto">
-        {isAsking && <AskSuggestions />}
         <AnswerCard />
         <ActionCards />
       </div>
       <footer className="flex shrink-0 flex-wrap items-center justify-between gap-2 p-3">
         <TranscriptToggle isShown={showTranscript} />
         <EndButton />
-        <AskBox onIdle={setAsking} />
+        <AskBox />
       </footer>
       <Lightbox />
     </div>
@@ -179,13 +178,11 @@ function Notices() {
           {liveError}
         </p>
       )}
-      {banners.map(({ about, text, tone }) => (
-        <div
-          key={about}
-          role={tone === 'danger' ? 'alert' : undefined}
-          className={classes('flex shrink-0 items-center gap-3 px-4 py-2', TONES[tone])}
-        >
-          <p className="min-w-0 flex-1 text-pretty tabular-nums">{text}</p>
+      {banners.map(({ about, text, timeLeft, tone }) => (
+        <div key={about} className={classes('flex shrink-0 items-center gap-3 px-4 py-2', TONES[tone])}>
+          <p role="alert" className="min-w-0 flex-1 text-pretty">
+            {text} {timeLeft && <Countdown>{timeLeft}</Countdown>}
+          </p>
           {about === 'silence' && (
             <Button size="sm" variant="accent" onClick={keepGoing}>
               Keep recording

@@ -71,6 +71,8 @@ function Lines({ segments }: { segments: TranscriptSegment[] }) {
   const content = useRef<HTMLDivElement>(null)
   const lines = useRef<TranscriptLinesHandle>(null)
   const wanted = useTranscriptView((view) => view.wanted)
+  /** The lines that come into view then are no news. */
+  const [isReadingBack, setReadingBack] = useState(false)
   const { leaveEnd } = useFollowEnd(scroller, content, { within: PINNED_PX })
   // biome-ignore lint/correctness/useExhaustiveDependencies: only a new wish leads there
   useEffect(() => {
@@ -83,8 +85,21 @@ function Lines({ segments }: { segments: TranscriptSegment[] }) {
     return () => cancelAnimationFrame(frame)
   }, [wanted])
   return (
-    <div ref={scroller} className="min-h-0 flex-1 scroll-pt-2 overflow-y-auto select-text">
-      <div ref={content} className="px-3.5 py-2">
+    <div
+      ref={scroller}
+      onScroll={({ currentTarget: { scrollHeight, scrollTop, clientHeight } }) =>
+        setReadingBack(scrollHeight - scrollTop - clientHeight > PINNED_PX)
+      }
+      className="min-h-0 flex-1 scroll-pt-2 overflow-y-auto select-text"
+    >
+      <div
+        ref={content}
+        role="log"
+        aria-label="What was said"
+        aria-live={isReadingBack ? 'off' : 'polite'}
+        aria-relevant="additions"
+        className="px-3.5 py-2"
+      >
         <TranscriptLines ref={lines} segments={segments} scroller={scroller} startsAtEnd>
           {(segment, index) => (
             <p
@@ -129,14 +144,14 @@ function Interim({ text, startedAt }: { text: string; startedAt?: string }) {
   )
 }
 
-/** One line for each side of the call that is speaking. */
+/** One line for each side of the call that is speaking. It changes with every word, and is read out once it is whole. */
 function InterimLines() {
   const interim = useLive((state) => state.interim)
   const session = useLive(({ live }) => live?.state.session)
   const spoken = useLive(({ live }) => live?.segments.length)
   const lines = interim?.sessionId === session?.id ? (interim?.lines ?? []) : []
   return (
-    <div aria-live="polite">
+    <div aria-live="off">
       {lines
         .filter(({ text }) => text.trim())
         .map(({ channel, text }) => (

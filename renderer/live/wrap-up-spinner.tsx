@@ -22,9 +22,7 @@ export function WrapUpSpinner({ stepText }: { stepText: string }) {
         </span>
       </div>
       <h2 className="mt-6 text-lg font-semibold text-ink">Ombrel is wrapping up your meeting…</h2>
-      <p role="status" className="mt-1 text-muted">
-        {stepText}
-      </p>
+      <p className="mt-1 text-muted">{stepText}</p>
       <div aria-hidden className="mt-5 flex gap-1.5">
         {DOT_DELAYS_MS.map((delay) => (
           <span

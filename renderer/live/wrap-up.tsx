@@ -47,11 +47,15 @@ export function WrapUp({ id, onClose }: { id: string; onClose: () => void }) {
         </h1>
         <IconButton label="Close" icon={<X size={16} />} onClick={finish} />
       </header>
+      <p role="status" className="sr-only">
+        {loading ? 'Your meeting is being wrapped up.' : meeting?.summary && 'The minutes are ready.'}
+      </p>
       <NextStart />
       {loading ? (
         <WrapUpSpinner stepText={step} />
       ) : (
-        <main className="min-h-0 flex-1 overflow-y-auto px-4 pt-1 pb-5 select-text">
+        // biome-ignore lint/a11y/noNoninteractiveTabindex: the arrow keys scroll it
+        <main tabIndex={0} className="min-h-0 flex-1 overflow-y-auto px-4 pt-1 pb-5 select-text">
           <Label>Summary</Label>
           <Summary meeting={meeting} failure={failure} discarded={discarded} onRetry={wrapUp.retry} />
           <Actions actions={actions} />

@@ -96,7 +96,8 @@ test.each([
 
 test('a task has its box, a footnote its number', () => {
   expect(render('- [x] *a*\n- [ ] b\n- [c] d')).toBe(
-    '<ul><li><input disabled="" checked=""/> <em>a</em></li><li><input disabled=""/> b</li><li>[c] d</li></ul>',
+    '<ul><li><label><input disabled="" checked=""/> <em>a</em></label></li>' +
+      '<li><label><input disabled=""/> b</label></li><li>[c] d</li></ul>',
   )
   expect(
     render('a[^x] b[^1]\n\nc[^x] [^2]\n\n[^1]: *one*\nline\n[^x]: two[^y]\n[^y]: three\n[^z]: unused'),

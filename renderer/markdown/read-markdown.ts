@@ -141,5 +141,10 @@ function markTask(item: Part): void {
   const [mark, check] = (typeof text === 'string' && /^\[([ x])\](?=\s)/i.exec(text)) || []
   if (!mark) return
   item.attributes = { checked: check !== ' ' }
-  holder.children.splice(0, 1, part('input', [], item.attributes), (text as string).slice(mark.length))
+  const [, ...more] = holder.children
+  const list = more.findIndex((child) => typeof child === 'object' && ['ul', 'ol'].includes(child.tag))
+  const words = more.splice(0, list < 0 ? more.length : list)
+  // Its words name the box.
+  const box = part('input', [], item.attributes)
+  holder.children = [part('label', [box, (text as string).slice(mark.length), ...words]), ...more]
 }

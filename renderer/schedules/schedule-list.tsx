@@ -90,7 +90,6 @@ function TaskRow({ task, now }: { task: Schedule; now: Date }) {
   const language = useLanguage()
   const texts = TEXTS[language]
   const titleId = useId()
-  const whenId = useId()
   return (
     <li
       tabIndex={-1}
@@ -99,7 +98,6 @@ function TaskRow({ task, now }: { task: Schedule; now: Date }) {
       <button
         type="button"
         title={texts.edit}
-        aria-labelledby={`${titleId} ${whenId}`}
         onClick={() => openForm(task)}
         className="min-w-0 flex-1 rounded-md px-2 -outline-offset-2 py-2 text-left"
       >
@@ -109,9 +107,7 @@ function TaskRow({ task, now }: { task: Schedule; now: Date }) {
         >
           {taskName(task)}
         </span>
-        <span id={whenId} className="block text-sm text-muted tabular-nums">
-          {nextRunLabel(task, now, language)}
-        </span>
+        <span className="block text-sm text-muted tabular-nums">{nextRunLabel(task, now, language)}</span>
         {hasMoreToSay(task) && (
           <span className="mt-0.5 line-clamp-2 text-sm text-pretty wrap-anywhere text-faint">
             {instruction}

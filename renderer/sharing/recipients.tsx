@@ -40,7 +40,7 @@ export function Recipients({ plan, form, variant }: RecipientsProps) {
           )}
         </div>
       )}
-      <ul className={classes('flex flex-wrap items-center gap-1.5', isPending && 'opacity-60')}>
+      <ul className="flex flex-wrap items-center gap-1.5">
         {shown.map((person) => (
           <Recipient
             key={person.email}

@@ -12,7 +12,6 @@ import { timingLine, wasMissed } from './schedule-words.ts'
 export function ScheduleRow({ task, now }: { task: Schedule; now: Date }) {
   const { spec, enabled } = task
   const titleId = useId()
-  const whenId = useId()
   const isMissed = wasMissed(task, now)
   const isOff = !enabled && !isMissed
   return (
@@ -26,7 +25,6 @@ export function ScheduleRow({ task, now }: { task: Schedule; now: Date }) {
       <button
         type="button"
         title="Open to edit"
-        aria-labelledby={`${titleId} ${whenId}`}
         onClick={() => openTask(task)}
         className="min-w-0 flex-1 rounded-md text-left"
       >
@@ -40,7 +38,6 @@ export function ScheduleRow({ task, now }: { task: Schedule; now: Date }) {
           {taskName(task)}
         </span>
         <span
-          id={whenId}
           className={classes(
             'block text-sm tabular-nums',
             isMissed ? 'text-danger' : isOff ? 'text-faint' : 'text-muted',

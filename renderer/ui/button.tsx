@@ -6,10 +6,11 @@ import { classes } from './classes.ts'
 import { Spinner } from './spinner.tsx'
 
 const VARIANTS = {
-  primary: 'bg-ink text-surface enabled:hover:bg-ink/85 enabled:active:bg-ink/75',
+  primary: 'forced-colors:border bg-ink text-surface enabled:hover:bg-ink/85 enabled:active:bg-ink/75',
   secondary: 'border border-line bg-card text-ink shadow-card enabled:hover:bg-ink/4 enabled:active:bg-ink/8',
   quiet: 'text-muted enabled:hover:bg-ink/6 enabled:hover:text-ink enabled:active:bg-ink/10',
-  accent: 'bg-accent text-on-accent enabled:hover:bg-accent/88 enabled:active:bg-accent/78',
+  accent:
+    'forced-colors:border bg-accent text-on-accent enabled:hover:bg-accent/88 enabled:active:bg-accent/78',
   danger:
     'border border-line bg-card text-danger shadow-card enabled:hover:bg-danger/8 enabled:active:bg-danger/14',
 }

@@ -4,6 +4,7 @@ import { Check } from 'lucide-react'
 import { DropdownMenu, ContextMenu as PointerMenu } from 'radix-ui'
 import { createContext, type MouseEvent, type ReactElement, type ReactNode, useContext } from 'react'
 import { classes } from './classes.ts'
+import { RestingPage } from './resting-page.ts'
 
 /** The library's own parts of the menu that an item stands in. */
 type Parts = Pick<typeof DropdownMenu, 'Item' | 'CheckboxItem' | 'Separator' | 'Label'>
@@ -44,6 +45,7 @@ export function Menu({
           collisionPadding={8}
           className={classes(PANEL, 'max-h-(--radix-dropdown-menu-content-available-height)', className)}
         >
+          <RestingPage />
           {children}
         </DropdownMenu.Content>
       </DropdownMenu.Portal>
@@ -74,6 +76,7 @@ export function ContextMenu({ area, onOpen, onClosed, children }: ContextMenuPro
           onCloseAutoFocus={onClosed}
           className={classes(PANEL, 'max-h-(--radix-context-menu-content-available-height)')}
         >
+          <RestingPage />
           <MenuParts value={PointerMenu}>{children}</MenuParts>
         </PointerMenu.Content>
       </PointerMenu.Portal>

@@ -3,6 +3,7 @@
 import { Check, ChevronDown, ChevronsUpDown, ChevronUp } from 'lucide-react'
 import { Select as Parts } from 'radix-ui'
 import { classes } from './classes.ts'
+import { RestingPage } from './resting-page.ts'
 
 interface SelectProps<Value extends string> {
   /** What is chosen here, for a screen reader; the visible text beside it belongs to the screen. */
@@ -65,6 +66,7 @@ export function Select<Value extends string>({
           collisionPadding={8}
           className="z-menu max-h-(--radix-select-content-available-height) min-w-(--radix-select-trigger-width) max-w-80 animate-appear overflow-hidden rounded-lg bg-card p-1 shadow-float"
         >
+          <RestingPage />
           <Parts.ScrollUpButton className={MORE}>
             <ChevronUp size={14} aria-hidden />
           </Parts.ScrollUpButton>

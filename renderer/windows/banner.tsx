@@ -8,6 +8,7 @@ import { timeLeft } from '../live/banners.ts'
 import { ombrel } from '../ombrel.ts'
 import { Button } from '../ui/button.tsx'
 import { classes } from '../ui/classes.ts'
+import { Countdown } from '../ui/countdown.tsx'
 import { IconButton } from '../ui/icon-button.tsx'
 import { useNow } from '../ui/use-now.ts'
 
@@ -171,7 +172,8 @@ function SilenceCard({ title, endsAt, keepGoing }: { title: string; endsAt: numb
     <Card
       badge={<Badge className="bg-accent text-on-accent" glyph={<Mic size={11} aria-hidden />} />}
       title={<p className="truncate">{title}</p>}
-      text={`Nobody is speaking — recording ends in ${timeLeft(endsAt - now)}`}
+      text="Nobody is speaking — recording ends in"
+      timeLeft={timeLeft(endsAt - now)}
       closeLabel="Let it end"
     >
       <Button variant="accent" onClick={keepGoing}>
@@ -256,6 +258,7 @@ interface CardProps {
   badge: ReactNode
   title: ReactNode
   text: string
+  timeLeft?: string
   closeLabel: string
   /** Makes the whole card a button. */
   onOpen?: { label: string; run: () => void }
@@ -269,7 +272,7 @@ function once(act: () => void) {
   }
 }
 
-function Card({ badge, title, text, closeLabel, onOpen, children }: CardProps) {
+function Card({ badge, title, text, timeLeft, closeLabel, onOpen, children }: CardProps) {
   return (
     <div className="h-full px-2 pt-1.5 pb-2.5">
       <article className="relative flex h-full animate-arrive items-center gap-2.5 rounded-xl bg-surface pr-2 pl-3 shadow-float">
@@ -286,14 +289,15 @@ function Card({ badge, title, text, closeLabel, onOpen, children }: CardProps) {
           <BotAvatar size={34} />
           {badge}
         </span>
-        <div className="pointer-events-none relative min-w-0 flex-1">
+        {/* The card comes by itself, while the user looks at something else. */}
+        <div role="alert" className="pointer-events-none relative min-w-0 flex-1">
           <div className="font-semibold text-ink">{title}</div>
           <p
             title={text}
             // On a card that is a button, a press on its text presses the card.
             className={`line-clamp-2 text-sm wrap-anywhere text-muted ${onOpen ? '' : 'pointer-events-auto'}`}
           >
-            {text}
+            {text} {timeLeft && <Countdown>{timeLeft}</Countdown>}
           </p>
         </div>
         {children}

@@ -47,9 +47,15 @@ export function ConsentNoticeWindow() {
   if (!payload) return null
   return (
     <div className="h-full px-2.5 pt-2 pb-3.5">
-      <article className="drag-region relative flex h-full animate-appear flex-col rounded-xl bg-surface px-5 pt-4.5 pb-4 shadow-float">
+      <article
+        // Read out whole, as a warning: the focus alone would only tell of its button.
+        role="alertdialog"
+        aria-labelledby="title"
+        aria-describedby="warning"
+        className="drag-region relative flex h-full animate-appear flex-col rounded-xl bg-surface px-5 pt-4.5 pb-4 shadow-float"
+      >
         <Header payload={payload} />
-        <p className="mt-3 text-pretty text-ink">
+        <p id="warning" className="mt-3 text-pretty text-ink">
           {payload.mode === 'pending'
             ? 'Ombrel does not announce itself to the other participants. Let them know they are being recorded before you continue — in many places their consent is required by law.'
             : 'An outside tool asked Ombrel to record this meeting. Ombrel does not announce itself to the other participants — if you have not told them yet, say so now, or end the recording.'}
@@ -105,7 +111,7 @@ function Header({ payload }: { payload: ConsentPayload }) {
         </span>
       </span>
       <div className="min-w-0">
-        <h1 className="pr-7 text-lg font-semibold text-ink">
+        <h1 id="title" className="pr-7 text-lg font-semibold text-ink">
           {isPending ? 'Before you record, tell everyone' : 'Recording has started — tell everyone'}
         </h1>
         <p className="truncate text-sm text-muted">

@@ -1,6 +1,6 @@
 import { useEffect, useState } from 'react'
 import { Button } from '../../ui/button.tsx'
-import { shortcut, shortcutHint } from '../../ui/shortcut.ts'
+import { shortcutHint } from '../../ui/shortcut.ts'
 import { revealPage } from '../knowledge-state.ts'
 import { useKnowledge } from '../known-pages.ts'
 import { QuickSwitcher } from './quick-switcher.tsx'
@@ -29,8 +29,8 @@ export function JumpButton() {
       <Button
         variant="quiet"
         size="sm"
-        title={`Jump to a page by title (${shortcut(KEYS)})`}
-        aria-label="Jump to a page by title"
+        title="Jump to a page by title"
+        aria-label={`Jump to a page by title, ${shortcutHint(KEYS)}`}
         onClick={() => setOpen(true)}
       >
         {shortcutHint(KEYS)}

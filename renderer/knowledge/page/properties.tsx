@@ -48,7 +48,7 @@ export function PropertiesPanel({ meta, onSet }: PropertiesPanelProps) {
                 <dt title={key} className="w-28 shrink-0 truncate font-mono text-sm text-muted">
                   {key}
                 </dt>
-                <dd className="min-w-0 flex-1">
+                <dd className="flex min-w-0 flex-1 items-center justify-between gap-2">
                   {!isSettable(key) ? (
                     <span className="block px-2 py-1 wrap-anywhere text-ink select-text">{value}</span>
                   ) : edited === key ? (
@@ -70,17 +70,17 @@ export function PropertiesPanel({ meta, onSet }: PropertiesPanelProps) {
                       {value}
                     </button>
                   )}
+                  {isSettable(key) && (
+                    <IconButton
+                      label="Remove"
+                      aria-label={`Remove ${key}`}
+                      size="sm"
+                      icon={<X size={13} />}
+                      onClick={() => onSet(key, null)}
+                      className="opacity-0 group-hover:opacity-100 focus-visible:opacity-100"
+                    />
+                  )}
                 </dd>
-                {isSettable(key) && (
-                  <IconButton
-                    label="Remove"
-                    aria-label={`Remove ${key}`}
-                    size="sm"
-                    icon={<X size={13} />}
-                    onClick={() => onSet(key, null)}
-                    className="opacity-0 group-hover:opacity-100 focus-visible:opacity-100"
-                  />
-                )}
               </div>
             ))}
           </dl>

@@ -23,8 +23,8 @@ export function ActionsBar() {
     setAsking: (isAsking: boolean) => setQuestion(isAsking ? about : null),
   })
   return (
-    <div className="shrink-0">
-      <div className="flex items-center gap-0.5">
+    <div>
+      <div className="flex flex-wrap items-center justify-end gap-x-0.5 gap-y-1.5">
         <DeleteButton {...asking('delete')} />
         <CopyMinutesButton />
         <IconButton
@@ -34,7 +34,7 @@ export function ActionsBar() {
           onClick={() => void saveMinutes()}
         />
         <span className="mx-2 h-4 w-px bg-line" />
-        <div className="flex items-center gap-2">
+        <div className="flex flex-wrap items-center justify-end gap-2">
           <ShareButton />
           <RegenerateButton {...asking('replace')} />
           <HandoffMenu onOpen={() => setQuestion(null)} />

@@ -1,0 +1,252 @@
+// What people meet who use Ombrel by keyboard or by ear, enlarged, or in colours of their own.
+
+import { readFileSync } from 'node:fs'
+import { createRequire } from 'node:module'
+import type { AxeResults, RunOptions } from 'axe-core'
+import type { FrameLocator } from 'playwright-core'
+import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
+import { makeMeetings } from '../scripts/bench/make-meetings.ts'
+import { writeData } from '../src/testing/stored-meeting.ts'
+import { type Ombrel, startOmbrel } from './ombrel.ts'
+import { signIn } from './signing-in.ts'
+
+const AXE = readFileSync(createRequire(import.meta.url).resolve('axe-core/axe.min.js'), 'utf8')
+
+const PAGE = `---
+tags: [work]
+owner: Lena
+---
+# Tasks
+
+- [x] Call Ann
+- [ ] Write to [Ben](https://ben.example)
+
+> Two of \`four\` are open.
+
+| When | What |
+| --- | --- |
+| May | Beta |
+`
+const DATA = `Promise.all([
+  ombrel.todos.add('Pay the rent').then(({ id }) => ombrel.todos.setDue(id, '2020-12-01')),
+  ombrel.todos.add('Call home').then(({ id }) => ombrel.todos.setDone(id, true)),
+  ombrel.todos.add('Book the flight tomorrow at 9am'),
+  ombrel.bot.scheduleCreate({ title: 'Stretch', spec: { kind: 'monthly', hh: 9, mm: 0, day: 1 } }),
+])`
+
+let ombrel: Ombrel
+beforeAll(async () => {
+  ombrel = await startOmbrel({ conversation: '7-first-call-brightwater' })
+  // Nothing is judged in the middle of its appearance.
+  await ombrel.page.emulateMedia({ reducedMotion: 'reduce' })
+  await signIn(ombrel)
+  makeMeetings(ombrel.home, 6)
+  writeData('wiki/default/wiki/tasks.md', PAGE)
+  await main().locator('body').evaluate(DATA)
+  await ombrel.page.reload()
+})
+afterAll(() => ombrel?.close())
+
+const main = () => ombrel.window()
+const button = (name: string | RegExp, window = main()) =>
+  window.getByRole('button', { name, exact: true }).first()
+const press = (key: string) => ombrel.page.keyboard.press(key)
+
+/** What is wrong on the places that were seen, each with its place. */
+let faults: string[]
+beforeEach(() => {
+  faults = []
+})
+
+async function examine(place: string, window: FrameLocator): Promise<void> {
+  const page = window.locator('html')
+  await page.evaluate(`window.axe ??= (() => { ${AXE}; return axe })()`)
+  const passes: [colorScheme: 'light' | 'dark', RunOptions][] = [
+    ['light', {}],
+    ['dark', { runOnly: ['color-contrast'] }],
+  ]
+  for (const [colorScheme, options] of passes) {
+    await ombrel.page.emulateMedia({ colorScheme })
+    await page.evaluate(`new Promise((drawn) => requestAnimationFrame(() => requestAnimationFrame(drawn)))`)
+    const found: AxeResults = await page.evaluate(
+      `axe.run(${JSON.stringify({ resultTypes: ['violations'], preload: false, ...options })})`,
+    )
+    for (const { id, impact, nodes } of found.violations) {
+      if (impact !== 'serious' && impact !== 'critical') continue
+      faults.push(...nodes.map(({ html }) => `${place}, ${colorScheme}: ${id} in ${html}`))
+    }
+  }
+}
+
+/** Opens a place, and examines it once `sign` is there. */
+async function visit(place: string, open: () => Promise<unknown>, sign: string | RegExp, window = main()) {
+  await open()
+  await window.getByText(sign).first().waitFor()
+  await examine(place, window)
+}
+
+/** What lies over a screen is closed again. */
+async function peek(...place: Parameters<typeof visit>) {
+  await visit(...place)
+  await press('Escape')
+}
+
+test('axe-core finds nothing serious in the main window, whatever is open', async () => {
+  await visit('Home', () => ombrel.goTo('Home'), 'Book the flight')
+  await peek('the account', () => button(/Account menu/).click(), 'Log out')
+  await visit('Chat', () => ombrel.goTo('Chat'), /./)
+  await visit(
+    'an answer',
+    async () => {
+      await ombrel.gateway.say('Four of them, **all** by `Friday`.')
+      await main().getByRole('textbox').fill('How many are there?')
+      await press('Enter')
+    },
+    'Four of them',
+  )
+  await peek('Memory', () => button('Memory').click(), 'Tell Ombrel')
+  await button('Scheduled').click()
+  await visit('Scheduled', async () => {}, 'Stretch')
+  await peek('a scheduled task', () => main().getByRole('dialog').getByText('Stretch').click(), 'Name')
+  await press('Escape')
+  await visit('To-dos', () => ombrel.goTo('To-dos'), 'overdue')
+
+  await visit('Meetings', () => ombrel.goTo('Meetings'), 'Warehouse weekly')
+  await peek('the setup', () => button('Start meeting notes').click(), 'Start meeting')
+  await peek('the calendars', () => button('Link calendar').click(), 'Apple Calendar')
+  await visit('a meeting', () => button('Design sync 0').click(), 'Decisions')
+  await peek('the hand-off', () => button(/Hand off/).click(), /./)
+  await peek('a question', () => button('Regenerate').click(), 'is replaced')
+  await peek('the recap', () => button('Share').click(), 'Send to')
+  await peek('questions', () => press('Control+j'), /./)
+  await visit('Dictation', () => ombrel.goTo('Dictation'), /./)
+  expect(faults).toEqual([])
+})
+
+test('nor in Knowledge, the settings and what they open', async () => {
+  await visit('Knowledge', () => ombrel.goTo('Knowledge'), 'Tasks')
+  await visit('a page', () => button(/^Tasks/).click(), 'Two of')
+  await visit('its properties', () => button(/^Properties/).click(), 'owner')
+  await peek('its menu', () => button(/^Tasks/).click({ button: 'right' }), 'Rename')
+  await peek('sharing', () => button('Share').click(), 'Send to')
+  await peek('adding', () => button('Add').click(), /./)
+  await peek('jumping', () => press('Control+o'), 'esc')
+  await peek('a search', () => main().getByLabel('Search Knowledge').fill('beta'), /./)
+  await visit('the graph', () => main().getByRole('radio', { name: 'Graph' }).click(), /./)
+
+  await visit('Settings', () => ombrel.goTo('Settings'), 'Delete my account')
+  await peek('a choice', () => main().getByRole('combobox', { name: 'Voice' }).click(), 'Polished')
+  await peek('the avatars', () => button('Choose…').click(), 'Animals')
+  await peek('a last question', () => button('Delete my account…').click(), 'Keep it')
+  await button('Create a team').click()
+  await ombrel.page.keyboard.type('Northpine')
+  await press('Enter')
+  await main().getByRole('heading', { name: 'Northpine' }).waitFor()
+  await visit('Admin', () => ombrel.goTo('Admin'), 'Northpine')
+  expect(faults).toEqual([])
+})
+
+test('nor in the small windows', async () => {
+  const [palette, popover, banner] = [
+    ombrel.window('palette'),
+    ombrel.window('popover'),
+    ombrel.window('banner'),
+  ]
+  const [pill, consent, live] = [ombrel.window('dictation'), ombrel.window('consent'), ombrel.window('live')]
+  await peek('the palette', () => press('ControlOrMeta+Shift+Space'), 'Save clipboard', palette)
+  await peek('the menu', () => ombrel.page.locator('#menu-bar-icon').click(), 'From any app', popover)
+  const plants = `{ title: 'Water the plants', spec: { kind: 'once', at: Date.now() + 500 } }`
+  const remind = () => main().locator('body').evaluate(`ombrel.bot.scheduleCreate(${plants})`)
+  await visit('a reminder', remind, 'Water the plants', banner)
+  expect(await banner.getByRole('alert').innerText()).toContain('Water the plants')
+  await button('Dismiss', banner).click()
+  await ombrel.goTo('Chat')
+  await press('Control')
+  await visit('dictation', () => ombrel.daemon().dictate('on its way'), 'on its way', pill)
+  await press('Control')
+  await pill.getByText('Inserted').waitFor()
+  await pill.getByText('Inserted').waitFor({ state: 'detached' })
+
+  await visit('the warning', () => press('Control+m'), 'tell everyone', consent)
+  await button(/told them/, consent).click()
+  await live.getByRole('log').waitFor()
+  await ombrel.daemon().say("I'll send Helen the floor plan tomorrow.", 'mic')
+  await visit('a meeting that runs', () => live.getByLabel(/^Ask Ombrel/).click(), 'Send Helen', live)
+  // Only whole sentences are read out.
+  expect(await live.getByRole('log').getAttribute('aria-live')).toBe('polite')
+  await ombrel.gateway.say('About the floor plan.', 'QUESTION: ')
+  await press('Tab')
+  await visit('an answer in it', () => press('Enter'), 'About the floor plan.', live)
+  await visit('Home meanwhile', () => ombrel.goTo('Home'), 'Recording now')
+  await button('End', live).click()
+  await visit('its minutes', async () => {}, 'The minutes are ready.', live)
+  expect(faults).toEqual([])
+})
+
+/** Controls that reach out of what shows them. */
+const CUT_OFF = `[...document.querySelectorAll('button, a, input, select, textarea')].filter((control) => {
+  const { left, right, width } = control.getBoundingClientRect()
+  if (width < 2 || !control.checkVisibility()) return false
+  for (let holder = control.parentElement; holder; holder = holder.parentElement) {
+    const edges = holder.getBoundingClientRect()
+    const { overflowX } = getComputedStyle(holder)
+    if (overflowX === 'auto' && holder.scrollWidth > holder.clientWidth) return false
+    if (overflowX !== 'visible' && (right > edges.right + 1 || left < edges.left - 1)) return true
+  }
+}).map((control) => control.ariaLabel || control.textContent)`
+
+test('nothing is cut off at twice the size', async () => {
+  await ombrel.page.setViewportSize({ width: 720, height: 450 })
+  const cutOff: Record<string, unknown> = {}
+  for (const view of [
+    'Home',
+    'Chat',
+    'To-dos',
+    'Dictation',
+    'Knowledge',
+    'Settings',
+    'Meetings',
+    'Design sync 0',
+  ]) {
+    await button(view).click()
+    await ombrel.page.waitForTimeout(300)
+    cutOff[view] = await main().locator('html').evaluate(CUT_OFF)
+  }
+  await ombrel.page.setViewportSize({ width: 1440, height: 900 })
+  expect(Object.values(cutOff).flat()).toEqual([])
+})
+
+test('colours of the system show what is chosen and what is on', async () => {
+  await ombrel.page.emulateMedia({ forcedColors: 'active' })
+  await ombrel.goTo('Settings')
+  const colorOf = (selector: string) =>
+    main().locator('html').evaluate(`getComputedStyle(document.querySelector('${selector}')).backgroundColor`)
+  const looks = async (selectors: string[]) => new Set(await Promise.all(selectors.map(colorOf))).size
+  const [on, off] = ['[role=switch][data-state=checked]', '[role=switch][data-state=unchecked]']
+  expect(await looks(['[aria-current]', 'nav button:not([aria-current])'])).toBe(2)
+  expect(await looks([on, `${on} > *`])).toBe(2)
+  expect(await looks([off, `${off} > *`])).toBe(2)
+  await ombrel.page.emulateMedia({ forcedColors: 'none' })
+})
+
+test('a key that an input method needs is nobody else’s', async () => {
+  await ombrel.goTo('To-dos')
+  await main().getByTitle('Add a sticky note').click()
+  const note = main().getByRole('textbox', { name: 'What needs doing?' })
+  const devtools = await ombrel.page.context().newCDPSession(ombrel.page)
+  const compose = (text: string) =>
+    devtools.send('Input.imeSetComposition', { text, selectionStart: text.length, selectionEnd: text.length })
+  await compose('ni hao')
+  await press('Escape')
+  // It writes nothing: that is up to the input method.
+  await devtools.send('Input.dispatchKeyEvent', {
+    type: 'rawKeyDown',
+    key: 'Enter',
+    code: 'Enter',
+    windowsVirtualKeyCode: 229,
+  })
+  expect(await note.inputValue()).toBe('ni hao')
+  await devtools.send('Input.insertText', { text: '你好' })
+  await press('Enter')
+  await main().getByRole('article').filter({ hasText: '你好' }).waitFor()
+})
