@@ -1,5 +1,6 @@
 import type { ComponentType } from 'react'
 import { createRoot } from 'react-dom/client'
+import { leaveKeysToInputMethod } from '../ui/input-method.ts'
 import { keepFocus } from '../ui/keep-focus.ts'
 import { ignoreStrayClicks } from '../ui/stray-clicks.ts'
 import { ignoreStrayDrops } from '../ui/stray-drops.ts'
@@ -7,6 +8,7 @@ import { ErrorBoundary } from './error-boundary.tsx'
 import type { Route } from './router.ts'
 
 export function drawWindow({ label, compact }: Route, Screen: ComponentType): void {
+  leaveKeysToInputMethod()
   keepFocus()
   ignoreStrayClicks()
   ignoreStrayDrops()

@@ -40,7 +40,7 @@ export function Column() {
   const list = useRef<HTMLElement>(null)
 
   function goToRows(event: KeyboardEvent) {
-    if (event.key !== 'ArrowDown' || event.nativeEvent.isComposing) return
+    if (event.key !== 'ArrowDown') return
     event.preventDefault()
     list.current!.querySelector<HTMLElement>('[data-row]:not([tabindex="-1"])')?.focus()
   }

@@ -1,5 +1,4 @@
 import { useEffect, useRef, useState } from 'react'
-import { isSubmitEnter } from '../ui/submit-enter.ts'
 
 type Kind = 'space' | 'page'
 
@@ -48,8 +47,8 @@ export function NameField({ kind, placeholder, create, onClose }: NameFieldProps
       }}
       onBlur={() => !isBusy && onClose()}
       onKeyDown={(event) => {
-        if (isSubmitEnter(event)) void submit()
-        if (event.key === 'Escape' && !event.nativeEvent.isComposing) onClose()
+        if (event.key === 'Enter') void submit()
+        if (event.key === 'Escape') onClose()
       }}
       className="h-7 w-full rounded-md border border-ink/45 bg-card px-2 text-base text-ink outline-3 outline-ink/10"
     />

@@ -29,10 +29,10 @@ export function AddSchedule({ kind, opener }: { kind: Kind; opener: RefObject<HT
         event.preventDefault()
         void addTask()
       }}
-      onKeyDown={({ key, currentTarget, target, nativeEvent }) => {
+      onKeyDown={({ key, currentTarget, target }) => {
         // Escape in the list of repeats closes only that list, which lies outside the form.
         const isHere = currentTarget.contains(target as Node)
-        if (key === 'Escape' && isHere && !nativeEvent.isComposing) giveUp()
+        if (key === 'Escape' && isHere) giveUp()
       }}
       className="mb-3 flex flex-wrap items-center gap-2"
     >

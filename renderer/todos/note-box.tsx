@@ -1,6 +1,5 @@
 import { useEffect, useRef } from 'react'
 import { LONGEST_NOTE } from '../../src/shared/message-limits.ts'
-import { isSubmitEnter } from '../ui/submit-enter.ts'
 
 /** Where a note is written: Enter or leaving it saves, Escape gives up. `isRefused` text is sent by Enter alone. */
 export function NoteBox({
@@ -42,7 +41,7 @@ export function NoteBox({
       onChange={(event) => onType(event.target.value)}
       onKeyDown={(event) => {
         if (event.key === 'Escape') settle(onCancel)
-        if (!isSubmitEnter(event) || event.shiftKey) return
+        if (event.key !== 'Enter' || event.shiftKey) return
         event.preventDefault()
         settle(onSave)
       }}

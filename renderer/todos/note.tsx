@@ -1,7 +1,7 @@
 import { Bell, Calendar, CalendarClock, Check, X } from 'lucide-react'
 import { useId, useState } from 'react'
 import type { Todo } from '../../src/shared/contract/tasks.ts'
-import { rememberEdits } from '../app/unsaved-edits.ts'
+import { type Edit, rememberEdits } from '../app/unsaved-edits.ts'
 import { Chip } from '../ui/chip.tsx'
 import { classes } from '../ui/classes.ts'
 import { IconButton } from '../ui/icon-button.tsx'
@@ -20,9 +20,9 @@ export function Note({ todo, now, isBrief }: { todo: Todo; now: Date; isBrief?: 
   return (
     <article
       className={classes(
-        'group flex min-h-28 min-w-0 flex-col items-start rounded-lg p-3 transition-opacity',
-        NOTE_PAPER[todo.hue],
-        isDone ? 'opacity-45' : isPast && 'opacity-70',
+        'group flex min-h-28 min-w-0 flex-col items-start rounded-lg p-3',
+        // What is done or past stands back by its paper: its words stay legible.
+        isDone ? 'bg-ink/4' : isPast ? 'border border-line' : NOTE_PAPER[todo.hue],
       )}
     >
       {due && (
@@ -83,51 +83,60 @@ export function Note({ todo, now, isBrief }: { todo: Todo; now: Date; isBrief?: 
   )
 }
 
-const { keepEdits, forgetEdits, unsavedEdits } = rememberEdits<{ text: string }>('ombrel.todos.edits')
+const { keepEdits, forgetEdits, unsavedEdits } = rememberEdits<{ note: Edit }>('ombrel.todos.edits')
 
 function NoteText({ id, todo, isBrief }: { id: string; todo: Todo; isBrief?: boolean }) {
   /** null while nobody edits it. */
-  const [typed, setTyped] = useState<string | null>(() => unsavedEdits(todo.id).text ?? null)
+  const [edit, setEdit] = useState<Edit | null>(() => unsavedEdits(todo.id).note ?? null)
   /** What the core did not take. It stays in its box, which would otherwise send it whenever it is left. */
   const [refused, setRefused] = useState<string | null>(null)
-  const look = 'w-full text-left whitespace-pre-wrap wrap-anywhere text-ink'
+  const look = 'w-full text-left whitespace-pre-wrap wrap-anywhere'
 
   if (todo.doneAt) {
     return (
-      <p id={id} className={`${look} line-through`}>
+      <p id={id} className={`${look} text-muted line-through`}>
         {todo.text}
       </p>
     )
   }
-  if (typed === null) {
+  if (edit === null) {
     return (
       <button
         id={id}
         type="button"
         title="Click to edit"
-        onClick={() => setTyped(todo.text)}
-        className={look}
+        onClick={() => setEdit({ original: todo.text, text: todo.text })}
+        className={`${look} text-ink`}
       >
         <span className={isBrief ? 'line-clamp-5' : ''}>{todo.text}</span>
       </button>
     )
   }
   const type = (text: string) => {
-    keepEdits(todo.id, { text })
-    setTyped(text)
+    const note = { ...edit, text }
+    keepEdits(todo.id, { note })
+    setEdit(note)
   }
   const save = async () => {
-    setTyped(null)
-    const isStored = await editNote(todo, typed)
+    setEdit(null)
+    const isStored = await editNote(todo, edit)
     // By now somebody may write in it again.
-    if (isStored && unsavedEdits(todo.id).text === typed) forgetEdits(todo.id)
+    if (isStored && unsavedEdits(todo.id).note?.text === edit.text) forgetEdits(todo.id)
     if (isStored) return
-    setRefused(typed)
-    setTyped((begun) => begun ?? typed)
+    setRefused(edit.text)
+    setEdit((begun) => begun ?? edit)
   }
   const giveUp = () => {
     forgetEdits(todo.id)
-    setTyped(null)
+    setEdit(null)
   }
-  return <NoteBox text={typed} isRefused={typed === refused} onType={type} onSave={save} onCancel={giveUp} />
+  return (
+    <NoteBox
+      text={edit.text}
+      isRefused={edit.text === refused}
+      onType={type}
+      onSave={save}
+      onCancel={giveUp}
+    />
+  )
 }

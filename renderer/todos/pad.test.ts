@@ -30,7 +30,11 @@ beforeEach(async () => {
 const todos = () => pad.usePad.getState().items!
 
 test.each([
-  ['an edit', () => pad.editNote(rent, ' Pay it '), { ...rent, text: 'Pay it' }],
+  [
+    'an edit',
+    () => pad.editNote(rent, { original: rent.text, text: ' Pay it ' }),
+    { ...rent, text: 'Pay it' },
+  ],
   ['a tick', () => pad.toggleNote(rent), { ...rent, doneAt: expect.any(Number) }],
   ['a move to today', () => pad.moveNoteToToday(rent), { ...rent, dueDate: expect.any(String) }],
 ])('%s shows at once and goes back in its place when the core refuses', async (_, act, changed) => {
@@ -38,6 +42,14 @@ test.each([
   expect(todos()).toEqual([changed, flight])
   await vi.waitFor(() => expect(todos()).toEqual([rent, flight]))
   expect(core.said).toHaveLength(1)
+})
+
+test.each([
+  ['and nobody typed', 'Pay the rent', null],
+  ['and so did the user', 'Pay the rent today', 'Pay the rent today\nPay the rent of May'],
+])('a note changed while its editor was open, %s', async (_, text, stored) => {
+  pad.editNote({ ...rent, text: 'Pay the rent of May' }, { original: rent.text, text })
+  expect(todos()[0]!.text).toBe(stored ?? rent.text)
 })
 
 test('a note with a time becomes a reminder, unless the core refuses', async () => {
@@ -121,8 +133,8 @@ test('a list that fails to load leaves what was known, and is told as a failure 
 })
 
 test('blank and unchanged edits send nothing', () => {
-  pad.editNote(rent, '  ')
-  pad.editNote(rent, ' Pay the rent ')
+  pad.editNote(rent, { original: rent.text, text: '  ' })
+  pad.editNote(rent, { original: rent.text, text: ' Pay the rent ' })
   expect(core.asked).not.toContain('todos:update')
 })
 

@@ -2,9 +2,11 @@
 
 import type { Todo } from '../../src/shared/contract/tasks.ts'
 import { whenLabel } from '../../src/shared/day-labels.ts'
+import { mergeTexts } from '../../src/shared/merge-texts.ts'
 import { localDateStamp } from '../../src/shared/text.ts'
 import { createKnownList } from '../app/known-list.ts'
 import { showActionToast, showFailure } from '../app/toast.tsx'
+import type { Edit } from '../app/unsaved-edits.ts'
 import { ombrel } from '../ombrel.ts'
 
 const notes = createKnownList<Todo>(ombrel.todos)
@@ -24,9 +26,13 @@ export async function addNote(text: string): Promise<boolean> {
   }
 }
 
-/** Whether nothing is left to be stored. */
-export async function editNote(todo: Todo, typed: string): Promise<boolean> {
-  const text = typed.trim()
+/**
+ * Whether nothing is left to be stored. The note may have changed since its editor was opened: in another window, on the
+ * phone or by the assistant.
+ */
+export async function editNote(todo: Todo, edit: Edit): Promise<boolean> {
+  const typed = edit.text.trim()
+  const text = typed && mergeTexts(edit.original, typed, todo.text)
   if (!text || text === todo.text) return true
   const request = ombrel.todos.update(todo.id, text)
   change(todo, { ...todo, text }, request)

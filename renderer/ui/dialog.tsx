@@ -125,10 +125,10 @@ export function useManners(busy = false) {
 
 const keepOpen = (event: Event) => event.preventDefault()
 
-// An input method takes back with Escape what is being composed, and a field can have a list of its own to close.
+// A field can have a list of its own to close.
 function keepOpenForTyping(event: KeyboardEvent) {
   const isInList = event.target instanceof Element && event.target.matches('[aria-autocomplete=list]')
-  if (event.isComposing || isInList) event.preventDefault()
+  if (isInList) event.preventDefault()
 }
 
 // A toast lies above the dialog and answers what the user did in it: pressing its button doesn't mean "close".

@@ -1,6 +1,5 @@
 import { type ComponentProps, useRef } from 'react'
 import { classes } from './classes.ts'
-import { isSubmitEnter } from './submit-enter.ts'
 
 interface InlineFieldProps extends Omit<ComponentProps<'input'>, 'onKeyDown' | 'onBlur'> {
   label: string
@@ -14,6 +13,10 @@ export function InlineField({ label, initial, onCommit, onCancel, className, ...
   // Each way out removes the field, which then loses the focus as well.
   const isDone = useRef(false)
 
+  // Where nobody typed, the text may have become a better one meanwhile.
+  const before = useRef(initial)
+  const keep = (text: string) => (text === before.current ? onCancel() : onCommit(text))
+
   function leave(act: () => void) {
     if (isDone.current) return
     isDone.current = true
@@ -25,11 +28,11 @@ export function InlineField({ label, initial, onCommit, onCancel, className, ...
       {...input}
       aria-label={label}
       defaultValue={initial}
-      onBlur={({ currentTarget }) => leave(() => onCommit(currentTarget.value))}
+      onBlur={({ currentTarget }) => leave(() => keep(currentTarget.value))}
       onKeyDown={(event) => {
         const { value } = event.currentTarget
-        if (isSubmitEnter(event)) leave(() => onCommit(value))
-        if (event.key === 'Escape' && !event.nativeEvent.isComposing) leave(onCancel)
+        if (event.key === 'Enter') leave(() => keep(value))
+        if (event.key === 'Escape') leave(onCancel)
       }}
       className={classes(
         'w-full rounded-sm border border-ink/45 bg-card px-1 text-ink outline-3 outline-ink/10',

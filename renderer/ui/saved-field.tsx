@@ -3,7 +3,6 @@
 
 import { type ComponentProps, useEffect, useEffectEvent, useRef, useState } from 'react'
 import { TextArea, TextField } from './field.tsx'
-import { isSubmitEnter } from './submit-enter.ts'
 
 interface SavedFieldProps {
   label: string
@@ -77,7 +76,7 @@ export function SavedField({ value, onSave, refused, rows, ...rest }: SavedField
       {...shared}
       onChange={(event) => keep(event.target.value)}
       onBlur={({ target }) => void store(target)}
-      onKeyDown={(event) => isSubmitEnter(event) && event.currentTarget.blur()}
+      onKeyDown={(event) => event.key === 'Enter' && event.currentTarget.blur()}
     />
   )
 }

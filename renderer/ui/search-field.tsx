@@ -33,7 +33,7 @@ export function SearchField({ value, onChange, onKeyDown, className, ...field }:
         value={value}
         onChange={(event) => onChange(event.target.value)}
         onKeyDown={(event) => {
-          if (event.key === 'Escape' && !event.nativeEvent.isComposing) onChange('')
+          if (event.key === 'Escape') onChange('')
           onKeyDown?.(event)
         }}
       />

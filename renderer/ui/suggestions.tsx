@@ -4,7 +4,6 @@
 import { useCombobox } from 'downshift'
 import { type KeyboardEvent, type ReactNode, useEffect } from 'react'
 import { classes } from './classes.ts'
-import { isSubmitEnter } from './submit-enter.ts'
 
 export interface Suggesting<Item> {
   /** What is looked for here, for a screen reader. */
@@ -69,17 +68,16 @@ export function useSuggestions<Item>({
     onPick(item)
   }
   function press(event: KeyboardEvent<HTMLInputElement>) {
-    const { isComposing } = event.nativeEvent
-    if (!isComposing && onKey?.(event.key)) {
+    if (onKey?.(event.key)) {
       event.preventDefault()
       return leaveAlone(event)
     }
     const highlighted = isOpen ? items[highlightedIndex] : undefined
     const isPick = picksOnTab && event.key === 'Tab' && !event.shiftKey && highlighted !== undefined
-    const isOurs = isPick || isSubmitEnter(event) || event.key === 'Escape'
-    // Keys belong to an input method while it composes, and Home and End to the text.
-    if (isComposing || isOurs || ['Home', 'End'].includes(event.key)) leaveAlone(event)
-    if (isComposing || !isOurs) return
+    const isOurs = isPick || event.key === 'Enter' || event.key === 'Escape'
+    // Home and End belong to the text.
+    if (isOurs || ['Home', 'End'].includes(event.key)) leaveAlone(event)
+    if (!isOurs) return
     event.preventDefault()
     if (event.key === 'Escape') onEscape?.()
     else if (highlighted !== undefined) pick(highlighted)

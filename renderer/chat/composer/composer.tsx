@@ -6,7 +6,6 @@ import { DOC_ACCEPT } from '../../../src/shared/documents.ts'
 import { Button } from '../../ui/button.tsx'
 import { IconButton } from '../../ui/icon-button.tsx'
 import { pastedImages } from '../../ui/image-files.ts'
-import { isSubmitEnter } from '../../ui/submit-enter.ts'
 import { writeOn } from '../../ui/write-on.ts'
 import { cancelTurn, changeDraft, newestOwnRow, useChat } from '../chat-state.ts'
 import { attachFiles } from './attach-files.ts'
@@ -27,7 +26,7 @@ export function Composer() {
   useEffect(() => writeOn(box.current!), [newestOwn])
 
   function sendOnEnter(event: KeyboardEvent) {
-    if (!isSubmitEnter(event) || event.shiftKey) return
+    if (event.key !== 'Enter' || event.shiftKey) return
     event.preventDefault()
     sendDraft()
   }

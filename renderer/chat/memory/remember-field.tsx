@@ -5,7 +5,6 @@ import { useLanguage } from '../../app/interface-language.ts'
 import { useAdding } from '../../knowledge/add/adding.ts'
 import { TextField } from '../../ui/field.tsx'
 import { IconButton } from '../../ui/icon-button.tsx'
-import { isSubmitEnter } from '../../ui/submit-enter.ts'
 import { rememberSentence, useSentence } from './remember.ts'
 
 const TEXTS = {
@@ -42,7 +41,7 @@ export function RememberField({ ref }: { ref: Ref<HTMLInputElement> }) {
         // Not disabled, which would take the focus away.
         readOnly={isSaving}
         onChange={(event) => useSentence.setState({ text: event.target.value })}
-        onKeyDown={(event) => isSubmitEnter(event) && void rememberSentence()}
+        onKeyDown={(event) => event.key === 'Enter' && void rememberSentence()}
         className="flex-1"
       />
       <IconButton

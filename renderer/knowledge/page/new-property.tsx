@@ -3,7 +3,6 @@ import { type KeyboardEvent, useRef, useState } from 'react'
 import { Button } from '../../ui/button.tsx'
 import { TextField } from '../../ui/field.tsx'
 import { IconButton } from '../../ui/icon-button.tsx'
-import { isSubmitEnter } from '../../ui/submit-enter.ts'
 import { SuggestBox } from '../../ui/suggest-box.tsx'
 import { keyOf } from './property-rules.ts'
 
@@ -24,8 +23,8 @@ export function NewProperty({ keys, onCommit, onCancel }: NewPropertyProps) {
   const commit = () => key && value.trim() && onCommit(key, value.trim())
 
   function press(event: KeyboardEvent) {
-    if (event.key === 'Escape' && !event.nativeEvent.isComposing) onCancel()
-    if (isSubmitEnter(event)) commit()
+    if (event.key === 'Escape') onCancel()
+    if (event.key === 'Enter') commit()
   }
   return (
     <div className="flex items-center gap-1.5">

@@ -1,5 +1,4 @@
 import { useEffect, useRef } from 'react'
-import { isSubmitEnter } from '../../ui/submit-enter.ts'
 
 interface SpeakerNameProps {
   label: string
@@ -36,8 +35,8 @@ export function SpeakerName({ label, isEditing, onEdit, onClose, onRename }: Spe
       // These two stand for people whose names are still to be told.
       defaultValue={['You', 'Others'].includes(label) ? '' : label}
       onKeyDown={(event) => {
-        if (event.key === 'Escape' && !event.nativeEvent.isComposing) onClose()
-        if (!isSubmitEnter(event)) return
+        if (event.key === 'Escape') onClose()
+        if (event.key !== 'Enter') return
         onClose()
         onRename(event.currentTarget.value)
       }}

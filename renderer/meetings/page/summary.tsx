@@ -121,8 +121,7 @@ function Editor() {
     if (!box.current?.contains(relatedTarget)) void saveSummary()
   }
 
-  function onKeyDown({ key, nativeEvent, metaKey, ctrlKey }: KeyboardEvent) {
-    if (nativeEvent.isComposing) return
+  function onKeyDown({ key, metaKey, ctrlKey }: KeyboardEvent) {
     if (key === 'Escape') discardSummary()
     if (key === 'Enter' && (metaKey || ctrlKey)) void saveSummary()
   }

@@ -1,7 +1,6 @@
 import { TriangleAlert } from 'lucide-react'
 import { useEffect, useRef } from 'react'
 import type { MeetingRecord } from '../../../src/shared/contract/meetings.ts'
-import { isSubmitEnter } from '../../ui/submit-enter.ts'
 import { cancelTitle, editTitle, saveTitle, typeTitle } from './editing/edits.ts'
 import { healthLines } from './health-lines.ts'
 import { meetingTime } from './minutes-markdown.ts'
@@ -53,8 +52,8 @@ function TitleField() {
       value={text}
       onChange={(event) => typeTitle(event.target.value)}
       onKeyDown={(event) => {
-        if (event.key === 'Escape' && !event.nativeEvent.isComposing) cancelTitle()
-        if (isSubmitEnter(event)) void saveTitle()
+        if (event.key === 'Escape') cancelTitle()
+        if (event.key === 'Enter') void saveTitle()
       }}
       onBlur={() => void saveTitle()}
       className="-mx-1.5 w-[calc(100%+12px)] rounded-md bg-ink/4 px-1.5 text-2xl font-semibold text-ink outline-none"

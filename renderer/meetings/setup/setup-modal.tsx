@@ -6,7 +6,6 @@ import { Button } from '../../ui/button.tsx'
 import { classes } from '../../ui/classes.ts'
 import { Dialog } from '../../ui/dialog.tsx'
 import { TextField } from '../../ui/field.tsx'
-import { isSubmitEnter } from '../../ui/submit-enter.ts'
 import { DocumentsField } from './documents-field.tsx'
 import { KnowledgeField } from './knowledge-field.tsx'
 import { LanguagesField, SummaryLanguageField } from './language-fields.tsx'
@@ -51,7 +50,7 @@ function TitleField() {
       placeholder="Untitled meeting"
       value={title}
       onChange={(event) => useSetup.setState({ title: event.target.value })}
-      onKeyDown={(event) => isSubmitEnter(event) && void startMeeting()}
+      onKeyDown={(event) => event.key === 'Enter' && void startMeeting()}
     />
   )
 }

@@ -27,7 +27,7 @@ export function TextEditor({ label, placeholder, text, onType, onLeave }: TextEd
       placeholder={placeholder}
       {...typing}
       onKeyDown={(event) => {
-        if (event.key === 'Escape' && !event.nativeEvent.isComposing) event.currentTarget.blur()
+        if (event.key === 'Escape') event.currentTarget.blur()
       }}
       onBlur={onLeave}
       className="-mx-3 field-sizing-content min-h-28 w-[calc(100%+24px)] resize-none rounded-lg border border-line bg-card px-3 py-2 text-read text-ink shadow-card outline-none focus:border-ink/45"

@@ -9,7 +9,6 @@ import { BotAvatar } from '../../../avatar/bot-avatar.tsx'
 import { Markdown } from '../../../markdown/markdown.tsx'
 import { Button } from '../../../ui/button.tsx'
 import { classes } from '../../../ui/classes.ts'
-import { isSubmitEnter } from '../../../ui/submit-enter.ts'
 import { handOffToAgent } from '../hand-off/hand-off.ts'
 import { usePage } from '../page-state.ts'
 import { askedMeeting } from './ask-context.ts'
@@ -40,7 +39,7 @@ export function AssistPanel({ meeting, onClose }: AssistPanelProps) {
     const closeOnEscape = (event: KeyboardEvent) => {
       // An open question or another field of the page takes the key for itself.
       const field = (event.target as Element).closest('input, textarea') ?? box.current
-      const isTaken = event.defaultPrevented || event.isComposing || field !== box.current
+      const isTaken = event.defaultPrevented || field !== box.current
       if (event.key === 'Escape' && !isTaken) onClose()
     }
     window.addEventListener('keydown', closeOnEscape)
@@ -57,7 +56,7 @@ export function AssistPanel({ meeting, onClose }: AssistPanelProps) {
           placeholder="Ask Ombrel about this meeting…"
           value={text}
           onChange={(event) => setText(event.target.value)}
-          onKeyDown={(event) => isSubmitEnter(event) && submit(text)}
+          onKeyDown={(event) => event.key === 'Enter' && submit(text)}
           className="h-7 min-w-0 flex-1 bg-transparent text-read text-ink outline-none"
         />
         <Button variant="quiet" size="sm" title="Close (esc)" onClick={onClose}>
