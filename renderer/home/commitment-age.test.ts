@@ -10,10 +10,10 @@ afterEach(() => {
 
 test.each([
   ['2026-09-29T11:00:00Z', 'today', true],
-  ['2026-09-28T10:01:00Z', 'today', true],
-  ['2026-09-28T10:00:00Z', '1 day ago', true],
-  ['2026-09-21T11:00:00Z', '7 days ago', true],
-  ['2026-09-21T10:00:00Z', '8 days ago', false],
+  ['2026-09-29T00:00:00Z', 'today', true],
+  ['2026-09-28T23:30:00Z', '1 day ago', true],
+  ['2026-09-22T00:00:00Z', '7 days ago', true],
+  ['2026-09-21T23:30:00Z', '8 days ago', false],
   ['long ago', 'today', true],
 ])('%s', (startedAt, label, fresh) => {
   expect(ageLabel(startedAt)).toBe(label)

@@ -1,13 +1,14 @@
 import type { OpenAction } from '../../src/shared/contract/meetings.ts'
 import { counted } from '../../src/shared/counts.ts'
+import { daysFromToday } from '../../src/shared/due-dates.ts'
+import { localDateStamp } from '../../src/shared/text.ts'
 
-const DAY_MS = 24 * 60 * 60 * 1000
 const COMMITMENT_MAX_AGE_DAYS = 7
 
-/** Whole periods of 24 hours since then; 0 without a date. */
+/** By the calendar: what was said last night is of yesterday. 0 without a date. */
 function daysAgo(startedAt: string | undefined): number {
-  const started = Date.parse(startedAt ?? '')
-  return Number.isNaN(started) ? 0 : Math.max(0, Math.floor((Date.now() - started) / DAY_MS))
+  const started = new Date(startedAt ?? '')
+  return Number.isNaN(started.getTime()) ? 0 : Math.max(0, -daysFromToday(localDateStamp(started)))
 }
 
 export function ageLabel(startedAt: string): string {

@@ -5,6 +5,7 @@ import { useApp } from '../app/store.ts'
 import { ombrel } from '../ombrel.ts'
 import { Button } from '../ui/button.tsx'
 import { Section } from '../ui/titled-section.tsx'
+import { useToday } from '../ui/use-now.ts'
 import { ageLabel, isFresh } from './commitment-age.ts'
 import { markDone } from './commitments.ts'
 import { learn, useKnown } from './known.ts'
@@ -16,6 +17,7 @@ const COLLAPSED_COMMITMENTS = 5
 export function Commitments() {
   const items = useKnown((known) => known.commitments)
   const [isExpanded, setExpanded] = useState(false)
+  useToday()
 
   useRecordingEffect(() => {
     const load = () => learn('commitments', ombrel.meetings.openActions())

@@ -16,6 +16,7 @@ import { EmptyState } from '../ui/empty-state.tsx'
 import { shortcut } from '../ui/shortcut.ts'
 import { Skeleton } from '../ui/skeleton.tsx'
 import { Section } from '../ui/titled-section.tsx'
+import { useToday } from '../ui/use-now.ts'
 import { useKnown } from './known.ts'
 import { TextLink } from './text-link.tsx'
 import { useRecordingEffect } from './use-recording-effect.ts'
@@ -26,6 +27,7 @@ export function RecentMeetings() {
   const meetings = useKnown((known) => known.meetings)
   const setView = useApp((app) => app.setView)
   const [hasFailed, setFailed] = useState(false)
+  useToday()
 
   useRecordingEffect(() => {
     const load = () => {
