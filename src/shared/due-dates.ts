@@ -94,7 +94,23 @@ const CLOCK =
 const TWELVE_HOURS = /(?<!\d)(\d{1,2})(?::(\d{2}))?\s*([ap])m\b/i
 const QUARTERS: Record<string, number> = { 半: 30, 一刻: 15, 三刻: 45 }
 
-function findTime(text: string, dayWord: string): string | null {
+const DIGITS = '一二三四五六七八九'
+/** "下午三点二十". Only a day or a part of one before it makes it a time: "三点意见" are three remarks. */
+const SPELT_CLOCK = new RegExp(
+  `(?<=凌晨|早上?|上午|中午|下午|傍晚|晚上?|[今明后]天|周[一二三四五六日天])([两十${DIGITS}]{1,2})点(零?[十${DIGITS}]{1,3}(?=分)|[二三四五]?十[${DIGITS}]?(?![${DIGITS}个位人]))?`,
+)
+
+function spelt(number: string): number {
+  const [tens, ones] = number.includes('十') ? number.split('十') : ['零', number]
+  const digit = (sign = '') => DIGITS.indexOf(sign.replace('两', '二').replace('零', '') || ' ') + 1
+  return (tens ? digit(tens) : 1) * 10 + digit(ones)
+}
+
+function findTime(words: string, dayWord: string): string | null {
+  const text = words.replace(
+    SPELT_CLOCK,
+    (_, hour: string, minutes?: string) => `${spelt(hour)}点${minutes ? spelt(minutes) : ''}`,
+  )
   const clock = CLOCK.exec(text)
   if (clock) {
     const [, written, hour, colonMinutes, quarter, minutes] = clock

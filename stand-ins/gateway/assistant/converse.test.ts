@@ -57,6 +57,7 @@ test.each<[string, string, Record<string, unknown>]>([
     { title: 'Pay the rent', spec: { kind: 'once' } },
   ],
   ['明天下午3点提醒我给李娜打电话', 'schedule_task', { title: '给李娜打电话', spec: { kind: 'once' } }],
+  ['提醒我明天下午三点给王芳打电话', 'schedule_task', { title: '给王芳打电话', spec: { kind: 'once' } }],
   [
     'Remind me every weekday at 11:00 to stretch',
     'schedule_task',
