@@ -212,14 +212,14 @@ test.each<[string, mostChars: number, toPart1500: object | undefined, asked: str
   expect(summary).toMatch(added)
 })
 
-/** The user's own Claude Code, which goes on when the test lets it. */
+/** The user's own Claude Code, which goes on when the test lets it, and ends with the test in any case. */
 async function installClaude(answering: string): Promise<void> {
   vi.stubEnv('OMBREL_FINALIZE_NO_CLI', '')
   const wrapped = JSON.stringify({ type: 'result', result: answering }).replaceAll("'", "'\\''")
   writeAgent(
     'claude',
     `echo "$*" > "$HOME/args"; cat > "$HOME/task"; touch "$HOME/works"
-     while [ ! -e "$HOME/go" ]; do sleep 0.02; done; printf '%s' '${wrapped}'`,
+     while [ -d "$HOME" ] && [ ! -e "$HOME/go" ]; do sleep 0.02; done; printf '%s' '${wrapped}'`,
   )
   await detectAgents(true)
 }
