@@ -1,12 +1,13 @@
 // Quitting while a meeting's notes are on their way: nothing goes out that the user could still have called back, and
 // nothing is dropped without asking.
 
-import { desktop, type Question, type QuitAttempt } from '../../platform/desktop.ts'
+import { desktop, type QuitAttempt } from '../../platform/desktop.ts'
 import { counted } from '../../shared/counts.ts'
 import { resumeDictation } from '../dictation/dictation.ts'
 import { runningWork } from '../foundation/running-work.ts'
 import { dropHeldNotes, holdNotes, releaseNotes, sendHeldNotes } from '../sharing/send-queue.ts'
 import { resetQuitting } from '../windows/quitting.ts'
+import { quitsAnyway } from './quit-question.ts'
 
 /** The last notes go out, and then the application ends. */
 let isLeaving = false
@@ -62,7 +63,8 @@ function stopsLeaving(): boolean {
 }
 
 async function ask(people: number): Promise<'send' | 'drop' | 'stay'> {
-  const answer = await question({
+  isAsking = true
+  const answer = await desktop.dialogs.ask({
     kind: 'question',
     message: "Your meeting notes haven't gone out yet.",
     detail: `They are about to be e-mailed to ${counted(people, 'person', 'people')}.`,
@@ -70,26 +72,18 @@ async function ask(people: number): Promise<'send' | 'drop' | 'stay'> {
     defaultButton: 0,
     cancelButton: 2,
   })
+  isAsking = false
   return (['send', 'drop', 'stay'] as const)[answer] ?? 'stay'
 }
 
 async function askToWait(): Promise<void> {
-  const answer = await question({
-    kind: 'question',
-    message: 'Ombrel is still sending your meeting notes.',
-    detail: 'It quits by itself once they are out. If you quit now, nobody can tell whether they arrived.',
-    buttons: ['Wait', 'Quit anyway'],
-    defaultButton: 0,
-    cancelButton: 0,
-  })
-  if (answer !== 1) return
+  isAsking = true
+  const isInsisting = await quitsAnyway(
+    'Ombrel is still sending your meeting notes.',
+    'It quits by itself once they are out. If you quit now, nobody can tell whether they arrived.',
+  )
+  isAsking = false
+  if (!isInsisting) return
   isLeaving = false
   leaveAnyway()
-}
-
-async function question(asked: Question): Promise<number> {
-  isAsking = true
-  const answer = await desktop.dialogs.ask(asked)
-  isAsking = false
-  return answer
 }

@@ -4,6 +4,7 @@
 import { desktop, type QuitAttempt } from '../../platform/desktop.ts'
 import { haveEnded, type LastingWork, sayUnderWay, workUnderWay } from '../foundation/lasting-work.ts'
 import { isLeavingAnyway, leaveAnyway, stay } from './quit-notes.ts'
+import { quitsAnyway } from './quit-question.ts'
 
 const LOST: readonly LastingWork[] = ['document', 'export', 'share']
 /** Most of it ends sooner, and nobody has to be asked. */
@@ -38,14 +39,10 @@ async function askToWait(): Promise<void> {
   const kind = workInTheWay()
   if (isAsking || !kind) return
   isAsking = true
-  const answer = await desktop.dialogs.ask({
-    kind: 'question',
-    message: `${sayUnderWay(kind)}.`,
-    detail: 'Ombrel quits by itself once that is done. If you quit now, it may be lost.',
-    buttons: ['Wait', 'Quit anyway'],
-    defaultButton: 0,
-    cancelButton: 0,
-  })
+  const isLeaving = await quitsAnyway(
+    `${sayUnderWay(kind)}.`,
+    'Ombrel quits by itself once that is done. If you quit now, it may be lost.',
+  )
   isAsking = false
-  if (answer === 1) leaveAnyway()
+  if (isLeaving) leaveAnyway()
 }

@@ -10,6 +10,7 @@ import { stopAssistLauncher } from '../service/audio-helper.ts'
 import { stopTrayAgent } from '../service/tray-agent.ts'
 import { beginQuit } from '../windows/quitting.ts'
 import { guardNotes, stay } from './quit-notes.ts'
+import { quitsAnyway } from './quit-question.ts'
 import { guardWork } from './quit-work.ts'
 
 let isConfirmed = false
@@ -47,18 +48,12 @@ function guardMinutes(attempt: QuitAttempt): void {
 
 async function askToWait(): Promise<void> {
   isAsking = true
-  const answer = await desktop.dialogs.ask({
-    kind: 'question',
-    message: 'Ombrel is still writing a meeting summary.',
-    detail:
-      'It usually takes under a minute. If you quit now, the summary is finished the next time Ombrel opens.',
-    buttons: ['Wait', 'Quit anyway'],
-    defaultButton: 0,
-    cancelButton: 0,
-  })
+  isConfirmed = await quitsAnyway(
+    'Ombrel is still writing a meeting summary.',
+    'It usually takes under a minute. If you quit now, the summary is finished the next time Ombrel opens.',
+  )
   isAsking = false
-  if (answer === 1) {
-    isConfirmed = true
+  if (isConfirmed) {
     desktop.application.quit()
   } else {
     stay()

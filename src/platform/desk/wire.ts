@@ -42,13 +42,13 @@ export const MESSAGE_BYTES = 32 * 1024 * 1024
 /** Under this name the page's storage keeps the key of the link. */
 export const KEPT_KEY = 'desk-key'
 
-/** Everything that the page draws; it is sent whole after each change. */
 /** Keys that the application hears everywhere, and what they do; empty for those that no menu shows. */
 export interface Shortcut {
   keys: string
   does: string
 }
 
+/** Everything that the page draws; it is sent whole after each change. */
 export interface DeskState {
   /** From back to front. */
   windows: WindowView[]
