@@ -80,12 +80,13 @@ function writtenPath(id: string): string {
 export async function catchUpSnapshotSummary(
   id: string,
   sections: SummarySections,
-  others: SummarySections[] = [],
+  others: () => SummarySections[] = () => [],
 ): Promise<boolean> {
   const page = readSnapshot(id)
   const old = readText(writtenPath(id)) ? null : findBlock(page, SUMMARY)
   const present = old && page.slice(old.start, old.end)
-  const isOfOther = others.some((other) => other.summary && summaryBlock(other) === present)
+  const isOfOther =
+    present !== null && others().some((other) => other.summary && summaryBlock(other) === present)
   const hasOwn = Boolean(sections.summary?.trim())
   if (old && isOfOther && !hasOwn) {
     const without = page.slice(0, old.start).trimEnd() + page.slice(old.end).replace(/^\n/, '')

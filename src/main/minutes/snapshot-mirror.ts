@@ -81,6 +81,7 @@ async function separatePages(): Promise<void> {
 /** The page may hold the summary of any of these meetings. */
 async function catchUp(id: string, sharing: string[] = []): Promise<boolean> {
   const summaryOf = (meeting: string) => sectionsOf(readSidecarRaw(meeting) ?? {})
-  const others = sharing.filter((other) => other !== id).map(summaryOf)
+  // A daily meeting has hundreds of them, and most pages hold nothing to compare them with.
+  const others = () => sharing.filter((other) => other !== id).map(summaryOf)
   return catchUpSnapshotSummary(id, summaryOf(id), others).catch(() => false)
 }
