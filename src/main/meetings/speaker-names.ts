@@ -36,43 +36,37 @@ export function speakerNames(id: string): Names {
 /** Names the speakers of a meeting as its application showed them and as the user did. The segments may change. */
 export function applySpeakerNames(folder: string, heard: TranscriptSegment[]): TranscriptSegment[] {
   const names = namesOf(folder).read()
+  const spellings = aliases.read()
   const segments = mergeSpeakerSidecar(folder, heard)
-  const labels = speltRight(segments)
-  for (const [at, segment] of segments.entries()) {
-    // The user names a speaker as the page shows them: by then a name that was heard wrongly is spelt right.
-    segment.speaker = names[displaySpeaker(segment)] || names[labels[at]!] || segment.speaker
+  for (const segment of segments) {
+    const speaker = nameGiven(names, spellings, displaySpeaker(segment)) || segment.speaker
+    const name = speaker || (GENERIC.test(segment.channel) ? '' : segment.channel)
+    segment.speaker = spellings[name.toLowerCase()] || speaker
   }
-  return spellNamesRight(segments)
+  return segments
 }
 
 /** Who speaks in a meeting, as its page would show them had the user named nobody. */
 export function heardSpeakers(folder: string, heard: TranscriptSegment[]): string[] {
-  return [...new Set(speltRight(mergeSpeakerSidecar(folder, heard)))]
-}
-
-function speltRight(segments: TranscriptSegment[]): string[] {
   const spellings = aliases.read()
-  return segments.map(displaySpeaker).map((label) => spellings[label.toLowerCase()] || label)
+  const labels = mergeSpeakerSidecar(folder, heard).map(displaySpeaker)
+  return [...new Set(labels.map((label) => speltRight(spellings, label)))]
 }
 
 /** The people who were expected at a meeting, under the names that its speakers have now. */
 export function withSpeakerNames(folder: string, people: string[]): string[] {
   const names = namesOf(folder).read()
   const spellings = aliases.read()
-  return people.map((person) => {
-    const spelling = spellings[person.toLowerCase()] || person
-    return names[person] || names[spelling] || spelling
-  })
+  return people.map((person) => nameGiven(names, spellings, person) || speltRight(spellings, person))
 }
 
-/** Spells names right that were heard wrongly before; changes the segments themselves. */
-function spellNamesRight(segments: TranscriptSegment[]): TranscriptSegment[] {
-  const spellings = aliases.read()
-  for (const segment of segments) {
-    const heard = segment.speaker || (GENERIC.test(segment.channel) ? '' : segment.channel)
-    segment.speaker = spellings[heard.toLowerCase()] || segment.speaker
-  }
-  return segments
+function speltRight(spellings: Names, name: string): string {
+  return spellings[name.toLowerCase()] || name
+}
+
+/** The user names a speaker as the page shows them: by then a name that was heard wrongly is spelt right. */
+function nameGiven(names: Names, spellings: Names, label: string): string | undefined {
+  return names[label] || names[speltRight(spellings, label)]
 }
 
 /** Calls a speaker of a meeting by another name; answers the labels that have it now, with the names they had. */

@@ -19,14 +19,16 @@ import { tooShortToSummarize } from './too-short.ts'
 import { applyResult } from './write-minutes.ts'
 
 /** False when nothing was written. Fails when the last engine does. `isWanted` says that the user has asked for it. */
-export async function generate(meeting: MeetingRecord, isWanted = false): Promise<'final' | 'draft' | false> {
+export async function generate(
+  meeting: MeetingRecord,
+  isWanted: boolean,
+): Promise<'final' | 'draft' | false> {
   const { id } = meeting
   if (isTooShort(meeting)) {
     noteTooShort(id)
     return false
   }
-  const { context, prompt } = await prepare(meeting)
-  context.isWanted = isWanted
+  const { context, prompt } = await prepare(meeting, isWanted)
 
   const premium = await premiumFinalize(prompt)
   const best = premium && parseFinalizeObj(premium)
@@ -81,13 +83,16 @@ export async function rewrittenSummary(meeting: MeetingRecord): Promise<string |
   return summary && !missingSections(summary, prompt.user) ? summary : null
 }
 
-async function prepare(meeting: MeetingRecord): Promise<{ context: FinalizeContext; prompt: MinutesPrompt }> {
+async function prepare(
+  meeting: MeetingRecord,
+  isWanted = false,
+): Promise<{ context: FinalizeContext; prompt: MinutesPrompt }> {
   const { id, language, participants } = meeting
   const names = speakerNames(id)
   const replaces = onlyText(readSidecarRaw(id)?.generatedAt)
   const prompt = await minutesPrompt(id, transcriptForModel(meeting), language, participants)
   return {
-    context: { id, names, transcript: prompt.transcript, titleSet: false, isWanted: false, replaces },
+    context: { id, names, transcript: prompt.transcript, titleSet: false, isWanted, replaces },
     prompt,
   }
 }
