@@ -38,10 +38,11 @@ export function readInvite(folder: string): Pick<Invite, 'title' | 'isTitled' | 
  */
 export function expectedOf(
   { isTitled, invitees }: Pick<Invite, 'isTitled' | 'invitees'>,
-  present: string[],
+  present: () => string[],
 ): Invitee[] {
   if (isTitled) return invitees
-  const there = new Set(present.flatMap((name) => inviteeCalled(name, invitees) ?? []))
+  const names = [...new Set(present())]
+  const there = new Set(names.flatMap((name) => inviteeCalled(name, invitees) ?? []))
   return invitees.filter((invitee) => there.has(invitee))
 }
 

@@ -132,8 +132,10 @@ function invitation(
 ): Pick<MeetingListItem, 'invited' | 'notesDismissed'> {
   const invite = readInvite(folder)
   if (invite.invitees.length === 0) return {}
-  const speakers = storedSpeakers(id).map(([, name]) => name)
-  const expected = expectedOf(invite, [...withSpeakerNames(folder, participants), ...speakers])
+  const expected = expectedOf(invite, () => [
+    ...withSpeakerNames(folder, participants),
+    ...storedSpeakers(id).map(([, name]) => name),
+  ])
   const invited = expected.filter((one) => one.email && !one.self && !one.resource && !one.declined).length
   if (invited === 0) return {}
   return { invited, ...(isNotesPromptDismissed(folder) && { notesDismissed: true }) }

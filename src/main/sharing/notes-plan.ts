@@ -20,7 +20,7 @@ export async function notesPlan(meetingId: string): Promise<NotesPlan> {
   const [meeting, { email }] = await Promise.all([getMeeting(meetingId), getIdentity()])
   const invite = readInvite(folder)
   const { eligible, skipped, declined } = splitInvitees(invite.invitees, email)
-  const expected = expectedOf({ ...invite, invitees: eligible }, meeting?.participants ?? [])
+  const expected = expectedOf({ ...invite, invitees: eligible }, () => meeting?.participants ?? [])
   const share = shareStatus(sourceKeyOf({ kind: 'meeting', id: meetingId }))
   const hasSummary = Boolean(meeting?.summary?.trim()) && !meeting?.summaryDraft
   // A meeting without a date counts as one of these days.
