@@ -1,6 +1,6 @@
 // Who gets what of the user's, and whether it can still be ended, whatever was renamed, moved or deleted since.
 
-import { utimesSync } from 'node:fs'
+import { mkdirSync, rmSync, utimesSync } from 'node:fs'
 import { homedir } from 'node:os'
 import { join } from 'node:path'
 import { beforeEach, expect, test, vi } from 'vitest'
@@ -200,6 +200,22 @@ test('copies that earlier versions made lose once what their pages hide, unless 
   expect(rows).toEqual([
     expect.stringMatching(/taken that out .*“Pricing”\.\s+Please look at “Budget”, “Budget”, where/),
   ])
+})
+
+test('a page that can’t be read for now has its earlier copy looked at later', async () => {
+  const name = 'wiki/people/marta.md'
+  const file = join(homedir(), '.ombrel/wiki/default', name)
+  await share(page(name), [ANN])
+  writeData('data/shares.json', readData('data/shares.json').replace(/,\s*"isAsShown": true/, ''))
+  rmSync(file)
+  mkdirSync(file)
+  await mendEarlierCopies()
+  rmSync(file, { recursive: true })
+  writeData(`wiki/default/${name}`, '# Marta\n<!-- ask Cy first -->\n')
+  utimesSync(file, 0, 0)
+  const before = (await sends()).length
+  await mendEarlierCopies()
+  expect((await sends()).slice(before)).toMatchObject([{ title: 'Marta', recipients: [] }])
 })
 
 test('a share that has ended elsewhere ends here too', async () => {

@@ -1,7 +1,7 @@
 // Earlier versions gave away all of a page's file, also what the page hides, such as the transcript of a meeting. That is
 // taken out of the copies that people have, once.
 
-import { statSync } from 'node:fs'
+import { existsSync, statSync } from 'node:fs'
 import type { PagePlace } from '../../shared/contract/knowledge.ts'
 import type { ShareRecord } from '../../shared/contract/sharing.ts'
 import { isMeetingPage } from '../../shared/page-place.ts'
@@ -22,7 +22,7 @@ export async function mendEarlierCopies(): Promise<void> {
   let hasFailed = false
   for (const { copy, page } of copiesFromBefore()) {
     try {
-      if (!isMeetingPage(page) && !(await hidesText(page).catch(() => false))) {
+      if (!(await heldMore(page))) {
         noteAsShown(copy.id)
       } else if (isUnchanged(copy, page)) {
         await share({ kind: 'page', ...page }, [])
@@ -40,6 +40,12 @@ export async function mendEarlierCopies(): Promise<void> {
   if (mended.length + left.length === 0) return
   await postAssistantNotice(told(mended, left), { quotesOthers: true })
   for (const { id } of left) noteAsShown(id)
+}
+
+/** Of a page that is gone nobody can tell any more, unless it was that of a meeting. */
+async function heldMore(page: PagePlace): Promise<boolean> {
+  if (isMeetingPage(page)) return true
+  return existsSync(resolveWikiPath(page.wiki, page.relPath)) && hidesText(page)
 }
 
 /** Whether the page still lies where it was shared, and says what it did then. */
