@@ -76,6 +76,27 @@ test('a note is removed with one click, alone, and brought back as it was', asyn
   await button('Undo').click()
 })
 
+test('Ctrl+Z takes back what is written in a summary, and presses no toast there', async () => {
+  await button('Meetings').click()
+  await button('Design sync 0').click()
+  const editor = main().getByRole('textbox', { name: 'Summary' })
+  const open = () => main().getByText('Key Discussion Points').click()
+  await open()
+  const before = await editor.innerText()
+  await editor.press('End')
+  await ombrel.page.keyboard.type(' of today')
+  await editor.press('Escape')
+
+  await open()
+  await editor.press('End')
+  await ombrel.page.keyboard.type(' again')
+  await editor.press('Control+z')
+  expect(await editor.innerText()).toBe(before)
+  expect(await button('Undo').count()).toBe(1)
+  await editor.press('Escape')
+  await button(/^Meetings \//).click()
+})
+
 /** What has the focus in the main window. */
 async function focused(): Promise<string> {
   return main()

@@ -1,6 +1,7 @@
 // Short confirmations and failures at the bottom of the main window. Pages of other windows show none.
 
 import { useCallback, useEffect, useState } from 'react'
+import { TEXT_FIELD } from '../ui/text-field.ts'
 import { ToastPill } from '../ui/toast-pill.tsx'
 import { friendlyError } from './error-text.ts'
 
@@ -98,5 +99,5 @@ export function ActionToast() {
 /** Where one writes, it undoes the writing. */
 function isUndoKey({ key, metaKey, ctrlKey, shiftKey, target }: KeyboardEvent): boolean {
   const isUndo = key.toLowerCase() === 'z' && (metaKey || ctrlKey) && !shiftKey
-  return isUndo && !(target as Element).closest('input, textarea')
+  return isUndo && !(target as Element).closest(TEXT_FIELD)
 }

@@ -2,9 +2,9 @@
 // beside it: the next row, the text whose editor has closed, the new screen. Whoever uses the pointer is left alone,
 // because Space would then press a button far from their eyes.
 
-const CONTROLS = 'a[href], button, input, select, textarea, summary, [tabindex]'
+import { TEXT_FIELD } from './text-field.ts'
 
-const TEXT_FIELD = 'input:not([type=checkbox], [type=radio]), textarea'
+const CONTROLS = 'a[href], button, input, select, textarea, summary, [tabindex]'
 
 /** Where something stood: at which place in its parent, and so on outwards. */
 type Path = { parent: Element; index: number }[]

@@ -1,3 +1,5 @@
+import { TEXT_FIELD } from '../../ui/text-field.ts'
+
 /**
  * Better minutes can come in above somebody who is writing. The browser keeps the text in its place then, except while
  * the page stands at its very top. Answers the function that ends it.
@@ -7,7 +9,7 @@ export function keepPlace(scroller: HTMLElement): () => void {
   let placeInPage = 0
 
   function look() {
-    const written = document.activeElement?.closest('input, textarea, [contenteditable=true]') ?? null
+    const written = document.activeElement?.closest(TEXT_FIELD) ?? null
     const place = (written?.getBoundingClientRect().top ?? 0) + scroller.scrollTop
     if (written === editor && scroller.scrollTop === 0) scroller.scrollTop = place - placeInPage
     editor = written

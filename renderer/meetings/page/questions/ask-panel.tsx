@@ -9,6 +9,7 @@ import { BotAvatar } from '../../../avatar/bot-avatar.tsx'
 import { Markdown } from '../../../markdown/markdown.tsx'
 import { Button } from '../../../ui/button.tsx'
 import { classes } from '../../../ui/classes.ts'
+import { TEXT_FIELD } from '../../../ui/text-field.ts'
 import { handOffToAgent } from '../hand-off/hand-off.ts'
 import { usePage } from '../page-state.ts'
 import { askedMeeting } from './ask-context.ts'
@@ -38,7 +39,7 @@ export function AssistPanel({ meeting, onClose }: AssistPanelProps) {
   useEffect(() => {
     const closeOnEscape = (event: KeyboardEvent) => {
       // An open question or another field of the page takes the key for itself.
-      const field = (event.target as Element).closest('input, textarea') ?? box.current
+      const field = (event.target as Element).closest(TEXT_FIELD) ?? box.current
       const isTaken = event.defaultPrevented || field !== box.current
       if (event.key === 'Escape' && !isTaken) onClose()
     }
