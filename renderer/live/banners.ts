@@ -5,8 +5,8 @@ import type {
   RecordingHealthFlags,
   RecordingUpdate,
 } from '../../src/shared/contract/recording.ts'
+import { timeLeft } from '../../src/shared/day-labels.ts'
 import { SERVICE_LOST } from '../../src/shared/service-state.ts'
-import { pad2 } from '../../src/shared/text.ts'
 
 export interface Banner {
   /** There is one at a time about each. */
@@ -81,10 +81,4 @@ function ownJudgement(
     stalled: hasSegments && now - heardAt > STALLED_AFTER_MS,
     daemonLost: false,
   }
-}
-
-/** "2:05", or "59s" in the last minute. */
-export function timeLeft(ms: number): string {
-  const seconds = Math.max(0, Math.ceil(ms / 1000))
-  return seconds < 60 ? `${seconds}s` : `${Math.floor(seconds / 60)}:${pad2(seconds % 60)}`
 }

@@ -122,6 +122,12 @@ export function momentLabel(seconds: number): string {
   return `${Math.floor(minutes / 60)}:${pad2(minutes % 60)}:${rest}`
 }
 
+/** What is left of a countdown: "2:05", or "59s" in the last minute. */
+export function timeLeft(ms: number): string {
+  const seconds = Math.max(0, Math.ceil(ms / 1000))
+  return seconds < 60 ? `${seconds}s` : `${Math.floor(seconds / 60)}:${pad2(seconds % 60)}`
+}
+
 /** "2026-10-29 14:05", for a log or a list that is sorted by it. */
 export function stampOf(ts: number): string {
   const date = new Date(ts)
