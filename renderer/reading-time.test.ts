@@ -15,6 +15,7 @@ import { besidePage, readLink, remoteAddress } from './markdown/link-target.ts'
 import { piecesOf } from './markdown/pieces.ts'
 import { readMarkdown } from './markdown/read-markdown.ts'
 import { snippetText } from './markdown/snippet-text.ts'
+import { linesOf, markdownOf } from './meetings/page/editing/summary-lines.ts'
 import { screenTextBody, screenTextPreview } from './meetings/page/screen-text.ts'
 import { highlightText } from './meetings/page/transcript-text.ts'
 import { installFakeCore } from './testing/fake-core.ts'
@@ -40,6 +41,7 @@ describe('no text takes long to show as', () => {
     'a long page': piecesOf,
     'a table': (text) => readMarkdown(`[^a]: b\n\n|a|\n|-|\n|${text}`),
     'a summary': (text) => boldFigures(readMarkdown(`> - ${linkCitations(text)}`)),
+    'a summary in its editor': (text) => [text, `- **${text}`].map((written) => markdownOf(linesOf(written))),
     'a text with links': (text) => autoLinkEntities(text, [ann]),
     'a link': (text) => [readLink(text, assetBase), remoteAddress(text), besidePage(assetBase, text)],
     'the preview of a page': (text) => {

@@ -1,7 +1,7 @@
 import { EditorState, TextSelection } from 'prosemirror-state'
 import { expect, test } from 'vitest'
 import { KEYS } from './summary-keys.ts'
-import { linesOf, markdownOf } from './summary-lines.ts'
+import { linesOf, markdownOf, schema } from './summary-lines.ts'
 
 const SUMMARY = `They settled the **pilot**.
 一句**重点：**话。
@@ -19,6 +19,15 @@ const SUMMARY = `They settled the **pilot**.
 
 test('a summary that nobody changes stays as it was written', () => {
   expect(markdownOf(linesOf(SUMMARY))).toBe(SUMMARY)
+})
+
+test('an item of a list inside another stands further in, also when it is a task', () => {
+  const margins: string[] = []
+  linesOf('- A\n  - B\n  - [ ] C\n\n\n  1. D').forEach((line) => {
+    const [, { style }] = schema.nodes.line.spec.toDOM!(line) as unknown as [string, { style: string }]
+    margins.push(style.split('margin-left: ')[1]!)
+  })
+  expect(margins).toEqual(['1.25rem', '2.5rem', '2.5rem', '2.5rem'])
 })
 
 /** Types where the text has a bar; the words "Enter" and "Backspace" stand for these keys. */

@@ -35,7 +35,6 @@ export const schema = new Schema({
 
 /** As `markdown.tsx` shows it. */
 function lookOf(start: string): { class: string; style?: string } {
-  const [indentation] = /[ \t]*(?=[^\s]*\s*$)/.exec(start.trimEnd())!
   const heading = /#+/.exec(start)?.[0].length
   if (heading) {
     return heading > 2
@@ -45,7 +44,8 @@ function lookOf(start: string): { class: string; style?: string } {
   if (!isItem(start)) return { class: start.includes('>') ? 'my-1 text-base text-muted' : 'my-2.5' }
   const number = /\d+[.)]/.exec(start)?.[0]
   const marker = number ? `"${number} "` : 'disc'
-  const margin = `${1.25 * (1 + Math.floor(indentation.length / 2))}rem`
+  const indentation = start.replace(/^\n+/, '').search(/\S|$/)
+  const margin = `${1.25 * (1 + Math.floor(indentation / 2))}rem`
   return {
     class: 'my-1 list-item marker:text-faint',
     style: `list-style-type: ${marker}; margin-left: ${margin}`,
