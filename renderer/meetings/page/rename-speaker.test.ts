@@ -57,6 +57,19 @@ test('the offer to regenerate holds for its own meeting, whichever is shown by t
   expect([regenerated, usePage.getState().isFinalizing]).toEqual([[meeting.id], false])
 })
 
+test('a name that can’t be taken back any more is told, whichever meeting is shown by then', async () => {
+  core.answers['meetings:renameSpeaker'] = () => ({ generic: false, global: false, summaryRewritten: false })
+  await renameSpeaker('Mya', 'Mia')
+  usePage.setState({ id: 'other' })
+  core.answers['meetings:renameSpeaker'] = () => {
+    throw new Error('ENOSPC')
+  }
+  core.toasts[0]!.action!.run()
+  await vi.waitFor(() => expect(core.toasts).toHaveLength(2))
+  expect(core.toasts[1]).toMatchObject({ tone: 'error' })
+  expect(usePage.getState().saveError).toBeNull()
+})
+
 test('a name that says nothing new is not sent, and a refused one is told', async () => {
   await renameSpeaker('Mya', ' ')
   await renameSpeaker('Mya', 'Mya ')

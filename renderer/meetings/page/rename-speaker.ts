@@ -30,6 +30,7 @@ export async function renameSpeaker(label: string, typed: string, id = usePage.g
     }
   } catch {
     if (shows(id)) flagSaveError("Couldn't rename the speaker — try again.")
+    else showActionToast("Couldn't rename the speaker. Open the meeting and try again.", 'error')
   }
 }
 
