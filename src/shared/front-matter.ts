@@ -17,7 +17,7 @@ export function stripFrontmatter(page: string): string {
 }
 
 interface Front {
-  /** The value of a property, in one line; empty when it has none. */
+  /** The value of a property, in whatever case its key is; in one line, and empty when it has none. */
   field(key: string): string
   items(key: string): string[]
 }
@@ -25,17 +25,18 @@ interface Front {
 /** For who wants to know much of a page's front matter. */
 export function readFront(front: string): Front {
   const properties = new Map<string, Property>()
+  const named = (key: string) => properties.get(key.toLowerCase())
   for (const property of propertiesIn(front)) {
     const key = property.key.toLowerCase()
     if (!properties.has(key)) properties.set(key, property)
   }
   return {
     field(key) {
-      const property = properties.get(key)
+      const property = named(key)
       return property ? textOf(property.value) : ''
     },
     items(key) {
-      const property = properties.get(key)
+      const property = named(key)
       return (property && listOf(property)?.items.flatMap(({ text }) => text || [])) ?? []
     },
   }

@@ -80,6 +80,11 @@ test.each<[before: string, patch: Record<string, string | null>, after: string]>
     '---\nperson:\n- "Lee, Ann"\n- Bo\n- Cy\nproject: [B]\n---\n',
   ],
   [
+    '---\nAliases: ["Lee, Ann", Bo]\n---\n',
+    { Aliases: 'Lee, Ann, Bo, Cy' },
+    '---\nAliases: ["Lee, Ann", Bo, Cy]\n---\n',
+  ],
+  [
     '---\naliases: [a]\nsummary: |\n  one\n\n  two\nx: 1\n---\n',
     { Aliases: '[]', summary: 'three' },
     '---\nsummary: three\nx: 1\n---\n',
