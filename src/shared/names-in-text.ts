@@ -36,7 +36,8 @@ type FindName = (text: string) => RegExpExecArray | null
 
 /** Finds the first place where a text names one of these people and projects. */
 export function mentionSearch(entity: Named, entities: Named[]): FindName {
-  return nameSearch(inSmallLetters(namesOf(entity)), peopleIn(entities))
+  const search = nameSearch(inSmallLetters(namesOf(entity)), peopleIn(entities))
+  return (text) => search(withPlainLetters(text))
 }
 
 function peopleIn(entities: Named[]): string[] {
@@ -50,7 +51,7 @@ function inSmallLetters(names: string[]): string[] {
 
 /**
  * The longest name at a place counts. Latin names count as whole words, so that "planning" names no Ann; Chinese has no
- * blanks between words. "Ann Lee" doesn't name Ann either, when one of the `people` is called so.
+ * blanks between words. "Ann Lee" doesn't name Ann either, when one of the `people` is called so. The text must have plain letters.
  */
 function nameSearch(own: string[], people: string[]): FindName {
   const others = own.flatMap((part) => {
@@ -62,8 +63,7 @@ function nameSearch(own: string[], people: string[]): FindName {
   // What stands in a group is an own name.
   const patterns = longestFirst.map((name) => (own.includes(name) ? `(${patternOf(name)})` : patternOf(name)))
   const any = new RegExp(patterns.join('|') || '(?!)', 'giu')
-  return (written) => {
-    const text = withPlainLetters(written)
+  return (text) => {
     for (const found of text.matchAll(any)) {
       const isOwn = found.slice(1).some((group) => group !== undefined)
       if (!isOwn || EVERYDAY_WORDS.has(found[0])) continue
@@ -112,9 +112,10 @@ export function nameFinder<Entity extends Named>(
     return [...new Set(likely.map(({ position }) => position))].sort((one, other) => one - other)
   }
 
-  return (text) => {
+  return (written) => {
+    const text = withPlainLetters(written)
     const found = new Map<Entity, RegExpExecArray>()
-    for (const position of candidatesIn(lowerCase(text))) {
+    for (const position of candidatesIn(text.toLowerCase())) {
       const candidate = known[position]!
       candidate.search ??= nameSearch(candidate.names, people)
       const place = candidate.search(text)
