@@ -81,11 +81,9 @@ export async function areTwoPeople(name: string, other: string): Promise<boolean
 export function peopleNamedLike(name: string): string[] {
   const folder = dirname(fileOf(usualPlace('person', name)))
   const files = existsSync(folder) ? readdirSync(folder) : []
+  const slugs = [slugify(name), earlierSlug(name)]
   return files
-    .filter(
-      (file) =>
-        file.endsWith('.md') && [slugify(name), earlierSlug(name)].some((slug) => file.includes(slug)),
-    )
+    .filter((file) => file.endsWith('.md') && slugs.some((slug) => file.includes(slug)))
     .map((file) => displayName(readText(join(folder, file))))
     .filter(Boolean)
 }
