@@ -1,5 +1,6 @@
 // What the cells of a workbook show. Dates are stored as days since 1900, and only the cell's format says that they are some.
 
+import { pad2 } from '../../../shared/text.ts'
 import { attribute, markupPieces } from './markup.ts'
 
 type Kind = 'number' | 'percent' | 'date' | 'time' | 'moment' | 'duration'
@@ -82,7 +83,6 @@ export function shownNumber(written: string, kind: Kind, countsFrom1904: boolean
 }
 
 function clock(hours: number, seconds: number): string {
-  const two = (number: number) => String(number).padStart(2, '0')
   const rest = seconds % 60
-  return `${two(hours)}:${two(Math.floor(seconds / 60) % 60)}${rest ? `:${two(rest)}` : ''}`
+  return `${pad2(hours)}:${pad2(Math.floor(seconds / 60) % 60)}${rest ? `:${pad2(rest)}` : ''}`
 }
