@@ -32,6 +32,7 @@ export function namesOf({ name, aliases }: Named): string[] {
   return [name, ...aliases]
 }
 
+/** What was found has plain letters, and so has its `input`; only the place is that in the text as it is written. */
 type FindName = (text: string) => RegExpExecArray | null
 
 /** Finds the first place where a text names one of these people and projects. */

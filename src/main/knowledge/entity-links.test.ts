@@ -68,6 +68,13 @@ test('the latest pages that mention somebody, each with the words around the men
   ])
   const [{ snippet } = { snippet: '' }] = await backlinks(1)
   expect(snippet).toMatch(/^(?:before ){6,7}Ann Lee agreed\. (?:after ?)+\w*$/)
+
+  page('home/wiki/people/fedor.md', '# Фёдор Котов')
+  page('home/raw/doc/y.md', 'Ещё раз: Федор Котов и Άννα в İzmir.')
+  vi.setSystemTime(now + 60_000)
+  expect(await entityBacklinks('home', 'wiki/people/fedor.md')).toMatchObject([
+    { snippet: 'Ещё раз: Федор Котов и Άννα в İzmir.' },
+  ])
   expect(await entityBacklinks('work', 'wiki/plan.md')).toEqual([])
 })
 

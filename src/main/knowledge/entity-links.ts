@@ -105,14 +105,14 @@ function kindOf({ meta }: CorpusFile): KnowledgeGraph['nodes'][number]['kind'] {
   return meta.section === 'raw/journal' ? 'journal' : 'doc'
 }
 
-function hitOf({ meta }: CorpusFile, found: RegExpExecArray): WikiSearchHit {
-  return { ...meta, snippet: around(found), matchStart: 0, matchLen: 0, hits: 1 }
+function hitOf({ meta, content }: CorpusFile, found: RegExpExecArray): WikiSearchHit {
+  return { ...meta, snippet: around(content, found), matchStart: 0, matchLen: 0, hits: 1 }
 }
 
 /** Some words before a mention and some after it; the beginning of the page when its front matter has the name. */
-function around({ 0: name, index, input }: RegExpExecArray): string {
-  const bodyAt = splitFrontmatter(input).head.length
-  const start = Math.max(bodyAt, wordStart(input, index - 50, index))
-  const text = excerpt(input, start, Math.max(bodyAt, index + name.length) + 90)
+function around(content: string, { 0: name, index }: RegExpExecArray): string {
+  const bodyAt = splitFrontmatter(content).head.length
+  const start = Math.max(bodyAt, wordStart(content, index - 50, index))
+  const text = excerpt(content, start, Math.max(bodyAt, index + name.length) + 90)
   return inOneLine(text)
 }
