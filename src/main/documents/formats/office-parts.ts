@@ -8,13 +8,31 @@ import { attribute, markupPieces, type Tag } from './markup.ts'
  */
 const HIDING = new Set(['tabs', 'tabLst', 'Fallback', 'moveFrom', 'fld', 'rPh'])
 
+/**
+ * The texts that a reader sees, and the tags around them. Only elements named "t", and "v" in cells, hold such texts; field
+ * codes, deleted text and positions stand in others.
+ */
 export function* visiblePieces(xml: string): Generator<string | Tag> {
   let hiddenBy = 0
+  let isShown = false
   for (const piece of markupPieces(xml)) {
     if (typeof piece !== 'string' && HIDING.has(piece.name)) {
       if (!piece.isEmpty) hiddenBy += piece.isEnd ? -1 : 1
-    } else if (!hiddenBy) yield piece
+      continue
+    }
+    if (hiddenBy) continue
+    if (typeof piece === 'string') {
+      if (isShown) yield piece
+    } else if (piece.name === 't' || piece.name === 'v') isShown = !piece.isEnd && !piece.isEmpty
+    else yield piece
   }
+}
+
+/** The elements of one name. */
+export function elementsIn(part: Buffer | undefined, name: string): Tag[] {
+  return [...markupPieces(part?.toString('utf8') ?? '')]
+    .filter((piece) => typeof piece !== 'string')
+    .filter((tag) => tag.name === name && !tag.isEnd)
 }
 
 const linkTarget = attribute('Target')
@@ -22,10 +40,7 @@ const ownId = attribute('Id')
 
 /** To which other parts of its archive a part points. */
 export function linksIn(part: Buffer): { id: string; target: string }[] {
-  return [...markupPieces(part.toString('utf8'))]
-    .filter((piece) => typeof piece !== 'string')
-    .filter(({ name, isEnd }) => name === 'Relationship' && !isEnd)
-    .map((link) => ({ id: ownId(link), target: linkTarget(link) }))
+  return elementsIn(part, 'Relationship').map((link) => ({ id: ownId(link), target: linkTarget(link) }))
 }
 
 /** The parts of one kind in the order of the numbers in their names. */

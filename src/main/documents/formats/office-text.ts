@@ -38,13 +38,9 @@ function noteIdIn(xml: string): string {
   return noteId({ name: '', isEnd: false, isEmpty: false, inside: xml.slice(0, xml.indexOf('>')) })
 }
 
-/**
- * Only elements named "t" hold what a reader sees; field codes, deleted text and positions stand in others. A row of a table
- * becomes a line with its cells parted by tabs. `mark` is what a tag of another kind shows.
- */
+/** A row of a table becomes a line with its cells parted by tabs. `mark` is what a tag of another kind shows. */
 function shownText(xml: string, mark: (tag: Tag) => string = () => ''): string {
   let text = ''
-  let isShown = false
   /** What parts the next words of a cell from those before it. */
   let gap = ''
   /** A table can stand in a cell of another. */
@@ -67,12 +63,11 @@ function shownText(xml: string, mark: (tag: Tag) => string = () => ''): string {
   }
   for (const piece of visiblePieces(xml)) {
     if (typeof piece === 'string') {
-      if (isShown) add(decodeXmlEntities(piece))
+      add(decodeXmlEntities(piece))
       continue
     }
-    const { name, isEnd, isEmpty } = piece
-    if (name === 't') isShown = !isEnd && !isEmpty
-    else if (name === 'tc') passCell(piece)
+    const { name, isEnd } = piece
+    if (name === 'tc') passCell(piece)
     else if (name === 'tr' && isEnd && depth === 0) text += '\n'
     else if (isEnd ? name === 'p' : BREAKS.has(name)) {
       if (depth > 0) gap = ' '

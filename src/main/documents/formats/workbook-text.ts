@@ -2,8 +2,8 @@
 
 import { inOneLine } from '../../../shared/text.ts'
 import { shownNumber, styleKinds } from './cell-values.ts'
-import { attribute, decodeXmlEntities, markupPieces, type Tag } from './markup.ts'
-import { linksIn, numbered, visiblePieces } from './office-parts.ts'
+import { attribute, decodeXmlEntities, type Tag } from './markup.ts'
+import { elementsIn, linksIn, numbered, visiblePieces } from './office-parts.ts'
 import { zipEntries } from './zip-entries.ts'
 
 /** Nobody keeps more of a document, and a small workbook can repeat one long text a million times. */
@@ -45,15 +45,9 @@ export function extractXlsxText(file: Buffer): string {
 function sharedTexts(xml: string): string[] {
   const texts: string[] = []
   let text = ''
-  let isShown = false
   for (const piece of visiblePieces(xml)) {
-    if (typeof piece === 'string') {
-      if (isShown) text += piece
-      continue
-    }
-    const { name, isEnd, isEmpty } = piece
-    if (name === 't') isShown = !isEnd && !isEmpty
-    else if (name === 'si' && (isEnd || isEmpty)) {
+    if (typeof piece === 'string') text += piece
+    else if (piece.name === 'si' && (piece.isEnd || piece.isEmpty)) {
       texts.push(decodeXmlEntities(text))
       text = ''
     }
@@ -79,15 +73,13 @@ function rowsOf(xml: string, known: Known, enough: number): string[] {
   let cells: string[] = []
   let cell: Tag | null = null
   let written = ''
-  let isValue = false
   for (const piece of visiblePieces(xml)) {
     if (typeof piece === 'string') {
-      if (isValue) written += piece
+      written += piece
       continue
     }
     const { name, isEnd, isEmpty } = piece
-    if (name === 'v' || name === 't') isValue = !isEnd && !isEmpty
-    else if (name === 'c') {
+    if (name === 'c') {
       if (!isEnd) {
         cell = piece
         written = ''
@@ -132,10 +124,7 @@ const linkId = attribute('id')
 
 /** A chart can have a sheet of its own, so a sheet's place in the workbook says nothing about the number of its file. */
 function sheetNames(workbook?: Buffer, links?: Buffer): (number: number) => string {
-  const sheets = [...markupPieces(workbook?.toString('utf8') ?? '')]
-    .filter((piece) => typeof piece !== 'string')
-    .filter(({ name, isEnd }) => name === 'sheet' && !isEnd)
-    .map((sheet) => ({ name: sheetName(sheet), id: linkId(sheet) }))
+  const sheets = elementsIn(workbook, 'sheet').map((sheet) => ({ name: sheetName(sheet), id: linkId(sheet) }))
   const targets = links ? linksIn(links) : null
   return (number) => {
     const id = targets?.find(({ target }) => target.endsWith(`worksheets/sheet${number}.xml`))?.id
