@@ -2,6 +2,7 @@
 
 import { CHINESE_WEEKDAY, MONTH_NAME, monthNumber, WEEKDAY_NAMES } from './calendar-words.ts'
 import { dueDate } from './due-dates.ts'
+import { chineseWords } from './word-edges.ts'
 
 const KINDS = ['names', 'numbers', 'months', 'days'] as const
 type Particulars = Record<(typeof KINDS)[number], Set<string>>
@@ -117,12 +118,10 @@ const FAMILIES = new Set(
 const NO_GIVEN_NAME =
   /^[总總老工姐哥叔姨董导導教先女小同的了和与跟及或说說在是也都把被对給给向让去来要会有没不就还想问做发送寄传和]/
 
-const words = new Intl.Segmenter('zh', { granularity: 'word' })
-
 /** No dictionary has them whole, so that each of their characters stands by itself among the words. */
 function chineseNames(text: string): string[] {
   if (!/\p{Script=Han}/u.test(text)) return []
-  const segments = [...words.segment(text)].map(({ segment }) => segment)
+  const segments = [...chineseWords.segment(text)].map(({ segment }) => segment)
   return segments.flatMap((family, at) => {
     if (!FAMILIES.has(family)) return []
     const isCalledSo = /^[小老]$/.test(segments[at - 1] ?? '')

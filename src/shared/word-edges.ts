@@ -17,7 +17,7 @@ export function wordsWithin(run: string): string[] {
 const SHORT_NAME = /^\p{Script=Han}{2}$/u
 /** So many characters around a name tell which words stand there. */
 const AROUND = 6
-const words = new Intl.Segmenter('zh', { granularity: 'word' })
+export const chineseWords = new Intl.Segmenter('zh', { granularity: 'word' })
 
 /** The first character of what is said of somebody: together with the end of the name it may look like a word. */
 const GOES_ON = /^[和与與跟及或说說在的是也都把被对對给給向让讓去来來要会會有没沒不已将將就还還想问問做负負]/
@@ -29,7 +29,7 @@ const GOES_ON = /^[和与與跟及或说說在的是也都把被对對给給向�
 export function isPartOfWords(text: string, name: string, at: number): boolean {
   if (!SHORT_NAME.test(name)) return false
   const [start, end] = [Math.max(0, at - AROUND), at + name.length]
-  return [...words.segment(text.slice(start, end + AROUND))].some(({ segment, index }) => {
+  return [...chineseWords.segment(text.slice(start, end + AROUND))].some(({ segment, index }) => {
     const [from, to] = [start + index, start + index + segment.length]
     const takesEnd = from > at && from < end && to > end && !GOES_ON.test(text.slice(end))
     const takesBeginning = from < at && to > at && to < end

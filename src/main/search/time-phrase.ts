@@ -1,5 +1,6 @@
 import { startOf } from '../../shared/days.ts'
 import { inOneLine } from '../../shared/text.ts'
+import { chineseWords } from '../../shared/word-edges.ts'
 
 // Phrases such as "last week" in a question, which say when something was written rather than what it says.
 
@@ -38,7 +39,6 @@ export function parseTemporalWindow(query: string, now = Date.now()): TemporalWi
   return null
 }
 
-const words = new Intl.Segmenter('zh', { granularity: 'word' })
 /** So many characters before a phrase tell whether a word goes on into it. */
 const BEFORE = 6
 
@@ -46,7 +46,7 @@ const BEFORE = 6
 function isWithinWord(text: string, at: number): boolean {
   const start = Math.max(0, at - BEFORE)
   const around = text.slice(start, at + BEFORE)
-  return [...words.segment(around)].some(
+  return [...chineseWords.segment(around)].some(
     ({ segment, index }) => start + index < at && start + index + segment.length > at,
   )
 }
