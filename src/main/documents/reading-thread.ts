@@ -54,5 +54,6 @@ async function read({ format, bytes }: ReadingOrder): Promise<ReadingReply> {
   }
 }
 
-setInterval(() => parentPort?.postMessage('reading' satisfies ReadingReply), TELL_MS)
+// A reader that waits for what never comes gets on no more: without this timer the thread then ends.
+setInterval(() => parentPort?.postMessage('reading' satisfies ReadingReply), TELL_MS).unref()
 void read(workerData).then((reply) => parentPort!.postMessage(reply))
