@@ -38,6 +38,13 @@ test.each([
   // The tiny model makes the vector of a token out of it and its neighbours.
   const [one, other] = await Promise.all(['Cat', 'Car'].map(embedder.embed))
   expect(isDeepStrictEqual(one, other)).toBe(isFirst)
+
+  // With all that the hub has, the next start needs no network.
+  const asked = (await hub.asked('/')).length
+  embedder.end(new Error('the next start'))
+  embedder = startEmbedder(model, heard)
+  expect(await embedder.embed('Cat')).toEqual(one)
+  expect(await hub.asked('/')).toHaveLength(asked)
 })
 
 test('a model with vectors of another length is of no use', async () => {

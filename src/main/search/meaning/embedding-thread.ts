@@ -66,14 +66,14 @@ async function load() {
 
 /** The network comes first: it is by far the largest, so its progress is that of all. */
 async function fetchFiles() {
-  const fetched = (file: string) =>
-    modelFile(repository, file, (progress) => say({ type: 'download', progress, file }))
+  const fetched = (file: string, options?: { needed: boolean }) =>
+    modelFile(repository, file, (progress) => say({ type: 'download', progress, file }), options)
   return {
     network: await fetched('onnx/model_quantized.onnx'),
     tokenizer: await fetched('tokenizer.json'),
     limits: await fetched('tokenizer_config.json'),
-    // Not every hub has it.
-    pooling: await fetched('1_Pooling/config.json').catch(() => null),
+    // Not every hub has it, and without a network the model can do without.
+    pooling: await fetched('1_Pooling/config.json', { needed: false }).catch(() => null),
   }
 }
 

@@ -15,16 +15,31 @@ import { modelsFolder } from './embedding-models.ts'
 
 const CANT_FETCH = "The model for the search by meaning can't be fetched"
 
+/** The hub has no such file. */
+class NotOffered extends Error {}
+
 type Report = (percent: number) => void
 
-/** The path of a model's file, which is fetched first when it is not here yet. */
-export async function modelFile(repository: string, name: string, report: Report): Promise<string> {
+/**
+ * The path of a model's file, which is fetched first when it is not here yet. One that isn't `needed` is empty when the hub
+ * has none.
+ */
+export async function modelFile(
+  repository: string,
+  name: string,
+  report: Report,
+  { needed = true } = {},
+): Promise<string> {
   const address = `${MODEL_HUB_URL}/${repository}/resolve/main/${name}`
   const kept = createHash('sha1').update(address).digest('hex')
   const path = join(modelsFolder(), kept)
   if (!existsSync(path)) {
     await mkdir(modelsFolder(), { recursive: true })
-    await download(address, path, report)
+    await download(address, path, report).catch((error) => {
+      if (needed || !(error instanceof NotOffered)) throw error
+      // So that no later start asks the hub again.
+      writeFileAtomicSync(path, '')
+    })
   }
   noteFile(repository, kept)
   return path
@@ -141,7 +156,8 @@ async function ask(url: string, init: RequestInit): Promise<Response> {
   const isPage = answer.ok && answer.headers.get('content-type')?.startsWith('text/html')
   if (answer.status < 400 && !isPage) return answer
   await answer.body?.cancel()
-  throw new Error(`${CANT_FETCH}: ${host} answers with ${isPage ? 'a web page' : `error ${answer.status}`}.`)
+  const message = `${CANT_FETCH}: ${host} answers with ${isPage ? 'a web page' : `error ${answer.status}`}.`
+  throw answer.status === 404 ? new NotOffered(message) : new Error(message)
 }
 
 async function sha256Of(path: string): Promise<string> {
