@@ -7,18 +7,10 @@ import { decodeAs, plainText } from './plain-text.ts'
 const TELLING_LETTERS = 40
 
 /** In which older programs store texts, by language: the most common first. */
-const ENCODINGS = [
-  ...['gb18030', 'shift_jis', 'windows-1252', 'euc-kr', 'windows-1251', 'windows-1250', 'big5'],
-  ...[
-    'windows-1254',
-    'windows-1253',
-    'windows-1257',
-    'windows-1255',
-    'windows-1256',
-    'windows-874',
-    'macintosh',
-  ],
-]
+const ENCODINGS = (
+  'gb18030 shift_jis windows-1252 euc-kr windows-1251 windows-1250 big5 ' +
+  'windows-1254 windows-1253 windows-1257 windows-1255 windows-1256 windows-874 macintosh'
+).split(' ')
 
 /** Where most files of others come from everywhere. */
 const ENGLISH = 'us gb ca au nz ie in sg za'.split(' ')
