@@ -1,5 +1,5 @@
-/** One goes on writing at the end of the text, but the page stays where the reader was. */
-export function writeOn(area: HTMLTextAreaElement): void {
+/** One goes on writing at a place of the text, or at its end, but the page stays where the reader was. */
+export function writeOn(area: HTMLTextAreaElement, place = area.value.length): void {
   area.focus({ preventScroll: true })
-  area.setSelectionRange(area.value.length, area.value.length)
+  area.setSelectionRange(place, place)
 }

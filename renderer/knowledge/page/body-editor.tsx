@@ -1,4 +1,5 @@
 import { useEffect, useRef, useState } from 'react'
+import { writeOn } from '../../ui/write-on.ts'
 import { typeBody } from './body-edits.ts'
 import { useOpenPage } from './page-state.ts'
 
@@ -11,8 +12,7 @@ export function BodyEditor() {
   useEffect(() => {
     // Where the reader was, and not at the end of a long text. What is typed before the title's mark takes the title away.
     const start = /^(?:#[ \t][^\n]*\n+)?/.exec(first)![0].length
-    area.current!.focus({ preventScroll: true })
-    area.current!.setSelectionRange(start, start)
+    writeOn(area.current!, start)
 
     return useOpenPage.subscribe(({ draft }) => {
       // An edit that was given up can come back while another one has begun.

@@ -1,5 +1,6 @@
 import { useEffect } from 'react'
 import { useSharedText } from '../../../ui/shared-text.ts'
+import { writeOn } from '../../../ui/write-on.ts'
 import { takeClickedPlace } from './clicked-place.ts'
 
 interface TextEditorProps {
@@ -16,9 +17,7 @@ export function TextEditor({ label, placeholder, text, onType, onLeave }: TextEd
 
   useEffect(() => {
     const area = typing.ref.current!
-    const place = takeClickedPlace(area.value)
-    area.focus({ preventScroll: true })
-    area.setSelectionRange(place, place)
+    writeOn(area, takeClickedPlace(area.value))
   }, [typing.ref])
 
   return (
