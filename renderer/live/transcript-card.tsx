@@ -148,14 +148,13 @@ function Interim({ text, startedAt }: { text: string; startedAt?: string }) {
 function InterimLines() {
   const interim = useLive((state) => state.interim)
   const session = useLive(({ live }) => live?.state.session)
-  const spoken = useLive(({ live }) => live?.segments.length)
   const lines = interim?.sessionId === session?.id ? (interim?.lines ?? []) : []
   return (
     <div aria-live="off">
       {lines
         .filter(({ text }) => text.trim())
         .map(({ channel, text }) => (
-          <Interim key={`${channel} ${spoken}`} text={text} startedAt={session?.startedAt} />
+          <Interim key={channel} text={text} startedAt={session?.startedAt} />
         ))}
     </div>
   )
