@@ -62,13 +62,19 @@ export function lowerCase(text: string): string {
 
 /** Whether a text names a person or a thing: as a whole word, where words have an end. */
 export function mentionsName(text: string, name: string): boolean {
-  const sought = comparable(name.trim())
-  if (sought.length < 2) return false
+  return namedIn(text)(name)
+}
+
+/** The same for who seeks many names in one text, which may be long. */
+export function namedIn(text: string): (name: string) => boolean {
   const searched = comparable(text)
-  // Most texts name none of the many people whom they are searched for, and a pattern takes long to make.
-  if (!searched.includes(sought)) return false
-  const places = searched.matchAll(new RegExp(asWord(sought), 'gv'))
-  return [...places].some(({ index }) => !isPartOfWords(searched, sought, index))
+  return (name) => {
+    const sought = comparable(name.trim())
+    // Most texts name none of the many people whom they are searched for, and a pattern takes long to make.
+    if (sought.length < 2 || !searched.includes(sought)) return false
+    const places = searched.matchAll(new RegExp(asWord(sought), 'gv'))
+    return [...places].some(({ index }) => !isPartOfWords(searched, sought, index))
+  }
 }
 
 /** Macs write "é" in two characters, and most keyboards have but one apostrophe. */

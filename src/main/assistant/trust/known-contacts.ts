@@ -2,7 +2,7 @@
 // name, so nothing is taken from them.
 
 import { isUsersOwnSource } from '../../../shared/memory-source.ts'
-import { inOneLine, mentionsName } from '../../../shared/text.ts'
+import { inOneLine, mentionsName, namedIn } from '../../../shared/text.ts'
 import { listEntities } from '../../knowledge/entities.ts'
 import { listMeetings } from '../../meetings/meeting-store.ts'
 import { readHabits } from '../../memory/learning/habits-ledger.ts'
@@ -76,13 +76,13 @@ export function callsByName(text: string, address: string, { known, people }: Na
 
 /** Whether a text calls somebody "Ben" who is "Ben Miller" in a call, and the only Ben that the user knows. */
 export function isPersonMeant(text: string, person: string, { people }: Names): boolean {
-  const meant = people.filter((name) => formsOf(name).some((form) => mentionsName(text, form)))
+  const isNamed = namedIn(text)
+  const meant = people.filter((name) => formsOf(name).some(isNamed))
   return meant.length === 1 && meant[0] === person.toLowerCase()
 }
 
 /** All whom a text may mean, by their addresses. */
 export function mayBeMeant(text: string, { known }: Names): string[] {
-  return [...known].flatMap(([address, names]) =>
-    [...names].some((name) => mentionsName(text, name)) ? address : [],
-  )
+  const isNamed = namedIn(text)
+  return [...known].flatMap(([address, names]) => ([...names].some(isNamed) ? address : []))
 }

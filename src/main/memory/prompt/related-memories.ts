@@ -2,7 +2,7 @@
 
 import type { MemoryEntry } from '../../../shared/contract/memory.ts'
 import { namesOf } from '../../../shared/names-in-text.ts'
-import { mentionsName } from '../../../shared/text.ts'
+import { namedIn } from '../../../shared/text.ts'
 import { entitiesInText } from '../../knowledge/entity-links.ts'
 
 /**
@@ -10,10 +10,9 @@ import { entitiesInText } from '../../knowledge/entity-links.ts'
  * the people and projects of the knowledge base that it names.
  */
 export async function relatedByEntity(question: string, memories: MemoryEntry[]): Promise<string[]> {
+  const isAskedFor = namedIn(question)
   const asked = memories.filter(
-    ({ type, ...memory }) =>
-      ['person', 'org', 'project'].includes(type) &&
-      formsOf(memory).some((form) => mentionsName(question, form)),
+    ({ type, ...memory }) => ['person', 'org', 'project'].includes(type) && formsOf(memory).some(isAskedFor),
   )
   const known = await entitiesInText(question)
   const latestFirst = memories.toSorted((one, other) => other.updatedAt - one.updatedAt)
@@ -33,6 +32,6 @@ function mentioning(names: string[], memories: MemoryEntry[]): MemoryEntry[] {
   if (names.length === 0) return []
   return memories.filter((memory) => {
     const text = [...formsOf(memory), memory.description, memory.body.slice(0, 600)].join(' ')
-    return names.some((name) => mentionsName(text, name))
+    return names.some(namedIn(text))
   })
 }
