@@ -1,6 +1,6 @@
 // What happens to a user's things under a careless hand, and whether the keyboard alone gets everywhere.
 
-import { mkdirSync, writeFileSync } from 'node:fs'
+import { mkdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import type { Locator } from 'playwright-core'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
@@ -94,6 +94,23 @@ test('Ctrl+Z takes back what is written in a summary, and presses no toast there
   expect(await editor.innerText()).toBe(before)
   expect(await button('Undo').count()).toBe(1)
   await editor.press('Escape')
+  await button(/^Meetings \//).click()
+})
+
+test('points that are moved within a summary stay points, each with its moment', async () => {
+  const file = join(ombrel.home, '.ombrel', 'data', 'note-taking', ids[0]!, 'finalize.json')
+  const points = () => JSON.parse(readFileSync(file, 'utf8')).summary.split('\n') as string[]
+  const [heading, first, second, ...others] = points()
+  const { keyboard } = ombrel.page
+  await button('Design sync 0').click()
+  await main().getByText('Key Discussion Points').click()
+  for (const key of ['End', 'Shift+ArrowDown', 'Shift+ArrowDown', 'Shift+End', 'Control+x']) {
+    await keyboard.press(key)
+  }
+  await keyboard.press('Control+End')
+  await keyboard.press('Control+v')
+  await button('Save').click()
+  await vi.waitFor(() => expect(points()).toEqual([heading, ...others, first, second]))
   await button(/^Meetings \//).click()
 })
 

@@ -4,9 +4,7 @@ import { baseKeymap, toggleMark } from 'prosemirror-commands'
 import { redo, undo } from 'prosemirror-history'
 import type { Node } from 'prosemirror-model'
 import { type Command, type EditorState, TextSelection } from 'prosemirror-state'
-import { isItem, type LineAttributes, schema } from './summary-lines.ts'
-
-const PARAGRAPH = '\n'
+import { isItem, type LineAttributes, PARAGRAPH, schema } from './summary-lines.ts'
 
 export const KEYS: Record<string, Command> = {
   ...baseKeymap,

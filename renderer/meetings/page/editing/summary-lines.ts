@@ -7,6 +7,8 @@ import { anchorsOf, stripAnchors } from '../../../../src/shared/summary-anchors.
 /** What stands before the text of a line: empty lines above it, its indentation, and what makes it a heading or an item. */
 const START = /^\s*(?:(?:#{1,6}|[-*+](?:[ \t]+\[[ xX]\])?|\d{1,9}[.)]|>)[ \t]+)*/
 
+export const PARAGRAPH = '\n'
+
 export interface LineAttributes {
   start: string
   anchors: string
@@ -19,9 +21,14 @@ export const schema = new Schema({
     doc: { content: 'line+' },
     line: {
       content: 'text*',
-      attrs: { start: { default: '' }, anchors: { default: '' }, source: { default: '' } },
-      parseDOM: [{ tag: 'p' }],
-      toDOM: (line) => ['div', lookOf(line.attrs.start), 0],
+      attrs: { start: { default: PARAGRAPH }, anchors: { default: '' }, source: { default: '' } },
+      // What is moved or copied within a summary stays what it was. Whatever else is pasted are paragraphs.
+      parseDOM: [{ tag: 'div[data-line]', getAttrs: ({ dataset }) => marksOf(dataset.line!) }, { tag: 'p' }],
+      toDOM: ({ attrs: { start, anchors } }) => [
+        'div',
+        { ...lookOf(start), 'data-line': start + anchors },
+        0,
+      ],
     },
     text: {},
   },
@@ -61,9 +68,13 @@ export function linesOf(markdown: string): Node {
 }
 
 function lineOf(source: string): Node {
-  const [start] = START.exec(source)!
-  const text = stripAnchors(source.slice(start.length)).trimEnd()
-  return schema.node('line', { start, anchors: anchorsOf(source).join(' '), source }, inline(text))
+  const marks = marksOf(source)
+  const text = stripAnchors(source.slice(marks.start.length)).trimEnd()
+  return schema.node('line', { ...marks, source }, inline(text))
+}
+
+function marksOf(source: string): Omit<LineAttributes, 'source'> {
+  return { start: START.exec(source)![0], anchors: anchorsOf(source).join(' ') }
 }
 
 const BOLD = /\*\*(?=\S)([^*]+)(?<=\S)\*\*/
