@@ -1,12 +1,12 @@
 import { history } from 'prosemirror-history'
 import { keymap } from 'prosemirror-keymap'
-import { Slice } from 'prosemirror-model'
+import { Fragment, Slice } from 'prosemirror-model'
 import { EditorState, TextSelection } from 'prosemirror-state'
 import { EditorView } from 'prosemirror-view'
 import { useEffect, useRef } from 'react'
 import { takeClickedPlace } from './clicked-place.ts'
 import { KEYS } from './summary-keys.ts'
-import { linesOf, markdownOf } from './summary-lines.ts'
+import { linesOf, markdownOf, pastedLines } from './summary-lines.ts'
 
 interface SummaryEditorProps {
   /** In Markdown, as what is typed. */
@@ -30,7 +30,7 @@ export function SummaryEditor({ text, onType }: SummaryEditorProps) {
         'aria-label': 'Summary',
         class: 'text-read wrap-anywhere whitespace-pre-wrap outline-none *:first:mt-0 *:last:mb-0',
       },
-      clipboardTextParser: (pasted) => new Slice(linesOf(pasted).content, 1, 1),
+      clipboardTextParser: (pasted) => new Slice(Fragment.from(pastedLines(pasted)), 1, 1),
       clipboardTextSerializer: ({ content }) => content.textBetween(0, content.size, '\n'),
       dispatchTransaction(transaction) {
         view.updateState(view.state.apply(transaction))

@@ -1,7 +1,7 @@
 import { EditorState, TextSelection } from 'prosemirror-state'
 import { expect, test } from 'vitest'
 import { KEYS } from './summary-keys.ts'
-import { linesOf, markdownOf, schema } from './summary-lines.ts'
+import { linesOf, markdownOf, pastedLines, schema } from './summary-lines.ts'
 
 const SUMMARY = `They settled the **pilot**.
 一句**重点：**话。
@@ -19,6 +19,13 @@ const SUMMARY = `They settled the **pilot**.
 
 test('a summary that nobody changes stays as it was written', () => {
   expect(markdownOf(linesOf(SUMMARY))).toBe(SUMMARY)
+})
+
+test('what is pasted keeps its lines', () => {
+  const pasted = 'Next:\r\nCall **Ann**\r\n\r\nThen\r\n- Book\r\n- Pay\n\n|a|\n|-|'
+  expect(markdownOf(schema.node('doc', null, pastedLines(pasted)))).toBe(
+    'Next:\n\nCall **Ann**\n\nThen\n- Book\n- Pay\n\n|a|\n|-|',
+  )
 })
 
 test('an item of a list inside another stands further in, also when it is a task', () => {

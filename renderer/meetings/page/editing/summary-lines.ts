@@ -67,6 +67,15 @@ export function linesOf(markdown: string): Node {
   return schema.node('doc', null, sources.map(lineOf))
 }
 
+/** Each line of a text from elsewhere stays one: Markdown joins those without a mark, except the rows of a table. */
+export function pastedLines(text: string): Node[] {
+  return linesOf(text.replace(/\r\n?/g, '\n')).children.map((line) => {
+    const { start, anchors } = line.attrs as LineAttributes
+    if (start || line.textContent.startsWith('|')) return line
+    return schema.node('line', { anchors }, line.content)
+  })
+}
+
 function lineOf(source: string): Node {
   const marks = marksOf(source)
   const text = stripAnchors(source.slice(marks.start.length)).trimEnd()
