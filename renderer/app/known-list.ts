@@ -47,13 +47,13 @@ export function createKnownList<Item extends { id: string }, Removed = Item>({
     return onChanged(load)
   }
 
-  /** `changed` is null for an item that goes. */
+  /** Whether the core took the change; `changed` is null for an item that goes. */
   async function change(
     item: Item,
     changed: Item | null,
     request: Promise<unknown>,
     refused: string,
-  ): Promise<void> {
+  ): Promise<boolean> {
     // A list that was asked for before would show the item as it was.
     newest += 1
     use.setState(({ items }) => ({
@@ -61,11 +61,14 @@ export function createKnownList<Item extends { id: string }, Removed = Item>({
     }))
     try {
       await request
+      return true
     } catch (error) {
       putBack(item)
       showFailure(error, refused)
+      return false
+    } finally {
+      void load()
     }
-    void load()
   }
 
   /** In its place, or at the end when it was taken out: the core's next list brings the order back. */

@@ -34,41 +34,31 @@ export async function editNote(todo: Todo, edit: Edit): Promise<boolean> {
   const typed = edit.text.trim()
   const text = typed && mergeTexts(edit.original, typed, todo.text)
   if (!text || text === todo.text) return true
-  const request = ombrel.todos.update(todo.id, text)
-  change(todo, { ...todo, text }, request)
-  return isStored(request)
+  return change(todo, { ...todo, text }, ombrel.todos.update(todo.id, text))
 }
-
-const isStored = (request: Promise<unknown>) =>
-  request.then(
-    () => true,
-    () => false,
-  )
 
 export function toggleNote(todo: Todo): void {
   const isDone = todo.doneAt !== undefined
   const toggled = { ...todo, doneAt: isDone ? undefined : Date.now() }
-  change(todo, toggled, ombrel.todos.setDone(todo.id, !isDone))
+  void change(todo, toggled, ombrel.todos.setDone(todo.id, !isDone))
 }
 
 /** For a place that shows open notes only. */
 export async function tickOffNote(todo: Todo): Promise<void> {
   const done = { ...todo, doneAt: Date.now() }
-  const request = ombrel.todos.setDone(todo.id, true)
-  change(todo, done, request)
-  if (await isStored(request))
+  if (await change(todo, done, ombrel.todos.setDone(todo.id, true)))
     showActionToast('Marked done', 'success', { label: 'Undo', run: () => toggleNote(done) })
 }
 
 export function moveNoteToToday(todo: Todo): void {
   const dueDate = localDateStamp()
-  change(todo, { ...todo, dueDate }, ombrel.todos.setDue(todo.id, dueDate))
+  void change(todo, { ...todo, dueDate }, ombrel.todos.setDue(todo.id, dueDate))
 }
 
 /** Turns the note into a reminder at its due time. */
 export async function remindOfNote(todo: Todo): Promise<void> {
   const request = ombrel.todos.remind(todo.id)
-  change(todo, null, request)
+  void change(todo, null, request)
   const at = await request.catch(() => null)
   if (at) showActionToast(`Reminder set for ${whenLabel(at)}`)
 }
@@ -83,6 +73,6 @@ export function removeNote(todo: Todo): Promise<void> {
   })
 }
 
-function change(todo: Todo, changed: Todo | null, request: Promise<unknown>) {
-  void notes.change(todo, changed, request, NOT_CHANGED)
+function change(todo: Todo, changed: Todo | null, request: Promise<unknown>): Promise<boolean> {
+  return notes.change(todo, changed, request, NOT_CHANGED)
 }
