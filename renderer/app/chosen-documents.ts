@@ -12,7 +12,7 @@ export interface ChosenDocument {
 }
 
 /** The document, or a sentence about why it can't be one. */
-export function chooseDocument(file: File): ChosenDocument | string {
+function chooseDocument(file: File): ChosenDocument | string {
   if (!isDocFile(file.name)) return `That file type isn't supported — try ${DOC_FORMATS_LABEL}`
   if (file.size > MAX_FILE_BYTES) return 'That file is larger than 10 MB — try a smaller document.'
   const path = pathOf(file)
@@ -27,11 +27,13 @@ function pathOf(file: File): string {
   }
 }
 
-/** Those that are documents, and how many others there are. */
-export function chooseDocuments(files: Iterable<File>): { documents: ChosenDocument[]; skipped: number } {
+/** Those that are documents, and a sentence for each of the others. */
+export function chooseDocuments(files: Iterable<File>): { documents: ChosenDocument[]; refusals: string[] } {
   const chosen = Array.from(files, chooseDocument)
-  const documents = chosen.filter((one) => typeof one !== 'string')
-  return { documents, skipped: chosen.length - documents.length }
+  return {
+    documents: chosen.filter((one) => typeof one !== 'string'),
+    refusals: chosen.filter((one) => typeof one === 'string'),
+  }
 }
 
 let isPicking = false

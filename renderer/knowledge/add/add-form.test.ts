@@ -69,6 +69,18 @@ test('adds all documents that were chosen, and keeps those that failed', async (
   expect(added.map(({ title }) => title)).toEqual(['/picked/a.md', '/picked/b.md'])
 })
 
+test('of two documents with one name only the one that failed is left', async () => {
+  const ingest = core.answers['wiki:ingest']!
+  core.answers['wiki:ingest'] = (args) => {
+    if (ingested.length === 1) throw new Error('The file is empty — nothing to ingest.')
+    return ingest(args)
+  }
+  const [may, june] = ['may', 'june'].map((folder) => ({ name: 'notes.md', path: `/${folder}/notes.md` }))
+  useAddForm.setState({ documents: [may!, june!] })
+  await submit()
+  expect(useAddForm.getState().documents).toEqual([june])
+})
+
 test('adds a pasted text, tells how far it is, and opens the page', async () => {
   useKnowledge.setState({ space: 'work' })
   openAddForm()

@@ -4,13 +4,13 @@ import { create } from 'zustand'
 import type { AiSessionRow, IngestPhase } from '../../../src/shared/contract/knowledge.ts'
 import { COMMON_WIKI } from '../../../src/shared/page-place.ts'
 import { keepTyped } from '../../app/account-drafts.ts'
-import { type ChosenDocument, chooseDocument } from '../../app/chosen-documents.ts'
+import { type ChosenDocument, chooseDocuments } from '../../app/chosen-documents.ts'
 import { friendlyError } from '../../app/error-text.ts'
 import { showActionToast } from '../../app/toast.tsx'
 import { ombrel } from '../../ombrel.ts'
 import { targetSpace } from '../knowledge-state.ts'
 import { useKnowledge } from '../known-pages.ts'
-import { type Addition, addEach, type Failure, whileAdding, whyNone } from './adding.ts'
+import { type Addition, addEach, type Failure, fromFile, whileAdding, whyNone } from './adding.ts'
 import { rememberPlace } from './show-added.ts'
 
 export type Mode = 'file' | 'text' | 'ai'
@@ -60,10 +60,8 @@ export const closeAddForm = () => change({ isOpen: false })
 
 /** Says why a file is none of them, if there is one. */
 export function pickDocuments(files: Iterable<File>): void {
-  const chosen = Array.from(files, chooseDocument)
-  const documents = chosen.filter((one) => typeof one !== 'string')
-  const refusal = chosen.find((one) => typeof one === 'string') ?? null
-  change({ error: refusal, ...(documents.length > 0 && { documents }) })
+  const { documents, refusals } = chooseDocuments(files)
+  change({ error: refusals[0] ?? null, ...(documents.length > 0 && { documents }) })
 }
 
 const CANT_ADD = "Couldn't add that to Knowledge — try again."
@@ -88,11 +86,9 @@ export async function submit(): Promise<void> {
   // Something else may be on its way to becoming a page, and must not keep this one busy.
   stopListening()
   if (failures.length > 0) {
-    const isLeft = ({ name }: ChosenDocument) => failures.some((failure) => failure.name === name)
-    change({
-      phase: null,
-      documents: mode === 'file' ? documents.filter(isLeft) : useAddForm.getState().documents,
-    })
+    const isLeft = ({ path }: ChosenDocument) =>
+      failures.some(({ source }) => source.kind === 'file' && source.path === path)
+    change({ phase: null, ...(mode === 'file' && { documents: documents.filter(isLeft) }) })
     const isOnly = additions.length === 1
     flagFailure(isOnly ? friendlyError(failures[0]!.error, CANT_ADD) : whyNone(failures))
     return
@@ -103,10 +99,6 @@ export async function submit(): Promise<void> {
   change(mode === 'file' ? { documents: [] } : { title: '', text: '' })
   change({ isOpen: false, phase: null })
   await showAdded(added!)
-}
-
-function fromFile({ name, path }: ChosenDocument): Addition {
-  return { name, source: { kind: 'file', path } }
 }
 
 function fromText(text: string, title: string): Addition[] {

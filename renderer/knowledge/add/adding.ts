@@ -3,7 +3,7 @@
 
 import { create } from 'zustand'
 import type { IngestResult, IngestSource } from '../../../src/shared/contract/knowledge.ts'
-import { whyNotAdded } from '../../app/chosen-documents.ts'
+import { type ChosenDocument, whyNotAdded } from '../../app/chosen-documents.ts'
 import { ombrel } from '../../ombrel.ts'
 
 /** The names of what is being added. */
@@ -23,9 +23,12 @@ export interface Addition {
   source: IngestSource
 }
 
-export interface Failure {
-  name: string
+export interface Failure extends Addition {
   error: unknown
+}
+
+export function fromFile({ name, path }: ChosenDocument): Addition {
+  return { name, source: { kind: 'file', path } }
 }
 
 /**
@@ -41,11 +44,11 @@ export function addEach(
   return whileAdding(names, async () => {
     let last: IngestResult | null = null
     const failed: Failure[] = []
-    for (const { name, source } of additions) {
+    for (const addition of additions) {
       try {
-        last = await ombrel.wiki.ingest({ source, wiki })
+        last = await ombrel.wiki.ingest({ source: addition.source, wiki })
       } catch (error) {
-        failed.push({ name, error })
+        failed.push({ ...addition, error })
         onFailure(failed)
       }
     }

@@ -1,12 +1,13 @@
 import { DOC_FORMATS_LABEL } from '../../../src/shared/documents.ts'
 import { chooseDocuments } from '../../app/chosen-documents.ts'
 import { showActionToast } from '../../app/toast.tsx'
-import { addEach, whyNone } from './adding.ts'
+import { addEach, fromFile, whyNone } from './adding.ts'
 import { rememberPlace } from './show-added.ts'
 
 /** Adds what was dropped on the list, one document after the other, and opens the last of them. */
 export async function dropDocuments(files: Iterable<File>, wiki: string): Promise<void> {
-  const { documents, skipped } = chooseDocuments(files)
+  const { documents, refusals } = chooseDocuments(files)
+  const skipped = refusals.length
   if (skipped > 0 && documents.length > 0) {
     showActionToast(`Skipped ${skipped} — documents up to 10 MB only (${DOC_FORMATS_LABEL}).`)
   } else if (skipped > 0) {
@@ -14,8 +15,9 @@ export async function dropDocuments(files: Iterable<File>, wiki: string): Promis
   }
 
   const showAdded = rememberPlace()
-  const additions = documents.map(({ name, path }) => ({ name, source: { kind: 'file' as const, path } }))
   // A toast takes the place of the one before it.
-  const last = await addEach(additions, wiki, (failed) => showActionToast(whyNone(failed), 'error'))
+  const last = await addEach(documents.map(fromFile), wiki, (failed) =>
+    showActionToast(whyNone(failed), 'error'),
+  )
   if (last) await showAdded(last)
 }
