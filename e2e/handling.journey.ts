@@ -196,6 +196,33 @@ test('a pasted picture is shown whole, and a toast keeps clear of the questions 
   expect(toast.y + toast.height).toBeLessThan(panel.y)
 })
 
+test('a toast waits for whoever is not looking, who then has time to read it', async () => {
+  const { page } = ombrel
+  const hide = (isHidden: boolean) =>
+    page.evaluate(`{
+      Object.defineProperty(document, 'hidden', { configurable: true, value: ${isHidden} })
+      const { contentDocument } = document.querySelector('iframe[data-route=""]')
+      contentDocument.dispatchEvent(new Event('visibilitychange'))
+    }`)
+  await page.clock.install()
+  await button('To-dos').click()
+  await main().getByTitle('Add a sticky note').click()
+  await page.keyboard.type('Water the plants')
+  await page.keyboard.press('Enter')
+  const note = main().getByRole('article').filter({ hasText: 'Water the plants' })
+  await note.hover()
+  await note.getByRole('button', { name: 'Remove' }).click()
+  const toast = main().getByText('Note removed')
+  await toast.waitFor()
+  await hide(true)
+  await page.clock.runFor(13_000)
+  await hide(false)
+  await page.clock.runFor(5000)
+  expect(await toast.isVisible()).toBe(true)
+  await page.clock.runFor(5000)
+  await toast.waitFor({ state: 'detached' })
+})
+
 /** It has its own shape, and nothing cuts it off on any side. */
 async function expectWhole(picture: Locator, [width, height]: number[]): Promise<void> {
   await picture.scrollIntoViewIfNeeded()

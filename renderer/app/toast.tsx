@@ -3,6 +3,7 @@
 import { useCallback, useEffect, useState } from 'react'
 import { TEXT_FIELD } from '../ui/text-field.ts'
 import { ToastPill } from '../ui/toast-pill.tsx'
+import { useVisible } from '../ui/use-visible.ts'
 import { friendlyError } from './error-text.ts'
 
 const ACTION_TOAST_EVENT = 'ombrel-action-toast'
@@ -52,18 +53,17 @@ export function ActionToast() {
     return () => window.removeEventListener(ACTION_TOAST_EVENT, show)
   }, [])
 
+  // What the core says by itself may come while nobody looks at the window.
+  const isVisible = useVisible()
   useEffect(() => {
-    if (!toast) return
+    if (!toast || !isVisible) return
     const least = toast.action ? SHOWN_WITH_ACTION_MS : SHOWN_MS
-    // What the core says by itself may come while nobody looks at the window.
-    const leave = () => (document.hidden ? begin() : setToast(null))
-    let timer: ReturnType<typeof setTimeout>
-    const begin = () => {
-      timer = setTimeout(leave, Math.max(least, toast.text.length * READING_MS_PER_CHARACTER))
-    }
-    begin()
+    const timer = setTimeout(
+      () => setToast(null),
+      Math.max(least, toast.text.length * READING_MS_PER_CHARACTER),
+    )
     return () => clearTimeout(timer)
-  }, [toast])
+  }, [toast, isVisible])
 
   // Gone before it acts, because what it does may raise the next one.
   const answer = useCallback(({ action }: ActionToastDetail) => {

@@ -1,13 +1,14 @@
 // The window that is open during a meeting: notes, the transcript as it grows, and the way to end it.
 
 import { ChevronDown, ChevronUp, Square, X } from 'lucide-react'
-import { useEffect, useState } from 'react'
+import { useEffect } from 'react'
 import { Button } from '../ui/button.tsx'
 import { classes } from '../ui/classes.ts'
 import { Countdown } from '../ui/countdown.tsx'
 import { IconButton } from '../ui/icon-button.tsx'
 import { Lightbox } from '../ui/lightbox.tsx'
 import { useNow } from '../ui/use-now.ts'
+import { useVisible } from '../ui/use-visible.ts'
 import { ActionCards } from './action-cards.tsx'
 import { type Banner, bannersOf } from './banners.ts'
 import { elapsedTime } from './clock.ts'
@@ -80,16 +81,6 @@ function NoRecording() {
       <Button onClick={close}>Close</Button>
     </div>
   )
-}
-
-function useVisible(): boolean {
-  const [isVisible, setVisible] = useState(() => document.visibilityState === 'visible')
-  useEffect(() => {
-    const look = () => setVisible(document.visibilityState === 'visible')
-    document.addEventListener('visibilitychange', look)
-    return () => document.removeEventListener('visibilitychange', look)
-  }, [])
-  return isVisible
 }
 
 function Meeting() {
