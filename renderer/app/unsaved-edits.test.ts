@@ -36,3 +36,16 @@ test('edits are kept at each letter, long ones now and then, and all before the 
   vi.advanceTimersByTime(1000)
   expect(kept()).toBeUndefined()
 })
+
+test('nothing is written when what is forgotten was not kept', () => {
+  const stored = installFakeStorage()
+  vi.stubGlobal('window', new EventTarget())
+  const { keepEdits, forgetEdits } = rememberEdits<{ text: string; picture: string }>('edits')
+  keepEdits('a', { picture: 'data:x' })
+  stored.clear()
+  forgetEdits('a', ['text'])
+  expect(stored.size).toBe(0)
+  forgetEdits('a', ['picture'])
+  keepEdits('b', { text: 'one' })
+  expect(stored.get('edits')).toBe('[["b",{"text":"one"}]]')
+})

@@ -48,7 +48,8 @@ export function rememberEdits<Edits extends object>(key: string) {
     /** Without names, all that was typed on the page. */
     forgetEdits(id: string, names?: (keyof Edits)[]): void {
       const edits = unsaved.get(id)
-      if (!edits) return
+      // Most letters forget nothing, and a megabyte may be kept beside them.
+      if (!edits || names?.every((name) => !(name in edits))) return
       for (const name of names ?? []) delete edits[name]
       if (!names || Object.keys(edits).length === 0) unsaved.delete(id)
       store()
