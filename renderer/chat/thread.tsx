@@ -7,7 +7,7 @@ import { dayOf } from '../../src/shared/days.ts'
 import { hasCjk } from '../../src/shared/text.ts'
 import { showFailure } from '../app/toast.tsx'
 import { Button } from '../ui/button.tsx'
-import { useNow } from '../ui/use-now.ts'
+import { useToday } from '../ui/use-now.ts'
 import { type ChatRow, isBusy, isChinese, rowWithChips, unansweredRow, useChat } from './chat-state.ts'
 import { notSentText, sendAgain } from './composer/send-draft.ts'
 import { MessageRow } from './message-row.tsx'
@@ -94,7 +94,7 @@ function ShowEarlier({ count, onPress }: { count: number; onPress: () => void })
 
 function DayDivider({ ts }: { ts: number }) {
   // Whoever leaves the chat open overnight finds "Yesterday" there.
-  useNow()
+  useToday()
   return (
     <p className="flex items-center gap-3 text-sm text-faint before:h-px before:flex-1 before:bg-line after:h-px after:flex-1 after:bg-line">
       {dayLabel(ts)}
