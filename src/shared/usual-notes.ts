@@ -9,3 +9,6 @@ export const USUAL_NOTES: Readonly<NotesSections> = {
   notes: false,
   transcript: false,
 }
+
+/** So long they are offered to whoever was invited. Who was at an older meeting has long made do without them. */
+export const NOTES_OFFERED_MS = 14 * 24 * 3_600_000

@@ -3,9 +3,9 @@
 import type { MeetingListItem } from '../../../src/shared/contract/meetings.ts'
 import { isLiveStatus } from '../../../src/shared/meeting-status.ts'
 import { pad2 } from '../../../src/shared/text.ts'
+import { NOTES_OFFERED_MS } from '../../../src/shared/usual-notes.ts'
 
 const MINUTE_MS = 60_000
-const OFFERED_MS = 14 * 24 * 60 * MINUTE_MS
 
 /** "42 min" or "1h 05m"; empty without a start and an end after it. */
 export function meetingDuration(startedAt: string, endedAt: string | undefined): string {
@@ -20,7 +20,7 @@ export function meetingDuration(startedAt: string, endedAt: string | undefined):
 export function notSharedYet(meeting: MeetingListItem): boolean {
   if (!meeting.invited || meeting.notesShared || meeting.notesDismissed) return false
   if (isLiveStatus(meeting.status) || meeting.summaryState !== 'ready') return false
-  return Date.now() - Date.parse(meeting.startedAt) < OFFERED_MS
+  return Date.now() - Date.parse(meeting.startedAt) < NOTES_OFFERED_MS
 }
 
 interface Badge {

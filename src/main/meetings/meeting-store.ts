@@ -6,6 +6,7 @@ import { join, sep } from 'node:path'
 import type { MeetingListItem, MeetingRecord } from '../../shared/contract/meetings.ts'
 import { isLive } from '../../shared/meeting-status.ts'
 import { errMsg } from '../../shared/text.ts'
+import { NOTES_OFFERED_MS } from '../../shared/usual-notes.ts'
 import { givingWay } from '../foundation/give-way.ts'
 import { createHook } from '../foundation/hook.ts'
 import { readText } from '../foundation/read-text.ts'
@@ -124,12 +125,13 @@ function listItem(id: string, folder: string, session: SessionMeta) {
   }
 }
 
-/** How many people the notes could go to, and whether the user wants to hear of it. */
+/** How many people the notes could go to, and whether the user wants to hear of it; nothing once they aren't offered any more. */
 function invitation(
   id: string,
   folder: string,
-  { participants }: SessionMeta,
+  { participants, started_at = '' }: SessionMeta,
 ): Pick<MeetingListItem, 'invited' | 'notesDismissed'> {
+  if (Date.now() - Date.parse(started_at) >= NOTES_OFFERED_MS) return {}
   const invite = readInvite(folder)
   if (invite.invitees.length === 0) return {}
   const expected = expectedOf(invite, () => [

@@ -1,5 +1,6 @@
 import type { NotesPlan } from '../../shared/contract/sharing.ts'
 import { sourceKeyOf } from '../../shared/share-target.ts'
+import { NOTES_OFFERED_MS } from '../../shared/usual-notes.ts'
 import { workDomainOf } from '../../shared/work-domain.ts'
 import { getNotesOffer } from '../foundation/settings.ts'
 import { expectedOf, readInvite } from '../meetings/invite.ts'
@@ -11,9 +12,6 @@ import { notesLanguage } from './notes-language.ts'
 import { shareStatus } from './share-records.ts'
 import { splitInvitees } from './who-gets-notes.ts'
 
-/** Who was at an older meeting has long made do without its notes. */
-const OFFERED_MS = 14 * 24 * 60 * 60_000
-
 /** Who can get a meeting's notes, and whether to offer sending them. */
 export async function notesPlan(meetingId: string): Promise<NotesPlan> {
   const folder = folderForId(meetingId)
@@ -24,7 +22,7 @@ export async function notesPlan(meetingId: string): Promise<NotesPlan> {
   const share = shareStatus(sourceKeyOf({ kind: 'meeting', id: meetingId }))
   const hasSummary = Boolean(meeting?.summary?.trim()) && !meeting?.summaryDraft
   // A meeting without a date counts as one of these days.
-  const isRecent = !(Date.now() - Date.parse(meeting?.startedAt ?? '') >= OFFERED_MS)
+  const isRecent = !(Date.now() - Date.parse(meeting?.startedAt ?? '') >= NOTES_OFFERED_MS)
   const isWanted = getNotesOffer() && !isNotesPromptDismissed(folder)
   return {
     meetingId,

@@ -27,7 +27,7 @@ const ID = '2026-09-16/10-00-00_sync'
 test('a page lists, opens, renames, finds and deletes meetings', async () => {
   storeMeeting(
     ID,
-    {},
+    { started_at: new Date().toISOString() },
     {
       'transcript.md': '## mic\n\nThe warehouse',
       'invite.json': { isTitled: true, invitees: [{ email: 'a@b.co' }] },
