@@ -142,7 +142,7 @@ const CHINESE_NUMBERS = ['一', '二', '三', '四', '五', '六', '七', '八',
 const CHINESE_MONTH = /(?<![\d一二三四五六七八九十个個])(1[0-2]|[1-9]|十[一二]?|[一二三四五六七八九])月/g
 /** "1,000" is 1000. */
 const THOUSANDS = /(?<=\d)[.,](?=\d{3}(?!\d))/g
-const MONTH_OR_COUNT = /\d+(?=月|个|個)/g
+const MONTH_OR_COUNT = /(?<!\d)\d+(?=月|个|個)/g
 const ENGLISH_MONTH = new RegExp(`(?<!\\p{L})(${MONTH_NAME})(?!\\p{L})`, 'giu')
 
 function monthsIn(text: string): string[] {

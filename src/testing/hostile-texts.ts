@@ -22,7 +22,8 @@ const PARTS = [
 
 const hostile = PARTS.flatMap((part) => {
   const row = part.repeat(LENGTH / part.length)
-  return [row, `x${row}x`].map((text) => ({ name: `${JSON.stringify(part)}…`, text }))
+  // A pattern for Chinese is not even tried on a text without any character beyond "ÿ".
+  return [row, `x${row}x`, `中 ${row} 中`].map((text) => ({ name: `${JSON.stringify(part)}…`, text }))
 })
 
 /** Checks that none of the readers takes long over any text. */
