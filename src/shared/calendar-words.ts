@@ -12,6 +12,9 @@ export const CHINESE_WEEKDAYS = '日一二三四五六'
 export const CHINESE_WEEKDAY =
   '(?:周|星期|礼拜)([一二三四五六日天])(?!个(?!人)|(?<=日)[程历志]|(?<=天)气|(?<=一)(?:共(?!同)|直(?!接)))'
 
+/** From 0, Sunday, for the character that CHINESE_WEEKDAY has found: 周日 and 周天 are one day. */
+export const chineseWeekday = (character: string) => Math.max(0, CHINESE_WEEKDAYS.indexOf(character))
+
 export const WORKDAYS = [1, 2, 3, 4, 5]
 
 /** Whether these are the days from Monday to Friday, and no others. */

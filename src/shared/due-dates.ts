@@ -1,6 +1,13 @@
 // Due days and times of notes: read out of free text, in Chinese and English, and written as short labels.
 
-import { CHINESE_WEEKDAY, CHINESE_WEEKDAYS, MONTH_NAME, monthNumber, WEEKDAYS } from './calendar-words.ts'
+import {
+  CHINESE_WEEKDAY,
+  CHINESE_WEEKDAYS,
+  chineseWeekday,
+  MONTH_NAME,
+  monthNumber,
+  WEEKDAYS,
+} from './calendar-words.ts'
 import { localDateStamp, pad2 } from './text.ts'
 
 export interface DueReading {
@@ -173,7 +180,6 @@ export function dueLabel(date: string, time: string | undefined, cjk: boolean, n
 
 const englishWeekday = (word: string) =>
   WEEKDAYS.findIndex((name) => word.toLowerCase().startsWith(name.toLowerCase()))
-const chineseWeekday = (character: string) => Math.max(0, CHINESE_WEEKDAYS.indexOf(character))
 
 /** The next day with this weekday, today included. */
 const comingWeekday = (weekday: number, today: Date) => addDays(today, (weekday - today.getDay() + 7) % 7)

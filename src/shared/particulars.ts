@@ -1,6 +1,6 @@
 // What tells two matters apart that are told in nearly the same words: whom they are about, and which number, month or day.
 
-import { CHINESE_WEEKDAY, MONTH_NAME, monthNumber, WEEKDAY_NAMES } from './calendar-words.ts'
+import { CHINESE_WEEKDAY, chineseWeekday, MONTH_NAME, monthNumber, WEEKDAY_NAMES } from './calendar-words.ts'
 import { dueDate } from './due-dates.ts'
 import { chineseWords } from './word-edges.ts'
 
@@ -160,8 +160,6 @@ function daysIn(text: string): string[] {
   const english = [...text.matchAll(ENGLISH_DAY)].map(([day]) =>
     WEEKDAY_NAMES.findIndex((name) => name.toLowerCase() === day.toLowerCase()),
   )
-  const chinese = [...text.matchAll(new RegExp(CHINESE_WEEKDAY, 'g'))].map(([, day]) =>
-    day === '天' ? 0 : '日一二三四五六'.indexOf(day!),
-  )
+  const chinese = [...text.matchAll(new RegExp(CHINESE_WEEKDAY, 'g'))].map(([, day]) => chineseWeekday(day!))
   return [...english, ...chinese].map(String)
 }
