@@ -439,6 +439,7 @@ describe('no text takes long to read as', () => {
         addresseesOf({ name: 'gws__run', args: { to: text, json: `{"to":"${text}"}` } }),
         wishIn(createTurn({ signal: new AbortController().signal, said })),
         wishIn(createTurn({ signal: new AbortController().signal, said: [text] })),
+        wishIn(createTurn({ signal: new AbortController().signal, said: ['请'.repeat(text.length)] })),
         asksToSend(createTurn({ signal: new AbortController().signal, said: [`mail ${text}`] })),
         asksToSend(
           createTurn({ signal: new AbortController().signal, said: [text.replaceAll(' ', ' mail i ')] }),

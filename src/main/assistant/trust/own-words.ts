@@ -54,7 +54,7 @@ const POLITE =
 
 /** "Ask Ben what it costs", "tell me which need a reply" in Chinese, where the words for a question stand anywhere. */
 const PASSES_ON =
-  /^\W*(?:[请請]|[帮幫]我|麻[烦煩]你?)*(?:[问問]|告[诉訴]|通知)(?!我)|(?:提醒|告[诉訴])我.{0,20}(?:哪|什[么麼]|[谁誰]|多少|怎[么麼])/
+  /^\W*(?:[问問]|告[诉訴]|通知)(?!我)|(?:提醒|告[诉訴])我.{0,20}(?:哪|什[么麼]|[谁誰]|多少|怎[么麼])/
 
 /** What a message wants done, without what it only asks: "What did I mail Ben?" wants nothing. */
 function wishesOf(message: string): string[] {
