@@ -5,8 +5,7 @@ import { coerceTopic } from '../memory/memory-file.ts'
 import { isSensitive } from '../memory/private-topics.ts'
 import { saveMemorySmart } from '../memory/smart-save.ts'
 import { pushToAll } from '../windows/push.ts'
-import { addressesIn } from './trust/addressees.ts'
-import { askedToRemember, toldByUser } from './trust/asked-to-remember.ts'
+import { askedToRemember, namesOtherAddress, toldByUser } from './trust/asked-to-remember.ts'
 import type { Teaches } from './trust/others-words.ts'
 import { isWish, wordedMemory } from './worded-memory.ts'
 
@@ -33,12 +32,6 @@ export async function rememberFromReply(
     if (saved === 0) pushToAll('bot:memorySaved', { description })
     saved++
   }
-}
-
-/** By what is remembered of them, people are known later: a mail for Ben must not go to an address that the user never gave. */
-function namesOtherAddress(written: Record<string, unknown>, asked: string): boolean {
-  const given = addressesIn(asked)
-  return addressesIn(JSON.stringify(written)).some((address) => !given.includes(address))
 }
 
 /** Answers what is remembered, in short; null when nothing is. */

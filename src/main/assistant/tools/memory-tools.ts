@@ -14,9 +14,8 @@ import { deleteMemory, type MemorySaveInput } from '../../memory/change-memories
 import { saysAllOf } from '../../memory/kept-words.ts'
 import { readMemory } from '../../memory/memories.ts'
 import { saveMemorySmart } from '../../memory/smart-save.ts'
-import { addressesIn } from '../trust/addressees.ts'
 import { asksToRemove } from '../trust/asked-for.ts'
-import { askedToRemember, toldByUser } from '../trust/asked-to-remember.ts'
+import { askedToRemember, namesOtherAddress, toldByUser } from '../trust/asked-to-remember.ts'
 import { noteOthersWords, quotesOthers } from '../trust/others-words.ts'
 import { typedPart } from '../trust/own-words.ts'
 import type { Turn } from '../turn.ts'
@@ -107,9 +106,7 @@ export const saveMemoryTool: Tool = {
 function isUsersOwn(args: Args, turn: Turn): boolean {
   const isApproved = turn.approved.some((call) => call.name === 'save_memory' && call.args.name === args.name)
   if (isApproved) return true
-  // People are known later by what is remembered of them: a mail for Ben must not go to an address that the user never gave.
-  const given = addressesIn(turn.said.join('\n'))
-  if (addressesIn(JSON.stringify(args)).some((address) => !given.includes(address))) return false
+  if (namesOtherAddress(args, turn.said.join('\n'))) return false
   const isTold = isWish(args)
     ? toldByUser(turn.userText, args)
     : mentions(typedPart(turn.userText))(trimmed(args.body))

@@ -2,6 +2,7 @@
 // nothing: it stands in questions and in what the user tells of them, and the model may have the rest from somebody else.
 
 import { wordsOf } from '../../memory/kept-words.ts'
+import { addressesIn } from './addressees.ts'
 import { SENTENCE, typedPart } from './own-words.ts'
 
 const POLITE =
@@ -73,6 +74,12 @@ export function askedToRemember(message: string, memory: Worded): boolean {
 export function toldByUser(message: string, memory: Worded): boolean {
   const tells = (sentence: string) => !QUESTION.test(sentence) && !TELLS_OF_OTHERS.test(sentence)
   return isSaid(message, memory, tells)
+}
+
+/** By what is remembered of them, people are known later: a mail for Ben must not go to an address that the user never gave. */
+export function namesOtherAddress(memory: Worded, said: string): boolean {
+  const given = addressesIn(said)
+  return addressesIn(JSON.stringify(memory)).some((address) => !given.includes(address))
 }
 
 function isSaid(
