@@ -23,8 +23,17 @@ export function changesEvent(call: ToolCall): boolean {
   return skill !== null && (changedInGoogle(skill) ?? changedOnMac(skill)) !== null
 }
 
+/** By the arguments of the call: the write gate asks up to three times about one, and a look-up may take seconds. */
+const foundBehind = new WeakMap<ToolCall['args'], EventBehind>()
+
 /** The event that such a call changes; null when it can't be found. */
 export async function eventBehind(call: ToolCall): Promise<EventBehind | null> {
+  const event = foundBehind.get(call.args) ?? (await lookUpEvent(call))
+  if (event) foundBehind.set(call.args, event)
+  return event
+}
+
+async function lookUpEvent(call: ToolCall): Promise<EventBehind | null> {
   const skill = parseSkillCall(call)
   const found = skill && (await find(skill))
   if (!found) return null
