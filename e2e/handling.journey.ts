@@ -196,6 +196,20 @@ test('a pasted picture is shown whole, and a toast keeps clear of the questions 
   expect(toast.y + toast.height).toBeLessThan(panel.y)
 })
 
+test('no button takes the focus from somebody who writes with an input method', async () => {
+  const { page } = ombrel
+  await button('Meetings').focus()
+  await page.keyboard.press('Enter')
+  const search = main().getByLabel('Search meetings')
+  await search.focus()
+  const devtools = await page.context().newCDPSession(page)
+  await devtools.send('Input.imeSetComposition', { text: 'ni', selectionStart: 2, selectionEnd: 2 })
+  expect(await search.inputValue()).toBe('ni')
+  await search.evaluate((field) => field.remove())
+  await page.waitForTimeout(100)
+  expect(await main().locator(':focus').count()).toBe(0)
+})
+
 test('a toast waits for whoever is not looking, who then has time to read it', async () => {
   const { page } = ombrel
   const hide = (isHidden: boolean) =>

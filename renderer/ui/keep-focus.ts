@@ -74,6 +74,8 @@ export function keepFocus(): void {
   window.addEventListener('focusout', noteLeft)
   window.addEventListener('keydown', noteInput, true)
   window.addEventListener('pointerdown', noteInput, true)
+  // The keys of an input method are told to nobody.
+  window.addEventListener('compositionstart', noteInput, true)
   // A button that was disabled while something ran has lost the focus as well, and can take it again afterwards.
   new MutationObserver(() => {
     // Tab and the dialogs move the focus on by themselves, a moment later.
