@@ -96,12 +96,16 @@ function field(name: string, value: string): Field {
 /** Parts of a mail that are encoded once more: an attachment, a text, a name or an address. */
 const ENCODED_PART = /^content-transfer-encoding:\s*base64|=\?[^?\s]{1,40}\?b\?/im
 
-/** Whole mails are sent as base64, which nobody can read. */
+/** Whole mails are sent so, which nobody can read. */
+export function isBase64(words: string): boolean {
+  return /^[\w+/\s-]{40,}={0,2}$/.test(words.trim())
+}
+
 function mailIn(name: string, raw: string): Field {
-  const isBase64 = /^[\w+/\s-]{40,}={0,2}$/.test(raw.trim())
+  const isCoded = isBase64(raw)
   const bytes = Buffer.from(raw, 'base64')
-  const mail = isBase64 && isUtf8(bytes) ? String(bytes) : raw
-  return { ...field(name, mail), isEncoded: (isBase64 && mail === raw) || ENCODED_PART.test(mail) }
+  const mail = isCoded && isUtf8(bytes) ? String(bytes) : raw
+  return { ...field(name, mail), isEncoded: (isCoded && mail === raw) || ENCODED_PART.test(mail) }
 }
 
 /** Without the parts that only say how a field is sent. */

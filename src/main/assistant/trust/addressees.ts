@@ -3,6 +3,7 @@
 
 import { isPlainReminder } from '../../../shared/plain-reminder.ts'
 import { isRecord, parsedJson, text } from '../../../shared/untrusted.ts'
+import { isBase64 } from '../approvals/call-fields.ts'
 import { isGoogle } from '../tools/google-calls.ts'
 import { isRecording, parseSkillCall, reminderDeed, type SkillCall } from '../tools/skill-calls.ts'
 import type { ToolCall } from '../turn.ts'
@@ -114,9 +115,9 @@ function peopleIn(value: unknown, looksFurther: boolean, depth = 0): string[] {
 /** What a call says, or points to, besides whom it reaches: each text with the name of its field. */
 export function contentOf(call: ToolCall): [field: string, words: string][] {
   const skill = parseSkillCall(call)
-  const { service, helper, resource, sub_resource, method, ...said } = skill?.inner ?? call.args
-  const isGoogleCall = skill !== null && isGoogle(skill)
-  return contentIn(isGoogleCall ? said : (skill?.inner ?? call.args), '')
+  if (!skill || !isGoogle(skill)) return contentIn(skill?.inner ?? call.args, '')
+  const { service, helper, resource, sub_resource, method, ...said } = skill.inner
+  return contentIn(said, '')
 }
 
 function contentIn(value: unknown, name: string, depth = 0): [field: string, words: string][] {
@@ -161,10 +162,9 @@ function asObject(value: unknown): unknown {
 
 const ADDRESS = /[\p{L}\p{N}_.+%'-]{1,64}@[\p{L}\p{N}-]{1,63}(?:\.[\p{L}\p{N}-]{1,63})+/gu
 const HANDLE = /(?<![\p{L}\p{N}_.@])@[\p{L}\p{N}][\p{L}\p{N}_-]{0,40}|<[@#!][\w|^-]{1,60}>/gu
-const BASE64 = /^[\w+/\s-]{40,}={0,2}$/
 
 export function addressesIn(words: string): string[] {
-  const text = visible(BASE64.test(words.trim()) ? `${words} ${Buffer.from(words, 'base64')}` : words)
+  const text = visible(isBase64(words) ? `${words} ${Buffer.from(words, 'base64')}` : words)
   return (text.match(ADDRESS) ?? []).map((address) => address.toLowerCase())
 }
 
