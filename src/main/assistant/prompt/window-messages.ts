@@ -58,8 +58,8 @@ const HOUR_MS = 60 * 60 * 1000
 const DAY_MS = 24 * HOUR_MS
 
 /**
- * Old is what was said before a pause, in an earlier hour, or on an earlier day, which had another "tomorrow". By their age alone a few rows would become old with each
- * message, and the request would no longer begin like the one before.
+ * Old is what was said before a pause, in an earlier hour, or on an earlier day, which had another "tomorrow". By their age alone
+ * a few rows would become old with each message, and the request would no longer begin like the one before.
  */
 function ageTest(rows: readonly BotMessage[]): (row: BotMessage) => boolean {
   const now = Date.now()
