@@ -94,7 +94,7 @@ async function peek(...place: Parameters<typeof visit>) {
 test('axe-core finds nothing serious in the main window, whatever is open', async () => {
   await visit('Home', () => ombrel.goTo('Home'), 'Book the flight')
   await peek('the account', () => button(/Account menu/).click(), 'Log out')
-  await visit('Chat', () => ombrel.goTo('Chat'), /./)
+  await visit('Chat', () => ombrel.goTo('Chat'), 'Ask Ombrel anything')
   await visit(
     'an answer',
     async () => {
@@ -115,11 +115,11 @@ test('axe-core finds nothing serious in the main window, whatever is open', asyn
   await peek('the setup', () => button('Start meeting notes').click(), 'Start meeting')
   await peek('the calendars', () => button('Link calendar').click(), 'Apple Calendar')
   await visit('a meeting', () => button('Design sync 0').click(), 'Decisions')
-  await peek('the hand-off', () => button(/Hand off/).click(), /./)
+  await peek('the hand-off', () => button(/Hand off/).click(), 'Hand this meeting')
   await peek('a question', () => button('Regenerate').click(), 'is replaced')
   await peek('the recap', () => button('Share').click(), 'Send to')
-  await peek('questions', () => press('Control+j'), /./)
-  await visit('Dictation', () => ombrel.goTo('Dictation'), /./)
+  await peek('questions', () => press('Control+j'), 'Summarize so far')
+  await visit('Dictation', () => ombrel.goTo('Dictation'), 'History')
   expect(faults).toEqual([])
 })
 
@@ -129,10 +129,10 @@ test('nor in Knowledge, the settings and what they open', async () => {
   await visit('its properties', () => button(/^Properties/).click(), 'owner')
   await peek('its menu', () => button(/^Tasks/).click({ button: 'right' }), 'Rename')
   await peek('sharing', () => button('Share').click(), 'Send to')
-  await peek('adding', () => button('Add').click(), /./)
+  await peek('adding', () => button('Add').click(), 'Add to Knowledge')
   await peek('jumping', () => press('Control+o'), 'esc')
-  await peek('a search', () => main().getByLabel('Search Knowledge').fill('beta'), /./)
-  await visit('the graph', () => main().getByRole('radio', { name: 'Graph' }).click(), /./)
+  await peek('a search', () => main().getByLabel('Search Knowledge').fill('beta'), /^\d+ match/)
+  await visit('the graph', () => main().getByRole('radio', { name: 'Graph' }).click(), 'The graph appears')
 
   await visit('Settings', () => ombrel.goTo('Settings'), 'Delete my account')
   await peek('a choice', () => main().getByRole('combobox', { name: 'Voice' }).click(), 'Polished')
