@@ -9,9 +9,17 @@ export const ASK_KEYS = 'Control+Space'
 
 const useHeldByOthers = create<{ keys: string[] }>(() => ({ keys: [] }))
 
-/** Each screen that names keys asks anew: the settings may have changed them. */
+let question: Promise<string[] | null> | undefined
+
+/** Each screen that names keys asks anew, once for all of its places: the settings may have changed them. */
 async function look(): Promise<void> {
-  const keys = await ombrel.shortcuts.heldByOthers().catch(() => null)
+  question ??= ombrel.shortcuts
+    .heldByOthers()
+    .catch(() => null)
+    .finally(() => {
+      question = undefined
+    })
+  const keys = await question
   if (keys && String(keys) !== String(useHeldByOthers.getState().keys)) useHeldByOthers.setState({ keys })
 }
 

@@ -1,4 +1,4 @@
-import { useEffect, useState } from 'react'
+import { useCallback, useEffect, useState } from 'react'
 import type { ShareRecord } from '../../src/shared/contract/sharing.ts'
 import { calendarDateIn } from '../../src/shared/day-labels.ts'
 import { useLanguage } from '../app/interface-language.ts'
@@ -22,6 +22,8 @@ const TEXTS = {
     keep: 'Keep',
     failed: "Couldn't stop sharing right now",
     all: (count: number) => `Show all ${count}`,
+    unknown: "Couldn't load what you share.",
+    retry: 'Retry',
   },
   zh: {
     title: '别人从你这里收到的内容',
@@ -34,6 +36,8 @@ const TEXTS = {
     keep: '保留',
     failed: '暂时无法停止分享',
     all: (count: number) => `显示全部 ${count} 项`,
+    unknown: '分享列表加载失败。',
+    retry: '重试',
   },
 }
 
@@ -42,11 +46,22 @@ export function SharedList() {
   const language = useLanguage()
   const texts = TEXTS[language]
   const [shares, setShares] = useState<ShareRecord[]>([])
+  const [hasFailed, setFailed] = useState(false)
   const [hasAll, setAll] = useState(false)
   const [askedAbout, setAskedAbout] = useState<string | null>(null)
-  useEffect(() => {
-    ombrel.share.list().then(setShares, () => {})
+  const load = useCallback(async () => {
+    const known = await ombrel.share.list().catch(() => null)
+    setFailed(!known)
+    if (known) setShares(known)
   }, [])
+  useEffect(() => void load(), [load])
+  if (hasFailed) {
+    return (
+      <p role="alert" className="py-3 text-sm text-muted">
+        {texts.unknown} <LinkButton onClick={load}>{texts.retry}</LinkButton>
+      </p>
+    )
+  }
   if (shares.length === 0) return null
 
   const peopleAndDay = ({ recipients, updatedAt }: ShareRecord) =>
