@@ -5,9 +5,9 @@ import { join } from 'node:path'
 import type { Plugin, Rolldown } from 'vite'
 
 const PAGE = join(import.meta.dirname, '..', 'renderer')
-const APP = join(PAGE, 'app')
+const START = join(PAGE, 'start')
 const MAIN_WINDOW = join(PAGE, 'frame', 'main-window.tsx')
-const DRAWING = join(APP, 'draw-window.tsx')
+const DRAWING = join(START, 'draw-window.tsx')
 
 /** No small window is as wide, so none of them loads the main window's code. */
 const ONLY_MAIN_WINDOW = '(min-width: 800px)'
@@ -32,7 +32,7 @@ function findWindows(graph: Rolldown.ChunkingContext): Map<string, Set<string>> 
     found.set(module, windows.add(window))
     for (const imported of graph.getModuleInfo(module)!.importedIds) visit(imported, window)
   }
-  for (const screen of graph.getModuleInfo(join(APP, 'router.ts'))!.dynamicallyImportedIds) {
+  for (const screen of graph.getModuleInfo(join(START, 'router.ts'))!.dynamicallyImportedIds) {
     visit(screen, screen)
     visit(DRAWING, screen)
   }

@@ -1,9 +1,9 @@
 import { useEffect } from 'react'
 import { useLanguage } from '../app/interface-language.ts'
+import { SettingsCard } from '../app/settings-card.tsx'
 import { useApp } from '../app/store.ts'
 import { classes } from '../ui/classes.ts'
 import { Logo } from '../ui/logo.tsx'
-import { SettingsCard } from './settings-card.tsx'
 
 const TEXTS = {
   en: {

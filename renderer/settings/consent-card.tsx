@@ -2,12 +2,12 @@ import { useState } from 'react'
 import { RECORDING_CONSENT_DEFAULTS } from '../../src/shared/defaults.ts'
 import { useLanguage } from '../app/interface-language.ts'
 import { recordingConsent } from '../app/recording-consent.ts'
+import { SettingsCard } from '../app/settings-card.tsx'
 import { createSaved, useSaved } from '../app/use-saved.ts'
 import { ombrel } from '../ombrel.ts'
 import { Button } from '../ui/button.tsx'
 import { Dialog } from '../ui/dialog.tsx'
 import { shortcut } from '../ui/shortcut.ts'
-import { SettingsCard } from './settings-card.tsx'
 import { ToggleRow } from './toggle-row.tsx'
 
 const notesOffer = createSaved({

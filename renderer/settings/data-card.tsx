@@ -1,11 +1,11 @@
 import { useState } from 'react'
 import { friendlyError } from '../app/error-text.ts'
 import { useLanguage } from '../app/interface-language.ts'
+import { SettingsCard } from '../app/settings-card.tsx'
 import { createSaved, useSaved } from '../app/use-saved.ts'
 import { ombrel } from '../ombrel.ts'
 import { Button } from '../ui/button.tsx'
 import { DeleteAccount } from './delete-account.tsx'
-import { SettingsCard } from './settings-card.tsx'
 import { ToggleRow } from './toggle-row.tsx'
 
 const errorReports = createSaved({

@@ -7,7 +7,7 @@ import { showActionToast } from '../app/toast.tsx'
 import { ombrel } from '../ombrel.ts'
 import { useKnownTeam } from '../team/known-team.ts'
 import { ConfirmRow } from '../ui/confirm-row.tsx'
-import { SettingRow } from './setting-row.tsx'
+import { SettingRow } from '../ui/setting-row.tsx'
 
 type Answer = ReturnType<SettingsRequests['account:delete']>
 

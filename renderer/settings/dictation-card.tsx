@@ -1,14 +1,14 @@
 import { DICTATION_DEFAULTS } from '../../src/shared/defaults.ts'
 import { ASK_KEYS, useKeysWork } from '../app/global-keys.ts'
 import { type Language, useLanguage } from '../app/interface-language.ts'
+import { SettingsCard } from '../app/settings-card.tsx'
 import { useSaved } from '../app/use-saved.ts'
 import { DICTATION_LANGS, TRANSLATE_TARGETS } from '../dictation/dictation-languages.ts'
 import { dictationSettings } from '../dictation/dictation-settings.ts'
 import { classes } from '../ui/classes.ts'
 import { KeyCap } from '../ui/key-cap.tsx'
 import { Select } from '../ui/select.tsx'
-import { SettingRow } from './setting-row.tsx'
-import { SettingsCard } from './settings-card.tsx'
+import { SettingRow } from '../ui/setting-row.tsx'
 import { ToggleRow } from './toggle-row.tsx'
 
 /** The keys that can be held, as a keyboard has them. */

@@ -1,8 +1,8 @@
 import { useEffect, useState } from 'react'
 import { useLanguage } from '../app/interface-language.ts'
+import { SettingsCard } from '../app/settings-card.tsx'
 import { useApp } from '../app/store.ts'
 import { ombrel } from '../ombrel.ts'
-import { SettingsCard } from './settings-card.tsx'
 
 const TEXTS = {
   en: {

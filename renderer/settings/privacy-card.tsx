@@ -1,8 +1,8 @@
 import { useLanguage } from '../app/interface-language.ts'
+import { SettingsCard } from '../app/settings-card.tsx'
 import { ombrel } from '../ombrel.ts'
 import { PermissionsPanel } from '../permissions/permissions-panel.tsx'
 import { LinkButton } from '../ui/link-button.tsx'
-import { SettingsCard } from './settings-card.tsx'
 
 const TEXTS = {
   en: {

@@ -1,5 +1,5 @@
+import { SettingRow } from '../ui/setting-row.tsx'
 import { Toggle } from '../ui/toggle.tsx'
-import { SettingRow } from './setting-row.tsx'
 
 interface ToggleRowProps {
   title: string

@@ -2,8 +2,8 @@
 
 import type { TeamView } from '../../src/shared/contract/settings.ts'
 import { useLanguage } from '../app/interface-language.ts'
+import { SettingsCard } from '../app/settings-card.tsx'
 import { ombrel } from '../ombrel.ts'
-import { SettingsCard } from '../settings/settings-card.tsx'
 import { Button } from '../ui/button.tsx'
 import { FieldForm } from '../ui/field-form.tsx'
 import { changeOrSay, useBusy } from './change-team.ts'

@@ -4,6 +4,7 @@ import { ASSISTANT_DEFAULTS } from '../../../src/shared/defaults.ts'
 import { assistantSettings } from '../../app/assistant-settings.ts'
 import { followLanguage, useLanguage } from '../../app/interface-language.ts'
 import { lateScreen } from '../../app/late-screen.tsx'
+import { SettingsCard } from '../../app/settings-card.tsx'
 import { showFailure } from '../../app/toast.tsx'
 import { createSaved, TEXT_NOT_SAVED, useSaved } from '../../app/use-saved.ts'
 import { BotAvatar } from '../../avatar/bot-avatar.tsx'
@@ -11,8 +12,7 @@ import { ombrel } from '../../ombrel.ts'
 import { Button } from '../../ui/button.tsx'
 import { SavedField } from '../../ui/saved-field.tsx'
 import { Select } from '../../ui/select.tsx'
-import { SettingRow } from '../setting-row.tsx'
-import { SettingsCard } from '../settings-card.tsx'
+import { SettingRow } from '../../ui/setting-row.tsx'
 
 const uiLanguage = createSaved<UiLanguage>({
   load: async () => followLanguage(await ombrel.settings.getUiLanguage()),

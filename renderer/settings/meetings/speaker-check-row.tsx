@@ -4,7 +4,7 @@ import { friendlyError } from '../../app/error-text.ts'
 import { useLanguage } from '../../app/interface-language.ts'
 import { ombrel } from '../../ombrel.ts'
 import { Button } from '../../ui/button.tsx'
-import { SettingRow } from '../setting-row.tsx'
+import { SettingRow } from '../../ui/setting-row.tsx'
 import { seenWindows } from './seen-windows.ts'
 
 const TEXTS = {

@@ -10,7 +10,7 @@ import { Button } from '../../ui/button.tsx'
 import { classes } from '../../ui/classes.ts'
 import { FieldForm } from '../../ui/field-form.tsx'
 import { IconButton } from '../../ui/icon-button.tsx'
-import { SettingRow } from '../setting-row.tsx'
+import { SettingRow } from '../../ui/setting-row.tsx'
 
 const TEXTS = {
   en: {

@@ -1,7 +1,7 @@
 import { type ReactNode, useId } from 'react'
-import { useLanguage } from '../app/interface-language.ts'
-import { type SettingsPlace, useSettingsPlace } from '../app/show-settings.ts'
-import { PROBLEMS, type SavedProblem } from '../app/use-saved.ts'
+import { useLanguage } from './interface-language.ts'
+import { type SettingsPlace, useSettingsPlace } from './show-settings.ts'
+import { PROBLEMS, type SavedProblem } from './use-saved.ts'
 
 interface SettingsCardProps {
   title: string
