@@ -1,11 +1,11 @@
-// The rooms of the core, top to bottom. A room imports only from rooms below it; what lies below tells what lies above
-// through hooks, which `app/` connects.
+// The rooms of the core and those of the page, top to bottom. A room imports only from rooms below it.
 
 import { readdirSync, readFileSync } from 'node:fs'
 import { dirname, join, relative, resolve } from 'node:path'
 import { expect, test } from 'vitest'
 
-const ROOMS = [
+/** What lies below tells what lies above through hooks, which `app/` connects. */
+const CORE = [
   'app',
   'heartbeat',
   'turns',
@@ -36,6 +36,34 @@ const ROOMS = [
   'foundation',
 ]
 
+const PAGE = [
+  'start',
+  'frame',
+  'settings',
+  'home',
+  'chat',
+  'todos',
+  'windows',
+  'live',
+  'meetings',
+  'knowledge',
+  'team',
+  'permissions',
+  'sign-in',
+  'schedules',
+  'workspaces',
+  'agents',
+  'dictation',
+  'tools',
+  'google',
+  'sharing',
+  'transcript',
+  'markdown',
+  'avatar',
+  'app',
+  'ui',
+]
+
 /** Imports that may point up, each with its reason. */
 const EXCEPTIONS: Record<string, string> = {}
 
@@ -52,11 +80,15 @@ function imports(file: string): string[] {
   return [...found].map(([, target]) => relative(root, resolve(root, dirname(file), target!)))
 }
 
-/** How far down a file of the core stands; 0 is the top room. */
-function floor(file: string): number {
-  const room = file.split('/')[2]!
-  expect(ROOMS).toContain(room)
-  return ROOMS.indexOf(room)
+/** How far down the room of a file stands; 0 is the top one. */
+function floor(rooms: string[], room: string): number {
+  expect(rooms).toContain(room)
+  return rooms.indexOf(room)
+}
+
+const isDownward = (rooms: string[], folder: string) => (file: string, target: string) => {
+  const [from, to] = [file, target].map((path) => floor(rooms, relative(folder, path).split('/')[0]!))
+  return to! >= from!
 }
 
 function breaches(folder: string, isAllowed: (file: string, target: string) => boolean): string[] {
@@ -68,14 +100,24 @@ function breaches(folder: string, isAllowed: (file: string, target: string) => b
 }
 
 test('rooms of the core import from rooms below them', () => {
-  const isDownward = (file: string, target: string) =>
+  const isBelow = isDownward(CORE, 'src/main')
+  const isAllowed = (file: string, target: string) =>
     target.startsWith('src/main/')
-      ? floor(target) >= floor(file)
+      ? isBelow(file, target)
       : target.startsWith('src/shared/') || target === 'src/platform/desktop.ts'
-  expect(breaches('src/main', isDownward)).toEqual([])
+  expect(breaches('src/main', isAllowed)).toEqual([])
 })
 
-test('shared rules, pages and desktops know nothing of the core', () => {
+test('rooms of the page import from rooms below them', () => {
+  const isBelow = isDownward(PAGE, 'renderer')
+  const isAllowed = (file: string, target: string) =>
+    target.startsWith('renderer/')
+      ? target === 'renderer/ombrel.ts' || file.startsWith('renderer/testing/') || isBelow(file, target)
+      : target.startsWith('bridge/') || target.startsWith('src/shared/')
+  expect(breaches('renderer', isAllowed)).toEqual([])
+})
+
+test('shared rules, the bridge and desktops know nothing of the core', () => {
   const startsWith =
     (...folders: string[]) =>
     (_: string, target: string) =>
@@ -83,7 +125,6 @@ test('shared rules, pages and desktops know nothing of the core', () => {
   expect(breaches('src/shared', startsWith('src/shared/'))).toEqual([])
   expect(breaches('src/platform', startsWith('src/platform/', 'src/shared/', 'bridge/'))).toEqual([])
   expect(breaches('bridge', startsWith('bridge/', 'src/shared/'))).toEqual([])
-  expect(breaches('renderer', startsWith('renderer/', 'bridge/', 'src/shared/'))).toEqual([])
 })
 
 test('nothing that ships knows of the stand-ins', () => {
