@@ -18,6 +18,7 @@ const CORE = [
   'minutes',
   'memory',
   'followups',
+  'calendar',
   'google',
   'connections',
   'agents',

@@ -31,6 +31,7 @@ import { isKnownToUser } from './main/assistant/trust/known-words.ts'
 import { quoteOthers } from './main/assistant/trust/others-words.ts'
 import { ownWords, wishIn } from './main/assistant/trust/own-words.ts'
 import { createTurn } from './main/assistant/turn.ts'
+import { friendlyError, readAnswer, refusal } from './main/calendar/calendar-answer.ts'
 import { isUnwelcome } from './main/chat/unwelcome-words.ts'
 import { dialogueOf, previewOf } from './main/documents/ai-chats/dialogue.ts'
 import { firstLine } from './main/documents/distill.ts'
@@ -48,7 +49,6 @@ import { splitFollowUpReply } from './main/followups/raising/verdicts.ts'
 import { sameMatter } from './main/followups/same-matter.ts'
 import { logTail, scrubLine } from './main/foundation/log-scrubbing.ts'
 import { parseJsonLoose } from './main/gateway/models.ts'
-import { friendlyError, readAnswer, refusal } from './main/google/calendar-answer.ts'
 import {
   displayName,
   mergePages,

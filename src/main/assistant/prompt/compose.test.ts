@@ -5,7 +5,7 @@ import { useFreshHome } from '../../../testing/fresh-home.ts'
 import { answer, useLocalPrograms } from '../../../testing/local-programs.ts'
 import { readData, storeMeeting, writeData } from '../../../testing/stored-meeting.ts'
 import { newTurn } from '../../../testing/turn.ts'
-import { setSource } from '../../google/upcoming.ts'
+import { setSource } from '../../calendar/upcoming.ts'
 import { composePrompt } from './compose.ts'
 
 const MINUTE = 60_000

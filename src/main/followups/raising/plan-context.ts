@@ -1,7 +1,7 @@
 // What the planning of loops goes by, as it is now.
 
 import { eventLocalDate } from '../../../shared/text.ts'
-import { getUpcoming } from '../../google/upcoming.ts'
+import { getUpcoming } from '../../calendar/upcoming.ts'
 import type { FollowUpLedger } from '../ledger.ts'
 import type { LoopKind } from '../loop.ts'
 import { type FollowUpMode, followUpMode } from '../mode.ts'

@@ -4,8 +4,8 @@ import type { CalendarEvent, CalendarSource, UpcomingResult } from '../../../../
 import { counted } from '../../../../shared/counts.ts'
 import { longDate, timeOfDay } from '../../../../shared/day-labels.ts'
 import { clip, eventLocalDate, excerpt, inOneLine } from '../../../../shared/text.ts'
+import { getUpcoming } from '../../../calendar/upcoming.ts'
 import { getCalendarSource } from '../../../foundation/settings.ts'
-import { getUpcoming } from '../../../google/upcoming.ts'
 import { CHINESE_MEETING, ENGLISH_MEETING } from './meeting-words.ts'
 
 /** Who says "schedule a call" or "安排一个会" does not ask what is on: the time that it takes to look would be lost. */
