@@ -2,11 +2,10 @@
 
 import { create } from 'zustand'
 import type { UiLanguage } from '../../src/shared/contract/settings.ts'
+import type { InterfaceLanguage } from '../../src/shared/interface-language.ts'
 import { ombrel } from '../ombrel.ts'
 
-export type Language = UiLanguage['effective']
-
-const useKnown = create<{ language: Language }>(() => ({ language: 'en' }))
+const useKnown = create<{ language: InterfaceLanguage }>(() => ({ language: 'en' }))
 
 export const useLanguage = () => useKnown(({ language }) => language)
 export const languageNow = () => useKnown.getState().language

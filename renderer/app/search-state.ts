@@ -2,8 +2,8 @@
 
 import { useEffect, useState } from 'react'
 import type { SemanticStatus } from '../../src/shared/contract/knowledge.ts'
+import type { InterfaceLanguage } from '../../src/shared/interface-language.ts'
 import { ombrel } from '../ombrel.ts'
-import type { Language } from './interface-language.ts'
 
 /** Null until the core has told. */
 export function useSearchState(): SemanticStatus | null {
@@ -41,7 +41,7 @@ const TEXTS = {
   },
 }
 
-export function searchLine(status: SemanticStatus | null, language: Language = 'en'): string {
+export function searchLine(status: SemanticStatus | null, language: InterfaceLanguage = 'en'): string {
   const texts = TEXTS[language]
   if (!status) return texts.checking
   const { phase, download, indexedFiles, totalFiles, enabled } = status

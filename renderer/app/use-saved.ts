@@ -3,13 +3,14 @@
 
 import { useEffect } from 'react'
 import { create } from 'zustand'
+import type { Texts } from '../../src/shared/interface-language.ts'
 import { languageNow } from './interface-language.ts'
 import { showActionToast } from './toast.tsx'
 
 /** They could not be read, or a moment ago a change of them could not be stored. */
 export type SavedProblem = 'unread' | 'refused'
 
-export const PROBLEMS: Record<'en' | 'zh', Record<SavedProblem, string>> = {
+export const PROBLEMS: Texts<Record<SavedProblem, string>> = {
   en: {
     unread: "Couldn't load settings.",
     refused: "Couldn't save that change — it was reverted. Try again.",

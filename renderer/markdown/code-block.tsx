@@ -1,6 +1,7 @@
 // Code, and values to be copied into another program.
 
 import { Check, Copy } from 'lucide-react'
+import type { InterfaceLanguage } from '../../src/shared/interface-language.ts'
 import { useCopy } from '../app/use-copy.ts'
 import { Button } from '../ui/button.tsx'
 import { IconButton } from '../ui/icon-button.tsx'
@@ -37,7 +38,7 @@ const TEXTS = {
 
 interface CopyValueProps {
   value: string
-  lang?: 'en' | 'zh'
+  lang?: InterfaceLanguage
   /** Where the value goes in the other program. */
   field?: string
 }

@@ -1,7 +1,7 @@
 // Text written by people and models, in the typography of the interface.
 
 import { memo, type ReactNode, useContext } from 'react'
-import { hasCjk } from '../../src/shared/text.ts'
+import { languageOfText } from '../../src/shared/interface-language.ts'
 import { classes } from '../ui/classes.ts'
 import { boldFigures } from './bold-figures.ts'
 import { ChartBlock } from './chart.tsx'
@@ -19,7 +19,7 @@ interface MarkdownProps extends Partial<TextContext> {
 export const Markdown = memo(function Markdown({
   content,
   className,
-  lang = hasCjk(content) ? 'zh' : 'en',
+  lang = languageOfText(content),
   boldFigures: isSummary = false,
   ...context
 }: MarkdownProps) {

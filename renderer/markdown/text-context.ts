@@ -1,4 +1,5 @@
 import { createContext } from 'react'
+import type { InterfaceLanguage } from '../../src/shared/interface-language.ts'
 
 /** The wiki and the folder in it that relative links and images of a text start from. */
 export interface AssetBase {
@@ -8,7 +9,7 @@ export interface AssetBase {
 
 /** What the parts of one rendered text need to know about it. */
 export interface TextContext {
-  lang: 'en' | 'zh'
+  lang: InterfaceLanguage
   assetBase?: AssetBase
   /** Called with the time of a link into the transcript, such as "12:03". */
   onTimeLink?: (time: string) => void

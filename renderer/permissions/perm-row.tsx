@@ -1,5 +1,5 @@
 import { AudioLines, Check, Globe, Keyboard, type LucideIcon, Mic, Monitor, Users } from 'lucide-react'
-import type { Language } from '../app/interface-language.ts'
+import type { InterfaceLanguage } from '../../src/shared/interface-language.ts'
 import { Button } from '../ui/button.tsx'
 import { Chip } from '../ui/chip.tsx'
 import { classes } from '../ui/classes.ts'
@@ -16,7 +16,7 @@ const ICONS: Record<PermissionRow['id'], LucideIcon> = {
 }
 
 interface PermRowProps extends PermissionRow {
-  language: Language
+  language: InterfaceLanguage
   isRunning: boolean
   isDisabled: boolean
   isSkipped?: boolean

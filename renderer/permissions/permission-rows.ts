@@ -1,7 +1,7 @@
 // What the panel says about each permission. The onboarding explains itself beside the panel, so there it is short.
 
 import type { PermissionPane } from '../../src/shared/contract/system.ts'
-import type { Language } from '../app/interface-language.ts'
+import type { InterfaceLanguage } from '../../src/shared/interface-language.ts'
 import { hasTapMode, hearsCalls, isRefused, type Permissions } from './perm-summary.ts'
 import { TEXTS } from './permission-texts.ts'
 
@@ -27,7 +27,7 @@ interface Situation {
   /** What was asked for since the panel is on screen. */
   requested: ReadonlySet<RequestKind>
   screenSkipped: boolean
-  language?: Language
+  language?: InterfaceLanguage
 }
 
 export function permissionRows(perm: Permissions, situation: Situation): PermissionRow[] {

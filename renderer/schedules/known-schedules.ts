@@ -1,7 +1,7 @@
 // The scheduled tasks, for every screen that lists them.
 
 import type { Schedule } from '../../src/shared/contract/schedules.ts'
-import type { Language } from '../app/interface-language.ts'
+import type { InterfaceLanguage } from '../../src/shared/interface-language.ts'
 import { createKnownList } from '../app/known-list.ts'
 import { showActionToast, showFailure, UNDO } from '../app/toast.tsx'
 import { ombrel } from '../ombrel.ts'
@@ -40,17 +40,21 @@ const TEXTS = {
 }
 
 /** Pauses a task, or lets it run again. */
-export function switchSchedule(task: Schedule, enabled: boolean, language: Language = 'en'): void {
+export function switchSchedule(task: Schedule, enabled: boolean, language: InterfaceLanguage = 'en'): void {
   const request = ombrel.bot.scheduleToggle(task.id, enabled)
   void tasks.change(task, { ...task, enabled }, request, TEXTS[language].notSwitched)
 }
 
-export function removeSchedule(task: Schedule, language: Language = 'en'): Promise<void> {
+export function removeSchedule(task: Schedule, language: InterfaceLanguage = 'en'): Promise<void> {
   return tasks.remove(task, ombrel.bot.scheduleDelete(task.id), TEXTS[language].removal)
 }
 
 /** Runs a task once more, now; `started` is said once the core has agreed to it. */
-export async function runSchedule(task: Schedule, started: string, language: Language = 'en'): Promise<void> {
+export async function runSchedule(
+  task: Schedule,
+  started: string,
+  language: InterfaceLanguage = 'en',
+): Promise<void> {
   try {
     await ombrel.bot.scheduleRunNow(task.id)
     showActionToast(started)

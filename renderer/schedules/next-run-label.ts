@@ -4,7 +4,7 @@ import { CHINESE_WEEKDAYS, isWorkWeek, WEEKDAYS } from '../../src/shared/calenda
 import type { Schedule, ScheduleSpec } from '../../src/shared/contract/schedules.ts'
 import { chineseDate, shortDate, timeOfDay } from '../../src/shared/day-labels.ts'
 import { dayOf, shiftDay } from '../../src/shared/days.ts'
-import type { Language } from '../app/interface-language.ts'
+import type { InterfaceLanguage } from '../../src/shared/interface-language.ts'
 
 /** "missed" and "done" are for what comes once, and is over. */
 export type TaskState = 'running' | 'paused' | 'missed' | 'done'
@@ -54,7 +54,7 @@ const TEXTS = {
 }
 
 /** "Tomorrow 08:05 · daily", "Once — Nov 3 09:00", "Paused" */
-export function nextRunLabel(task: Schedule, now: Date, language: Language): string {
+export function nextRunLabel(task: Schedule, now: Date, language: InterfaceLanguage): string {
   const texts = TEXTS[language]
   const { spec, nextRunAt, deferredFromAt } = task
   const time = timeOfDay(new Date(nextRunAt))
@@ -65,7 +65,7 @@ export function nextRunLabel(task: Schedule, now: Date, language: Language): str
   return spec.kind === 'once' ? `${texts.once} — ${when}` : `${when} · ${cadence(spec, language)}`
 }
 
-function dayWord({ spec, nextRunAt }: Schedule, now: Date, language: Language): string {
+function dayWord({ spec, nextRunAt }: Schedule, now: Date, language: InterfaceLanguage): string {
   const texts = TEXTS[language]
   const [day, today] = [dayOf(nextRunAt), dayOf(now.getTime())]
   if (day === today) return texts.today
@@ -76,7 +76,7 @@ function dayWord({ spec, nextRunAt }: Schedule, now: Date, language: Language): 
   return isThisWeek ? texts.weekday(new Date(nextRunAt).getDay()) : texts.date(nextRunAt)
 }
 
-function cadence(spec: Exclude<ScheduleSpec, { kind: 'once' }>, language: Language): string {
+function cadence(spec: Exclude<ScheduleSpec, { kind: 'once' }>, language: InterfaceLanguage): string {
   const texts = TEXTS[language]
   if (spec.kind === 'every') return texts.every(spec.n)
   if (spec.kind !== 'daily' || !spec.days?.length) return texts[spec.kind]

@@ -1,15 +1,15 @@
 import type { ScheduleSpec } from '../../src/shared/contract/schedules.ts'
+import type { InterfaceLanguage, Texts } from '../../src/shared/interface-language.ts'
 import { type FieldsProblem, type ScheduleFields, specFromFields } from '../../src/shared/schedule-form.ts'
-import type { Language } from '../app/interface-language.ts'
 import { showActionToast } from '../app/toast.tsx'
 
-const PROBLEMS: Record<Language, Record<FieldsProblem, string>> = {
+const PROBLEMS: Texts<Record<FieldsProblem, string>> = {
   en: { incomplete: 'Pick a time.', past: 'Pick a time that is still ahead.' },
   zh: { incomplete: '选一个时间。', past: '选一个还没到的时间。' },
 }
 
 /** When a task runs by the fields of its form; null when something is wrong with them, which the user is told. */
-export function readTiming(fields: ScheduleFields, language: Language = 'en'): ScheduleSpec | null {
+export function readTiming(fields: ScheduleFields, language: InterfaceLanguage = 'en'): ScheduleSpec | null {
   const spec = specFromFields(fields)
   if (typeof spec !== 'string') return spec
   showActionToast(PROBLEMS[language][spec], 'error')

@@ -1,8 +1,8 @@
 // The fields that say when a task runs. They stand in a line of a form.
 
 import { CHINESE_WEEKDAYS, ordinal, WEEKDAY_NAMES } from '../../src/shared/calendar-words.ts'
+import type { InterfaceLanguage } from '../../src/shared/interface-language.ts'
 import type { Repeat, ScheduleFields } from '../../src/shared/schedule-form.ts'
-import type { Language } from '../app/interface-language.ts'
 import { TextField } from '../ui/field.tsx'
 import { Select } from '../ui/select.tsx'
 
@@ -48,7 +48,7 @@ interface WhenFieldsProps<Repeats extends Choice> {
   onChange: (change: { repeat?: Repeats; date?: string; time?: string; day?: number }) => void
   /** Without a choice the date and the time are all there is to say. */
   repeats?: Repeats[]
-  language?: Language
+  language?: InterfaceLanguage
   /** When the task runs that would stay as it is. */
   kept?: string
 }

@@ -1,6 +1,7 @@
 import { DICTATION_DEFAULTS } from '../../src/shared/defaults.ts'
+import type { InterfaceLanguage, Texts } from '../../src/shared/interface-language.ts'
 import { ASK_KEYS, useKeysWork } from '../app/global-keys.ts'
-import { type Language, useLanguage } from '../app/interface-language.ts'
+import { useLanguage } from '../app/interface-language.ts'
 import { SettingsCard } from '../app/settings-card.tsx'
 import { useSaved } from '../app/use-saved.ts'
 import { DICTATION_LANGS, TRANSLATE_TARGETS } from '../dictation/dictation-languages.ts'
@@ -12,7 +13,7 @@ import { SettingRow } from '../ui/setting-row.tsx'
 import { ToggleRow } from './toggle-row.tsx'
 
 /** The keys that can be held, as a keyboard has them. */
-const KEY_LABEL: Record<Language, Record<string, string>> = {
+const KEY_LABEL: Texts<Record<string, string>> = {
   en: { fn: 'fn', right_option: 'Right ⌥ (Option)' },
   zh: { fn: 'fn', right_option: '右侧 ⌥ (Option)' },
 }
@@ -66,7 +67,7 @@ const TEXTS = {
 }
 
 /** Who reads Chinese needs no English names. */
-const namedFor = (language: Language, choices: typeof DICTATION_LANGS) =>
+const namedFor = (language: InterfaceLanguage, choices: typeof DICTATION_LANGS) =>
   choices.map(({ value, label, short, zh }) => ({
     value,
     label: (language === 'zh' && (zh ?? short)) || label,

@@ -9,6 +9,7 @@ import type {
   ShareRecord,
 } from '../../src/shared/contract/sharing.ts'
 import { counted } from '../../src/shared/counts.ts'
+import type { InterfaceLanguage, Texts } from '../../src/shared/interface-language.ts'
 import { isEmailAddress } from '../../src/shared/invitees.ts'
 import { sourceKeyOf } from '../../src/shared/share-target.ts'
 import { USUAL_NOTES } from '../../src/shared/usual-notes.ts'
@@ -34,7 +35,7 @@ export const SECTION_LABEL = {
 export type SectionName = keyof typeof SECTION_LABEL
 export const SECTIONS = Object.keys(SECTION_LABEL) as SectionName[]
 
-export const LANG_LABEL = { en: 'English', zh: '中文' }
+export const LANG_LABEL: Texts = { en: 'English', zh: '中文' }
 
 export interface Sending extends Typed {
   recipients: Person[]
@@ -42,7 +43,7 @@ export interface Sending extends Typed {
   isAdding: boolean
   sections: NotesSections
   note: string
-  lang: 'en' | 'zh'
+  lang: InterfaceLanguage
   copyToSelf: boolean
   /** The core is being asked to send. */
   isAsking: boolean

@@ -1,7 +1,7 @@
 // What is said beside the search about the members that are shown.
 
 import { counted } from '../../src/shared/counts.ts'
-import type { Language } from '../app/interface-language.ts'
+import type { InterfaceLanguage } from '../../src/shared/interface-language.ts'
 import type { MemberPage } from './member-pages.ts'
 
 const TEXTS = {
@@ -25,7 +25,7 @@ const TEXTS = {
 
 export function memberCount(
   { members, total, hasMore, search, offset, isLate }: MemberPage,
-  language: Language,
+  language: InterfaceLanguage,
 ): string {
   const texts = TEXTS[language]
   if (isLate) return texts.late

@@ -1,6 +1,7 @@
 // How days and times are written, for people and for models.
 
 import { MONTHS, WEEKDAY_NAMES } from './calendar-words.ts'
+import { type InterfaceLanguage, textIn } from './interface-language.ts'
 import { localDateStamp, pad2 } from './text.ts'
 
 const write = (date: Date, parts: Intl.DateTimeFormatOptions) => date.toLocaleDateString('en-US', parts)
@@ -64,17 +65,17 @@ export function chineseDate(date: Date): string {
 }
 
 /** "Sep 29" or "9月29日", where a screen speaks both languages. */
-export function shortDateIn(language: 'en' | 'zh', time: string | number): string {
-  return language === 'zh' ? chineseDate(new Date(time)) : shortDate(time)
+export function shortDateIn(language: InterfaceLanguage, time: string | number): string {
+  return textIn(language, { en: shortDate(time), zh: chineseDate(new Date(time)) })
 }
 
 /** "Sep 29" or "9月29日", with its year when that is not this one; empty without a date. */
-export function calendarDateIn(language: 'en' | 'zh', time: string | undefined): string {
+export function calendarDateIn(language: InterfaceLanguage, time: string | undefined): string {
   const date = parsed(time)
   if (!date) return ''
   const [day, year] = [shortDateIn(language, date.getTime()), date.getFullYear()]
   if (year === new Date().getFullYear()) return day
-  return language === 'zh' ? `${year}年${day}` : `${day}, ${year}`
+  return textIn(language, { en: `${day}, ${year}`, zh: `${year}年${day}` })
 }
 
 /** "Tuesday, Sep 29". */

@@ -1,5 +1,6 @@
 // Where a memory came from: a word such as "chat", or the meeting in which it was said.
 
+import { type InterfaceLanguage, type Texts, textIn } from './interface-language.ts'
 import { excerpt, inOneLine } from './text.ts'
 
 /** What the assistant learned from an answer in which others had a word. */
@@ -13,7 +14,7 @@ export function isUsersOwnSource(source = ''): boolean {
   return !source.trim() || USERS_OWN.includes(source.trim().toLowerCase())
 }
 
-const PHRASES = new Map([
+const PHRASES = new Map<string, Texts>([
   ['chat', { en: 'you told me', zh: '你告诉我的' }],
   ['you', { en: 'you told me', zh: '你告诉我的' }],
   [READ_IN_CHAT, { en: 'from something we read in the chat', zh: '来自我们在聊天里看过的内容' }],
@@ -64,11 +65,11 @@ export function meetingOfSource(source: string): SourceMeeting | null {
 }
 
 /** Where a memory came from, as a person is told it. */
-export function aboutFromSource(source: string, language: 'en' | 'zh' = 'en'): string {
+export function aboutFromSource(source: string, language: InterfaceLanguage = 'en'): string {
   const trimmed = source.trim()
   const phrase = PHRASES.get(trimmed.toLowerCase())
   if (!trimmed || phrase) return phrase?.[language] ?? ''
   const title = meetingOfSource(trimmed)?.title ?? trimmed
   const shown = title.length > MAX_SHOWN_TITLE ? `${excerpt(title, 0, MAX_SHOWN_TITLE)}…` : title
-  return language === 'zh' ? `来自会议「${shown}」` : `from the meeting "${shown}"`
+  return textIn(language, { en: `from the meeting "${shown}"`, zh: `来自会议「${shown}」` })
 }

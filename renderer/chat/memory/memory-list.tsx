@@ -2,8 +2,9 @@ import { Lock, Trash2 } from 'lucide-react'
 import { memo, useId, useMemo } from 'react'
 import type { MemoryMeta } from '../../../src/shared/contract/memory.ts'
 import { shortDateIn } from '../../../src/shared/day-labels.ts'
+import type { InterfaceLanguage } from '../../../src/shared/interface-language.ts'
 import { aboutFromSource } from '../../../src/shared/memory-source.ts'
-import { type Language, useLanguage } from '../../app/interface-language.ts'
+import { useLanguage } from '../../app/interface-language.ts'
 import { IconButton } from '../../ui/icon-button.tsx'
 import { ListToCome } from '../../ui/list-to-come.tsx'
 import { forgetMemory, loadMemories, useMemories, usePeople } from './known-memories.ts'
@@ -62,7 +63,13 @@ export function MemoryList() {
   })
 }
 
-const MemoryRow = memo(function MemoryRow({ memory, language }: { memory: MemoryMeta; language: Language }) {
+const MemoryRow = memo(function MemoryRow({
+  memory,
+  language,
+}: {
+  memory: MemoryMeta
+  language: InterfaceLanguage
+}) {
   const { name, description, sensitive } = memory
   const texts = TEXTS[language]
   const textId = useId()
@@ -97,7 +104,7 @@ const MemoryRow = memo(function MemoryRow({ memory, language }: { memory: Memory
   )
 })
 
-function originOf(memory: MemoryMeta, language: Language): string {
+function originOf(memory: MemoryMeta, language: InterfaceLanguage): string {
   const { source = '', updatedAt, status, evidence = 1 } = memory
   const { unconfirmed, confirmed } = TEXTS[language]
   return [

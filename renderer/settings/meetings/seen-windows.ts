@@ -1,7 +1,7 @@
 import { appDisplayName } from '../../../src/shared/app-names.ts'
 import type { SpeakerDiagnosis } from '../../../src/shared/contract/recording.ts'
 import { counted } from '../../../src/shared/counts.ts'
-import type { Language } from '../../app/interface-language.ts'
+import type { InterfaceLanguage } from '../../../src/shared/interface-language.ts'
 
 const TEXTS = {
   en: {
@@ -21,7 +21,7 @@ const TEXTS = {
 }
 
 /** What the check could see of each meeting application, for whoever has to find out more. */
-export function seenWindows(windows: SpeakerDiagnosis['windows'], language: Language): string {
+export function seenWindows(windows: SpeakerDiagnosis['windows'], language: InterfaceLanguage): string {
   const texts = TEXTS[language]
   const apps = Object.entries(windows).map(([id, app]) => {
     const more = [

@@ -1,5 +1,6 @@
 import { MOST_CHIPS } from '../../shared/action-chip.ts'
 import type { BotMessage, ChatSource } from '../../shared/contract/chat.ts'
+import type { Texts } from '../../shared/interface-language.ts'
 import { errMsg, excerpt, inOneLine } from '../../shared/text.ts'
 import { heldCard } from './approvals/card.ts'
 import { fingerprint } from './approvals/fingerprint.ts'
@@ -8,7 +9,7 @@ import { askedTogether, hasNewerPictures, newestWith } from './attached.ts'
 import { composePrompt } from './prompt/compose.ts'
 import { windowHistory } from './prompt/history-window.ts'
 import { takeReplyApart } from './reply-blocks.ts'
-import { isChinese, type Line, pickReplyLang, type ReplyLang, userLines } from './reply-language.ts'
+import { isChinese, pickReplyLang, type ReplyLang, userLines } from './reply-language.ts'
 import { languageForNow } from './requested-language.ts'
 import { sourcesOf } from './sources.ts'
 import { askWithTools } from './tool-loop.ts'
@@ -182,7 +183,7 @@ function insteadOfWords(turn: Turn): string {
   return isChinese(turn.language) ? zh : en
 }
 
-function whatBecameOf(turn: Turn): Line {
+function whatBecameOf(turn: Turn): Texts {
   if (!mayHaveDoneSomething(turn)) {
     return {
       en: "I came back empty on that one — send it once more and I'll redo it.",

@@ -11,12 +11,6 @@ export function isChinese(lang: ReplyLang): boolean {
   return lang === 'zh' || lang === 'yue'
 }
 
-/** A line of Ombrel's own for the user, in the two languages that it speaks itself. */
-export interface Line {
-  en: string
-  zh: string
-}
-
 /** For the end of what the model is told in a turn. */
 export function langLine(lang: ReplyLang): string {
   const decided = 'Reply language for this turn:'

@@ -1,8 +1,9 @@
-import { isChinese, type Line } from './reply-language.ts'
+import type { Texts } from '../../shared/interface-language.ts'
+import { isChinese } from './reply-language.ts'
 import type { Args, Tool } from './tools/tool.ts'
 import type { Turn } from './turn.ts'
 
-const WORKING: Line = { en: 'Working on it…', zh: '正在处理…' }
+const WORKING: Texts = { en: 'Working on it…', zh: '正在处理…' }
 
 /** What the user reads while a call runs. */
 export function statusLine({ status = WORKING }: Partial<Tool> = {}, args: Args, { language }: Turn): string {

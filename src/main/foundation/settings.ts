@@ -16,6 +16,11 @@ import {
   resolveRecordingConsentSettings,
   WHO_IS_SPEAKING_DEFAULTS,
 } from '../../shared/defaults.ts'
+import {
+  type InterfaceLanguage,
+  isInterfaceLanguage,
+  languageOfCode,
+} from '../../shared/interface-language.ts'
 import { COMMON_WIKI, isWikiName } from '../../shared/page-place.ts'
 import { knownFields, record, text, texts } from '../../shared/untrusted.ts'
 import { dataPath } from './data-folder.ts'
@@ -36,18 +41,18 @@ function patchGroup<Fields extends object>(group: Setting, defaults: Fields, pat
 
 export function getUiLanguage(): UiLanguage['setting'] {
   const uiLanguage = getSetting('uiLanguage')
-  return uiLanguage === 'zh' || uiLanguage === 'en' ? uiLanguage : 'auto'
+  return isInterfaceLanguage(uiLanguage) ? uiLanguage : 'auto'
 }
 
 export function setUiLanguage(language: string): void {
-  choose({ uiLanguage: language === 'zh' || language === 'en' ? language : 'auto' })
+  choose({ uiLanguage: isInterfaceLanguage(language) ? language : 'auto' })
 }
 
 /** The interface language in effect: "auto" follows the system. */
-export function resolveUiLanguage(): UiLanguage['effective'] {
+export function resolveUiLanguage(): InterfaceLanguage {
   const setting = getUiLanguage()
   if (setting !== 'auto') return setting
-  return /^zh/i.test(desktop.application.locale()) ? 'zh' : 'en'
+  return languageOfCode(desktop.application.locale())
 }
 
 /** The language that meetings are usually held in; null while the user has not said. */

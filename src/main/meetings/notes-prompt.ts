@@ -2,6 +2,7 @@
 
 import { join } from 'node:path'
 import type { NotesSections } from '../../shared/contract/sharing.ts'
+import { type InterfaceLanguage, isInterfaceLanguage } from '../../shared/interface-language.ts'
 import { isRecord, record } from '../../shared/untrusted.ts'
 import { readJson } from '../foundation/read-text.ts'
 import { stateFile } from '../foundation/state-file.ts'
@@ -10,7 +11,7 @@ import { existingFolder, folderForId } from './meeting-folders.ts'
 interface NotesPrompt {
   /** What the last e-mail of the notes held, and its language. */
   sections?: NotesSections
-  lang?: 'zh' | 'en'
+  lang?: InterfaceLanguage
   /** When the user did not want to be asked any more. */
   dismissedAt?: string
   /** When the banner showed, which it does once. */
@@ -47,15 +48,15 @@ export function claimNotesBanner(id: string): boolean {
   return true
 }
 
-export function rememberSentNotes(id: string, sections: NotesSections, lang: 'zh' | 'en'): void {
+export function rememberSentNotes(id: string, sections: NotesSections, lang: InterfaceLanguage): void {
   changePrompt(id, (prompt) => Object.assign(prompt, { sections, lang }))
 }
 
 /** What the last e-mail of the notes held, and its language; null when none was sent. */
-export function lastSentNotes(id: string): { sections: NotesSections; lang?: 'zh' | 'en' } | null {
+export function lastSentNotes(id: string): { sections: NotesSections; lang?: InterfaceLanguage } | null {
   const { sections, lang } = promptIn(folderForId(id)).read()
   if (!isRecord(sections)) return null
-  return { sections, ...((lang === 'zh' || lang === 'en') && { lang }) }
+  return { sections, ...(isInterfaceLanguage(lang) && { lang }) }
 }
 
 function changePrompt(id: string, edit: (prompt: NotesPrompt) => void): void {

@@ -7,6 +7,7 @@ import {
   type MemoryEntry,
 } from '../../shared/contract/memory.ts'
 import { dayOf } from '../../shared/days.ts'
+import { type InterfaceLanguage, isInterfaceLanguage } from '../../shared/interface-language.ts'
 import { aboutFromSource } from '../../shared/memory-source.ts'
 import { excerpt } from '../../shared/text.ts'
 import { list, number, record, text, texts, trimmed } from '../../shared/untrusted.ts'
@@ -93,7 +94,7 @@ export async function refreshAbout(): Promise<AboutPage | null> {
 
 const isShown = (memory: MemoryEntry) => memory.status !== 'provisional' && !isSensitive(memory)
 
-const languageOf = (value: unknown) => (value === 'zh' ? 'zh' : 'en')
+const languageOf = (value: unknown) => (isInterfaceLanguage(value) ? value : 'en')
 
 /** The known sections that have something in them. */
 function readSections(
@@ -110,7 +111,7 @@ function readSections(
 /** Reads the items of a model's reply. What rests on no memory is the model's own and left out. */
 function itemReader(
   memories: MemoryEntry[],
-  language: 'en' | 'zh',
+  language: InterfaceLanguage,
 ): (item: Record<string, unknown>) => AboutItem[] {
   const byName = new Map(memories.map((memory) => [memory.name, memory]))
   const evidence = loadEvidence()

@@ -2,10 +2,11 @@
 
 import type { MeetingRecord } from '../../shared/contract/meetings.ts'
 import type { NotesSections } from '../../shared/contract/sharing.ts'
+import { type InterfaceLanguage, textIn } from '../../shared/interface-language.ts'
 import { readInvite } from '../meetings/invite.ts'
 import { meetingForOthers } from './meeting-for-others.ts'
 import { type NotesEmail, notesEmail } from './notes-email.ts'
-import { type NotesLanguage, notesLanguage, notesWhen } from './notes-language.ts'
+import { notesLanguage, notesWhen } from './notes-language.ts'
 import { notesMarkdown } from './notes-markdown.ts'
 import { notesParts } from './notes-parts.ts'
 import type { Snapshot } from './page-snapshot.ts'
@@ -22,7 +23,7 @@ export async function buildNotes(
   id: string,
   sections: NotesSections,
   senderName: string,
-  wanted?: NotesLanguage,
+  wanted?: InterfaceLanguage,
 ): Promise<BuiltNotes> {
   const { meeting, notes } = await meetingForOthers(id, sections.notes)
   if (meeting.summaryDraft) {
@@ -69,8 +70,8 @@ function peopleOf({ folder, participants }: MeetingRecord, senderName: string): 
 const MOST_NAMES = 8
 const SHOWN_NAMES = 6
 
-function shortened(names: string[], lang: NotesLanguage): string[] {
+function shortened(names: string[], lang: InterfaceLanguage): string[] {
   if (names.length <= MOST_NAMES) return names
-  const rest = lang === 'zh' ? `等 ${names.length} 人` : `and ${names.length - SHOWN_NAMES} others`
+  const rest = textIn(lang, { en: `and ${names.length - SHOWN_NAMES} others`, zh: `等 ${names.length} 人` })
   return [...names.slice(0, SHOWN_NAMES), rest]
 }

@@ -2,8 +2,8 @@
 
 import type { MeetingRecord } from '../../shared/contract/meetings.ts'
 import type { NotesSections } from '../../shared/contract/sharing.ts'
+import type { InterfaceLanguage } from '../../shared/interface-language.ts'
 import { excerpt } from '../../shared/text.ts'
-import type { NotesLanguage } from './notes-language.ts'
 import type { NotesParts } from './notes-parts.ts'
 import { type PersonBlock, plainText, type SummaryPoint } from './summary-parts.ts'
 
@@ -25,7 +25,7 @@ export interface ActionRow {
 
 /** The names are the gateway's. */
 export interface NotesEmail {
-  lang: NotesLanguage
+  lang: InterfaceLanguage
   /** Only of a translated e-mail. */
   title?: string
   when: string
@@ -41,7 +41,7 @@ export interface NotesEmail {
 }
 
 interface Heading {
-  lang: NotesLanguage
+  lang: InterfaceLanguage
   when: string
   attendees: string[]
 }

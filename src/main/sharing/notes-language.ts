@@ -3,9 +3,8 @@
 import { CHINESE_WEEKDAYS, WEEKDAYS } from '../../shared/calendar-words.ts'
 import type { MeetingRecord } from '../../shared/contract/meetings.ts'
 import { chineseDate, shortDate, timeSpan } from '../../shared/day-labels.ts'
+import { type InterfaceLanguage, languageOfCode, textIn } from '../../shared/interface-language.ts'
 import { hasCjk } from '../../shared/text.ts'
-
-export type NotesLanguage = 'zh' | 'en'
 
 const EXCERPT_CHARS = 400
 const ENOUGH_CHINESE = 8
@@ -13,10 +12,10 @@ const ENOUGH_CHINESE = 8
 /** The language of the minutes: the one chosen for them, else the one spoken, else the one that they seem to be in. */
 export function notesLanguage(
   meeting: Pick<MeetingRecord, 'summaryLanguage' | 'language' | 'title' | 'summary'>,
-): NotesLanguage {
+): InterfaceLanguage {
   const { summaryLanguage, language = '', title, summary = '' } = meeting
-  if (summaryLanguage) return /^zh/i.test(summaryLanguage) ? 'zh' : 'en'
-  if (/^(?:zh|yue|cmn)/i.test(language)) return 'zh'
+  if (summaryLanguage) return languageOfCode(summaryLanguage)
+  if (languageOfCode(language) === 'zh') return 'zh'
   // Quoted lines are the second language of minutes in two.
   const own = summary.split('\n').filter((line) => !line.trim().startsWith('>'))
   const excerpt = `${title} ${own.join('\n').slice(0, EXCERPT_CHARS)}`
@@ -25,12 +24,12 @@ export function notesLanguage(
 }
 
 /** "Thu, Oct 8 · 10:00 – 10:42", or "10月8日 周四 · 10:00 – 10:42"; empty without a start. */
-export function notesWhen(startISO: string, endISO: string | undefined, language: NotesLanguage): string {
+export function notesWhen(startISO: string, endISO: string | undefined, language: InterfaceLanguage): string {
   const start = new Date(startISO)
   if (Number.isNaN(start.getTime())) return ''
-  const day =
-    language === 'zh'
-      ? `${chineseDate(start)} 周${CHINESE_WEEKDAYS[start.getDay()]}`
-      : `${WEEKDAYS[start.getDay()]}, ${shortDate(startISO)}`
+  const day = textIn(language, {
+    en: `${WEEKDAYS[start.getDay()]}, ${shortDate(startISO)}`,
+    zh: `${chineseDate(start)} 周${CHINESE_WEEKDAYS[start.getDay()]}`,
+  })
   return `${day} · ${timeSpan(startISO, endISO)}`
 }

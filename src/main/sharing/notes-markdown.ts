@@ -2,8 +2,8 @@
 
 import type { MeetingRecord } from '../../shared/contract/meetings.ts'
 import type { NotesSections } from '../../shared/contract/sharing.ts'
+import type { InterfaceLanguage } from '../../shared/interface-language.ts'
 import { stripAnchors } from '../../shared/summary-anchors.ts'
-import type { NotesLanguage } from './notes-language.ts'
 import type { NotesParts } from './notes-parts.ts'
 import type { SummarySection } from './summary-parts.ts'
 
@@ -18,7 +18,7 @@ export function notesMarkdown(
   parts: NotesParts,
   sections: NotesSections,
   { notes, transcript }: { notes: string; transcript: string },
-  { language, when, attendees }: { language: NotesLanguage; when: string; attendees: string[] },
+  { language, when, attendees }: { language: InterfaceLanguage; when: string; attendees: string[] },
 ): string {
   const heads = HEADS[language]
   const about = [when, attendees.join(', ')].filter((text) => text).join(' · ')

@@ -1,6 +1,6 @@
+import type { InterfaceLanguage } from '../../shared/interface-language.ts'
 import { assistChat } from '../gateway/models.ts'
 import type { NotesEmail } from './notes-email.ts'
-import type { NotesLanguage } from './notes-language.ts'
 import { inTheseWords, readTranslation, wordsOf } from './translation.ts'
 
 const LANGUAGE_NAMES = { zh: 'Simplified Chinese', en: 'English' }
@@ -16,7 +16,7 @@ const instructions = (language: string) =>
 export async function translateEmail(
   email: NotesEmail,
   title: string,
-  to: NotesLanguage,
+  to: InterfaceLanguage,
 ): Promise<NotesEmail> {
   const source = wordsOf(email, title)
   const messages = [

@@ -1,18 +1,18 @@
 // Why a turn brought no answer, in the words that stand in its place.
 
+import type { Texts } from '../../shared/interface-language.ts'
 import { MODEL_FAILURES, type ModelFailure, modelFailure } from '../../shared/model-failure.ts'
 import { errMsg } from '../../shared/text.ts'
-import type { Line } from '../assistant/reply-language.ts'
 import { isNetworkError } from '../gateway/online.ts'
 
-export const CANCELLED: Line = { en: 'Cancelled.', zh: '已取消。' }
+export const CANCELLED: Texts = { en: 'Cancelled.', zh: '已取消。' }
 
-const TOO_SLOW: Line = {
+const TOO_SLOW: Texts = {
   en: 'That one ran long and I stopped it — try a smaller ask, or just run it again.',
   zh: '这个任务跑得有点久，我先停下了——试试把要求拆小一点，或者再来一次。',
 }
 
-const FAILURES: Record<ModelFailure, Line> = {
+const FAILURES: Record<ModelFailure, Texts> = {
   auth: { en: MODEL_FAILURES.auth, zh: '你已退出登录——登录后再试一次。' },
   busy: { en: MODEL_FAILURES.busy, zh: '一下子请求太多了——等一分钟再试。' },
   allowance: { en: MODEL_FAILURES.allowance, zh: '你账号的 AI 额度用完了——等额度更新后再试。' },
@@ -32,12 +32,12 @@ const FAILURES: Record<ModelFailure, Line> = {
   },
 }
 
-export function turnFailure(error: unknown): Line {
+export function turnFailure(error: unknown): Texts {
   return knownReason(error) ?? FAILURES[modelFailure(errMsg(error))]
 }
 
 /** What more than another try or a better connection may be needed for; null for any other failure. */
-export function knownReason(error: unknown): Line | null {
+export function knownReason(error: unknown): Texts | null {
   const message = errMsg(error)
   if (/timed out|^timeout$/i.test(message)) return TOO_SLOW
   const failure = modelFailure(message)

@@ -1,5 +1,7 @@
 // What Ombrel remembers about the user.
 
+import type { InterfaceLanguage } from '../interface-language.ts'
+
 export const MEMORY_TYPES = [
   'user',
   'preference',
@@ -72,7 +74,7 @@ export const ABOUT_SECTIONS = ['basics', 'work', 'people', 'life', 'style', 'omb
 
 export interface AboutPage {
   updatedAt: number
-  language: 'en' | 'zh'
+  language: InterfaceLanguage
   intro: string
   sections: { key: (typeof ABOUT_SECTIONS)[number]; items: AboutItem[] }[]
   /** How many memories it was made of. */

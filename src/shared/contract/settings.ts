@@ -1,5 +1,7 @@
 // Settings, the account and the team.
 
+import type { InterfaceLanguage } from '../interface-language.ts'
+
 /** The settings file as it stands; a missing key means its default. */
 export type DesktopSettings = Record<string, unknown>
 
@@ -40,8 +42,8 @@ export interface AssistantSettings {
 }
 
 export interface UiLanguage {
-  setting: 'zh' | 'en' | 'auto'
-  effective: 'zh' | 'en'
+  setting: InterfaceLanguage | 'auto'
+  effective: InterfaceLanguage
 }
 
 /** The usage record as the gateway gives it. */

@@ -1,5 +1,6 @@
 // Sending a meeting's notes to its invitees and sharing pages with other people.
 
+import type { InterfaceLanguage } from '../interface-language.ts'
 import type { Invitee } from '../invitees.ts'
 import type { WikiPageMeta } from './knowledge.ts'
 
@@ -55,7 +56,7 @@ export interface NotesPlan {
   /** The user's own company's; null when signed out or with a private address. */
   ownDomain: string | null
   hasSummary: boolean
-  lang: 'zh' | 'en'
+  lang: InterfaceLanguage
   offer: boolean
   shared?: { count: number; at: string; recipients: string[] }
 }
@@ -80,7 +81,7 @@ export interface NotesSendRequest {
   /** How the user signs the e-mail. */
   senderName?: string
   /** The language of the e-mail; that of the minutes when absent. */
-  lang?: 'zh' | 'en'
+  lang?: InterfaceLanguage
   copyToSelf: boolean
 }
 

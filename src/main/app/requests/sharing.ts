@@ -4,6 +4,7 @@ import type {
   ShareTarget,
   SharingRequests,
 } from '../../../shared/contract/sharing.ts'
+import { isInterfaceLanguage } from '../../../shared/interface-language.ts'
 import { flag, onlyText, record, text, texts } from '../../../shared/untrusted.ts'
 import { getNotesOffer, getShareSenderName, setNotesOffer } from '../../foundation/settings.ts'
 import { dismissNotesPrompt } from '../../meetings/notes-prompt.ts'
@@ -64,7 +65,7 @@ function asNotesRequest(sent: unknown): NotesSendRequest {
     },
     message: onlyText(message),
     senderName: onlyText(senderName),
-    ...((lang === 'en' || lang === 'zh') && { lang }),
+    ...(isInterfaceLanguage(lang) && { lang }),
     copyToSelf: flag(copyToSelf),
   }
 }

@@ -1,10 +1,10 @@
 // What a prepared call will do, in words for the user.
 
+import type { Texts } from '../../../shared/interface-language.ts'
 import { text } from '../../../shared/untrusted.ts'
 import { validateSpec } from '../../tasks/schedules/schedule-spec.ts'
 import { findSchedule } from '../../tasks/schedules/schedules.ts'
 import { findTodo } from '../../tasks/todos.ts'
-import type { Line } from '../reply-language.ts'
 import { isGoogleRun } from '../tools/google-calls.ts'
 import { withLocalTime } from '../tools/schedule-timing.ts'
 import { parseSkillCall } from '../tools/skill-calls.ts'
@@ -27,7 +27,7 @@ const TITLE_CHARS = 200
 /** Of each value so many characters are shown as there is `room` for. */
 export function describeCall(call: HeldCall, isChinese: boolean, room?: number): CallView {
   const { title, details, fields = {} } = partsOf(call, isChinese)
-  const labelled = ({ en, zh }: Line, words: string) => {
+  const labelled = ({ en, zh }: Texts, words: string) => {
     if (!words) return isChinese ? zh : en
     return isChinese ? `${zh}：${words}` : `${en}: ${words}`
   }
@@ -68,7 +68,7 @@ export function nameOfCall(call: ToolCall, isChinese: boolean): string {
   return shownInOneLine(field ? `${name} (${field.text})` : name, NAME_CHARS).text
 }
 
-type Labelled = [label: Line, words: string]
+type Labelled = [label: Texts, words: string]
 
 interface CallParts {
   title: Labelled
@@ -77,7 +77,7 @@ interface CallParts {
   fields?: Record<string, unknown>
 }
 
-const OWN_TOOLS: Record<string, Line> = {
+const OWN_TOOLS: Record<string, Texts> = {
   save_memory: { en: 'Remember this', zh: '记住这件事' },
   forget_memory: { en: 'Forget this', zh: '忘掉这件事' },
   update_meeting: { en: 'Change a meeting', zh: '修改会议记录' },

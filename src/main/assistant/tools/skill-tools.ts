@@ -1,5 +1,6 @@
 // What the user has connected: the skills of the local service, which two tools reach.
 
+import type { Texts } from '../../../shared/interface-language.ts'
 import { isStartCancelled } from '../../../shared/start-failure.ts'
 import { errMsg } from '../../../shared/text.ts'
 import { isRecord, parsedJson, record, text, trimmed } from '../../../shared/untrusted.ts'
@@ -9,7 +10,6 @@ import { markAppAssistantEnd } from '../../recording/unexpected-end.ts'
 import { skillBlockReason } from '../../service/skills.ts'
 import { AnswerLost, mcpToolCall } from '../../service/tool-client.ts'
 import { eventBehind } from '../approvals/event-behind.ts'
-import type { Line } from '../reply-language.ts'
 import { asksForSkill } from '../trust/asked-for.ts'
 import { noteOthersWords } from '../trust/others-words.ts'
 import { speaksOf } from '../trust/speaks-of.ts'
@@ -155,7 +155,7 @@ async function reach(call: SkillCall): Promise<{ text: string; isError: boolean 
   }
 }
 
-const NAMES: Record<string, Line> = {
+const NAMES: Record<string, Texts> = {
   gws: { en: 'Google Workspace', zh: 'Google 服务' },
   'apple-calendar': { en: 'Apple Calendar', zh: '苹果日历' },
   'apple-reminders': { en: 'Apple Reminders', zh: '提醒事项' },
@@ -167,7 +167,7 @@ const NAMES: Record<string, Line> = {
   wiki: { en: 'the wiki', zh: '维基' },
 }
 
-function statusOf({ skillId, tool }: SkillCall): Line {
+function statusOf({ skillId, tool }: SkillCall): Texts {
   const name = Object.hasOwn(NAMES, skillId) ? NAMES[skillId]! : { en: skillId, zh: skillId }
   const detail = tool && ` (${tool})`
   return { en: `Using ${name.en}${detail}…`, zh: `正在调用 ${name.zh}${detail}…` }

@@ -1,5 +1,5 @@
+import type { Texts } from '../../../shared/interface-language.ts'
 import { excerpt } from '../../../shared/text.ts'
-import type { Line } from '../reply-language.ts'
 import type { Turn } from '../turn.ts'
 
 /** What a model sent, so each field is read with `shared/untrusted.ts`. */
@@ -13,7 +13,7 @@ export interface Tool {
   /** The JSON Schema of its arguments. */
   parameters: Record<string, unknown>
   /** What the user reads while it runs; "Working on it…" without one. */
-  status?: Line | ((args: Args) => Line)
+  status?: Texts | ((args: Args) => Texts)
   /** Whether a call changes something: the write gate then decides about it. */
   writes: boolean | ((args: Args) => boolean)
   /**

@@ -1,11 +1,11 @@
 // What the user gets when the assistant could not carry out a scheduled task.
 
 import type { Schedule } from '../../../shared/contract/schedules.ts'
-import type { Line } from '../../assistant/reply-language.ts'
+import type { Texts } from '../../../shared/interface-language.ts'
 import { knownReason } from '../turn-failure.ts'
 
 /** A routine can be run between its times; what came once is no longer in any list. */
-const CATCH_UP: Record<'routine' | 'once', Line> = {
+const CATCH_UP: Record<'routine' | 'once', Texts> = {
   routine: {
     en: 'tap "Run now" in To-dos → Routines',
     zh: '在 To-dos → Routines 里点「立即运行」',
