@@ -2,8 +2,8 @@
 // shows before the core has answered; when the core refuses it, all is as it was, and a sentence says so.
 
 import { create } from 'zustand'
-import { friendlyError } from './error-text.ts'
-import { showActionToast, showFailure, UNDO } from './toast.tsx'
+import type { InterfaceLanguage } from '../../src/shared/interface-language.ts'
+import { showFailure, showUndoToast } from './toast.tsx'
 
 interface Known<Item> {
   /** null until the list first came. */
@@ -23,7 +23,6 @@ interface RemovalTexts {
   done: string
   refused: string
   notRestored: string
-  undo?: string
 }
 
 export function createKnownList<Item extends { id: string }, Removed = Item>({
@@ -81,23 +80,15 @@ export function createKnownList<Item extends { id: string }, Removed = Item>({
   }
 
   /** `removal` answers what was removed, which can then be brought back. */
-  async function remove(item: Item, removal: Promise<Removed | null>, texts: RemovalTexts): Promise<void> {
-    void change(item, null, removal, texts.refused)
+  async function remove(
+    item: Item,
+    removal: Promise<Removed | null>,
+    { done, refused, notRestored }: RemovalTexts,
+    language?: InterfaceLanguage,
+  ): Promise<void> {
+    void change(item, null, removal, refused)
     const removed = await removal.catch(() => null)
-    if (removed) showActionToast(texts.done, 'success', undoing(removed, texts))
-  }
-
-  const undoing = (removed: Removed, texts: RemovalTexts) => ({
-    label: texts.undo ?? UNDO.en,
-    run: () => void undo(removed, texts),
-  })
-
-  async function undo(removed: Removed, texts: RemovalTexts): Promise<void> {
-    try {
-      await restore(removed)
-    } catch (error) {
-      showActionToast(friendlyError(error, texts.notRestored), 'error', undoing(removed, texts))
-    }
+    if (removed) showUndoToast(done, { undo: () => restore(removed), refused: notRestored, language })
   }
 
   return { use, load, follow, change, remove }

@@ -1,14 +1,15 @@
 // Short confirmations and failures at the bottom of the main window. Pages of other windows show none.
 
 import { useCallback, useEffect, useState } from 'react'
+import type { InterfaceLanguage } from '../../src/shared/interface-language.ts'
 import { TEXT_FIELD } from '../ui/text-field.ts'
 import { ToastPill } from '../ui/toast-pill.tsx'
 import { useVisible } from '../ui/use-visible.ts'
 import { friendlyError } from './error-text.ts'
 
 const ACTION_TOAST_EVENT = 'ombrel-action-toast'
-/** What the button says that takes a change back; Ctrl+Z presses it. */
-export const UNDO = { en: 'Undo', zh: '撤销' }
+/** Ctrl+Z presses the button. */
+const UNDO = { en: 'Undo', zh: '撤销' }
 
 const SHOWN_MS = 2600
 const SHOWN_WITH_ACTION_MS = 7000
@@ -33,6 +34,27 @@ export function showActionToast(
 ): void {
   const detail: ActionToastDetail = { text, tone, action }
   window.dispatchEvent(new CustomEvent(ACTION_TOAST_EVENT, { detail }))
+}
+
+interface Undo {
+  undo: () => unknown
+  /** For an undo that the core can refuse: what is said then, beside a button that tries again. */
+  refused?: string
+  language?: InterfaceLanguage
+}
+
+/** Says what was done, and offers to take it back. */
+export function showUndoToast(text: string, undo: Undo, tone: ActionToastDetail['tone'] = 'success'): void {
+  const { language = 'en', refused } = undo
+  async function run() {
+    try {
+      await undo.undo()
+    } catch (error) {
+      if (!refused) throw error
+      showUndoToast(friendlyError(error, refused), undo, 'error')
+    }
+  }
+  showActionToast(text, tone, { label: UNDO[language], run: () => void run() })
 }
 
 /** Says what went wrong: in the core's words where they are meant for the user, else in these. */

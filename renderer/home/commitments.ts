@@ -1,7 +1,7 @@
 // Ticking off what the user promised in meetings: the list changes at once and is put right when the core refuses.
 
 import type { OpenAction } from '../../src/shared/contract/meetings.ts'
-import { showActionToast } from '../app/toast.tsx'
+import { showActionToast, showUndoToast } from '../app/toast.tsx'
 import { ombrel } from '../ombrel.ts'
 import { useKnown } from './known.ts'
 
@@ -14,18 +14,16 @@ export async function markDone(item: OpenAction): Promise<void> {
     showActionToast("Couldn't mark it done — try again.", 'error')
     return
   }
-  showActionToast('Marked done', 'success', undoing(item))
+  showUndoToast('Marked done', { undo: () => reopen(item), refused: "Couldn't open it again — try again." })
 }
-
-const undoing = (item: OpenAction) => ({ label: 'Undo', run: () => void reopen(item) })
 
 async function reopen(item: OpenAction): Promise<void> {
   putBack(item)
   try {
     await ombrel.meetings.setActionChecked(item.meetingId, item.key, false)
-  } catch {
+  } catch (error) {
     takeOut(item)
-    showActionToast("Couldn't open it again — try again.", 'error', undoing(item))
+    throw error
   }
 }
 

@@ -3,7 +3,7 @@
 import type { Schedule } from '../../src/shared/contract/schedules.ts'
 import type { InterfaceLanguage } from '../../src/shared/interface-language.ts'
 import { createKnownList } from '../app/known-list.ts'
-import { showActionToast, showFailure, UNDO } from '../app/toast.tsx'
+import { showActionToast, showFailure } from '../app/toast.tsx'
 import { ombrel } from '../ombrel.ts'
 
 const tasks = createKnownList<Schedule>({
@@ -24,7 +24,6 @@ const TEXTS = {
       done: 'Task deleted',
       refused: "Couldn't delete",
       notRestored: "Couldn't bring the task back — try again.",
-      undo: UNDO.en,
     },
   },
   zh: {
@@ -34,7 +33,6 @@ const TEXTS = {
       done: '已删除',
       refused: '没删掉，再试一次',
       notRestored: '没恢复成，再试一次',
-      undo: UNDO.zh,
     },
   },
 }
@@ -46,7 +44,7 @@ export function switchSchedule(task: Schedule, enabled: boolean, language: Inter
 }
 
 export function removeSchedule(task: Schedule, language: InterfaceLanguage = 'en'): Promise<void> {
-  return tasks.remove(task, ombrel.bot.scheduleDelete(task.id), TEXTS[language].removal)
+  return tasks.remove(task, ombrel.bot.scheduleDelete(task.id), TEXTS[language].removal, language)
 }
 
 /** Runs a task once more, now; `started` is said once the core has agreed to it. */

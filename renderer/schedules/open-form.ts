@@ -11,7 +11,7 @@ import {
 } from '../../src/shared/schedule-form.ts'
 import { keepTyped } from '../app/account-drafts.ts'
 import { languageNow } from '../app/interface-language.ts'
-import { showActionToast, showFailure, UNDO } from '../app/toast.tsx'
+import { showActionToast, showFailure, showUndoToast } from '../app/toast.tsx'
 import { ombrel } from '../ombrel.ts'
 import { readTiming } from './read-timing.ts'
 import type { Timing } from './when-fields.tsx'
@@ -97,8 +97,7 @@ export function giveUpForm(): void {
   useTaskForm.setState(CLOSED)
   if (isUntouched(left)) return
   const language = languageNow()
-  const bringBack = () => useTaskForm.setState(left)
-  showActionToast(TEXTS[language].discarded, 'success', { label: UNDO[language], run: bringBack })
+  showUndoToast(TEXTS[language].discarded, { undo: () => useTaskForm.setState(left), language })
 }
 
 /** A form that was only opened is closed when one comes back to the drawer. */

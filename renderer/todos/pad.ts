@@ -5,7 +5,7 @@ import { whenLabel } from '../../src/shared/day-labels.ts'
 import { mergeTexts } from '../../src/shared/merge-texts.ts'
 import { localDateStamp } from '../../src/shared/text.ts'
 import { createKnownList } from '../app/known-list.ts'
-import { showActionToast, showFailure } from '../app/toast.tsx'
+import { showActionToast, showFailure, showUndoToast } from '../app/toast.tsx'
 import type { Edit } from '../app/unsaved-edits.ts'
 import { ombrel } from '../ombrel.ts'
 
@@ -47,7 +47,7 @@ export function toggleNote(todo: Todo): void {
 export async function tickOffNote(todo: Todo): Promise<void> {
   const done = { ...todo, doneAt: Date.now() }
   if (await change(todo, done, ombrel.todos.setDone(todo.id, true)))
-    showActionToast('Marked done', 'success', { label: 'Undo', run: () => toggleNote(done) })
+    showUndoToast('Marked done', { undo: () => toggleNote(done) })
 }
 
 export function moveNoteToToday(todo: Todo): void {

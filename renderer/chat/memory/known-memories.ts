@@ -5,7 +5,6 @@ import type { MemoryMeta, MemoryVersion } from '../../../src/shared/contract/mem
 import { nameFinder } from '../../../src/shared/names-in-text.ts'
 import { languageNow } from '../../app/interface-language.ts'
 import { createKnownList } from '../../app/known-list.ts'
-import { UNDO } from '../../app/toast.tsx'
 import { ombrel } from '../../ombrel.ts'
 
 const withId = (memory: MemoryMeta) => ({ ...memory, id: memory.name })
@@ -43,11 +42,11 @@ const REMOVAL = {
     done: 'Memory deleted',
     refused: "Couldn't delete",
     notRestored: "Couldn't bring the memory back — try again.",
-    undo: UNDO.en,
   },
-  zh: { done: '已删除', refused: '删不掉', notRestored: '没恢复成，再试一次', undo: UNDO.zh },
+  zh: { done: '已删除', refused: '删不掉', notRestored: '没恢复成，再试一次' },
 }
 
 export function forgetMemory(memory: MemoryMeta): void {
-  void memories.remove(withId(memory), ombrel.bot.memoryDelete(memory.name), REMOVAL[languageNow()])
+  const language = languageNow()
+  void memories.remove(withId(memory), ombrel.bot.memoryDelete(memory.name), REMOVAL[language], language)
 }

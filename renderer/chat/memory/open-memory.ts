@@ -2,10 +2,10 @@
 // way. What the core could not store, or was not asked to before a crash, waits on this machine for the next look.
 
 import { create } from 'zustand'
-import type { MemoryEntry, MemoryVersion } from '../../../src/shared/contract/memory.ts'
+import type { MemoryEntry } from '../../../src/shared/contract/memory.ts'
 import { rememberDrafts } from '../../app/account-drafts.ts'
 import { languageNow } from '../../app/interface-language.ts'
-import { showActionToast, showFailure, UNDO } from '../../app/toast.tsx'
+import { showActionToast, showFailure, showUndoToast } from '../../app/toast.tsx'
 import type { Edit } from '../../app/unsaved-edits.ts'
 import { ombrel } from '../../ombrel.ts'
 import { forgetMemory } from './known-memories.ts'
@@ -106,7 +106,7 @@ export function discardCorrection(): void {
     keep({ memory, edit })
     useOpenMemory.setState({ memory, edit })
   }
-  showActionToast(texts().discarded, 'success', { label: UNDO[languageNow()], run: bringBack })
+  showUndoToast(texts().discarded, { undo: bringBack, language: languageNow() })
 }
 
 /** Shows the new text at once; the editor comes back with it when it can't be stored. */
@@ -133,12 +133,11 @@ async function store({ memory, edit: { original, text } }: Correction): Promise<
     return showActionToast(texts().saved)
   }
   // Leaving the editor may not have meant to save.
-  const undo = { label: UNDO[languageNow()], run: () => void putBack(saved.before) }
-  showActionToast(saved.body === text.trim() ? texts().saved : texts().merged, 'success', undo)
-}
-
-async function putBack(version: MemoryVersion): Promise<void> {
-  await ombrel.bot.memoryRestore(version).catch((error) => showFailure(error, texts().notRestored))
+  showUndoToast(saved.body === text.trim() ? texts().saved : texts().merged, {
+    undo: () => ombrel.bot.memoryRestore(saved.before),
+    refused: texts().notRestored,
+    language: languageNow(),
+  })
 }
 
 export function leaveMemory(): void {

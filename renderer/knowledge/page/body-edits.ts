@@ -4,7 +4,7 @@
 import type { PagePlace, WikiPageMeta } from '../../../src/shared/contract/knowledge.ts'
 import { mergeTexts } from '../../../src/shared/merge-texts.ts'
 import { useApp } from '../../app/store.ts'
-import { showActionToast } from '../../app/toast.tsx'
+import { showActionToast, showUndoToast } from '../../app/toast.tsx'
 import type { Edit } from '../../app/unsaved-edits.ts'
 import { ombrel } from '../../ombrel.ts'
 import { findPage } from '../knowledge-state.ts'
@@ -60,7 +60,7 @@ export function cancelBody(): void {
     if (shows(page)) useOpenPage.setState({ draft: both })
     else useApp.getState().openWikiPage(page.wiki, page.relPath)
   }
-  showActionToast('Edit discarded', 'success', { label: 'Undo', run: bringBack })
+  showUndoToast('Edit discarded', { undo: bringBack })
 }
 
 type Texts = [original: string, mine: string, stored: string]

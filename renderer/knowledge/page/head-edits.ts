@@ -1,7 +1,7 @@
 // Tags and properties of the page. A change shows at once; the core then tells what it has made of it.
 
 import type { PagePlace } from '../../../src/shared/contract/knowledge.ts'
-import { showActionToast, showFailure } from '../../app/toast.tsx'
+import { showFailure, showUndoToast } from '../../app/toast.tsx'
 import { ombrel } from '../../ombrel.ts'
 import { loadPages } from '../known-pages.ts'
 import { changeOpen, type Head, headOf, readText, shows, useOpenPage, whileSaving } from './page-state.ts'
@@ -20,8 +20,8 @@ export async function removeTag(tag: string): Promise<void> {
     before.filter((other) => other !== tag),
     page,
   )
-  const bringBack = () => void (page && shows(page) ? addTag(tag) : saveTags(before, page))
-  if (isSaved) showActionToast(`Removed the tag “${tag}”`, 'success', { label: 'Undo', run: bringBack })
+  const bringBack = () => (page && shows(page) ? addTag(tag) : saveTags(before, page))
+  if (isSaved) showUndoToast(`Removed the tag “${tag}”`, { undo: bringBack })
 }
 
 function saveTags(tags: string[], page: PagePlace | null): Promise<boolean> {
@@ -37,8 +37,7 @@ export async function saveProperty(key: string, value: string | null, page = ope
     ombrel.wiki.setFrontmatter({ ...place, patch: { [key]: value } }),
   )
   if (!isSaved || text || !before) return
-  const bringBack = () => void saveProperty(key, before, page)
-  showActionToast(`Removed “${key}”`, 'success', { label: 'Undo', run: bringBack })
+  showUndoToast(`Removed “${key}”`, { undo: () => saveProperty(key, before, page) })
 }
 
 const newest = { tags: 0, meta: 0 }

@@ -1,6 +1,6 @@
 import type { RenameSpeakerResult } from '../../../src/shared/contract/meetings.ts'
 import { isLive } from '../../../src/shared/meeting-status.ts'
-import { showActionToast } from '../../app/toast.tsx'
+import { showActionToast, showUndoToast } from '../../app/toast.tsx'
 import { ombrel } from '../../ombrel.ts'
 import { regenerateSummary } from './minutes-runs.ts'
 import { flagSaveError, showMeeting, shows, usePage } from './page-state.ts'
@@ -24,10 +24,8 @@ export async function renameSpeaker(label: string, typed: string, id = usePage.g
         label: 'Regenerate',
         run: () => void regenerateSummary(id),
       })
-    } else {
-      const undo = { label: 'Undo', run: () => void renameSpeaker(name, label, id) }
-      showActionToast(reach(result, label, name), 'success', result.generic ? undefined : undo)
-    }
+    } else if (result.generic) showActionToast(reach(result, label, name))
+    else showUndoToast(reach(result, label, name), { undo: () => renameSpeaker(name, label, id) })
   } catch {
     if (shows(id)) flagSaveError("Couldn't rename the speaker — try again.")
     else showActionToast("Couldn't rename the speaker. Open the meeting and try again.", 'error')

@@ -4,7 +4,7 @@ import { create } from 'zustand'
 import type { VocabularyListItem } from '../../../src/shared/contract/dictation.ts'
 import { counted } from '../../../src/shared/counts.ts'
 import { useLanguage } from '../../app/interface-language.ts'
-import { showActionToast, showFailure, UNDO } from '../../app/toast.tsx'
+import { showActionToast, showFailure, showUndoToast } from '../../app/toast.tsx'
 import { ombrel } from '../../ombrel.ts'
 import { Button } from '../../ui/button.tsx'
 import { classes } from '../../ui/classes.ts'
@@ -79,16 +79,14 @@ export function VocabularyRow() {
   async function remove(term: string) {
     try {
       await ombrel.vocab.remove(term)
-      const undo = { label: UNDO[language], run: () => void restore(term) }
-      showActionToast(texts.removed(term), 'success', undo)
+      showUndoToast(texts.removed(term), {
+        undo: () => ombrel.vocab.restore(term).finally(loadTerms),
+        refused: texts.notAdded(term),
+        language,
+      })
     } catch (error) {
       showFailure(error, texts.notRemoved(term))
     }
-    await loadTerms()
-  }
-
-  async function restore(term: string) {
-    await ombrel.vocab.restore(term).catch((error) => showFailure(error, texts.notAdded(term)))
     await loadTerms()
   }
 

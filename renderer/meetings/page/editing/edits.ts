@@ -4,7 +4,7 @@
 import { keyPointsFirst } from '../../../../src/shared/summary-anchors.ts'
 import { notesAtCore, sendNotes, takeNotes } from '../../../app/notes-at-core.ts'
 import { useApp } from '../../../app/store.ts'
-import { showActionToast } from '../../../app/toast.tsx'
+import { showActionToast, showUndoToast } from '../../../app/toast.tsx'
 import { ombrel } from '../../../ombrel.ts'
 import { flagSaveError, type Page, showMeeting, shows, usePage } from '../page-state.ts'
 import { forgetEdits, keepEdits, type UnsavedEdits, unsavedEdits } from './unsaved-edits.ts'
@@ -108,7 +108,7 @@ export function discardSummary(): void {
     if (shows(id)) usePage.setState({ summaryEdit })
     else useApp.getState().openMeeting(id)
   }
-  showActionToast('Summary edit discarded', 'success', { label: 'Undo', run: bringBack })
+  showUndoToast('Summary edit discarded', { undo: bringBack })
 }
 
 export async function saveSummary(): Promise<void> {
