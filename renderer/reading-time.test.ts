@@ -7,10 +7,12 @@ import { friendlyError, startErrorText } from './app/error-text.ts'
 import { splitBubbles } from './chat/bubbles.ts'
 import { fuzzyScore } from './knowledge/jump/fuzzy-score.ts'
 import { readerBody, readPage } from './knowledge/page/page-text.ts'
+import { isQuestionLine } from './live/question-line.ts'
 import { tailOfQuestion, withRefs } from './live/questions/answer-refs.ts'
 import { autoLinkEntities, linkCitations } from './markdown/add-links.ts'
 import { boldFigures } from './markdown/bold-figures.ts'
 import { parseSpec } from './markdown/chart-spec.ts'
+import { splitKeyFigures } from './markdown/key-figures.ts'
 import { besidePage, readLink, remoteAddress } from './markdown/link-target.ts'
 import { piecesOf } from './markdown/pieces.ts'
 import { readMarkdown } from './markdown/read-markdown.ts'
@@ -59,6 +61,8 @@ describe('no text takes long to show as', () => {
     'a reply': (text) => [splitBubbles(text), offeredChips([text, `[a:${text}`, `[a]${text}`])],
     'the text of a screen': (text) => [screenTextPreview(text), screenTextBody(text)],
     'a transcript': (text) => [highlightText(text, 'a'), momentOf(text)],
+    'what was said': (text) => [isQuestionLine(text), isQuestionLine(`吗${text}a`)],
+    'key figures': splitKeyFigures,
     'an answer in a meeting': (text) => [withRefs(`a\nSOURCES: ${text}`, [], []), tailOfQuestion(text)],
     'a failure': (text) => [friendlyError(text, ''), startErrorText(text)],
   })

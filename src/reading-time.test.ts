@@ -32,6 +32,7 @@ import { quoteOthers } from './main/assistant/trust/others-words.ts'
 import { ownWords, wishIn } from './main/assistant/trust/own-words.ts'
 import { createTurn } from './main/assistant/turn.ts'
 import { friendlyError, readAnswer, refusal } from './main/calendar/calendar-answer.ts'
+import { asWritten } from './main/chat/as-written.ts'
 import { isUnwelcome } from './main/chat/unwelcome-words.ts'
 import { dialogueOf, previewOf } from './main/documents/ai-chats/dialogue.ts'
 import { firstLine } from './main/documents/distill.ts'
@@ -48,6 +49,7 @@ import { digestLines } from './main/followups/open-loops-digest.ts'
 import { splitFollowUpReply } from './main/followups/raising/verdicts.ts'
 import { sameMatter } from './main/followups/same-matter.ts'
 import { logTail, scrubLine } from './main/foundation/log-scrubbing.ts'
+import { dominantLanguage } from './main/gateway/dominant-language.ts'
 import { parseJsonLoose } from './main/gateway/models.ts'
 import {
   displayName,
@@ -72,9 +74,11 @@ import { fileMeetingFacts } from './main/memory/learning/fact-labels.ts'
 import { nameOfFile, normalizeName, parseMemoryFile, writtenMemory } from './main/memory/memory-file.ts'
 import { sensitiveQuery } from './main/memory/private-topics.ts'
 import { areAboutTwoPeople } from './main/memory/same-person.ts'
+import { triageActionItems } from './main/minutes/action-triage.ts'
 import { groupBlock } from './main/minutes/group-meeting.ts'
 import { nameUser, speakersIn } from './main/minutes/model-transcript.ts'
 import { parseFinalizeObj } from './main/minutes/reply.ts'
+import { missingSections, transcriptMinutes } from './main/minutes/summary-length.ts'
 import { tooShortToSummarize } from './main/minutes/too-short.ts'
 import { clipPageText } from './main/phone/clip-page.ts'
 import { applyMeta, mailboxItem, oneLine, type PhoneItem } from './main/phone/phone-item.ts'
@@ -95,19 +99,15 @@ import { harvestProgress } from './main/tasks/schedules/progress-notes.ts'
 import { bannerText } from './main/turns/background/notify.ts'
 import { splitChips } from './shared/action-chip.ts'
 import { itemKey } from './shared/action-key.ts'
-import { triageActionItems } from './shared/action-triage.ts'
-import { asWritten } from './shared/as-written.ts'
 import { callService } from './shared/call-services.ts'
 import type { MemoryEntry } from './shared/contract/memory.ts'
 import { dateWindow } from './shared/date-window.ts'
 import { extOf } from './shared/documents.ts'
-import { dominantLanguage } from './shared/dominant-language.ts'
 import { daysFromToday, dueDate } from './shared/due-dates.ts'
 import { aliasesIn, splitFrontmatter, stripFrontmatter } from './shared/front-matter.ts'
 import { propertiesIn, textOf } from './shared/front-properties.ts'
 import { sanitizeHandoff } from './shared/handoff.ts'
 import { normalizeInvitees } from './shared/invitees.ts'
-import { splitKeyFigures } from './shared/key-figures.ts'
 import { withoutMailFilters } from './shared/link-hosts.ts'
 import { bigramSimilarity, looksVague, mayHoldAction } from './shared/live-actions.ts'
 import { aboutFromSource } from './shared/memory-source.ts'
@@ -118,12 +118,10 @@ import { noteImageRefs, notesWithoutImages, splitNoteImages } from './shared/not
 import { passagesFor } from './shared/passages.ts'
 import { aboutPlaceholderSpeaker } from './shared/placeholder-speakers.ts'
 import { changeOutsideCode, changeProse, mainHeading } from './shared/prose.ts'
-import { isQuestionLine } from './shared/question-line.ts'
 import { withoutHidden, withoutTranscript } from './shared/shown-text.ts'
 import { sourceDay } from './shared/source-day.ts'
 import { isStartCancelled, startFailureText } from './shared/start-failure.ts'
 import { anchorSeconds, anchorsToPlain, plainSummary } from './shared/summary-anchors.ts'
-import { missingSections, transcriptMinutes } from './shared/summary-length.ts'
 import { mentions } from './shared/terms.ts'
 import { eventLocalDate, mentionsName, seriesKey } from './shared/text.ts'
 import { testReadingTime } from './testing/hostile-texts.ts'
@@ -261,12 +259,7 @@ describe('no text takes long to read as', () => {
       looksVague(`next ${text}`),
       bigramSimilarity(text, `a ${text}`),
     ],
-    'what was said': (text) => [
-      dominantLanguage(text),
-      tooShortToSummarize(text, ''),
-      isQuestionLine(text),
-      isQuestionLine(`吗${text}a`),
-    ],
+    'what was said': (text) => [dominantLanguage(text), tooShortToSummarize(text, '')],
     'who spoke': (text) => [speakersIn(text), nameUser(text, [], 'Ann'), groupBlock(text, [])],
     'a screen': (text) => dropFrequentLines(cleanScreenText(`\n[00:01] Zoom\n${text}`)),
     'a line of a screen': (text) => [isUiChrome(text), isAttendeeTile(text, ['Ann'])],
@@ -391,7 +384,6 @@ describe('no text takes long to read as', () => {
         attendees: [],
       })
     },
-    'key figures': splitKeyFigures,
     'an action item': (text) => [itemKey(text), triageActionItems([text])],
     'a due date': (text) => [dueDate(text), daysFromToday(text)],
     "an agent's output": (text) => [claudeResult(text), antigravityResult(text), LOGIN_WALL.test(text)],

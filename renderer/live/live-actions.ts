@@ -11,11 +11,11 @@ import type {
 import { dayOf, momentOf, shiftDay } from '../../src/shared/days.ts'
 import { bigramSimilarity, isSameMatter, mayHoldAction } from '../../src/shared/live-actions.ts'
 import { isPlaceholderSpeaker } from '../../src/shared/placeholder-speakers.ts'
-import { CJK_PARTICLE_END } from '../../src/shared/question-line.ts'
 import { anchorSeconds } from '../../src/shared/summary-anchors.ts'
 import { ombrel } from '../ombrel.ts'
 import { segmentStart } from '../transcript/segment-times.ts'
 import { transcriptSegmentKey } from '../transcript/virtual-transcript.ts'
+import { CJK_PARTICLE_END } from './question-line.ts'
 import { useLive } from './recording.ts'
 
 const ACTION_TTL_MS = 4 * 60_000

@@ -1,4 +1,4 @@
-import { splitKeyFigures } from '../../src/shared/key-figures.ts'
+import { splitKeyFigures } from './key-figures.ts'
 import { type Content, part } from './read-markdown.ts'
 
 // Bold already, or not running text.

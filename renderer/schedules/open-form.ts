@@ -3,17 +3,12 @@
 import { create } from 'zustand'
 import type { Schedule, ScheduleSpec } from '../../src/shared/contract/schedules.ts'
 import { TASK_TITLE_CHARS, wordsToSay } from '../../src/shared/plain-reminder.ts'
-import {
-  fieldsFromSpec,
-  firstFields,
-  type ScheduleFields,
-  specFromFields,
-} from '../../src/shared/schedule-form.ts'
 import { keepTyped } from '../app/account-drafts.ts'
 import { languageNow } from '../app/interface-language.ts'
 import { showActionToast, showFailure, showUndoToast } from '../app/toast.tsx'
 import { ombrel } from '../ombrel.ts'
 import { readTiming } from './read-timing.ts'
+import { fieldsFromSpec, firstFields, type ScheduleFields, specFromFields } from './schedule-fields.ts'
 import type { Timing } from './when-fields.tsx'
 
 export interface TaskForm {

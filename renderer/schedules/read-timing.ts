@@ -1,7 +1,7 @@
 import type { ScheduleSpec } from '../../src/shared/contract/schedules.ts'
 import type { InterfaceLanguage, Texts } from '../../src/shared/interface-language.ts'
-import { type FieldsProblem, type ScheduleFields, specFromFields } from '../../src/shared/schedule-form.ts'
 import { showActionToast } from '../app/toast.tsx'
+import { type FieldsProblem, type ScheduleFields, specFromFields } from './schedule-fields.ts'
 
 const PROBLEMS: Texts<Record<FieldsProblem, string>> = {
   en: { incomplete: 'Pick a time.', past: 'Pick a time that is still ahead.' },

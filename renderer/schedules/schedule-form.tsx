@@ -1,6 +1,5 @@
 import { useEffect, useRef } from 'react'
 import { TASK_TITLE_CHARS } from '../../src/shared/plain-reminder.ts'
-import type { Repeat } from '../../src/shared/schedule-form.ts'
 import { useLanguage } from '../app/interface-language.ts'
 import { Button } from '../ui/button.tsx'
 import { TextArea, TextField } from '../ui/field.tsx'
@@ -16,6 +15,7 @@ import {
   type TaskForm,
   useTaskForm,
 } from './open-form.ts'
+import type { Repeat } from './schedule-fields.ts'
 import { type Choice, ROUTINE, WhenFields } from './when-fields.tsx'
 
 const LONGEST_INSTRUCTION = 2000

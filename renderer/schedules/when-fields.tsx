@@ -2,9 +2,9 @@
 
 import { CHINESE_WEEKDAYS, ordinal, WEEKDAY_NAMES } from '../../src/shared/calendar-words.ts'
 import type { InterfaceLanguage } from '../../src/shared/interface-language.ts'
-import type { Repeat, ScheduleFields } from '../../src/shared/schedule-form.ts'
 import { TextField } from '../ui/field.tsx'
 import { Select } from '../ui/select.tsx'
+import type { Repeat, ScheduleFields } from './schedule-fields.ts'
 
 /** "keep" leaves a timing alone that these fields can't show. */
 export type Choice = Repeat | 'keep'

@@ -2,11 +2,11 @@
 
 import { create } from 'zustand'
 import { whenLabel } from '../../src/shared/day-labels.ts'
-import { firstFields, type ScheduleFields } from '../../src/shared/schedule-form.ts'
 import { keepTyped } from '../app/account-drafts.ts'
 import { showActionToast, showFailure } from '../app/toast.tsx'
 import { ombrel } from '../ombrel.ts'
 import { readTiming } from '../schedules/read-timing.ts'
+import { firstFields, type ScheduleFields } from '../schedules/schedule-fields.ts'
 
 export type Kind = 'reminder' | 'routine'
 

@@ -1,6 +1,5 @@
 // Reads what calendars answer. They come in three forms: Google's own list, a list of plain records, or lines of text.
 
-import { googleEventSkipReason } from '../../shared/calendar-filters.ts'
 import { callService } from '../../shared/call-services.ts'
 import type { CalendarEvent } from '../../shared/contract/calendar.ts'
 import { byStart } from '../../shared/event-times.ts'
@@ -10,6 +9,7 @@ import { UNTITLED_EVENT } from '../../shared/meeting-titles.ts'
 import { SERVICE_STARTING } from '../../shared/service-state.ts'
 import { clip } from '../../shared/text.ts'
 import { list, onlyText, parsedJson, record, trimmed } from '../../shared/untrusted.ts'
+import { googleEventSkipReason } from './calendar-filters.ts'
 
 const ERROR_CHARS = 160
 const MOST_ATTENDEES = 20

@@ -1,9 +1,9 @@
 import type { ChatMessage } from '../../shared/contract/assistant.ts'
-import { languageDecisionLine } from '../../shared/dominant-language.ts'
 import { stripFrontmatter } from '../../shared/front-matter.ts'
 import { passagesFor } from '../../shared/passages.ts'
 import { errMsg, excerpt, inOneLine, withoutSigns } from '../../shared/text.ts'
 import { filledTexts, trimmed } from '../../shared/untrusted.ts'
+import { languageDecisionLine } from '../gateway/dominant-language.ts'
 import { parseJsonLoose } from '../gateway/models.ts'
 
 /** Asks a language model and answers its text. */

@@ -1,8 +1,8 @@
 // What a model is asked for the page "What I know about you".
 
 import type { MemoryEntry } from '../../shared/contract/memory.ts'
-import { languageDecisionLine } from '../../shared/dominant-language.ts'
 import { excerpt, inOneLine } from '../../shared/text.ts'
+import { languageDecisionLine } from '../gateway/dominant-language.ts'
 
 const INSTRUCTIONS = `You arrange what a personal assistant has learned about ONE user into a page the user will read: "What I know about you".
 You receive memories, one per line: id | type | topic | description | first lines of the body.

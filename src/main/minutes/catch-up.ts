@@ -3,7 +3,6 @@
 
 import type { MeetingRecord } from '../../shared/contract/meetings.ts'
 import type { ModelFailure } from '../../shared/model-failure.ts'
-import { missingSections } from '../../shared/summary-length.ts'
 import { errMsg } from '../../shared/text.ts'
 import { trimmed } from '../../shared/untrusted.ts'
 import { getMeeting, listMeetings, stillRecording } from '../meetings/meeting-store.ts'
@@ -15,6 +14,7 @@ import { transcriptForModel } from './model-transcript.ts'
 import { forgetSummariesBefore, isGivenUp, isHeldBack, markSummaryPending, readPending } from './pending.ts'
 import { readSidecarRaw, writeSidecar } from './sidecar.ts'
 import { mirrorSummaryToSnapshot } from './snapshot-mirror.ts'
+import { missingSections } from './summary-length.ts'
 
 /** Tries the waiting meetings again, the oldest first and one at a time, but not those that waited too long. */
 export async function resumePendingSummaries(): Promise<void> {

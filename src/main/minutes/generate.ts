@@ -2,7 +2,6 @@
 // behind it.
 
 import type { MeetingRecord } from '../../shared/contract/meetings.ts'
-import { missingSections } from '../../shared/summary-length.ts'
 import { errMsg } from '../../shared/text.ts'
 import { onlyText } from '../../shared/untrusted.ts'
 import { readNotes } from '../meetings/notes.ts'
@@ -14,6 +13,7 @@ import { fullPass, startFinalStage } from './polish.ts'
 import { type MinutesPrompt, minutesPrompt } from './prompt.ts'
 import { type ParsedMinutes, parseFinalizeObj } from './reply.ts'
 import { readSidecarRaw, sidecarHasFinalSummary, writeSidecar } from './sidecar.ts'
+import { missingSections } from './summary-length.ts'
 import { summaryText } from './summary-text.ts'
 import { tooShortToSummarize } from './too-short.ts'
 import { applyResult } from './write-minutes.ts'

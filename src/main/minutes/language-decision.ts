@@ -1,8 +1,8 @@
 // Which language the minutes are in: the user's choice, else what was mostly spoken, which is counted here.
 
-import { dominantLanguage } from '../../shared/dominant-language.ts'
-import { parseSummaryLanguage, summaryLanguagePrompt } from '../../shared/summary-language.ts'
 import { resolveUiLanguage } from '../foundation/settings.ts'
+import { dominantLanguage } from '../gateway/dominant-language.ts'
+import { parseSummaryLanguage, summaryLanguagePrompt } from './summary-language.ts'
 
 /** The part of the prompt that decides it; `recorded` is the language that the recording was set to. */
 export function languageDecision(transcript: string, chosen: unknown, recorded?: string): string {

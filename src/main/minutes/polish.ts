@@ -1,7 +1,6 @@
 // The polished pass: better minutes are written behind a draft that the user can already read, and take its place. When
 // none come, the draft becomes final.
 
-import { missingSections } from '../../shared/summary-length.ts'
 import { errMsg } from '../../shared/text.ts'
 import { onlyText } from '../../shared/untrusted.ts'
 import { delay } from '../foundation/delay.ts'
@@ -13,6 +12,7 @@ import type { MinutesPrompt } from './prompt.ts'
 import { type ParsedMinutes, parseFinalizeObj } from './reply.ts'
 import { draftFromSidecar, patchSidecar, readSidecarRaw } from './sidecar.ts'
 import { notifySummaryUpdated } from './summary-events.ts'
+import { missingSections } from './summary-length.ts'
 import { applyResult } from './write-minutes.ts'
 
 /** After a draft of the premium model only the user's coding agents can do better; otherwise all engines try. */

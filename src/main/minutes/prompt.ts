@@ -3,8 +3,6 @@
 
 import { writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
-import { spokenLanguagesLine } from '../../shared/summary-language.ts'
-import { lengthBudget, transcriptMinutes } from '../../shared/summary-length.ts'
 import { vocabularyPromptBlock } from '../knowledge/personal-vocabulary.ts'
 import { folderForId, readSession } from '../meetings/meeting-folders.ts'
 import { storedMeetingType } from '../meetings/meeting-type.ts'
@@ -14,6 +12,8 @@ import { languageDecision } from './language-decision.ts'
 import { meetingTypeBlock } from './meeting-types.ts'
 import { nameUser } from './model-transcript.ts'
 import { MINUTES_PROTOCOL } from './protocol.ts'
+import { spokenLanguagesLine } from './summary-language.ts'
+import { lengthBudget, transcriptMinutes } from './summary-length.ts'
 import { userContent } from './user-content.ts'
 import { ownNames, userNameFor } from './user-name.ts'
 

@@ -2,10 +2,10 @@
 // with them, so that the chat has one card for each meeting, with its best summary.
 
 import { splitChips } from '../../shared/action-chip.ts'
-import { asWritten } from '../../shared/as-written.ts'
 import type { MeetingRecord } from '../../shared/contract/meetings.ts'
 import { stripAnchors } from '../../shared/summary-anchors.ts'
 import { hasCjk, inOneLine } from '../../shared/text.ts'
+import { asWritten } from '../chat/as-written.ts'
 import { conversation } from '../chat/conversation.ts'
 import { postAssistantNotice } from '../chat/notices.ts'
 import { getMeeting } from '../meetings/meeting-store.ts'

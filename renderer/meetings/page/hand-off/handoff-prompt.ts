@@ -10,7 +10,7 @@ import {
   RULE_FETCH,
   RULE_RESEARCH_READONLY,
   TASK,
-} from '../../../../src/shared/meeting-prompts.ts'
+} from '../meeting-prompts.ts'
 
 export type HandoffType = 'minutes' | 'email' | 'research' | 'action' | 'meeting'
 

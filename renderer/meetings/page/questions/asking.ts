@@ -2,11 +2,11 @@
 
 import { create } from 'zustand'
 import type { ChatMessage } from '../../../../src/shared/contract/assistant.ts'
-import { SYSTEM } from '../../../../src/shared/meeting-prompts.ts'
 import { MODEL_FAILURES, modelFailure } from '../../../../src/shared/model-failure.ts'
 import { errMsg, hasCjk } from '../../../../src/shared/text.ts'
 import { ombrel } from '../../../ombrel.ts'
 import { askInFull } from '../../../transcript/ask-in-full.ts'
+import { SYSTEM } from '../meeting-prompts.ts'
 import { type AskedMeeting, askContext } from './ask-context.ts'
 
 export interface Asked {

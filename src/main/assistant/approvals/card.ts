@@ -1,7 +1,7 @@
 // Shows actions that wait for the user's word. Their words come from mails, pages and models: none of them may look like a
 // part of the card.
 
-import { asWritten } from '../../../shared/as-written.ts'
+import { asWritten } from '../../chat/as-written.ts'
 import type { HeldCall } from '../turn.ts'
 import { describeCall } from './call-view.ts'
 import type { Proposal } from './proposals.ts'

@@ -3,13 +3,13 @@
 import type { MemoryEntry, MemoryTopic, MemoryType } from '../../../shared/contract/memory.ts'
 import type { MeetingType } from '../../../shared/contract/recording.ts'
 import { dayOf, timeOfMinutes } from '../../../shared/days.ts'
-import { activeSpan, agreed, usualReminderSlot } from '../../../shared/habit-rules.ts'
 import { MEETING_TYPE_LABELS } from '../../../shared/meeting-type-labels.ts'
 import { errMsg } from '../../../shared/text.ts'
 import { saveMemory } from '../change-memories.ts'
 import { lastWriter } from '../history.ts'
 import { readMemory } from '../memories.ts'
 import { CONTACTS } from '../own-names.ts'
+import { activeSpan, agreed, usualReminderSlot } from './habit-rules.ts'
 import { type Contact, changeHabits, readHabits, type Series } from './habits-ledger.ts'
 
 const MOST_SERIES = 8

@@ -3,10 +3,10 @@
 
 import type { MeetingDefaults } from '../../../shared/contract/meetings.ts'
 import type { RecordingStartOptions } from '../../../shared/contract/recording.ts'
-import { HABIT_MIN } from '../../../shared/habit-rules.ts'
 import { isAutoMeetingTitle } from '../../../shared/meeting-titles.ts'
 import { excerpt, inOneLine, seriesKey } from '../../../shared/text.ts'
 import { rememberContacts, rememberMeetingSetup, rememberReminderTime, usualSetup } from './habit-memories.ts'
+import { HABIT_MIN } from './habit-rules.ts'
 import { changeHabits, readHabits } from './habits-ledger.ts'
 
 const TITLE_CHARS = 80

@@ -1,4 +1,4 @@
-import { taskFolderName } from '../../../shared/folder-name.ts'
+import { taskFolderName } from './folder-name.ts'
 import { changeSchedule, readSchedules } from './schedule-store.ts'
 import { NO_SUCH_TASK } from './schedules.ts'
 

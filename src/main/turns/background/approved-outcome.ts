@@ -1,8 +1,8 @@
 // What the user hears of approved actions.
 
-import { asWritten } from '../../../shared/as-written.ts'
 import { nameOfCall } from '../../assistant/approvals/call-view.ts'
 import type { Proposal } from '../../assistant/approvals/proposals.ts'
+import { asWritten } from '../../chat/as-written.ts'
 
 export interface Outcome {
   proposal: Proposal

@@ -1,4 +1,4 @@
-import { excerpt, inOneLine } from './text.ts'
+import { excerpt, inOneLine } from '../../../shared/text.ts'
 
 const LONGEST = 60
 

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import type { ScheduleSpec } from './contract/schedules.ts'
-import { fieldsFromSpec, type Repeat, specFromFields } from './schedule-form.ts'
+import type { ScheduleSpec } from '../../src/shared/contract/schedules.ts'
+import { fieldsFromSpec, type Repeat, specFromFields } from './schedule-fields.ts'
 
 beforeEach(() => {
   vi.useFakeTimers({ now: new Date(2026, 8, 29, 14, 35) })

@@ -1,4 +1,4 @@
-import { list, onlyText, record } from './untrusted.ts'
+import { list, onlyText, record } from '../../shared/untrusted.ts'
 
 /** Why an entry of a Google calendar is no event that the user attends; null when it is one. */
 export function googleEventSkipReason(raw: unknown): 'type' | 'declined' | 'zero-length' | null {
