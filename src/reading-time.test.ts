@@ -389,8 +389,8 @@ describe('no text takes long to read as', () => {
     "an agent's output": (text) => [claudeResult(text), antigravityResult(text), LOGIN_WALL.test(text)],
     "an agent's step": (text) => [
       parseClaudeStreamLine(text),
-      stepLabel('WebFetch', text, false),
-      stepLabel(text, text, false),
+      stepLabel('WebFetch', text, 'en'),
+      stepLabel(text, text, 'en'),
     ],
     'a failure': (text) => [modelFailure(text), startFailureText(text), isStartCancelled(text)],
     'a reply with chips': (text) => [splitChips(text), splitChips(`\`\`\`\n${text}\n>>> ${text}`)],
@@ -473,7 +473,7 @@ describe('no text takes long to read as', () => {
       const args = { text, title: text, instruction: text, spec: { kind: text }, raw: text, [text]: [text] }
       const calls = ['add_todo', 'schedule_task', text].map((name) => ({ name, args }))
       return [
-        calls.map((call) => proposalCard([{ ...call, id: 'abcdefgh' }], false)),
+        calls.map((call) => proposalCard([{ ...call, id: 'abcdefgh' }], 'en')),
         isSameDeed(calls[0]!, { name: 'add_todo', args: { text: `${text}x` } }),
         asWritten(text),
       ]

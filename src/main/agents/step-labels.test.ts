@@ -30,5 +30,5 @@ test.each([
   ['mcp__big_query', '', 'Used big_query', '用了 big_query'],
   ['ToolSearch', 'x', null, null],
 ])('%s with "%s"', (tool, detail, english, chinese) => {
-  expect([stepLabel(tool, detail, false), stepLabel(tool, detail, true)]).toEqual([english, chinese])
+  expect([stepLabel(tool, detail, 'en'), stepLabel(tool, detail, 'zh')]).toEqual([english, chinese])
 })

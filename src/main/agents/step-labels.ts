@@ -1,5 +1,6 @@
 // Says in a few words what an agent just did, in the language of the conversation.
 
+import { type InterfaceLanguage, type Texts, textIn } from '../../shared/interface-language.ts'
 import { clip, inOneLine } from '../../shared/text.ts'
 
 /** The agents' own bookkeeping, which tells the user nothing. */
@@ -15,49 +16,54 @@ const HIDDEN = new Set([
 ])
 
 /** Null for a step that is not worth a line. */
-export function stepLabel(tool: string, detail: string, isChinese: boolean): string | null {
+export function stepLabel(tool: string, detail: string, language: InterfaceLanguage): string | null {
   if (HIDDEN.has(tool)) return null
-  const say = (english: string, chinese: string) => (isChinese ? chinese : english)
+  const say = (texts: Texts) => textIn(language, texts)
   if (tool.startsWith('mcp__')) return serverToolLabel(tool, say)
 
   const what = detail.trim()
   switch (tool) {
     case 'WebSearch': {
       const query = short(what, 70)
-      return what ? say(`Searched "${query}"`, `搜索「${query}」`) : say('Searched the web', '搜了一下')
+      return what
+        ? say({ en: `Searched "${query}"`, zh: `搜索「${query}」` })
+        : say({ en: 'Searched the web', zh: '搜了一下' })
     }
     case 'WebFetch':
-      return what ? say(`Read ${host(what)}`, `读了网页 ${host(what)}`) : say('Read a page', '读了一个网页')
+      return what
+        ? say({ en: `Read ${host(what)}`, zh: `读了网页 ${host(what)}` })
+        : say({ en: 'Read a page', zh: '读了一个网页' })
     case 'Read':
     case 'NotebookRead':
-      return say(`Read ${fileName(what)}`, `读了 ${fileName(what)}`)
+      return say({ en: `Read ${fileName(what)}`, zh: `读了 ${fileName(what)}` })
     case 'Glob':
     case 'Grep':
     case 'LS': {
       const sought = short(what, 60)
       return what
-        ? say(`Looked for ${sought}`, `找了 ${sought}`)
-        : say('Looked through files', '翻了一下文件')
+        ? say({ en: `Looked for ${sought}`, zh: `找了 ${sought}` })
+        : say({ en: 'Looked through files', zh: '翻了一下文件' })
     }
     case 'Bash':
-      return say(`Ran ${short(what, 70)}`, `运行了 ${short(what, 70)}`)
+      return say({ en: `Ran ${short(what, 70)}`, zh: `运行了 ${short(what, 70)}` })
     case 'Edit':
     case 'MultiEdit':
     case 'Write':
     case 'NotebookEdit':
-      return say(`Edited ${fileName(what)}`, `改了 ${fileName(what)}`)
+      return say({ en: `Edited ${fileName(what)}`, zh: `改了 ${fileName(what)}` })
     default:
       return what ? `${tool}: ${short(what, 60)}` : tool
   }
 }
 
 /** Tools of connected servers are called "mcp__<server>__<tool>"; Ombrel's own put the skill in between. */
-function serverToolLabel(tool: string, say: (english: string, chinese: string) => string): string {
+function serverToolLabel(tool: string, say: (texts: Texts) => string): string {
   const [, server = '', ...rest] = tool.split('__')
-  if (server === 'ombrel' && rest[0] === 'ombrel') return say('Used an Ombrel tool', '用了 Ombrel 的工具')
+  if (server === 'ombrel' && rest[0] === 'ombrel')
+    return say({ en: 'Used an Ombrel tool', zh: '用了 Ombrel 的工具' })
   const [name, ...words] = server === 'ombrel' ? [rest[0] || 'ombrel', ...rest.slice(1)] : [server, ...rest]
   const action = words.join(' ').replaceAll('_', ' ')
-  return say(`Used ${name}`, `用了 ${name}`) + (action && ` · ${action}`)
+  return say({ en: `Used ${name}`, zh: `用了 ${name}` }) + (action && ` · ${action}`)
 }
 
 function short(text: string, length: number): string {

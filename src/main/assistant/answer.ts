@@ -1,6 +1,6 @@
 import { MOST_CHIPS } from '../../shared/action-chip.ts'
 import type { BotMessage, ChatSource } from '../../shared/contract/chat.ts'
-import type { Texts } from '../../shared/interface-language.ts'
+import { languageOfCode, type Texts, textIn } from '../../shared/interface-language.ts'
 import { errMsg, excerpt, inOneLine } from '../../shared/text.ts'
 import { heldCard } from './approvals/card.ts'
 import { fingerprint } from './approvals/fingerprint.ts'
@@ -9,7 +9,7 @@ import { askedTogether, hasNewerPictures, newestWith } from './attached.ts'
 import { composePrompt } from './prompt/compose.ts'
 import { windowHistory } from './prompt/history-window.ts'
 import { takeReplyApart } from './reply-blocks.ts'
-import { isChinese, pickReplyLang, type ReplyLang, userLines } from './reply-language.ts'
+import { pickReplyLang, type ReplyLang, userLines } from './reply-language.ts'
 import { languageForNow } from './requested-language.ts'
 import { sourcesOf } from './sources.ts'
 import { askWithTools } from './tool-loop.ts'
@@ -166,9 +166,11 @@ function withHeldCalls(reply: string, { held, language }: Turn): string {
   const { text, chips } = takeReplyApart(reply)
   const said = inOneLine(asShown(text))
   const unseen = [...held.values()].filter(({ shows }) => !shows || !said.includes(inOneLine(shows)))
-  const card = unseen.length > 0 ? heldCard(unseen, isChinese(language)) : ''
+  const card = unseen.length > 0 ? heldCard(unseen, languageOfCode(language)) : ''
   const hasChip = chips.some(isGoAhead) || chips.length === MOST_CHIPS
-  const chip = hasChip ? '' : `>>> ${isChinese(language) ? '好的，做吧' : 'Yes, go ahead'}`
+  const chip = hasChip
+    ? ''
+    : `>>> ${textIn(languageOfCode(language), { en: 'Yes, go ahead', zh: '好的，做吧' })}`
   return [card, reply, chip].filter(Boolean).join('\n\n')
 }
 
@@ -179,8 +181,7 @@ function mayHaveDoneSomething({ deeds }: Turn): boolean {
 
 /** For a model that had nothing to say, even when it was asked again. */
 function insteadOfWords(turn: Turn): string {
-  const { en, zh } = whatBecameOf(turn)
-  return isChinese(turn.language) ? zh : en
+  return textIn(languageOfCode(turn.language), whatBecameOf(turn))
 }
 
 function whatBecameOf(turn: Turn): Texts {

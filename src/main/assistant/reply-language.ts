@@ -7,10 +7,6 @@ import { type KnownLang, languageName, requestedReplyLang } from './requested-la
 /** "other" is the language of the user's messages, which is not Chinese. All but "zh" and "other" were asked for. */
 export type ReplyLang = KnownLang | 'other'
 
-export function isChinese(lang: ReplyLang): boolean {
-  return lang === 'zh' || lang === 'yue'
-}
-
 /** For the end of what the model is told in a turn. */
 export function langLine(lang: ReplyLang): string {
   const decided = 'Reply language for this turn:'
@@ -100,6 +96,6 @@ export function langMismatch(lang: ReplyLang, reply: string): boolean {
   if (lang === 'ja') return !/[\u3040-\u30ff]/.test(prose)
   if (lang === 'ko') return !/[\uac00-\ud7af]/.test(prose)
   const isJapaneseOrKorean = KANA_OR_HANGUL.test(prose)
-  if (isChinese(lang)) return isJapaneseOrKorean || (han < 8 && others > letters * 0.8)
+  if (lang === 'zh' || lang === 'yue') return isJapaneseOrKorean || (han < 8 && others > letters * 0.8)
   return !isJapaneseOrKorean && han > letters * 0.15
 }

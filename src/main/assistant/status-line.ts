@@ -1,5 +1,4 @@
-import type { Texts } from '../../shared/interface-language.ts'
-import { isChinese } from './reply-language.ts'
+import { languageOfCode, type Texts, textIn } from '../../shared/interface-language.ts'
 import type { Args, Tool } from './tools/tool.ts'
 import type { Turn } from './turn.ts'
 
@@ -7,6 +6,5 @@ const WORKING: Texts = { en: 'Working on it…', zh: '正在处理…' }
 
 /** What the user reads while a call runs. */
 export function statusLine({ status = WORKING }: Partial<Tool> = {}, args: Args, { language }: Turn): string {
-  const { en, zh } = typeof status === 'function' ? status(args) : status
-  return isChinese(language) ? zh : en
+  return textIn(languageOfCode(language), typeof status === 'function' ? status(args) : status)
 }

@@ -2,15 +2,15 @@ import { expect, test } from 'vitest'
 import { feedbackChips } from './loop-answers.ts'
 
 test('three chips answer for all loops of a note', () => {
-  expect(feedbackChips(['abcdefgh'], true)).toEqual([
+  expect(feedbackChips(['abcdefgh'], 'zh')).toEqual([
     '>>> [loop_done:abcdefgh] 完成了',
     '>>> [loop_later:abcdefgh] 明天再说',
     '>>> [loop_drop:abcdefgh] 别再提了',
   ])
-  expect(feedbackChips(['abcdefgh', 'qrstuvwx'], false)).toEqual([
+  expect(feedbackChips(['abcdefgh', 'qrstuvwx'], 'en')).toEqual([
     '>>> [loop_done:abcdefgh.qrstuvwx] All handled',
     '>>> [loop_later:abcdefgh.qrstuvwx] Tomorrow',
     ">>> [loop_drop:abcdefgh.qrstuvwx] Don't raise these",
   ])
-  expect(feedbackChips([], false)).toEqual([])
+  expect(feedbackChips([], 'en')).toEqual([])
 })

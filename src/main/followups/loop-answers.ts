@@ -1,6 +1,7 @@
 // What the user says about open loops, by a chip, in the chat or in passing.
 
 import { atLocal, shiftDay } from '../../shared/days.ts'
+import type { InterfaceLanguage, Texts } from '../../shared/interface-language.ts'
 import { mentions } from '../../shared/terms.ts'
 import { localDateStamp } from '../../shared/text.ts'
 import { isUnwelcome } from '../chat/unwelcome-words.ts'
@@ -23,21 +24,27 @@ interface Labels {
   several: string
 }
 
-const CHIPS: { answer: LoopAnswer; english: Labels; chinese: Labels }[] = [
+const CHIPS: { answer: LoopAnswer; labels: Texts<Labels> }[] = [
   {
     answer: 'done',
-    english: { one: 'Done', several: 'All handled' },
-    chinese: { one: '完成了', several: '都处理了' },
+    labels: {
+      en: { one: 'Done', several: 'All handled' },
+      zh: { one: '完成了', several: '都处理了' },
+    },
   },
   {
     answer: 'later',
-    english: { one: 'Tomorrow', several: 'Tomorrow' },
-    chinese: { one: '明天再说', several: '明天再说' },
+    labels: {
+      en: { one: 'Tomorrow', several: 'Tomorrow' },
+      zh: { one: '明天再说', several: '明天再说' },
+    },
   },
   {
     answer: 'drop',
-    english: { one: "Don't raise this", several: "Don't raise these" },
-    chinese: { one: '别再提了', several: '这些别再提' },
+    labels: {
+      en: { one: "Don't raise this", several: "Don't raise these" },
+      zh: { one: '别再提了', several: '这些别再提' },
+    },
   },
 ]
 
@@ -45,10 +52,10 @@ const CHIPS: { answer: LoopAnswer; english: Labels; chinese: Labels }[] = [
  * The lines below a note that become chips: one press answers for all of its loops, without a model. None without loops.
  * @awaited
  */
-export function feedbackChips(ids: string[], isChinese: boolean): string[] {
+export function feedbackChips(ids: string[], language: InterfaceLanguage): string[] {
   if (ids.length === 0) return []
-  return CHIPS.map(({ answer, english, chinese }) => {
-    const { one, several } = isChinese ? chinese : english
+  return CHIPS.map(({ answer, labels }) => {
+    const { one, several } = labels[language]
     return `>>> [loop_${answer}:${ids.join('.')}] ${ids.length === 1 ? one : several}`
   })
 }

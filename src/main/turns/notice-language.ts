@@ -1,10 +1,11 @@
 import type { BotMessage } from '../../shared/contract/chat.ts'
-import { chatReplyLanguage, isChinese } from '../assistant/reply-language.ts'
+import { type InterfaceLanguage, languageOfCode } from '../../shared/interface-language.ts'
+import { chatReplyLanguage } from '../assistant/reply-language.ts'
 import { conversation } from '../chat/conversation.ts'
 import { resolveUiLanguage } from '../foundation/settings.ts'
 
-/** Whether the user is told in Chinese what no answer of a model says: as in the chat, or else as in the interface. */
-export async function speaksChinese(rows?: readonly BotMessage[]): Promise<boolean> {
+/** The language for what the user is told outside of a model's answers: that of the chat, or else of the interface. */
+export async function noticeLanguage(rows?: readonly BotMessage[]): Promise<InterfaceLanguage> {
   const language = chatReplyLanguage(rows ?? (await conversation()).rows)
-  return language ? isChinese(language) : resolveUiLanguage() === 'zh'
+  return language ? languageOfCode(language) : resolveUiLanguage()
 }

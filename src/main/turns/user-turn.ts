@@ -1,6 +1,7 @@
 // The turn that answers what the user wrote.
 
 import type { BotMessage } from '../../shared/contract/chat.ts'
+import { textIn } from '../../shared/interface-language.ts'
 import { errMsg } from '../../shared/text.ts'
 import { type Answer, answer } from '../assistant/answer.ts'
 import { rememberFromReply } from '../assistant/remember-reply.ts'
@@ -9,7 +10,7 @@ import { holdCalls } from '../assistant/trust/held-calls.ts'
 import { conversation } from '../chat/conversation.ts'
 import { wasAskedElsewhere } from '../chat/notices.ts'
 import { assistantRow, postRow } from '../chat/post-row.ts'
-import { speaksChinese } from './notice-language.ts'
+import { noticeLanguage } from './notice-language.ts'
 import { CANCELLED, turnFailure, wasRefused } from './turn-failure.ts'
 import { type SlotTurn, takeTurn } from './turn-slot.ts'
 
@@ -32,8 +33,8 @@ async function answerIn(turn: SlotTurn, messages: BotMessage[]): Promise<void> {
     await bring(reply, asked, isWanted)
   } catch (error) {
     console.log('[turns] no answer:', errMsg(error))
-    const { en, zh } = turn.signal.aborted ? CANCELLED : turnFailure(error)
-    const content = (await speaksChinese(history)) ? zh : en
+    const texts = turn.signal.aborted ? CANCELLED : turnFailure(error)
+    const content = textIn(await noticeLanguage(history), texts)
     const isRefusal = !turn.signal.aborted && wasRefused(error)
     if (isWanted()) await postRow({ role: 'system', content, ...(isRefusal && { isRefusal }) })
   }

@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import type { InterfaceLanguage } from '../../../shared/interface-language.ts'
 import { useBareDesktop } from '../../../testing/bare-desktop.ts'
 import { useFreshHome } from '../../../testing/fresh-home.ts'
 import { answer, useLocalPrograms } from '../../../testing/local-programs.ts'
@@ -71,8 +72,8 @@ test.each<[ToolCall, { en?: string[]; zh?: string[] }]>([
   ],
   [{ name: 'odd_tool', args: { a: { b: { c: [null, true] } } } }, { en: ['Run: odd_tool', 'a.b.c: true'] }],
 ])('%j', (call, expected) => {
-  for (const [language, words] of Object.entries(expected)) {
-    const { title, lines, isClipped } = describeCall(call, language === 'zh')
+  for (const [language, words] of Object.entries(expected) as [InterfaceLanguage, string[]][]) {
+    const { title, lines, isClipped } = describeCall(call, language)
     expect([title, ...lines]).toEqual(words)
     expect(isClipped).toBe(false)
   }
@@ -102,13 +103,13 @@ test.each([
   [{ kind: 'every', hh: 9, mm: 0, n: 3 }, 'every 3 days at 09:00', '每3天 09:00'],
   [{ kind: 'weekly', hh: 9 }, '{"kind":"weekly","hh":9}', '{"kind":"weekly","hh":9}'],
 ])('%j', (spec, en, zh) => {
-  expect(describeCall(task(spec), false).lines[0]).toBe(`When: ${en}`)
-  expect(describeCall(task(spec), true).lines[0]).toBe(`时间：${zh}`)
+  expect(describeCall(task(spec), 'en').lines[0]).toBe(`When: ${en}`)
+  expect(describeCall(task(spec), 'zh').lines[0]).toBe(`时间：${zh}`)
 })
 
 test('what there is no room for is counted, and the call can then not be approved', () => {
   const long = (chars: number) => 'x'.repeat(chars)
-  const mail = describeCall(google({ service: 'gmail', helper: '+send', flags: { body: long(900) } }), false)
+  const mail = describeCall(google({ service: 'gmail', helper: '+send', flags: { body: long(900) } }), 'en')
   expect(mail.lines.slice(1)).toEqual([`body: ${long(600)}…`, '(about 300 more characters not shown)'])
   const many = Object.fromEntries(Array.from({ length: 301 }, (_, n) => [`f${n}`, 'word']))
   const clipped: ToolCall[] = [
@@ -119,7 +120,7 @@ test('what there is no room for is counted, and the call can then not be approve
     skill('notion', 'create_page', { [long(81)]: 1 }),
     skill('notion', `create_page${long(200)}`, {}),
   ]
-  for (const call of clipped) expect(describeCall(call, true)).toMatchObject({ isClipped: true })
+  for (const call of clipped) expect(describeCall(call, 'zh')).toMatchObject({ isClipped: true })
 })
 
 const toGoogle = (json: object) =>
@@ -171,7 +172,7 @@ test.each<[what: string, call: HeldCall, seen: string[] | 'held back']>([
 ])('a go-ahead shows %s, or the call is not held at all', async (_, call, seen) => {
   const turn = newTurn({ ...call.cameWith, othersWords: 'read' })
   const { text } = await callTool(call, turn)
-  const card = heldCard([...turn.held.values()], false)
+  const card = heldCard([...turn.held.values()], 'en')
   if (seen === 'held back') expect([text.split(',')[0], turn.held.size]).toEqual(['NOT carried out', 0])
   else for (const words of seen) expect(card).toContain(words)
   expect(card).not.toContain('not shown')
@@ -254,14 +255,14 @@ test.each<[what: string, inner: object, found: unknown, seen: string[] | null]>(
   const call = google({ service: 'gmail', flags: { message_id: '18c' }, ...inner })
   const turn = newTurn({ othersWords: 'read' })
   await callTool(call, turn)
-  const card = heldCard([...turn.held.values()], false)
+  const card = heldCard([...turn.held.values()], 'en')
   expect(turn.held.size).toBe(seen ? 1 : 0)
   for (const words of seen ?? []) expect(card).toContain(words)
 })
 
 test('what only points to something is shown with what it means', () => {
   const { id } = addTodo('Pay the rent', { quotesOthers: false })
-  expect(describeCall({ name: 'complete_todo', args: { todo: id, remove: true } }, false).title).toBe(
+  expect(describeCall({ name: 'complete_todo', args: { todo: id, remove: true } }, 'en').title).toBe(
     'Remove this to-do: Pay the rent',
   )
   const spec = { kind: 'daily', hh: 9, mm: 0 }
@@ -273,19 +274,19 @@ test('what only points to something is shown with what it means', () => {
     quotesOthers: false,
   })
   const cancel = { name: 'cancel_scheduled_task', args: { task: task.id } }
-  expect(describeCall(cancel, false).lines).toEqual(['Task: Report', `task: ${task.id}`])
+  expect(describeCall(cancel, 'en').lines).toEqual(['Task: Report', `task: ${task.id}`])
 })
 
 test('a mail that is sent as base64 can be read, and nothing else passes for one', () => {
   const mail = 'To: lena@acme.example\r\nSubject: Offer\r\n\r\nGrüße, hier ist es.'
   const raw = Buffer.from(mail).toString('base64url')
   const send = { service: 'gmail', resource: 'users', sub_resource: 'messages', method: 'send' }
-  expect(describeCall(google({ ...send, json: { raw } }), true)).toMatchObject({
+  expect(describeCall(google({ ...send, json: { raw } }), 'zh')).toMatchObject({
     title: '执行：gws · gmail · users messages send',
     lines: [`raw: ${mail.replaceAll('\r', '')}`],
   })
   // Behind the end of the encoded text, and in a field that is sent as it is.
   const hiding = `${Buffer.from('a'.repeat(40)).toString('base64')}pay Bob`
-  expect(describeCall(google({ json: { raw: hiding } }), false).lines).toEqual([`raw: ${hiding}`])
-  expect(describeCall(google({ body: raw }), false).lines).toEqual([`body: ${raw}`])
+  expect(describeCall(google({ json: { raw: hiding } }), 'en').lines).toEqual([`raw: ${hiding}`])
+  expect(describeCall(google({ body: raw }), 'en').lines).toEqual([`body: ${raw}`])
 })

@@ -1,6 +1,6 @@
 // What a prepared call will do, in words for the user.
 
-import type { Texts } from '../../../shared/interface-language.ts'
+import { type InterfaceLanguage, type Texts, textIn } from '../../../shared/interface-language.ts'
 import { text } from '../../../shared/untrusted.ts'
 import { validateSpec } from '../../tasks/schedules/schedule-spec.ts'
 import { findSchedule } from '../../tasks/schedules/schedules.ts'
@@ -25,12 +25,10 @@ export interface CallView {
 const TITLE_CHARS = 200
 
 /** Of each value so many characters are shown as there is `room` for. */
-export function describeCall(call: HeldCall, isChinese: boolean, room?: number): CallView {
-  const { title, details, fields = {} } = partsOf(call, isChinese)
-  const labelled = ({ en, zh }: Texts, words: string) => {
-    if (!words) return isChinese ? zh : en
-    return isChinese ? `${zh}：${words}` : `${en}: ${words}`
-  }
+export function describeCall(call: HeldCall, language: InterfaceLanguage, room?: number): CallView {
+  const { title, details, fields = {} } = partsOf(call, language)
+  const labelled = (label: Texts, words: string) =>
+    words ? textIn(language, { en: `${label.en}: ${words}`, zh: `${label.zh}：${words}` }) : label[language]
   const [titleLabel, titleWords] = title
   const heading = shownInOneLine(titleWords, room ?? TITLE_CHARS)
   const lines = [
@@ -42,9 +40,10 @@ export function describeCall(call: HeldCall, isChinese: boolean, room?: number):
     ...fieldLines(fields, room),
   ]
   const hidden = lines.reduce((sum, line) => sum + line.hidden, heading.hidden)
-  const rest = isChinese
-    ? `（另有约 ${hidden} 个字符没有显示）`
-    : `(about ${hidden} more characters not shown)`
+  const rest = textIn(language, {
+    en: `(about ${hidden} more characters not shown)`,
+    zh: `（另有约 ${hidden} 个字符没有显示）`,
+  })
   return {
     title: labelled(titleLabel, heading.text),
     lines: [...lines.map((line) => line.text), hidden > 0 ? rest : ''].filter(Boolean),
@@ -60,10 +59,10 @@ function behindIn({ behind = {} }: HeldCall): Record<string, string> {
 const NAME_CHARS = 60
 
 /** In few words: "Call Ann", "Send an email (to: ann@acme.example)". */
-export function nameOfCall(call: ToolCall, isChinese: boolean): string {
-  const { title, fields = {} } = partsOf(call, isChinese)
-  const [{ en, zh }, words] = title
-  const name = words || (isChinese ? zh : en)
+export function nameOfCall(call: ToolCall, language: InterfaceLanguage): string {
+  const { title, fields = {} } = partsOf(call, language)
+  const [label, words] = title
+  const name = words || label[language]
   const [field] = fieldLines(fields)
   return shownInOneLine(field ? `${name} (${field.text})` : name, NAME_CHARS).text
 }
@@ -89,7 +88,7 @@ const OWN_TOOLS: Record<string, Texts> = {
   run_scheduled_task: { en: 'Run a scheduled task now', zh: '马上运行定时任务' },
 }
 
-function partsOf(call: HeldCall, isChinese: boolean): CallParts {
+function partsOf(call: HeldCall, language: InterfaceLanguage): CallParts {
   const { name, args } = call
   switch (name) {
     case 'add_todo':
@@ -104,11 +103,11 @@ function partsOf(call: HeldCall, isChinese: boolean): CallParts {
     case 'schedule_task':
       return {
         title: [{ en: 'Set a reminder', zh: '定一个提醒' }, text(args.title)],
-        details: [whenIs(args.spec, isChinese), [{ en: 'What', zh: '内容' }, text(args.instruction)]],
+        details: [whenIs(args.spec, language), [{ en: 'What', zh: '内容' }, text(args.instruction)]],
       }
   }
   if (Object.hasOwn(OWN_TOOLS, name)) {
-    return { title: [OWN_TOOLS[name]!, ''], details: whatIsMeant(call, isChinese), fields: args }
+    return { title: [OWN_TOOLS[name]!, ''], details: whatIsMeant(call, language), fields: args }
   }
   const skill = parseSkillCall(call)
   const deed = skill && googleShortcut(skill)
@@ -119,10 +118,10 @@ function partsOf(call: HeldCall, isChinese: boolean): CallParts {
 }
 
 /** What the arguments of one of the own tools only point to. */
-function whatIsMeant({ name, args, cameWith }: HeldCall, isChinese: boolean): Labelled[] {
+function whatIsMeant({ name, args, cameWith }: HeldCall, language: InterfaceLanguage): Labelled[] {
   const task = name.endsWith('_scheduled_task') && findSchedule(text(args.task))
   if (task)
-    return [[{ en: 'Task', zh: '任务' }, task.title], ...(args.spec ? [whenIs(args.spec, isChinese)] : [])]
+    return [[{ en: 'Task', zh: '任务' }, task.title], ...(args.spec ? [whenIs(args.spec, language)] : [])]
   const files = cameWith?.files ?? []
   if (name === 'add_file_to_knowledge' && files.length > 0) {
     return [[{ en: 'Attached', zh: '附件' }, files.map((file) => file.name).join(', ')]]
@@ -134,15 +133,15 @@ function whatIsMeant({ name, args, cameWith }: HeldCall, isChinese: boolean): La
   return []
 }
 
-const whenIs = (spec: unknown, isChinese: boolean): Labelled => [
+const whenIs = (spec: unknown, language: InterfaceLanguage): Labelled => [
   { en: 'When', zh: '时间' },
-  timing(spec, isChinese),
+  timing(spec, language),
 ]
 
 /** What makes no sense is shown as it is. */
-function timing(spec: unknown, isChinese: boolean): string {
+function timing(spec: unknown, language: InterfaceLanguage): string {
   try {
-    return specText(validateSpec(withLocalTime(spec)), isChinese)
+    return specText(validateSpec(withLocalTime(spec)), language)
   } catch {
     return JSON.stringify(spec) ?? ''
   }

@@ -1,6 +1,7 @@
 // Shows actions that wait for the user's word. Their words come from mails, pages and models: none of them may look like a
 // part of the card.
 
+import type { InterfaceLanguage } from '../../../shared/interface-language.ts'
 import { asWritten } from '../../chat/as-written.ts'
 import type { HeldCall } from '../turn.ts'
 import { describeCall } from './call-view.ts'
@@ -16,14 +17,14 @@ interface Card {
 
 export function proposalCard(
   proposals: Pick<Proposal, 'id' | 'name' | 'args' | 'behind'>[],
-  isChinese: boolean,
+  language: InterfaceLanguage,
 ): Card {
   const isOne = proposals.length === 1
-  const words = isChinese ? inChinese(isOne) : inEnglish(isOne)
+  const words = WORDS[language](isOne)
   const ids = proposals.map(({ id }) => id).join('.')
   return {
     marker: words.marker,
-    text: [words.opening, inFull(proposals, isChinese), words.closing].join('\n\n'),
+    text: [words.opening, inFull(proposals, language), words.closing].join('\n\n'),
     chips: [`>>> [act_ok:${ids}] ${words.yes}`, `>>> [act_no:${ids}] ${words.no}`],
   }
 }
@@ -33,21 +34,21 @@ const HELD_CHARS = 40_000
 
 /** Whether a card shows all that the call would do. What isn't shown whole is not carried out. */
 export function fitsHeldCard(call: HeldCall): boolean {
-  return !describeCall(call, false, HELD_CHARS).isClipped
+  return !describeCall(call, 'en', HELD_CHARS).isClipped
 }
 
 /**
  * Stands above an answer that asks for a go-ahead. The model's own words for what it held may come from the very text that
  * wanted it done.
  */
-export function heldCard(calls: readonly HeldCall[], isChinese: boolean): string {
-  const { marker } = isChinese ? inChinese(true) : inEnglish(true)
-  return `${marker}\n\n${inFull(calls, isChinese, HELD_CHARS)}`
+export function heldCard(calls: readonly HeldCall[], language: InterfaceLanguage): string {
+  const { marker } = WORDS[language](true)
+  return `${marker}\n\n${inFull(calls, language, HELD_CHARS)}`
 }
 
-function inFull(calls: readonly HeldCall[], isChinese: boolean, room?: number): string {
+function inFull(calls: readonly HeldCall[], language: InterfaceLanguage, room?: number): string {
   const actions = calls.map((call, at) => {
-    const { title, lines } = describeCall(call, isChinese, room)
+    const { title, lines } = describeCall(call, language, room)
     const number = calls.length === 1 ? '' : `${at + 1}\\. `
     return [`${number}**${asWritten(title)}**`, quoted(lines)].filter(Boolean).join('\n')
   })
@@ -63,22 +64,19 @@ function quoted(lines: string[]): string {
   return rows.map((row) => `> ${row}`).join('  \n')
 }
 
-function inEnglish(isOne: boolean) {
-  return {
+const WORDS = {
+  en: (isOne: boolean) => ({
     marker: '✋ Needs your OK',
     opening: `I have ${isOne ? 'this' : 'these'} ready — nothing happens until you say so:`,
     closing: 'To change it, just tell me how.',
     yes: isOne ? 'Go ahead' : 'Do them all',
     no: isOne ? 'No need' : 'Skip them',
-  }
-}
-
-function inChinese(isOne: boolean) {
-  return {
+  }),
+  zh: (isOne: boolean) => ({
     marker: '✋ 等你确认',
     opening: `这${isOne ? '件' : '几件'}我先备好了，你点头我再做：`,
     closing: '想改的话，直接告诉我怎么改。',
     yes: isOne ? '执行' : '都执行',
     no: isOne ? '不用了' : '都不用了',
-  }
+  }),
 }

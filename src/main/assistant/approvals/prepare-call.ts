@@ -29,7 +29,7 @@ export function prepareCall(given: HeldCall, turn: Turn): ToolResult {
     : given
   const hindrance = isSchedule ? hindranceIn(call.args.spec) : null
   if (hindrance) return didNot(hindrance)
-  if (describeCall(call, false).isClipped) return didNot(TOO_LONG)
+  if (describeCall(call, 'en').isClipped) return didNot(TOO_LONG)
   const deed = fingerprint(call)
   if (turn.prepared.some((prepared) => fingerprint(prepared) === deed)) return didNot(PREPARED)
   if (turn.prepared.length >= MOST_PER_RUN) return didNot(ENOUGH)

@@ -4,23 +4,24 @@ import { CHINESE_WEEKDAYS, ordinal, WEEKDAYS } from '../../../shared/calendar-wo
 import type { ScheduleSpec } from '../../../shared/contract/schedules.ts'
 import { chineseDate, shortDate, timeOfDay } from '../../../shared/day-labels.ts'
 import { timeOfMinutes } from '../../../shared/days.ts'
+import { type InterfaceLanguage, textIn } from '../../../shared/interface-language.ts'
 
 /** "Mon, Nov 16, 09:00", with the year when it is not this one. */
-function whenText(moment: number, isChinese: boolean): string {
+function whenText(moment: number, language: InterfaceLanguage): string {
   const date = new Date(moment)
   const [year, time] = [date.getFullYear(), timeOfDay(date)]
   const isThisYear = year === new Date().getFullYear()
-  if (isChinese) {
-    return `${isThisYear ? '' : `${year}年`}${chineseDate(date)} ${chineseDay(date.getDay())} ${time}`
-  }
-  return `${WEEKDAYS[date.getDay()]}, ${shortDate(moment)}${isThisYear ? '' : ` ${year}`}, ${time}`
+  return textIn(language, {
+    en: `${WEEKDAYS[date.getDay()]}, ${shortDate(moment)}${isThisYear ? '' : ` ${year}`}, ${time}`,
+    zh: `${isThisYear ? '' : `${year}年`}${chineseDate(date)} ${chineseDay(date.getDay())} ${time}`,
+  })
 }
 
 /** "every Mon, Wed at 09:05" */
-export function specText(spec: ScheduleSpec, isChinese: boolean): string {
-  if (spec.kind === 'once') return whenText(spec.at, isChinese)
+export function specText(spec: ScheduleSpec, language: InterfaceLanguage): string {
+  if (spec.kind === 'once') return whenText(spec.at, language)
   const time = timeOfMinutes(spec.hh * 60 + spec.mm)
-  return isChinese ? `${chineseDays(spec)} ${time}` : `${englishDays(spec)} at ${time}`
+  return textIn(language, { en: `${englishDays(spec)} at ${time}`, zh: `${chineseDays(spec)} ${time}` })
 }
 
 type Repeated = Exclude<ScheduleSpec, { kind: 'once' }>

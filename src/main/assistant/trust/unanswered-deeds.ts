@@ -73,7 +73,7 @@ export function unansweredDeeds(rows: readonly BotMessage[], turn: Turn): string
   const since = Math.max(unanswered.ts, rows[answered]?.ts ?? 0)
   const actions = readActions().filter(({ at }) => at >= since)
   const done = formatActions(actions)
-  const going = [...underWay].map((call) => `- still under way: ${nameOfCall(call, false)}`)
+  const going = [...underWay].map((call) => `- still under way: ${nameOfCall(call, 'en')}`)
   const deeds = [done, ...going].filter(Boolean)
   if (deeds.length === 0) return ''
   if (going.length > 0 || actions.some(({ quotesOthers }) => quotesOthers)) noteOthersWords(turn, 'atHand')

@@ -1,6 +1,7 @@
 // What becomes of the user's answer to a card of prepared actions.
 
 import type { BotMessage, ChipAnswer } from '../../../shared/contract/chat.ts'
+import type { Texts } from '../../../shared/interface-language.ts'
 import {
   closeProposals,
   keepApproved,
@@ -11,27 +12,32 @@ import { isGoAhead, rowToApprove } from '../../assistant/trust/go-ahead.ts'
 import { postAssistantNotice } from '../../chat/notices.ts'
 import { rateOutbox } from '../../chat/outbox.ts'
 import { postEvent } from '../../tasks/work-queue.ts'
-import { speaksChinese } from '../notice-language.ts'
+import { noticeLanguage } from '../notice-language.ts'
 import { quietly } from '../quietly.ts'
 
 /** Notices in which nobody else has a word. */
 const OURS = { quotesOthers: false }
 
+const GONE: Texts = {
+  en: 'That one is already taken care of, or it lapsed.',
+  zh: '这件已经处理过了，或者放得太久作废了。',
+}
+const DROPPED: Texts = { en: "OK — I won't.", zh: '好，不做了。' }
+
 /** Answers a tap on one of the card's chips; null for any other chip. */
 export async function answerApprovalChip(action: string, argument: string): Promise<ChipAnswer | null> {
   if (action !== 'act_ok' && action !== 'act_no') return null
-  const isChinese = await speaksChinese()
+  const language = await noticeLanguage()
   const proposals = waitingIn(argument)
   if (proposals.length === 0) {
-    const gone = 'That one is already taken care of, or it lapsed.'
-    await postAssistantNotice(isChinese ? '这件已经处理过了，或者放得太久作废了。' : gone, OURS)
+    await postAssistantNotice(GONE[language], OURS)
   } else if (action === 'act_ok') {
     approve(proposals)
     quietly(() => rateOutbox('pos', 'approval'))
   } else {
     closeProposals(idsOf(proposals), 'declined')
     quietly(() => rateOutbox('neg', 'approval'))
-    await postAssistantNotice(isChinese ? '好，不做了。' : "OK — I won't.", OURS)
+    await postAssistantNotice(DROPPED[language], OURS)
   }
   return { ok: true, note: '' }
 }

@@ -1,6 +1,7 @@
 // Carries out what the user has approved, each action once: when nobody can tell what came of one, the user is asked to
 // look. A mail that goes out twice is worse than one that has to be asked for again.
 
+import type { Texts } from '../../../shared/interface-language.ts'
 import { errMsg } from '../../../shared/text.ts'
 import {
   closeProposals,
@@ -12,20 +13,23 @@ import { callTool } from '../../assistant/trust/write-gate.ts'
 import { createTurn, type Turn } from '../../assistant/turn.ts'
 import { postAssistantNotice } from '../../chat/notices.ts'
 import { delay } from '../../foundation/delay.ts'
-import { speaksChinese } from '../notice-language.ts'
+import { noticeLanguage } from '../notice-language.ts'
 import { takeTurn } from '../turn-slot.ts'
 import { type Outcome, outcomeText } from './approved-outcome.ts'
 
 const PATIENCE_MS = 120_000
 
+/** The name of the turn. */
+const DOING: Texts = { en: 'Doing what you approved', zh: '正在办你点头的事' }
+
 /** Answers "busy", and has begun nothing, while the assistant does something else. */
 export async function runApprovedActions(ids: string[]): Promise<'done' | 'busy'> {
-  const isChinese = await speaksChinese()
+  const language = await noticeLanguage()
   const approved = proposalsById(ids)
   if (approved.length === 0) return 'done'
-  return takeTurn(isChinese ? '正在办你点头的事' : 'Doing what you approved', async ({ signal }) => {
+  return takeTurn(DOING[language], async ({ signal }) => {
     const tell = (outcomes: Outcome[]) =>
-      postAssistantNotice(outcomeText(outcomes, isChinese), { quotesOthers: true })
+      postAssistantNotice(outcomeText(outcomes, language), { quotesOthers: true })
     // Ombrel ended in the middle of these. They stay open until the user has been told.
     const cutOff = approved.filter(({ startedAt }) => startedAt)
     await tell(cutOff.map((proposal) => ({ proposal, became: 'cutOff' })))

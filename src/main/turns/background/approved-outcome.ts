@@ -1,5 +1,6 @@
 // What the user hears of approved actions.
 
+import type { InterfaceLanguage, Texts } from '../../../shared/interface-language.ts'
 import { nameOfCall } from '../../assistant/approvals/call-view.ts'
 import type { Proposal } from '../../assistant/approvals/proposals.ts'
 import { asWritten } from '../../chat/as-written.ts'
@@ -10,48 +11,62 @@ export interface Outcome {
   became: 'done' | 'failed' | 'cutOff' | 'unanswered' | 'brokenOff'
 }
 
-type Sentences = Record<Outcome['became'], (names: string) => string>
+interface Words {
+  sentences: Record<Outcome['became'], (names: string) => string>
+  /** Several actions, by their names. */
+  listed: (names: string[]) => string
+  betweenSentences: string
+  again: string
+  no: string
+}
 
 const CHECK = 'please check, and tell me if it still needs doing.'
 const WONT_REPEAT = `I can't tell whether it went through, so I won't do it again — ${CHECK}`
-
-const ENGLISH: Sentences = {
-  done: (names) => `Done: ${names}.`,
-  failed: (names) => `${names} didn't go through this time — tap again in a bit, or just tell me.`,
-  cutOff: (names) =>
-    `${names} was cut off when Ombrel closed last time. I can't tell whether it went through, so I did not do it again — ${CHECK}`,
-  unanswered: (names) => `${names} gave no answer for two minutes. ${WONT_REPEAT}`,
-  brokenOff: (names) => `${names} broke off halfway. ${WONT_REPEAT}`,
-}
-
 const CHINESE_WONT_REPEAT = '我不确定有没有办成，所以不会重做。请看一眼；没办成的话告诉我。'
 
-const CHINESE: Sentences = {
-  done: (names) => `好，办了：${names}。`,
-  failed: (names) => `${names}这次没办成，稍后再点一次，或者直接告诉我。`,
-  cutOff: (names) =>
-    `${names}上次做到一半 Ombrel 被关掉了，我不确定有没有办成，所以没有重做。请看一眼；没办成的话告诉我，我再来。`,
-  unanswered: (names) => `${names}等了两分钟还没有回音，${CHINESE_WONT_REPEAT}`,
-  brokenOff: (names) => `${names}做到一半断了，${CHINESE_WONT_REPEAT}`,
+const WORDS: Texts<Words> = {
+  en: {
+    sentences: {
+      done: (names) => `Done: ${names}.`,
+      failed: (names) => `${names} didn't go through this time — tap again in a bit, or just tell me.`,
+      cutOff: (names) =>
+        `${names} was cut off when Ombrel closed last time. I can't tell whether it went through, so I did not do it again — ${CHECK}`,
+      unanswered: (names) => `${names} gave no answer for two minutes. ${WONT_REPEAT}`,
+      brokenOff: (names) => `${names} broke off halfway. ${WONT_REPEAT}`,
+    },
+    listed: (names) => names.map((name) => `“${name}”`).join(', '),
+    betweenSentences: ' ',
+    again: 'Try again',
+    no: 'No need',
+  },
+  zh: {
+    sentences: {
+      done: (names) => `好，办了：${names}。`,
+      failed: (names) => `${names}这次没办成，稍后再点一次，或者直接告诉我。`,
+      cutOff: (names) =>
+        `${names}上次做到一半 Ombrel 被关掉了，我不确定有没有办成，所以没有重做。请看一眼；没办成的话告诉我，我再来。`,
+      unanswered: (names) => `${names}等了两分钟还没有回音，${CHINESE_WONT_REPEAT}`,
+      brokenOff: (names) => `${names}做到一半断了，${CHINESE_WONT_REPEAT}`,
+    },
+    listed: (names) => names.map((name) => `「${name}」`).join('、'),
+    betweenSentences: '',
+    again: '再试一次',
+    no: '不用了',
+  },
 }
 
 /** With chips to try again what has failed, since those of the card are gone by now. Empty for no outcomes. */
-export function outcomeText(outcomes: Outcome[], isChinese: boolean): string {
-  const sentences = Object.entries(isChinese ? CHINESE : ENGLISH).flatMap(([kind, sentence]) => {
+export function outcomeText(outcomes: Outcome[], language: InterfaceLanguage): string {
+  const { sentences, listed, betweenSentences, again, no } = WORDS[language]
+  const said = Object.entries(sentences).flatMap(([kind, sentence]) => {
     const names = outcomes
       .filter(({ became }) => became === kind)
-      .map(({ proposal }) => asWritten(nameOfCall(proposal, isChinese)))
-    if (names.length === 0) return []
-    return isChinese
-      ? sentence(names.map((name) => `「${name}」`).join('、'))
-      : sentence(names.map((name) => `“${name}”`).join(', '))
+      .map(({ proposal }) => asWritten(nameOfCall(proposal, language)))
+    return names.length > 0 ? sentence(listed(names)) : []
   })
+  const text = said.join(betweenSentences)
   const failed = outcomes.filter(({ became }) => became === 'failed').map(({ proposal }) => proposal.id)
-  const text = sentences.join(isChinese ? '' : ' ')
-  return failed.length > 0 ? [text, ...chips(failed.join('.'), isChinese)].join('\n') : text
-}
-
-function chips(ids: string, isChinese: boolean): string[] {
-  const [again, no] = isChinese ? ['再试一次', '不用了'] : ['Try again', 'No need']
-  return [`>>> [act_ok:${ids}] ${again}`, `>>> [act_no:${ids}] ${no}`]
+  if (failed.length === 0) return text
+  const ids = failed.join('.')
+  return [text, `>>> [act_ok:${ids}] ${again}`, `>>> [act_no:${ids}] ${no}`].join('\n')
 }

@@ -1,7 +1,7 @@
 // What the user gets when the assistant could not carry out a scheduled task.
 
 import type { Schedule } from '../../../shared/contract/schedules.ts'
-import type { Texts } from '../../../shared/interface-language.ts'
+import { type InterfaceLanguage, type Texts, textIn } from '../../../shared/interface-language.ts'
 import { knownReason } from '../turn-failure.ts'
 
 /** A routine can be run between its times; what came once is no longer in any list. */
@@ -16,25 +16,28 @@ const CATCH_UP: Record<'routine' | 'once', Texts> = {
 const TOLD_CHARS = 120
 
 /** For the moment at which a task is due and can't begin: its words may be all that the user needs then, as in "Call Ann on 555". */
-export function dueText({ instruction }: Schedule, inChinese: boolean): string {
+export function dueText({ instruction }: Schedule, language: InterfaceLanguage): string {
   const words = instruction.length <= TOLD_CHARS ? instruction : ''
-  return inChinese
-    ? `到时间了${words && `：${words}`}\n我现在连不上，接下来一刻钟会接着试。`
-    : `It's time${words && `: ${words}`}\nI'm not connected just now, and keep trying for a quarter of an hour.`
+  return textIn(language, {
+    en: `It's time${words && `: ${words}`}\nI'm not connected just now, and keep trying for a quarter of an hour.`,
+    zh: `到时间了${words && `：${words}`}\n我现在连不上，接下来一刻钟会接着试。`,
+  })
 }
 
 /** For a task that was tried often enough without a network. */
-export function offlineText({ title, spec }: Schedule, inChinese: boolean): string {
+export function offlineText({ title, spec }: Schedule, language: InterfaceLanguage): string {
   const { en, zh } = CATCH_UP[spec.kind === 'once' ? 'once' : 'routine']
-  return inChinese
-    ? `刚才一直没连上网络，「${title}」这次先跳过了。网络恢复后，${zh}就能补上。`
-    : `The network stayed away, so I skipped "${title}" this time. Once you're back online, ${en} and I'll catch up.`
+  return textIn(language, {
+    en: `The network stayed away, so I skipped "${title}" this time. Once you're back online, ${en} and I'll catch up.`,
+    zh: `刚才一直没连上网络，「${title}」这次先跳过了。网络恢复后，${zh}就能补上。`,
+  })
 }
 
-export function failureText({ title, spec }: Schedule, inChinese: boolean, error?: unknown): string {
+export function failureText({ title, spec }: Schedule, language: InterfaceLanguage, error?: unknown): string {
   const { en, zh } = CATCH_UP[spec.kind === 'once' ? 'once' : 'routine']
   const reason = knownReason(error)
-  return inChinese
-    ? `「${title}」这次没跑成，我记下了。${reason?.zh ?? ''}想现在补上的话，${zh}。`
-    : `"${title}" didn't go through this time — noted. ${reason ? `${reason.en} ` : ''}To catch up now, ${en}.`
+  return textIn(language, {
+    en: `"${title}" didn't go through this time — noted. ${reason ? `${reason.en} ` : ''}To catch up now, ${en}.`,
+    zh: `「${title}」这次没跑成，我记下了。${reason?.zh ?? ''}想现在补上的话，${zh}。`,
+  })
 }

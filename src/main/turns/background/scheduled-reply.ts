@@ -1,6 +1,7 @@
 // What the user gets of the assistant's answer to a scheduled task.
 
 import type { Schedule } from '../../../shared/contract/schedules.ts'
+import type { InterfaceLanguage } from '../../../shared/interface-language.ts'
 import type { Answer } from '../../assistant/answer.ts'
 import { proposalCard } from '../../assistant/approvals/card.ts'
 import { fileProposals } from '../../assistant/approvals/proposals.ts'
@@ -12,7 +13,11 @@ import { quietly } from '../quietly.ts'
 const SAYS_SKIP = /^[ \t]*SKIP[ \t\r]*$/m
 
 /** Null when there is nothing to say this time. */
-export function messageOf(schedule: Schedule, answer: Answer, isChinese: boolean): AssistantWords | null {
+export function messageOf(
+  schedule: Schedule,
+  answer: Answer,
+  language: InterfaceLanguage,
+): AssistantWords | null {
   const { clean, notes } = harvestProgress(answer.content)
   if (notes !== null) keepNotes(schedule, notes, answer)
   const { text, chips } = takeReplyApart(clean)
@@ -20,7 +25,7 @@ export function messageOf(schedule: Schedule, answer: Answer, isChinese: boolean
 
   const proposals = quietly(() => fileProposals(answer.prepared, 'schedule')) ?? []
   if (proposals.length > 0) {
-    const card = proposalCard(proposals, isChinese)
+    const card = proposalCard(proposals, language)
     const said = isSkipped || !text ? [] : [text]
     return {
       content: [...said, card.text].join('\n\n'),

@@ -2,10 +2,11 @@
 
 import type { BotMessage } from '../../../shared/contract/chat.ts'
 import type { Schedule } from '../../../shared/contract/schedules.ts'
+import { type InterfaceLanguage, languageOfCode } from '../../../shared/interface-language.ts'
 import { isPlainReminder } from '../../../shared/plain-reminder.ts'
 import { errMsg } from '../../../shared/text.ts'
 import { type Answer, answer } from '../../assistant/answer.ts'
-import { chatReplyLanguage, isChinese, textLang } from '../../assistant/reply-language.ts'
+import { chatReplyLanguage, textLang } from '../../assistant/reply-language.ts'
 import { holdCalls } from '../../assistant/trust/held-calls.ts'
 import { conversation } from '../../chat/conversation.ts'
 import { takeBriefRiders } from '../../chat/outbox.ts'
@@ -41,9 +42,9 @@ async function carryOut(schedule: Schedule, turn: SlotTurn): Promise<void> {
   if (await wasDelivered(schedule)) return noteFireDelivered(schedule.id)
   const { rows } = await conversation()
   const language = chatReplyLanguage(rows) ?? textLang(schedule.title) ?? 'other'
-  const inChinese = isChinese(language)
-  if (hasBeenCutOffTooOften(schedule)) return giveUp(schedule, failureText(schedule, inChinese))
-  if (!isOnlineQuick()) return tryLater(schedule, offlineText(schedule, inChinese), inChinese)
+  const spoken = languageOfCode(language)
+  if (hasBeenCutOffTooOften(schedule)) return giveUp(schedule, failureText(schedule, spoken))
+  if (!isOnlineQuick()) return tryLater(schedule, offlineText(schedule, spoken), spoken)
   let reply: Answer
   try {
     reply = await answer([...rows, asked(schedule)], {
@@ -58,9 +59,9 @@ async function carryOut(schedule: Schedule, turn: SlotTurn): Promise<void> {
     })
     turn.signal.throwIfAborted()
   } catch (error) {
-    return explain(schedule, error, turn.signal, inChinese)
+    return explain(schedule, error, turn.signal, spoken)
   }
-  await bring(schedule, reply, inChinese)
+  await bring(schedule, reply, spoken)
 }
 
 /** Stands in the turn alone: nobody wrote it. */
@@ -70,9 +71,9 @@ function asked(schedule: Schedule): BotMessage {
 
 const BRIEF = /brief|preview|recap|digest|简报|早报|晨报|日报|预览|回顾|周报/i
 
-async function bring(schedule: Schedule, reply: Answer, inChinese: boolean): Promise<void> {
+async function bring(schedule: Schedule, reply: Answer, spoken: InterfaceLanguage): Promise<void> {
   const { id, title, spec } = schedule
-  const message = messageOf(schedule, reply, inChinese)
+  const message = messageOf(schedule, reply, spoken)
   if (!message) return noteFireDelivered(id)
   const riders = spec.kind !== 'once' && BRIEF.test(title) ? takeBriefRiders() : null
   if (riders) {
@@ -91,29 +92,29 @@ async function explain(
   schedule: Schedule,
   error: unknown,
   signal: AbortSignal,
-  inChinese: boolean,
+  spoken: InterfaceLanguage,
 ): Promise<void> {
   const { id, title } = schedule
   console.log(`[schedules] ${id} brought nothing: ${errMsg(error)}`)
-  const failure = failureText(schedule, inChinese, error)
+  const failure = failureText(schedule, spoken, error)
   if (wasDropped(signal)) {
     // The user emptied the conversation, and may not have meant the task.
     notifyScheduled(title, failure)
     noteFireDelivered(id)
   } else if (signal.aborted) {
-    await postResult(title, { role: 'system', content: inChinese ? CANCELLED.zh : CANCELLED.en })
+    await postResult(title, { role: 'system', content: CANCELLED[spoken] })
     noteFireDelivered(id)
   } else if (mayPass(error)) {
-    await tryLater(schedule, knownReason(error) ? failure : offlineText(schedule, inChinese), inChinese)
+    await tryLater(schedule, knownReason(error) ? failure : offlineText(schedule, spoken), spoken)
   } else {
     await giveUp(schedule, failure)
   }
 }
 
-async function tryLater(schedule: Schedule, lastWords: string, inChinese: boolean): Promise<void> {
+async function tryLater(schedule: Schedule, lastWords: string, spoken: InterfaceLanguage): Promise<void> {
   if (!requestRetry(schedule.id, Date.now())) return giveUp(schedule, lastWords)
   // Most failures are over within half a minute. After that, whoever wanted to be reminded has to hear of it.
-  if (schedule.retryCount === 1) notifyScheduled(schedule.title, dueText(schedule, inChinese))
+  if (schedule.retryCount === 1) notifyScheduled(schedule.title, dueText(schedule, spoken))
 }
 
 async function giveUp(schedule: Schedule, content: string): Promise<void> {

@@ -2,6 +2,7 @@
 
 import type { BotMessage } from '../../../../shared/contract/chat.ts'
 import { chineseDate, shortDate, timeOfDay } from '../../../../shared/day-labels.ts'
+import { type InterfaceLanguage, textIn } from '../../../../shared/interface-language.ts'
 import { isLive } from '../../../../shared/meeting-status.ts'
 import { clip, inOneLine } from '../../../../shared/text.ts'
 import { listMeetings } from '../../../meetings/meeting-store.ts'
@@ -10,7 +11,10 @@ import { type MeantMeeting, meansEarlier, type Recorded, whichMeeting } from './
 const MEETINGS = 500
 
 /** For the message that is the newest of these rows; empty when it speaks of no meeting. */
-export async function meetingReference(rows: readonly BotMessage[], isChinese: boolean): Promise<string> {
+export async function meetingReference(
+  rows: readonly BotMessage[],
+  language: InterfaceLanguage,
+): Promise<string> {
   const message = rows.at(-1)!.content.trim()
   if (!message) return ''
   const listed = await listMeetings(MEETINGS)
@@ -18,14 +22,14 @@ export async function meetingReference(rows: readonly BotMessage[], isChinese: b
   const meetings = listed.filter((meeting) => !isLive(meeting))
   const { suggestions = [] } = rows.findLast(({ role }) => role === 'assistant') ?? {}
   const picked = pickedFrom(suggestions, message, meetings)
-  if (running && !picked && !meansEarlier(message, meetings)) return blockForRunning(running, isChinese)
+  if (running && !picked && !meansEarlier(message, meetings)) return blockForRunning(running, language)
   const meant = picked ?? whichMeeting(message, meetings)
-  return meant ? blockFor(meant, isChinese) : ''
+  return meant ? blockFor(meant, language) : ''
 }
 
 /** "What did they promise?" in the middle of a meeting is about that meeting. */
-function blockForRunning(meeting: Recorded, isChinese: boolean): string {
-  return `MEETING IN PROGRESS: ${described(meeting, isChinese)} is being recorded right now. Questions about "the meeting", about what was said "so far" or by "them" are about THIS meeting, unless the user's words name another: call read_meeting with that id, which has what was said until now. ${UNLESS}`
+function blockForRunning(meeting: Recorded, language: InterfaceLanguage): string {
+  return `MEETING IN PROGRESS: ${described(meeting, language)} is being recorded right now. Questions about "the meeting", about what was said "so far" or by "them" are about THIS meeting, unless the user's words name another: call read_meeting with that id, which has what was said until now. ${UNLESS}`
 }
 
 /** The user may have pressed one of the buttons that the model offered, or typed its number. */
@@ -50,24 +54,24 @@ const TITLE_CHARS = 60
 /** They are guessed from a few patterns, and "this call" may be one to a function. */
 const UNLESS = 'Ignore this when their words are not about a recorded meeting.'
 
-function blockFor(meant: MeantMeeting, isChinese: boolean): string {
+function blockFor(meant: MeantMeeting, language: InterfaceLanguage): string {
   if (meant.kind === 'one') {
-    return `MEETING REFERENCE — RESOLVED: the user means ${described(meant.meeting, isChinese)} — ${meant.why}. Answer about THIS meeting (read_meeting with that id when you need its content) and name it in passing in your first sentence (e.g. "昨天和客户的会上…" / "In Thursday's call with the client…") so a wrong pick is easy to spot. Do not ask which meeting. ${UNLESS}`
+    return `MEETING REFERENCE — RESOLVED: the user means ${described(meant.meeting, language)} — ${meant.why}. Answer about THIS meeting (read_meeting with that id when you need its content) and name it in passing in your first sentence (e.g. "昨天和客户的会上…" / "In Thursday's call with the client…") so a wrong pick is easy to spot. Do not ask which meeting. ${UNLESS}`
   }
   return [
     `MEETING REFERENCE — AMBIGUOUS (${meant.why}): the user refers to a meeting that could be any of:`,
-    ...meant.meetings.map((meeting, at) => `[${at + 1}] ${described(meeting, isChinese)}`),
+    ...meant.meetings.map((meeting, at) => `[${at + 1}] ${described(meeting, language)}`),
     `Do NOT answer the question yet. Ask which one in ONE short sentence and offer each candidate as a ">>> " button whose label is exactly the title followed by " — " and the date (no other buttons). Once they pick, answer in full. ${UNLESS}`,
   ].join('\n')
 }
 
-function described(meeting: Recorded, isChinese: boolean): string {
+function described(meeting: Recorded, language: InterfaceLanguage): string {
   const people = meeting.participants
     .slice(0, PARTICIPANTS)
     .map((name) => clip(inOneLine(name), NAME_CHARS))
     .join(', ')
   const [, english, , chinese] = datesOf(meeting)
-  const when = [isChinese ? chinese : english, people].filter(Boolean).join(', ')
+  const when = [textIn(language, { en: english, zh: chinese }), people].filter(Boolean).join(', ')
   return `"${titleOf(meeting)}" (${when}; id ${meeting.id})`
 }
 

@@ -3,10 +3,10 @@
 import type { ChatMessage } from '../../../../shared/contract/assistant.ts'
 import type { BotMessage } from '../../../../shared/contract/chat.ts'
 import { fullDate, timeOfDay } from '../../../../shared/day-labels.ts'
+import { languageOfCode } from '../../../../shared/interface-language.ts'
 import { delay } from '../../../foundation/delay.ts'
 import { loadEntries } from '../../../memory/memories.ts'
 import { memoryInjection } from '../../../memory/prompt/prompt-block.ts'
-import { isChinese } from '../../reply-language.ts'
 import { noteOthersWords } from '../../trust/others-words.ts'
 import type { Turn } from '../../turn.ts'
 import { findPages, NO_PAGES } from './found-pages.ts'
@@ -46,7 +46,7 @@ export async function gatherContext(
   const [memories, pages, meeting, calendar, thread] = await Promise.all([
     inTime(MEMORY_MS, () => knownMemories(asked, !isMessage), NO_MEMORIES),
     inTime(PAGES_MS, () => findPages(rows), NO_PAGES),
-    onlyForUser(() => meetingReference(rows, isChinese(turn.language))),
+    onlyForUser(() => meetingReference(rows, languageOfCode(turn.language))),
     inTime(CALENDAR_MS, () => liveCalendar(asked), ''),
     onlyForUser(() => openThread(rows)),
   ])
