@@ -2,6 +2,7 @@ import { CalendarDays, RotateCw } from 'lucide-react'
 import { type ReactNode, useEffect, useState } from 'react'
 import { MONTHS, WEEKDAYS } from '../../../src/shared/calendar-words.ts'
 import { hasLanded } from '../../../src/shared/contract/to-come.ts'
+import { CALENDAR_NAMES } from '../../../src/shared/linked-calendars.ts'
 import { hasService } from '../../app/session.ts'
 import { useApp } from '../../app/store.ts'
 import { Button } from '../../ui/button.tsx'
@@ -13,8 +14,6 @@ import { choose, followCalendar, loadEvents, useCalendar } from './calendar.ts'
 import { CalendarsPopover } from './calendars-popover.tsx'
 import { LinkedCard } from './linked-card.tsx'
 import { ProviderPicker } from './provider-picker.tsx'
-
-const SOURCE_NAMES = { apple: 'Apple Calendar', google: 'Google Calendar' }
 
 /** The user's calendar over the next seven days. */
 export function ComingUp() {
@@ -32,7 +31,7 @@ export function ComingUp() {
         <h2 className="mr-auto text-lg font-semibold text-ink">Coming up</h2>
         {source !== 'off' && (
           <>
-            <span className="truncate text-faint">{SOURCE_NAMES[source]}</span>
+            <span className="truncate text-faint">{CALENDAR_NAMES[source]}</span>
             <LinkButton onClick={pick}>switch</LinkButton>
             {source === 'google' && <CalendarsPopover />}
             <RefreshButton />

@@ -1,4 +1,5 @@
 import type { CalendarSource } from '../../../src/shared/contract/calendar.ts'
+import { CALENDAR_NAMES } from '../../../src/shared/linked-calendars.ts'
 import { AppIcon } from '../../app/app-icon.tsx'
 import { Chip } from '../../ui/chip.tsx'
 import { Dialog } from '../../ui/dialog.tsx'
@@ -14,12 +15,12 @@ interface Provider {
 
 const PROVIDERS: Provider[] = [
   {
-    name: 'Apple Calendar',
+    name: CALENDAR_NAMES.apple,
     caption: "Recommended · reads every account in your Mac's Calendar app (Google, Exchange/Teams included)",
     source: 'apple',
   },
   {
-    name: 'Google Calendar',
+    name: CALENDAR_NAMES.google,
     caption: 'Through your own Google project — set up once in Chat, stays on this Mac',
     source: 'google',
   },

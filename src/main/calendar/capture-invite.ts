@@ -1,11 +1,10 @@
 import { isAutoMeetingTitle, UNTITLED_EVENT } from '../../shared/meeting-titles.ts'
 import { errMsg, excerpt, inOneLine } from '../../shared/text.ts'
-import { getCalendarSource } from '../foundation/settings.ts'
 import { storeInvite } from '../meetings/invite.ts'
 import { folderForId, readSession } from '../meetings/meeting-folders.ts'
 import { setMeetingTitle } from '../meetings/meeting-store.ts'
 import { pushToAll } from '../windows/push.ts'
-import { withAppleAttendees } from './apple-attendees.ts'
+import { EVENT_SOURCES } from './event-sources.ts'
 import { isCalled, pickEvent } from './pick-event.ts'
 import { getUpcoming } from './upcoming.ts'
 
@@ -14,10 +13,11 @@ const TITLE_CHARS = 120
 /** Keeps with a meeting that has just begun which event of the calendar it is, and names it after that. Never fails. */
 export async function captureInvite(id: string, title: string): Promise<void> {
   try {
-    const { events } = await getUpcoming()
+    const { source, events } = await getUpcoming()
+    if (source === 'off') return
     const now = Date.now()
-    const isApple = getCalendarSource() === 'apple'
-    const event = pickEvent(isApple ? await withAppleAttendees(events, now) : events, now, title)
+    const withPeople = await EVENT_SOURCES[source].addPeople?.(events, now)
+    const event = pickEvent(withPeople ?? events, now, title)
     if (!event) return
     storeInvite(id, {
       eventId: event.id,

@@ -3,6 +3,7 @@
 import { randomUUID } from 'node:crypto'
 import { statSync } from 'node:fs'
 import { desktop } from '../../platform/desktop.ts'
+import type { CalendarSource } from '../../shared/contract/calendar.ts'
 import type {
   DictationSettings,
   RecordingConsentSettings,
@@ -21,6 +22,7 @@ import {
   isInterfaceLanguage,
   languageOfCode,
 } from '../../shared/interface-language.ts'
+import { isLinkedCalendar } from '../../shared/linked-calendars.ts'
 import { COMMON_WIKI, isWikiName } from '../../shared/page-place.ts'
 import { knownFields, record, text, texts } from '../../shared/untrusted.ts'
 import { dataPath } from './data-folder.ts'
@@ -105,12 +107,12 @@ export function getSelfName(): string {
 
 // Calendars and Google
 
-export function getCalendarSource(): 'apple' | 'google' | 'off' {
+export function getCalendarSource(): CalendarSource {
   const { source } = record(getSetting('calendar'))
-  return source === 'apple' || source === 'google' ? source : 'off'
+  return isLinkedCalendar(source) ? source : 'off'
 }
 
-export function setCalendarSource(source: 'apple' | 'google' | 'off'): void {
+export function setCalendarSource(source: CalendarSource): void {
   changeGroup('calendar', { source })
 }
 

@@ -1,6 +1,7 @@
 // The calendar, and the banner that offers to record its events and the calls that begin.
 
 import type { Invitee } from '../invitees.ts'
+import type { LinkedCalendar } from '../linked-calendars.ts'
 
 export type BannerPayload =
   | { kind: 'meeting'; app: string }
@@ -28,7 +29,7 @@ export interface CalendarEvent {
   calendarName?: string
 }
 
-export type CalendarSource = 'off' | 'apple' | 'google'
+export type CalendarSource = 'off' | LinkedCalendar
 
 /** A Google calendar that can be read beside the user's main one, which always is. */
 export interface CalendarChoice {

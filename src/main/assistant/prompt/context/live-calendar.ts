@@ -1,9 +1,10 @@
 // When the user asks about their calendar, the model has it at once.
 
-import type { CalendarEvent, CalendarSource, UpcomingResult } from '../../../../shared/contract/calendar.ts'
+import type { CalendarEvent, UpcomingResult } from '../../../../shared/contract/calendar.ts'
 import { counted } from '../../../../shared/counts.ts'
 import { longDate, timeOfDay } from '../../../../shared/day-labels.ts'
 import { clip, eventLocalDate, excerpt, inOneLine } from '../../../../shared/text.ts'
+import { EVENT_SOURCES } from '../../../calendar/event-sources.ts'
 import { getUpcoming } from '../../../calendar/upcoming.ts'
 import { getCalendarSource } from '../../../foundation/settings.ts'
 import { CHINESE_MEETING, ENGLISH_MEETING } from './meeting-words.ts'
@@ -28,24 +29,16 @@ const ASKS_FOR_CALENDAR = new RegExp(
   'i',
 )
 
-const NAMES: Record<CalendarSource, string> = {
-  off: '',
-  apple: 'Apple Calendar',
-  google: 'Google Calendar',
-}
-
-/** With which words a message asks for the calendar that was not chosen: the model has to look there by itself. */
-const ASKS_FOR_OTHER: Record<CalendarSource, RegExp> = {
-  off: /^/,
-  apple: /google|谷歌/i,
-  google: /\b(?:apple|icloud)\b|苹果/i,
-}
-
 /** Empty when the message is about something else, or no calendar is chosen. */
 export async function liveCalendar(message: string): Promise<string> {
-  if (!ASKS_FOR_CALENDAR.test(message) || ASKS_FOR_OTHER[getCalendarSource()].test(message)) return ''
+  const source = getCalendarSource()
+  if (source === 'off' || !ASKS_FOR_CALENDAR.test(message)) return ''
+  const linked = EVENT_SOURCES[source]
+  // The model has to look by itself into a calendar that isn't linked.
+  const isMeant = (calendar: typeof linked) => calendar.mention.test(message)
+  if (Object.values(EVENT_SOURCES).some((calendar) => calendar !== linked && isMeant(calendar))) return ''
+  const { name } = linked
   const upcoming = await getUpcoming()
-  const name = NAMES[upcoming.source]
   const trouble = troubleOf(upcoming)
   if (trouble) {
     return `LIVE CALENDAR: ${name} ${trouble}. Say that plainly in one line; do not guess at other causes.`

@@ -1,0 +1,31 @@
+// Where the user's events can come from. To add a calendar, add its name to `CALENDAR_NAMES` and its record here.
+
+import type { CalendarEvent } from '../../shared/contract/calendar.ts'
+import { CALENDAR_NAMES, type LinkedCalendar } from '../../shared/linked-calendars.ts'
+import { withAppleAttendees } from './apple-attendees.ts'
+import { askCalendar, type FoundEvents } from './ask-calendar.ts'
+import { googleEvents } from './google-events.ts'
+
+interface EventSource {
+  name: string
+  /** Finds this calendar in a message that asks for it. */
+  mention: RegExp
+  /** Its events from now on. */
+  read(days: number): Promise<FoundEvents>
+  /** Adds the people to those events that are on now. Only for a calendar that lists its events without them. */
+  addPeople?(events: CalendarEvent[], now: number): Promise<CalendarEvent[]>
+}
+
+export const EVENT_SOURCES: Record<LinkedCalendar, EventSource> = {
+  apple: {
+    name: CALENDAR_NAMES.apple,
+    mention: /\b(?:apple|icloud)\b|苹果/i,
+    read: (days) => askCalendar('apple-calendar', 'list_upcoming', { days }),
+    addPeople: withAppleAttendees,
+  },
+  google: {
+    name: CALENDAR_NAMES.google,
+    mention: /google|谷歌/i,
+    read: googleEvents,
+  },
+}

@@ -1,0 +1,47 @@
+import type { CalendarEvent } from '../../shared/contract/calendar.ts'
+import { byStart, eventStart } from '../../shared/event-times.ts'
+import { askCalendar, type FoundEvents } from './ask-calendar.ts'
+import { calendarsToRead } from './google-calendars.ts'
+
+const DAY_MS = 24 * 60 * 60 * 1000
+
+/** The events of all calendars that count, each once. */
+export async function googleEvents(days: number): Promise<FoundEvents> {
+  const calendars = await calendarsToRead()
+  const results = await Promise.all(calendars.map(({ id }) => eventsOf(id, days)))
+  // Without the main calendar the answer would look whole and lack what matters most.
+  if (results[0]!.error) return results[0]!
+
+  const distinct = new Map<string, CalendarEvent>()
+  for (const [index, { events }] of results.entries()) {
+    const calendar = calendars.length > 1 ? { calendarName: calendars[index]!.name } : {}
+    for (const event of events) {
+      // Each calendar writes the time in its own zone.
+      const key = `${eventStart(event)}|${event.title}`
+      if (!distinct.has(key)) distinct.set(key, { ...event, ...calendar })
+    }
+  }
+  const isUnparsed = results.some(({ unparsed }) => unparsed)
+  return {
+    events: [...distinct.values()].sort(byStart),
+    ...(isUnparsed && { unparsed: true }),
+  }
+}
+
+function eventsOf(calendarId: string, days: number): Promise<FoundEvents> {
+  const now = Date.now()
+  const params = {
+    calendarId,
+    timeMin: new Date(now).toISOString(),
+    timeMax: new Date(now + days * DAY_MS).toISOString(),
+    singleEvents: true,
+    orderBy: 'startTime',
+    maxResults: Math.min(2500, Math.max(100, days * 15)),
+  }
+  return askCalendar('gws', 'run', {
+    service: 'calendar',
+    resource: 'events',
+    method: 'list',
+    params,
+  })
+}
