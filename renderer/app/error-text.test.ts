@@ -31,7 +31,7 @@ test.each([
 
 test.each([
   ["offline: you're offline — Ombrel needs a connection", /^You're offline/],
-  ['mcp ombrel__call: [Errno 13] Permission denied', /couldn't create this meeting's folder/],
+  ['[Errno 13] Permission denied', /couldn't create this meeting's folder/],
   ["You're already recording — the live window is open.", /^You're already recording/],
   ['HTTP 401', /^You're signed out/],
   ['python venv missing', /one-time download/],

@@ -24,5 +24,5 @@ export function friendlyError(error: unknown, fallback: string): string {
 
 /** Why a recording did not start. */
 export function startErrorText(error: unknown): string {
-  return startFailureText(ipcReason(error).replace(/^mcp[^:]*:\s*/i, ''))
+  return startFailureText(ipcReason(error))
 }

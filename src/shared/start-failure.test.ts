@@ -12,7 +12,8 @@ test.each([
   ],
   ['The operation was aborted due to timeout', SLOW],
   ['helper handshake timed out at stage ready', SLOW],
-  ['mcp ombrel__call HTTP 502', SERVICE_OFFLINE],
+  ['daemon MCP HTTP 502', SERVICE_OFFLINE],
+  ["Ombrel's background service timed out — try again in a moment.", SLOW],
   [
     "[Errno 13] Permission denied: '/Users/maya/.ombrel/data/note-taking/2026-10-02'",
     "Ombrel couldn't create this meeting's folder on your Mac — quit and reopen Ombrel, then try again.",

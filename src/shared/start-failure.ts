@@ -4,6 +4,8 @@
 import { SERVICE_OFFLINE } from './service-state.ts'
 import { errMsg } from './text.ts'
 
+const SLOW = "Ombrel's recorder didn't answer in time — try again in a moment."
+
 const TEXTS: [about: RegExp, text: string | ((message: string) => string)][] = [
   [/already (?:recording|starting)/i, (message) => message],
   [
@@ -11,6 +13,7 @@ const TEXTS: [about: RegExp, text: string | ((message: string) => string)][] = [
     "Ombrel couldn't create this meeting's folder on your Mac — quit and reopen Ombrel, then try again.",
   ],
   [/service is still starting/i, (message) => message],
+  [/background service timed out/i, SLOW],
   [/background service/i, SERVICE_OFFLINE],
   [/^offline/i, "You're offline — Ombrel needs a connection to transcribe. Reconnect and start again."],
   [/sign|auth|identity|401|403/i, "You're signed out — sign in and try again."],
@@ -18,10 +21,7 @@ const TEXTS: [about: RegExp, text: string | ((message: string) => string)][] = [
     /\buv\b|venv|python|runtime/i,
     "Ombrel couldn't finish setting up its recorder (a one-time download) — check your connection and try again.",
   ],
-  [
-    /time ?out|timed ?out|abort|didn't answer/i,
-    "Ombrel's recorder didn't answer in time — try again in a moment.",
-  ],
+  [/time ?out|timed ?out|abort|didn't answer/i, SLOW],
   [/http|reach|connect|econn|fetch|offline|endpoint/i, SERVICE_OFFLINE],
   [
     /mic|screen|permission|capture|tcc|grant|helper/i,

@@ -101,6 +101,7 @@ async function installSession({ token, refreshToken }: SessionTokens): Promise<b
       method: 'POST',
       headers: { 'Content-Type': 'application/json' },
       body: JSON.stringify({ token, refresh_token: refreshToken }),
+      isHarmlessTwice: true,
     })
     await response.body?.cancel()
     if (!response.ok) console.error(`[account] daemon rejected session install: ${response.status}`)
@@ -150,7 +151,7 @@ export async function signOut(): Promise<AccountResult> {
 async function signOutEveryAccount(): Promise<number | null> {
   let others = 0
   for (let round = 0; round < LOGOUT_ROUNDS; round++) {
-    const response = await daemonFetch('/v1/auth/logout', { method: 'POST' })
+    const response = await daemonFetch('/v1/auth/logout', { method: 'POST', isHarmlessTwice: true })
     if (!response.ok) {
       console.error(`[account] daemon logout failed: ${response.status}`)
       return null

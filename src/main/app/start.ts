@@ -169,7 +169,7 @@ function startClock(): void {
 
 /** Its first call may take much longer than the first document of a meeting can wait. */
 function warmConverter(): void {
-  callSkill('markitdown', 'status', {}, { timeoutMs: CONVERTER_TIMEOUT_MS }).catch(() => {})
+  callSkill('markitdown', 'status', {}, CONVERTER_TIMEOUT_MS).catch(() => {})
 }
 
 /** Writes what the last run of the application could not. */

@@ -27,9 +27,8 @@ export async function withAppleAttendees(events: CalendarEvent[], now: number): 
 
 async function attendeesOf({ id, location }: CalendarEvent, ownAddress = ''): Promise<Invitee[]> {
   try {
-    const question = { event_uid: id }
-    const answer = await callSkill('apple-calendar', 'list_attendees', question, { timeoutMs: TIMEOUT_MS })
-    return appleInvitees(record(answer).attendees, ownAddress, placesIn(location))
+    const { attendees } = await callSkill('apple-calendar', 'list_attendees', { event_uid: id }, TIMEOUT_MS)
+    return appleInvitees(attendees, ownAddress, placesIn(location))
   } catch {
     return []
   }

@@ -65,5 +65,12 @@ async function askToEnd(id: string): Promise<Response | null> {
 
 function post(step: 'arm' | 'start' | 'stop', body: object, signal?: AbortSignal): Promise<Response> {
   const headers = { 'Content-Type': 'application/json' }
-  return daemonFetch(`/v1/dictation/${step}`, { method: 'POST', headers, body: JSON.stringify(body), signal })
+  return daemonFetch(`/v1/dictation/${step}`, {
+    method: 'POST',
+    headers,
+    body: JSON.stringify(body),
+    signal,
+    // Of two sessions nobody could end the first, whose name got lost.
+    isHarmlessTwice: step !== 'start',
+  })
 }

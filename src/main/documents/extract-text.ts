@@ -6,7 +6,7 @@ import { basename, extname, isAbsolute } from 'node:path'
 import type { IngestSource } from '../../shared/contract/knowledge.ts'
 import { isTextDoc } from '../../shared/documents.ts'
 import { errMsg } from '../../shared/text.ts'
-import { record, text, trimmed } from '../../shared/untrusted.ts'
+import { text, trimmed } from '../../shared/untrusted.ts'
 import { readStart } from '../foundation/read-text.ts'
 import { callSkill } from '../service/skills.ts'
 import { textutilToText } from './formats/older-formats.ts'
@@ -109,8 +109,12 @@ function isBinary(written: string): boolean {
 /** Null when the local service has no converter, or it makes nothing of the file. */
 async function convertViaMarkitdown(path: string): Promise<{ markdown: string; title: string } | null> {
   try {
-    const options = { timeoutMs: MARKITDOWN_TIMEOUT_MS }
-    const { markdown, title, error } = record(await callSkill('markitdown', 'convert', { path }, options))
+    const { markdown, title, error } = await callSkill(
+      'markitdown',
+      'convert',
+      { path },
+      MARKITDOWN_TIMEOUT_MS,
+    )
     if (trimmed(markdown)) return { markdown: trimmed(markdown), title: trimmed(title) }
     if (error) console.log('[wiki] markitdown declined:', text(error))
   } catch (error) {

@@ -4,6 +4,7 @@ import { join } from 'node:path'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { type Question, useDesktop } from '../../platform/desktop.ts'
 import type { IngestAttachment, IngestSource } from '../../shared/contract/knowledge.ts'
+import { useBareDesktop } from '../../testing/bare-desktop.ts'
 import { useFreshHome } from '../../testing/fresh-home.ts'
 import { answer, useLocalPrograms } from '../../testing/local-programs.ts'
 import { zipFile } from '../../testing/zip-file.ts'
@@ -13,6 +14,7 @@ import { ingestDocument } from './ingest.ts'
 
 useFreshHome()
 useLocalPrograms()
+useBareDesktop()
 beforeEach(() => answer('POST /mcp', { body: { error: { message: 'no such skill' } } }))
 
 const file = (name: string, content: string | Buffer): IngestSource => {

@@ -14,7 +14,9 @@ let holder: unknown
 export async function getJwt(refresh = false): Promise<string> {
   await assureAccount()
   const ask = () =>
-    refresh ? daemonFetch('/v1/auth/jwt/refresh', { method: 'POST' }) : daemonFetch('/v1/auth/jwt')
+    refresh
+      ? daemonFetch('/v1/auth/jwt/refresh', { method: 'POST', isHarmlessTwice: true })
+      : daemonFetch('/v1/auth/jwt')
   const askOnceItIsUp = async (cause: unknown) => {
     if (await serviceComesUp()) return ask()
     throw cause

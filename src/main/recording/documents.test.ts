@@ -2,6 +2,7 @@ import { mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { homedir } from 'node:os'
 import { dirname, join } from 'node:path'
 import { expect, test, vi } from 'vitest'
+import { useBareDesktop } from '../../testing/bare-desktop.ts'
 import { useFreshHome } from '../../testing/fresh-home.ts'
 import { answer, useLocalPrograms } from '../../testing/local-programs.ts'
 import { storeMeeting } from '../../testing/stored-meeting.ts'
@@ -11,6 +12,7 @@ import { attachDocs } from './documents.ts'
 
 useFreshHome()
 useLocalPrograms()
+useBareDesktop()
 
 const id = '2026-10-02/10-00-00_pilot'
 const folder = () => join(homedir(), '.ombrel/data/note-taking', id)

@@ -38,24 +38,24 @@ export async function startSession(title: string, options: RecordingStartOptions
     ...(summaryLanguage && { summary_language: summaryLanguage }),
   }
   try {
-    const timeoutMs = START_SESSION_TIMEOUT_MS
-    const answer = readAnswer(await callSkill('note-taker', 'start_session', wanted, { timeoutMs }))
+    const answer = readAnswer(
+      await callSkill('note-taker', 'start_session', wanted, START_SESSION_TIMEOUT_MS),
+    )
     recorder.startAnswered()
     return answer
   } catch (error) {
     // The service may register the session all the same; the poll then knows whose it is.
     recorder.startUnanswered(title)
-    const message = errMsg(error).replace(/^mcp[^:]*:\s*/i, '')
+    const message = errMsg(error)
     failStartShell(startFailureText(message))
-    const isLate = /abort|timeout/i.test(message)
+    const isLate = /timed out/i.test(message)
     reportError('start', isLate ? 'skill_timeout' : 'skill_call_failed', message)
     throw error
   }
 }
 
-function readAnswer(value: unknown): StartAnswer {
-  const { status, session_id, id, capture_mode, error_code, error_message, error, sources_failed } =
-    record(value)
+function readAnswer(answer: Record<string, unknown>): StartAnswer {
+  const { status, session_id, id, capture_mode, error_code, error_message, error, sources_failed } = answer
   return {
     status: text(status),
     sessionId: text(session_id || id),

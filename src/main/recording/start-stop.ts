@@ -202,6 +202,7 @@ async function postTo(id: string, request: string, body: object): Promise<Respon
     method: 'POST',
     headers: { 'Content-Type': 'application/json' },
     body: JSON.stringify(body),
+    isHarmlessTwice: true,
   })
   await response.body?.cancel()
   return response

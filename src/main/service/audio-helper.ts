@@ -127,6 +127,7 @@ async function reply(id: number, event: object): Promise<number | undefined> {
       method: 'POST',
       headers: { 'Content-Type': 'application/json' },
       body: JSON.stringify(event),
+      isHarmlessTwice: true,
     })
     await response.body?.cancel()
     return response.status

@@ -12,7 +12,7 @@ import {
   writeEndpoint,
 } from '../../testing/local-programs.ts'
 import { dataPath } from '../foundation/data-folder.ts'
-import { daemonFetch, getDaemonStatus, getIdentity } from './local-service.ts'
+import { AnswerLost, daemonFetch, getDaemonStatus, getIdentity } from './local-service.ts'
 
 useFreshHome()
 useLocalPrograms()
@@ -74,6 +74,22 @@ test('a request that may have been half consumed is not sent twice', async () =>
   answer('GET /slow', () => new Promise(() => {}))
   await expect(daemonFetch('/slow', { signal: AbortSignal.timeout(50) })).rejects.toThrow('timeout')
   expect(requests.map((request) => request.route)).toEqual(['POST /stream', 'GET /slow'])
+})
+
+test('what the service may have done before the connection broke is asked for again only if that does no harm', async () => {
+  await getDaemonStatus()
+  for (const [method, isHarmlessTwice, times] of [
+    ['POST', undefined, 1],
+    ['POST', true, 2],
+    ['PUT', undefined, 2],
+  ] as const) {
+    answer(`${method} /v1/things`, { cuts: true }, {})
+    requests.length = 0
+    const outcome = daemonFetch('/v1/things', { method, body: 'a', isHarmlessTwice })
+    if (times === 1) await expect(outcome).rejects.toThrow(AnswerLost)
+    else expect((await outcome).ok).toBe(true)
+    expect(requests).toHaveLength(times)
+  }
 })
 
 /** Has the runtime's own fetch give up on a silent server after a moment, as it does after five minutes. */

@@ -9,11 +9,19 @@ import { serviceComesUp } from './coming-up.ts'
 import { readEndpointFile } from './endpoint-file.ts'
 
 interface Endpoint {
-  /** The origin alone: paths are the callers'. */
-  baseUrl: string
+  /** The address of the tools. Everything else lies at the same origin. */
+  url: string
   token: string
   pid: number
 }
+
+interface ServiceRequest extends RequestInit {
+  /** For a POST that does no harm when the service gets it twice. */
+  isHarmlessTwice?: boolean
+}
+
+/** The service may have done what it was asked for, and its answer did not arrive. */
+export class AnswerLost extends Error {}
 
 const DAEMON_TIMEOUT_MS = 10_000
 const HEALTH_TIMEOUT_MS = 3000
@@ -27,7 +35,7 @@ async function readEndpoint(): Promise<Endpoint> {
     throw error.code === 'ENOENT' ? new Error(SERVICE_OFFLINE) : error
   })
   if (!url || !token) throw new Error('endpoint file missing http.url / http.token')
-  return { baseUrl: new URL(url).origin, token, pid }
+  return { url, token, pid }
 }
 
 async function resolve(force = false): Promise<Endpoint> {
@@ -35,39 +43,55 @@ async function resolve(force = false): Promise<Endpoint> {
   return cached
 }
 
+/** For `daemonFetch`: the address of the service's tools, which only the service knows. */
+export const TOOLS = ''
+
 /**
- * Sends a request to the local service and answers whatever it answers. A service that restarted on another port or
- * with another token is found again within the call. A caller with a signal decides alone how long it waits.
+ * Sends a request to the local service and returns whatever it answers. A service that restarted on another port or
+ * with another token is found again within the call. What may have been carried out already is sent a second time only
+ * if that does no harm, and fails with `AnswerLost` otherwise. A caller with a signal decides alone how long it waits.
  */
-export async function daemonFetch(path: string, init: RequestInit = {}, retry = true): Promise<Response> {
+export async function daemonFetch(
+  path: string,
+  init: ServiceRequest = {},
+  mayRepeat = true,
+): Promise<Response> {
   const endpoint = await resolve()
+  const { isHarmlessTwice = init.method !== 'POST', ...request } = init
   const headers = new Headers(init.headers)
   headers.set('Authorization', `Bearer ${endpoint.token}`)
   const signal = init.signal ?? AbortSignal.timeout(DAEMON_TIMEOUT_MS)
   const send = init.signal ? patientFetch : fetch
-  const mayRepeat = retry && isReplayable(init.body)
 
   let response: Response
   try {
-    response = await send(endpoint.baseUrl + path, { ...init, headers, signal })
+    response = await send(new URL(path, endpoint.url).href, { ...request, headers, signal })
     refuseForeignPage(response)
   } catch (error) {
     if (signal.aborted) throw error
-    if (!mayRepeat) throw new Error(SERVICE_OFFLINE, { cause: error })
-    await resolve(true)
+    cached = null
+    if (!isHarmlessTwice && !hasReachedNobody(error)) throw new AnswerLost(SERVICE_OFFLINE, { cause: error })
+    if (!mayRepeat || !isReplayable(init.body)) throw new Error(SERVICE_OFFLINE, { cause: error })
     return daemonFetch(path, init, false)
   }
-  if (response.status !== 401 || !mayRepeat) return response
+  if (response.status !== 401 || !mayRepeat || !isReplayable(init.body)) return response
   await response.body?.cancel()
-  await resolve(true)
+  cached = null
   return daemonFetch(path, init, false)
 }
+
+class OtherProgram extends Error {}
 
 /** After a crash another program may have the port. Many answer everything with their page and status 200. */
 function refuseForeignPage({ headers, body }: Response): void {
   if (!headers.get('content-type')?.startsWith('text/html')) return
   body?.cancel().catch(() => {})
-  throw new Error('another program answers in the place of the service')
+  throw new OtherProgram('another program answers in the place of the service')
+}
+
+function hasReachedNobody(error: unknown): boolean {
+  const { code, cause } = error as { code?: unknown; cause?: { code?: unknown } }
+  return error instanceof OtherProgram || (code ?? cause?.code) === 'ECONNREFUSED'
 }
 
 function isReplayable(body: RequestInit['body']): boolean {
@@ -83,7 +107,8 @@ function isReplayable(body: RequestInit['body']): boolean {
 
 export async function getDaemonStatus(): Promise<DaemonStatus> {
   try {
-    const { baseUrl, pid } = await resolve(true)
+    const { url, pid } = await resolve(true)
+    const baseUrl = new URL(url).origin
     const response = await fetch(`${baseUrl}/health`, { signal: AbortSignal.timeout(HEALTH_TIMEOUT_MS) })
     refuseForeignPage(response)
     await response.body?.cancel()

@@ -3,6 +3,7 @@ import { useBareDesktop } from '../../testing/bare-desktop.ts'
 import { useFreshHome } from '../../testing/fresh-home.ts'
 import { answer, requests, useLocalPrograms } from '../../testing/local-programs.ts'
 import { setSkillEnabled } from '../foundation/settings.ts'
+import { AnswerLost } from './local-service.ts'
 import {
   callSkill,
   installedSkillsNow,
@@ -21,9 +22,9 @@ const reply = (text: string, isError = false) => ({
 })
 const discovered = (...skills: unknown[]) => reply(JSON.stringify({ skills }))
 
-test('a skill’s answer is read as JSON where it is JSON', async () => {
+test('a skill’s answer is read as a record where it is one', async () => {
   answer('POST /mcp', reply('{"pages":3}'), reply('plain words'), { body: { result: {} } })
-  expect(await callSkill('markitdown', 'convert', { path: 'a.pdf' })).toEqual({ pages: 3 })
+  expect(await callSkill('markitdown', 'convert', { path: 'a.pdf' }, 1000)).toEqual({ pages: 3 })
   expect(JSON.parse(requests[0]!.body)).toMatchObject({
     jsonrpc: '2.0',
     method: 'tools/call',
@@ -32,24 +33,28 @@ test('a skill’s answer is read as JSON where it is JSON', async () => {
       arguments: { skill_id: 'markitdown', tool_name: 'convert', arguments: { path: 'a.pdf' } },
     },
   })
-  expect(await callSkill('markitdown', 'status')).toEqual({ raw: 'plain words' })
-  expect(await callSkill('markitdown', 'status')).toEqual({ raw: '' })
+  expect(await callSkill('markitdown', 'status', {}, 1000)).toEqual({})
+  expect(await callSkill('markitdown', 'status', {}, 1000)).toEqual({})
 })
 
 test.each([
-  [reply('{"message":"No such file"}', true), 'mcp ombrel__call: No such file'],
-  [reply('{"error":"locked"}', true), 'mcp ombrel__call: locked'],
-  [reply('It broke', true), 'mcp ombrel__call: It broke'],
-  [{ body: { error: { code: -32601, message: 'unknown tool' } } }, 'mcp ombrel__call: unknown tool'],
-  [{ status: 502 }, 'mcp ombrel__call HTTP 502'],
+  [reply('{"message":"No such file"}', true), 'No such file'],
+  [reply('{"error":"locked"}', true), 'locked'],
+  [reply('It broke', true), 'It broke'],
+  [{ body: { error: { code: -32601, message: 'unknown tool' } } }, 'unknown tool'],
+  [{ status: 502 }, 'HTTP 502'],
 ])('a failed call %j', async (failure, message) => {
   answer('POST /mcp', failure)
-  await expect(callSkill('a', 'b')).rejects.toThrow(message)
+  await expect(callSkill('a', 'b', {}, 1000)).rejects.toThrow(message)
 })
 
-test('a call may have less time than usual', async () => {
+test('a reminder that the service may have set already is not asked for twice', async () => {
+  answer('POST /mcp', { cuts: true })
+  const reminder = { name: 'Call Lena' }
+  await expect(callSkill('apple-reminders', 'create_reminder', reminder, 1000)).rejects.toThrow(AnswerLost)
   answer('POST /mcp', () => new Promise(() => {}))
-  await expect(callSkill('a', 'b', {}, { timeoutMs: 50 })).rejects.toThrow('timeout')
+  await expect(callSkill('apple-reminders', 'create_reminder', reminder, 50)).rejects.toThrow('timed out')
+  expect(requests).toHaveLength(2)
 })
 
 test('the list of skills is renewed after a minute, behind the answer', async () => {

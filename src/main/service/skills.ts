@@ -1,66 +1,40 @@
 import type { SkillInfo } from '../../shared/contract/connections.ts'
 import { errMsg } from '../../shared/text.ts'
-import { list, onlyText, record } from '../../shared/untrusted.ts'
+import { list, onlyText, parsedJson, record } from '../../shared/untrusted.ts'
 import { getDisabledSkills } from '../foundation/settings.ts'
-import { daemonFetch } from './local-service.ts'
-import type { ToolReply } from './tool-client.ts'
+import { callTool } from './tool-client.ts'
 
 const SKILLS_TTL_MS = 60_000
 
-let nextId = 1
 let known: { at: number; list: SkillInfo[] } | null = null
 
-/** Calls a tool of an installed skill and answers what it gives. */
-export async function callSkill(
+/** Calls a tool of an installed skill for Ombrel's own work, and returns the record that it gives. A refusal throws. */
+export function callSkill(
   skillId: string,
   toolName: string,
-  args: Record<string, unknown> = {},
-  options: { timeoutMs?: number } = {},
-): Promise<unknown> {
-  const call = { skill_id: skillId, tool_name: toolName, arguments: args }
-  return toolsCall('ombrel__call', call, options.timeoutMs)
+  args: Record<string, unknown>,
+  timeoutMs: number,
+): Promise<Record<string, unknown>> {
+  return recordFrom('ombrel__call', { skill_id: skillId, tool_name: toolName, arguments: args }, timeoutMs)
 }
 
-async function toolsCall(name: string, args: Record<string, unknown>, timeoutMs?: number): Promise<unknown> {
-  const response = await daemonFetch('/mcp', {
-    method: 'POST',
-    headers: { 'Content-Type': 'application/json' },
-    body: JSON.stringify({
-      jsonrpc: '2.0',
-      id: nextId++,
-      method: 'tools/call',
-      params: { name, arguments: args },
-    }),
-    signal: timeoutMs ? AbortSignal.timeout(timeoutMs) : undefined,
-  })
-  if (!response.ok) {
-    await response.body?.cancel()
-    throw new Error(`mcp ${name} HTTP ${response.status}`)
-  }
-  const { result, error } = (await response.json()) as ToolReply
-  if (error) throw new Error(`mcp ${name}: ${error.message}`)
-  const text = String(result?.content?.find((block) => block.type === 'text')?.text ?? '')
-  const value = parsed(text)
-  if (result?.isError) {
-    const { message, error: reason } = record(value)
-    throw new Error(`mcp ${name}: ${message || reason || text}`)
-  }
-  return value
-}
-
-function parsed(text: string): unknown {
-  try {
-    return JSON.parse(text)
-  } catch {
-    return { raw: text }
-  }
+async function recordFrom(
+  tool: string,
+  args: Record<string, unknown>,
+  timeoutMs: number,
+): Promise<Record<string, unknown>> {
+  const { texts, isError } = await callTool(tool, args, timeoutMs)
+  const [text = ''] = texts
+  const given = record(parsedJson(text))
+  if (isError) throw new Error(String(given.message || given.error || text))
+  return given
 }
 
 /** The installed skills, at most a minute old; a service that can't be asked leaves the last known ones. */
 export async function listInstalledSkills(force = false): Promise<SkillInfo[]> {
   if (known && !force && isFresh(known)) return known.list
   try {
-    const { skills } = record(await toolsCall('ombrel__discover', {}, 15_000))
+    const { skills } = await recordFrom('ombrel__discover', {}, 15_000)
     known = { at: Date.now(), list: list(skills).flatMap(asSkill) }
     return known.list
   } catch (error) {

@@ -11,7 +11,8 @@ import {
   writeEndpoint,
 } from '../../testing/local-programs.ts'
 import { dataPath } from '../foundation/data-folder.ts'
-import { AnswerLost, mcpListTools, mcpToolCall, skillUsed } from './tool-client.ts'
+import { AnswerLost, getDaemonStatus } from './local-service.ts'
+import { mcpListTools, mcpToolCall, skillUsed } from './tool-client.ts'
 
 useFreshHome()
 useLocalPrograms()
@@ -67,23 +68,22 @@ test('a restarted service is found again at the address that its file names', as
 })
 
 test('a service that does not answer is told apart from a tool that fails', async () => {
+  await getDaemonStatus()
   answer('POST /mcp', () => new Promise(() => {}))
-  answer('POST /tools', () => new Promise(() => {}))
   requests.length = 0
   await expect(mcpToolCall('a', {}, 50)).rejects.toThrow("Ombrel's background service timed out")
   expect(requests).toHaveLength(1)
 
-  // It may have done what it was asked for.
+  // The service may have done what it was asked for.
   for (const lost of [{ cuts: true }, { status: 500 }, { body: '{"result":{"cont' }]) {
     answer('POST /mcp', lost)
-    answer('POST /tools', lost)
     requests.length = 0
     await expect(mcpToolCall('a', {})).rejects.toThrow(AnswerLost)
     expect(requests).toHaveLength(1)
   }
 
   writeEndpoint('http://127.0.0.1:1/mcp')
-  answer('POST /tools', { status: 401 })
+  answer('POST /mcp', { status: 401 })
   await expect(mcpToolCall('a', {})).rejects.toThrow(SERVICE_OFFLINE)
 
   rmSync(dataPath('daemon.endpoint.json'))

@@ -6,7 +6,6 @@ import { chineseDate, dayAndTime, timeOfDay } from '../../../shared/day-labels.t
 import { atLocal, dayOf, momentOf, shiftDay } from '../../../shared/days.ts'
 import { reminderOf } from '../../../shared/plain-reminder.ts'
 import { errMsg, hasCjk } from '../../../shared/text.ts'
-import { record } from '../../../shared/untrusted.ts'
 import { getWhoIsSpeakingSettings } from '../../foundation/settings.ts'
 import { getActiveSession } from '../../service/active-session.ts'
 import { callSkill } from '../../service/skills.ts'
@@ -133,9 +132,8 @@ async function copyToReminders(name: string, due: string, { copied, copyNote }: 
   if (!getWhoIsSpeakingSettings().appleReminders) return ''
   try {
     const reminder = { name, due_date: due, body: copyNote }
-    const options = { timeoutMs: APPLE_REMINDERS_MS }
-    const answer = await callSkill('apple-reminders', 'create_reminder', reminder, options)
-    return record(answer).error ? '' : copied
+    const { error } = await callSkill('apple-reminders', 'create_reminder', reminder, APPLE_REMINDERS_MS)
+    return error ? '' : copied
   } catch {
     return ''
   }
