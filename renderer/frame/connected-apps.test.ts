@@ -22,7 +22,6 @@ test('Google comes last, with the services that are switched on', () => {
     'Google Calendar',
     'Gmail',
   ])
-  expect(connectedApps(TOOLS, [], { signedIn: true, services: ['chat'] }).at(-1)?.name).toBe('Google')
   expect(shown([], { signedIn: true, services: [] })).toHaveLength(1)
   expect(shown([], { signedIn: false, services: ['gmail'] })).toHaveLength(1)
 })

@@ -1,4 +1,5 @@
 import type { GoogleStatus } from '../../src/shared/contract/google.ts'
+import type { GoogleService } from '../../src/shared/google-services.ts'
 import type { ToolEntry } from '../tools/catalogue.ts'
 
 /** One tile of the sidebar: an outside service, with every tool that came with it. */
@@ -30,8 +31,8 @@ export function connectedApps(
   return [...apps.values()]
 }
 
-function googleApp(tools: readonly ToolEntry[], services: string[]): ConnectedApp {
+function googleApp(tools: readonly ToolEntry[], services: GoogleService[]): ConnectedApp {
   const all = tools.filter((tool) => tool.engine === 'gws')
   const names = all.filter((tool) => services.includes(tool.service!)).map((tool) => tool.name)
-  return { key: 'google', name: names[0] ?? 'Google', logo: all[0]?.logo, names }
+  return { key: 'google', name: names[0]!, logo: all[0]?.logo, names }
 }

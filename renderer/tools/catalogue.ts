@@ -1,5 +1,6 @@
 // The outside tools that the assistant can reach, in the order in which they are shown.
 
+import { GOOGLE_SERVICES, type GoogleService } from '../../src/shared/google-services.ts'
 import calendar from './pictures/calendar.svg'
 
 export interface ToolEntry {
@@ -8,17 +9,17 @@ export interface ToolEntry {
   vaultProvider?: string
   /** Tools that come with the Google sign-in instead. */
   engine?: 'gws'
-  service?: 'calendar' | 'docs' | 'sheets' | 'drive' | 'gmail'
+  service?: GoogleService
   /** The address of its picture. */
   logo?: string
 }
 
 export const TOOLS: readonly ToolEntry[] = [
-  { name: 'Google Calendar', engine: 'gws', service: 'calendar' },
-  { name: 'Google Docs', engine: 'gws', service: 'docs' },
-  { name: 'Google Sheets', engine: 'gws', service: 'sheets' },
-  { name: 'Google Drive', engine: 'gws', service: 'drive' },
-  { name: 'Gmail', engine: 'gws', service: 'gmail' },
+  { name: GOOGLE_SERVICES.calendar, engine: 'gws', service: 'calendar' },
+  { name: GOOGLE_SERVICES.docs, engine: 'gws', service: 'docs' },
+  { name: GOOGLE_SERVICES.sheets, engine: 'gws', service: 'sheets' },
+  { name: GOOGLE_SERVICES.drive, engine: 'gws', service: 'drive' },
+  { name: GOOGLE_SERVICES.gmail, engine: 'gws', service: 'gmail' },
   { name: 'Notion', vaultProvider: 'notion' },
   { name: 'Airtable', vaultProvider: 'airtable' },
   { name: 'Asana', vaultProvider: 'asana' },

@@ -1,15 +1,145 @@
 // The coding agents that Ombrel can hand work to.
 
+import { shortDateIn, timeOfDay } from './day-labels.ts'
+import { type InterfaceLanguage, type Texts, textIn } from './interface-language.ts'
+
 export type AgentId = 'claude' | 'gemini' | 'codex' | 'cursor'
 
-/** Antigravity took the place of the Gemini program, whose id it keeps. */
-const NAMES: Record<AgentId, string> = {
-  claude: 'Claude Code',
-  gemini: 'Antigravity',
-  codex: 'Codex CLI',
-  cursor: 'Cursor Agent',
+interface AgentProfile {
+  name: string
+  /** Two letters for its badge. */
+  short: string
+  color: string
+  /** What it is good at. */
+  tagline: Texts
+  /** The program that the user runs in a terminal. */
+  command: string
+  /** The word that follows "@" in a message. */
+  mention: string
+  /** The line that signs it in. */
+  login: string
+  /** What the user must have before it is installed. */
+  needs: Texts
 }
 
+export const AGENT_PROFILES: Record<AgentId, AgentProfile> = {
+  claude: {
+    name: 'Claude Code',
+    short: 'CC',
+    color: '#C96E4A',
+    tagline: { en: 'Code, repositories, files and deep research', zh: '代码、仓库、文件和深度研究' },
+    command: 'claude',
+    mention: 'claude',
+    login: 'claude',
+    needs: {
+      en: 'A Claude Pro or Max subscription (or an API key)',
+      zh: 'Claude Pro 或 Max 订阅（或 API key）',
+    },
+  },
+  // Antigravity took the place of the Gemini program, whose id it keeps.
+  gemini: {
+    name: 'Antigravity',
+    short: 'Ag',
+    color: '#3B6FD8',
+    tagline: { en: 'Research, the web and files', zh: '研究、网页与文件' },
+    command: 'agy',
+    mention: 'antigravity',
+    login: 'agy',
+    needs: { en: 'A Google account', zh: 'Google 账号' },
+  },
+  codex: {
+    name: 'Codex CLI',
+    short: 'Cx',
+    color: '#2B2B2B',
+    tagline: { en: 'Code and data tasks', zh: '代码与数据任务' },
+    command: 'codex',
+    mention: 'codex',
+    login: 'codex login',
+    needs: {
+      en: 'Node.js, and a ChatGPT Plus, Pro or Team account (or an API key)',
+      zh: 'Node.js，以及 ChatGPT Plus / Pro / Team 账号（或 API key）',
+    },
+  },
+  cursor: {
+    name: 'Cursor Agent',
+    short: 'Cu',
+    color: '#5B5BD6',
+    tagline: { en: 'Code tasks', zh: '代码任务' },
+    command: 'cursor-agent',
+    mention: 'cursor',
+    login: 'cursor-agent login',
+    needs: { en: 'A Cursor account', zh: 'Cursor 账号' },
+  },
+}
+
+/**
+ * The order in which people see the agents.
+ * @awaited
+ */
+export const AGENT_ORDER: readonly AgentId[] = ['claude', 'codex', 'gemini', 'cursor']
+
 export function agentDisplayName(id: AgentId): string {
-  return NAMES[id]
+  return AGENT_PROFILES[id].name
+}
+
+/** Whether an agent can take work now. */
+export interface AgentCondition {
+  state: 'missing' | 'needs_login' | 'unsupported' | 'quota' | 'ready'
+  /** When one that is out of quota goes on, as far as that is known. */
+  resumesAt?: number
+  /** Of an unsupported one: the Gemini program that Google retired, or a program that doesn't run. Others are too old. */
+  why?: 'retired' | 'broken'
+}
+
+/**
+ * Why an agent can't take work now, and what helps; empty when it can.
+ * @awaited
+ */
+export function agentStateLine(id: AgentId, condition: AgentCondition, language: InterfaceLanguage): string {
+  const { command } = AGENT_PROFILES[id]
+  const lines: Record<AgentCondition['state'], Texts> = {
+    ready: { en: '', zh: '' },
+    missing: {
+      en: `Not installed — install it and run ${command} once in a terminal`,
+      zh: `未安装 — 装好后在终端里跑一次 ${command}`,
+    },
+    needs_login: {
+      en: `Needs sign-in — run ${command} once in a terminal`,
+      zh: `需要登录 — 在终端里跑一次 ${command}`,
+    },
+    unsupported: unsupportedLine(command, condition.why),
+    quota: quotaLine(condition.resumesAt),
+  }
+  return textIn(language, lines[condition.state])
+}
+
+function unsupportedLine(command: string, why: AgentCondition['why']): Texts {
+  if (why === 'retired') {
+    return {
+      en: 'Google retired Gemini CLI — install Antigravity and run agy once in a terminal',
+      zh: 'Google 已停用 Gemini CLI — 装 Antigravity 后在终端里跑一次 agy',
+    }
+  }
+  if (why === 'broken') {
+    return {
+      en: `Found ${command}, but it does not run — reinstall it`,
+      zh: `找到了 ${command}，但它没法运行 — 重新装一次`,
+    }
+  }
+  return { en: 'Too old — update it', zh: '版本太旧，请更新' }
+}
+
+/** From here on the time alone could be taken for today's. */
+const NEEDS_DATE_MS = 20 * 60 * 60 * 1000
+
+function quotaLine(resumesAt?: number): Texts {
+  if (resumesAt === undefined) return { en: 'Out of quota — back later', zh: '额度用完，稍后恢复' }
+  const time = timeOfDay(new Date(resumesAt))
+  if (resumesAt - Date.now() <= NEEDS_DATE_MS) {
+    return { en: `Out of quota — back at ${time}`, zh: `额度用完，${time} 恢复` }
+  }
+  return {
+    en: `Out of quota — back ${shortDateIn('en', resumesAt)} ${time}`,
+    zh: `额度用完，${shortDateIn('zh', resumesAt)} ${time} 恢复`,
+  }
 }

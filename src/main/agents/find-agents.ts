@@ -3,7 +3,7 @@
 import { existsSync } from 'node:fs'
 import { homedir } from 'node:os'
 import { join } from 'node:path'
-import { type AgentId, agentDisplayName } from '../../shared/agent-profiles.ts'
+import { AGENT_PROFILES, type AgentId, agentDisplayName } from '../../shared/agent-profiles.ts'
 import { askLoginShell, refreshLoginPath } from '../foundation/search-path.ts'
 
 export interface AgentInfo {
@@ -14,32 +14,25 @@ export interface AgentInfo {
   path?: string
 }
 
-/** In the order in which they are preferred; Antigravity is sought before the older Gemini program. */
-const EXECUTABLES: Record<AgentId, string[]> = {
-  claude: ['claude'],
-  gemini: ['agy', 'gemini'],
-  codex: ['codex'],
-  cursor: ['cursor-agent'],
-}
+/** In the order in which they are preferred. */
+const AGENTS: AgentId[] = ['claude', 'gemini', 'codex', 'cursor']
 
-export function agentCommand(id: AgentId): string {
-  return EXECUTABLES[id][0]!
-}
+/** Antigravity is sought before the older Gemini program. */
+const executablesOf = (id: AgentId) => [AGENT_PROFILES[id].command, ...(id === 'gemini' ? ['gemini'] : [])]
 
 let detected: AgentInfo[] | undefined
 
 /** All agents, found or not. What was found once is remembered until somebody asks for a fresh look. */
 export async function detectAgents(refresh = false): Promise<AgentInfo[]> {
   if (detected && !refresh) return detected
-  const ids = Object.keys(EXECUTABLES) as AgentId[]
-  const [agents] = await Promise.all([Promise.all(ids.map(detectOne)), refreshLoginPath()])
+  const [agents] = await Promise.all([Promise.all(AGENTS.map(detectOne)), refreshLoginPath()])
   detected = agents
   return agents
 }
 
 async function detectOne(id: AgentId): Promise<AgentInfo> {
   const name = agentDisplayName(id)
-  for (const executable of EXECUTABLES[id]) {
+  for (const executable of executablesOf(id)) {
     const path = await findExecutable(executable)
     if (path) return { id, name, found: true, path }
   }

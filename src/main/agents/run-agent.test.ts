@@ -3,12 +3,12 @@ import { homedir } from 'node:os'
 import { join } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
 import { afterEach, expect, test, vi } from 'vitest'
-import type { AgentId } from '../../shared/agent-profiles.ts'
+import { AGENT_PROFILES, type AgentId } from '../../shared/agent-profiles.ts'
 import { isReallyInstalled, writeAgent } from '../../testing/agents.ts'
 import { useFreshHome } from '../../testing/fresh-home.ts'
 import { writeProgram } from '../../testing/mac.ts'
 import { spawnPath } from '../foundation/search-path.ts'
-import { agentCommand, detectAgents } from './find-agents.ts'
+import { detectAgents } from './find-agents.ts'
 import { runAgent } from './run-agent.ts'
 import { pruneAgentLogs } from './run-log.ts'
 
@@ -16,7 +16,7 @@ useFreshHome()
 afterEach(() => void vi.useRealTimers())
 
 async function install(id: AgentId, script: string): Promise<void> {
-  writeAgent(agentCommand(id), script)
+  writeAgent(AGENT_PROFILES[id].command, script)
   await detectAgents(true)
 }
 

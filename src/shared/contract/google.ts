@@ -1,10 +1,11 @@
 // Google Workspace.
 
+import type { GoogleService } from '../google-services.ts'
 import type { ChipAnswer } from './chat.ts'
 
 export interface GoogleStatus {
   signedIn: boolean
-  services: string[]
+  services: GoogleService[]
 }
 
 export interface GoogleRequests {
