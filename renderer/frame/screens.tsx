@@ -14,7 +14,7 @@ import {
   Users,
 } from 'lucide-react'
 import type { ComponentType } from 'react'
-import type { WiredApp } from '../../src/shared/contract/connections.ts'
+import type { WiredApp } from '../../src/shared/contract/ai-apps.ts'
 import type { BuiltDialog, BuiltView } from '../app/built-screens.ts'
 import { type LateScreen, lateScreen } from '../app/late-screen.tsx'
 import type { View } from '../app/navigation.ts'

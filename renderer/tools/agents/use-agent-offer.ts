@@ -1,5 +1,5 @@
 import { useEffect, useState } from 'react'
-import type { WiredApp } from '../../../src/shared/contract/connections.ts'
+import type { WiredApp } from '../../../src/shared/contract/ai-apps.ts'
 import { hasDialog } from '../../app/built-screens.ts'
 import { readFlag, writeFlag } from '../../app/remembered.ts'
 import { ombrel } from '../../ombrel.ts'

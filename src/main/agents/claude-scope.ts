@@ -3,6 +3,7 @@
 
 import { homedir } from 'node:os'
 import { join } from 'node:path'
+import type { WorkspaceAccess } from '../../shared/contract/workspaces.ts'
 import { errMsg } from '../../shared/text.ts'
 import { record, texts } from '../../shared/untrusted.ts'
 import { writeJsonAtomicSync } from '../foundation/atomic-write.ts'
@@ -10,7 +11,6 @@ import { dataPath } from '../foundation/data-folder.ts'
 import { readJson } from '../foundation/read-text.ts'
 import { OWN_SERVER, ownServerEntry } from '../service/daemon-binary.ts'
 import { rulesForServers, usableClaudeServers } from './claude-servers.ts'
-import type { WorkspaceAccess } from './fence.ts'
 
 const PROJECT_COMMANDS = [
   'npm test',

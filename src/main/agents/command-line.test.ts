@@ -3,10 +3,11 @@ import { homedir } from 'node:os'
 import { join } from 'node:path'
 import { expect, test, vi } from 'vitest'
 import type { AgentId } from '../../shared/agent-profiles.ts'
+import type { WorkspaceAccess } from '../../shared/contract/workspaces.ts'
 import { useFreshHome } from '../../testing/fresh-home.ts'
 import { claudeWorkspaceRules } from './claude-scope.ts'
 import { argvFor } from './command-line.ts'
-import { fenced, fenceProfile, type WorkspaceAccess } from './fence.ts'
+import { fenced, fenceProfile } from './fence.ts'
 import { readerArgs } from './reader.ts'
 
 useFreshHome()

@@ -1,6 +1,6 @@
 import type { AgentId } from '../../shared/agent-profiles.ts'
+import type { WorkspaceAccess } from '../../shared/contract/workspaces.ts'
 import { claudeScopeArgs } from './claude-scope.ts'
-import type { WorkspaceAccess } from './fence.ts'
 
 /** How each agent is told its task, its folder and what it may do there. */
 export function argvFor(

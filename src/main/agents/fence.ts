@@ -4,14 +4,8 @@ import { existsSync, realpathSync } from 'node:fs'
 import { homedir } from 'node:os'
 import { join } from 'node:path'
 import type { AgentId } from '../../shared/agent-profiles.ts'
+import type { WorkspaceAccess } from '../../shared/contract/workspaces.ts'
 import { escapeRe } from '../../shared/text.ts'
-
-/** A folder in which an agent may work, and how far it may go there. */
-export interface WorkspaceAccess {
-  path: string
-  /** "edit" lets it change files too, "run" also run the project's commands. */
-  level: 'read' | 'edit' | 'run'
-}
 
 export const SANDBOX_EXEC = '/usr/bin/sandbox-exec'
 

@@ -3,9 +3,9 @@
 import { open, readdir, rm, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { agentDisplayName } from '../../shared/agent-profiles.ts'
+import type { WorkspaceAccess } from '../../shared/contract/workspaces.ts'
 import { dataPath } from '../foundation/data-folder.ts'
 import { antigravityLog } from './command-line.ts'
-import type { WorkspaceAccess } from './fence.ts'
 import type { EndedRun, Ending } from './run-ending.ts'
 
 const KEPT_LOGS = 100

@@ -8,8 +8,6 @@ export interface ChatMessage {
 
 export interface AssistantRequests {
   'assist:chat': (messages: ChatMessage[], options?: { fast?: boolean }) => string
-  /** Opens an AI application; "cli" is one that has no window to open. */
-  'assist:openAgent': (id: string) => 'opened' | 'cli' | 'none'
   /** Keeps a question that was asked outside the chat in the conversation; `where` says where. */
   'bot:logExchange': (where: string, question: string, answer: string) => void
   'bot:pickAvatarImage': () => { ok: boolean }

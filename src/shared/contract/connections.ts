@@ -1,4 +1,4 @@
-// Skills of the local service, outside services in the credential vault, and wired AI applications.
+// Skills of the local service, and outside services in the credential vault.
 
 export interface SkillInfo {
   id: string
@@ -8,16 +8,6 @@ export interface SkillInfo {
 }
 
 export type WriteResult = { ok: true } | { ok: false; error: string }
-
-/** An AI application on this machine that can use Ombrel's own server. */
-export interface WiredApp {
-  id: string
-  name: string
-  installed: boolean
-  connected: boolean
-  /** The one to take when several are connected. */
-  recommended: boolean
-}
 
 export interface ConnectionRequests {
   'tools:connections': () => string[]
@@ -29,5 +19,4 @@ export interface ConnectionRequests {
   'tools:skills': () => SkillInfo[]
   'tools:disabledSkills': () => string[]
   'tools:setSkillEnabled': (id: string, enabled: boolean) => string[]
-  'agents:list': () => WiredApp[]
 }

@@ -1,6 +1,8 @@
 // The one table of the requests that a page can make of the core. Bridge, handlers and pages take their types
 // from it: a new request is one line in its family here, one in the bridge and one handler.
 
+import type { AgentRequests } from './agents.ts'
+import type { AiAppRequests } from './ai-apps.ts'
 import type { AssistantRequests } from './assistant.ts'
 import type { CalendarRequests } from './calendar.ts'
 import type { ChatRequests } from './chat.ts'
@@ -17,6 +19,8 @@ import type { SharingRequests } from './sharing.ts'
 import type { SystemRequests } from './system.ts'
 import type { TaskRequests } from './tasks.ts'
 import type { requestsToCome } from './to-come.ts'
+import type { ToolServerRequests } from './tool-servers.ts'
+import type { WorkspaceRequests } from './workspaces.ts'
 
 export interface Requests
   extends SystemRequests,
@@ -33,6 +37,10 @@ export interface Requests
     ScheduleRequests,
     SettingsRequests,
     ConnectionRequests,
+    ToolServerRequests,
+    AiAppRequests,
+    AgentRequests,
+    WorkspaceRequests,
     GoogleRequests {}
 
 export type Channel = keyof Requests

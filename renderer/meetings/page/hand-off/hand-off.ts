@@ -1,6 +1,6 @@
 // Handing the meeting on to an AI application on this machine.
 
-import type { WiredApp } from '../../../../src/shared/contract/connections.ts'
+import type { WiredApp } from '../../../../src/shared/contract/ai-apps.ts'
 import { ombrel } from '../../../ombrel.ts'
 import { buildHandoffPrompt } from './handoff-prompt.ts'
 

@@ -1,5 +1,7 @@
 import type { Requests } from '../../../shared/contract/requests.ts'
 import { handle } from '../request-guard.ts'
+import { agentHandlers } from './agents.ts'
+import { aiAppHandlers } from './ai-apps.ts'
 import { assistantHandlers } from './assistant.ts'
 import { calendarHandlers } from './calendar.ts'
 import { chatHandlers } from './chat.ts'
@@ -16,6 +18,8 @@ import { settingsHandlers } from './settings.ts'
 import { sharingHandlers } from './sharing.ts'
 import { systemHandlers } from './system.ts'
 import { taskHandlers } from './tasks.ts'
+import { toolServerHandlers } from './tool-servers.ts'
+import { workspaceHandlers } from './workspaces.ts'
 
 const handlers: HandlersOf<Requests> = {
   ...systemHandlers,
@@ -32,6 +36,10 @@ const handlers: HandlersOf<Requests> = {
   ...scheduleHandlers,
   ...settingsHandlers,
   ...connectionHandlers,
+  ...toolServerHandlers,
+  ...aiAppHandlers,
+  ...agentHandlers,
+  ...workspaceHandlers,
   ...googleHandlers,
 }
 

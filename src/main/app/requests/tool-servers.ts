@@ -1,0 +1,4 @@
+import type { ToolServerRequests } from '../../../shared/contract/tool-servers.ts'
+import type { HandlersOf } from './handlers.ts'
+
+export const toolServerHandlers: HandlersOf<ToolServerRequests> = {}

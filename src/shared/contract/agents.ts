@@ -1,0 +1,16 @@
+// The coding agents that work for Ombrel.
+
+import type { AgentCondition, AgentId } from '../agent-profiles.ts'
+
+export interface AgentHealth extends AgentCondition {
+  id: AgentId
+  name: string
+  found: boolean
+  /** Of the executable, when it was found. */
+  path?: string
+  version?: string
+}
+
+export interface AgentRequests {
+  'bot:agents': (refresh?: boolean) => AgentHealth[]
+}

@@ -1,0 +1,52 @@
+// Tool servers that the user has added, which speak the Model Context Protocol.
+
+type Transport = 'stdio' | 'http' | 'sse'
+
+/** A server as pages see it: they get the names of its secrets, never their values. */
+export interface McpServerInfo {
+  id: string
+  name: string
+  enabled: boolean
+  url?: string
+  command?: string
+  args?: string[]
+  headerNames: string[]
+  envNames: string[]
+  auth: 'none' | 'token' | 'signed-in' | 'needs-sign-in'
+  /** Its details can't be read on this Mac. */
+  locked?: true
+  connected: boolean
+  toolCount?: number
+  transportKind?: Transport
+  lastError?: string
+}
+
+/** What the form sends: a server has an address or a command. */
+export interface McpServerInput {
+  name?: string
+  url?: string
+  headers?: Record<string, string>
+  command?: string
+  args?: string[]
+  env?: Record<string, string>
+}
+
+type SavedServer = { ok: true; server: McpServerInfo } | { ok: false; error: string }
+
+export type McpTestResult =
+  | { ok: true; tools: { name: string; description: string }[]; transportKind: Transport }
+  | { ok: false; error: string; needsSignIn?: true }
+
+export interface ToolServerRequests {
+  'mcp:list': () => McpServerInfo[]
+  'mcp:add': (input: McpServerInput) => SavedServer
+  'mcp:update': (id: string, input: McpServerInput) => SavedServer
+  /** Whether there was one to remove. */
+  'mcp:remove': (id: string) => boolean
+  'mcp:setEnabled': (id: string, enabled: boolean) => void
+  'mcp:test': (id: string) => McpTestResult
+  /** Answers once the user is back from the browser, or has given up. */
+  'mcp:signIn': (id: string) => McpTestResult
+  'mcp:signOut': (id: string) => void
+  'mcp:cancelSignIn': () => void
+}

@@ -1,0 +1,53 @@
+// The folders of the user in which coding agents may work, and what their runs changed there.
+
+import type { AgentId } from '../agent-profiles.ts'
+import type { RunChange } from './chat.ts'
+
+/** How far agents may go in a folder: "edit" lets them change files too, "run" also run the project's commands. */
+export type WorkspaceLevel = 'read' | 'edit' | 'run'
+
+/** A folder in which an agent may work. */
+export interface WorkspaceAccess {
+  path: string
+  level: WorkspaceLevel
+}
+
+export interface Workspace extends WorkspaceAccess {
+  id: string
+  name: string
+  createdAt: number
+  lastUsedAt?: number
+  lastRun?: { at: number; agent: AgentId; changed: number }
+  isDefault?: boolean
+}
+
+/** What one run did to one file. */
+export interface RunFileDiff extends RunChange {
+  /** In the unified form; empty where nothing can be shown. */
+  diff: string
+  binary: boolean
+  tooLarge: boolean
+  /** One of the two versions could not be read. */
+  missing?: true
+  added: number
+  removed: number
+}
+
+/** These files have changed since the run: the user decides whether their changes are lost. */
+interface AskFirst {
+  needsConfirm: true
+  changedSince: string[]
+}
+
+export interface WorkspaceRequests {
+  'workspaces:list': () => { workspaces: (Workspace & { missing: boolean })[]; currentId: string | null }
+  'workspaces:create': (input: { path: string; name?: string; level?: WorkspaceLevel }) => Workspace
+  'workspaces:update': (id: string, patch: { name?: string; level?: WorkspaceLevel }) => Workspace
+  'workspaces:remove': (id: string) => void
+  'workspaces:setCurrent': (id: string | null) => void
+  'workspaces:pickFolder': () => string | null
+  'workspaces:reveal': (id: string) => void
+  'workspaces:undoRun': (runId: string, force?: boolean) => { restored: number; failed: number } | AskFirst
+  'workspaces:runDiff': (runId: string) => RunFileDiff[]
+  'workspaces:adoptRun': (runId: string, force?: boolean) => { applied: number; failed: number } | AskFirst
+}
