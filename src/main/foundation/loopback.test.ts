@@ -36,3 +36,15 @@ test.each([
   expect(await send(message)).toContain(`HTTP/1.1 ${status} `)
   expect(answered).toHaveBeenCalledTimes(status === 200 ? 1 : 0)
 })
+
+test('a wished port that is taken leaves the next one, and at last whichever is free', async () => {
+  const listen = (...ports: number[]) => listenOnLoopback(answered, answered, { ports })
+  const freed = await listen()
+  freed.close()
+  const second = await listen(listener.port, freed.port)
+  const third = await listen(listener.port, second.port)
+  expect(second.port).toBe(freed.port)
+  expect([listener.port, second.port]).not.toContain(third.port)
+  second.close()
+  third.close()
+})

@@ -1,4 +1,5 @@
-import { createServer, type IncomingMessage, type RequestListener } from 'node:http'
+import { once } from 'node:events'
+import { createServer, type IncomingMessage, type RequestListener, type Server } from 'node:http'
 import type { AddressInfo } from 'node:net'
 
 export interface LoopbackListener {
@@ -6,6 +7,9 @@ export interface LoopbackListener {
   /** Breaks off open connections too. */
   close(): void
 }
+
+/** The system picks one that is free. */
+const ANY_PORT = 0
 
 const OPTIONS = {
   // A program on the same machine needs no longer to say what it wants.
@@ -15,26 +19,27 @@ const OPTIONS = {
   requireHostHeader: false,
 }
 
+interface LoopbackOptions {
+  /** Answers whoever asks for another name than this machine's. */
+  refuse?: RequestListener
+  /** Tried in this order, for peers that know only these; when all are taken, the system picks one. */
+  ports?: readonly number[]
+}
+
 /**
- * Starts a web server that only this machine reaches, under its own name, at a port that the system picks. A failure to
- * start rejects; a later one is told to `failed`. Whoever asks for another name is answered by `refuse`.
+ * Starts a web server that only this machine reaches, under its own name. A failure to start rejects; a later one is told
+ * to `failed`.
  */
 export async function listenOnLoopback(
   answer: RequestListener,
   failed: (error: Error) => void,
-  refuse: RequestListener = (_, response) => response.writeHead(403).end(),
+  { refuse = (_, response) => response.writeHead(403).end(), ports = [] }: LoopbackOptions = {},
 ): Promise<LoopbackListener> {
   const server = createServer(OPTIONS, (request, response) => {
     if (isOwnName(request.headers.host)) answer(request, response)
     else refuse(request, response)
   })
-  await new Promise<void>((resolve, reject) => {
-    server.once('error', reject)
-    server.listen(0, '127.0.0.1', () => {
-      server.off('error', reject)
-      resolve()
-    })
-  })
+  await listen(server, [...ports, ANY_PORT])
   server.on('error', failed)
   return {
     port: (server.address() as AddressInfo).port,
@@ -42,6 +47,16 @@ export async function listenOnLoopback(
       server.close()
       server.closeAllConnections()
     },
+  }
+}
+
+async function listen(server: Server, [port, ...others]: number[]): Promise<void> {
+  try {
+    server.listen(port, '127.0.0.1')
+    await once(server, 'listening')
+  } catch (error) {
+    if (others.length === 0) throw error
+    await listen(server, others)
   }
 }
 

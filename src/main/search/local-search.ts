@@ -23,7 +23,7 @@ export async function startLocalSearch(search: SearchEndpoint['search'] = search
     const listener = await listenOnLoopback(
       (request, response) => void answerSearch({ token, search }, request, response),
       failed,
-      refuseHost,
+      { refuse: refuseHost },
     )
     running = { listener, token }
     const endpoint = { v: 1, url: `http://127.0.0.1:${listener.port}`, token, pid: process.pid }
