@@ -3,8 +3,8 @@
 
 import { create } from 'zustand'
 import type { BotMessage, ListedMessage, RunningTurn } from '../../src/shared/contract/chat.ts'
+import { languageOfText } from '../../src/shared/interface-language.ts'
 import { isOfTask, taskOf } from '../../src/shared/task-line.ts'
-import { hasCjk } from '../../src/shared/text.ts'
 import { ombrel } from '../ombrel.ts'
 import { keepDraft, keepMessages, keptDraft, keptMessages } from './kept-messages.ts'
 
@@ -169,5 +169,5 @@ export function rowWithChips({ rows }: Pick<Chat, 'rows'>): ChatRow | undefined 
 }
 
 /** The language of the conversation is that of the user's newest message. */
-export const isChinese = ({ rows }: Chat) =>
-  hasCjk(rows.findLast(({ role }) => role === 'user')?.content ?? '')
+export const chatLanguage = ({ rows }: Chat) =>
+  languageOfText(rows.findLast(({ role }) => role === 'user')?.content ?? '')

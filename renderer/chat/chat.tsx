@@ -1,6 +1,6 @@
 import { Trash2 } from 'lucide-react'
 import { useEffect, useState } from 'react'
-import { hasCjk } from '../../src/shared/text.ts'
+import { languageOfText, type Texts, textIn } from '../../src/shared/interface-language.ts'
 import { useApp } from '../app/store.ts'
 import { showActionToast } from '../app/toast.tsx'
 import { BotAvatar } from '../avatar/bot-avatar.tsx'
@@ -10,7 +10,7 @@ import { ConfirmPopover } from '../ui/confirm-popover.tsx'
 import { IconButton } from '../ui/icon-button.tsx'
 import { Lightbox } from '../ui/lightbox.tsx'
 import { useFileDrop } from '../ui/use-file-drop.ts'
-import { clearChat, isChinese, loadHistory, openChat, useChat } from './chat-state.ts'
+import { chatLanguage, clearChat, loadHistory, openChat, useChat } from './chat-state.ts'
 import { attachFiles } from './composer/attach-files.ts'
 import { Composer } from './composer/composer.tsx'
 import { send } from './composer/send-draft.ts'
@@ -40,7 +40,10 @@ export function Chat() {
 }
 
 function tellRemembered(description: string) {
-  if (description) showActionToast(`${hasCjk(description) ? '已记住：' : 'Remembered: '}${description}`)
+  if (description)
+    showActionToast(
+      textIn(languageOfText(description), { en: `Remembered: ${description}`, zh: `已记住：${description}` }),
+    )
 }
 
 /** Sends what another screen or window has left for the chat. */
@@ -130,19 +133,20 @@ function Welcome() {
   )
 }
 
+const MAY_ERR: Texts = {
+  en: 'Ombrel is AI and can make mistakes. Check important details.',
+  zh: 'Ombrel 是 AI，可能出错，重要信息请核对。',
+}
+
 function Foot() {
-  const zh = useChat(isChinese)
+  const language = useChat(chatLanguage)
   return (
     <div className="mx-auto w-full max-w-180 px-6 pb-3">
       <QuickPrompts />
       {/* A toast may lie over the prompts, but not over the answer above them. */}
       <div className="page-bottom">
         <Composer />
-        <p className="mt-2 text-center text-xs text-faint">
-          {zh
-            ? 'Ombrel 是 AI，可能出错，重要信息请核对。'
-            : 'Ombrel is AI and can make mistakes. Check important details.'}
-        </p>
+        <p className="mt-2 text-center text-xs text-faint">{MAY_ERR[language]}</p>
       </div>
     </div>
   )

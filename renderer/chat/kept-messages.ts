@@ -1,7 +1,7 @@
 // What was typed and what could not be sent outlive the window. Pictures are kept apart from the words: there may be more
 // of them than a page can keep, and then at least no word is lost.
 
-import { hasCjk } from '../../src/shared/text.ts'
+import { languageOfText } from '../../src/shared/interface-language.ts'
 import { rememberDrafts } from '../app/account-drafts.ts'
 import type { ChatRow, Draft } from './chat-state.ts'
 
@@ -36,7 +36,7 @@ export function keptMessages(): ChatRow[] {
     images: images[row.ts],
     isSending: false,
     // It may have been on its way.
-    problem: row.problem ?? NOT_SENT[hasCjk(row.content) ? 'zh' : 'en'],
+    problem: row.problem ?? NOT_SENT[languageOfText(row.content)],
   }))
 }
 

@@ -4,11 +4,11 @@ import { type RefObject, useRef, useState } from 'react'
 import type { RunningTurn } from '../../src/shared/contract/chat.ts'
 import { dayLabel } from '../../src/shared/day-labels.ts'
 import { dayOf } from '../../src/shared/days.ts'
-import { hasCjk } from '../../src/shared/text.ts'
+import { languageOfText, textIn } from '../../src/shared/interface-language.ts'
 import { showFailure } from '../app/toast.tsx'
 import { Button } from '../ui/button.tsx'
 import { useToday } from '../ui/use-now.ts'
-import { type ChatRow, isBusy, isChinese, rowWithChips, unansweredRow, useChat } from './chat-state.ts'
+import { type ChatRow, chatLanguage, isBusy, rowWithChips, unansweredRow, useChat } from './chat-state.ts'
 import { notSentText, sendAgain } from './composer/send-draft.ts'
 import { MessageRow } from './message-row.tsx'
 import { useReadingPlace } from './reading-place.ts'
@@ -84,10 +84,10 @@ function Rows({ newestReply, onMore }: RowsProps) {
 }
 
 function ShowEarlier({ count, onPress }: { count: number; onPress: () => void }) {
-  const zh = useChat(isChinese)
+  const language = useChat(chatLanguage)
   return (
     <Button variant="quiet" size="sm" onClick={onPress} className="self-center">
-      {zh ? `显示更早的 ${count} 条` : `Show ${count} earlier`}
+      {textIn(language, { en: `Show ${count} earlier`, zh: `显示更早的 ${count} 条` })}
     </Button>
   )
 }
@@ -107,14 +107,15 @@ function waitingLine({ ts, content }: ChatRow, turn: RunningTurn | null): string
   if (!turn?.waiting.includes(ts)) return
   if (ts !== turn.waiting.at(-1)) return ''
   const { label } = turn
-  return hasCjk(content)
-    ? `上一条${label && `（${label}）`}还在处理，这条排队中…`
-    : `Still on the last one${label && ` (${label})`} — this message is queued…`
+  return textIn(languageOfText(content), {
+    en: `Still on the last one${label && ` (${label})`} — this message is queued…`,
+    zh: `上一条${label && `（${label}）`}还在处理，这条排队中…`,
+  })
 }
 
 function Retry() {
   const unanswered = useChat(unansweredRow)
-  const zh = useChat(isChinese)
+  const language = useChat(chatLanguage)
   const [isPressed, setPressed] = useState(false)
   if (!unanswered) return null
 
@@ -127,7 +128,7 @@ function Retry() {
 
   return (
     <Button disabled={isPressed} onClick={() => void retry(unanswered)} className="animate-late self-center">
-      {zh ? '重试上一条' : 'Retry last message'}
+      {textIn(language, { en: 'Retry last message', zh: '重试上一条' })}
     </Button>
   )
 }

@@ -63,8 +63,8 @@ export function NotesChoices({
             label="Email in"
             value={lang}
             options={[
-              { value: 'en', label: `English${plan.lang === 'en' ? ' (the meeting’s)' : ''}` },
-              { value: 'zh', label: `中文${plan.lang === 'zh' ? '（会议语言）' : ''}` },
+              { value: 'en', label: `${LANG_LABEL.en}${plan.lang === 'en' ? ' (the meeting’s)' : ''}` },
+              { value: 'zh', label: `${LANG_LABEL.zh}${plan.lang === 'zh' ? '（会议语言）' : ''}` },
             ]}
             onChange={(next) => form.store.setState({ lang: next })}
           />

@@ -3,11 +3,12 @@
 import type { Todo } from '../../src/shared/contract/tasks.ts'
 import { shortDate } from '../../src/shared/day-labels.ts'
 import { type DueBadge, dueLabel } from '../../src/shared/due-dates.ts'
-import { beginsInChinese, localDateStamp } from '../../src/shared/text.ts'
+import { languageOfOpening } from '../../src/shared/interface-language.ts'
+import { localDateStamp } from '../../src/shared/text.ts'
 
 /** In the language of the note itself; null without a due day. */
 export function noteDue({ dueDate, dueTime, text }: Todo, now: Date): DueBadge | null {
-  return dueDate ? dueLabel(dueDate, dueTime, beginsInChinese(text), now) : null
+  return dueDate ? dueLabel(dueDate, dueTime, languageOfOpening(text), now) : null
 }
 
 /** "today", else the day it was written: "Sep 29". */

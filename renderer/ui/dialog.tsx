@@ -3,6 +3,7 @@
 import { X } from 'lucide-react'
 import { Dialog as Parts } from 'radix-ui'
 import { type ReactNode, useRef } from 'react'
+import { type InterfaceLanguage, textIn } from '../../src/shared/interface-language.ts'
 import { classes } from './classes.ts'
 import { IconButton } from './icon-button.tsx'
 
@@ -17,7 +18,7 @@ interface DialogProps {
   title: string
   description?: ReactNode
   /** The language of its texts, when it isn't that of the page. */
-  lang?: string
+  lang?: InterfaceLanguage
   width?: keyof typeof WIDTHS
   /** Nothing but what the dialog holds; the title is for screen readers alone. */
   isBare?: boolean
@@ -93,11 +94,11 @@ export function Dialog({
 }
 
 /** Stands last in what it closes, so that the focus starts in the content. */
-export function CloseCross({ lang, className }: { lang?: string; className: string }) {
+export function CloseCross({ lang = 'en', className }: { lang?: InterfaceLanguage; className: string }) {
   return (
     <Parts.Close asChild>
       <IconButton
-        label={lang === 'zh' ? '关闭' : 'Close'}
+        label={textIn(lang, { en: 'Close', zh: '关闭' })}
         size="sm"
         icon={<X size={15} />}
         className={classes('absolute right-3.5', className)}

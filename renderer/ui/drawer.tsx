@@ -4,6 +4,7 @@
 import { ArrowLeft } from 'lucide-react'
 import { Dialog as Parts } from 'radix-ui'
 import { type ReactNode, useEffect, useLayoutEffect, useRef } from 'react'
+import type { InterfaceLanguage } from '../../src/shared/interface-language.ts'
 import { classes } from './classes.ts'
 import { CloseCross, useManners } from './dialog.tsx'
 import { IconButton } from './icon-button.tsx'
@@ -12,7 +13,7 @@ interface DrawerProps {
   onClose: () => void
   title: string
   /** The language of its texts, when it isn't that of the page. */
-  lang?: string
+  lang?: InterfaceLanguage
   /** Beside the title: what concerns the whole. */
   actions?: ReactNode
   /** Stays in sight below what scrolls. */

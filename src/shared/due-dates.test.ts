@@ -1,5 +1,6 @@
 import { describe, expect, test, vi } from 'vitest'
 import { daysFromToday, dueDate, dueLabel } from './due-dates.ts'
+import type { InterfaceLanguage } from './interface-language.ts'
 
 const tuesday = new Date(2026, 8, 29, 10, 0)
 
@@ -72,20 +73,20 @@ describe('dueDate', () => {
 })
 
 describe('dueLabel', () => {
-  test.each([
-    ['2026-09-30', undefined, true, '明天', false],
-    ['2026-10-02', '15:00', false, 'Fri 10/2 15:00', false],
-    ['2026-10-05', undefined, false, 'Mon 10/5', false],
-    ['2026-10-04', undefined, true, '周日 10/4', false],
-    ['2026-10-06', undefined, false, '10/6', false],
-    ['2026-09-29', '09:30', false, 'Today 09:30', true],
-    ['2026-09-29', '10:30', false, 'Today 10:30', false],
-    ['2026-09-29', undefined, false, 'Today', false],
-    ['2026-09-28', '09:00', false, '1d overdue · 9/28', true],
-    ['2026-09-27', undefined, true, '已过 2 天 · 9/27', true],
-    ['2026-9-30', undefined, false, '2026-9-30', false],
-  ])('%s %s', (date, time, cjk, text, overdue) => {
-    expect(dueLabel(date, time, cjk, tuesday)).toMatchObject({ text, overdue })
+  test.each<[string, string | undefined, InterfaceLanguage, string, boolean]>([
+    ['2026-09-30', undefined, 'zh', '明天', false],
+    ['2026-10-02', '15:00', 'en', 'Fri 10/2 15:00', false],
+    ['2026-10-05', undefined, 'en', 'Mon 10/5', false],
+    ['2026-10-04', undefined, 'zh', '周日 10/4', false],
+    ['2026-10-06', undefined, 'en', '10/6', false],
+    ['2026-09-29', '09:30', 'en', 'Today 09:30', true],
+    ['2026-09-29', '10:30', 'en', 'Today 10:30', false],
+    ['2026-09-29', undefined, 'en', 'Today', false],
+    ['2026-09-28', '09:00', 'en', '1d overdue · 9/28', true],
+    ['2026-09-27', undefined, 'zh', '已过 2 天 · 9/27', true],
+    ['2026-9-30', undefined, 'en', '2026-9-30', false],
+  ])('%s %s', (date, time, language, text, overdue) => {
+    expect(dueLabel(date, time, language, tuesday)).toMatchObject({ text, overdue })
   })
 
   test('counts a day of 23 or 25 hours as one', () => {

@@ -8,6 +8,7 @@ import {
   monthNumber,
   WEEKDAYS,
 } from './calendar-words.ts'
+import { type InterfaceLanguage, textIn } from './interface-language.ts'
 import { localDateStamp, pad2 } from './text.ts'
 
 export interface DueReading {
@@ -155,24 +156,31 @@ export function daysFromToday(date: string, now = new Date()): number {
   return daysBetween(startOfDay(now), new Date(Number(parts[1]), Number(parts[2]) - 1, Number(parts[3])))
 }
 
-/** What a note shows of its due day; `cjk` chooses the Chinese words. */
-export function dueLabel(date: string, time: string | undefined, cjk: boolean, now = new Date()): DueBadge {
+/** What a note shows of its due day. */
+export function dueLabel(
+  date: string,
+  time: string | undefined,
+  language: InterfaceLanguage,
+  now = new Date(),
+): DueBadge {
   const days = daysFromToday(date, now)
   const parts = DATE_FORM.exec(date)
   const short = parts ? `${Number(parts[2])}/${Number(parts[3])}` : date
   const clock = time ? ` ${time}` : ''
 
   if (days < 0) {
-    return { text: cjk ? `已过 ${-days} 天 · ${short}` : `${-days}d overdue · ${short}`, overdue: true, days }
+    const late = textIn(language, { en: `${-days}d overdue`, zh: `已过 ${-days} 天` })
+    return { text: `${late} · ${short}`, overdue: true, days }
   }
   if (days === 0) {
     const overdue = time ? at(startOfDay(now), time) < now : false
-    return { text: (cjk ? '今天' : 'Today') + clock, overdue, days }
+    return { text: textIn(language, { en: 'Today', zh: '今天' }) + clock, overdue, days }
   }
-  if (days === 1) return { text: (cjk ? '明天' : 'Tomorrow') + clock, overdue: false, days }
+  if (days === 1)
+    return { text: textIn(language, { en: 'Tomorrow', zh: '明天' }) + clock, overdue: false, days }
   if (days <= 6) {
     const weekday = addDays(startOfDay(now), days).getDay()
-    const name = cjk ? `周${CHINESE_WEEKDAYS[weekday]}` : WEEKDAYS[weekday]
+    const name = textIn(language, { en: WEEKDAYS[weekday], zh: `周${CHINESE_WEEKDAYS[weekday]}` })
     return { text: `${name} ${short}${clock}`, overdue: false, days }
   }
   return { text: short + clock, overdue: false, days }

@@ -24,6 +24,12 @@ export function languageOfText(text: string): InterfaceLanguage {
   return hasCjk(text) ? 'zh' : 'en'
 }
 
+/** The language of a line that the user wrote, by how it begins: names and terms of the other one may follow. */
+export function languageOfOpening(text: string): InterfaceLanguage {
+  const [first = ''] = /[\u4e00-\u9fff]|[a-z]{2}/.exec(text) ?? []
+  return languageOfText(first)
+}
+
 /** The language in which to speak to somebody who speaks the one of this code, such as "yue" or "pt-BR". */
 export function languageOfCode(code: string): InterfaceLanguage {
   return /^(?:zh|yue|cmn)/i.test(code) ? 'zh' : 'en'

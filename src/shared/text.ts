@@ -12,12 +12,6 @@ export function hasCjk(text: string): boolean {
   return 2 * letters.filter((letter) => letter < '\u3100').length <= letters.length
 }
 
-/** The language of a line that the user wrote, by how it begins: names and terms of the other one may follow. */
-export function beginsInChinese(text: string): boolean {
-  const [first = ''] = /[\u4e00-\u9fff]|[a-z]{2}/.exec(text) ?? []
-  return hasCjk(first)
-}
-
 export function errMsg(error: unknown): string {
   return error instanceof Error ? error.message : String(error)
 }

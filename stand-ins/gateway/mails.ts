@@ -1,4 +1,5 @@
 import { randomUUID } from 'node:crypto'
+import { isInterfaceLanguage } from '../../src/shared/interface-language.ts'
 import type { HostedMemory, Mail, Share } from './state.ts'
 
 // The e-mails that go to those with whom something is shared. They go nowhere but to the page /mail.
@@ -43,7 +44,7 @@ type Fields = Record<string, unknown>
 
 /** A meeting's notes, which hold everything: nobody needs to open a link. */
 export function notesMail({ title, message }: Share, sender: string, notes: Fields): [string, string] {
-  const words = WORDS[notes.lang === 'zh' ? 'zh' : 'en']
+  const words = WORDS[isInterfaceLanguage(notes.lang) ? notes.lang : 'en']
   const name = String(notes.title ?? title)
   const lists = (['decisions', 'open_questions', 'actions', 'follow_ups'] as const).map((key) =>
     section(words[key], items(notes[key]).map(lineOf)),

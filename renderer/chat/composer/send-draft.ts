@@ -7,10 +7,10 @@ import {
   addRow,
   type ChatRow,
   changeRow,
+  chatLanguage,
   type Draft,
   dropRow,
   EMPTY_DRAFT,
-  isChinese,
   useChat,
 } from '../chat-state.ts'
 import { NOT_SENT } from '../kept-messages.ts'
@@ -50,7 +50,7 @@ export async function send({ text, images = [], coming = [], files = [] }: Parti
 }
 
 export function notSentText(): string {
-  return isChinese(useChat.getState()) ? NOT_SENT.zh : NOT_SENT.en
+  return NOT_SENT[chatLanguage(useChat.getState())]
 }
 
 /** Sends a message again as it was. */

@@ -1,6 +1,7 @@
 // Where the user asks about the running meeting.
 
 import { useEffect, useRef, useState } from 'react'
+import { languageOfCode } from '../../../src/shared/interface-language.ts'
 import { followAskKey } from '../../app/ask-key.ts'
 import { BotAvatar } from '../../avatar/bot-avatar.tsx'
 import { Button } from '../../ui/button.tsx'
@@ -66,7 +67,7 @@ function AskSuggestions({ onAsk }: { onAsk: (question: string) => void }) {
     // A press keeps the focus where it is: the next question can be typed at once.
     // biome-ignore lint/a11y/noStaticElementInteractions: it only holds the buttons
     <div className="order-first flex flex-wrap gap-1.5" onMouseDown={(event) => event.preventDefault()}>
-      {SUGGESTIONS[/^(?:zh|yue)/.test(language) ? 'zh' : 'en'].map((question) => (
+      {SUGGESTIONS[languageOfCode(language)].map((question) => (
         <Button key={question} size="sm" onClick={() => onAsk(question)}>
           {question}
         </Button>

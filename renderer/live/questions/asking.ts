@@ -3,8 +3,9 @@
 import { create } from 'zustand'
 import type { KnowledgeScope, TranscriptSegment } from '../../../src/shared/contract/meetings.ts'
 import { displaySpeaker } from '../../../src/shared/display-speaker.ts'
+import { languageOfText, textIn } from '../../../src/shared/interface-language.ts'
 import { MODEL_FAILURES, modelFailure } from '../../../src/shared/model-failure.ts'
-import { errMsg, hasCjk } from '../../../src/shared/text.ts'
+import { errMsg } from '../../../src/shared/text.ts'
 import { ombrel } from '../../ombrel.ts'
 import { askInFull } from '../../transcript/ask-in-full.ts'
 import { segmentStart } from '../../transcript/segment-times.ts'
@@ -65,9 +66,10 @@ export async function answerQuestion(heard: string): Promise<void> {
 }
 
 const placeOf = (question: string, title?: string) =>
-  hasCjk(question)
-    ? `会议进行中《${title || '未命名会议'}》提问`
-    : `asked during the live meeting "${title || 'untitled meeting'}"`
+  textIn(languageOfText(question), {
+    en: `asked during the live meeting "${title || 'untitled meeting'}"`,
+    zh: `会议进行中《${title || '未命名会议'}》提问`,
+  })
 
 async function answerTo(question: string, request: string): Promise<string> {
   const asked: AskAnswer = { question }

@@ -3,7 +3,7 @@
 import type { AccountResult, SettingsRequests } from '../../shared/contract/settings.ts'
 import { resolveUiLanguage } from '../foundation/settings.ts'
 import { gatewayFetch } from '../gateway/gateway.ts'
-import { GATEWAY_UNREACHED, GATEWAY_UNREACHED_ZH } from '../gateway/online.ts'
+import { GATEWAY_UNREACHED } from '../gateway/online.ts'
 import { replyOf } from '../gateway/reply.ts'
 import { changeAccount } from './change-account.ts'
 import { signOut } from './sign-in.ts'
@@ -15,13 +15,13 @@ const DELETION_MS = 60_000
 const REFUSALS = {
   en: {
     busy: 'A recording is in progress — finish it, then delete your account.',
-    unreached: GATEWAY_UNREACHED,
+    unreached: GATEWAY_UNREACHED.en,
     signedOut: 'Please sign in again, then try once more.',
     other: "Ombrel's server couldn't finish that just now — nothing was changed. Try again in a few minutes.",
   },
   zh: {
     busy: '正在录音——请先结束录音，再删除账号。',
-    unreached: GATEWAY_UNREACHED_ZH,
+    unreached: GATEWAY_UNREACHED.zh,
     signedOut: '请重新登录，然后再试一次。',
     other: 'Ombrel 的服务器刚才没能完成——什么都没有改变。请过几分钟再试。',
   },

@@ -1,11 +1,13 @@
 // Nothing runs any more that ran when the application quit. The next start says so in the conversation.
 
 import type { AgentRun } from '../../shared/contract/chat.ts'
-import { hasCjk } from '../../shared/text.ts'
+import { languageOfText, textIn } from '../../shared/interface-language.ts'
 import type { Conversation } from './conversation.ts'
 
 const LOST_TASK =
   'The previous background task was interrupted when the app quit and its result was lost — ask me to run it again.'
+
+const INTERRUPTED = { en: 'Interrupted when the app quit.', zh: '应用退出时被打断了。' }
 
 export function closeInterrupted(chat: Conversation): void {
   const running = chat.rows.filter(({ run }) => run?.state === 'running')
@@ -16,7 +18,7 @@ export function closeInterrupted(chat: Conversation): void {
 }
 
 function interrupted(run: AgentRun, words: string): AgentRun {
-  const error = hasCjk(run.task || words) ? '应用退出时被打断了。' : 'Interrupted when the app quit.'
+  const error = textIn(languageOfText(run.task || words), INTERRUPTED)
   // When it really ended is not known, and undoing asks which files were changed since.
   const undoSince = run.undoSince ?? (run.snapshotId ? Date.now() : undefined)
   return { ...run, state: 'failed', error, endedAt: undefined, undoSince }

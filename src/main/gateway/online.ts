@@ -1,10 +1,13 @@
 import { desktop } from '../../platform/desktop.ts'
+import type { Texts } from '../../shared/interface-language.ts'
 import { GATEWAY_URL } from '../foundation/addresses.ts'
 import { delay } from '../foundation/delay.ts'
 
 /** What the user reads when the gateway can't be asked. */
-export const GATEWAY_UNREACHED = "Couldn't reach Ombrel's server — check your connection and try again."
-export const GATEWAY_UNREACHED_ZH = '无法连接 Ombrel 的服务器——请检查网络后重试。'
+export const GATEWAY_UNREACHED: Texts = {
+  en: "Couldn't reach Ombrel's server — check your connection and try again.",
+  zh: '无法连接 Ombrel 的服务器——请检查网络后重试。',
+}
 
 const NET_CODES = new Set([
   'ENOTFOUND',

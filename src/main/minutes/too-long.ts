@@ -1,8 +1,9 @@
 // What a model refuses for its length it reads in pieces. What was said in each is written down shorter, in the form of a
 // transcript, so that the minutes made of it attribute and point back as always.
 
+import { languageOfText, textIn } from '../../shared/interface-language.ts'
 import { isTooLong, modelFailure } from '../../shared/model-failure.ts'
-import { errMsg, hasCjk } from '../../shared/text.ts'
+import { errMsg } from '../../shared/text.ts'
 import { onlyText } from '../../shared/untrusted.ts'
 import { assistJson } from '../gateway/models.ts'
 import type { MinutesPrompt } from './prompt.ts'
@@ -126,7 +127,8 @@ function startOf(piece: string): string {
 }
 
 function gapLine(summary: string, unread: string[]): string {
-  return hasCjk(summary)
-    ? `_会议中有些部分无法读取，未包含在本纪要中。它们始于：${unread.join('、')}。_`
-    : `_Some parts of this meeting couldn't be read and are missing here. They begin at ${unread.join(', ')}._`
+  return textIn(languageOfText(summary), {
+    en: `_Some parts of this meeting couldn't be read and are missing here. They begin at ${unread.join(', ')}._`,
+    zh: `_会议中有些部分无法读取，未包含在本纪要中。它们始于：${unread.join('、')}。_`,
+  })
 }

@@ -3,8 +3,9 @@
 
 import { splitChips } from '../../shared/action-chip.ts'
 import type { MeetingRecord } from '../../shared/contract/meetings.ts'
+import { languageOfText } from '../../shared/interface-language.ts'
 import { stripAnchors } from '../../shared/summary-anchors.ts'
-import { hasCjk, inOneLine } from '../../shared/text.ts'
+import { inOneLine } from '../../shared/text.ts'
 import { asWritten } from '../chat/as-written.ts'
 import { conversation } from '../chat/conversation.ts'
 import { postAssistantNotice } from '../chat/notices.ts'
@@ -35,7 +36,7 @@ export function wrapUpCard({
   actionItems,
   followUps,
 }: Minutes): string {
-  const texts = hasCjk(`${title} ${summary}`) ? TEXTS.zh : TEXTS.en
+  const texts = TEXTS[languageOfText(`${title} ${summary}`)]
   const items = [...actionItems, ...followUps]
     .slice(0, MOST_ITEMS)
     .map((item) => `- ${inOneLine(stripAnchors(item))}`)

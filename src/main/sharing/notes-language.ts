@@ -3,8 +3,12 @@
 import { CHINESE_WEEKDAYS, WEEKDAYS } from '../../shared/calendar-words.ts'
 import type { MeetingRecord } from '../../shared/contract/meetings.ts'
 import { chineseDate, shortDate, timeSpan } from '../../shared/day-labels.ts'
-import { type InterfaceLanguage, languageOfCode, textIn } from '../../shared/interface-language.ts'
-import { hasCjk } from '../../shared/text.ts'
+import {
+  type InterfaceLanguage,
+  languageOfCode,
+  languageOfText,
+  textIn,
+} from '../../shared/interface-language.ts'
 
 const EXCERPT_CHARS = 400
 const ENOUGH_CHINESE = 8
@@ -20,7 +24,7 @@ export function notesLanguage(
   const own = summary.split('\n').filter((line) => !line.trim().startsWith('>'))
   const excerpt = `${title} ${own.join('\n').slice(0, EXCERPT_CHARS)}`
   const isEnough = (excerpt.match(/[\u3400-\u9fff]/g)?.length ?? 0) >= ENOUGH_CHINESE
-  return isEnough && hasCjk(excerpt) ? 'zh' : 'en'
+  return isEnough ? languageOfText(excerpt) : 'en'
 }
 
 /** "Thu, Oct 8 · 10:00 – 10:42", or "10月8日 周四 · 10:00 – 10:42"; empty without a start. */

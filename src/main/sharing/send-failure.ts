@@ -13,6 +13,6 @@ export function sendFailure(error: unknown): string {
 
 /** What the user can mend alone is nothing for the makers. */
 export function isWorthReporting(message: string): boolean {
-  const isKnown = [OWN_ADDRESS, GATEWAY_UNREACHED].includes(message)
+  const isKnown = [OWN_ADDRESS, GATEWAY_UNREACHED.en].includes(message)
   return !isKnown && !/sign|auth|401|403|429|quota|allowance|email address|at most/i.test(message)
 }

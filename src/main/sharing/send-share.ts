@@ -216,7 +216,7 @@ async function revoke(id: string): Promise<void> {
   // One that the gateway no longer knows has ended.
   const hasEnded = response.ok || response.status === 404
   if (!hasEnded) throw await refusalIn(response, "Couldn't stop sharing right now.")
-  if (!(await replyOf(response))) throw new Error(GATEWAY_UNREACHED)
+  if (!(await replyOf(response))) throw new Error(GATEWAY_UNREACHED.en)
   const meetingId = sharedMeeting(id)
   forgetShare(id)
   if (meetingId) offerNoMore(meetingId)

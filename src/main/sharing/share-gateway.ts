@@ -39,7 +39,7 @@ export async function sendToGateway(
     const isUnanswered = message === 'fetch failed' || name === 'TimeoutError'
     if (!isUnanswered) throw error
     const hasLeft = !NEVER_LEFT.includes(cause?.code ?? '')
-    throw new Error((hasLeft && unsure) || GATEWAY_UNREACHED, { cause: error })
+    throw new Error((hasLeft && unsure) || GATEWAY_UNREACHED.en, { cause: error })
   }
 }
 

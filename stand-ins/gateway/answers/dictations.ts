@@ -1,6 +1,7 @@
+import { textIn } from '../../../src/shared/interface-language.ts'
 import { DICTATED } from '../../dictated.ts'
 import { findAnswer } from './search.ts'
-import { isChinese } from './speech.ts'
+import { languageFor } from './speech.ts'
 
 // What a model makes of dictated words. Its reply is typed as it is, so it says nothing else.
 
@@ -13,7 +14,7 @@ export function cleanUp(dictated: string): string {
 
 /** It knows the sentences that its own people dictate, also the first half of one. Anything else stays as it is. */
 export function translateDictated(instructions: string, given: string): string {
-  const from = isChinese(given) ? 'zh' : 'en'
+  const from = languageFor(given)
   const to = from === 'zh' ? 'en' : 'zh'
   const target = /translate it into .*(English|Chinese)/.exec(instructions)?.[1]
   const isOther = instructions.includes('translate it into') && !target
@@ -41,5 +42,8 @@ export function answerDictated(instructions: string, question: string): string {
   )
   const found = findAnswer(cleanUp(question), passages)
   if (found) return found.text
-  return isChinese(question) ? '你的笔记里没有提到这件事。' : 'Your notes say nothing about that.'
+  return textIn(languageFor(question), {
+    en: 'Your notes say nothing about that.',
+    zh: '你的笔记里没有提到这件事。',
+  })
 }

@@ -1,5 +1,6 @@
+import { textIn } from '../../../src/shared/interface-language.ts'
 import { pairsIn } from '../../../src/shared/terms.ts'
-import { isChinese } from './speech.ts'
+import { languageFor } from './speech.ts'
 
 // Tells what somebody's edit of a summary teaches: how names are spelt, and what the user does without.
 
@@ -26,13 +27,19 @@ function likeness(one: string, other: string): number {
 }
 
 function preferenceOf(before: string, after: string) {
-  const chinese = isChinese(after)
+  const language = languageFor(after)
   const headings = [...before.matchAll(/^## (.+)$/gm)].map(([, heading]) => heading!)
   const dropped = headings.find((heading) => !after.includes(heading))
   if (dropped && after.includes('## ')) {
-    const rule = chinese ? `不要写「${dropped}」这一部分。` : `Leave out the section "${dropped}".`
+    const rule = textIn(language, {
+      en: `Leave out the section "${dropped}".`,
+      zh: `不要写「${dropped}」这一部分。`,
+    })
     return { name: `without ${dropped}`, rule }
   }
   if (after.length > before.length * SHORTER) return null
-  return { name: 'short-summaries', rule: chinese ? '摘要要写得简短。' : 'Keep summaries short.' }
+  return {
+    name: 'short-summaries',
+    rule: textIn(language, { en: 'Keep summaries short.', zh: '摘要要写得简短。' }),
+  }
 }

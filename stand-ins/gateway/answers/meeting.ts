@@ -1,5 +1,6 @@
+import type { InterfaceLanguage } from '../../../src/shared/interface-language.ts'
 import { isDecision, isOpen, isPromise, isQuestion } from './kinds.ts'
-import { isChinese, isNamed, readSpeech, type Sentence } from './speech.ts'
+import { isChinese, isNamed, languageFor, readSpeech, type Sentence } from './speech.ts'
 import { findTopics, type Topic, wordsOf } from './topics.ts'
 import { task, written } from './wording.ts'
 
@@ -9,7 +10,7 @@ export interface Meeting {
   topics: Topic[]
   /** Everybody who spoke and is known by name, in the order of their first words. */
   people: string[]
-  chinese: boolean
+  language: InterfaceLanguage
   decisions: Sentence[]
   promises: Sentence[]
   open: Sentence[]
@@ -25,7 +26,7 @@ export function readMeeting(transcript: string): Meeting {
     speech,
     topics: findTopics(whole),
     people: [...new Set(speech.map((one) => one.who))].filter(isNamed),
-    chinese: isChinese(speech.map((one) => one.text).join(' ')),
+    language: languageFor(speech.map((one) => one.text).join(' ')),
     decisions: whole.filter((one) => isDecision(one) && namesThing(written(one.text))),
     promises: whole.filter((one) => isPromise(one) && namesThing(task(one))),
     open: openPoints(whole),

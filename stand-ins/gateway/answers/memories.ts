@@ -1,5 +1,6 @@
+import { textIn } from '../../../src/shared/interface-language.ts'
 import { terms } from '../../../src/shared/terms.ts'
-import { isChinese } from './speech.ts'
+import { languageFor } from './speech.ts'
 
 const KINDS: [RegExp, string][] = [
   [/\b(?:prefer|like|love|hate)s?\b|喜欢|讨厌/i, 'preference'],
@@ -62,10 +63,13 @@ export function arrangeMemories(given: string) {
   const items = [...given.matchAll(/^([a-z0-9-]+) \| (\w+ \| [\w-]+ )\| (.*?) \| /gm)].map(
     ([, id, kind = '', text]) => ({ key: SECTIONS.find(([, fits]) => fits.test(kind))![0], text, ids: [id] }),
   )
-  const language = isChinese(items.map(({ text }) => text).join(' ')) ? 'zh' : 'en'
+  const language = languageFor(items.map(({ text }) => text).join(' '))
   return {
     language,
-    intro: language === 'zh' ? '这是我目前对你的了解。' : 'This is what I have learned about you so far.',
+    intro: textIn(language, {
+      en: 'This is what I have learned about you so far.',
+      zh: '这是我目前对你的了解。',
+    }),
     sections: [...Map.groupBy(items, ({ key }) => key)].map(([key, own]) => ({
       key,
       items: own.map(({ text, ids }) => ({ text, ids })),

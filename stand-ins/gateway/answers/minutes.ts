@@ -1,3 +1,4 @@
+import { textIn } from '../../../src/shared/interface-language.ts'
 import { dateText, dayIn } from './dates.ts'
 import { isTelling, weight } from './kinds.ts'
 import { type Meeting, readMeeting } from './meeting.ts'
@@ -73,20 +74,20 @@ function userIn(instructions: string): string {
 }
 
 /** Empty when nothing is certain about the meeting. */
-export function titleOf({ topics, speech, people, chinese }: Meeting, user = 'You'): string {
+export function titleOf({ topics, speech, people, language }: Meeting, user = 'You'): string {
   const sample = sampleMinutes(speech, user)
   if (sample) return sample.title
   const [company] = companiesIn(speech)
   const names = topics.slice(0, 2).map((topic) => topic.name)
   const others = people.filter((name) => name !== user)
   if (!company && !names.length && others.length)
-    return chinese ? `与${others.join('、')}的谈话` : `Talk with ${listed(others)}`
-  if (chinese) return [company, names.join('、')].filter(Boolean).join('：')
+    return textIn(language, { en: `Talk with ${listed(others)}`, zh: `与${others.join('、')}的谈话` })
+  if (language === 'zh') return [company, names.join('、')].filter(Boolean).join('：')
   return upper([company, names.map(lower).join(' and ')].filter(Boolean).join(': '))
 }
 
 function summaryOf(meeting: Meeting, byPerson: boolean): string {
-  const { speech, topics, decisions, open, people, chinese } = meeting
+  const { speech, topics, decisions, open, people, language } = meeting
   const bullets = (list: Sentence[]) => list.map((one) => `- ${statement(one)}`)
   const points = topics.flatMap((topic) => pointOf(topic, meeting))
   const sections: [name: string, lines: string[]][] = [
@@ -97,25 +98,25 @@ function summaryOf(meeting: Meeting, byPerson: boolean): string {
   ]
   const written = sections
     .filter(([, lines]) => lines.length)
-    .map(([name, lines]) => `${heading(name, chinese)}\n\n${lines.join('\n')}`)
+    .map(([name, lines]) => `${heading(name, language)}\n\n${lines.join('\n')}`)
   return [recapOf(meeting), ...written].join('\n\n')
 }
 
 /** The meeting in a few sentences. */
 export function recapOf(meeting: Meeting): string {
-  const { decisions, promises, chinese } = meeting
+  const { decisions, promises, language } = meeting
   const sentences = [
     aboutWhat(meeting),
     ...decisions.slice(0, 2).map((one) => written(one.text)),
     ...promises.slice(0, 1).map(nextStep),
   ]
-  return chinese ? `${sentences.join('。')}。` : `${sentences.join('. ')}.`
+  return textIn(language, { en: `${sentences.join('. ')}.`, zh: `${sentences.join('。')}。` })
 }
 
-function aboutWhat({ speech, topics, chinese }: Meeting): string {
-  const voices = [...new Set(speech.map((one) => voice(one.who, chinese)))]
+function aboutWhat({ speech, topics, language }: Meeting): string {
+  const voices = [...new Set(speech.map((one) => voice(one.who, language)))]
   if (voices.length < 2 && !topics.length) return written((speech.find(isTelling) ?? speech[0]!).text)
-  if (chinese) {
+  if (language === 'zh') {
     const names = topics.map((topic) => topic.name).join('、')
     if (voices.length < 2) return `内容是${names}`
     return voices.join('、') + (names ? `讨论了${names}` : '进行了交谈')
@@ -135,7 +136,7 @@ function nextStep(one: Sentence): string {
 
 /** No line when nobody said anything about the topic that can stand in minutes. */
 function pointOf({ name, speech }: Topic, meeting: Meeting): string[] {
-  const { decisions, promises, chinese } = meeting
+  const { decisions, promises, language } = meeting
   const decided = speech.find((one) => decisions.includes(one))
   const promised = speech.find((one) => promises.includes(one))
   const lines = factsIn(speech, meeting).map(statement)
@@ -143,7 +144,10 @@ function pointOf({ name, speech }: Topic, meeting: Meeting): string[] {
   else if (promised) lines.unshift(promise(promised) + anchor(promised))
   const [landed, ...details] = lines
   if (!landed) return []
-  return [`- **${name}**${chinese ? '：' : ': '}${landed}`, ...details.map((line) => `  - ${line}`)]
+  return [
+    `- **${name}**${textIn(language, { en: ': ', zh: '：' })}${landed}`,
+    ...details.map((line) => `  - ${line}`),
+  ]
 }
 
 /** What tells the most, in the order in which it was said, apart from what the minutes tell elsewhere. */

@@ -1,3 +1,4 @@
+import { type InterfaceLanguage, textIn } from '../../../src/shared/interface-language.ts'
 import { type Meeting, readMeeting } from './meeting.ts'
 import { recapOf } from './minutes.ts'
 import { passagesOf } from './passages.ts'
@@ -37,7 +38,7 @@ function inGeneral(question: string, meeting: Meeting): Answer | null {
   if (sample) return fromSample(question, isAboutTasksOf, sample)
 
   const list = (sentences: Sentence[], say: (one: Sentence) => string) => ({
-    text: sentences.map((one) => `- ${say(one)}`).join('\n') || nothing(meeting.chinese),
+    text: sentences.map((one) => `- ${say(one)}`).join('\n') || nothing(meeting.language),
     sources: sentences.slice(0, 3).map((one) => one.at),
   })
   if (isAboutTasksOf) {
@@ -61,12 +62,12 @@ function inGeneral(question: string, meeting: Meeting): Answer | null {
 function fromSample(
   question: string,
   person: string | null,
-  { recap, sections, chinese }: SampleMinutes,
+  { recap, sections, language }: SampleMinutes,
 ): Answer | null {
-  if (SUMMARY.test(question)) return { text: recap.join(chinese ? '' : ' '), sources: [] }
+  if (SUMMARY.test(question)) return { text: recap.join(textIn(language, { en: ' ', zh: '' })), sources: [] }
 
   const lines = (name: string) => sections.get(name) ?? []
-  const user = upper(voice('You', chinese)) + (chinese ? '：' : ': ')
+  const user = upper(voice('You', language)) + textIn(language, { en: ': ', zh: '：' })
   const own = lines('action_items').map((line) => line.replace(/^- /, `- ${user}`))
   const answers: [isAsked: boolean, lines: string[]][] = [
     [person !== null, lines('waiting_on').filter((line) => line.startsWith(`- ${person}`))],
@@ -78,7 +79,7 @@ function fromSample(
   const asked = answers.find(([isAsked]) => isAsked)?.[1]
   if (!asked) return null
   return {
-    text: asked.map((line) => `- ${withoutAnchor(line)}`).join('\n') || nothing(chinese),
+    text: asked.map((line) => `- ${withoutAnchor(line)}`).join('\n') || nothing(language),
     sources: asked.flatMap((line) => /\[@([\d:]+)\]$/.exec(line)?.[1] ?? []).slice(0, 3),
   }
 }
@@ -93,7 +94,7 @@ function inParticular(question: string, meeting: Meeting, others: string[]): Ans
   const found = findAnswer(asked, said) ?? (isAboutAll ? said.at(-1) : null)
   return found
     ? { text: found.text, sources: [found.source] }
-    : { text: nothing(meeting.chinese), sources: [] }
+    : { text: nothing(meeting.language), sources: [] }
 }
 
 /** "What did Priya say about the gates?" The first name will do. */
@@ -102,6 +103,9 @@ export function speakerAskedFor(question: string, people: string[]): string | un
   return people.flatMap((name) => [name, name.split(' ')[0]!]).find((name) => question.includes(name))
 }
 
-export function nothing(chinese: boolean): string {
-  return chinese ? '会议中没有谈到相关内容。' : 'Nothing about that came up in this meeting.'
+export function nothing(language: InterfaceLanguage): string {
+  return textIn(language, {
+    en: 'Nothing about that came up in this meeting.',
+    zh: '会议中没有谈到相关内容。',
+  })
 }

@@ -1,4 +1,5 @@
 import { existsSync, readFileSync } from 'node:fs'
+import { type InterfaceLanguage, languageOfText, textIn } from '../../../src/shared/interface-language.ts'
 import { type Conversation, listConversations, type Utterance } from '../../conversations.ts'
 import { dateText, dayIn } from './dates.ts'
 import { isNamed, type Sentence } from './speech.ts'
@@ -14,7 +15,7 @@ export interface SampleMinutes {
   recap: string[]
   /** The lines under each heading. */
   sections: Map<string, string[]>
-  chinese: boolean
+  language: InterfaceLanguage
 }
 
 /** Shorter sentences are said by everybody. */
@@ -35,16 +36,16 @@ export function sampleMinutes(
   if (!conversation || !existsSync(file)) return null
 
   const [opening = '', ...parts] = readFileSync(file, 'utf8').split(/^## (.*)\n/m)
-  const chinese = /\p{Script=Han}/u.test(opening)
+  const language = languageOfText(opening)
   const known = [...speech, ...shown]
-  const names = new Map([['{me}', voice(user, chinese)], ...presentNames(conversation, speech)])
+  const names = new Map([['{me}', voice(user, language)], ...presentNames(conversation, speech)])
   const lines = saidLines(opening, known, names).map(withoutAnchor)
   const title = lines.findLast((line) => line.startsWith('# '))?.slice(2)
   if (!title) return null
   const sections = new Map<string, string[]>()
   for (let at = 0; at < parts.length; at += 2)
     sections.set(parts[at]!, saidLines(parts[at + 1]!, known, names))
-  return { title, recap: lines.filter((line) => !line.startsWith('# ')), sections, chinese }
+  return { title, recap: lines.filter((line) => !line.startsWith('# ')), sections, language }
 }
 
 /** Half a sentence, as where a recording stops, may begin like one of another conversation. */
@@ -89,18 +90,18 @@ function filled(text: string, source: Sentence, names: Map<string, string>): str
 const ALWAYS = ['Key Discussion Points', 'Decisions', 'Open Questions']
 
 /** In the form that the instructions ask for. */
-export function fromSample({ title, recap, sections, chinese }: SampleMinutes, instructions: string) {
+export function fromSample({ title, recap, sections, language }: SampleMinutes, instructions: string) {
   const lines = (name: string) => sections.get(name) ?? []
   const plain = (name: string) => lines(name).map(withoutAnchor)
   const tasks = plain('action_items')
   const summary = [...sections]
     .filter(([name, said]) => said.length > 0 && /^[A-Z]/.test(name))
     .filter(([name]) => ALWAYS.includes(name) || instructions.includes(`"## ${name}" section`))
-    .map(([name, said]) => `${heading(name, chinese)}\n\n${said.join('\n')}`)
+    .map(([name, said]) => `${heading(name, language)}\n\n${said.join('\n')}`)
   const pairs = (name: string) => plain(name).map((line) => line.split(/[:：] ?/))
   return {
     title,
-    summary: [recap.join(chinese ? '' : ' '), ...summary].join('\n\n'),
+    summary: [recap.join(textIn(language, { en: ' ', zh: '' })), ...summary].join('\n\n'),
     tasks,
     waiting_on: lines('waiting_on').map(withoutMark),
     follow_ups: lines('follow_ups').map(withoutMark),

@@ -1,6 +1,7 @@
+import { textIn } from '../../../src/shared/interface-language.ts'
 import { isDecision, isQuestion, weight } from './kinds.ts'
 import type { Passage } from './passages.ts'
-import { isChinese } from './speech.ts'
+import { isChinese, languageFor } from './speech.ts'
 import { wordsOf } from './topics.ts'
 import { upper, voice } from './wording.ts'
 
@@ -122,7 +123,10 @@ function overlapWith(question: string, passages: Passage[]): (text: string) => n
 
 function quote({ who, at, text }: Passage): string {
   if (!who) return text
-  const chinese = isChinese(text)
-  const time = at && (chinese ? `（${at}）` : ` (${at})`)
-  return (chinese ? `${voice(who, true)}：「${text}」` : `${upper(voice(who))}: “${text}”`) + time
+  const language = languageFor(text)
+  const time = at && textIn(language, { en: ` (${at})`, zh: `（${at}）` })
+  return (
+    textIn(language, { en: `${upper(voice(who))}: “${text}”`, zh: `${voice(who, language)}：「${text}」` }) +
+    time
+  )
 }

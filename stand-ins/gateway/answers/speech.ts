@@ -1,5 +1,7 @@
 // Reads what was said out of a prompt, sentence by sentence.
 
+import type { InterfaceLanguage } from '../../../src/shared/interface-language.ts'
+
 export interface Sentence {
   /** Who said it, as the transcript names them; empty in a plain text. */
   who: string
@@ -54,6 +56,11 @@ export function isChinese(text: string): boolean {
   const characters = text.match(/\p{Script=Han}/gu)?.length ?? 0
   const words = text.match(/[a-z]+/gi)?.length ?? 0
   return characters > 2 * words
+}
+
+/** The language for an answer about this text. */
+export function languageFor(text: string): InterfaceLanguage {
+  return isChinese(text) ? 'zh' : 'en'
 }
 
 /** Whether a header names a person, not only the place that a voice came from. */

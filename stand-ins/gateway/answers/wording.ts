@@ -1,3 +1,4 @@
+import { type InterfaceLanguage, textIn } from '../../../src/shared/interface-language.ts'
 import { isChinese, isNamed, type Sentence } from './speech.ts'
 
 // Turns spoken sentences into written ones, as far as that goes without understanding them.
@@ -47,17 +48,17 @@ export function task({ text, who, before }: Sentence): string {
 /** A promise with the one who made it. */
 export function promise(one: Sentence): string {
   const what = task(one)
-  if (isChinese(what)) return `${voice(one.who, true)}：${what}`
+  if (isChinese(what)) return `${voice(one.who, 'zh')}：${what}`
   return `${upper(voice(one.who))}: ${lower(what)}`
 }
 
 /** How minutes name whoever a transcript header stands for. */
-export function voice(who: string, chinese = false): string {
+export function voice(who: string, language: InterfaceLanguage = 'en'): string {
   if (isNamed(who)) return who
-  if (/^(?:you|mic)$/i.test(who)) return chinese ? '你' : 'you'
+  if (/^(?:you|mic)$/i.test(who)) return textIn(language, { en: 'you', zh: '你' })
   // One microphone for a whole room tells nobody apart.
-  if (/^room$/i.test(who)) return chinese ? '有人' : 'somebody'
-  return chinese ? '对方' : 'the other participant'
+  if (/^room$/i.test(who)) return textIn(language, { en: 'somebody', zh: '有人' })
+  return textIn(language, { en: 'the other participant', zh: '对方' })
 }
 
 const CHINESE_HEADINGS: Record<string, string> = {
@@ -67,8 +68,8 @@ const CHINESE_HEADINGS: Record<string, string> = {
   'Open Questions': '待定事项',
 }
 
-export function heading(name: string, chinese: boolean): string {
-  return `## ${(chinese && CHINESE_HEADINGS[name]) || name}`
+export function heading(name: string, language: InterfaceLanguage): string {
+  return `## ${textIn(language, { en: name, zh: CHINESE_HEADINGS[name] ?? name })}`
 }
 
 export function anchor({ at }: Sentence): string {

@@ -1,4 +1,5 @@
 import { dueDate, dueLabel } from '../../../src/shared/due-dates.ts'
+import { type InterfaceLanguage, textIn } from '../../../src/shared/interface-language.ts'
 import { eventLocalDate, localDateStamp } from '../../../src/shared/text.ts'
 import { upper } from '../answers/wording.ts'
 import { momentWords, readMoment } from './moments.ts'
@@ -36,23 +37,25 @@ export const askCalendar = () =>
   call('call_skill', { skill_id: 'apple-calendar', tool_name: 'list_upcoming', arguments: { days: 7 } })
 
 export function whatIsOn(talk: Talk): Move {
-  const { question, context, chinese } = talk
+  const { question, context, language } = talk
   if (context.includes('LIVE CALENDAR: '))
-    return chinese ? '现在读不到你的日历。' : "I can't read your calendar right now."
+    return textIn(language, { en: "I can't read your calendar right now.", zh: '现在读不到你的日历。' })
   const events = eventsIn(talk)
   if (!events) return askCalendar()
   const day = dueDate(question)?.date
   const wanted = events.filter(({ start }) => !day || localDateStamp(new Date(start)) === day)
-  if (wanted.length > 0) return wanted.map((event) => `- ${eventWords(event, chinese)}`).join('\n')
+  if (wanted.length > 0) return wanted.map((event) => `- ${eventWords(event, language)}`).join('\n')
 
-  const name = day ? dueLabel(day, undefined, chinese).text : chinese ? '接下来七天' : 'the next seven days'
-  const next = events[0] ? eventWords(events[0], chinese) : ''
-  if (chinese) return `${name}没有安排。${next && `下一个是${next}`}`
+  const name = day
+    ? dueLabel(day, undefined, language).text
+    : textIn(language, { en: 'the next seven days', zh: '接下来七天' })
+  const next = events[0] ? eventWords(events[0], language) : ''
+  if (language === 'zh') return `${name}没有安排。${next && `下一个是${next}`}`
   return `Nothing ${name === 'Today' ? 'more today' : `on your calendar for ${name.toLowerCase()}`}.${next && ` Next: ${next}`}`
 }
 
 /** "Tomorrow 10:00: Dentist" */
-export function eventWords({ start, isAllDay, title }: Event, chinese: boolean): string {
-  const moment = momentWords(start, chinese)
-  return `${upper(isAllDay ? moment.replace(/,? 00:00$/, '') : moment)}${chinese ? '：' : ': '}${title}`
+export function eventWords({ start, isAllDay, title }: Event, language: InterfaceLanguage): string {
+  const moment = momentWords(start, language)
+  return `${upper(isAllDay ? moment.replace(/,? 00:00$/, '') : moment)}${textIn(language, { en: ': ', zh: '：' })}${title}`
 }

@@ -1,4 +1,5 @@
 import { randomUUID } from 'node:crypto'
+import { type InterfaceLanguage, textIn } from '../../../src/shared/interface-language.ts'
 import { askForWord, showHeld } from './held.ts'
 import type { Move } from './move.ts'
 import { isAboutReminder, remind } from './reminders.ts'
@@ -30,33 +31,34 @@ export function converse(fields: Record<string, unknown>, pictureText = '') {
 }
 
 function nextMove(talk: Talk): Move {
-  const { question, context, chinese, calls, tools } = talk
+  const { question, context, language, calls, tools } = talk
   const [, approved] = APPROVED.exec(context) ?? []
-  if (approved) return tellApproved(approved, chinese)
-  if (ASKED_AGAIN.test(context)) return askForWord(chinese)
+  if (approved) return tellApproved(approved, language)
+  if (ASKED_AGAIN.test(context)) return askForWord(language)
   const held = calls.find(({ result }) => HELD.test(result))
   if (held) return showHeld(talk, held)
   if (talk.hasPicture && !/save|ingest|存/i.test(question)) return aboutPicture(talk)
 
   const move = isAboutReminder(talk) ? remind(talk) : byRule(talk)
   if (typeof move === 'string' || move.every(({ name }) => tools.includes(name))) return move
-  return chinese ? '这个我现在做不了。' : "I can't do that here."
+  return textIn(language, { en: "I can't do that here.", zh: '这个我现在做不了。' })
 }
 
-function tellApproved(results: string, chinese: boolean): string {
+function tellApproved(results: string, language: InterfaceLanguage): string {
   const lines = results.split('\n').map((line) => {
     const [, name, result] = /^(\w+): (.*)$/.exec(line) ?? []
-    return name ? tell({ name, result: result! }, chinese) : line
+    return name ? tell({ name, result: result! }, language) : line
   })
   return lines.join('\n\n')
 }
 
-function aboutPicture({ pictureText, chinese }: Talk): string {
-  const save = chinese ? '>>> 存进我的知识库' : '>>> Save it to my Knowledge'
-  const advice = chinese
-    ? '这里的模型只认得图里的文字。把 OMBREL_MODEL_URL 设为一个能看图的模型服务，就可以问图片的内容。'
-    : 'The model here only reads the text in pictures. Set OMBREL_MODEL_URL to a server whose model can see them to ask for more.'
-  const opening = chinese ? '图里写着：' : 'It says:'
+function aboutPicture({ pictureText, language }: Talk): string {
+  const save = textIn(language, { en: '>>> Save it to my Knowledge', zh: '>>> 存进我的知识库' })
+  const advice = textIn(language, {
+    en: 'The model here only reads the text in pictures. Set OMBREL_MODEL_URL to a server whose model can see them to ask for more.',
+    zh: '这里的模型只认得图里的文字。把 OMBREL_MODEL_URL 设为一个能看图的模型服务，就可以问图片的内容。',
+  })
+  const opening = textIn(language, { en: 'It says:', zh: '图里写着：' })
   const quoted = pictureText && `${opening}\n\n> ${pictureText.replaceAll('\n', '  \n> ')}`
   return [quoted, advice, save].filter(Boolean).join('\n\n')
 }

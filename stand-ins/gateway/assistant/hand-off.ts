@@ -1,3 +1,4 @@
+import { textIn } from '../../../src/shared/interface-language.ts'
 import { upper } from '../answers/wording.ts'
 import { sectionsOf, tasksFrom, withMeeting } from './meetings.ts'
 import { call, type Move, resultOf } from './move.ts'
@@ -15,11 +16,12 @@ function knownFrom(minutes: string) {
   }
 }
 
-export const minutesToShare = withMeeting((minutes, { chinese }) => {
+export const minutesToShare = withMeeting((minutes, { language }) => {
   const { title, summary, decisions, own, others } = knownFrom(minutes)
-  const [decided, who, what, me] = chinese
-    ? ['决定', '负责人', '事项', '我']
-    : ['Decisions', 'Owner', 'Item', 'Me']
+  const [decided, who, what, me] = textIn(language, {
+    en: ['Decisions', 'Owner', 'Item', 'Me'],
+    zh: ['决定', '负责人', '事项', '我'],
+  })
   const rows = [
     ...own.map((line) => [me, line.slice(2)]),
     ...others.map((line) => line.slice(2).split(/[:：] ?/)),
@@ -39,46 +41,50 @@ export const minutesToShare = withMeeting((minutes, { chinese }) => {
     .join('\n\n')
 })
 
-export const emailAfter = withMeeting((minutes, { question, chinese }) => {
+export const emailAfter = withMeeting((minutes, { question, language }) => {
   const { title, summary, decisions, own, others } = knownFrom(minutes)
   const recipient = /e-?mail to ([\p{L} ]+?) after\b/iu.exec(question)?.[1] ?? ''
   const next = [...own, ...others]
-  const parts = chinese
-    ? [
-        `**主题**：${title}`,
-        `${recipient || '大家'}好，`,
-        '谢谢今天的会议。',
-        decisions.length > 0 ? `我们定了：\n\n${decisions.join('\n')}` : summary,
-        next.length > 0 && `接下来：\n\n${next.join('\n')}`,
-      ]
-    : [
-        `**Subject:** ${title}`,
-        `Hi ${recipient || 'everybody'},`,
-        'Thank you for the meeting.',
-        decisions.length > 0 ? `We agreed:\n\n${decisions.join('\n')}` : summary,
-        next.length > 0 && `Next steps:\n\n${next.join('\n')}`,
-        'Best regards',
-      ]
+  const parts = textIn(language, {
+    en: [
+      `**Subject:** ${title}`,
+      `Hi ${recipient || 'everybody'},`,
+      'Thank you for the meeting.',
+      decisions.length > 0 ? `We agreed:\n\n${decisions.join('\n')}` : summary,
+      next.length > 0 && `Next steps:\n\n${next.join('\n')}`,
+      'Best regards',
+    ],
+    zh: [
+      `**主题**：${title}`,
+      `${recipient || '大家'}好，`,
+      '谢谢今天的会议。',
+      decisions.length > 0 ? `我们定了：\n\n${decisions.join('\n')}` : summary,
+      next.length > 0 && `接下来：\n\n${next.join('\n')}`,
+    ],
+  })
   return parts.filter(Boolean).join('\n\n')
 })
 
-export const nextSteps = withMeeting((minutes, { chinese }) => {
+export const nextSteps = withMeeting((minutes, { language }) => {
   const { title, own, others } = knownFrom(minutes)
   if (own.length + others.length === 0) {
-    return chinese ? `「${title}」没有留下要做的事。` : `“${title}” left nothing to do.`
+    return textIn(language, { en: `“${title}” left nothing to do.`, zh: `「${title}」没有留下要做的事。` })
   }
-  const parts = chinese
-    ? [
-        own.length > 0 && `你要做的：\n\n${own.join('\n')}`,
-        others.length > 0 && `等别人的：\n\n${others.join('\n')}`,
-      ]
-    : [
-        own.length > 0 && `For you:\n\n${own.join('\n')}`,
-        others.length > 0 && `From others:\n\n${others.join('\n')}`,
-      ]
+  const parts = textIn(language, {
+    en: [
+      own.length > 0 && `For you:\n\n${own.join('\n')}`,
+      others.length > 0 && `From others:\n\n${others.join('\n')}`,
+    ],
+    zh: [
+      own.length > 0 && `你要做的：\n\n${own.join('\n')}`,
+      others.length > 0 && `等别人的：\n\n${others.join('\n')}`,
+    ],
+  })
   const chips = own
     .slice(0, 2)
-    .map((line) => (chinese ? `>>> 加个待办：${line.slice(2)}` : `>>> Add a to-do: ${line.slice(2)}`))
+    .map((line) =>
+      textIn(language, { en: `>>> Add a to-do: ${line.slice(2)}`, zh: `>>> 加个待办：${line.slice(2)}` }),
+    )
   return [...parts.filter(Boolean), chips.join('\n')].join('\n\n').trim()
 })
 
@@ -91,9 +97,10 @@ export function whatElseIsKnown(talk: Talk): Move {
   )
   const lines = [...new Set(others)].filter((page) => page !== title).map((page) => `- ${page}`)
   if (lines.length === 0) {
-    return talk.chinese
-      ? '其他会议和页面里没有相关内容。'
-      : 'I found nothing about it in your other meetings and pages.'
+    return textIn(talk.language, {
+      en: 'I found nothing about it in your other meetings and pages.',
+      zh: '其他会议和页面里没有相关内容。',
+    })
   }
-  return `${talk.chinese ? '这些可能有关：' : 'These may bear on it:'}\n\n${lines.join('\n')}`
+  return `${textIn(talk.language, { en: 'These may bear on it:', zh: '这些可能有关：' })}\n\n${lines.join('\n')}`
 }

@@ -1,18 +1,24 @@
+import { type InterfaceLanguage, textIn } from '../../../src/shared/interface-language.ts'
 import type { Talk, ToolCall } from './talk.ts'
 
 // What the application has held back until the user agrees. It shows the calls itself, except for a text that the answer has.
 
-export const askForWord = (chinese: boolean) => (chinese ? '要我这样做吗？' : 'Shall I do that?')
+export const askForWord = (language: InterfaceLanguage) =>
+  textIn(language, { en: 'Shall I do that?', zh: '要我这样做吗？' })
 
-export function showHeld({ chinese, calls, context }: Talk, { name, args }: ToolCall): string {
-  const chips = chinese ? '>>> 好的，做吧\n>>> 先不用' : '>>> Yes, go ahead\n>>> No, leave it'
+export function showHeld({ language, calls, context }: Talk, { name, args }: ToolCall): string {
+  const chips = textIn(language, {
+    en: '>>> Yes, go ahead\n>>> No, leave it',
+    zh: '>>> 好的，做吧\n>>> 先不用',
+  })
   const isSummary = name === 'update_meeting' && args.part === 'summary'
-  if (!isSummary) return `${askForWord(chinese)}\n\n${chips}`
+  if (!isSummary) return `${askForWord(language)}\n\n${chips}`
   const title = titleOf(String(args.id), [context, ...calls.map(({ result }) => result)].join('\n'))
-  const opening = chinese
-    ? `${title ? `「${title}」` : '这个会'}的摘要会换成下面这段，原来的留在笔记里：`
-    : `The summary of ${title ? `“${title}”` : 'that meeting'} would become this. The present one stays in its notes.`
-  return `${opening}\n\n> ${String(args.text).replaceAll('\n', '\n> ')}\n\n${askForWord(chinese)}\n\n${chips}`
+  const opening = textIn(language, {
+    en: `The summary of ${title ? `“${title}”` : 'that meeting'} would become this. The present one stays in its notes.`,
+    zh: `${title ? `「${title}」` : '这个会'}的摘要会换成下面这段，原来的留在笔记里：`,
+  })
+  return `${opening}\n\n> ${String(args.text).replaceAll('\n', '\n> ')}\n\n${askForWord(language)}\n\n${chips}`
 }
 
 /** As it stands beside the id: '"Pilot" (Dec 31; id x)' or '- Pilot — 2026-12-31 10:00 (id: x)'. */

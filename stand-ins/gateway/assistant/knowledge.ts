@@ -1,10 +1,11 @@
+import { textIn } from '../../../src/shared/interface-language.ts'
 import { upper } from '../answers/wording.ts'
 import { doAndTell, type Move, resultOf } from './move.ts'
 import type { Talk } from './talk.ts'
 
 /** Saves what the user names: a text, the attached files, a picture, or else the last answer. */
 export function saveToKnowledge(talk: Talk): Move {
-  const { question, files, before, chinese } = talk
+  const { question, files, before, language } = talk
   const given = /[:：]\s*([\s\S]+)$/.exec(question)?.[1]
   const meansPicture =
     (talk.hasPicture && !talk.hasFiles) ||
@@ -13,14 +14,16 @@ export function saveToKnowledge(talk: Talk): Move {
   const title = titleIn(question)
   if (talk.hasPicture || (!given && talk.seesPicture)) {
     return doAndTell(talk, 'save_to_knowledge', {
-      content: given ?? (talk.pictureText || (chinese ? '聊天里的截图' : 'A screenshot from the chat')),
+      content:
+        given ??
+        (talk.pictureText || textIn(language, { en: 'A screenshot from the chat', zh: '聊天里的截图' })),
       title,
       source: 'screenshot shared in chat',
       with_image: true,
     })
   }
   const content = given ?? (title ? undefined : before.findLast(({ role }) => role === 'assistant')?.text)
-  if (!content) return chinese ? '页面里写什么？' : 'What shall the page say?'
+  if (!content) return textIn(language, { en: 'What shall the page say?', zh: '页面里写什么？' })
   return doAndTell(talk, 'save_to_knowledge', { content, title })
 }
 

@@ -1,4 +1,5 @@
 import { shortDate } from '../../../src/shared/day-labels.ts'
+import { type InterfaceLanguage, textIn } from '../../../src/shared/interface-language.ts'
 import { mentions } from '../../../src/shared/terms.ts'
 import { call, type Move, resultOf } from './move.ts'
 import { findIn } from './passages.ts'
@@ -10,7 +11,7 @@ const MEMORY = /^- \S+ \[[^\]]*\](?::| —) (.*)$/gm
 
 /** Looks in the memories and the pages at once. */
 export function lookUp(talk: Talk): Move {
-  const { question, files, chinese } = talk
+  const { question, files, language } = talk
   const found = resultOf(talk, 'search_memory')
   if (found === undefined) {
     return [
@@ -24,11 +25,12 @@ export function lookUp(talk: Talk): Move {
   const texts = pages.filter(({ path }) => !/\/(?:journal|people)\//.test(path)).map(({ text }) => text)
   const others = [...texts, ...files.map(({ text }) => text ?? '')]
   return (
-    toldBy(answerFrom(memories, others, question), chinese) ??
-    whereMet(pages, subjectOf(question), chinese) ??
-    (chinese
-      ? '你的会议、页面和记忆里都没有找到。'
-      : 'I found nothing about that in your meetings, pages and memories.')
+    toldBy(answerFrom(memories, others, question), language) ??
+    whereMet(pages, subjectOf(question), language) ??
+    textIn(language, {
+      en: 'I found nothing about that in your meetings, pages and memories.',
+      zh: '你的会议、页面和记忆里都没有找到。',
+    })
   )
 }
 
@@ -43,9 +45,9 @@ function answerFrom(memories: string[], others: string[], question: string): str
 }
 
 /** What the user said is quoted: "I work at Northpine" is not about me. */
-function toldBy(memory: string | undefined, chinese: boolean): string | undefined {
+function toldBy(memory: string | undefined, language: InterfaceLanguage): string | undefined {
   if (!memory || !/^(?:I|My)\b|^我/.test(memory)) return memory
-  return chinese ? `你告诉过我：「${memory}」` : `You told me: “${memory}”`
+  return textIn(language, { en: `You told me: “${memory}”`, zh: `你告诉过我：「${memory}」` })
 }
 
 interface Page {
@@ -67,13 +69,14 @@ function pagesIn(found: string): Page[] {
 }
 
 /** The page of a person lists the meetings with them. */
-function whereMet(pages: Page[], name: string, chinese: boolean): string | undefined {
+function whereMet(pages: Page[], name: string, language: InterfaceLanguage): string | undefined {
   const person = pages.find(({ title, path }) => path.includes('/people/') && title.includes(name))
   const [, day] = /- (\d{4}-\d\d-\d\d) — /.exec(person?.text ?? '') ?? []
   if (!person || !day) return undefined
-  return chinese
-    ? `你和 ${person.title} 在 ${day} 开过会，别的我还不了解。`
-    : `You were in a meeting with ${person.title} on ${shortDate(`${day}T00:00`)}. I know no more yet.`
+  return textIn(language, {
+    en: `You were in a meeting with ${person.title} on ${shortDate(`${day}T00:00`)}. I know no more yet.`,
+    zh: `你和 ${person.title} 在 ${day} 开过会，别的我还不了解。`,
+  })
 }
 
 /** "Who is Lena Hoffmann?" is about Lena Hoffmann. */

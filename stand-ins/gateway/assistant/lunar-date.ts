@@ -15,7 +15,7 @@ export function lunarDate(talk: Talk): Move {
     return call('lunar_calendar', { action: 'convert', date: dueDate(talk.question)?.date })
   }
   const [, name, month = '', day = ''] = /年(闰?(.)月(..).*)$/.exec(found) ?? []
-  if (talk.chinese || !name) return found.replace(/^\S+ = /, '')
+  if (talk.language === 'zh' || !name) return found.replace(/^\S+ = /, '')
   const [dayPlace, monthPlace] = [DAYS.indexOf(day) + 1, MONTHS.indexOf(month) + 1].map(ordinal)
   return `That is the ${dayPlace} day of the ${monthPlace} month in the Chinese calendar: ${name}`
 }

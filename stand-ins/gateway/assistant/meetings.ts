@@ -1,3 +1,4 @@
+import { textIn } from '../../../src/shared/interface-language.ts'
 import { answerQuestion, SUMMARY, speakerAskedFor } from '../answers/questions.ts'
 import { findAnswer } from '../answers/search.ts'
 import { call, doAndTell, type Move, resultOf } from './move.ts'
@@ -24,14 +25,19 @@ export function withMeeting(answer: (minutes: string, talk: Talk) => string) {
 function findMeeting(talk: Talk): Move {
   if (talk.context.includes('MEETING REFERENCE — AMBIGUOUS')) {
     const buttons = [...talk.context.matchAll(CANDIDATE)].map(([, title, when]) => `>>> ${title} — ${when}`)
-    return [talk.chinese ? '你指的是哪个会？' : 'Which meeting do you mean?', '', ...buttons].join('\n')
+    return [
+      textIn(talk.language, { en: 'Which meeting do you mean?', zh: '你指的是哪个会？' }),
+      '',
+      ...buttons,
+    ].join('\n')
   }
   const id = meetingMeant(talk)
   if (id === undefined) return call('list_recent_meetings', { limit: 20 })
   if (id) return call('read_meeting', { id })
-  return talk.chinese
-    ? '还没有会议记录。点主页上的「Start meeting notes」，或者跟我说「开始录音」。'
-    : 'You have no recorded meetings yet. Press “Start meeting notes” on Home, or tell me to start recording.'
+  return textIn(talk.language, {
+    en: 'You have no recorded meetings yet. Press “Start meeting notes” on Home, or tell me to start recording.',
+    zh: '还没有会议记录。点主页上的「Start meeting notes」，或者跟我说「开始录音」。',
+  })
 }
 
 /** Undefined as long as the meetings have to be listed, null when there is none. */
@@ -51,13 +57,13 @@ function meetingFor(question: string, list: string): string | null {
   return meetings.toSorted((one, other) => other.shared - one.shared)[0]?.id ?? null
 }
 
-function answerFrom(minutes: string, { question, chinese }: Talk): string {
+function answerFrom(minutes: string, { question, language }: Talk): string {
   const title = /^# (.*)$/m.exec(minutes)?.[1] ?? ''
   const [, spoken] = minutes.split(/^## Transcript.*\n/m)
   if (spoken !== undefined)
     return answerQuestion(question, `TRANSCRIPT:\n${spoken.replace(/^> ?/gm, '')}`).text
   const answer = answerFromMinutes(question, minutes)
-  if (chinese) return answer ? `在「${title}」里：\n\n${answer}` : `「${title}」的纪要里没有提到。`
+  if (language === 'zh') return answer ? `在「${title}」里：\n\n${answer}` : `「${title}」的纪要里没有提到。`
   return answer ? `From “${title}”:\n\n${answer}` : `The notes of “${title}” say nothing about that.`
 }
 

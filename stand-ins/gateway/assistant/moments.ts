@@ -1,22 +1,26 @@
 import { CHINESE_WEEKDAYS, WEEKDAY_NAMES } from '../../../src/shared/calendar-words.ts'
 import { timeOfDay, whenLabel } from '../../../src/shared/day-labels.ts'
 import { dueLabel } from '../../../src/shared/due-dates.ts'
+import { type InterfaceLanguage, textIn } from '../../../src/shared/interface-language.ts'
 import { localDateStamp, pad2 } from '../../../src/shared/text.ts'
 
 // Days and times in the words of an answer.
 
 /** "tomorrow 09:00", "明天 09:00" */
-export function momentWords(ts: number, chinese: boolean): string {
+export function momentWords(ts: number, language: InterfaceLanguage): string {
   const date = new Date(ts)
-  return chinese ? dueLabel(localDateStamp(date), timeOfDay(date), true).text : whenLabel(ts)
+  return textIn(language, {
+    en: whenLabel(ts),
+    zh: dueLabel(localDateStamp(date), timeOfDay(date), 'zh').text,
+  })
 }
 
 /** When a reminder with this timing comes. */
-export function timingWords(spec: Record<string, unknown>, chinese: boolean): string {
+export function timingWords(spec: Record<string, unknown>, language: InterfaceLanguage): string {
   const { kind, at, atLocal, hh, mm, days, dow } = spec
-  if (kind === 'once') return momentWords(typeof at === 'number' ? at : Date.parse(String(atLocal)), chinese)
+  if (kind === 'once') return momentWords(typeof at === 'number' ? at : Date.parse(String(atLocal)), language)
   const time = `${pad2(Number(hh))}:${pad2(Number(mm))}`
-  if (chinese) {
+  if (language === 'zh') {
     const day = kind === 'weekly' ? `周${CHINESE_WEEKDAYS[Number(dow)]}` : days ? '个工作日' : '天'
     return `每${day} ${time}`
   }

@@ -11,5 +11,5 @@ export const resultOf = ({ calls }: Talk, name: string) => calls.findLast((one) 
 /** Calls a tool, then says what came of it. */
 export function doAndTell(talk: Talk, name: string, args: Record<string, unknown>): Move {
   const done = talk.calls.findLast((one) => one.name === name)
-  return done ? tell(done, talk.chinese) : call(name, args)
+  return done ? tell(done, talk.language) : call(name, args)
 }

@@ -1,4 +1,5 @@
 import { dueLabel } from '../../../src/shared/due-dates.ts'
+import { textIn } from '../../../src/shared/interface-language.ts'
 import { tasksFrom } from './meetings.ts'
 import { momentWords, readMoment } from './moments.ts'
 import { call, type Move, resultOf } from './move.ts'
@@ -7,7 +8,7 @@ import type { Talk } from './talk.ts'
 // What waits for the user: notes on the pad, reminders, and what was promised in meetings.
 
 export function whatIsOpen(talk: Talk): Move {
-  const { chinese } = talk
+  const { language } = talk
   const meetings = resultOf(talk, 'list_recent_meetings')
   if (meetings === undefined) return [...askForOpen(), ...call('list_recent_meetings', { limit: 1 })]
   const minutes = resultOf(talk, 'read_meeting')
@@ -18,28 +19,29 @@ export function whatIsOpen(talk: Talk): Move {
   const { title, own, others } = tasksFrom(minutes ?? '')
   const ofMeeting = [...own, ...others].filter((line) => !open.includes(line))
   const parts = [
-    open.length > 0 && `${chinese ? '还没完成的：' : 'Still open:'}\n\n${open.join('\n')}`,
+    open.length > 0 && `${textIn(language, { en: 'Still open:', zh: '还没完成的：' })}\n\n${open.join('\n')}`,
     ofMeeting.length > 0 &&
-      `${chinese ? `「${title}」里说好的：` : `Agreed in “${title}”:`}\n\n${ofMeeting.join('\n')}`,
+      `${textIn(language, { en: `Agreed in “${title}”:`, zh: `「${title}」里说好的：` })}\n\n${ofMeeting.join('\n')}`,
   ].filter(Boolean)
   if (parts.length > 0) return parts.join('\n\n')
-  return chinese
-    ? '没有要跟进的：便签、提醒和会议行动项都是空的。'
-    : 'Nothing is open: no notes on your pad, no reminders, and no action items from your meetings.'
+  return textIn(language, {
+    en: 'Nothing is open: no notes on your pad, no reminders, and no action items from your meetings.',
+    zh: '没有要跟进的：便签、提醒和会议行动项都是空的。',
+  })
 }
 
 export const askForOpen = () => [...call('list_todos'), ...call('list_scheduled_tasks')]
 
 /** As a list. */
 export function openMatters(talk: Talk): string[] {
-  const { context, chinese } = talk
+  const { context, language } = talk
   const notes = (resultOf(talk, 'list_todos') ?? '').matchAll(
     /^- (?!✓)(.*?)(?: \(for ([\d-]+)(?: ([\d:]+))?\))? \(id: .*\)$/gm,
   )
   const [, promises = ''] = /^Open commitments from .*\n((?:- .*\n?)*)/m.exec(context) ?? []
   return [
     ...[...notes].map(
-      ([, text, day, time]) => `- ${text}${day ? ` (${dueLabel(day, time, chinese).text})` : ''}`,
+      ([, text, day, time]) => `- ${text}${day ? ` (${dueLabel(day, time, language).text})` : ''}`,
     ),
     ...tasksIn(talk).flatMap(({ title, when, isReminder }) => (isReminder ? `- ${title} (${when})` : [])),
     ...promises.split('\n').filter(Boolean),
@@ -48,16 +50,18 @@ export function openMatters(talk: Talk): string[] {
 
 export function whatIsScheduled(talk: Talk): Move {
   if (resultOf(talk, 'list_scheduled_tasks') === undefined) return call('list_scheduled_tasks')
-  const tasks = tasksIn(talk).map(({ title, when }) => `- ${title}${talk.chinese ? '：' : ': '}${when}`)
+  const tasks = tasksIn(talk).map(
+    ({ title, when }) => `- ${title}${textIn(talk.language, { en: ': ', zh: '：' })}${when}`,
+  )
   if (tasks.length > 0) return tasks.join('\n')
-  return talk.chinese ? '还没有提醒。' : 'You have no reminders yet.'
+  return textIn(talk.language, { en: 'You have no reminders yet.', zh: '还没有提醒。' })
 }
 
 function tasksIn(talk: Talk) {
   const listed = resultOf(talk, 'list_scheduled_tasks') ?? ''
   return [...listed.matchAll(/^- (.*) — (.*) — next (.*) \(id: .*\)$/gm)].map(([, title, timing, next]) => ({
     title: title!,
-    when: momentWords(readMoment(next!), talk.chinese),
+    when: momentWords(readMoment(next!), talk.language),
     isReminder: timing!.startsWith('once'),
   }))
 }

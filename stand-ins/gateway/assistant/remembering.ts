@@ -1,3 +1,4 @@
+import { textIn } from '../../../src/shared/interface-language.ts'
 import { fileMemory } from '../answers/memories.ts'
 import { upper } from '../answers/wording.ts'
 import { call, doAndTell, type Move, resultOf } from './move.ts'
@@ -13,11 +14,11 @@ export function forget(talk: Talk, what: string): Move {
   if (found === undefined) return call('search_memory', { query: what })
   const [, name] = /^- (\S+) \[/m.exec(found) ?? []
   if (name) return doAndTell(talk, 'forget_memory', { name })
-  return talk.chinese ? '我没有记过这个。' : 'I have no memory of that.'
+  return textIn(talk.language, { en: 'I have no memory of that.', zh: '我没有记过这个。' })
 }
 
 /** Facts about the user are handed over with the answer. */
-export function takeNote({ chinese }: Talk, fact: string): string {
+export function takeNote({ language }: Talk, fact: string): string {
   const memories = JSON.stringify({ items: [fileMemory(upper(fact))] })
-  return `${chinese ? '好的，我记下了。' : "Good to know. I'll keep that in mind."}\n\n\`\`\`memory\n${memories}\n\`\`\``
+  return `${textIn(language, { en: "Good to know. I'll keep that in mind.", zh: '好的，我记下了。' })}\n\n\`\`\`memory\n${memories}\n\`\`\``
 }

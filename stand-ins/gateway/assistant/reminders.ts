@@ -1,4 +1,5 @@
 import { dueDate } from '../../../src/shared/due-dates.ts'
+import { type InterfaceLanguage, textIn } from '../../../src/shared/interface-language.ts'
 import { localDateStamp } from '../../../src/shared/text.ts'
 import { partOfDay } from '../answers/dates.ts'
 import { upper } from '../answers/wording.ts'
@@ -27,18 +28,18 @@ export function isAboutReminder({ question, before, isTask }: Talk): boolean {
 }
 
 export function remind(talk: Talk): Move {
-  const { question, before, chinese, isTask } = talk
-  if (isTask) return `${chinese ? '提醒你：' : 'Reminder: '}${question.replace(DUE, '')}`
-  if (ANOTHER_TIME.test(question)) return chinese ? '哪天几点？' : 'Which day and time?'
+  const { question, before, language, isTask } = talk
+  if (isTask) return `${textIn(language, { en: 'Reminder: ', zh: '提醒你：' })}${question.replace(DUE, '')}`
+  if (ANOTHER_TIME.test(question)) return textIn(language, { en: 'Which day and time?', zh: '哪天几点？' })
   const isTimeOnly = WHEN.test(before.at(-1)?.text ?? '') && !REQUEST.test(question)
   const matter = isTimeOnly ? matterBefore(talk) : matterOf(question)
-  if (!matter) return chinese ? '要我提醒你什么？' : 'What should I remind you of?'
+  if (!matter) return textIn(language, { en: 'What should I remind you of?', zh: '要我提醒你什么？' })
   const spec = specOf(question)
   if (spec) {
     return doAndTell(talk, 'schedule_task', { title: matter, instruction: `Remind me: ${matter}`, spec })
   }
-  const ask = chinese ? '什么时候提醒你？' : 'When should I remind you?'
-  return [ask, '', ...slots(chinese).map((slot) => `>>> ${slot}`)].join('\n')
+  const ask = textIn(language, { en: 'When should I remind you?', zh: '什么时候提醒你？' })
+  return [ask, '', ...slots(language).map((slot) => `>>> ${slot}`)].join('\n')
 }
 
 /** What the user wanted to be reminded of before we spoke about the time. */
@@ -110,9 +111,10 @@ function specOf(said: string): Record<string, unknown> | null {
 }
 
 /** Times that a person would choose for something without one. */
-function slots(chinese: boolean): string[] {
+function slots(language: InterfaceLanguage): string[] {
   const isWorkingDay = new Date().getHours() < 17
-  return chinese
-    ? [...(isWorkingDay ? ['今天 17:30 下班前'] : []), '明早 9:00 上班前', '另选时间']
-    : [...(isWorkingDay ? ['Today at 17:30'] : []), 'Tomorrow at 9:00', 'Another time']
+  return textIn(language, {
+    en: [...(isWorkingDay ? ['Today at 17:30'] : []), 'Tomorrow at 9:00', 'Another time'],
+    zh: [...(isWorkingDay ? ['今天 17:30 下班前'] : []), '明早 9:00 上班前', '另选时间'],
+  })
 }

@@ -1,4 +1,5 @@
 import { dueLabel } from '../../../src/shared/due-dates.ts'
+import { type InterfaceLanguage, type Texts, textIn } from '../../../src/shared/interface-language.ts'
 import { momentWords, readMoment, timingWords } from './moments.ts'
 import type { ToolCall } from './talk.ts'
 
@@ -9,10 +10,8 @@ type Done = Pick<ToolCall, 'name'> & Partial<ToolCall> & { result: string }
 
 type Say = (done: Done, found: RegExpExecArray) => string
 
-interface Outcome {
+interface Outcome extends Texts<Say> {
   result: RegExp
-  en: Say
-  zh: Say
 }
 
 const OUTCOMES: Record<string, Outcome[]> = {
@@ -20,9 +19,9 @@ const OUTCOMES: Record<string, Outcome[]> = {
     {
       result: /"(.*)"(?: \(for ([\d-]+)(?: ([\d:]+))?\))?/,
       en: (_, [, text, day, time]) =>
-        `On your pad: “${text}”${day ? ` (${dueLabel(day, time, false).text})` : ''}`,
+        `On your pad: “${text}”${day ? ` (${dueLabel(day, time, 'en').text})` : ''}`,
       zh: (_, [, text, day, time]) =>
-        `已记到便签：「${text}」${day ? `（${dueLabel(day, time, true).text}）` : ''}`,
+        `已记到便签：「${text}」${day ? `（${dueLabel(day, time, 'zh').text}）` : ''}`,
     },
   ],
   complete_todo: [
@@ -36,8 +35,8 @@ const OUTCOMES: Record<string, Outcome[]> = {
   schedule_task: [
     {
       result: /^Scheduled "(.*)" \(.*\) — next run (.*)\. id:/,
-      en: ({ args }, [, title, next]) => `Reminder set: “${title}”, ${whenOf(args, next!, false)}`,
-      zh: ({ args }, [, title, next]) => `提醒已设好：「${title}」，${whenOf(args, next!, true)}`,
+      en: ({ args }, [, title, next]) => `Reminder set: “${title}”, ${whenOf(args, next!, 'en')}`,
+      zh: ({ args }, [, title, next]) => `提醒已设好：「${title}」，${whenOf(args, next!, 'zh')}`,
     },
   ],
   cancel_scheduled_task: [
@@ -123,8 +122,8 @@ const OUTCOMES: Record<string, Outcome[]> = {
     },
     {
       result: /^([\d-]+) \(\w+\): (.*)$/,
-      en: (_, [, day, weather]) => `- ${dueLabel(day!, undefined, false).text}: ${weather}`,
-      zh: (_, [, day, weather]) => `- ${dueLabel(day!, undefined, true).text}：${inChinese(weather!)}`,
+      en: (_, [, day, weather]) => `- ${dueLabel(day!, undefined, 'en').text}: ${weather}`,
+      zh: (_, [, day, weather]) => `- ${dueLabel(day!, undefined, 'zh').text}：${inChinese(weather!)}`,
     },
   ],
 }
@@ -149,11 +148,11 @@ function inChinese(weather: string): string {
   )
 }
 
-export function tell(done: Done, chinese: boolean): string {
+export function tell(done: Done, language: InterfaceLanguage): string {
   const lines = done.result.split('\n').map((line) => {
     for (const { result, en, zh } of OUTCOMES[done.name] ?? []) {
       const found = result.exec(line)
-      if (found) return (chinese ? zh : en)(done, found)
+      if (found) return textIn(language, { en, zh })(done, found)
     }
     return line.replace(/\s*\(?\bid: [\w-]+\)?/g, '')
   })
@@ -164,7 +163,9 @@ export function tell(done: Done, chinese: boolean): string {
     .trimEnd()
 }
 
-function whenOf(args: Done['args'], next: string, chinese: boolean): string {
+function whenOf(args: Done['args'], next: string, language: InterfaceLanguage): string {
   const spec = args?.spec
-  return spec ? timingWords(spec as Record<string, unknown>, chinese) : momentWords(readMoment(next), chinese)
+  return spec
+    ? timingWords(spec as Record<string, unknown>, language)
+    : momentWords(readMoment(next), language)
 }

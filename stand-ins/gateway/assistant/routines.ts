@@ -1,4 +1,5 @@
 import { dueLabel } from '../../../src/shared/due-dates.ts'
+import { textIn } from '../../../src/shared/interface-language.ts'
 import { localDateStamp } from '../../../src/shared/text.ts'
 import { askCalendar, eventsIn, eventWords } from './calendar.ts'
 import { call, type Move, resultOf } from './move.ts'
@@ -15,9 +16,9 @@ export function morningBrief(talk: Talk): Move {
     return [...(events ? [] : askCalendar()), ...askForOpen()]
   }
   const soon = events.filter(({ start }) => start < Date.now() + 2 * DAY_MS)
-  const [coming, open] = talk.chinese ? ['日程', '还没完成'] : ['Coming up', 'Still open']
+  const [coming, open] = textIn(talk.language, { en: ['Coming up', 'Still open'], zh: ['日程', '还没完成'] })
   return sections([
-    [coming, soon.map((event) => `- ${eventWords(event, talk.chinese)}`)],
+    [coming, soon.map((event) => `- ${eventWords(event, talk.language)}`)],
     [open, openMatters(talk)],
   ])
 }
@@ -28,8 +29,8 @@ export function eveningPreview(talk: Talk): Move {
   const tomorrow = localDateStamp(new Date(Date.now() + DAY_MS))
   const lines = events
     .filter(({ start }) => localDateStamp(new Date(start)) === tomorrow)
-    .map((event) => `- ${eventWords(event, talk.chinese)}`)
-  return sections([[talk.chinese ? '明天' : 'Tomorrow', lines]])
+    .map((event) => `- ${eventWords(event, talk.language)}`)
+  return sections([[textIn(talk.language, { en: 'Tomorrow', zh: '明天' }), lines]])
 }
 
 const MEETINGS_READ = 5
@@ -47,9 +48,9 @@ export function weeklyRecap(talk: Talk): Move {
   const lines = read.map(({ result }) => {
     const [, title, day] = /^# (.*)\nStarted: ([\d-]+)/.exec(result) ?? []
     const [, summary = ''] = /^## Summary\n+(.*)/m.exec(result) ?? []
-    return `- **${title}** (${dueLabel(day!, undefined, talk.chinese).text}): ${summary}`
+    return `- **${title}** (${dueLabel(day!, undefined, talk.language).text}): ${summary}`
   })
-  return sections([[talk.chinese ? '这周的会议' : "This week's meetings", lines]])
+  return sections([[textIn(talk.language, { en: "This week's meetings", zh: '这周的会议' }), lines]])
 }
 
 function sections(parts: [heading: string, lines: string[]][]): string {

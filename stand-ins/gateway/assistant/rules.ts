@@ -1,3 +1,4 @@
+import { type Texts, textIn } from '../../../src/shared/interface-language.ts'
 import { nothing } from '../answers/questions.ts'
 import { upper } from '../answers/wording.ts'
 import { aboutFiles, isAboutFiles } from './attached-files.ts'
@@ -31,20 +32,22 @@ const simply =
     doAndTell(talk, name, args(what))
 
 const say =
-  (english: string, chinese: string) =>
+  (texts: Texts) =>
   (talk: Talk): Move =>
-    talk.chinese ? chinese : english
+    textIn(talk.language, texts)
 
 /** What waits for a go-ahead is done before the model is asked, so nothing waits here. */
-function agree({ before, chinese }: Talk): string {
-  if (!before.some(({ text }) => text.includes(askForWord(chinese)))) return chinese ? '好的。' : 'All right.'
-  return chinese
-    ? '现在没有等你确认的事了。要做什么，再跟我说一遍。'
-    : 'Nothing waits for your go-ahead any more. Tell me again what to do.'
+function agree({ before, language }: Talk): string {
+  if (!before.some(({ text }) => text.includes(askForWord(language))))
+    return textIn(language, { en: 'All right.', zh: '好的。' })
+  return textIn(language, {
+    en: 'Nothing waits for your go-ahead any more. Tell me again what to do.',
+    zh: '现在没有等你确认的事了。要做什么，再跟我说一遍。',
+  })
 }
 
 function startRecording(talk: Talk): Move {
-  const meeting = talk.chinese ? { language: 'zh' } : {}
+  const meeting = talk.language === 'zh' ? { language: 'zh' } : {}
   return doAndTell(talk, 'call_skill', {
     skill_id: 'note-taker',
     tool_name: 'start_session',
@@ -66,18 +69,18 @@ const RULES: Rule[] = [
       /^(?:hi|hello|hey|good (?:morning|afternoon|evening))\b[\s\w]{0,10}[!.]*$/i,
       /^(?:你好|您好|早上好|晚上好)[\s!！。]*$/,
     ],
-    move: say('Hello! What can I do for you?', '你好！有什么可以帮你的？'),
+    move: say({ en: 'Hello! What can I do for you?', zh: '你好！有什么可以帮你的？' }),
   },
   {
     asks: [/^(?:thanks?|thank you|great|perfect)\b.{0,20}$/i, /^谢谢.{0,4}$/],
-    move: say("You're welcome.", '不客气。'),
+    move: say({ en: "You're welcome.", zh: '不客气。' }),
   },
   {
     asks: [
       /^(?:no\b.{0,20}|never mind|leave it|cancel(?: that| it)?|don't)[.!]*$/i,
       /^(?:(?:不用|不要|算了|先不).{0,6}|取消[吧。！]*)$/,
     ],
-    move: say('All right, everything stays as it is.', '好的，那就不动。'),
+    move: say({ en: 'All right, everything stays as it is.', zh: '好的，那就不动。' }),
   },
   {
     asks: [/^(?:yes|ok|okay|sure|go ahead|do it)\b.{0,12}$/i, /^(?:好的?|可以|行|嗯)[，,。！!]?.{0,4}$/],
@@ -85,10 +88,10 @@ const RULES: Rule[] = [
   },
   {
     asks: [/\bwhat can you do\b|\bwho are you\b|^help\b/i, /你(?:能|会|可以)(?:做|干|帮).*什么|你是谁/],
-    move: say(
-      "I know your meetings, pages, to-dos and what you told me, and answer from them. I also remind you, note things down and start a recording.\n\n>>> What was decided in the last meeting?\n>>> What's on my calendar?\n>>> Remind me to take a break",
-      '我了解你的会议、页面、待办和你告诉过我的事，可以据此回答。我也能提醒你、记下事情、开始录音。\n\n>>> 上次会议决定了什么？\n>>> 我的日历上有什么？\n>>> 提醒我休息一下',
-    ),
+    move: say({
+      en: "I know your meetings, pages, to-dos and what you told me, and answer from them. I also remind you, note things down and start a recording.\n\n>>> What was decided in the last meeting?\n>>> What's on my calendar?\n>>> Remind me to take a break",
+      zh: '我了解你的会议、页面、待办和你告诉过我的事，可以据此回答。我也能提醒你、记下事情、开始录音。\n\n>>> 上次会议决定了什么？\n>>> 我的日历上有什么？\n>>> 提醒我休息一下',
+    }),
   },
   {
     asks: [
@@ -168,10 +171,10 @@ const RULES: Rule[] = [
   },
   {
     asks: [/\bweather\b/i, /天气/],
-    move: say(
-      "For which place? Ask me, for example: “What's the weather in Berlin?”",
-      '哪个城市？比如：「北京天气怎么样？」',
-    ),
+    move: say({
+      en: "For which place? Ask me, for example: “What's the weather in Berlin?”",
+      zh: '哪个城市？比如：「北京天气怎么样？」',
+    }),
   },
   { asks: [/lunar/i, /农历/], move: lunarDate },
   {
@@ -199,5 +202,5 @@ export function byRule(talk: Talk): Move {
   }
   if (!isInMeeting(talk)) return lookUp(talk)
   const move = aboutMeeting(talk)
-  return move === nothing(talk.chinese) ? lookUp(talk) : move
+  return move === nothing(talk.language) ? lookUp(talk) : move
 }

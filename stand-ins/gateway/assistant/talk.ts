@@ -1,4 +1,5 @@
-import { isChinese } from '../answers/speech.ts'
+import type { InterfaceLanguage } from '../../../src/shared/interface-language.ts'
+import { languageFor } from '../answers/speech.ts'
 
 // Reads what the assistant's application sends: what the user asked last, what was known then, and what tools have answered.
 
@@ -34,7 +35,7 @@ export interface Talk {
   files: Attached[]
   /** Whether they came with the question. */
   hasFiles: boolean
-  chinese: boolean
+  language: InterfaceLanguage
   /** Whether one came with the question. */
   hasPicture: boolean
   /** Whether one is in view, whenever it came. */
@@ -83,7 +84,9 @@ export function readTalk(
         .map(filesIn)
         .findLast(({ length }) => length > 0) ?? [],
     hasFiles: asked !== undefined && filesIn(asked).length > 0,
-    chinese: /Reply language for this turn: (?:Chinese|Cantonese)/.test(context) || isChinese(question),
+    language: /Reply language for this turn: (?:Chinese|Cantonese)/.test(context)
+      ? 'zh'
+      : languageFor(question),
     hasPicture: asked !== undefined && hasPicture(asked),
     seesPicture: messages.some(hasPicture),
     pictureText,

@@ -7,7 +7,7 @@ export function weatherIn(talk: Talk, place: string): Move {
   const answer = doAndTell(talk, 'get_weather', { place: place.trim() })
   const day = dueDate(talk.question)?.date
   if (typeof answer !== 'string' || !day) return answer
-  const { text } = dueLabel(day, undefined, talk.chinese)
+  const { text } = dueLabel(day, undefined, talk.language)
   const line = answer.split('\n').find((one) => one.startsWith(`- ${text}`))
   return line?.slice(2) ?? answer
 }

@@ -2,8 +2,9 @@
 
 import { create } from 'zustand'
 import type { ChatMessage } from '../../../../src/shared/contract/assistant.ts'
+import { languageOfText, textIn } from '../../../../src/shared/interface-language.ts'
 import { MODEL_FAILURES, modelFailure } from '../../../../src/shared/model-failure.ts'
-import { errMsg, hasCjk } from '../../../../src/shared/text.ts'
+import { errMsg } from '../../../../src/shared/text.ts'
 import { ombrel } from '../../../ombrel.ts'
 import { askInFull } from '../../../transcript/ask-in-full.ts'
 import { SYSTEM } from '../meeting-prompts.ts'
@@ -74,7 +75,8 @@ function settle(id: string, outcome: Partial<Asked>) {
 
 /** Where the conversation with the assistant says that the question was asked. */
 function place(question: string, title?: string): string {
-  return hasCjk(question)
-    ? `会议《${title || '未命名'}》页面提问`
-    : `asked on the meeting page "${title || 'untitled'}"`
+  return textIn(languageOfText(question), {
+    en: `asked on the meeting page "${title || 'untitled'}"`,
+    zh: `会议《${title || '未命名'}》页面提问`,
+  })
 }

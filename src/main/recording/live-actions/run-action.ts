@@ -4,8 +4,9 @@ import { CHINESE_WEEKDAYS, WEEKDAYS } from '../../../shared/calendar-words.ts'
 import type { LiveActionResult, LiveActionSuggestion } from '../../../shared/contract/recording.ts'
 import { chineseDate, dayAndTime, timeOfDay } from '../../../shared/day-labels.ts'
 import { atLocal, dayOf, momentOf, shiftDay } from '../../../shared/days.ts'
+import { languageOfText, type Texts } from '../../../shared/interface-language.ts'
 import { reminderOf } from '../../../shared/plain-reminder.ts'
-import { errMsg, hasCjk } from '../../../shared/text.ts'
+import { errMsg } from '../../../shared/text.ts'
 import { getWhoIsSpeakingSettings } from '../../foundation/settings.ts'
 import { getActiveSession } from '../../service/active-session.ts'
 import { callSkill } from '../../service/skills.ts'
@@ -18,7 +19,7 @@ const FOLLOW_UP_LEAD_MS = 60_000
 const FOLLOW_UP_MINUTES = 10 * 60
 const APPLE_REMINDERS_MS = 12_000
 
-interface Texts {
+interface Phrases {
   /** "Fri 09:00"; with its date when there is a nearer Friday. */
   time: (at: Date, isThisWeek: boolean) => string
   them: string
@@ -34,41 +35,42 @@ interface Texts {
   failed: string
 }
 
-const EN: Texts = {
-  time: (at, isThisWeek) =>
-    isThisWeek ? `${WEEKDAYS[at.getDay()]} ${timeOfDay(at)}` : dayAndTime(at.getTime()),
-  them: 'them',
-  followUp: (who, title) => `Follow up with ${who}: ${title}`,
-  followUpSet: (when) => `Follow-up set · ${when}`,
-  pinned: 'Pinned to your pad 📌',
-  badTime: "Couldn't parse that time — edit it",
-  reminderSet: (when) => `Reminder set · ${when}`,
-  invite: (title) => `Send calendar invite: ${title}`,
-  meetingSet: (when, copied) => `Reminder + sticky set · ${when}${copied} — invite still yours to send`,
-  copied: ' · also in Reminders',
-  copyNote: 'From an Ombrel meeting',
-  failed: "Couldn't set that reminder — try again?",
-}
-
-const ZH: Texts = {
-  time: (at, isThisWeek) =>
-    `${isThisWeek ? '' : `${chineseDate(at)} `}周${CHINESE_WEEKDAYS[at.getDay()]} ${timeOfDay(at)}`,
-  them: '对方',
-  followUp: (who, title) => `跟进${who}：${title}`,
-  followUpSet: (when) => `已设跟进提醒 · ${when}`,
-  pinned: '已贴到便签墙 📌',
-  badTime: '时间没解析对 — 点开改一下',
-  reminderSet: (when) => `提醒已设 · ${when}`,
-  invite: (title) => `发日历邀请：${title}`,
-  meetingSet: (when, copied) => `已设提醒 + 便签 · ${when}${copied}（日历邀请记得发）`,
-  copied: ' · 也在提醒事项',
-  copyNote: '来自 Ombrel 会议',
-  failed: '没能设上提醒，再试一次？',
+const PHRASES: Texts<Phrases> = {
+  en: {
+    time: (at, isThisWeek) =>
+      isThisWeek ? `${WEEKDAYS[at.getDay()]} ${timeOfDay(at)}` : dayAndTime(at.getTime()),
+    them: 'them',
+    followUp: (who, title) => `Follow up with ${who}: ${title}`,
+    followUpSet: (when) => `Follow-up set · ${when}`,
+    pinned: 'Pinned to your pad 📌',
+    badTime: "Couldn't parse that time — edit it",
+    reminderSet: (when) => `Reminder set · ${when}`,
+    invite: (title) => `Send calendar invite: ${title}`,
+    meetingSet: (when, copied) => `Reminder + sticky set · ${when}${copied} — invite still yours to send`,
+    copied: ' · also in Reminders',
+    copyNote: 'From an Ombrel meeting',
+    failed: "Couldn't set that reminder — try again?",
+  },
+  zh: {
+    time: (at, isThisWeek) =>
+      `${isThisWeek ? '' : `${chineseDate(at)} `}周${CHINESE_WEEKDAYS[at.getDay()]} ${timeOfDay(at)}`,
+    them: '对方',
+    followUp: (who, title) => `跟进${who}：${title}`,
+    followUpSet: (when) => `已设跟进提醒 · ${when}`,
+    pinned: '已贴到便签墙 📌',
+    badTime: '时间没解析对 — 点开改一下',
+    reminderSet: (when) => `提醒已设 · ${when}`,
+    invite: (title) => `发日历邀请：${title}`,
+    meetingSet: (when, copied) => `已设提醒 + 便签 · ${when}${copied}（日历邀请记得发）`,
+    copied: ' · 也在提醒事项',
+    copyNote: '来自 Ombrel 会议',
+    failed: '没能设上提醒，再试一次？',
+  },
 }
 
 /** Never fails: the answer is a sentence for the card, in the language of its title. */
 export async function runLiveAction(suggestion: LiveActionSuggestion | null): Promise<LiveActionResult> {
-  const texts = suggestion && hasCjk(suggestion.title) ? ZH : EN
+  const texts = PHRASES[languageOfText(suggestion?.title ?? '')]
   try {
     if (!suggestion) throw new Error('not a suggestion')
     return await carryOut(suggestion, texts)
@@ -78,7 +80,7 @@ export async function runLiveAction(suggestion: LiveActionSuggestion | null): Pr
   }
 }
 
-async function carryOut(suggestion: LiveActionSuggestion, texts: Texts): Promise<LiveActionResult> {
+async function carryOut(suggestion: LiveActionSuggestion, texts: Phrases): Promise<LiveActionResult> {
   const { type, owner, title, whenISO } = suggestion
   const at = whenISO ? momentOf(whenISO) : null
   if (owner === 'other') return followUp(suggestion, at, texts)
@@ -105,7 +107,7 @@ async function carryOut(suggestion: LiveActionSuggestion, texts: Texts): Promise
 async function followUp(
   { speaker, title: promised }: LiveActionSuggestion,
   promisedFor: number | null,
-  texts: Texts,
+  texts: Phrases,
 ): Promise<LiveActionResult> {
   const who = speaker && speaker !== 'Them' ? speaker : texts.them
   const isAhead = promisedFor && promisedFor >= Date.now() + FOLLOW_UP_LEAD_MS
@@ -123,12 +125,12 @@ function remindOf(title: string, at: number): void {
   createSchedule({ title, instruction: reminderOf(title), spec, origin: 'model', quotesOthers: true })
 }
 
-function whenWords(at: number, { time }: Texts): string {
+function whenWords(at: number, { time }: Phrases): string {
   return time(new Date(at), at < atLocal(shiftDay(dayOf(Date.now()), 7)))
 }
 
 /** Puts a copy into Apple Reminders, where the user has them. Answers what the card says of it. */
-async function copyToReminders(name: string, due: string, { copied, copyNote }: Texts): Promise<string> {
+async function copyToReminders(name: string, due: string, { copied, copyNote }: Phrases): Promise<string> {
   if (!getWhoIsSpeakingSettings().appleReminders) return ''
   try {
     const reminder = { name, due_date: due, body: copyNote }

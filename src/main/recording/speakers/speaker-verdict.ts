@@ -2,6 +2,7 @@
 
 import { appDisplayName } from '../../../shared/app-names.ts'
 import type { MeetingAppWindows } from '../../../shared/contract/recording.ts'
+import type { InterfaceLanguage } from '../../../shared/interface-language.ts'
 import { VERDICTS } from './verdict-words.ts'
 
 const BROWSER_APP =
@@ -14,7 +15,6 @@ const MEETING_NODES = 150
 const MARKER = /speak|talk|讲话|发言|说话/i
 const PARTICIPANT_ROW = /audio (?:un)?muted|video (?:on|off)|computer audio|麦克风|摄像头/i
 
-type Language = keyof typeof VERDICTS
 type Windows = Record<string, MeetingAppWindows>
 
 /** What was found out in a few seconds. */
@@ -53,7 +53,7 @@ export function withoutPrivateTitles(windows: Windows): Windows {
 
 export function verdictOf(
   { isAllowed, running, windows, dump, names, lastHeard }: Findings,
-  language: Language = 'en',
+  language: InterfaceLanguage = 'en',
 ): string {
   const words = VERDICTS[language]
   const reports = Object.entries(windows)

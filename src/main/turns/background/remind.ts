@@ -1,14 +1,15 @@
 import type { Schedule } from '../../../shared/contract/schedules.ts'
 import { dueDate } from '../../../shared/due-dates.ts'
+import { languageOfOpening, textIn } from '../../../shared/interface-language.ts'
 import { reminderText } from '../../../shared/plain-reminder.ts'
-import { beginsInChinese, inOneLine, localDateStamp } from '../../../shared/text.ts'
+import { inOneLine, localDateStamp } from '../../../shared/text.ts'
 import { noteFireDelivered } from '../../tasks/schedules/schedule-retries.ts'
 import { deliver, wasDelivered } from './deliver.ts'
 
 /** Says a reminder aloud. */
 export async function remind(schedule: Schedule): Promise<void> {
   const name = inOneLine(asOfToday(schedule))
-  const content = beginsInChinese(name) ? `提醒你：${name}` : `Reminder: ${name}`
+  const content = textIn(languageOfOpening(name), { en: `Reminder: ${name}`, zh: `提醒你：${name}` })
   if (await wasDelivered(schedule, name)) noteFireDelivered(schedule.id)
   else await deliver(schedule, { content, quotesOthers: false }, name)
 }
