@@ -6,7 +6,6 @@ import { LOGIN_WALL } from './main/agents/run-ending.ts'
 import { stepLabel } from './main/agents/step-labels.ts'
 import { proposalCard } from './main/assistant/approvals/card.ts'
 import { isSameDeed } from './main/assistant/approvals/superseded.ts'
-import { readModelReply } from './main/assistant/model-reply.ts'
 import { whichMeeting } from './main/assistant/prompt/context/which-meeting.ts'
 import { shortenOldBriefs } from './main/assistant/prompt/history-window.ts'
 import { searchActions } from './main/assistant/recall/action-log.ts'
@@ -22,7 +21,6 @@ import { asksForLanguage, languageForNow } from './main/assistant/requested-lang
 import { sourcesOf } from './main/assistant/sources.ts'
 import { badLocalTime } from './main/assistant/tools/schedule-timing.ts'
 import { inPlainForm, othersWordsIn, parseSkillCall } from './main/assistant/tools/skill-calls.ts'
-import { parseToolArgs } from './main/assistant/tools/tool-arguments.ts'
 import { addresseesOf } from './main/assistant/trust/addressees.ts'
 import { askedToRemember } from './main/assistant/trust/asked-to-remember.ts'
 import { asksToSend } from './main/assistant/trust/asks-to-send.ts'
@@ -50,7 +48,8 @@ import { splitFollowUpReply } from './main/followups/raising/verdicts.ts'
 import { sameMatter } from './main/followups/same-matter.ts'
 import { logTail, scrubLine } from './main/foundation/log-scrubbing.ts'
 import { dominantLanguage } from './main/gateway/dominant-language.ts'
-import { parseJsonLoose } from './main/gateway/models.ts'
+import { readModelReply } from './main/gateway/model-reply.ts'
+import { objectIn, parseToolArgs } from './main/gateway/reply-json.ts'
 import {
   displayName,
   mergePages,
@@ -263,7 +262,7 @@ describe('no text takes long to read as', () => {
     'who spoke': (text) => [speakersIn(text), nameUser(text, [], 'Ann'), groupBlock(text, [])],
     'a screen': (text) => dropFrequentLines(cleanScreenText(`\n[00:01] Zoom\n${text}`)),
     'a line of a screen': (text) => [isUiChrome(text), isAttendeeTile(text, ['Ann'])],
-    "a model's reply": parseJsonLoose,
+    "a model's reply": objectIn,
     minutes: (text) =>
       parseFinalizeObj({ summary: text, action_items: [text], handoff: { next: text, decisions: [text] } }),
     'a hand-off': (text) =>

@@ -2,7 +2,7 @@
 
 import { list } from '../../shared/untrusted.ts'
 import { takeChips } from '../chat/chips.ts'
-import { parseJsonLoose } from '../gateway/models.ts'
+import { objectIn } from '../gateway/reply-json.ts'
 
 /** Up to its closing fence, or to the end where the model forgot that. */
 const MEMORY_BLOCK = /```memory([\s\S]*?)(?:```|$)/gi
@@ -11,7 +11,7 @@ const MEMORY_BLOCK = /```memory([\s\S]*?)(?:```|$)/gi
 export function takeReplyApart(content: string): { text: string; chips: string[]; memories: unknown[] } {
   let memories: unknown[] = []
   const said = content.replace(MEMORY_BLOCK, (_, body: string) => {
-    if (memories.length === 0) memories = list(parseJsonLoose(body).items)
+    if (memories.length === 0) memories = list(objectIn(body)?.items)
     return ''
   })
   return { ...takeChips(said.trim()), memories }

@@ -2,8 +2,8 @@
 
 import type { ChatMessage } from '../../shared/contract/assistant.ts'
 import { record } from '../../shared/untrusted.ts'
+import { type ModelReply, type RequestedCall, readModelReply } from '../gateway/model-reply.ts'
 import { ASSIST_VISION_MODEL, assistChatRaw, FAST_MODEL_FIELDS, NO_THINKING } from '../gateway/models.ts'
-import { type ModelReply, type RequestedCall, readModelReply } from './model-reply.ts'
 import { contextMessage } from './prompt/context/turn-context.ts'
 import { hasLeakedCall, takeReplyApart, withoutLeakedCall, withoutPartLabels } from './reply-blocks.ts'
 import { TOOLS } from './tools/tools.ts'
@@ -71,7 +71,7 @@ async function ask(
   logTokens(record(record(completion).usage))
   const reply = readModelReply(completion, messages)
   if (!reply) throw new Error('The model returned an empty response.')
-  return reply
+  return { ...reply, said: reply.said || reply.refusal }
 }
 
 function modelFor({ images, earlierImages, occasion }: Turn, mayThink: boolean): Record<string, unknown> {

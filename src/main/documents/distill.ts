@@ -4,7 +4,7 @@ import { passagesFor } from '../../shared/passages.ts'
 import { errMsg, excerpt, inOneLine, withoutSigns } from '../../shared/text.ts'
 import { filledTexts, trimmed } from '../../shared/untrusted.ts'
 import { languageDecisionLine } from '../gateway/dominant-language.ts'
-import { parseJsonLoose } from '../gateway/models.ts'
+import { objectIn } from '../gateway/reply-json.ts'
 
 /** Asks a language model and answers its text. */
 export type Chat = (messages: ChatMessage[]) => Promise<string>
@@ -49,12 +49,11 @@ function beginningAndMore(text: string): string {
 async function askModel(text: string, chat: Chat): Promise<Record<string, unknown>> {
   const system = DISTILL_SYSTEM + languageDecisionLine(text, 'the document')
   try {
-    return parseJsonLoose(
-      await chat([
-        { role: 'system', content: system },
-        { role: 'user', content: text },
-      ]),
-    )
+    const reply = await chat([
+      { role: 'system', content: system },
+      { role: 'user', content: text },
+    ])
+    return objectIn(reply) ?? {}
   } catch (error) {
     console.warn('[wiki] a document keeps its own title, no model answered:', errMsg(error))
     return {}

@@ -4,7 +4,7 @@ import { useBareDesktop } from '../../testing/bare-desktop.ts'
 import { useFreshHome } from '../../testing/fresh-home.ts'
 import { answer, requests, useLocalPrograms } from '../../testing/local-programs.ts'
 import { dataPath } from '../foundation/data-folder.ts'
-import { assistChat, assistChatRaw, assistJson, assistJsonClaude, parseJsonLoose } from './models.ts'
+import { assistChat, assistChatRaw, assistJson, assistJsonClaude } from './models.ts'
 
 useFreshHome()
 useLocalPrograms()
@@ -80,11 +80,24 @@ test('a raw completion is the caller’s, and is written down when a developer a
   expect(readFileSync(dataPath('logs', 'prompt-1.json'), 'utf8')).toBe(requests.at(-1)!.body)
 })
 
-test.each([
-  ['Here it is: {"a":1} — done.', { a: 1 }],
-  ['```\n{"a":1}```', { a: 1 }],
-  ['[{"a":1}]', { a: 1 }],
-  ['[1,2]', {}],
-  ['null', {}],
-  ['} not json {', {}],
-])('the object in %j', (text, object) => expect(parseJsonLoose(text)).toEqual(object))
+test('thoughts and parts of a reply are no words of it, whoever asks', async () => {
+  const forms = [
+    { content: '<think>{"a":0} or {"a":1}?</think>\n{"a":1}' },
+    {
+      content: [
+        { type: 'thinking', thinking: 'Hm.' },
+        { type: 'text', text: '{"a"' },
+        { type: 'text', text: ':1}' },
+      ],
+    },
+    { content: '{"a":1}', reasoning_content: 'Hm.' },
+  ]
+  for (const message of forms) {
+    const reply = { body: { choices: [{ message }] } }
+    answer(IN_HOUSE, reply)
+    answer(PREMIUM, reply)
+    expect(await assistChat(messages)).toBe('{"a":1}')
+    expect(await assistJson(messages)).toEqual({ a: 1 })
+    expect(await assistJsonClaude(messages)).toEqual({ a: 1 })
+  }
+})

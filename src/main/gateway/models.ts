@@ -1,9 +1,10 @@
 import { mkdir, writeFile } from 'node:fs/promises'
 import type { ChatMessage } from '../../shared/contract/assistant.ts'
 import { errMsg } from '../../shared/text.ts'
-import { isRecord } from '../../shared/untrusted.ts'
 import { dataPath } from '../foundation/data-folder.ts'
 import { gatewayFetch, gatewayFetchAbortable } from './gateway.ts'
+import { readModelReply } from './model-reply.ts'
+import { objectIn } from './reply-json.ts'
 
 const ASSIST_MODEL = 'deepseek-flash'
 const ASSIST_FAST_MODEL = 'deepseek-flash'
@@ -17,10 +18,6 @@ export const FAST_MODEL_FIELDS = { model: ASSIST_FAST_MODEL, ...NO_THINKING }
 
 const IN_HOUSE_PATH = '/v1/deepseek/chat/completions'
 const PREMIUM_PATH = '/v1/claude/chat/completions'
-
-interface ChatCompletion {
-  choices?: { message?: { content?: string | null } }[]
-}
 
 interface JsonOptions {
   /** What the work is for; "meeting" for meetings and their minutes. */
@@ -49,7 +46,7 @@ export async function assistChat(
   const timeoutMs = CHAT_MS + Math.round(body.length * READING_MS_A_CHARACTER)
   const response = await gatewayFetch(IN_HOUSE_PATH, { method: 'POST', headers, body }, timeoutMs)
   if (!response.ok) throw await refusal('assist', response)
-  return contentOf((await response.json()) as ChatCompletion)?.trim() ?? ''
+  return (await wordsOf(response)).trim()
 }
 
 /** One step of a conversation with tools: the caller builds the body and reads the whole reply. */
@@ -86,7 +83,7 @@ export async function assistJson(
   const init = { method: 'POST', headers, body }
   const response = await gatewayFetch(IN_HOUSE_PATH, init, options.timeoutMs ?? 60_000)
   if (!response.ok) throw await refusal('assistJson', response)
-  return parseJsonLoose(contentOf((await response.json()) as ChatCompletion) ?? '')
+  return objectIn(await wordsOf(response)) ?? {}
 }
 
 /** The premium engine for minutes. It may decline: null sends the caller to its next engine. */
@@ -110,7 +107,7 @@ export async function assistJsonClaude(
       console.warn(`[gateway] premium summary engine declined (HTTP ${response.status}) — next engine`)
       return null
     }
-    return parseJsonLoose(contentOf((await response.json()) as ChatCompletion) ?? '')
+    return objectIn(await wordsOf(response)) ?? {}
   } catch (error) {
     console.warn(`[gateway] premium summary engine unreachable (${errMsg(error)}) — next engine`)
     return null
@@ -122,8 +119,8 @@ function bodyOf(fields: Record<string, unknown>): string {
   return JSON.stringify(fields, (_, value) => (typeof value === 'string' ? value.toWellFormed() : value))
 }
 
-function contentOf(reply: ChatCompletion): string | null | undefined {
-  return reply.choices?.[0]?.message?.content
+async function wordsOf(response: Response): Promise<string> {
+  return readModelReply(await response.json())?.said ?? ''
 }
 
 function purposeHeaders(purpose?: string): Record<string, string> {
@@ -140,22 +137,6 @@ const VENDOR_NAMES = /\b(?:deepseek|byteplus|deepgram|anthropic|openai|gemini|cl
 /** Which vendors stand behind the assistant is no matter of the user's: their names become "AI". */
 function scrubNames(text: string): string {
   return text.replace(VENDOR_NAMES, 'AI')
-}
-
-/** The JSON object in a model's reply, whatever it wrapped it in; an empty one when there is none. */
-export function parseJsonLoose(text: string): Record<string, unknown> {
-  const trimmed = text.trim()
-  const unfenced = trimmed.replace(/^```(?:json)?\s*/i, '').replace(/(?<!\s)\s*```$/, '')
-  const embedded = trimmed.slice(trimmed.indexOf('{'), trimmed.lastIndexOf('}') + 1)
-  for (const candidate of [trimmed, unfenced, embedded]) {
-    try {
-      const value: unknown = JSON.parse(candidate)
-      if (isRecord(value)) return value
-    } catch {
-      // The next reading may succeed.
-    }
-  }
-  return {}
 }
 
 let promptDumps = 0

@@ -6,6 +6,7 @@ import { trimmed } from '../../shared/untrusted.ts'
 import { detectAgents } from '../agents/find-agents.ts'
 import { runAgent } from '../agents/run-agent.ts'
 import { assistJson, assistJsonClaude } from '../gateway/models.ts'
+import { objectIn } from '../gateway/reply-json.ts'
 import type { MinutesPrompt } from './prompt.ts'
 import { missingSections, SECTIONS_RETRY_LINE } from './summary-length.ts'
 import { summaryText } from './summary-text.ts'
@@ -38,7 +39,7 @@ export async function cliFinalize({ system, user }: MinutesPrompt): Promise<Engi
     try {
       const limits = { bare: true, timeoutMs: cliTimeoutMs(user.length) }
       const answer = await (await runAgent(engine, task, () => {}, limits)).done
-      const reply = extractJsonObject(answer)
+      const reply = objectIn(answer)
       const summary = trimmed(reply?.summary)
       if (reply && summary && !missingSections(summary, user)) return { reply, engine }
       const start = answer.trimStart().startsWith('{') ? 'starts with {' : 'starts as prose'
@@ -50,16 +51,6 @@ export async function cliFinalize({ system, user }: MinutesPrompt): Promise<Engi
     }
   }
   return null
-}
-
-/** Agents like to say something before and after their answer. */
-function extractJsonObject(answer: string): Reply | null {
-  try {
-    const value: unknown = JSON.parse(answer.slice(answer.indexOf('{'), answer.lastIndexOf('}') + 1))
-    return typeof value === 'object' && value !== null ? (value as Reply) : null
-  } catch {
-    return null
-  }
 }
 
 /** The gateway's best model for minutes; null when it declines or has nothing to say. */

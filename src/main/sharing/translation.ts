@@ -1,7 +1,7 @@
 // What a translator gets of a notes e-mail, and the check that the same comes back: a translation that lost a line would
 // put words under the wrong name.
 
-import { isRecord, parsedJson } from '../../shared/untrusted.ts'
+import { objectIn } from '../gateway/reply-json.ts'
 import type { NotesEmail } from './notes-email.ts'
 
 /** The lists are flat: a point is followed by what stands under it. */
@@ -40,8 +40,8 @@ export function wordsOf(email: NotesEmail, title: string): NotesWords {
 
 /** The translated words; null when they don't have the shape of the original. */
 export function readTranslation(reply: string, source: NotesWords): NotesWords | null {
-  const answer = parsedJson(reply.slice(reply.indexOf('{'), reply.lastIndexOf('}') + 1))
-  if (!isRecord(answer)) return null
+  const answer = objectIn(reply)
+  if (!answer) return null
   const words: NotesWords = { ...source }
   for (const key of LISTS) {
     const original = source[key]

@@ -1,14 +1,17 @@
 // Any server may stand behind the gateway that speaks chat completions with tools. Whatever form its replies have, they are
-// read here, and what goes back to it of them is what a strict one accepts.
+// read here for all who ask a model, and what goes back to it of them is what a strict one accepts.
 
 import type { ChatMessage } from '../../shared/contract/assistant.ts'
 import { isRecord, list, record, text, trimmed } from '../../shared/untrusted.ts'
-import { parseToolArgs } from './tools/tool-arguments.ts'
+import { parseToolArgs } from './reply-json.ts'
 
 export interface ModelReply {
+  /** Its words without its thoughts. */
   said: string
+  /** Why it answers nothing; mostly empty. */
+  refusal: string
   calls: RequestedCall[]
-  /** It thought or wrote for so long that nothing may have been left for the answer. */
+  /** The model thought or wrote for so long that nothing may have been left for the answer. */
   mayHaveRunOut: boolean
   /** For the next request, where the answers to its calls follow it. */
   message: ChatMessage
@@ -16,16 +19,17 @@ export interface ModelReply {
 
 export type RequestedCall = { id: string; name: string } & ReturnType<typeof parseToolArgs>
 
-/** Null when there is no reply in it. `earlier` are the messages that the request had. */
-export function readModelReply(completion: unknown, earlier: readonly ChatMessage[]): ModelReply | null {
+/** Null when a completion holds no reply. `earlier` are the messages that the request had. */
+export function readModelReply(completion: unknown, earlier: readonly ChatMessage[] = []): ModelReply | null {
   const { message, finish_reason } = record(list(record(completion).choices)[0])
   if (!isRecord(message)) return null
-  const content = wordsIn(message.content) || text(message.refusal)
+  const content = wordsIn(message.content)
   const said = content.replace(THOUGHTS, '')
   const thoughts = THOUGHT_FIELDS.filter((field) => trimmed(message[field]))
   const calls = callsIn(message.tool_calls, idsIn(earlier))
   return {
     said,
+    refusal: text(message.refusal),
     calls,
     mayHaveRunOut: finish_reason === 'length' || thoughts.length > 0 || said !== content,
     message: {
@@ -39,10 +43,10 @@ export function readModelReply(completion: unknown, earlier: readonly ChatMessag
 }
 
 const THOUGHT_FIELDS = ['reasoning_content', 'reasoning']
-/** Where nobody has taken them out of the words. */
+/** Thoughts that the server has left in the words. */
 const THOUGHTS = /^\s*<think>[\s\S]*?(?:<\/think>|$)/
 
-/** One text, or a list of parts, of which some may be thoughts. */
+/** A reply's content is one text, or a list of parts, of which some may be thoughts. */
 function wordsIn(content: unknown): string {
   if (!Array.isArray(content)) return text(content)
   return content
